@@ -1,0 +1,21 @@
+#pragma once
+
+#include <cstdint>
+
+namespace rt {
+
+// Time is counted in whole units, so that a 500 ms timer and a 0.5 s tween started together land in the same frame.
+using Ticks = std::int64_t;
+constexpr Ticks ticksPerSecond = 60'000;
+constexpr Ticks ticksPerMillisecond = 60;
+constexpr Ticks ticksPerFrame = 1'000; // the game takes 60 steps a second
+constexpr Ticks ticks(double seconds) { return Ticks(seconds * double(ticksPerSecond) + (seconds < 0 ? -0.5 : 0.5)); }
+constexpr double seconds(Ticks t) { return double(t) / double(ticksPerSecond); }
+
+Ticks now();               // time since the start, as the game has lived it; timers go on in the background
+double milliseconds();     // the same in milliseconds
+double wallClock();        // seconds since 1970, UTC; stepped with the game when a test drives it
+void setWallClock(double seconds);
+int timeZoneMinutes();     // minutes east of UTC
+
+} // namespace rt

@@ -1,0 +1,83 @@
+#pragma once
+
+#include "anim/Time.h"
+#include "data/Event.h"
+#include "gpu/Renderer.h"
+
+#include <string>
+
+namespace rt {
+
+// Life cycle, keys and the frame loop. Order of a frame: platform events, finished requests and file writes, per-frame listeners, the
+// global clock, due timers, drawing.
+class App : public Dispatcher {
+public:
+    static constexpr const char* ACTIVATE = "activate";     // to the front
+    static constexpr const char* DEACTIVATE = "deactivate"; // to the background: no frames, no clocks, no drawing; timers and requests go on
+    static constexpr const char* EXITING = "exiting";       // the last event; a closed window sends DEACTIVATE before
+    static constexpr const char* KEY = "key";               // KeyEvent
+    static constexpr const char* INVOKE = "invoke";         // data: list of arguments, at the start and when a link opens the game
+    static constexpr const char* CONTEXT_RESTORED = "contextRestored";
+
+    struct Options {
+        std::string title = "Hollyfen";
+        std::string organisation = "hollyfen"; // names the user's data folder
+        std::string storage;                   // overrides the user's data folder
+        int width = 540, height = 960;         // of the window; a device has its own
+        double dpi = 0;                        // 0: ask the system
+        Renderer::Mode mode = Renderer::Mode::Window;
+        bool stepped = false;                  // time stands still but for step()
+        std::uint64_t seed = 0;                // 0: from the system's entropy
+        std::vector<std::string> arguments;
+    };
+
+    bool start(const Options& options); // false, with a log line, when nothing can be shown
+    int run();                          // until the game exits
+    void exit(int code = 0);            // after this frame
+    bool exiting() const { return exiting_; }
+    const Options& options() const { return options_; }
+
+    bool active() const { return active_; }
+    void stopEngine();  // no clocks and no drawing until startEngine(); the game does this in the background
+    void startEngine();
+    bool engineRuns() const { return engineRuns_; }
+    void keepAwake(bool on); // while loading and playing
+    void runInBackground(bool on); // frames go on while the game is in the background
+
+    // One frame of `time`, as the loop does it. Tests and the driver call it; `draw` false leaves out the drawing.
+    void step(bool draw = false, Ticks time = ticksPerFrame);
+    // Steps until nothing is in flight (requests to files or loopback, file writes) or the real time is over.
+    void settle(double realSeconds = 5);
+    // What the window system would tell.
+    void background();
+    void foreground();
+    void key(const std::string& name); // "back", "menu"
+    void invoke(const std::vector<std::string>& arguments);
+    void resize(int width, int height, double dpi = 0);
+    void close(); // the window's button: to the background, then exit
+
+    double frameMilliseconds() const; // average of the last second, drawing included
+
+private:
+    friend App& app();
+    App();
+    struct Window;
+    std::shared_ptr<Window> window_;
+    Options options_;
+    bool active_ = false, engineRuns_ = true, exiting_ = false;
+    int exitCode_ = 0;
+};
+
+class KeyEvent : public Event {
+public:
+    explicit KeyEvent(std::string name) : Event(App::KEY), name(std::move(name)) {}
+    std::string name; // "back", "menu"
+    bool handled = false; // set it, or the system's own behaviour follows
+};
+
+App& app();
+
+// Ends every service of the runtime in a known order. The program calls it before main returns; a test that starts over does too.
+void shutDown();
+
+} // namespace rt

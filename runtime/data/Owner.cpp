@@ -1,0 +1,10 @@
+#include "data/Owner.h"
+
+namespace rt {
+
+Owner* forever() {
+    static Owner owner;
+    return &owner;
+}
+
+} // namespace rt

@@ -1,0 +1,32 @@
+#pragma once
+
+#include <cstdint>
+#include <utility>
+
+namespace rt {
+
+// A repeatable stream of chance. Nothing in the game uses another source.
+class Random {
+public:
+    explicit Random(std::uint64_t seed = 1) { reseed(seed); }
+    void reseed(std::uint64_t seed);
+    std::uint64_t bits();
+    double unit();                            // 0 <= x < 1
+    int below(int count);                     // 0 .. count - 1, uniform; 0 when count < 1
+    double between(double low, double high);  // low <= x < high
+    bool chance(double probability) { return unit() < probability; }
+
+    template <class List>
+    void shuffle(List& list) { // uniform
+        for (std::size_t i = list.size(); i > 1; --i) std::swap(list[i - 1], list[std::size_t(below(int(i)))]);
+    }
+
+private:
+    std::uint64_t state_[4]{};
+};
+
+Random& rules(); // whatever decides a game
+Random& looks(); // particles, idle pieces and other sights: they never change a game
+void seedRandom(std::uint64_t seed); // grows both streams from one seed
+
+} // namespace rt

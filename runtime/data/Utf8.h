@@ -1,0 +1,19 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+#include <vector>
+
+// Operations on characters, not bytes, for Latin and Cyrillic. Damaged input is read as U+FFFD, never refused.
+namespace rt::utf8 {
+
+std::vector<char32_t> decode(std::string_view text);
+std::string encode(const std::vector<char32_t>& characters);
+std::string encode(char32_t character);
+std::size_t length(std::string_view text);
+std::string substring(std::string_view text, std::size_t from, std::size_t count = std::string::npos);
+std::string upper(std::string_view text);
+std::string lower(std::string_view text);
+bool lessUtf16(std::string_view a, std::string_view b); // order by UTF-16 code units
+
+} // namespace rt::utf8

@@ -1,0 +1,94 @@
+#pragma once
+
+#include <cstdint>
+#include <initializer_list>
+#include <memory>
+#include <string>
+#include <string_view>
+#include <type_traits>
+#include <utility>
+#include <variant>
+#include <vector>
+
+namespace rt {
+
+// The one dynamic type, for what comes from outside or is stored. Lists and records are shared by reference and keep their
+// order: a copy of a Value is the same list. `copy()` makes a separate one.
+class Value {
+public:
+    enum class Type { Absent, Null, Boolean, Number, Text, Date, List, Record };
+    using Items = std::vector<Value>;
+    using Member = std::pair<std::string, Value>;
+    struct Date {
+        double milliseconds = 0; // since 1970, UTC
+        bool operator==(const Date&) const = default;
+    };
+
+    Value() = default;
+    Value(std::nullptr_t) : data_(Null{}) {}
+    Value(bool value) : data_(value) {}
+    template <class N>
+        requires(std::is_arithmetic_v<N> && !std::is_same_v<N, bool>)
+    Value(N value) : data_(static_cast<double>(value)) {}
+    Value(const char* text) : data_(std::string(text)) {}
+    Value(std::string_view text) : data_(std::string(text)) {}
+    Value(std::string text) : data_(std::move(text)) {}
+    Value(Date date) : data_(date) {}
+
+    static Value list(std::initializer_list<Value> items = {});
+    static Value list(Items items);
+    static Value record(std::initializer_list<Member> members = {});
+
+    Type type() const;
+    bool isAbsent() const { return type() == Type::Absent; }
+    bool isNull() const { return type() == Type::Null; }
+    bool exists() const { return type() > Type::Null; } // neither absent nor null
+    bool isBoolean() const { return type() == Type::Boolean; }
+    bool isNumber() const { return type() == Type::Number; }
+    bool isText() const { return type() == Type::Text; }
+    bool isDate() const { return type() == Type::Date; }
+    bool isList() const { return type() == Type::List; }
+    bool isRecord() const { return type() == Type::Record; }
+
+    // Readers never fail: a value of another kind gives the fallback. Numbers written as text are read as numbers, numbers as
+    // text by `text()`; `boolean()` takes 0, "" , "0" and "false" as false.
+    bool boolean(bool fallback = false) const;
+    double number(double fallback = 0) const;
+    int integer(int fallback = 0) const; // towards zero, kept within the range of int
+    std::int64_t longInteger(std::int64_t fallback = 0) const;
+    std::string text(std::string_view fallback = {}) const;
+    Date date() const;
+
+    // Lists and records. Reading a missing element gives an absent value; writing to a value that is no list or record makes it one.
+    std::size_t size() const;
+    bool empty() const { return size() == 0; }
+
+    Value operator[](std::size_t index) const;
+    const Items& items() const; // empty for anything but a list
+    Items& items();             // makes a list of anything else
+    void push(Value item);
+    void insert(std::size_t index, Value item);
+    void removeAt(std::size_t index);
+    int indexOf(const Value& item) const; // by value; -1 when it is not there
+
+    Value operator[](std::string_view key) const;
+    template <std::size_t N>
+    Value operator[](const char (&key)[N]) const { return (*this)[std::string_view(key)]; }
+    bool has(std::string_view key) const;
+    void set(std::string_view key, Value value); // keeps the place of an existing member
+    bool remove(std::string_view key);
+    const std::vector<Member>& members() const; // empty for anything but a record
+
+    void clear(); // empties the shared list or record in place
+    Value copy() const;
+    bool same(const Value& other) const; // the very same list or record
+    bool operator==(const Value& other) const;
+
+private:
+    struct Null { bool operator==(const Null&) const = default; };
+    struct ListData;
+    struct RecordData;
+    std::variant<std::monostate, Null, bool, double, std::string, Date, std::shared_ptr<ListData>, std::shared_ptr<RecordData>> data_;
+};
+
+} // namespace rt

@@ -1,0 +1,25 @@
+#pragma once
+
+#include <memory>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace rt::xml {
+
+struct Element {
+    std::string name;
+    std::string text; // its own text, trimmed
+    std::vector<std::pair<std::string, std::string>> attributes;
+    std::vector<Element> children;
+
+    std::string attribute(std::string_view name, std::string_view fallback = {}) const;
+    double number(std::string_view name, double fallback = 0) const;
+    const Element* child(std::string_view name) const; // none when it is not there
+};
+
+std::optional<Element> parse(std::string_view text, std::string* error = nullptr);
+std::string escape(std::string_view text);
+
+} // namespace rt::xml

@@ -1,0 +1,35 @@
+#pragma once
+
+#include "display/Geometry.h"
+#include "gpu/Filter.h"
+#include "gpu/Texture.h"
+
+#include <functional>
+
+namespace rt {
+
+class DisplayObject;
+
+// What display objects draw with. Quads collect in a batch of up to 16 textures that is sent when something else must change.
+class Painter {
+public:
+    struct Counts {
+        int drawCalls = 0, quads = 0, filters = 0;
+    };
+
+    virtual ~Painter() = default;
+    // Paints a child with its place, alpha, blend mode, filter and clip; nothing at alpha 0 or hidden is drawn.
+    virtual void paint(const DisplayObject& object) = 0;
+    virtual void quad(const Texture& texture, const Rect& area, Color color = 0xffffff, double alpha = 1, bool smooth = true) = 0;
+    virtual void quad(const Texture& texture, const Matrix& place, Color color, double alpha) = 0;
+    virtual void solid(const Rect& area, Color color, double alpha = 1) = 0;
+    // One pixel of the target in the units of what is being painted: texts and frozen pictures are made to fit it.
+    virtual double pixelsPerUnit() const = 0;
+    virtual const Counts& counts() const = 0;
+};
+
+// Draws an object (with its own transform, or not) into a texture or a bitmap.
+void paintInto(const Texture& target, const DisplayObject& object, const Matrix& place = {}, bool clear = true);
+Bitmap paintBitmap(const DisplayObject& object, const Rect& area, double scale = 1);
+
+} // namespace rt

@@ -1,0 +1,30 @@
+#pragma once
+
+#include "gpu/Bitmap.h"
+#include "gpu/Painter.h"
+
+namespace rt {
+
+class Stage;
+
+// Owns the graphics context: OpenGL ES 3 on a window, or off-screen without a display. Everything is drawn into a framebuffer of its
+// own, which is then copied to the window. Without any context at all (tests of rules) textures keep their sizes and nothing is drawn.
+class Renderer {
+public:
+    enum class Mode { Window, Offscreen, None };
+
+    virtual ~Renderer() = default;
+    virtual Mode mode() const = 0;
+    virtual void resize(int width, int height) = 0;
+    virtual void draw(Stage& stage) = 0;      // into the framebuffer
+    virtual void present() = 0;               // to the window
+    virtual Bitmap read() = 0;                // the framebuffer
+    virtual void loseContext() = 0;           // forgets every GPU object, as a device does; textures are restored by their actions
+    virtual int largestTexture() const = 0;
+    virtual const Painter::Counts& counts() const = 0; // of the last frame
+    virtual std::size_t textureBytes() const = 0;
+};
+
+Renderer& renderer();
+
+} // namespace rt

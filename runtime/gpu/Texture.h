@@ -1,0 +1,71 @@
+#pragma once
+
+#include "display/Geometry.h"
+#include "gpu/Bitmap.h"
+
+#include <functional>
+#include <map>
+#include <memory>
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace rt {
+
+class Texture;
+using TexturePtr = std::shared_ptr<const Texture>;
+
+// A region of pixels on the GPU. The pixels live until the last region of them is gone, whoever unloads the atlas.
+// Logical size = pixels / scale. A trimmed region keeps the size of its untrimmed frame: pictures use that.
+class Texture {
+public:
+    struct Storage; // the pixels; runtime/gpu only
+
+    static TexturePtr fromBitmap(const Bitmap& bitmap, double scale = 1);
+    static TexturePtr fromColor(double width, double height, Color color, double alpha = 1);
+    // A compressed texture as the asset compiler writes it (".astc"). None and a log line when the data is damaged.
+    static TexturePtr fromAstc(std::string_view data, double scale = 1);
+    // `area` and `frame` in logical units; the frame's x and y are minus the offset of the area within it.
+    static TexturePtr region(TexturePtr of, const Rect& area, const Rect& frame = {});
+    // Transparent pixels to draw into (see RenderTarget in gpu/Renderer.h).
+    static TexturePtr target(double width, double height, double scale = 1);
+
+    double width() const { return frame_.width; }
+    double height() const { return frame_.height; }
+    double scale() const;
+    const Rect& area() const { return area_; } // within the storage, logical units
+    const Rect& frame() const { return frame_; }
+
+    // After a lost graphics context: give this texture its pixels again. Without a restore action it comes back empty.
+    void onRestore(std::function<void(const Texture&)> action) const;
+    void upload(const Bitmap& bitmap) const;
+    void uploadAstc(std::string_view data) const;
+    std::shared_ptr<Storage> storage() const { return storage_; }
+
+private:
+    std::shared_ptr<Storage> storage_;
+    Rect area_, frame_;
+};
+
+// A texture with named regions. The descriptor is the XML that the asset compiler writes beside it.
+class Atlas {
+public:
+    Atlas(std::string name, TexturePtr texture, std::string_view descriptorXml = {});
+    Atlas(std::string name, TexturePtr texture, std::vector<std::pair<std::string, Rect>> regions);
+
+    const std::string& name() const { return name_; }
+    TexturePtr find(std::string_view region) const;                  // none plus a log line when it is missing
+    bool has(std::string_view region) const;
+    std::vector<TexturePtr> all(std::string_view prefix) const;      // in name order; an empty list plus a log line when there is none
+    std::vector<std::string> names(std::string_view prefix = {}) const;
+    TexturePtr texture() const { return texture_; }
+    void add(std::string region, const Rect& area, const Rect& frame = {});
+
+private:
+    std::string name_;
+    TexturePtr texture_;
+    std::map<std::string, TexturePtr, std::less<>> regions_;
+};
+using AtlasPtr = std::shared_ptr<Atlas>;
+
+} // namespace rt

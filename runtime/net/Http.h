@@ -1,0 +1,78 @@
+#pragma once
+
+#include "data/Owner.h"
+
+#include <cstdint>
+#include <functional>
+#include <string>
+#include <utility>
+#include <vector>
+
+namespace rt {
+
+struct HttpRequest {
+    std::string url;
+    std::string method = "GET";
+    std::vector<std::pair<std::string, std::string>> form; // sent as a POST, URL-encoded
+    struct File {
+        std::string field, fileName, type, data;
+    };
+    std::vector<File> files; // then the form goes as multipart/form-data
+    std::string body, contentType; // a raw body instead of a form
+    std::vector<std::pair<std::string, std::string>> headers;
+    double idleTimeout = 30'000;  // milliseconds without a byte
+    bool allowFile = false;       // "file:" addresses: only for those that the built-in configuration names
+    std::size_t largest = std::size_t(256) << 20;
+};
+
+struct HttpResult {
+    bool ok = false;    // a status from 200 to 299, or a file that was read
+    int status = 0;     // 0: no answer at all
+    std::string body;   // also of an error status
+    std::string error;  // why it failed, without the address' query
+    bool timedOut = false;
+};
+
+using RequestId = std::uint64_t;
+
+// Exactly one outcome for a request, never inside the call that starts it; none when it was cancelled or its owner has ended.
+class Http {
+public:
+    using Done = std::function<void(const HttpResult&)>;
+    using Progress = std::function<void(double received, double total)>; // total 0: unknown
+
+    virtual ~Http() = default;
+    virtual RequestId send(HttpRequest request, Owner* owner, Done done, Progress progress = {}) = 0;
+    RequestId get(std::string url, Owner* owner, Done done) {
+        HttpRequest request;
+        request.url = std::move(url);
+        return send(std::move(request), owner, std::move(done));
+    }
+    virtual void cancel(RequestId& id) = 0; // and sets it to 0
+    virtual bool busy() const = 0;
+    virtual void setOnline(bool on) = 0; // the driver takes the network away: every request fails
+};
+
+Http& http();
+
+std::string urlEncode(std::string_view text);
+std::string urlDecode(std::string_view text);
+std::string withoutQuery(std::string_view url); // for the log
+
+// Polls an address and tells only changes; the first result counts as one.
+class Reachability : public Owner {
+public:
+    Reachability(std::string url, double everyMilliseconds, std::function<void(bool reachable)> changed);
+    ~Reachability() override;
+    void start();
+    void stop();
+    bool running() const;
+    bool reachable() const; // whether the last poll succeeded
+    void setIdleTimeout(double milliseconds);
+
+private:
+    struct State;
+    std::shared_ptr<State> state_;
+};
+
+} // namespace rt

@@ -1,0 +1,72 @@
+#pragma once
+
+#include "anim/Clock.h"
+#include "display/Sprite.h"
+
+#include <memory>
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace rt {
+
+class Armature;
+using ArmaturePtr = std::shared_ptr<Armature>;
+
+// Holds skeletons and atlases by name and builds armatures from them. Skeleton files: art/skeletons/NAME.json.
+class ArmatureFactory {
+public:
+    ArmatureFactory();
+    ~ArmatureFactory();
+    bool addSkeleton(std::string name, std::string_view json); // false and a log line when it is damaged
+    void addAtlas(std::string name, AtlasPtr atlas);
+    void removeSkeleton(std::string_view name);
+    void removeAtlas(std::string_view name);
+    bool hasSkeleton(std::string_view name) const;
+    // Pictures come from the atlas of the same name as the skeleton unless another is named. None and a log line when it is unknown.
+    ArmaturePtr build(std::string_view armature, std::string_view skeleton = {}, std::string_view atlas = {}) const;
+
+private:
+    struct Data;
+    std::shared_ptr<Data> data_;
+};
+
+// A tree of moving bones, shown as a sprite. Moves while it is on a clock (see armatureClock).
+class Armature : public Sprite, public Animatable {
+public:
+    static constexpr const char* COMPLETE = "complete"; // once, at the end of a counted run; data: the state's name
+    static constexpr const char* LOOP = "loop";         // at the end of every round but the last
+
+    struct Rig; // the skeleton's data, shared
+    Armature(std::shared_ptr<const Rig> rig, AtlasPtr atlas);
+
+    // times: -1 = as the state says, 0 = for ever. False and a log line for an unknown state; its end is then reported at the next step.
+    bool play(std::string_view state, int times = -1, double fadeIn = 0);
+    void stop();
+    const std::string& state() const { return state_; }
+    std::vector<std::string> states() const;
+    bool playing() const { return playing_; }
+    double timeScale() const { return timeScale_; }
+    void setTimeScale(double scale) { timeScale_ = scale; }
+
+    std::vector<std::string> bones() const;               // back to front
+    DisplayObject* bonePicture(std::string_view bone) const; // what hangs on it now
+    void setBonePicture(std::string_view bone, DisplayPtr picture); // at the bone's origin; none hides it
+    // Lets the bone's picture live in another container, at the same place on screen, while the armature keeps moving it.
+    void moveBoneTo(std::string_view bone, Sprite& container, int index = -1);
+
+    void advance(Ticks time) override;
+    void dispose() override;
+
+private:
+    struct Pose;
+    std::shared_ptr<const Rig> rig_;
+    std::shared_ptr<Pose> pose_;
+    std::string state_;
+    bool playing_ = false;
+    double timeScale_ = 1;
+};
+
+Clock& armatureClock(); // one for all armatures, advanced once a frame inside the global clock
+
+} // namespace rt

@@ -1,0 +1,41 @@
+#pragma once
+
+#include "data/Owner.h"
+
+#include <cstdint>
+#include <functional>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace rt {
+
+// Whole files below one folder. Paths are relative, with "/"; one that would leave the folder is refused with a log line. Files are
+// written beside the old one and renamed.
+class Files {
+public:
+    explicit Files(std::string root, bool writable = true);
+    const std::string& root() const { return root_; }
+    std::optional<std::string> read(std::string_view path) const;
+    bool exists(std::string_view path) const;
+    bool write(std::string_view path, std::string_view data);
+    // Off the thread of the game; `done` is called in a later frame, exactly once.
+    void writeLater(std::string path, std::string data, Owner* owner, std::function<void(bool written)> done);
+    bool append(std::string_view path, std::string_view data);
+    bool remove(std::string_view path); // a file, or a folder with all in it; true also when nothing was there
+    bool rename(std::string_view from, std::string_view to);
+    std::vector<std::string> list(std::string_view folder) const; // names, in order
+    std::int64_t size(std::string_view path) const; // -1: no such file
+    std::int64_t freeSpace() const;
+
+private:
+    std::optional<std::string> resolve(std::string_view path) const;
+    std::string root_;
+    bool writable_;
+};
+
+Files& storage();  // the player's folder: downloaded assets, logs
+Files& bundle();   // what came with the program, read only
+
+} // namespace rt

@@ -1,0 +1,32 @@
+#pragma once
+
+#include "data/Value.h"
+
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace rt {
+
+// Named records that outlive the game. `open` hands out the live record: a list in it is the same list everywhere. `flush` writes all
+// opened stores in one transaction, so a kill at any moment leaves the state of the last flush. Names are data, never paths.
+class Stores {
+public:
+    virtual ~Stores() = default;
+    virtual Value open(std::string_view name) = 0;
+    virtual bool flush() = 0; // false and a log line when nothing could be written; the old state stays
+    virtual void clear(std::string_view name) = 0; // empties the live record and removes the saved copy
+    virtual std::vector<std::string> names() const = 0;
+};
+Stores& stores();
+
+// Login tokens and the like: in the system's credential store where there is one, else in a file that only the owner can read.
+class Secrets {
+public:
+    virtual ~Secrets() = default;
+    virtual std::string get(std::string_view name) const = 0; // empty: none
+    virtual void set(std::string_view name, std::string_view secret) = 0; // empty: forget
+};
+Secrets& secrets();
+
+} // namespace rt
