@@ -1,0 +1,18 @@
+#pragma once
+
+namespace hollyfen {
+
+// The New Year amulet refills all lives every hour.
+class AmuletData {
+public:
+    static constexpr int RECOVERY_ALL_LIVE = 3600; // seconds
+
+    static void setNewYearAmuletTime(int seconds); // left until the next refill
+    static void startTimer();
+    static int minutesToRecoveryAllLife(); // at least 1
+
+private:
+    static void tick();
+};
+
+} // namespace hollyfen

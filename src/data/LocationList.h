@@ -1,0 +1,50 @@
+#pragma once
+
+#include "data/Value.h"
+
+#include <string_view>
+#include <vector>
+
+namespace hollyfen {
+
+// The locations of the map: each is a run of levels. Some open only with friends' help or after a waiting time.
+class LocationList {
+public:
+    struct Location {
+        int id, from, to;
+        bool lock;
+    };
+
+    static LocationList& getInstance();
+
+    void initList(const rt::Value& records); // once
+    const std::vector<Location>& locations() const { return locations_; }
+    static inline int maxlevel = 0; // last level of the map
+    static int maxLocation();
+
+    static int firstLevelOfLocation(int id); // 0 when there is no such location
+    static int lastLevelOfLocation(int id);
+    int locationBeginningAt(int level) const; // id of the location whose first level it is, or 0
+    int locationEndingAt(int level) const;
+    int levelOfLocation(int level) const;     // id of the location that holds the level, or 0
+    int numLevelOfLocation(int id) const;     // how many levels it has
+
+    static void setUnLocksConfig(const rt::Value& table);
+    static int getUnLocksCount(int key); // friends needed to open what follows the level
+    void initFriendsUnlock(const rt::Value& list);
+    const rt::Value& getUnlockersFriend() const { return friendsUnlocks_; } // list of {level_id, who_unlock_user_id}
+
+    static void setOpenLocationTimer(int seconds);
+    static void checkStartOpenLocationTimer(); // after every answer of the server
+    static void stopLockTimer();
+    static int openLockTimer(); // seconds until the next location opens by itself; 0 while no timer runs
+
+    void checkEpisodeComplete(int level); // after a won level
+
+private:
+    LocationList() = default;
+    std::vector<Location> locations_;
+    rt::Value friendsUnlocks_;
+};
+
+} // namespace hollyfen
