@@ -1,0 +1,239 @@
+#include "gpu/Bitmap.h"
+
+#include "data/Log.h"
+#include "gpu/Cairo.h"
+
+#include <algorithm>
+#include <cmath>
+#include <gdk-pixbuf/gdk-pixbuf.h>
+#include <numbers>
+
+namespace rt {
+
+namespace {
+
+constexpr int largestCairoSide = 32767;
+
+std::uint32_t premultiplied(std::uint32_t straight) {
+    const std::uint32_t a = straight >> 24;
+    if (a == 255) return straight;
+    const auto part = [&](int shift) { return ((straight >> shift & 255) * a + 127) / 255 << shift; };
+    return a << 24 | part(16) | part(8) | part(0);
+}
+
+std::uint32_t straightened(std::uint32_t pixel) {
+    const std::uint32_t a = pixel >> 24;
+    if (a == 255 || a == 0) return a ? pixel : 0;
+    const auto part = [&](int shift) { return std::min(255U, ((pixel >> shift & 255) * 255 + a / 2) / a) << shift; };
+    return a << 24 | part(16) | part(8) | part(0);
+}
+
+} // namespace
+
+ink::Surface ink::surfaceOf(const Bitmap& bitmap) {
+    // Cairo takes a writable pointer for reading too.
+    auto* pixels = reinterpret_cast<unsigned char*>(const_cast<std::uint32_t*>(bitmap.pixels()));
+    return Surface(cairo_image_surface_create_for_data(pixels, CAIRO_FORMAT_ARGB32, bitmap.width(), bitmap.height(), bitmap.width() * 4));
+}
+
+ink::Context ink::contextOn(Bitmap& bitmap) {
+    const Surface surface = surfaceOf(bitmap);
+    return Context(cairo_create(surface.get())); // keeps the surface
+}
+
+Bitmap::Bitmap(int width, int height)
+    : width_(std::clamp(width, 0, largestCairoSide)), height_(std::clamp(height, 0, largestCairoSide)),
+      pixels_(std::size_t(width_) * std::size_t(height_)) {}
+
+void Bitmap::fill(Color color, double alpha) {
+    const auto a = std::uint32_t(std::lround(std::clamp(alpha, 0.0, 1.0) * 255));
+    std::fill(pixels_.begin(), pixels_.end(), premultiplied(a << 24 | (color & 0xffffff)));
+}
+
+void Bitmap::fillRect(const Rect& area, Color color, double alpha) {
+    const auto cr = ink::contextOn(*this);
+    ink::setColor(cr.get(), color, alpha);
+    cairo_rectangle(cr.get(), area.x, area.y, area.width, area.height);
+    cairo_fill(cr.get());
+}
+
+void Bitmap::fillCircle(Point centre, double radius, Color color, double alpha) {
+    const auto cr = ink::contextOn(*this);
+    ink::setColor(cr.get(), color, alpha);
+    cairo_arc(cr.get(), centre.x, centre.y, radius, 0, 2 * std::numbers::pi);
+    cairo_fill(cr.get());
+}
+
+void Bitmap::fillRoundRect(const Rect& area, double radius, Color color, double alpha) {
+    constexpr double quarter = std::numbers::pi / 2;
+    const double r = std::clamp(radius, 0.0, std::min(area.width, area.height) / 2);
+    const auto cr = ink::contextOn(*this);
+    ink::setColor(cr.get(), color, alpha);
+    cairo_arc(cr.get(), area.right() - r, area.top() + r, r, -quarter, 0);
+    cairo_arc(cr.get(), area.right() - r, area.bottom() - r, r, 0, quarter);
+    cairo_arc(cr.get(), area.left() + r, area.bottom() - r, r, quarter, 2 * quarter);
+    cairo_arc(cr.get(), area.left() + r, area.top() + r, r, 2 * quarter, 3 * quarter);
+    cairo_close_path(cr.get());
+    cairo_fill(cr.get());
+}
+
+namespace {
+
+void paintOn(Bitmap& target, const Bitmap& source, const Matrix& place, bool smooth, double alpha, cairo_operator_t mode) {
+    const auto cr = ink::contextOn(target);
+    const auto surface = ink::surfaceOf(source);
+    const cairo_matrix_t matrix = ink::cairoMatrix(place);
+    if (place.a * place.d - place.b * place.c == 0) return; // flat: nothing to see, and cairo would refuse the context
+    cairo_transform(cr.get(), &matrix);
+    cairo_set_source_surface(cr.get(), surface.get(), 0, 0);
+    cairo_pattern_set_filter(cairo_get_source(cr.get()), smooth ? CAIRO_FILTER_GOOD : CAIRO_FILTER_NEAREST);
+    cairo_set_operator(cr.get(), mode);
+    cairo_paint_with_alpha(cr.get(), alpha);
+}
+
+} // namespace
+
+void Bitmap::draw(const Bitmap& source, const Matrix& place, bool smooth, double alpha) {
+    if (&source == this) return draw(Bitmap(source), place, smooth, alpha);
+    paintOn(*this, source, place, smooth, alpha, CAIRO_OPERATOR_OVER);
+}
+
+void Bitmap::erase(const Bitmap& shape, const Matrix& place) {
+    if (&shape == this) return clear();
+    paintOn(*this, shape, place, true, 1, CAIRO_OPERATOR_DEST_OUT);
+}
+
+void Bitmap::clear() { std::fill(pixels_.begin(), pixels_.end(), 0); }
+
+bool Bitmap::transparent() const {
+    return std::all_of(pixels_.begin(), pixels_.end(), [](std::uint32_t pixel) { return pixel == 0; });
+}
+
+std::vector<std::uint32_t> Bitmap::read(int x, int y, int width, int height) const {
+    std::vector<std::uint32_t> straight(std::size_t(std::max(width, 0)) * std::size_t(std::max(height, 0)));
+    for (int row = std::max(0, -y); row < std::min(height, height_ - y); ++row)
+        for (int column = std::max(0, -x); column < std::min(width, width_ - x); ++column)
+            straight[std::size_t(row) * width + column] = straightened(pixels_[std::size_t(y + row) * width_ + x + column]);
+    return straight;
+}
+
+void Bitmap::write(int x, int y, int width, int height, const std::vector<std::uint32_t>& straight) {
+    if (width <= 0 || std::size_t(width) * std::size_t(std::max(height, 0)) > straight.size()) return;
+    for (int row = std::max(0, -y); row < std::min(height, height_ - y); ++row)
+        for (int column = std::max(0, -x); column < std::min(width, width_ - x); ++column)
+            pixels_[std::size_t(y + row) * width_ + x + column] = premultiplied(straight[std::size_t(row) * width + column]);
+}
+
+std::string Bitmap::png() const {
+    std::string bytes;
+    const auto append = [](void* into, const unsigned char* data, unsigned length) {
+        static_cast<std::string*>(into)->append(reinterpret_cast<const char*>(data), length);
+        return CAIRO_STATUS_SUCCESS;
+    };
+    const auto surface = ink::surfaceOf(*this);
+    cairo_surface_write_to_png_stream(surface.get(), append, &bytes);
+    return bytes;
+}
+
+namespace {
+
+// A running mean over `count` steps of `group` neighbouring numbers each: a row is steps of one pixel, a picture steps of one row. The
+// window may end within a step, so that a slow change of the radius does not jump.
+void mean(float* data, int count, std::size_t group, double radius, std::vector<float>& buffer) {
+    const int whole = int(radius);
+    const float part = float(radius - whole), weight = 1 / float(2 * radius + 1);
+    const std::size_t margin = std::size_t(whole + 1) * group;
+    buffer.assign(std::size_t(count) * group + 2 * margin + group, 0);
+    float* const sum = buffer.data();
+    float* const padded = buffer.data() + group + margin;
+    std::copy_n(data, std::size_t(count) * group, padded);
+    for (int i = 0; i < std::min(whole, count); ++i)
+        for (std::size_t k = 0; k < group; ++k) sum[k] += padded[std::size_t(i) * group + k];
+    for (int i = 0; i < count; ++i) {
+        float* const out = data + std::size_t(i) * group;
+        const float* const here = padded + std::size_t(i) * group;
+        const std::ptrdiff_t near = std::ptrdiff_t(whole) * std::ptrdiff_t(group), far = near + std::ptrdiff_t(group);
+        for (std::size_t k = 0; k < group; ++k) {
+            sum[k] += here[std::ptrdiff_t(k) + near];
+            out[k] = (sum[k] + part * (here[std::ptrdiff_t(k) - far] + here[std::ptrdiff_t(k) + far])) * weight;
+            sum[k] -= here[std::ptrdiff_t(k) - near];
+        }
+    }
+}
+
+} // namespace
+
+void ink::blur(std::vector<float>& plane, int width, int height, int channels, double blurX, double blurY) {
+    if (width <= 0 || height <= 0) return;
+    // Three running means come close to a bell curve at a cost that does not depend on the radius.
+    const auto radius = [](double blur) {
+        const double sigma = blur * blurToSigma;
+        return (std::sqrt(1 + 4 * sigma * sigma) - 1) / 2;
+    };
+    const std::size_t row = std::size_t(width) * std::size_t(channels);
+    std::vector<float> buffer;
+    for (int pass = 0; pass < 3; ++pass) {
+        if (blurX > 0)
+            for (int y = 0; y < height; ++y) mean(plane.data() + std::size_t(y) * row, width, std::size_t(channels), radius(blurX), buffer);
+        if (blurY > 0) mean(plane.data(), height, row, radius(blurY), buffer);
+    }
+}
+
+void Bitmap::blur(double radiusX, double radiusY) {
+    std::vector<float> plane(pixels_.size() * 4);
+    for (std::size_t i = 0; i < plane.size(); ++i) plane[i] = float(pixels_[i / 4] >> i % 4 * 8 & 255);
+    ink::blur(plane, width_, height_, 4, radiusX, radiusY);
+    for (std::size_t i = 0; i < pixels_.size(); ++i) {
+        const auto part = [&](std::size_t k) { return std::uint32_t(std::min(plane[i * 4 + k] + 0.5F, 255.0F)) << k * 8; };
+        pixels_[i] = part(0) | part(1) | part(2) | part(3);
+    }
+}
+
+std::optional<Bitmap> decodePicture(std::string_view data, int largestSide) {
+    // Told the size before any pixel is unpacked, so a small file cannot ask for gigabytes.
+    struct Check {
+        int largest;
+        bool tooLarge = false;
+    } check{largestSide};
+    const auto fail = [](const std::string& why) {
+        log::warn("A picture could not be decoded: {}", why);
+        return std::nullopt;
+    };
+    const bool png = data.starts_with("\x89PNG"), jpeg = data.starts_with("\xff\xd8");
+    if (!png && !jpeg) return fail("neither PNG nor JPEG");
+
+    GError* error = nullptr;
+    const std::unique_ptr<GdkPixbufLoader, ink::Release<g_object_unref>> loader(
+        gdk_pixbuf_loader_new_with_type(png ? "png" : "jpeg", &error));
+    const auto reason = [&] {
+        const std::string text = error ? error->message : "unknown reason";
+        g_clear_error(&error);
+        return text;
+    };
+    if (!loader) return fail(reason());
+    const auto sizeKnown = +[](GdkPixbufLoader* from, int width, int height, Check* limit) {
+        limit->tooLarge = width > limit->largest || height > limit->largest;
+        if (limit->tooLarge) gdk_pixbuf_loader_set_size(from, 0, 0);
+    };
+    g_signal_connect(loader.get(), "size-prepared", G_CALLBACK(sizeKnown), &check);
+    const bool written = gdk_pixbuf_loader_write(loader.get(), reinterpret_cast<const guchar*>(data.data()), data.size(), &error);
+    const bool closed = gdk_pixbuf_loader_close(loader.get(), written ? &error : nullptr);
+    if (check.tooLarge) return g_clear_error(&error), fail(fmt::format("a side is longer than {} pixels", largestSide));
+    if (!written || !closed) return fail(reason());
+    const GdkPixbuf* pixbuf = gdk_pixbuf_loader_get_pixbuf(loader.get());
+    if (!pixbuf) return fail("it holds no pixels");
+
+    Bitmap bitmap(gdk_pixbuf_get_width(pixbuf), gdk_pixbuf_get_height(pixbuf));
+    const int channels = gdk_pixbuf_get_n_channels(pixbuf), stride = gdk_pixbuf_get_rowstride(pixbuf);
+    const guchar* rows = gdk_pixbuf_read_pixels(pixbuf);
+    for (int y = 0; y < bitmap.height(); ++y)
+        for (int x = 0; x < bitmap.width(); ++x) {
+            const guchar* p = rows + std::ptrdiff_t(y) * stride + std::ptrdiff_t(x) * channels;
+            const std::uint32_t alpha = channels == 4 ? p[3] : 255;
+            bitmap.pixels()[std::size_t(y) * bitmap.width() + x] =
+                premultiplied(alpha << 24 | std::uint32_t(p[0]) << 16 | std::uint32_t(p[1]) << 8 | p[2]);
+        }
+    return bitmap;
+}
+
+} // namespace rt
