@@ -26,9 +26,11 @@ public:
 
     Value() = default;
     Value(std::nullptr_t) : data_(Null{}) {}
-    Value(bool value) : data_(value) {}
+    template <class B>
+        requires std::is_same_v<B, bool> // a pointer or a code of an enumeration must not end as "true"
+    Value(B value) : data_(value) {}
     template <class N>
-        requires(std::is_arithmetic_v<N> && !std::is_same_v<N, bool>)
+        requires((std::is_arithmetic_v<N> || (std::is_enum_v<N> && std::is_convertible_v<N, int>)) && !std::is_same_v<N, bool>)
     Value(N value) : data_(static_cast<double>(value)) {}
     Value(const char* text) : data_(std::string(text)) {}
     Value(std::string_view text) : data_(std::string(text)) {}
@@ -57,7 +59,7 @@ public:
     int integer(int fallback = 0) const; // towards zero, kept within the range of int
     std::int64_t longInteger(std::int64_t fallback = 0) const;
     std::string text(std::string_view fallback = {}) const;
-    Date date() const;
+    Date date() const; // a number counts as milliseconds, as JSON leaves it
 
     // Lists and records. Reading a missing element gives an absent value; writing to a value that is no list or record makes it one.
     std::size_t size() const;

@@ -1,0 +1,22 @@
+#include "data/Digest.h"
+
+#include <openssl/evp.h>
+
+namespace rt {
+
+namespace {
+std::string digest(std::string_view bytes, const EVP_MD* kind) {
+    unsigned char sum[EVP_MAX_MD_SIZE];
+    unsigned int size = 0;
+    EVP_Digest(bytes.data(), bytes.size(), sum, &size, kind, nullptr);
+    constexpr char digits[] = "0123456789abcdef";
+    std::string text;
+    for (unsigned int i = 0; i < size; ++i) text.append({digits[sum[i] >> 4], digits[sum[i] & 15]});
+    return text;
+}
+} // namespace
+
+std::string md5(std::string_view bytes) { return digest(bytes, EVP_md5()); }
+std::string sha1(std::string_view bytes) { return digest(bytes, EVP_sha1()); }
+
+} // namespace rt

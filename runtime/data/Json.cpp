@@ -1,0 +1,150 @@
+#include "data/Json.h"
+
+#include <cmath>
+#include <nlohmann/json.hpp>
+
+namespace rt::json {
+
+namespace {
+
+using Library = nlohmann::ordered_json;
+
+// Builds values while the text is read, without a tree of the library in between.
+class Builder : public nlohmann::json_sax<Library> {
+public:
+    bool null() override { return add(nullptr); }
+    bool boolean(bool value) override { return add(value); }
+    bool number_integer(number_integer_t value) override { return add(value); }
+    bool number_unsigned(number_unsigned_t value) override { return add(value); }
+    bool number_float(number_float_t value, const string_t&) override { return add(value); }
+    bool string(string_t& value) override { return add(std::move(value)); }
+    bool binary(binary_t&) override { return false; }
+    bool start_object(std::size_t) override { return open(Value::record()); }
+    bool start_array(std::size_t) override { return open(Value::list()); }
+    bool key(string_t& name) override {
+        keys_.back() = std::move(name);
+        return true;
+    }
+    bool end_object() override { return close(); }
+    bool end_array() override { return close(); }
+    bool parse_error(std::size_t, const std::string&, const nlohmann::detail::exception& exception) override {
+        error = exception.what();
+        if (const std::size_t prefix = error.find("] "); prefix != std::string::npos) error.erase(0, prefix + 2);
+        return false;
+    }
+
+    Value root;
+    std::string error;
+
+private:
+    // Far beyond what any honest text needs; an endless row of brackets must not use up the stack when the value is freed.
+    static constexpr std::size_t deepest = 500;
+
+    bool add(Value value) {
+        if (open_.empty()) root = std::move(value);
+        else if (open_.back().isList()) open_.back().push(std::move(value));
+        else open_.back().set(keys_.back(), std::move(value));
+        return true;
+    }
+    bool open(Value value) {
+        if (open_.size() == deepest) {
+            error = "nested too deeply";
+            return false;
+        }
+        add(value);
+        open_.push_back(std::move(value));
+        keys_.emplace_back();
+        return true;
+    }
+    bool close() {
+        open_.pop_back();
+        keys_.pop_back();
+        return true;
+    }
+
+    std::vector<Value> open_;
+    std::vector<std::string> keys_; // of the member that comes next, for each open record
+};
+
+bool isPlain(std::string_view text) {
+    for (const char c : text)
+        if (c < ' ' || c > '~' || c == '"' || c == '\\') return false;
+    return true;
+}
+
+class Writer {
+public:
+    explicit Writer(Style style) : style_(style) {}
+
+    void write(const Value& value, int depth = 0) {
+        switch (value.type()) {
+        case Value::Type::Absent:
+        case Value::Type::Null:    out += "null"; return;
+        case Value::Type::Boolean: out += value.boolean() ? "true" : "false"; return;
+        case Value::Type::Number:  return writeNumber(value.number());
+        case Value::Type::Date:    return writeNumber(value.date().milliseconds);
+        case Value::Type::Text:    return writeText(value.text());
+        case Value::Type::List:    return writeList(value, depth);
+        case Value::Type::Record:  return writeRecord(value, depth);
+        }
+    }
+
+    std::string out;
+
+private:
+    void writeNumber(double number) { out += std::isfinite(number) ? Value(number).text() : "null"; }
+    void writeText(const std::string& text) {
+        if (isPlain(text)) out.append("\"").append(text).append("\"");
+        else out += Library(text).dump(-1, ' ', style_.ascii, Library::error_handler_t::replace);
+    }
+    void writeList(const Value& list, int depth) {
+        out += '[';
+        bool first = true;
+        for (const Value& item : list.items()) {
+            separate(first, depth + 1);
+            write(item, depth + 1);
+        }
+        if (!first) newLine(depth);
+        out += ']';
+    }
+    void writeRecord(const Value& record, int depth) {
+        out += '{';
+        bool first = true;
+        for (const auto& [key, member] : record.members()) {
+            if (member.isAbsent()) continue;
+            separate(first, depth + 1);
+            writeText(key);
+            out += style_.indent < 0 ? ":" : ": ";
+            write(member, depth + 1);
+        }
+        if (!first) newLine(depth);
+        out += '}';
+    }
+    void separate(bool& first, int depth) {
+        if (!first) out += ',';
+        first = false;
+        newLine(depth);
+    }
+    void newLine(int depth) {
+        if (style_.indent >= 0) out.append("\n").append(std::size_t(style_.indent * depth), ' ');
+    }
+
+    Style style_;
+};
+
+} // namespace
+
+std::optional<Value> parse(std::string_view text, std::string* error) {
+    Builder builder;
+    if (Library::sax_parse(text.begin(), text.end(), &builder)) return std::move(builder.root);
+    if (error) *error = builder.error;
+    return {};
+}
+
+std::string write(const Value& value, Style style) {
+    Writer writer(style);
+    writer.write(value);
+    return std::move(writer.out);
+}
+
+} // namespace rt::json

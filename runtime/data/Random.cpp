@@ -1,0 +1,62 @@
+#include "data/Random.h"
+
+#include <bit>
+
+namespace rt {
+
+namespace {
+// Spreads a seed over the whole state, so that near seeds give far streams. (SplitMix64)
+std::uint64_t grow(std::uint64_t& seed) {
+    std::uint64_t z = seed += 0x9e3779b97f4a7c15;
+    z = (z ^ (z >> 30)) * 0xbf58476d1ce4e5b9;
+    z = (z ^ (z >> 27)) * 0x94d049bb133111eb;
+    return z ^ (z >> 31);
+}
+} // namespace
+
+void Random::reseed(std::uint64_t seed) {
+    for (std::uint64_t& part : state_) part = grow(seed);
+}
+
+std::uint64_t Random::bits() { // xoshiro256**
+    const std::uint64_t result = std::rotl(state_[1] * 5, 7) * 9;
+    const std::uint64_t shifted = state_[1] << 17;
+    state_[2] ^= state_[0];
+    state_[3] ^= state_[1];
+    state_[1] ^= state_[2];
+    state_[0] ^= state_[3];
+    state_[2] ^= shifted;
+    state_[3] = std::rotl(state_[3], 45);
+    return result;
+}
+
+double Random::unit() { return double(bits() >> 11) * 0x1p-53; }
+
+int Random::below(int count) {
+    if (count < 1) return 0;
+    // 32 random bits fall into equal shares of `count`; what is left over at the end is drawn again.
+    const std::uint64_t range = std::uint64_t(1) << 32;
+    const std::uint64_t fair = range - range % std::uint64_t(count);
+    std::uint64_t drawn = bits() >> 32;
+    while (drawn >= fair) drawn = bits() >> 32;
+    return int(drawn % std::uint64_t(count));
+}
+
+double Random::between(double low, double high) { return low + unit() * (high - low); }
+
+Random& rules() {
+    static Random stream(1);
+    return stream;
+}
+
+Random& looks() {
+    static Random stream(2);
+    return stream;
+}
+
+void seedRandom(std::uint64_t seed) {
+    rules().reseed(grow(seed));
+    looks().reseed(grow(seed));
+}
+
+} // namespace rt

@@ -1,0 +1,131 @@
+#include "data/Utf8.h"
+
+#include <utility>
+
+namespace rt::utf8 {
+
+namespace {
+
+constexpr char32_t damaged = 0xFFFD;
+
+// Reads one character and moves on; a damaged one takes the bytes that could have begun it, at least one.
+char32_t next(std::string_view text, std::size_t& at) {
+    const auto byte = [&](std::size_t i) { return i < text.size() ? static_cast<unsigned char>(text[i]) : 0u; };
+    const unsigned lead = byte(at++);
+    if (lead < 0x80) return lead;
+    const int more = lead >= 0xC2 && lead < 0xE0 ? 1 : lead >= 0xE0 && lead < 0xF0 ? 2 : lead >= 0xF0 && lead < 0xF5 ? 3 : 0;
+    if (more == 0) return damaged;
+    // The second byte rules out overlong forms, halves of surrogate pairs and what lies beyond the last character.
+    const unsigned low = lead == 0xE0 ? 0xA0 : lead == 0xF0 ? 0x90 : 0x80;
+    const unsigned high = lead == 0xED ? 0x9F : lead == 0xF4 ? 0x8F : 0xBF;
+    if (byte(at) < low || byte(at) > high) return damaged;
+    char32_t character = lead & (0x3F >> more);
+    for (int i = 0; i < more; ++i) {
+        if ((byte(at) & 0xC0) != 0x80) return damaged;
+        character = character << 6 | (byte(at++) & 0x3F);
+    }
+    return character;
+}
+
+// The pairs of letters whose cases lie a fixed distance apart; elsewhere in the Latin and Cyrillic blocks they alternate.
+struct Shift {
+    char32_t firstUpper, lastUpper, distance;
+};
+constexpr Shift shifts[] = {
+    {U'A', U'Z', 32}, {0xC0, 0xD6, 32}, {0xD8, 0xDE, 32}, {0x391, 0x3A1, 32}, {0x3A3, 0x3AB, 32}, {0x400, 0x40F, 80}, {0x410, 0x42F, 32},
+};
+struct Alternating {
+    char32_t first, last; // an upper-case letter, and the lower-case one that ends the row
+};
+constexpr Alternating rows[] = {{0x100, 0x12F}, {0x132, 0x137}, {0x139, 0x148}, {0x14A, 0x177}, {0x179, 0x17E}, {0x1E00, 0x1E95},
+                                {0x1EA0, 0x1EFF}, {0x218, 0x21B}, {0x460, 0x481}, {0x48A, 0x4BF}, {0x4C1, 0x4CE}, {0x4D0, 0x52F}};
+
+char32_t upperOf(char32_t c) {
+    if (c == 0xFF) return 0x178;
+    for (const Shift& shift : shifts)
+        if (c >= shift.firstUpper + shift.distance && c <= shift.lastUpper + shift.distance) return c - shift.distance;
+    for (const Alternating& row : rows)
+        if (c >= row.first && c <= row.last) return c - ((c - row.first) & 1);
+    return c;
+}
+
+char32_t lowerOf(char32_t c) {
+    if (c == 0x178) return 0xFF;
+    for (const Shift& shift : shifts)
+        if (c >= shift.firstUpper && c <= shift.lastUpper) return c + shift.distance;
+    for (const Alternating& row : rows)
+        if (c >= row.first && c <= row.last) return c + 1 - ((c - row.first) & 1);
+    return c;
+}
+
+void append(std::string& text, char32_t c) {
+    if (c > 0x10FFFF || (c >= 0xD800 && c < 0xE000)) c = damaged;
+    if (c < 0x80) {
+        text += char(c);
+    } else if (c < 0x800) {
+        text += {char(0xC0 | c >> 6), char(0x80 | (c & 0x3F))};
+    } else if (c < 0x10000) {
+        text += {char(0xE0 | c >> 12), char(0x80 | (c >> 6 & 0x3F)), char(0x80 | (c & 0x3F))};
+    } else {
+        text += {char(0xF0 | c >> 18), char(0x80 | (c >> 12 & 0x3F)), char(0x80 | (c >> 6 & 0x3F)), char(0x80 | (c & 0x3F))};
+    }
+}
+
+std::string mapped(std::string_view text, char32_t (*change)(char32_t)) {
+    std::string result;
+    result.reserve(text.size());
+    for (std::size_t at = 0; at < text.size();) append(result, change(next(text, at)));
+    return result;
+}
+
+} // namespace
+
+std::vector<char32_t> decode(std::string_view text) {
+    std::vector<char32_t> characters;
+    characters.reserve(text.size());
+    for (std::size_t at = 0; at < text.size();) characters.push_back(next(text, at));
+    return characters;
+}
+
+std::string encode(const std::vector<char32_t>& characters) {
+    std::string text;
+    text.reserve(characters.size());
+    for (const char32_t character : characters) append(text, character);
+    return text;
+}
+
+std::string encode(char32_t character) {
+    std::string text;
+    append(text, character);
+    return text;
+}
+
+std::size_t length(std::string_view text) {
+    std::size_t count = 0;
+    for (std::size_t at = 0; at < text.size(); ++count) next(text, at);
+    return count;
+}
+
+std::string substring(std::string_view text, std::size_t from, std::size_t count) {
+    std::size_t start = 0;
+    for (; from > 0 && start < text.size(); --from) next(text, start);
+    std::size_t end = start;
+    for (; count > 0 && end < text.size(); --count) next(text, end);
+    return std::string(text.substr(start, end - start));
+}
+
+std::string upper(std::string_view text) { return mapped(text, upperOf); }
+std::string lower(std::string_view text) { return mapped(text, lowerOf); }
+
+bool lessUtf16(std::string_view a, std::string_view b) {
+    // The order differs from that of characters only in one place: pairs (from U+10000 on) stand before U+E000 to U+FFFF.
+    const auto order = [](char32_t c) { return std::pair(c < 0xE000 ? 0 : c >= 0x10000 ? 1 : 2, c); };
+    std::size_t i = 0, j = 0;
+    while (i < a.size() && j < b.size()) {
+        const char32_t left = next(a, i), right = next(b, j);
+        if (left != right) return order(left) < order(right);
+    }
+    return i >= a.size() && j < b.size();
+}
+
+} // namespace rt::utf8

@@ -1,0 +1,237 @@
+#include "data/Value.h"
+
+#include <algorithm>
+#include <charconv>
+#include <cmath>
+#include <limits>
+#include <optional>
+
+namespace rt {
+
+struct Value::ListData {
+    Items items;
+};
+
+// Short records are searched from front to back. Longer ones (the texts of a language have thousands of keys) keep a table of places,
+// which is made again whenever places have moved.
+struct Value::RecordData {
+    static constexpr std::size_t searched = 12;
+    static constexpr std::size_t none = std::numeric_limits<std::size_t>::max();
+
+    std::vector<Member> members;
+    std::vector<std::uint32_t> table; // place + 1 by the hash of the key, 0 where free; empty: to be made
+
+    std::size_t find(std::string_view key) {
+        if (members.size() <= searched) {
+            for (std::size_t i = 0; i < members.size(); ++i)
+                if (members[i].first == key) return i;
+            return none;
+        }
+        if (table.empty()) makeTable();
+        for (std::size_t slot = slotOf(key); table[slot] != 0; slot = (slot + 1) % table.size())
+            if (members[table[slot] - 1].first == key) return table[slot] - 1;
+        return none;
+    }
+    void append(std::string_view key, Value value) {
+        members.emplace_back(std::string(key), std::move(value));
+        if (table.size() < members.size() * 2) table.clear();
+        else enter(members.size() - 1);
+    }
+    void erase(std::size_t place) {
+        members.erase(members.begin() + std::ptrdiff_t(place));
+        table.clear();
+    }
+
+private:
+    std::size_t slotOf(std::string_view key) const { return std::hash<std::string_view>()(key) % table.size(); }
+    void enter(std::size_t place) {
+        std::size_t slot = slotOf(members[place].first);
+        while (table[slot] != 0) slot = (slot + 1) % table.size();
+        table[slot] = std::uint32_t(place + 1);
+    }
+    void makeTable() {
+        table.assign(members.size() * 4, 0);
+        for (std::size_t i = 0; i < members.size(); ++i) enter(i);
+    }
+};
+
+namespace {
+
+std::optional<double> readNumber(std::string_view text) {
+    constexpr std::string_view blanks = " \t\r\n";
+    const std::size_t start = text.find_first_not_of(blanks);
+    if (start == std::string_view::npos) return {};
+    text = text.substr(start, text.find_last_not_of(blanks) + 1 - start);
+    if (text.size() > 1 && text[0] == '+' && text[1] != '-') text.remove_prefix(1);
+    double number = 0;
+    const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), number);
+    if (error != std::errc() || end != text.data() + text.size() || !std::isfinite(number)) return {};
+    return number;
+}
+
+std::string writeNumber(double number) {
+    if (std::isnan(number)) return "NaN";
+    if (std::isinf(number)) return number < 0 ? "-Infinity" : "Infinity";
+    if (number == 0) return "0"; // also the negative one
+    const double size = std::abs(number);
+    const auto format = size >= 1e-6 && size < 1e21 ? std::chars_format::fixed : std::chars_format::scientific;
+    char buffer[64];
+    return {buffer, std::to_chars(buffer, buffer + sizeof buffer, number, format).ptr};
+}
+
+// The limits themselves are exact as double only for the smaller type, so the comparison comes before the cast.
+template <class Integer>
+Integer within(double number, Integer fallback) {
+    using Limits = std::numeric_limits<Integer>;
+    if (std::isnan(number)) return fallback;
+    if (number >= -static_cast<double>(Limits::min())) return Limits::max();
+    if (number <= static_cast<double>(Limits::min())) return Limits::min();
+    return static_cast<Integer>(number);
+}
+
+} // namespace
+
+Value Value::list(std::initializer_list<Value> items) { return list(Items(items)); }
+
+Value Value::list(Items items) {
+    Value value;
+    value.data_ = std::make_shared<ListData>(ListData{std::move(items)});
+    return value;
+}
+
+Value Value::record(std::initializer_list<Member> members) {
+    Value value;
+    value.data_ = std::make_shared<RecordData>();
+    for (const auto& [key, member] : members) value.set(key, member);
+    return value;
+}
+
+Value::Type Value::type() const { return static_cast<Type>(data_.index()); }
+
+bool Value::boolean(bool fallback) const {
+    if (const auto* flag = std::get_if<bool>(&data_)) return *flag;
+    if (const auto* number = std::get_if<double>(&data_)) return *number != 0 && !std::isnan(*number);
+    if (const auto* text = std::get_if<std::string>(&data_)) return !text->empty() && *text != "0" && *text != "false";
+    return fallback;
+}
+
+double Value::number(double fallback) const {
+    if (const auto* number = std::get_if<double>(&data_)) return *number;
+    if (const auto* text = std::get_if<std::string>(&data_)) return readNumber(*text).value_or(fallback);
+    return fallback;
+}
+
+int Value::integer(int fallback) const { return within<int>(number(fallback), fallback); }
+
+std::int64_t Value::longInteger(std::int64_t fallback) const {
+    return within<std::int64_t>(number(std::numeric_limits<double>::quiet_NaN()), fallback);
+}
+
+std::string Value::text(std::string_view fallback) const {
+    if (const auto* text = std::get_if<std::string>(&data_)) return *text;
+    if (const auto* number = std::get_if<double>(&data_)) return writeNumber(*number);
+    return std::string(fallback);
+}
+
+Value::Date Value::date() const {
+    if (const auto* date = std::get_if<Date>(&data_)) return *date;
+    return {number()};
+}
+
+std::size_t Value::size() const { return isList() ? items().size() : members().size(); }
+
+Value Value::operator[](std::size_t index) const { return index < items().size() ? items()[index] : Value(); }
+
+const Value::Items& Value::items() const {
+    static const Items none;
+    const auto* list = std::get_if<std::shared_ptr<ListData>>(&data_);
+    return list ? (*list)->items : none;
+}
+
+Value::Items& Value::items() {
+    if (!isList()) data_ = std::make_shared<ListData>();
+    return std::get<std::shared_ptr<ListData>>(data_)->items;
+}
+
+void Value::push(Value item) { items().push_back(std::move(item)); }
+
+void Value::insert(std::size_t index, Value item) {
+    Items& list = items();
+    list.insert(list.begin() + std::ptrdiff_t(std::min(index, list.size())), std::move(item));
+}
+
+void Value::removeAt(std::size_t index) {
+    if (index < std::as_const(*this).items().size()) items().erase(items().begin() + std::ptrdiff_t(index));
+}
+
+int Value::indexOf(const Value& item) const {
+    const auto found = std::find(items().begin(), items().end(), item);
+    return found == items().end() ? -1 : int(found - items().begin());
+}
+
+Value Value::operator[](std::string_view key) const {
+    const auto* record = std::get_if<std::shared_ptr<RecordData>>(&data_);
+    if (!record) return {};
+    const std::size_t place = (*record)->find(key);
+    return place == RecordData::none ? Value() : (*record)->members[place].second;
+}
+
+bool Value::has(std::string_view key) const {
+    const auto* record = std::get_if<std::shared_ptr<RecordData>>(&data_);
+    return record && (*record)->find(key) != RecordData::none;
+}
+
+void Value::set(std::string_view key, Value value) {
+    if (!isRecord()) data_ = std::make_shared<RecordData>();
+    RecordData& record = *std::get<std::shared_ptr<RecordData>>(data_);
+    const std::size_t place = record.find(key);
+    if (place == RecordData::none) record.append(key, std::move(value));
+    else record.members[place].second = std::move(value);
+}
+
+bool Value::remove(std::string_view key) {
+    if (!has(key)) return false;
+    RecordData& record = *std::get<std::shared_ptr<RecordData>>(data_);
+    record.erase(record.find(key));
+    return true;
+}
+
+const std::vector<Value::Member>& Value::members() const {
+    static const std::vector<Member> none;
+    const auto* record = std::get_if<std::shared_ptr<RecordData>>(&data_);
+    return record ? (*record)->members : none;
+}
+
+void Value::clear() {
+    // The old elements go last: one of them may hold the only other reference to this very list.
+    if (isList()) Items().swap(items());
+    else if (isRecord()) RecordData old = std::exchange(*std::get<std::shared_ptr<RecordData>>(data_), {});
+}
+
+Value Value::copy() const {
+    if (isList()) {
+        Items copies;
+        copies.reserve(items().size());
+        for (const Value& item : items()) copies.push_back(item.copy());
+        return list(std::move(copies));
+    }
+    if (isRecord()) {
+        Value copies = record();
+        for (const auto& [key, member] : members()) copies.set(key, member.copy());
+        return copies;
+    }
+    return *this;
+}
+
+bool Value::same(const Value& other) const { return (isList() || isRecord()) && data_ == other.data_; }
+
+bool Value::operator==(const Value& other) const {
+    if (data_ == other.data_) return true; // equal plain values, or the very same list
+    if (type() != other.type()) return false;
+    if (isList()) return items() == other.items();
+    if (!isRecord() || size() != other.size()) return false;
+    return std::all_of(members().begin(), members().end(),
+                       [&](const Member& member) { return other.has(member.first) && other[std::string_view(member.first)] == member.second; });
+}
+
+} // namespace rt
