@@ -11,7 +11,7 @@ std::optional<Value> parse(std::string_view text, std::string* error = nullptr);
 
 struct Style {
     int indent = -1;    // -1: one line
-    bool ascii = false; // everything above 126 as \uXXXX
+    bool ascii = false; // everything above 126 as an escape
 };
 // Whole numbers are written without a fraction, absent members are left out, dates as milliseconds.
 std::string write(const Value& value, Style style = {});
