@@ -20,16 +20,24 @@ public:
     virtual ~Animatable() = default;
     virtual void advance(Ticks time) = 0;
     virtual bool finished() const { return false; } // a finished one leaves its clock
+
+protected:
+    friend class Clock;
+    // Set when it is taken off its clock. Whoever calls back while it advances clears this before and stops when it is set after.
+    bool halted_ = false;
 };
 
 // Moves numeric properties of one object to end values. Made by Clock::tween and kept by the clock; hold the pointer only to change
 // or reuse it. Start values are read when it first moves, after its delay. Duration 0 or less ends at the next step.
-class Tween final : public Animatable {
+class Tween final : public Animatable, public std::enable_shared_from_this<Tween> {
 public:
     using Getter = std::function<double()>;
     using Setter = std::function<void(double)>;
 
-    Tween(Owner* target, double seconds, Ease ease);
+    Tween(Owner* target, double seconds, Ease ease = Ease::Linear);
+    Tween(const Tween&) = delete;
+    Tween& operator=(const Tween&) = delete;
+    ~Tween() override;
 
     // Any property. `field` must belong to the target.
     Tween& to(Getter get, Setter set, double end, const void* key = nullptr);
@@ -49,7 +57,7 @@ public:
 
     Tween& delay(double seconds);
     Tween& repeat(int legs, double pause = 0); // 0 = for ever
-    Tween& reverse(bool on = true);            // every second leg goes back
+    Tween& reverse(bool on = true);            // every second leg goes back the way it came
     Tween& roundToInt(bool on = true);
     // Callbacks belong to the target, or to the owner that is named.
     Tween& onStart(std::function<void()> call);
@@ -58,20 +66,57 @@ public:
     Tween& onComplete(Owner* owner, std::function<void()> call);
     Tween& then(std::shared_ptr<Tween> next); // joins the same clock when this one ends
 
-    double share() const;             // elapsed part of the present leg, 0 to 1
+    double share() const; // elapsed part of the present leg, 0 to 1
+    // `field` is the one given to `to`, or the key.
     double endOf(const double& field) const;
-    void setEnd(const double& field, double end); // also while it runs
+    void setEnd(const double& field, double end);  // also while it runs
     void setEnd(std::size_t property, double end); // by order of `to` and friends
-    void restart(double seconds, Ease ease);      // empties it for another use on the same target
-    Owner* target() const;
+    void restart(double seconds, Ease ease);       // empties it for another use on the same target
+    Owner* target() const;                         // none once it has ended
 
     void advance(Ticks time) override;
-    bool finished() const override;
+    bool finished() const override { return finished_; }
 
 private:
     friend class Clock;
-    struct State;
-    std::shared_ptr<State> state_;
+    struct Access { // how a kind of property is read and written
+        double (*get)(const void* object);
+        void (*set)(void* object, double value);
+    };
+    struct Custom {
+        Getter get;
+        Setter set;
+    };
+    struct Property {
+        const Access* access;
+        void* object;
+        const void* key;
+        double start, end; // start: not a number until it first moves
+        std::unique_ptr<Custom> custom; // then `object` is this
+    };
+    struct Calls { // few tweens have any
+        std::function<void()> start, update, complete;
+        OwnerRef completeOwner;
+        std::shared_ptr<Tween> next;
+    };
+    struct OfObject;
+
+    Tween& add(const Access& access, double end);
+    Calls& calls();
+    Ticks total() const; // of all legs
+    bool stopped() const { return halted_ || !life_; }
+    void move();
+
+    Owner* target_;
+    OwnerRef life_;
+    DisplayObject* object_; // the target, when it is one
+    std::vector<Property> properties_;
+    Ticks duration_, pause_ = 0;
+    Ticks elapsed_ = 0; // below 0 while it is delayed
+    int legs_ = 1;      // 0 = for ever
+    Ease ease_;
+    bool reverse_ = false, round_ = false, started_ = false, finished_ = false;
+    std::shared_ptr<Calls> calls_;
 };
 
 // A call that comes after a delay: once, n times or for ever (0). Taken off its clock it keeps the part already counted.
@@ -80,13 +125,13 @@ public:
     DelayedCall(double seconds, Owner* owner, std::function<void()> call, int times = 1);
     void advance(Ticks time) override;
     bool finished() const override;
-    void reset(double seconds);
+    void reset(double seconds); // counts anew; one that has left its clock must be added again
 
 private:
     OwnerRef owner_;
     std::function<void()> call_;
     Ticks period_, elapsed_ = 0;
-    int left_; // 0 = for ever
+    int times_, left_; // 0 = for ever
     bool finished_ = false;
 };
 
@@ -95,6 +140,8 @@ private:
 class Clock final : public Animatable, public Owner {
 public:
     Clock();
+    Clock(const Clock&) = delete;
+    Clock& operator=(const Clock&) = delete;
     ~Clock() override;
 
     // The tween starts at once. Configure it on the returned reference.

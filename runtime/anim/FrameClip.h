@@ -15,7 +15,7 @@ public:
 
     FrameClip(std::vector<TexturePtr> frames, double framesPerSecond);
 
-    void play();
+    void play();  // from the first picture again when it has ended
     void pause(); // stays on its picture
     void stop();  // back to the first picture
     void goTo(int frame); // from 0
@@ -25,7 +25,7 @@ public:
     int frame() const { return frame_; }
     int frameCount() const { return int(frames_.size()); }
     double framesPerSecond() const { return fps_; }
-    void setFramesPerSecond(double fps) { fps_ = fps; }
+    void setFramesPerSecond(double fps);
     void setFrames(std::vector<TexturePtr> frames);
     double totalSeconds() const { return fps_ > 0 ? frameCount() / fps_ : 0; }
 
@@ -34,9 +34,12 @@ public:
 private:
     std::vector<TexturePtr> frames_;
     double fps_;
+    void show();
+
     Ticks elapsed_ = 0; // within the present run
     int frame_ = 0;
-    bool playing_ = true, loop_ = true, reported_ = false;
+    bool playing_ = true, loop_ = true;
+    bool ended_ = false; // rests on the last picture
 };
 
 } // namespace rt

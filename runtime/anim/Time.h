@@ -18,4 +18,12 @@ double wallClock();        // seconds since 1970, UTC; stepped with the game whe
 void setWallClock(double seconds);
 int timeZoneMinutes();     // minutes east of UTC
 
+// For the frame loop. `now()` stands still during a step, and what starts in one step first moves in the next: clocks ask for that.
+namespace steps {
+void begin(Ticks time);
+void end();
+std::uint64_t current();       // the number of the step that runs, 0 between two steps
+void driveWallClock(bool on);  // it goes with now() instead of the system
+}
+
 } // namespace rt

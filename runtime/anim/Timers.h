@@ -18,6 +18,10 @@ public:
     void cancel(TimerId& id); // and sets it to 0; harmless for a timer that has fired
     void cancel(TimerId&& id) { cancel(id); }
     bool running(TimerId id) const;
+    // For the frame loop.
+    void fireDue();
+    double untilNext() const; // milliseconds, at most a second
+    void clear();
 };
 
 Timers& timers();

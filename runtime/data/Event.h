@@ -45,7 +45,9 @@ public:
     using Handler = std::function<void(Event&)>;
     using Id = std::uint64_t;
 
-    Dispatcher();
+    Dispatcher() = default;
+    Dispatcher(const Dispatcher&) = delete; // listeners know one object, not its copies
+    Dispatcher& operator=(const Dispatcher&) = delete;
     ~Dispatcher() override;
 
     // on(Type, this, &Panel::onScore) with a handler of no argument, an Event& or a class derived from Event.
@@ -81,13 +83,19 @@ protected:
     void notify(Event& event); // runs the listeners of this object only
 
 private:
-    using Key = std::array<unsigned char, 32>;
+    // Tells member functions apart. The class belongs to it: virtual functions of two classes may have the same bytes.
+    struct Key {
+        const void* type = nullptr;
+        std::array<unsigned char, 2 * sizeof(void*)> method{};
+        bool operator==(const Key&) const = default;
+    };
+    template <class Method>
+    static inline char methodType = 0;
     template <class Method>
     static Key keyOf(Method method) {
-        static_assert(sizeof(Method) <= sizeof(Key));
-        Key key{};
-        std::memcpy(key.data(), &method, sizeof method);
-        key.back() = 1;
+        Key key{&methodType<Method>, {}};
+        static_assert(sizeof method <= sizeof key.method);
+        std::memcpy(key.method.data(), &method, sizeof method);
         return key;
     }
     template <class Base, class R>

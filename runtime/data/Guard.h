@@ -5,9 +5,21 @@
 
 namespace rt {
 
-// Runs a callback and keeps what escapes from it away from the frame: it is logged with `where` and told to the error handler.
-// False when something escaped.
-bool guarded(const char* where, const std::function<void()>& call);
+// For a catch block: the present exception is logged with `where` and told to the error handler.
+void reportEscaped(const std::string& where);
+
+// Runs a callback and keeps what escapes from it away from the frame. False when something escaped.
+template <class Call>
+bool guarded(const char* where, Call&& call) {
+    try {
+        call();
+        return true;
+    } catch (...) {
+        reportEscaped(where);
+        return false;
+    }
+}
+
 void setErrorHandler(std::function<void(const std::string& where, const std::string& what)> handler);
 
 } // namespace rt

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cassert>
 #include <memory>
 
 namespace rt {
@@ -12,6 +13,7 @@ public:
     OwnerRef() = default;
     bool alive() const { return life_ && *life_; }
     explicit operator bool() const { return alive(); }
+    // The same owner in the same life, whether that has ended or not.
     bool operator==(const OwnerRef&) const = default;
 
 private:
@@ -42,6 +44,16 @@ private:
 
 // The owner of calls that must happen whatever closes meanwhile. It lives for the whole run.
 Owner* forever();
+
+inline OwnerRef refOf(const Owner* owner) {
+    assert(owner && "a later call without an owner; forever() owns those that must always happen");
+    return owner ? owner->ref() : OwnerRef();
+}
+
+// Nothing is deleted in the middle of a frame, because the running code may belong to the very object: hand over the last pointer
+// here, and the memory goes at the end of the frame.
+void releaseLater(std::shared_ptr<const void> object);
+void releaseNow(); // for the frame loop
 
 // A pointer that reads as null once the object has ended.
 template <class T>

@@ -1,0 +1,165 @@
+#include "anim/Clock.h"
+
+#include "data/Guard.h"
+
+#include <algorithm>
+#include <iterator>
+#include <utility>
+
+namespace rt {
+
+struct Clock::Items {
+    struct Item {
+        Animatable* what;
+        std::shared_ptr<Animatable> held; // none: it belongs to somebody else
+        OwnerRef life;                    // of the target of a tween, or of an item that belongs to somebody else
+        std::uint64_t since;              // the step in which it came: there it does not move yet
+        bool tween = false;
+        bool gone = false;
+
+        bool dead() const { return (tween || !held) && !life.alive(); }
+        bool isOf(const OwnerRef& target) const { return tween && !gone && life == target; }
+    };
+    std::vector<Item> list;
+    Ticks elapsed = 0;
+    int advancing = 0;
+    bool untidy = false;
+
+    void add(Animatable& what, std::shared_ptr<Animatable> held, OwnerRef life, bool tween) {
+        list.push_back({&what, std::move(held), std::move(life), steps::current(), tween});
+    }
+
+    template <class Match>
+    void remove(Match match) {
+        for (Item& item : list) {
+            if (item.gone || !match(item)) continue;
+            if (!item.dead()) item.what->halted_ = true;
+            item.gone = untidy = true;
+        }
+        tidy();
+    }
+
+    // Only between two advances: the running callback may belong to an item that has left.
+    void tidy() {
+        if (!untidy || advancing > 0) return;
+        untidy = false;
+        const auto firstGone = std::stable_partition(list.begin(), list.end(), [](const Item& item) { return !item.gone; });
+        // What an item holds may end with it and come back to this clock, so the list is in order before anything ends.
+        const std::vector<Item> ended(std::make_move_iterator(firstGone), std::make_move_iterator(list.end()));
+        list.erase(firstGone, list.end());
+    }
+};
+
+Clock::Clock() : items_(std::make_shared<Items>()) {}
+Clock::~Clock() { purge(); }
+
+Clock& clock() {
+    static Clock global;
+    return global;
+}
+
+Tween& Clock::tween(Owner* target, double seconds, Ease ease) {
+    auto tween = std::make_shared<Tween>(target, seconds, ease);
+    Tween& made = *tween;
+    items_->add(made, std::move(tween), refOf(target), true);
+    return made;
+}
+
+std::shared_ptr<DelayedCall> Clock::after(double seconds, Owner* owner, std::function<void()> call) {
+    return every(seconds, owner, std::move(call), 1);
+}
+
+std::shared_ptr<DelayedCall> Clock::every(double seconds, Owner* owner, std::function<void()> call, int times) {
+    auto delayed = std::make_shared<DelayedCall>(seconds, owner, std::move(call), times);
+    items_->add(*delayed, delayed, {}, false);
+    return delayed;
+}
+
+void Clock::add(std::shared_ptr<Animatable> item) {
+    if (!item || contains(*item)) return;
+    const auto* tween = dynamic_cast<const Tween*>(item.get());
+    Animatable& what = *item;
+    items_->add(what, std::move(item), tween ? tween->life_ : OwnerRef(), tween != nullptr);
+}
+
+void Clock::borrow(Animatable& item, OwnerRef life) {
+    assert(&item != this && "a clock cannot move itself");
+    if (&item != this && !contains(item)) items_->add(item, nullptr, std::move(life), false);
+}
+
+void Clock::remove(const Animatable& item) {
+    items_->remove([&](const Items::Item& other) { return other.what == &item; });
+}
+
+bool Clock::contains(const Animatable& item) const {
+    return std::ranges::any_of(items_->list, [&](const Items::Item& other) { return other.what == &item && !other.gone && !other.dead(); });
+}
+
+void Clock::removeTweens(const Owner* target) {
+    if (target) items_->remove([life = target->ref()](const Items::Item& item) { return item.isOf(life); });
+}
+
+bool Clock::hasTweens(const Owner* target) const {
+    if (!target) return false;
+    return std::ranges::any_of(items_->list, [life = target->ref()](const Items::Item& item) { return item.isOf(life); });
+}
+
+void Clock::purge() {
+    items_->remove([](const Items::Item&) { return true; });
+}
+
+Ticks Clock::elapsed() const { return items_->elapsed; }
+
+// A clock that a callback takes off its parent finishes this step, so that all on it have lived the same time.
+void Clock::advance(Ticks time) {
+    const bool alone = steps::current() == 0; // moved by hand, outside of the frame loop
+    if (alone) steps::begin(0);
+    const std::shared_ptr<Items> items = items_; // the clock may end on the way
+    items->elapsed += time;
+    ++items->advancing;
+    const std::size_t count = items->list.size();
+    for (std::size_t i = 0; i < count; ++i) {
+        Items::Item& item = items->list[i];
+        if (item.gone || item.since == steps::current()) continue;
+        if (!item.dead()) {
+            Animatable& what = *item.what;
+            guarded("clock", [&] { what.advance(time); });
+        }
+        Items::Item& after = items->list[i]; // the list may have moved
+        if (after.gone || (!after.dead() && !after.what->finished())) continue;
+        after.gone = items->untidy = true;
+        if (!after.tween || after.dead()) continue;
+        const auto& calls = static_cast<Tween*>(after.what)->calls_;
+        if (calls && calls->next) add(std::exchange(calls->next, nullptr));
+    }
+    --items->advancing;
+    items->tidy();
+    if (alone) steps::end();
+}
+
+DelayedCall::DelayedCall(double seconds, Owner* owner, std::function<void()> call, int times)
+    : owner_(refOf(owner)), call_(std::move(call)), period_(std::max(ticks(seconds), Ticks(0))), times_(std::max(times, 0)), left_(times_) {}
+
+bool DelayedCall::finished() const { return finished_ || !owner_; }
+
+void DelayedCall::reset(double seconds) {
+    period_ = std::max(ticks(seconds), Ticks(0));
+    elapsed_ = 0;
+    left_ = times_;
+    finished_ = false;
+    halted_ = true;
+}
+
+void DelayedCall::advance(Ticks time) {
+    halted_ = false;
+    elapsed_ += time;
+    // A period shorter than a step comes several times in it, one without length once.
+    while (elapsed_ >= period_ && !finished() && !halted_) {
+        elapsed_ = period_ > 0 ? elapsed_ - period_ : 0;
+        if (left_ > 0) finished_ = --left_ == 0; // before the call, which may reset it
+        guarded("delayed call", call_);
+        if (period_ == 0) return;
+    }
+}
+
+} // namespace rt

@@ -1,0 +1,66 @@
+#include "anim/FrameClip.h"
+
+#include <algorithm>
+
+namespace rt {
+
+FrameClip::FrameClip(std::vector<TexturePtr> frames, double framesPerSecond)
+    : Picture(frames.empty() ? TexturePtr() : frames.front()), frames_(std::move(frames)), fps_(framesPerSecond) {}
+
+void FrameClip::play() {
+    if (ended_) goTo(0);
+    playing_ = true;
+}
+
+void FrameClip::pause() { playing_ = false; }
+
+void FrameClip::stop() {
+    playing_ = false;
+    goTo(0);
+}
+
+void FrameClip::goTo(int frame) {
+    frame_ = std::clamp(frame, 0, std::max(frameCount() - 1, 0));
+    elapsed_ = fps_ > 0 ? ticks(frame_ / fps_) : 0;
+    ended_ = false;
+    halted_ = true;
+    show();
+}
+
+void FrameClip::setFramesPerSecond(double fps) {
+    fps_ = fps;
+    elapsed_ = fps_ > 0 ? ticks(frame_ / fps_) : 0;
+}
+
+void FrameClip::setFrames(std::vector<TexturePtr> frames) {
+    const bool wasEmpty = frames_.empty();
+    frames_ = std::move(frames);
+    if (wasEmpty && !frames_.empty()) setTexture(frames_.front(), true);
+    goTo(0);
+}
+
+void FrameClip::show() {
+    const TexturePtr picture = frames_.empty() ? TexturePtr() : frames_[std::size_t(frame_)];
+    if (picture != texture()) setTexture(picture);
+}
+
+void FrameClip::advance(Ticks time) {
+    halted_ = false;
+    if (!playing_) return;
+    elapsed_ += time;
+    const Ticks run = ticks(totalSeconds());
+    while (elapsed_ >= run) {
+        const bool again = loop_ && run > 0;
+        if (again) elapsed_ -= run;
+        else playing_ = false, ended_ = true, frame_ = std::max(frameCount() - 1, 0);
+        if (!again) show();
+        dispatch(COMPLETE);
+        if (!again || !playing_ || halted_ || !alive()) return;
+    }
+    const int frame = std::min(frameCount() - 1, int(seconds(elapsed_) * fps_ + 1e-6));
+    if (frame == frame_) return;
+    frame_ = frame;
+    show();
+}
+
+} // namespace rt

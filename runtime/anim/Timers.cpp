@@ -1,0 +1,93 @@
+#include "anim/Timers.h"
+
+#include "anim/Time.h"
+#include "data/Guard.h"
+
+#include <algorithm>
+#include <cmath>
+#include <map>
+#include <unordered_map>
+#include <utility>
+
+namespace rt {
+namespace {
+
+struct Timer {
+    OwnerRef owner;
+    std::function<void()> call;
+    Ticks period = 1;
+    int left = 1; // 0 = for ever
+};
+using Due = std::pair<Ticks, TimerId>; // equal times in order of setting
+
+std::map<Due, Timer> queue;
+std::unordered_map<TimerId, Ticks> dueTimes;
+TimerId lastId = 0;
+
+TimerId set(double milliseconds, Owner* owner, std::function<void()> call, int times) {
+    // now() stands still during a frame, so a delay of at least one unit keeps a timer out of the frame that sets it.
+    const Ticks period = std::max(Ticks(1), Ticks(std::llround(std::clamp(milliseconds, 0.0, 1e12) * double(ticksPerMillisecond))));
+    const Due due{now() + period, ++lastId};
+    queue.emplace(due, Timer{refOf(owner), std::move(call), period, times});
+    dueTimes.emplace(due.second, due.first);
+    return due.second;
+}
+
+} // namespace
+
+Timers& timers() {
+    static Timers all;
+    return all;
+}
+
+TimerId Timers::after(double milliseconds, Owner* owner, std::function<void()> call) { return set(milliseconds, owner, std::move(call), 1); }
+
+TimerId Timers::every(double milliseconds, Owner* owner, std::function<void()> call, int times) {
+    // One without a period comes once a frame.
+    return set(milliseconds > 0 ? milliseconds : seconds(ticksPerFrame) * 1000, owner, std::move(call), std::max(times, 0));
+}
+
+void Timers::cancel(TimerId& id) {
+    const TimerId cancelled = std::exchange(id, 0);
+    const auto due = dueTimes.find(cancelled);
+    if (due == dueTimes.end()) return;
+    // Ends after the lists are in order again: what the call holds may cancel others as it goes. A running timer is not queued.
+    const auto ended = queue.extract({due->second, cancelled});
+    dueTimes.erase(due);
+}
+
+bool Timers::running(TimerId id) const {
+    const auto due = dueTimes.find(id);
+    if (due == dueTimes.end()) return false;
+    const auto timer = queue.find({due->second, id});
+    return timer == queue.end() || timer->second.owner.alive();
+}
+
+void Timers::fireDue() {
+    while (!queue.empty() && queue.begin()->first.first <= now()) {
+        auto node = queue.extract(queue.begin());
+        auto& [time, id] = node.key();
+        Timer& timer = node.mapped();
+        const bool last = timer.left == 1;
+        if (last || !timer.owner.alive()) dueTimes.erase(id);
+        if (!timer.owner.alive()) continue;
+        guarded("timer", timer.call);
+        const auto due = dueTimes.find(id);
+        if (last || due == dueTimes.end()) continue; // done, or cancelled by its own call
+        if (timer.left > 0) --timer.left;
+        due->second = time += timer.period;
+        queue.insert(std::move(node));
+    }
+}
+
+double Timers::untilNext() const {
+    if (queue.empty()) return 1000;
+    return std::clamp(double(queue.begin()->first.first - now()) / double(ticksPerMillisecond), 0.0, 1000.0);
+}
+
+void Timers::clear() {
+    dueTimes.clear();
+    const auto ended = std::exchange(queue, {});
+}
+
+} // namespace rt

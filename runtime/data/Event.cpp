@@ -1,0 +1,131 @@
+#include "data/Event.h"
+
+#include "data/Guard.h"
+
+#include <algorithm>
+
+namespace rt {
+
+struct Dispatcher::Listeners {
+    struct Listener {
+        Id id;
+        std::string type;
+        OwnerRef owner;
+        Key key;
+        Handler handler;
+        bool removed = false;
+
+        bool hears(std::string_view event) const { return !removed && type == event && owner.alive(); }
+    };
+
+    // Each on its own, so that a running handler stays in place while others are added.
+    std::vector<std::unique_ptr<Listener>> list;
+    std::size_t sweepAt = 8;
+    int sending = 0;
+    bool untidy = false;
+
+    template <class Match>
+    void remove(Match match) {
+        for (const auto& listener : list)
+            if (!listener->removed && match(*listener)) listener->removed = untidy = true;
+        tidy();
+    }
+
+    // Listeners go only while nothing is being sent: the running handler may be among them.
+    void tidy() {
+        if (!untidy || sending > 0) return;
+        untidy = false;
+        const auto firstGone = std::stable_partition(list.begin(), list.end(), [](const auto& l) { return !l->removed && l->owner.alive(); });
+        // What a handler holds may end with it and come back to this list, so the list is in order before anything ends.
+        const std::vector<std::unique_ptr<Listener>> gone(std::make_move_iterator(firstGone), std::make_move_iterator(list.end()));
+        list.erase(firstGone, list.end());
+        sweepAt = std::max<std::size_t>(8, 2 * list.size());
+    }
+};
+
+namespace {
+
+Dispatcher::Id nextId() {
+    static Dispatcher::Id last = 0;
+    return ++last;
+}
+
+} // namespace
+
+Dispatcher::~Dispatcher() {
+    // An event that is being sent keeps the list alive and must not go on.
+    if (const auto last = std::exchange(listeners_, nullptr)) last->remove([](const auto&) { return true; });
+}
+
+Dispatcher::Id Dispatcher::subscribe(std::string_view type, Owner* owner, Key key, Handler handler) {
+    if (!listeners_) listeners_ = std::make_shared<Listeners>();
+    const OwnerRef ref = refOf(owner);
+    if (key.type) {
+        for (const auto& listener : listeners_->list)
+            if (listener->key == key && listener->owner == ref && listener->hears(type)) return listener->id;
+    }
+    // Owners that ended without a word are swept out now and then, so that a list which lives long stays short.
+    if (listeners_->list.size() >= listeners_->sweepAt) {
+        listeners_->untidy = true;
+        listeners_->tidy();
+    }
+    const Id id = nextId();
+    listeners_->list.push_back(std::make_unique<Listeners::Listener>(Listeners::Listener{id, std::string(type), ref, key, std::move(handler)}));
+    return id;
+}
+
+void Dispatcher::unsubscribe(std::string_view type, Owner* owner, Key key) {
+    if (!listeners_ || !owner) return;
+    listeners_->remove([&, ref = owner->ref()](const auto& l) { return l.key == key && l.owner == ref && l.type == type; });
+}
+
+void Dispatcher::off(std::string_view type, Owner* owner) {
+    if (!listeners_ || !owner) return;
+    listeners_->remove([&, ref = owner->ref()](const auto& l) { return l.owner == ref && l.type == type; });
+}
+
+void Dispatcher::off(std::string_view type) {
+    if (listeners_) listeners_->remove([&](const auto& l) { return l.type == type; });
+}
+
+void Dispatcher::off(Id id) {
+    if (listeners_) listeners_->remove([&](const auto& l) { return l.id == id; });
+}
+
+void Dispatcher::offAll() {
+    if (listeners_) listeners_->remove([](const auto&) { return true; });
+}
+
+bool Dispatcher::hears(std::string_view type) const {
+    return listeners_ && std::ranges::any_of(listeners_->list, [&](const auto& l) { return l->hears(type); });
+}
+
+void Dispatcher::dispatch(Event& event) {
+    // Restored, because a listener may send the event on to another dispatcher.
+    Dispatcher* const target = std::exchange(event.target, this);
+    notify(event);
+    event.target = target;
+}
+
+void Dispatcher::notify(Event& event) {
+    if (!listeners_) return;
+    const std::shared_ptr<Listeners> kept = listeners_; // this object may end on the way
+    Dispatcher* const current = std::exchange(event.current, this);
+    const std::size_t count = kept->list.size();
+    ++kept->sending;
+    for (std::size_t i = 0; i < count && !event.cut(); ++i) {
+        Listeners::Listener& listener = *kept->list[i];
+        if (!listener.owner.alive()) kept->untidy = true;
+        if (!listener.hears(event.type)) continue;
+        try {
+            listener.handler(event);
+        } catch (...) {
+            reportEscaped("listener of " + event.type);
+        }
+    }
+    --kept->sending;
+    event.current = current;
+    kept->tidy();
+}
+
+} // namespace rt

@@ -1,0 +1,45 @@
+#include "data/Guard.h"
+
+#include "data/Log.h"
+
+#include <exception>
+
+namespace rt {
+namespace {
+
+std::function<void(const std::string&, const std::string&)>& errorHandler() {
+    static std::function<void(const std::string&, const std::string&)> handler;
+    return handler;
+}
+
+std::string presentException() {
+    try {
+        throw;
+    } catch (const std::exception& error) {
+        return error.what();
+    } catch (const std::string& text) {
+        return text;
+    } catch (const char* text) {
+        return text;
+    } catch (...) {
+        return "unknown exception";
+    }
+}
+
+} // namespace
+
+void reportEscaped(const std::string& where) {
+    const std::string what = presentException();
+    log::error("{}: {}", where, what);
+    const auto handler = errorHandler(); // a copy: it may set another one
+    if (!handler) return;
+    try {
+        handler(where, what);
+    } catch (...) {
+        log::error("error handler: {}", presentException());
+    }
+}
+
+void setErrorHandler(std::function<void(const std::string&, const std::string&)> handler) { errorHandler() = std::move(handler); }
+
+} // namespace rt

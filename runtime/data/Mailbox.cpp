@@ -1,0 +1,51 @@
+#include "data/Mailbox.h"
+
+#include "data/Guard.h"
+
+#include <algorithm>
+#include <mutex>
+#include <utility>
+#include <vector>
+
+namespace rt::mailbox {
+namespace {
+
+std::mutex mutex;
+std::vector<std::function<void()>> letters;
+int expected = 0;
+
+std::vector<std::function<void()>> takeAll() {
+    const std::lock_guard lock(mutex);
+    return std::exchange(letters, {});
+}
+
+} // namespace
+
+void expect() {
+    const std::lock_guard lock(mutex);
+    ++expected;
+}
+
+void post(std::function<void()> letter) {
+    const std::lock_guard lock(mutex);
+    expected = std::max(expected - 1, 0);
+    letters.push_back(std::move(letter));
+}
+
+bool waiting() {
+    const std::lock_guard lock(mutex);
+    return expected > 0 || !letters.empty();
+}
+
+void deliver() {
+    for (const auto& letter : takeAll()) guarded("delivery", letter);
+}
+
+void clear() {
+    // The letters may own objects that post again while they go, so they end outside the lock.
+    const auto dropped = takeAll();
+    const std::lock_guard lock(mutex);
+    expected = 0;
+}
+
+} // namespace rt::mailbox
