@@ -39,7 +39,7 @@ struct Rule {
     Curve curve;
     Way way;
 };
-constexpr Rule rules[] = {
+constexpr Rule easings[] = {
     {Ease::Linear, "linear", nullptr, Way::In},
     {Ease::InQuad, "inQuad", quad, Way::In},
     {Ease::OutQuad, "outQuad", quad, Way::Out},
@@ -59,9 +59,9 @@ constexpr Rule rules[] = {
     {Ease::OutInElastic, "outInElastic", elastic, Way::OutIn},
 };
 constexpr bool inOrder() {
-    for (std::size_t i = 0; i < std::size(rules); ++i)
-        if (rules[i].ease != Ease(i)) return false;
-    return std::size(rules) == std::size_t(Ease::OutInElastic) + 1;
+    for (std::size_t i = 0; i < std::size(easings); ++i)
+        if (easings[i].ease != Ease(i)) return false;
+    return std::size(easings) == std::size_t(Ease::OutInElastic) + 1;
 }
 static_assert(inOrder(), "eased() finds a rule by its place");
 
@@ -70,7 +70,7 @@ static_assert(inOrder(), "eased() finds a rule by its place");
 double eased(Ease ease, double share) {
     if (share <= 0) return 0;
     if (share >= 1) return 1;
-    const Rule& rule = rules[std::size_t(ease)];
+    const Rule& rule = easings[std::size_t(ease)];
     if (!rule.curve) return share;
     const auto in = rule.curve;
     const auto out = [in](double s) { return 1 - in(1 - s); };
@@ -84,7 +84,7 @@ double eased(Ease ease, double share) {
 }
 
 Ease easeNamed(std::string_view name) {
-    for (const Rule& rule : rules)
+    for (const Rule& rule : easings)
         if (rule.name == name) return rule.ease;
     log::warn("No easing is named {}", name);
     return Ease::Linear;
