@@ -16,6 +16,7 @@ public:
     void setSmoothing(bool on) { smoothing_ = on; }
 
     Rect localBounds() const override;
+    DisplayObject* hitTest(Point local) override;
     void paint(Painter& painter) const override;
 
 private:
@@ -34,6 +35,7 @@ public:
     Color color() const { return color_; }
     void setSize(double width, double height);
     Rect localBounds() const override;
+    DisplayObject* hitTest(Point local) override;
     void paint(Painter& painter) const override;
 
 private:

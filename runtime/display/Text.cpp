@@ -1,42 +1,154 @@
 #include "display/Text.h"
 
+#include "anim/Time.h"
+#include "display/Lettering.h"
+#include "gpu/Painter.h"
+
+#include <algorithm>
+#include <cmath>
+#include <optional>
+
 namespace rt {
 
-struct Text::Drawn {};
+namespace {
+
+constexpr double largestPicture = 2048; // pixels a side; a larger text is drawn coarser
+
+// A picture that is moved between scales is drawn again only when it would look bad; once it rests it is made to fit.
+constexpr double coarsest = 1.35, finest = 0.4, growthAhead = 1.5;
+
+} // namespace
+
+// What a text keeps between two frames: its lines until the text changes, its picture until anything changes.
+struct Text::Drawn {
+    std::optional<Lettering> lettering;
+    std::vector<TextEffect> effects;
+    TexturePtr texture;
+    int width = 0, height = 0; // of the texture, in pixels
+    Rect area;                 // where the picture lies, in the text's units
+    double scale = 0;          // pixels for each unit
+    bool stale = true;
+    double shownScale = 0;
+    Ticks shownAt = 0;
+
+    bool outOfScale(double wanted) {
+        const Ticks time = now();
+        const bool moves = shownScale > 0 && std::abs(wanted / shownScale - 1) > 1e-4 && time - shownAt <= 2 * ticksPerFrame;
+        shownScale = wanted;
+        shownAt = time;
+        const double ratio = wanted / scale;
+        return moves ? ratio > coarsest || ratio < finest : std::abs(ratio - 1) > 1e-3;
+    }
+
+    Bitmap picture() const {
+        Bitmap bitmap(width, height);
+        lettering->draw(bitmap, {area.x, area.y}, effects, scale);
+        return bitmap;
+    }
+
+    void draw(double wanted) {
+        const Rect inked = lettering->inked(effects, wanted);
+        scale = std::min(wanted, largestPicture / std::max({inked.width, inked.height, 1.0}));
+        const int neededWidth = int(std::ceil(inked.width * scale)) + 1, neededHeight = int(std::ceil(inked.height * scale)) + 1;
+        // A counter changes its width with every digit: room to spare lets it keep its texture.
+        const bool reused = texture && neededWidth <= width && neededHeight <= height && width <= 2 * neededWidth + 64 &&
+                            height <= 2 * neededHeight + 64;
+        if (!reused) width = (neededWidth + 15) / 16 * 16, height = (neededHeight + 7) / 8 * 8;
+        // On whole pixels of the box, so that lines which are redrawn do not tremble.
+        area = {std::floor(inked.x * scale) / scale, std::floor(inked.y * scale) / scale, width / scale, height / scale};
+        if (reused) texture->upload(picture());
+        else texture = Texture::fromBitmap(picture());
+        stale = false;
+    }
+};
 
 Text::Text(double width, double height, std::string text, TextFormat format)
-    : text_(std::move(text)), format_(std::move(format)), width_(width), height_(height) {}
-void Text::setText(std::string text) { text_ = std::move(text); }
-void Text::setFormat(TextFormat format) { format_ = std::move(format); }
-void Text::setTextColor(Color color) { format_.color = color; }
-void Text::setFontSize(double size) { format_.size = size; }
-void Text::setEffects(std::vector<TextEffect> effects) { effects_ = std::move(effects); }
-void Text::setFit(TextFit fit) { fit_ = fit; }
-void Text::setBox(double width, double height) { width_ = width, height_ = height; }
-Rect Text::textBounds() const { return localBounds(); } // Not built yet.
-double Text::shownFontSize() const { return format_.size; } // Not built yet.
-bool Text::fits() const { return true; } // Not built yet.
-Rect Text::localBounds() const { return {0, 0, width_, height_}; }
+    : text_(std::move(text)), format_(std::move(format)), width_(width), height_(height), drawn_(std::make_shared<Drawn>()) {}
+
+void Text::changed(bool lines) {
+    if (lines) drawn_->lettering.reset();
+    drawn_->stale = true;
+}
+
+void Text::setText(std::string text) {
+    if (text == text_) return;
+    text_ = std::move(text);
+    changed();
+}
+
+void Text::setFormat(TextFormat format) {
+    if (format == format_) return;
+    format_ = std::move(format);
+    changed();
+}
+
+void Text::setTextColor(Color color) {
+    TextFormat format = format_;
+    format.color = color;
+    setFormat(std::move(format));
+}
+
+void Text::setFontSize(double size) {
+    TextFormat format = format_;
+    format.size = size;
+    setFormat(std::move(format));
+}
+
+void Text::setEffects(std::vector<TextEffect> effects) {
+    if (effects == effects_) return;
+    effects_ = std::move(effects);
+    changed(false);
+}
+
+void Text::setFit(TextFit fit) {
+    if (fit == fit_) return;
+    fit_ = fit;
+    changed();
+}
+
+void Text::setBox(double width, double height) {
+    if (width == width_ && height == height_) return;
+    width_ = width, height_ = height;
+    changed();
+}
+
+const Lettering& Text::lettering() const {
+    if (!drawn_->lettering) drawn_->lettering.emplace(text_, format_, fit_, width_, height_);
+    return *drawn_->lettering;
+}
+
+Rect Text::textBounds() const { return lettering().bounds(); }
+double Text::shownFontSize() const { return lettering().size(); }
+bool Text::fits() const { return lettering().fits(); }
+
+Rect Text::localBounds() const {
+    switch (fit_) {
+    case TextFit::None:
+    case TextFit::Shrink: return {0, 0, width_, height_};
+    case TextFit::GrowHeight: return {0, 0, width_, textBounds().height};
+    case TextFit::GrowBoth: return {0, 0, textBounds().width, textBounds().height};
+    }
+    return {};
+}
+
 DisplayObject* Text::hitTest(Point local) { return hittable() && localBounds().contains(local) ? this : nullptr; }
-void Text::paint(Painter&) const {} // Not built yet.
 
-void registerFont(std::string, std::string, double, double) {} // Not built yet.
-
-class BitmapFont {};
-std::shared_ptr<BitmapFont> makeBitmapFont(TexturePtr, std::string_view) { return {}; } // Not built yet.
-void registerBitmapFont(std::string, std::shared_ptr<BitmapFont>) {} // Not built yet.
-void unregisterBitmapFont(std::string_view) {} // Not built yet.
-bool hasBitmapFont(std::string_view) { return false; } // Not built yet.
-
-BitmapText::BitmapText(double width, double height, std::string text, std::string font, double size, Color color)
-    : text_(std::move(text)), font_(std::move(font)), width_(width), height_(height), size_(size), color_(color) {}
-void BitmapText::setText(std::string text) { text_ = std::move(text); }
-void BitmapText::setSize(double size) { size_ = size; }
-void BitmapText::setAlign(Align across, Align down) { across_ = across, down_ = down; }
-void BitmapText::setFit(TextFit fit) { fit_ = fit; }
-Rect BitmapText::textBounds() const { return localBounds(); } // Not built yet.
-Rect BitmapText::localBounds() const { return {0, 0, width_, height_}; }
-DisplayObject* BitmapText::hitTest(Point local) { return hittable() && localBounds().contains(local) ? this : nullptr; }
-void BitmapText::paint(Painter&) const {} // Not built yet.
+void Text::paint(Painter& painter) const {
+    const double scale = painter.pixelsPerUnit();
+    if (!(scale > 1e-3) || lettering().empty()) return;
+    Drawn& drawn = *drawn_;
+    const bool outOfScale = drawn.outOfScale(scale);
+    if (drawn.stale || outOfScale) {
+        const bool grows = !drawn.stale && drawn.scale > 0 && scale > drawn.scale * coarsest;
+        drawn.effects = effects_;
+        const TexturePtr before = drawn.texture;
+        drawn.draw(grows ? scale * growthAhead : scale);
+        if (drawn.texture != before)
+            drawn.texture->onRestore([weak = std::weak_ptr(drawn_)](const Texture& texture) {
+                if (const auto lost = weak.lock(); lost && lost->texture.get() == &texture && lost->lettering) texture.upload(lost->picture());
+            });
+    }
+    painter.quad(*drawn.texture, drawn.area);
+}
 
 } // namespace rt

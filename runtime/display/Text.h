@@ -16,6 +16,7 @@ struct TextFormat {
     Color color = 0;
     bool bold = false;
     bool italic = false;
+    int weight = 0;               // 100 to 900 in place of the font's own; running text on paper: 700
     Align align = Align::Left;    // across
     Align vertical = Align::Top;  // down
     double leading = 0;           // added between lines
@@ -28,16 +29,18 @@ struct TextEffect {
     enum class Kind { Outline, Glow, Shadow } kind = Kind::Glow;
     Color color = 0;
     double alpha = 1;
-    double blurX = 0, blurY = 0; // Outline: the width
+    double blurX = 0, blurY = 0; // Outline: how far it stands out, in blurX
     double strength = 1;         // a glow of blur 2 and strength 10 is a hard rim
     double distance = 0, angle = 0; // Shadow: degrees, 0 = to the right, 90 = down
-    std::vector<std::pair<double, std::pair<Color, double>>> gradient; // ratio 0..1 from the outside in -> colour, alpha; replaces colour
-    bool inner = false;
+    std::vector<std::pair<double, std::pair<Color, double>>> gradient; // by the glow's strength, 0..1 -> colour, alpha; replaces colour
+    bool inner = false; // within the letters, from their edges
     bool operator==(const TextEffect&) const = default;
 };
 
-// Vector text in a box. Everything can be changed at any time; it is drawn again when it is next shown. Missing letters fall back to
-// another font. Sharp at the scale at which it is first shown.
+class Lettering;
+
+// Vector text in a box. Everything can be changed at any time, every frame too; it is drawn again when it is next shown. Missing letters
+// fall back to another font. Sharp at the scale at which it rests. Letters that do not fit stand out of the box; they are not cut off.
 class Text : public DisplayObject {
 public:
     Text(double width, double height, std::string text = {}, TextFormat format = {});
@@ -55,22 +58,24 @@ public:
     double boxWidth() const { return width_; }
     double boxHeight() const { return height_; }
     void setBox(double width, double height);
-    Rect textBounds() const;     // of the letters, within the box
+    Rect textBounds() const;      // of the lines, within the box
     double shownFontSize() const; // after shrinking
-    bool fits() const;           // false when letters had to be cut off
+    bool fits() const;            // false when letters stand out of the box
 
-    Rect localBounds() const override;
+    Rect localBounds() const override; // the box, which follows the text when it grows
     DisplayObject* hitTest(Point local) override;
     void paint(Painter& painter) const override;
 
 private:
     struct Drawn;
+    const Lettering& lettering() const;
+    void changed(bool lines = true);
     std::string text_;
     TextFormat format_;
     std::vector<TextEffect> effects_;
     TextFit fit_ = TextFit::None;
     double width_, height_;
-    mutable std::shared_ptr<Drawn> drawn_; // none: to be laid out and drawn again
+    std::shared_ptr<Drawn> drawn_; // shared with the texture's restore action
 };
 
 // `file` is a font file (TTF, OTF); the name may be given again for another file.
@@ -83,7 +88,7 @@ void registerBitmapFont(std::string name, std::shared_ptr<BitmapFont> font);
 void unregisterBitmapFont(std::string_view name);
 bool hasBitmapFont(std::string_view name);
 
-// Text in a bitmap font, drawn in one batch with its surroundings. Size -1: the font's own.
+// Text in a bitmap font, drawn in one batch with its surroundings. Size -1: the font's own. Letters that the font lacks are left out.
 class BitmapText : public DisplayObject {
 public:
     BitmapText(double width, double height, std::string text, std::string font, double size = -1, Color color = 0xffffff);
@@ -99,6 +104,10 @@ public:
     void paint(Painter& painter) const override;
 
 private:
+    struct Lines;
+    const Lines& lines() const;
+    mutable std::shared_ptr<const Lines> lines_; // none: to be set again
+    mutable std::shared_ptr<BitmapFont> shown_;  // kept, so that the text outlives the registration
     std::string text_, font_;
     double width_, height_, size_;
     Color color_;

@@ -137,28 +137,42 @@ std::string Bitmap::png() const {
 
 namespace {
 
-// A running mean over `count` steps of `group` neighbouring numbers each: a row is steps of one pixel, a picture steps of one row. The
-// window may end within a step, so that a slow change of the radius does not jump.
-void mean(float* data, int count, std::size_t group, double radius, std::vector<float>& buffer) {
-    const int whole = int(radius);
-    const float part = float(radius - whole), weight = 1 / float(2 * radius + 1);
-    const std::size_t margin = std::size_t(whole + 1) * group;
-    buffer.assign(std::size_t(count) * group + 2 * margin + group, 0);
-    float* const sum = buffer.data();
-    float* const padded = buffer.data() + group + margin;
-    std::copy_n(data, std::size_t(count) * group, padded);
-    for (int i = 0; i < std::min(whole, count); ++i)
-        for (std::size_t k = 0; k < group; ++k) sum[k] += padded[std::size_t(i) * group + k];
-    for (int i = 0; i < count; ++i) {
-        float* const out = data + std::size_t(i) * group;
-        const float* const here = padded + std::size_t(i) * group;
-        const std::ptrdiff_t near = std::ptrdiff_t(whole) * std::ptrdiff_t(group), far = near + std::ptrdiff_t(group);
-        for (std::size_t k = 0; k < group; ++k) {
-            sum[k] += here[std::ptrdiff_t(k) + near];
-            out[k] = (sum[k] + part * (here[std::ptrdiff_t(k) - far] + here[std::ptrdiff_t(k) + far])) * weight;
-            sum[k] -= here[std::ptrdiff_t(k) - near];
-        }
+// The window of a running mean. It may end within a step, so that a slow change of the radius does not jump.
+struct Window {
+    explicit Window(double radius) : whole(int(radius)), part(float(radius - whole)), weight(1 / float(2 * radius + 1)) {}
+    int whole;
+    float part, weight;
+};
+
+void meanAcross(float* line, int count, int step, const Window& window, std::vector<float>& buffer) {
+    const int margin = window.whole + 1;
+    buffer.assign(std::size_t(count + 2 * margin), 0);
+    float* here = buffer.data() + margin;
+    for (int i = 0; i < count; ++i) here[i] = line[i * step];
+    float sum = 0;
+    for (int i = 0; i < window.whole; ++i) sum += here[std::min(i, count)];
+    for (int i = 0; i < count; ++i, ++here, line += step) {
+        sum += here[window.whole];
+        *line = (sum + window.part * (here[-margin] + here[margin])) * window.weight;
+        sum -= here[-window.whole];
     }
+}
+
+// All columns at once, row by row, as the numbers lie in memory.
+void meanDown(float* plane, int rows, std::ptrdiff_t row, const Window& window, std::vector<float>& buffer) {
+    const std::ptrdiff_t margin = (window.whole + 1) * row, near = window.whole * row;
+    buffer.assign(std::size_t(row * (rows + 1) + 2 * margin), 0);
+    float* const sum = buffer.data();
+    float* here = sum + row + margin;
+    std::copy_n(plane, row * rows, here);
+    for (int y = 0; y < std::min(window.whole, rows); ++y)
+        for (std::ptrdiff_t x = 0; x < row; ++x) sum[x] += here[y * row + x];
+    for (int y = 0; y < rows; ++y, here += row, plane += row)
+        for (std::ptrdiff_t x = 0; x < row; ++x) {
+            const float all = sum[x] + here[x + near];
+            plane[x] = (all + window.part * (here[x - margin] + here[x + margin])) * window.weight;
+            sum[x] = all - here[x - near];
+        }
 }
 
 } // namespace
@@ -170,12 +184,13 @@ void ink::blur(std::vector<float>& plane, int width, int height, int channels, d
         const double sigma = blur * blurToSigma;
         return (std::sqrt(1 + 4 * sigma * sigma) - 1) / 2;
     };
-    const std::size_t row = std::size_t(width) * std::size_t(channels);
+    const Window across(radius(blurX)), down(radius(blurY));
+    const std::ptrdiff_t row = std::ptrdiff_t(width) * channels;
     std::vector<float> buffer;
     for (int pass = 0; pass < 3; ++pass) {
-        if (blurX > 0)
-            for (int y = 0; y < height; ++y) mean(plane.data() + std::size_t(y) * row, width, std::size_t(channels), radius(blurX), buffer);
-        if (blurY > 0) mean(plane.data(), height, row, radius(blurY), buffer);
+        for (int y = 0; y < height && blurX > 0; ++y)
+            for (int channel = 0; channel < channels; ++channel) meanAcross(plane.data() + y * row + channel, width, channels, across, buffer);
+        if (blurY > 0) meanDown(plane.data(), height, row, down, buffer);
     }
 }
 

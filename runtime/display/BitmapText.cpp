@@ -1,0 +1,235 @@
+#include "display/Text.h"
+
+#include "data/Log.h"
+#include "data/Utf8.h"
+#include "data/Xml.h"
+#include "gpu/Painter.h"
+
+#include <algorithm>
+#include <cmath>
+#include <map>
+#include <unordered_map>
+
+namespace rt {
+
+// Lengths in units at the font's own size.
+class BitmapFont {
+public:
+    struct Glyph {
+        TexturePtr picture; // none: it only takes room
+        double x = 0, y = 0, advance = 0;
+    };
+    double size = 0, lineHeight = 0;
+    std::unordered_map<char32_t, Glyph> glyphs;
+    std::map<std::pair<char32_t, char32_t>, double> kerning;
+
+    const Glyph* find(char32_t letter) const {
+        const auto known = glyphs.find(letter);
+        return known == glyphs.end() ? nullptr : &known->second;
+    }
+    double kerned(char32_t before, char32_t letter) const {
+        const auto pair = kerning.find({before, letter});
+        return pair == kerning.end() ? 0 : pair->second;
+    }
+};
+
+namespace {
+
+std::map<std::string, std::shared_ptr<BitmapFont>, std::less<>>& registered() {
+    static std::map<std::string, std::shared_ptr<BitmapFont>, std::less<>> fonts;
+    return fonts;
+}
+
+std::shared_ptr<BitmapFont> fontNamed(std::string_view name) {
+    const auto known = registered().find(name);
+    return known == registered().end() ? nullptr : known->second;
+}
+
+} // namespace
+
+std::shared_ptr<BitmapFont> makeBitmapFont(TexturePtr glyphs, std::string_view descriptorXml) {
+    std::string error = "no texture";
+    const auto root = glyphs ? xml::parse(descriptorXml, &error) : std::nullopt;
+    const xml::Element* info = root ? root->child("info") : nullptr;
+    const xml::Element* common = root ? root->child("common") : nullptr;
+    const xml::Element* letters = root ? root->child("chars") : nullptr;
+    if (!info || !common || !letters) {
+        log::warn("A bitmap font cannot be read: {}", root ? "it lacks info, common or chars" : error);
+        return {};
+    }
+    auto font = std::make_shared<BitmapFont>();
+    const double scale = glyphs->scale(); // the descriptor counts pixels
+    font->size = std::abs(info->number("size", 12)) / scale; // negative: measured without the line's margins
+    font->lineHeight = common->number("lineHeight", font->size) / scale;
+    for (const auto& letter : letters->children) {
+        BitmapFont::Glyph glyph{{}, letter.number("xoffset") / scale, letter.number("yoffset") / scale, letter.number("xadvance") / scale};
+        const Rect area{letter.number("x") / scale + glyphs->frame().x, letter.number("y") / scale + glyphs->frame().y,
+                        letter.number("width") / scale, letter.number("height") / scale};
+        if (!area.empty()) glyph.picture = Texture::region(glyphs, area);
+        font->glyphs[char32_t(letter.number("id"))] = std::move(glyph);
+    }
+    if (const xml::Element* pairs = root->child("kernings"))
+        for (const auto& pair : pairs->children)
+            font->kerning[{char32_t(pair.number("first")), char32_t(pair.number("second"))}] = pair.number("amount") / scale;
+    return font;
+}
+
+void registerBitmapFont(std::string name, std::shared_ptr<BitmapFont> font) {
+    if (font) registered()[std::move(name)] = std::move(font);
+    else log::warn("The bitmap font \"{}\" is missing", name);
+}
+
+void unregisterBitmapFont(std::string_view name) {
+    if (const auto known = registered().find(name); known != registered().end()) registered().erase(known);
+}
+
+bool hasBitmapFont(std::string_view name) { return registered().contains(name); }
+
+// The letters in their places.
+struct BitmapText::Lines {
+    struct Letter {
+        const BitmapFont::Glyph* glyph;
+        double x, y;
+    };
+    std::shared_ptr<BitmapFont> font;
+    double scale = 1;
+    std::vector<Letter> letters; // at the font's own size, from the text's top left
+    Rect bounds;                 // within the box
+
+    struct Row {
+        std::size_t first;
+        double width;
+    };
+
+    // Breaks at blanks where a line gets wider than `room`; gives the rows.
+    std::vector<Row> arrange(const std::vector<char32_t>& text, double room) {
+        letters.clear();
+        std::vector<Row> rows{{0, 0}};
+        std::size_t wordStart = 0;  // first letter behind the last blank
+        double x = 0, wordX = 0, beforeBlank = 0;
+        bool broke = true; // nothing to break at yet in this row
+        char32_t before = 0;
+        const auto newRow = [&](std::size_t first) {
+            rows.push_back({first, 0});
+            broke = true;
+        };
+        for (const char32_t letter : text) {
+            if (letter == '\n') {
+                newRow(letters.size());
+                x = 0, before = 0, wordStart = letters.size(), wordX = 0;
+                continue;
+            }
+            const BitmapFont::Glyph* glyph = font->find(letter);
+            if (!glyph && letter != ' ') continue;
+            const double advance = glyph ? glyph->advance : font->size / 4;
+            x += font->kerned(before, letter);
+            before = letter;
+            if (letter == ' ') {
+                beforeBlank = rows.back().width;
+                x += advance;
+                wordStart = letters.size(), wordX = x, broke = false;
+                continue;
+            }
+            letters.push_back({glyph, x, double(rows.size() - 1) * font->lineHeight});
+            x += advance;
+            if (x > room && !broke) {
+                rows.back().width = beforeBlank;
+                newRow(wordStart);
+                for (std::size_t i = wordStart; i < letters.size(); ++i) {
+                    letters[i].x -= wordX;
+                    letters[i].y += font->lineHeight;
+                }
+                x -= wordX, wordX = 0;
+            }
+            rows.back().width = x;
+        }
+        return rows;
+    }
+};
+
+BitmapText::BitmapText(double width, double height, std::string text, std::string font, double size, Color color)
+    : text_(std::move(text)), font_(std::move(font)), width_(width), height_(height), size_(size), color_(color) {}
+
+void BitmapText::setText(std::string text) {
+    if (text == text_) return;
+    text_ = std::move(text);
+    lines_.reset();
+}
+
+void BitmapText::setSize(double size) {
+    size_ = size;
+    lines_.reset();
+}
+
+void BitmapText::setAlign(Align across, Align down) {
+    across_ = across, down_ = down;
+    lines_.reset();
+}
+
+void BitmapText::setFit(TextFit fit) {
+    fit_ = fit;
+    lines_.reset();
+}
+
+const BitmapText::Lines& BitmapText::lines() const {
+    if (const auto font = fontNamed(font_); font && font != shown_) shown_ = font, lines_.reset();
+    if (lines_) return *lines_;
+    auto lines = std::make_shared<Lines>();
+    lines_ = lines;
+    lines->font = shown_;
+    if (!shown_) return *lines_;
+
+    const std::vector<char32_t> text = utf8::decode(text_);
+    const bool grows = fit_ == TextFit::GrowBoth || fit_ == TextFit::GrowHeight;
+    lines->scale = size_ > 0 && lines->font->size > 0 ? size_ / lines->font->size : 1;
+    std::vector<Lines::Row> rows;
+    double width = 0, height = 0;
+    const auto arrange = [&] {
+        rows = lines->arrange(text, fit_ == TextFit::GrowBoth ? 1e9 : width_ / lines->scale);
+        width = 0;
+        for (const auto& row : rows) width = std::max(width, row.width * lines->scale);
+        height = double(rows.size()) * lines->font->lineHeight * lines->scale;
+    };
+    arrange();
+    constexpr double step = 0.95, smallest = 0.2;
+    for (const double full = lines->scale; fit_ == TextFit::Shrink && (width > width_ || height > height_) && lines->scale > full * smallest;) {
+        lines->scale *= step;
+        arrange();
+    }
+
+    const auto aligned = [](Align align, double room) { return align == Align::Left ? 0 : align == Align::Center ? room / 2 : room; };
+    const double boxWidth = fit_ == TextFit::GrowBoth ? width : width_, boxHeight = grows ? height : height_;
+    lines->bounds = {aligned(across_, boxWidth - width), aligned(down_, boxHeight - height), width, height};
+    for (std::size_t i = 0; i < rows.size(); ++i) {
+        const double shift = aligned(across_, width / lines->scale - rows[i].width);
+        const std::size_t end = i + 1 < rows.size() ? rows[i + 1].first : lines->letters.size();
+        for (std::size_t k = rows[i].first; k < end; ++k) lines->letters[k].x += shift;
+    }
+    return *lines_;
+}
+
+Rect BitmapText::textBounds() const { return lines().bounds; }
+
+Rect BitmapText::localBounds() const {
+    switch (fit_) {
+    case TextFit::None:
+    case TextFit::Shrink: return {0, 0, width_, height_};
+    case TextFit::GrowHeight: return {0, 0, width_, lines().bounds.height};
+    case TextFit::GrowBoth: return {0, 0, lines().bounds.width, lines().bounds.height};
+    }
+    return {};
+}
+
+DisplayObject* BitmapText::hitTest(Point local) { return hittable() && localBounds().contains(local) ? this : nullptr; }
+
+void BitmapText::paint(Painter& painter) const {
+    const Lines& set = lines();
+    for (const auto& [glyph, x, y] : set.letters) {
+        if (!glyph->picture) continue;
+        const Rect area{set.bounds.x + (x + glyph->x) * set.scale, set.bounds.y + (y + glyph->y) * set.scale,
+                        glyph->picture->width() * set.scale, glyph->picture->height() * set.scale};
+        painter.quad(*glyph->picture, area, color_);
+    }
+}
+
+} // namespace rt
