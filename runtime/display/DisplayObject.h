@@ -15,6 +15,7 @@ namespace rt {
 class Painter;
 class Sprite;
 class DisplayObject;
+using DisplayPtr = std::shared_ptr<DisplayObject>;
 
 // Constructs a display object and then calls its virtual created(). Every display object is made this way.
 template <class T, class... Args>
@@ -25,10 +26,10 @@ std::shared_ptr<T> make(Args&&... args);
 // the frame. Disposing twice is harmless. An object that is only removed can be shown again.
 class DisplayObject : public Dispatcher, public std::enable_shared_from_this<DisplayObject> {
 public:
-    // Sent to every node of a subtree that enters or leaves the stage's tree or a parent.
+    // Sent once the tree has changed: `parent()` is the new one, or none. Handlers may free, move and add anything.
     static constexpr const char* ADDED = "added";                 // to the object itself, when it gets a parent
     static constexpr const char* REMOVED = "removed";             // to the object itself, when it loses it
-    static constexpr const char* ADDED_TO_STAGE = "addedToStage"; // to every node of the subtree
+    static constexpr const char* ADDED_TO_STAGE = "addedToStage"; // to every node of the subtree, parents first
     static constexpr const char* REMOVED_FROM_STAGE = "removedFromStage";
     static constexpr const char* FRAME = "frame";                 // every displayed frame, while on the stage
     static constexpr const char* TOUCH = "touch";                 // see display/Touch.h
@@ -101,13 +102,16 @@ public:
     void dispatch(Event& event) override; // with bubbling
     using Dispatcher::dispatch;
 
-    virtual void paint(Painter& painter) const = 0;
+    virtual void paint(Painter& painter) const = 0; // in its own units; place, alpha, clip and the like are set by the painter
     template <class T = DisplayObject>
     std::shared_ptr<T> shared() { return std::static_pointer_cast<T>(shared_from_this()); }
 
 protected:
     virtual void created() {} // after construction, when virtual calls reach the subclass
     bool hittable() const { return visible_ && touchable_; }
+    bool clipped(Point local) const { return clip_ && !clip_->contains(local); }
+    virtual Rect boundsThrough(const Matrix& matrix) const; // tight, also for turned children
+    virtual void collect(std::vector<DisplayPtr>& nodes);   // the subtree, parents first
 
 private:
     template <class T, class... Args>
@@ -115,16 +119,23 @@ private:
     friend class Sprite;
     friend class Stage;
 
+    void tellAdded();
+    void tellRemoved();
+    void tellRemovedFromStage(); // each node once, and only those that were told that they are on it
+    static void keepForThisFrame(DisplayPtr object);
+
     double x_ = 0, y_ = 0, pivotX_ = 0, pivotY_ = 0, scaleX_ = 1, scaleY_ = 1, rotation_ = 0, alpha_ = 1;
-    double skewX_ = 0, skewY_ = 0; // only from setMatrix
+    double skew_ = 0; // of the y axis, only from setMatrix
     bool visible_ = true, touchable_ = true;
+    bool isStage_ = false;
+    bool staged_ = false;  // has been told that it is on the stage
+    bool closing_ = false; // takes no more children
     Blend blend_ = Blend::Normal;
     Sprite* parent_ = nullptr;
     std::string name_;
     FilterPtr filter_;
     std::optional<Rect> clip_;
 };
-using DisplayPtr = std::shared_ptr<DisplayObject>;
 
 template <class T, class... Args>
 std::shared_ptr<T> make(Args&&... args) {
@@ -132,5 +143,8 @@ std::shared_ptr<T> make(Args&&... args) {
     static_cast<DisplayObject&>(*object).created();
     return object;
 }
+
+// What was removed or freed lives on until here, because the code that is running may belong to it. Every frame begins with this.
+void releaseRemoved();
 
 } // namespace rt

@@ -16,7 +16,6 @@ public:
     void setSmoothing(bool on) { smoothing_ = on; }
 
     Rect localBounds() const override;
-    DisplayObject* hitTest(Point local) override;
     void paint(Painter& painter) const override;
 
 private:
@@ -35,7 +34,6 @@ public:
     Color color() const { return color_; }
     void setSize(double width, double height);
     Rect localBounds() const override;
-    DisplayObject* hitTest(Point local) override;
     void paint(Painter& painter) const override;
 
 private:

@@ -32,8 +32,15 @@ public:
     DisplayObject* hitTest(Point local) override;
     void paint(Painter& painter) const override;
     void dispose() override;
+    ~Sprite() override;
+
+protected:
+    Rect boundsThrough(const Matrix& matrix) const override;
+    void collect(std::vector<DisplayPtr>& nodes) override;
 
 private:
+    std::vector<DisplayPtr>::const_iterator find(const DisplayObject& child) const;
+
     std::vector<DisplayPtr> children_;
     bool frozen_ = false;
     mutable TexturePtr frozenPicture_;

@@ -3,6 +3,8 @@
 #include "gpu/Bitmap.h"
 #include "gpu/Painter.h"
 
+struct SDL_Window;
+
 namespace rt {
 
 class Stage;
@@ -25,6 +27,12 @@ public:
     virtual std::size_t textureBytes() const = 0;
 };
 
-Renderer& renderer();
+Renderer& renderer(); // Mode::None until it is started
+
+// `window` must have been made with SDL_WINDOW_OPENGL after prepareWindow(); off-screen it may be missing. False, with a log line, when
+// there is no usable graphics context. Textures that exist already get their pixels by their restore actions.
+bool startRenderer(Renderer::Mode mode, SDL_Window* window = nullptr);
+void prepareWindow(); // asks SDL for the right kind of context; before the window is made
+void stopRenderer();
 
 } // namespace rt

@@ -19,15 +19,15 @@ using TexturePtr = std::shared_ptr<const Texture>;
 // Logical size = pixels / scale. A trimmed region keeps the size of its untrimmed frame: pictures use that.
 class Texture {
 public:
-    struct Storage; // the pixels; runtime/gpu only
+    struct Storage; // what lies on the GPU; runtime/gpu only
 
     static TexturePtr fromBitmap(const Bitmap& bitmap, double scale = 1);
     static TexturePtr fromColor(double width, double height, Color color, double alpha = 1);
-    // A compressed texture as the asset compiler writes it (".astc"). None and a log line when the data is damaged.
+    // A compressed texture as the asset compiler writes it (".astc", premultiplied). None and a log line when the data is damaged.
     static TexturePtr fromAstc(std::string_view data, double scale = 1);
     // `area` and `frame` in logical units; the frame's x and y are minus the offset of the area within it.
     static TexturePtr region(TexturePtr of, const Rect& area, const Rect& frame = {});
-    // Transparent pixels to draw into (see RenderTarget in gpu/Renderer.h).
+    // Transparent pixels to draw into, with paintInto (gpu/Painter.h).
     static TexturePtr target(double width, double height, double scale = 1);
 
     double width() const { return frame_.width; }
@@ -35,19 +35,25 @@ public:
     double scale() const;
     const Rect& area() const { return area_; } // within the storage, logical units
     const Rect& frame() const { return frame_; }
+    const Rect& pixels() const { return pixels_; } // the same area in pixels of the storage
 
-    // After a lost graphics context: give this texture its pixels again. Without a restore action it comes back empty.
+    // After a lost graphics context: give this texture its pixels again. Without a restore action it comes back empty. The action gets
+    // the texture as its argument; one that held it would keep it alive for ever.
     void onRestore(std::function<void(const Texture&)> action) const;
     void upload(const Bitmap& bitmap) const;
     void uploadAstc(std::string_view data) const;
     std::shared_ptr<Storage> storage() const { return storage_; }
 
 private:
+    Texture(std::shared_ptr<Storage> storage, double width, double height);
+
     std::shared_ptr<Storage> storage_;
-    Rect area_, frame_;
+    Rect area_, frame_, pixels_;
 };
 
-// A texture with named regions. The descriptor is the XML that the asset compiler writes beside it.
+// A texture with named regions. The descriptor is the XML that the asset compiler writes beside it, in pixels:
+//   <atlas><region name="box/lid" x="2" y="2" width="60" height="38" frameX="-1" frameY="-4" frameWidth="64" frameHeight="48"/>...
+// frameX and frameY are minus the width of what was trimmed at the left and top; a region without them is whole.
 class Atlas {
 public:
     Atlas(std::string name, TexturePtr texture, std::string_view descriptorXml = {});

@@ -1,0 +1,208 @@
+#include "display/DisplayObject.h"
+
+#include "display/Sprite.h"
+
+#include <cmath>
+#include <numbers>
+#include <utility>
+
+namespace rt {
+
+namespace {
+
+double withinHalfTurn(double radians) { return std::remainder(radians, 2 * std::numbers::pi); }
+
+std::vector<DisplayPtr>& removedObjects() {
+    static std::vector<DisplayPtr> objects;
+    return objects;
+}
+
+} // namespace
+
+DisplayObject::DisplayObject() = default;
+DisplayObject::~DisplayObject() = default;
+
+void DisplayObject::setX(double x) { x_ = x; }
+void DisplayObject::setY(double y) { y_ = y; }
+void DisplayObject::setScaleX(double s) { scaleX_ = s; }
+void DisplayObject::setScaleY(double s) { scaleY_ = s; }
+void DisplayObject::setAlpha(double alpha) { alpha_ = alpha; }
+void DisplayObject::setVisible(bool on) { visible_ = on; }
+void DisplayObject::setTouchable(bool on) { touchable_ = on; }
+void DisplayObject::setRotation(double radians) { rotation_ = withinHalfTurn(radians); }
+
+void DisplayObject::setPivot(double x, double y) {
+    pivotX_ = x;
+    pivotY_ = y;
+}
+
+double DisplayObject::width() const { return bounds().width; }
+double DisplayObject::height() const { return bounds().height; }
+
+// The size at scale 1 is measured through a matrix instead of by setting the scale, which subclasses may watch. A mirrored object
+// stays mirrored.
+void DisplayObject::setWidth(double width) {
+    const double old = scaleX_;
+    scaleX_ = 1;
+    const double natural = boundsThrough(matrix()).width;
+    scaleX_ = old;
+    if (natural > 0) setScaleX(std::copysign(width / natural, old * width));
+}
+
+void DisplayObject::setHeight(double height) {
+    const double old = scaleY_;
+    scaleY_ = 1;
+    const double natural = boundsThrough(matrix()).height;
+    scaleY_ = old;
+    if (natural > 0) setScaleY(std::copysign(height / natural, old * height));
+}
+
+Rect DisplayObject::boundsThrough(const Matrix& matrix) const { return matrix.bounds(localBounds()); }
+Rect DisplayObject::bounds() const { return boundsThrough(matrix()); }
+Rect DisplayObject::boundsIn(const DisplayObject& space) const { return boundsThrough(matrixTo(space)); }
+
+Matrix DisplayObject::matrix() const {
+    Matrix m{scaleX_, 0, 0, scaleY_, x_, y_};
+    if (rotation_ != 0 || skew_ != 0) {
+        const double cosine = std::cos(rotation_), sine = std::sin(rotation_);
+        m.a = scaleX_ * cosine;
+        m.b = scaleX_ * sine;
+        m.c = -scaleY_ * (skew_ == 0 ? sine : std::sin(rotation_ + skew_));
+        m.d = scaleY_ * (skew_ == 0 ? cosine : std::cos(rotation_ + skew_));
+    }
+    m.tx -= m.a * pivotX_ + m.c * pivotY_;
+    m.ty -= m.b * pivotX_ + m.d * pivotY_;
+    return m;
+}
+
+// Keeps the pivot, and the side on which the object was mirrored, so that writing back the matrix just read changes nothing.
+void DisplayObject::setMatrix(const Matrix& m) {
+    const double side = scaleX_ < 0 ? -1 : 1;
+    const double scaleX = side * std::hypot(m.a, m.b);
+    double scaleY = std::hypot(m.c, m.d);
+    const double turnY = std::atan2(-m.c, m.d);
+    const double turnX = scaleX != 0 ? std::atan2(side * m.b, side * m.a) : turnY;
+    double skew = scaleY != 0 ? withinHalfTurn(turnY - turnX) : 0;
+    if (std::abs(skew) > std::numbers::pi / 2) {
+        scaleY = -scaleY;
+        skew = withinHalfTurn(skew + std::numbers::pi);
+    }
+    setScaleX(scaleX);
+    setScaleY(scaleY);
+    setRotation(turnX);
+    skew_ = std::abs(skew) < 1e-12 ? 0 : skew;
+    setPosition(m.tx + m.a * pivotX_ + m.c * pivotY_, m.ty + m.b * pivotX_ + m.d * pivotY_);
+}
+
+Matrix DisplayObject::matrixToRoot() const {
+    Matrix m = matrix();
+    for (const DisplayObject* up = parent_; up; up = up->parent_) m = up->matrix() * m;
+    return m;
+}
+
+// By the nearest common ancestor, so that a tree off the stage, or one scaled to nothing on the way up, converts as well.
+Matrix DisplayObject::matrixTo(const DisplayObject& space) const {
+    Matrix m;
+    for (const DisplayObject* up = this; up; up = up->parent_) {
+        if (space.isInside(*up)) {
+            Matrix down;
+            for (const DisplayObject* node = &space; node != up; node = node->parent_) down = node->matrix() * down;
+            return down.inverse() * m;
+        }
+        m = up->matrix() * m;
+    }
+    return space.matrixToRoot().inverse() * m; // of two separate trees: as if their tops stood in one place
+}
+
+Point DisplayObject::toGlobal(Point local) const { return matrixToRoot().apply(local); }
+Point DisplayObject::toLocal(Point global) const { return matrixToRoot().inverse().apply(global); }
+Point DisplayObject::convert(Point local, const DisplayObject& space) const { return matrixTo(space).apply(local); }
+
+DisplayObject* DisplayObject::root() {
+    DisplayObject* top = this;
+    while (top->parent_) top = top->parent_;
+    return top;
+}
+
+bool DisplayObject::onStage() const { return const_cast<DisplayObject*>(this)->root()->isStage_; }
+
+bool DisplayObject::isInside(const DisplayObject& ancestor) const {
+    const DisplayObject* node = this;
+    while (node && node != &ancestor) node = node->parent_;
+    return node != nullptr;
+}
+
+void DisplayObject::removeFromParent(bool dispose) {
+    if (parent_) parent_->removeChild(*this, dispose);
+    else if (dispose) this->dispose();
+}
+
+void DisplayObject::dispose() {
+    if (disposed()) return;
+    if (DisplayPtr self = weak_from_this().lock()) keepForThisFrame(std::move(self));
+    removeFromParent();
+    tellRemovedFromStage();
+    if (disposed()) return; // by one of the handlers
+    offAll();
+    filter_.reset();
+    end();
+}
+
+DisplayObject* DisplayObject::hitTest(Point local) {
+    return hittable() && !clipped(local) && localBounds().contains(local) ? this : nullptr;
+}
+
+void DisplayObject::dispatch(Event& event) {
+    Dispatcher* const outer = std::exchange(event.target, this); // a handler may pass on the event it got
+    if (!event.bubbles || !parent_) {
+        notify(event);
+    } else {
+        // The road up is fixed before the first handler runs: it may take the object out of the tree.
+        std::vector<DisplayPtr> road;
+        for (DisplayObject* node = this; node; node = node->parent_) road.push_back(node->shared_from_this());
+        for (const DisplayPtr& node : road) {
+            if (!node->disposed()) node->notify(event);
+            if (event.stopped()) break;
+        }
+    }
+    if (outer) event.target = outer;
+}
+
+void DisplayObject::collect(std::vector<DisplayPtr>& nodes) { nodes.push_back(shared_from_this()); }
+
+void DisplayObject::tellAdded() {
+    if (hears(ADDED)) dispatch(ADDED);
+    if (!onStage()) return;
+    std::vector<DisplayPtr> nodes;
+    collect(nodes);
+    for (const DisplayPtr& node : nodes) {
+        // A handler before may have taken this one away, or told it already by adding it anew.
+        if (node->staged_ || node->disposed() || !node->onStage()) continue;
+        node->staged_ = true;
+        if (node->hears(ADDED_TO_STAGE)) node->dispatch(ADDED_TO_STAGE);
+    }
+}
+
+void DisplayObject::tellRemoved() {
+    if (hears(REMOVED)) dispatch(REMOVED);
+    tellRemovedFromStage();
+}
+
+void DisplayObject::tellRemovedFromStage() {
+    if (!staged_ || onStage()) return;
+    std::vector<DisplayPtr> nodes;
+    collect(nodes);
+    for (const DisplayPtr& node : nodes) {
+        if (!node->staged_ || node->disposed() || node->onStage()) continue;
+        node->staged_ = false;
+        if (node->hears(REMOVED_FROM_STAGE)) node->dispatch(REMOVED_FROM_STAGE);
+    }
+}
+
+void DisplayObject::keepForThisFrame(DisplayPtr object) { removedObjects().push_back(std::move(object)); }
+
+void releaseRemoved() {
+    while (!removedObjects().empty()) std::exchange(removedObjects(), {}).clear();
+}
+
+} // namespace rt

@@ -1,0 +1,45 @@
+#include "display/Geometry.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace rt {
+
+double Point::length() const { return std::hypot(x, y); }
+
+Rect Rect::united(const Rect& other) const {
+    if (other.empty()) return *this;
+    if (empty()) return other;
+    const double x0 = std::min(x, other.x), y0 = std::min(y, other.y);
+    return {x0, y0, std::max(right(), other.right()) - x0, std::max(bottom(), other.bottom()) - y0};
+}
+
+Rect Rect::intersected(const Rect& other) const {
+    const double x0 = std::max(x, other.x), y0 = std::max(y, other.y);
+    const double x1 = std::min(right(), other.right()), y1 = std::min(bottom(), other.bottom());
+    return {x0, y0, std::max(0.0, x1 - x0), std::max(0.0, y1 - y0)};
+}
+
+Matrix Matrix::operator*(const Matrix& i) const {
+    return {a * i.a + c * i.b, b * i.a + d * i.b, a * i.c + c * i.d, b * i.c + d * i.d, a * i.tx + c * i.ty + tx, b * i.tx + d * i.ty + ty};
+}
+
+Matrix Matrix::inverse() const {
+    if (flat()) return {0, 0, 0, 0, 0, 0};
+    const double det = a * d - b * c;
+    return {d / det, -b / det, -c / det, a / det, (c * ty - d * tx) / det, (b * tx - a * ty) / det};
+}
+
+Rect Matrix::bounds(const Rect& r) const {
+    if (upright()) {
+        const Point p = apply({r.x, r.y});
+        const double w = a * r.width + c * r.height, h = b * r.width + d * r.height;
+        return {w < 0 ? p.x + w : p.x, h < 0 ? p.y + h : p.y, std::abs(w), std::abs(h)};
+    }
+    const Point p[] = {apply({r.x, r.y}), apply({r.right(), r.y}), apply({r.x, r.bottom()}), apply({r.right(), r.bottom()})};
+    const auto [x0, x1] = std::minmax({p[0].x, p[1].x, p[2].x, p[3].x});
+    const auto [y0, y1] = std::minmax({p[0].y, p[1].y, p[2].y, p[3].y});
+    return {x0, y0, x1 - x0, y1 - y0};
+}
+
+} // namespace rt

@@ -1,0 +1,46 @@
+#include "display/Picture.h"
+
+#include "gpu/Painter.h"
+
+namespace rt {
+
+Picture::Picture(TexturePtr texture) { setTexture(std::move(texture), true); }
+
+void Picture::setTexture(TexturePtr texture, bool takeSize) {
+    if (!texture) width_ = height_ = 0;
+    else if (takeSize || !texture_) {
+        width_ = texture->width();
+        height_ = texture->height();
+    }
+    texture_ = std::move(texture);
+}
+
+Rect Picture::localBounds() const { return {0, 0, width_, height_}; }
+
+void Picture::paint(Painter& painter) const {
+    if (texture_) painter.quad(*texture_, {0, 0, width_, height_}, color_, 1, smoothing_);
+}
+
+Quad::Quad(double width, double height, Color color) : width_(width), height_(height), color_(color) {}
+
+void Quad::setSize(double width, double height) {
+    width_ = width;
+    height_ = height;
+}
+
+Rect Quad::localBounds() const { return {0, 0, width_, height_}; }
+void Quad::paint(Painter& painter) const { painter.solid({0, 0, width_, height_}, color_); }
+
+Rect Batch::localBounds() const {
+    Rect all;
+    for (const Item& item : items)
+        if (item.texture) all = all.united(item.place.bounds({0, 0, item.texture->width(), item.texture->height()}));
+    return all;
+}
+
+void Batch::paint(Painter& painter) const {
+    for (const Item& item : items)
+        if (item.texture) painter.quad(*item.texture, item.place, item.color, item.alpha);
+}
+
+} // namespace rt

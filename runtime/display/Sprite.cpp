@@ -1,0 +1,145 @@
+#include "display/Sprite.h"
+
+#include "data/Log.h"
+#include "gpu/Painter.h"
+
+#include <algorithm>
+
+namespace rt {
+
+Sprite::~Sprite() {
+    for (const DisplayPtr& child : children_) child->parent_ = nullptr; // somebody else may still hold it
+}
+
+std::vector<DisplayPtr>::const_iterator Sprite::find(const DisplayObject& child) const {
+    return std::ranges::find(children_, &child, [](const DisplayPtr& held) { return held.get(); });
+}
+
+void Sprite::addAt(DisplayPtr child, int index) {
+    if (!child) return;
+    if (child->parent_ == this) return setIndexOf(*child, index);
+    if (child->disposed() || disposed() || closing_) {
+        log::warn("Sprite: {} \"{}\" was freed, so \"{}\" is not shown", child->disposed() ? "the child" : "the parent",
+                  child->disposed() ? child->name() : name(), child->name());
+        return;
+    }
+    if (isInside(*child)) return log::error("Sprite: \"{}\" cannot hold an object that holds it", name());
+    child->removeFromParent();
+    if (child->parent_ || child->disposed() || disposed() || closing_) return; // a handler of its removal has decided otherwise
+    children_.insert(children_.begin() + std::clamp(index, 0, childCount()), child);
+    child->parent_ = this;
+    child->tellAdded();
+}
+
+void Sprite::removeChild(DisplayObject& child, bool dispose) {
+    if (child.parent_ == this) {
+        const auto place = find(child);
+        keepForThisFrame(*place);
+        children_.erase(place);
+        child.parent_ = nullptr;
+        child.tellRemoved();
+    }
+    if (dispose && !child.parent_) child.dispose();
+}
+
+void Sprite::removeChildren(bool dispose, int from, int to) {
+    const int last = to < 0 ? childCount() - 1 : std::min(to, childCount() - 1);
+    if (from < 0) from = 0;
+    if (from > last) return;
+    const std::vector<DisplayPtr> leaving(children_.begin() + from, children_.begin() + last + 1);
+    for (const DisplayPtr& child : leaving)
+        if (child->parent_ == this) removeChild(*child, dispose);
+}
+
+DisplayObject* Sprite::childAt(int index) const { return index >= 0 && index < childCount() ? children_[std::size_t(index)].get() : nullptr; }
+
+DisplayObject* Sprite::childNamed(std::string_view name) const {
+    const auto found = std::ranges::find_if(children_, [&](const DisplayPtr& child) { return child->name() == name; });
+    return found == children_.end() ? nullptr : found->get();
+}
+
+int Sprite::indexOf(const DisplayObject& child) const {
+    const auto found = find(child);
+    return found == children_.end() ? -1 : int(found - children_.begin());
+}
+
+void Sprite::setIndexOf(DisplayObject& child, int index) {
+    const int now = indexOf(child);
+    if (now < 0) return;
+    const int then = std::clamp(index, 0, childCount() - 1);
+    const auto first = children_.begin() + std::min(now, then), last = children_.begin() + std::max(now, then) + 1;
+    std::rotate(first, now < then ? first + 1 : last - 1, last);
+}
+
+void Sprite::swap(DisplayObject& a, DisplayObject& b) {
+    const int i = indexOf(a), j = indexOf(b);
+    if (i >= 0 && j >= 0) std::swap(children_[std::size_t(i)], children_[std::size_t(j)]);
+}
+
+void Sprite::sort(const std::function<bool(const DisplayObject&, const DisplayObject&)>& before) {
+    std::ranges::stable_sort(children_, [&](const DisplayPtr& a, const DisplayPtr& b) { return before(*a, *b); });
+}
+
+void Sprite::freeze(bool on) {
+    frozen_ = on;
+    frozenPicture_.reset();
+}
+
+Rect Sprite::localBounds() const {
+    Rect all;
+    for (const DisplayPtr& child : children_) all = all.united(child->boundsThrough(child->matrix()));
+    return all;
+}
+
+Rect Sprite::boundsThrough(const Matrix& matrix) const {
+    if (matrix.upright()) return matrix.bounds(localBounds());
+    Rect all;
+    for (const DisplayPtr& child : children_) all = all.united(child->boundsThrough(matrix * child->matrix()));
+    return all;
+}
+
+DisplayObject* Sprite::hitTest(Point local) {
+    if (!hittable() || clipped(local)) return nullptr;
+    for (std::size_t i = children_.size(); i-- > 0;) {
+        DisplayObject& child = *children_[i];
+        const Matrix place = child.matrix();
+        if (place.flat()) continue;
+        if (DisplayObject* hit = child.hitTest(place.inverse().apply(local))) return hit;
+    }
+    return nullptr;
+}
+
+void Sprite::paint(Painter& painter) const {
+    const auto paintChildren = [&] {
+        for (const DisplayPtr& child : children_) painter.paint(*child);
+    };
+    if (!frozen_) return paintChildren();
+    if (!frozenPicture_) {
+        frozenPicture_ = painter.capture(paintChildren, frozenArea_);
+        if (!frozenPicture_) return;
+        // After a lost context it is drawn anew.
+        frozenPicture_->onRestore([self = Weak<Sprite>(const_cast<Sprite*>(this))](const Texture&) {
+            if (self) self->frozenPicture_.reset();
+        });
+    }
+    painter.quad(*frozenPicture_, frozenArea_);
+}
+
+void Sprite::collect(std::vector<DisplayPtr>& nodes) {
+    DisplayObject::collect(nodes);
+    for (const DisplayPtr& child : children_) child->collect(nodes);
+}
+
+void Sprite::dispose() {
+    if (disposed() || closing_) return;
+    if (DisplayPtr self = weak_from_this().lock()) keepForThisFrame(std::move(self));
+    removeFromParent(); // with all its children, so that everything below is told while it is whole
+    tellRemovedFromStage();
+    if (disposed() || closing_) return;
+    closing_ = true;
+    removeChildren(true);
+    frozenPicture_.reset();
+    DisplayObject::dispose();
+}
+
+} // namespace rt

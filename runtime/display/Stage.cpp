@@ -1,0 +1,173 @@
+#include "display/Stage.h"
+
+#include "gpu/Renderer.h"
+
+#include <algorithm>
+
+namespace rt {
+
+Stage::Stage() { isStage_ = staged_ = true; }
+
+void Stage::created() {
+    content_ = add(make<Sprite>());
+    above_ = add(make<Sprite>());
+}
+
+Stage& stage() {
+    static const std::shared_ptr<Stage> only = make<Stage>();
+    return *only;
+}
+
+Bitmap Stage::snapshot(const DisplayObject* of) {
+    if (of) return paintBitmap(*of, of->matrixToRoot(), std::max(width_, 1), std::max(height_, 1));
+    renderer().draw(*this);
+    return renderer().read();
+}
+
+void Stage::resize(int width, int height) {
+    if (width == width_ && height == height_) return;
+    width_ = width;
+    height_ = height;
+    dispatch(RESIZE);
+}
+
+void Stage::sendFrame() {
+    releaseRemoved();
+    for (std::size_t i = 0; i < fingers_.size(); ++i) follow(fingers_[i].touch.id);
+    std::vector<DisplayPtr> nodes;
+    collect(nodes);
+    std::erase_if(nodes, [](const DisplayPtr& node) { return !node->hears(FRAME); });
+    for (const DisplayPtr& node : nodes)
+        if (!node->disposed() && node->onStage()) node->dispatch(FRAME);
+}
+
+void Stage::clear() {
+    fingers_.clear();
+    hovered_.clear();
+    fingerPinch_ = {};
+    pinched_ = {};
+    removeChildren(true);
+    offAll();
+    releaseRemoved();
+    color_ = 0;
+    setTouchable(true);
+    setVisible(true);
+    created();
+}
+
+Stage::Road Stage::roadFrom(DisplayObject* target) {
+    Road road;
+    for (DisplayObject* node = target; node; node = node->parent()) road.emplace_back(node);
+    return road;
+}
+
+DisplayObject& Stage::under(Point at) {
+    DisplayObject* hit = hitTest(at);
+    return hit ? *hit : *this; // the stage hears every touch
+}
+
+Stage::Finger* Stage::finger(int id) {
+    const auto found = std::ranges::find(fingers_, id, [](const Finger& finger) { return finger.touch.id; });
+    return found == fingers_.end() ? nullptr : &*found;
+}
+
+void Stage::send(const Touch& touch) {
+    TouchEvent event(touch);
+    if (DisplayObject* target = touch.target.get()) target->dispatch(event);
+}
+
+void Stage::touch(int id, TouchPhase phase, Point at) {
+    if (phase == TouchPhase::Hover) return hover(at);
+    if (phase == TouchPhase::Began) {
+        if (Finger* lost = finger(id)) touch(id, TouchPhase::Ended, lost->touch.global); // the system forgot to tell its end
+        DisplayObject& target = under(at);
+        const Touch began{id, phase, at, at, at, false, &target};
+        fingers_.emplace_back(began, roadFrom(&target));
+        startPinch();
+        return send(began);
+    }
+    follow(id);
+    Finger* moving = finger(id);
+    if (!moving) return;
+    moving->touch.phase = phase;
+    moving->touch.previousGlobal = std::exchange(moving->touch.global, at);
+    const Touch told = moving->touch; // a handler may begin or cancel touches
+    movePinch(id, phase == TouchPhase::Ended);
+    if (phase == TouchPhase::Ended) std::erase_if(fingers_, [id](const Finger& finger) { return finger.touch.id == id; });
+    send(told);
+}
+
+void Stage::follow(int id) {
+    Finger* const moving = finger(id);
+    if (!moving || (moving->touch.target && moving->touch.target->onStage())) return;
+    const auto there = std::ranges::find_if(moving->road, [](const Weak<DisplayObject>& node) { return node && node->onStage(); });
+    Touch end = moving->touch;
+    end.phase = TouchPhase::Ended;
+    end.cancelled = true;
+    const Road lost(moving->road.begin(), there);
+    moving->road.erase(moving->road.begin(), there);
+    moving->touch.target = moving->road.empty() ? Weak<DisplayObject>(this) : moving->road.front();
+    moving->touch.cancelled = true;
+    for (const Weak<DisplayObject>& node : lost) {
+        if (!node) continue;
+        TouchEvent event(end);
+        event.bubbles = false; // each of them once
+        node->dispatch(event);
+    }
+}
+
+void Stage::cancelTouches() {
+    for (Finger& finger : std::exchange(fingers_, {})) {
+        finger.touch.phase = TouchPhase::Ended;
+        finger.touch.cancelled = true;
+        send(finger.touch);
+    }
+    fingerPinch_ = {};
+}
+
+void Stage::hover(Point at) {
+    const Point before = hovered_.empty() ? at : hoverAt_;
+    DisplayObject& target = under(at);
+    const Touch now{0, TouchPhase::Hover, at, before, at, false, &target};
+    const Road left = std::exchange(hovered_, roadFrom(&target));
+    hoverAt_ = at;
+    for (const Weak<DisplayObject>& node : left) {
+        if (!node || target.isInside(*node.get())) continue;
+        TouchEvent event(now, true);
+        node->dispatch(event);
+    }
+    send(now);
+}
+
+void Stage::startPinch() {
+    if (fingers_.size() != 2) return;
+    const Finger &first = fingers_[0], &second = fingers_[1];
+    for (const Weak<DisplayObject>& node : first.road) {
+        if (!node || !second.touch.target->isInside(*node.get())) continue;
+        fingerPinch_ = {node, first.touch.id, second.touch.id, (first.touch.global - second.touch.global).length()};
+        return;
+    }
+}
+
+void Stage::movePinch(int id, bool ended) {
+    if (!fingerPinch_.target || (id != fingerPinch_.first && id != fingerPinch_.second)) return;
+    const Finger *first = finger(fingerPinch_.first), *second = finger(fingerPinch_.second);
+    if (!first || !second) return;
+    const Point a = first->touch.global, b = second->touch.global;
+    const double distance = std::max((a - b).length(), 1.0), before = std::max(fingerPinch_.distance, 1.0);
+    fingerPinch_.distance = distance;
+    const Weak<DisplayObject> target = fingerPinch_.target;
+    if (ended) fingerPinch_ = {};
+    if (!ended && distance == before) return;
+    PinchEvent event((a + b) * 0.5, distance / before, ended);
+    target->dispatch(event);
+}
+
+void Stage::pinch(Point centre, double factor, bool ended) {
+    if (!pinched_ || !pinched_->onStage()) pinched_ = &under(centre);
+    const Weak<DisplayObject> target = ended ? std::exchange(pinched_, {}) : pinched_;
+    PinchEvent event(centre, factor, ended);
+    target->dispatch(event);
+}
+
+} // namespace rt

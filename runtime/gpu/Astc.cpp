@@ -1,0 +1,68 @@
+#include "gpu/Astc.h"
+
+#include "data/Log.h"
+
+#include <algorithm>
+#include <astcenc.h>
+#include <memory>
+#include <thread>
+
+namespace rt::astc {
+
+namespace {
+
+constexpr int largestSide = 16384;
+constexpr std::size_t headerSize = 16, blockSize = 16;
+
+} // namespace
+
+std::optional<Header> readHeader(std::string_view file) {
+    if (file.size() < headerSize) return {};
+    const auto byte = [&](std::size_t i) { return int(static_cast<unsigned char>(file[i])); };
+    const auto number = [&](std::size_t i) { return byte(i) | byte(i + 1) << 8 | byte(i + 2) << 16; };
+    if (!file.starts_with("\x13\xab\xa1\x5c")) return {};
+    Header header{byte(4), byte(5), number(7), number(10), {}};
+    const auto side = [](int size) { return size >= 4 && size <= 12; };
+    if (!side(header.blockWidth) || !side(header.blockHeight) || byte(6) != 1 || number(13) != 1) return {};
+    if (header.width < 1 || header.height < 1 || header.width > largestSide || header.height > largestSide) return {};
+    const std::size_t columns = std::size_t((header.width + header.blockWidth - 1) / header.blockWidth);
+    const std::size_t rows = std::size_t((header.height + header.blockHeight - 1) / header.blockHeight);
+    if (file.size() < headerSize + columns * rows * blockSize) return {};
+    header.blocks = file.substr(headerSize, columns * rows * blockSize);
+    return header;
+}
+
+std::vector<std::uint32_t> decode(const Header& file) {
+    const unsigned threads = std::clamp(std::thread::hardware_concurrency(), 1u, 8u);
+    astcenc_config config{};
+    astcenc_context* made = nullptr;
+    const auto sides = std::pair(unsigned(file.blockWidth), unsigned(file.blockHeight));
+    astcenc_error error = astcenc_config_init(ASTCENC_PRF_LDR, sides.first, sides.second, 1, ASTCENC_PRE_FAST, ASTCENC_FLG_DECOMPRESS_ONLY, &config);
+    if (error == ASTCENC_SUCCESS) error = astcenc_context_alloc(&config, threads, &made);
+    if (error != ASTCENC_SUCCESS) {
+        log::error("Compressed texture: {}", astcenc_get_error_string(error));
+        return {};
+    }
+    const std::unique_ptr<astcenc_context, void (*)(astcenc_context*)> context(made, astcenc_context_free);
+
+    std::vector<std::uint32_t> pixels(std::size_t(file.width) * std::size_t(file.height));
+    void* slice = pixels.data();
+    astcenc_image image{unsigned(file.width), unsigned(file.height), 1, ASTCENC_TYPE_U8, &slice};
+    const astcenc_swizzle blueFirst{ASTCENC_SWZ_B, ASTCENC_SWZ_G, ASTCENC_SWZ_R, ASTCENC_SWZ_A};
+    const auto work = [&](unsigned index) {
+        return astcenc_decompress_image(context.get(), reinterpret_cast<const std::uint8_t*>(file.blocks.data()), file.blocks.size(), &image,
+                                        &blueFirst, index);
+    };
+    {
+        std::vector<std::jthread> helpers;
+        for (unsigned i = 1; i < threads; ++i) helpers.emplace_back(work, i);
+        error = work(0);
+    }
+    if (error != ASTCENC_SUCCESS) {
+        log::error("Compressed texture: {}", astcenc_get_error_string(error));
+        return {};
+    }
+    return pixels;
+}
+
+} // namespace rt::astc

@@ -1,0 +1,21 @@
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string_view>
+#include <vector>
+
+// Files of compressed textures.
+namespace rt::astc {
+
+struct Header {
+    int blockWidth = 0, blockHeight = 0;
+    int width = 0, height = 0;
+    std::string_view blocks; // exactly as many bytes as the size needs
+};
+
+std::optional<Header> readHeader(std::string_view file); // none for damaged or cut data
+// On all cores. 0xAARRGGBB, as the file holds it; empty when the data cannot be decoded.
+std::vector<std::uint32_t> decode(const Header& file);
+
+} // namespace rt::astc

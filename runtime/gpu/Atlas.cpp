@@ -1,0 +1,50 @@
+#include "data/Log.h"
+#include "data/Xml.h"
+#include "gpu/Texture.h"
+
+namespace rt {
+
+Atlas::Atlas(std::string name, TexturePtr texture, std::string_view descriptorXml) : name_(std::move(name)), texture_(std::move(texture)) {
+    if (descriptorXml.empty()) return;
+    std::string error;
+    const std::optional<xml::Element> root = xml::parse(descriptorXml, &error);
+    if (!root) log::error("Atlas {}: damaged descriptor: {}", name_, error);
+    if (!root) return;
+    const double unit = texture_ ? 1 / texture_->scale() : 1;
+    for (const xml::Element& e : root->children) {
+        const auto size = [&](const char* key) { return e.number(key) * unit; };
+        add(e.attribute("name"), {size("x"), size("y"), size("width"), size("height")},
+            {size("frameX"), size("frameY"), size("frameWidth"), size("frameHeight")});
+    }
+}
+
+Atlas::Atlas(std::string name, TexturePtr texture, std::vector<std::pair<std::string, Rect>> regions)
+    : name_(std::move(name)), texture_(std::move(texture)) {
+    for (auto& [region, area] : regions) add(std::move(region), area);
+}
+
+void Atlas::add(std::string region, const Rect& area, const Rect& frame) { regions_[std::move(region)] = Texture::region(texture_, area, frame); }
+
+bool Atlas::has(std::string_view region) const { return regions_.contains(region); }
+
+TexturePtr Atlas::find(std::string_view region) const {
+    const auto found = regions_.find(region);
+    if (found != regions_.end()) return found->second;
+    log::warn("Atlas {}: no region \"{}\"", name_, region);
+    return {};
+}
+
+std::vector<TexturePtr> Atlas::all(std::string_view prefix) const {
+    std::vector<TexturePtr> found;
+    for (auto it = regions_.lower_bound(prefix); it != regions_.end() && it->first.starts_with(prefix); ++it) found.push_back(it->second);
+    if (found.empty()) log::warn("Atlas {}: no region begins with \"{}\"", name_, prefix);
+    return found;
+}
+
+std::vector<std::string> Atlas::names(std::string_view prefix) const {
+    std::vector<std::string> found;
+    for (auto it = regions_.lower_bound(prefix); it != regions_.end() && it->first.starts_with(prefix); ++it) found.push_back(it->first);
+    return found;
+}
+
+} // namespace rt

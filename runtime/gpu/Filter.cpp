@@ -1,0 +1,48 @@
+#include "gpu/Filter.h"
+
+namespace rt {
+
+namespace {
+
+constexpr double red = 0.2126, green = 0.7152, blue = 0.0722; // how bright each seems
+
+std::shared_ptr<Filter> withColors(const std::array<double, 20>& values) {
+    auto filter = std::make_shared<Filter>();
+    for (std::size_t i = 0; i < values.size(); ++i) filter->colors[i] = float(values[i]);
+    return filter;
+}
+
+} // namespace
+
+std::shared_ptr<Filter> Filter::identity() {
+    return withColors({1, 0, 0, 0, 0, 0, 1, 0, 0, 0, 0, 0, 1, 0, 0, 0, 0, 0, 1, 0});
+}
+
+std::shared_ptr<Filter> Filter::saturation(double amount) {
+    const double own = amount + 1, r = -amount * red, g = -amount * green, b = -amount * blue;
+    return withColors({own + r, g, b, 0, 0, r, own + g, b, 0, 0, r, g, own + b, 0, 0, 0, 0, 0, 1, 0});
+}
+
+// Towards the colour, as bright as the picture was: shapes stay readable.
+std::shared_ptr<Filter> Filter::tint(Color color, double amount) {
+    std::array<double, 20> m{};
+    const double light[] = {red * amount, green * amount, blue * amount};
+    for (std::size_t row = 0; row < 3; ++row) {
+        const double part = double(color >> (16 - 8 * row) & 0xff) / 255;
+        for (std::size_t column = 0; column < 3; ++column) m[row * 5 + column] = part * light[column] + (row == column ? 1 - amount : 0);
+    }
+    m[18] = 1;
+    return withColors(m);
+}
+
+std::shared_ptr<Filter> Filter::brightness(double amount) {
+    return withColors({1, 0, 0, 0, amount, 0, 1, 0, 0, amount, 0, 0, 1, 0, amount, 0, 0, 0, 1, 0});
+}
+
+std::shared_ptr<Filter> Filter::masked(TexturePtr mask) {
+    auto filter = identity();
+    filter->mask = std::move(mask);
+    return filter;
+}
+
+} // namespace rt

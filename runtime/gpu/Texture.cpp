@@ -1,0 +1,91 @@
+#include "gpu/Texture.h"
+
+#include "data/Log.h"
+#include "gpu/Astc.h"
+#include "gpu/Storage.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace rt {
+
+namespace {
+
+int pixelCount(double units, double scale) { return std::max(1, int(std::ceil(units * scale - 1e-6))); }
+
+} // namespace
+
+Texture::Texture(std::shared_ptr<Storage> storage, double width, double height)
+    : storage_(std::move(storage)), area_{0, 0, width, height}, frame_(area_), pixels_{0, 0, double(storage_->width), double(storage_->height)} {}
+
+TexturePtr Texture::fromBitmap(const Bitmap& bitmap, double scale) {
+    const auto storage = Storage::make(bitmap.width(), bitmap.height(), scale);
+    const TexturePtr texture(new Texture(storage, bitmap.width() / scale, bitmap.height() / scale));
+    texture->upload(bitmap);
+    return texture;
+}
+
+TexturePtr Texture::fromColor(double width, double height, Color color, double alpha) {
+    const TexturePtr texture(new Texture(Storage::make(1, 1, 1), width, height));
+    const auto fill = [color, alpha](const Texture& restored) {
+        Bitmap pixel(1, 1);
+        pixel.fill(color, alpha);
+        restored.upload(pixel);
+    };
+    fill(*texture);
+    texture->onRestore(fill);
+    return texture;
+}
+
+TexturePtr Texture::fromAstc(std::string_view data, double scale) {
+    const std::optional<astc::Header> header = astc::readHeader(data);
+    if (!header) {
+        log::error("Texture: {} bytes are no compressed texture", data.size());
+        return {};
+    }
+    const auto storage = Storage::make(header->width, header->height, scale);
+    storage->writeAstc(data);
+    return TexturePtr(new Texture(storage, header->width / scale, header->height / scale));
+}
+
+TexturePtr Texture::region(TexturePtr of, const Rect& area, const Rect& frame) {
+    if (!of) return {};
+    const Rect inside = area.intersected({0, 0, of->area_.width, of->area_.height});
+    const double sx = of->pixels_.width / of->area_.width, sy = of->pixels_.height / of->area_.height;
+    Texture region(*of);
+    region.area_ = {of->area_.x + inside.x, of->area_.y + inside.y, inside.width, inside.height};
+    region.pixels_ = {of->pixels_.x + inside.x * sx, of->pixels_.y + inside.y * sy, inside.width * sx, inside.height * sy};
+    region.frame_ = frame.empty() ? Rect{0, 0, area.width, area.height} : frame;
+    return std::make_shared<Texture>(region);
+}
+
+TexturePtr Texture::target(double width, double height, double scale) {
+    return TexturePtr(new Texture(Storage::make(pixelCount(width, scale), pixelCount(height, scale), scale), width, height));
+}
+
+double Texture::scale() const { return storage_->scale; }
+
+void Texture::onRestore(std::function<void(const Texture&)> action) const {
+    auto& restores = storage_->restores;
+    std::erase_if(restores, [this](const Storage::Restore& other) { return other.texture.pixels_ == pixels_; });
+    Texture self(*this);
+    self.storage_.reset();
+    if (action) restores.push_back({std::move(self), std::move(action)});
+}
+
+void Texture::upload(const Bitmap& bitmap) const {
+    const int x = int(std::lround(pixels_.x)), y = int(std::lround(pixels_.y));
+    const int width = int(std::lround(pixels_.width)), height = int(std::lround(pixels_.height));
+    if (bitmap.width() == width && bitmap.height() == height) return storage_->write(x, y, width, height, bitmap.pixels());
+    Bitmap fitted(width, height);
+    fitted.draw(bitmap, {double(width) / bitmap.width(), 0, 0, double(height) / bitmap.height(), 0, 0});
+    storage_->write(x, y, width, height, fitted.pixels());
+}
+
+void Texture::uploadAstc(std::string_view data) const {
+    const std::optional<astc::Header> header = astc::readHeader(data);
+    if (header && header->width == storage_->width && header->height == storage_->height) storage_->writeAstc(data);
+    else log::error("Texture: the compressed data does not fit a texture of {} x {}", storage_->width, storage_->height);
+}
+
+} // namespace rt

@@ -1,0 +1,11 @@
+#pragma once
+
+namespace hollyfen {
+
+// Not built yet.
+class Dialog {
+public:
+    static void hideAll() {}
+};
+
+} // namespace hollyfen

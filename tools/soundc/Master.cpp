@@ -1,0 +1,176 @@
+#include "Master.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
+namespace {
+
+constexpr double ceiling = 0.75; // encoding adds up to 2 dB to a peak
+
+struct Filter {
+    double b0, b1, b2, a1, a2;
+
+    void run(std::vector<float>& samples) const {
+        double x1 = 0, x2 = 0, y1 = 0, y2 = 0;
+        for (float& sample : samples) {
+            const double x = sample, y = b0 * x + b1 * x1 + b2 * x2 - a1 * y1 - a2 * y2;
+            x2 = x1, x1 = x, y2 = y1, y1 = y;
+            sample = float(y);
+        }
+    }
+    void run(Audio& audio) const {
+        run(audio.left);
+        run(audio.right);
+    }
+};
+
+Filter highpass(double hertz, double q) {
+    const double k = std::tan(std::numbers::pi * hertz / Audio::rate), norm = 1 + k / q + k * k;
+    return {1 / norm, -2 / norm, 1 / norm, 2 * (k * k - 1) / norm, (1 - k / q + k * k) / norm};
+}
+
+Filter highShelf(double hertz, double q, double decibels) {
+    const double k = std::tan(std::numbers::pi * hertz / Audio::rate), high = std::pow(10, decibels / 20), middle = std::sqrt(high);
+    const double norm = 1 + k / q + k * k;
+    return {(high + middle * k / q + k * k) / norm, 2 * (k * k - high) / norm, (high - middle * k / q + k * k) / norm,
+            2 * (k * k - 1) / norm, (1 - k / q + k * k) / norm};
+}
+
+// Loudness counts what the ear hears: less of the bass, more of the presence (ITU-R BS.1770).
+Audio asHeard(Audio audio) {
+    highShelf(1681.97, 0.7072, 4).run(audio);
+    highpass(38.14, 0.5003).run(audio);
+    return audio;
+}
+
+// Turns the volume down before a peak and up again after it, so slowly that only the peak is missed.
+void limit(Audio& audio) {
+    constexpr float down = 1 / (0.003F * Audio::rate), up = 1 / (0.12F * Audio::rate);
+    std::vector<float> gain(audio.size());
+    for (std::size_t i = 0; i < audio.size(); ++i)
+        gain[i] = float(ceiling) / std::max({float(ceiling), std::abs(audio.left[i]), std::abs(audio.right[i])});
+    for (std::size_t i = audio.size() - 1; i-- > 0;) gain[i] = std::min(gain[i], gain[i + 1] + down);
+    for (std::size_t i = 1; i < audio.size(); ++i) gain[i] = std::min(gain[i], gain[i - 1] + up);
+    for (std::size_t i = 0; i < audio.size(); ++i) {
+        audio.left[i] *= gain[i];
+        audio.right[i] *= gain[i];
+    }
+}
+
+void amplify(Audio& audio, double factor) {
+    for (float& sample : audio.left) sample *= float(factor);
+    for (float& sample : audio.right) sample *= float(factor);
+}
+
+Audio part(const Audio& audio, std::size_t begin, std::size_t end) {
+    Audio result;
+    result.left.assign(audio.left.begin() + long(begin), audio.left.begin() + long(end));
+    result.right.assign(audio.right.begin() + long(begin), audio.right.begin() + long(end));
+    return result;
+}
+
+// The echo of the end sounds on over the beginning, as it would if the players simply went on.
+Audio foldEcho(const Audio& audio, std::size_t length) {
+    Audio result = part(audio, 0, length);
+    for (std::size_t i = length; i < audio.size(); ++i) {
+        result.left[i % length] += audio.left[i];
+        result.right[i % length] += audio.right[i];
+    }
+    return result;
+}
+
+Audio twice(const Audio& audio) {
+    Audio result = audio;
+    result.left.insert(result.left.end(), audio.left.begin(), audio.left.end());
+    result.right.insert(result.right.end(), audio.right.begin(), audio.right.end());
+    return result;
+}
+
+std::size_t samples(double milliseconds) { return std::size_t(milliseconds * Audio::rate / 1000); }
+
+Audio trim(const Audio& audio, double cut) {
+    const double loudest = peak(audio);
+    const auto louder = [&](std::size_t i, double part) {
+        return std::max(std::abs(audio.left[i]), std::abs(audio.right[i])) > loudest * part;
+    };
+    std::size_t begin = 0, end = audio.size();
+    while (begin < end && !louder(begin, 0.01)) ++begin;
+    while (end > begin && !louder(end - 1, 0.002)) --end;
+    begin -= std::min(begin, samples(1));
+    std::size_t fade = samples(30);
+    if (cut > 0 && end - begin > samples(cut)) {
+        end = begin + samples(cut);
+        fade = samples(cut * 0.5);
+    }
+    Audio result = part(audio, begin, end);
+    fade = std::min(fade, result.size());
+    for (std::size_t i = 0; i < fade; ++i) {
+        const float gain = float(0.5 - 0.5 * std::cos(std::numbers::pi * double(i) / double(fade)));
+        result.left[result.size() - 1 - i] *= gain;
+        result.right[result.size() - 1 - i] *= gain;
+    }
+    for (std::size_t i = 0; i < std::min(samples(1), result.size()); ++i) {
+        result.left[i] *= float(i) / float(samples(1));
+        result.right[i] *= float(i) / float(samples(1));
+    }
+    return result;
+}
+
+void polish(const Sound& sound, Audio& audio) {
+    highpass(45, 0.707).run(audio);
+    if (sound.treble != 0) highShelf(5000, 0.707, sound.treble).run(audio);
+}
+
+} // namespace
+
+double peak(const Audio& audio) {
+    float result = 0;
+    for (const float sample : audio.left) result = std::max(result, std::abs(sample));
+    for (const float sample : audio.right) result = std::max(result, std::abs(sample));
+    return result;
+}
+
+double loudness(const Audio& original) {
+    const Audio audio = asHeard(original);
+    const std::size_t block = samples(400), step = samples(100);
+    std::vector<double> powers;
+    for (std::size_t begin = 0; begin == 0 || begin + block <= audio.size(); begin += step) {
+        double sum = 0;
+        for (std::size_t i = begin; i < std::min(begin + block, audio.size()); ++i)
+            sum += double(audio.left[i]) * audio.left[i] + double(audio.right[i]) * audio.right[i];
+        powers.push_back(sum / double(block));
+    }
+    const auto decibels = [](double power) { return -0.691 + 10 * std::log10(power + 1e-12); };
+    if (original.seconds() < 5) return decibels(*std::max_element(powers.begin(), powers.end()));
+
+    const auto meanAbove = [&](double gate) {
+        double sum = 0;
+        int count = 0;
+        for (const double power : powers) {
+            if (decibels(power) < gate) continue;
+            sum += power;
+            ++count;
+        }
+        return count > 0 ? decibels(sum / count) : -100;
+    };
+    return meanAbove(meanAbove(-70) - 10);
+}
+
+Audio master(const Sound& sound, Audio audio) {
+    if (peak(audio) == 0) return audio;
+    if (sound.loop) {
+        // Filters and limiter remember what went before, so a loop is heard twice and only the second time is kept.
+        const std::size_t length = std::size_t(std::llround(sound.length * Audio::rate));
+        audio = twice(foldEcho(audio, length));
+        polish(sound, audio);
+        amplify(audio, std::pow(10, (sound.loudness - loudness(audio)) / 20));
+        limit(audio);
+        return part(audio, length, 2 * length);
+    }
+    polish(sound, audio);
+    audio = trim(audio, sound.cut);
+    amplify(audio, std::pow(10, (sound.loudness - loudness(audio)) / 20));
+    limit(audio);
+    return audio;
+}

@@ -1,0 +1,90 @@
+#include "Mp3.h"
+
+#include <array>
+#include <cstdio>
+#include <cstring>
+#include <fstream>
+#include <lame/lame.h>
+#include <memory>
+#include <mpg123.h>
+#include <stdexcept>
+
+namespace {
+
+// The tag at the end of an MP3 file, as every player knows it.
+struct Tag {
+    char id[3], title[30], artist[30], album[30], year[4], comment[30];
+    unsigned char genre;
+};
+static_assert(sizeof(Tag) == 128);
+
+constexpr char album[] = "Hollyfen";
+
+Tag tagWith(const std::string& title, std::uint64_t mark) {
+    Tag tag{};
+    std::memcpy(tag.id, "TAG", 3);
+    std::strncpy(tag.title, title.c_str(), sizeof tag.title - 1);
+    std::memcpy(tag.album, album, sizeof album);
+    std::snprintf(tag.comment, sizeof tag.comment, "%016llx", static_cast<unsigned long long>(mark));
+    tag.genre = 255;
+    return tag;
+}
+
+} // namespace
+
+void writeMp3(const std::filesystem::path& file, const Audio& audio, bool, std::uint64_t mark) {
+    const std::unique_ptr<lame_global_flags, int (*)(lame_global_flags*)> lame(lame_init(), lame_close);
+    lame_set_in_samplerate(lame.get(), Audio::rate);
+    lame_set_out_samplerate(lame.get(), Audio::rate);
+    lame_set_num_channels(lame.get(), 2);
+    lame_set_VBR(lame.get(), vbr_mtrh);
+    lame_set_VBR_quality(lame.get(), 4.5F);
+    lame_set_write_id3tag_automatic(lame.get(), 0);
+    if (lame_init_params(lame.get()) < 0) throw std::runtime_error("the encoder refuses its settings");
+
+    std::vector<unsigned char> bytes(audio.size() * 5 / 4 + 16384);
+    int size = lame_encode_buffer_ieee_float(lame.get(), audio.left.data(), audio.right.data(), int(audio.size()), bytes.data(), int(bytes.size()));
+    if (size >= 0) size += lame_encode_flush(lame.get(), bytes.data() + size, int(bytes.size()) - size);
+    if (size < 0) throw std::runtime_error("the encoder failed");
+    // The first frame was kept free for the facts that let a player cut off the encoder's own silence.
+    lame_get_lametag_frame(lame.get(), bytes.data(), bytes.size());
+
+    const std::filesystem::path fresh = file.string() + ".new";
+    std::ofstream out(fresh, std::ios::binary);
+    const Tag tag = tagWith(file.stem().string(), mark);
+    out.write(reinterpret_cast<const char*>(bytes.data()), size);
+    out.write(reinterpret_cast<const char*>(&tag), sizeof tag);
+    out.close();
+    if (!out) throw std::runtime_error("cannot write " + fresh.string());
+    std::filesystem::rename(fresh, file);
+}
+
+std::optional<std::uint64_t> markOf(const std::filesystem::path& file) {
+    std::ifstream in(file, std::ios::binary);
+    Tag tag{};
+    in.seekg(-long(sizeof tag), std::ios::end);
+    if (!in.read(reinterpret_cast<char*>(&tag), sizeof tag) || std::memcmp(tag.id, "TAG", 3) != 0 || std::memcmp(tag.album, album, sizeof album) != 0)
+        return {};
+    tag.comment[sizeof tag.comment - 1] = '\0';
+    return std::strtoull(tag.comment, nullptr, 16);
+}
+
+Audio readMp3(const std::filesystem::path& file) {
+    const std::unique_ptr<mpg123_handle, void (*)(mpg123_handle*)> decoder(mpg123_new(nullptr, nullptr), mpg123_delete);
+    mpg123_param(decoder.get(), MPG123_ADD_FLAGS, MPG123_QUIET | MPG123_FORCE_FLOAT | MPG123_FORCE_STEREO, 0);
+    long rate = 0;
+    int channels = 0, encoding = 0;
+    if (mpg123_open(decoder.get(), file.c_str()) != MPG123_OK || mpg123_getformat(decoder.get(), &rate, &channels, &encoding) != MPG123_OK)
+        throw std::runtime_error(file.string() + ": " + mpg123_strerror(decoder.get()));
+    Audio audio;
+    std::array<float, 8192> buffer;
+    for (int result = MPG123_OK; result == MPG123_OK;) {
+        std::size_t bytes = 0;
+        result = mpg123_read(decoder.get(), reinterpret_cast<unsigned char*>(buffer.data()), sizeof buffer, &bytes);
+        for (std::size_t i = 0; i + 1 < bytes / sizeof(float); i += 2) {
+            audio.left.push_back(buffer[i]);
+            audio.right.push_back(buffer[i + 1]);
+        }
+    }
+    return audio;
+}

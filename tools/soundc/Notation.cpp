@@ -1,0 +1,523 @@
+#include "Notation.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <fstream>
+#include <map>
+#include <optional>
+#include <random>
+#include <set>
+#include <sstream>
+#include <stdexcept>
+
+namespace {
+
+using Words = std::vector<std::string>;
+
+struct Fault : std::runtime_error {
+    using std::runtime_error::runtime_error;
+};
+
+// A line of a text, joined with the lines that go on with it.
+struct Line {
+    std::string place; // "file:line"
+    Words head;        // the words before the colon
+    std::string notes; // what follows the colon
+    bool hasNotes = false;
+};
+
+struct Number {
+    const char* name;
+    double Instrument::*member;
+};
+constexpr Number instrumentNumbers[] = {
+    {"bank", &Instrument::bank},       {"gm", &Instrument::program},     {"drum", &Instrument::drum},
+    {"volume", &Instrument::volume},   {"pan", &Instrument::pan},        {"reverb", &Instrument::reverb},
+    {"chorus", &Instrument::chorus},   {"touch", &Instrument::touch},    {"ring", &Instrument::ring},
+    {"hold", &Instrument::hold},       {"strum", &Instrument::strum},    {"loose", &Instrument::loose},
+    {"vibrato", &Instrument::vibrato}, {"up", &Instrument::up},          {"at", &Instrument::at},
+    {"attack", &Instrument::attack},   {"decay", &Instrument::decay},    {"focus", &Instrument::focus},
+};
+
+struct Quality {
+    const char* name;
+    std::array<int, 4> steps; // above the root; -1: no fourth note
+};
+constexpr Quality chordQualities[] = {
+    {"", {0, 4, 7, -1}},     {"m", {0, 3, 7, -1}},    {"7", {0, 4, 7, 10}},   {"maj7", {0, 4, 7, 11}},
+    {"m7", {0, 3, 7, 10}},   {"6", {0, 4, 7, 9}},     {"m6", {0, 3, 7, 9}},   {"add9", {0, 2, 4, 7}},
+    {"sus4", {0, 5, 7, -1}}, {"sus2", {0, 2, 7, -1}}, {"dim", {0, 3, 6, -1}}, {"dim7", {0, 3, 6, 9}},
+    {"aug", {0, 4, 8, -1}},  {"9", {0, 2, 4, 10}},    {"m7b5", {0, 3, 6, 10}}, {"7sus4", {0, 5, 7, 10}},
+};
+
+struct Chord {
+    double start = 0;
+    int root = 0, bass = 0; // 0 (c) to 11
+    Words names;
+    std::array<int, 4> steps{};
+};
+
+Words split(const std::string& text) {
+    std::istringstream in(text);
+    Words words;
+    for (std::string word; in >> word;) words.push_back(word);
+    return words;
+}
+
+double number(const std::string& text) {
+    std::size_t used = 0;
+    double value = 0;
+    try {
+        value = std::stod(text, &used);
+    } catch (const std::exception&) {}
+    if (used == 0 || used != text.size()) throw Fault("\"" + text + "\" is no number");
+    return value;
+}
+
+// Reads "c", "f#" or "bb" and moves on behind it.
+int pitchClass(const std::string& text, std::size_t& at) {
+    constexpr std::array classes{9, 11, 0, 2, 4, 5, 7};
+    const char letter = at < text.size() ? char(std::tolower(text[at])) : '\0';
+    if (letter < 'a' || letter > 'g') throw Fault("\"" + text + "\" is no note");
+    int result = classes[std::size_t(letter - 'a')];
+    ++at;
+    for (; at < text.size() && (text[at] == '#' || text[at] == 'b'); ++at) result += text[at] == '#' ? 1 : -1;
+    return result;
+}
+
+// "e5" is a key of the piano; "e" lies in the same octave as the note before it.
+double key(const std::string& text, int& octave) {
+    std::size_t at = 0;
+    const int pitch = pitchClass(text, at);
+    if (at < text.size()) octave = int(number(text.substr(at)));
+    return 12 * (octave + 1) + pitch;
+}
+
+Words splitAt(const std::string& text, char mark) {
+    Words parts(1);
+    for (const char letter : text) {
+        if (letter == mark) parts.emplace_back();
+        else parts.back() += letter;
+    }
+    return parts;
+}
+
+// The settings "name=value" of a line. Whoever knows a name takes it; what is left over was misspelt.
+class Settings {
+public:
+    explicit Settings(const Words& head) {
+        for (const std::string& word : head) {
+            const std::size_t equals = word.find('=');
+            values_[word.substr(0, equals)] = equals == std::string::npos ? "" : word.substr(equals + 1);
+        }
+    }
+    bool take(const char* name, std::string& value) {
+        const auto found = values_.find(name);
+        if (found == values_.end()) return false;
+        value = found->second;
+        values_.erase(found);
+        return true;
+    }
+    void take(const char* name, double& value) {
+        if (std::string text; take(name, text)) value = number(text);
+    }
+    void end() const {
+        if (!values_.empty()) throw Fault("nothing is called \"" + values_.begin()->first + "\" here");
+    }
+
+private:
+    std::map<std::string, std::string> values_;
+};
+
+void read(Settings& settings, Instrument& instrument) {
+    for (const Number& setting : instrumentNumbers) settings.take(setting.name, instrument.*setting.member);
+    settings.take("wave", instrument.wave);
+    int octave = 3;
+    if (std::string low; settings.take("from", low)) instrument.from = key(low, octave);
+}
+
+// A stretch of time and what is written for it.
+struct Slot {
+    double start, length;
+    std::string word;
+    bool firstOfBar;
+};
+
+// Words in brackets belong together: they share the time of one word.
+Words grouped(const Words& words) {
+    Words items;
+    int depth = 0;
+    for (const std::string& word : words) {
+        if (depth == 0) items.push_back(word);
+        else items.back() += " " + word;
+        depth += int(std::count(word.begin(), word.end(), '[') - std::count(word.begin(), word.end(), ']'));
+    }
+    if (depth != 0) throw Fault("a bracket is missing its partner");
+    return items;
+}
+
+// Shares the time evenly between the words.
+void share(const Words& words, double start, double length, std::vector<Slot>& slots) {
+    const Words items = grouped(words);
+    const double each = length / double(std::max<std::size_t>(1, items.size()));
+    for (std::size_t i = 0; i < items.size(); ++i) {
+        const std::string& item = items[i];
+        if (item.front() == '[' && item.back() != ']') throw Fault("\"" + item + "\" does not end with its bracket");
+        if (item.front() == '[') share(split(item.substr(1, item.size() - 2)), start + double(i) * each, each, slots);
+        else slots.push_back({start + double(i) * each, each, item, false});
+    }
+}
+
+// The bars of a line; "%" repeats the bar before it.
+std::vector<Words> bars(const std::string& notes) {
+    std::vector<Words> result;
+    for (const std::string& part : splitAt(notes, '|')) {
+        const Words words = split(part);
+        if (words.empty()) continue;
+        if (words == Words{"%"}) {
+            if (result.empty()) throw Fault("there is no bar to repeat");
+            result.push_back(result.back());
+        } else result.push_back(words);
+    }
+    return result;
+}
+
+struct Section {
+    std::vector<Line> voices; // in order; a later line with the same head word replaces an earlier one
+    std::string chords;
+};
+
+class Reader {
+public:
+    Songbook read(const std::filesystem::path& folder) {
+        std::vector<std::filesystem::path> files;
+        for (const auto& entry : std::filesystem::recursive_directory_iterator(folder))
+            if (entry.path().extension() == ".txt") files.push_back(entry.path());
+        std::sort(files.begin(), files.end());
+        std::vector<Line> lines;
+        for (const auto& file : files) readLines(file, file.lexically_relative(folder).string(), lines);
+
+        // Instruments and phrases first, so that a sound may stand in any file and before them.
+        for (const Line& line : lines) guard(line, [&] { define(line); });
+        for (const Line& line : lines) guard(line, [&] { describe(line); });
+        endSound();
+        return std::move(book_);
+    }
+
+private:
+    template <class Work> void guard(const Line& line, Work work) {
+        try {
+            work();
+        } catch (const Fault& fault) {
+            book_.faults.push_back(line.place + ": " + fault.what());
+            faulty_ = true;
+        }
+    }
+
+    void readLines(const std::filesystem::path& file, const std::string& name, std::vector<Line>& lines) {
+        std::ifstream in(file);
+        int count = 0;
+        for (std::string text; std::getline(in, text);) {
+            ++count;
+            // A hash inside a word is a sharp: only one that stands alone begins a remark.
+            for (std::size_t at = text.find('#'); at != std::string::npos; at = text.find('#', at + 1)) {
+                const bool alone = (at == 0 || text[at - 1] == ' ') && (at + 1 == text.size() || text[at + 1] == ' ');
+                if (alone) text.resize(at);
+            }
+            const Words words = split(text);
+            if (words.empty()) continue;
+            if (words.front().front() == '|' && !lines.empty()) {
+                lines.back().notes += " " + text;
+                continue;
+            }
+            Line line{name + ":" + std::to_string(count), {}, {}, false};
+            const std::size_t colon = text.find(':');
+            line.head = split(text.substr(0, colon));
+            line.hasNotes = colon != std::string::npos;
+            if (line.hasNotes) line.notes = text.substr(colon + 1);
+            if (line.head.empty()) book_.faults.push_back(line.place + ": a name is missing before the colon");
+            else lines.push_back(line);
+        }
+    }
+
+    void define(const Line& line) {
+        if (line.head.size() < 2) return;
+        const std::string& name = line.head[1];
+        if (line.head[0] == "phrase") {
+            if (!phrases_.emplace(name, line.notes).second) throw Fault("there are two phrases " + name);
+        } else if (line.head[0] == "instrument") {
+            Instrument instrument;
+            Settings settings(Words(line.head.begin() + 2, line.head.end()));
+            ::read(settings, instrument);
+            settings.end();
+            if (instrument.program < 0 && instrument.drum < 0 && instrument.wave.empty())
+                throw Fault("an instrument needs gm, drum or wave");
+            if (!instrument.wave.empty() && instrument.wave != "sine" && instrument.wave != "triangle" && instrument.wave != "noise")
+                throw Fault("a wave is sine, triangle or noise");
+            if (!instruments_.emplace(name, instrument).second) throw Fault("there are two instruments " + name);
+            std::string text;
+            for (const std::string& word : line.head) text += word + " ";
+            instrumentTexts_[name] = text;
+        }
+    }
+
+    void describe(const Line& line) {
+        const std::string& word = line.head.front();
+        if (word == "phrase" || word == "instrument") return;
+        if (word == "sound") return beginSound(line);
+        if (sound_.name.empty()) throw Fault("this belongs to no sound");
+        if (word == "section") return beginSection(line);
+        if (!line.hasNotes) throw Fault("a colon is missing");
+        if (word == "play") order_ = split(line.notes);
+        else if (word == "chords") sections_[section_].chords = line.notes;
+        else addVoice(line);
+    }
+
+    void beginSound(const Line& line) {
+        endSound();
+        if (line.head.size() < 2) throw Fault("the sound needs a name");
+        sound_ = {};
+        sound_.name = line.head[1];
+        soundLine_ = line;
+        sections_.clear();
+        order_.clear();
+        section_.clear();
+        faulty_ = false;
+        step_ = 100, tempo_ = 120, meter_ = 4, swing_ = 0.5;
+        if (!names_.insert(sound_.name).second) throw Fault("there are two sounds " + sound_.name);
+        Settings settings(Words(line.head.begin() + 2, line.head.end()));
+        if (std::string none; settings.take("loop", none)) sound_.loop = true;
+        settings.take("loudness", sound_.loudness);
+        settings.take("treble", sound_.treble);
+        settings.take("cut", sound_.cut);
+        settings.take("step", step_);
+        settings.take("tempo", tempo_);
+        settings.take("meter", meter_);
+        settings.take("swing", swing_);
+        settings.end();
+        if (tempo_ <= 0 || meter_ <= 0 || step_ <= 0) throw Fault("time must go on");
+        for (const std::string& text : line.head) sound_.text += text + " ";
+    }
+
+    void beginSection(const Line& line) {
+        if (line.head.size() != 2 && !(line.head.size() == 4 && line.head[2] == "like")) throw Fault("write: section NAME [like OTHER]");
+        section_ = line.head[1];
+        if (line.head.size() == 2) return;
+        const auto other = sections_.find(line.head[3]);
+        if (other == sections_.end()) throw Fault("there is no section " + line.head[3]);
+        sections_[section_] = Section(other->second);
+    }
+
+    void addVoice(const Line& line) {
+        if (!instruments_.contains(instrumentName(line))) throw Fault("there is no instrument " + instrumentName(line));
+        std::vector<Line>& voices = sections_[section_].voices;
+        const auto same = std::find_if(voices.begin(), voices.end(), [&](const Line& voice) { return voice.head[0] == line.head[0]; });
+        if (same != voices.end()) *same = line;
+        else voices.push_back(line);
+    }
+
+    // "flute.high" is a second voice of the flute.
+    static std::string instrumentName(const Line& line) { return splitAt(line.head[0], '.').front(); }
+
+    std::string withPhrases(const std::string& notes) {
+        std::string result;
+        for (const std::string& word : split(notes)) {
+            if (word.front() != '@') {
+                result += " " + word;
+                continue;
+            }
+            const auto phrase = phrases_.find(word.substr(1));
+            if (phrase == phrases_.end()) throw Fault("there is no phrase " + word.substr(1));
+            result += withPhrases(phrase->second);
+        }
+        return result;
+    }
+
+    void endSound() {
+        if (sound_.name.empty()) return;
+        if (order_.empty()) order_.push_back("");
+        double start = 0;
+        for (const std::string& name : order_) {
+            guard(soundLine_, [&] {
+                const auto section = sections_.find(name);
+                if (section == sections_.end()) throw Fault(name.empty() ? "the sound has no notes" : "there is no section " + name);
+                start += playSection(section->second, start);
+            });
+        }
+        sound_.length = start;
+        if (!faulty_) book_.sounds.push_back(std::move(sound_));
+        sound_ = {};
+    }
+
+    // Adds the notes of a section and returns how long it lasts.
+    double playSection(const Section& section, double start) {
+        const double barLength = meter_ * 60 / tempo_;
+        std::size_t count = bars(withPhrases(section.chords)).size();
+        for (const Line& line : section.voices)
+            if (line.notes.find_first_of("|@") != std::string::npos) count = std::max(count, bars(withPhrases(line.notes)).size());
+        readChords(withPhrases(section.chords), barLength);
+
+        double length = double(count) * barLength;
+        for (const Line& line : section.voices) {
+            guard(line, [&] {
+                const std::string notes = withPhrases(line.notes);
+                for (const std::string& word : line.head) sound_.text += word + " ";
+                sound_.text += instrumentTexts_[instrumentName(line)] + section.chords + notes + "\n";
+
+                Instrument instrument = instruments_.at(instrumentName(line));
+                Settings settings(Words(line.head.begin() + 1, line.head.end()));
+                ::read(settings, instrument);
+                settings.end();
+
+                std::vector<Slot> slots;
+                if (count > 0) {
+                    // A line that is shorter than its section is played again and again.
+                    const std::vector<Words> written = bars(notes);
+                    for (const Words& bar : written) checkCount(bar);
+                    for (std::size_t bar = 0; bar < count && !written.empty(); ++bar) {
+                        const std::size_t first = slots.size();
+                        share(written[bar % written.size()], double(bar) * barLength, barLength, slots);
+                        if (slots.size() > first) slots[first].firstOfBar = true;
+                    }
+                } else {
+                    const Words words = split(notes);
+                    const double all = double(grouped(words).size()) * step_ / 1000;
+                    share(words, 0, all, slots);
+                    length = std::max(length, all);
+                }
+                addNotes(instrument, slots, start);
+            });
+        }
+        return length;
+    }
+
+    // A bar that its words cannot share in quarters, eighths or sixteenths has one too many or too few of them.
+    void checkCount(const Words& bar) const {
+        const int count = int(grouped(bar).size());
+        if (int(meter_ * 4) % count == 0) return;
+        std::string text;
+        for (const std::string& word : bar) text += " " + word;
+        throw Fault("a bar of " + std::to_string(count) + ":" + text);
+    }
+
+    void readChords(const std::string& text, double barLength) {
+        chords_.clear();
+        std::vector<Slot> slots;
+        const std::vector<Words> written = bars(text);
+        for (std::size_t bar = 0; bar < written.size(); ++bar) share(written[bar], double(bar) * barLength, barLength, slots);
+        for (const Slot& slot : slots) {
+            if (slot.word == "-") continue;
+            const Words halves = splitAt(slot.word, '/');
+            std::size_t at = 0;
+            Chord chord;
+            chord.start = slot.start;
+            chord.root = (pitchClass(halves[0], at) + 12) % 12;
+            const std::string quality = halves[0].substr(at);
+            const auto known = std::find_if(std::begin(chordQualities), std::end(chordQualities),
+                                            [&](const Quality& each) { return each.name == quality; });
+            if (known == std::end(chordQualities)) throw Fault("\"" + slot.word + "\" is no chord");
+            chord.steps = known->steps;
+            at = 0;
+            chord.bass = halves.size() > 1 ? (pitchClass(halves[1], at) + 12) % 12 : chord.root;
+            chords_.push_back(chord);
+        }
+    }
+
+    const Chord& chordAt(double time) const {
+        if (chords_.empty()) throw Fault("the section has no chords");
+        auto next = std::upper_bound(chords_.begin(), chords_.end(), time + 1e-6, [](double t, const Chord& chord) { return t < chord.start; });
+        return next == chords_.begin() ? chords_.front() : *std::prev(next);
+    }
+
+    static double atOrAbove(double low, int pitch) {
+        const int above = ((pitch - int(low)) % 12 + 12) % 12;
+        return low + above;
+    }
+
+    // Notes that follow the harmony: 1 2 3 ... count the notes of the chord upwards, x is all of them, R its bass, V its fifth.
+    std::optional<std::vector<double>> fromChord(const std::string& word, const Instrument& instrument, double time) const {
+        const bool digit = std::isdigit(word[0]);
+        if (!digit && word != "x" && word != "R" && word != "V") return {};
+        const Chord& chord = chordAt(time);
+        if (word == "R") return {{atOrAbove(instrument.from, chord.bass)}};
+        if (word == "V") return {{atOrAbove(instrument.from, chord.root + chord.steps[chord.steps[3] == 7 ? 3 : 2])}};
+        std::vector<double> keys;
+        for (const int step : chord.steps)
+            if (step >= 0) keys.push_back(atOrAbove(instrument.from, chord.root + step));
+        std::sort(keys.begin(), keys.end());
+        if (!digit) return keys;
+        const int index = int(number(word)) - 1;
+        if (index < 0) throw Fault("the notes of a chord are counted from 1");
+        const int size = int(keys.size());
+        return {{keys[std::size_t(index % size)] + 12 * (index / size)}};
+    }
+
+    void addNotes(const Instrument& instrument, const std::vector<Slot>& slots, double start) {
+        auto voice = std::find_if(sound_.voices.begin(), sound_.voices.end(), [&](const Voice& each) { return each.instrument == instrument; });
+        if (voice == sound_.voices.end()) voice = sound_.voices.insert(sound_.voices.end(), Voice{instrument, {}});
+
+        std::minstd_rand chance(unsigned(sound_.voices.size() * 977 + voice->notes.size() + 1));
+        std::uniform_real_distribution<double> stray(-1, 1);
+        int octave = 4;
+        std::size_t last = voice->notes.size(); // the first of the notes that a "-" makes longer
+        for (const Slot& slot : slots) {
+            const double begin = swung(slot.start), end = swung(slot.start + slot.length);
+            if (slot.word == "-") {
+                for (std::size_t i = last; i < voice->notes.size(); ++i) voice->notes[i].length += end - begin;
+                continue;
+            }
+            last = voice->notes.size();
+            if (slot.word == ".") continue;
+
+            std::string word = slot.word;
+            double touch = instrument.touch + (slot.firstOfBar ? 5 : 0);
+            for (; word.size() > 1 && (word.back() == '!' || word.back() == '?'); word.pop_back()) touch += word.back() == '!' ? 16 : -20;
+            std::vector<std::vector<double>> paths;
+            if (instrument.drum >= 0) {
+                if (word != "x") throw Fault("a drum plays only x");
+                paths = {{instrument.drum}};
+            } else if (const auto chord = fromChord(word, instrument, slot.start)) {
+                for (const double each : *chord) paths.push_back({each + instrument.up});
+            } else {
+                for (const std::string& tone : splitAt(word, '+')) {
+                    paths.emplace_back();
+                    for (const std::string& stop : splitAt(tone, '>')) paths.back().push_back(key(stop, octave) + instrument.up);
+                }
+            }
+            const double late = instrument.loose * stray(chance) / 1000;
+            for (std::size_t i = 0; i < paths.size(); ++i) {
+                const double at = start + begin + instrument.at / 1000 + late + double(i) * instrument.strum / 1000;
+                const double felt = std::clamp(touch + (instrument.loose > 0 ? 5 * stray(chance) : 0), 1.0, 127.0);
+                voice->notes.push_back({std::max(0.0, at), end - begin, paths[i], felt});
+            }
+        }
+    }
+
+    // Moves what lies between two beats: with a swing of 0.66 the second half of a beat comes late.
+    double swung(double time) const {
+        if (swing_ == 0.5) return time;
+        const double beat = 60 / tempo_, whole = std::floor(time / beat + 1e-6);
+        const double part = std::max(0.0, time / beat - whole);
+        return beat * (whole + (part < 0.5 ? part * 2 * swing_ : swing_ + (part - 0.5) * 2 * (1 - swing_)));
+    }
+
+    Songbook book_;
+    std::map<std::string, std::string> phrases_, instrumentTexts_;
+    std::map<std::string, Instrument> instruments_;
+    std::set<std::string> names_;
+
+    // The sound that is being read.
+    Sound sound_;
+    Line soundLine_;
+    std::map<std::string, Section> sections_;
+    std::string section_; // lines before the first section belong to the one without a name
+    Words order_;
+    std::vector<Chord> chords_;
+    double step_ = 0, tempo_ = 0, meter_ = 0, swing_ = 0;
+    bool faulty_ = false;
+};
+
+} // namespace
+
+Songbook readSongbook(const std::filesystem::path& folder) { return Reader().read(folder); }

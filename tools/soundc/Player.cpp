@@ -1,0 +1,124 @@
+#include "Player.h"
+#include "Waves.h"
+
+#include <algorithm>
+#include <cmath>
+#include <fluidsynth.h>
+#include <memory>
+#include <stdexcept>
+
+const char* const soundfontFile = "/usr/share/sounds/sf2/FluidR3_GM.sf2";
+
+namespace {
+
+constexpr double echoSeconds = 4;
+constexpr int bendRange = 24;        // semitones
+constexpr double bendSeconds = 0.004; // between two steps of a glide: too short to be heard as steps
+
+struct Event {
+    enum Kind { Off, Bend, On };
+    int time;
+    Kind kind;
+    int channel, key, value;
+};
+
+// FluidSynth's objects end in the opposite order of their making.
+struct Synth {
+    std::unique_ptr<fluid_settings_t, void (*)(fluid_settings_t*)> settings{new_fluid_settings(), delete_fluid_settings};
+    std::unique_ptr<fluid_synth_t, void (*)(fluid_synth_t*)> synth{nullptr, delete_fluid_synth};
+    int soundfont = -1;
+
+    explicit Synth(int channels) {
+        fluid_set_log_function(FLUID_WARN, nullptr, nullptr);
+        fluid_set_log_function(FLUID_INFO, nullptr, nullptr);
+        fluid_settings_setnum(settings.get(), "synth.sample-rate", Audio::rate);
+        fluid_settings_setnum(settings.get(), "synth.gain", 0.5);
+        fluid_settings_setint(settings.get(), "synth.polyphony", 512);
+        fluid_settings_setint(settings.get(), "synth.midi-channels", (channels + 15) / 16 * 16);
+        fluid_settings_setint(settings.get(), "synth.dynamic-sample-loading", 1);
+        fluid_settings_setnum(settings.get(), "synth.reverb.room-size", 0.55);
+        fluid_settings_setnum(settings.get(), "synth.reverb.damp", 0.35);
+        fluid_settings_setnum(settings.get(), "synth.reverb.width", 0.8);
+        fluid_settings_setnum(settings.get(), "synth.reverb.level", 0.7);
+        synth.reset(new_fluid_synth(settings.get()));
+        soundfont = fluid_synth_sfload(synth.get(), soundfontFile, 1);
+        if (soundfont < 0) throw std::runtime_error(std::string("cannot read ") + soundfontFile);
+        fluid_synth_set_interp_method(synth.get(), -1, FLUID_INTERP_7THORDER);
+    }
+
+    void choose(int channel, const Instrument& instrument) {
+        const bool drum = instrument.drum >= 0;
+        if (fluid_synth_program_select(synth.get(), channel, soundfont, drum ? 128 : int(instrument.bank),
+                                       int(std::max(0.0, instrument.program))) != FLUID_OK)
+            throw std::runtime_error("the soundfont has no instrument " + std::to_string(int(instrument.program)));
+        fluid_synth_pitch_wheel_sens(synth.get(), channel, bendRange);
+        const auto control = [&](int controller, double value) {
+            fluid_synth_cc(synth.get(), channel, controller, std::clamp(int(std::lround(value)), 0, 127));
+        };
+        control(7, 100 * std::pow(10, instrument.volume / 40)); // the synthesizer squares it
+        control(10, 64 + 63 * instrument.pan);
+        control(91, instrument.reverb);
+        control(93, instrument.chorus);
+    }
+
+    void apply(const Event& event) {
+        switch (event.kind) {
+        case Event::Off: fluid_synth_noteoff(synth.get(), event.channel, event.key); break;
+        case Event::Bend: fluid_synth_pitch_bend(synth.get(), event.channel, event.value); break;
+        case Event::On: fluid_synth_noteon(synth.get(), event.channel, event.key, event.value); break;
+        }
+    }
+};
+
+int samples(double seconds) { return int(std::lround(seconds * Audio::rate)); }
+
+void addEvents(const Voice& voice, int channel, std::vector<Event>& events) {
+    const Instrument& instrument = voice.instrument;
+    for (const Note& note : voice.notes) {
+        const int key = std::clamp(int(std::lround(note.keys.front())), 0, 127);
+        const double length = std::max(note.length * instrument.hold, instrument.ring);
+        events.push_back({samples(note.start), Event::On, channel, key, std::clamp(int(note.touch), 1, 127)});
+        events.push_back({samples(note.start + length), Event::Off, channel, key, 0});
+        if (note.keys.size() == 1 && instrument.vibrato == 0) continue;
+        for (double time = 0; time < length; time += bendSeconds) {
+            const double bend = 8192 + 8192 * (keyAt(note, instrument, time) - key) / bendRange;
+            events.push_back({samples(note.start + time), Event::Bend, channel, key, std::clamp(int(std::lround(bend)), 0, 16383)});
+        }
+    }
+}
+
+} // namespace
+
+Audio play(const Sound& sound) {
+    std::vector<Event> events;
+    double end = sound.length;
+    int channels = 0;
+    for (const Voice& voice : sound.voices) {
+        for (const Note& note : voice.notes) end = std::max(end, note.start + std::max(note.length, voice.instrument.ring));
+        if (voice.instrument.wave.empty()) addEvents(voice, channels++, events);
+    }
+    Audio audio(std::size_t(samples(end + echoSeconds)));
+
+    if (channels > 0) {
+        Synth synth(channels);
+        channels = 0;
+        for (const Voice& voice : sound.voices)
+            if (voice.instrument.wave.empty()) synth.choose(channels++, voice.instrument);
+        std::stable_sort(events.begin(), events.end(),
+                         [](const Event& a, const Event& b) { return a.time != b.time ? a.time < b.time : a.kind < b.kind; });
+        int now = 0;
+        const auto render = [&](int until) {
+            until = std::min(until, int(audio.size()));
+            if (until > now) fluid_synth_write_float(synth.synth.get(), until - now, audio.left.data(), now, 1, audio.right.data(), now, 1);
+            now = std::max(now, until);
+        };
+        for (const Event& event : events) {
+            render(event.time);
+            synth.apply(event);
+        }
+        render(int(audio.size()));
+    }
+    for (const Voice& voice : sound.voices)
+        if (!voice.instrument.wave.empty()) addWaves(voice, audio);
+    return audio;
+}

@@ -1,0 +1,76 @@
+#include "Waves.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+#include <random>
+
+namespace {
+
+constexpr double twoPi = 2 * std::numbers::pi;
+constexpr double releaseSeconds = 0.02;
+
+double frequency(double key) { return 440 * std::pow(2, (key - 69) / 12); }
+
+// A state-variable filter: noise comes out as a breath around the frequency it is given.
+class Band {
+public:
+    double operator()(double input, double hertz, double focus) {
+        const double g = std::tan(std::numbers::pi * std::min(hertz, 0.45 * Audio::rate) / Audio::rate), k = 1 / focus;
+        const double high = (input - (k + g) * band_ - low_) / (1 + g * (g + k));
+        const double band = g * high + band_;
+        const double low = g * band + low_;
+        band_ = g * high + band;
+        low_ = g * band + low;
+        return band * k;
+    }
+
+private:
+    double band_ = 0, low_ = 0;
+};
+
+} // namespace
+
+double keyAt(const Note& note, const Instrument& instrument, double time) {
+    double key = note.keys.front();
+    if (note.keys.size() > 1) {
+        const double way = std::clamp(time / note.length, 0.0, 1.0) * double(note.keys.size() - 1);
+        const std::size_t leg = std::min(std::size_t(way), note.keys.size() - 2);
+        const double part = way - double(leg);
+        key = note.keys[leg] + (note.keys[leg + 1] - note.keys[leg]) * part * part * (3 - 2 * part);
+    }
+    constexpr double vibratoHertz = 6.5, vibratoDelay = 0.12;
+    return key + instrument.vibrato / 100 * std::sin(twoPi * vibratoHertz * time) * std::min(1.0, time / vibratoDelay);
+}
+
+void addWaves(const Voice& voice, Audio& audio) {
+    const Instrument& instrument = voice.instrument;
+    const double attack = std::max(0.5, instrument.attack) / 1000, decay = instrument.decay / 1000;
+    const double right = std::sin((instrument.pan + 1) * std::numbers::pi / 4), left = std::cos((instrument.pan + 1) * std::numbers::pi / 4);
+    std::minstd_rand chance(unsigned(voice.notes.size()) + 7);
+    std::uniform_real_distribution<double> white(-1, 1);
+
+    for (const Note& note : voice.notes) {
+        const double length = std::max(note.length * instrument.hold, instrument.ring);
+        const double volume = 0.25 * std::pow(10, instrument.volume / 20) * std::pow(note.touch / 100, 2);
+        const std::size_t first = std::size_t(note.start * Audio::rate);
+        const std::size_t last = std::min(audio.size(), first + std::size_t((length + releaseSeconds) * Audio::rate));
+        double phase = 0, hertz = 0;
+        Band band;
+        for (std::size_t i = first; i < last; ++i) {
+            const double time = double(i - first) / Audio::rate;
+            if ((i - first) % 16 == 0) hertz = frequency(keyAt(note, instrument, time));
+            phase += hertz / Audio::rate;
+            phase -= std::floor(phase);
+            double value = 0;
+            if (instrument.wave == "sine") value = std::sin(twoPi * phase);
+            else if (instrument.wave == "triangle") value = 1 - 4 * std::abs(phase - 0.5);
+            else value = 2 * band(white(chance), hertz, instrument.focus);
+            value *= volume * std::min(1.0, time / attack);
+            if (decay > 0) value *= std::exp(-std::max(0.0, time - attack) / decay);
+            if (time > length) value *= 1 - (time - length) / releaseSeconds;
+            audio.left[i] += float(value * left);
+            audio.right[i] += float(value * right);
+        }
+    }
+}
