@@ -26,8 +26,8 @@ struct HttpRequest {
 };
 
 struct HttpResult {
-    bool ok = false;    // a status from 200 to 299, or a file that was read
-    int status = 0;     // 0: no answer at all
+    bool ok = false;    // a status from 200 to 299
+    int status = 0;     // 0: no answer at all; 200 also for a file that was read
     std::string body;   // also of an error status
     std::string error;  // why it failed, without the address' query
     bool timedOut = false;
@@ -35,11 +35,14 @@ struct HttpResult {
 
 using RequestId = std::uint64_t;
 
+// What can be reached. The driver takes the network away: then every request fails, also one that is in flight.
+enum class Network { Off, Loopback, All }; // Loopback: files and this machine only
+
 // Exactly one outcome for a request, never inside the call that starts it; none when it was cancelled or its owner has ended.
 class Http {
 public:
     using Done = std::function<void(const HttpResult&)>;
-    using Progress = std::function<void(double received, double total)>; // total 0: unknown
+    using Progress = std::function<void(double received, double total)>; // total 0: unknown; before a good outcome always received == total
 
     virtual ~Http() = default;
     virtual RequestId send(HttpRequest request, Owner* owner, Done done, Progress progress = {}) = 0;
@@ -49,26 +52,33 @@ public:
         return send(std::move(request), owner, std::move(done));
     }
     virtual void cancel(RequestId& id) = 0; // and sets it to 0
-    virtual bool busy() const = 0;
-    virtual void setOnline(bool on) = 0; // the driver takes the network away: every request fails
+    virtual bool busy() const = 0; // an outcome is still to come
+    virtual void setNetwork(Network network) = 0;
+    void setOnline(bool on) { setNetwork(on ? Network::All : Network::Off); }
 };
 
 Http& http();
+void deliverHttp(); // the loop, once a frame, also in the background: calls what waits for progress and outcomes
+void endHttp();     // cancels everything
 
 std::string urlEncode(std::string_view text);
 std::string urlDecode(std::string_view text);
 std::string withoutQuery(std::string_view url); // for the log
+std::string fileUrl(std::string_view path);
 
-// Polls an address and tells only changes; the first result counts as one.
+// Polls an address and tells only changes; the first result after a start counts as one.
 class Reachability : public Owner {
 public:
     Reachability(std::string url, double everyMilliseconds, std::function<void(bool reachable)> changed);
     ~Reachability() override;
-    void start();
-    void stop();
+    Reachability(const Reachability&) = delete;
+    void start(); // polls at once
+    void stop();  // nothing is told any more
+    void setUrl(std::string url); // a running monitor polls it at once
     bool running() const;
     bool reachable() const; // whether the last poll succeeded
     void setIdleTimeout(double milliseconds);
+    void allowFile(); // only for an address that the built-in configuration names
 
 private:
     struct State;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstdint>
 #include <string>
 #include <vector>
 
@@ -18,10 +19,10 @@ public:
     virtual void setVolume(Channel channel, double volume) = 0;
     virtual bool playing(Channel channel) const = 0;
     virtual void stopAll() = 0;             // effects and loops, not the music
-    virtual void playMusic(const std::string& file, double volume = 1, double fadeSeconds = 0) = 0; // for ever, in place of the last
+    virtual void playMusic(const std::string& file, double volume = 1, double fadeSeconds = 0, int times = 0) = 0; // in place of the last
     virtual void stopMusic(double fadeSeconds = 0) = 0;
     virtual void setMusicVolume(double volume) = 0;
-    virtual std::string music() const = 0;  // empty: none
+    virtual std::string music() const = 0;  // empty: none, or it has ended
     virtual void pause() = 0;               // everything, in the background
     virtual void resume() = 0;
     virtual bool exists(const std::string& file) const = 0;
@@ -29,5 +30,6 @@ public:
 };
 
 Sound& sound();
+void endSound(); // silence; closes the device
 
 } // namespace rt

@@ -12,7 +12,8 @@
 namespace rt {
 
 // Whole files below one folder. Paths are relative, with "/"; one that would leave the folder is refused with a log line. Files are
-// written beside the old one and renamed.
+// written beside the old one and renamed, missing folders are made. What changes a file waits for writes of the same file that are still
+// under way, so the last call wins.
 class Files {
 public:
     explicit Files(std::string root, bool writable = true);
@@ -31,11 +32,21 @@ public:
 
 private:
     std::optional<std::string> resolve(std::string_view path) const;
+    std::optional<std::string> resolveForChange(std::string_view path) const;
+    std::optional<std::string> change(std::string_view path) const; // once no earlier write of it is under way
     std::string root_;
     bool writable_;
 };
 
 Files& storage();  // the player's folder: downloaded assets, logs
 Files& bundle();   // what came with the program, read only
+
+// The loop names the player's folder before anything is read from it; stores and secrets lie there too.
+void setStorageFolder(const std::string& folder);
+std::string userDataFolder(const std::string& organisation); // where the system keeps such things
+
+void deliverFileWrites(); // the loop, once a frame: calls what waits for finished writes
+bool writingFiles();      // a write is under way, or its call still to come
+void endFileWrites();     // waits for the last write and drops the calls
 
 } // namespace rt

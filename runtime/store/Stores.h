@@ -15,10 +15,12 @@ public:
     virtual ~Stores() = default;
     virtual Value open(std::string_view name) = 0;
     virtual bool flush() = 0; // false and a log line when nothing could be written; the old state stays
-    virtual void clear(std::string_view name) = 0; // empties the live record and removes the saved copy
-    virtual std::vector<std::string> names() const = 0;
+    virtual void clear(std::string_view name) = 0; // empties the live record and removes the saved copy, both at once
+    virtual std::vector<std::string> names() const = 0;             // opened or saved, in alphabetical order
+    virtual std::size_t size(std::string_view name) const = 0;      // bytes that it takes when it is written
 };
 Stores& stores();
+void closeStores(); // without a flush; what is opened later is read again
 
 // Login tokens and the like: in the system's credential store where there is one, else in a file that only the owner can read.
 class Secrets {

@@ -1,0 +1,87 @@
+#include "data/Xml.h"
+
+#include <algorithm>
+#include <charconv>
+#include <fmt/format.h>
+#include <pugixml.hpp>
+
+namespace rt::xml {
+
+namespace {
+
+constexpr int deepest = 500; // no honest file comes near; the elements are made and freed by recursion
+
+std::string trimmed(std::string_view text) {
+    constexpr std::string_view blanks = " \t\r\n";
+    const std::size_t start = text.find_first_not_of(blanks);
+    return start == std::string_view::npos ? "" : std::string(text.substr(start, text.find_last_not_of(blanks) + 1 - start));
+}
+
+bool read(const pugi::xml_node& node, Element& element, int depth) {
+    if (depth > deepest) return false;
+    element.name = node.name();
+    for (const pugi::xml_attribute& attribute : node.attributes()) element.attributes.emplace_back(attribute.name(), attribute.value());
+    for (const pugi::xml_node& part : node) {
+        if (part.type() == pugi::node_element) {
+            if (!read(part, element.children.emplace_back(), depth + 1)) return false;
+        } else if (part.type() == pugi::node_pcdata || part.type() == pugi::node_cdata) {
+            element.text += part.value();
+        }
+    }
+    element.text = trimmed(element.text);
+    return true;
+}
+
+} // namespace
+
+std::string Element::attribute(std::string_view name, std::string_view fallback) const {
+    for (const auto& [key, value] : attributes)
+        if (key == name) return value;
+    return std::string(fallback);
+}
+
+double Element::number(std::string_view name, double fallback) const {
+    const std::string text = trimmed(attribute(name));
+    double number = 0;
+    const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), number);
+    return error == std::errc() && end == text.data() + text.size() ? number : fallback;
+}
+
+const Element* Element::child(std::string_view name) const {
+    const auto found = std::find_if(children.begin(), children.end(), [&](const Element& element) { return element.name == name; });
+    return found == children.end() ? nullptr : &*found;
+}
+
+std::optional<Element> parse(std::string_view text, std::string* error) {
+    const auto fail = [&](std::string reason) {
+        if (error) *error = std::move(reason);
+        return std::nullopt;
+    };
+    pugi::xml_document document;
+    const pugi::xml_parse_result result = document.load_buffer(text.data(), text.size());
+    if (!result) {
+        const auto end = text.begin() + std::min(result.offset, std::ptrdiff_t(text.size()));
+        return fail(fmt::format("line {}: {}", std::count(text.begin(), end, '\n') + 1, result.description()));
+    }
+    Element root;
+    if (!read(document.document_element(), root, 0)) return fail("nested too deeply");
+    return root;
+}
+
+std::string escape(std::string_view text) {
+    std::string result;
+    result.reserve(text.size());
+    for (const char c : text) {
+        switch (c) {
+        case '&':  result += "&amp;"; break;
+        case '<':  result += "&lt;"; break;
+        case '>':  result += "&gt;"; break;
+        case '"':  result += "&quot;"; break;
+        case '\'': result += "&apos;"; break;
+        default:   result += c;
+        }
+    }
+    return result;
+}
+
+} // namespace rt::xml

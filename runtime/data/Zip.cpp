@@ -1,0 +1,104 @@
+#include "data/Zip.h"
+
+#include "data/Log.h"
+
+#include <algorithm>
+#include <cstring>
+#include <memory>
+#include <zip.h>
+
+namespace rt::zip {
+
+namespace {
+
+struct Close {
+    void operator()(zip_t* archive) const { zip_discard(archive); }
+    void operator()(zip_file_t* file) const { zip_fclose(file); }
+    void operator()(zip_source_t* source) const { zip_source_free(source); }
+};
+template <class T>
+using Handle = std::unique_ptr<T, Close>;
+
+bool staysInside(std::string_view name) {
+    const bool drive = name.size() > 1 && name[1] == ':';
+    if (name.empty() || name.front() == '/' || drive || name.find('\\') != name.npos) return false;
+    for (std::size_t start = 0; start <= name.size();) {
+        const std::size_t end = std::min(name.find('/', start), name.size());
+        if (name.substr(start, end - start) == "..") return false;
+        start = end + 1;
+    }
+    return true;
+}
+
+// The size that the archive states is a claim; what counts against the limit is what really comes out.
+bool unpack(zip_t* archive, zip_uint64_t index, std::size_t limit, std::string& data) {
+    const Handle<zip_file_t> file(zip_fopen_index(archive, index, 0));
+    if (!file) return false;
+    char buffer[1 << 16];
+    for (;;) {
+        const zip_int64_t got = zip_fread(file.get(), buffer, sizeof buffer);
+        if (got == 0) return true; // the checksum was right
+        if (got < 0 || data.size() + std::size_t(got) > limit) return false;
+        data.append(buffer, std::size_t(got));
+    }
+}
+
+} // namespace
+
+std::optional<std::vector<Entry>> read(std::string_view bytes, std::size_t limit) {
+    Handle<zip_source_t> source(zip_source_buffer_create(bytes.data(), bytes.size(), 0, nullptr));
+    if (!source) return {};
+    const Handle<zip_t> archive(zip_open_from_source(source.get(), ZIP_RDONLY, nullptr));
+    if (!archive) return {};
+    source.release(); // the archive owns it now
+
+    std::vector<Entry> entries;
+    const zip_int64_t count = zip_get_num_entries(archive.get(), 0);
+    for (zip_int64_t i = 0; i < count; ++i) {
+        const char* name = zip_get_name(archive.get(), zip_uint64_t(i), ZIP_FL_ENC_GUESS);
+        if (!name || !staysInside(name)) {
+            log::warn("An archive's entry would leave the folder and is left out: {}", name ? name : "(no name)");
+            continue;
+        }
+        Entry entry{name, {}, name[std::strlen(name) - 1] == '/'};
+        if (!entry.folder && !unpack(archive.get(), zip_uint64_t(i), limit, entry.data)) return {};
+        limit -= entry.data.size();
+        entries.push_back(std::move(entry));
+    }
+    return entries;
+}
+
+std::string write(const std::vector<Entry>& entries) {
+    const Handle<zip_source_t> target(zip_source_buffer_create(nullptr, 0, 0, nullptr));
+    if (!target) return {};
+    zip_source_keep(target.get()); // the archive frees one reference, the other reads the result
+    Handle<zip_t> archive(zip_open_from_source(target.get(), ZIP_CREATE | ZIP_TRUNCATE, nullptr));
+    if (!archive) {
+        zip_source_free(target.get());
+        return {};
+    }
+    for (const Entry& entry : entries) {
+        zip_int64_t index = -1;
+        if (entry.folder) {
+            index = zip_dir_add(archive.get(), entry.name.c_str(), ZIP_FL_ENC_UTF_8);
+        } else {
+            zip_source_t* data = zip_source_buffer(archive.get(), entry.data.data(), entry.data.size(), 0);
+            index = zip_file_add(archive.get(), entry.name.c_str(), data, ZIP_FL_ENC_UTF_8 | ZIP_FL_OVERWRITE);
+            if (index < 0) zip_source_free(data);
+        }
+        if (index < 0) return {};
+        constexpr zip_uint16_t midnight = 0, firstDay = 1 << 5 | 1; // 1 January 1980: the time of packing must not show
+        zip_file_set_dostime(archive.get(), zip_uint64_t(index), midnight, firstDay, 0);
+    }
+    if (zip_close(archive.get()) != 0) return {};
+    archive.release();
+
+    zip_stat_t facts;
+    if (zip_source_stat(target.get(), &facts) != 0 || zip_source_open(target.get()) != 0) return {};
+    std::string bytes(facts.size, '\0');
+    const zip_int64_t got = zip_source_read(target.get(), bytes.data(), bytes.size());
+    zip_source_close(target.get());
+    return got == zip_int64_t(bytes.size()) ? bytes : std::string();
+}
+
+} // namespace rt::zip

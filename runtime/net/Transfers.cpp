@@ -1,0 +1,288 @@
+#include "net/Transfers.h"
+
+#include <algorithm>
+#include <arpa/inet.h>
+#include <chrono>
+#include <cstring>
+#include <curl/curl.h>
+#include <fmt/format.h>
+#include <netinet/in.h>
+
+namespace rt {
+
+namespace {
+
+using RealTime = std::chrono::steady_clock;
+
+bool startsWith(std::string_view text, std::string_view start) {
+    return text.size() >= start.size() && strncasecmp(text.data(), start.data(), start.size()) == 0;
+}
+
+// Blanks and letters beyond ASCII, as people write them into addresses.
+std::string tidy(std::string_view url) {
+    std::string result;
+    for (const char c : url) {
+        if (c > ' ' && c < 0x7F) result += c;
+        else result += fmt::format("%{:02X}", static_cast<unsigned char>(c));
+    }
+    return result;
+}
+
+bool isLoopback(const sockaddr& address) {
+    if (address.sa_family == AF_INET) return ntohl(reinterpret_cast<const sockaddr_in&>(address).sin_addr.s_addr) >> 24 == 127;
+    return address.sa_family == AF_INET6 && IN6_IS_ADDR_LOOPBACK(&reinterpret_cast<const sockaddr_in6&>(address).sin6_addr);
+}
+
+// Also called for the targets of redirects.
+curl_socket_t openLoopbackOnly(void*, curlsocktype, curl_sockaddr* address) {
+    return isLoopback(address->addr) ? ::socket(address->family, address->socktype | SOCK_CLOEXEC, address->protocol) : CURL_SOCKET_BAD;
+}
+
+std::string hostOf(const std::string& url) {
+    const std::unique_ptr<CURLU, decltype(&curl_url_cleanup)> parts(curl_url(), curl_url_cleanup);
+    char* host = nullptr;
+    if (curl_url_set(parts.get(), CURLUPART_URL, url.c_str(), 0) != CURLUE_OK || curl_url_get(parts.get(), CURLUPART_HOST, &host, 0) != CURLUE_OK) return {};
+    const std::string name = host;
+    curl_free(host);
+    return name;
+}
+
+bool isThisMachine(const std::string& host) { return host == "localhost" || host == "[::1]" || startsWith(host, "127."); }
+
+bool isOneLine(std::string_view text) { return text.find_first_of(std::string_view("\r\n\0", 3)) == text.npos; }
+
+} // namespace
+
+struct Transfers::Transfer {
+    RequestId id = 0;
+    HttpRequest request;
+    CURL* easy = nullptr;
+    curl_slist* headers = nullptr;
+    curl_mime* parts = nullptr;
+    std::string form, body;
+    curl_off_t received = 0, sent = 0, total = 0;
+    RealTime::time_point lastByte = RealTime::now();
+    bool tooLarge = false, timedOut = false;
+    bool refused = false; // by the driver: the name must not even be looked up
+
+    Transfer(Start start) : id(start.id), request(std::move(start.request)), easy(curl_easy_init()) {
+        const std::string url = tidy(request.url), host = hostOf(url);
+        const bool local = isThisMachine(host);
+        set(CURLOPT_URL, url.c_str());
+        set(CURLOPT_PROTOCOLS_STR, request.allowFile ? "http,https,file" : "http,https");
+        set(CURLOPT_REDIR_PROTOCOLS_STR, "http,https");
+        set(CURLOPT_FOLLOWLOCATION, 1L);
+        set(CURLOPT_MAXREDIRS, 10L);
+        set(CURLOPT_NOSIGNAL, 1L);
+        set(CURLOPT_ACCEPT_ENCODING, ""); // whatever libcurl can unpack
+        set(CURLOPT_PRIVATE, this);
+        set(CURLOPT_WRITEFUNCTION, &Transfer::take);
+        set(CURLOPT_WRITEDATA, this);
+        set(CURLOPT_NOPROGRESS, 0L);
+        set(CURLOPT_XFERINFOFUNCTION, &Transfer::progress);
+        set(CURLOPT_XFERINFODATA, this);
+        if (local || start.loopbackOnly) set(CURLOPT_PROXY, "");
+        if (start.loopbackOnly) set(CURLOPT_OPENSOCKETFUNCTION, openLoopbackOnly);
+        refused = start.loopbackOnly && !local && !startsWith(url, "file:");
+        setContent();
+        setHeaders();
+    }
+    ~Transfer() {
+        curl_easy_cleanup(easy);
+        curl_slist_free_all(headers);
+        curl_mime_free(parts);
+    }
+    Transfer(const Transfer&) = delete;
+
+private:
+    template <class T>
+    void set(CURLoption option, T value) { curl_easy_setopt(easy, option, value); }
+
+    void setContent() {
+        if (!request.files.empty()) {
+            parts = curl_mime_init(easy);
+            for (const auto& [name, value] : request.form) addPart(name, value);
+            for (const HttpRequest::File& file : request.files) {
+                curl_mimepart* part = addPart(file.field, file.data);
+                curl_mime_filename(part, file.fileName.c_str());
+                if (!file.type.empty()) curl_mime_type(part, file.type.c_str());
+            }
+            set(CURLOPT_MIMEPOST, parts);
+        } else if (!request.form.empty() || !request.body.empty() || request.method == "POST") {
+            for (const auto& [name, value] : request.form) form += (form.empty() ? "" : "&") + urlEncode(name) + "=" + urlEncode(value);
+            const std::string& content = request.form.empty() ? request.body : form;
+            set(CURLOPT_POSTFIELDSIZE_LARGE, curl_off_t(content.size()));
+            set(CURLOPT_POSTFIELDS, content.data());
+        }
+        if (request.method == "HEAD") set(CURLOPT_NOBODY, 1L);
+        else if (request.method != "GET" && request.method != "POST") set(CURLOPT_CUSTOMREQUEST, request.method.c_str());
+    }
+    curl_mimepart* addPart(const std::string& name, const std::string& data) {
+        curl_mimepart* part = curl_mime_addpart(parts);
+        curl_mime_name(part, name.c_str());
+        curl_mime_data(part, data.data(), data.size());
+        return part;
+    }
+    void setHeaders() {
+        headers = curl_slist_append(headers, "Expect:"); // do not wait for leave to send a large body
+        if (!request.contentType.empty()) addHeader("Content-Type", request.contentType);
+        for (const auto& [name, value] : request.headers) addHeader(name, value);
+        set(CURLOPT_HTTPHEADER, headers);
+    }
+    void addHeader(const std::string& name, const std::string& value) {
+        if (isOneLine(name) && isOneLine(value)) headers = curl_slist_append(headers, (name + ": " + value).c_str());
+    }
+
+    static std::size_t take(char* bytes, std::size_t, std::size_t size, void* self) {
+        Transfer& transfer = *static_cast<Transfer*>(self);
+        transfer.lastByte = RealTime::now();
+        transfer.tooLarge = transfer.body.size() + size > transfer.request.largest;
+        if (transfer.tooLarge) return 0;
+        transfer.body.append(bytes, size);
+        return size;
+    }
+    static int progress(void* self, curl_off_t total, curl_off_t received, curl_off_t, curl_off_t sent) {
+        Transfer& transfer = *static_cast<Transfer*>(self);
+        if (received != transfer.received || sent != transfer.sent) transfer.lastByte = RealTime::now();
+        transfer.received = received;
+        transfer.sent = sent;
+        transfer.total = total;
+        return 0;
+    }
+};
+
+Transfers::Transfers() {
+    static const CURLcode ready = curl_global_init(CURL_GLOBAL_DEFAULT);
+    (void)ready;
+    multi_ = curl_multi_init();
+    thread_ = std::thread([this] { work(); });
+}
+
+Transfers::~Transfers() {
+    {
+        const std::lock_guard lock(mutex_);
+        stopping_ = true;
+    }
+    curl_multi_wakeup(multi_);
+    thread_.join();
+    for (const auto& [id, transfer] : transfers_) curl_multi_remove_handle(multi_, transfer->easy);
+    transfers_.clear();
+    curl_multi_cleanup(multi_);
+}
+
+void Transfers::start(RequestId id, HttpRequest request, bool loopbackOnly) {
+    {
+        const std::lock_guard lock(mutex_);
+        starts_.push_back({id, std::move(request), loopbackOnly});
+    }
+    curl_multi_wakeup(multi_);
+}
+
+void Transfers::cancel(RequestId id) {
+    {
+        const std::lock_guard lock(mutex_);
+        cancels_.push_back(id);
+    }
+    curl_multi_wakeup(multi_);
+}
+
+std::vector<Transfers::Report> Transfers::collect() {
+    const std::lock_guard lock(mutex_);
+    std::vector<Report> reports;
+    reports.reserve(reports_.size());
+    for (auto& [id, report] : reports_) reports.push_back(std::move(report));
+    reports_.clear();
+    return reports;
+}
+
+void Transfers::work() {
+    for (;;) {
+        takeOrders();
+        {
+            const std::lock_guard lock(mutex_);
+            if (stopping_) return;
+        }
+        int running = 0;
+        curl_multi_perform(multi_, &running);
+        finishDone();
+        const int wait = endIdle();
+        for (const auto& [id, transfer] : transfers_)
+            if (transfer->received > 0) report({id, double(transfer->received), double(transfer->total), {}});
+        curl_multi_poll(multi_, nullptr, 0, wait, nullptr);
+    }
+}
+
+void Transfers::takeOrders() {
+    std::vector<Start> starts;
+    std::vector<RequestId> cancels;
+    {
+        const std::lock_guard lock(mutex_);
+        starts.swap(starts_);
+        cancels.swap(cancels_);
+    }
+    for (Start& start : starts) {
+        const RequestId id = start.id;
+        Transfer& transfer = *transfers_.emplace(id, std::make_unique<Transfer>(std::move(start))).first->second;
+        if (transfer.refused) finish(transfer, CURLE_COULDNT_CONNECT);
+        else curl_multi_add_handle(multi_, transfer.easy);
+    }
+    for (const RequestId id : cancels) {
+        const auto found = transfers_.find(id);
+        if (found == transfers_.end()) continue;
+        curl_multi_remove_handle(multi_, found->second->easy);
+        transfers_.erase(found);
+    }
+}
+
+void Transfers::finishDone() {
+    int left = 0;
+    while (const CURLMsg* message = curl_multi_info_read(multi_, &left)) {
+        if (message->msg != CURLMSG_DONE) continue;
+        Transfer* transfer = nullptr;
+        curl_easy_getinfo(message->easy_handle, CURLINFO_PRIVATE, &transfer);
+        finish(*transfer, message->data.result);
+    }
+}
+
+void Transfers::finish(Transfer& transfer, int code) {
+    long status = 0;
+    curl_easy_getinfo(transfer.easy, CURLINFO_RESPONSE_CODE, &status);
+    if (code == CURLE_OK && status == 0) status = 200; // a file has none
+    HttpResult result;
+    result.ok = code == CURLE_OK && status >= 200 && status < 300;
+    result.status = int(status);
+    result.timedOut = transfer.timedOut || code == CURLE_OPERATION_TIMEDOUT;
+    if (result.timedOut) result.error = "no byte came for too long";
+    else if (transfer.tooLarge) result.error = "the answer is too large";
+    else if (code != CURLE_OK) result.error = curl_easy_strerror(CURLcode(code));
+    else if (!result.ok) result.error = fmt::format("status {}", status);
+    result.body = std::move(transfer.body);
+
+    const double size = double(result.body.size());
+    report({transfer.id, size, size, std::move(result)});
+    curl_multi_remove_handle(multi_, transfer.easy);
+    transfers_.erase(transfer.id);
+}
+
+int Transfers::endIdle() {
+    int wait = 60'000;
+    std::vector<Transfer*> idle;
+    for (const auto& [id, transfer] : transfers_) {
+        const double silent = std::chrono::duration<double, std::milli>(RealTime::now() - transfer->lastByte).count();
+        const double left = transfer->request.idleTimeout - silent;
+        if (left <= 0) idle.push_back(transfer.get());
+        else wait = std::min(wait, int(std::min(left, 60'000.0)) + 1);
+    }
+    for (Transfer* transfer : idle) {
+        transfer->timedOut = true;
+        finish(*transfer, CURLE_OPERATION_TIMEDOUT);
+    }
+    return wait;
+}
+
+void Transfers::report(Report report) {
+    const std::lock_guard lock(mutex_);
+    reports_[report.id] = std::move(report);
+}
+
+} // namespace rt

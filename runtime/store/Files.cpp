@@ -1,0 +1,294 @@
+#include "store/Files.h"
+
+#include "data/Guard.h"
+#include "data/Log.h"
+
+#include <algorithm>
+#include <condition_variable>
+#include <cstdio>
+#include <cstdlib>
+#include <deque>
+#include <filesystem>
+#include <fmt/format.h>
+#include <mutex>
+#include <thread>
+
+namespace fs = std::filesystem;
+
+namespace rt {
+
+namespace {
+
+// The unfinished file carries this ending; a kill can leave one behind, which the next write of that file replaces.
+constexpr std::string_view unfinished = ".part";
+
+// Each tells why it failed, and nothing when all went well: it may run on the writer's thread, where nobody may log.
+using Failure = std::string;
+
+Failure put(const std::string& file, std::string_view data, const char* mode) {
+    std::error_code ignored;
+    fs::create_directories(fs::path(file).parent_path(), ignored); // what went wrong shows when the file is opened
+    const auto failure = [&] { return fmt::format("Cannot write {}: {}", file, std::generic_category().message(errno)); };
+    std::FILE* out = std::fopen(file.c_str(), mode);
+    if (!out) return failure();
+    const bool written = std::fwrite(data.data(), 1, data.size(), out) == data.size();
+    const Failure result = written ? "" : failure();
+    return std::fclose(out) != 0 && written ? failure() : result;
+}
+
+Failure replace(const std::string& file, std::string_view data) {
+    const std::string beside = file + std::string(unfinished);
+    std::error_code error;
+    Failure failure = put(beside, data, "wb");
+    if (failure.empty()) fs::rename(beside, file, error);
+    if (error) failure = fmt::format("Cannot replace {}: {}", file, error.message());
+    if (!failure.empty()) fs::remove(beside, error);
+    return failure;
+}
+
+bool succeeded(const Failure& failure) {
+    if (!failure.empty()) log::error("{}", failure);
+    return failure.empty();
+}
+
+// Writes one file after the other on a thread of its own.
+class Writer {
+public:
+    struct Job {
+        std::string file, data;
+        OwnerRef owner;
+        std::function<void(bool)> done;
+        Failure failure;
+    };
+
+    ~Writer() { stop(); }
+
+    void add(Job job) {
+        const std::lock_guard lock(mutex_);
+        if (!thread_.joinable()) thread_ = std::thread([this] { work(); });
+        waiting_.push_back(std::move(job));
+        changed_.notify_all();
+    }
+    void refuse(Job job) {
+        const std::lock_guard lock(mutex_);
+        job.failure = "A file was not written";
+        finished_.push_back(std::move(job));
+    }
+    // Until nothing is written to this file, or to one below this folder.
+    void finish(const std::string& path) {
+        std::unique_lock lock(mutex_);
+        changed_.wait(lock, [&] {
+            return std::none_of(waiting_.begin(), waiting_.end(), [&](const Job& job) {
+                return job.file.compare(0, path.size(), path) == 0 && (job.file.size() == path.size() || job.file[path.size()] == '/');
+            });
+        });
+    }
+    std::deque<Job> takeFinished() {
+        const std::lock_guard lock(mutex_);
+        return std::exchange(finished_, {});
+    }
+    bool busy() {
+        const std::lock_guard lock(mutex_);
+        return !waiting_.empty() || !finished_.empty();
+    }
+    void stop() {
+        {
+            const std::lock_guard lock(mutex_);
+            stopping_ = true;
+            changed_.notify_all();
+        }
+        if (thread_.joinable()) thread_.join();
+        finished_.clear();
+        stopping_ = false;
+    }
+
+private:
+    void work() {
+        std::unique_lock lock(mutex_);
+        for (;;) {
+            changed_.wait(lock, [this] { return stopping_ || !waiting_.empty(); });
+            if (waiting_.empty()) return;
+            Job& job = waiting_.front(); // stays in the list while it is written, so that others can wait for it
+            lock.unlock();
+            Failure failure = replace(job.file, job.data);
+            lock.lock();
+            job.failure = std::move(failure);
+            job.data.clear();
+            finished_.push_back(std::move(job));
+            waiting_.pop_front();
+            changed_.notify_all();
+        }
+    }
+
+    std::mutex mutex_;
+    std::condition_variable changed_;
+    std::deque<Job> waiting_, finished_;
+    bool stopping_ = false;
+    std::thread thread_;
+};
+
+Writer& writer() {
+    static Writer one;
+    return one;
+}
+
+std::string programFolder() {
+    std::error_code error;
+    const fs::path program = fs::read_symlink("/proc/self/exe", error);
+    return error ? fs::current_path().string() : program.parent_path().string();
+}
+
+std::string programName() {
+    std::error_code error;
+    return fs::read_symlink("/proc/self/exe", error).filename().string();
+}
+
+} // namespace
+
+Files::Files(std::string root, bool writable) : root_(std::move(root)), writable_(writable) {
+    while (root_.size() > 1 && root_.back() == '/') root_.pop_back();
+}
+
+std::optional<std::string> Files::resolve(std::string_view path) const {
+    std::string file = root_;
+    bool inside = path.empty() || path.front() != '/';
+    for (std::size_t start = 0; inside && start < path.size();) {
+        const std::size_t end = std::min(path.find('/', start), path.size());
+        const std::string_view part = path.substr(start, end - start);
+        start = end + 1;
+        if (part.empty() || part == ".") continue;
+        inside = part != ".." && part.find('\0') == part.npos;
+        file.append("/").append(part);
+    }
+    if (inside) return file;
+    log::error("A path leaves its folder and is refused: {}", path);
+    return {};
+}
+
+std::optional<std::string> Files::resolveForChange(std::string_view path) const {
+    std::optional<std::string> file = resolve(path);
+    if (!file || (writable_ && *file != root_)) return file;
+    log::error("Not to be changed: {}", *file);
+    return {};
+}
+
+std::optional<std::string> Files::change(std::string_view path) const {
+    std::optional<std::string> file = resolveForChange(path);
+    if (file) writer().finish(*file);
+    return file;
+}
+
+std::optional<std::string> Files::read(std::string_view path) const {
+    const auto file = resolve(path);
+    std::error_code error;
+    if (!file || !fs::is_regular_file(*file, error)) return {};
+    std::FILE* in = std::fopen(file->c_str(), "rb");
+    if (!in) return {};
+    std::string data(std::size_t(std::max<std::int64_t>(size(path), 0)), '\0');
+    data.resize(std::fread(data.data(), 1, data.size(), in));
+    const bool failed = std::ferror(in) != 0;
+    std::fclose(in);
+    if (failed) return {};
+    return data;
+}
+
+bool Files::exists(std::string_view path) const {
+    const auto file = resolve(path);
+    std::error_code error;
+    return file && fs::exists(*file, error);
+}
+
+bool Files::write(std::string_view path, std::string_view data) {
+    const auto file = change(path);
+    return file && succeeded(replace(*file, data));
+}
+
+void Files::writeLater(std::string path, std::string data, Owner* owner, std::function<void(bool written)> done) {
+    const auto file = resolveForChange(path);
+    Writer::Job job{file.value_or(""), std::move(data), owner->ref(), std::move(done)};
+    if (file) writer().add(std::move(job));
+    else writer().refuse(std::move(job));
+}
+
+bool Files::append(std::string_view path, std::string_view data) {
+    const auto file = change(path);
+    return file && succeeded(put(*file, data, "ab"));
+}
+
+bool Files::remove(std::string_view path) {
+    const auto file = change(path);
+    if (!file) return false;
+    std::error_code error;
+    fs::remove_all(*file, error);
+    if (error) log::error("Cannot delete {}: {}", *file, error.message());
+    return !error;
+}
+
+bool Files::rename(std::string_view from, std::string_view to) {
+    const auto source = change(from), target = change(to);
+    if (!source || !target) return false;
+    std::error_code error;
+    fs::create_directories(fs::path(*target).parent_path(), error);
+    fs::rename(*source, *target, error);
+    if (error) log::error("Cannot rename {} to {}: {}", *source, *target, error.message());
+    return !error;
+}
+
+std::vector<std::string> Files::list(std::string_view folder) const {
+    std::vector<std::string> names;
+    const auto path = resolve(folder);
+    if (!path) return names;
+    std::error_code error;
+    for (fs::directory_iterator entry(*path, error), end; !error && entry != end; entry.increment(error))
+        if (entry->path().extension() != unfinished) names.push_back(entry->path().filename().string());
+    std::sort(names.begin(), names.end());
+    return names;
+}
+
+std::int64_t Files::size(std::string_view path) const {
+    const auto file = resolve(path);
+    std::error_code error;
+    if (!file || !fs::is_regular_file(*file, error)) return -1;
+    const std::uintmax_t size = fs::file_size(*file, error);
+    return error ? -1 : std::int64_t(size);
+}
+
+std::int64_t Files::freeSpace() const {
+    std::error_code error;
+    fs::path folder = root_;
+    while (!fs::exists(folder, error) && folder.has_relative_path()) folder = folder.parent_path(); // made with the first file
+    const fs::space_info space = fs::space(folder, error);
+    return error ? 0 : std::int64_t(space.available);
+}
+
+Files& storage() {
+    static Files files(userDataFolder(programName()));
+    return files;
+}
+
+Files& bundle() {
+    static Files files(programFolder(), false);
+    return files;
+}
+
+void setStorageFolder(const std::string& folder) { storage() = Files(fs::absolute(folder).string()); }
+
+std::string userDataFolder(const std::string& organisation) {
+    const char* data = std::getenv("XDG_DATA_HOME");
+    if (data && data[0] == '/') return std::string(data) + "/" + organisation; // a relative one is to be ignored
+    const char* home = std::getenv("HOME");
+    return std::string(home && home[0] ? home : "/tmp") + "/.local/share/" + organisation;
+}
+
+void deliverFileWrites() {
+    for (Writer::Job& job : writer().takeFinished()) {
+        const bool written = succeeded(job.failure);
+        if (job.owner && job.done) guarded("file write", [&] { job.done(written); });
+    }
+}
+
+bool writingFiles() { return writer().busy(); }
+
+void endFileWrites() { writer().stop(); }
+
+} // namespace rt

@@ -1,0 +1,171 @@
+#include "store/Pack.h"
+
+#include <bit>
+#include <unordered_map>
+
+namespace rt {
+
+namespace {
+
+// A letter for each kind of value, then its content. Lists and records are counted as they begin; one that comes again is written as
+// `Again` and its number.
+enum class Kind : char {
+    Absent = '-',
+    Null = 'n',
+    False = 'f',
+    True = 't',
+    Number = '#',
+    Text = '"',
+    Date = 'd',
+    List = '[',
+    Record = '{',
+    Again = '@',
+};
+
+class Packer {
+public:
+    void write(const Value& value) {
+        switch (value.type()) {
+        case Value::Type::Absent:  return write(Kind::Absent);
+        case Value::Type::Null:    return write(Kind::Null);
+        case Value::Type::Boolean: return write(value.boolean() ? Kind::True : Kind::False);
+        case Value::Type::Number:  return write(Kind::Number), write(value.number());
+        case Value::Type::Date:    return write(Kind::Date), write(value.date().milliseconds);
+        case Value::Type::Text:    return write(Kind::Text), write(value.text());
+        case Value::Type::List:
+            if (wasWritten(&value.items())) return;
+            write(Kind::List);
+            write(value.items().size());
+            for (const Value& item : value.items()) write(item);
+            return;
+        case Value::Type::Record:
+            if (wasWritten(&value.members())) return;
+            write(Kind::Record);
+            write(value.members().size());
+            for (const auto& [key, member] : value.members()) {
+                write(key);
+                write(member);
+            }
+            return;
+        }
+    }
+
+    std::string bytes;
+
+private:
+    bool wasWritten(const void* shared) {
+        const auto [known, isNew] = numbers_.emplace(shared, numbers_.size());
+        if (isNew) return false;
+        write(Kind::Again);
+        write(known->second);
+        return true;
+    }
+    void write(Kind kind) { bytes += static_cast<char>(kind); }
+    void write(std::size_t size) { // seven bits a byte, the lowest first
+        for (; size > 127; size >>= 7) bytes += static_cast<char>(size | 128);
+        bytes += static_cast<char>(size);
+    }
+    void write(double number) {
+        const auto bits = std::bit_cast<std::uint64_t>(number);
+        for (int shift = 0; shift < 64; shift += 8) bytes += static_cast<char>(bits >> shift);
+    }
+    void write(const std::string& text) {
+        write(text.size());
+        bytes += text;
+    }
+
+    std::unordered_map<const void*, std::size_t> numbers_;
+};
+
+class Unpacker {
+public:
+    explicit Unpacker(std::string_view bytes) : rest_(bytes) {}
+
+    std::optional<Value> all() {
+        Value value = read();
+        if (damaged_ || !rest_.empty()) return {};
+        return value;
+    }
+
+private:
+    Value read() {
+        switch (static_cast<Kind>(byte())) {
+        case Kind::Absent: return {};
+        case Kind::Null:   return nullptr;
+        case Kind::False:  return false;
+        case Kind::True:   return true;
+        case Kind::Number: return number();
+        case Kind::Date:   return Value::Date{number()};
+        case Kind::Text:   return text();
+        case Kind::List:   return list();
+        case Kind::Record: return record();
+        case Kind::Again:
+            if (const std::size_t known = size(); known < shared_.size()) return shared_[known];
+        }
+        damaged_ = true;
+        return {};
+    }
+    Value list() {
+        Value list = shared_.emplace_back(Value::list());
+        for (std::size_t left = size(); left > 0 && !damaged_; --left) list.push(read());
+        return list;
+    }
+    Value record() {
+        Value record = shared_.emplace_back(Value::record());
+        for (std::size_t left = size(); left > 0 && !damaged_; --left) {
+            const std::string key = text();
+            record.set(key, read());
+        }
+        return record;
+    }
+    unsigned char byte() {
+        if (rest_.empty()) {
+            damaged_ = true;
+            return 0;
+        }
+        const char first = rest_.front();
+        rest_.remove_prefix(1);
+        return static_cast<unsigned char>(first);
+    }
+    std::size_t size() {
+        std::size_t size = 0;
+        for (int shift = 0; shift < 64; shift += 7) {
+            const std::size_t part = byte();
+            size |= (part & 127) << shift;
+            if (part < 128) return size;
+        }
+        damaged_ = true;
+        return 0;
+    }
+    double number() {
+        std::uint64_t bits = 0;
+        for (int shift = 0; shift < 64; shift += 8) bits |= std::uint64_t(byte()) << shift;
+        return std::bit_cast<double>(bits);
+    }
+    std::string text() {
+        const std::size_t length = size();
+        if (length > rest_.size()) {
+            damaged_ = true;
+            return {};
+        }
+        std::string text(rest_.substr(0, length));
+        rest_.remove_prefix(length);
+        return text;
+    }
+
+    std::string_view rest_;
+    std::vector<Value> shared_;
+    bool damaged_ = false;
+};
+
+} // namespace
+
+std::string pack(const Value& value) {
+    Packer packer;
+    packer.write(value);
+    return std::move(packer.bytes);
+}
+
+std::optional<Value> unpack(std::string_view bytes) { return Unpacker(bytes).all(); }
+
+} // namespace rt

@@ -1,0 +1,215 @@
+#include "store/Stores.h"
+
+#include "data/Log.h"
+#include "store/Files.h"
+#include "store/Pack.h"
+
+#include <filesystem>
+#include <map>
+#include <optional>
+#include <set>
+#include <sqlite3.h>
+
+namespace rt {
+
+namespace {
+
+// One statement on an open database; its end gives the statement free.
+class Statement {
+public:
+    Statement(sqlite3* database, const char* sql) { sqlite3_prepare_v2(database, sql, -1, &handle_, nullptr); }
+    ~Statement() { sqlite3_finalize(handle_); }
+    Statement(const Statement&) = delete;
+
+    Statement& bindText(int place, std::string_view text) {
+        sqlite3_bind_text64(handle_, place, text.data(), text.size(), SQLITE_TRANSIENT, SQLITE_UTF8);
+        return *this;
+    }
+    Statement& bindBytes(int place, std::string_view bytes) {
+        sqlite3_bind_blob64(handle_, place, bytes.data(), bytes.size(), SQLITE_TRANSIENT);
+        return *this;
+    }
+    int step() { return sqlite3_step(handle_); } // SQLITE_MISUSE when it could not be prepared
+    std::string column(int place) const {
+        const void* bytes = sqlite3_column_blob(handle_, place);
+        return bytes ? std::string(static_cast<const char*>(bytes), std::size_t(sqlite3_column_bytes(handle_, place))) : std::string();
+    }
+
+private:
+    sqlite3_stmt* handle_ = nullptr;
+};
+
+// One table with a row for each store that is not empty.
+class Database {
+public:
+    ~Database() { sqlite3_close(handle_); }
+
+    // Tried again at each use: the disk may have been full or the file locked.
+    bool isOpen() {
+        if (handle_) return true;
+        std::error_code error;
+        std::filesystem::create_directories(storage().root(), error);
+        if (open()) return true;
+        if (damaged_) {
+            setAside();
+            if (open()) return true;
+        }
+        return false;
+    }
+
+    bool run(const char* sql) {
+        if (sqlite3_exec(handle_, sql, nullptr, nullptr, nullptr) == SQLITE_OK) return true;
+        return failed();
+    }
+    // None when it could not be read; empty when nothing is saved.
+    std::optional<std::string> read(std::string_view name) {
+        if (!isOpen()) return {};
+        Statement row(handle_, "SELECT record FROM stores WHERE name = ?");
+        switch (row.bindText(1, name).step()) {
+        case SQLITE_ROW:  return row.column(0);
+        case SQLITE_DONE: return std::string();
+        default:          failed(); return {};
+        }
+    }
+    bool write(std::string_view name, std::string_view record) {
+        if (record.empty()) return Statement(handle_, "DELETE FROM stores WHERE name = ?").bindText(1, name).step() == SQLITE_DONE || failed();
+        Statement row(handle_, "INSERT OR REPLACE INTO stores (name, record) VALUES (?, ?)");
+        return row.bindText(1, name).bindBytes(2, record).step() == SQLITE_DONE || failed();
+    }
+    std::set<std::string> names() {
+        std::set<std::string> names;
+        if (!isOpen()) return names;
+        for (Statement row(handle_, "SELECT name FROM stores"); row.step() == SQLITE_ROW;) names.insert(row.column(0));
+        return names;
+    }
+
+private:
+    std::string file() const { return storage().root() + "/stores.db"; }
+
+    bool open() {
+        damaged_ = false;
+        // The log beside the database makes a flush cheap enough for the middle of a level, and a killed game still keeps it.
+        if (sqlite3_open(file().c_str(), &handle_) == SQLITE_OK && sqlite3_busy_timeout(handle_, 500) == SQLITE_OK &&
+            run("PRAGMA journal_mode = WAL; PRAGMA synchronous = NORMAL;") && isSound() &&
+            run("CREATE TABLE IF NOT EXISTS stores (name TEXT PRIMARY KEY, record BLOB NOT NULL) WITHOUT ROWID"))
+            return true;
+        sqlite3_close(handle_);
+        handle_ = nullptr;
+        return false;
+    }
+    bool isSound() {
+        Statement check(handle_, "PRAGMA quick_check(1)");
+        const int answer = check.step();
+        if (answer == SQLITE_ROW && check.column(0) == "ok") return true;
+        damaged_ = damaged_ || answer == SQLITE_ROW;
+        return failed();
+    }
+    bool failed() {
+        const int code = sqlite3_errcode(handle_);
+        damaged_ = damaged_ || code == SQLITE_NOTADB || code == SQLITE_CORRUPT;
+        log::error("The database of the stores: {}", damaged_ ? "it is damaged" : sqlite3_errmsg(handle_));
+        return false;
+    }
+    void setAside() {
+        log::error("The damaged database is kept as {}.damaged, the game starts with a new one", file());
+        std::error_code error;
+        for (const char* part : {"-wal", "-shm"}) std::filesystem::remove(file() + part, error);
+        std::filesystem::rename(file(), file() + ".damaged", error);
+    }
+
+    sqlite3* handle_ = nullptr;
+    bool damaged_ = false;
+};
+
+class SavedStores : public Stores {
+public:
+    Value open(std::string_view name) override {
+        const auto [found, isNew] = opened_.try_emplace(std::string(name));
+        if (isNew) load(found->first, found->second);
+        return found->second.record;
+    }
+
+    bool flush() override {
+        if (!database_.isOpen()) return false;
+        // Before the transaction, as it may end with the live records holding more than before.
+        for (auto& [name, store] : opened_)
+            if (!store.loaded && !load(name, store)) return false;
+
+        std::map<std::string_view, std::string> changes;
+        for (const auto& [name, store] : opened_)
+            if (std::string record = packed(store); record != store.saved) changes.emplace(name, std::move(record));
+        if (changes.empty()) return true;
+
+        bool written = database_.run("BEGIN IMMEDIATE");
+        if (!written) return false;
+        for (const auto& [name, record] : changes) written = written && database_.write(name, record);
+        written = written && database_.run("COMMIT");
+        if (!written) {
+            database_.run("ROLLBACK");
+            return false;
+        }
+        for (auto& [name, record] : changes) opened_.find(name)->second.saved = std::move(record);
+        return true;
+    }
+
+    void clear(std::string_view name) override {
+        Store& store = opened_.try_emplace(std::string(name)).first->second;
+        store.record.clear();
+        store.loaded = true;
+        store.saved.reset();
+        if (database_.isOpen() && database_.write(name, {})) store.saved = "";
+    }
+
+    std::vector<std::string> names() const override {
+        std::set<std::string> names = database_.names();
+        for (const auto& [name, store] : opened_) names.insert(name);
+        return {names.begin(), names.end()};
+    }
+
+    std::size_t size(std::string_view name) const override {
+        const auto store = opened_.find(name);
+        return store == opened_.end() ? database_.read(name).value_or("").size() : packed(store->second).size();
+    }
+
+private:
+    struct Store {
+        Value record = Value::record();
+        std::optional<std::string> saved; // what the database holds; none: unknown
+        bool loaded = false;
+    };
+
+    // When the saved copy could not be read at first, the game has gone on without it. What it wrote meanwhile stands, the rest comes
+    // from the saved copy, so that a locked file never costs the player anything.
+    bool load(const std::string& name, Store& store) {
+        store.saved = database_.read(name);
+        if (!store.saved) return false;
+        store.loaded = true;
+        if (store.saved->empty()) return true;
+        const std::optional<Value> record = unpack(*store.saved);
+        if (!record) log::error("The saved copy of the store {} is damaged", name);
+        else
+            for (const auto& [key, value] : record->members())
+                if (!store.record.has(key)) store.record.set(key, value);
+        return true;
+    }
+    static std::string packed(const Store& store) { return store.record.empty() ? std::string() : pack(store.record); }
+
+    std::map<std::string, Store, std::less<>> opened_;
+    mutable Database database_;
+};
+
+std::unique_ptr<SavedStores>& instance() {
+    static std::unique_ptr<SavedStores> stores;
+    return stores;
+}
+
+} // namespace
+
+Stores& stores() {
+    if (!instance()) instance() = std::make_unique<SavedStores>();
+    return *instance();
+}
+
+void closeStores() { instance().reset(); }
+
+} // namespace rt
