@@ -4,19 +4,23 @@
 #include "data/Event.h"
 #include "gpu/Renderer.h"
 
+#include <memory>
 #include <string>
+#include <vector>
 
 namespace rt {
+
+class Window;
 
 // Life cycle, keys and the frame loop. Order of a frame: platform events, finished requests and file writes, per-frame listeners, the
 // global clock, due timers, drawing.
 class App : public Dispatcher {
 public:
-    static constexpr const char* ACTIVATE = "activate";     // to the front
+    static constexpr const char* ACTIVATE = "activate";     // to the front; the first one waits until somebody listens
     static constexpr const char* DEACTIVATE = "deactivate"; // to the background: no frames, no clocks, no drawing; timers and requests go on
     static constexpr const char* EXITING = "exiting";       // the last event; a closed window sends DEACTIVATE before
     static constexpr const char* KEY = "key";               // KeyEvent
-    static constexpr const char* INVOKE = "invoke";         // data: list of arguments, at the start and when a link opens the game
+    static constexpr const char* INVOKE = "invoke";         // data: list of arguments, at the start and when a link opens the game; waits for a listener
     static constexpr const char* CONTEXT_RESTORED = "contextRestored";
 
     struct Options {
@@ -48,6 +52,8 @@ public:
     void step(bool draw = false, Ticks time = ticksPerFrame);
     // Steps until nothing is in flight (requests to files or loopback, file writes) or the real time is over.
     void settle(double realSeconds = 5);
+    // Steps through game time as fast as the machine can; what is in flight arrives without any of it passing.
+    void pass(double seconds);
     // What the window system would tell.
     void background();
     void foreground();
@@ -55,24 +61,34 @@ public:
     void invoke(const std::vector<std::string>& arguments);
     void resize(int width, int height, double dpi = 0);
     void close(); // the window's button: to the background, then exit
+    void loseContext(); // the graphics context goes and comes back, as on a device
 
     double frameMilliseconds() const; // average of the last second, drawing included
 
 private:
     friend App& app();
+    friend void shutDown();
     App();
-    struct Window;
-    std::shared_ptr<Window> window_;
+    ~App() override;
+    bool framesGo() const { return engineRuns_ && (active_ || inBackground_); }
+    void tellWaiting();
+    void draw();
+    void leave();
+
+    std::unique_ptr<Window> window_; // none off-screen
     Options options_;
-    bool active_ = false, engineRuns_ = true, exiting_ = false;
+    std::vector<Value> invocations_; // not yet told
+    bool started_ = false, active_ = false, activationTold_ = false, inBackground_ = false, engineRuns_ = true;
+    bool exiting_ = false, left_ = false;
     int exitCode_ = 0;
+    double frameMilliseconds_ = 0;
 };
 
 class KeyEvent : public Event {
 public:
     explicit KeyEvent(std::string name) : Event(App::KEY), name(std::move(name)) {}
     std::string name; // "back", "menu"
-    bool handled = false; // set it, or the system's own behaviour follows
+    bool handled = false; // set it, or the system's own behaviour follows; a desktop has none
 };
 
 App& app();

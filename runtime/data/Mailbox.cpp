@@ -3,6 +3,8 @@
 #include "data/Guard.h"
 
 #include <algorithm>
+#include <chrono>
+#include <condition_variable>
 #include <mutex>
 #include <utility>
 #include <vector>
@@ -11,6 +13,7 @@ namespace rt::mailbox {
 namespace {
 
 std::mutex mutex;
+std::condition_variable allPosted;
 std::vector<std::function<void()>> letters;
 int expected = 0;
 
@@ -28,13 +31,24 @@ void expect() {
 
 void post(std::function<void()> letter) {
     const std::lock_guard lock(mutex);
+    letters.push_back(std::move(letter));
     expected = std::max(expected - 1, 0);
+    if (expected == 0) allPosted.notify_all();
+}
+
+void report(std::function<void()> letter) {
+    const std::lock_guard lock(mutex);
     letters.push_back(std::move(letter));
 }
 
 bool waiting() {
     const std::lock_guard lock(mutex);
     return expected > 0 || !letters.empty();
+}
+
+bool awaitAll(double realSeconds) {
+    std::unique_lock lock(mutex);
+    return allPosted.wait_for(lock, std::chrono::duration<double>(realSeconds), [] { return expected == 0; });
 }
 
 void deliver() {

@@ -8,7 +8,9 @@ namespace rt::mailbox {
 
 void expect();                             // something is on its way, so that a driven game waits for it; one post() answers it
 void post(std::function<void()> letter);   // from any thread; never runs inside this call
+void report(std::function<void()> letter); // the same for news on the way, such as progress: answers nothing
 bool waiting();                            // expected or not yet delivered
+bool awaitAll(double realSeconds);         // blocks until all that was expected has been posted; false when the time is over
 void deliver();                            // for the frame loop: runs what has been posted so far, each in a guard
 void clear();                              // at the end of the run: nothing is delivered any more
 

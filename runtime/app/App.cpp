@@ -1,0 +1,229 @@
+#include "app/App.h"
+
+#include "anim/Clock.h"
+#include "anim/Timers.h"
+#include "app/Window.h"
+#include "data/Guard.h"
+#include "data/Log.h"
+#include "data/Mailbox.h"
+#include "data/Random.h"
+#include "display/Stage.h"
+
+#include <SDL.h>
+#include <algorithm>
+#include <chrono>
+#include <random>
+#include <thread>
+
+namespace rt {
+namespace {
+
+using RealClock = std::chrono::steady_clock;
+using Real = std::chrono::duration<double>;
+
+constexpr Real frame{1.0 / 60};
+constexpr int mostStepsAtOnce = 4; // a slow machine plays on slower than that rather than jumping
+
+Value listOf(const std::vector<std::string>& texts) {
+    Value list = Value::list();
+    for (const std::string& text : texts) list.push(text);
+    return list;
+}
+
+} // namespace
+
+App::App() = default;
+App::~App() = default;
+
+App& app() {
+    static App only;
+    return only;
+}
+
+bool App::start(const Options& options) {
+    options_ = options;
+    steps::driveWallClock(options.stepped);
+    seedRandom(options.seed ? options.seed : std::random_device{}() | std::uint64_t(std::random_device{}()) << 32);
+    if (options.mode == Renderer::Mode::Window) {
+        window_ = std::make_unique<Window>(options.title, options.width, options.height);
+        if (!*window_) return false;
+        options_.width = window_->pixelWidth();
+        options_.height = window_->pixelHeight();
+        if (options_.dpi == 0) options_.dpi = window_->dpi();
+    }
+    if (!startRenderer(options.mode, window_ ? window_->handle() : nullptr)) return false;
+    renderer().resize(options_.width, options_.height);
+    stage().resize(options_.width, options_.height);
+    invocations_ = {listOf(options.arguments)};
+    started_ = active_ = true;
+    return true;
+}
+
+void App::tellWaiting() {
+    if (!invocations_.empty() && hears(INVOKE))
+        for (Value& arguments : std::exchange(invocations_, {})) dispatch(INVOKE, std::move(arguments));
+    if (active_ && !activationTold_ && hears(ACTIVATE)) {
+        activationTold_ = true;
+        dispatch(ACTIVATE);
+    }
+}
+
+void App::step(bool drawn, Ticks time) {
+    if (left_) return;
+    steps::begin(time);
+    if (window_) window_->pump(*this);
+    tellWaiting();
+    mailbox::deliver();
+    if (framesGo()) {
+        stage().sendFrame();
+        clock().advance(time);
+    }
+    timers().fireDue();
+    if (exiting_) leave();
+    steps::end();
+    releaseNow();
+    if (drawn && framesGo()) draw();
+}
+
+void App::draw() {
+    guarded("drawing", [] {
+        renderer().draw(stage());
+        renderer().present();
+    });
+}
+
+// Real time is cut into steps of a sixtieth. A monitor that shows about sixty pictures a second gets one step for each, whatever the
+// small differences; time that a slow machine could not keep up with is dropped.
+int App::run() {
+    auto last = RealClock::now();
+    Real owed{0}, worked{0};
+    int frames = 0;
+    while (!left_) {
+        const auto begin = RealClock::now();
+        const Real passed = begin - last;
+        last = begin;
+        if (!framesGo()) {
+            step(false, std::min(ticks(passed.count()), ticksPerSecond));
+            owed = Real{0};
+            const double rest = std::min(timers().untilNext(), mailbox::waiting() ? 10.0 : 100.0);
+            if (window_) window_->await(rest);
+            else std::this_thread::sleep_for(std::chrono::duration<double, std::milli>(rest));
+            if (framesGo()) last = RealClock::now();
+            continue;
+        }
+        owed += passed > 0.9 * frame && passed < 1.1 * frame ? frame : passed;
+        if (owed < frame) {
+            std::this_thread::sleep_for(frame - owed);
+            continue;
+        }
+        owed = std::min(owed, mostStepsAtOnce * frame);
+        for (; owed >= frame && !left_; owed -= frame) step(false);
+        if (left_ || !framesGo()) continue;
+        draw();
+        worked += RealClock::now() - begin;
+        if (++frames == 60) {
+            frameMilliseconds_ = worked.count() * 1000 / std::exchange(frames, 0);
+            worked = Real{0};
+        }
+    }
+    return exitCode_;
+}
+
+void App::settle(double realSeconds) {
+    const auto end = RealClock::now() + std::chrono::duration_cast<RealClock::duration>(Real(realSeconds));
+    do {
+        mailbox::awaitAll(Real(end - RealClock::now()).count());
+        step();
+    } while (mailbox::waiting() && RealClock::now() < end);
+}
+
+void App::pass(double seconds) {
+    for (Ticks left = ticks(seconds); left > 0 && !left_; left -= ticksPerFrame) {
+        mailbox::awaitAll(5);
+        step(false, std::min(left, ticksPerFrame));
+    }
+}
+
+void App::exit(int code) {
+    exiting_ = true;
+    exitCode_ = code;
+}
+
+void App::leave() {
+    left_ = true;
+    dispatch(EXITING);
+}
+
+void App::stopEngine() { engineRuns_ = false; }
+void App::startEngine() { engineRuns_ = true; }
+void App::runInBackground(bool on) { inBackground_ = on; }
+
+void App::keepAwake(bool on) {
+    if (!window_) return;
+    if (on) SDL_DisableScreenSaver();
+    else SDL_EnableScreenSaver();
+}
+
+void App::background() {
+    if (!active_) return;
+    stage().cancelTouches();
+    active_ = false;
+    dispatch(DEACTIVATE);
+}
+
+void App::foreground() {
+    if (active_ || !started_) return;
+    active_ = activationTold_ = true;
+    dispatch(ACTIVATE);
+}
+
+void App::key(const std::string& name) {
+    if (active_) dispatch(KeyEvent(name));
+}
+
+void App::invoke(const std::vector<std::string>& arguments) {
+    invocations_.push_back(listOf(arguments));
+    tellWaiting();
+}
+
+void App::resize(int width, int height, double dpi) {
+    if (width < 1 || height < 1) return;
+    options_.width = width;
+    options_.height = height;
+    if (dpi > 0) options_.dpi = dpi;
+    if (window_ && (window_->pixelWidth() != width || window_->pixelHeight() != height)) window_->setPixelSize(width, height);
+    renderer().resize(width, height);
+    stage().resize(width, height);
+}
+
+void App::close() {
+    background();
+    exit();
+}
+
+void App::loseContext() {
+    renderer().loseContext();
+    dispatch(CONTEXT_RESTORED);
+}
+
+double App::frameMilliseconds() const { return frameMilliseconds_; }
+
+void shutDown() {
+    App& ending = app();
+    ending.offAll();
+    timers().clear();
+    clock().purge();
+    stage().clear();
+    mailbox::clear();
+    releaseNow();
+    stopRenderer();
+    ending.window_.reset();
+    SDL_Quit();
+    ending.options_ = {};
+    ending.invocations_.clear();
+    ending.started_ = ending.active_ = ending.activationTold_ = ending.inBackground_ = ending.exiting_ = ending.left_ = false;
+    ending.engineRuns_ = true;
+    ending.exitCode_ = 0;
+}
+
+} // namespace rt

@@ -1,0 +1,164 @@
+#include "app/Window.h"
+
+#include "app/App.h"
+#include "data/Log.h"
+#include "display/Stage.h"
+#include "gpu/Renderer.h"
+
+#include <SDL.h>
+#include <algorithm>
+#include <cmath>
+
+namespace rt {
+namespace {
+
+constexpr int mouse = 0; // fingers have ids from 1
+constexpr double zoomOfNotch = 1.1;
+constexpr int framesOfZoom = 15;
+
+struct KeyName {
+    SDL_Keycode code;
+    const char* name;
+};
+constexpr KeyName keyNames[] = {
+    {SDLK_ESCAPE, "back"}, {SDLK_BACKSPACE, "back"}, {SDLK_AC_BACK, "back"}, {SDLK_F1, "menu"}, {SDLK_MENU, "menu"},
+};
+
+} // namespace
+
+Window::Window(const std::string& title, int width, int height) {
+    // A finger must not come a second time as a mouse, nor the mouse as a finger.
+    SDL_SetHint(SDL_HINT_TOUCH_MOUSE_EVENTS, "0");
+    SDL_SetHint(SDL_HINT_MOUSE_TOUCH_EVENTS, "0");
+    SDL_SetHint(SDL_HINT_VIDEO_ALLOW_SCREENSAVER, "1");
+    if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0) {
+        log::error("No display: {}", SDL_GetError());
+        return;
+    }
+    prepareWindow();
+    window_ = SDL_CreateWindow(title.c_str(), SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, width, height,
+                               SDL_WINDOW_OPENGL | SDL_WINDOW_RESIZABLE | SDL_WINDOW_ALLOW_HIGHDPI);
+    if (!window_) log::error("No window: {}", SDL_GetError());
+}
+
+Window::~Window() {
+    if (window_) SDL_DestroyWindow(window_);
+    SDL_QuitSubSystem(SDL_INIT_VIDEO);
+}
+
+int Window::pixelWidth() const {
+    int width = 0;
+    SDL_GL_GetDrawableSize(window_, &width, nullptr);
+    return width;
+}
+
+int Window::pixelHeight() const {
+    int height = 0;
+    SDL_GL_GetDrawableSize(window_, nullptr, &height);
+    return height;
+}
+
+double Window::dpi() const {
+    float diagonal = 0;
+    return SDL_GetDisplayDPI(SDL_GetWindowDisplayIndex(window_), &diagonal, nullptr, nullptr) == 0 ? diagonal : 0;
+}
+
+void Window::setPixelSize(int width, int height) {
+    int points = 0;
+    SDL_GetWindowSize(window_, &points, nullptr);
+    const double perPoint = double(std::max(pixelWidth(), 1)) / std::max(points, 1);
+    SDL_SetWindowSize(window_, int(std::lround(width / perPoint)), int(std::lround(height / perPoint)));
+}
+
+void Window::await(double milliseconds) { SDL_WaitEventTimeout(nullptr, std::max(int(milliseconds), 1)); }
+
+void Window::pump(App& app) {
+    SDL_Event event;
+    while (SDL_PollEvent(&event)) take(app, event);
+    sendMoves();
+    if (zoomRests_ > 0 && --zoomRests_ == 0) zoom(0);
+}
+
+void Window::take(App& app, const SDL_Event& event) {
+    switch (event.type) {
+    case SDL_QUIT: return app.close();
+    case SDL_APP_DIDENTERBACKGROUND: return app.background();
+    case SDL_APP_DIDENTERFOREGROUND: return app.foreground();
+    case SDL_DROPTEXT:
+    case SDL_DROPFILE: return SDL_free(event.drop.file);
+    case SDL_WINDOWEVENT:
+        switch (event.window.event) {
+        case SDL_WINDOWEVENT_MINIMIZED:
+        case SDL_WINDOWEVENT_HIDDEN: return app.background();
+        case SDL_WINDOWEVENT_RESTORED:
+        case SDL_WINDOWEVENT_MAXIMIZED:
+        case SDL_WINDOWEVENT_SHOWN: return app.foreground();
+        case SDL_WINDOWEVENT_SIZE_CHANGED: return app.resize(pixelWidth(), pixelHeight(), app.options().dpi);
+        case SDL_WINDOWEVENT_LEAVE:
+            if (!pressed_) touch(mouse, TouchPhase::Hover, {-1, -1}); // over nothing
+            return;
+        }
+        return;
+    case SDL_KEYDOWN:
+        if (event.key.repeat) return;
+        for (const KeyName& key : keyNames)
+            if (key.code == event.key.keysym.sym) app.key(key.name);
+        return;
+    case SDL_MOUSEBUTTONDOWN:
+    case SDL_MOUSEBUTTONUP:
+        if (event.button.button != SDL_BUTTON_LEFT) return;
+        pressed_ = event.type == SDL_MOUSEBUTTONDOWN;
+        SDL_CaptureMouse(pressed_ ? SDL_TRUE : SDL_FALSE); // the end is told outside of the window too
+        return touch(mouse, pressed_ ? TouchPhase::Began : TouchPhase::Ended, pixels(event.button.x, event.button.y));
+    case SDL_MOUSEMOTION: return touch(mouse, pressed_ ? TouchPhase::Moved : TouchPhase::Hover, pixels(event.motion.x, event.motion.y));
+    case SDL_MOUSEWHEEL: return zoom(event.wheel.preciseY);
+    case SDL_FINGERDOWN:
+    case SDL_FINGERMOTION:
+    case SDL_FINGERUP: {
+        const auto phase = event.type == SDL_FINGERDOWN ? TouchPhase::Began : event.type == SDL_FINGERUP ? TouchPhase::Ended : TouchPhase::Moved;
+        return touch(fingerOf(event.tfinger.fingerId, phase == TouchPhase::Ended), phase,
+                     {event.tfinger.x * pixelWidth(), event.tfinger.y * pixelHeight()});
+    }
+    }
+}
+
+// A fast mouse moves many times a frame; only the last place counts, told before whatever that finger does next.
+void Window::touch(int finger, TouchPhase phase, Point at) {
+    if (phase == TouchPhase::Moved) {
+        const auto known = std::ranges::find(moves_, finger, &std::pair<int, Point>::first);
+        if (known != moves_.end()) known->second = at;
+        else moves_.emplace_back(finger, at);
+        return;
+    }
+    sendMoves();
+    stage().touch(finger, phase, at);
+}
+
+void Window::sendMoves() {
+    for (const auto& [finger, at] : std::exchange(moves_, {})) stage().touch(finger, TouchPhase::Moved, at);
+}
+
+// The system numbers fingers as it likes; the stage gets the lowest free number.
+int Window::fingerOf(std::int64_t systemId, bool ended) {
+    constexpr std::int64_t free = -1;
+    auto place = std::ranges::find(fingers_, systemId);
+    if (place == fingers_.end()) place = std::ranges::find(fingers_, free);
+    if (place == fingers_.end()) place = fingers_.insert(place, free);
+    *place = ended ? free : systemId;
+    return int(place - fingers_.begin()) + 1;
+}
+
+Point Window::pixels(int x, int y) const {
+    int width = 0, height = 0;
+    SDL_GetWindowSize(window_, &width, &height);
+    return {double(x) * pixelWidth() / std::max(width, 1), double(y) * pixelHeight() / std::max(height, 1)};
+}
+
+void Window::zoom(double notches) {
+    int x = 0, y = 0;
+    SDL_GetMouseState(&x, &y);
+    if (notches != 0) zoomRests_ = framesOfZoom;
+    stage().pinch(pixels(x, y), std::pow(zoomOfNotch, notches), notches == 0);
+}
+
+} // namespace rt
