@@ -18,7 +18,7 @@ struct Clock::Items {
         bool gone = false;
 
         bool dead() const { return (tween || !held) && !life.alive(); }
-        bool isOf(const OwnerRef& target) const { return tween && !gone && life == target; }
+        bool isOf(const OwnerRef& target) const { return tween && !gone && life == target && life.alive(); }
     };
     std::vector<Item> list;
     Ticks elapsed = 0;

@@ -1,0 +1,206 @@
+#include "anim/Clock.h"
+#include "anim/FrameClip.h"
+#include "anim/Timers.h"
+#include "data/Guard.h"
+#include "runtime/SteppedApp.h"
+
+using namespace rt;
+
+namespace {
+
+struct Thing : Owner {
+    double place = 0, size = 1;
+    using Owner::end;
+};
+
+class Clocks : public SteppedApp {
+protected:
+    Thing thing;
+    std::string told;
+    auto tell(std::string text) {
+        return [this, text] { told += text; };
+    }
+    // What has been told, with the step in which it came.
+    std::string stepsUntil(int last) {
+        std::string log;
+        for (int i = 1; i <= last; ++i) {
+            told.clear();
+            app().step();
+            if (!told.empty()) log += std::to_string(i) + told + " ";
+        }
+        return log;
+    }
+};
+
+} // namespace
+
+TEST_F(Clocks, TheTweenOfHalfASecondEndsBeforeTheTimerOf500MsInTheSameFrame) {
+    timers().after(500, &thing, tell("timer"));
+    rt::clock().after(0.5, &thing, tell("delayed"));
+    rt::clock().tween(&thing, 0.5).to(thing.place, 10).onComplete(tell("tween"));
+    EXPECT_EQ(stepsUntil(60), "30delayedtweentimer ");
+    EXPECT_EQ(thing.place, 10);
+}
+
+// Also when it starts within the frame, before or after the clocks have moved.
+TEST_F(Clocks, WhatStartsInOneFrameFirstMovesInTheNext) {
+    Clock level;
+    Thing other;
+    rt::clock().add(level);
+    rt::clock().after(seconds(ticksPerFrame), &thing, [&] {
+        level.tween(&other, 0.5).to(other.place, 30).onComplete(tell("fromClock"));
+        timers().after(0, &thing, [&] {
+            told += "timer";
+            rt::clock().tween(&thing, 0.5).to(thing.place, 30);
+        });
+    });
+    EXPECT_EQ(stepsUntil(2), "2timer ");
+    EXPECT_DOUBLE_EQ(other.place, 1);
+    EXPECT_EQ(thing.place, 0);
+    EXPECT_EQ(stepsUntil(29), "29fromClock ");
+    EXPECT_DOUBLE_EQ(thing.place, 29);
+}
+
+TEST_F(Clocks, AClockTakenOffHaltsWhatIsOnItButNotTimers) {
+    Clock level;
+    rt::clock().add(level);
+    rt::clock().add(level); // once
+    level.tween(&thing, 1).to(thing.place, 60);
+    const auto call = level.after(0.5, &thing, tell("call"));
+    timers().after(500, &thing, tell("timer"));
+    steps(20);
+    EXPECT_DOUBLE_EQ(thing.place, 20);
+    rt::clock().remove(level);
+    EXPECT_EQ(stepsUntil(20), "10timer ");
+    EXPECT_DOUBLE_EQ(thing.place, 20);
+    rt::clock().add(level);
+    level.remove(call);
+    steps(20);
+    EXPECT_DOUBLE_EQ(thing.place, 40);
+    level.add(call); // keeps what it had counted
+    EXPECT_EQ(stepsUntil(20), "10call ");
+}
+
+TEST_F(Clocks, NothingIsCalledForAnOwnerThatHasEnded) {
+    auto owner = std::make_unique<Thing>();
+    const auto all = [&](const char* name) {
+        rt::clock().tween(owner.get(), 0).to(owner->place, 1).onStart(tell(name)).onUpdate(tell(name)).onComplete(tell(name));
+        rt::clock().tween(&thing, 0).onComplete(owner.get(), tell(name));
+        rt::clock().after(0, owner.get(), tell(name));
+        timers().after(0, owner.get(), tell(name));
+        timers().every(20, owner.get(), tell(name));
+    };
+    all("freed");
+    owner.reset();
+    EXPECT_EQ(stepsUntil(3), "");
+    owner = std::make_unique<Thing>();
+    all("ended");
+    owner->end();
+    EXPECT_FALSE(rt::clock().hasTweens(owner.get()));
+    EXPECT_EQ(stepsUntil(3), "");
+}
+
+TEST_F(Clocks, AnythingMayBeTakenOffInsideItsOwnCallback) {
+    const auto stop = [&](const char* name) {
+        return [this, name] {
+            told += name;
+            rt::clock().removeTweens(&thing);
+        };
+    };
+    rt::clock().tween(&thing, 1).to(thing.place, 60).onStart(stop("start")).onUpdate(tell("never"));
+    EXPECT_EQ(stepsUntil(2), "1start ");
+    EXPECT_EQ(thing.place, 0);
+    rt::clock().tween(&thing, 0).to(thing.place, 60).onUpdate(stop("update")).onComplete(tell("never"));
+    EXPECT_EQ(stepsUntil(2), "1update ");
+    EXPECT_EQ(thing.place, 60);
+    rt::clock().tween(&thing, 0).onComplete(stop("end")).then(std::make_shared<Tween>(&thing, 0));
+    EXPECT_EQ(stepsUntil(2), "1end ");
+    EXPECT_FALSE(rt::clock().hasTweens(&thing));
+
+    TimerId timer = 0;
+    timer = timers().every(100, &thing, [&] { told += "timer", timers().cancel(timer); });
+    std::shared_ptr<DelayedCall> call;
+    call = rt::clock().every(0.1, &thing, [&] { told += "call", rt::clock().remove(call); });
+    EXPECT_EQ(stepsUntil(20), "6calltimer ");
+    EXPECT_EQ(timer, 0u);
+}
+
+TEST_F(Clocks, ATweenReadsItsStartAfterTheDelayAndEndsExactly) {
+    rt::clock().tween(&thing, 0.1, Ease::OutElastic).to(thing.place, 0.3).delay(0.1).onStart(tell("start"));
+    steps(6);
+    thing.place = 1e9; // far enough for the sum of start and way to miss the end
+    EXPECT_EQ(stepsUntil(6), "1start ");
+    EXPECT_EQ(thing.place, 0.3);
+}
+
+TEST_F(Clocks, LegsGoBackTheWayTheyCame) {
+    rt::clock().tween(&thing, 0.05, Ease::InQuad).to(thing.place, 9).repeat(3, 0.05).reverse().onComplete(tell("end"));
+    std::vector<double> places;
+    for (int i = 0; i < 16; ++i) {
+        steps(1);
+        places.push_back(std::round(thing.place * 100) / 100);
+    }
+    EXPECT_EQ(places, (std::vector<double>{1, 4, 9, 9, 9, 9, 4, 1, 0, 0, 0, 0, 1, 4, 9, 9}));
+    EXPECT_EQ(told, "end");
+}
+
+TEST_F(Clocks, TheTweenThatMovesLaterWinsAndTheEndMayChangeOnTheWay) {
+    rt::clock().tween(&thing, 1).to(thing.place, 60).to(thing.size, 61);
+    Tween& later = rt::clock().tween(&thing, 0.5).to(thing.place, -29); // from 1, where the first has just put it
+    steps(10);
+    EXPECT_DOUBLE_EQ(thing.place, -9);
+    EXPECT_DOUBLE_EQ(thing.size, 11);
+    later.setEnd(thing.place, 90);
+    EXPECT_EQ(later.endOf(thing.place), 90);
+    steps(20);
+    EXPECT_EQ(thing.place, 90);
+}
+
+TEST_F(Clocks, ATweenIsUsedAgainFromItsOwnEnd) {
+    const auto tween = std::make_shared<Tween>(&thing, 0.05);
+    tween->to(thing.place, 3).onComplete([&] {
+        told += "first";
+        tween->restart(0.05, Ease::Linear);
+        tween->to(thing.place, 0).onComplete(tell("second"));
+    });
+    rt::clock().add(tween);
+    EXPECT_EQ(stepsUntil(10), "3first 6second ");
+    EXPECT_FALSE(rt::clock().contains(*tween));
+}
+
+TEST_F(Clocks, TimersOfOneTimeComeInOrderOfSetting) {
+    timers().after(100, &thing, [&] {
+        told += 'a';
+        timers().after(0, &thing, tell("0"));
+    });
+    timers().every(50, &thing, tell("b"), 2);
+    timers().after(100, &thing, tell("c"));
+    EXPECT_EQ(stepsUntil(20), "3b 6abc 70 ");
+}
+
+TEST_F(Clocks, AFailingCallStopsNeitherTheFrameNorItsTween) {
+    setErrorHandler([&](const std::string&, const std::string& what) { told += what; });
+    rt::clock().tween(&thing, 0).onUpdate([] { throw std::runtime_error("!"); }).onComplete(tell("end"));
+    rt::clock().after(0, &thing, tell("next"));
+    EXPECT_EQ(stepsUntil(3), "1!endnext ");
+    setErrorHandler({});
+}
+
+TEST_F(Clocks, AClipMovesOnlyOnAClockAndReportsItsEndOnce) {
+    std::vector<TexturePtr> pictures;
+    for (int i = 0; i < 3; ++i) pictures.push_back(Texture::fromColor(8, 8, 0));
+    const auto clip = make<FrameClip>(pictures, 30);
+    const auto empty = make<FrameClip>(std::vector<TexturePtr>(), 30);
+    for (const auto& one : {clip, empty}) one->on(FrameClip::COMPLETE, &thing, tell(one == clip ? "clip" : "empty"));
+    steps(10);
+    EXPECT_EQ(clip->frame(), 0);
+    rt::clock().add(*clip);
+    rt::clock().add(*empty);
+    EXPECT_EQ(stepsUntil(13), "1empty 6clip 12clip ");
+    clip->setLoop(false);
+    EXPECT_EQ(stepsUntil(20), "5clip ");
+    EXPECT_EQ(clip->texture(), pictures[2]);
+    clip->play();
+    EXPECT_EQ(clip->texture(), pictures[0]);
+    EXPECT_EQ(stepsUntil(20), "6clip ");
+}

@@ -1,0 +1,132 @@
+#include "data/Event.h"
+#include "data/Guard.h"
+
+#include <gtest/gtest.h>
+
+using namespace rt;
+
+namespace {
+
+struct Listener : Owner {
+    explicit Listener(std::string& heard, char sign = '.') : heard(heard), sign(sign) {}
+    void hear() { heard += sign; }
+    void hearToo() { heard += 'x'; }
+    using Owner::end;
+    std::string& heard;
+    char sign;
+};
+
+struct Loud {
+    virtual ~Loud() = default;
+    virtual void shout() {}
+};
+struct Quiet {
+    virtual ~Quiet() = default;
+    virtual void whisper() {}
+};
+struct Both : Owner, Loud, Quiet {
+    explicit Both(std::string& heard) : heard(heard) {}
+    void shout() override { heard += 'S'; }
+    void whisper() override { heard += 'w'; }
+    std::string& heard;
+};
+
+} // namespace
+
+TEST(Dispatcher, SendsInOrderOfSubscriptionAndCountsAMethodOnce) {
+    std::string heard;
+    Dispatcher dispatcher;
+    Listener a(heard, 'a'), b(heard, 'b');
+    for (int i = 0; i < 2; ++i) {
+        dispatcher.on("score", &a, &Listener::hear);
+        dispatcher.on("score", &b, &Listener::hear);
+        dispatcher.on("score", &a, &Listener::hearToo);
+    }
+    dispatcher.dispatch("score");
+    EXPECT_EQ(heard, "abx");
+    dispatcher.off("score", &a, &Listener::hear);
+    dispatcher.dispatch("score");
+    EXPECT_EQ(heard, "abxbx");
+}
+
+TEST(Dispatcher, TellsVirtualMethodsOfTwoBasesApart) {
+    std::string heard;
+    Dispatcher dispatcher;
+    Both both(heard);
+    dispatcher.on("talk", &both, &Loud::shout);
+    dispatcher.on("talk", &both, &Quiet::whisper);
+    dispatcher.dispatch("talk");
+    EXPECT_EQ(heard, "Sw");
+}
+
+TEST(Dispatcher, DropsTheCallsOfAnOwnerThatHasEnded) {
+    std::string heard;
+    Dispatcher dispatcher;
+    Listener ended(heard);
+    auto gone = std::make_unique<Listener>(heard);
+    dispatcher.on("x", &ended, &Listener::hear);
+    dispatcher.on("x", gone.get(), &Listener::hear);
+    ended.end();
+    gone.reset();
+    EXPECT_FALSE(dispatcher.hears("x"));
+    dispatcher.dispatch("x");
+    EXPECT_EQ(heard, "");
+}
+
+TEST(Dispatcher, HearsAddedListenersFromTheNextEventOnAndRemovedOnesNeverAgain) {
+    std::string heard;
+    Dispatcher dispatcher;
+    auto later = std::make_unique<Listener>(heard, 'l');
+    Listener added(heard, 'n');
+    dispatcher.on("x", forever(), [&] {
+        heard += '1';
+        for (int i = 0; i < 100; ++i) dispatcher.on("x", &added, [&] { added.hear(); }); // enough for the list to move
+        if (later) dispatcher.off("x", later.get());
+        later.reset();
+        dispatcher.off("x"); // itself too
+        heard += '!';
+    });
+    dispatcher.on("x", later.get(), &Listener::hear);
+    dispatcher.dispatch("x");
+    EXPECT_EQ(heard, "1!");
+    dispatcher.on("x", &added, &Listener::hear);
+    dispatcher.dispatch("x");
+    EXPECT_EQ(heard, "1!n");
+}
+
+TEST(Dispatcher, MayEndWhileItSends) {
+    std::string heard;
+    auto dispatcher = std::make_unique<Dispatcher>();
+    const auto witness = std::make_shared<int>(0);
+    dispatcher->on("x", forever(), [&, witness] {
+        dispatcher->dispatch("inner");
+        dispatcher.reset();
+        heard += std::to_string(witness.use_count()); // the running handler still has what it holds
+    });
+    dispatcher->on("x", forever(), [&] { heard += "never"; });
+    dispatcher->on("inner", forever(), [&] { heard += 'i'; });
+    dispatcher->dispatch("x");
+    EXPECT_EQ(heard, "i2");
+    EXPECT_EQ(witness.use_count(), 1);
+}
+
+TEST(Dispatcher, GoesOnAfterAListenerThatFails) {
+    std::string heard;
+    setErrorHandler([&](const std::string& where, const std::string& what) { heard += where + ": " + what; });
+    Dispatcher dispatcher;
+    dispatcher.on("x", forever(), [] { throw std::runtime_error("broken"); });
+    dispatcher.on("x", forever(), [&] { heard += " - next"; });
+    dispatcher.dispatch("x");
+    setErrorHandler({});
+    EXPECT_EQ(heard, "listener of x: broken - next");
+}
+
+TEST(Dispatcher, StopsAtOnceOnlyWhenAsked) {
+    std::string heard;
+    Dispatcher dispatcher;
+    dispatcher.on("x", forever(), [](Event& event) { event.stop(); });
+    dispatcher.on("x", forever(), [&](Event& event) { heard += 'a'; event.stopAtOnce(); });
+    dispatcher.on("x", forever(), [&] { heard += 'b'; });
+    dispatcher.dispatch("x");
+    EXPECT_EQ(heard, "a");
+}
