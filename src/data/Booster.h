@@ -34,10 +34,10 @@ public:
 
     std::string id;
     std::string atlasName;         // a plain name, empty when the record's was none
-    rt::TexturePtr iconTexture;    // a red square when the icon atlas has no such picture
     std::uint32_t time = 0;        // hours in which a free unit comes to a player who has none; 0: never
     bool isLevelBooster = false;   // bought as one unit inside a level
 
+    rt::TexturePtr iconTexture() const; // a red square when the icon atlas has no such picture
     const std::string& name() const { return name_; }
     const std::string& type() const { return type_; }
     const std::string& image() const { return image_; }
@@ -71,6 +71,7 @@ private:
     bool outOfDate_, isNew_;
     std::optional<FirstBuy> firstBuy_;
     std::optional<PackData> packData_;
+    mutable rt::TexturePtr icon_; // fetched when it is first shown
 };
 
 } // namespace hollyfen

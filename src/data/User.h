@@ -90,6 +90,7 @@ protected:
 
 private:
     static constexpr std::uint32_t unset = 0xFFFFFFFF;
+    void setRegister(const rt::Value& value);
 
     int level_ = 0;
     std::uint32_t currentLevel_ = unset;

@@ -1,0 +1,52 @@
+#include "data/Actions.h"
+
+#include "data/ShopListItems.h"
+#include "data/UserBoosters.h"
+#include "managers/StartWindowsManager.h"
+#include "ui/dialogs/shop/ActionDialog.h"
+#include "utils/Timestamp.h"
+
+#include <algorithm>
+
+namespace hollyfen {
+
+namespace {
+
+rt::Value stock = rt::Value::list();
+
+bool isShowable(const rt::Value& action) {
+    const rt::Value goods = action["boosters"];
+    const auto isVip = [](const rt::Value& item) { return item["id"].integer() == ShopListItems::VIP_SUBSCRIPTION; };
+    return action["end_date"].number() > Timestamp::time() && std::ranges::any_of(goods.items(), &Actions::showInAction) &&
+           !(Booster::useFirst() && std::ranges::any_of(goods.items(), isVip));
+}
+
+} // namespace
+
+void Actions::setActions(const rt::Value& list) { stock = list; }
+
+bool Actions::showInAction(const rt::Value& item) {
+    if (item["type"].text() == Booster::TYPE_AMULET && UserBoosters::getCountById(item["id"].integer()) > 0) return false;
+    return ShopListItems::getInstance().isBoosterUnlocked(item["id"].text());
+}
+
+std::vector<std::shared_ptr<Booster>> Actions::getActionsGoods() {
+    std::vector<std::shared_ptr<Booster>> goods;
+    for (const rt::Value& action : std::as_const(stock).items()) {
+        if (!isShowable(action)) continue;
+        const rt::Value items = action["boosters"];
+        for (const rt::Value& item : items.items())
+            if (showInAction(item)) goods.push_back(std::make_shared<Booster>(item));
+    }
+    return goods;
+}
+
+void Actions::checkActions() {
+    for (const rt::Value& action : std::as_const(stock).items()) {
+        if (!isShowable(action)) continue;
+        ActionDialog::create(action);
+        StartWindowsManager::add_to_show("ActionDialog");
+    }
+}
+
+} // namespace hollyfen

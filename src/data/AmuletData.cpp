@@ -1,0 +1,50 @@
+#include "data/AmuletData.h"
+
+#include "Main.h"
+#include "anim/Timers.h"
+#include "data/ShopListItems.h"
+#include "data/UserBoosters.h"
+#include "net/Connection.h"
+#include "ui/panels/MainPanel.h"
+#include "utils/Log.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace hollyfen {
+
+namespace {
+
+constexpr int tickSeconds = 60;
+
+int secondsLeft = AmuletData::RECOVERY_ALL_LIVE;
+rt::TimerId timer = 0;
+
+} // namespace
+
+void AmuletData::setNewYearAmuletTime(int seconds) {
+    secondsLeft = seconds;
+    if (UserBoosters::hasAmulet(std::to_string(ShopListItems::AMULET_OF_NEW_YEAR))) startTimer();
+}
+
+void AmuletData::startTimer() {
+    const bool restarted = timer != 0;
+    rt::timers().cancel(timer);
+    timer = rt::timers().every(tickSeconds * 1000, rt::forever(), &AmuletData::tick);
+    if (restarted) tick();
+}
+
+int AmuletData::minutesToRecoveryAllLife() { return std::max(1, int(std::floor(secondsLeft / 60.0 + 0.5))); }
+
+void AmuletData::tick() {
+    Log::i("timerRecoveryAllLiveHandler");
+    secondsLeft -= tickSeconds;
+    if (secondsLeft <= 0) {
+        secondsLeft = RECOVERY_ALL_LIVE;
+        Connection::up();
+        Main::player.life = Main::player.max_life;
+    }
+    MainPanel::updateHintNewYearAmulet();
+}
+
+} // namespace hollyfen

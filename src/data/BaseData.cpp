@@ -1,0 +1,37 @@
+#include "data/BaseData.h"
+
+#include <algorithm>
+#include <cstdlib>
+
+namespace hollyfen {
+
+namespace {
+
+bool isNumeric(const rt::Value& value) {
+    if (value.isNumber()) return true;
+    if (!value.isText() || value.text().empty()) return false;
+    const std::string text = value.text();
+    char* end = nullptr;
+    std::strtod(text.c_str(), &end);
+    return *end == 0;
+}
+
+} // namespace
+
+void BaseData::updateFromObject(const rt::Value& source) {
+    if (!source.isRecord()) return;
+    const std::vector<Field> known = fields();
+    // A copy, because a field may hold a list of this very record.
+    const std::vector<rt::Value::Member> members = source.members();
+    for (const auto& [key, value] : members) {
+        const auto field = std::ranges::find(known, key, &Field::name);
+        if (field == known.end()) continue;
+        const bool fits = field->kind == Kind::Integer ? isNumeric(value)
+                          : field->kind == Kind::Text  ? value.isText() || value.isNumber()
+                          : field->kind == Kind::List  ? value.isList()
+                                                       : value.isRecord();
+        if (fits) field->assign(value);
+    }
+}
+
+} // namespace hollyfen

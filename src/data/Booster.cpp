@@ -1,0 +1,67 @@
+#include "data/Booster.h"
+
+#include "Main.h"
+#include "Root3dAsset.h"
+#include "data/ShopListItems.h"
+#include "utils/Log.h"
+
+namespace hollyfen {
+
+namespace {
+
+constexpr double missingIconSize = 10;
+
+// Durations are kept in 32 bits; larger ones are taken modulo 2^32.
+int duration(const rt::Value& seconds) { return std::int32_t(std::uint32_t(seconds.longInteger())); }
+
+std::string plainName(const std::string& name) {
+    if (name.find_first_of("/\\") == std::string::npos && name.find("..") == std::string::npos) return name;
+    Log::w("[Booster] texture_atlas is no plain name:", name);
+    return {};
+}
+
+} // namespace
+
+Booster::Booster(const rt::Value& record)
+    : id(record["id"].text()), atlasName(plainName(record["texture_atlas"].text())),
+      time(std::uint32_t(std::max(0, record["time"].integer()))), name_(record["name"].text()), type_(record["type"].text()),
+      image_(record["image"].text()), shopDepartment_(record["shop_department"].text()), price_(record["price"].integer()),
+      levelPrice_(record["price_level"].integer()), need_(record["need"].integer()), count_(record["count"].integer()),
+      expires_(duration(record["expires"])), discountPrice_(record["discount_price"].integer(-1)),
+      discountCount_(record["discount_count"].integer(-1)), discount_(record["discount"].integer(-1)),
+      stockId_(record["stock_id"].integer(-1)), outOfDate_(record["outOfDate"].boolean()), isNew_(record["is_new"].boolean()) {
+    if (const rt::Value offer = record["first_buy"]; offer.isRecord())
+        firstBuy_ = FirstBuy{offer["price"].integer(), duration(offer["expires"])};
+    if (const rt::Value pack = record["pack_data"]; pack.isRecord())
+        packData_ = PackData{pack["time"].integer(), pack["move"].integer(), pack["cherry"].integer()};
+}
+
+rt::TexturePtr Booster::iconTexture() const {
+    if (icon_) return icon_;
+    const rt::AtlasPtr icons = Root3dAsset::getAtlas(Root3dAsset::ATLAS_ICONS);
+    const std::string picture = "icon_" + name_;
+    icon_ = icons && icons->has(picture) ? icons->find(picture) : rt::Texture::fromColor(missingIconSize, missingIconSize, 0xFF0000);
+    return icon_;
+}
+
+double Booster::atlasScale(int id) {
+    switch (id) {
+    case ShopListItems::BOOST_CAT: return 0.8333;
+    case ShopListItems::BOOST_PICK: return 0.88;
+    case ShopListItems::BOOST_HAND: return 0.95;
+    default: return 1;
+    }
+}
+
+bool Booster::severalStepBoosters(int id) { return id == ShopListItems::BOOST_HAND; }
+
+int Booster::getPrice() const {
+    if (isAction()) return discountPrice_;
+    return isFirstBuyAndUseAndNotVipBeenUsed() ? firstBuy_->price : price_;
+}
+
+bool Booster::useFirst() { return Main::player.first_vip_duration > 0; }
+
+bool Booster::isVipBeenUsed() const { return id == std::to_string(ShopListItems::VIP_SUBSCRIPTION) && Main::player.first_vip != 0; }
+
+} // namespace hollyfen

@@ -1,0 +1,180 @@
+#include "data/Game.h"
+
+#include "Display.h"
+#include "Res.h"
+#include "anim/Time.h"
+#include "data/LocationList.h"
+#include "data/Random.h"
+#include "data/Userlevels.h"
+#include "games/bubble/mechanics/IngredientsManager.h"
+#include "games/bubble/mechanics/SandWorm.h"
+#include "games/bubble/mechanics/SnailManager.h"
+#include "games/bubble/mechanics/SnowballMachine.h"
+#include "games/bubble/mechanics/SpawnBugManager.h"
+#include "games/bubble/mechanics/SpiderManager.h"
+#include "quests/QuestEvent.h"
+#include "quests/QuestManager.h"
+#include "ui/Map.h"
+#include "ui/event/GuiEvent.h"
+#include "utils/Log.h"
+
+#include <algorithm>
+#include <exception>
+
+namespace hollyfen {
+
+namespace {
+
+constexpr int lastOrdinaryLevel = 10000;
+constexpr int vegetableKinds = 6;
+
+// Stages 1 to 4; the fifth has stopped growing.
+bool hasGrowingMushroom(const rt::Value& cellMap) {
+    for (const rt::Value& row : cellMap.items())
+        for (const rt::Value& cell : row.items())
+            if (cell.integer() >= 61 && cell.integer() <= 64) return true;
+    return false;
+}
+
+// What quests ask about levels, as the save stands at the first look.
+void buildQuestTables(const rt::Value& levels) {
+    const std::size_t count = std::size_t(std::max(0, LocationList::maxlevel)) + 1;
+    Userlevels::stars_list.assign(count, 0);
+    Userlevels::mushrooms_level.assign(count, 0);
+    for (std::size_t number = 1; number < count; ++number) {
+        const rt::Value record = levels[std::string_view(std::to_string(number))];
+        if (!record.isRecord()) continue;
+        std::vector<int> targets;
+        const rt::Value scores = record["scoreTargets"];
+        for (const rt::Value& target : scores.items()) targets.push_back(target.integer());
+        Userlevels::stars_list[number] = Map::getStar(Userlevels::getLevelById(int(number))["score"].integer(), targets);
+        Userlevels::mushrooms_level[number] = hasGrowingMushroom(record["cellMap"]);
+    }
+}
+
+rt::Value parseLevels() {
+    const double start = rt::wallClock();
+    rt::Value levels;
+    try {
+        levels = Res::getLevels();
+    } catch (const std::exception& error) {
+        Log::e(error.what());
+    }
+    buildQuestTables(levels);
+    Log::e("Time parse level:", int((rt::wallClock() - start) * 1000));
+    return levels;
+}
+
+const rt::Value& allLevels() {
+    static const rt::Value levels = parseLevels();
+    return levels;
+}
+
+bool isEmpty(const std::vector<int>& row) { return std::ranges::all_of(row, [](int code) { return code == 0; }); }
+
+// Empty lines before the field less those behind it.
+int emptyLines(const LevelData::TileMap& lines) {
+    const auto before = std::ranges::find_if_not(lines, isEmpty) - lines.begin();
+    const auto behind = std::find_if_not(lines.rbegin(), lines.rend(), isEmpty) - lines.rbegin();
+    return int(before - behind);
+}
+
+LevelData::TileMap turned(const LevelData::TileMap& map) {
+    LevelData::TileMap result = map;
+    for (std::size_t row = 0; row < map.size(); ++row)
+        for (std::size_t column = 0; column < map.size(); ++column) result[column][row] = map[row][column];
+    return result;
+}
+
+LevelData readLevel(const rt::Value& record) {
+    return LevelData::read(record, [number = record["id"].integer()](const std::string& key, const std::string& problem) {
+        Log::w("Level", number, key, problem);
+    });
+}
+
+} // namespace
+
+rt::Value Game::getLevelById(int number) {
+    const std::string key = std::to_string(number);
+    if (allLevels()[std::string_view(key)].isRecord()) return allLevels()[std::string_view(key)];
+    Log::e("level", number, "not found, use #2");
+    return allLevels()["2"].copy();
+}
+
+Game::Game(const rt::Value& start) : LevelData(readLevel(start["level"])), currentLevelObj(start["level"]), amulets_(start["amulets"]) {
+    score = 0;
+    hardcore = level > lastOrdinaryLevel;
+    empty_row = emptyLines(groundMap);
+    empty_col = emptyLines(turned(groundMap));
+    for (const Chance& chance : elementsChances)
+        if (chance.code <= vegetableKinds) enabledBaseTypes_.push_back(chance.code);
+    if (ingredients.exists()) ingredientsManager_ = std::make_shared<IngredientsManager>(ingredients, questRequirements);
+    if (spawnConfig.exists()) spawnManager_ = std::make_shared<SpawnBugManager>(spawnConfig);
+}
+
+Game::~Game() = default;
+
+void Game::setTimeLeft(int seconds) {
+    seconds = std::min(seconds, timeLimit);
+    if (seconds == timeLeft_) return;
+    timeLeft_ = seconds;
+    Display::dispEvent(GuiEvent::UPDATE_TIME);
+}
+
+void Game::setAdditionalMoves(int count) {
+    maxMoves += count;
+    Display::dispEvent(GuiEvent::UPDATE_MOVES);
+}
+
+void Game::setAdditionalTime(int seconds) {
+    timeLimit += seconds;
+    setTimeLeft(timeLimit);
+}
+
+bool Game::hasAmulet(int id) const { return amulets_[std::string_view(std::to_string(id))].boolean(); }
+
+void Game::updateElement(int primeType, int target, int count) {
+    const auto known = std::ranges::find(targets_, primeType, &Progress::idElement);
+    if (known != targets_.end()) *known = {primeType, target, count};
+    else targets_.push_back({primeType, target, count});
+}
+
+int Game::getLvlCompletePercentForStat() const {
+    long total = 0, reached = 0;
+    for (const Progress& progress : targets_) {
+        total += progress.target;
+        reached += std::min(progress.count, progress.target);
+    }
+    return total > 0 ? int(100 * reached / total) : 0;
+}
+
+int Game::getRandomBaseTypeFromEnabled() const {
+    return enabledBaseTypes_.empty() ? -1 : enabledBaseTypes_[std::size_t(rt::rules().below(int(enabledBaseTypes_.size())))];
+}
+
+void Game::initSandWorm() {
+    if (!hasSandWorm) return;
+    SandWorm::enableSound = true;
+    sandWorm_ = std::make_shared<SandWorm>();
+    sandWorm_->init();
+}
+
+void Game::initSnowballMachine() {
+    if (throwSnowPeriod > 0 && throwSnowBalls > 0) snowballMachine_ = std::make_shared<SnowballMachine>(throwSnowPeriod, throwSnowBalls);
+}
+
+void Game::initSpiderManager() {
+    if (spiders.exists()) spiderManager_ = std::make_shared<SpiderManager>(spiders);
+}
+
+void Game::initSnailsManager() {
+    if (snails.exists()) snailManager_ = std::make_shared<SnailManager>(snails);
+}
+
+void Game::killSandWorm() {
+    if (!sandWorm_) return;
+    sandWorm_->kill();
+    QuestManager::instance().trackProgress(QuestEvent::KILL_SAND_WORM, 1);
+}
+
+} // namespace hollyfen

@@ -1,0 +1,49 @@
+#include "data/GameCounters.h"
+
+#include "net/socialapi/PellSocApi.h"
+#include "utils/Log.h"
+
+#include <algorithm>
+#include <array>
+#include <map>
+#include <vector>
+
+namespace hollyfen {
+
+namespace {
+
+constexpr std::array countedPieces{1, 2, 3, 4, 5, 6, 10}; // the vegetables and the butterfly
+
+std::map<std::string, int> counts, records;
+std::vector<std::string> recordList; // in the order of their first record
+
+std::string keyOf(std::string_view kind, int type) {
+    if (kind == GameCounters::BALL && std::ranges::find(countedPieces, type) != countedPieces.end())
+        return GameCounters::COLLECT + std::to_string(type);
+    if (kind == GameCounters::USE_BOOSTER) return GameCounters::USE_BOOSTER + std::to_string(type);
+    return {};
+}
+
+} // namespace
+
+void GameCounters::collect(std::string_view kind, int amount, int type) {
+    const std::string key = keyOf(kind, type);
+    if (key.empty()) {
+        Log::w(fmt::format("GameCounters collect({},{},{}) unknown type:", kind, amount, type), kind);
+        return;
+    }
+    const int count = counts[key] += amount;
+    int& record = records[key];
+    if (record != 0 && record >= count) return;
+    record = count;
+    if (std::ranges::find(recordList, key) == recordList.end()) recordList.push_back(key);
+}
+
+void GameCounters::brag() {
+    constexpr std::string_view prefix = USE_BOOSTER;
+    for (const std::string& key : recordList)
+        if (key.starts_with(prefix))
+            PellSocApi::fbAction(FBAction::USE_A_BOOSTER, rt::Value::record({{"id", std::stoi(key.substr(prefix.size()))}, {"count", counts[key]}}));
+}
+
+} // namespace hollyfen

@@ -1,0 +1,126 @@
+#include "data/LocationList.h"
+
+#include "Main.h"
+#include "anim/Timers.h"
+#include "data/Json.h"
+#include "data/Userlevels.h"
+#include "net/Connection.h"
+#include "ui/dialogs/Dialog.h"
+#include "ui/dialogs/EpisodeCompletedDialog.h"
+#include "utils/Log.h"
+
+#include <algorithm>
+
+namespace hollyfen {
+
+namespace {
+
+constexpr int unlocksBeforeTable = 3;
+
+rt::Value unlocks;    // the server's table, by level
+int waitingTime = 0;  // seconds until the next location opens by itself
+int ticksLeft = 0;
+rt::TimerId lockTimer = 0;
+
+void lockTimerTick() {
+    if (--ticksLeft > 0) return;
+    Dialog::hideAll();
+    LocationList::stopLockTimer();
+    Connection::openLocation();
+}
+
+template <class Test>
+const LocationList::Location* find(Test test) {
+    const auto& locations = LocationList::getInstance().locations();
+    const auto found = std::ranges::find_if(locations, test);
+    return found == locations.end() ? nullptr : &*found;
+}
+
+const LocationList::Location* byId(int id) {
+    return find([id](const LocationList::Location& location) { return location.id == id; });
+}
+
+} // namespace
+
+LocationList& LocationList::getInstance() {
+    static LocationList list;
+    return list;
+}
+
+void LocationList::initList(const rt::Value& records) {
+    if (!locations_.empty()) return;
+    for (const auto& [key, record] : records.members())
+        locations_.push_back({record["id"].integer(), record["from"].integer(), record["to"].integer(), record["lock"].boolean()});
+    std::ranges::sort(locations_, {}, &Location::id);
+    std::erase_if(locations_, [](const Location& location) { return location.id > Main::MAX_LOC_AVAILABLE; });
+    if (!locations_.empty()) maxlevel = locations_.back().to;
+}
+
+int LocationList::maxLocation() {
+    const auto& locations = getInstance().locations_;
+    return locations.empty() ? 0 : locations.back().id;
+}
+
+int LocationList::firstLevelOfLocation(int id) { return byId(id) ? byId(id)->from : 0; }
+
+int LocationList::lastLevelOfLocation(int id) { return byId(id) ? byId(id)->to : 0; }
+
+int LocationList::locationBeginningAt(int level) const {
+    const Location* location = find([level](const Location& each) { return each.from == level; });
+    return location ? location->id : 0;
+}
+
+int LocationList::locationEndingAt(int level) const {
+    const Location* location = find([level](const Location& each) { return each.to == level; });
+    return location ? location->id : 0;
+}
+
+int LocationList::levelOfLocation(int level) const {
+    const Location* location = find([level](const Location& each) { return each.from <= level && level <= each.to; });
+    return location ? location->id : 0;
+}
+
+int LocationList::numLevelOfLocation(int id) const { return byId(id) ? byId(id)->to - byId(id)->from + 1 : 0; }
+
+void LocationList::setUnLocksConfig(const rt::Value& table) { unlocks = table; }
+
+int LocationList::getUnLocksCount(int key) {
+    if (!unlocks.exists()) return unlocksBeforeTable;
+    const rt::Value count = unlocks[std::string_view(std::to_string(key))];
+    return count.exists() ? count.integer() : unlocks["0"].integer();
+}
+
+void LocationList::initFriendsUnlock(const rt::Value& list) {
+    friendsUnlocks_ = rt::Value::list(list.items());
+    for (const rt::Value& entry : friendsUnlocks_.items()) Log::i("_friends_unlocks", rt::json::write(entry));
+}
+
+void LocationList::setOpenLocationTimer(int seconds) {
+    stopLockTimer();
+    waitingTime = seconds;
+}
+
+void LocationList::checkStartOpenLocationTimer() {
+    if (rt::timers().running(lockTimer) || waitingTime <= 0) return;
+    const int level = Main::player.level();
+    if (!getInstance().locationEndingAt(level) || !Userlevels::getLevelById(level).exists()) return;
+    ticksLeft = waitingTime;
+    lockTimer = rt::timers().every(1000, rt::forever(), &lockTimerTick);
+}
+
+void LocationList::stopLockTimer() {
+    rt::timers().cancel(lockTimer);
+    waitingTime = 0;
+    ticksLeft = 0;
+}
+
+int LocationList::openLockTimer() { return rt::timers().running(lockTimer) ? ticksLeft : 0; }
+
+void LocationList::checkEpisodeComplete(int level) {
+    const int location = locationEndingAt(level);
+    if (!location || level != Main::player.level()) return;
+    EpisodeCompletedDialog::_location = location;
+    EpisodeCompletedDialog::getInstance().show();
+}
+
+} // namespace hollyfen

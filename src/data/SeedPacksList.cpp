@@ -1,0 +1,139 @@
+#include "data/SeedPacksList.h"
+
+#include "Main.h"
+#include "anim/Timers.h"
+#include "data/Json.h"
+#include "events/BodyEvent.h"
+#include "net/Connection.h"
+#include "net/NetworkChecker.h"
+#include "ui/dialogs/seeds/SeedsSaleDialog.h"
+#include "ui/panels/MainPanel.h"
+#include "utils/Log.h"
+#include "utils/SharedManager.h"
+#include "utils/Timestamp.h"
+
+#include <algorithm>
+
+namespace hollyfen {
+
+namespace {
+
+constexpr int day = 86400;
+constexpr const char* localisedCounts = "locPrice";
+constexpr const char* sellOutPack = "100"; // the sale "sell_out" gives as much gold as this pack
+
+rt::Value bankPacks, firstPurchasePacks, dayOffers; // lists, absent until they are built
+int ticksLeft = 0;
+rt::TimerId offerTimer = 0;
+
+void offerTick() {
+    --ticksLeft;
+    Connection::GLOBAL_DISPATCHER.dispatch(BodyEvent::COINS_ACTION_TICK, ticksLeft);
+    if (ticksLeft > 0) return;
+    SeedPacksList::removeTimer();
+    Log::i("onTick complete");
+    Connection::GLOBAL_DISPATCHER.dispatch(BodyEvent::COINS_ACTION_COMPLETE);
+}
+
+rt::Value packWithId(const rt::Value& list, std::string_view id) {
+    for (const rt::Value& pack : list.items())
+        if (pack["id"].text() == id) return pack;
+    return {};
+}
+
+} // namespace
+
+void SeedPacksList::initList(const rt::Value& data) {
+    if (bankPacks.exists()) return;
+    Log::i("initList", rt::json::write(data));
+    rt::Value::Items bank, first, offers;
+    for (const auto& [key, pack] : data.members()) {
+        if (pack["day"].exists()) {
+            offers.push_back(pack);
+            continue;
+        }
+        bank.push_back(pack);
+        if (pack["action"].integer() == 1) first.push_back(pack);
+    }
+    std::ranges::stable_sort(offers, {}, [](const rt::Value& offer) { return offer["day"].number(); });
+    std::ranges::reverse(bank);
+    bankPacks = rt::Value::list(bank);
+    firstPurchasePacks = rt::Value::list(first);
+    dayOffers = rt::Value::list(offers);
+    SeedsSaleDialog::need_to_show = false;
+    checkAction();
+    if (const rt::Value counts = SharedManager::getSetting(SharedManager::KEY_COOKIES, localisedCounts); counts.exists()) updateList(counts);
+}
+
+void SeedPacksList::updateList(const rt::Value& list) {
+    SharedManager::setSetting(SharedManager::KEY_COOKIES, localisedCounts, list);
+    if (!bankPacks.exists()) return;
+    for (const rt::Value& entry : list.items()) {
+        const std::string id = entry["id"].text();
+        for (rt::Value& pack : bankPacks.items())
+            if (pack["id"].text() == id) pack.set("count", entry["count"]);
+        if (id == sellOutPack) Connection::ACTION_COINS_COUNT = entry["count"].integer();
+    }
+}
+
+rt::Value SeedPacksList::getList() { return needActionFirstPurchase() ? firstPurchasePacks : bankPacks; }
+
+rt::Value SeedPacksList::getActionsList() { return dayOffers; }
+
+rt::Value SeedPacksList::getSeedPackById(std::string_view id) {
+    for (const rt::Value& list : {needActionFirstPurchase() ? firstPurchasePacks : rt::Value(), bankPacks, dayOffers})
+        if (const rt::Value pack = packWithId(list, id); pack.exists()) return pack;
+    return {};
+}
+
+rt::Value SeedPacksList::getActionPackByDay() {
+    const int age = int(Main::player.dayAfterRegister());
+    rt::Value current = dayOffers[0];
+    for (const rt::Value& offer : dayOffers.items())
+        if (offer["day"].number() <= age) current = offer;
+    return current;
+}
+
+bool SeedPacksList::needActionPack() {
+    return Main::player.canBuyActionCoinsPack() && NetworkChecker::getInstance().networkAvailable(false);
+}
+
+bool SeedPacksList::needActionFirstPurchase() { return Main::player.canBuyActionCoinsPack() && firstPurchasePacks.size() > 1; }
+
+bool SeedPacksList::delayBeforeShow() { return Main::player.dayAfterRegister() >= TWO_DAYS; }
+
+bool SeedPacksList::timeToShow() {
+    const double age = Main::player.dayAfterRegister();
+    return age <= SEVENTEEN_DAYS || age > TWENTY_DAYS;
+}
+
+void SeedPacksList::checkAction() {
+    if (!dayOffers.empty()) updateActionTimer(getActionPackByDay());
+    for (const rt::Value& pack : bankPacks.items()) {
+        if (pack["period"].integer() != 1 || !pack["booster"].exists()) continue;
+        Log::i("startActionSeeds");
+        if (pack["end_date"].number() > Timestamp::time() && MainPanel::instance) MainPanel::instance->updateButtons();
+    }
+}
+
+void SeedPacksList::updateActionTimer(const rt::Value& offer) {
+    const bool ends = offer["offer_end_day"].exists();
+    Log::i("updateActionTimer, the offer ends:", ends);
+    if (!ends) return;
+    removeTimer();
+    ticksLeft = getActionTime(offer);
+    if (ticksLeft > 0) offerTimer = rt::timers().every(1000, rt::forever(), &offerTick);
+}
+
+int SeedPacksList::getActionTime(const rt::Value& offer) {
+    return int(offer["offer_end_day"].number() * day - double(Main::player.registered));
+}
+
+void SeedPacksList::removeTimer() { rt::timers().cancel(offerTimer); }
+
+void SeedPacksList::makingPurchase() {
+    Main::player.buyActionSeedPack();
+    firstPurchasePacks = rt::Value::list();
+}
+
+} // namespace hollyfen

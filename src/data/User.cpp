@@ -1,0 +1,130 @@
+#include "data/User.h"
+
+#include "Main.h"
+#include "anim/Time.h"
+#include "net/Connection.h"
+#include "net/socialapi/PellSocApi.h"
+#include "utils/Log.h"
+
+#include <algorithm>
+#include <chrono>
+#include <cstdio>
+#include <optional>
+
+namespace hollyfen {
+
+namespace {
+
+constexpr double secondsPerDay = 86400;
+
+// "2014-03-05 17:08:00" in the time zone of the device; without a time it is midnight.
+std::optional<double> localTime(const std::string& text) {
+    int year = 0, month = 0, day = 0, hour = 0, minute = 0, second = 0;
+    if (std::sscanf(text.c_str(), "%d-%d-%d %d:%d:%d", &year, &month, &day, &hour, &minute, &second) < 3) return {};
+    const std::chrono::year_month_day date{std::chrono::year(year), std::chrono::month(unsigned(month)), std::chrono::day(unsigned(day))};
+    if (!date.ok()) return {};
+    const double days = double(std::chrono::sys_days(date).time_since_epoch().count());
+    return days * secondsPerDay + hour * 3600 + minute * 60 + second - rt::timeZoneMinutes() * 60;
+}
+
+} // namespace
+
+std::vector<BaseData::Field> User::fields() {
+    const auto integer = [](std::string_view name, int& field) {
+        return Field{name, Kind::Integer, [&field](const rt::Value& value) { field = value.integer(); }};
+    };
+    const auto text = [](std::string_view name, std::string& field) {
+        return Field{name, Kind::Text, [&field](const rt::Value& value) { field = value.text(); }};
+    };
+    const auto shared = [](std::string_view name, Kind kind, rt::Value& field) {
+        return Field{name, kind, [&field](const rt::Value& value) { field = value; }};
+    };
+    const auto ruled = [this](std::string_view name, void (User::*set)(int)) {
+        return Field{name, Kind::Integer, [this, set](const rt::Value& value) { (this->*set)(value.integer()); }};
+    };
+    return {
+        ruled("level", &User::setLevel),
+        ruled("currentLevel", &User::setCurrentLevel),
+        ruled("timeLeftForNewLife", &User::setTimeLeftForNewLife),
+        ruled("coins", &User::setCoins),
+        ruled("action_seeds", &User::setActionSeeds),
+        integer("life", life),
+        integer("max_life", max_life),
+        integer("life_time", life_time),
+        integer("first_vip", first_vip),
+        integer("first_vip_duration", first_vip_duration),
+        integer("score", score),
+        integer("hero", hero),
+        integer("need_tutorial", need_tutorial),
+        integer("friends_behind", friends_behind),
+        integer("friends_list_actions", friends_list_actions),
+        text("user_id", user_id),
+        text("network_id", network_id),
+        text("haveHelpOnJammedLevel", haveHelpOnJammedLevel),
+        text("ab_test", ab_test),
+        shared("mail_complete", Kind::List, mail_complete),
+        shared("tweet_list", Kind::Record, tweet_list),
+        shared("level_played", Kind::List, level_played),
+        {"register", Kind::Text, [this](const rt::Value& value) { setRegister(value); }},
+    };
+}
+
+void User::updateFromObject(const rt::Value& source) {
+    BaseData::updateFromObject(source);
+    if (const int left = source["my_time"].integer()) setTimeLeftForNewLife(left);
+}
+
+// Either seconds since registration, or its moment. A moment in the future counts as now.
+void User::setRegister(const rt::Value& value) {
+    const std::string text = value.text();
+    if (value.isText() && text.find('-') != std::string::npos) {
+        if (const auto moment = localTime(text)) registered = std::uint32_t(std::clamp(rt::wallClock() - *moment, 0.0, 4294967295.0));
+    } else {
+        registered = std::uint32_t(std::clamp(value.number(), 0.0, 4294967295.0));
+    }
+}
+
+void User::setLevel(int level) {
+    if (level <= Main::MAX_LVL_AVAILABLE) level_ = level;
+}
+
+int User::currentLevel() const { return currentLevel_ == unset ? level_ : int(currentLevel_); }
+
+void User::setTimeLeftForNewLife(int seconds) { timeLeftForNewLife_ = std::min(seconds, DEFAULT_LIFE_REFILL_TIME); }
+
+void User::setCoins(int coins) {
+    Log::i("SET COINS old:", coins_, "new:", coins);
+    coins_ = coins;
+}
+
+void User::setActionSeeds(int bought) {
+    if (actionSeeds_ != 1) actionSeeds_ = bought;
+}
+
+double User::dayAfterRegister() const { return registered / secondsPerDay; }
+
+void User::addLevelToPlayed(int number) {
+    if (number < 0) return;
+    while (level_played.size() <= std::size_t(number)) level_played.push(0);
+    rt::Value& count = level_played.items()[std::size_t(number)];
+    count = count.integer() + 1;
+}
+
+bool User::isLevelPlayed(int number) const { return number >= 0 && level_played[std::size_t(number)].integer() > 1; }
+
+void User::addCoins(int amount) {
+    Log::i("ADD COINS");
+    setCoins(canAddCoins(amount) ? coins_ + amount : 0);
+}
+
+void User::buyActionSeedPack() {
+    setActionSeeds(1);
+    Main::player.setActionSeeds(1);
+    rt::Value save = Connection::load();
+    if (!save["user"].isRecord()) save.set("user", rt::Value::record());
+    save["user"].set("action_seeds", 1);
+    Connection::save(save);
+    Connection::sendSaveToMobServer(true, PellSocApi::network);
+}
+
+} // namespace hollyfen

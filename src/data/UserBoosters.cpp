@@ -1,0 +1,139 @@
+#include "data/UserBoosters.h"
+
+#include "Main.h"
+#include "anim/Timers.h"
+#include "data/Json.h"
+#include "data/ShopListItems.h"
+#include "lang/LangManager.h"
+#include "net/Connection.h"
+#include "net/socialapi/NetworkEvent.h"
+#include "utils/Log.h"
+#include "utils/Timestamp.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace hollyfen {
+
+namespace {
+
+constexpr int countdownStep = 60; // seconds
+constexpr int hour = 3600;
+constexpr int day = 86400;
+constexpr int livesWithAmulet = 8;
+
+rt::Value owned = rt::Value::list();
+rt::TimerId countdown = 0;
+
+int number(std::string_view id) { return rt::Value(id).integer(); }
+
+// The first entry of an item; absent when there is none. Ids come as numbers or text.
+rt::Value entryOf(int id) {
+    for (const rt::Value& entry : owned.items())
+        if (entry["booster_id"].integer(-1) == id) return entry;
+    return {};
+}
+
+struct TimeLeft {
+    int amount;
+    std::string (*unit)(int);
+};
+
+// Seconds as the player reads them: one number with its unit.
+TimeLeft readable(int seconds) {
+    const auto rounded = [seconds](int unit) { return int(std::floor(double(seconds) / unit + 0.5)); };
+    if (seconds <= hour) return {std::max(1, rounded(60)), &LangManager::getMinutes};
+    if (seconds <= day) return {rounded(hour), &LangManager::getHour};
+    return {rounded(day), &LangManager::getDays};
+}
+
+int secondsShown(std::string_view id) {
+    return number(id) == ShopListItems::BOOST_PLUS_1 ? 0 : entryOf(number(id))["days"].integer();
+}
+
+} // namespace
+
+void UserBoosters::setList(const rt::Value& list) {
+    owned = list.isList() ? list : rt::Value::list();
+    Log::i("Set list :", rt::json::write(owned));
+    if (!rt::timers().running(countdown)) countdown = rt::timers().every(countdownStep * 1000, rt::forever(), &UserBoosters::countDown);
+}
+
+const rt::Value& UserBoosters::list() { return owned; }
+
+bool UserBoosters::isUserHave(int id) { return entryOf(id).exists(); }
+
+int UserBoosters::getCountById(int id) {
+    const rt::Value entry = entryOf(id);
+    if (!entry.exists()) return -1;
+    return entry[ShopListItems::isBoosterIsAmuletWithTime(id) ? "days" : "count"].integer();
+}
+
+bool UserBoosters::hasAmulet(std::string_view id) {
+    if (getCountById(number(id)) > 0) return true;
+    return number(id) == ShopListItems::AMULET_OF_LIFE && Main::player.max_life == livesWithAmulet;
+}
+
+bool UserBoosters::hasSubscription() { return hasAmulet(std::to_string(ShopListItems::VIP_SUBSCRIPTION_NEW)); }
+
+int UserBoosters::getAmuletExpire(std::string_view id) {
+    for (const rt::Value& entry : owned.items())
+        if (entry["booster_id"].integer(-1) == number(id) && entry["days"].integer() != 0) return entry["days"].integer();
+    return -1;
+}
+
+int UserBoosters::getAmuletTime(std::string_view id) {
+    const int seconds = secondsShown(id);
+    return seconds > 0 ? readable(seconds).amount : -1;
+}
+
+std::string UserBoosters::getAmuletTimeDimensions(std::string_view id) {
+    const int seconds = secondsShown(id);
+    if (seconds <= 0) return {};
+    const TimeLeft left = readable(seconds);
+    return left.unit(left.amount);
+}
+
+void UserBoosters::addBooster(int id, int amount, const rt::Value& record) {
+    rt::Value entry = entryOf(id);
+    if (!entry.exists()) {
+        const int days = id == ShopListItems::BOOST_PLUS_1 ? -1 : ShopListItems::getInstance().getBoosterTimeById(std::to_string(id));
+        entry = rt::Value::record({{"booster_id", id}, {"user_id", Main::player.network_id}, {"count", 0}, {"days", days}});
+        owned.push(entry);
+    }
+    for (const char* key : {"buyTime", "days", "expiresDefault"})
+        if (record[std::string_view(key)].exists()) entry.set(key, record[std::string_view(key)]);
+    entry.set("count", entry["count"].integer() + amount);
+}
+
+void UserBoosters::useBooster(std::string_view id) {
+    for (rt::Value& entry : owned.items())
+        if (entry["booster_id"].integer(-1) == number(id) && entry["count"].integer() > 0) entry.set("count", entry["count"].integer() - 1);
+}
+
+rt::Value UserBoosters::emptyTimersBoosters() {
+    rt::Value timers = rt::Value::list();
+    for (const auto& item : ShopListItems::getInstance().getListItems()) {
+        const int id = number(item->id);
+        if (id == ShopListItems::SEEDS || item->time == 0 || isUserHave(id)) continue;
+        timers.push(rt::Value::record({{"id", item->id}, {"time", item->time}, {"start", Timestamp::time()}}));
+    }
+    return timers;
+}
+
+// Boosters may carry a negative time; only what is above 0 runs out.
+void UserBoosters::countDown() {
+    bool ended = false;
+    for (rt::Value& entry : owned.items()) {
+        const int left = entry["days"].integer();
+        if (left <= 0) continue;
+        entry.set("days", left - countdownStep);
+        if (left > countdownStep) continue;
+        Log::i("Amulet ended:", entry["booster_id"].text());
+        ended = true;
+    }
+    if (ended) Connection::updateAmulet();
+    else Connection::GLOBAL_DISPATCHER.dispatch(NetworkEvent::UPDATE_USER_BOOSTERS);
+}
+
+} // namespace hollyfen

@@ -1,0 +1,58 @@
+#include "data/Userlevels.h"
+
+#include "Main.h"
+#include "data/Json.h"
+#include "net/Connection.h"
+
+namespace hollyfen {
+
+namespace {
+
+rt::Value passed = rt::Value::list();
+
+rt::Value newEntry(rt::Value& list, int number) {
+    const rt::Value entry = rt::Value::record({{"level_id", number}});
+    list.push(entry);
+    return entry;
+}
+
+} // namespace
+
+void Userlevels::setLevels(const rt::Value& list) { passed = list.isList() ? list : rt::Value::list(); }
+
+const rt::Value& Userlevels::list() { return passed; }
+
+rt::Value Userlevels::getLevelById(int number) { return getLevelById(number, passed); }
+
+rt::Value Userlevels::getLevelById(int number, const rt::Value& list) {
+    for (const rt::Value& entry : list.items())
+        if (entry["level_id"].integer(-1) == number) return entry;
+    return {};
+}
+
+void Userlevels::saveLevelRecord(int number, int score) {
+    rt::Value entry = getLevelById(number);
+    if (!entry.exists()) {
+        if (number == Main::player.level() + 1) Main::player.setLevel(number);
+        entry = newEntry(passed, number);
+    }
+    if (score > entry["score"].integer() || entry["score"].integer() == 0) entry.set("score", score);
+}
+
+void Userlevels::savePackRecord(int number, const rt::Value& data) {
+    rt::Value entry = getLevelById(number);
+    if (!entry.exists()) entry = newEntry(passed, number);
+    entry.set("pack_data", rt::json::write(data));
+}
+
+void Userlevels::saveLevelStats(int number, const rt::Value& statistics) {
+    rt::Value save = Connection::load();
+    if (!save["levelsStats"].isList()) save.set("levelsStats", rt::Value::list());
+    rt::Value levels = save["levelsStats"];
+    rt::Value entry = getLevelById(number, levels);
+    if (!entry.exists()) entry = newEntry(levels, number);
+    for (const auto& [name, value] : statistics.members()) entry.set(name, entry[std::string_view(name)].number() + value.number());
+    Connection::save(save);
+}
+
+} // namespace hollyfen
