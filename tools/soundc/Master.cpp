@@ -96,9 +96,9 @@ Audio trim(const Audio& audio, double cut) {
     };
     std::size_t begin = 0, end = audio.size();
     while (begin < end && !louder(begin, 0.01)) ++begin;
-    while (end > begin && !louder(end - 1, 0.002)) --end;
+    while (end > begin && !louder(end - 1, 0.005)) --end;
     begin -= std::min(begin, samples(1));
-    std::size_t fade = samples(30);
+    std::size_t fade = samples(80);
     if (cut > 0 && end - begin > samples(cut)) {
         end = begin + samples(cut);
         fade = samples(cut * 0.5);
@@ -119,7 +119,7 @@ Audio trim(const Audio& audio, double cut) {
 
 void polish(const Sound& sound, Audio& audio) {
     highpass(45, 0.707).run(audio);
-    if (sound.treble != 0) highShelf(5000, 0.707, sound.treble).run(audio);
+    if (sound.treble != 0) highShelf(3000, 0.707, sound.treble).run(audio);
 }
 
 } // namespace

@@ -32,7 +32,7 @@ Tag tagWith(const std::string& title, std::uint64_t mark) {
 
 } // namespace
 
-void writeMp3(const std::filesystem::path& file, const Audio& audio, bool, std::uint64_t mark) {
+void writeMp3(const std::filesystem::path& file, const Audio& audio, std::uint64_t mark) {
     const std::unique_ptr<lame_global_flags, int (*)(lame_global_flags*)> lame(lame_init(), lame_close);
     lame_set_in_samplerate(lame.get(), Audio::rate);
     lame_set_out_samplerate(lame.get(), Audio::rate);

@@ -460,6 +460,7 @@ private:
         std::minstd_rand chance(unsigned(sound_.voices.size() * 977 + voice->notes.size() + 1));
         std::uniform_real_distribution<double> stray(-1, 1);
         int octave = 4;
+        double middle = 0; // of the tune so far: players lean into what lies above it
         std::size_t last = voice->notes.size(); // the first of the notes that a "-" makes longer
         for (const Slot& slot : slots) {
             const double begin = swung(slot.start), end = swung(slot.start + slot.length);
@@ -486,6 +487,11 @@ private:
                 }
             }
             const double late = instrument.loose * stray(chance) / 1000;
+            if (instrument.loose > 0 && instrument.drum < 0) {
+                const double top = paths.back().front();
+                middle = middle == 0 ? top : middle + (top - middle) * 0.1;
+                touch += top - middle;
+            }
             for (std::size_t i = 0; i < paths.size(); ++i) {
                 const double at = start + begin + instrument.at / 1000 + late + double(i) * instrument.strum / 1000;
                 const double felt = std::clamp(touch + (instrument.loose > 0 ? 5 * stray(chance) : 0), 1.0, 127.0);

@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <cmath>
 #include <fluidsynth.h>
+#include <map>
 #include <memory>
 #include <stdexcept>
 
@@ -74,9 +75,16 @@ int samples(double seconds) { return int(std::lround(seconds * Audio::rate)); }
 
 void addEvents(const Voice& voice, int channel, std::vector<Event>& events) {
     const Instrument& instrument = voice.instrument;
-    for (const Note& note : voice.notes) {
+    std::vector<Note> notes = voice.notes;
+    std::stable_sort(notes.begin(), notes.end(), [](const Note& a, const Note& b) { return a.start < b.start; });
+    std::map<int, double> nextStart; // of each key, found by going backwards
+    for (auto each = notes.rbegin(); each != notes.rend(); ++each) {
+        const Note& note = *each;
         const int key = std::clamp(int(std::lround(note.keys.front())), 0, 127);
-        const double length = std::max(note.length * instrument.hold, instrument.ring);
+        double length = std::max(note.length * instrument.hold, instrument.ring);
+        // A ringing key that is struck again starts anew; the old end would silence the new note.
+        if (const auto next = nextStart.find(key); next != nextStart.end()) length = std::min(length, next->second - note.start);
+        nextStart[key] = note.start;
         events.push_back({samples(note.start), Event::On, channel, key, std::clamp(int(note.touch), 1, 127)});
         events.push_back({samples(note.start + length), Event::Off, channel, key, 0});
         if (note.keys.size() == 1 && instrument.vibrato == 0) continue;

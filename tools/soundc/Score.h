@@ -42,7 +42,7 @@ struct Sound {
     std::string name;
     bool loop = false;
     double loudness = -18; // LUFS: of the whole music, of the loudest moment of an effect
-    double treble = 0;     // decibels above 5 kHz
+    double treble = 0;     // decibels above 3 kHz
     double cut = 0;        // milliseconds after which an effect has faded out; 0: when it is silent
     double length = 0;     // seconds from the first beat to the end of the last bar
     std::vector<Voice> voices;

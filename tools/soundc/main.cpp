@@ -60,7 +60,7 @@ int build(const fs::path& source, const fs::path& out) {
     forEachInParallel(stale.size(), [&](std::size_t job) {
         const Sound& sound = *stale[job];
         try {
-            writeMp3(out / (sound.name + ".mp3"), master(sound, play(sound)), sound.loop, hash(sound.text, tools));
+            writeMp3(out / (sound.name + ".mp3"), master(sound, play(sound)), hash(sound.text, tools));
         } catch (const std::exception& error) {
             const std::lock_guard lock(output);
             std::fprintf(stderr, "%s: %s\n", sound.name.c_str(), error.what());
