@@ -33,8 +33,8 @@ public:
     virtual std::string system() const = 0;   // name and version
     virtual std::string model() const = 0;
     virtual std::string deviceId() const = 0; // stable for this installation of the system, not secret
-    virtual std::string hardwareId() const = 0;
-    virtual Value networkInterfaces() const = 0; // list of records: name, active, hardwareAddress
+    virtual std::string hardwareId() const = 0; // what the maker gave it (a telephone's IMEI); empty: none
+    virtual Value networkInterfaces() const = 0; // list of records: name, active, hardwareAddress ("0A:1B:..", may be missing)
 };
 
 class Desk { // what lies outside the game's window
@@ -45,9 +45,12 @@ public:
     // The answer comes in a later frame with the index of the button, -1 when it was closed.
     virtual void alert(const std::string& title, const std::string& message, const std::vector<std::string>& buttons, Owner* owner,
                        std::function<void(int button)> answered) = 0;
+    virtual std::vector<std::string> alertButtons() const = 0; // of the alert on top; empty: none is shown
+    virtual bool answerAlert(int button) = 0;                  // presses one for the player
     virtual void collectGarbage() = 0;
 };
 
+// On a desktop the pages open in the system's browser.
 class WebView : public Dispatcher {
 public:
     static constexpr const char* LOCATION_CHANGING = "locationChanging"; // data: url; Event::stop() refuses it
@@ -66,8 +69,9 @@ public:
 
 class Notifications : public Dispatcher {
 public:
-    static constexpr const char* OPENED = "opened"; // the game came to the front through one; data: its id
+    static constexpr const char* OPENED = "opened"; // the game came to the front through one; data: record with id, message
     virtual bool supported() const = 0;
+    // `atSeconds` as wallClock() counts. One under the same id is replaced.
     virtual void schedule(int id, double atSeconds, const std::string& title, const std::string& message, double repeatSeconds = 0) = 0;
     virtual void cancelAll() = 0;
 };
@@ -101,5 +105,6 @@ struct Device {
 };
 
 Device& device(); // the desktop's, until a test puts scripted ones in
+void endDevice(); // closes alerts, drops notices; the next use begins anew
 
 } // namespace rt

@@ -1,0 +1,95 @@
+#include "anim/Timers.h"
+#include "data/Log.h"
+#include "device/Desktop.h"
+#include "net/Http.h"
+
+#include <algorithm>
+#include <cstring>
+#include <fcntl.h>
+#include <spawn.h>
+#include <strings.h>
+#include <sys/wait.h>
+
+extern char** environ;
+
+namespace rt::desktop {
+
+namespace {
+
+// Starts a program of the system without a shell and without waiting for it. Its output goes nowhere.
+bool launch(std::vector<std::string> words) {
+    static std::vector<pid_t> started;
+    std::erase_if(started, [](pid_t child) { return waitpid(child, nullptr, WNOHANG) != 0; });
+
+    std::vector<char*> arguments;
+    for (std::string& word : words) arguments.push_back(word.data());
+    arguments.push_back(nullptr);
+
+    posix_spawn_file_actions_t files;
+    posix_spawn_file_actions_init(&files);
+    for (const int stream : {0, 1, 2}) posix_spawn_file_actions_addopen(&files, stream, "/dev/null", O_RDWR, 0);
+    posix_spawnattr_t attributes;
+    posix_spawnattr_init(&attributes);
+    posix_spawnattr_setflags(&attributes, POSIX_SPAWN_SETSID); // the end of the game does not close the browser
+    pid_t child = 0;
+    const int error = posix_spawnp(&child, arguments[0], &files, &attributes, arguments.data(), environ);
+    posix_spawnattr_destroy(&attributes);
+    posix_spawn_file_actions_destroy(&files);
+
+    if (error == 0) started.push_back(child);
+    else log::error("Cannot start {}: {}", words[0], std::strerror(error));
+    return error == 0;
+}
+
+bool isAllowed(const std::string& url) {
+    const bool printable = std::none_of(url.begin(), url.end(), [](unsigned char c) { return c < ' ' || c == 0x7F; });
+    return printable && (strncasecmp(url.c_str(), "http://", 7) == 0 || strncasecmp(url.c_str(), "https://", 8) == 0 ||
+                         strncasecmp(url.c_str(), "mailto:", 7) == 0);
+}
+
+class Pages : public devices::WebView {
+public:
+    bool supported() const override { return true; }
+    void show(int, int, int, int) override {}
+    void hide() override { history_.clear(); }
+    void load(const std::string& url) override {
+        Event changing(LOCATION_CHANGING, url);
+        dispatch(changing);
+        if (changing.stopped()) return;
+        const bool opened = openInBrowser(url);
+        if (opened) history_.push_back(url);
+        timers().after(0, this, [this, url, opened] {
+            if (!opened) return dispatch(ERROR, "The page cannot be opened");
+            dispatch(LOCATION_CHANGE, url);
+            dispatch(COMPLETE);
+        });
+    }
+    void stop() override {}
+    void back() override {
+        if (canGoBack()) history_.pop_back(); // the browser itself is the player's
+    }
+    bool canGoBack() const override { return history_.size() > 1; }
+    std::string location() const override { return history_.empty() ? std::string() : history_.back(); }
+
+private:
+    std::vector<std::string> history_;
+};
+
+} // namespace
+
+bool openInBrowser(const std::string& url) {
+    if (isAllowed(url)) return launch({"xdg-open", url});
+    log::error("Such a link is not opened: {}", withoutQuery(url));
+    return false;
+}
+
+bool writeLetter(const std::string& to, const std::string& subject, const std::string& body, const std::vector<std::string>& attachments) {
+    std::vector<std::string> words = {"xdg-email", "--utf8", "--subject", subject, "--body", body};
+    for (const std::string& file : attachments) words.insert(words.end(), {"--attach", file});
+    words.push_back("mailto:" + to.substr(0, to.find_first_of("?&"))); // with the scheme it is never read as an option
+    return launch(std::move(words));
+}
+
+std::shared_ptr<devices::WebView> webView() { return std::make_shared<Pages>(); }
+
+} // namespace rt::desktop

@@ -1,0 +1,50 @@
+#include "anim/Timers.h"
+#include "device/AlertBox.h"
+#include "device/Desktop.h"
+#include "display/Stage.h"
+
+#include <malloc.h>
+
+namespace rt::desktop {
+
+namespace {
+
+class Desk : public devices::Desk {
+public:
+    ~Desk() override {
+        for (const auto& alert : alerts_) alert->dispose();
+    }
+
+    bool openLink(const std::string& url) override { return openInBrowser(url); }
+    bool openLetter(const std::string& to, const std::string& subject, const std::string& body, const std::vector<std::string>& attachments) override {
+        return writeLetter(to, subject, body, attachments);
+    }
+
+    void alert(const std::string& title, const std::string& message, const std::vector<std::string>& buttons, Owner* owner,
+               std::function<void(int button)> answered) override {
+        const auto close = [this, owner = Weak(owner), answered = std::move(answered)](int button) {
+            alerts_.pop_back(); // it covers all others, so only the last can be answered
+            if (Owner* asking = owner.get()) timers().after(0, asking, [answered, button] { if (answered) answered(button); });
+        };
+        alerts_.push_back(make<AlertBox>(title, message, buttons, close));
+        stage().above().add(alerts_.back());
+    }
+    std::vector<std::string> alertButtons() const override { return alerts_.empty() ? std::vector<std::string>() : alerts_.back()->buttons(); }
+    bool answerAlert(int button) override {
+        if (button < 0 || button >= int(alertButtons().size())) return false;
+        const auto alert = alerts_.back();
+        alert->press(button);
+        return true;
+    }
+
+    void collectGarbage() override { malloc_trim(0); }
+
+private:
+    std::vector<std::shared_ptr<AlertBox>> alerts_; // the last lies on top
+};
+
+} // namespace
+
+std::shared_ptr<devices::Desk> desk() { return std::make_shared<Desk>(); }
+
+} // namespace rt::desktop

@@ -1,0 +1,17 @@
+#pragma once
+
+#include "device/Device.h"
+
+// The desktop's versions of the device interfaces.
+namespace rt::desktop {
+
+std::shared_ptr<devices::Facts> facts();
+std::shared_ptr<devices::Desk> desk();
+std::shared_ptr<devices::WebView> webView();
+std::shared_ptr<devices::Notifications> notifications();
+
+// Both start a program of the system and do not wait for it; false when there is none.
+bool openInBrowser(const std::string& url); // http, https and mailto only
+bool writeLetter(const std::string& to, const std::string& subject, const std::string& body, const std::vector<std::string>& attachments);
+
+} // namespace rt::desktop

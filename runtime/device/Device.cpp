@@ -1,0 +1,61 @@
+#include "device/Device.h"
+
+#include "data/Log.h"
+#include "device/Desktop.h"
+
+#include <optional>
+
+namespace rt {
+
+namespace {
+
+class NoPush : public devices::Push {
+public:
+    bool supported() const override { return false; }
+    void enroll(const std::string&) override { dispatch(REFUSED); }
+};
+
+class NoModule : public devices::Module {
+public:
+    explicit NoModule(std::string name) : name_(std::move(name)) {}
+    bool supported() const override { return false; }
+    Value call(const std::string& function, const Value&) override {
+        log::info("{} is not supported here: {}", name_, function);
+        return {};
+    }
+
+private:
+    std::string name_;
+};
+
+Device desktopDevice() {
+    const auto none = [](const char* name) { return std::make_shared<NoModule>(name); };
+    return {
+        .facts = desktop::facts(),
+        .desk = desktop::desk(),
+        .web = desktop::webView(),
+        .notifications = desktop::notifications(),
+        .push = std::make_shared<NoPush>(),
+        .billing = none("Store billing"),
+        .social = none("The social module"),
+        .gameServices = none("Game services"),
+        .referrer = none("The install referrer"),
+        .attribution = none("Attribution"),
+    };
+}
+
+std::optional<Device>& instance() {
+    static std::optional<Device> device;
+    return device;
+}
+
+} // namespace
+
+Device& device() {
+    if (!instance()) instance() = desktopDevice();
+    return *instance();
+}
+
+void endDevice() { instance().reset(); }
+
+} // namespace rt

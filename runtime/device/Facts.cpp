@@ -1,0 +1,93 @@
+#include "app/App.h"
+#include "data/Digest.h"
+#include "device/Desktop.h"
+
+#include <SDL.h>
+#include <fstream>
+#include <ifaddrs.h>
+#include <linux/if_packet.h>
+#include <net/if.h>
+#include <sys/utsname.h>
+#include <unistd.h>
+
+namespace rt::desktop {
+
+namespace {
+
+std::string firstLine(const char* file) {
+    std::string line;
+    std::getline(std::ifstream(file), line);
+    return line;
+}
+
+std::string hardwareAddress(const ifaddrs& link) {
+    const auto& address = reinterpret_cast<const sockaddr_ll&>(*link.ifa_addr);
+    std::string text;
+    bool given = false;
+    for (int i = 0; i < address.sll_halen; ++i) {
+        text += fmt::format("{}{:02X}", i > 0 ? ":" : "", address.sll_addr[i]);
+        given = given || address.sll_addr[i] != 0;
+    }
+    return given ? text : std::string();
+}
+
+class Facts : public devices::Facts {
+public:
+    devices::Screen screen() const override {
+        const App::Options& options = app().options(); // kept up to date with the window
+        return {options.width, options.height, options.dpi};
+    }
+    bool canTurn() const override { return false; }
+    devices::Orientation deviceOrientation() const override { return devices::Orientation::Unknown; }
+    devices::Orientation screenOrientation() const override { return devices::Orientation::Upright; }
+    void turnScreen(devices::Orientation) override {}
+    void onRotationNotice(Owner*, std::function<bool()>) override {}
+
+    std::string language() const override {
+        SDL_Locale* locales = SDL_GetPreferredLocales();
+        const std::string first = locales && locales->language ? locales->language : "";
+        SDL_free(locales);
+        return first.size() == 2 ? first : "en"; // the locale "C" has none
+    }
+    std::string system() const override {
+        utsname names;
+        return uname(&names) == 0 ? std::string(names.sysname) + " " + names.release : "Linux";
+    }
+    std::string model() const override {
+        const std::string product = firstLine("/sys/class/dmi/id/product_name");
+        return product.empty() ? "PC" : product;
+    }
+    std::string deviceId() const override {
+        // The system's own number is not to be handed out, so a digest stands for it.
+        std::string number = firstLine("/etc/machine-id");
+        if (number.empty()) number = firstLine("/var/lib/dbus/machine-id");
+        if (number.empty()) {
+            char host[256] = "";
+            gethostname(host, sizeof host - 1);
+            number = host;
+            for (const Value& link : networkInterfaces().items()) number += link["hardwareAddress"].text();
+        }
+        return sha1("device " + number);
+    }
+    std::string hardwareId() const override { return {}; }
+
+    Value networkInterfaces() const override {
+        Value links = Value::list();
+        ifaddrs* all = nullptr;
+        if (getifaddrs(&all) != 0) return links;
+        for (const ifaddrs* link = all; link; link = link->ifa_next) {
+            if (!link->ifa_addr || link->ifa_addr->sa_family != AF_PACKET) continue;
+            Value record = Value::record({{"name", link->ifa_name}, {"active", (link->ifa_flags & IFF_UP) != 0}});
+            if (const std::string address = hardwareAddress(*link); !address.empty()) record.set("hardwareAddress", address);
+            links.push(record);
+        }
+        freeifaddrs(all);
+        return links;
+    }
+};
+
+} // namespace
+
+std::shared_ptr<devices::Facts> facts() { return std::make_shared<Facts>(); }
+
+} // namespace rt::desktop

@@ -1,0 +1,67 @@
+#include "device/Scripted.h"
+
+#include "anim/Timers.h"
+
+namespace rt::scripted {
+
+void Facts::onRotationNotice(Owner* owner, std::function<bool()> notice) { notices_.emplace_back(owner->ref(), std::move(notice)); }
+
+bool Facts::turnDevice(devices::Orientation orientation) {
+    held = orientation;
+    bool refused = false;
+    for (const auto& [owner, notice] : std::vector(notices_)) refused = (owner && notice()) || refused;
+    return refused;
+}
+
+bool Desk::openLink(const std::string& url) {
+    if (opens) links.push_back(url);
+    return opens;
+}
+
+bool Desk::openLetter(const std::string& to, const std::string& subject, const std::string& body, const std::vector<std::string>& attachments) {
+    if (opens) letters.push_back({to, subject, body, attachments});
+    return opens;
+}
+
+void Desk::alert(const std::string& title, const std::string& message, const std::vector<std::string>& buttons, Owner* owner,
+                 std::function<void(int)> answered) {
+    alerts.push_back({title, message, buttons, owner->ref(), std::move(answered)});
+}
+
+std::vector<std::string> Desk::alertButtons() const { return alerts.empty() ? std::vector<std::string>() : alerts.back().buttons; }
+
+bool Desk::answerAlert(int button) {
+    if (alerts.empty()) return false;
+    const Alert alert = std::move(alerts.back());
+    alerts.pop_back();
+    timers().after(0, forever(), [alert, button] { if (alert.owner && alert.answered) alert.answered(button); });
+    return true;
+}
+
+void WebView::go(const std::string& url) {
+    Event changing(LOCATION_CHANGING, url);
+    dispatch(changing);
+    if (changing.stopped()) return;
+    pages.push_back(url);
+    dispatch(LOCATION_CHANGE, url);
+    dispatch(COMPLETE);
+}
+
+void WebView::back() {
+    if (!canGoBack()) return;
+    pages.pop_back();
+    dispatch(LOCATION_CHANGE, location());
+}
+
+void Notifications::open(int id) {
+    const auto notice = planned.find(id);
+    if (notice == planned.end()) return;
+    const Value opened = Value::record({{"id", id}, {"message", notice->second.message}});
+    planned.erase(notice);
+    dispatch(OPENED, opened);
+}
+
+Set::Set() { device() = {facts, desk, web, notifications, push, billing, social, gameServices, referrer, attribution}; }
+Set::~Set() { endDevice(); }
+
+} // namespace rt::scripted

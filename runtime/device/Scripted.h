@@ -1,0 +1,124 @@
+#pragma once
+
+#include "device/Device.h"
+
+#include <map>
+
+// Devices for tests and the driver: what they answer is set, what they are asked is kept.
+namespace rt::scripted {
+
+struct Facts : devices::Facts {
+    devices::Screen size{1080, 1920, 420};
+    bool accelerometer = false;
+    devices::Orientation held = devices::Orientation::Upright, shown = devices::Orientation::Upright;
+    std::string languageCode = "en", systemName = "Linux 6.1", modelName = "Test", id = "0123456789abcdef0123456789abcdef01234567", hardware;
+    Value links = Value::list();
+
+    devices::Screen screen() const override { return size; }
+    bool canTurn() const override { return accelerometer; }
+    devices::Orientation deviceOrientation() const override { return held; }
+    devices::Orientation screenOrientation() const override { return shown; }
+    void turnScreen(devices::Orientation orientation) override { shown = orientation; }
+    void onRotationNotice(Owner* owner, std::function<bool()> notice) override;
+    std::string language() const override { return languageCode; }
+    std::string system() const override { return systemName; }
+    std::string model() const override { return modelName; }
+    std::string deviceId() const override { return id; }
+    std::string hardwareId() const override { return hardware; }
+    Value networkInterfaces() const override { return links; }
+
+    bool turnDevice(devices::Orientation orientation); // tells the game first; true when it refused the system's own rotation
+
+private:
+    std::vector<std::pair<OwnerRef, std::function<bool()>>> notices_;
+};
+
+struct Desk : devices::Desk {
+    struct Alert {
+        std::string title, message;
+        std::vector<std::string> buttons;
+        OwnerRef owner;
+        std::function<void(int)> answered;
+    };
+    struct Letter {
+        std::string to, subject, body;
+        std::vector<std::string> attachments;
+    };
+    std::vector<std::string> links;
+    std::vector<Letter> letters;
+    std::vector<Alert> alerts; // not answered yet; the last lies on top
+    bool opens = true;
+
+    bool openLink(const std::string& url) override;
+    bool openLetter(const std::string& to, const std::string& subject, const std::string& body, const std::vector<std::string>& attachments) override;
+    void alert(const std::string& title, const std::string& message, const std::vector<std::string>& buttons, Owner* owner,
+               std::function<void(int button)> answered) override;
+    std::vector<std::string> alertButtons() const override;
+    bool answerAlert(int button) override;
+    void collectGarbage() override {}
+};
+
+struct WebView : devices::WebView {
+    std::vector<std::string> pages; // the history, the page on view last
+    bool shown = false;
+
+    bool supported() const override { return true; }
+    void show(int, int, int, int) override { shown = true; }
+    void hide() override { shown = false; }
+    void load(const std::string& url) override { go(url); }
+    void stop() override {}
+    void back() override;
+    bool canGoBack() const override { return pages.size() > 1; }
+    std::string location() const override { return pages.empty() ? std::string() : pages.back(); }
+
+    void go(const std::string& url); // what a link, or a redirect of the page itself, would do
+};
+
+struct Notifications : devices::Notifications {
+    struct Notice {
+        double at = 0;
+        std::string title, message;
+        double repeat = 0;
+    };
+    std::map<int, Notice> planned;
+
+    bool supported() const override { return true; }
+    void schedule(int id, double atSeconds, const std::string& title, const std::string& message, double repeatSeconds) override {
+        planned[id] = {atSeconds, title, message, repeatSeconds};
+    }
+    void cancelAll() override { planned.clear(); }
+    void open(int id); // the player returns through it
+};
+
+struct Push : devices::Push {
+    std::vector<std::string> senders;
+    bool supported() const override { return true; }
+    void enroll(const std::string& sender) override { senders.push_back(sender); }
+};
+
+struct Module : devices::Module {
+    std::vector<std::pair<std::string, Value>> calls;
+    std::function<Value(const std::string& function, const Value& arguments)> answer;
+
+    bool supported() const override { return true; }
+    Value call(const std::string& function, const Value& arguments) override {
+        calls.emplace_back(function, arguments);
+        return answer ? answer(function, arguments) : Value();
+    }
+};
+
+// All of them at once, in the place of the desktop's until it goes.
+struct Set {
+    std::shared_ptr<Facts> facts = std::make_shared<Facts>();
+    std::shared_ptr<Desk> desk = std::make_shared<Desk>();
+    std::shared_ptr<WebView> web = std::make_shared<WebView>();
+    std::shared_ptr<Notifications> notifications = std::make_shared<Notifications>();
+    std::shared_ptr<Push> push = std::make_shared<Push>();
+    std::shared_ptr<Module> billing = std::make_shared<Module>(), social = std::make_shared<Module>(), gameServices = std::make_shared<Module>(),
+                            referrer = std::make_shared<Module>(), attribution = std::make_shared<Module>();
+    Set();
+    ~Set();
+    Set(const Set&) = delete;
+};
+
+} // namespace rt::scripted
