@@ -7,7 +7,12 @@
 #include "data/Log.h"
 #include "data/Mailbox.h"
 #include "data/Random.h"
+#include "device/Device.h"
 #include "display/Stage.h"
+#include "net/Http.h"
+#include "sound/Sound.h"
+#include "store/Files.h"
+#include "store/Stores.h"
 
 #include <SDL.h>
 #include <algorithm>
@@ -42,6 +47,7 @@ App& app() {
 
 bool App::start(const Options& options) {
     options_ = options;
+    setStorageFolder(options.storage.empty() ? userDataFolder(options.organisation) : options.storage);
     steps::driveWallClock(options.stepped);
     seedRandom(options.seed ? options.seed : std::random_device{}() | std::uint64_t(std::random_device{}()) << 32);
     if (options.mode == Renderer::Mode::Window) {
@@ -213,8 +219,13 @@ void shutDown() {
     ending.offAll();
     timers().clear();
     clock().purge();
+    endDevice();
     stage().clear();
+    endHttp();
+    endFileWrites();
     mailbox::clear();
+    closeStores();
+    endSound();
     releaseNow();
     stopRenderer();
     ending.window_.reset();

@@ -4,7 +4,7 @@
 
 namespace rt::scripted {
 
-void Facts::onRotationNotice(Owner* owner, std::function<bool()> notice) { notices_.emplace_back(owner->ref(), std::move(notice)); }
+void Facts::onRotationNotice(Owner* owner, std::function<bool()> notice) { notices_.emplace_back(refOf(owner), std::move(notice)); }
 
 bool Facts::turnDevice(devices::Orientation orientation) {
     held = orientation;
@@ -25,7 +25,7 @@ bool Desk::openLetter(const std::string& to, const std::string& subject, const s
 
 void Desk::alert(const std::string& title, const std::string& message, const std::vector<std::string>& buttons, Owner* owner,
                  std::function<void(int)> answered) {
-    alerts.push_back({title, message, buttons, owner->ref(), std::move(answered)});
+    alerts.push_back({title, message, buttons, refOf(owner), std::move(answered)});
 }
 
 std::vector<std::string> Desk::alertButtons() const { return alerts.empty() ? std::vector<std::string>() : alerts.back().buttons; }

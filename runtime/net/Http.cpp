@@ -2,19 +2,23 @@
 
 #include "data/Guard.h"
 #include "data/Log.h"
+#include "data/Mailbox.h"
 #include "net/Transfers.h"
 
+#include <algorithm>
 #include <map>
 
 namespace rt {
 
 namespace {
 
+RequestId lastId = 0; // never used twice, so that a late letter finds nobody
+
 class Requests : public Http {
 public:
     RequestId send(HttpRequest request, Owner* owner, Done done, Progress progress) override {
-        const RequestId id = ++last_;
-        calls_.emplace(id, Call{owner->ref(), withoutQuery(request.url), std::move(done), std::move(progress)});
+        const RequestId id = ++lastId;
+        calls_.emplace(id, Call{refOf(owner), withoutQuery(request.url), std::move(done), std::move(progress)});
         if (network_ == Network::Off) fail(id);
         else transfers_.start(id, std::move(request), network_ == Network::Loopback);
         return id;
@@ -26,9 +30,7 @@ public:
     }
 
     bool busy() const override {
-        for (const auto& [id, call] : calls_)
-            if (call.owner) return true;
-        return false;
+        return std::any_of(calls_.begin(), calls_.end(), [](const auto& call) { return call.second.owner.alive(); });
     }
 
     void setNetwork(Network network) override {
@@ -41,19 +43,19 @@ public:
         }
     }
 
-    void deliver() {
-        for (auto call = calls_.begin(); call != calls_.end();) {
-            if (!call->second.owner) transfers_.cancel(call->first);
-            call = call->second.owner ? std::next(call) : calls_.erase(call);
-        }
-        std::vector<Transfers::Report> reports = transfers_.collect();
-        for (const RequestId id : std::exchange(failed_, {})) {
-            std::erase_if(reports, [id](const Transfers::Report& report) { return report.id == id; });
-            HttpResult result;
-            result.error = "no network";
-            reports.push_back({id, 0, 0, std::move(result)});
-        }
-        for (const Transfers::Report& report : reports) deliver(report);
+    void tellProgress(RequestId id, double received, double total) {
+        const auto call = calls_.find(id);
+        if (call == calls_.end() || !call->second.owner || !call->second.progress) return;
+        const Progress progress = call->second.progress; // the request may be cancelled by the call
+        guarded("request progress", [&] { progress(received, total); });
+    }
+
+    void tellOutcome(RequestId id, const HttpResult& result) {
+        if (result.ok) tellProgress(id, double(result.body.size()), double(result.body.size()));
+        const auto call = calls_.extract(id);
+        if (call.empty() || !call.mapped().owner) return;
+        if (!result.ok) log::info("{}: {}", call.mapped().address, result.error);
+        if (call.mapped().done) call.mapped().done(result);
     }
 
 private:
@@ -62,38 +64,19 @@ private:
         std::string address; // without the query
         Done done;
         Progress progress;
-        double received = -1;
     };
 
-    void fail(RequestId id) { failed_.push_back(id); }
-
-    // Any call may cancel this or other requests, or end their owners.
-    void deliver(const Transfers::Report& report) {
-        const auto known = [&] {
-            const auto call = calls_.find(report.id);
-            return call != calls_.end() && call->second.owner ? &call->second : nullptr;
-        };
-        Call* call = known();
-        if (!call) return;
-        const bool worthTelling = report.result ? report.result->ok : report.received != call->received;
-        if (call->progress && worthTelling) {
-            call->received = report.received;
-            const Progress progress = call->progress;
-            guarded("request progress", [&] { progress(report.received, report.total); });
-            call = known();
-        }
-        if (!call || !report.result) return;
-        const Call finished = std::move(*call);
-        calls_.erase(report.id);
-        if (!report.result->ok) log::info("{}: {}", finished.address, report.result->error);
-        if (finished.done) guarded("request outcome", [&] { finished.done(*report.result); });
+    static void fail(RequestId id) {
+        HttpResult result;
+        result.error = "no network";
+        mailbox::report([id, result] { outcome(id, result); });
     }
+    static void progress(RequestId id, double received, double total);
+    static void outcome(RequestId id, const HttpResult& result);
 
-    Transfers transfers_;
     std::map<RequestId, Call> calls_;
-    std::vector<RequestId> failed_; // without network
     Network network_ = Network::All;
-    RequestId last_ = 0;
+    Transfers transfers_{{&progress, &outcome}};
 };
 
 std::unique_ptr<Requests>& instance() {
@@ -101,15 +84,19 @@ std::unique_ptr<Requests>& instance() {
     return requests;
 }
 
+void Requests::progress(RequestId id, double received, double total) {
+    if (instance()) instance()->tellProgress(id, received, total);
+}
+
+void Requests::outcome(RequestId id, const HttpResult& result) {
+    if (instance()) instance()->tellOutcome(id, result);
+}
+
 } // namespace
 
 Http& http() {
     if (!instance()) instance() = std::make_unique<Requests>();
     return *instance();
-}
-
-void deliverHttp() {
-    if (instance()) instance()->deliver();
 }
 
 void endHttp() { instance().reset(); }

@@ -58,8 +58,7 @@ public:
 };
 
 Http& http();
-void deliverHttp(); // the loop, once a frame, also in the background: calls what waits for progress and outcomes
-void endHttp();     // cancels everything
+void endHttp(); // cancels everything
 
 std::string urlEncode(std::string_view text);
 std::string urlDecode(std::string_view text);

@@ -1,7 +1,10 @@
 #include "net/Transfers.h"
 
+#include "data/Mailbox.h"
+
 #include <algorithm>
 #include <arpa/inet.h>
+#include <atomic>
 #include <chrono>
 #include <cstring>
 #include <curl/curl.h>
@@ -53,6 +56,12 @@ bool isOneLine(std::string_view text) { return text.find_first_of(std::string_vi
 
 } // namespace
 
+// The last news of a download that the game has not heard yet: one letter is enough for all that comes meanwhile.
+struct News {
+    std::atomic<double> received = 0, total = 0;
+    std::atomic<bool> posted = false;
+};
+
 struct Transfers::Transfer {
     RequestId id = 0;
     HttpRequest request;
@@ -60,7 +69,9 @@ struct Transfers::Transfer {
     curl_slist* headers = nullptr;
     curl_mime* parts = nullptr;
     std::string form, body;
-    curl_off_t received = 0, sent = 0, total = 0;
+    curl_off_t received = 0, sent = 0;
+    std::shared_ptr<News> news = std::make_shared<News>();
+    double told = 0;
     RealTime::time_point lastByte = RealTime::now();
     bool tooLarge = false, timedOut = false;
     bool refused = false; // by the driver: the name must not even be looked up
@@ -146,15 +157,13 @@ private:
         if (received != transfer.received || sent != transfer.sent) transfer.lastByte = RealTime::now();
         transfer.received = received;
         transfer.sent = sent;
-        transfer.total = total;
+        transfer.news->received = double(received);
+        transfer.news->total = double(total);
         return 0;
     }
 };
 
-Transfers::Transfers() {
-    static const CURLcode ready = curl_global_init(CURL_GLOBAL_DEFAULT);
-    (void)ready;
-    multi_ = curl_multi_init();
+Transfers::Transfers(Listener listener) : listener_(listener), multi_((curl_global_init(CURL_GLOBAL_DEFAULT), curl_multi_init())) {
     thread_ = std::thread([this] { work(); });
 }
 
@@ -165,12 +174,14 @@ Transfers::~Transfers() {
     }
     curl_multi_wakeup(multi_);
     thread_.join();
-    for (const auto& [id, transfer] : transfers_) curl_multi_remove_handle(multi_, transfer->easy);
-    transfers_.clear();
+    while (!transfers_.empty()) drop(*transfers_.begin()->second);
+    for (std::size_t i = 0; i < starts_.size(); ++i) mailbox::post([] {});
     curl_multi_cleanup(multi_);
+    curl_global_cleanup();
 }
 
 void Transfers::start(RequestId id, HttpRequest request, bool loopbackOnly) {
+    mailbox::expect();
     {
         const std::lock_guard lock(mutex_);
         starts_.push_back({id, std::move(request), loopbackOnly});
@@ -186,37 +197,23 @@ void Transfers::cancel(RequestId id) {
     curl_multi_wakeup(multi_);
 }
 
-std::vector<Transfers::Report> Transfers::collect() {
-    const std::lock_guard lock(mutex_);
-    std::vector<Report> reports;
-    reports.reserve(reports_.size());
-    for (auto& [id, report] : reports_) reports.push_back(std::move(report));
-    reports_.clear();
-    return reports;
-}
-
 void Transfers::work() {
-    for (;;) {
-        takeOrders();
-        {
-            const std::lock_guard lock(mutex_);
-            if (stopping_) return;
-        }
+    while (takeOrders()) {
         int running = 0;
         curl_multi_perform(multi_, &running);
         finishDone();
         const int wait = endIdle();
-        for (const auto& [id, transfer] : transfers_)
-            if (transfer->received > 0) report({id, double(transfer->received), double(transfer->total), {}});
+        for (const auto& [id, transfer] : transfers_) tellProgress(*transfer);
         curl_multi_poll(multi_, nullptr, 0, wait, nullptr);
     }
 }
 
-void Transfers::takeOrders() {
+bool Transfers::takeOrders() {
     std::vector<Start> starts;
     std::vector<RequestId> cancels;
     {
         const std::lock_guard lock(mutex_);
+        if (stopping_) return false;
         starts.swap(starts_);
         cancels.swap(cancels_);
     }
@@ -226,12 +223,9 @@ void Transfers::takeOrders() {
         if (transfer.refused) finish(transfer, CURLE_COULDNT_CONNECT);
         else curl_multi_add_handle(multi_, transfer.easy);
     }
-    for (const RequestId id : cancels) {
-        const auto found = transfers_.find(id);
-        if (found == transfers_.end()) continue;
-        curl_multi_remove_handle(multi_, found->second->easy);
-        transfers_.erase(found);
-    }
+    for (const RequestId id : cancels)
+        if (const auto found = transfers_.find(id); found != transfers_.end()) drop(*found->second);
+    return true;
 }
 
 void Transfers::finishDone() {
@@ -258,8 +252,16 @@ void Transfers::finish(Transfer& transfer, int code) {
     else if (!result.ok) result.error = fmt::format("status {}", status);
     result.body = std::move(transfer.body);
 
-    const double size = double(result.body.size());
-    report({transfer.id, size, size, std::move(result)});
+    mailbox::post([tell = listener_.outcome, id = transfer.id, result = std::move(result)] { tell(id, result); });
+    remove(transfer);
+}
+
+void Transfers::drop(Transfer& transfer) {
+    mailbox::post([] {}); // nobody waits for it any longer
+    remove(transfer);
+}
+
+void Transfers::remove(Transfer& transfer) {
     curl_multi_remove_handle(multi_, transfer.easy);
     transfers_.erase(transfer.id);
 }
@@ -280,9 +282,14 @@ int Transfers::endIdle() {
     return wait;
 }
 
-void Transfers::report(Report report) {
-    const std::lock_guard lock(mutex_);
-    reports_[report.id] = std::move(report);
+void Transfers::tellProgress(Transfer& transfer) {
+    const auto& news = transfer.news;
+    if (news->received == 0 || news->received == transfer.told || news->posted.exchange(true)) return;
+    transfer.told = news->received;
+    mailbox::report([tell = listener_.progress, id = transfer.id, news] {
+        news->posted = false;
+        tell(id, news->received, news->total);
+    });
 }
 
 } // namespace rt

@@ -2,30 +2,28 @@
 
 #include "net/Http.h"
 
-#include <condition_variable>
 #include <map>
+#include <memory>
 #include <mutex>
-#include <optional>
 #include <thread>
 
 namespace rt {
 
-// Moves the bytes of all requests on a thread of its own, so that neither a slow frame holds up a download nor a download a frame. The
-// game's thread starts and cancels, and collects what has been reported.
+// Moves the bytes of all requests on a thread of its own, so that neither a slow frame holds up a download nor a download a frame. What
+// is to be told comes back through the mailbox.
 class Transfers {
 public:
-    struct Report {
-        RequestId id = 0;
-        double received = 0, total = 0;
-        std::optional<HttpResult> result; // the last report of this request
+    // Called on the game's thread, perhaps after the transfers have ended.
+    struct Listener {
+        void (*progress)(RequestId id, double received, double total);
+        void (*outcome)(RequestId id, const HttpResult& result);
     };
 
-    Transfers();
+    explicit Transfers(Listener listener);
     ~Transfers(); // cancels all
 
     void start(RequestId id, HttpRequest request, bool loopbackOnly);
-    void cancel(RequestId id); // a report of it may still lie among those to collect
-    std::vector<Report> collect();
+    void cancel(RequestId id); // something of it may still lie in the mailbox
 
 private:
     struct Transfer;
@@ -36,19 +34,21 @@ private:
     };
 
     void work();
-    void takeOrders();
+    bool takeOrders(); // false: it is time to end
     void finishDone();
     void finish(Transfer& transfer, int code);
+    void drop(Transfer& transfer);
+    void remove(Transfer& transfer);
     int endIdle(); // milliseconds until the next one may be idle for too long
-    void report(Report report);
+    void tellProgress(Transfer& transfer);
 
-    void* multi_; // of libcurl
+    const Listener listener_;
+    void* const multi_; // of libcurl
     std::map<RequestId, std::unique_ptr<Transfer>> transfers_; // the thread's own
 
-    std::mutex mutex_; // for all below
+    std::mutex mutex_; // for the orders
     std::vector<Start> starts_;
     std::vector<RequestId> cancels_;
-    std::map<RequestId, Report> reports_;
     bool stopping_ = false;
     std::thread thread_;
 };

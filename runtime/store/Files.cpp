@@ -1,7 +1,7 @@
 #include "store/Files.h"
 
-#include "data/Guard.h"
 #include "data/Log.h"
+#include "data/Mailbox.h"
 
 #include <algorithm>
 #include <condition_variable>
@@ -54,42 +54,22 @@ bool succeeded(const Failure& failure) {
 // Writes one file after the other on a thread of its own.
 class Writer {
 public:
-    struct Job {
-        std::string file, data;
-        OwnerRef owner;
-        std::function<void(bool)> done;
-        Failure failure;
-    };
+    using Done = std::function<void(const Failure&)>;
 
     ~Writer() { stop(); }
 
-    void add(Job job) {
+    void add(std::string file, std::string data, Done done) {
+        mailbox::expect();
         const std::lock_guard lock(mutex_);
         if (!thread_.joinable()) thread_ = std::thread([this] { work(); });
-        waiting_.push_back(std::move(job));
+        jobs_.push_back({std::move(file), std::move(data), std::move(done)});
         changed_.notify_all();
-    }
-    void refuse(Job job) {
-        const std::lock_guard lock(mutex_);
-        job.failure = "A file was not written";
-        finished_.push_back(std::move(job));
     }
     // Until nothing is written to this file, or to one below this folder.
     void finish(const std::string& path) {
+        const auto touches = [&](const Job& job) { return job.file == path || job.file.compare(0, path.size() + 1, path + "/") == 0; };
         std::unique_lock lock(mutex_);
-        changed_.wait(lock, [&] {
-            return std::none_of(waiting_.begin(), waiting_.end(), [&](const Job& job) {
-                return job.file.compare(0, path.size(), path) == 0 && (job.file.size() == path.size() || job.file[path.size()] == '/');
-            });
-        });
-    }
-    std::deque<Job> takeFinished() {
-        const std::lock_guard lock(mutex_);
-        return std::exchange(finished_, {});
-    }
-    bool busy() {
-        const std::lock_guard lock(mutex_);
-        return !waiting_.empty() || !finished_.empty();
+        changed_.wait(lock, [&] { return std::none_of(jobs_.begin(), jobs_.end(), touches); });
     }
     void stop() {
         {
@@ -98,31 +78,32 @@ public:
             changed_.notify_all();
         }
         if (thread_.joinable()) thread_.join();
-        finished_.clear();
         stopping_ = false;
     }
 
 private:
+    struct Job {
+        std::string file, data;
+        Done done;
+    };
+
     void work() {
         std::unique_lock lock(mutex_);
         for (;;) {
-            changed_.wait(lock, [this] { return stopping_ || !waiting_.empty(); });
-            if (waiting_.empty()) return;
-            Job& job = waiting_.front(); // stays in the list while it is written, so that others can wait for it
+            changed_.wait(lock, [this] { return stopping_ || !jobs_.empty(); });
+            if (jobs_.empty()) return;
+            Job& job = jobs_.front(); // stays in the list while it is written, so that others can wait for it
             lock.unlock();
-            Failure failure = replace(job.file, job.data);
+            mailbox::post([done = std::move(job.done), failure = replace(job.file, job.data)] { done(failure); });
             lock.lock();
-            job.failure = std::move(failure);
-            job.data.clear();
-            finished_.push_back(std::move(job));
-            waiting_.pop_front();
+            jobs_.pop_front();
             changed_.notify_all();
         }
     }
 
     std::mutex mutex_;
     std::condition_variable changed_;
-    std::deque<Job> waiting_, finished_;
+    std::deque<Job> jobs_; // references stay good while others are added
     bool stopping_ = false;
     std::thread thread_;
 };
@@ -204,10 +185,12 @@ bool Files::write(std::string_view path, std::string_view data) {
 }
 
 void Files::writeLater(std::string path, std::string data, Owner* owner, std::function<void(bool written)> done) {
-    const auto file = resolveForChange(path);
-    Writer::Job job{file.value_or(""), std::move(data), owner->ref(), std::move(done)};
-    if (file) writer().add(std::move(job));
-    else writer().refuse(std::move(job));
+    const auto finished = [owner = refOf(owner), done = std::move(done)](const Failure& failure) {
+        const bool written = succeeded(failure);
+        if (owner && done) done(written);
+    };
+    if (const auto file = resolveForChange(path)) writer().add(*file, std::move(data), finished);
+    else mailbox::report([finished] { finished("A file was not written"); });
 }
 
 bool Files::append(std::string_view path, std::string_view data) {
@@ -279,15 +262,6 @@ std::string userDataFolder(const std::string& organisation) {
     const char* home = std::getenv("HOME");
     return std::string(home && home[0] ? home : "/tmp") + "/.local/share/" + organisation;
 }
-
-void deliverFileWrites() {
-    for (Writer::Job& job : writer().takeFinished()) {
-        const bool written = succeeded(job.failure);
-        if (job.owner && job.done) guarded("file write", [&] { job.done(written); });
-    }
-}
-
-bool writingFiles() { return writer().busy(); }
 
 void endFileWrites() { writer().stop(); }
 

@@ -45,8 +45,6 @@ Files& bundle();   // what came with the program, read only
 void setStorageFolder(const std::string& folder);
 std::string userDataFolder(const std::string& organisation); // where the system keeps such things
 
-void deliverFileWrites(); // the loop, once a frame: calls what waits for finished writes
-bool writingFiles();      // a write is under way, or its call still to come
-void endFileWrites();     // waits for the last write and drops the calls
+void endFileWrites(); // waits for the last one
 
 } // namespace rt

@@ -3,7 +3,9 @@
 #include "app/App.h"
 #include "data/Log.h"
 
+#include <filesystem>
 #include <gtest/gtest.h>
+#include <unistd.h>
 
 // The runtime without a picture, stepped by hand.
 class SteppedApp : public testing::Test {
@@ -13,11 +15,18 @@ protected:
         options.mode = rt::Renderer::Mode::None;
         options.stepped = true;
         options.seed = 1;
+        options.storage = storage_;
         rt::app().start(options);
     }
-    ~SteppedApp() override { rt::shutDown(); }
+    ~SteppedApp() override {
+        rt::shutDown();
+        std::filesystem::remove_all(storage_);
+    }
 
     static void steps(int count) {
         for (int i = 0; i < count; ++i) rt::app().step();
     }
+
+private:
+    const std::string storage_ = std::filesystem::temp_directory_path() / ("stepped-" + std::to_string(getpid()));
 };

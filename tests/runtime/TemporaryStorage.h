@@ -1,0 +1,21 @@
+#pragma once
+
+#include "store/Files.h"
+#include "store/Stores.h"
+
+#include <filesystem>
+#include <gtest/gtest.h>
+#include <unistd.h>
+
+// A player's folder of its own for each test.
+class TemporaryStorage : public testing::Test {
+protected:
+    TemporaryStorage() : folder(std::filesystem::temp_directory_path() / ("storage-" + std::to_string(getpid()))) { rt::setStorageFolder(folder); }
+    ~TemporaryStorage() override {
+        rt::endFileWrites();
+        rt::closeStores();
+        std::filesystem::remove_all(folder);
+    }
+
+    const std::filesystem::path folder;
+};

@@ -1,0 +1,152 @@
+#include "data/Mailbox.h"
+#include "net/Http.h"
+#include "runtime/LoopbackServer.h"
+#include "runtime/SteppedApp.h"
+#include "store/Files.h"
+
+#include <filesystem>
+
+using namespace rt;
+
+namespace {
+
+std::string answer(const std::string& request) {
+    const std::string path = request.substr(request.find('/'), request.find(" HTTP") - request.find('/'));
+    if (path == "/hang") return {};
+    if (path == "/missing") return LoopbackServer::reply("404 Not Found", "why");
+    if (path == "/to-file") return LoopbackServer::reply("302 Found", "", "Location: file:///etc/passwd\r\n");
+    if (path == "/moved") return LoopbackServer::reply("302 Found", "", "Location: /there\r\n");
+    if (path == "/large") return LoopbackServer::reply("200 OK", std::string(3'000'000, 'x'));
+    return LoopbackServer::reply("200 OK", request);
+}
+
+struct HttpTest : SteppedApp {
+    LoopbackServer server{answer};
+    std::vector<HttpResult> results;
+    auto keep() {
+        return [this](const HttpResult& result) { results.push_back(result); };
+    }
+    HttpResult fetch(HttpRequest request) {
+        results.clear();
+        http().send(std::move(request), forever(), keep());
+        EXPECT_TRUE(results.empty()) << "an outcome inside the call that starts the request";
+        app().settle(10);
+        app().settle(0);
+        EXPECT_EQ(results.size(), 1u);
+        return results.empty() ? HttpResult() : results[0];
+    }
+};
+
+} // namespace
+
+TEST_F(HttpTest, EveryRequestHasOneOutcome) {
+    struct Case {
+        std::string url;
+        bool ok;
+        int status;
+        std::string body;
+    };
+    const Case cases[] = {
+        {server.url("/missing"), false, 404, "why"}, {server.url("/to-file"), false, 302, ""},
+        {"file:///etc/passwd", false, 0, ""},        {"http://127.0.0.1:1/", false, 0, ""},
+        {"nonsense://x", false, 0, ""},              {"", false, 0, ""},
+    };
+    for (const Case& c : cases) {
+        const HttpResult result = fetch({.url = c.url});
+        EXPECT_EQ(result.ok, c.ok) << c.url;
+        EXPECT_EQ(result.status, c.status) << c.url;
+        EXPECT_EQ(result.body, c.body) << c.url;
+        EXPECT_FALSE(result.error.empty()) << c.url;
+    }
+    EXPECT_TRUE(fetch({.url = server.url("/moved")}).ok);
+}
+
+TEST_F(HttpTest, FormsAndFilesArriveAsWritten) {
+    const std::string form = fetch({.url = server.url("/?q=a b"), .form = {{"name", "ёж & co"}, {"x", "1"}}}).body;
+    EXPECT_EQ(form.substr(0, 16), "POST /?q=a%20b H") << form;
+    EXPECT_NE(form.find("\r\n\r\nname=%D1%91%D0%B6%20%26%20co&x=1"), std::string::npos) << form;
+    const std::string upload = fetch({.url = server.url("/"), .form = {{"a", "1"}}, .files = {{"log", "log.txt", "text/plain", std::string("\0x", 2)}}}).body;
+    EXPECT_NE(upload.find("multipart/form-data"), std::string::npos) << upload;
+    EXPECT_NE(upload.find("filename=\"log.txt\"\r\nContent-Type: text/plain\r\n\r\n" + std::string("\0x", 2)), std::string::npos) << upload;
+}
+
+TEST_F(HttpTest, ACancelledRequestIsNeverHeardOfAgain) {
+    RequestId inFlight = http().get(server.url("/hang"), forever(), keep());
+    RequestId answered = http().get(server.url("/"), forever(), keep());
+    {
+        Owner closed;
+        http().get(server.url("/"), &closed, keep());
+    }
+    while (server.requests() < 3) usleep(1000);
+    usleep(50'000); // the answer lies ready, but no frame has brought it
+    http().cancel(inFlight);
+    http().cancel(answered);
+    EXPECT_EQ(inFlight, 0u);
+    EXPECT_FALSE(http().busy());
+    app().settle(5);
+    EXPECT_FALSE(mailbox::waiting());
+    EXPECT_TRUE(results.empty());
+}
+
+TEST_F(HttpTest, ASilentServerTimesOutAndALostNetworkFailsWhatIsInFlight) {
+    const HttpResult silent = fetch({.url = server.url("/hang"), .idleTimeout = 50});
+    EXPECT_TRUE(silent.timedOut);
+    EXPECT_FALSE(silent.ok);
+
+    results.clear();
+    http().get(server.url("/hang"), forever(), keep());
+    http().setOnline(false);
+    EXPECT_TRUE(results.empty());
+    app().step();
+    EXPECT_EQ(results.size(), 1u);
+    EXPECT_FALSE(fetch({.url = server.url("/")}).ok);
+    http().setNetwork(Network::Loopback);
+    EXPECT_TRUE(fetch({.url = server.url("/")}).ok);
+    EXPECT_FALSE(fetch({.url = "http://example.com/"}).ok);
+}
+
+TEST_F(HttpTest, ProgressEndsWithTheWholeBeforeTheOutcome) {
+    double received = 0, total = 0;
+    http().send({.url = server.url("/large")}, forever(), [&](const HttpResult& result) {
+        EXPECT_EQ(received, double(result.body.size()));
+        EXPECT_EQ(received, total);
+        results.push_back(result);
+    }, [&](double some, double all) {
+        EXPECT_GE(some, received);
+        received = some;
+        total = all;
+    });
+    app().settle(5);
+    EXPECT_EQ(results.size(), 1u);
+    EXPECT_FALSE(fetch({.url = server.url("/large"), .largest = 1000}).ok);
+}
+
+TEST_F(HttpTest, FilesAreReadOnlyWhereAllowed) {
+    const std::string file = std::filesystem::temp_directory_path() / ("a file#" + std::to_string(getpid()));
+    Files("/tmp").write(file.substr(5), "packed");
+    EXPECT_FALSE(fetch({.url = fileUrl(file)}).ok);
+    const HttpResult read = fetch({.url = fileUrl(file), .allowFile = true});
+    EXPECT_TRUE(read.ok);
+    EXPECT_EQ(read.body, "packed");
+    std::filesystem::remove(file);
+    EXPECT_FALSE(fetch({.url = fileUrl(file), .allowFile = true}).ok);
+}
+
+TEST_F(HttpTest, AMonitorTellsOnlyChangesAndMayBeEndedByOne) {
+    std::string told;
+    std::unique_ptr<Reachability> monitor;
+    monitor = std::make_unique<Reachability>(server.url("/"), 1000, [&](bool reachable) {
+        told += reachable ? '+' : '-';
+        if (told == "+-+") monitor.reset();
+    });
+    monitor->start();
+    app().pass(3);
+    EXPECT_TRUE(monitor->reachable());
+    http().setOnline(false);
+    app().pass(3);
+    EXPECT_FALSE(monitor->reachable());
+    http().setOnline(true);
+    app().pass(3);
+    EXPECT_EQ(told, "+-+");
+    EXPECT_FALSE(monitor);
+}

@@ -1,0 +1,160 @@
+#include "data/Mailbox.h"
+#include "data/Zip.h"
+#include "runtime/TemporaryStorage.h"
+
+#include <csignal>
+#include <fstream>
+#include <sqlite3.h>
+#include <sys/wait.h>
+
+using namespace rt;
+using StoresTest = TemporaryStorage;
+using FilesTest = TemporaryStorage;
+
+TEST_F(StoresTest, EverythingComesBackWithItsTypeAndTwoListsThatWereOneStillAre) {
+    const std::string pixels("\0\xff\x80\n", 4);
+    Value store = stores().open("as/../no");
+    const Value boosters = Value::list({Value(), nullptr, true, 0.1, "ёж"});
+    store.set("boosters", boosters);
+    store.set("user", Value::record({{"boosters", boosters}, {"photo", pixels}, {"seen", Value::Date{1.5e12}}}));
+    ASSERT_TRUE(stores().flush());
+    closeStores();
+
+    store = stores().open("as/../no");
+    EXPECT_EQ(store["boosters"], boosters);
+    EXPECT_TRUE(store["boosters"].same(store["user"]["boosters"]));
+    EXPECT_EQ(store["user"]["photo"], pixels);
+    EXPECT_TRUE(store["user"]["seen"].isDate());
+}
+
+// The child counts in two stores and flushes after each step. Whenever it dies, both must show the same count, and none that was
+// flushed may be missing.
+TEST_F(StoresTest, AKillLeavesTheStateOfTheLastFlush) {
+    for (int round = 0; round < 5; ++round) {
+        int flushed[2];
+        ASSERT_EQ(pipe(flushed), 0);
+        const pid_t child = fork();
+        if (child == 0) {
+            Value save = stores().open("save"), settings = stores().open("settings");
+            for (int count = save["count"].integer() + 1;; ++count) {
+                save.set("count", count);
+                settings.set("count", count);
+                if (!stores().flush() || write(flushed[1], &count, sizeof count) != sizeof count) _exit(1);
+            }
+        }
+        close(flushed[1]);
+        int last = 0;
+        for (int i = 0; i < 20 + round; ++i) ASSERT_EQ(read(flushed[0], &last, sizeof last), ssize_t(sizeof last));
+        usleep(137 * round);
+        kill(child, SIGKILL);
+        waitpid(child, nullptr, 0);
+        while (read(flushed[0], &last, sizeof last) == sizeof last) {}
+        close(flushed[0]);
+
+        EXPECT_GE(stores().open("save")["count"].integer(), last);
+        EXPECT_EQ(stores().open("save")["count"], stores().open("settings")["count"]);
+        closeStores();
+    }
+}
+
+TEST_F(StoresTest, ClearingRemovesTheSavedCopyAtOnceAndOnlyThat) {
+    Value cookies = stores().open("cookies"), other = stores().open("other");
+    cookies.set("lang", "de");
+    other.set("kept", true);
+    ASSERT_TRUE(stores().flush());
+    stores().clear("cookies");
+    EXPECT_TRUE(cookies.empty());
+    closeStores();
+    EXPECT_TRUE(stores().open("cookies").empty());
+    EXPECT_TRUE(stores().open("other")["kept"].boolean());
+}
+
+TEST_F(StoresTest, ALockedDatabaseCostsNothingThatWasSaved) {
+    stores().open("save").set("level", 40);
+    ASSERT_TRUE(stores().flush());
+    closeStores();
+
+    sqlite3* other = nullptr;
+    ASSERT_EQ(sqlite3_open((folder / "stores.db").c_str(), &other), SQLITE_OK);
+    ASSERT_EQ(sqlite3_exec(other, "PRAGMA locking_mode = EXCLUSIVE; BEGIN EXCLUSIVE; DELETE FROM stores", nullptr, nullptr, nullptr), SQLITE_OK);
+    Value save = stores().open("save");
+    save.set("sound", "no");
+    EXPECT_FALSE(stores().flush());
+    sqlite3_exec(other, "ROLLBACK", nullptr, nullptr, nullptr);
+    sqlite3_close(other);
+
+    EXPECT_TRUE(stores().flush());
+    EXPECT_EQ(save["level"], 40);
+    EXPECT_EQ(save["sound"], "no");
+}
+
+TEST_F(StoresTest, ADamagedDatabaseIsKeptAsideAndTheGameGoesOn) {
+    std::filesystem::create_directories(folder);
+    std::ofstream(folder / "stores.db") << std::string(5000, 'x');
+    stores().open("save").set("level", 2);
+    EXPECT_TRUE(stores().flush());
+    EXPECT_TRUE(std::filesystem::exists(folder / "stores.db.damaged"));
+}
+
+TEST_F(StoresTest, OnlyTheOwnerCanReadSecrets) {
+    secrets().set("token", "abc");
+    EXPECT_EQ(secrets().get("token"), "abc");
+    for (const auto& entry : std::filesystem::recursive_directory_iterator(folder))
+        EXPECT_EQ(entry.status().permissions() & std::filesystem::perms(077), std::filesystem::perms::none) << entry.path();
+    secrets().set("token", "");
+    EXPECT_EQ(secrets().get("token"), "");
+}
+
+TEST_F(FilesTest, NoPathLeavesTheFolder) {
+    for (const char* path : {"../x", "a/../../x", "/etc/passwd", "..", "a/.."}) {
+        EXPECT_FALSE(storage().write(path, "x")) << path;
+        EXPECT_FALSE(storage().remove(path)) << path;
+        EXPECT_FALSE(storage().exists(path)) << path;
+    }
+    EXPECT_FALSE(storage().remove("")); // the folder itself
+    EXPECT_FALSE(bundle().write("x", "x"));
+}
+
+TEST_F(FilesTest, TheLastCallWinsAndEveryLateWriteIsToldOnce) {
+    int told = 0;
+    Owner gone;
+    storage().writeLater("packs/a", std::string(20'000'000, 'a'), forever(), [&](bool written) { told += written ? 1 : 100; });
+    storage().writeLater("../a", "a", forever(), [&](bool written) { told += written ? 100 : 10; });
+    {
+        Owner closed;
+        storage().writeLater("packs/b", "b", &closed, [&](bool) { told += 1000; });
+    }
+    EXPECT_TRUE(storage().write("packs/a", "newer"));
+    EXPECT_EQ(told, 0);
+    ASSERT_TRUE(mailbox::awaitAll(10));
+    mailbox::deliver();
+    mailbox::deliver();
+    EXPECT_EQ(told, 11);
+    EXPECT_EQ(storage().read("packs/a"), "newer");
+    EXPECT_EQ(storage().list("packs"), (std::vector<std::string>{"a", "b"}));
+    EXPECT_TRUE(storage().remove("packs"));
+    EXPECT_EQ(storage().size("packs/a"), -1);
+}
+
+TEST(Zip, AnEntryThatPointsOutsideIsNeverListed) {
+    const std::vector<zip::Entry> entries = {{"android/", "", true}, {"../evil", "x"}, {"/evil", "x"}, {"a/../../evil", "x"}, {"a\\..\\evil", "x"},
+                                             {"C:evil", "x"}, {"android/HD/a..b.xml", "<a/>"}};
+    const auto read = zip::read(zip::write(entries));
+    ASSERT_TRUE(read);
+    ASSERT_EQ(read->size(), 2u);
+    EXPECT_TRUE(read->at(0).folder);
+    EXPECT_EQ(read->at(1).name, "android/HD/a..b.xml");
+    EXPECT_EQ(read->at(1).data, "<a/>");
+}
+
+TEST(Zip, DamagedAndSwollenArchivesAreRefused) {
+    const std::string archive = zip::write({{"a", std::string(1'000'000, 'a')}});
+    EXPECT_LT(archive.size(), 10'000u);
+    EXPECT_TRUE(zip::read(archive, 1'000'000));
+    EXPECT_FALSE(zip::read(archive, 999'999));
+    EXPECT_FALSE(zip::read(archive.substr(0, archive.size() / 2)));
+    std::string damaged = archive;
+    damaged[archive.size() / 2] ^= 1;
+    EXPECT_FALSE(zip::read(damaged));
+    EXPECT_FALSE(zip::read("no archive"));
+}
