@@ -270,7 +270,7 @@ private:
         if (word == "section") return beginSection(line);
         if (!line.hasNotes) throw Fault("a colon is missing");
         if (word == "play") order_ = split(line.notes);
-        else if (word == "chords") sections_[section_].chords = line.notes;
+        else if (word == "chords") readChords(sections_[section_].chords = withPhrases(line.notes), 1);
         else addVoice(line);
     }
 
@@ -313,8 +313,9 @@ private:
         if (!instruments_.contains(instrumentName(line))) throw Fault("there is no instrument " + instrumentName(line));
         std::vector<Line>& voices = sections_[section_].voices;
         const auto same = std::find_if(voices.begin(), voices.end(), [&](const Line& voice) { return voice.head[0] == line.head[0]; });
-        if (same != voices.end()) *same = line;
-        else voices.push_back(line);
+        Line& voice = same != voices.end() ? *same : voices.emplace_back();
+        voice = line;
+        voice.notes = withPhrases(line.notes);
     }
 
     // "flute.high" is a second voice of the flute.
@@ -335,7 +336,7 @@ private:
     }
 
     void endSound() {
-        if (sound_.name.empty()) return;
+        if (sound_.name.empty() || faulty_) return;
         if (order_.empty()) order_.push_back("");
         double start = 0;
         for (const std::string& name : order_) {
@@ -353,17 +354,16 @@ private:
     // Adds the notes of a section and returns how long it lasts.
     double playSection(const Section& section, double start) {
         const double barLength = meter_ * 60 / tempo_;
-        std::size_t count = bars(withPhrases(section.chords)).size();
+        std::size_t count = bars(section.chords).size();
         for (const Line& line : section.voices)
-            if (line.notes.find_first_of("|@") != std::string::npos) count = std::max(count, bars(withPhrases(line.notes)).size());
-        readChords(withPhrases(section.chords), barLength);
+            if (line.notes.find('|') != std::string::npos) count = std::max(count, bars(line.notes).size());
+        readChords(section.chords, barLength);
 
         double length = double(count) * barLength;
         for (const Line& line : section.voices) {
             guard(line, [&] {
-                const std::string notes = withPhrases(line.notes);
                 for (const std::string& word : line.head) sound_.text += word + " ";
-                sound_.text += instrumentTexts_[instrumentName(line)] + section.chords + notes + "\n";
+                sound_.text += instrumentTexts_[instrumentName(line)] + section.chords + line.notes + "\n";
 
                 Instrument instrument = instruments_.at(instrumentName(line));
                 Settings settings(Words(line.head.begin() + 1, line.head.end()));
@@ -373,7 +373,7 @@ private:
                 std::vector<Slot> slots;
                 if (count > 0) {
                     // A line that is shorter than its section is played again and again.
-                    const std::vector<Words> written = bars(notes);
+                    const std::vector<Words> written = bars(line.notes);
                     for (const Words& bar : written) checkCount(bar);
                     for (std::size_t bar = 0; bar < count && !written.empty(); ++bar) {
                         const std::size_t first = slots.size();
@@ -381,7 +381,7 @@ private:
                         if (slots.size() > first) slots[first].firstOfBar = true;
                     }
                 } else {
-                    const Words words = split(notes);
+                    const Words words = split(line.notes);
                     const double all = double(grouped(words).size()) * step_ / 1000;
                     share(words, 0, all, slots);
                     length = std::max(length, all);

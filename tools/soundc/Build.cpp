@@ -1,0 +1,80 @@
+#include "Build.h"
+#include "Master.h"
+#include "Mp3.h"
+#include "Notation.h"
+#include "Player.h"
+
+#include <algorithm>
+#include <atomic>
+#include <cstdint>
+#include <cstdio>
+#include <fstream>
+#include <iterator>
+#include <mutex>
+#include <set>
+#include <string>
+#include <thread>
+#include <vector>
+
+namespace fs = std::filesystem;
+
+namespace {
+
+std::uint64_t hash(const std::string& text, std::uint64_t seed = 0xcbf29ce484222325) {
+    for (const char letter : text) seed = (seed ^ std::uint8_t(letter)) * 0x100000001b3;
+    return seed;
+}
+
+// Changes with this program and with the soundfont: what another version has made is made anew.
+std::uint64_t hashOfTools() {
+    std::ifstream program("/proc/self/exe", std::ios::binary);
+    const std::string bytes{std::istreambuf_iterator<char>(program), {}};
+    std::error_code missing;
+    return hash(bytes + std::to_string(fs::file_size(soundfontFile, missing)));
+}
+
+template <class Work> void forEachInParallel(std::size_t count, Work work) {
+    std::atomic<std::size_t> next = 0;
+    std::vector<std::jthread> threads;
+    for (unsigned i = 0; i < std::max(1U, std::thread::hardware_concurrency()); ++i)
+        threads.emplace_back([&] {
+            for (std::size_t job = next++; job < count; job = next++) work(job);
+        });
+}
+
+} // namespace
+
+bool build(const fs::path& source, const fs::path& out) {
+    const Songbook book = readSongbook(source);
+    for (const std::string& fault : book.faults) std::fprintf(stderr, "%s\n", fault.c_str());
+
+    fs::create_directories(out);
+    const std::uint64_t tools = hashOfTools();
+    std::vector<const Sound*> stale;
+    std::set<std::string> names;
+    for (const Sound& sound : book.sounds) {
+        names.insert(sound.name + ".mp3");
+        if (markOf(out / (sound.name + ".mp3")) != hash(sound.text, tools)) stale.push_back(&sound);
+    }
+    // The longest first, so that no core works alone at the end.
+    std::sort(stale.begin(), stale.end(), [](const Sound* a, const Sound* b) { return a->length > b->length; });
+
+    std::mutex output;
+    std::atomic<bool> good = book.faults.empty();
+    forEachInParallel(stale.size(), [&](std::size_t job) {
+        const Sound& sound = *stale[job];
+        try {
+            writeMp3(out / (sound.name + ".mp3"), master(sound, play(sound)), hash(sound.text, tools));
+        } catch (const std::exception& error) {
+            const std::lock_guard lock(output);
+            std::fprintf(stderr, "%s: %s\n", sound.name.c_str(), error.what());
+            good = false;
+        }
+    });
+
+    // A sound whose text is gone must not live on. While a text is faulty, its old sound is better than none.
+    for (const auto& entry : fs::directory_iterator(out))
+        if (book.faults.empty() && !names.contains(entry.path().filename().string()) && markOf(entry.path())) fs::remove(entry.path());
+    if (!stale.empty()) std::printf("soundc: %zu of %zu sounds made\n", stale.size(), book.sounds.size());
+    return good;
+}
