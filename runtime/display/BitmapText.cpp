@@ -58,11 +58,12 @@ std::shared_ptr<BitmapFont> makeBitmapFont(TexturePtr glyphs, std::string_view d
         return {};
     }
     auto font = std::make_shared<BitmapFont>();
-    const double scale = glyphs->scale(); // the descriptor counts pixels
+    const double scale = glyphs->scale();                    // the descriptor counts pixels
     font->size = std::abs(info->number("size", 12)) / scale; // negative: measured without the line's margins
     font->lineHeight = common->number("lineHeight", font->size) / scale;
     for (const auto& letter : letters->children) {
-        BitmapFont::Glyph glyph{{}, letter.number("xoffset") / scale, letter.number("yoffset") / scale, letter.number("xadvance") / scale};
+        BitmapFont::Glyph glyph{
+            {}, letter.number("xoffset") / scale, letter.number("yoffset") / scale, letter.number("xadvance") / scale};
         const Rect area{letter.number("x") / scale + glyphs->frame().x, letter.number("y") / scale + glyphs->frame().y,
                         letter.number("width") / scale, letter.number("height") / scale};
         if (!area.empty()) glyph.picture = Texture::region(glyphs, area);
@@ -75,8 +76,10 @@ std::shared_ptr<BitmapFont> makeBitmapFont(TexturePtr glyphs, std::string_view d
 }
 
 void registerBitmapFont(std::string name, std::shared_ptr<BitmapFont> font) {
-    if (font) registered()[std::move(name)] = std::move(font);
-    else log::warn("The bitmap font \"{}\" is missing", name);
+    if (font)
+        registered()[std::move(name)] = std::move(font);
+    else
+        log::warn("The bitmap font \"{}\" is missing", name);
 }
 
 void unregisterBitmapFont(std::string_view name) {
@@ -105,7 +108,7 @@ struct BitmapText::Lines {
     std::vector<Row> arrange(const std::vector<char32_t>& text, double room) {
         letters.clear();
         std::vector<Row> rows{{0, 0}};
-        std::size_t wordStart = 0;  // first letter behind the last blank
+        std::size_t wordStart = 0; // first letter behind the last blank
         double x = 0, wordX = 0, beforeBlank = 0;
         bool broke = true; // nothing to break at yet in this row
         char32_t before = 0;
@@ -192,12 +195,15 @@ const BitmapText::Lines& BitmapText::lines() const {
     };
     arrange();
     constexpr double step = 0.95, smallest = 0.2;
-    for (const double full = lines->scale; fit_ == TextFit::Shrink && (width > width_ || height > height_) && lines->scale > full * smallest;) {
+    for (const double full = lines->scale;
+         fit_ == TextFit::Shrink && (width > width_ || height > height_) && lines->scale > full * smallest;) {
         lines->scale *= step;
         arrange();
     }
 
-    const auto aligned = [](Align align, double room) { return align == Align::Left ? 0 : align == Align::Center ? room / 2 : room; };
+    const auto aligned = [](Align align, double room) {
+        return align == Align::Left ? 0 : align == Align::Center ? room / 2 : room;
+    };
     const double boxWidth = fit_ == TextFit::GrowBoth ? width : width_, boxHeight = grows ? height : height_;
     lines->bounds = {aligned(across_, boxWidth - width), aligned(down_, boxHeight - height), width, height};
     for (std::size_t i = 0; i < rows.size(); ++i) {

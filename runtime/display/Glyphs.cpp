@@ -19,7 +19,8 @@ Glyphs::Mask shape(cairo_scaled_font_t* font, unsigned long letter, double scale
         cairo_matrix_scale(&matrix, scale, scale);
         cairo_set_font_face(cr.get(), cairo_scaled_font_get_font_face(font));
         cairo_set_font_matrix(cr.get(), &matrix);
-        const std::unique_ptr<cairo_font_options_t, ink::Release<cairo_font_options_destroy>> options(cairo_font_options_create());
+        const std::unique_ptr<cairo_font_options_t, ink::Release<cairo_font_options_destroy>> options(
+            cairo_font_options_create());
         cairo_scaled_font_get_font_options(font, options.get());
         cairo_set_font_options(cr.get(), options.get());
         return cr;
@@ -39,7 +40,8 @@ Glyphs::Mask shape(cairo_scaled_font_t* font, unsigned long letter, double scale
     const int stride = cairo_format_stride_for_width(CAIRO_FORMAT_A8, mask.width);
     std::vector<std::uint8_t> rows(std::size_t(stride) * std::size_t(mask.height));
     {
-        const ink::Surface surface(cairo_image_surface_create_for_data(rows.data(), CAIRO_FORMAT_A8, mask.width, mask.height, stride));
+        const ink::Surface surface(
+            cairo_image_surface_create_for_data(rows.data(), CAIRO_FORMAT_A8, mask.width, mask.height, stride));
         const ink::Context cr = prepare(surface.get());
         cairo_translate(cr.get(), shift - mask.x, -mask.y);
         cairo_glyph_path(cr.get(), &glyph, 1);
@@ -52,7 +54,8 @@ Glyphs::Mask shape(cairo_scaled_font_t* font, unsigned long letter, double scale
     }
     mask.coverage.resize(std::size_t(mask.width) * std::size_t(mask.height));
     for (int y = 0; y < mask.height; ++y)
-        std::copy_n(rows.begin() + std::ptrdiff_t(y) * stride, mask.width, mask.coverage.begin() + std::ptrdiff_t(y) * mask.width);
+        std::copy_n(rows.begin() + std::ptrdiff_t(y) * stride, mask.width,
+                    mask.coverage.begin() + std::ptrdiff_t(y) * mask.width);
     return mask;
 }
 

@@ -9,8 +9,8 @@
 
 namespace rt {
 
-// The shapes of letters as they cover pixels. Kept, because a counter shows the same ten digits in every frame, and stroking one costs
-// more than all the rest of drawing it.
+// The shapes of letters as they cover pixels. Kept, because a counter shows the same ten digits in every frame, and stroking one
+// costs more than all the rest of drawing it.
 class Glyphs {
 public:
     struct Mask {

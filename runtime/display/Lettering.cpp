@@ -20,16 +20,15 @@ namespace rt {
 
 namespace {
 
-// All fonts are set on the same lines, so that a name in another script does not push its neighbours about.
-constexpr double ascent = 0.95, descent = 0.25, pitch = ascent + descent; // shares of the letters' size
-constexpr double slack = 0.2;       // room above and below the letters that a box may lack
-constexpr double smallestSize = 5;  // shrinking ends here
+constexpr double ascent = LineMetrics::ascent, pitch = LineMetrics::pitch;
+constexpr double slack = 0.2;      // room above and below the letters that a box may lack, as a share of their size
+constexpr double smallestSize = 5; // shrinking ends here
 
 struct Font {
     std::string family;
-    int weight = 400;     // 100 to 900
-    double tracking = 0;  // shares of the letters' size
-    double embolden = 0;  // the letters are stroked in their own colour, this wide
+    int weight = 400;    // 100 to 900
+    double tracking = 0; // shares of the letters' size
+    double embolden = 0; // the letters are stroked in their own colour, this wide
 };
 
 // The game's lettering unless other files are registered under these names.
@@ -60,9 +59,11 @@ public:
         } else {
             Font font{{}, 400, tracking, embolden};
             FcChar8* family = nullptr;
-            if (FcPatternGetString(pattern, FC_FAMILY, 0, &family) == FcResultMatch) font.family = reinterpret_cast<char*>(family);
+            if (FcPatternGetString(pattern, FC_FAMILY, 0, &family) == FcResultMatch)
+                font.family = reinterpret_cast<char*>(family);
             double weight = 0;
-            if (FcPatternGetDouble(pattern, FC_WEIGHT, 0, &weight) == FcResultMatch) font.weight = int(FcWeightToOpenTypeDouble(weight));
+            if (FcPatternGetDouble(pattern, FC_WEIGHT, 0, &weight) == FcResultMatch)
+                font.weight = int(FcWeightToOpenTypeDouble(weight));
             named_[std::move(name)] = font;
             pango_fc_font_map_config_changed(PANGO_FC_FONT_MAP(map_));
         }
@@ -104,8 +105,8 @@ void registerFont(std::string name, std::string file, double tracking, double em
 
 struct Lettering::Lines {
     std::unique_ptr<PangoLayout, ink::Release<g_object_unref>> layout;
-    double nominal;    // the size in which the letters are set; shrinking scales the finished lines
-    double embolden;   // width of the stroke in their own colour, at that size
+    double nominal;  // the size in which the letters are set; shrinking scales the finished lines
+    double embolden; // width of the stroke in their own colour, at that size
     double shrunk = 1;
     std::vector<Point> starts; // of each line's baseline, in the box
     bool blank = true;
@@ -133,7 +134,8 @@ struct Lettering::Lines {
                 cairo_scaled_font_t* scaled = font ? pango_cairo_font_get_scaled_font(PANGO_CAIRO_FONT(font)) : nullptr;
                 for (int k = 0; k < item->glyphs->num_glyphs; ++k) {
                     const PangoGlyphInfo& glyph = item->glyphs->glyphs[k];
-                    const Point at{fromPango(x + item->start_x_offset + glyph.geometry.x_offset), fromPango(glyph.geometry.y_offset - item->y_offset)};
+                    const Point at{fromPango(x + item->start_x_offset + glyph.geometry.x_offset),
+                                   fromPango(glyph.geometry.y_offset - item->y_offset)};
                     x += glyph.geometry.width;
                     // A letter that no font has leaves its room empty.
                     if (scaled && glyph.glyph != PANGO_GLYPH_EMPTY && !(glyph.glyph & PANGO_GLYPH_UNKNOWN_FLAG))
@@ -198,7 +200,9 @@ Lettering::Lettering(const std::string& text, const TextFormat& format, TextFit 
 
     const double textWidth = lines.widest() * lines.shrunk, textHeight = heightAt(lines.shrunk);
     const double boxWidth = fit == TextFit::GrowBoth ? textWidth : width, boxHeight = grows ? textHeight : height;
-    const auto aligned = [](Align align, double room) { return align == Align::Left ? 0 : align == Align::Center ? room / 2 : room; };
+    const auto aligned = [](Align align, double room) {
+        return align == Align::Left ? 0 : align == Align::Center ? room / 2 : room;
+    };
     const double top = aligned(format.vertical, boxHeight - textHeight);
     bounds_ = {aligned(format.align, boxWidth - textWidth), top, textWidth, textHeight};
     for (int i = 0; i < lines.count(); ++i) {
@@ -256,7 +260,8 @@ std::array<Tone, 256> tones(const TextEffect& effect) {
             table[i] = tone(effect.color, effect.alpha * share);
             continue;
         }
-        auto after = std::find_if(effect.gradient.begin(), effect.gradient.end(), [&](const auto& stop) { return stop.first >= share; });
+        auto after =
+            std::find_if(effect.gradient.begin(), effect.gradient.end(), [&](const auto& stop) { return stop.first >= share; });
         if (after == effect.gradient.end()) --after;
         const auto before = after == effect.gradient.begin() || after->first < share ? after : after - 1;
         const double span = after->first - before->first, part = span > 0 ? (share - before->first) / span : 0;

@@ -7,6 +7,12 @@
 
 namespace rt {
 
+// All fonts are set on the same lines, so that a name in another script does not push its neighbours about. Shares of the
+// letters' size.
+struct LineMetrics {
+    static constexpr double ascent = 0.95, descent = 0.25, pitch = ascent + descent;
+};
+
 // A text set in lines within its box, ready to be drawn at any scale. Lengths are in the units of the box.
 class Lettering {
 public:

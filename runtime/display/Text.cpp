@@ -56,8 +56,10 @@ struct Text::Drawn {
         if (!reused) width = (neededWidth + 15) / 16 * 16, height = (neededHeight + 7) / 8 * 8;
         // On whole pixels of the box, so that lines which are redrawn do not tremble.
         area = {std::floor(inked.x * scale) / scale, std::floor(inked.y * scale) / scale, width / scale, height / scale};
-        if (reused) texture->upload(picture());
-        else texture = Texture::fromBitmap(picture());
+        if (reused)
+            texture->upload(picture());
+        else
+            texture = Texture::fromBitmap(picture());
         stale = false;
     }
 };
@@ -145,7 +147,8 @@ void Text::paint(Painter& painter) const {
         drawn.draw(grows ? scale * growthAhead : scale);
         if (drawn.texture != before)
             drawn.texture->onRestore([weak = std::weak_ptr(drawn_)](const Texture& texture) {
-                if (const auto lost = weak.lock(); lost && lost->texture.get() == &texture && lost->lettering) texture.upload(lost->picture());
+                if (const auto lost = weak.lock(); lost && lost->texture.get() == &texture && lost->lettering)
+                    texture.upload(lost->picture());
             });
     }
     painter.quad(*drawn.texture, drawn.area);

@@ -33,7 +33,8 @@ std::uint32_t straightened(std::uint32_t pixel) {
 ink::Surface ink::surfaceOf(const Bitmap& bitmap) {
     // Cairo takes a writable pointer for reading too.
     auto* pixels = reinterpret_cast<unsigned char*>(const_cast<std::uint32_t*>(bitmap.pixels()));
-    return Surface(cairo_image_surface_create_for_data(pixels, CAIRO_FORMAT_ARGB32, bitmap.width(), bitmap.height(), bitmap.width() * 4));
+    return Surface(
+        cairo_image_surface_create_for_data(pixels, CAIRO_FORMAT_ARGB32, bitmap.width(), bitmap.height(), bitmap.width() * 4));
 }
 
 ink::Context ink::contextOn(Bitmap& bitmap) {
@@ -189,7 +190,8 @@ void ink::blur(std::vector<float>& plane, int width, int height, int channels, d
     std::vector<float> buffer;
     for (int pass = 0; pass < 3; ++pass) {
         for (int y = 0; y < height && blurX > 0; ++y)
-            for (int channel = 0; channel < channels; ++channel) meanAcross(plane.data() + y * row + channel, width, channels, across, buffer);
+            for (int channel = 0; channel < channels; ++channel)
+                meanAcross(plane.data() + y * row + channel, width, channels, across, buffer);
         if (blurY > 0) meanDown(plane.data(), height, row, down, buffer);
     }
 }

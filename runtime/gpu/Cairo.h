@@ -12,7 +12,9 @@ namespace rt::ink {
 template <auto release>
 struct Release {
     template <class T>
-    void operator()(T* object) const { release(object); }
+    void operator()(T* object) const {
+        release(object);
+    }
 };
 using Surface = std::unique_ptr<cairo_surface_t, Release<cairo_surface_destroy>>;
 using Context = std::unique_ptr<cairo_t, Release<cairo_destroy>>;
@@ -28,8 +30,8 @@ inline void setColor(cairo_t* cr, Color color, double alpha = 1) {
     cairo_set_source_rgba(cr, double(color >> 16 & 255) / 255, double(color >> 8 & 255) / 255, double(color & 255) / 255, alpha);
 }
 
-// Softens `channels` interleaved numbers for each pixel. Blurs are given as designers give them for glows: the letters spread by about
-// this much to each side.
+// Softens `channels` interleaved numbers for each pixel. Blurs are given as designers give them for glows: the letters spread by
+// about this much to each side.
 constexpr double blurToSigma = 0.41;
 void blur(std::vector<float>& plane, int width, int height, int channels, double blurX, double blurY);
 

@@ -1,10 +1,374 @@
 #include "layout/Layout.h"
 
+#include "data/Log.h"
+#include "display/Lettering.h"
+#include "layout/Svg.h"
+#include "layout/SvgBounds.h"
+#include "layout/SvgDrawing.h"
+#include "layout/SvgEffects.h"
+#include "store/Files.h"
+
+#include <algorithm>
+#include <cmath>
+#include <filesystem>
+#include <fstream>
+#include <map>
+#include <numbers>
+#include <optional>
+#include <set>
+
 namespace rt {
 
-LayoutPtr loadLayout(std::string_view) { return {}; } // Not built yet.
-bool layoutExists(std::string_view) { return false; } // Not built yet.
-void setLayoutFolder(std::string) {} // Not built yet.
-void forgetLayouts() {} // Not built yet.
+namespace {
+
+LayoutPtr layoutOf(const svg::FilePtr& file);
+
+std::string readyFolder(const std::string& layouts) { return (std::filesystem::path(layouts).parent_path() / "drawn").string(); }
+
+std::string& folder() {
+    static std::string path = [] {
+        const std::string beside = (std::filesystem::path(bundle().root()) / "layouts").lexically_normal().string();
+        svg::setReadyFolder(readyFolder(beside));
+        return beside;
+    }();
+    return path;
+}
+
+// "ui.clips/TabButton.svg" in the layouts' folder is "ui.clips::TabButton"; a drawing from elsewhere keeps its path.
+std::string classOf(const std::string& path) {
+    auto relative = std::filesystem::path(path).lexically_relative(folder());
+    std::string name = relative.replace_extension().generic_string();
+    while (name.starts_with("../")) name.erase(0, 3);
+    const auto slash = name.find('/');
+    if (!relative.string().starts_with("..") && slash != std::string::npos) name.replace(slash, 1, "::");
+    return name;
+}
+
+std::vector<LayoutFilter> layoutFilters(const svg::File& file, pugi::xml_node node) {
+    std::vector<LayoutFilter> filters;
+    for (const svg::Effect& e : svg::effects(file.referred(svg::property(node, "filter")))) {
+        const bool shadow = e.kind == TextEffect::Kind::Shadow;
+        const auto kind = shadow ? LayoutFilter::Kind::Shadow : e.plain ? LayoutFilter::Kind::Blur : LayoutFilter::Kind::Glow;
+        filters.push_back({kind, e.blurX, e.blurY, e.distance, e.angle, e.strength, e.alpha, e.color, e.inner});
+    }
+    return filters;
+}
+
+struct Placed {
+    double x, y, scaleX, scaleY, rotation;
+};
+
+Placed placed(const Matrix& m, Point origin = {}) {
+    const Point at = m.apply(origin);
+    Placed p{at.x, at.y, std::hypot(m.a, m.b), std::hypot(m.c, m.d), std::atan2(m.b, m.a) * 180 / std::numbers::pi};
+    if (m.a * m.d - m.b * m.c < 0) {
+        // A mirrored drawing: sideways, unless it stands upright only when taken as upside down.
+        if (std::abs(p.rotation) > 90)
+            p.scaleX = -p.scaleX, p.rotation += p.rotation > 0 ? -180 : 180;
+        else
+            p.scaleY = -p.scaleY;
+    }
+    return p;
+}
+
+class SvgLayout final : public Layout {
+public:
+    // `node`: the whole drawing, or an element that is a layout within one.
+    SvgLayout(svg::FilePtr file, pugi::xml_node node, std::string classPath)
+        : file_(std::move(file)), node_(node), classPath_(std::move(classPath)), baseClass_(node.attribute("data-base").value()) {
+        for (const auto child : node_.children())
+            if (svg::isFrame(child)) frames_.emplace_back().label = child.attribute("inkscape:label").value();
+        if (frames_.empty()) frames_.emplace_back();
+        for (std::size_t i = 0; i < frames_.size(); ++i) {
+            if (isGroup())
+                gather(frames_[i], svg::onFrame(node_, int(i)), {});
+            else
+                frames_[i].decorated = true;
+        }
+    }
+
+    const std::string& classPath() const override { return classPath_; }
+    const std::string& baseClass() const override { return baseClass_; }
+    int frameCount() const override { return int(frames_.size()); }
+    std::string frameLabel(int frame) const override { return at(frame).label; }
+    const std::vector<LayoutChild>& children(int frame) const override { return at(frame).children; }
+    bool hasDecoration(int frame) const override { return at(frame).decorated; }
+    const std::vector<LayoutFilter>& filters() const override { return filters_; }
+
+    Rect bounds(int frame) const override {
+        const Frame& shown = at(frame);
+        if (!shown.bounds) shown.bounds = svg::frameBounds(*file_, node_, clamped(frame));
+        return *shown.bounds;
+    }
+
+    void draw(Bitmap& into, int frame, const Matrix& place, bool withChildren) const override {
+        if (!withChildren && !hasDecoration(frame)) return;
+        const double pixels = std::sqrt(std::abs(place.a * place.d - place.b * place.c));
+        svg::Drawing(*file_, node_, clamped(frame), withChildren, pixels).render(into, place, file_->path());
+    }
+    std::string svg(int frame) const override { return svg::Drawing(*file_, node_, clamped(frame), true).svg(); }
+
+private:
+    struct Frame {
+        std::string label;
+        std::vector<LayoutChild> children;
+        bool decorated = false;
+        mutable std::optional<Rect> bounds;
+    };
+
+    int clamped(int frame) const { return std::clamp(frame, 0, frameCount() - 1); }
+    const Frame& at(int frame) const { return frames_[std::size_t(clamped(frame))]; }
+    bool isGroup() const { return std::string_view(node_.name()) == "svg" || std::string_view(node_.name()) == "g"; }
+
+    void gather(Frame& frame, const std::vector<pugi::xml_node>& nodes, const Matrix& outer) {
+        for (const auto node : nodes) {
+            if (node.type() != pugi::node_element || svg::isDefinition(node)) continue;
+            const Matrix place = outer * svg::transform(node);
+            const std::string_view kind = node.name();
+            if (const std::string name = svg::nameOf(node); !name.empty()) {
+                if (auto child = childOf(node, name, place)) frame.children.push_back(std::move(*child));
+            } else if (kind == "g" || kind == "a" || kind == "switch") {
+                if (svg::isFrame(node) || !svg::isHidden(node)) gather(frame, {node.begin(), node.end()}, place);
+            } else if (!svg::isHidden(node)) {
+                frame.decorated = true;
+            }
+        }
+    }
+
+    std::optional<LayoutChild> childOf(pugi::xml_node node, const std::string& name, const Matrix& place) {
+        LayoutChild child;
+        child.name = name;
+        child.visible = !svg::isHidden(node);
+        child.filters = layoutFilters(*file_, node);
+        for (const auto attribute : node.attributes())
+            if (const std::string_view key = attribute.name(); key.starts_with("data-"))
+                child.attributes.emplace_back(key.substr(5), attribute.value());
+
+        const std::string_view kind = node.name();
+        if (const auto parts = svg::textParts(node))
+            readText(child, node, parts, place);
+        else if (kind == "rect")
+            readPlaceholder(child, node, place);
+        else if (!readNested(child, node, place))
+            return {};
+        if (const auto own = node.attribute("data-class")) child.classPath = own.value();
+        if (const auto own = node.attribute("data-base")) child.baseClass = own.value();
+        return child;
+    }
+
+    static void put(LayoutChild& child, const Placed& p) {
+        child.x = p.x, child.y = p.y, child.scaleX = p.scaleX, child.scaleY = p.scaleY, child.rotation = p.rotation;
+    }
+
+    // A placeholder says how large it is, not by how much it was stretched.
+    static void readPlaceholder(LayoutChild& child, pugi::xml_node rect, const Matrix& place) {
+        child.kind = LayoutChild::Kind::Placeholder;
+        child.classPath = "PlaceHolder";
+        const Placed p = placed(place, {svg::number(rect, "x"), svg::number(rect, "y")});
+        put(child, p);
+        child.width = svg::number(rect, "width") * std::abs(p.scaleX);
+        child.height = svg::number(rect, "height") * std::abs(p.scaleY);
+    }
+
+    bool readNested(LayoutChild& child, pugi::xml_node node, const Matrix& place) {
+        child.kind = LayoutChild::Kind::Nested;
+        if (std::string_view(node.name()) == "image") {
+            const std::string path = svg::linkedPath(*file_, node);
+            const svg::FilePtr linked = path.empty() ? nullptr : svg::File::open(path);
+            child.layout = linked ? layoutOf(linked) : nullptr;
+            if (!child.layout) {
+                log::error("{}: \"{}\" links \"{}\", which cannot be used", file_->where(node), child.name, path);
+                return false;
+            }
+            put(child, placed(place * svg::linkMatrix(node, *linked)));
+            child.classPath = child.layout->classPath();
+        } else {
+            // The same name may stand twice for different drawings, and pictures are kept by class path.
+            const int before = ++named_[child.name];
+            child.classPath = fmt::format("{}/{}{}", classPath_, child.name, before > 1 ? fmt::format("#{}", before) : "");
+            if (const auto own = node.attribute("data-class")) child.classPath = own.value();
+            child.layout = std::make_shared<SvgLayout>(file_, node, child.classPath);
+            put(child, placed(place));
+        }
+        child.baseClass = child.layout->baseClass();
+        const Rect area = child.layout->bounds(0);
+        child.width = area.width * std::abs(child.scaleX), child.height = area.height * std::abs(child.scaleY);
+        return true;
+    }
+
+    // The letters take over the scale of their group, so that they are set in the parent's units.
+    void readText(LayoutChild& child, pugi::xml_node node, const svg::TextParts& parts, const Matrix& outer) {
+        child.kind = LayoutChild::Kind::Text;
+        child.classPath = "TextField";
+        const Matrix boxPlace = parts.box ? outer * svg::transform(parts.box) : outer;
+        const Matrix textPlace = parts.box ? outer * svg::transform(parts.text) : outer;
+        Rect box{svg::number(parts.box, "x"), svg::number(parts.box, "y"), svg::number(parts.box, "width"),
+                 svg::number(parts.box, "height")};
+        if (!parts.box) {
+            log::warn("{}: the text \"{}\" has no box; a group of a rectangle and a text would give it one", file_->where(node),
+                      child.name);
+            box = svg::frameBounds(*file_, parts.text, 0);
+        }
+        const Placed p = placed(boxPlace, {box.x, box.y});
+        child.x = p.x, child.y = p.y, child.rotation = p.rotation;
+        child.width = box.width * std::abs(p.scaleX), child.height = box.height * std::abs(p.scaleY);
+
+        const double scale = placed(textPlace).scaleY;
+        const auto value = [&](const char* name) { return svg::inherited(parts.text, name); };
+        const auto length = [&](const char* name, double fallback) {
+            const auto found = svg::numbers(value(name));
+            return found.empty() ? fallback : found.front() * scale;
+        };
+        TextFormat& format = child.format;
+        std::string family = value("font-family").substr(0, value("font-family").find(','));
+        std::erase_if(family, [](char c) { return c == '\'' || c == '"'; });
+        format.font = family;
+        format.size = length("font-size", 16 * scale);
+        const std::string weight = value("font-weight");
+        format.weight = weight == "bold" ? 700
+                        : weight.empty() || weight == "normal"
+                            ? 400
+                            : int(svg::numbers(weight).empty() ? 400 : svg::numbers(weight)[0]);
+        format.bold = format.weight >= 700;
+        format.italic = value("font-style") == "italic";
+        format.color = svg::color(value("fill")).value_or(0);
+        const std::string anchor = value("text-anchor");
+        format.align = anchor == "middle" ? Align::Center : anchor == "end" ? Align::Right : Align::Left;
+        readLines(child, parts, scale, box, boxPlace, textPlace);
+
+        if (const auto stroke = svg::color(value("stroke"))) {
+            TextEffect outline;
+            outline.kind = TextEffect::Kind::Outline;
+            outline.color = *stroke;
+            outline.blurX = outline.blurY = length("stroke-width", scale) / 2; // the other half lies under the letters
+            child.effects.push_back(outline);
+        }
+        for (const auto owner : {parts.text, node}) {
+            if (owner == node && node == parts.text) continue;
+            for (const svg::Effect& effect : svg::effects(file_->referred(svg::property(owner, "filter")))) {
+                TextEffect scaled = effect;
+                scaled.blurX *= scale, scaled.blurY *= scale, scaled.distance *= scale;
+                child.effects.push_back(scaled);
+            }
+        }
+    }
+
+    // The sample's lines tell the text, the room between lines, and whether it hangs from the top, the middle or the bottom of
+    // its box.
+    static void readLines(LayoutChild& child, const svg::TextParts& parts, double scale, const Rect& box, const Matrix& boxPlace,
+                          const Matrix& textPlace) {
+        std::vector<double> baselines{svg::number(parts.text, "y")};
+        std::string text;
+        const auto read = [&](const auto& self, pugi::xml_node node) -> void {
+            for (const auto part : node.children()) {
+                if (part.type() == pugi::node_pcdata || part.type() == pugi::node_cdata) text += part.value();
+                if (std::string_view(part.name()) != "tspan") continue;
+                const double lower = part.attribute("y") ? svg::number(part, "y") : baselines.back() + svg::number(part, "dy");
+                if (lower != baselines.back() || (part.attribute("x") && !text.empty())) {
+                    if (text.empty())
+                        baselines.back() = lower;
+                    else
+                        text += '\n', baselines.push_back(lower);
+                }
+                self(self, part);
+            }
+        };
+        read(read, parts.text);
+        child.text = text;
+
+        TextFormat& format = child.format;
+        const double lines = double(baselines.size()), pitch = format.size * LineMetrics::pitch;
+        if (baselines.size() > 1) format.leading = (baselines.back() - baselines.front()) * scale / (lines - 1) - pitch;
+        if (!parts.box) return;
+        const double first = textPlace.apply({0, baselines.front()}).y - boxPlace.apply({0, box.y}).y;
+        const double room = child.height - lines * pitch - (lines - 1) * format.leading;
+        const double share = room > 0 ? (first - format.size * LineMetrics::ascent) / room : 0.5;
+        format.vertical = share < 0.25 ? Align::Top : share > 0.75 ? Align::Bottom : Align::Center;
+    }
+
+    svg::FilePtr file_;
+    pugi::xml_node node_;
+    std::string classPath_, baseClass_;
+    std::vector<Frame> frames_;
+    std::vector<LayoutFilter> filters_ = layoutFilters(*file_, node_);
+    std::map<std::string, int> named_;
+};
+
+std::map<std::string, LayoutPtr, std::less<>>& loaded() {
+    static std::map<std::string, LayoutPtr, std::less<>> layouts;
+    return layouts;
+}
+
+LayoutPtr layoutOf(const svg::FilePtr& file) {
+    static std::vector<const svg::File*> open; // those that are being read: a layout cannot hold itself
+    const std::string classPath = classOf(file->path());
+    if (const auto known = loaded().find(classPath); known != loaded().end()) return known->second;
+    if (std::ranges::find(open, file.get()) != open.end()) return {};
+    open.push_back(file.get());
+    const auto layout = std::make_shared<SvgLayout>(file, file->root(), classPath);
+    open.pop_back();
+    return loaded()[classPath] = layout;
+}
+
+std::string fileOf(std::string_view classPath) {
+    std::string path(classPath);
+    if (const auto colons = path.find("::"); colons != std::string::npos) path.replace(colons, 2, "/");
+    if (path.empty() || path.starts_with('/') || path.find("..") != std::string::npos) return {};
+    return folder() + "/" + path + ".svg";
+}
+
+} // namespace
+
+LayoutPtr loadLayout(std::string_view classPath) {
+    if (const auto known = loaded().find(classPath); known != loaded().end()) return known->second;
+    const std::string path = fileOf(classPath);
+    const svg::FilePtr file = path.empty() ? nullptr : svg::File::open(path);
+    return file ? layoutOf(file) : nullptr;
+}
+
+bool layoutExists(std::string_view classPath) {
+    std::error_code error;
+    return loaded().contains(classPath) || std::filesystem::is_regular_file(fileOf(classPath), error);
+}
+
+void setLayoutFolder(std::string path) {
+    folder() = std::filesystem::path(path).lexically_normal().string();
+    while (folder().ends_with('/')) folder().pop_back();
+    svg::setReadyFolder(readyFolder(folder()));
+    forgetLayouts();
+}
+
+void forgetLayouts() {
+    loaded().clear();
+    svg::File::forgetAll();
+}
+
+int drawLinkedPictures() {
+    namespace fs = std::filesystem;
+    std::set<std::string> linked;
+    std::error_code error;
+    for (const auto& entry : fs::recursive_directory_iterator(folder(), error)) {
+        const svg::FilePtr file = entry.path().extension() == ".svg" ? svg::File::open(entry.path().string()) : nullptr;
+        const auto find = [&](const auto& self, pugi::xml_node node) -> void {
+            if (std::string_view(node.name()) == "image") linked.insert(svg::linkedPath(*file, node));
+            for (const auto child : node.children()) self(self, child);
+        };
+        if (file) find(find, file->root());
+    }
+    int drawn = 0;
+    std::set<std::string> names;
+    const fs::path target = readyFolder(folder());
+    fs::create_directories(target, error);
+    for (const std::string& path : linked) {
+        const svg::FilePtr file = path.empty() ? nullptr : svg::File::open(path);
+        const std::string name = file ? svg::readyName(*file) : std::string();
+        if (name.empty() || !names.insert(name).second || fs::exists(target / name, error)) continue;
+        std::ofstream(target / name, std::ios::binary) << svg::readyPicture(*file).png();
+        ++drawn;
+    }
+    for (const auto& entry : fs::directory_iterator(target, error))
+        if (!names.contains(entry.path().filename().string())) fs::remove(entry.path(), error);
+    return drawn;
+}
 
 } // namespace rt

@@ -26,17 +26,17 @@ struct LayoutChild {
     enum class Kind { Text, Placeholder, Nested };
     Kind kind = Kind::Nested;
     std::string name;
-    std::string classPath;              // "ui.clips::TabButton"; "PlaceHolder" for a lone rectangle; "TextField" for a text
-    std::string baseClass;              // direct base class of a nested layout
+    std::string classPath; // "ui.clips::TabButton"; "PlaceHolder" for a lone rectangle; "TextField" for a text
+    std::string baseClass; // direct base class of a nested layout
     double x = 0, y = 0, scaleX = 1, scaleY = 1;
-    double rotation = 0;                // degrees
-    double width = 0, height = 0;       // as placed, in the parent
+    double rotation = 0;          // degrees
+    double width = 0, height = 0; // in the parent's units, along its own axes
     bool visible = true;
     std::vector<LayoutFilter> filters;
-    std::string text;                   // texts: the sample, its format and effects
+    std::string text; // texts: the sample, its format and effects
     TextFormat format;
     std::vector<TextEffect> effects;
-    LayoutPtr layout;                   // nested layouts
+    LayoutPtr layout;                                            // nested layouts
     std::vector<std::pair<std::string, std::string>> attributes; // data-* attributes of the element, without "data-"
 };
 
@@ -48,12 +48,14 @@ public:
     virtual const std::string& baseClass() const = 0; // empty: none
     virtual int frameCount() const = 0;
     virtual std::string frameLabel(int frame) const = 0; // empty: the frame carries none
-    virtual Rect bounds(int frame) const = 0;            // of everything, named children included, filters not
+    virtual Rect bounds(int frame) const = 0; // of all that is painted, named children, strokes and soft edges included
     virtual const std::vector<LayoutChild>& children(int frame) const = 0; // back to front
     virtual bool hasDecoration(int frame) const = 0;
     virtual const std::vector<LayoutFilter>& filters() const = 0;
     // Draws a frame, without its named children or whole. `place`: from the layout's units to pixels.
     virtual void draw(Bitmap& into, int frame, const Matrix& place, bool withChildren) const = 0;
+    // The whole frame with everything that it links, as one SVG drawing that a browser can show.
+    virtual std::string svg(int frame) const = 0;
 };
 
 // Layout classes by class path; the file's path is its class path. None and a log line for one that does not exist or is broken.
@@ -61,5 +63,10 @@ LayoutPtr loadLayout(std::string_view classPath);
 bool layoutExists(std::string_view classPath);
 void setLayoutFolder(std::string folder); // by default "layouts" beside the program
 void forgetLayouts();                     // the next load reads the files again
+
+// For the asset compiler: draws every linked picture with soft shadows once into the folder "drawn" beside the layouts, which
+// makes dialogs open several times faster. Only what is new is drawn; what nobody links any more is deleted. Gives the number of
+// new pictures.
+int drawLinkedPictures();
 
 } // namespace rt

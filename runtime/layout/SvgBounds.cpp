@@ -1,0 +1,347 @@
+#include "layout/SvgBounds.h"
+
+#include "display/Lettering.h"
+#include "gpu/Cairo.h"
+#include "layout/SvgEffects.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
+namespace rt::svg {
+
+std::string nameOf(pugi::xml_node node) {
+    const std::string_view label = node.attribute("inkscape:label").value();
+    // Drawing tools number what nobody has named.
+    return isFrame(node) || label.starts_with("instance") ? std::string() : std::string(label);
+}
+
+bool isFrame(pugi::xml_node node) { return std::string_view(node.attribute("inkscape:groupmode").value()) == "layer"; }
+
+std::vector<pugi::xml_node> onFrame(pugi::xml_node layout, int frame) {
+    std::vector<pugi::xml_node> nodes;
+    for (const auto node : layout.children()) {
+        if (isFrame(node) && frame-- != 0) continue;
+        nodes.push_back(node);
+    }
+    return nodes;
+}
+
+TextParts textParts(pugi::xml_node node) {
+    if (std::string_view(node.name()) == "text") return {{}, node};
+    TextParts parts{node.child("rect"), node.child("text")};
+    return std::string_view(node.name()) == "g" && parts.box && parts.text ? parts : TextParts{};
+}
+
+namespace {
+
+// Puts the points of an SVG path into a cairo path.
+class PathReader {
+public:
+    PathReader(cairo_t* cr, const char* data) : cr_(cr), at_(data) {}
+
+    void read() {
+        char command = 0;
+        while (skip()) {
+            if (std::isalpha(static_cast<unsigned char>(*at_)))
+                command = *at_++;
+            else if (!command || std::toupper(command) == 'Z')
+                return; // damaged: what came before still counts
+            if (!step(command)) return;
+            // Further pairs after a move are lines.
+            if (command == 'M') command = 'L';
+            if (command == 'm') command = 'l';
+        }
+    }
+
+private:
+    bool skip() {
+        while (*at_ == ' ' || *at_ == ',' || *at_ == '\n' || *at_ == '\t' || *at_ == '\r') ++at_;
+        return *at_ != 0;
+    }
+    double next() {
+        skip();
+        char* end = nullptr;
+        const double value = std::strtod(at_, &end);
+        if (end == at_) failed_ = true;
+        at_ = end;
+        return value;
+    }
+    double flag() { // may stand without a gap before the next number
+        skip();
+        if (*at_ != '0' && *at_ != '1') return failed_ = true, 0;
+        return *at_++ - '0';
+    }
+    Point point(bool relative) {
+        const double x = next(), y = next();
+        return relative ? here_ + Point{x, y} : Point{x, y};
+    }
+    void curve(Point a, Point b, Point end) {
+        cairo_curve_to(cr_, a.x, a.y, b.x, b.y, end.x, end.y);
+        control_ = b, here_ = end;
+    }
+    void line(Point end) {
+        cairo_line_to(cr_, end.x, end.y);
+        control_ = here_ = end;
+    }
+
+    bool step(char command) {
+        const bool relative = std::islower(static_cast<unsigned char>(command));
+        const auto kind = char(std::toupper(static_cast<unsigned char>(command)));
+        const Point mirrored = here_ * 2 - control_;
+        const bool afterCubic = last_ == 'C' || last_ == 'S', afterQuadratic = last_ == 'Q' || last_ == 'T';
+        last_ = kind;
+        switch (kind) {
+        case 'M':
+            start_ = control_ = here_ = point(relative);
+            if (!failed_) cairo_move_to(cr_, here_.x, here_.y);
+            break;
+        case 'L':
+            if (const Point end = point(relative); !failed_) line(end);
+            break;
+        case 'H':
+            if (const double x = next(); !failed_) line({relative ? here_.x + x : x, here_.y});
+            break;
+        case 'V':
+            if (const double y = next(); !failed_) line({here_.x, relative ? here_.y + y : y});
+            break;
+        case 'C': {
+            const Point a = point(relative), b = point(relative), end = point(relative);
+            if (!failed_) curve(a, b, end);
+            break;
+        }
+        case 'S': {
+            const Point b = point(relative), end = point(relative);
+            if (!failed_) curve(afterCubic ? mirrored : here_, b, end);
+            break;
+        }
+        case 'Q':
+        case 'T': {
+            const Point bend = kind == 'Q' ? point(relative) : afterQuadratic ? mirrored : here_, end = point(relative);
+            if (failed_) break;
+            curve(here_ + (bend - here_) * (2.0 / 3), end + (bend - end) * (2.0 / 3), end);
+            control_ = bend;
+            break;
+        }
+        case 'A': {
+            const double rx = next(), ry = next(), turn = next(), large = flag(), sweep = flag();
+            const Point end = point(relative);
+            if (!failed_) arc(std::abs(rx), std::abs(ry), turn * std::numbers::pi / 180, large != 0, sweep != 0, end);
+            break;
+        }
+        case 'Z':
+            cairo_close_path(cr_);
+            control_ = here_ = start_;
+            break;
+        default: return false;
+        }
+        return !failed_;
+    }
+
+    // From end points to a centre: the ellipse becomes a circle, where the centre lies on the middle of the chord.
+    void arc(double rx, double ry, double turn, bool large, bool sweep, Point end) {
+        if (rx == 0 || ry == 0 || end == here_) return line(end);
+        const Matrix round =
+            Matrix{1 / rx, 0, 0, 1 / ry, 0, 0} * Matrix{std::cos(turn), -std::sin(turn), std::sin(turn), std::cos(turn), 0, 0};
+        const Point from = round.apply(here_), to = round.apply(end), chord = to - from;
+        const double half = chord.length() / 2, size = std::max(1.0, half); // radii that are too short grow
+        const double height = std::sqrt(std::max(0.0, size * size - half * half)) * (large == sweep ? -1 : 1);
+        const Point centre = (from + to) * 0.5 + Point{-chord.y, chord.x} * (height / (2 * half));
+        const double first = std::atan2(from.y - centre.y, from.x - centre.x),
+                     last = std::atan2(to.y - centre.y, to.x - centre.x);
+        const Matrix back = round.inverse();
+        cairo_save(cr_);
+        const cairo_matrix_t matrix = ink::cairoMatrix(back);
+        cairo_transform(cr_, &matrix);
+        (sweep ? cairo_arc : cairo_arc_negative)(cr_, centre.x, centre.y, size, first, last);
+        cairo_restore(cr_);
+        control_ = here_ = end;
+    }
+
+    cairo_t* cr_;
+    const char* at_;
+    Point here_, start_, control_;
+    char last_ = 0;
+    bool failed_ = false;
+};
+
+void ellipse(cairo_t* cr, double x, double y, double rx, double ry) {
+    if (rx <= 0 || ry <= 0) return;
+    cairo_save(cr);
+    cairo_translate(cr, x, y);
+    cairo_scale(cr, rx, ry);
+    cairo_new_sub_path(cr);
+    cairo_arc(cr, 0, 0, 1, 0, 2 * std::numbers::pi);
+    cairo_restore(cr);
+}
+
+void outline(cairo_t* cr, pugi::xml_node node) {
+    const std::string_view kind = node.name();
+    const auto n = [&](const char* name, double fallback = 0) { return number(node, name, fallback); };
+    if (kind == "path") {
+        PathReader(cr, node.attribute("d").value()).read();
+    } else if (kind == "rect") {
+        cairo_rectangle(cr, n("x"), n("y"), n("width"), n("height"));
+    } else if (kind == "circle") {
+        ellipse(cr, n("cx"), n("cy"), n("r"), n("r"));
+    } else if (kind == "ellipse") {
+        ellipse(cr, n("cx"), n("cy"), n("rx"), n("ry"));
+    } else if (kind == "line") {
+        cairo_move_to(cr, n("x1"), n("y1"));
+        cairo_line_to(cr, n("x2"), n("y2"));
+    } else if (kind == "polygon" || kind == "polyline") {
+        const auto points = numbers(node.attribute("points").value());
+        for (std::size_t i = 0; i + 1 < points.size(); i += 2) cairo_line_to(cr, points[i], points[i + 1]);
+        if (kind == "polygon") cairo_close_path(cr);
+    }
+}
+
+// Properties that an element hands down to what stands in it.
+struct Paint {
+    bool fill = true, stroke = false;
+    double strokeWidth = 1;
+    std::string join, cap;
+
+    Paint under(pugi::xml_node node) const {
+        Paint own = *this;
+        if (const auto value = property(node, "fill"); !value.empty()) own.fill = value != "none";
+        if (const auto value = property(node, "stroke"); !value.empty()) own.stroke = value != "none";
+        if (const auto value = property(node, "stroke-linejoin"); !value.empty()) own.join = value;
+        if (const auto value = property(node, "stroke-linecap"); !value.empty()) own.cap = value;
+        own.strokeWidth = number(node, "stroke-width", strokeWidth);
+        return own;
+    }
+    static Paint of(pugi::xml_node node) { return node ? of(node.parent()).under(node) : Paint(); }
+};
+
+class Measure {
+public:
+    Measure() : surface_(cairo_image_surface_create(CAIRO_FORMAT_A8, 1, 1)), cr_(cairo_create(surface_.get())) {}
+
+    Rect frame(const File& file, pugi::xml_node layout, int frame, const Matrix& place, const Paint& paint) {
+        Rect all;
+        for (const auto node : onFrame(layout, frame))
+            if (isFrame(node))
+                all = all.united(inside(file, node, place * transform(node), paint.under(node)));
+            else
+                all = all.united(element(file, node, place, paint));
+        return all;
+    }
+
+    // A shape, text or link that is a layout by itself.
+    Rect single(const File& file, pugi::xml_node node, const Matrix& place) {
+        return softened(file, node, clipped(file, node, content(file, node, place, Paint::of(node), true), place), place);
+    }
+
+private:
+    Rect inside(const File& file, pugi::xml_node parent, const Matrix& place, const Paint& paint) {
+        Rect all;
+        for (const auto node : parent.children()) all = all.united(element(file, node, place, paint));
+        return all;
+    }
+
+    Rect element(const File& file, pugi::xml_node node, const Matrix& outer, const Paint& handedDown) {
+        const bool named = !nameOf(node).empty();
+        if (isDefinition(node) || (!named && isHidden(node)) || depth_ > 40) return {};
+        ++depth_;
+        const Matrix place = outer * transform(node);
+        const Rect area =
+            softened(file, node, clipped(file, node, content(file, node, place, handedDown.under(node), named), place), place);
+        --depth_;
+        return area;
+    }
+
+    // `place` leads from the units in which the node's children or points are given.
+    Rect content(const File& file, pugi::xml_node node, const Matrix& place, const Paint& paint, bool named) {
+        const std::string_view kind = node.name();
+        if (const TextParts text = named ? textParts(node) : TextParts{}; text.box)
+            return shape(text.box, place * transform(text.box), {});
+        if (kind == "g" && named) return frame(file, node, 0, place, paint);
+        if (kind == "g" || kind == "a" || kind == "switch") return inside(file, node, place, paint);
+        if (kind == "svg") {
+            const Rect viewport{number(node, "x"), number(node, "y"), number(node, "width"), number(node, "height")};
+            const auto box = numbers(node.attribute("viewBox").value());
+            const Rect viewBox = box.size() == 4 ? Rect{box[0], box[1], box[2], box[3]} : Rect{};
+            return inside(file, node, place * fitted(viewBox, viewport, node.attribute("preserveAspectRatio").value()), paint);
+        }
+        if (kind == "use") {
+            const auto href = node.attribute("href") ? node.attribute("href") : node.attribute("xlink:href");
+            const auto target = file.referred(href.value());
+            const Matrix shifted = place * Matrix{1, 0, 0, 1, number(node, "x"), number(node, "y")};
+            if (std::string_view(target.name()) == "symbol") return inside(file, target, shifted, paint.under(target));
+            return target ? element(file, target, shifted, paint) : Rect{};
+        }
+        if (kind == "image") {
+            const FilePtr linked = File::open(linkedPath(file, node));
+            return linked ? frame(*linked, linked->root(), 0, place * linkMatrix(node, *linked), Paint::of(linked->root()))
+                          : Rect{};
+        }
+        if (kind == "text") return letters(node, place);
+        return shape(node, place, named && kind == "rect" ? Paint{} : paint); // a named rectangle keeps its room even unfilled
+    }
+
+    Rect shape(pugi::xml_node node, const Matrix& place, const Paint& paint) {
+        if (!paint.fill && !paint.stroke) return {};
+        cairo_new_path(cr_.get());
+        const cairo_matrix_t matrix = ink::cairoMatrix(place);
+        if (place.a * place.d - place.b * place.c == 0) return {};
+        cairo_set_matrix(cr_.get(), &matrix);
+        outline(cr_.get(), node);
+        // The path is kept where it landed, so its bounds are tight whatever the transform was.
+        cairo_identity_matrix(cr_.get());
+        double left = 0, top = 0, right = 0, bottom = 0;
+        if (paint.stroke && paint.strokeWidth > 0) {
+            const double scale = std::sqrt(std::abs(place.a * place.d - place.b * place.c));
+            cairo_set_line_width(cr_.get(), paint.strokeWidth * scale);
+            cairo_set_line_join(cr_.get(), paint.join == "round"   ? CAIRO_LINE_JOIN_ROUND
+                                           : paint.join == "bevel" ? CAIRO_LINE_JOIN_BEVEL
+                                                                   : CAIRO_LINE_JOIN_MITER);
+            cairo_set_miter_limit(cr_.get(), number(node, "stroke-miterlimit", 4));
+            cairo_set_line_cap(cr_.get(), paint.cap == "round"    ? CAIRO_LINE_CAP_ROUND
+                                          : paint.cap == "square" ? CAIRO_LINE_CAP_SQUARE
+                                                                  : CAIRO_LINE_CAP_BUTT);
+            cairo_stroke_extents(cr_.get(), &left, &top, &right, &bottom);
+        } else {
+            cairo_path_extents(cr_.get(), &left, &top, &right, &bottom);
+        }
+        return {left, top, right - left, bottom - top};
+    }
+
+    static Rect letters(pugi::xml_node node, const Matrix& place) {
+        TextFormat format;
+        format.size = number(node, "font-size", 12);
+        if (const auto size = numbers(inherited(node, "font-size")); !size.empty()) format.size = size.front();
+        const Rect area = Lettering(node.text().get(), format, TextFit::GrowBoth, 0, 0).bounds();
+        const std::string anchor = inherited(node, "text-anchor");
+        const double shift = anchor == "middle" ? area.width / 2 : anchor == "end" ? area.width : 0;
+        return place.bounds(
+            {number(node, "x") - shift, number(node, "y") - LineMetrics::ascent * format.size, area.width, area.height});
+    }
+
+    Rect clipped(const File& file, pugi::xml_node node, const Rect& area, const Matrix& place) {
+        const auto clip = file.referred(property(node, "clip-path"));
+        return clip ? area.intersected(inside(file, clip, place * transform(clip), {})) : area;
+    }
+
+    static Rect softened(const File& file, pugi::xml_node node, const Rect& area, const Matrix& place) {
+        const auto filter = file.referred(property(node, "filter"));
+        return filter && !area.empty() ? filterBounds(filter, area, place) : area;
+    }
+
+    ink::Surface surface_;
+    ink::Context cr_;
+    int depth_ = 0; // ends drawings that contain themselves
+};
+
+} // namespace
+
+Rect frameBounds(const File& file, pugi::xml_node layout, int frame, const Matrix& place) {
+    Measure measure;
+    const std::string_view kind = layout.name();
+    if (kind != "svg" && kind != "g") return measure.single(file, layout, place);
+    const Rect area = measure.frame(file, layout, frame, place, Paint::of(layout));
+    const auto filter = file.referred(property(layout, "filter"));
+    return filter && !area.empty() ? filterBounds(filter, area, place) : area;
+}
+
+} // namespace rt::svg

@@ -1,0 +1,361 @@
+#include "layout/SvgDrawing.h"
+
+#include "data/Digest.h"
+#include "data/Log.h"
+#include "data/Xml.h"
+#include "gpu/Cairo.h"
+#include "layout/SvgBounds.h"
+
+#include <algorithm>
+#include <cmath>
+#include <fstream>
+#include <iterator>
+#include <librsvg/rsvg.h>
+#include <map>
+#include <set>
+
+namespace rt::svg {
+
+namespace {
+
+constexpr std::size_t mostReadyBytes = std::size_t(24) << 20;
+
+std::string& readyFolder() {
+    static std::string folder;
+    return folder;
+}
+
+Rect wholePixels(const Rect& area) {
+    const double x = std::floor(area.x) - 1, y = std::floor(area.y) - 1;
+    return {x, y, std::ceil(area.right()) + 1 - x, std::ceil(area.bottom()) + 1 - y};
+}
+
+std::shared_ptr<const Bitmap> findReady(const File& file) {
+    static std::map<std::string, std::shared_ptr<const Bitmap>> known;
+    static std::size_t bytes = 0;
+    const std::string name = readyFolder().empty() ? std::string() : readyName(file);
+    if (name.empty()) return {};
+    if (const auto found = known.find(name); found != known.end()) return found->second;
+    std::ifstream stream(readyFolder() + "/" + name, std::ios::binary);
+    if (!stream) return {};
+    auto decoded = decodePicture(std::string(std::istreambuf_iterator<char>(stream), {}));
+    if (!decoded) return {};
+    if (bytes > mostReadyBytes) known.clear(), bytes = 0;
+    bytes += std::size_t(decoded->width()) * std::size_t(decoded->height()) * 4;
+    return known[name] = std::make_shared<const Bitmap>(std::move(*decoded));
+}
+
+// What an element takes over from those around it, with the values that a drawing starts with.
+constexpr std::pair<const char*, const char*> handedDown[] = {
+    {"fill", "#000"},       {"fill-opacity", "1"},      {"fill-rule", "nonzero"},     {"stroke", "none"},
+    {"stroke-width", "1"},  {"stroke-opacity", "1"},    {"stroke-linecap", "butt"},   {"stroke-linejoin", "miter"},
+    {"font-size", "16"},    {"stroke-miterlimit", "4"}, {"stroke-dasharray", "none"}, {"font-family", "serif"},
+    {"font-weight", "400"}, {"font-style", "normal"},   {"text-anchor", "start"},     {"letter-spacing", "0"},
+};
+
+bool isDefined(pugi::xml_node node) {
+    for (; node; node = node.parent())
+        if (isDefinition(node)) return true;
+    return false;
+}
+
+bool isNote(pugi::xml_node node) {
+    static constexpr std::string_view notes[] = {"title", "desc", "metadata", "style"};
+    const std::string_view kind = node.name();
+    return std::ranges::find(notes, kind) != std::end(notes) || kind.find(':') != std::string_view::npos;
+}
+
+} // namespace
+
+class Composer {
+public:
+    Composer(Drawing& drawing, bool withChildren, double pixels)
+        : drawing_(drawing), withChildren_(withChildren), pixels_(pixels) {}
+
+    // The layout's own transform belongs to its place in its parent and is left out.
+    void layout(const File& file, pugi::xml_node node, int frame) {
+        const std::string_view kind = node.name();
+        if (kind == "svg" && splittable() && pixels_ > 0)
+            if (auto picture = findReady(file)) return ready(file, std::move(picture));
+
+        files_.push_back(&file);
+        define(file);
+        std::string surroundings = "<g";
+        for (const auto& [name, initial] : handedDown) {
+            const std::string value = inherited(node.parent(), name);
+            surroundings += fmt::format(" {}=\"{}\"", name, xml::escape(value.empty() ? initial : prefixed(file, value)));
+        }
+        open(surroundings + ">", {});
+        if (kind == "svg" || kind == "g") {
+            open("<g" +
+                     attributes(
+                         file, node,
+                         {"transform", "display", "x", "y", "width", "height", "viewBox", "preserveAspectRatio", "version"}) +
+                     ">",
+                 {});
+            contents(file, node, frame);
+            close();
+        } else {
+            element(file, node, {"transform", "display"});
+        }
+        close();
+        files_.pop_back();
+    }
+
+    void finish() {
+        if (drawn_) drawing_.parts_.push_back({std::move(out_), {}, {}});
+    }
+
+private:
+    using Names = std::vector<std::string_view>;
+    struct Group {
+        std::string tag;
+        Matrix place; // of its contents in the whole drawing
+        bool plain;   // only moves what stands in it
+    };
+
+    bool splittable() const { return solid_ == 0 && (groups_.empty() || groups_.back().plain); }
+
+    void open(std::string tag, const Matrix& move) {
+        static constexpr std::string_view changes[] = {
+            " opacity=", " filter=", " clip-path=", " mask=", " display=", " visibility=", " style="};
+        const bool plain =
+            std::ranges::none_of(changes, [&](std::string_view change) { return tag.find(change) != std::string::npos; });
+        const Group outer = groups_.empty() ? Group{{}, {}, true} : groups_.back();
+        out_ += tag;
+        groups_.push_back({std::move(tag), outer.place * move, outer.plain && plain});
+    }
+
+    void close() {
+        out_ += "</g>";
+        groups_.pop_back();
+    }
+
+    // The picture lies above all that came before and below all that follows: vector parts end and begin around it.
+    void ready(const File& file, std::shared_ptr<const Bitmap> picture) {
+        const Matrix place = groups_.empty() ? Matrix() : groups_.back().place;
+        if (drawn_) {
+            for (std::size_t i = 0; i < groups_.size(); ++i) out_ += "</g>";
+            drawing_.parts_.push_back({std::move(out_), {}, {}});
+            out_.clear();
+            defined_.clear();
+            for (const File* around : files_) define(*around);
+            for (const Group& group : groups_) out_ += group.tag;
+            drawn_ = false;
+        }
+        const Rect area = wholePixels(frameBounds(file, file.root(), 0));
+        drawing_.parts_.push_back({{}, std::move(picture), place * Matrix{1, 0, 0, 1, area.x, area.y}});
+    }
+
+    static std::string prefixed(const File& file, std::string value) {
+        const std::string mark = fmt::format("#f{}-", file.number());
+        for (auto at = value.find("url("); at != std::string::npos; at = value.find("url(", at + 4))
+            if (const auto hash = value.find('#', at); hash != std::string::npos && hash <= at + 5) value.replace(hash, 1, mark);
+        return value;
+    }
+
+    std::string attributes(const File& file, pugi::xml_node node, const Names& except = {}) const {
+        const auto leftOut = [&](std::string_view name) { return std::ranges::find(except, name) != except.end(); };
+        std::string all;
+        for (const auto attribute : node.attributes()) {
+            const std::string_view name = attribute.name();
+            const bool link = name == "href" || name == "xlink:href";
+            if (leftOut(name) || name.starts_with("data-") || name.starts_with("xmlns")) continue;
+            if (name.find(':') != std::string_view::npos && !link && name != "xml:space") continue;
+            std::string value = attribute.value();
+            if (name == "id")
+                value = copies_ > 0 ? std::string() : fmt::format("f{}-{}", file.number(), value);
+            else if (link && value.starts_with('#'))
+                value = fmt::format("#f{}-{}", file.number(), value.substr(1));
+            else
+                value = prefixed(file, std::move(value));
+            // A frame that is not on show in the editor is hidden there; here it is the one that was asked for.
+            if (name == "style" && leftOut("display")) value += ";display:inline";
+            if (!value.empty()) all += fmt::format(" {}=\"{}\"", name, xml::escape(value));
+        }
+        return all;
+    }
+
+    // Gradients, filters and the like of a file, once, wherever they stand in it.
+    void define(const File& file) {
+        if (!defined_.insert(file.number()).second) return;
+        ++solid_;
+        const bool drawn = drawn_;
+        out_ += "<defs>";
+        const auto gather = [&](const auto& self, pugi::xml_node node) -> void {
+            for (const auto child : node.children()) {
+                if (child.type() != pugi::node_element) continue;
+                if (!isDefinition(child))
+                    self(self, child);
+                else if (!isNote(child))
+                    element(file, child);
+            }
+        };
+        gather(gather, file.root());
+        out_ += "</defs>";
+        drawn_ = drawn;
+        --solid_;
+    }
+
+    void contents(const File& file, pugi::xml_node layout, int frame) {
+        for (const auto node : onFrame(layout, frame)) {
+            if (isFrame(node))
+                element(file, node, {"display"});
+            else
+                child(file, node);
+        }
+    }
+
+    // Something that is drawn where it stands.
+    void child(const File& file, pugi::xml_node node) {
+        if (node.type() == pugi::node_element && isDefinition(node)) return;
+        const bool named = !nameOf(node).empty();
+        if (named && (!withChildren_ || std::string_view(node.name()) == "rect"))
+            return; // a placeholder shows what code puts there
+        if (named && std::string_view(node.name()) == "g" && !textParts(node)) {
+            open("<g" + attributes(file, node) + ">", transform(node));
+            contents(file, node, 0);
+            close();
+        } else {
+            element(file, node);
+        }
+    }
+
+    void element(const File& file, pugi::xml_node node, const Names& except = {}) {
+        if (node.type() == pugi::node_pcdata || node.type() == pugi::node_cdata) out_ += xml::escape(node.value());
+        if (node.type() != pugi::node_element || depth_ > 40) return;
+        ++depth_;
+        const std::string_view kind = node.name();
+        if (kind == "image")
+            link(file, node, except);
+        else if (kind == "g")
+            group(file, node, except);
+        else if (kind != "use" || !copyUsed(file, node, except))
+            shape(file, node, except);
+        --depth_;
+    }
+
+    void group(const File& file, pugi::xml_node node, const Names& except) {
+        open("<g" + attributes(file, node, except) + ">", transform(node));
+        inside(file, node);
+        close();
+    }
+
+    void shape(const File& file, pugi::xml_node node, const Names& except) {
+        out_ += fmt::format("<{}{}>", node.name(), attributes(file, node, except));
+        drawn_ = true;
+        ++solid_;
+        inside(file, node);
+        --solid_;
+        out_ += fmt::format("</{}>", node.name());
+    }
+
+    void inside(const File& file, pugi::xml_node node) {
+        const bool definition = isDefined(node);
+        for (const auto inner : node.children()) {
+            if (!definition)
+                child(file, inner);
+            else if (!isNote(inner))
+                element(file, inner);
+        }
+    }
+
+    // Something drawn on another frame or within a named child may be used again; it is copied, because it may be left out there.
+    bool copyUsed(const File& file, pugi::xml_node use, const Names& except) {
+        const auto href = use.attribute("href") ? use.attribute("href") : use.attribute("xlink:href");
+        const auto target = file.referred(href.value());
+        if (!target || isDefined(target)) return false;
+        openMoved(file, use, except, {1, 0, 0, 1, number(use, "x"), number(use, "y")});
+        ++copies_;
+        element(file, target, {"display"});
+        --copies_;
+        close();
+        close();
+        return true;
+    }
+
+    void link(const File& file, pugi::xml_node image, const Names& except) {
+        const std::string path = linkedPath(file, image);
+        const FilePtr linked = path.empty() ? nullptr : File::open(path);
+        if (!linked) return log::error("{}: the linked drawing \"{}\" cannot be shown", file.where(image), path);
+        openMoved(file, image, except, linkMatrix(image, *linked));
+        layout(*linked, linked->root(), 0);
+        close();
+        close();
+    }
+
+    void openMoved(const File& file, pugi::xml_node node, Names except, const Matrix& m) {
+        const Matrix own = std::ranges::find(except, "transform") == except.end() ? transform(node) : Matrix();
+        except.insert(except.end(), {"x", "y", "width", "height", "href", "xlink:href", "preserveAspectRatio"});
+        open("<g" + attributes(file, node, except) + ">", own);
+        open(fmt::format("<g transform=\"matrix({} {} {} {} {} {})\">", m.a, m.b, m.c, m.d, m.tx, m.ty), m);
+    }
+
+    Drawing& drawing_;
+    std::string out_;
+    std::vector<Group> groups_;
+    std::vector<const File*> files_;
+    std::set<int> defined_;
+    bool withChildren_;
+    double pixels_;
+    bool drawn_ = false; // something can be seen in this part
+    int solid_ = 0;      // within something that cannot be divided
+    int copies_ = 0;     // within a copy ids would stand twice
+    int depth_ = 0;      // ends drawings that contain themselves
+};
+
+Drawing::Drawing(const File& file, pugi::xml_node layout, int frame, bool withChildren, double pixels)
+    : area_(wholePixels(frameBounds(file, layout, frame))) {
+    Composer composer(*this, withChildren, pixels);
+    composer.layout(file, layout, frame);
+    composer.finish();
+}
+
+std::string Drawing::document(const Part& part) const {
+    return fmt::format(
+        "<svg xmlns=\"http://www.w3.org/2000/svg\" xmlns:xlink=\"http://www.w3.org/1999/xlink\" width=\"{}\" height=\"{}\" "
+        "viewBox=\"{} {} {} {}\">{}</svg>",
+        area_.width, area_.height, area_.x, area_.y, area_.width, area_.height, part.svg);
+}
+
+std::string Drawing::svg() const { return document(parts_.empty() ? Part() : parts_.front()); }
+
+void Drawing::render(Bitmap& into, const Matrix& place, const std::string& name) const {
+    if (place.flat()) return;
+    for (const Part& part : parts_) {
+        if (part.picture) {
+            into.draw(*part.picture, place * part.place);
+            continue;
+        }
+        const std::string text = document(part);
+        GError* error = nullptr;
+        const std::unique_ptr<RsvgHandle, ink::Release<g_object_unref>> handle(
+            rsvg_handle_new_from_data(reinterpret_cast<const guint8*>(text.data()), text.size(), &error));
+        if (handle) {
+            const ink::Context cr = ink::contextOn(into);
+            const cairo_matrix_t matrix = ink::cairoMatrix(place);
+            cairo_transform(cr.get(), &matrix);
+            const RsvgRectangle viewport{area_.x, area_.y, area_.width, area_.height};
+            rsvg_handle_render_document(handle.get(), cr.get(), &viewport, &error);
+        }
+        if (error) log::error("{} cannot be drawn: {}", name, error->message);
+        g_clear_error(&error);
+    }
+}
+
+void setReadyFolder(std::string folder) { readyFolder() = std::move(folder); }
+
+std::string readyName(const File& file) {
+    const std::string_view text = file.source();
+    const auto has = [&](std::string_view part) { return text.find(part) != std::string_view::npos; };
+    return has("<filter") && !has("<image") && !has("inkscape:") ? md5(text) + ".png" : std::string();
+}
+
+Bitmap readyPicture(const File& file) {
+    const Rect area = wholePixels(frameBounds(file, file.root(), 0));
+    Bitmap picture(int(area.width), int(area.height));
+    Drawing(file, file.root(), 0, true).render(picture, {1, 0, 0, 1, -area.x, -area.y}, file.path());
+    return picture;
+}
+
+} // namespace rt::svg
