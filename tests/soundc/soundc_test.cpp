@@ -18,7 +18,8 @@ namespace {
 
 class Soundc : public testing::Test {
 protected:
-    const fs::path folder = fs::temp_directory_path() / ("soundc" + std::to_string(getpid())), texts = folder / "texts", out = folder / "out";
+    const fs::path folder = fs::temp_directory_path() / ("soundc" + std::to_string(getpid())), texts = folder / "texts",
+                   out = folder / "out";
 
     Soundc() { fs::create_directories(texts); }
     ~Soundc() override { fs::remove_all(folder); }
@@ -63,8 +64,8 @@ TEST_F(Soundc, PlaysWhatIsWritten) {
 }
 
 TEST_F(Soundc, AFaultNamesItsLineAndCostsOnlyItsSound) {
-    for (const std::string line : {"harp: c4", "marimba: h4", "marimba volum=3: c4", "marimba: | c4 d4 e4", "marimba: [c4 d4", "marimba: R",
-                                   "marimba: @tune", "marimba c4"}) {
+    for (const std::string line : {"harp: c4", "marimba: h4", "marimba volum=3: c4", "marimba: | c4 d4 e4", "marimba: [c4 d4",
+                                   "marimba: R", "marimba: @tune", "marimba c4"}) {
         write("a.txt", "sound good\nmarimba: c4\nsound bad\n" + line + "\nsound fine\nmarimba: c4\n");
         const Songbook book = readSongbook(texts);
         ASSERT_EQ(book.faults.size(), 1U) << line;

@@ -33,7 +33,8 @@ std::uint64_t hashOfTools() {
     return hash(bytes + std::to_string(fs::file_size(soundfontFile, missing)));
 }
 
-template <class Work> void forEachInParallel(std::size_t count, Work work) {
+template <class Work>
+void forEachInParallel(std::size_t count, Work work) {
     std::atomic<std::size_t> next = 0;
     std::vector<std::jthread> threads;
     for (unsigned i = 0; i < std::max(1U, std::thread::hardware_concurrency()); ++i)
@@ -74,7 +75,8 @@ bool build(const fs::path& source, const fs::path& out) {
 
     // A sound whose text is gone must not live on. While a text is faulty, its old sound is better than none.
     for (const auto& entry : fs::directory_iterator(out))
-        if (book.faults.empty() && !names.contains(entry.path().filename().string()) && markOf(entry.path())) fs::remove(entry.path());
+        if (book.faults.empty() && !names.contains(entry.path().filename().string()) && markOf(entry.path()))
+            fs::remove(entry.path());
     if (!stale.empty()) std::printf("soundc: %zu of %zu sounds made\n", stale.size(), book.sounds.size());
     return good;
 }

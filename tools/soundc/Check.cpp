@@ -10,26 +10,30 @@ namespace fs = std::filesystem;
 
 namespace {
 
-constexpr double silentLoudness = -45;   // LUFS
-constexpr double longestLead = 0.03;     // seconds: a later start is felt as a lazy button
+constexpr double silentLoudness = -45; // LUFS
+constexpr double longestLead = 0.03;   // seconds: a later start is felt as a lazy button
 constexpr double longestTail = 0.5;
 constexpr double largestFolder = 12 * 1024;
 
 double decibels(double value) { return 20 * std::log10(value + 1e-6); }
 
 // Seconds at one end in which nothing can be heard.
-template <class Sample> double silence(const Audio& audio, Sample sample) {
+template <class Sample>
+double silence(const Audio& audio, Sample sample) {
     std::size_t quiet = 0;
-    while (quiet < audio.size() && std::max(std::abs(audio.left[sample(quiet)]), std::abs(audio.right[sample(quiet)])) < 0.003F) ++quiet;
+    while (quiet < audio.size() && std::max(std::abs(audio.left[sample(quiet)]), std::abs(audio.right[sample(quiet)])) < 0.003F)
+        ++quiet;
     return double(quiet) / Audio::rate;
 }
 
-// How far the wave jumps from the last sample to the first, compared with its largest jump near the ends: above 1 it clicks in a loop.
+// How far the wave jumps from the last sample to the first, compared with its largest jump near the ends: above 1 it clicks in a
+// loop.
 double seam(const Audio& audio) {
     const std::size_t size = audio.size(), near = std::min<std::size_t>(2000, size - 1);
     float largest = 1e-4F;
     for (std::size_t i = 1; i < near; ++i)
-        largest = std::max({largest, std::abs(audio.left[i] - audio.left[i - 1]), std::abs(audio.left[size - i] - audio.left[size - i - 1])});
+        largest = std::max(
+            {largest, std::abs(audio.left[i] - audio.left[i - 1]), std::abs(audio.left[size - i] - audio.left[size - i - 1])});
     return std::abs(audio.left[0] - audio.left[size - 1]) / largest;
 }
 
@@ -52,13 +56,17 @@ bool check(const fs::path& folder, const std::vector<std::string>& wanted) {
         const double lead = silence(audio, [](std::size_t i) { return i; });
         const double tail = silence(audio, [&](std::size_t i) { return audio.size() - 1 - i; });
         const char* fault = "";
-        if (loud < silentLoudness) fault = "  SILENT";
-        else if (top >= 0) fault = "  CLIPPED";
-        else if (lead > longestLead) fault = "  STARTS LATE";
-        else if (tail > longestTail) fault = "  SILENT END";
+        if (loud < silentLoudness)
+            fault = "  SILENT";
+        else if (top >= 0)
+            fault = "  CLIPPED";
+        else if (lead > longestLead)
+            fault = "  STARTS LATE";
+        else if (tail > longestTail)
+            fault = "  SILENT END";
         if (*fault != '\0') good = false;
-        std::printf("%-28s %7.2f %6.1f %6.1f %6.3f %6.3f %5.2f %5.0f%s\n", file.stem().c_str(), audio.seconds(), loud, top, lead, tail,
-                    audio.size() > 1 ? seam(audio) : 0, size, fault);
+        std::printf("%-28s %7.2f %6.1f %6.1f %6.3f %6.3f %5.2f %5.0f%s\n", file.stem().c_str(), audio.seconds(), loud, top, lead,
+                    tail, audio.size() > 1 ? seam(audio) : 0, size, fault);
     }
     for (const std::string& name : wanted) {
         if (fs::exists(folder / (name + ".mp3"))) continue;

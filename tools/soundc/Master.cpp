@@ -31,7 +31,8 @@ Filter highpass(double hertz, double q) {
 }
 
 Filter highShelf(double hertz, double q, double decibels) {
-    const double k = std::tan(std::numbers::pi * hertz / Audio::rate), high = std::pow(10, decibels / 20), middle = std::sqrt(high);
+    const double k = std::tan(std::numbers::pi * hertz / Audio::rate), high = std::pow(10, decibels / 20),
+                 middle = std::sqrt(high);
     const double norm = 1 + k / q + k * k;
     return {(high + middle * k / q + k * k) / norm, 2 * (k * k - high) / norm, (high - middle * k / q + k * k) / norm,
             2 * (k * k - 1) / norm, (1 - k / q + k * k) / norm};

@@ -43,7 +43,8 @@ void writeMp3(const std::filesystem::path& file, const Audio& audio, std::uint64
     if (lame_init_params(lame.get()) < 0) throw std::runtime_error("the encoder refuses its settings");
 
     std::vector<unsigned char> bytes(audio.size() * 5 / 4 + 16384);
-    int size = lame_encode_buffer_ieee_float(lame.get(), audio.left.data(), audio.right.data(), int(audio.size()), bytes.data(), int(bytes.size()));
+    int size = lame_encode_buffer_ieee_float(lame.get(), audio.left.data(), audio.right.data(), int(audio.size()), bytes.data(),
+                                             int(bytes.size()));
     if (size >= 0) size += lame_encode_flush(lame.get(), bytes.data() + size, int(bytes.size()) - size);
     if (size < 0) throw std::runtime_error("the encoder failed");
     // The first frame was kept free for the facts that let a player cut off the encoder's own silence.
@@ -63,7 +64,8 @@ std::optional<std::uint64_t> markOf(const std::filesystem::path& file) {
     std::ifstream in(file, std::ios::binary);
     Tag tag{};
     in.seekg(-long(sizeof tag), std::ios::end);
-    if (!in.read(reinterpret_cast<char*>(&tag), sizeof tag) || std::memcmp(tag.id, "TAG", 3) != 0 || std::memcmp(tag.album, album, sizeof album) != 0)
+    if (!in.read(reinterpret_cast<char*>(&tag), sizeof tag) || std::memcmp(tag.id, "TAG", 3) != 0 ||
+        std::memcmp(tag.album, album, sizeof album) != 0)
         return {};
     tag.comment[sizeof tag.comment - 1] = '\0';
     return std::strtoull(tag.comment, nullptr, 16);
@@ -74,7 +76,8 @@ Audio readMp3(const std::filesystem::path& file) {
     mpg123_param(decoder.get(), MPG123_ADD_FLAGS, MPG123_QUIET | MPG123_FORCE_FLOAT | MPG123_FORCE_STEREO, 0);
     long rate = 0;
     int channels = 0, encoding = 0;
-    if (mpg123_open(decoder.get(), file.c_str()) != MPG123_OK || mpg123_getformat(decoder.get(), &rate, &channels, &encoding) != MPG123_OK)
+    if (mpg123_open(decoder.get(), file.c_str()) != MPG123_OK ||
+        mpg123_getformat(decoder.get(), &rate, &channels, &encoding) != MPG123_OK)
         throw std::runtime_error(file.string() + ": " + mpg123_strerror(decoder.get()));
     Audio audio;
     std::array<float, 8192> buffer;

@@ -32,12 +32,12 @@ struct Number {
     double Instrument::*member;
 };
 constexpr Number instrumentNumbers[] = {
-    {"bank", &Instrument::bank},       {"gm", &Instrument::program},     {"drum", &Instrument::drum},
-    {"volume", &Instrument::volume},   {"pan", &Instrument::pan},        {"reverb", &Instrument::reverb},
-    {"chorus", &Instrument::chorus},   {"touch", &Instrument::touch},    {"ring", &Instrument::ring},
-    {"hold", &Instrument::hold},       {"strum", &Instrument::strum},    {"loose", &Instrument::loose},
-    {"vibrato", &Instrument::vibrato}, {"up", &Instrument::up},          {"at", &Instrument::at},
-    {"attack", &Instrument::attack},   {"decay", &Instrument::decay},    {"focus", &Instrument::focus},
+    {"bank", &Instrument::bank},       {"gm", &Instrument::program},  {"drum", &Instrument::drum},
+    {"volume", &Instrument::volume},   {"pan", &Instrument::pan},     {"reverb", &Instrument::reverb},
+    {"chorus", &Instrument::chorus},   {"touch", &Instrument::touch}, {"ring", &Instrument::ring},
+    {"hold", &Instrument::hold},       {"strum", &Instrument::strum}, {"loose", &Instrument::loose},
+    {"vibrato", &Instrument::vibrato}, {"up", &Instrument::up},       {"at", &Instrument::at},
+    {"attack", &Instrument::attack},   {"decay", &Instrument::decay}, {"focus", &Instrument::focus},
 };
 
 struct Quality {
@@ -45,16 +45,15 @@ struct Quality {
     std::array<int, 4> steps; // above the root; -1: no fourth note
 };
 constexpr Quality chordQualities[] = {
-    {"", {0, 4, 7, -1}},     {"m", {0, 3, 7, -1}},    {"7", {0, 4, 7, 10}},   {"maj7", {0, 4, 7, 11}},
-    {"m7", {0, 3, 7, 10}},   {"6", {0, 4, 7, 9}},     {"m6", {0, 3, 7, 9}},   {"add9", {0, 2, 4, 7}},
-    {"sus4", {0, 5, 7, -1}}, {"sus2", {0, 2, 7, -1}}, {"dim", {0, 3, 6, -1}}, {"dim7", {0, 3, 6, 9}},
+    {"", {0, 4, 7, -1}},     {"m", {0, 3, 7, -1}},    {"7", {0, 4, 7, 10}},    {"maj7", {0, 4, 7, 11}},
+    {"m7", {0, 3, 7, 10}},   {"6", {0, 4, 7, 9}},     {"m6", {0, 3, 7, 9}},    {"add9", {0, 2, 4, 7}},
+    {"sus4", {0, 5, 7, -1}}, {"sus2", {0, 2, 7, -1}}, {"dim", {0, 3, 6, -1}},  {"dim7", {0, 3, 6, 9}},
     {"aug", {0, 4, 8, -1}},  {"9", {0, 2, 4, 10}},    {"m7b5", {0, 3, 6, 10}}, {"7sus4", {0, 5, 7, 10}},
 };
 
 struct Chord {
     double start = 0;
     int root = 0, bass = 0; // 0 (c) to 11
-    Words names;
     std::array<int, 4> steps{};
 };
 
@@ -70,7 +69,8 @@ double number(const std::string& text) {
     double value = 0;
     try {
         value = std::stod(text, &used);
-    } catch (const std::exception&) {}
+    } catch (const std::exception&) {
+    }
     if (used == 0 || used != text.size()) throw Fault("\"" + text + "\" is no number");
     return value;
 }
@@ -97,8 +97,10 @@ double key(const std::string& text, int& octave) {
 Words splitAt(const std::string& text, char mark) {
     Words parts(1);
     for (const char letter : text) {
-        if (letter == mark) parts.emplace_back();
-        else parts.back() += letter;
+        if (letter == mark)
+            parts.emplace_back();
+        else
+            parts.back() += letter;
     }
     return parts;
 }
@@ -149,8 +151,10 @@ Words grouped(const Words& words) {
     Words items;
     int depth = 0;
     for (const std::string& word : words) {
-        if (depth == 0) items.push_back(word);
-        else items.back() += " " + word;
+        if (depth == 0)
+            items.push_back(word);
+        else
+            items.back() += " " + word;
         depth += int(std::count(word.begin(), word.end(), '[') - std::count(word.begin(), word.end(), ']'));
     }
     if (depth != 0) throw Fault("a bracket is missing its partner");
@@ -164,8 +168,10 @@ void share(const Words& words, double start, double length, std::vector<Slot>& s
     for (std::size_t i = 0; i < items.size(); ++i) {
         const std::string& item = items[i];
         if (item.front() == '[' && item.back() != ']') throw Fault("\"" + item + "\" does not end with its bracket");
-        if (item.front() == '[') share(split(item.substr(1, item.size() - 2)), start + double(i) * each, each, slots);
-        else slots.push_back({start + double(i) * each, each, item, false});
+        if (item.front() == '[')
+            share(split(item.substr(1, item.size() - 2)), start + double(i) * each, each, slots);
+        else
+            slots.push_back({start + double(i) * each, each, item, false});
     }
 }
 
@@ -178,7 +184,8 @@ std::vector<Words> bars(const std::string& notes) {
         if (words == Words{"%"}) {
             if (result.empty()) throw Fault("there is no bar to repeat");
             result.push_back(result.back());
-        } else result.push_back(words);
+        } else
+            result.push_back(words);
     }
     return result;
 }
@@ -206,7 +213,8 @@ public:
     }
 
 private:
-    template <class Work> void guard(const Line& line, Work work) {
+    template <class Work>
+    void guard(const Line& line, Work work) {
         try {
             work();
         } catch (const Fault& fault) {
@@ -236,8 +244,10 @@ private:
             line.head = split(text.substr(0, colon));
             line.hasNotes = colon != std::string::npos;
             if (line.hasNotes) line.notes = text.substr(colon + 1);
-            if (line.head.empty()) book_.faults.push_back(line.place + ": a name is missing before the colon");
-            else lines.push_back(line);
+            if (line.head.empty())
+                book_.faults.push_back(line.place + ": a name is missing before the colon");
+            else
+                lines.push_back(line);
         }
     }
 
@@ -253,7 +263,8 @@ private:
             settings.end();
             if (instrument.program < 0 && instrument.drum < 0 && instrument.wave.empty())
                 throw Fault("an instrument needs gm, drum or wave");
-            if (!instrument.wave.empty() && instrument.wave != "sine" && instrument.wave != "triangle" && instrument.wave != "noise")
+            if (!instrument.wave.empty() && instrument.wave != "sine" && instrument.wave != "triangle" &&
+                instrument.wave != "noise")
                 throw Fault("a wave is sine, triangle or noise");
             if (!instruments_.emplace(name, instrument).second) throw Fault("there are two instruments " + name);
             std::string text;
@@ -269,9 +280,12 @@ private:
         if (sound_.name.empty()) throw Fault("this belongs to no sound");
         if (word == "section") return beginSection(line);
         if (!line.hasNotes) throw Fault("a colon is missing");
-        if (word == "play") order_ = split(line.notes);
-        else if (word == "chords") readChords(sections_[section_].chords = withPhrases(line.notes), 1);
-        else addVoice(line);
+        if (word == "play")
+            order_ = split(line.notes);
+        else if (word == "chords")
+            readChords(sections_[section_].chords = withPhrases(line.notes), 1);
+        else
+            addVoice(line);
     }
 
     void beginSound(const Line& line) {
@@ -301,7 +315,8 @@ private:
     }
 
     void beginSection(const Line& line) {
-        if (line.head.size() != 2 && !(line.head.size() == 4 && line.head[2] == "like")) throw Fault("write: section NAME [like OTHER]");
+        if (line.head.size() != 2 && !(line.head.size() == 4 && line.head[2] == "like"))
+            throw Fault("write: section NAME [like OTHER]");
         section_ = line.head[1];
         if (line.head.size() == 2) return;
         const auto other = sections_.find(line.head[3]);
@@ -312,7 +327,8 @@ private:
     void addVoice(const Line& line) {
         if (!instruments_.contains(instrumentName(line))) throw Fault("there is no instrument " + instrumentName(line));
         std::vector<Line>& voices = sections_[section_].voices;
-        const auto same = std::find_if(voices.begin(), voices.end(), [&](const Line& voice) { return voice.head[0] == line.head[0]; });
+        const auto same =
+            std::find_if(voices.begin(), voices.end(), [&](const Line& voice) { return voice.head[0] == line.head[0]; });
         Line& voice = same != voices.end() ? *same : voices.emplace_back();
         voice = line;
         voice.notes = withPhrases(line.notes);
@@ -342,7 +358,8 @@ private:
         for (const std::string& name : order_) {
             guard(soundLine_, [&] {
                 const auto section = sections_.find(name);
-                if (section == sections_.end()) throw Fault(name.empty() ? "the sound has no notes" : "there is no section " + name);
+                if (section == sections_.end())
+                    throw Fault(name.empty() ? "the sound has no notes" : "there is no section " + name);
                 start += playSection(section->second, start);
             });
         }
@@ -426,7 +443,8 @@ private:
 
     const Chord& chordAt(double time) const {
         if (chords_.empty()) throw Fault("the section has no chords");
-        auto next = std::upper_bound(chords_.begin(), chords_.end(), time + 1e-6, [](double t, const Chord& chord) { return t < chord.start; });
+        auto next = std::upper_bound(chords_.begin(), chords_.end(), time + 1e-6,
+                                     [](double t, const Chord& chord) { return t < chord.start; });
         return next == chords_.begin() ? chords_.front() : *std::prev(next);
     }
 
@@ -454,13 +472,14 @@ private:
     }
 
     void addNotes(const Instrument& instrument, const std::vector<Slot>& slots, double start) {
-        auto voice = std::find_if(sound_.voices.begin(), sound_.voices.end(), [&](const Voice& each) { return each.instrument == instrument; });
+        auto voice = std::find_if(sound_.voices.begin(), sound_.voices.end(),
+                                  [&](const Voice& each) { return each.instrument == instrument; });
         if (voice == sound_.voices.end()) voice = sound_.voices.insert(sound_.voices.end(), Voice{instrument, {}});
 
         std::minstd_rand chance(unsigned(sound_.voices.size() * 977 + voice->notes.size() + 1));
         std::uniform_real_distribution<double> stray(-1, 1);
         int octave = 4;
-        double middle = 0; // of the tune so far: players lean into what lies above it
+        double middle = 0;                      // of the tune so far: players lean into what lies above it
         std::size_t last = voice->notes.size(); // the first of the notes that a "-" makes longer
         for (const Slot& slot : slots) {
             const double begin = swung(slot.start), end = swung(slot.start + slot.length);
@@ -473,7 +492,8 @@ private:
 
             std::string word = slot.word;
             double touch = instrument.touch + (slot.firstOfBar ? 5 : 0);
-            for (; word.size() > 1 && (word.back() == '!' || word.back() == '?'); word.pop_back()) touch += word.back() == '!' ? 16 : -20;
+            for (; word.size() > 1 && (word.back() == '!' || word.back() == '?'); word.pop_back())
+                touch += word.back() == '!' ? 16 : -20;
             std::vector<std::vector<double>> paths;
             if (instrument.drum >= 0) {
                 if (word != "x") throw Fault("a drum plays only x");

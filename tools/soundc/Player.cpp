@@ -13,7 +13,7 @@ const char* const soundfontFile = "/usr/share/sounds/sf2/FluidR3_GM.sf2";
 namespace {
 
 constexpr double echoSeconds = 4;
-constexpr int bendRange = 24;        // semitones
+constexpr int bendRange = 24;         // semitones
 constexpr double bendSeconds = 0.004; // between two steps of a glide: too short to be heard as steps
 
 struct Event {
@@ -90,7 +90,8 @@ void addEvents(const Voice& voice, int channel, std::vector<Event>& events) {
         if (note.keys.size() == 1 && instrument.vibrato == 0) continue;
         for (double time = 0; time < length; time += bendSeconds) {
             const double bend = 8192 + 8192 * (keyAt(note, instrument, time) - key) / bendRange;
-            events.push_back({samples(note.start + time), Event::Bend, channel, key, std::clamp(int(std::lround(bend)), 0, 16383)});
+            events.push_back(
+                {samples(note.start + time), Event::Bend, channel, key, std::clamp(int(std::lround(bend)), 0, 16383)});
         }
     }
 }
@@ -117,7 +118,8 @@ Audio play(const Sound& sound) {
         int now = 0;
         const auto render = [&](int until) {
             until = std::min(until, int(audio.size()));
-            if (until > now) fluid_synth_write_float(synth.synth.get(), until - now, audio.left.data(), now, 1, audio.right.data(), now, 1);
+            if (until > now)
+                fluid_synth_write_float(synth.synth.get(), until - now, audio.left.data(), now, 1, audio.right.data(), now, 1);
             now = std::max(now, until);
         };
         for (const Event& event : events) {

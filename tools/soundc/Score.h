@@ -11,17 +11,17 @@ struct Instrument {
     std::string wave;              // sine, triangle or noise, in place of samples
     double volume = 0, pan = 0;    // pan: -1 left, 1 right
     double reverb = 30, chorus = 0;
-    double touch = 88;             // how hard notes are struck, 1 to 127
-    double ring = 0;               // a note sounds at least this long
-    double hold = 0.92;            // the part of its slot that a note sounds
-    double strum = 0;              // between the notes of a chord
-    double loose = 0;              // how far a player strays from the beat
-    double vibrato = 0;            // cents
-    double up = 0;                 // semitones
-    double from = 48;              // the lowest key for notes taken from the chords
-    double at = 0;                 // the whole voice starts later
-    double attack = 2, decay = 0;  // waves only; decay 0: even until the end of the note
-    double focus = 1.5;            // noise only: how narrow the band around its pitch is
+    double touch = 88;            // how hard notes are struck, 1 to 127
+    double ring = 0;              // a note sounds at least this long
+    double hold = 0.92;           // the part of its slot that a note sounds
+    double strum = 0;             // between the notes of a chord
+    double loose = 0;             // how far a player strays from the beat
+    double vibrato = 0;           // cents
+    double up = 0;                // semitones
+    double from = 48;             // the lowest key for notes taken from the chords
+    double at = 0;                // the whole voice starts later
+    double attack = 2, decay = 0; // waves only; decay 0: even until the end of the note
+    double focus = 1.5;           // noise only: how narrow the band around its pitch is
 
     bool operator==(const Instrument&) const = default;
 };
@@ -46,5 +46,5 @@ struct Sound {
     double cut = 0;        // milliseconds after which an effect has faded out; 0: when it is silent
     double length = 0;     // seconds from the first beat to the end of the last bar
     std::vector<Voice> voices;
-    std::string text;      // all that decides how it sounds, to see whether a file is up to date
+    std::string text; // all that decides how it sounds, to see whether a file is up to date
 };

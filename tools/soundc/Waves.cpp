@@ -8,7 +8,7 @@
 namespace {
 
 constexpr double twoPi = 2 * std::numbers::pi;
-constexpr double releaseSeconds = 0.02;
+constexpr double fadingPart = 0.4; // of a note: an even end would be heard as a cut
 
 double frequency(double key) { return 440 * std::pow(2, (key - 69) / 12); }
 
@@ -46,7 +46,8 @@ double keyAt(const Note& note, const Instrument& instrument, double time) {
 void addWaves(const Voice& voice, Audio& audio) {
     const Instrument& instrument = voice.instrument;
     const double attack = std::max(0.5, instrument.attack) / 1000, decay = instrument.decay / 1000;
-    const double right = std::sin((instrument.pan + 1) * std::numbers::pi / 4), left = std::cos((instrument.pan + 1) * std::numbers::pi / 4);
+    const double right = std::sin((instrument.pan + 1) * std::numbers::pi / 4),
+                 left = std::cos((instrument.pan + 1) * std::numbers::pi / 4);
     std::minstd_rand chance(unsigned(voice.notes.size()) + 7);
     std::uniform_real_distribution<double> white(-1, 1);
 
@@ -54,21 +55,24 @@ void addWaves(const Voice& voice, Audio& audio) {
         const double length = std::max(note.length * instrument.hold, instrument.ring);
         const double volume = 0.25 * std::pow(10, instrument.volume / 20) * std::pow(note.touch / 100, 2);
         const std::size_t first = std::size_t(note.start * Audio::rate);
-        const std::size_t last = std::min(audio.size(), first + std::size_t((length + releaseSeconds) * Audio::rate));
+        const std::size_t last = std::min(audio.size(), first + std::size_t(length * Audio::rate));
         double phase = 0, hertz = 0;
-        Band band;
+        Band band, narrower;
         for (std::size_t i = first; i < last; ++i) {
             const double time = double(i - first) / Audio::rate;
             if ((i - first) % 16 == 0) hertz = frequency(keyAt(note, instrument, time));
             phase += hertz / Audio::rate;
             phase -= std::floor(phase);
             double value = 0;
-            if (instrument.wave == "sine") value = std::sin(twoPi * phase);
-            else if (instrument.wave == "triangle") value = 1 - 4 * std::abs(phase - 0.5);
-            else value = 2 * band(white(chance), hertz, instrument.focus);
+            if (instrument.wave == "sine")
+                value = std::sin(twoPi * phase);
+            else if (instrument.wave == "triangle")
+                value = 1 - 4 * std::abs(phase - 0.5);
+            else
+                value = 3 * narrower(band(white(chance), hertz, instrument.focus), hertz, instrument.focus);
             value *= volume * std::min(1.0, time / attack);
             if (decay > 0) value *= std::exp(-std::max(0.0, time - attack) / decay);
-            if (time > length) value *= 1 - (time - length) / releaseSeconds;
+            value *= std::min(1.0, (length - time) / (length * fadingPart));
             audio.left[i] += float(value * left);
             audio.right[i] += float(value * right);
         }
