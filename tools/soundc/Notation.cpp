@@ -337,7 +337,8 @@ private:
     // "flute.high" is a second voice of the flute.
     static std::string instrumentName(const Line& line) { return splitAt(line.head[0], '.').front(); }
 
-    std::string withPhrases(const std::string& notes) {
+    std::string withPhrases(const std::string& notes, int depth = 0) {
+        if (depth > 8) throw Fault("a phrase contains itself");
         std::string result;
         for (const std::string& word : split(notes)) {
             if (word.front() != '@') {
@@ -346,7 +347,7 @@ private:
             }
             const auto phrase = phrases_.find(word.substr(1));
             if (phrase == phrases_.end()) throw Fault("there is no phrase " + word.substr(1));
-            result += withPhrases(phrase->second);
+            result += withPhrases(phrase->second, depth + 1);
         }
         return result;
     }
