@@ -1,0 +1,31 @@
+#pragma once
+
+#include "games/bubble/BubbleCombinationPattern.h"
+#include "games/bubble/vo/BubbleActionVO.h"
+
+#include <optional>
+#include <string>
+#include <vector>
+
+namespace hollyfen {
+
+// One match on the field, or the pieces that a booster or a timer bomb takes.
+struct BubbleCombination {
+    static constexpr int TIMER_BOMB_PRIORITY = 1000;
+
+    int ballType = BallType::UNDEFINED;
+    std::vector<BubblePosition> cellCoordinates; // in the pattern's order
+    int type = -1;                               // its shape; none for boosters and timer bombs
+    const BubbleCombinationPattern* pattern = nullptr;
+    int generate = -1; // subtype of the special piece that it makes
+    std::optional<BubblePosition> generatePosition;
+    bool ignoreIntersect = false; // cells of earlier combinations are skipped; otherwise one of them drops the whole
+    int priority = -1;
+    bool isStrongTriggered = false; // the pieces of a booster
+    int x = 0, y = 0;               // origin
+
+    std::string toString() const;
+    static void showScoreForCombination(const BubbleCombination& combination);
+};
+
+} // namespace hollyfen

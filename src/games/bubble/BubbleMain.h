@@ -1,0 +1,111 @@
+#pragma once
+
+#include "anim/Clock.h"
+#include "data/Game.h"
+#include "display/Sprite.h"
+
+#include <memory>
+
+namespace hollyfen {
+
+class BubbleBackground;
+class BubbleField;
+class BubbleFieldMask;
+class FloatingWordsLayer;
+struct FriendData;
+
+// The screen of one running level, from its start to its end. One exists at a time; the last one stays reachable after its tear-down,
+// then without `gdata` and `field`: whoever may come late asks for them first.
+class BubbleMain : public rt::Sprite {
+public:
+    // What a level ends with. The server and the statistics know these numbers.
+    static constexpr int END_GAME_WIN = 0;
+    static constexpr int END_GAME_LOSE_MOVE = 1;
+    static constexpr int END_GAME_LOSE_TIME = 2;
+    static constexpr int END_GAME_SURRENDER = 4;
+    static constexpr int END_GAME_NO_MOVES = 5;
+    static constexpr int END_GAME_UNKNOWN_CLEAR = 7;
+    static constexpr int END_GAME_INGRID = 8;
+    static constexpr int END_GAME_CLEAR_NO_SCORE = 9;
+    static constexpr int END_GAME_NO_POSSIBLES = 12;
+    static constexpr int END_GAME_CHERRY_BOOM = 13;
+
+    static constexpr int FIELD_X = 185, FIELD_Y = 75; // the field's corner in this container
+    static constexpr bool NEED_REWARD = true;
+    static constexpr bool NEED_LOG = false; // every step of the engine in the log
+
+    // `start`: {level: record with `id`, amulets: record, timeout: frames}
+    explicit BubbleMain(rt::Value start);
+    ~BubbleMain() override;
+    static BubbleMain* getInstance();
+    static rt::Clock& levelClock(); // ends with the level; between levels the global clock
+    void dispose() override;
+
+    void init();                // once the screen stands: limits, mechanics, bonuses
+    void showGameTypeMessage(); // opens the level for play
+
+    rt::Dispatcher dispatcher; // BubbleEvent::ADD_MOVES, ADD_TIME; AfterMoveMechanicEvent
+    std::shared_ptr<Game> gdata; // its results are shown after the level has gone
+    BubbleField* field() const { return field_.get(); }
+    std::shared_ptr<BubbleBackground> fieldBackground;
+    std::shared_ptr<FloatingWordsLayer> floatingWords;
+    static inline std::shared_ptr<BubbleFieldMask> _bgFieldMask;
+
+    bool isCherryBoomTime = false; // a cherry bomb has reached 0
+    bool mushroomsInfected = false, gameWithMushrooms = false, gameWithSnails = false;
+    bool canEscapeGame = false; // the back key may ask to quit
+    static inline bool megaHarvester = false; // "hero mode" runs
+    static inline bool wait_for_action = false, wait_for_click = true, wait_start = true;
+    static inline std::shared_ptr<FriendData> friendMaxScoreOnCurrentLevel, friendBeforeTheTopCurrentLevel;
+
+    // -- BubbleMain_time.cpp: countdown, pause, extra moves and time
+    void startCountdown();
+    void stopCountdown();
+    void finishGameOnTime();
+    bool paused() const { return paused_; }
+    void pause(bool on, bool fromApplication = false); // opens the quit confirmation
+    void pauseTimeForHelper(bool on = true);           // only the countdown
+    void addExtraTime(int seconds);
+    bool isAvailableForExtraTime() const;
+    void checkJammed();
+    void checkHelper();
+    void redrawBubbleFieldMask();
+
+    // -- BubbleMain_end.cpp: the decision after every turn
+    void checkEndGame(int code = 0);
+    void endGame(int code = END_GAME_LOSE_MOVE, bool first = true);
+    void convertMoveToScore();
+    void convertTimeToScore();
+    void surrender();
+    int endCode() const { return typeEndGame_; } // -1 until the level has ended
+
+    std::string getDump() const;
+
+protected:
+    void created() override;
+
+private:
+    void destructor();
+    void onDoMove();
+    void onAddMoves(rt::Event& event);
+    void onAddTime(rt::Event& event);
+    void tick();
+    bool conditionForWinner();
+    bool conditionForLoser();
+    bool hasMoves() const { return gdata->movesLeft() > 0; }
+    bool hasTime() const { return gdata->timeLeft() > 0; }
+    void endGameMobile();
+    void showLevelCompleteNormal();
+    void showLevelCompleteBoss();
+
+    rt::Value start_;
+    std::shared_ptr<BubbleField> field_;
+    std::shared_ptr<rt::DelayedCall> _timerCountdown; // of a timed level
+    std::shared_ptr<rt::Clock> clock_;
+    int typeEndGame_ = -1;
+    rt::TimerId pendingCheck_ = 0;
+    bool paused_ = false;
+    bool destructed_ = false;
+};
+
+} // namespace hollyfen

@@ -1,0 +1,9 @@
+#include "games/bubble/animations/DestroyItemAnimation.h"
+
+// Not built yet.
+namespace hollyfen {
+
+void DestroyItemAnimation::start(int) { addItemTweens(); }
+void DestroyItemAnimation::addItemTweens() { animationsComplete(); }
+
+} // namespace hollyfen

@@ -1,0 +1,23 @@
+#pragma once
+
+#include "data/Event.h"
+#include "games/bubble/vo/BubbleActionVO.h"
+
+#include <vector>
+
+namespace hollyfen {
+
+// Pieces sink into the ground and come up in the cells that they already belong to. COMPLETE comes when the last one is back, on the next
+// frame when there is none. Held like every effect (holdEffect).
+class RemixGroundAnimation : public rt::Dispatcher {
+public:
+    static constexpr const char* COMPLETE = "complete";
+    explicit RemixGroundAnimation(std::vector<BallPtr> pieces) : pieces_(std::move(pieces)) {}
+    void start();
+    void destroy();
+
+private:
+    std::vector<BallPtr> pieces_;
+};
+
+} // namespace hollyfen

@@ -1,0 +1,22 @@
+#pragma once
+
+#include "data/Event.h"
+#include "display/Sprite.h"
+
+namespace hollyfen {
+
+// One wobble of a piece's picture; may be started again.
+class ShakyItemAnimation : public rt::Dispatcher {
+public:
+    static constexpr const char* COMPLETE = "complete";
+    explicit ShakyItemAnimation(std::shared_ptr<rt::DisplayObject> item);
+    const std::shared_ptr<rt::DisplayObject>& item() const { return _item; }
+    void start();
+    void destroy();
+
+private:
+    std::shared_ptr<rt::DisplayObject> _item;
+    double _idleScale;
+};
+
+} // namespace hollyfen

@@ -1,0 +1,20 @@
+#pragma once
+
+#include "games/bubble/animations/SuperPowerAnimation.h"
+
+namespace hollyfen {
+
+// The pieces of a match fly into the one that becomes special.
+class SoulAbsorbAnimation : public SuperPowerAnimation {
+public:
+    static constexpr double ABSORB_TIME_DEFAULT = 0.3; // seconds
+    SoulAbsorbAnimation(BubbleCell& epicentre, std::vector<BallPtr> parts, double seconds = ABSORB_TIME_DEFAULT)
+        : SuperPowerAnimation(epicentre, std::nullopt), parts_(std::move(parts)), seconds_(seconds) {}
+    void start(); // without parts it completes on the next frame
+
+private:
+    std::vector<BallPtr> parts_;
+    double seconds_;
+};
+
+} // namespace hollyfen

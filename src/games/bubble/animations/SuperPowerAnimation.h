@@ -1,0 +1,52 @@
+#pragma once
+
+#include "anim/Clock.h"
+#include "anim/Timers.h"
+#include "data/Event.h"
+#include "games/bubble/animations/Effects.h"
+#include "games/bubble/vo/BubbleActionVO.h"
+
+#include <optional>
+#include <vector>
+
+namespace hollyfen {
+
+class BubbleCell;
+class BubbleField;
+
+using Positions = std::vector<BubblePosition>;
+
+// What a special piece's power looks like. It claims the pieces that it will move, shows the effect and sends COMPLETE exactly once, when
+// the field may change: the animator waits for that. It collects and changes nothing itself. Made by makeAnimation, held by the field.
+class SuperPowerAnimation : public rt::Dispatcher {
+public:
+    static constexpr const char* COMPLETE = "complete";
+
+    // Without positions (an empty list is one) nothing is claimed.
+    SuperPowerAnimation(BubbleCell& epicentre, std::optional<Positions> affected);
+    void claim(); // the vulnerable cells and pieces, by the rules of the concrete class
+
+protected:
+    virtual void defineVulnerableCells() { _vulnerableCells.clear(); }
+    virtual void defineVulnerableItems(); // plain vegetables that nobody has claimed yet
+    static rt::Clock& animationClock() { return rt::clock(); }
+    void complete(); // a second one is not sent
+
+    BubbleCell& _epicentre;
+    BubbleField& _fieldContainer; // also the layer of the pieces
+    std::optional<Positions> _affectedCells;
+    Positions _vulnerableCells;
+    std::vector<BallPtr> _vulnerableItems;
+
+private:
+    bool completed_ = false;
+};
+
+template <class T, class... Args>
+std::shared_ptr<T> makeAnimation(Args&&... args) {
+    auto animation = makeEffect<T>(std::forward<Args>(args)...);
+    animation->claim();
+    return animation;
+}
+
+} // namespace hollyfen

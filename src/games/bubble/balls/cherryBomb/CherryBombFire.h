@@ -1,0 +1,11 @@
+#pragma once
+
+namespace hollyfen {
+
+// Not built yet.
+class CherryBombFire {
+public:
+    static void destructor() {}
+};
+
+} // namespace hollyfen

@@ -1,0 +1,18 @@
+#pragma once
+
+#include "games/bubble/balls/BaseBall.h"
+
+namespace hollyfen {
+
+class StorageBall;
+
+// One cell of a storage. Not built yet.
+class StorageBallPart : public BaseBall {
+public:
+    StorageBall* storageBall = nullptr; // a storage points to itself
+    bool isMovable() const override { return false; }
+    bool isCauldron() const override;
+    bool isPizza() const override;
+};
+
+} // namespace hollyfen

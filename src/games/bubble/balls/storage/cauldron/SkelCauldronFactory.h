@@ -1,0 +1,11 @@
+#pragma once
+
+namespace hollyfen {
+
+// Not built yet.
+class SkelCauldronFactory {
+public:
+    static void destroyInstance() {}
+};
+
+} // namespace hollyfen

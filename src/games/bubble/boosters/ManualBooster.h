@@ -1,0 +1,22 @@
+#pragma once
+
+#include "anim/Timers.h"
+#include "data/Event.h"
+
+namespace hollyfen {
+
+class BubbleCell;
+
+// The actor of a booster that acts on a cell. It sends COMPLETE once, when its animation has ended; only then does the field apply the
+// effect. Not built yet.
+class ManualBooster : public rt::Dispatcher {
+public:
+    static constexpr const char* COMPLETE = "complete";
+    BubbleCell* cell = nullptr;
+    virtual void applyToCell(BubbleCell& target) {
+        cell = &target;
+        rt::timers().after(300, this, [this] { dispatch(COMPLETE); });
+    }
+};
+
+} // namespace hollyfen

@@ -1,0 +1,10 @@
+#pragma once
+
+#include "display/Sprite.h"
+
+namespace hollyfen {
+
+// A frog. Not built yet.
+class SwampGeneratorCell : public rt::Sprite {};
+
+} // namespace hollyfen

@@ -1,0 +1,15 @@
+#pragma once
+
+#include "games/bubble/BubbleField.h"
+
+namespace hollyfen {
+
+// The boss's turn. Not built yet.
+class BossHitManager {
+public:
+    static inline bool isBossMode = false; // the running or last level has a boss
+    static void reset() {}
+    static void doBossActions() { BubbleField::getInstance()->fullDown(); }
+};
+
+} // namespace hollyfen

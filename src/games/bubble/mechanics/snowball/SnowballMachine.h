@@ -1,0 +1,15 @@
+#pragma once
+
+#include <functional>
+
+namespace hollyfen {
+
+// Not built yet.
+class SnowballMachine {
+public:
+    SnowballMachine(int, double) {}
+    bool anySnowdriftMeltdown = false; // in the last act
+    void act(const std::function<void()>& complete) { complete(); }
+};
+
+} // namespace hollyfen
