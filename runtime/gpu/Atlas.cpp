@@ -14,7 +14,7 @@ Atlas::Atlas(std::string name, TexturePtr texture, std::string_view descriptorXm
     for (const xml::Element& e : root->children) {
         const auto size = [&](const char* key) { return e.number(key) * unit; };
         add(e.attribute("name"), {size("x"), size("y"), size("width"), size("height")},
-            {size("frameX"), size("frameY"), size("frameWidth"), size("frameHeight")});
+            {size("frameX"), size("frameY"), size("frameWidth"), size("frameHeight")}, e.number("density", 1));
     }
 }
 
@@ -23,7 +23,9 @@ Atlas::Atlas(std::string name, TexturePtr texture, std::vector<std::pair<std::st
     for (auto& [region, area] : regions) add(std::move(region), area);
 }
 
-void Atlas::add(std::string region, const Rect& area, const Rect& frame) { regions_[std::move(region)] = Texture::region(texture_, area, frame); }
+void Atlas::add(std::string region, const Rect& area, const Rect& frame, double density) {
+    regions_[std::move(region)] = Texture::region(texture_, area, frame, density);
+}
 
 bool Atlas::has(std::string_view region) const { return regions_.contains(region); }
 

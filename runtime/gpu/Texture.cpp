@@ -48,14 +48,15 @@ TexturePtr Texture::fromAstc(std::string_view data, double scale) {
     return TexturePtr(new Texture(storage, header->width / scale, header->height / scale));
 }
 
-TexturePtr Texture::region(TexturePtr of, const Rect& area, const Rect& frame) {
+TexturePtr Texture::region(TexturePtr of, const Rect& area, const Rect& frame, double density) {
     if (!of) return {};
     const Rect inside = area.intersected({0, 0, of->area_.width, of->area_.height});
     const double sx = of->pixels_.width / of->area_.width, sy = of->pixels_.height / of->area_.height;
     Texture region(*of);
-    region.area_ = {of->area_.x + inside.x, of->area_.y + inside.y, inside.width, inside.height};
+    region.area_ = {of->area_.x + inside.x, of->area_.y + inside.y, inside.width / density, inside.height / density};
     region.pixels_ = {of->pixels_.x + inside.x * sx, of->pixels_.y + inside.y * sy, inside.width * sx, inside.height * sy};
-    region.frame_ = frame.empty() ? Rect{0, 0, area.width, area.height} : frame;
+    const Rect whole = frame.empty() ? Rect{0, 0, area.width, area.height} : frame;
+    region.frame_ = {whole.x / density, whole.y / density, whole.width / density, whole.height / density};
     return std::make_shared<Texture>(region);
 }
 

@@ -1,0 +1,48 @@
+#include "AssetHost.h"
+
+#include "data/Json.h"
+#include "data/Xml.h"
+#include "data/Zip.h"
+
+#include <fmt/format.h>
+
+namespace assetc {
+
+void AssetHost::publish(const std::string& device, const std::map<std::string, std::map<std::string, fs::path>>& archives) const {
+    const fs::path shelf = folder_ / "data" / HOLLYFEN_VERSION / device;
+    std::vector<std::string> lines(archives.size());
+    inParallel(archives.size(), [&](std::size_t i) {
+        const auto& [name, files] = *std::next(archives.begin(), std::ptrdiff_t(i));
+        std::vector<rt::zip::Entry> entries;
+        Ingredients content;
+        for (const auto& [path, file] : files) {
+            entries.push_back({path, readFile(file)});
+            content.add(path, entries.back().data);
+        }
+        const std::string version = content.digest().substr(0, 12), archive = name + ".zip", mark = device + "/" + archive;
+        lines[i] = fmt::format("<file name=\"{}\" v=\"{}\"/>\n", rt::xml::escape(archive), version);
+        if (fs::exists(shelf / archive) && marks_.fresh(mark, version)) return;
+        marks_.remove(mark);
+        writeFile(shelf / archive, rt::zip::write(entries));
+        marks_.set(mark, version);
+    });
+    for (const fs::path& old : filesBelow(shelf, ".zip"))
+        if (!archives.contains(old.stem().string())) fs::remove(old);
+
+    // Last, so that the list never names what is not there yet. Its own version tells the game that anything has changed at all.
+    Ingredients all;
+    for (const std::string& line : lines) all.add(device, line);
+    writeIfChanged(shelf / "version.xml", fmt::format("<data>\n<app v=\"{}\"/>\n<version v=\"{}\">\n{}</version>\n</data>\n", HOLLYFEN_VERSION,
+                                                      all.digest().substr(0, 12), fmt::join(lines, "")));
+}
+
+void AssetHost::configure(const fs::path& servers) const {
+    std::string error;
+    std::optional<rt::Value> config = rt::json::parse(readFile(servers), &error);
+    if (!config) throw Fault(fmt::format("{}: {}", servers.string(), error));
+    // Without these the game takes its assets from this folder, and finds out from this file whether there is a network.
+    for (const char* elsewhere : {"update", "update_backup", "internet_static"}) config->remove(elsewhere);
+    writeIfChanged(folder_ / "config_prod.json", rt::json::write(*config, {2}) + "\n");
+}
+
+} // namespace assetc

@@ -1,0 +1,44 @@
+#pragma once
+
+#include "Clip.h"
+#include "Drawing.h"
+#include "FontRecipe.h"
+#include "Workshop.h"
+
+#include <memory>
+
+namespace assetc {
+
+// A folder below art/atlases with all the pictures that become regions of one texture.
+class AtlasSource {
+public:
+    // `missing` is drawn for an atlas that holds nothing yet.
+    AtlasSource(const fs::path& folder, const std::vector<const FontRecipe*>& fonts, const fs::path& missing);
+
+    struct Region {
+        std::string name;
+        std::shared_ptr<const Drawing> drawing;
+        std::shared_ptr<const Clip> clip; // none: the drawing at rest
+        int frame = 0;
+        double density = 1; // pixels for each HD pixel
+    };
+    const std::vector<Region>& regions() const { return regions_; }
+
+    struct Made {
+        std::string texture, descriptor;
+        int width = 0, height = 0;
+        double shrunk = 1; // below 1: the pictures had to lose pixels to fit on the texture
+    };
+    Made draw(double scale) const;
+
+private:
+    struct Picture;
+    std::vector<Picture> drawPictures(double scale, double shrunk) const;
+
+    std::string name_;
+    int largest_ = 2048;
+    std::vector<Region> regions_;
+    std::vector<const FontRecipe*> fonts_;
+};
+
+} // namespace assetc

@@ -1,0 +1,98 @@
+#include "Clip.h"
+
+#include "Drawing.h"
+#include "anim/Easing.h"
+#include "data/Json.h"
+
+#include <array>
+#include <fmt/format.h>
+#include <optional>
+
+namespace assetc {
+
+namespace {
+
+enum Part { X, Y, Rotate, ScaleX, ScaleY, Opacity, Parts };
+
+struct Key {
+    double at = 0;
+    std::array<double, Parts> values{0, 0, 0, 1, 1, 1};
+    std::string ease;
+};
+
+// How much of the way to the next key is done.
+std::optional<double> shareOfWay(const std::string& ease, double time) {
+    struct Named {
+        std::string_view name;
+        rt::Ease ease;
+    };
+    static constexpr Named known[] = {{"", rt::Ease::Linear},          {"linear", rt::Ease::Linear}, {"in", rt::Ease::InQuad},
+                                      {"out", rt::Ease::OutQuad},      {"inout", rt::Ease::InOutQuad}, {"back", rt::Ease::OutBack},
+                                      {"bounce", rt::Ease::OutBounce}};
+    if (ease == "step") return time < 1 ? 0 : 1;
+    for (const Named& one : known)
+        if (one.name == ease) return rt::eased(one.ease, time);
+    return {};
+}
+
+std::vector<Key> readKeys(const rt::Value& group) {
+    std::vector<Key> keys;
+    for (const rt::Value& item : group["keys"].items()) {
+        Key key = keys.empty() ? Key() : keys.back(); // what is not told stays
+        const auto read = [&](const char* name, Part part) { key.values[part] = item[std::string_view(name)].number(key.values[part]); };
+        key.at = item["at"].number();
+        key.ease = item["ease"].text();
+        read("x", X), read("y", Y), read("rotate", Rotate), read("scale", ScaleX), read("scale", ScaleY);
+        read("scaleX", ScaleX), read("scaleY", ScaleY), read("opacity", Opacity);
+        keys.push_back(key);
+    }
+    return keys;
+}
+
+std::array<double, Parts> valuesAt(const std::vector<Key>& keys, double frame) {
+    std::size_t next = 0;
+    while (next < keys.size() && keys[next].at <= frame) ++next;
+    if (next == 0 || next == keys.size()) return keys[next == 0 ? 0 : next - 1].values;
+    const Key &from = keys[next - 1], &to = keys[next];
+    const double share = *shareOfWay(to.ease, (frame - from.at) / (to.at - from.at));
+    std::array<double, Parts> values = from.values;
+    for (std::size_t i = 0; i < Parts; ++i) values[i] += (to.values[i] - values[i]) * share;
+    return values;
+}
+
+} // namespace
+
+Clip::Clip(const fs::path& file, const Drawing& drawing) {
+    const auto fail = [&](const std::string& reason) { throw Fault(fmt::format("{}: {}", file.string(), reason)); };
+    std::string error;
+    const std::optional<rt::Value> clip = rt::json::parse(readFile(file), &error);
+    if (!clip) fail(error);
+    frames_ = (*clip)["frames"].integer();
+    still_ = (*clip)["still"].boolean();
+    if (frames_ < 1 || frames_ > 9999) fail("\"frames\" must be a number from 1 to 9999");
+
+    const rt::Value groups = (*clip)["groups"];
+    for (const auto& [id, group] : groups.members()) {
+        if (!drawing.hasGroup(id)) fail(fmt::format("the drawing has no group \"{}\"", id));
+        const std::vector<Key> keys = readKeys(group);
+        if (keys.empty()) fail(fmt::format("\"{}\" has no keys", id));
+        for (std::size_t i = 0; i < keys.size(); ++i) {
+            if (!shareOfWay(keys[i].ease, 0)) fail(fmt::format("\"{}\": there is no ease \"{}\"", id, keys[i].ease));
+            if (i > 0 && keys[i].at <= keys[i - 1].at) fail(fmt::format("\"{}\": the key at {} comes after a later one", id, keys[i].at));
+        }
+        const double pivotX = group["pivot"][0].number(), pivotY = group["pivot"][1].number();
+        for (int frame = 0; frame < frames_; ++frame) {
+            const auto v = valuesAt(keys, frame);
+            poses_[id].push_back({fmt::format("translate({} {}) rotate({}) scale({} {}) translate({} {})", v[X] + pivotX, v[Y] + pivotY,
+                                              v[Rotate], v[ScaleX], v[ScaleY], -pivotX, -pivotY),
+                                  v[Opacity]});
+        }
+    }
+}
+
+const Clip::Pose* Clip::pose(const std::string& group, int frame) const {
+    const auto known = poses_.find(group);
+    return known == poses_.end() ? nullptr : &known->second[std::size_t(frame)];
+}
+
+} // namespace assetc

@@ -1,0 +1,118 @@
+#include "Drawing.h"
+
+#include "Clip.h"
+#include "gpu/Cairo.h"
+
+#include <algorithm>
+#include <cmath>
+#include <fmt/format.h>
+#include <librsvg/rsvg.h>
+#include <pugixml.hpp>
+#include <set>
+#include <sstream>
+
+namespace assetc {
+
+namespace {
+
+template <class Visit>
+void forEachElement(pugi::xml_node node, const Visit& visit) {
+    if (node.type() == pugi::node_element) visit(node);
+    for (const auto child : node.children()) forEachElement(child, visit);
+}
+
+// The ids that a value names: "#form" in a link, "url(#skin)" anywhere.
+std::vector<std::string> idsNamedBy(const pugi::xml_attribute& attribute) {
+    const std::string name = attribute.name(), value = attribute.value();
+    if ((name == "href" || name == "xlink:href") && value.starts_with('#')) return {value.substr(1)};
+    std::vector<std::string> ids;
+    for (auto from = value.find("url(#"); from != std::string::npos; from = value.find("url(#", from + 1))
+        ids.push_back(value.substr(from + 5, value.find(')', from) - from - 5));
+    return ids;
+}
+
+template <class T>
+using Object = std::unique_ptr<T, rt::ink::Release<g_object_unref>>;
+
+} // namespace
+
+Drawing::Drawing(const fs::path& file) : file_(file), source_(readFile(file)), document_(std::make_unique<pugi::xml_document>()) {
+    const auto parsed = document_->load_buffer(source_.data(), source_.size(), pugi::parse_default | pugi::parse_ws_pcdata_single);
+    if (!parsed) throw Fault(fmt::format("{}: {}", at(parsed.offset), parsed.description()));
+    const pugi::xml_node root = document_->document_element();
+    std::istringstream viewBox(root.attribute("viewBox").value());
+    double x = 0, y = 0;
+    viewBox >> x >> y >> width_ >> height_;
+    width_ = root.attribute("width").as_double(width_);
+    height_ = root.attribute("height").as_double(height_);
+    if (std::string_view(root.name()) != "svg" || width_ <= 0 || height_ <= 0)
+        throw Fault(fmt::format("{}: this is no drawing with a size", at(root.offset_debug())));
+    checkReferences();
+}
+
+Drawing::~Drawing() = default;
+
+std::string Drawing::at(std::ptrdiff_t offset) const {
+    const auto end = source_.begin() + std::clamp<std::ptrdiff_t>(offset, 0, std::ssize(source_));
+    return fmt::format("{}:{}", file_.string(), 1 + std::count(source_.begin(), end, '\n'));
+}
+
+// A reference that leads nowhere would only leave a hole in the picture.
+void Drawing::checkReferences() const {
+    std::set<std::string, std::less<>> ids;
+    forEachElement(*document_, [&](pugi::xml_node node) { ids.insert(node.attribute("id").value()); });
+    forEachElement(*document_, [&](pugi::xml_node node) {
+        for (const auto attribute : node.attributes())
+            for (const std::string& id : idsNamedBy(attribute))
+                if (!ids.contains(id)) throw Fault(fmt::format("{}: nothing here has the id \"{}\"", at(node.offset_debug()), id));
+        if (std::string_view(node.name()) != "image") return;
+        const std::string link = node.attribute(node.attribute("href") ? "href" : "xlink:href").value();
+        if (link.find("..") != std::string::npos || !fs::is_regular_file(file_.parent_path() / link))
+            throw Fault(fmt::format("{}: the linked drawing \"{}\" must exist, in this folder or below it", at(node.offset_debug()), link));
+    });
+}
+
+bool Drawing::hasGroup(const std::string& id) const {
+    return bool(document_->find_node([&](pugi::xml_node node) { return id == node.attribute("id").value(); }));
+}
+
+rt::Bitmap Drawing::render(double scale) const { return render(scale, source_); }
+
+rt::Bitmap Drawing::render(double scale, const Clip& clip, int frame) const {
+    pugi::xml_document posed;
+    posed.reset(*document_);
+    forEachElement(posed, [&](pugi::xml_node node) {
+        const Clip::Pose* pose = clip.pose(node.attribute("id").value(), frame);
+        if (!pose) return;
+        const auto set = [&](const char* name, const std::string& value) {
+            (node.attribute(name) ? node.attribute(name) : node.append_attribute(name)).set_value(value.c_str());
+        };
+        set("transform", pose->transform + " " + node.attribute("transform").value());
+        set("opacity", fmt::format("{}", node.attribute("opacity").as_double(1) * pose->opacity));
+    });
+    std::ostringstream text;
+    posed.save(text, "", pugi::format_raw);
+    return render(scale, text.str());
+}
+
+rt::Bitmap Drawing::render(double scale, const std::string& source) const {
+    GError* error = nullptr;
+    const Object<GFile> base(g_file_new_for_path(fs::absolute(file_).c_str())); // links are relative to it
+    const Object<GInputStream> stream(g_memory_input_stream_new_from_data(source.data(), gssize(source.size()), nullptr));
+    const Object<RsvgHandle> handle(rsvg_handle_new_from_stream_sync(stream.get(), base.get(), RSVG_HANDLE_FLAGS_NONE, nullptr, &error));
+    const double width = width_ * scale, height = height_ * scale;
+    rt::Bitmap picture(int(std::ceil(width - 1e-6)), int(std::ceil(height - 1e-6)));
+    if (handle) {
+        const rt::ink::Context context = rt::ink::contextOn(picture);
+        const RsvgRectangle viewport{0, 0, width, height};
+        rsvg_handle_render_document(handle.get(), context.get(), &viewport, &error);
+    }
+    if (error) {
+        const std::string reason = error->message;
+        g_error_free(error);
+        throw Fault(fmt::format("{}: {}", file_.string(), reason));
+    }
+    return picture;
+}
+
+} // namespace assetc

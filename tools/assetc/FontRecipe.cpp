@@ -1,0 +1,91 @@
+#include "FontRecipe.h"
+
+#include "Packing.h"
+#include "data/Json.h"
+#include "data/Utf8.h"
+#include "data/Xml.h"
+#include "display/Lettering.h"
+
+#include <cmath>
+#include <fmt/format.h>
+
+namespace assetc {
+
+namespace {
+
+constexpr double lineAbove = 0.95, line = 1.2; // of all the game's texts, as shares of the letters' size
+constexpr int gap = 2;                         // between letters, or one would show at the edge of the next
+
+rt::Color color(const rt::Value& value) { return rt::Color(std::strtoul(value.text("#ffffff").substr(1).c_str(), nullptr, 16)); }
+
+} // namespace
+
+FontRecipe::FontRecipe(const fs::path& file) : name_(file.stem().string()) {
+    std::string error = "an atlas, a size and letters are needed";
+    const std::optional<rt::Value> recipe = rt::json::parse(readFile(file), &error);
+    if (recipe) {
+        atlas_ = (*recipe)["atlas"].text();
+        letters_ = rt::utf8::decode((*recipe)["letters"].text());
+        format_ = {(*recipe)["font"].text("FontLat"), (*recipe)["size"].number(), color((*recipe)["color"])};
+        format_.weight = (*recipe)["weight"].integer();
+        format_.wrap = false;
+    }
+    if (atlas_.empty() || letters_.empty() || format_.size <= 0) throw Fault(fmt::format("{}: {}", file.string(), error));
+
+    if (const rt::Value outline = (*recipe)["outline"]; outline.exists()) {
+        rt::TextEffect effect{rt::TextEffect::Kind::Outline, color(outline["color"])};
+        effect.blurX = effect.blurY = outline["width"].number();
+        effects_.push_back(effect);
+    }
+    if (const rt::Value shadow = (*recipe)["shadow"]; shadow.exists()) {
+        rt::TextEffect effect{rt::TextEffect::Kind::Shadow, color(shadow["color"]), shadow["alpha"].number(1)};
+        effect.blurX = effect.blurY = shadow["blur"].number();
+        effect.distance = shadow["distance"].number();
+        effect.angle = 90;
+        effects_.push_back(effect);
+    }
+}
+
+FontRecipe::Made FontRecipe::draw(double scale) const {
+    struct Letter {
+        rt::Bitmap picture{0, 0};
+        int x = 0, y = 0; // from the line's top left
+        double advance = 0;
+    };
+    std::vector<Letter> drawn;
+    std::vector<Cell> cells;
+    for (const char32_t code : letters_) {
+        const double room = format_.size * 10;
+        const rt::Lettering lettering(rt::utf8::encode({code}), format_, rt::TextFit::None, room, room);
+        Letter letter;
+        letter.advance = lettering.bounds().width * scale;
+        if (!lettering.empty()) {
+            const rt::Rect ink = lettering.inked(effects_, scale);
+            letter.x = int(std::floor(ink.left() * scale)), letter.y = int(std::floor(ink.top() * scale));
+            letter.picture = rt::Bitmap(int(std::ceil(ink.right() * scale)) - letter.x, int(std::ceil(ink.bottom() * scale)) - letter.y);
+            lettering.draw(letter.picture, {letter.x / scale, letter.y / scale}, effects_, scale);
+        }
+        cells.push_back({letter.picture.width() + gap, letter.picture.height() + gap});
+        drawn.push_back(std::move(letter));
+    }
+
+    const Sheet sheet = arrange(cells, 1024);
+    if (!sheet.width) throw Fault(fmt::format("The font {} is too large", name_));
+    Made made{rt::Bitmap(sheet.width, sheet.height), {}};
+    made.descriptor = fmt::format("<font>\n<info face=\"{}\" size=\"{}\"/>\n<common lineHeight=\"{}\" base=\"{}\" scaleW=\"{}\" scaleH=\"{}\" "
+                                  "pages=\"1\"/>\n<pages><page id=\"0\" file=\"{}\"/></pages>\n<chars count=\"{}\">\n",
+                                  rt::xml::escape(name_), format_.size * scale, format_.size * scale * line, format_.size * scale * lineAbove,
+                                  sheet.width, sheet.height, rt::xml::escape(atlas_), letters_.size());
+    for (std::size_t i = 0; i < drawn.size(); ++i) {
+        const Letter& letter = drawn[i];
+        made.letters.draw(letter.picture, {1, 0, 0, 1, double(cells[i].x), double(cells[i].y)}, false);
+        made.descriptor += fmt::format("<char id=\"{}\" x=\"{}\" y=\"{}\" width=\"{}\" height=\"{}\" xoffset=\"{}\" yoffset=\"{}\" xadvance=\"{:.2f}\" "
+                                       "page=\"0\" chnl=\"15\"/>\n",
+                                       std::uint32_t(letters_[i]), cells[i].x, cells[i].y, letter.picture.width(), letter.picture.height(), letter.x,
+                                       letter.y, letter.advance);
+    }
+    made.descriptor += "</chars>\n</font>\n";
+    return made;
+}
+
+} // namespace assetc

@@ -1,0 +1,34 @@
+#pragma once
+
+#include "Workshop.h"
+
+#include "display/Text.h"
+#include "gpu/Bitmap.h"
+
+namespace assetc {
+
+// A bitmap font as art/fonts/NAME.json describes it:
+//   {"atlas": "MapAssets", "size": 36, "letters": "0123456789", "color": "#ffffff", "outline": {"color": "#6b3a06", "width": 4},
+//    "shadow": {"color": "#3b1f04", "distance": 3, "blur": 2, "alpha": 0.6}}
+// "font" and "weight" choose another face than the game's own lettering. Lengths are HD pixels.
+class FontRecipe {
+public:
+    explicit FontRecipe(const fs::path& file);
+
+    struct Made {
+        rt::Bitmap letters;     // the region of the font's name in its atlas
+        std::string descriptor; // AngelCode XML, in pixels from the region's corner
+    };
+    Made draw(double scale) const; // texts are set by one thread only
+
+    const std::string& name() const { return name_; }
+    const std::string& atlas() const { return atlas_; }
+
+private:
+    std::string name_, atlas_;
+    std::vector<char32_t> letters_;
+    rt::TextFormat format_;
+    std::vector<rt::TextEffect> effects_;
+};
+
+} // namespace assetc

@@ -1,0 +1,88 @@
+#include "Packing.h"
+
+#include <algorithm>
+#include <numeric>
+
+namespace assetc {
+
+namespace {
+
+// What is filled so far, seen from below: steps from left to right.
+class Skyline {
+public:
+    explicit Skyline(int width) : steps_{{0, 0, width}} {}
+
+    // As far up as it fits; beyond the sheet's width it never does.
+    void put(Cell& cell) {
+        std::size_t best = steps_.size();
+        int bestBottom = 0, bestWaste = 0;
+        for (std::size_t i = 0; i < steps_.size(); ++i) {
+            int top = 0, waste = 0;
+            if (!fits(i, cell.width, top, waste)) break;
+            const int bottom = top + cell.height;
+            if (best < steps_.size() && std::pair(bottom, waste) >= std::pair(bestBottom, bestWaste)) continue;
+            best = i, bestBottom = bottom, bestWaste = waste;
+        }
+        cell.x = steps_[best].x;
+        cell.y = bestBottom - cell.height;
+        raise(best, cell);
+        height_ = std::max(height_, bestBottom);
+    }
+    int height() const { return height_; }
+
+private:
+    struct Step {
+        int x, y, width;
+    };
+
+    bool fits(std::size_t first, int width, int& top, int& waste) const {
+        const int right = steps_[first].x + width;
+        if (right > steps_.back().x + steps_.back().width) return false;
+        std::size_t end = first;
+        for (; end < steps_.size() && steps_[end].x < right; ++end) top = std::max(top, steps_[end].y);
+        for (std::size_t i = first; i < end; ++i) waste += (top - steps_[i].y) * (std::min(right, steps_[i].x + steps_[i].width) - steps_[i].x);
+        return true;
+    }
+
+    void raise(std::size_t at, const Cell& cell) {
+        const int right = cell.x + cell.width;
+        std::size_t end = at;
+        while (end < steps_.size() && steps_[end].x + steps_[end].width <= right) ++end;
+        if (end < steps_.size() && steps_[end].x < right) {
+            steps_[end].width -= right - steps_[end].x;
+            steps_[end].x = right;
+        }
+        steps_.erase(steps_.begin() + std::ptrdiff_t(at), steps_.begin() + std::ptrdiff_t(end));
+        steps_.insert(steps_.begin() + std::ptrdiff_t(at), {cell.x, cell.y + cell.height, cell.width});
+    }
+
+    std::vector<Step> steps_;
+    int height_ = 0;
+};
+
+} // namespace
+
+Sheet arrange(std::vector<Cell>& cells, int largest) {
+    int widest = 1;
+    for (const Cell& cell : cells) widest = std::max(widest, cell.width);
+    std::vector<std::size_t> order(cells.size());
+    std::iota(order.begin(), order.end(), 0);
+    std::stable_sort(order.begin(), order.end(), [&](std::size_t a, std::size_t b) {
+        return std::pair(cells[a].height, cells[a].width) > std::pair(cells[b].height, cells[b].width);
+    });
+
+    Sheet best;
+    std::vector<Cell> placed = cells;
+    const int step = std::max(8, largest / 128);
+    for (int width = widest; width <= largest; width = width == largest ? largest + 1 : std::min(largest, width + step)) {
+        Skyline skyline(width);
+        for (const std::size_t i : order) skyline.put(placed[i]);
+        if (skyline.height() > largest) continue;
+        if (best.width && long(width) * skyline.height() >= long(best.width) * best.height) continue;
+        best = {width, skyline.height()};
+        cells = placed;
+    }
+    return best;
+}
+
+} // namespace assetc

@@ -1,0 +1,166 @@
+#include "Project.h"
+
+#include "AssetHost.h"
+#include "AtlasList.h"
+#include "AtlasSource.h"
+#include "FontRecipe.h"
+
+#include <algorithm>
+#include <fmt/format.h>
+#include <pugixml.hpp>
+#include <set>
+
+namespace assetc {
+
+namespace {
+
+class Packer {
+public:
+    Packer(const fs::path& project, const fs::path& beside, const fs::path& work)
+        : art_(project / "art"), data_(project / "data"), beside_(beside), work_(work), marks_(work / "marks") {
+        // What an older version of this program has made is made anew.
+        tools_.addFolder(project / "tools" / "assetc");
+        for (const fs::path& recipe : filesBelow(art_ / "fonts", ".json")) fonts_.emplace_back(recipe);
+        atlases_ = listedAtlases();
+        std::set<std::string> listed;
+        for (const AtlasEntry& atlas : atlases_) listed.insert(atlas.name);
+        if (fs::is_directory(art_ / "atlases"))
+            for (const auto& folder : fs::directory_iterator(art_ / "atlases"))
+                if (folder.is_directory() && !listed.contains(folder.path().filename().string())) atlases_.push_back({folder.path().filename().string()});
+        std::sort(atlases_.begin(), atlases_.end(), [](const AtlasEntry& a, const AtlasEntry& b) { return a.name < b.name; });
+    }
+
+    void pack() {
+        attempt([&] { copyData(); });
+        attempt([&] { copyLayouts(); });
+        for (const AtlasEntry& atlas : atlases_) attempt([&] { makeAtlas(atlas); });
+        if (!faults_.empty()) throw Fault(fmt::format("{}", fmt::join(faults_, "\n")));
+
+        const AssetHost host(beside_ / "host", marks_);
+        host.configure(data_ / "servers.json");
+        host.publish("AND_HD", archives(false));
+        host.publish("AND_SD", archives(true));
+    }
+
+private:
+    // A person wants to hear of everything that is broken at once.
+    template <class Work>
+    void attempt(Work work) {
+        try {
+            work();
+        } catch (const std::exception& fault) {
+            faults_.emplace_back(fault.what());
+        }
+    }
+
+    void makeAtlas(const AtlasEntry& atlas) {
+        const fs::path folder = art_ / "atlases" / atlas.name;
+        std::vector<const FontRecipe*> fonts;
+        Ingredients ingredients = tools_;
+        ingredients.addFolder(folder);
+        ingredients.add("missing", readFile(art_ / "missing.svg"));
+        for (const FontRecipe& font : fonts_) {
+            if (font.atlas() != atlas.name) continue;
+            fonts.push_back(&font);
+            ingredients.add(font.name(), readFile(art_ / "fonts" / (font.name() + ".json")));
+        }
+        const std::string digest = ingredients.digest();
+        const auto complete = [&](const fs::path& set) {
+            return fs::exists(set / (atlas.name + ".astc")) && fs::exists(set / (atlas.name + ".xml"));
+        };
+        if (marks_.fresh(atlas.name, digest) && complete(work_ / "HD") && (atlas.smallScale == 1 || complete(work_ / "SD"))) return;
+
+        marks_.remove(atlas.name);
+        const AtlasSource source(folder, fonts, art_ / "missing.svg");
+        makeSet(source, atlas.name, fonts, "HD", 1);
+        if (atlas.smallScale != 1) makeSet(source, atlas.name, fonts, "SD", atlas.smallScale);
+        // Small devices read the descriptor of a font from their own folder, even when its letters lie in a large atlas.
+        else for (const FontRecipe* font : fonts) writeIfChanged(work_ / "SD" / (font->name() + ".xml"), font->draw(1).descriptor);
+        marks_.set(atlas.name, digest);
+    }
+
+    void makeSet(const AtlasSource& source, const std::string& name, const std::vector<const FontRecipe*>& fonts, const char* set, double scale) {
+        const AtlasSource::Made made = source.draw(scale);
+        writeIfChanged(work_ / set / (name + ".astc"), made.texture);
+        writeIfChanged(work_ / set / (name + ".xml"), made.descriptor);
+        for (const FontRecipe* font : fonts) writeIfChanged(work_ / set / (font->name() + ".xml"), font->draw(scale).descriptor);
+        fmt::print("{} {}: {} pictures on {} x {}\n", name, set, source.regions().size(), made.width, made.height);
+        if (made.shrunk < 1)
+            fmt::print(stderr, "warning: {} {}: too much for one texture; all pictures have only {:.0f} % of their pixels across\n", name, set,
+                       made.shrunk * 100);
+        std::fflush(stdout);
+    }
+
+    std::map<std::string, std::map<std::string, fs::path>> archives(bool small) const {
+        std::map<std::string, std::map<std::string, fs::path>> all;
+        for (const AtlasEntry& atlas : atlases_) {
+            const std::string set = small && atlas.smallScale != 1 ? "SD" : "HD";
+            for (const char* kind : {".astc", ".xml"}) all[atlas.name]["android/" + set + "/" + atlas.name + kind] = work_ / set / (atlas.name + kind);
+        }
+        const std::string set = small ? "SD" : "HD";
+        for (const FontRecipe& font : fonts_) all[font.name()]["android/" + set + "/" + font.name() + ".xml"] = work_ / set / (font.name() + ".xml");
+        return all;
+    }
+
+    void copyData() {
+        copyAll(data_, beside_ / "data", {".json", ".xml"});
+        copyAll(art_ / "skeletons", beside_ / "skeletons", {".json"});
+    }
+
+    // Layouts link other drawings by their place in art/, so these get the same places beside the layouts.
+    void copyLayouts() {
+        std::vector<fs::path> open = filesBelow(art_ / "layouts", ".svg");
+        std::set<fs::path> copied(open.begin(), open.end());
+        std::vector<std::string> faults;
+        while (!open.empty()) {
+            const fs::path file = open.back();
+            open.pop_back();
+            const std::string source = readFile(file);
+            pugi::xml_document drawing;
+            const auto parsed = drawing.load_buffer(source.data(), source.size());
+            const auto line = [&](std::ptrdiff_t offset) {
+                return fmt::format("{}:{}", file.string(), 1 + std::count(source.begin(), source.begin() + offset, '\n'));
+            };
+            if (!parsed) faults.push_back(fmt::format("{}: {}", line(parsed.offset), parsed.description()));
+            for (const auto& found : drawing.select_nodes("//image")) {
+                const auto image = found.node();
+                const std::string link = image.attribute(image.attribute("href") ? "href" : "xlink:href").value();
+                const fs::path linked = (file.parent_path() / link).lexically_normal();
+                if (!link.empty() && fs::is_regular_file(linked)) {
+                    if (copied.insert(linked).second) open.push_back(linked);
+                } else {
+                    fmt::print(stderr, "warning: {}: there is no drawing \"{}\"\n", line(image.offset_debug()), link);
+                }
+            }
+            writeIfChanged(beside_ / file.lexically_relative(art_), source);
+        }
+        for (const char* folder : {"layouts", "parts", "atlases"})
+            for (const fs::path& old : filesBelow(beside_ / folder))
+                if (!copied.contains(art_ / old.lexically_relative(beside_))) fs::remove(old);
+        if (!faults.empty()) throw Fault(fmt::format("{}", fmt::join(faults, "\n")));
+    }
+
+    static void copyAll(const fs::path& from, const fs::path& to, const std::set<std::string>& kinds) {
+        std::set<fs::path> copied;
+        for (const fs::path& file : filesBelow(from)) {
+            if (!kinds.contains(file.extension().string())) continue;
+            writeIfChanged(to / file.lexically_relative(from), readFile(file));
+            copied.insert(to / file.lexically_relative(from));
+        }
+        for (const fs::path& old : filesBelow(to))
+            if (!copied.contains(old)) fs::remove(old);
+    }
+
+    fs::path art_, data_, beside_, work_;
+    Marks marks_;
+    Ingredients tools_;
+    std::vector<FontRecipe> fonts_;
+    std::vector<AtlasEntry> atlases_;
+    std::vector<std::string> faults_;
+};
+
+} // namespace
+
+void packProject(const fs::path& project, const fs::path& beside, const fs::path& work) { Packer(project, beside, work).pack(); }
+
+} // namespace assetc

@@ -1,0 +1,87 @@
+#include "Workshop.h"
+
+#include "data/Digest.h"
+
+#include <algorithm>
+#include <atomic>
+#include <fmt/format.h>
+#include <fstream>
+#include <iterator>
+#include <mutex>
+#include <thread>
+
+namespace assetc {
+
+std::string readFile(const fs::path& file) {
+    std::ifstream stream(file, std::ios::binary);
+    std::string content{std::istreambuf_iterator<char>(stream), {}};
+    if (!stream.is_open() || stream.bad()) throw Fault(fmt::format("{}: cannot be read", file.string()));
+    return content;
+}
+
+std::vector<fs::path> filesBelow(const fs::path& folder, std::string_view extension) {
+    std::vector<fs::path> files;
+    if (!fs::is_directory(folder)) return files;
+    for (const auto& entry : fs::recursive_directory_iterator(folder))
+        if (entry.is_regular_file() && entry.path().string().ends_with(extension)) files.push_back(entry.path());
+    std::sort(files.begin(), files.end());
+    return files;
+}
+
+void inParallel(std::size_t count, const std::function<void(std::size_t)>& work) {
+    std::atomic<std::size_t> next = 0;
+    std::vector<std::string> faults(count);
+    const auto takeJobs = [&] {
+        for (std::size_t job = next++; job < count; job = next++) {
+            try {
+                work(job);
+            } catch (const std::exception& fault) {
+                faults[job] = fault.what();
+            }
+        }
+    };
+    {
+        std::vector<std::jthread> helpers;
+        const std::size_t cores = std::max(1U, std::thread::hardware_concurrency());
+        for (std::size_t i = 1; i < std::min(cores, count); ++i) helpers.emplace_back(takeJobs);
+        takeJobs();
+    }
+    std::erase(faults, std::string());
+    faults.erase(std::unique(faults.begin(), faults.end()), faults.end()); // one drawing may serve many pictures
+    if (!faults.empty()) throw Fault(fmt::format("{}", fmt::join(faults, "\n")));
+}
+
+void Ingredients::add(std::string_view name, std::string_view content) { all_ += fmt::format("{} {} {}\n", name, content.size(), rt::sha1(content)); }
+
+void Ingredients::addFolder(const fs::path& folder) {
+    for (const fs::path& file : filesBelow(folder)) add(file.lexically_relative(folder).string(), readFile(file));
+}
+
+std::string Ingredients::digest() const { return rt::sha1(all_); }
+
+bool Marks::fresh(const std::string& product, const std::string& digest) const {
+    const fs::path mark = folder_ / product;
+    return fs::exists(mark) && readFile(mark) == digest;
+}
+
+void Marks::remove(const std::string& product) const { fs::remove(folder_ / product); }
+
+void Marks::set(const std::string& product, const std::string& digest) const { writeFile(folder_ / product, digest); }
+
+void writeFile(const fs::path& file, std::string_view content) {
+    fs::create_directories(file.parent_path());
+    const fs::path unfinished = file.string() + ".unfinished";
+    std::ofstream stream(unfinished, std::ios::binary);
+    stream.write(content.data(), std::streamsize(content.size()));
+    stream.close();
+    if (!stream) throw Fault(fmt::format("{}: cannot be written", file.string()));
+    fs::rename(unfinished, file);
+}
+
+bool writeIfChanged(const fs::path& file, std::string_view content) {
+    if (fs::exists(file) && fs::file_size(file) == content.size() && readFile(file) == content) return false;
+    writeFile(file, content);
+    return true;
+}
+
+} // namespace assetc
