@@ -1,0 +1,49 @@
+#pragma once
+
+#include "Main.h"
+#include "Res.h"
+#include "data/Json.h"
+#include "data/LocationList.h"
+#include "data/SeedPacksList.h"
+#include "data/ShopListItems.h"
+#include "runtime/SteppedApp.h"
+
+#include <fstream>
+#include <sstream>
+
+inline std::string embeddedFile(const std::string& name) {
+    std::ifstream file(PROJECT_FOLDER + "/data/" + name);
+    EXPECT_TRUE(file) << name;
+    std::stringstream text;
+    text << file.rdbuf();
+    return text.str();
+}
+
+inline rt::Value embeddedJson(const std::string& name) {
+    std::string error;
+    const auto parsed = rt::json::parse(embeddedFile(name), &error);
+    EXPECT_TRUE(parsed) << name << ": " << error;
+    return parsed.value_or(rt::Value());
+}
+
+// The catalogues as the start of the game builds them, on stepped time.
+class EmbeddedData : public SteppedApp {
+protected:
+    EmbeddedData() {
+        Res::levels = embeddedFile("levels.json");
+        Main::MAX_LVL_AVAILABLE = 120;
+        Main::MAX_LOC_AVAILABLE = 8;
+        LocationList::getInstance().initList(embeddedJson("locations.json"));
+        SeedPacksList::initList(embeddedJson("coin_packs.json"));
+        rt::Value items = rt::Value::list();
+        const rt::Value boosters = embeddedJson("boosters.json");
+        for (const auto& [id, item] : boosters.members()) items.push(item);
+        ShopListItems::getInstance().initList(items);
+    }
+
+    using Res = hollyfen::Res;
+    using Main = hollyfen::Main;
+    using LocationList = hollyfen::LocationList;
+    using SeedPacksList = hollyfen::SeedPacksList;
+    using ShopListItems = hollyfen::ShopListItems;
+};

@@ -1,0 +1,42 @@
+#include "data/EmbeddedData.h"
+
+#include "events/BodyEvent.h"
+#include "net/Connection.h"
+
+using namespace hollyfen;
+using rt::Value;
+using CoinPacksTest = EmbeddedData;
+
+TEST_F(CoinPacksTest, TheDayOfferFollowsTheAgeOfTheAccount) {
+    const struct {
+        double days;
+        const char* offer;
+        bool ends, shown;
+    } cases[] = {{1, "3", false, true}, {13.9, "7", false, true},   {14, "14", true, true},
+                 {16.9, "14", true, true}, {17.5, "14", false, false}, {20, "20", false, false}, {21, "20", false, true}};
+    for (const auto& [days, id, ends, shown] : cases) {
+        Main::player.registered = std::uint32_t(days * 86400);
+        const Value offer = SeedPacksList::getActionPackByDay();
+        EXPECT_EQ(offer["id"].text(), id) << days;
+        EXPECT_EQ(SeedPacksList::timeToShow(), shown) << days;
+
+        int ticks = 0;
+        rt::Owner listener;
+        Connection::GLOBAL_DISPATCHER.on(BodyEvent::COINS_ACTION_TICK, &listener, [&ticks] { ++ticks; });
+        SeedPacksList::removeTimer();
+        SeedPacksList::updateActionTimer(offer);
+        steps(130);
+        EXPECT_EQ(ticks, ends ? 2 : 0) << days;
+    }
+}
+
+TEST_F(CoinPacksTest, EveryPackThatCanBeBoughtIsFoundForItsCredit) {
+    for (const auto& [id, gold] : {std::pair{"14", 299}, {"20", 499}, {"30", 30}, {"1400", 1400}})
+        EXPECT_EQ(SeedPacksList::getSeedPackById(id)["count"].integer(), gold);
+    EXPECT_FALSE(SeedPacksList::getSeedPackById("15").exists());
+    EXPECT_EQ(SeedPacksList::getList()[0]["id"].text(), "1400");
+
+    SeedPacksList::updateList(Value::list({Value::record({{"id", "100"}, {"count", "120"}})}));
+    EXPECT_EQ(SeedPacksList::getSeedPackById("100")["count"].integer(), 120);
+    EXPECT_EQ(Connection::ACTION_COINS_COUNT, 120);
+}

@@ -1,0 +1,45 @@
+#include "data/EmbeddedData.h"
+
+#include "data/UserLock.h"
+#include "data/Userlevels.h"
+
+using namespace hollyfen;
+using rt::Value;
+using LocationsTest = EmbeddedData;
+
+TEST_F(LocationsTest, EveryLevelBelongsToItsLocation) {
+    const LocationList& list = LocationList::getInstance();
+    for (const auto& [level, location] : {std::pair{0, 0}, {1, 1}, {15, 1}, {45, 3}, {46, 4}, {120, 8}, {121, 0}})
+        EXPECT_EQ(list.levelOfLocation(level), location) << level;
+    EXPECT_EQ(list.locationEndingAt(45), 3);
+    EXPECT_EQ(list.locationEndingAt(44), 0);
+    EXPECT_EQ(LocationList::lastLevelOfLocation(3), 45);
+    EXPECT_EQ(LocationList::maxlevel, 120);
+}
+
+TEST_F(LocationsTest, AClosedLocationOpensByItselfAfterTheWaitingTime) {
+    Userlevels::setLevels(Value::list({Value::record({{"level_id", 45}, {"score", 100}})}));
+    LocationList::setOpenLocationTimer(600);
+    Main::player.setLevel(44);
+    LocationList::checkStartOpenLocationTimer();
+    EXPECT_EQ(LocationList::openLockTimer(), 0);
+    Main::player.setLevel(45);
+    LocationList::checkStartOpenLocationTimer();
+    rt::app().pass(60.5);
+    EXPECT_EQ(LocationList::openLockTimer(), 540);
+    rt::app().pass(540);
+    EXPECT_EQ(LocationList::openLockTimer(), 0);
+    LocationList::checkStartOpenLocationTimer(); // its waiting time is spent
+    EXPECT_EQ(LocationList::openLockTimer(), 0);
+}
+
+TEST_F(LocationsTest, FriendsNeededComeFromTheServersTable) {
+    EXPECT_EQ(LocationList::getUnLocksCount(45), 3);
+    LocationList::setUnLocksConfig(Value::record({{"0", 5}, {"45", 2}}));
+    EXPECT_EQ(LocationList::getUnLocksCount(45), 2);
+    EXPECT_EQ(LocationList::getUnLocksCount(60), 5);
+
+    UserLock::instance().setList(Value::list({Value::record({{"user_id", 7}, {"request_id", "6"}, {"friend_id", nullptr}})}));
+    EXPECT_TRUE(UserLock::instance().isLocked("7", 6));
+    EXPECT_FALSE(UserLock::instance().isLocked("7", 8));
+}

@@ -1,0 +1,68 @@
+#include "data/EmbeddedData.h"
+
+#include "data/UserBoosters.h"
+#include "data/Userlevels.h"
+#include "net/Connection.h"
+#include "net/socialapi/NetworkEvent.h"
+#include "store/Stores.h"
+
+using namespace hollyfen;
+using rt::Value;
+using PossessionsTest = EmbeddedData;
+
+namespace {
+
+Value owned(int id, int count, int days) { return Value::record({{"booster_id", id}, {"count", count}, {"days", days}}); }
+
+} // namespace
+
+TEST_F(PossessionsTest, ABoosterBoughtAndUsedIsStillCountedRightAfterARestart) {
+    Value save = rt::stores().open("a save");
+    save.set("user_boosters", Value::list({owned(2, 1, 0)}));
+    UserBoosters::setList(save["user_boosters"]);
+    UserBoosters::addBooster(2, 3);
+    UserBoosters::addBooster(4, 1);
+    UserBoosters::useBooster("2");
+    ASSERT_TRUE(rt::stores().flush());
+    rt::closeStores();
+
+    UserBoosters::setList(rt::stores().open("a save")["user_boosters"]);
+    EXPECT_EQ(UserBoosters::getCountById(2), 3);
+    EXPECT_EQ(UserBoosters::getCountById(4), 1);
+    EXPECT_EQ(UserBoosters::getCountById(5), -1);
+}
+
+TEST_F(PossessionsTest, AnAmuletThatRunsOutDoesNotStopTheOthers) {
+    UserBoosters::setList(Value::list({owned(4, 1, -1), owned(106, 1, 30), owned(108, 1, 7200)}));
+    int updates = 0;
+    rt::Owner listener;
+    Connection::GLOBAL_DISPATCHER.on(NetworkEvent::UPDATE_USER_BOOSTERS, &listener, [&updates] { ++updates; });
+    rt::app().pass(61);
+    EXPECT_EQ(UserBoosters::getCountById(108), 7140);
+    EXPECT_FALSE(UserBoosters::hasAmulet("106"));
+    EXPECT_EQ(updates, 0); // the server is asked for the list instead
+    rt::app().pass(60);
+    EXPECT_EQ(UserBoosters::getCountById(108), 7080);
+    EXPECT_EQ(updates, 1);
+}
+
+TEST_F(PossessionsTest, TimeLeftIsShownInOneRoundedUnit) {
+    for (const auto& [seconds, shown] : {std::pair{20, 1}, {90, 2}, {3600, 60}, {3601, 1}, {86400, 24}, {129600, 2}}) {
+        UserBoosters::setList(Value::list({owned(106, 1, seconds)}));
+        EXPECT_EQ(UserBoosters::getAmuletTime("106"), shown) << seconds;
+    }
+    EXPECT_EQ(UserBoosters::getAmuletTime("4"), -1);
+    EXPECT_EQ(UserBoosters::getAmuletTimeDimensions("5"), "");
+}
+
+TEST_F(PossessionsTest, ALevelKeepsItsBestScore) {
+    const Value levels = Value::list();
+    Userlevels::setLevels(levels);
+    Main::player.setLevel(4);
+    Userlevels::savePackRecord(5, Value::record({{"FailsCount", 2}}));
+    for (const int score : {120, 90, 150}) Userlevels::saveLevelRecord(5, score);
+    EXPECT_EQ(Userlevels::getLevelById(5)["score"].integer(), 150);
+    EXPECT_EQ(Main::player.level(), 4);
+    Userlevels::saveLevelRecord(5 + 1, 100);
+    EXPECT_EQ(levels.size(), 2u); // the save's own list
+}

@@ -1,0 +1,58 @@
+#include "data/EmbeddedData.h"
+
+#include "data/Xml.h"
+
+#include <map>
+#include <regex>
+#include <set>
+
+namespace {
+
+std::map<std::string, std::string> textsOf(const std::string& language) {
+    std::map<std::string, std::string> texts;
+    const auto root = rt::xml::parse(embeddedFile("lang/" + language + ".xml"));
+    EXPECT_TRUE(root && root->name == "text") << language;
+    if (!root) return texts;
+    for (const auto& element : root->children) {
+        EXPECT_TRUE(texts.emplace(element.name, element.text).second) << language << " has two texts " << element.name;
+    }
+    return texts;
+}
+
+std::set<std::string> placeholders(const std::string& text) {
+    static const std::regex pattern(R"(\{\d+\})");
+    std::set<std::string> found;
+    for (std::sregex_iterator it(text.begin(), text.end(), pattern), end; it != end; ++it) found.insert(it->str());
+    return found;
+}
+
+} // namespace
+
+TEST(Texts, EveryLanguageHasEveryTextWithTheSamePlaceholders) {
+    const auto english = textsOf("en");
+    for (const char* language : {"ru", "de", "es", "it", "fr", "pt"}) {
+        const auto texts = textsOf(language);
+        for (const auto& [key, text] : english) {
+            const auto translated = texts.find(key);
+            ASSERT_NE(translated, texts.end()) << language << " lacks " << key;
+            EXPECT_FALSE(translated->second.empty()) << language << " " << key;
+            EXPECT_EQ(placeholders(translated->second), placeholders(text)) << language << " " << key;
+        }
+        EXPECT_EQ(texts.size(), english.size()) << language << " has texts that English lacks";
+    }
+}
+
+TEST(Texts, TheEmbeddedDataNamesOnlyTextsThatExist) {
+    const auto texts = textsOf("en");
+    std::set<std::string> named;
+    const rt::Value boosters = embeddedJson("boosters.json"), packs = embeddedJson("coin_packs.json"), levels = embeddedJson("levels.json"),
+                    quests = embeddedJson("quests.json"), locations = embeddedJson("locations.json");
+    for (const auto& [id, item] : boosters.members()) named.insert({"booster_name_" + id, "booster_description_" + id});
+    for (const auto& [id, pack] : packs.members()) named.insert(pack["title"].text());
+    for (const auto& [id, location] : locations.members()) named.insert("location_name_" + id);
+    for (const auto& [id, quest] : quests.members()) named.insert({"quest_title_" + id, "quest_description_" + id});
+    for (const auto& [number, level] : levels.members())
+        for (const auto& [key, value] : level.members())
+            if (key.starts_with("helper_step")) named.insert(value.text());
+    for (const std::string& key : named) EXPECT_TRUE(texts.contains(key)) << key;
+}
