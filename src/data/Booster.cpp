@@ -40,7 +40,8 @@ rt::TexturePtr Booster::iconTexture() const {
     if (icon_) return icon_;
     const rt::AtlasPtr icons = Root3dAsset::getAtlas(Root3dAsset::ATLAS_ICONS);
     const std::string picture = "icon_" + name_;
-    icon_ = icons && icons->has(picture) ? icons->find(picture) : rt::Texture::fromColor(missingIconSize, missingIconSize, 0xFF0000);
+    icon_ =
+        icons && icons->has(picture) ? icons->find(picture) : rt::Texture::fromColor(missingIconSize, missingIconSize, 0xFF0000);
     return icon_;
 }
 
@@ -62,6 +63,8 @@ int Booster::getPrice() const {
 
 bool Booster::useFirst() { return Main::player.first_vip_duration > 0; }
 
-bool Booster::isVipBeenUsed() const { return id == std::to_string(ShopListItems::VIP_SUBSCRIPTION) && Main::player.first_vip != 0; }
+bool Booster::isVipBeenUsed() const {
+    return id == std::to_string(ShopListItems::VIP_SUBSCRIPTION) && Main::player.first_vip != 0;
+}
 
 } // namespace hollyfen

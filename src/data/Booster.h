@@ -33,9 +33,9 @@ public:
     static bool severalStepBoosters(int id);
 
     std::string id;
-    std::string atlasName;         // a plain name, empty when the record's was none
-    std::uint32_t time = 0;        // hours in which a free unit comes to a player who has none; 0: never
-    bool isLevelBooster = false;   // bought as one unit inside a level
+    std::string atlasName;       // a plain name, empty when the record's was none
+    std::uint32_t time = 0;      // hours in which a free unit comes to a player who has none; 0: never
+    bool isLevelBooster = false; // bought as one unit inside a level
 
     rt::TexturePtr iconTexture() const; // a red square when the icon atlas has no such picture
     const std::string& name() const { return name_; }

@@ -70,7 +70,9 @@ const rt::Value& allLevels() {
     return levels;
 }
 
-bool isEmpty(const std::vector<int>& row) { return std::ranges::all_of(row, [](int code) { return code == 0; }); }
+bool isEmpty(const std::vector<int>& row) {
+    return std::ranges::all_of(row, [](int code) { return code == 0; });
+}
 
 // Empty lines before the field less those behind it.
 int emptyLines(const LevelData::TileMap& lines) {
@@ -101,7 +103,8 @@ rt::Value Game::getLevelById(int number) {
     return allLevels()["2"].copy();
 }
 
-Game::Game(const rt::Value& start) : LevelData(readLevel(start["level"])), currentLevelObj(start["level"]), amulets_(start["amulets"]) {
+Game::Game(const rt::Value& start)
+    : LevelData(readLevel(start["level"])), currentLevelObj(start["level"]), amulets_(start["amulets"]) {
     score = 0;
     hardcore = level > lastOrdinaryLevel;
     empty_row = emptyLines(groundMap);
@@ -135,8 +138,10 @@ bool Game::hasAmulet(int id) const { return amulets_[std::string_view(std::to_st
 
 void Game::updateElement(int primeType, int target, int count) {
     const auto known = std::ranges::find(targets_, primeType, &Progress::idElement);
-    if (known != targets_.end()) *known = {primeType, target, count};
-    else targets_.push_back({primeType, target, count});
+    if (known != targets_.end())
+        *known = {primeType, target, count};
+    else
+        targets_.push_back({primeType, target, count});
 }
 
 int Game::getLvlCompletePercentForStat() const {
@@ -160,7 +165,8 @@ void Game::initSandWorm() {
 }
 
 void Game::initSnowballMachine() {
-    if (throwSnowPeriod > 0 && throwSnowBalls > 0) snowballMachine_ = std::make_shared<SnowballMachine>(throwSnowPeriod, throwSnowBalls);
+    if (throwSnowPeriod > 0 && throwSnowBalls > 0)
+        snowballMachine_ = std::make_shared<SnowballMachine>(throwSnowPeriod, throwSnowBalls);
 }
 
 void Game::initSpiderManager() {

@@ -13,8 +13,8 @@ class SnowballMachine;
 class SpawnBugManager;
 class SpiderManager;
 
-// The level being played: its description, the counters of this attempt and the mechanics it needs. The level controller makes one
-// for each start.
+// The level being played: its description, the counters of this attempt and the mechanics it needs. The level controller makes
+// one for each start.
 class Game : public LevelData {
 public:
     static constexpr const char* ON_QUEST = "move";

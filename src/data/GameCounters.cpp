@@ -43,7 +43,8 @@ void GameCounters::brag() {
     constexpr std::string_view prefix = USE_BOOSTER;
     for (const std::string& key : recordList)
         if (key.starts_with(prefix))
-            PellSocApi::fbAction(FBAction::USE_A_BOOSTER, rt::Value::record({{"id", std::stoi(key.substr(prefix.size()))}, {"count", counts[key]}}));
+            PellSocApi::fbAction(FBAction::USE_A_BOOSTER,
+                                 rt::Value::record({{"id", std::stoi(key.substr(prefix.size()))}, {"count", counts[key]}}));
 }
 
 } // namespace hollyfen

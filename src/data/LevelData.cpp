@@ -14,10 +14,9 @@ constexpr int fieldSize = 8;
 constexpr int groundCodes[] = {0, 1, 41, 11, 21, 31, 51, 12, 22, 32, 52};
 constexpr int overlayCodes[] = {0, 31, 32, 33, 35, 36, 37, 38, 51, 52, 53, 61, 62, 63, 64, 65, 71, 72, 81, 82, 101, 102, 103};
 constexpr int keyCodes[] = {0, 1, 2, 3, 4, 5, 6, 7};
-constexpr int pieceCodes[] = {0,   1,   2,   3,   4,   5,   6,   8,   21,  22,  23,  24,  25,  26,  33,  41,  42,  43,  44,
-                              45,  46,  61,  62,  63,  64,  65,  66,  81,  82,  83,  84,  85,  86,  91,  92,  93,  94,  95,
-                              96,  500, 501, 601, 602, 603, 700, 705, 710, 720, 800, 801, 901, 902, 903, 904, 905, 906, 907,
-                              908, 909};
+constexpr int pieceCodes[] = {0,   1,   2,   3,   4,   5,   6,   8,   21,  22,  23,  24,  25,  26,  33,  41,  42,  43,  44, 45,
+                              46,  61,  62,  63,  64,  65,  66,  81,  82,  83,  84,  85,  86,  91,  92,  93,  94,  95,  96, 500,
+                              501, 601, 602, 603, 700, 705, 710, 720, 800, 801, 901, 902, 903, 904, 905, 906, 907, 908, 909};
 constexpr int stepCodes[] = {0, 1, 2, 3, 4};
 constexpr int ingredientCodes[] = {8, 800, 801, 901, 902, 903, 904, 905, 906, 907, 908, 909};
 constexpr int cellTargets[] = {19, 20, 21, 51, 71, 81};
@@ -68,7 +67,8 @@ public:
         const rt::Value rows = record_[key];
         if (!rows.exists()) return {};
         const auto isRow = [](const rt::Value& row) { return row.isList() && row.size() == fieldSize; };
-        if (!rows.isList() || rows.size() != fieldSize || !std::ranges::all_of(rows.items(), isRow)) report_(key, "is not 8 by 8");
+        if (!rows.isList() || rows.size() != fieldSize || !std::ranges::all_of(rows.items(), isRow))
+            report_(key, "is not 8 by 8");
         LevelData::TileMap map = LevelData::createTileMap(rows);
         for (int row = 0; row < fieldSize; ++row)
             for (int column = 0; column < fieldSize; ++column) {
@@ -91,9 +91,12 @@ public:
         }
         rt::Value sound = rt::Value::record();
         for (const auto& [name, value] : all.members()) {
-            if (!keyFits(name)) report_(key, fmt::format("\"{}\" is no key of it", name));
-            else if (!valueFits(value)) report_(key, fmt::format("\"{}\" has a wrong value", name));
-            else sound.set(name, value);
+            if (!keyFits(name))
+                report_(key, fmt::format("\"{}\" is no key of it", name));
+            else if (!valueFits(value))
+                report_(key, fmt::format("\"{}\" has a wrong value", name));
+            else
+                sound.set(name, value);
         }
         return sound;
     }
@@ -112,7 +115,9 @@ bool isStorage(const rt::Value& value) {
            });
 }
 
-bool isPizza(const rt::Value& value) { return value.isList() && value.size() == 8 && std::ranges::all_of(value.items(), isStorage); }
+bool isPizza(const rt::Value& value) {
+    return value.isList() && value.size() == 8 && std::ranges::all_of(value.items(), isStorage);
+}
 
 bool isSpider(const rt::Value& value) {
     return value.isList() && value.size() == 3 && isAmount(value[1]) && value[2].integer(-1) >= 0 && value[2].integer() < 8;
@@ -138,7 +143,8 @@ void readTutorial(const Reader& read, const rt::Value& record, LevelData& level)
     level.helper_elementsGUI = read.entries("helper_elementsGUI", isStep, [](const rt::Value& names) {
         return names.isRecord() || (names.isList() && names.empty());
     });
-    level.helper_cat = read.entries("helper_cat", isStep, [](const rt::Value& corner) { return contains(stepCodes, corner.integer(-1)); });
+    level.helper_cat =
+        read.entries("helper_cat", isStep, [](const rt::Value& corner) { return contains(stepCodes, corner.integer(-1)); });
 }
 
 void readMechanics(const Reader& read, const LevelData::Report& report, LevelData& level) {
@@ -150,7 +156,8 @@ void readMechanics(const Reader& read, const LevelData::Report& report, LevelDat
     level.cherryBombs = read.entries("cherryBombs", isCellKey, isAmount);
     level.ingredients = read.entries(
         "ingredients", [](std::string_view key) { return contains(ingredientCodes, wholeNumber(key).value_or(0)); }, isRecord);
-    level.spawnConfig = read.entries("spawnConfig", [](std::string_view key) { return key == "91"; }, isRecord);
+    level.spawnConfig = read.entries(
+        "spawnConfig", [](std::string_view key) { return key == "91"; }, isRecord);
     if (level.spawnConfig.exists() && level.spawnConfig.empty()) {
         report("spawnConfig", "needs the entry \"91\"");
         level.spawnConfig = {};
@@ -185,7 +192,9 @@ LevelData LevelData::read(const rt::Value& record, const Report& report) {
     level.scoreTargets = readScoreTargets(record, report);
     level.tobrel = read.integer("tobrel");
 
-    const auto isPiece = [](std::string_view key) { return wholeNumber(key).value_or(0) != 0 && contains(pieceCodes, *wholeNumber(key)); };
+    const auto isPiece = [](std::string_view key) {
+        return wholeNumber(key).value_or(0) != 0 && contains(pieceCodes, *wholeNumber(key));
+    };
     const auto isWeight = [](const rt::Value& value) { return value.number(-1) >= 0; };
     const rt::Value chances = read.entries("elementsChances", isPiece, isWeight);
     for (const auto& [code, weight] : chances.members()) level.elementsChances.push_back({*wholeNumber(code), weight.number()});

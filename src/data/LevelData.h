@@ -28,8 +28,8 @@ struct LevelData {
 
     int level = 0; // the record's `id`
     std::string type;
-    int maxMoves = 0;  // `moveLimit`
-    int timeLimit = 0; // seconds
+    int maxMoves = 0;              // `moveLimit`
+    int timeLimit = 0;             // seconds
     std::vector<int> scoreTargets; // three, ascending
     std::vector<Chance> elementsChances;
     Requirements questRequirements;

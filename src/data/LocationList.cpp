@@ -17,8 +17,8 @@ namespace {
 
 constexpr int unlocksBeforeTable = 3;
 
-rt::Value unlocks;    // the server's table, by level
-int waitingTime = 0;  // seconds until the next location opens by itself
+rt::Value unlocks;   // the server's table, by level
+int waitingTime = 0; // seconds until the next location opens by itself
 int ticksLeft = 0;
 rt::TimerId lockTimer = 0;
 
@@ -50,7 +50,8 @@ LocationList& LocationList::getInstance() {
 void LocationList::initList(const rt::Value& records) {
     if (!locations_.empty()) return;
     for (const auto& [key, record] : records.members())
-        locations_.push_back({record["id"].integer(), record["from"].integer(), record["to"].integer(), record["lock"].boolean()});
+        locations_.push_back(
+            {record["id"].integer(), record["from"].integer(), record["to"].integer(), record["lock"].boolean()});
     std::ranges::sort(locations_, {}, &Location::id);
     std::erase_if(locations_, [](const Location& location) { return location.id > Main::MAX_LOC_AVAILABLE; });
     if (!locations_.empty()) maxlevel = locations_.back().to;

@@ -26,8 +26,8 @@ public:
     static int lastLevelOfLocation(int id);
     int locationBeginningAt(int level) const; // id of the location whose first level it is, or 0
     int locationEndingAt(int level) const;
-    int levelOfLocation(int level) const;     // id of the location that holds the level, or 0
-    int numLevelOfLocation(int id) const;     // how many levels it has
+    int levelOfLocation(int level) const; // id of the location that holds the level, or 0
+    int numLevelOfLocation(int id) const; // how many levels it has
 
     static void setUnLocksConfig(const rt::Value& table);
     static int getUnLocksCount(int key); // friends needed to open what follows the level

@@ -62,7 +62,8 @@ void SeedPacksList::initList(const rt::Value& data) {
     dayOffers = rt::Value::list(offers);
     SeedsSaleDialog::need_to_show = false;
     checkAction();
-    if (const rt::Value counts = SharedManager::getSetting(SharedManager::KEY_COOKIES, localisedCounts); counts.exists()) updateList(counts);
+    if (const rt::Value counts = SharedManager::getSetting(SharedManager::KEY_COOKIES, localisedCounts); counts.exists())
+        updateList(counts);
 }
 
 void SeedPacksList::updateList(const rt::Value& list) {

@@ -18,10 +18,10 @@ public:
 
     SeedPacksList() = delete;
 
-    static void initList(const rt::Value& data); // once
-    static void updateList(const rt::Value& list); // coins by country: list of {id, count}
-    static rt::Value getList();        // what the bank lists
-    static rt::Value getActionsList(); // day offers
+    static void initList(const rt::Value& data);           // once
+    static void updateList(const rt::Value& list);         // coins by country: list of {id, count}
+    static rt::Value getList();                            // what the bank lists
+    static rt::Value getActionsList();                     // day offers
     static rt::Value getSeedPackById(std::string_view id); // absent when no list has it
     static rt::Value getActionPackByDay();
 

@@ -41,13 +41,15 @@ void ShopListItems::initList(const rt::Value& records) {
 
 const std::vector<ShopListItems::Item>& ShopListItems::getListGameBooster() {
     if (gameBoosters_.empty())
-        std::ranges::copy_if(items_, std::back_inserter(gameBoosters_), [](const Item& item) { return item->type() == Booster::TYPE_BOOSTER; });
+        std::ranges::copy_if(items_, std::back_inserter(gameBoosters_),
+                             [](const Item& item) { return item->type() == Booster::TYPE_BOOSTER; });
     return gameBoosters_;
 }
 
 std::vector<ShopListItems::Item> ShopListItems::getListGameAmulet() const {
     std::vector<Item> amulets;
-    std::ranges::copy_if(items_, std::back_inserter(amulets), [](const Item& item) { return item->type() == Booster::TYPE_AMULET; });
+    std::ranges::copy_if(items_, std::back_inserter(amulets),
+                         [](const Item& item) { return item->type() == Booster::TYPE_AMULET; });
     return amulets;
 }
 

@@ -51,7 +51,7 @@ public:
     Item getBoosterById(std::string_view id) const; // none when unknown, as with the next two
     Item getBoosterById(int id) const { return getBoosterById(std::to_string(id)); }
     Item getBoosterByName(std::string_view name) const;
-    Item getBoosterByLevel(int level) const; // what this level unlocks
+    Item getBoosterByLevel(int level) const;                                  // what this level unlocks
     int getBoosterTimeById(std::string_view id, bool firstBuy = false) const; // seconds
     bool isBoosterUnlocked(std::string_view id) const;
     std::vector<std::string> getAvailableAmulets() const;
@@ -66,8 +66,9 @@ private:
     ShopListItems() = default;
 
     std::vector<Item> items_, gameBoosters_;
-    std::vector<int> validShopItems_{AMULET_OF_TIME, AMULET_OF_DESTRUCTION, AMULET_OF_MOVEMENT, AMULET_OF_LIFE, AMULET_FROZEN_HEART,
-                                     BOOST_LOCUST,   BOOST_PLUS_1,          BOOST_CAT,          BOOST_PICK};
+    std::vector<int> validShopItems_{AMULET_OF_TIME,      AMULET_OF_DESTRUCTION, AMULET_OF_MOVEMENT, AMULET_OF_LIFE,
+                                     AMULET_FROZEN_HEART, BOOST_LOCUST,          BOOST_PLUS_1,       BOOST_CAT,
+                                     BOOST_PICK};
 };
 
 } // namespace hollyfen

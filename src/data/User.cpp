@@ -21,7 +21,8 @@ constexpr double secondsPerDay = 86400;
 std::optional<double> localTime(const std::string& text) {
     int year = 0, month = 0, day = 0, hour = 0, minute = 0, second = 0;
     if (std::sscanf(text.c_str(), "%d-%d-%d %d:%d:%d", &year, &month, &day, &hour, &minute, &second) < 3) return {};
-    const std::chrono::year_month_day date{std::chrono::year(year), std::chrono::month(unsigned(month)), std::chrono::day(unsigned(day))};
+    const std::chrono::year_month_day date{std::chrono::year(year), std::chrono::month(unsigned(month)),
+                                           std::chrono::day(unsigned(day))};
     if (!date.ok()) return {};
     const double days = double(std::chrono::sys_days(date).time_since_epoch().count());
     return days * secondsPerDay + hour * 3600 + minute * 60 + second - rt::timeZoneMinutes() * 60;
@@ -78,7 +79,8 @@ void User::updateFromObject(const rt::Value& source) {
 void User::setRegister(const rt::Value& value) {
     const std::string text = value.text();
     if (value.isText() && text.find('-') != std::string::npos) {
-        if (const auto moment = localTime(text)) registered = std::uint32_t(std::clamp(rt::wallClock() - *moment, 0.0, 4294967295.0));
+        if (const auto moment = localTime(text))
+            registered = std::uint32_t(std::clamp(rt::wallClock() - *moment, 0.0, 4294967295.0));
     } else {
         registered = std::uint32_t(std::clamp(value.number(), 0.0, 4294967295.0));
     }

@@ -65,15 +65,15 @@ public:
     std::string network_id;              // at the social network
     std::shared_ptr<SocApiUser> socData; // set at sign-in
     int score = 0;
-    int hero = 0;          // 0: a new player
+    int hero = 0; // 0: a new player
     int need_tutorial = 0;
     int friends_behind = -1; // friends overtaken on the map and already counted; -1: not counting
     int friends_list_actions = 0;
     std::string haveHelpOnJammedLevel; // friends' help waiting on the level the player is stuck on
     std::string ab_test;
-    rt::Value mail_complete;                      // list of {to_user_id}
-    rt::Value tweet_list = rt::Value::record();   // level number to the milliseconds of the last wall post about it
-    rt::Value level_played = rt::Value::list();   // by level number: how often it was started
+    rt::Value mail_complete;                    // list of {to_user_id}
+    rt::Value tweet_list = rt::Value::record(); // level number to the milliseconds of the last wall post about it
+    rt::Value level_played = rt::Value::list(); // by level number: how often it was started
 
     double dayAfterRegister() const;
     void addLevelToPlayed(int number);

@@ -56,7 +56,8 @@ int secondsShown(std::string_view id) {
 void UserBoosters::setList(const rt::Value& list) {
     owned = list.isList() ? list : rt::Value::list();
     Log::i("Set list :", rt::json::write(owned));
-    if (!rt::timers().running(countdown)) countdown = rt::timers().every(countdownStep * 1000, rt::forever(), &UserBoosters::countDown);
+    if (!rt::timers().running(countdown))
+        countdown = rt::timers().every(countdownStep * 1000, rt::forever(), &UserBoosters::countDown);
 }
 
 const rt::Value& UserBoosters::list() { return owned; }
@@ -97,7 +98,8 @@ std::string UserBoosters::getAmuletTimeDimensions(std::string_view id) {
 void UserBoosters::addBooster(int id, int amount, const rt::Value& record) {
     rt::Value entry = entryOf(id);
     if (!entry.exists()) {
-        const int days = id == ShopListItems::BOOST_PLUS_1 ? -1 : ShopListItems::getInstance().getBoosterTimeById(std::to_string(id));
+        const int days =
+            id == ShopListItems::BOOST_PLUS_1 ? -1 : ShopListItems::getInstance().getBoosterTimeById(std::to_string(id));
         entry = rt::Value::record({{"booster_id", id}, {"user_id", Main::player.network_id}, {"count", 0}, {"days", days}});
         owned.push(entry);
     }
@@ -108,7 +110,8 @@ void UserBoosters::addBooster(int id, int amount, const rt::Value& record) {
 
 void UserBoosters::useBooster(std::string_view id) {
     for (rt::Value& entry : owned.items())
-        if (entry["booster_id"].integer(-1) == number(id) && entry["count"].integer() > 0) entry.set("count", entry["count"].integer() - 1);
+        if (entry["booster_id"].integer(-1) == number(id) && entry["count"].integer() > 0)
+            entry.set("count", entry["count"].integer() - 1);
 }
 
 rt::Value UserBoosters::emptyTimersBoosters() {
@@ -132,8 +135,10 @@ void UserBoosters::countDown() {
         Log::i("Amulet ended:", entry["booster_id"].text());
         ended = true;
     }
-    if (ended) Connection::updateAmulet();
-    else Connection::GLOBAL_DISPATCHER.dispatch(NetworkEvent::UPDATE_USER_BOOSTERS);
+    if (ended)
+        Connection::updateAmulet();
+    else
+        Connection::GLOBAL_DISPATCHER.dispatch(NetworkEvent::UPDATE_USER_BOOSTERS);
 }
 
 } // namespace hollyfen

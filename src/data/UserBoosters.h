@@ -14,12 +14,12 @@ public:
     static void setList(const rt::Value& list); // no copy; starts the countdown of timed items
     static const rt::Value& list();
 
-    static bool isUserHave(int id); // an entry exists, whatever its count
+    static bool isUserHave(int id);  // an entry exists, whatever its count
     static int getCountById(int id); // units, or seconds left of a timed item; -1 without an entry
     static bool hasAmulet(std::string_view id);
     static bool hasSubscription();
-    static int getAmuletExpire(std::string_view id); // seconds left; -1: none
-    static int getAmuletTime(std::string_view id);   // for the screen, in minutes, hours or days; -1: none
+    static int getAmuletExpire(std::string_view id);                 // seconds left; -1: none
+    static int getAmuletTime(std::string_view id);                   // for the screen, in minutes, hours or days; -1: none
     static std::string getAmuletTimeDimensions(std::string_view id); // the unit of that number
 
     static void addBooster(int id, int amount, const rt::Value& record = {});

@@ -15,7 +15,8 @@ void UserLock::setList(const rt::Value& entries) {
 }
 
 bool UserLock::isLocked(std::string_view userId, int requestId) const {
-    return std::ranges::any_of(items_, [=](const LockItem& item) { return item.userId == userId && item.requestId == requestId; });
+    return std::ranges::any_of(items_,
+                               [=](const LockItem& item) { return item.userId == userId && item.requestId == requestId; });
 }
 
 } // namespace hollyfen

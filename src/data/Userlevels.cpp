@@ -51,7 +51,8 @@ void Userlevels::saveLevelStats(int number, const rt::Value& statistics) {
     rt::Value levels = save["levelsStats"];
     rt::Value entry = getLevelById(number, levels);
     if (!entry.exists()) entry = newEntry(levels, number);
-    for (const auto& [name, value] : statistics.members()) entry.set(name, entry[std::string_view(name)].number() + value.number());
+    for (const auto& [name, value] : statistics.members())
+        entry.set(name, entry[std::string_view(name)].number() + value.number());
     Connection::save(save);
 }
 

@@ -12,7 +12,8 @@ using CatalogueTest = EmbeddedData;
 TEST_F(CatalogueTest, AnActionPriceGoesBeforeTheFirstBuyPriceAndThatBeforeTheRegularOne) {
     const Value first = Value::record({{"price", 99}, {"expires", 1209600}});
     const Booster vip(Value::record({{"id", "110"}, {"price", "299"}, {"first_buy", first}, {"expires", 2592000}}));
-    const Booster sale(Value::record({{"id", "3"}, {"price", 59}, {"count", 1}, {"discount_price", 20}, {"discount_count", 4}, {"first_buy", first}}));
+    const Booster sale(Value::record(
+        {{"id", "3"}, {"price", 59}, {"count", 1}, {"discount_price", 20}, {"discount_count", 4}, {"first_buy", first}}));
     Main::player.first_vip_duration = 10;
     EXPECT_EQ(vip.getPrice(), 99);
     EXPECT_EQ(sale.getPrice(), 20);
@@ -33,7 +34,8 @@ TEST_F(CatalogueTest, DurationsFitTheirItem) {
 }
 
 TEST_F(CatalogueTest, APictureAtlasFromOutsideIsAPlainName) {
-    for (const char* name : {"../save", "a/b", "a\\b"}) EXPECT_EQ(Booster(Value::record({{"texture_atlas", name}})).atlasName, "") << name;
+    for (const char* name : {"../save", "a/b", "a\\b"})
+        EXPECT_EQ(Booster(Value::record({{"texture_atlas", name}})).atlasName, "") << name;
     EXPECT_EQ(ShopListItems::getInstance().getBoosterByName("pick")->atlasName, "AtlasBoosterPick_new");
 }
 
@@ -59,9 +61,11 @@ TEST_F(CatalogueTest, TheShopListsOneVipSubscription) {
 TEST_F(CatalogueTest, ASaleOffersOnlyWhatThePlayerCanUse) {
     Main::player.setLevel(30);
     UserBoosters::setList(Value::list({Value::record({{"booster_id", 106}, {"count", 1}, {"days", 7200}})}));
-    const Value amulet = Value::record({{"id", "106"}, {"type", "amulet"}}), cat = Value::record({{"id", "5"}, {"type", "booster"}});
+    const Value amulet = Value::record({{"id", "106"}, {"type", "amulet"}}),
+                cat = Value::record({{"id", "5"}, {"type", "booster"}});
     const auto offer = [](Value goods, double secondsLeft) {
-        Actions::setActions(Value::list({Value::record({{"boosters", std::move(goods)}, {"end_date", rt::wallClock() + secondsLeft}})}));
+        Actions::setActions(
+            Value::list({Value::record({{"boosters", std::move(goods)}, {"end_date", rt::wallClock() + secondsLeft}})}));
         return Actions::getActionsGoods().size();
     };
     EXPECT_EQ(offer(Value::list({amulet}), 60), 0u);

@@ -12,8 +12,8 @@ TEST_F(CoinPacksTest, TheDayOfferFollowsTheAgeOfTheAccount) {
         double days;
         const char* offer;
         bool ends, shown;
-    } cases[] = {{1, "3", false, true}, {13.9, "7", false, true},   {14, "14", true, true},
-                 {16.9, "14", true, true}, {17.5, "14", false, false}, {20, "20", false, false}, {21, "20", false, true}};
+    } cases[] = {{1, "3", false, true},      {13.9, "7", false, true}, {14, "14", true, true}, {16.9, "14", true, true},
+                 {17.5, "14", false, false}, {20, "20", false, false}, {21, "20", false, true}};
     for (const auto& [days, id, ends, shown] : cases) {
         Main::player.registered = std::uint32_t(days * 86400);
         const Value offer = SeedPacksList::getActionPackByDay();

@@ -41,9 +41,10 @@ TEST_F(LevelTest, BrokenEntriesAreReportedAndLeftOut) {
                                         {"cellMap", cells},
                                         {"snails", Value::record({{"99", 2}, {"35", 2}})}});
     std::vector<std::string> reported;
-    const LevelData level = LevelData::read(record, [&reported](const std::string& key, const std::string&) { reported.push_back(key); });
-    EXPECT_EQ(reported, (std::vector<std::string>{"moveLimit", "elementsChances", "questRequirements", "questRequirements", "groundMap",
-                                                  "cellMap", "snails"}));
+    const LevelData level =
+        LevelData::read(record, [&reported](const std::string& key, const std::string&) { reported.push_back(key); });
+    EXPECT_EQ(reported, (std::vector<std::string>{"moveLimit", "elementsChances", "questRequirements", "questRequirements",
+                                                  "groundMap", "cellMap", "snails"}));
     EXPECT_EQ(level.questRequirements, (LevelData::Requirements{{"4", 9}}));
     EXPECT_EQ(level.groundMap[2][3], 0);
     EXPECT_EQ(level.elementsChances.size(), 2u);
@@ -81,7 +82,8 @@ TEST_F(LevelTest, ANewAttemptStartsItsCounters) {
 }
 
 TEST_F(LevelTest, StarsOfPassedLevelsAreKnownAtTheFirstLook) {
-    Userlevels::setLevels(Value::list({Value::record({{"level_id", "1"}, {"score", 131}}), Value::record({{"level_id", 3}, {"score", 999}})}));
+    Userlevels::setLevels(
+        Value::list({Value::record({{"level_id", "1"}, {"score", 131}}), Value::record({{"level_id", 3}, {"score", 999}})}));
     Game::getLevelById(1);
     EXPECT_EQ(Userlevels::stars_list.size(), 121u);
     EXPECT_EQ(Userlevels::stars_list[1], 2);

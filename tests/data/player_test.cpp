@@ -8,7 +8,8 @@ using PlayerTest = EmbeddedData;
 
 TEST_F(PlayerTest, AnUpdateTakesKnownFieldsOfTheRightTypeOnly) {
     User user;
-    user.update(Value::record({{"level", 12}, {"coins", "30"}, {"life", 4}, {"user_id", 77}, {"tweet_list", Value::record({{"3", 1.5e12}})}}));
+    user.update(Value::record(
+        {{"level", 12}, {"coins", "30"}, {"life", 4}, {"user_id", 77}, {"tweet_list", Value::record({{"3", 1.5e12}})}}));
     user.update(Value::record({{"level", 121}, // beyond the map
                                {"coins", Value::list()},
                                {"life", "many"},

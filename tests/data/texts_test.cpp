@@ -45,8 +45,9 @@ TEST(Texts, EveryLanguageHasEveryTextWithTheSamePlaceholders) {
 TEST(Texts, TheEmbeddedDataNamesOnlyTextsThatExist) {
     const auto texts = textsOf("en");
     std::set<std::string> named;
-    const rt::Value boosters = embeddedJson("boosters.json"), packs = embeddedJson("coin_packs.json"), levels = embeddedJson("levels.json"),
-                    quests = embeddedJson("quests.json"), locations = embeddedJson("locations.json");
+    const rt::Value boosters = embeddedJson("boosters.json"), packs = embeddedJson("coin_packs.json"),
+                    levels = embeddedJson("levels.json"), quests = embeddedJson("quests.json"),
+                    locations = embeddedJson("locations.json");
     for (const auto& [id, item] : boosters.members()) named.insert({"booster_name_" + id, "booster_description_" + id});
     for (const auto& [id, pack] : packs.members()) named.insert(pack["title"].text());
     for (const auto& [id, location] : locations.members()) named.insert("location_name_" + id);
