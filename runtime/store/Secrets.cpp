@@ -1,6 +1,7 @@
 #include "data/Json.h"
 #include "data/Log.h"
 #include "store/Files.h"
+#include "store/Keyring.h"
 #include "store/Stores.h"
 
 #include <cerrno>
@@ -33,35 +34,47 @@ bool writeForOwnerOnly(const std::string& file, std::string_view data) {
     return written && ::rename(beside.c_str(), file.c_str()) == 0;
 }
 
-class SecretFile : public Secrets {
+// The player's own folder goes with the session's credential store; a folder that a test or the driver names keeps its secrets itself.
+bool useKeyring() { return storage().root().starts_with(userDataFolder("")); }
+
+class SavedSecrets : public Secrets {
 public:
-    std::string get(std::string_view name) const override { return read()[name].text(); }
+    std::string get(std::string_view name) const override {
+        // What the file holds is newer: it went there because the credential store was locked.
+        const std::string secret = readFile()[name].text();
+        return secret.empty() && useKeyring() ? keyring::get(name) : secret;
+    }
 
     void set(std::string_view name, std::string_view secret) override {
-        Value all = read();
-        if (all[name].text() == secret) return;
-        if (secret.empty()) all.remove(name);
-        else all.set(name, secret);
-        if (!writeForOwnerOnly(storage().root() + "/" + fileName, json::write(all))) log::error("The secrets are not saved: {}", std::strerror(errno));
+        if (get(name) == secret) return;
+        if (useKeyring() && secret.empty()) keyring::remove(name);
+        const bool kept = useKeyring() && !secret.empty() && keyring::set(name, secret);
+        writeFile(name, kept ? std::string_view() : secret);
     }
 
 private:
-    static Value read() {
+    static Value readFile() {
         const std::optional<std::string> text = storage().read(fileName);
         std::optional<Value> all = text ? json::parse(*text) : Value::record();
-        if (!all || !all->isRecord()) {
-            log::error("The file of the secrets is damaged; the player has to log in again"); // the parser's words might quote one
-            all = Value::record();
-        }
-        return *all;
+        if (all && all->isRecord()) return *all;
+        log::error("The file of the secrets is damaged; the player has to log in again"); // the parser's words might quote one
+        return Value::record();
+    }
+    static void writeFile(std::string_view name, std::string_view secret) {
+        Value all = readFile();
+        if (all[name].text() == secret) return;
+        if (secret.empty()) all.remove(name);
+        else all.set(name, secret);
+        if (!writeForOwnerOnly(storage().root() + "/" + fileName, json::write(all)))
+            log::error("The secrets are not saved: {}", std::strerror(errno));
     }
 };
 
 } // namespace
 
 Secrets& secrets() {
-    static SecretFile file;
-    return file;
+    static SavedSecrets saved;
+    return saved;
 }
 
 } // namespace rt

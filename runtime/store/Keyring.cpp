@@ -1,0 +1,91 @@
+#include "store/Keyring.h"
+
+#include "device/Bus.h"
+#include "store/Files.h"
+
+namespace rt::keyring {
+
+namespace {
+
+using desktop::Handle;
+
+constexpr desktop::Service service{"org.freedesktop.secrets"};
+constexpr const char* root = "/org/freedesktop/secrets";
+constexpr const char* collection = "/org/freedesktop/secrets/aliases/default";
+constexpr const char* serviceInterface = "org.freedesktop.Secret.Service";
+
+// What finds a secret again. Each player's folder has its own.
+GVariant* attributes(std::string_view name) {
+    GVariantBuilder pairs;
+    g_variant_builder_init(&pairs, G_VARIANT_TYPE("a{ss}"));
+    g_variant_builder_add(&pairs, "{ss}", "storage", storage().root().c_str());
+    g_variant_builder_add(&pairs, "{ss}", "name", std::string(name).c_str());
+    return g_variant_builder_end(&pairs);
+}
+
+// Secrets go as they are over the bus of the session, which only its owner can read.
+std::string openSession() {
+    const Handle<GVariant> answer = service.call(root, serviceInterface, "OpenSession", g_variant_new("(sv)", "plain", g_variant_new_string("")));
+    const char* path = nullptr;
+    if (answer) g_variant_get(answer.get(), "(v&o)", nullptr, &path);
+    return path ? path : "";
+}
+
+// The path of the item that is there and open.
+std::string find(std::string_view name) {
+    const Handle<GVariant> answer = service.call(root, serviceInterface, "SearchItems", g_variant_new("(@a{ss})", attributes(name)));
+    if (!answer) return {};
+    const Handle<GVariant> unlocked(g_variant_get_child_value(answer.get(), 0));
+    if (g_variant_n_children(unlocked.get()) == 0) return {};
+    const Handle<GVariant> first(g_variant_get_child_value(unlocked.get(), 0));
+    return g_variant_get_string(first.get(), nullptr);
+}
+
+bool isOpen() {
+    const Handle<GVariant> answer = service.call(collection, "org.freedesktop.DBus.Properties", "Get",
+                                                 g_variant_new("(ss)", "org.freedesktop.Secret.Collection", "Locked"));
+    if (!answer) return false;
+    GVariant* locked = nullptr;
+    g_variant_get(answer.get(), "(v)", &locked);
+    return !g_variant_get_boolean(Handle<GVariant>(locked).get());
+}
+
+} // namespace
+
+std::string get(std::string_view name) {
+    const std::string item = find(name);
+    if (item.empty()) return {};
+    const std::string session = openSession();
+    if (session.empty()) return {};
+    const Handle<GVariant> answer = service.call(item.c_str(), "org.freedesktop.Secret.Item", "GetSecret", g_variant_new("(o)", session.c_str()));
+    if (!answer) return {};
+    const Handle<GVariant> secret(g_variant_get_child_value(answer.get(), 0)); // session, parameters, value, type
+    const Handle<GVariant> value(g_variant_get_child_value(secret.get(), 2));
+    gsize size = 0;
+    const auto* bytes = static_cast<const char*>(g_variant_get_fixed_array(value.get(), &size, 1));
+    return {bytes, size};
+}
+
+bool set(std::string_view name, std::string_view secret) {
+    if (!isOpen()) return false;
+    const std::string session = openSession();
+    if (session.empty()) return false;
+    const std::string label = "Login: " + std::string(name);
+    GVariantBuilder properties;
+    g_variant_builder_init(&properties, G_VARIANT_TYPE("a{sv}"));
+    g_variant_builder_add(&properties, "{sv}", "org.freedesktop.Secret.Item.Label", g_variant_new_string(label.c_str()));
+    g_variant_builder_add(&properties, "{sv}", "org.freedesktop.Secret.Item.Attributes", attributes(name));
+    GVariant* const value = g_variant_new("(o@ay@ays)", session.c_str(), g_variant_new_fixed_array(G_VARIANT_TYPE_BYTE, nullptr, 0, 1),
+                                          g_variant_new_fixed_array(G_VARIANT_TYPE_BYTE, secret.data(), secret.size(), 1), "text/plain");
+    const Handle<GVariant> answer = service.call(collection, "org.freedesktop.Secret.Collection", "CreateItem",
+                                                 g_variant_new("(a{sv}@(oayays)b)", &properties, value, TRUE)); // in place of the old one
+    const char* item = "/";
+    if (answer) g_variant_get(answer.get(), "(&o&o)", &item, nullptr);
+    return std::string_view(item) != "/"; // else it wants to ask the player first
+}
+
+void remove(std::string_view name) {
+    if (const std::string item = find(name); !item.empty()) service.call(item.c_str(), "org.freedesktop.Secret.Item", "Delete");
+}
+
+} // namespace rt::keyring
