@@ -14,10 +14,16 @@ void setSink(Sink sink); // without one, lines go to standard error
 void write(Level level, const std::string& message);
 
 template <class... Args>
-void info(fmt::format_string<Args...> format, Args&&... args) { write(Level::Info, fmt::format(format, std::forward<Args>(args)...)); }
+void info(fmt::format_string<Args...> format, Args&&... args) {
+    write(Level::Info, fmt::format(format, std::forward<Args>(args)...));
+}
 template <class... Args>
-void warn(fmt::format_string<Args...> format, Args&&... args) { write(Level::Warning, fmt::format(format, std::forward<Args>(args)...)); }
+void warn(fmt::format_string<Args...> format, Args&&... args) {
+    write(Level::Warning, fmt::format(format, std::forward<Args>(args)...));
+}
 template <class... Args>
-void error(fmt::format_string<Args...> format, Args&&... args) { write(Level::Error, fmt::format(format, std::forward<Args>(args)...)); }
+void error(fmt::format_string<Args...> format, Args&&... args) {
+    write(Level::Error, fmt::format(format, std::forward<Args>(args)...));
+}
 
 } // namespace rt::log

@@ -32,7 +32,8 @@ struct Shift {
     char32_t firstUpper, lastUpper, distance;
 };
 constexpr Shift shifts[] = {
-    {U'A', U'Z', 32}, {0xC0, 0xD6, 32}, {0xD8, 0xDE, 32}, {0x391, 0x3A1, 32}, {0x3A3, 0x3AB, 32}, {0x400, 0x40F, 80}, {0x410, 0x42F, 32},
+    {U'A', U'Z', 32},   {0xC0, 0xD6, 32},   {0xD8, 0xDE, 32},   {0x391, 0x3A1, 32},
+    {0x3A3, 0x3AB, 32}, {0x400, 0x40F, 80}, {0x410, 0x42F, 32},
 };
 struct Alternating {
     char32_t first, last; // an upper-case letter, and the lower-case one that ends the row

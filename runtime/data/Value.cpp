@@ -230,8 +230,9 @@ bool Value::operator==(const Value& other) const {
     if (type() != other.type()) return false;
     if (isList()) return items() == other.items();
     if (!isRecord() || size() != other.size()) return false;
-    return std::all_of(members().begin(), members().end(),
-                       [&](const Member& member) { return other.has(member.first) && other[std::string_view(member.first)] == member.second; });
+    return std::all_of(members().begin(), members().end(), [&](const Member& member) {
+        return other.has(member.first) && other[std::string_view(member.first)] == member.second;
+    });
 }
 
 } // namespace rt

@@ -20,7 +20,8 @@ std::string trimmed(std::string_view text) {
 bool read(const pugi::xml_node& node, Element& element, int depth) {
     if (depth > deepest) return false;
     element.name = node.name();
-    for (const pugi::xml_attribute& attribute : node.attributes()) element.attributes.emplace_back(attribute.name(), attribute.value());
+    for (const pugi::xml_attribute& attribute : node.attributes())
+        element.attributes.emplace_back(attribute.name(), attribute.value());
     for (const pugi::xml_node& part : node) {
         if (part.type() == pugi::node_element) {
             if (!read(part, element.children.emplace_back(), depth + 1)) return false;

@@ -83,7 +83,8 @@ bool openInBrowser(const std::string& url) {
     return false;
 }
 
-bool writeLetter(const std::string& to, const std::string& subject, const std::string& body, const std::vector<std::string>& attachments) {
+bool writeLetter(const std::string& to, const std::string& subject, const std::string& body,
+                 const std::vector<std::string>& attachments) {
     std::vector<std::string> words = {"xdg-email", "--utf8", "--subject", subject, "--body", body};
     for (const std::string& file : attachments) words.insert(words.end(), {"--attach", file});
     words.push_back("mailto:" + to.substr(0, to.find_first_of("?&"))); // with the scheme it is never read as an option

@@ -20,8 +20,8 @@ Handle<GVariant> Service::call(const char* path, const char* interface, const ch
     if (!sessionBus()) return {};
     constexpr int milliseconds = 500;
     GError* error = nullptr;
-    Handle<GVariant> answer(g_dbus_connection_call_sync(sessionBus(), name, path, interface, method, arguments, nullptr, G_DBUS_CALL_FLAGS_NONE,
-                                                        milliseconds, nullptr, &error));
+    Handle<GVariant> answer(g_dbus_connection_call_sync(sessionBus(), name, path, interface, method, arguments, nullptr,
+                                                        G_DBUS_CALL_FLAGS_NONE, milliseconds, nullptr, &error));
     const Handle<GError> reason(error);
     if (reason) log::info("{} {}: {}", name, method, reason->message);
     return answer;

@@ -16,7 +16,8 @@ public:
     }
 
     bool openLink(const std::string& url) override { return openInBrowser(url); }
-    bool openLetter(const std::string& to, const std::string& subject, const std::string& body, const std::vector<std::string>& attachments) override {
+    bool openLetter(const std::string& to, const std::string& subject, const std::string& body,
+                    const std::vector<std::string>& attachments) override {
         return writeLetter(to, subject, body, attachments);
     }
 
@@ -29,7 +30,9 @@ public:
         alerts_.push_back(make<AlertBox>(title, message, buttons, close));
         stage().above().add(alerts_.back());
     }
-    std::vector<std::string> alertButtons() const override { return alerts_.empty() ? std::vector<std::string>() : alerts_.back()->buttons(); }
+    std::vector<std::string> alertButtons() const override {
+        return alerts_.empty() ? std::vector<std::string>() : alerts_.back()->buttons();
+    }
     bool answerAlert(int button) override {
         if (button < 0 || button >= int(alertButtons().size())) return false;
         const auto alert = alerts_.back();

@@ -12,6 +12,7 @@ std::shared_ptr<devices::Notifications> notifications();
 
 // Both start a program of the system and do not wait for it; false when there is none.
 bool openInBrowser(const std::string& url); // http, https and mailto only
-bool writeLetter(const std::string& to, const std::string& subject, const std::string& body, const std::vector<std::string>& attachments);
+bool writeLetter(const std::string& to, const std::string& subject, const std::string& body,
+                 const std::vector<std::string>& attachments);
 
 } // namespace rt::desktop

@@ -41,7 +41,8 @@ class Desk { // what lies outside the game's window
 public:
     virtual ~Desk() = default;
     virtual bool openLink(const std::string& url) = 0; // http, https and mailto only; false when nothing opened
-    virtual bool openLetter(const std::string& to, const std::string& subject, const std::string& body, const std::vector<std::string>& attachments = {}) = 0;
+    virtual bool openLetter(const std::string& to, const std::string& subject, const std::string& body,
+                            const std::vector<std::string>& attachments = {}) = 0;
     // The answer comes in a later frame with the index of the button, -1 when it was closed.
     virtual void alert(const std::string& title, const std::string& message, const std::vector<std::string>& buttons, Owner* owner,
                        std::function<void(int button)> answered) = 0;
@@ -72,7 +73,8 @@ public:
     static constexpr const char* OPENED = "opened"; // the game came to the front through one; data: record with id, message
     virtual bool supported() const = 0;
     // `atSeconds` as wallClock() counts. One under the same id is replaced.
-    virtual void schedule(int id, double atSeconds, const std::string& title, const std::string& message, double repeatSeconds = 0) = 0;
+    virtual void schedule(int id, double atSeconds, const std::string& title, const std::string& message,
+                          double repeatSeconds = 0) = 0;
     virtual void cancelAll() = 0;
 };
 

@@ -66,16 +66,18 @@ private:
         g_variant_builder_add(&actions, "s", "");
         g_variant_builder_init(&hints, G_VARIANT_TYPE("a{sv}"));
         listen();
-        const Handle<GVariant> answer = service.call(path, name, "Notify", g_variant_new("(susssasa{sv}i)", "", 0, "", notice.title.c_str(),
-                                                                                         notice.message.c_str(), &actions, &hints, -1));
+        const Handle<GVariant> answer = service.call(
+            path, name, "Notify",
+            g_variant_new("(susssasa{sv}i)", "", 0, "", notice.title.c_str(), notice.message.c_str(), &actions, &hints, -1));
         if (answer) {
             guint32 number = 0;
             g_variant_get(answer.get(), "(u)", &number);
             shown_[number] = Value::record({{"id", id}, {"message", notice.message}});
         }
         if (notice.repeat > 0) {
-            double& next = planned_[id].at;
-            next += notice.repeat * std::max(1.0, std::ceil((wallClock() - next) / notice.repeat)); // those missed meanwhile are left out
+            // Those missed meanwhile are left out.
+            const double missed = std::ceil((wallClock() - notice.at) / notice.repeat);
+            planned_[id].at += notice.repeat * std::max(1.0, missed);
             plan(id);
         } else {
             planned_.erase(id);
@@ -84,8 +86,8 @@ private:
 
     void listen() {
         if (signal_ == 0)
-            signal_ = g_dbus_connection_signal_subscribe(sessionBus(), name, name, "ActionInvoked", path, nullptr, G_DBUS_SIGNAL_FLAGS_NONE,
-                                                         onAction, this, nullptr);
+            signal_ = g_dbus_connection_signal_subscribe(sessionBus(), name, name, "ActionInvoked", path, nullptr,
+                                                         G_DBUS_SIGNAL_FLAGS_NONE, onAction, this, nullptr);
         if (listening_ == 0) listening_ = timers().every(250, this, [] { while (g_main_context_iteration(nullptr, FALSE)) {} });
     }
 

@@ -18,7 +18,8 @@ bool Desk::openLink(const std::string& url) {
     return opens;
 }
 
-bool Desk::openLetter(const std::string& to, const std::string& subject, const std::string& body, const std::vector<std::string>& attachments) {
+bool Desk::openLetter(const std::string& to, const std::string& subject, const std::string& body,
+                      const std::vector<std::string>& attachments) {
     if (opens) letters.push_back({to, subject, body, attachments});
     return opens;
 }

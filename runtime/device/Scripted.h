@@ -11,7 +11,8 @@ struct Facts : devices::Facts {
     devices::Screen size{1080, 1920, 420};
     bool accelerometer = false;
     devices::Orientation held = devices::Orientation::Upright, shown = devices::Orientation::Upright;
-    std::string languageCode = "en", systemName = "Linux 6.1", modelName = "Test", id = "0123456789abcdef0123456789abcdef01234567", hardware;
+    std::string languageCode = "en", systemName = "Linux 6.1", modelName = "Test",
+                id = "0123456789abcdef0123456789abcdef01234567", hardware;
     Value links = Value::list();
 
     devices::Screen screen() const override { return size; }
@@ -50,7 +51,8 @@ struct Desk : devices::Desk {
     bool opens = true;
 
     bool openLink(const std::string& url) override;
-    bool openLetter(const std::string& to, const std::string& subject, const std::string& body, const std::vector<std::string>& attachments) override;
+    bool openLetter(const std::string& to, const std::string& subject, const std::string& body,
+                    const std::vector<std::string>& attachments) override;
     void alert(const std::string& title, const std::string& message, const std::vector<std::string>& buttons, Owner* owner,
                std::function<void(int button)> answered) override;
     std::vector<std::string> alertButtons() const override;
@@ -114,8 +116,9 @@ struct Set {
     std::shared_ptr<WebView> web = std::make_shared<WebView>();
     std::shared_ptr<Notifications> notifications = std::make_shared<Notifications>();
     std::shared_ptr<Push> push = std::make_shared<Push>();
-    std::shared_ptr<Module> billing = std::make_shared<Module>(), social = std::make_shared<Module>(), gameServices = std::make_shared<Module>(),
-                            referrer = std::make_shared<Module>(), attribution = std::make_shared<Module>();
+    std::shared_ptr<Module> billing = std::make_shared<Module>(), social = std::make_shared<Module>(),
+                            gameServices = std::make_shared<Module>(), referrer = std::make_shared<Module>(),
+                            attribution = std::make_shared<Module>();
     Set();
     ~Set();
     Set(const Set&) = delete;

@@ -42,7 +42,8 @@ enum class Network { Off, Loopback, All }; // Loopback: files and this machine o
 class Http {
 public:
     using Done = std::function<void(const HttpResult&)>;
-    using Progress = std::function<void(double received, double total)>; // total 0: unknown; before a good outcome always received == total
+    // A total of 0 is unknown. The last report before a good outcome has received all.
+    using Progress = std::function<void(double received, double total)>;
 
     virtual ~Http() = default;
     virtual RequestId send(HttpRequest request, Owner* owner, Done done, Progress progress = {}) = 0;

@@ -38,13 +38,16 @@ bool isLoopback(const sockaddr& address) {
 
 // Also called for the targets of redirects.
 curl_socket_t openLoopbackOnly(void*, curlsocktype, curl_sockaddr* address) {
-    return isLoopback(address->addr) ? ::socket(address->family, address->socktype | SOCK_CLOEXEC, address->protocol) : CURL_SOCKET_BAD;
+    return isLoopback(address->addr) ? ::socket(address->family, address->socktype | SOCK_CLOEXEC, address->protocol)
+                                     : CURL_SOCKET_BAD;
 }
 
 std::string hostOf(const std::string& url) {
     const std::unique_ptr<CURLU, decltype(&curl_url_cleanup)> parts(curl_url(), curl_url_cleanup);
     char* host = nullptr;
-    if (curl_url_set(parts.get(), CURLUPART_URL, url.c_str(), 0) != CURLUE_OK || curl_url_get(parts.get(), CURLUPART_HOST, &host, 0) != CURLUE_OK) return {};
+    if (curl_url_set(parts.get(), CURLUPART_URL, url.c_str(), 0) != CURLUE_OK ||
+        curl_url_get(parts.get(), CURLUPART_HOST, &host, 0) != CURLUE_OK)
+        return {};
     const std::string name = host;
     curl_free(host);
     return name;
@@ -120,7 +123,8 @@ private:
             }
             set(CURLOPT_MIMEPOST, parts);
         } else if (!request.form.empty() || !request.body.empty() || request.method == "POST") {
-            for (const auto& [name, value] : request.form) form += (form.empty() ? "" : "&") + urlEncode(name) + "=" + urlEncode(value);
+            for (const auto& [name, value] : request.form)
+                form += (form.empty() ? "" : "&") + urlEncode(name) + "=" + urlEncode(value);
             const std::string& content = request.form.empty() ? request.body : form;
             set(CURLOPT_POSTFIELDSIZE_LARGE, curl_off_t(content.size()));
             set(CURLOPT_POSTFIELDS, content.data());

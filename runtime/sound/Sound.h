@@ -19,7 +19,8 @@ public:
     virtual void setVolume(Channel channel, double volume) = 0;
     virtual bool playing(Channel channel) const = 0;
     virtual void stopAll() = 0;             // effects and loops, not the music
-    virtual void playMusic(const std::string& file, double volume = 1, double fadeSeconds = 0, int times = 0) = 0; // in place of the last
+    // In place of the last.
+    virtual void playMusic(const std::string& file, double volume = 1, double fadeSeconds = 0, int times = 0) = 0;
     virtual void stopMusic(double fadeSeconds = 0) = 0;
     virtual void setMusicVolume(double volume) = 0;
     virtual std::string music() const = 0;  // empty: none, or it has ended

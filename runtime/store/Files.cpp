@@ -67,7 +67,9 @@ public:
     }
     // Until nothing is written to this file, or to one below this folder.
     void finish(const std::string& path) {
-        const auto touches = [&](const Job& job) { return job.file == path || job.file.compare(0, path.size() + 1, path + "/") == 0; };
+        const auto touches = [&](const Job& job) {
+            return job.file == path || job.file.compare(0, path.size() + 1, path + "/") == 0;
+        };
         std::unique_lock lock(mutex_);
         changed_.wait(lock, [&] { return std::none_of(jobs_.begin(), jobs_.end(), touches); });
     }

@@ -25,7 +25,8 @@ GVariant* attributes(std::string_view name) {
 
 // Secrets go as they are over the bus of the session, which only its owner can read.
 std::string openSession() {
-    const Handle<GVariant> answer = service.call(root, serviceInterface, "OpenSession", g_variant_new("(sv)", "plain", g_variant_new_string("")));
+    const Handle<GVariant> answer =
+        service.call(root, serviceInterface, "OpenSession", g_variant_new("(sv)", "plain", g_variant_new_string("")));
     const char* path = nullptr;
     if (answer) g_variant_get(answer.get(), "(v&o)", nullptr, &path);
     return path ? path : "";
@@ -57,7 +58,8 @@ std::string get(std::string_view name) {
     if (item.empty()) return {};
     const std::string session = openSession();
     if (session.empty()) return {};
-    const Handle<GVariant> answer = service.call(item.c_str(), "org.freedesktop.Secret.Item", "GetSecret", g_variant_new("(o)", session.c_str()));
+    const Handle<GVariant> answer =
+        service.call(item.c_str(), "org.freedesktop.Secret.Item", "GetSecret", g_variant_new("(o)", session.c_str()));
     if (!answer) return {};
     const Handle<GVariant> secret(g_variant_get_child_value(answer.get(), 0)); // session, parameters, value, type
     const Handle<GVariant> value(g_variant_get_child_value(secret.get(), 2));
@@ -75,10 +77,12 @@ bool set(std::string_view name, std::string_view secret) {
     g_variant_builder_init(&properties, G_VARIANT_TYPE("a{sv}"));
     g_variant_builder_add(&properties, "{sv}", "org.freedesktop.Secret.Item.Label", g_variant_new_string(label.c_str()));
     g_variant_builder_add(&properties, "{sv}", "org.freedesktop.Secret.Item.Attributes", attributes(name));
-    GVariant* const value = g_variant_new("(o@ay@ays)", session.c_str(), g_variant_new_fixed_array(G_VARIANT_TYPE_BYTE, nullptr, 0, 1),
-                                          g_variant_new_fixed_array(G_VARIANT_TYPE_BYTE, secret.data(), secret.size(), 1), "text/plain");
-    const Handle<GVariant> answer = service.call(collection, "org.freedesktop.Secret.Collection", "CreateItem",
-                                                 g_variant_new("(a{sv}@(oayays)b)", &properties, value, TRUE)); // in place of the old one
+    GVariant* const value =
+        g_variant_new("(o@ay@ays)", session.c_str(), g_variant_new_fixed_array(G_VARIANT_TYPE_BYTE, nullptr, 0, 1),
+                      g_variant_new_fixed_array(G_VARIANT_TYPE_BYTE, secret.data(), secret.size(), 1), "text/plain");
+    const Handle<GVariant> answer =
+        service.call(collection, "org.freedesktop.Secret.Collection", "CreateItem",
+                     g_variant_new("(a{sv}@(oayays)b)", &properties, value, TRUE)); // in place of the old one
     const char* item = "/";
     if (answer) g_variant_get(answer.get(), "(&o&o)", &item, nullptr);
     return std::string_view(item) != "/"; // else it wants to ask the player first

@@ -32,7 +32,8 @@ public:
     int step() { return sqlite3_step(handle_); } // SQLITE_MISUSE when it could not be prepared
     std::string column(int place) const {
         const void* bytes = sqlite3_column_blob(handle_, place);
-        return bytes ? std::string(static_cast<const char*>(bytes), std::size_t(sqlite3_column_bytes(handle_, place))) : std::string();
+        return bytes ? std::string(static_cast<const char*>(bytes), std::size_t(sqlite3_column_bytes(handle_, place)))
+                     : std::string();
     }
 
 private:
@@ -72,7 +73,8 @@ public:
         }
     }
     bool write(std::string_view name, std::string_view record) {
-        if (record.empty()) return Statement(handle_, "DELETE FROM stores WHERE name = ?").bindText(1, name).step() == SQLITE_DONE || failed();
+        if (record.empty())
+            return Statement(handle_, "DELETE FROM stores WHERE name = ?").bindText(1, name).step() == SQLITE_DONE || failed();
         Statement row(handle_, "INSERT OR REPLACE INTO stores (name, record) VALUES (?, ?)");
         return row.bindText(1, name).bindBytes(2, record).step() == SQLITE_DONE || failed();
     }

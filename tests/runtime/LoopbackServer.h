@@ -24,7 +24,8 @@ public:
         getsockname(listener_, reinterpret_cast<sockaddr*>(&address), &size);
         port_ = ntohs(address.sin_port);
         thread_ = std::thread([this] {
-            for (int caller; (caller = accept(listener_, nullptr, nullptr)) >= 0;) callers_.emplace_back([this, caller] { serve(caller); });
+            for (int caller; (caller = accept(listener_, nullptr, nullptr)) >= 0;)
+                callers_.emplace_back([this, caller] { serve(caller); });
         });
     }
     ~LoopbackServer() {
@@ -39,7 +40,8 @@ public:
     int requests() const { return requests_; }
 
     static std::string reply(const std::string& status, const std::string& body, const std::string& headers = {}) {
-        return "HTTP/1.1 " + status + "\r\nContent-Length: " + std::to_string(body.size()) + "\r\nConnection: close\r\n" + headers + "\r\n" + body;
+        return "HTTP/1.1 " + status + "\r\nContent-Length: " + std::to_string(body.size()) + "\r\nConnection: close\r\n" +
+               headers + "\r\n" + body;
     }
 
 private:
@@ -52,7 +54,8 @@ private:
     void serve(int caller) {
         std::string request;
         char bytes[4096];
-        for (ssize_t got; !isWhole(request) && (got = recv(caller, bytes, sizeof bytes, 0)) > 0;) request.append(bytes, std::size_t(got));
+        for (ssize_t got; !isWhole(request) && (got = recv(caller, bytes, sizeof bytes, 0)) > 0;)
+            request.append(bytes, std::size_t(got));
         ++requests_;
         const std::string reply = answer_(request);
         send(caller, reply.data(), reply.size(), MSG_NOSIGNAL);

@@ -10,7 +10,9 @@
 // A player's folder of its own for each test.
 class TemporaryStorage : public testing::Test {
 protected:
-    TemporaryStorage() : folder(std::filesystem::temp_directory_path() / ("storage-" + std::to_string(getpid()))) { rt::setStorageFolder(folder); }
+    TemporaryStorage() : folder(std::filesystem::temp_directory_path() / ("storage-" + std::to_string(getpid()))) {
+        rt::setStorageFolder(folder);
+    }
     ~TemporaryStorage() override {
         rt::endFileWrites();
         rt::closeStores();

@@ -18,8 +18,8 @@ std::string second() {
         return text;
     };
     constexpr std::uint32_t rate = 8000, size = rate;
-    return "RIFF" + number(36 + size, 4) + "WAVEfmt " + number(16, 4) + number(1, 2) + number(1, 2) + number(rate, 4) + number(rate, 4) +
-           number(1, 2) + number(8, 2) + "data" + number(size, 4) + std::string(size, '\x80');
+    return "RIFF" + number(36 + size, 4) + "WAVEfmt " + number(16, 4) + number(1, 2) + number(1, 2) + number(rate, 4) +
+           number(rate, 4) + number(1, 2) + number(8, 2) + "data" + number(size, 4) + std::string(size, '\x80');
 }
 
 struct DeviceTest : SteppedApp {
@@ -40,7 +40,8 @@ TEST_F(DeviceTest, AnAlertTakesAllTouchesAndAnswersOnceInALaterFrame) {
     game->on(DisplayObject::TOUCH, forever(), [&] { ++touched; });
 
     std::vector<int> answers;
-    device().desk->alert("No connection", "Check network connection.", {"Again", "Later"}, forever(), [&](int button) { answers.push_back(button); });
+    device().desk->alert("No connection", "Check network connection.", {"Again", "Later"}, forever(),
+                         [&](int button) { answers.push_back(button); });
     auto* alert = dynamic_cast<Sprite*>(stage().above().childNamed("alert"));
     ASSERT_TRUE(alert);
     app().resize(1920, 1080);
@@ -59,7 +60,8 @@ TEST_F(DeviceTest, AnAlertTakesAllTouchesAndAnswersOnceInALaterFrame) {
 }
 
 TEST_F(DeviceTest, OnlyWebAndMailLinksOpen) {
-    for (const char* url : {"file:///etc/passwd", "javascript:alert(1)", "/bin/sh", "-h", "", "https://a\n-b"}) EXPECT_FALSE(device().desk->openLink(url)) << url;
+    for (const char* url : {"file:///etc/passwd", "javascript:alert(1)", "/bin/sh", "-h", "", "https://a\n-b"})
+        EXPECT_FALSE(device().desk->openLink(url)) << url;
 }
 
 TEST_F(DeviceTest, WithoutADeviceSoundsLastAndAreRecorded) {

@@ -76,7 +76,9 @@ TEST_F(StoresTest, ALockedDatabaseCostsNothingThatWasSaved) {
 
     sqlite3* other = nullptr;
     ASSERT_EQ(sqlite3_open((folder / "stores.db").c_str(), &other), SQLITE_OK);
-    ASSERT_EQ(sqlite3_exec(other, "PRAGMA locking_mode = EXCLUSIVE; BEGIN EXCLUSIVE; DELETE FROM stores", nullptr, nullptr, nullptr), SQLITE_OK);
+    ASSERT_EQ(
+        sqlite3_exec(other, "PRAGMA locking_mode = EXCLUSIVE; BEGIN EXCLUSIVE; DELETE FROM stores", nullptr, nullptr, nullptr),
+        SQLITE_OK);
     Value save = stores().open("save");
     save.set("sound", "no");
     EXPECT_FALSE(stores().flush());
@@ -137,8 +139,9 @@ TEST_F(FilesTest, TheLastCallWinsAndEveryLateWriteIsToldOnce) {
 }
 
 TEST(Zip, AnEntryThatPointsOutsideIsNeverListed) {
-    const std::vector<zip::Entry> entries = {{"android/", "", true}, {"../evil", "x"}, {"/evil", "x"}, {"a/../../evil", "x"}, {"a\\..\\evil", "x"},
-                                             {"C:evil", "x"}, {"android/HD/a..b.xml", "<a/>"}};
+    const std::vector<zip::Entry> entries = {{"android/", "", true},         {"../evil", "x"},     {"/evil", "x"},
+                                             {"a/../../evil", "x"},          {"a\\..\\evil", "x"}, {"C:evil", "x"},
+                                             {"android/HD/a..b.xml", "<a/>"}};
     const auto read = zip::read(zip::write(entries));
     ASSERT_TRUE(read);
     ASSERT_EQ(read->size(), 2u);

@@ -69,8 +69,8 @@ TEST(Json, KeepsOrderAndTheLastOfTwoEqualKeys) {
 }
 
 TEST(Json, DamagedTextIsRefusedWithItsPlace) {
-    for (const std::string& text : {std::string(), std::string("{\"a\": 1"), std::string("[1,]"), std::string("{} {}"), std::string("\"\xff\""),
-                                    std::string("1e999"), std::string(100'000, '[')}) {
+    for (const std::string& text : {std::string(), std::string("{\"a\": 1"), std::string("[1,]"), std::string("{} {}"),
+                                    std::string("\"\xff\""), std::string("1e999"), std::string(100'000, '[')}) {
         std::string error;
         EXPECT_FALSE(json::parse(text, &error)) << text;
         EXPECT_FALSE(error.empty());
