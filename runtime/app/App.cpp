@@ -29,6 +29,18 @@ using Real = std::chrono::duration<double>;
 constexpr Real frame{1.0 / 60};
 constexpr int mostStepsAtOnce = 4; // a slow machine plays on slower than that rather than jumping
 
+// What is under way arrives, with all that its callbacks ask for in turn, while no game time passes.
+void arrive(RealClock::time_point latest) {
+    steps::begin(0);
+    for (auto now = RealClock::now(); mailbox::waiting() && now < latest; now = RealClock::now()) {
+        mailbox::awaitAll(Real(latest - now).count());
+        mailbox::deliver();
+    }
+    steps::end();
+}
+
+RealClock::time_point in(double realSeconds) { return RealClock::now() + std::chrono::duration_cast<RealClock::duration>(Real(realSeconds)); }
+
 Value listOf(const std::vector<std::string>& texts) {
     Value list = Value::list();
     for (const std::string& text : texts) list.push(text);
@@ -136,16 +148,17 @@ int App::run() {
 }
 
 void App::settle(double realSeconds) {
-    const auto end = RealClock::now() + std::chrono::duration_cast<RealClock::duration>(Real(realSeconds));
+    const auto latest = in(realSeconds);
     do {
-        mailbox::awaitAll(Real(end - RealClock::now()).count());
-        step();
-    } while (mailbox::waiting() && RealClock::now() < end);
+        arrive(latest);
+        step(); // which may ask for more
+    } while (mailbox::waiting() && RealClock::now() < latest);
 }
 
 void App::pass(double seconds) {
+    const auto latest = in(5); // a server that does not answer holds up the whole call no longer
     for (Ticks left = ticks(seconds); left > 0 && !left_; left -= ticksPerFrame) {
-        mailbox::awaitAll(5);
+        if (mailbox::waiting()) arrive(latest);
         step(false, std::min(left, ticksPerFrame));
     }
 }
@@ -214,27 +227,33 @@ void App::loseContext() {
 
 double App::frameMilliseconds() const { return frameMilliseconds_; }
 
+// Calls that are still to come go first, then what they could have called, the picture last.
 void shutDown() {
     App& ending = app();
     ending.offAll();
     timers().clear();
     clock().purge();
-    endDevice();
-    stage().clear();
     endHttp();
     endFileWrites();
     mailbox::clear();
-    closeStores();
-    endSound();
+    endDevice();
+    stage().clear();
     releaseNow();
+    endSound();
+    closeStores();
     stopRenderer();
     ending.window_.reset();
     SDL_Quit();
-    ending.options_ = {};
-    ending.invocations_.clear();
-    ending.started_ = ending.active_ = ending.activationTold_ = ending.inBackground_ = ending.exiting_ = ending.left_ = false;
-    ending.engineRuns_ = true;
-    ending.exitCode_ = 0;
+    setErrorHandler({});
+    ending.reset();
+}
+
+void App::reset() {
+    options_ = {};
+    invocations_.clear();
+    started_ = active_ = activationTold_ = inBackground_ = exiting_ = left_ = false;
+    engineRuns_ = true;
+    exitCode_ = 0;
 }
 
 } // namespace rt

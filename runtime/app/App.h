@@ -74,6 +74,7 @@ private:
     void tellWaiting();
     void draw();
     void leave();
+    void reset();
 
     std::unique_ptr<Window> window_; // none off-screen
     Options options_;

@@ -12,11 +12,6 @@ namespace {
 
 double withinHalfTurn(double radians) { return std::remainder(radians, 2 * std::numbers::pi); }
 
-std::vector<DisplayPtr>& removedObjects() {
-    static std::vector<DisplayPtr> objects;
-    return objects;
-}
-
 } // namespace
 
 DisplayObject::DisplayObject() = default;
@@ -139,7 +134,7 @@ void DisplayObject::removeFromParent(bool dispose) {
 
 void DisplayObject::dispose() {
     if (disposed()) return;
-    if (DisplayPtr self = weak_from_this().lock()) keepForThisFrame(std::move(self));
+    if (DisplayPtr self = weak_from_this().lock()) releaseLater(std::move(self));
     removeFromParent();
     tellRemovedFromStage();
     if (disposed()) return; // by one of the handlers
@@ -197,12 +192,6 @@ void DisplayObject::tellRemovedFromStage() {
         node->staged_ = false;
         if (node->hears(REMOVED_FROM_STAGE)) node->dispatch(REMOVED_FROM_STAGE);
     }
-}
-
-void DisplayObject::keepForThisFrame(DisplayPtr object) { removedObjects().push_back(std::move(object)); }
-
-void releaseRemoved() {
-    while (!removedObjects().empty()) std::exchange(removedObjects(), {}).clear();
 }
 
 } // namespace rt

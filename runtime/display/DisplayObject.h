@@ -122,7 +122,6 @@ private:
     void tellAdded();
     void tellRemoved();
     void tellRemovedFromStage(); // each node once, and only those that were told that they are on it
-    static void keepForThisFrame(DisplayPtr object);
 
     double x_ = 0, y_ = 0, pivotX_ = 0, pivotY_ = 0, scaleX_ = 1, scaleY_ = 1, rotation_ = 0, alpha_ = 1;
     double skew_ = 0; // of the y axis, only from setMatrix
@@ -143,8 +142,5 @@ std::shared_ptr<T> make(Args&&... args) {
     static_cast<DisplayObject&>(*object).created();
     return object;
 }
-
-// What was removed or freed lives on until here, because the code that is running may belong to it. Every frame begins with this.
-void releaseRemoved();
 
 } // namespace rt

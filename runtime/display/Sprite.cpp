@@ -34,7 +34,7 @@ void Sprite::addAt(DisplayPtr child, int index) {
 void Sprite::removeChild(DisplayObject& child, bool dispose) {
     if (child.parent_ == this) {
         const auto place = find(child);
-        keepForThisFrame(*place);
+        releaseLater(*place);
         children_.erase(place);
         child.parent_ = nullptr;
         child.tellRemoved();
@@ -132,7 +132,7 @@ void Sprite::collect(std::vector<DisplayPtr>& nodes) {
 
 void Sprite::dispose() {
     if (disposed() || closing_) return;
-    if (DisplayPtr self = weak_from_this().lock()) keepForThisFrame(std::move(self));
+    if (DisplayPtr self = weak_from_this().lock()) releaseLater(std::move(self));
     removeFromParent(); // with all its children, so that everything below is told while it is whole
     tellRemovedFromStage();
     if (disposed() || closing_) return;

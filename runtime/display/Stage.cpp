@@ -32,7 +32,6 @@ void Stage::resize(int width, int height) {
 }
 
 void Stage::sendFrame() {
-    releaseRemoved();
     for (std::size_t i = 0; i < fingers_.size(); ++i) follow(fingers_[i].touch.id);
     std::vector<DisplayPtr> nodes;
     collect(nodes);
@@ -48,7 +47,7 @@ void Stage::clear() {
     pinched_ = {};
     removeChildren(true);
     offAll();
-    releaseRemoved();
+    releaseNow();
     color_ = 0;
     setTouchable(true);
     setVisible(true);

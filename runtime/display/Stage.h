@@ -28,7 +28,7 @@ public:
     void cancelTouches();
     void pinch(Point centre, double factor, bool ended); // also sent by itself when two fingers move
     bool touching() const { return !fingers_.empty(); }
-    void sendFrame(); // what was removed or freed in the last frame goes, then every object that listens hears FRAME
+    void sendFrame(); // every object that listens hears FRAME
     void clear();     // frees everything and drops all listeners: a test that starts over
 
 protected:

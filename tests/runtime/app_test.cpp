@@ -1,8 +1,9 @@
 #include "anim/Clock.h"
 #include "anim/Timers.h"
-#include "data/Mailbox.h"
 #include "display/Stage.h"
+#include "net/Http.h"
 #include "runtime/SteppedApp.h"
+
 
 using namespace rt;
 
@@ -13,6 +14,10 @@ struct Frames : SteppedApp {
     auto tell(const char* text) {
         return [this, text] { told += text; };
     }
+    void answer() { // fails at once, and is told like any other
+        http().setOnline(false);
+        http().get("http://localhost/", forever(), [this](const HttpResult&) { told += "answer "; });
+    }
 };
 
 } // namespace
@@ -21,7 +26,7 @@ TEST_F(Frames, EveryPartOfAFrameHasItsPlace) {
     timers().every(0, forever(), tell("timer "));
     rt::clock().every(0, forever(), tell("clock "));
     stage().on(DisplayObject::FRAME, forever(), tell("frame "));
-    mailbox::post(tell("answer "));
+    answer();
     app().on(App::INVOKE, forever(), tell("invoke "));
     app().step();
     EXPECT_EQ(told, "invoke answer frame clock timer ");
@@ -34,7 +39,7 @@ TEST_F(Frames, TheBackgroundStopsFramesAndClocksButNotTimersAndAnswers) {
     app().background();
     stage().on(DisplayObject::FRAME, forever(), tell("frame"));
     timers().after(5000, forever(), tell("timer"));
-    mailbox::post(tell("answer "));
+    answer();
     app().pass(10);
     EXPECT_EQ(told, "answer timer");
     EXPECT_DOUBLE_EQ(place, 10);
