@@ -1,0 +1,130 @@
+#include "Reach.h"
+
+#include <algorithm>
+
+namespace levelcheck {
+
+namespace {
+
+bool isIn(int row, int column) { return row >= 0 && row < size && column >= 0 && column < size; }
+bool isMushroom(int overlay) { return overlay >= 61 && overlay <= 65; }
+bool isStorage(int piece) { return piece == 700 || piece == 710 || piece == 720; }
+bool isDropKey(int key) { return key == 1 || key == 2 || (key >= 4 && key <= 6); }
+// Matches beside it wear it away: flowers, leaves, swamp, clouds.
+bool wearsAway(int overlay) {
+    return (overlay >= 31 && overlay <= 38) || (overlay >= 51 && overlay <= 53) || overlay == 71 || overlay > 100;
+}
+
+template <class Test>
+int count(Test test) {
+    int found = 0;
+    for (int row = 0; row < size; ++row)
+        for (int column = 0; column < size; ++column) found += test(row, column);
+    return found;
+}
+
+} // namespace
+
+Reach::Reach(const hollyfen::LevelData& level) : level_(level) {
+    if (level.keyMap)
+        for (const auto& row : *level.keyMap) dropKeys_ |= std::ranges::any_of(row, isDropKey);
+    fill();
+    clear();
+}
+
+bool Reach::isCell(int row, int column) const {
+    return isIn(row, column) && level_.groundMap[std::size_t(row)][std::size_t(column)] != 0;
+}
+
+bool Reach::staysBlocked(int row, int column) const {
+    const int overlay = level_.cellMap[std::size_t(row)][std::size_t(column)];
+    if (isMushroom(overlay) || overlay == 72 || overlay == 82) return true;
+    if (!level_.crysMap) return false;
+    for (const int up : {0, 1})
+        for (const int left : {0, 1})
+            if (isIn(row - up, column - left) && isStorage((*level_.crysMap)[std::size_t(row - up)][std::size_t(column - left)]))
+                return true;
+    return false;
+}
+
+bool Reach::enters(int row, int column) const {
+    if (dropKeys_) return isDropKey((*level_.keyMap)[std::size_t(row)][std::size_t(column)]);
+    for (int above = 0; above < row; ++above)
+        if (isCell(above, column)) return false;
+    return true;
+}
+
+// Pieces slide in from the side only below something that lets none pass from above.
+bool Reach::coveredFromAbove(int row, int column) const {
+    for (int above = row - 1; above >= 0; --above)
+        if (!isCell(above, column) || staysBlocked(above, column)) return true;
+    return dropKeys_;
+}
+
+bool Reach::visit(int row, int column) {
+    if (!isCell(row, column) || staysBlocked(row, column) || fillable_[std::size_t(row)][std::size_t(column)]) return false;
+    return fillable_[std::size_t(row)][std::size_t(column)] = true;
+}
+
+void Reach::fill() {
+    for (int row = 0; row < size; ++row)
+        for (int column = 0; column < size; ++column)
+            if (enters(row, column)) visit(row, column);
+    for (bool changed = true; changed;) {
+        changed = false;
+        for (int row = 0; row < size; ++row)
+            for (int column = 0; column < size; ++column) {
+                if (!fillable_[std::size_t(row)][std::size_t(column)]) continue;
+                int below = row + 1;
+                while (below < size && !isCell(below, column)) ++below; // pieces fall across holes
+                changed |= visit(below, column);
+                for (const int side : {column - 1, column + 1})
+                    if (isCell(row + 1, side) && coveredFromAbove(row + 1, side)) changed |= visit(row + 1, side);
+            }
+    }
+}
+
+bool Reach::inLine(int row, int column) const {
+    const auto holds = [this](int r, int c) {
+        return isIn(r, c) && fillable_[std::size_t(r)][std::size_t(c)] && !covered_[std::size_t(r)][std::size_t(c)];
+    };
+    for (int start = -2; start <= 0; ++start) {
+        if (holds(row, column + start) && holds(row, column + start + 1) && holds(row, column + start + 2)) return true;
+        if (holds(row + start, column) && holds(row + start + 1, column) && holds(row + start + 2, column)) return true;
+    }
+    return false;
+}
+
+// Uncovers what has a line beside it until nothing more gives way.
+void Reach::clear() {
+    for (int row = 0; row < size; ++row)
+        for (int column = 0; column < size; ++column)
+            covered_[std::size_t(row)][std::size_t(column)] = wearsAway(level_.cellMap[std::size_t(row)][std::size_t(column)]);
+    for (bool changed = true; changed;) {
+        changed = false;
+        for (int row = 0; row < size; ++row)
+            for (int column = 0; column < size; ++column) {
+                bool& covered = covered_[std::size_t(row)][std::size_t(column)];
+                if (!covered) continue;
+                if (inLine(row - 1, column) || inLine(row + 1, column) || inLine(row, column - 1) || inLine(row, column + 1)) {
+                    covered = false;
+                    changed = true;
+                }
+            }
+    }
+}
+
+int Reach::matchable(const std::function<bool(int)>& test) const {
+    return count([&](int row, int column) {
+        return test(level_.groundMap[std::size_t(row)][std::size_t(column)]) && inLine(row, column);
+    });
+}
+
+int Reach::clearable(const std::function<bool(int)>& test) const {
+    return count([&](int row, int column) {
+        return isCell(row, column) && test(level_.cellMap[std::size_t(row)][std::size_t(column)]) &&
+               !covered_[std::size_t(row)][std::size_t(column)];
+    });
+}
+
+} // namespace levelcheck
