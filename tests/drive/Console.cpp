@@ -1,0 +1,71 @@
+#include "drive/Console.h"
+
+#include <algorithm>
+#include <charconv>
+#include <iostream>
+#include <sstream>
+
+namespace drive {
+
+std::string Words::text() {
+    if (!left()) throw Refusal("a word is missing");
+    return words_[next_++];
+}
+
+std::string Words::rest() {
+    std::string all = text();
+    while (left()) all += " " + text();
+    return all;
+}
+
+double Words::number() {
+    const std::string word = text();
+    double value = 0;
+    const auto [end, error] = std::from_chars(word.data(), word.data() + word.size(), value);
+    if (error != std::errc() || end != word.data() + word.size()) throw Refusal(word + " is no number");
+    return value;
+}
+
+rt::Point Words::point(const Driver& driver) {
+    const std::string word = text();
+    --next_;
+    if (word.find_first_not_of("-.0123456789") != std::string::npos) return driver.at(text());
+    const double x = number();
+    return {x, number()};
+}
+
+bool Console::obey(const std::string& line) {
+    try {
+        const std::string lines = answer(line);
+        std::cout << lines << (lines.empty() || lines.ends_with('\n') ? "" : "\n") << "ok" << std::endl;
+        return true;
+    } catch (const Refusal& refusal) {
+        std::cout << "error: " << refusal.what() << std::endl;
+        return false;
+    }
+}
+
+std::string Console::answer(const std::string& line) {
+    std::istringstream stream(line);
+    std::vector<std::string> words{std::istream_iterator<std::string>(stream), {}};
+    if (words.empty() || words[0].starts_with('#')) return {};
+    const std::string name = words[0];
+    words.erase(words.begin());
+    Words arguments(std::move(words));
+    for (const auto table : {runtimeCommands(), gameCommands()}) {
+        const auto command = std::ranges::find_if(table, [&](const Command& row) { return row.name == name; });
+        if (command == table.end()) continue;
+        if (command->when == When::Running && !driver_.started()) throw Refusal("start the game first");
+        if (command->when == When::BeforeStart && driver_.started()) throw Refusal("the game runs already");
+        std::string lines = command->run(driver_, arguments);
+        if (arguments.left()) throw Refusal("too much: " + arguments.rest());
+        return lines;
+    }
+    std::string help;
+    for (const auto table : {runtimeCommands(), gameCommands()})
+        for (const Command& row : table) help += fmt::format("{:12}{:26}{}\n", row.name, row.arguments, row.does);
+    if (name == "help") return help;
+    throw Refusal("no command is named " + name + "; try help");
+}
+
+} // namespace drive

@@ -1,0 +1,52 @@
+#pragma once
+
+#include "drive/Driver.h"
+
+#include <span>
+#include <string>
+#include <vector>
+
+namespace drive {
+
+// The words after the name of a command.
+class Words {
+public:
+    explicit Words(std::vector<std::string> words) : words_(std::move(words)) {}
+    bool left() const { return next_ < words_.size(); }
+    std::string text();
+    std::string text(std::string otherwise) { return left() ? text() : otherwise; }
+    std::string rest(); // as one text
+    double number();
+    double number(double otherwise) { return left() ? number() : otherwise; }
+    rt::Point point(const Driver& driver); // two numbers, or the path of a thing to be touched
+
+private:
+    std::vector<std::string> words_;
+    std::size_t next_ = 0;
+};
+
+enum class When { BeforeStart, Always, Running };
+
+struct Command {
+    const char* name;
+    const char* arguments;
+    When when;
+    const char* does;
+    std::string (*run)(Driver& driver, Words& words); // the answer; what it cannot do it says in a Refusal
+};
+
+std::span<const Command> runtimeCommands();
+std::span<const Command> gameCommands(); // parts of the game add their rows here
+
+// Reads commands, one a line, and answers each with its lines and a last one: "ok" or "error: why".
+class Console {
+public:
+    explicit Console(Driver& driver) : driver_(driver) {}
+    bool obey(const std::string& line); // false: it could not be done
+    std::string answer(const std::string& line);
+
+private:
+    Driver& driver_;
+};
+
+} // namespace drive

@@ -1,0 +1,290 @@
+#include "drive/Driver.h"
+
+#include "display/Stage.h"
+#include "display/Text.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cxxabi.h>
+#include <fstream>
+#include <ranges>
+
+namespace drive {
+
+using namespace rt;
+
+namespace {
+
+constexpr int firstFinger = 1, secondFinger = 2;
+constexpr int framesOfTap = 3;
+
+std::string className(const DisplayObject& object) {
+    int status = 0;
+    char* const text = abi::__cxa_demangle(typeid(object).name(), nullptr, nullptr, &status);
+    std::string name = text ? text : typeid(object).name();
+    std::free(text);
+    return name.substr(name.rfind(':') + 1);
+}
+
+std::string nameOf(const DisplayObject& object) { return object.name().empty() ? "an unnamed " + className(object) : object.name(); }
+
+const std::vector<DisplayPtr>& childrenOf(const DisplayObject& object) {
+    static const std::vector<DisplayPtr> none;
+    const auto* sprite = dynamic_cast<const Sprite*>(&object);
+    return sprite ? sprite->childList() : none;
+}
+
+std::vector<std::string> partsOf(const std::string& path) {
+    std::vector<std::string> parts;
+    for (const auto part : std::views::split(path, '/')) parts.emplace_back(part.begin(), part.end());
+    return parts;
+}
+
+// From the front to the back, each name anywhere below the one before it.
+void collect(DisplayObject& object, const std::vector<std::string>& parts, std::size_t known, std::vector<DisplayObject*>& found) {
+    if (object.name() == parts[known] && ++known == parts.size()) {
+        found.push_back(&object);
+        --known; // a child may bear the same name
+    }
+    for (const DisplayPtr& child : childrenOf(object) | std::views::reverse) collect(*child, parts, known, found);
+}
+
+std::vector<DisplayObject*> allAt(const std::string& path) {
+    std::vector<DisplayObject*> found;
+    collect(stage(), partsOf(path), 0, found);
+    return found;
+}
+
+Rect screen() { return {0, 0, double(stage().pixelWidth()), double(stage().pixelHeight())}; }
+
+// The part of an object that its own clip and those above it leave on the screen.
+Rect shownPart(const DisplayObject& object, Rect area) {
+    for (const DisplayObject* up = &object; up; up = up->parent())
+        if (up->clip()) area = area.intersected(up->matrixToRoot().bounds(*up->clip()));
+    return area.intersected(screen());
+}
+
+// Whether this holds for the object and everything that it lies in.
+template <class Test>
+bool allTheWayUp(const DisplayObject& object, Test test) {
+    for (const DisplayObject* up = &object; up; up = up->parent())
+        if (!test(*up)) return false;
+    return true;
+}
+
+struct Reach {
+    std::optional<Point> point;
+    std::string obstacle;
+};
+
+// Tries the middle first, then places around it: a thing may be half covered.
+Reach reach(const DisplayObject& object) {
+    const auto refused = [&](const std::string& why) { return Reach{{}, nameOf(object) + why}; };
+    if (!allTheWayUp(object, [](const auto& up) { return up.visible() && up.alpha() > 0; })) return refused(" is hidden");
+    if (!allTheWayUp(object, [](const auto& up) { return up.touchable(); })) return refused(" takes no touches");
+    const Rect area = shownPart(object, object.boundsIn(stage()));
+    if (area.empty()) return refused(" is not on the screen");
+    constexpr double steps[] = {0.5, 0.35, 0.65, 0.2, 0.8, 0.05, 0.95};
+    const DisplayObject* inTheWay = nullptr;
+    for (const double down : steps) {
+        for (const double across : steps) {
+            const Point point{area.x + area.width * across, area.y + area.height * down};
+            const DisplayObject* hit = stage().hitTest(point);
+            if (hit && hit->isInside(object)) return {point, {}};
+            if (!inTheWay) inTheWay = hit;
+        }
+    }
+    const bool covered = inTheWay && !object.isInside(*inTheWay);
+    return refused(covered ? " is covered by " + nameOf(*inTheWay) : " takes no touches");
+}
+
+std::string textOf(const DisplayObject& object) {
+    if (const auto* text = dynamic_cast<const Text*>(&object)) return text->text();
+    if (const auto* text = dynamic_cast<const BitmapText*>(&object)) return text->text();
+    return {};
+}
+
+std::string onOneLine(std::string text) {
+    for (std::size_t i = 0; (i = text.find('\n', i)) != std::string::npos; i += 2) text.replace(i, 1, "\\n");
+    return text;
+}
+
+std::string placed(const Rect& area) { return fmt::format("{:.0f},{:.0f} {:.0f}x{:.0f}", area.x, area.y, area.width, area.height); }
+
+void describe(const DisplayObject& object, int depth, std::string& lines) {
+    lines += fmt::format("{:{}}{}", "", depth * 2, className(object));
+    if (!object.name().empty()) lines += " " + object.name();
+    lines += "  " + placed(object.boundsIn(stage()));
+    if (const std::string text = textOf(object); !text.empty()) lines += fmt::format(" \"{}\"", onOneLine(text));
+    if (object.alpha() != 1) lines += fmt::format(" alpha {:.2g}", object.alpha());
+    if (!object.visible()) lines += " hidden";
+    if (!object.touchable()) lines += " untouchable";
+    lines += '\n';
+    for (const DisplayPtr& child : childrenOf(object)) describe(*child, depth + 1, lines);
+}
+
+void describeTexts(const DisplayObject& object, std::string& lines) {
+    if (!object.visible() || object.alpha() <= 0) return;
+    if (const std::string text = textOf(object); !text.empty()) {
+        const auto* vector = dynamic_cast<const Text*>(&object);
+        const Rect letters = vector ? vector->textBounds() : static_cast<const BitmapText&>(object).textBounds();
+        const Rect area = shownPart(object, object.matrixToRoot().bounds(letters));
+        if (!area.empty()) lines += fmt::format("{} \"{}\"\n", placed(area), onOneLine(text));
+    }
+    for (const DisplayPtr& child : childrenOf(object)) describeTexts(*child, lines);
+}
+
+} // namespace
+
+Driver::Driver() {
+    options.mode = Renderer::Mode::Offscreen;
+    options.stepped = true;
+    options.seed = 1;
+    options.width = devices.facts->size.width;
+    options.height = devices.facts->size.height;
+    options.dpi = devices.facts->size.dpi;
+}
+
+Driver::~Driver() { quit(); }
+
+void Driver::start() {
+    if (started_) throw Refusal("the game runs already");
+    if (!app().start(options)) throw Refusal("the game cannot start here");
+    started_ = true;
+    http().setNetwork(network);
+    if (game) game();
+    app().step();
+}
+
+void Driver::quit() {
+    if (!std::exchange(started_, false)) return;
+    app().close();
+    app().step();
+    shutDown();
+}
+
+void Driver::background() {
+    app().background();
+    app().step();
+}
+
+void Driver::foreground() {
+    app().foreground();
+    app().step();
+}
+
+void Driver::run(double seconds) { app().pass(seconds); }
+
+void Driver::resize(int width, int height, double dpi) {
+    if (width < 1 || height < 1) throw Refusal("a screen has a width and a height");
+    options.width = width;
+    options.height = height;
+    if (dpi > 0) options.dpi = dpi;
+    devices.facts->size = {width, height, options.dpi};
+    if (!started_) return;
+    app().resize(width, height, dpi);
+    app().step();
+}
+
+void Driver::setNetwork(Network mode) {
+    network = mode;
+    if (started_) http().setNetwork(mode);
+}
+
+void Driver::answerAlert(const std::string& button) {
+    const std::vector<std::string> buttons = devices.desk->alertButtons();
+    if (buttons.empty()) throw Refusal("no alert is open");
+    int place = int(std::ranges::find(buttons, button) - buttons.begin());
+    if (place == int(buttons.size()) && button.size() == 1 && std::isdigit(button[0])) place = button[0] - '0';
+    if (!devices.desk->answerAlert(place)) throw Refusal("the alert has no button " + button);
+    app().step();
+}
+
+Point Driver::at(const std::string& path) const {
+    const std::vector<DisplayObject*> found = allAt(path);
+    if (found.empty()) throw Refusal("nothing is named " + path);
+    std::string obstacle;
+    for (const DisplayObject* object : found) {
+        const Reach result = reach(*object);
+        if (result.point) return *result.point;
+        if (obstacle.empty()) obstacle = result.obstacle;
+    }
+    throw Refusal(obstacle);
+}
+
+DisplayObject* Driver::find(const std::string& path) const {
+    const std::vector<DisplayObject*> found = allAt(path);
+    return found.empty() ? nullptr : found.front();
+}
+
+void Driver::touch(int finger, TouchPhase phase, Point point) {
+    if (!app().active()) throw Refusal("the game is in the background");
+    stage().touch(finger, phase, point);
+}
+
+void Driver::tap(Point point) {
+    hold(point);
+    for (int i = 1; i < framesOfTap; ++i) app().step();
+    release(point);
+}
+
+void Driver::hold(Point point) {
+    touch(firstFinger, TouchPhase::Began, point);
+    app().step();
+}
+
+void Driver::release(Point point) {
+    touch(firstFinger, TouchPhase::Ended, point);
+    app().step();
+}
+
+void Driver::swipe(Point from, Point to, double seconds) {
+    hold(from);
+    const int frames = std::max(1, int(std::lround(seconds * 60)));
+    for (int i = 1; i <= frames; ++i) {
+        touch(firstFinger, TouchPhase::Moved, from + (to - from) * (double(i) / frames));
+        app().step();
+    }
+    release(to);
+}
+
+void Driver::pinch(Point centre, double factor) {
+    if (factor <= 0) throw Refusal("a pinch changes the size by a factor above 0");
+    constexpr int frames = 15;
+    const double wide = std::min(stage().pixelWidth(), stage().pixelHeight()) / 4.0;
+    const double from = factor > 1 ? wide / factor : wide;
+    const auto both = [&](TouchPhase phase, double distance) {
+        touch(firstFinger, phase, centre - Point{distance, 0});
+        touch(secondFinger, phase, centre + Point{distance, 0});
+        app().step();
+    };
+    both(TouchPhase::Began, from);
+    for (int i = 1; i <= frames; ++i) both(TouchPhase::Moved, from * std::pow(factor, double(i) / frames));
+    both(TouchPhase::Ended, from * factor);
+}
+
+void Driver::key(const std::string& name) {
+    app().key(name);
+    app().step();
+}
+
+std::string Driver::tree(const std::string& path) const {
+    const DisplayObject* top = path.empty() ? &stage() : find(path);
+    if (!top) throw Refusal("nothing is named " + path);
+    std::string lines;
+    describe(*top, 0, lines);
+    return lines;
+}
+
+std::string Driver::texts() const {
+    std::string lines;
+    describeTexts(stage(), lines);
+    return lines;
+}
+
+void Driver::shot(const std::string& file) const {
+    const std::string picture = stage().snapshot().png();
+    if (!(std::ofstream(file, std::ios::binary) << picture)) throw Refusal("cannot write " + file);
+}
+
+} // namespace drive

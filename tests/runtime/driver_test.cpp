@@ -1,0 +1,69 @@
+#include "drive/Driver.h"
+
+#include "display/Picture.h"
+#include "display/Stage.h"
+
+#include <gtest/gtest.h>
+
+using namespace rt;
+
+namespace {
+
+struct Scene : testing::Test {
+    drive::Driver driver;
+    SpritePtr dialog;
+
+    Scene() {
+        driver.options.mode = Renderer::Mode::None;
+        driver.options.storage = std::filesystem::temp_directory_path() / ("driver-" + std::to_string(getpid()));
+        driver.game = [this] {
+            dialog = stage().content().add(make<Sprite>());
+            dialog->setName("dialog");
+            add("button", 100, 100);
+        };
+        driver.start();
+    }
+    ~Scene() override {
+        driver.quit();
+        std::filesystem::remove_all(driver.options.storage);
+    }
+
+    std::shared_ptr<Quad> add(const char* name, double x, double y) {
+        auto quad = dialog->add(make<Quad>(100, 50));
+        quad->setName(name);
+        quad->setPosition(x, y);
+        return quad;
+    }
+    std::string pressing(const char* path) {
+        try {
+            driver.press(path);
+            return "pressed";
+        } catch (const drive::Refusal& refusal) { return refusal.what(); }
+    }
+};
+
+} // namespace
+
+TEST_F(Scene, OnlyWhatAPlayerCouldReachIsPressed) {
+    int touches = 0;
+    driver.find("dialog/button")->on(DisplayObject::TOUCH, forever(), [&](Event& event) {
+        touches += static_cast<TouchEvent&>(event).ended();
+    });
+    EXPECT_EQ(pressing("dialog/button"), "pressed");
+    EXPECT_EQ(pressing("button/dialog"), "nothing is named button/dialog");
+
+    const auto lid = add("lid", 100, 100);
+    EXPECT_EQ(pressing("button"), "button is covered by lid");
+    lid->setX(160); // leaves a part of it
+    EXPECT_EQ(pressing("button"), "pressed");
+    lid->setX(100);
+    lid->setTouchable(false);
+    EXPECT_EQ(pressing("button"), "pressed");
+    EXPECT_EQ(pressing("lid"), "lid takes no touches");
+
+    dialog->setX(5000);
+    EXPECT_EQ(pressing("button"), "button is not on the screen");
+    dialog->setVisible(false);
+    EXPECT_EQ(pressing("button"), "button is hidden");
+    EXPECT_EQ(touches, 3);
+}
