@@ -1,14 +1,17 @@
 #include "gpu/Renderer.h"
 
 #include "display/Stage.h"
+#include "gpu/Canvas.h"
 
 #include <algorithm>
 #include <cmath>
+#include <memory>
 
 namespace rt {
 
 namespace {
 
+// For tests of rules, and before there is a context.
 class NoRenderer final : public Renderer {
 public:
     Mode mode() const override { return Mode::None; }
@@ -25,19 +28,122 @@ private:
     Painter::Counts counts_;
 };
 
+class GpuRenderer final : public Renderer {
+public:
+    explicit GpuRenderer(Gpu& gpu) : gpu_(gpu) { canvases_.push_back(std::make_unique<Canvas>(gpu)); }
+    ~GpuRenderer() override { gpu_.drop(texture_, framebuffer_, context_); }
+
+    Mode mode() const override { return gpu_.mode(); }
+    int largestTexture() const override { return gpu_.largestTexture(); }
+    const Painter::Counts& counts() const override { return canvases_[0]->counts(); }
+
+    void resize(int width, int height) override {
+        width = std::clamp(width, 1, gpu_.largestTexture());
+        height = std::clamp(height, 1, gpu_.largestTexture());
+        if (texture_ && width == width_ && height == height_ && context_ == gpu_.context()) return;
+        gpu_.drop(texture_, framebuffer_, context_);
+        width_ = width;
+        height_ = height;
+        context_ = gpu_.context();
+        texture_ = gpu_.makeTexture(width, height, nullptr);
+        framebuffer_ = gpu_.makeFramebuffer(texture_);
+    }
+
+    void draw(Stage& stage) override {
+        resize(stage.pixelWidth(), stage.pixelHeight());
+        Canvas& canvas = *canvases_[0];
+        canvas.record({framebuffer_, width_, height_}, {0, 0, width_, height_}, true, stage.color(), [&] { canvas.paint(stage); });
+    }
+
+    // Another than the one that draws the screen: something may be painted into a texture while the screen is being painted.
+    Canvas& sideCanvas() {
+        const auto idle = std::find_if(canvases_.begin() + 1, canvases_.end(), [](const auto& canvas) { return !canvas->recording(); });
+        if (idle != canvases_.end()) return **idle;
+        canvases_.push_back(std::make_unique<Canvas>(gpu_));
+        return *canvases_.back();
+    }
+
+    void present() override { gpu_.present(framebuffer_, width_, height_); }
+
+    Bitmap read() override {
+        resize(width_, height_);
+        Bitmap shown = gpu_.read(framebuffer_, 0, 0, width_, height_);
+        const std::size_t count = std::size_t(width_) * std::size_t(height_);
+        std::for_each(shown.pixels(), shown.pixels() + count, [](std::uint32_t& pixel) { pixel |= 0xff000000; }); // a screen has no alpha
+        return shown;
+    }
+
+    void loseContext() override {
+        canvases_.clear();
+        canvases_.push_back(std::make_unique<Canvas>(gpu_));
+        gpu_.loseContext();
+    }
+
+    std::size_t textureBytes() const override {
+        std::size_t bytes = 0;
+        for (const Texture::Storage* storage : Gpu::storages()) bytes += storage->bytes();
+        return bytes;
+    }
+
+private:
+    Gpu& gpu_;
+    std::vector<std::unique_ptr<Canvas>> canvases_; // the first draws the screen
+    int width_ = 1, height_ = 1;
+    GLuint texture_ = 0, framebuffer_ = 0;
+    unsigned context_ = 0;
+};
+
+std::unique_ptr<GpuRenderer>& running() {
+    static std::unique_ptr<GpuRenderer> only;
+    return only;
+}
+
+void paintOnce(const Canvas::Target& target, const Canvas::Box& part, bool clear, const DisplayObject& object, const Matrix& place) {
+    Canvas& canvas = running()->sideCanvas();
+    canvas.record(target, part, clear, {}, [&] { canvas.paintAt(object, place); });
+}
+
 } // namespace
 
 Renderer& renderer() {
     static NoRenderer none;
-    return none;
+    return running() ? static_cast<Renderer&>(*running()) : none;
 }
 
-bool startRenderer(Renderer::Mode mode, SDL_Window*) { return mode == Renderer::Mode::None; }
-void prepareWindow() {}
-void stopRenderer() {}
+bool startRenderer(Renderer::Mode mode, SDL_Window* window) {
+    stopRenderer();
+    if (mode == Renderer::Mode::None) return true;
+    if (!Gpu::open(mode, window)) return false;
+    running() = std::make_unique<GpuRenderer>(*Gpu::current());
+    return true;
+}
 
-void paintInto(const Texture&, const DisplayObject&, const Matrix&, bool) {}
-Bitmap paintBitmap(const DisplayObject&, const Matrix&, int width, int height) { return Bitmap(width, height); }
+void prepareWindow() { Gpu::prepareWindow(); }
+
+void stopRenderer() {
+    running().reset();
+    Gpu::close();
+}
+
+void paintInto(const Texture& target, const DisplayObject& object, const Matrix& place, bool clear) {
+    if (!running()) return;
+    const auto& storage = target.storage();
+    const Rect& part = target.pixels();
+    const double scale = storage->scale;
+    const Matrix toPixels{scale, 0, 0, scale, part.x, part.y};
+    const Canvas::Box box{int(std::lround(part.left())), int(std::lround(part.top())), int(std::lround(part.right())), int(std::lround(part.bottom()))};
+    paintOnce({storage->drawn(), storage->width, storage->height}, box, clear, object, toPixels * place);
+}
+
+Bitmap paintBitmap(const DisplayObject& object, const Matrix& place, int width, int height) {
+    Gpu* const gpu = Gpu::current();
+    if (!gpu || !running()) return Bitmap(width, height);
+    const GLuint texture = gpu->makeTexture(width, height, nullptr), framebuffer = gpu->makeFramebuffer(texture);
+    paintOnce({framebuffer, width, height}, {0, 0, width, height}, true, object, place);
+    Bitmap picture = gpu->read(framebuffer, 0, 0, width, height);
+    gpu->drop(texture, framebuffer, gpu->context());
+    return picture;
+}
 
 Bitmap paintBitmap(const DisplayObject& object, const Rect& area, double scale) {
     const auto side = [scale](double size) { return std::max(1, int(std::ceil(size * scale - 1e-6))); };

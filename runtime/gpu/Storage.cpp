@@ -1,18 +1,141 @@
 #include "gpu/Storage.h"
 
+#include "data/Guard.h"
+#include "gpu/Astc.h"
+#include "gpu/Gpu.h"
+
+#include <algorithm>
+#include <cmath>
+
 namespace rt {
+
+namespace {
+
+constexpr GLenum astcFormat(int blockWidth, int blockHeight) {
+    constexpr int sizes[][2] = {{4, 4}, {5, 4}, {5, 5}, {6, 5}, {6, 6}, {8, 5}, {8, 6}, {8, 8}, {10, 5}, {10, 6}, {10, 8}, {10, 10}, {12, 10}, {12, 12}};
+    for (GLenum i = 0; i < std::size(sizes); ++i)
+        if (sizes[i][0] == blockWidth && sizes[i][1] == blockHeight) return GL_COMPRESSED_RGBA_ASTC_4x4 + i;
+    return 0;
+}
+
+} // namespace
 
 std::shared_ptr<Texture::Storage> Texture::Storage::make(int width, int height, double scale) {
     auto storage = std::make_shared<Storage>();
     storage->width = width;
     storage->height = height;
     storage->scale = scale > 0 ? scale : 1;
+    Gpu::storages().insert(storage.get());
     return storage;
 }
 
-Texture::Storage::~Storage() = default;
+Texture::Storage::~Storage() {
+    Gpu::storages().erase(this);
+    release();
+}
 
-void Texture::Storage::write(int, int, int, int, const std::uint32_t*) {}
-void Texture::Storage::writeAstc(std::string_view) {}
+void Texture::Storage::release() {
+    if (Gpu* gpu = Gpu::current(); gpu && name) gpu->drop(name, framebuffer, context);
+    name = framebuffer = 0;
+    compressed = false;
+}
+
+unsigned Texture::Storage::texture() {
+    Gpu* gpu = Gpu::current();
+    if (!gpu) return 0;
+    if (name && context == gpu->context()) return name;
+    name = gpu->makeTexture(width, height, nullptr);
+    context = gpu->context();
+    framebuffer = 0;
+    compressed = false;
+    return name;
+}
+
+unsigned Texture::Storage::drawn() {
+    Gpu* gpu = Gpu::current();
+    if (compressed) release(); // nothing can be drawn into compressed pixels
+    const unsigned target = texture();
+    solid.clear();
+    if (gpu && !framebuffer) framebuffer = gpu->makeFramebuffer(target);
+    return framebuffer;
+}
+
+void Texture::Storage::write(int x, int y, int w, int h, const std::uint32_t* pixels) {
+    noteSolid(x, y, w, h, pixels);
+    Gpu* gpu = Gpu::current();
+    if (!gpu) return;
+    if (compressed) release();
+    if (w == width && h == height && (!name || context != gpu->context())) {
+        name = gpu->makeTexture(width, height, pixels);
+        context = gpu->context();
+        framebuffer = 0;
+    } else {
+        gpu->writeTexture(texture(), x, y, w, h, pixels);
+    }
+}
+
+void Texture::Storage::writeAstc(std::string_view data) {
+    Gpu* gpu = Gpu::current();
+    const std::optional<astc::Header> header = astc::readHeader(data);
+    if (!gpu || !header) return;
+    const GLenum format = gpu->takesAstc() ? astcFormat(header->blockWidth, header->blockHeight) : 0;
+    if (!format) {
+        const std::vector<std::uint32_t> pixels = astc::decode(*header);
+        if (!pixels.empty()) write(0, 0, width, height, pixels.data());
+        return;
+    }
+    release();
+    solid.clear();
+    glGenTextures(1, &name);
+    context = gpu->context();
+    compressed = true;
+    glActiveTexture(GL_TEXTURE0);
+    glBindTexture(GL_TEXTURE_2D, name);
+    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAX_LEVEL, 0);
+    glCompressedTexImage2D(GL_TEXTURE_2D, 0, format, width, height, 0, GLsizei(header->blocks.size()), header->blocks.data());
+}
+
+void Texture::Storage::restore() {
+    for (const Restore& restore : std::vector<Restore>(restores)) {
+        Texture texture(restore.texture);
+        texture.storage_ = shared_from_this();
+        guarded("restoring a texture", [&] { restore.action(texture); });
+    }
+}
+
+void Texture::Storage::noteSolid(int x, int y, int w, int h, const std::uint32_t* pixels) {
+    const std::size_t stride = (std::size_t(width) + 63) / 64;
+    solid.resize(stride * std::size_t(height));
+    for (int row = 0; row < h; ++row) {
+        std::uint64_t* const words = &solid[std::size_t(y + row) * stride];
+        const std::uint32_t* const line = pixels + std::size_t(row) * std::size_t(w);
+        for (int i = 0; i < w;) {
+            const int bit = (x + i) % 64, count = std::min(64 - bit, w - i);
+            std::uint64_t found = 0;
+            for (int k = 0; k < count; ++k) found |= std::uint64_t(line[i + k] >> 24 == 0xff) << k;
+            const std::uint64_t range = count == 64 ? ~std::uint64_t{0} : ((std::uint64_t{1} << count) - 1) << bit;
+            std::uint64_t& word = words[(x + i) / 64];
+            word = (word & ~range) | found << bit;
+            i += count;
+        }
+    }
+}
+
+// With the pixels around, which smoothing mixes in.
+bool Texture::Storage::opaque(const Rect& pixels) const {
+    if (solid.empty()) return false;
+    const int x0 = std::max(0, int(std::floor(pixels.left())) - 1), x1 = std::min(width, int(std::ceil(pixels.right())) + 1);
+    const int y0 = std::max(0, int(std::floor(pixels.top())) - 1), y1 = std::min(height, int(std::ceil(pixels.bottom())) + 1);
+    const std::size_t stride = (std::size_t(width) + 63) / 64;
+    for (int y = y0; y < y1; ++y) {
+        for (int x = x0; x < x1;) {
+            const int bit = x % 64, count = std::min(64 - bit, x1 - x);
+            const std::uint64_t range = count == 64 ? ~std::uint64_t{0} : ((std::uint64_t{1} << count) - 1) << bit;
+            if ((solid[std::size_t(y) * stride + std::size_t(x / 64)] & range) != range) return false;
+            x += count;
+        }
+    }
+    return true;
+}
 
 } // namespace rt

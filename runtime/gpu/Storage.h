@@ -11,7 +11,7 @@ namespace rt {
 // The pixels of a texture on the GPU, shared by all its regions. Only runtime/gpu knows it.
 struct Texture::Storage : std::enable_shared_from_this<Texture::Storage> {
     struct Restore {
-        Texture texture; // without its storage: the list below would keep it alive
+        Texture texture; // without its storage: that would keep itself alive
         std::function<void(const Texture&)> action;
     };
 
@@ -20,17 +20,24 @@ struct Texture::Storage : std::enable_shared_from_this<Texture::Storage> {
 
     void write(int x, int y, int width, int height, const std::uint32_t* pixels); // premultiplied, 0xAARRGGBB
     void writeAstc(std::string_view data);
-    void restore(); // in a new context: empty, then filled by the actions
+    void restore();      // in a new context
+    unsigned texture();  // to draw from; transparent when nothing was written in this context
+    unsigned drawn();    // the framebuffer to draw into it
     bool opaque(const Rect& pixels) const;
-    std::size_t bytes() const { return std::size_t(width) * std::size_t(height) * 4; }
+    std::size_t bytes() const { return name ? std::size_t(width) * std::size_t(height) * 4 : 0; }
 
     int width = 0, height = 0;
     double scale = 1;
-    unsigned name = 0;    // the texture object, 0: none in this context
-    unsigned context = 0; // the graphics context it belongs to
-    unsigned framebuffer = 0;
-    std::vector<bool> solid; // a bit for each pixel without any transparency; empty: not known
     std::vector<Restore> restores;
+
+private:
+    void release();
+    void noteSolid(int x, int y, int width, int height, const std::uint32_t* pixels);
+
+    unsigned name = 0, framebuffer = 0;
+    unsigned context = 0;             // the graphics context they belong to
+    bool compressed = false;
+    std::vector<std::uint64_t> solid; // a bit for each pixel without any transparency, rows of whole words; empty: not known
 };
 
 } // namespace rt

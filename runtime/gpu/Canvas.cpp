@@ -1,0 +1,397 @@
+#include "gpu/Canvas.h"
+
+#include "data/Guard.h"
+#include "display/DisplayObject.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace rt {
+
+namespace {
+
+constexpr double leastAlpha = 1.0 / 512;     // nothing of it would reach the screen
+constexpr double bigQuad = 256 * 256;        // pixels from which drawing without blending, or with the plainest program, pays for a call
+constexpr int spareStep = 64, spareFrames = 60;
+constexpr std::array<float, 20> sameColors{1, 0, 0, 0, 0, 0, 1, 0, 0, 0, 0, 0, 1, 0, 0, 0, 0, 0, 1, 0};
+
+std::array<float, 20> combined(const std::array<float, 20>& outer, const std::array<float, 20>& inner) {
+    std::array<float, 20> all{};
+    for (std::size_t row = 0; row < 4; ++row) {
+        for (std::size_t column = 0; column < 5; ++column) {
+            float sum = column == 4 ? outer[row * 5 + 4] : 0;
+            for (std::size_t k = 0; k < 4; ++k) sum += outer[row * 5 + k] * inner[k * 5 + column];
+            all[row * 5 + column] = sum;
+        }
+    }
+    return all;
+}
+
+std::array<Point, 4> corners(const Rect& r) { return {Point{r.left(), r.top()}, {r.right(), r.top()}, {r.right(), r.bottom()}, {r.left(), r.bottom()}}; }
+
+std::array<Point, 4> through(const Matrix& m, const Rect& r) {
+    std::array<Point, 4> points = corners(r);
+    for (Point& p : points) p = m.apply(p);
+    return points;
+}
+
+} // namespace
+
+Canvas::Box Canvas::Box::cut(const Box& o) const {
+    return {std::max(left, o.left), std::max(top, o.top), std::min(right, o.right), std::min(bottom, o.bottom)};
+}
+
+Canvas::~Canvas() {
+    for (const auto& spare : spares_) gpu_.drop(spare->texture, spare->framebuffer, context_);
+    if (buffer_ && context_ == gpu_.context()) glDeleteBuffers(1, &buffer_);
+}
+
+void Canvas::record(const Target& target, const Box& part, bool clear, std::optional<Color> background, const std::function<void()>& paint) {
+    counts_ = {};
+    gpu_.hold(true);
+    State start;
+    start.clip = part;
+    Pass pass = collect(start, paint);
+    pass.target = target;
+    pass.area = {0, 0, target.width, target.height};
+    pass.clear = clear;
+    pass.background = background.value_or(0);
+    pass.backgroundAlpha = background ? 1 : 0;
+    passes_.push_back(std::move(pass));
+    run();
+    endFrame();
+    gpu_.hold(false);
+}
+
+Canvas::Pass Canvas::collect(const State& state, const std::function<void()>& paint) {
+    Pass pass;
+    pass.clip = state.clip;
+    Pass* const outerPass = std::exchange(pass_, &pass);
+    const State outerState = std::exchange(state_, state);
+    guarded("painting", paint);
+    state_ = outerState;
+    pass_ = outerPass;
+    return pass;
+}
+
+double Canvas::pixelsPerUnit() const { return std::sqrt(std::abs(state_.place.a * state_.place.d - state_.place.b * state_.place.c)); }
+
+void Canvas::paint(const DisplayObject& object) { paintAt(object, object.matrix()); }
+
+void Canvas::paintAt(const DisplayObject& object, const Matrix& own) {
+    if (!object.visible() || state_.alpha * object.alpha() < leastAlpha) return;
+    const State outer = state_;
+    state_.place = outer.place * own;
+    state_.alpha *= object.alpha();
+    if (object.blend() != Blend::Normal) state_.blend = object.blend();
+
+    const std::optional<Rect>& clip = object.clip();
+    const bool turned = clip && !state_.place.upright();
+    if (clip && !turned) {
+        const Rect r = state_.place.bounds(*clip);
+        const auto pixel = [](double edge) { return int(std::lround(std::clamp(edge, double(-far), double(far)))); };
+        state_.clip = state_.clip.cut({pixel(r.left()), pixel(r.top()), pixel(r.right()), pixel(r.bottom())});
+    }
+    if (!state_.place.flat() && !state_.clip.empty()) {
+        const FilterPtr filter = object.filter();
+        if (filter) ++counts_.filters;
+        if (turned || (filter && filter->mask)) {
+            paintGroup(object, filter.get(), turned ? clip : std::nullopt);
+        } else {
+            // A colour matrix needs no target of its own: mixing what it has changed is the same as changing the mixture.
+            if (filter && filter->colors != sameColors) {
+                Effect effect{filter->colors};
+                if (outer.effect >= 0) effect.colors = combined(effects_[std::size_t(outer.effect)].colors, filter->colors);
+                state_.effect = effectFor(effect);
+            }
+            object.paint(*this);
+        }
+    }
+    state_ = outer;
+}
+
+int Canvas::effectFor(const Effect& effect) {
+    const auto found = std::ranges::find(effects_, effect);
+    if (found != effects_.end()) return int(found - effects_.begin());
+    effects_.push_back(effect);
+    return int(effects_.size()) - 1;
+}
+
+// Masks and turned clip rectangles cut the whole of what lies below. A single quad is cut as it is drawn; more are drawn off-screen first.
+void Canvas::paintGroup(const DisplayObject& object, const Filter* filter, const std::optional<Rect>& turnedClip) {
+    State inside;
+    inside.place = state_.place;
+    inside.clip = state_.clip;
+    Pass group = collect(inside, [&] { object.paint(*this); });
+    const Box drawn = group.drawn.cut(state_.clip);
+    if (drawn.empty()) return;
+
+    Effect effect{sameColors};
+    if (state_.effect >= 0) effect.colors = effects_[std::size_t(state_.effect)].colors;
+    if (filter) effect.colors = combined(effect.colors, filter->colors);
+    if (filter && filter->mask) {
+        const Rect box = object.localBounds(), part = filter->mask->pixels();
+        const Texture::Storage& pixels = *filter->mask->storage();
+        if (box.empty()) return;
+        const Matrix toMask{part.width / pixels.width / box.width, 0, 0, part.height / pixels.height / box.height, part.x / pixels.width, part.y / pixels.height};
+        effect.mask = filter->mask->storage()->texture();
+        effect.maskPlace = toMask * Matrix{1, 0, 0, 1, -box.x, -box.y} * state_.place.inverse();
+    }
+    state_.effect = effect == Effect{sameColors} ? -1 : effectFor(effect);
+
+    if (group.vertices.size() == 4 && !turnedClip && group.calls[0].effect < 0 && group.calls[0].clip == inside.clip &&
+        group.calls[0].blend != Blend::Erase) {
+        const Call& call = group.calls[0];
+        Corners place, at;
+        for (std::size_t i = 0; i < 4; ++i) {
+            place[i] = {group.vertices[i].x, group.vertices[i].y};
+            at[i] = {group.vertices[i].u, group.vertices[i].v};
+        }
+        const std::uint32_t tone = group.vertices[0].color;
+        const double alpha = double(tone >> 24) / 255;
+        const auto straight = [&](int shift) { return unsigned(std::lround(std::min(255.0, double(tone >> shift & 0xff) / alpha))); };
+        emit(call.slots[0], place, at, straight(0) << 16 | straight(8) << 8 | straight(16), alpha, false, 0);
+        return;
+    }
+
+    Spare& target = spare(drawn.right - drawn.left, drawn.bottom - drawn.top);
+    group.target = {target.framebuffer, target.width, target.height};
+    group.area = {drawn.left, drawn.top, drawn.left + target.width, drawn.top + target.height};
+    passes_.push_back(std::move(group));
+
+    const Rect all{double(drawn.left), double(drawn.top), double(drawn.right - drawn.left), double(drawn.bottom - drawn.top)};
+    const Corners place = turnedClip ? through(state_.place, *turnedClip) : corners(all);
+    Corners at = place;
+    for (Point& p : at) p = {(p.x - drawn.left) / target.width, (p.y - drawn.top) / target.height};
+    emit({target.texture, false}, place, at, 0xffffff, 1, false, 0);
+}
+
+TexturePtr Canvas::capture(const std::function<void()>& paint, Rect& area) {
+    State inside;
+    const double scale = pixelsPerUnit();
+    inside.place = {scale, 0, 0, scale, 0, 0};
+    Pass pass = collect(inside, paint);
+    if (pass.drawn.empty()) return {};
+    const Box& drawn = pass.drawn;
+    const int width = drawn.right - drawn.left, height = drawn.bottom - drawn.top;
+    const double fit = std::min(1.0, double(std::min(gpu_.largestTexture(), 4096)) / std::max(width, height));
+    area = {drawn.left / scale, drawn.top / scale, width / scale, height / scale};
+    const TexturePtr picture = Texture::target(area.width, area.height, scale * fit);
+    const auto& storage = picture->storage();
+    pass.target = {storage->drawn(), storage->width, storage->height};
+    pass.area = drawn;
+    captured_.push_back(storage);
+    passes_.push_back(std::move(pass));
+    return picture;
+}
+
+void Canvas::solid(const Rect& area, Color color, double alpha) {
+    const Matrix& m = state_.place;
+    emit({gpu_.white(), true}, through(m, area), {}, color, alpha, true, area.width * area.height * std::abs(m.a * m.d - m.b * m.c));
+}
+
+void Canvas::quad(const Texture& texture, const Rect& area, Color color, double alpha, bool smooth) {
+    drawTexture(texture, state_.place, area, color, alpha, smooth);
+}
+
+void Canvas::quad(const Texture& texture, const Matrix& place, Color color, double alpha) {
+    drawTexture(texture, state_.place * place, {0, 0, texture.width(), texture.height()}, color, alpha, true);
+}
+
+void Canvas::drawTexture(const Texture& texture, const Matrix& place, const Rect& area, Color color, double alpha, bool smooth) {
+    const Rect &frame = texture.frame(), &inner = texture.area(), &part = texture.pixels();
+    if (frame.empty() || !texture.storage()) return;
+    const double sx = area.width / frame.width, sy = area.height / frame.height;
+    const Rect shown{area.x - frame.x * sx, area.y - frame.y * sy, inner.width * sx, inner.height * sy}; // without what was trimmed
+    Texture::Storage& storage = *texture.storage();
+    const double pixels = shown.width * shown.height * std::abs(place.a * place.d - place.b * place.c);
+    const Rect at{part.x / storage.width, part.y / storage.height, part.width / storage.width, part.height / storage.height};
+    emit({storage.texture(), smooth}, through(place, shown), corners(at), color, alpha, pixels >= bigQuad && storage.opaque(part), pixels);
+}
+
+void Canvas::emit(const Slot& slot, const Corners& corners, const Corners& at, Color color, double alpha, bool opaque, double pixels) {
+    const double total = state_.alpha * alpha;
+    if (total < leastAlpha) return;
+    const auto [x0, x1] = std::minmax({corners[0].x, corners[1].x, corners[2].x, corners[3].x});
+    const auto [y0, y1] = std::minmax({corners[0].y, corners[1].y, corners[2].y, corners[3].y});
+    const Box& clip = state_.clip;
+    if (!(x1 > clip.left && y1 > clip.top && x0 < clip.right && y0 < clip.bottom)) return; // also when one is not a number
+    const bool within = clip.holds(x0, y0, x1, y1);
+
+    Blend blend = state_.blend;
+    if (blend == Blend::Normal && opaque && total > 1 - leastAlpha && pixels >= bigQuad && state_.effect < 0) {
+        blend = Blend::None;
+        // What it covers need not be drawn at all.
+        const bool upright = (corners[0].x == corners[3].x && corners[0].y == corners[1].y) || (corners[0].x == corners[1].x && corners[0].y == corners[3].y);
+        if (upright && pass_->clip == clip && x0 <= clip.left && y0 <= clip.top && x1 >= clip.right && y1 >= clip.bottom) {
+            pass_->calls.clear();
+            pass_->vertices.clear();
+        }
+    }
+
+    int index = 0;
+    Call& call = callFor(slot, blend, clip, within, pixels, index);
+    const auto part = [&](int shift) { return std::uint32_t(std::lround((color >> shift & 0xff) * std::min(total, 1.0))); };
+    const std::uint32_t tone = part(16) | part(8) << 8 | part(0) << 16 | std::uint32_t(std::lround(255 * std::min(total, 1.0))) << 24;
+    for (std::size_t i = 0; i < 4; ++i)
+        pass_->vertices.push_back({float(corners[i].x), float(corners[i].y), float(at[i].x), float(at[i].y), tone, float(index)});
+    ++call.quads;
+    ++counts_.quads;
+
+    Box& drawn = pass_->drawn;
+    const auto low = [](double edge) { return int(std::floor(std::clamp(edge, double(-far), double(far)))); };
+    const Box here = Box{low(x0), low(y0), -low(-x1), -low(-y1)}.cut(clip);
+    drawn = {std::min(drawn.left, here.left), std::min(drawn.top, here.top), std::max(drawn.right, here.right), std::max(drawn.bottom, here.bottom)};
+}
+
+// The running call takes the quad when nothing has to change for it. A quad that its clip rectangle does not cut fits any call that does
+// not cut it either, so a clipped list costs calls only at its edges.
+Canvas::Call& Canvas::callFor(const Slot& slot, Blend blend, const Box& clip, bool within, double pixels, int& index) {
+    const int effect = state_.effect;
+    const bool masked = effect >= 0 && effects_[std::size_t(effect)].mask;
+    if (!pass_->calls.empty()) {
+        Call& last = pass_->calls.back();
+        const bool fits = last.clip == clip || (within && last.clip.holds(clip));
+        if (fits && last.blend == blend && last.effect == effect) {
+            const auto end = last.slots.begin() + last.slotCount, found = std::find(last.slots.begin(), end, slot);
+            index = int(found - last.slots.begin());
+            if (found != end) return last;
+            if (last.slotCount < Gpu::slots && !masked && pixels < bigQuad * 4) {
+                last.slots[std::size_t(last.slotCount++)] = slot;
+                return last;
+            }
+        }
+    }
+    index = 0;
+    Call call{blend, within ? pass_->clip : clip, effect, pass_->vertices.size() / 4};
+    call.slots[0] = slot;
+    call.slotCount = 1;
+    pass_->calls.push_back(call);
+    return pass_->calls.back();
+}
+
+Canvas::Spare& Canvas::spare(int width, int height) {
+    const auto stepped = [](int size) { return (size + spareStep - 1) / spareStep * spareStep; };
+    const int w = stepped(width), h = stepped(height);
+    for (const auto& spare : spares_) {
+        if (spare->used || spare->width != w || spare->height != h) continue;
+        spare->used = true;
+        return *spare;
+    }
+    const GLuint texture = gpu_.makeTexture(w, h, nullptr);
+    spares_.push_back(std::make_unique<Spare>(Spare{texture, gpu_.makeFramebuffer(texture), w, h, true, 0}));
+    context_ = gpu_.context();
+    return *spares_.back();
+}
+
+void Canvas::run() {
+    if (!buffer_ || context_ != gpu_.context()) {
+        glGenBuffers(1, &buffer_);
+        context_ = gpu_.context();
+    }
+    std::size_t count = 0;
+    for (const Pass& pass : passes_) count += pass.vertices.size();
+    glBindBuffer(GL_ARRAY_BUFFER, buffer_);
+    glBufferData(GL_ARRAY_BUFFER, GLsizeiptr(count * sizeof(Vertex)), nullptr, GL_STREAM_DRAW);
+    std::size_t first = 0;
+    for (const Pass& pass : passes_) {
+        glBufferSubData(GL_ARRAY_BUFFER, GLintptr(first * sizeof(Vertex)), GLsizeiptr(pass.vertices.size() * sizeof(Vertex)), pass.vertices.data());
+        first += pass.vertices.size();
+    }
+    const auto input = [](GLuint index, GLint size, GLenum type, GLboolean normalized, std::size_t offset) {
+        glVertexAttribPointer(index, size, type, normalized, sizeof(Vertex), reinterpret_cast<const void*>(offset));
+    };
+    input(0, 2, GL_FLOAT, GL_FALSE, offsetof(Vertex, x));
+    input(1, 2, GL_FLOAT, GL_FALSE, offsetof(Vertex, u));
+    input(2, 4, GL_UNSIGNED_BYTE, GL_TRUE, offsetof(Vertex, color));
+    input(3, 1, GL_FLOAT, GL_FALSE, offsetof(Vertex, slot));
+    first = 0;
+    for (const Pass& pass : passes_) {
+        run(pass, first / 4);
+        first += pass.vertices.size();
+    }
+}
+
+void Canvas::run(const Pass& pass, std::size_t firstQuad) {
+    glBindFramebuffer(GL_FRAMEBUFFER, pass.target.framebuffer);
+    glViewport(0, 0, pass.target.width, pass.target.height);
+    if (pass.clear) {
+        setClip(pass.clip, pass);
+        const auto part = [&](int shift) { return float(pass.background >> shift & 0xff) / 255; };
+        glClearColor(part(16), part(8), part(0), pass.backgroundAlpha);
+        glClear(GL_COLOR_BUFFER_BIT);
+    }
+    for (const Call& call : pass.calls) {
+        apply(call, pass);
+        gpu_.drawQuads(firstQuad + call.first, call.quads);
+        ++counts_.drawCalls;
+    }
+}
+
+void Canvas::setClip(const Box& wanted, const Pass& pass) {
+    const Box &area = pass.area, clip = wanted.cut(area);
+    if (clip == area) return glDisable(GL_SCISSOR_TEST);
+    // Both are 1 but for frozen sprites beyond the largest texture.
+    const double sx = double(pass.target.width) / (area.right - area.left), sy = double(pass.target.height) / (area.bottom - area.top);
+    glEnable(GL_SCISSOR_TEST);
+    glScissor(int((clip.left - area.left) * sx), int((clip.top - area.top) * sy), int(std::max(0, clip.right - clip.left) * sx),
+              int(std::max(0, clip.bottom - clip.top) * sy));
+}
+
+void Canvas::apply(const Call& call, const Pass& pass) {
+    const Box& area = pass.area;
+    const double width = area.right - area.left, height = area.bottom - area.top;
+    setClip(call.clip, pass);
+    setBlend(call.blend);
+
+    const Effect* const effect = call.effect >= 0 ? &effects_[std::size_t(call.effect)] : nullptr;
+    const Program& program = gpu_.program({call.slotCount > 1, effect && effect->colors != sameColors, effect && effect->mask});
+    glUniform4f(program.view, float(2 / width), float(2 / height), float(-1 - 2 * area.left / width), float(-1 - 2 * area.top / height));
+    if (program.colors >= 0) {
+        const auto& c = effect->colors;
+        const float columns[] = {c[0], c[5], c[10], c[15], c[1], c[6], c[11], c[16], c[2], c[7], c[12], c[17], c[3], c[8], c[13], c[18]};
+        glUniformMatrix4fv(program.colors, 1, GL_FALSE, columns);
+        glUniform4f(program.offset, c[4], c[9], c[14], c[19]);
+    }
+    if (program.maskPlace >= 0) {
+        const Matrix& m = effect->maskPlace;
+        const float columns[] = {float(m.a), float(m.b), 0, float(m.c), float(m.d), 0, float(m.tx), float(m.ty), 1};
+        glUniformMatrix3fv(program.maskPlace, 1, GL_FALSE, columns);
+        gpu_.bind(1, effect->mask, true);
+    }
+    for (int i = 0; i < call.slotCount; ++i) gpu_.bind(i, call.slots[std::size_t(i)].texture, call.slots[std::size_t(i)].smooth);
+}
+
+// On premultiplied colours.
+void Canvas::setBlend(Blend blend) {
+    struct Rule {
+        GLenum source, target;
+    };
+    static constexpr Rule rules[] = {
+        {GL_ONE, GL_ONE_MINUS_SRC_ALPHA},       // Normal
+        {GL_ONE, GL_ZERO},                      // None
+        {GL_ONE, GL_ONE},                       // Add
+        {GL_ONE, GL_ONE_MINUS_SRC_COLOR},       // Screen
+        {GL_DST_COLOR, GL_ONE_MINUS_SRC_ALPHA}, // Multiply
+        {GL_ZERO, GL_ONE_MINUS_SRC_ALPHA},      // Erase
+    };
+    static_assert(std::size(rules) == std::size_t(Blend::Erase) + 1, "a blend mode has no rule");
+    if (blend == Blend::None) return glDisable(GL_BLEND);
+    const Rule& rule = rules[std::size_t(blend)];
+    glEnable(GL_BLEND);
+    glBlendFunc(rule.source, rule.target);
+}
+
+void Canvas::endFrame() {
+    passes_.clear();
+    effects_.clear();
+    captured_.clear();
+    for (const auto& spare : spares_) spare->idle = std::exchange(spare->used, false) ? 0 : spare->idle + 1;
+    std::erase_if(spares_, [this](const auto& spare) {
+        if (spare->idle < spareFrames) return false;
+        gpu_.drop(spare->texture, spare->framebuffer, context_);
+        return true;
+    });
+}
+
+} // namespace rt

@@ -1,0 +1,322 @@
+#include "gpu/Gpu.h"
+
+#include "data/Log.h"
+
+#include <SDL.h>
+#include <algorithm>
+#include <memory>
+#include <utility>
+
+namespace rt {
+
+namespace {
+
+constexpr GLenum blueFirstFormat = 0x80E1; // GL_BGRA_EXT: as bitmaps lie in memory
+
+Gpu* theGpu = nullptr; // textures in static objects may ask for it after the end of main
+unsigned contextsMade = 0;
+
+std::vector<std::uint32_t> redFirst(const std::uint32_t* pixels, std::size_t count) {
+    std::vector<std::uint32_t> swapped(pixels, pixels + count);
+    for (std::uint32_t& p : swapped) p = (p & 0xff00ff00) | (p >> 16 & 0xff) | (p & 0xff) << 16;
+    return swapped;
+}
+
+const char* const vertexShader = R"(
+in vec2 place;
+in vec2 at;
+in vec4 tone;
+in float slot;
+uniform vec4 view;
+out vec2 uv;
+out vec4 color;
+#ifdef MANY
+flat out int texel;
+#endif
+#ifdef MASKED
+uniform mat3 maskPlace;
+out vec2 maskAt;
+#endif
+void main() {
+    uv = at;
+    color = tone;
+#ifdef MANY
+    texel = int(slot);
+#endif
+#ifdef MASKED
+    maskAt = (maskPlace * vec3(place, 1.0)).xy;
+#endif
+    gl_Position = vec4(place * view.xy + view.zw, 0.0, 1.0);
+})";
+
+const char* const fragmentShader = R"(
+precision highp float;
+in vec2 uv;
+in vec4 color;
+out vec4 pixel;
+#ifdef MANY
+uniform sampler2D pictures[16];
+flat in int texel;
+vec4 picture() { PICK }
+#else
+uniform sampler2D pictures[1];
+vec4 picture() { return texture(pictures[0], uv); }
+#endif
+#ifdef COLORS
+uniform mat4 colors;
+uniform vec4 offset;
+#endif
+#ifdef MASKED
+uniform sampler2D mask;
+in vec2 maskAt;
+#endif
+void main() {
+    pixel = picture() * color;
+#ifdef COLORS
+    vec4 straight = vec4(pixel.a > 0.0 ? pixel.rgb / pixel.a : vec3(0.0), pixel.a);
+    straight = clamp(colors * straight + offset, 0.0, 1.0);
+    pixel = pixel.a > 0.0 ? vec4(straight.rgb * straight.a, straight.a) : vec4(0.0);
+#endif
+#ifdef MASKED
+    pixel *= texture(mask, maskAt).a;
+#endif
+})";
+
+GLuint compile(GLenum type, const std::string& source) {
+    const GLuint shader = glCreateShader(type);
+    const char* text = source.c_str();
+    glShaderSource(shader, 1, &text, nullptr);
+    glCompileShader(shader);
+    GLint good = 0;
+    glGetShaderiv(shader, GL_COMPILE_STATUS, &good);
+    if (!good) {
+        char message[1024] = {};
+        glGetShaderInfoLog(shader, sizeof message, nullptr, message);
+        log::error("Shader: {}", message);
+    }
+    return shader;
+}
+
+} // namespace
+
+Gpu* Gpu::current() { return theGpu; }
+
+std::set<Texture::Storage*>& Gpu::storages() {
+    static auto* const all = new std::set<Texture::Storage*>; // textures in static objects may outlive every other static
+    return *all;
+}
+
+void Gpu::prepareWindow() {
+    SDL_GL_SetAttribute(SDL_GL_CONTEXT_PROFILE_MASK, SDL_GL_CONTEXT_PROFILE_ES);
+    SDL_GL_SetAttribute(SDL_GL_CONTEXT_MAJOR_VERSION, 3);
+    SDL_GL_SetAttribute(SDL_GL_CONTEXT_MINOR_VERSION, 0);
+    SDL_GL_SetAttribute(SDL_GL_DEPTH_SIZE, 0);
+    SDL_GL_SetAttribute(SDL_GL_STENCIL_SIZE, 0);
+}
+
+bool Gpu::open(Renderer::Mode mode, SDL_Window* window) {
+    close();
+    theGpu = new Gpu(mode, window);
+    if (theGpu->start()) {
+        theGpu->restoreTextures();
+        return true;
+    }
+    close();
+    return false;
+}
+
+void Gpu::close() {
+    if (!theGpu) return;
+    if (theGpu->glContext_) SDL_GL_DeleteContext(theGpu->glContext_);
+    if (theGpu->ownWindow_) SDL_DestroyWindow(theGpu->ownWindow_);
+    delete std::exchange(theGpu, nullptr);
+}
+
+bool Gpu::start() {
+    if (!window_) {
+        if (!SDL_WasInit(SDL_INIT_VIDEO)) SDL_SetHintWithPriority(SDL_HINT_VIDEODRIVER, "offscreen", SDL_HINT_OVERRIDE);
+        if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0) {
+            log::error("Graphics: {}", SDL_GetError());
+            return false;
+        }
+        prepareWindow();
+        window_ = ownWindow_ = SDL_CreateWindow("", 0, 0, 16, 16, SDL_WINDOW_OPENGL | SDL_WINDOW_HIDDEN);
+    }
+    glContext_ = window_ ? SDL_GL_CreateContext(window_) : nullptr;
+    if (!glContext_) {
+        log::error("Graphics: no OpenGL ES 3 here: {}", SDL_GetError());
+        return false;
+    }
+    context_ = ++contextsMade;
+
+    const auto text = [](GLenum what) { return std::string(reinterpret_cast<const char*>(glGetString(what))); };
+    const std::string name = text(GL_RENDERER);
+    software_ = name.find("llvmpipe") != name.npos || name.find("softpipe") != name.npos || name.find("SwiftShader") != name.npos;
+    GLint extensions = 0, major = 0, minor = 0;
+    glGetIntegerv(GL_NUM_EXTENSIONS, &extensions);
+    for (GLuint i = 0; i < GLuint(extensions); ++i) {
+        const std::string extension = reinterpret_cast<const char*>(glGetStringi(GL_EXTENSIONS, i));
+        if (extension == "GL_KHR_texture_compression_astc_ldr") astc_ = true;
+        if (extension == "GL_EXT_texture_format_BGRA8888") blueFirst_ = true;
+    }
+    glGetIntegerv(GL_MAJOR_VERSION, &major);
+    glGetIntegerv(GL_MINOR_VERSION, &minor);
+    glGetIntegerv(GL_MAX_TEXTURE_SIZE, &largestTexture_);
+    anyIndex_ = software_ && major * 10 + minor >= 32;
+
+    std::fill(std::begin(programs_), std::end(programs_), Program{});
+    indexedQuads_ = 0;
+    dropped_.clear();
+    glGenVertexArrays(1, &vertexArray_);
+    glBindVertexArray(vertexArray_);
+    for (GLuint i = 0; i < 4; ++i) glEnableVertexAttribArray(i);
+    glGenBuffers(1, &indices_);
+    glGenSamplers(2, samplers_);
+    for (int smooth = 0; smooth < 2; ++smooth) {
+        for (GLenum filter : {GL_TEXTURE_MIN_FILTER, GL_TEXTURE_MAG_FILTER}) glSamplerParameteri(samplers_[smooth], filter, smooth ? GL_LINEAR : GL_NEAREST);
+        for (GLenum wrap : {GL_TEXTURE_WRAP_S, GL_TEXTURE_WRAP_T}) glSamplerParameteri(samplers_[smooth], wrap, GL_CLAMP_TO_EDGE);
+    }
+    glDisable(GL_DITHER);
+    const std::uint32_t pixel = 0xffffffff;
+    white_ = makeTexture(1, 1, &pixel);
+    return true;
+}
+
+void Gpu::loseContext() {
+    SDL_GL_DeleteContext(glContext_);
+    glContext_ = nullptr;
+    if (start()) restoreTextures();
+}
+
+void Gpu::restoreTextures() {
+    std::vector<std::shared_ptr<Texture::Storage>> living; // an action may free textures, also its own
+    for (Texture::Storage* storage : storages())
+        if (auto held = storage->weak_from_this().lock()) living.push_back(std::move(held));
+    for (const auto& storage : living) storage->restore();
+}
+
+void Gpu::present(GLuint framebuffer, int width, int height) {
+    if (mode_ != Renderer::Mode::Window) return;
+    int windowWidth = 0, windowHeight = 0;
+    SDL_GL_GetDrawableSize(window_, &windowWidth, &windowHeight);
+    glBindFramebuffer(GL_READ_FRAMEBUFFER, framebuffer);
+    glBindFramebuffer(GL_DRAW_FRAMEBUFFER, 0);
+    glDisable(GL_SCISSOR_TEST);
+    glBlitFramebuffer(0, 0, width, height, 0, windowHeight, width, windowHeight - height, GL_COLOR_BUFFER_BIT, GL_NEAREST); // our rows begin at the top
+    SDL_GL_SwapWindow(window_);
+}
+
+const Program& Gpu::program(ShaderKind kind) {
+    Program& program = programs_[kind.index()];
+    if (program.name) {
+        glUseProgram(program.name);
+        return program;
+    }
+    // A picture is chosen by index where the hardware allows it; a software renderer would compute the whole chain for every pixel.
+    std::string pick = "return texture(pictures[texel], uv);";
+    if (!anyIndex_) {
+        pick.clear();
+        for (int i = 0; i < slots - 1; ++i) pick += "if (texel == " + std::to_string(i) + ") return texture(pictures[" + std::to_string(i) + "], uv); ";
+        pick += "return texture(pictures[15], uv);";
+    }
+    std::string head = anyIndex_ ? "#version 320 es\n" : "#version 300 es\n";
+    if (kind.many) head += "#define MANY\n#define PICK " + pick + "\n";
+    if (kind.colors) head += "#define COLORS\n";
+    if (kind.masked) head += "#define MASKED\n";
+    program.name = glCreateProgram();
+    const GLuint parts[] = {compile(GL_VERTEX_SHADER, head + vertexShader), compile(GL_FRAGMENT_SHADER, head + fragmentShader)};
+    for (GLuint part : parts) glAttachShader(program.name, part);
+    const char* const inputs[] = {"place", "at", "tone", "slot"};
+    for (GLuint i = 0; i < 4; ++i) glBindAttribLocation(program.name, i, inputs[i]);
+    glLinkProgram(program.name);
+    for (GLuint part : parts) glDeleteShader(part);
+    GLint good = 0;
+    glGetProgramiv(program.name, GL_LINK_STATUS, &good);
+    if (!good) log::error("Shader: the program {} does not link", kind.index());
+
+    glUseProgram(program.name);
+    const auto uniform = [&](const char* name) { return glGetUniformLocation(program.name, name); };
+    program.view = uniform("view");
+    program.colors = uniform("colors");
+    program.offset = uniform("offset");
+    program.maskPlace = uniform("maskPlace");
+    for (int i = 0; i < slots; ++i)
+        if (const GLint place = uniform(("pictures[" + std::to_string(i) + "]").c_str()); place >= 0) glUniform1i(place, i);
+    if (const GLint place = uniform("mask"); place >= 0) glUniform1i(place, 1);
+    return program;
+}
+
+void Gpu::bind(int slot, GLuint texture, bool smooth) {
+    glActiveTexture(GL_TEXTURE0 + GLenum(slot));
+    glBindTexture(GL_TEXTURE_2D, texture);
+    glBindSampler(GLuint(slot), samplers_[smooth]);
+}
+
+void Gpu::drawQuads(std::size_t first, std::size_t count) {
+    glBindBuffer(GL_ELEMENT_ARRAY_BUFFER, indices_);
+    if (first + count > indexedQuads_) {
+        indexedQuads_ = std::max<std::size_t>(first + count, 4096) * 2;
+        std::vector<GLuint> corners;
+        corners.reserve(indexedQuads_ * 6);
+        for (GLuint quad = 0; quad < indexedQuads_; ++quad)
+            for (GLuint corner : {0u, 1u, 2u, 0u, 2u, 3u}) corners.push_back(quad * 4 + corner);
+        glBufferData(GL_ELEMENT_ARRAY_BUFFER, GLsizeiptr(corners.size() * sizeof(GLuint)), corners.data(), GL_STATIC_DRAW);
+    }
+    glDrawElements(GL_TRIANGLES, GLsizei(count * 6), GL_UNSIGNED_INT, reinterpret_cast<const void*>(first * 6 * sizeof(GLuint)));
+}
+
+GLuint Gpu::makeTexture(int width, int height, const std::uint32_t* pixels) {
+    const std::size_t count = std::size_t(width) * std::size_t(height);
+    std::vector<std::uint32_t> own;
+    if (!pixels) own.resize(count);
+    else if (!blueFirst_) own = redFirst(pixels, count);
+    const GLenum format = blueFirst_ ? blueFirstFormat : GLenum(GL_RGBA);
+    GLuint texture = 0;
+    glGenTextures(1, &texture);
+    glActiveTexture(GL_TEXTURE0);
+    glBindTexture(GL_TEXTURE_2D, texture);
+    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAX_LEVEL, 0);
+    glTexImage2D(GL_TEXTURE_2D, 0, GLint(format), width, height, 0, format, GL_UNSIGNED_BYTE, own.empty() ? pixels : own.data());
+    return texture;
+}
+
+void Gpu::writeTexture(GLuint texture, int x, int y, int width, int height, const std::uint32_t* pixels) {
+    std::vector<std::uint32_t> own;
+    if (!blueFirst_) own = redFirst(pixels, std::size_t(width) * std::size_t(height));
+    glActiveTexture(GL_TEXTURE0);
+    glBindTexture(GL_TEXTURE_2D, texture);
+    glTexSubImage2D(GL_TEXTURE_2D, 0, x, y, width, height, blueFirst_ ? blueFirstFormat : GLenum(GL_RGBA), GL_UNSIGNED_BYTE, own.empty() ? pixels : own.data());
+}
+
+GLuint Gpu::makeFramebuffer(GLuint texture) {
+    GLuint framebuffer = 0;
+    glGenFramebuffers(1, &framebuffer);
+    glBindFramebuffer(GL_FRAMEBUFFER, framebuffer);
+    glFramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_TEXTURE_2D, texture, 0);
+    if (glCheckFramebufferStatus(GL_FRAMEBUFFER) != GL_FRAMEBUFFER_COMPLETE) log::error("Graphics: cannot draw into a texture");
+    return framebuffer;
+}
+
+Bitmap Gpu::read(GLuint framebuffer, int x, int y, int width, int height) {
+    Bitmap picture(width, height);
+    glBindFramebuffer(GL_FRAMEBUFFER, framebuffer);
+    glReadPixels(x, y, width, height, GL_RGBA, GL_UNSIGNED_BYTE, picture.pixels());
+    const std::vector<std::uint32_t> swapped = redFirst(picture.pixels(), std::size_t(width) * std::size_t(height)); // and back
+    std::ranges::copy(swapped, picture.pixels());
+    return picture;
+}
+
+void Gpu::drop(GLuint texture, GLuint framebuffer, unsigned context) {
+    if (context != context_) return; // it went with its context
+    if (held_ > 0) return dropped_.emplace_back(texture, framebuffer), void();
+    if (framebuffer) glDeleteFramebuffers(1, &framebuffer);
+    if (texture) glDeleteTextures(1, &texture);
+}
+
+void Gpu::hold(bool on) {
+    held_ += on ? 1 : -1;
+    if (held_ > 0) return;
+    for (const auto& [texture, framebuffer] : std::exchange(dropped_, {})) drop(texture, framebuffer, context_);
+}
+
+} // namespace rt

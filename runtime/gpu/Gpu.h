@@ -1,0 +1,82 @@
+#pragma once
+
+#include "gpu/Bitmap.h"
+#include "gpu/Renderer.h"
+#include "gpu/Storage.h"
+
+#include <GLES3/gl32.h>
+#include <set>
+#include <string>
+#include <vector>
+
+struct SDL_Window;
+
+namespace rt {
+
+// How fragments get their colour. Every combination is a program of its own, made when it is first needed.
+struct ShaderKind {
+    bool many = false;   // up to 16 textures; else the plainest program there is, which the software renderer draws fastest
+    bool colors = false; // through a colour matrix
+    bool masked = false; // cut by the alpha of a second texture; never with many
+    int index() const { return int(many) | int(colors) << 1 | int(masked) << 2; }
+};
+
+struct Program {
+    GLuint name = 0;
+    GLint view = -1, colors = -1, offset = -1, maskPlace = -1;
+};
+
+// The graphics context and all that lies in it. There is none in Renderer::Mode::None.
+class Gpu {
+public:
+    static constexpr int slots = 16;
+
+    static Gpu* current();
+    static bool open(Renderer::Mode mode, SDL_Window* window);
+    static void close();
+    static void prepareWindow();
+
+    void loseContext(); // everything is gone; a new context takes its place and the textures are restored
+    void present(GLuint framebuffer, int width, int height);
+
+    const Program& program(ShaderKind kind);
+    void bind(int slot, GLuint texture, bool smooth);
+    void drawQuads(std::size_t first, std::size_t count); // of the vertices bound now
+    GLuint white() const { return white_; }
+
+    GLuint makeTexture(int width, int height, const std::uint32_t* pixels); // none: transparent
+    void writeTexture(GLuint texture, int x, int y, int width, int height, const std::uint32_t* pixels);
+    GLuint makeFramebuffer(GLuint texture);
+    Bitmap read(GLuint framebuffer, int x, int y, int width, int height);
+    // What was recorded for drawing may still name them, so they go when `hold` is off.
+    void drop(GLuint texture, GLuint framebuffer, unsigned context);
+    void hold(bool on);
+
+    Renderer::Mode mode() const { return mode_; }
+    unsigned context() const { return context_; } // counts up with every new one
+    bool software() const { return software_; }
+    bool takesAstc() const { return astc_ && !software_; }
+    int largestTexture() const { return largestTexture_; }
+
+    static std::set<Texture::Storage*>& storages(); // all that live
+
+private:
+    Gpu(Renderer::Mode mode, SDL_Window* window) : mode_(mode), window_(window) {}
+    bool start();
+    void restoreTextures();
+
+    Renderer::Mode mode_;
+    SDL_Window* window_;
+    SDL_Window* ownWindow_ = nullptr;
+    void* glContext_ = nullptr;
+    unsigned context_ = 0;
+    bool software_ = false, astc_ = false, blueFirst_ = false, anyIndex_ = false;
+    int largestTexture_ = 2048;
+    Program programs_[8];
+    GLuint white_ = 0, samplers_[2] = {}, vertexArray_ = 0, indices_ = 0;
+    std::size_t indexedQuads_ = 0;
+    int held_ = 0;
+    std::vector<std::pair<GLuint, GLuint>> dropped_;
+};
+
+} // namespace rt
