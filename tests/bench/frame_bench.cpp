@@ -1,0 +1,56 @@
+#include "app/App.h"
+#include "display/Picture.h"
+#include "display/Stage.h"
+
+#include <benchmark/benchmark.h>
+#include <filesystem>
+
+using namespace rt;
+
+namespace {
+
+// The runtime on stepped time, without a picture.
+struct Stepped {
+    Stepped() {
+        App::Options options;
+        options.mode = Renderer::Mode::None;
+        options.stepped = true;
+        options.storage = std::filesystem::temp_directory_path() / "bench";
+        app().start(options);
+    }
+    ~Stepped() { shutDown(); }
+};
+
+void tenThousandTweens(benchmark::State& state) {
+    const Stepped runtime;
+    std::vector<std::shared_ptr<Quad>> quads;
+    for (int i = 0; i < 10'000; ++i) {
+        quads.push_back(make<Quad>(10, 10));
+        rt::clock().tween(quads.back().get(), 100'000, Ease::OutQuad).moveTo(500, 800);
+    }
+    for (auto _ : state) app().step();
+    state.SetLabel("promised: under 1 ms a frame");
+}
+BENCHMARK(tenThousandTweens)->Unit(benchmark::kMillisecond);
+
+void hourOfAnEmptyScene(benchmark::State& state) {
+    const Stepped runtime;
+    for (auto _ : state) app().pass(3600);
+    state.SetLabel("promised: under 2 s");
+}
+BENCHMARK(hourOfAnEmptyScene)->Unit(benchmark::kSecond)->Iterations(1);
+
+void eventToTenListeners(benchmark::State& state) {
+    Dispatcher dispatcher;
+    std::vector<std::unique_ptr<Owner>> owners;
+    int heard = 0;
+    for (int i = 0; i < 10; ++i) {
+        owners.push_back(std::make_unique<Owner>());
+        dispatcher.on("score", owners.back().get(), [&heard] { ++heard; });
+    }
+    for (auto _ : state) dispatcher.dispatch("score");
+    benchmark::DoNotOptimize(heard);
+}
+BENCHMARK(eventToTenListeners);
+
+} // namespace
