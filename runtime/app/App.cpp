@@ -87,13 +87,16 @@ void App::tellWaiting() {
 }
 
 void App::step(bool drawn, Ticks time) {
+    assert(steps::current() == 0 && "a step within a step");
     if (left_) return;
     steps::begin(time);
+    // Frames begin with the step after the return: this one holds the time that was spent away.
+    const bool wentOn = framesGo();
     if (window_) window_->pump(*this);
     tellWaiting();
     mailbox::deliver();
-    if (framesGo()) {
-        stage().sendFrame();
+    if (wentOn && framesGo()) {
+        guarded("frame", [] { stage().sendFrame(); });
         clock().advance(time);
     }
     timers().fireDue();

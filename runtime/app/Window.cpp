@@ -1,6 +1,7 @@
 #include "app/Window.h"
 
 #include "app/App.h"
+#include "data/Guard.h"
 #include "data/Log.h"
 #include "display/Stage.h"
 #include "gpu/Renderer.h"
@@ -74,8 +75,8 @@ void Window::await(double milliseconds) { SDL_WaitEventTimeout(nullptr, std::max
 
 void Window::pump(App& app) {
     SDL_Event event;
-    while (SDL_PollEvent(&event)) take(app, event);
-    sendMoves();
+    while (SDL_PollEvent(&event)) guarded("input", [&] { take(app, event); });
+    guarded("input", [this] { sendMoves(); });
     if (zoomRests_ > 0 && --zoomRests_ == 0) zoom(0);
 }
 
