@@ -363,7 +363,9 @@ int drawLinkedPictures() {
         const svg::FilePtr file = path.empty() ? nullptr : svg::File::open(path);
         const std::string name = file ? svg::readyName(*file) : std::string();
         if (name.empty() || !names.insert(name).second || fs::exists(target / name, error)) continue;
-        std::ofstream(target / name, std::ios::binary) << svg::readyPicture(*file).png();
+        const fs::path unfinished = target / (name + ".unfinished"); // never half a picture under the right name
+        std::ofstream(unfinished, std::ios::binary) << svg::readyPicture(*file).png();
+        fs::rename(unfinished, target / name, error);
         ++drawn;
     }
     for (const auto& entry : fs::directory_iterator(target, error))

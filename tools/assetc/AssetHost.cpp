@@ -32,8 +32,8 @@ void AssetHost::publish(const std::string& device, const std::map<std::string, s
     // Last, so that the list never names what is not there yet. Its own version tells the game that anything has changed at all.
     Ingredients all;
     for (const std::string& line : lines) all.add(device, line);
-    writeIfChanged(shelf / "version.xml", fmt::format("<data>\n<app v=\"{}\"/>\n<version v=\"{}\">\n{}</version>\n</data>\n", HOLLYFEN_VERSION,
-                                                      all.digest().substr(0, 12), fmt::join(lines, "")));
+    writeIfChanged(shelf / "version.xml", fmt::format("<data>\n<app v=\"{}\"/>\n<version v=\"{}\">\n{}</version>\n</data>\n",
+                                                      HOLLYFEN_VERSION, all.digest().substr(0, 12), fmt::join(lines, "")));
 }
 
 void AssetHost::configure(const fs::path& servers) const {

@@ -6,8 +6,8 @@
 
 namespace assetc {
 
-// The folder that plays the asset host: "config_prod.json", and below data/VERSION/ a folder for each kind of device with "version.xml"
-// and one archive for each asset. The game unpacks the archives into its storage.
+// The folder that plays the asset host: "config_prod.json", and below data/VERSION/ a folder for each kind of device with
+// "version.xml" and one archive for each asset. The game unpacks the archives into its storage.
 class AssetHost {
 public:
     AssetHost(fs::path folder, Marks marks) : folder_(std::move(folder)), marks_(std::move(marks)) {}

@@ -82,31 +82,36 @@ struct AtlasSource::Picture {
                     x1 = std::min(x1, x), y1 = std::min(y1, y), x2 = std::max(x2, x + 1), y2 = std::max(y2, y + 1);
         if (x2 == 0) x1 = y1 = 0, x2 = y2 = 1; // an empty frame of a clip
         // One transparent pixel stays, so that smoothed edges do not end abruptly.
-        x1 = std::max(0, x1 - 1), y1 = std::max(0, y1 - 1), x2 = std::min(pixels.width(), x2 + 1), y2 = std::min(pixels.height(), y2 + 1);
+        x1 = std::max(0, x1 - 1), y1 = std::max(0, y1 - 1), x2 = std::min(pixels.width(), x2 + 1),
+        y2 = std::min(pixels.height(), y2 + 1);
         rt::Bitmap kept(x2 - x1, y2 - y1);
-        for (int y = y1; y < y2; ++y) std::copy_n(pixels.pixels() + y * pixels.width() + x1, x2 - x1, kept.pixels() + (y - y1) * (x2 - x1));
+        for (int y = y1; y < y2; ++y)
+            std::copy_n(pixels.pixels() + y * pixels.width() + x1, x2 - x1, kept.pixels() + (y - y1) * (x2 - x1));
         pixels = std::move(kept);
         left = x1, top = y1;
     }
 
     bool looksLike(const Picture& other) const {
         return pixels.width() == other.pixels.width() && pixels.height() == other.pixels.height() &&
-               std::equal(pixels.pixels(), pixels.pixels() + std::ptrdiff_t(pixels.width()) * pixels.height(), other.pixels.pixels());
+               std::equal(pixels.pixels(), pixels.pixels() + std::ptrdiff_t(pixels.width()) * pixels.height(),
+                          other.pixels.pixels());
     }
 
     void copyTo(rt::Bitmap& sheet, const Cell& cell) const {
         for (int y = 0; y < cell.height; ++y)
             for (int x = 0; x < cell.width; ++x) {
-                const int fromX = std::clamp(x - margin, 0, pixels.width() - 1), fromY = std::clamp(y - margin, 0, pixels.height() - 1);
+                const int fromX = std::clamp(x - margin, 0, pixels.width() - 1),
+                          fromY = std::clamp(y - margin, 0, pixels.height() - 1);
                 sheet.pixels()[(cell.y + y) * sheet.width() + cell.x + x] = pixels.pixels()[fromY * pixels.width() + fromX];
             }
     }
 
     std::string describe(const Cell& cell) const {
-        std::string text = fmt::format("<region name=\"{}\" x=\"{}\" y=\"{}\" width=\"{}\" height=\"{}\"", rt::xml::escape(name), cell.x + margin,
-                                       cell.y + margin, pixels.width(), pixels.height());
+        std::string text = fmt::format("<region name=\"{}\" x=\"{}\" y=\"{}\" width=\"{}\" height=\"{}\"", rt::xml::escape(name),
+                                       cell.x + margin, cell.y + margin, pixels.width(), pixels.height());
         if (frameWidth != pixels.width() || frameHeight != pixels.height())
-            text += fmt::format(" frameX=\"{}\" frameY=\"{}\" frameWidth=\"{:g}\" frameHeight=\"{:g}\"", -left, -top, frameWidth, frameHeight);
+            text += fmt::format(" frameX=\"{}\" frameY=\"{}\" frameWidth=\"{:g}\" frameHeight=\"{:g}\"", -left, -top, frameWidth,
+                                frameHeight);
         if (density != 1) text += fmt::format(" density=\"{:g}\"", density);
         return text + "/>\n";
     }
@@ -117,7 +122,8 @@ std::vector<AtlasSource::Picture> AtlasSource::drawPictures(double scale, double
     inParallel(regions_.size(), [&](std::size_t i) {
         const Region& region = regions_[i];
         const double density = region.density * shrunk, pixels = density * scale;
-        Picture picture{region.name, region.clip ? region.drawing->render(pixels, *region.clip, region.frame) : region.drawing->render(pixels)};
+        Picture picture{region.name, region.clip ? region.drawing->render(pixels, *region.clip, region.frame)
+                                                 : region.drawing->render(pixels)};
         picture.frameWidth = region.drawing->width() * pixels, picture.frameHeight = region.drawing->height() * pixels;
         picture.density = density;
         picture.trim();
@@ -144,7 +150,8 @@ AtlasSource::Made AtlasSource::draw(double scale) const {
         cells.clear(), cellOf.clear();
         std::vector<std::size_t> owner;
         for (std::size_t i = 0; i < pictures.size(); ++i) {
-            const auto twin = std::find_if(owner.begin(), owner.end(), [&](std::size_t other) { return pictures[i].looksLike(pictures[other]); });
+            const auto twin = std::find_if(owner.begin(), owner.end(),
+                                           [&](std::size_t other) { return pictures[i].looksLike(pictures[other]); });
             cellOf.push_back(std::size_t(twin - owner.begin()));
             if (twin != owner.end()) continue;
             owner.push_back(i);

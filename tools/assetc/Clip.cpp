@@ -26,8 +26,8 @@ std::optional<double> shareOfWay(const std::string& ease, double time) {
         std::string_view name;
         rt::Ease ease;
     };
-    static constexpr Named known[] = {{"", rt::Ease::Linear},          {"linear", rt::Ease::Linear}, {"in", rt::Ease::InQuad},
-                                      {"out", rt::Ease::OutQuad},      {"inout", rt::Ease::InOutQuad}, {"back", rt::Ease::OutBack},
+    static constexpr Named known[] = {{"", rt::Ease::Linear},         {"linear", rt::Ease::Linear},   {"in", rt::Ease::InQuad},
+                                      {"out", rt::Ease::OutQuad},     {"inout", rt::Ease::InOutQuad}, {"back", rt::Ease::OutBack},
                                       {"bounce", rt::Ease::OutBounce}};
     if (ease == "step") return time < 1 ? 0 : 1;
     for (const Named& one : known)
@@ -39,7 +39,9 @@ std::vector<Key> readKeys(const rt::Value& group) {
     std::vector<Key> keys;
     for (const rt::Value& item : group["keys"].items()) {
         Key key = keys.empty() ? Key() : keys.back(); // what is not told stays
-        const auto read = [&](const char* name, Part part) { key.values[part] = item[std::string_view(name)].number(key.values[part]); };
+        const auto read = [&](const char* name, Part part) {
+            key.values[part] = item[std::string_view(name)].number(key.values[part]);
+        };
         key.at = item["at"].number();
         key.ease = item["ease"].text();
         read("x", X), read("y", Y), read("rotate", Rotate), read("scale", ScaleX), read("scale", ScaleY);
@@ -78,13 +80,14 @@ Clip::Clip(const fs::path& file, const Drawing& drawing) {
         if (keys.empty()) fail(fmt::format("\"{}\" has no keys", id));
         for (std::size_t i = 0; i < keys.size(); ++i) {
             if (!shareOfWay(keys[i].ease, 0)) fail(fmt::format("\"{}\": there is no ease \"{}\"", id, keys[i].ease));
-            if (i > 0 && keys[i].at <= keys[i - 1].at) fail(fmt::format("\"{}\": the key at {} comes after a later one", id, keys[i].at));
+            if (i > 0 && keys[i].at <= keys[i - 1].at)
+                fail(fmt::format("\"{}\": the key at {} comes after a later one", id, keys[i].at));
         }
         const double pivotX = group["pivot"][0].number(), pivotY = group["pivot"][1].number();
         for (int frame = 0; frame < frames_; ++frame) {
             const auto v = valuesAt(keys, frame);
-            poses_[id].push_back({fmt::format("translate({} {}) rotate({}) scale({} {}) translate({} {})", v[X] + pivotX, v[Y] + pivotY,
-                                              v[Rotate], v[ScaleX], v[ScaleY], -pivotX, -pivotY),
+            poses_[id].push_back({fmt::format("translate({} {}) rotate({}) scale({} {}) translate({} {})", v[X] + pivotX,
+                                              v[Y] + pivotY, v[Rotate], v[ScaleX], v[ScaleY], -pivotX, -pivotY),
                                   v[Opacity]});
         }
     }

@@ -19,7 +19,7 @@ public:
     Clip(const fs::path& file, const Drawing& drawing);
 
     int frames() const { return frames_; }
-    bool still() const { return still_; } // the drawing at rest is wanted too
+    bool still() const { return still_; }                        // the drawing at rest is wanted too
     const Pose* pose(const std::string& group, int frame) const; // none for a group that keeps still
 
 private:

@@ -11,7 +11,7 @@ namespace assetc {
 
 namespace {
 
-constexpr unsigned blockSide = 5; // a quarter of the bytes of an uncompressed picture is 5.66; larger blocks show on soft shadows
+constexpr unsigned blockSide = 4; // larger blocks save a third of the bytes, but show in skies and soft shadows
 
 void check(astcenc_error error) {
     if (error != ASTCENC_SUCCESS) throw Fault(std::string("A texture cannot be compressed: ") + astcenc_get_error_string(error));
@@ -20,15 +20,15 @@ void check(astcenc_error error) {
 } // namespace
 
 std::string compress(const rt::Bitmap& picture) {
-    const unsigned threads = std::max(1U, std::thread::hardware_concurrency());
+    const auto width = unsigned(picture.width()), height = unsigned(picture.height());
+    const std::size_t blocks = std::size_t((width + blockSide - 1) / blockSide) * ((height + blockSide - 1) / blockSide);
+    const unsigned threads = std::clamp(unsigned(blocks / 4096), 1U, std::max(1U, std::thread::hardware_concurrency()));
     astcenc_config config{};
     astcenc_context* made = nullptr;
     check(astcenc_config_init(ASTCENC_PRF_LDR, blockSide, blockSide, 1, ASTCENC_PRE_FAST, 0, &config));
     check(astcenc_context_alloc(&config, threads, &made));
     const std::unique_ptr<astcenc_context, void (*)(astcenc_context*)> context(made, astcenc_context_free);
 
-    const auto width = unsigned(picture.width()), height = unsigned(picture.height());
-    const std::size_t blocks = std::size_t((width + blockSide - 1) / blockSide) * ((height + blockSide - 1) / blockSide);
     std::string file{'\x13', '\xab', '\xa1', '\x5c', char(blockSide), char(blockSide), 1};
     for (const unsigned size : {width, height, 1U})
         for (const int shift : {0, 8, 16}) file += char(size >> shift & 255);
@@ -43,8 +43,8 @@ std::string compress(const rt::Bitmap& picture) {
         std::vector<std::jthread> workers;
         for (unsigned i = 0; i < threads; ++i)
             workers.emplace_back([&, i] {
-                errors[i] = astcenc_compress_image(context.get(), &image, &blueFirst, reinterpret_cast<std::uint8_t*>(file.data() + header),
-                                                   blocks * 16, i);
+                errors[i] = astcenc_compress_image(context.get(), &image, &blueFirst,
+                                                   reinterpret_cast<std::uint8_t*>(file.data() + header), blocks * 16, i);
             });
     }
     for (const astcenc_error error : errors) check(error);

@@ -37,7 +37,8 @@ using Object = std::unique_ptr<T, rt::ink::Release<g_object_unref>>;
 } // namespace
 
 Drawing::Drawing(const fs::path& file) : file_(file), source_(readFile(file)), document_(std::make_unique<pugi::xml_document>()) {
-    const auto parsed = document_->load_buffer(source_.data(), source_.size(), pugi::parse_default | pugi::parse_ws_pcdata_single);
+    const auto parsed =
+        document_->load_buffer(source_.data(), source_.size(), pugi::parse_default | pugi::parse_ws_pcdata_single);
     if (!parsed) throw Fault(fmt::format("{}: {}", at(parsed.offset), parsed.description()));
     const pugi::xml_node root = document_->document_element();
     std::istringstream viewBox(root.attribute("viewBox").value());
@@ -64,11 +65,13 @@ void Drawing::checkReferences() const {
     forEachElement(*document_, [&](pugi::xml_node node) {
         for (const auto attribute : node.attributes())
             for (const std::string& id : idsNamedBy(attribute))
-                if (!ids.contains(id)) throw Fault(fmt::format("{}: nothing here has the id \"{}\"", at(node.offset_debug()), id));
+                if (!ids.contains(id))
+                    throw Fault(fmt::format("{}: nothing here has the id \"{}\"", at(node.offset_debug()), id));
         if (std::string_view(node.name()) != "image") return;
         const std::string link = node.attribute(node.attribute("href") ? "href" : "xlink:href").value();
         if (link.find("..") != std::string::npos || !fs::is_regular_file(file_.parent_path() / link))
-            throw Fault(fmt::format("{}: the linked drawing \"{}\" must exist, in this folder or below it", at(node.offset_debug()), link));
+            throw Fault(fmt::format("{}: the linked drawing \"{}\" must exist, in this folder or below it",
+                                    at(node.offset_debug()), link));
     });
 }
 
@@ -99,7 +102,8 @@ rt::Bitmap Drawing::render(double scale, const std::string& source) const {
     GError* error = nullptr;
     const Object<GFile> base(g_file_new_for_path(fs::absolute(file_).c_str())); // links are relative to it
     const Object<GInputStream> stream(g_memory_input_stream_new_from_data(source.data(), gssize(source.size()), nullptr));
-    const Object<RsvgHandle> handle(rsvg_handle_new_from_stream_sync(stream.get(), base.get(), RSVG_HANDLE_FLAGS_NONE, nullptr, &error));
+    const Object<RsvgHandle> handle(
+        rsvg_handle_new_from_stream_sync(stream.get(), base.get(), RSVG_HANDLE_FLAGS_NONE, nullptr, &error));
     const double width = width_ * scale, height = height_ * scale;
     rt::Bitmap picture(int(std::ceil(width - 1e-6)), int(std::ceil(height - 1e-6)));
     if (handle) {

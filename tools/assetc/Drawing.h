@@ -14,7 +14,8 @@ namespace assetc {
 
 class Clip;
 
-// An SVG file of the art. Opening it finds what is broken: XML that does not hold together, and references and links that lead nowhere.
+// An SVG file of the art. Opening it finds what is broken: XML that does not hold together, and references and links that lead
+// nowhere.
 class Drawing {
 public:
     explicit Drawing(const fs::path& file);

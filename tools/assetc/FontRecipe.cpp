@@ -8,6 +8,7 @@
 
 #include <cmath>
 #include <fmt/format.h>
+#include <mutex>
 
 namespace assetc {
 
@@ -20,7 +21,7 @@ rt::Color color(const rt::Value& value) { return rt::Color(std::strtoul(value.te
 
 } // namespace
 
-FontRecipe::FontRecipe(const fs::path& file) : name_(file.stem().string()) {
+FontRecipe::FontRecipe(const fs::path& file) : file_(file), name_(file.stem().string()) {
     std::string error = "an atlas, a size and letters are needed";
     const std::optional<rt::Value> recipe = rt::json::parse(readFile(file), &error);
     if (recipe) {
@@ -47,6 +48,8 @@ FontRecipe::FontRecipe(const fs::path& file) : name_(file.stem().string()) {
 }
 
 FontRecipe::Made FontRecipe::draw(double scale) const {
+    static std::mutex lettering; // texts are made for one thread
+    const std::lock_guard lock(lettering);
     struct Letter {
         rt::Bitmap picture{0, 0};
         int x = 0, y = 0; // from the line's top left
@@ -62,7 +65,8 @@ FontRecipe::Made FontRecipe::draw(double scale) const {
         if (!lettering.empty()) {
             const rt::Rect ink = lettering.inked(effects_, scale);
             letter.x = int(std::floor(ink.left() * scale)), letter.y = int(std::floor(ink.top() * scale));
-            letter.picture = rt::Bitmap(int(std::ceil(ink.right() * scale)) - letter.x, int(std::ceil(ink.bottom() * scale)) - letter.y);
+            letter.picture =
+                rt::Bitmap(int(std::ceil(ink.right() * scale)) - letter.x, int(std::ceil(ink.bottom() * scale)) - letter.y);
             lettering.draw(letter.picture, {letter.x / scale, letter.y / scale}, effects_, scale);
         }
         cells.push_back({letter.picture.width() + gap, letter.picture.height() + gap});
@@ -72,17 +76,19 @@ FontRecipe::Made FontRecipe::draw(double scale) const {
     const Sheet sheet = arrange(cells, 1024);
     if (!sheet.width) throw Fault(fmt::format("The font {} is too large", name_));
     Made made{rt::Bitmap(sheet.width, sheet.height), {}};
-    made.descriptor = fmt::format("<font>\n<info face=\"{}\" size=\"{}\"/>\n<common lineHeight=\"{}\" base=\"{}\" scaleW=\"{}\" scaleH=\"{}\" "
-                                  "pages=\"1\"/>\n<pages><page id=\"0\" file=\"{}\"/></pages>\n<chars count=\"{}\">\n",
-                                  rt::xml::escape(name_), format_.size * scale, format_.size * scale * line, format_.size * scale * lineAbove,
-                                  sheet.width, sheet.height, rt::xml::escape(atlas_), letters_.size());
+    made.descriptor = fmt::format(
+        "<font>\n<info face=\"{}\" size=\"{:g}\"/>\n<common lineHeight=\"{:g}\" base=\"{:g}\" scaleW=\"{}\" scaleH=\"{}\" "
+        "pages=\"1\"/>\n<pages><page id=\"0\" file=\"{}\"/></pages>\n<chars count=\"{}\">\n",
+        rt::xml::escape(name_), format_.size * scale, format_.size * scale * line, format_.size * scale * lineAbove, sheet.width,
+        sheet.height, rt::xml::escape(atlas_), letters_.size());
     for (std::size_t i = 0; i < drawn.size(); ++i) {
         const Letter& letter = drawn[i];
         made.letters.draw(letter.picture, {1, 0, 0, 1, double(cells[i].x), double(cells[i].y)}, false);
-        made.descriptor += fmt::format("<char id=\"{}\" x=\"{}\" y=\"{}\" width=\"{}\" height=\"{}\" xoffset=\"{}\" yoffset=\"{}\" xadvance=\"{:.2f}\" "
-                                       "page=\"0\" chnl=\"15\"/>\n",
-                                       std::uint32_t(letters_[i]), cells[i].x, cells[i].y, letter.picture.width(), letter.picture.height(), letter.x,
-                                       letter.y, letter.advance);
+        made.descriptor += fmt::format(
+            "<char id=\"{}\" x=\"{}\" y=\"{}\" width=\"{}\" height=\"{}\" xoffset=\"{}\" yoffset=\"{}\" xadvance=\"{:.2f}\" "
+            "page=\"0\" chnl=\"15\"/>\n",
+            std::uint32_t(letters_[i]), cells[i].x, cells[i].y, letter.picture.width(), letter.picture.height(), letter.x,
+            letter.y, letter.advance);
     }
     made.descriptor += "</chars>\n</font>\n";
     return made;

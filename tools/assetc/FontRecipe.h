@@ -19,12 +19,14 @@ public:
         rt::Bitmap letters;     // the region of the font's name in its atlas
         std::string descriptor; // AngelCode XML, in pixels from the region's corner
     };
-    Made draw(double scale) const; // texts are set by one thread only
+    Made draw(double scale) const;
 
+    const fs::path& file() const { return file_; }
     const std::string& name() const { return name_; }
     const std::string& atlas() const { return atlas_; }
 
 private:
+    fs::path file_;
     std::string name_, atlas_;
     std::vector<char32_t> letters_;
     rt::TextFormat format_;

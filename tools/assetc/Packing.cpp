@@ -40,7 +40,8 @@ private:
         if (right > steps_.back().x + steps_.back().width) return false;
         std::size_t end = first;
         for (; end < steps_.size() && steps_[end].x < right; ++end) top = std::max(top, steps_[end].y);
-        for (std::size_t i = first; i < end; ++i) waste += (top - steps_[i].y) * (std::min(right, steps_[i].x + steps_[i].width) - steps_[i].x);
+        for (std::size_t i = first; i < end; ++i)
+            waste += (top - steps_[i].y) * (std::min(right, steps_[i].x + steps_[i].width) - steps_[i].x);
         return true;
     }
 

@@ -51,7 +51,9 @@ void inParallel(std::size_t count, const std::function<void(std::size_t)>& work)
     if (!faults.empty()) throw Fault(fmt::format("{}", fmt::join(faults, "\n")));
 }
 
-void Ingredients::add(std::string_view name, std::string_view content) { all_ += fmt::format("{} {} {}\n", name, content.size(), rt::sha1(content)); }
+void Ingredients::add(std::string_view name, std::string_view content) {
+    all_ += fmt::format("{} {} {}\n", name, content.size(), rt::sha1(content));
+}
 
 void Ingredients::addFolder(const fs::path& folder) {
     for (const fs::path& file : filesBelow(folder)) add(file.lexically_relative(folder).string(), readFile(file));
@@ -69,7 +71,7 @@ void Marks::remove(const std::string& product) const { fs::remove(folder_ / prod
 void Marks::set(const std::string& product, const std::string& digest) const { writeFile(folder_ / product, digest); }
 
 void writeFile(const fs::path& file, std::string_view content) {
-    fs::create_directories(file.parent_path());
+    if (file.has_parent_path()) fs::create_directories(file.parent_path());
     const fs::path unfinished = file.string() + ".unfinished";
     std::ofstream stream(unfinished, std::ios::binary);
     stream.write(content.data(), std::streamsize(content.size()));

@@ -13,14 +13,15 @@ namespace assetc {
 
 namespace fs = std::filesystem;
 
-// Something in the art that a person has to mend. The message names the file, and the line where there is one; several faults stand on
-// a line each.
+// Something in the art that a person has to mend. The message names the file, and the line where there is one; several faults
+// stand on a line each.
 struct Fault : std::runtime_error {
     using std::runtime_error::runtime_error;
 };
 
 std::string readFile(const fs::path& file); // a fault when it cannot be read
-std::vector<fs::path> filesBelow(const fs::path& folder, std::string_view extension = {}); // in name order; none when it is missing
+std::vector<fs::path> filesBelow(const fs::path& folder,
+                                 std::string_view extension = {}); // in name order; none when it is missing
 
 // Calls work(0) to work(count - 1) on all cores. Faults do not stop the others: they are thrown together at the end.
 void inParallel(std::size_t count, const std::function<void(std::size_t)>& work);
@@ -36,8 +37,8 @@ private:
     std::string all_;
 };
 
-// Remembers from what each product was made, so that only what has changed is made again. A mark is taken away before its files are
-// touched and comes back when they are complete: a run that is cut off leaves nothing that looks finished.
+// Remembers from what each product was made, so that only what has changed is made again. A mark is taken away before its files
+// are touched and comes back when they are complete: a run that is cut off leaves nothing that looks finished.
 class Marks {
 public:
     explicit Marks(fs::path folder) : folder_(std::move(folder)) {}

@@ -1,18 +1,38 @@
-#include "Project.h"
+#include "ContactSheet.h"
+#include "PackProject.h"
 
 #include <cstdio>
 
+namespace {
+
+constexpr const char* usage =
+    "assetc pack PROJECT BIN WORK     makes what the game loads, as far as the art has changed\n"
+    "assetc sheet FOLDER [OUT.png]    all drawings or layouts of a folder on one picture, by default sheet.png\n"
+    "assetc page LAYOUT.svg OUT.svg   writes a layout with all that it links as one drawing for a browser\n";
+
+bool run(const std::vector<std::string>& words) {
+    const std::string command = words.empty() ? "" : words[0];
+    if (command == "pack" && words.size() == 4) {
+        assetc::packProject(words[1], words[2], words[3]);
+    } else if (command == "sheet" && (words.size() == 2 || words.size() == 3)) {
+        assetc::writeFile(words.size() == 3 ? words[2] : "sheet.png", assetc::contactSheet(words[1]).png());
+    } else if (command == "page" && words.size() == 3) {
+        assetc::writeFile(words[2], assetc::openLayout(words[1])->svg(0));
+    } else {
+        return false;
+    }
+    return true;
+}
+
+} // namespace
+
 int main(int count, char** arguments) {
-    const std::vector<std::string> words(arguments + 1, arguments + count);
     try {
-        if (words.size() == 4 && words[0] == "pack") {
-            assetc::packProject(words[1], words[2], words[3]);
-            return 0;
-        }
+        if (run({arguments + 1, arguments + count})) return 0;
     } catch (const std::exception& fault) {
         std::fprintf(stderr, "%s\n", fault.what());
         return 1;
     }
-    std::fprintf(stderr, "assetc pack PROJECT BIN WORK   makes what the game loads, as far as the art has changed\n");
+    std::fputs(usage, stderr);
     return 2;
 }

@@ -1,9 +1,10 @@
-#include "Project.h"
+#include "PackProject.h"
 
 #include "AssetHost.h"
 #include "AtlasList.h"
 #include "AtlasSource.h"
 #include "FontRecipe.h"
+#include "layout/Layout.h"
 
 #include <algorithm>
 #include <fmt/format.h>
@@ -26,79 +27,76 @@ public:
         for (const AtlasEntry& atlas : atlases_) listed.insert(atlas.name);
         if (fs::is_directory(art_ / "atlases"))
             for (const auto& folder : fs::directory_iterator(art_ / "atlases"))
-                if (folder.is_directory() && !listed.contains(folder.path().filename().string())) atlases_.push_back({folder.path().filename().string()});
+                if (folder.is_directory() && !listed.contains(folder.path().filename().string()))
+                    atlases_.push_back({folder.path().filename().string()});
         std::sort(atlases_.begin(), atlases_.end(), [](const AtlasEntry& a, const AtlasEntry& b) { return a.name < b.name; });
     }
 
     void pack() {
-        attempt([&] { copyData(); });
-        attempt([&] { copyLayouts(); });
-        for (const AtlasEntry& atlas : atlases_) attempt([&] { makeAtlas(atlas); });
-        if (!faults_.empty()) throw Fault(fmt::format("{}", fmt::join(faults_, "\n")));
+        copyData();
+        // A person wants to hear of everything that is broken at once. Most atlases are one picture, so all are made side by
+        // side.
+        inParallel(atlases_.size() + 1, [&](std::size_t i) { i == 0 ? copyLayouts() : makeAtlas(atlases_[i - 1]); });
+        rt::setLayoutFolder((beside_ / "layouts").string());
+        if (const int drawn = rt::drawLinkedPictures()) fmt::print("{} pictures for layouts\n", drawn);
 
         const AssetHost host(beside_ / "host", marks_);
         host.configure(data_ / "servers.json");
-        host.publish("AND_HD", archives(false));
-        host.publish("AND_SD", archives(true));
+        host.publish("AND_HD", archives("HD"));
+        host.publish("AND_SD", archives("SD"));
     }
 
 private:
-    // A person wants to hear of everything that is broken at once.
-    template <class Work>
-    void attempt(Work work) {
-        try {
-            work();
-        } catch (const std::exception& fault) {
-            faults_.emplace_back(fault.what());
-        }
+    std::vector<const FontRecipe*> fontsIn(const AtlasEntry& atlas) const {
+        std::vector<const FontRecipe*> fonts;
+        for (const FontRecipe& font : fonts_)
+            if (font.atlas() == atlas.name) fonts.push_back(&font);
+        return fonts;
     }
 
     void makeAtlas(const AtlasEntry& atlas) {
-        const fs::path folder = art_ / "atlases" / atlas.name;
-        std::vector<const FontRecipe*> fonts;
+        const fs::path folder = art_ / "atlases" / atlas.name, missing = art_ / "missing.svg";
+        const std::vector<const FontRecipe*> fonts = fontsIn(atlas);
+        std::vector<std::pair<fs::path, double>> sets{{work_ / "HD", 1}};
+        if (atlas.smallScale != 1) sets.emplace_back(work_ / "SD", atlas.smallScale);
+
         Ingredients ingredients = tools_;
         ingredients.addFolder(folder);
-        ingredients.add("missing", readFile(art_ / "missing.svg"));
-        for (const FontRecipe& font : fonts_) {
-            if (font.atlas() != atlas.name) continue;
-            fonts.push_back(&font);
-            ingredients.add(font.name(), readFile(art_ / "fonts" / (font.name() + ".json")));
+        ingredients.add("missing", readFile(missing));
+        bool complete = true;
+        for (const FontRecipe* font : fonts) ingredients.add(font->name(), readFile(font->file()));
+        for (const auto& [set, scale] : sets) {
+            complete &= fs::exists(set / (atlas.name + ".astc")) && fs::exists(set / (atlas.name + ".xml"));
+            for (const FontRecipe* font : fonts) complete &= fs::exists(set / (font->name() + ".xml"));
         }
         const std::string digest = ingredients.digest();
-        const auto complete = [&](const fs::path& set) {
-            return fs::exists(set / (atlas.name + ".astc")) && fs::exists(set / (atlas.name + ".xml"));
-        };
-        if (marks_.fresh(atlas.name, digest) && complete(work_ / "HD") && (atlas.smallScale == 1 || complete(work_ / "SD"))) return;
+        if (complete && marks_.fresh(atlas.name, digest)) return;
 
         marks_.remove(atlas.name);
-        const AtlasSource source(folder, fonts, art_ / "missing.svg");
-        makeSet(source, atlas.name, fonts, "HD", 1);
-        if (atlas.smallScale != 1) makeSet(source, atlas.name, fonts, "SD", atlas.smallScale);
-        // Small devices read the descriptor of a font from their own folder, even when its letters lie in a large atlas.
-        else for (const FontRecipe* font : fonts) writeIfChanged(work_ / "SD" / (font->name() + ".xml"), font->draw(1).descriptor);
+        const AtlasSource source(folder, fonts, missing);
+        for (const auto& [set, scale] : sets) {
+            const AtlasSource::Made made = source.draw(scale);
+            writeIfChanged(set / (atlas.name + ".astc"), made.texture);
+            writeIfChanged(set / (atlas.name + ".xml"), made.descriptor);
+            for (const FontRecipe* font : fonts) writeIfChanged(set / (font->name() + ".xml"), font->draw(scale).descriptor);
+            if (made.shrunk < 1)
+                fmt::print(stderr, "warning: {} is too much for one texture: its pictures keep {:.0f} % of their pixels across\n",
+                           folder.string(), made.shrunk * 100);
+        }
+        if (fs::exists(folder)) fmt::print("{}: {} pictures\n", atlas.name, source.regions().size() + fonts.size());
         marks_.set(atlas.name, digest);
     }
 
-    void makeSet(const AtlasSource& source, const std::string& name, const std::vector<const FontRecipe*>& fonts, const char* set, double scale) {
-        const AtlasSource::Made made = source.draw(scale);
-        writeIfChanged(work_ / set / (name + ".astc"), made.texture);
-        writeIfChanged(work_ / set / (name + ".xml"), made.descriptor);
-        for (const FontRecipe* font : fonts) writeIfChanged(work_ / set / (font->name() + ".xml"), font->draw(scale).descriptor);
-        fmt::print("{} {}: {} pictures on {} x {}\n", name, set, source.regions().size(), made.width, made.height);
-        if (made.shrunk < 1)
-            fmt::print(stderr, "warning: {} {}: too much for one texture; all pictures have only {:.0f} % of their pixels across\n", name, set,
-                       made.shrunk * 100);
-        std::fflush(stdout);
-    }
-
-    std::map<std::string, std::map<std::string, fs::path>> archives(bool small) const {
+    std::map<std::string, std::map<std::string, fs::path>> archives(const std::string& device) const {
         std::map<std::string, std::map<std::string, fs::path>> all;
         for (const AtlasEntry& atlas : atlases_) {
-            const std::string set = small && atlas.smallScale != 1 ? "SD" : "HD";
-            for (const char* kind : {".astc", ".xml"}) all[atlas.name]["android/" + set + "/" + atlas.name + kind] = work_ / set / (atlas.name + kind);
+            const std::string set = atlas.smallScale == 1 ? "HD" : device;
+            for (const char* kind : {".astc", ".xml"})
+                all[atlas.name]["android/" + set + "/" + atlas.name + kind] = work_ / set / (atlas.name + kind);
+            // Small devices look for every font in their own folder, also for one whose letters lie in a large atlas.
+            for (const FontRecipe* font : fontsIn(atlas))
+                all[font->name()]["android/" + device + "/" + font->name() + ".xml"] = work_ / set / (font->name() + ".xml");
         }
-        const std::string set = small ? "SD" : "HD";
-        for (const FontRecipe& font : fonts_) all[font.name()]["android/" + set + "/" + font.name() + ".xml"] = work_ / set / (font.name() + ".xml");
         return all;
     }
 
@@ -156,7 +154,6 @@ private:
     Ingredients tools_;
     std::vector<FontRecipe> fonts_;
     std::vector<AtlasEntry> atlases_;
-    std::vector<std::string> faults_;
 };
 
 } // namespace

@@ -1,0 +1,154 @@
+#include "PackProject.h"
+#include "Workshop.h"
+#include "data/Xml.h"
+#include "data/Zip.h"
+#include "gpu/Texture.h"
+
+#include <fmt/format.h>
+#include <gtest/gtest.h>
+#include <unistd.h>
+
+using namespace assetc;
+
+namespace {
+
+// A small project with art, and what is made of it.
+class Packing : public testing::Test {
+protected:
+    Packing() : folder_(fs::temp_directory_path() / fmt::format("assetc_test_{}", getpid())) {
+        draw("art/missing.svg", 8, 8, "<rect width='8' height='8'/>");
+        write("data/servers.json", R"({"version": "2", "update": "elsewhere", "internet_static": ""})");
+    }
+    ~Packing() override { fs::remove_all(folder_); }
+
+    void write(const std::string& path, const std::string& text) { writeFile(folder_ / path, text); }
+    void draw(const std::string& path, int width, int height, const std::string& shapes) {
+        write(path,
+              fmt::format(
+                  "<svg xmlns='http://www.w3.org/2000/svg' xmlns:xlink='http://www.w3.org/1999/xlink' width='{}' height='{}'>\n"
+                  "{}</svg>",
+                  width, height, shapes));
+    }
+    void pack() { packProject(folder_, folder_ / "bin", folder_ / "work"); }
+
+    // As the game unpacks it from the host's archive.
+    std::string unpacked(const std::string& device, const std::string& archive, const std::string& path) {
+        const auto entries = rt::zip::read(readFile(host(device) / (archive + ".zip")));
+        for (const auto& entry : entries.value())
+            if (entry.name == path) return entry.data;
+        ADD_FAILURE() << archive << " for " << device << " lacks " << path;
+        return {};
+    }
+    rt::AtlasPtr atlas(const std::string& device, const std::string& name, const std::string& set, double scale) {
+        const std::string path = "android/" + set + "/" + name;
+        return std::make_shared<rt::Atlas>(name, rt::Texture::fromAstc(unpacked(device, name, path + ".astc"), scale),
+                                           unpacked(device, name, path + ".xml"));
+    }
+
+    // Every archive's version, and the whole list's under "".
+    std::map<std::string, std::string> versions(const std::string& device) {
+        const auto list = rt::xml::parse(readFile(host(device) / "version.xml"));
+        const rt::xml::Element& version = *list->child("version");
+        std::map<std::string, std::string> all{{"", version.attribute("v")}};
+        for (const auto& file : version.children) all[file.attribute("name")] = file.attribute("v");
+        return all;
+    }
+    fs::path host(const std::string& device) { return fs::directory_iterator(folder_ / "bin/host/data")->path() / device; }
+
+    fs::path folder_;
+};
+
+} // namespace
+
+TEST_F(Packing, KeepsTheSizeOfAPictureWhateverItsPixels) {
+    write("art/atlases/AtlasCloud/atlas.json", R"({"scale": {"fine/": 2}, "skip": ["draft"]})");
+    for (const char* name : {"plain", "fine/twin", "draft"})
+        draw(fmt::format("art/atlases/AtlasCloud/{}.svg", name), 101, 60,
+             "<rect x='40' y='20' width='20' height='10' fill='red'/>");
+    pack();
+    for (const auto& cloud : {atlas("AND_HD", "AtlasCloud", "HD", 1), atlas("AND_SD", "AtlasCloud", "SD", 0.5)}) {
+        EXPECT_EQ(cloud->names(), (std::vector<std::string>{"fine/twin", "plain"}));
+        for (const std::string& name : cloud->names()) {
+            const rt::TexturePtr picture = cloud->find(name);
+            EXPECT_EQ(picture->width(), 101) << name;
+            EXPECT_EQ(picture->height(), 60) << name;
+            EXPECT_NEAR(picture->frame().x, -39, 1) << name; // what was trimmed, but for a smooth edge
+            EXPECT_NEAR(picture->area().width, 22, 2) << name;
+        }
+        EXPECT_GT(cloud->find("fine/twin")->pixels().width, cloud->find("plain")->pixels().width * 1.7);
+    }
+}
+
+TEST_F(Packing, BakesAClipFromTheGroupsOfOneDrawing) {
+    draw("art/atlases/AtlasBug/fly/_.svg", 100, 40, "<g id='bug'><rect width='10' height='10'/></g>");
+    write("art/atlases/AtlasBug/fly/_.clip.json",
+          R"({"frames": 5, "groups": {"bug": {"keys": [{"at": 0, "x": 10}, {"at": 2, "x": 50, "y": 20}, {"at": 4, "x": 50}]}}})");
+    pack();
+    const rt::AtlasPtr bug = atlas("AND_HD", "AtlasBug", "HD", 1);
+    ASSERT_EQ(bug->names(), (std::vector<std::string>{"fly/0001", "fly/0002", "fly/0003", "fly/0004", "fly/0005"}));
+    std::vector<rt::Point> places;
+    for (const auto& frame : bug->all("fly/")) places.push_back({1 - frame->frame().x, std::max(0.0, 1 - frame->frame().y)});
+    EXPECT_EQ(places, (std::vector<rt::Point>{{10, 1}, {30, 10}, {50, 20}, {50, 20}, {50, 20}}));
+    EXPECT_EQ(bug->find("fly/0003")->pixels(), bug->find("fly/0005")->pixels()) << "frames that look alike share their pixels";
+}
+
+TEST_F(Packing, ChangesVersionsOnlyWithWhatIsInTheFiles) {
+    draw("art/atlases/AtlasBug/bug.svg", 30, 30, "<circle cx='15' cy='15' r='10'/>");
+    draw("art/atlases/AtlasCloud/cloud.svg", 30, 30, "<circle cx='15' cy='15' r='10'/>");
+    pack();
+    const auto before = versions("AND_SD");
+    for (const char* name : {"AtlasBug", "AtlasBoosterHand", "map_loc15_blur"})
+        EXPECT_TRUE(before.contains(std::string(name) + ".zip"));
+
+    // Made anew in another place, and with a drawing that only reads differently.
+    fs::remove_all(folder_ / "bin");
+    fs::remove_all(folder_ / "work");
+    draw("art/atlases/AtlasBug/bug.svg", 30, 30, "<!-- round --><circle cx='15' cy='15' r='10'/>");
+    pack();
+    EXPECT_EQ(versions("AND_SD"), before);
+
+    draw("art/atlases/AtlasBug/bug.svg", 30, 30, "<circle cx='15' cy='15' r='14'/>");
+    fs::remove(host("AND_SD") / "AtlasCloud.zip"); // as after a run that was cut off
+    pack();
+    auto after = versions("AND_SD");
+    EXPECT_NE(after[""], before.at(""));
+    EXPECT_NE(after["AtlasBug.zip"], before.at("AtlasBug.zip"));
+    after[""] = before.at(""), after["AtlasBug.zip"] = before.at("AtlasBug.zip");
+    EXPECT_EQ(after, before);
+    EXPECT_TRUE(fs::exists(host("AND_SD") / "AtlasCloud.zip"));
+}
+
+TEST_F(Packing, NamesEverythingThatIsBrokenWithItsLine) {
+    draw("art/atlases/AtlasBug/good.svg", 30, 30, "<circle r='10'/>");
+    pack();
+    const auto before = versions("AND_HD");
+    draw("art/atlases/AtlasBug/good.svg", 30, 30, "<circle r='20'/>");
+    draw("art/atlases/AtlasBug/open.svg", 30, 30, "<g>\n<circle r='10'/>\n");
+    draw("art/atlases/AtlasBug/colour.svg", 30, 30, "<circle r='10'/>\n<circle fill='url(#skin)'/>");
+    draw("art/atlases/AtlasBug/link.svg", 30, 30, "\n<image xlink:href='gone.svg'/>");
+    draw("art/atlases/AtlasCloud/clip.svg", 30, 30, "<g id='wing'/>");
+    write("art/atlases/AtlasCloud/clip.clip.json", R"({"frames": 2, "groups": {"wings": {"keys": [{"at": 0}]}}})");
+    draw("art/layouts/ui/Panel.svg", 30, 30, "<g>");
+    try {
+        pack();
+        FAIL() << "broken art must stop the build";
+    } catch (const Fault& fault) {
+        const std::string text = fault.what();
+        for (const char* place : {"open.svg:4: ", "colour.svg:3: ", "link.svg:3: ", "clip.clip.json: ", "Panel.svg:2: "})
+            EXPECT_NE(text.find(place), std::string::npos) << place << " is missing in\n" << text;
+    }
+    EXPECT_EQ(versions("AND_HD"), before) << "the host must go on with what it had";
+}
+
+TEST_F(Packing, GivesSmallDevicesTheFontOfALargeAtlasInItsOwnPixels) {
+    write("art/fonts/fontMap.json", R"({"atlas": "MapAssets", "size": 30, "letters": "17"})");
+    write("art/fonts/GrayFont.json", R"({"atlas": "AtlasParticles", "size": 30, "letters": "17"})");
+    pack();
+    const auto size = [&](const char* device, const char* set, const char* font) {
+        return rt::xml::parse(unpacked(device, font, fmt::format("android/{}/{}.xml", set, font)))->child("info")->number("size");
+    };
+    EXPECT_EQ(size("AND_HD", "HD", "fontMap"), 30);
+    EXPECT_EQ(size("AND_SD", "SD", "fontMap"), 30);
+    EXPECT_EQ(size("AND_SD", "SD", "GrayFont"), 15);
+    EXPECT_TRUE(atlas("AND_SD", "MapAssets", "HD", 1)->has("fontMap"));
+}

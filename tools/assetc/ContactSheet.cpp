@@ -1,0 +1,136 @@
+#include "ContactSheet.h"
+
+#include "Clip.h"
+#include "Drawing.h"
+#include "display/Lettering.h"
+#include "layout/Layout.h"
+
+#include <algorithm>
+#include <cmath>
+#include <fmt/format.h>
+#include <optional>
+
+namespace assetc {
+
+namespace {
+
+constexpr int sheetWidth = 1600, gap = 12, titleHeight = 20;
+constexpr int widest = 520; // larger pictures are shown smaller
+constexpr double onField = 0.5, small = 40;
+constexpr rt::Color soil = 0x8b6744, chalk = 0xfffbe6;
+
+struct Entry {
+    std::string title;
+    std::vector<rt::Bitmap> pictures;
+
+    int width() const {
+        int all = 0;
+        for (const rt::Bitmap& picture : pictures) all += picture.width() + gap;
+        return std::max(all, int(title.size()) * 8);
+    }
+    int height() const {
+        int tallest = 0;
+        for (const rt::Bitmap& picture : pictures) tallest = std::max(tallest, picture.height());
+        return tallest + titleHeight;
+    }
+};
+
+void write(rt::Bitmap& sheet, const std::string& text, const rt::Point& at) {
+    rt::TextFormat format{"Manrope", 13, chalk};
+    format.weight = 600;
+    format.wrap = false;
+    rt::Bitmap line(sheetWidth, titleHeight); // letters are laid under what a picture holds already
+    rt::Lettering(text, format, rt::TextFit::None, sheetWidth, titleHeight).draw(line, {}, {}, 1);
+    sheet.draw(line, {1, 0, 0, 1, at.x, at.y});
+}
+
+Entry drawingEntry(const fs::path& file, const std::string& name) {
+    const Drawing drawing(file);
+    const fs::path keys = fs::path(file).replace_extension(".clip.json");
+    Entry entry{fmt::format("{}  {:g} x {:g}", name, drawing.width(), drawing.height()), {}};
+    const double longest = std::max(drawing.width(), drawing.height()), drawn = std::min(1.0, widest / longest);
+    if (fs::exists(keys)) {
+        const Clip clip(keys, drawing);
+        entry.pictures.push_back(drawing.render(drawn, clip, 0)); // at rest the groups of a clip may cover each other
+        entry.title += fmt::format(", {} frames", clip.frames());
+        for (int frame = 0; frame < clip.frames(); ++frame)
+            entry.pictures.push_back(drawing.render(std::min(onField, 120 / longest), clip, frame));
+        return entry;
+    }
+    entry.pictures.push_back(drawing.render(drawn));
+    if (longest < widest)
+        for (const double scale : {onField, small / longest}) entry.pictures.push_back(drawing.render(scale));
+    return entry;
+}
+
+Entry layoutEntry(const fs::path& file) {
+    const rt::LayoutPtr layout = openLayout(file);
+    Entry entry{layout->classPath(), {}};
+    for (int frame = 0; frame < layout->frameCount(); ++frame) {
+        const rt::Rect area = layout->bounds(frame);
+        const double scale = std::min(1.0, widest / std::max({area.width, area.height, 1.0}));
+        rt::Bitmap picture(int(std::ceil(area.width * scale)), int(std::ceil(area.height * scale)));
+        layout->draw(picture, frame, {scale, 0, 0, scale, -area.x * scale, -area.y * scale}, true);
+        entry.pictures.push_back(std::move(picture));
+    }
+    return entry;
+}
+
+bool isLayout(const fs::path& file) { return file.string().find("/layouts/") != std::string::npos; }
+
+} // namespace
+
+rt::LayoutPtr openLayout(const fs::path& file) {
+    const fs::path whole = fs::absolute(file).lexically_normal();
+    fs::path folder = whole.parent_path(); // a class lies there or one package deeper
+    if (folder.filename() != "layouts") folder = folder.parent_path();
+    rt::setLayoutFolder(folder.string());
+    std::string name = whole.lexically_relative(folder).replace_extension().string();
+    if (const auto slash = name.find('/'); slash != std::string::npos) name.replace(slash, 1, "::");
+    if (rt::LayoutPtr layout = rt::loadLayout(name)) return layout;
+    throw Fault(fmt::format("{}: this layout cannot be read", file.string()));
+}
+
+rt::Bitmap contactSheet(const fs::path& folder) {
+    const fs::path whole = fs::absolute(folder / "").lexically_normal().parent_path();
+    const std::vector<fs::path> files = filesBelow(whole, ".svg");
+    if (files.empty()) throw Fault(fmt::format("{}: no drawings here", folder.string()));
+    std::vector<Entry> entries(files.size());
+    if (isLayout(files[0])) // their reader is for one thread
+        std::transform(files.begin(), files.end(), entries.begin(), layoutEntry);
+    else
+        inParallel(files.size(), [&](std::size_t i) {
+            entries[i] = drawingEntry(files[i], files[i].lexically_relative(whole).replace_extension().string());
+        });
+
+    // Line after line, each as high as its highest entry; a strip that is wider than the sheet goes on below.
+    struct Place {
+        const rt::Bitmap* picture;
+        int x, y;
+    };
+    std::vector<Place> places;
+    std::vector<std::pair<std::string, rt::Point>> titles;
+    int x = gap, y = gap, lineHeight = 0;
+    const auto newLine = [&] { x = gap, y += lineHeight + gap, lineHeight = 0; };
+    for (const Entry& entry : entries) {
+        if (x > gap && x + entry.width() > sheetWidth) newLine();
+        titles.push_back({entry.title, {double(x), double(y)}});
+        const int end = x + entry.width();
+        lineHeight = std::max(lineHeight, entry.height());
+        for (const rt::Bitmap& picture : entry.pictures) {
+            if (x > gap && x + picture.width() > sheetWidth) newLine(), lineHeight = picture.height() + titleHeight;
+            places.push_back({&picture, x, y + titleHeight});
+            x += picture.width() + gap;
+        }
+        x = std::max(x, std::min(end, sheetWidth)) + gap;
+    }
+    newLine();
+
+    rt::Bitmap sheet(sheetWidth, y);
+    sheet.fill(soil);
+    for (const Place& place : places) sheet.draw(*place.picture, {1, 0, 0, 1, double(place.x), double(place.y)}, false);
+    for (const auto& [title, at] : titles) write(sheet, title, at);
+    return sheet;
+}
+
+} // namespace assetc
