@@ -11,10 +11,6 @@ namespace {
 
 class Desk : public devices::Desk {
 public:
-    ~Desk() override {
-        for (const auto& alert : alerts_) alert->dispose();
-    }
-
     bool openLink(const std::string& url) override { return openInBrowser(url); }
     bool openLetter(const std::string& to, const std::string& subject, const std::string& body,
                     const std::vector<std::string>& attachments) override {
@@ -38,6 +34,10 @@ public:
         const auto alert = alerts_.back();
         alert->press(button);
         return true;
+    }
+
+    void closeAlerts() override {
+        for (const auto& alert : std::exchange(alerts_, {})) alert->dispose();
     }
 
     void collectGarbage() override { malloc_trim(0); }

@@ -3,8 +3,6 @@
 #include "data/Log.h"
 #include "device/Desktop.h"
 
-#include <optional>
-
 namespace rt {
 
 namespace {
@@ -44,18 +42,23 @@ Device desktopDevice() {
     };
 }
 
-std::optional<Device>& instance() {
-    static std::optional<Device> device;
-    return device;
-}
+std::optional<Device> desktopOne, standIn;
 
 } // namespace
 
 Device& device() {
-    if (!instance()) instance() = desktopDevice();
-    return *instance();
+    if (standIn) return *standIn;
+    if (!desktopOne) desktopOne = desktopDevice();
+    return *desktopOne;
 }
 
-void endDevice() { instance().reset(); }
+void replaceDevice(std::optional<Device> with) { standIn = std::move(with); }
+
+void endDevice() {
+    if (!standIn && !desktopOne) return;
+    device().desk->closeAlerts();
+    device().notifications->cancelAll();
+    desktopOne.reset();
+}
 
 } // namespace rt

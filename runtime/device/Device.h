@@ -5,6 +5,7 @@
 
 #include <functional>
 #include <memory>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -48,6 +49,7 @@ public:
                        std::function<void(int button)> answered) = 0;
     virtual std::vector<std::string> alertButtons() const = 0; // of the alert on top; empty: none is shown
     virtual bool answerAlert(int button) = 0;                  // presses one for the player
+    virtual void closeAlerts() = 0;                            // all, without an answer
     virtual void collectGarbage() = 0;
 };
 
@@ -106,7 +108,8 @@ struct Device {
     std::shared_ptr<devices::Module> billing, social, gameServices, referrer, attribution;
 };
 
-Device& device(); // the desktop's, until a test puts scripted ones in
-void endDevice(); // closes alerts, drops notices; the next use begins anew
+Device& device();                               // the desktop's, or what stands in for it
+void replaceDevice(std::optional<Device> with); // none: the desktop's again
+void endDevice();                               // closes alerts and drops planned notices
 
 } // namespace rt

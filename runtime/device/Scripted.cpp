@@ -62,7 +62,9 @@ void Notifications::open(int id) {
     dispatch(OPENED, opened);
 }
 
-Set::Set() { device() = {facts, desk, web, notifications, push, billing, social, gameServices, referrer, attribution}; }
-Set::~Set() { endDevice(); }
+Set::Set() {
+    replaceDevice(Device{facts, desk, web, notifications, push, billing, social, gameServices, referrer, attribution});
+}
+Set::~Set() { replaceDevice({}); }
 
 } // namespace rt::scripted

@@ -57,6 +57,7 @@ struct Desk : devices::Desk {
                std::function<void(int button)> answered) override;
     std::vector<std::string> alertButtons() const override;
     bool answerAlert(int button) override;
+    void closeAlerts() override { alerts.clear(); }
     void collectGarbage() override {}
 };
 
@@ -109,7 +110,7 @@ struct Module : devices::Module {
     }
 };
 
-// All of them at once, in the place of the desktop's until it goes.
+// All of them at once, in the place of the desktop's until it goes; a game that starts over meets the same ones.
 struct Set {
     std::shared_ptr<Facts> facts = std::make_shared<Facts>();
     std::shared_ptr<Desk> desk = std::make_shared<Desk>();

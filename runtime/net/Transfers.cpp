@@ -79,7 +79,7 @@ struct Transfers::Transfer {
     bool tooLarge = false, timedOut = false;
     bool refused = false; // by the driver: the name must not even be looked up
 
-    Transfer(Start start) : id(start.id), request(std::move(start.request)), easy(curl_easy_init()) {
+    explicit Transfer(Start start) : id(start.id), request(std::move(start.request)), easy(curl_easy_init()) {
         const std::string url = tidy(request.url), host = hostOf(url);
         const bool local = isThisMachine(host);
         set(CURLOPT_URL, url.c_str());
