@@ -226,7 +226,7 @@ Rect Lettering::inked(const std::vector<TextEffect>& effects, double scale) cons
         area = area.united({lines_->starts[i].x + fromPango(ink.x) * k, lines_->starts[i].y + fromPango(ink.y) * k,
                             fromPango(ink.width) * k, fromPango(ink.height) * k});
     }
-    double left = lines_->embolden * lines_->shrunk / 2 + 1 / scale, top = left, right = left, bottom = left;
+    double left = lines_->embolden * lines_->shrunk / 2 + 2 / scale, top = left, right = left, bottom = left;
     for (const TextEffect& effect : effects) {
         if (effect.inner) continue;
         const bool outline = effect.kind == TextEffect::Kind::Outline;

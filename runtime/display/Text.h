@@ -8,7 +8,12 @@
 namespace rt {
 
 enum class Align { Left, Center, Right, Top = Left, Bottom = Right };
-enum class TextFit { None, Shrink, GrowBoth, GrowHeight }; // Shrink: smaller letters until it fits; Grow: the box follows the text
+enum class TextFit {
+    None,
+    Shrink,
+    GrowBoth,
+    GrowHeight
+}; // Shrink: smaller letters until it fits; Grow: the box follows the text
 
 struct TextFormat {
     std::string font; // a name registered with registerFont, else a family of the system
@@ -16,10 +21,10 @@ struct TextFormat {
     Color color = 0;
     bool bold = false;
     bool italic = false;
-    int weight = 0;               // 100 to 900 in place of the font's own; running text on paper: 700
-    Align align = Align::Left;    // across
-    Align vertical = Align::Top;  // down
-    double leading = 0;           // added between lines
+    int weight = 0;              // 100 to 900 in place of the font's own; running text on paper: 700
+    Align align = Align::Left;   // across
+    Align vertical = Align::Top; // down
+    double leading = 0;          // added between lines
     bool wrap = true;
     bool operator==(const TextFormat&) const = default;
 };
@@ -29,18 +34,20 @@ struct TextEffect {
     enum class Kind { Outline, Glow, Shadow } kind = Kind::Glow;
     Color color = 0;
     double alpha = 1;
-    double blurX = 0, blurY = 0; // Outline: how far it stands out, in blurX
-    double strength = 1;         // a glow of blur 2 and strength 10 is a hard rim
+    double blurX = 0, blurY = 0;    // Outline: how far it stands out, in blurX
+    double strength = 1;            // a glow of blur 2 and strength 10 is a hard rim
     double distance = 0, angle = 0; // Shadow: degrees, 0 = to the right, 90 = down
-    std::vector<std::pair<double, std::pair<Color, double>>> gradient; // by the glow's strength, 0..1 -> colour, alpha; replaces colour
+    std::vector<std::pair<double, std::pair<Color, double>>>
+        gradient;       // by the glow's strength, 0..1 -> colour, alpha; replaces colour
     bool inner = false; // within the letters, from their edges
     bool operator==(const TextEffect&) const = default;
 };
 
 class Lettering;
 
-// Vector text in a box. Everything can be changed at any time, every frame too; it is drawn again when it is next shown. Missing letters
-// fall back to another font. Sharp at the scale at which it rests. Letters that do not fit stand out of the box; they are not cut off.
+// Vector text in a box. Everything can be changed at any time, every frame too; it is drawn again when it is next shown. Missing
+// letters fall back to another font. Sharp at the scale at which it rests. Letters that do not fit stand out of the box; they are
+// not cut off.
 class Text : public DisplayObject {
 public:
     Text(double width, double height, std::string text = {}, TextFormat format = {});
@@ -88,7 +95,8 @@ void registerBitmapFont(std::string name, std::shared_ptr<BitmapFont> font);
 void unregisterBitmapFont(std::string_view name);
 bool hasBitmapFont(std::string_view name);
 
-// Text in a bitmap font, drawn in one batch with its surroundings. Size -1: the font's own. Letters that the font lacks are left out.
+// Text in a bitmap font, drawn in one batch with its surroundings. Size -1: the font's own. Letters that the font lacks are left
+// out.
 class BitmapText : public DisplayObject {
 public:
     BitmapText(double width, double height, std::string text, std::string font, double size = -1, Color color = 0xffffff);

@@ -218,6 +218,8 @@ std::optional<Bitmap> decodePicture(std::string_view data, int largestSide) {
     };
     const bool png = data.starts_with("\x89PNG"), jpeg = data.starts_with("\xff\xd8");
     if (!png && !jpeg) return fail("neither PNG nor JPEG");
+    // The loader takes half a file for a picture that is black from there on.
+    if (data.rfind(png ? "IEND" : "\xff\xd9") == std::string_view::npos) return fail("it is cut short");
 
     GError* error = nullptr;
     const std::unique_ptr<GdkPixbufLoader, ink::Release<g_object_unref>> loader(

@@ -1,33 +1,266 @@
 #include "skeleton/Armature.h"
 
+#include "data/Log.h"
+#include "display/Picture.h"
+#include "skeleton/Skeleton.h"
+
+#include <algorithm>
+
 namespace rt {
 
-struct ArmatureFactory::Data {};
-struct Armature::Rig {};
-struct Armature::Pose {};
+struct Armature::Pose {
+    struct Joint {
+        void show(Picture& region, const Rig::Bone& bone, const std::string& name) {
+            const Rect area = region.localBounds();
+            const Point pivot = bone.pivot.value_or(Point{area.width / 2, area.height / 2});
+            region.setPivot(pivot.x, pivot.y);
+            own = {1, 0, 0, 1, -pivot.x, -pivot.y};
+            shown = name;
+        }
 
-ArmatureFactory::ArmatureFactory() = default;
-ArmatureFactory::~ArmatureFactory() = default;
-bool ArmatureFactory::addSkeleton(std::string, std::string_view) { return false; } // Not built yet.
-void ArmatureFactory::addAtlas(std::string, AtlasPtr) {} // Not built yet.
-void ArmatureFactory::removeSkeleton(std::string_view) {} // Not built yet.
-void ArmatureFactory::removeAtlas(std::string_view) {} // Not built yet.
-bool ArmatureFactory::hasSkeleton(std::string_view) const { return false; } // Not built yet.
-ArmaturePtr ArmatureFactory::build(std::string_view, std::string_view, std::string_view) const { return {}; } // Not built yet.
+        DisplayPtr picture;
+        Matrix own; // the picture's place on the bone
+        double alpha = 1;
+        Bend bend, from;   // now, and when the present state began
+        std::string shown; // the region, while the picture is the skeleton's own
+        bool replaced = false;
+    };
+    std::vector<Joint> joints; // by bone
+    const Rig::State* state = nullptr;
+    Ticks elapsed = 0; // within the round
+    Ticks fade = 0, faded = 0;
+    int left = 0;         // rounds; 0 = for ever
+    int run = 0;          // counts the calls of play: a handler may have started another state
+    bool missing = false; // an unknown state: only its end is told
+};
 
-Armature::Armature(std::shared_ptr<const Rig> rig, AtlasPtr) : rig_(std::move(rig)) {}
-bool Armature::play(std::string_view state, int, double) { return state_ = state, false; } // Not built yet.
-void Armature::stop() { playing_ = false; }
-std::vector<std::string> Armature::states() const { return {}; } // Not built yet.
-std::vector<std::string> Armature::bones() const { return {}; } // Not built yet.
-DisplayObject* Armature::bonePicture(std::string_view) const { return nullptr; } // Not built yet.
-void Armature::setBonePicture(std::string_view, DisplayPtr) {} // Not built yet.
-void Armature::moveBoneTo(std::string_view, Sprite&, int) {} // Not built yet.
-void Armature::advance(Ticks) {} // Not built yet.
-void Armature::dispose() { Sprite::dispose(); }
+Armature::Armature(std::shared_ptr<const Rig> rig, AtlasPtr atlas)
+    : rig_(std::move(rig)), atlas_(std::move(atlas)), pose_(std::make_unique<Pose>()) {
+    pose_->joints.resize(rig_->bones.size());
+}
+
+Armature::~Armature() = default;
+
+void Armature::created() {
+    Sprite::created();
+    setName(rig_->name);
+    for (std::size_t i = 0; i < rig_->bones.size(); ++i) {
+        const Rig::Bone& bone = rig_->bones[i];
+        Pose::Joint& joint = pose_->joints[i];
+        if (bone.nested) {
+            joint.picture = make<Armature>(bone.nested, atlas_);
+        } else if (!bone.picture.empty()) {
+            const auto picture = make<Picture>(atlas_ ? atlas_->find(bone.picture) : TexturePtr());
+            joint.show(*picture, bone, bone.picture);
+            joint.picture = picture;
+        }
+        if (!joint.picture) continue;
+        joint.picture->setName(bone.name);
+        add(joint.picture);
+    }
+    pose();
+}
+
+bool Armature::play(std::string_view state, int times, double fadeIn) {
+    const auto known = rig_->states.find(state);
+    const bool found = known != rig_->states.end();
+    if (!found) log::warn("The armature \"{}\" has no state \"{}\"", rig_->name, state);
+    Pose& pose = *pose_;
+    ++pose.run;
+    state_ = state;
+    playing_ = true;
+    pose.missing = !found;
+    pose.elapsed = pose.faded = pose.fade = 0;
+    if (!found) return false;
+    pose.state = &known->second;
+    pose.left = times < 0 ? known->second.times : times;
+    pose.fade = ticks(fadeIn < 0 ? known->second.fadeIn : fadeIn);
+    for (std::size_t i = 0; i < pose.joints.size(); ++i) {
+        pose.joints[i].from = pose.joints[i].bend;
+        auto* nested = rig_->bones[i].nested ? dynamic_cast<Armature*>(pose.joints[i].picture.get()) : nullptr;
+        if (!nested || pose.joints[i].replaced) continue;
+        const auto own = known->second.nestedStates.find(int(i));
+        if (own != known->second.nestedStates.end())
+            nested->play(own->second);
+        else if (nested->rig_->states.contains(state_))
+            nested->play(state_);
+    }
+    this->pose();
+    return true;
+}
+
+void Armature::stop() {
+    playing_ = false;
+    for (std::size_t i = 0; i < pose_->joints.size(); ++i)
+        if (auto* nested = rig_->bones[i].nested ? dynamic_cast<Armature*>(pose_->joints[i].picture.get()) : nullptr)
+            nested->stop();
+}
+
+std::vector<std::string> Armature::states() const {
+    std::vector<std::string> names;
+    for (const auto& [name, state] : rig_->states) names.push_back(name);
+    return names;
+}
+
+std::vector<std::string> Armature::bones() const {
+    std::vector<std::string> names;
+    for (const Rig::Bone& bone : rig_->bones) names.push_back(bone.name);
+    return names;
+}
+
+DisplayObject* Armature::bonePicture(std::string_view bone) const {
+    const int index = rig_->find(bone);
+    return index < 0 ? nullptr : pose_->joints[std::size_t(index)].picture.get();
+}
+
+void Armature::setBonePicture(std::string_view bone, DisplayPtr picture) {
+    const int index = rig_->find(bone);
+    if (index < 0) return log::warn("The armature \"{}\" has no bone \"{}\"", rig_->name, bone);
+    Pose::Joint& joint = pose_->joints[std::size_t(index)];
+    if (joint.picture == picture) return;
+    // The next picture in front that is still here tells where the new one belongs.
+    Sprite* home = joint.picture ? joint.picture->parent() : nullptr;
+    int place = home ? home->indexOf(*joint.picture) : -1;
+    if (!home) {
+        home = this;
+        place = childCount();
+        for (std::size_t i = pose_->joints.size(); i-- > std::size_t(index) + 1;)
+            if (const auto& front = pose_->joints[i].picture; front && front->parent() == this) place = indexOf(*front);
+    }
+    if (joint.picture) joint.picture->removeFromParent();
+    joint.replaced = true;
+    joint.shown.clear();
+    joint.picture = std::move(picture);
+    if (!joint.picture) return;
+    joint.own = joint.picture->matrix();
+    joint.alpha = joint.picture->alpha();
+    home->addAt(joint.picture, std::min(place, home->childCount()));
+    pose();
+}
+
+void Armature::moveBoneTo(std::string_view bone, Sprite& container, int index) {
+    const int known = rig_->find(bone);
+    if (known < 0) return log::warn("The armature \"{}\" has no bone \"{}\"", rig_->name, bone);
+    const DisplayPtr picture = pose_->joints[std::size_t(known)].picture;
+    if (!picture) return;
+    container.addAt(picture, index < 0 ? container.childCount() : index);
+    pose();
+}
+
+namespace {
+
+struct Moment {
+    Bend bend;
+    const std::string* picture = nullptr; // none: the bone's own
+};
+
+Moment momentOf(const std::vector<Armature::Rig::Key>& keys, Ticks at) {
+    Moment moment;
+    const Armature::Rig::Key* before = nullptr;
+    for (const auto& key : keys) {
+        if (key.at > at) {
+            // Before the first key the bone comes from its rest.
+            const Bend from = before ? before->bend : Bend();
+            const Ticks start = before ? before->at : 0;
+            moment.bend = key.ease ? from.towards(key.bend, eased(*key.ease, double(at - start) / double(key.at - start))) : from;
+            return moment;
+        }
+        before = &key;
+        if (!key.picture.empty()) moment.picture = &key.picture;
+    }
+    if (before) moment.bend = before->bend;
+    return moment;
+}
+
+} // namespace
+
+// Puts every picture where the present moment wants it, whatever container it lives in.
+void Armature::pose() {
+    static const std::vector<Rig::Key> still;
+    std::vector<Matrix> places(rig_->bones.size());
+    std::vector<double> opacities(rig_->bones.size(), 1);
+    for (const int index : rig_->order) {
+        const auto i = std::size_t(index);
+        const Rig::Bone& bone = rig_->bones[i];
+        Pose::Joint& joint = pose_->joints[i];
+        const auto track = pose_->state ? pose_->state->tracks.find(index) : decltype(pose_->state->tracks.end())();
+        const bool moves = pose_->state && track != pose_->state->tracks.end();
+        const Moment moment = momentOf(moves ? track->second : still, pose_->elapsed);
+        joint.bend = pose_->faded < pose_->fade ? joint.from.towards(moment.bend, double(pose_->faded) / double(pose_->fade))
+                                                : moment.bend;
+
+        // The bend turns and stretches the bone about its own origin.
+        const Bend& rest = bone.rest;
+        const Bend now{rest.x + joint.bend.x,           rest.y + joint.bend.y,           rest.rotation + joint.bend.rotation,
+                       rest.scaleX * joint.bend.scaleX, rest.scaleY * joint.bend.scaleY, rest.opacity * joint.bend.opacity};
+        const bool hangs = bone.parent >= 0;
+        places[i] = hangs ? places[std::size_t(bone.parent)] * now.matrix() : now.matrix();
+        opacities[i] = hangs ? opacities[std::size_t(bone.parent)] * now.opacity : now.opacity;
+
+        if (!joint.picture || !joint.picture->parent()) continue;
+        const std::string& wanted = moment.picture ? *moment.picture : bone.picture;
+        if (!joint.replaced && !bone.nested && atlas_ && wanted != joint.shown) {
+            auto& picture = static_cast<Picture&>(*joint.picture);
+            picture.setTexture(atlas_->find(wanted), true);
+            joint.show(picture, bone, wanted);
+        }
+        const Sprite* home = joint.picture->parent();
+        joint.picture->setMatrix((home == this ? places[i] : matrixTo(*home) * places[i]) * joint.own);
+        joint.picture->setAlpha(opacities[i] * joint.alpha);
+    }
+}
+
+void Armature::finish() {
+    playing_ = false;
+    dispatch(COMPLETE, state_);
+}
+
+void Armature::advance(Ticks time) {
+    const auto scaled = Ticks(double(time) * timeScale_ + 0.5);
+    for (std::size_t i = 0; i < pose_->joints.size(); ++i) {
+        if (!rig_->bones[i].nested || pose_->joints[i].replaced) continue;
+        const DisplayPtr nested = pose_->joints[i].picture; // its handlers may replace it
+        if (nested && nested->alive()) static_cast<Armature&>(*nested).advance(scaled);
+        if (!alive()) return;
+    }
+    if (!playing_) return;
+    if (pose_->missing) return finish();
+    const Rig::State& state = *pose_->state;
+    const int run = pose_->run;
+    pose_->faded = std::min(pose_->fade, pose_->faded + scaled);
+    pose_->elapsed += scaled;
+    while (pose_->elapsed >= state.length) {
+        const bool endless = pose_->left == 0;
+        if (state.length == 0 && endless) {
+            pose_->elapsed = 0;
+            break;
+        }
+        if (pose_->left == 1) {
+            pose_->elapsed = state.length;
+            pose();
+            return finish();
+        }
+        if (!endless) --pose_->left;
+        if (state.length > 0) pose_->elapsed -= state.length;
+        dispatch(LOOP, state_);
+        if (!alive() || !playing_ || pose_->run != run) return;
+    }
+    pose();
+}
+
+void Armature::dispose() {
+    // Pictures that live elsewhere would stand still there for ever.
+    const std::vector<Pose::Joint> joints = std::move(pose_->joints);
+    pose_->joints.assign(joints.size(), {});
+    playing_ = false;
+    for (const Pose::Joint& joint : joints)
+        if (joint.picture && joint.picture->parent() != this) joint.picture->dispose();
+    Sprite::dispose();
+}
 
 Clock& armatureClock() {
-    static Clock* const shared = new Clock; // Not built yet.
+    static Clock* const shared = new Clock; // armatures of static objects may leave it at the very end
+    if (!clock().contains(*shared)) clock().add(*shared);
     return *shared;
 }
 

@@ -1,0 +1,102 @@
+#include "display/Lettering.h"
+
+#include <cmath>
+#include <gtest/gtest.h>
+
+namespace {
+
+using namespace rt;
+
+TextFormat lettering(double size) {
+    TextFormat format;
+    format.font = "FontLat";
+    format.size = size;
+    return format;
+}
+
+Bitmap drawn(const Lettering& text, const std::vector<TextEffect>& effects, double scale) {
+    const Rect area = text.inked(effects, scale);
+    Bitmap picture(int(std::ceil(area.width * scale)) + 1, int(std::ceil(area.height * scale)) + 1);
+    text.draw(picture, {area.x, area.y}, effects, scale);
+    return picture;
+}
+
+TEST(Text, ShrinksUntilEveryWordFits) {
+    for (const char* text : {"Play", "Herzlichen Glückwunsch zum Bestehen des Spiels", "Поздравляем с завершением уровня", "Freundschaftsbeziehungen"}) {
+        const Lettering set(text, lettering(40), TextFit::Shrink, 200, 60);
+        EXPECT_TRUE(set.fits()) << text;
+        EXPECT_LE(set.bounds().width, 200.5) << text;
+        EXPECT_EQ(set.size() == 40, std::string(text) == "Play") << text;
+    }
+    EXPECT_FALSE(Lettering("Herzlichen Glückwunsch", lettering(40), TextFit::None, 100, 60).fits());
+}
+
+TEST(Text, GrowsWithItsLines) {
+    const auto text = make<Text>(200, 10, "one two three four five six seven eight", lettering(30));
+    text->setFit(TextFit::GrowHeight);
+    const double height = text->height();
+    EXPECT_EQ(text->width(), 200);
+    text->setText("one");
+    EXPECT_LT(text->height() * 2, height);
+    text->setFit(TextFit::GrowBoth);
+    EXPECT_LT(text->width(), 100);
+}
+
+TEST(Text, IsDrawnWholeWithItsEffects) {
+    TextEffect rim, glow, shadow;
+    rim.kind = TextEffect::Kind::Outline, rim.blurX = 5;
+    glow.blurX = glow.blurY = 12, glow.strength = 10;
+    shadow.kind = TextEffect::Kind::Shadow, shadow.blurX = shadow.blurY = 4, shadow.distance = 15, shadow.angle = 45;
+    for (const auto& effects : std::vector<std::vector<TextEffect>>{{}, {rim}, {glow}, {shadow}, {rim, glow, shadow}})
+        for (const double scale : {0.4, 1.0, 2.0}) {
+            const Bitmap picture = drawn(Lettering("Ёжик Äjgy", lettering(30), TextFit::None, 300, 40), effects, scale);
+            EXPECT_FALSE(picture.transparent());
+            const int right = picture.width() - 1, bottom = picture.height() - 1;
+            int cut = 0;
+            for (int x = 0; x <= right; ++x) cut += picture.pixels()[x] >> 24 > 8 || picture.pixels()[bottom * picture.width() + x] >> 24 > 8;
+            for (int y = 0; y <= bottom; ++y)
+                cut += picture.pixels()[y * picture.width()] >> 24 > 8 || picture.pixels()[y * picture.width() + right] >> 24 > 8;
+            EXPECT_EQ(cut, 0) << effects.size() << " effects at scale " << scale;
+        }
+}
+
+TEST(Text, ShowsNamesInAnyScriptAndSurvivesDamagedOnes) {
+    for (const char* name : {"玩家", "שלום", "Ωmega", "caf\xe9", "\xf0\x9f\x8d\x85 Tom"})
+        EXPECT_FALSE(drawn(Lettering(name, lettering(30), TextFit::Shrink, 200, 40), {}, 1).transparent()) << name;
+    EXPECT_TRUE(Lettering(" \n ", lettering(30), TextFit::Shrink, 200, 40).empty());
+}
+
+std::shared_ptr<BitmapFont> digits(int advance) {
+    std::string xml = "<font><info size=\"20\"/><common lineHeight=\"24\"/><chars>";
+    for (int i = 0; i < 10; ++i)
+        xml += fmt::format(R"(<char id="{}" x="{}" y="0" width="10" height="20" xoffset="0" yoffset="0" xadvance="{}"/>)", '0' + i, i * 10, advance);
+    return makeBitmapFont(Texture::fromBitmap(Bitmap(100, 20)), xml + R"(<char id="32" width="0" height="0" xadvance="5"/></chars></font>)");
+}
+
+TEST(BitmapText, OutlivesItsFontAndTakesANewOne) {
+    registerBitmapFont("digits", digits(10));
+    const auto text = make<BitmapText>(100, 100, "123 45", "digits");
+    EXPECT_EQ(text->textBounds().width, 55);
+    registerBitmapFont("digits", digits(12));
+    EXPECT_EQ(text->textBounds().width, 65);
+    unregisterBitmapFont("digits");
+    text->setText("123456789 12345 1"); // 108 wide, 60 and 12
+    EXPECT_EQ(text->textBounds().height, 3 * 24 - 24);
+    EXPECT_FALSE(hasBitmapFont("digits"));
+    EXPECT_EQ(makeBitmapFont({}, "<font/>"), nullptr);
+}
+
+TEST(Bitmap, KeepsColoursAndRefusesWhatIsTooLargeOrDamaged) {
+    Bitmap bitmap(300, 200);
+    bitmap.write(1, 1, 2, 1, {0x80ff8040, 0xff102030});
+    const std::string png = bitmap.png();
+    const auto decoded = decodePicture(png);
+    ASSERT_TRUE(decoded);
+    EXPECT_EQ(decoded->read(1, 1, 3, 1), (std::vector<std::uint32_t>{0x80ff8040, 0xff102030, 0}));
+    EXPECT_FALSE(decodePicture(png, 299));
+    EXPECT_FALSE(decodePicture(png.substr(0, png.size() / 2)));
+    EXPECT_FALSE(decodePicture("GIF89a"));
+    EXPECT_TRUE(bitmap.read(-5, -5, 2, 2) == std::vector<std::uint32_t>(4));
+}
+
+} // namespace
