@@ -7,8 +7,11 @@ namespace hollyfen {
 // Not built yet.
 class Display {
 public:
-    static inline rt::Dispatcher GLOBAL_DISPATCHER;
-    static void dispEvent(std::string_view type, rt::Value param = {}) { GLOBAL_DISPATCHER.dispatch(type, std::move(param)); }
+    static rt::Dispatcher& GLOBAL_DISPATCHER() {
+        static rt::Dispatcher dispatcher;
+        return dispatcher;
+    }
+    static void dispEvent(std::string_view type, rt::Value param = {}) { GLOBAL_DISPATCHER().dispatch(type, std::move(param)); }
 };
 
 } // namespace hollyfen

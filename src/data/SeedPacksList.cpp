@@ -28,11 +28,11 @@ rt::TimerId offerTimer = 0;
 
 void offerTick() {
     --ticksLeft;
-    Connection::GLOBAL_DISPATCHER.dispatch(BodyEvent::COINS_ACTION_TICK, ticksLeft);
+    Connection::GLOBAL_DISPATCHER().dispatch(BodyEvent::COINS_ACTION_TICK, ticksLeft);
     if (ticksLeft > 0) return;
     SeedPacksList::removeTimer();
     Log::i("onTick complete");
-    Connection::GLOBAL_DISPATCHER.dispatch(BodyEvent::COINS_ACTION_COMPLETE);
+    Connection::GLOBAL_DISPATCHER().dispatch(BodyEvent::COINS_ACTION_COMPLETE);
 }
 
 rt::Value packWithId(const rt::Value& list, std::string_view id) {

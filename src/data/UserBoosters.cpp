@@ -6,7 +6,7 @@
 #include "data/ShopListItems.h"
 #include "lang/LangManager.h"
 #include "net/Connection.h"
-#include "net/socialapi/NetworkEvent.h"
+#include "events/NetworkEvent.h"
 #include "utils/Log.h"
 #include "utils/Timestamp.h"
 
@@ -138,7 +138,7 @@ void UserBoosters::countDown() {
     if (ended)
         Connection::updateAmulet();
     else
-        Connection::GLOBAL_DISPATCHER.dispatch(NetworkEvent::UPDATE_USER_BOOSTERS);
+        Connection::GLOBAL_DISPATCHER().dispatch(NetworkEvent::UPDATE_USER_BOOSTERS);
 }
 
 } // namespace hollyfen

@@ -10,7 +10,10 @@ namespace hollyfen {
 // Not built yet.
 class Connection {
 public:
-    static inline rt::Dispatcher GLOBAL_DISPATCHER;
+    static rt::Dispatcher& GLOBAL_DISPATCHER() {
+        static rt::Dispatcher dispatcher;
+        return dispatcher;
+    }
     static inline int ACTION_COINS_COUNT = 100; // gold of the sale pack "sell_out"
 
     static rt::Value load(const std::string& network = "no") { return rt::stores().open("as/" + network); }

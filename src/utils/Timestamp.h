@@ -1,13 +1,19 @@
 #pragma once
 
-#include "anim/Time.h"
+#include <cstdint>
+#include <string>
 
 namespace hollyfen {
 
-// Not built yet.
+// The wall clock in whole seconds since 1970 as the game server has it, and durations as texts.
 class Timestamp {
 public:
-    static std::uint32_t time() { return std::uint32_t(rt::wallClock()); }
+    static void setTime(std::uint32_t serverSeconds);
+    static std::uint32_t time();
+
+    static std::string formatTime(double seconds);      // "1:02:05"
+    static std::string formatTimeShort(double seconds); // the two largest units in words
+    static std::string getDateInDays(double seconds);   // days, rounded up
 };
 
 } // namespace hollyfen

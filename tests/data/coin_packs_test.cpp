@@ -22,7 +22,7 @@ TEST_F(CoinPacksTest, TheDayOfferFollowsTheAgeOfTheAccount) {
 
         int ticks = 0;
         rt::Owner listener;
-        Connection::GLOBAL_DISPATCHER.on(BodyEvent::COINS_ACTION_TICK, &listener, [&ticks] { ++ticks; });
+        Connection::GLOBAL_DISPATCHER().on(BodyEvent::COINS_ACTION_TICK, &listener, [&ticks] { ++ticks; });
         SeedPacksList::removeTimer();
         SeedPacksList::updateActionTimer(offer);
         steps(130);

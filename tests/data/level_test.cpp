@@ -66,7 +66,7 @@ TEST_F(LevelTest, ANewAttemptStartsItsCounters) {
 
     int updates = 0;
     rt::Owner listener;
-    Display::GLOBAL_DISPATCHER.on(GuiEvent::UPDATE_TIME, &listener, [&updates] { ++updates; });
+    Display::GLOBAL_DISPATCHER().on(GuiEvent::UPDATE_TIME, &listener, [&updates] { ++updates; });
     game.setTimeLeft(70);
     game.setTimeLeft(60);
     EXPECT_EQ(game.timeLeft(), 60);

@@ -3,7 +3,7 @@
 #include "data/UserBoosters.h"
 #include "data/Userlevels.h"
 #include "net/Connection.h"
-#include "net/socialapi/NetworkEvent.h"
+#include "events/NetworkEvent.h"
 #include "store/Stores.h"
 
 using namespace hollyfen;
@@ -36,7 +36,7 @@ TEST_F(PossessionsTest, AnAmuletThatRunsOutDoesNotStopTheOthers) {
     UserBoosters::setList(Value::list({owned(4, 1, -1), owned(106, 1, 30), owned(108, 1, 7200)}));
     int updates = 0;
     rt::Owner listener;
-    Connection::GLOBAL_DISPATCHER.on(NetworkEvent::UPDATE_USER_BOOSTERS, &listener, [&updates] { ++updates; });
+    Connection::GLOBAL_DISPATCHER().on(NetworkEvent::UPDATE_USER_BOOSTERS, &listener, [&updates] { ++updates; });
     rt::app().pass(61);
     EXPECT_EQ(UserBoosters::getCountById(108), 7140);
     EXPECT_FALSE(UserBoosters::hasAmulet("106"));

@@ -2,7 +2,7 @@
 
 namespace hollyfen {
 
-// Types of the events on `Display::GLOBAL_DISPATCHER`; the payload is the event's data.
+// Types of the events on `Display::GLOBAL_DISPATCHER()`; the payload is the event's data.
 struct GuiEvent {
     static constexpr const char* UPDATE_MAP = "updateMap";
     static constexpr const char* UPDATE_MOVES = "UPDATE_MOVES"; // none, or the level's move limit

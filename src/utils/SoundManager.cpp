@@ -1,0 +1,109 @@
+#include "utils/SoundManager.h"
+
+#include "sound/Sound.h"
+#include "utils/Log.h"
+#include "utils/SharedManager.h"
+
+#include <map>
+#include <set>
+
+namespace hollyfen {
+namespace {
+
+constexpr const char* soundKey = "sound";
+constexpr const char* musicKey = "music";
+
+bool soundEnabled = false, musicEnabled = false;
+std::string _lastTrack; // what plays, or will when music is switched on
+std::set<std::string> postSounds;
+std::map<std::string, rt::Sound::Channel> ambient; // what runs
+
+bool read(const char* key) { return SharedManager::getSetting(SharedManager::KEY_COOKIES, key).text() != "no"; }
+void store(const char* key, bool on) { SharedManager::setSetting(SharedManager::KEY_COOKIES, key, on ? "yes" : "no"); }
+
+const std::string* fileOf(const std::string& id) {
+    const auto& files = MSound::filesDictionary();
+    if (const auto found = files.find(id); found != files.end()) return &found->second;
+    Log::add("[SoundManager] -> ERROR: not found sound key", id);
+    return nullptr;
+}
+
+void startAgain() {
+    const std::string track = std::exchange(_lastTrack, {});
+    if (!track.empty()) SoundManager::playMusic(track);
+}
+
+} // namespace
+
+void SoundManager::loadPreferences() {
+    soundEnabled = read(soundKey);
+    musicEnabled = read(musicKey);
+}
+
+bool SoundManager::isSoundEnabled() { return soundEnabled; }
+bool SoundManager::isMusicEnabled() { return musicEnabled; }
+
+void SoundManager::turnSoundOnOff() {
+    soundEnabled = !soundEnabled;
+    store(soundKey, soundEnabled);
+}
+
+void SoundManager::turnMusicOnOff() {
+    musicEnabled = !musicEnabled;
+    store(musicKey, musicEnabled);
+    if (musicEnabled) startAgain();
+    else rt::sound().stopMusic();
+}
+
+void SoundManager::playSound(const std::string& id) {
+    if (!soundEnabled) return;
+    if (const std::string* file = fileOf(id)) rt::sound().play(*file, SOUND_VOLUME);
+}
+
+void SoundManager::addPostSound(const std::string& id) { postSounds.insert(id); }
+
+void SoundManager::playPostSounds() {
+    for (const std::string& id : std::exchange(postSounds, {})) playSound(id);
+}
+
+void SoundManager::playMusic(const std::string& id, bool loop) {
+    constexpr int looped = 999;
+    if (id == _lastTrack) return;
+    rt::sound().stopMusic();
+    if (!musicEnabled) {
+        _lastTrack = id;
+        return;
+    }
+    const std::string* file = fileOf(id);
+    if (!file) return;
+    _lastTrack = id;
+    rt::sound().playMusic(*file, _MAX_MUSIC_VOLUME, 0, loop ? looped : 1);
+}
+
+void SoundManager::stopSound(const std::string& id) {
+    if (id == _lastTrack) rt::sound().stopMusic();
+}
+
+void SoundManager::pause(bool stop) {
+    if (stop) rt::sound().stopMusic();
+    else if (musicEnabled) startAgain();
+}
+
+void SoundManager::doSilenceMusic() { rt::sound().setMusicVolume(_MIN_MUSIC_VOLUME); }
+void SoundManager::doLoudMusic() { rt::sound().setMusicVolume(_MAX_MUSIC_VOLUME); }
+
+void SoundManager::playAmbientSound(const std::string& id, bool loop) {
+    if (!soundEnabled || ambient.contains(id)) return;
+    if (const auto channel = rt::sound().play(id, SOUND_VOLUME, loop ? 0 : 1)) ambient[id] = channel;
+    else Log::e("Sound not found:", id);
+}
+
+void SoundManager::stopAmbientSound(const std::string& id) {
+    if (const auto found = ambient.extract(id)) rt::sound().stop(found.mapped());
+}
+
+void SoundManager::stopAllAmbientSounds() {
+    for (const auto& [id, channel] : std::exchange(ambient, {})) rt::sound().stop(channel);
+}
+
+} // namespace hollyfen
