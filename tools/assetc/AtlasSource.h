@@ -1,5 +1,6 @@
 #pragma once
 
+#include "AtlasPicture.h"
 #include "Clip.h"
 #include "Drawing.h"
 #include "FontRecipe.h"
@@ -15,6 +16,15 @@ public:
     // `missing` is drawn for an atlas that holds nothing yet.
     AtlasSource(const fs::path& folder, const std::vector<const FontRecipe*>& fonts, const fs::path& missing);
 
+    std::size_t count() const { return regions_.size() + fonts_.size(); }
+
+    struct Made {
+        std::string texture, descriptor;
+        double shrunk = 1; // below 1: the pictures had to lose pixels to fit on the texture
+    };
+    Made draw(double scale) const;
+
+private:
     struct Region {
         std::string name;
         std::shared_ptr<const Drawing> drawing;
@@ -22,18 +32,8 @@ public:
         int frame = 0;
         double density = 1; // pixels for each HD pixel
     };
-    const std::vector<Region>& regions() const { return regions_; }
 
-    struct Made {
-        std::string texture, descriptor;
-        int width = 0, height = 0;
-        double shrunk = 1; // below 1: the pictures had to lose pixels to fit on the texture
-    };
-    Made draw(double scale) const;
-
-private:
-    struct Picture;
-    std::vector<Picture> drawPictures(double scale, double shrunk) const;
+    std::vector<AtlasPicture> drawPictures(double scale, double shrunk) const;
 
     std::string name_;
     int largest_ = 2048;

@@ -70,6 +70,11 @@ Entry layoutEntry(const fs::path& file) {
         const rt::Rect area = layout->bounds(frame);
         const double scale = std::min(1.0, widest / std::max({area.width, area.height, 1.0}));
         rt::Bitmap picture(int(std::ceil(area.width * scale)), int(std::ceil(area.height * scale)));
+        for (const rt::LayoutChild& child : layout->children(frame)) // room for what code puts there, often the board below all
+            if (child.kind == rt::LayoutChild::Kind::Placeholder)
+                picture.fillRect(
+                    {(child.x - area.x) * scale, (child.y - area.y) * scale, child.width * scale, child.height * scale}, chalk,
+                    0.3);
         layout->draw(picture, frame, {scale, 0, 0, scale, -area.x * scale, -area.y * scale}, true);
         entry.pictures.push_back(std::move(picture));
     }

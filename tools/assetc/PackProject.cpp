@@ -83,7 +83,7 @@ private:
                 fmt::print(stderr, "warning: {} is too much for one texture: its pictures keep {:.0f} % of their pixels across\n",
                            folder.string(), made.shrunk * 100);
         }
-        if (fs::exists(folder)) fmt::print("{}: {} pictures\n", atlas.name, source.regions().size() + fonts.size());
+        if (fs::exists(folder)) fmt::print("{}: {} pictures\n", atlas.name, source.count());
         marks_.set(atlas.name, digest);
     }
 

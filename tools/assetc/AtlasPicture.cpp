@@ -1,0 +1,66 @@
+#include "AtlasPicture.h"
+
+#include "data/Xml.h"
+
+#include <algorithm>
+#include <fmt/format.h>
+
+namespace assetc {
+
+namespace {
+
+constexpr int margin = 1; // around each region, filled with its own edge: smoothing looks that far
+
+} // namespace
+
+AtlasPicture::AtlasPicture(std::string name, rt::Bitmap pixels, double width, double height, double density)
+    : name_(std::move(name)), pixels_(std::move(pixels)), width_(width), height_(height), density_(density) {}
+
+void AtlasPicture::trim() {
+    constexpr std::uint32_t invisible = 2; // blurs fade out over many pixels that nobody can see
+    int left = pixels_.width(), top = pixels_.height(), right = 0, bottom = 0;
+    for (int y = 0; y < pixels_.height(); ++y)
+        for (int x = 0; x < pixels_.width(); ++x) {
+            if (pixels_.pixels()[y * pixels_.width() + x] >> 24 <= invisible) continue;
+            left = std::min(left, x), right = std::max(right, x + 1);
+            top = std::min(top, y), bottom = y + 1;
+        }
+    if (right == 0) left = top = 0; // an empty frame of a clip keeps one pixel
+    // A transparent pixel stays all round, so that smoothed edges do not end abruptly.
+    left = std::max(left - 1, 0), right = std::min(right + 1, pixels_.width());
+    top = std::max(top - 1, 0), bottom = std::min(bottom + 1, pixels_.height());
+
+    rt::Bitmap kept(right - left, bottom - top);
+    for (int y = 0; y < kept.height(); ++y)
+        std::copy_n(pixels_.pixels() + (top + y) * pixels_.width() + left, kept.width(), kept.pixels() + y * kept.width());
+    pixels_ = std::move(kept);
+    left_ += left, top_ += top;
+}
+
+bool AtlasPicture::looksLike(const AtlasPicture& other) const {
+    const auto end = pixels_.pixels() + std::ptrdiff_t(pixels_.width()) * pixels_.height();
+    return pixels_.width() == other.pixels_.width() && pixels_.height() == other.pixels_.height() &&
+           std::equal(pixels_.pixels(), end, other.pixels_.pixels());
+}
+
+Cell AtlasPicture::cell() const { return {pixels_.width() + 2 * margin, pixels_.height() + 2 * margin}; }
+
+void AtlasPicture::copyTo(rt::Bitmap& texture, const Cell& cell) const {
+    for (int y = 0; y < cell.height; ++y) {
+        const std::uint32_t* from = pixels_.pixels() + std::clamp(y - margin, 0, pixels_.height() - 1) * pixels_.width();
+        std::uint32_t* to = texture.pixels() + (cell.y + y) * texture.width() + cell.x;
+        for (int x = 0; x < cell.width; ++x) to[x] = from[std::clamp(x - margin, 0, pixels_.width() - 1)];
+    }
+}
+
+std::string AtlasPicture::describe(const Cell& cell) const {
+    std::string text = fmt::format("<region name=\"{}\" x=\"{}\" y=\"{}\" width=\"{}\" height=\"{}\"", rt::xml::escape(name_),
+                                   cell.x + margin, cell.y + margin, pixels_.width(), pixels_.height());
+    if (width_ != pixels_.width() || height_ != pixels_.height())
+        text +=
+            fmt::format(" frameX=\"{}\" frameY=\"{}\" frameWidth=\"{:g}\" frameHeight=\"{:g}\"", -left_, -top_, width_, height_);
+    if (density_ != 1) text += fmt::format(" density=\"{:g}\"", density_);
+    return text + "/>\n";
+}
+
+} // namespace assetc

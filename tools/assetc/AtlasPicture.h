@@ -1,0 +1,30 @@
+#pragma once
+
+#include "Packing.h"
+
+#include "gpu/Bitmap.h"
+
+#include <string>
+
+namespace assetc {
+
+// A region as it goes onto its texture: without its transparent borders, but with the size that it had with them. All in pixels.
+class AtlasPicture {
+public:
+    // `width` and `height` may end within the last pixel. `density`: how many pixels it has for one of its surroundings.
+    AtlasPicture(std::string name, rt::Bitmap pixels, double width, double height, double density = 1);
+
+    void trim();
+    bool looksLike(const AtlasPicture& other) const;
+    Cell cell() const; // the room that it needs
+    void copyTo(rt::Bitmap& texture, const Cell& cell) const;
+    std::string describe(const Cell& cell) const; // a line of the atlas's descriptor
+
+private:
+    std::string name_;
+    rt::Bitmap pixels_;
+    int left_ = 0, top_ = 0; // what was trimmed
+    double width_, height_, density_;
+};
+
+} // namespace assetc
