@@ -28,7 +28,7 @@ void AmuletData::setNewYearAmuletTime(int seconds) {
 }
 
 void AmuletData::startTimer() {
-    const bool restarted = timer != 0;
+    const bool restarted = rt::timers().running(timer);
     rt::timers().cancel(timer);
     timer = rt::timers().every(tickSeconds * 1000, rt::forever(), &AmuletData::tick);
     if (restarted) tick();
