@@ -30,6 +30,7 @@ struct Text::Drawn {
     bool stale = true;
     double shownScale = 0;
     Ticks shownAt = 0;
+    Matrix shownPlace; // on the stage
 
     bool outOfScale(double wanted) {
         const Ticks time = now();
@@ -38,6 +39,16 @@ struct Text::Drawn {
         shownAt = time;
         const double ratio = wanted / scale;
         return moves ? ratio > coarsest || ratio < finest : std::abs(ratio - 1) > 1e-3;
+    }
+
+    // At rest its pixels lie on those of the screen, or small letters would be washed out. On the way it glides.
+    Rect onWholePixels(const Matrix& place) {
+        const bool rests = place == shownPlace;
+        shownPlace = place;
+        if (!rests || place.b != 0 || place.c != 0 || place.flat()) return area;
+        const Point corner = place.apply({area.x, area.y});
+        return {area.x + (std::round(corner.x) - corner.x) / place.a, area.y + (std::round(corner.y) - corner.y) / place.d,
+                area.width, area.height};
     }
 
     Bitmap picture() const {
@@ -147,11 +158,12 @@ void Text::paint(Painter& painter) const {
         drawn.draw(grows ? scale * growthAhead : scale);
         if (drawn.texture != before)
             drawn.texture->onRestore([weak = std::weak_ptr(drawn_)](const Texture& texture) {
-                if (const auto lost = weak.lock(); lost && lost->texture.get() == &texture && lost->lettering)
+                if (const auto lost = weak.lock();
+                    lost && lost->texture && lost->texture->storage() == texture.storage() && lost->lettering)
                     texture.upload(lost->picture());
             });
     }
-    painter.quad(*drawn.texture, drawn.area);
+    painter.quad(*drawn.texture, drawn.onWholePixels(matrixToRoot()));
 }
 
 } // namespace rt

@@ -1,7 +1,11 @@
+#include "app/App.h"
 #include "display/Lettering.h"
 
+#include <algorithm>
 #include <cmath>
+#include <filesystem>
 #include <gtest/gtest.h>
+#include <unistd.h>
 
 namespace {
 
@@ -64,6 +68,29 @@ TEST(Text, ShowsNamesInAnyScriptAndSurvivesDamagedOnes) {
     for (const char* name : {"玩家", "שלום", "Ωmega", "caf\xe9", "\xf0\x9f\x8d\x85 Tom"})
         EXPECT_FALSE(drawn(Lettering(name, lettering(30), TextFit::Shrink, 200, 40), {}, 1).transparent()) << name;
     EXPECT_TRUE(Lettering(" \n ", lettering(30), TextFit::Shrink, 200, 40).empty());
+}
+
+TEST(Text, IsSharpWhereverItRestsAndComesBackWithItsTexture) {
+    App::Options options;
+    options.mode = Renderer::Mode::Offscreen;
+    options.stepped = true;
+    options.width = options.height = 200;
+    options.storage = std::filesystem::temp_directory_path() / ("text-" + std::to_string(getpid()));
+    ASSERT_TRUE(app().start(options));
+    const auto text = stage().content().add(make<Text>(200, 40, "HILL", lettering(30)));
+    text->setTextColor(0xffffff);
+    const auto shownAt = [&](double x) {
+        text->setPosition(x, x);
+        for (int i = 0; i < 3; ++i) app().step(true);
+        return stage().snapshot().read(0, 0, 200, 200);
+    };
+    const auto whole = shownAt(20);
+    EXPECT_GT(std::ranges::count(whole, 0xffffffff), 200);
+    EXPECT_EQ(whole, shownAt(20.4));
+    renderer().loseContext();
+    EXPECT_EQ(whole, shownAt(20));
+    shutDown();
+    std::filesystem::remove_all(options.storage);
 }
 
 std::shared_ptr<BitmapFont> digits(int advance) {
