@@ -46,10 +46,10 @@ AtlasSource::AtlasSource(const fs::path& folder, const std::vector<const FontRec
     const std::vector<fs::path> files = filesBelow(folder, ".svg");
     std::vector<std::vector<Region>> found(files.size());
     inParallel(files.size(), [&](std::size_t i) {
+        const auto drawing = std::make_shared<const Drawing>(files[i]);
         fs::path name = files[i].lexically_relative(folder).replace_extension();
         if (settings.skipped.contains(name.string())) return;
         if (name.filename() == "_") name.replace_filename(""); // frames that bear only their number
-        const auto drawing = std::make_shared<const Drawing>(files[i]);
         const fs::path keys = fs::path(files[i]).replace_extension(".clip.json");
         const auto clip = fs::exists(keys) ? std::make_shared<const Clip>(keys, *drawing) : nullptr;
         const double density = settings.density(name.string());
@@ -58,6 +58,9 @@ AtlasSource::AtlasSource(const fs::path& folder, const std::vector<const FontRec
             found[i].push_back({fmt::format("{}{:04}", name.string(), frame + 1), drawing, clip, frame, density});
     });
     for (std::vector<Region>& regions : found) std::move(regions.begin(), regions.end(), std::back_inserter(regions_));
+    for (const fs::path& keys : filesBelow(folder, ".clip.json"))
+        if (!fs::exists(fs::path(keys).replace_extension().replace_extension(".svg")))
+            throw Fault(fmt::format("{}: there is no drawing to move", keys.string()));
     if (regions_.empty() && fonts_.empty()) regions_.push_back({name_, std::make_shared<const Drawing>(missing), nullptr, 0, 1});
 }
 

@@ -2,8 +2,8 @@
 
 #include "Clip.h"
 #include "Drawing.h"
+#include "LayoutFiles.h"
 #include "display/Lettering.h"
-#include "layout/Layout.h"
 
 #include <algorithm>
 #include <cmath>
@@ -70,12 +70,11 @@ Entry layoutEntry(const fs::path& file) {
         const rt::Rect area = layout->bounds(frame);
         const double scale = std::min(1.0, widest / std::max({area.width, area.height, 1.0}));
         rt::Bitmap picture(int(std::ceil(area.width * scale)), int(std::ceil(area.height * scale)));
+        const rt::Matrix place{scale, 0, 0, scale, -area.x * scale, -area.y * scale};
         for (const rt::LayoutChild& child : layout->children(frame)) // room for what code puts there, often the board below all
             if (child.kind == rt::LayoutChild::Kind::Placeholder)
-                picture.fillRect(
-                    {(child.x - area.x) * scale, (child.y - area.y) * scale, child.width * scale, child.height * scale}, chalk,
-                    0.3);
-        layout->draw(picture, frame, {scale, 0, 0, scale, -area.x * scale, -area.y * scale}, true);
+                picture.fillRect(place.bounds({child.x, child.y, child.width, child.height}), chalk, 0.3);
+        layout->draw(picture, frame, place, true);
         entry.pictures.push_back(std::move(picture));
     }
     return entry;
@@ -84,17 +83,6 @@ Entry layoutEntry(const fs::path& file) {
 bool isLayout(const fs::path& file) { return file.string().find("/layouts/") != std::string::npos; }
 
 } // namespace
-
-rt::LayoutPtr openLayout(const fs::path& file) {
-    const fs::path whole = fs::absolute(file).lexically_normal();
-    fs::path folder = whole.parent_path(); // a class lies there or one package deeper
-    if (folder.filename() != "layouts") folder = folder.parent_path();
-    rt::setLayoutFolder(folder.string());
-    std::string name = whole.lexically_relative(folder).replace_extension().string();
-    if (const auto slash = name.find('/'); slash != std::string::npos) name.replace(slash, 1, "::");
-    if (rt::LayoutPtr layout = rt::loadLayout(name)) return layout;
-    throw Fault(fmt::format("{}: this layout cannot be read", file.string()));
-}
 
 rt::Bitmap contactSheet(const fs::path& folder) {
     const fs::path whole = fs::absolute(folder / "").lexically_normal().parent_path();

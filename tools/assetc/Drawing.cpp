@@ -53,10 +53,7 @@ Drawing::Drawing(const fs::path& file) : file_(file), source_(readFile(file)), d
 
 Drawing::~Drawing() = default;
 
-std::string Drawing::at(std::ptrdiff_t offset) const {
-    const auto end = source_.begin() + std::clamp<std::ptrdiff_t>(offset, 0, std::ssize(source_));
-    return fmt::format("{}:{}", file_.string(), 1 + std::count(source_.begin(), end, '\n'));
-}
+std::string Drawing::at(std::ptrdiff_t offset) const { return lineOf(file_, source_, offset); }
 
 // A reference that leads nowhere would only leave a hole in the picture.
 void Drawing::checkReferences() const {

@@ -4,11 +4,10 @@
 #include "AtlasList.h"
 #include "AtlasSource.h"
 #include "FontRecipe.h"
-#include "layout/Layout.h"
+#include "LayoutFiles.h"
 
 #include <algorithm>
 #include <fmt/format.h>
-#include <pugixml.hpp>
 #include <set>
 
 namespace assetc {
@@ -22,23 +21,24 @@ public:
         // What an older version of this program has made is made anew.
         tools_.addFolder(project / "tools" / "assetc");
         for (const fs::path& recipe : filesBelow(art_ / "fonts", ".json")) fonts_.emplace_back(recipe);
-        atlases_ = listedAtlases();
-        std::set<std::string> listed;
-        for (const AtlasEntry& atlas : atlases_) listed.insert(atlas.name);
+        const auto known = [&](const std::string& name) {
+            return std::any_of(atlases_.begin(), atlases_.end(), [&](const AtlasEntry& atlas) { return atlas.name == name; });
+        };
         if (fs::is_directory(art_ / "atlases"))
             for (const auto& folder : fs::directory_iterator(art_ / "atlases"))
-                if (folder.is_directory() && !listed.contains(folder.path().filename().string()))
-                    atlases_.push_back({folder.path().filename().string()});
+                if (const std::string name = folder.path().filename().string(); folder.is_directory() && !known(name))
+                    atlases_.push_back({name});
+        for (const FontRecipe& font : fonts_)
+            if (!known(font.atlas()))
+                throw Fault(fmt::format("{}: there is no atlas \"{}\"", font.file().string(), font.atlas()));
         std::sort(atlases_.begin(), atlases_.end(), [](const AtlasEntry& a, const AtlasEntry& b) { return a.name < b.name; });
     }
 
     void pack() {
         copyData();
-        // A person wants to hear of everything that is broken at once. Most atlases are one picture, so all are made side by
-        // side.
-        inParallel(atlases_.size() + 1, [&](std::size_t i) { i == 0 ? copyLayouts() : makeAtlas(atlases_[i - 1]); });
-        rt::setLayoutFolder((beside_ / "layouts").string());
-        if (const int drawn = rt::drawLinkedPictures()) fmt::print("{} pictures for layouts\n", drawn);
+        // Side by side, because most atlases are one picture; and a person wants to hear of everything that is broken at once.
+        inParallel(atlases_.size() + 1, [&](std::size_t i) { i == 0 ? copyLayouts(art_, beside_) : makeAtlas(atlases_[i - 1]); });
+        drawSlowLayoutPictures(beside_);
 
         const AssetHost host(beside_ / "host", marks_);
         host.configure(data_ / "servers.json");
@@ -105,39 +105,6 @@ private:
         copyAll(art_ / "skeletons", beside_ / "skeletons", {".json"});
     }
 
-    // Layouts link other drawings by their place in art/, so these get the same places beside the layouts.
-    void copyLayouts() {
-        std::vector<fs::path> open = filesBelow(art_ / "layouts", ".svg");
-        std::set<fs::path> copied(open.begin(), open.end());
-        std::vector<std::string> faults;
-        while (!open.empty()) {
-            const fs::path file = open.back();
-            open.pop_back();
-            const std::string source = readFile(file);
-            pugi::xml_document drawing;
-            const auto parsed = drawing.load_buffer(source.data(), source.size());
-            const auto line = [&](std::ptrdiff_t offset) {
-                return fmt::format("{}:{}", file.string(), 1 + std::count(source.begin(), source.begin() + offset, '\n'));
-            };
-            if (!parsed) faults.push_back(fmt::format("{}: {}", line(parsed.offset), parsed.description()));
-            for (const auto& found : drawing.select_nodes("//image")) {
-                const auto image = found.node();
-                const std::string link = image.attribute(image.attribute("href") ? "href" : "xlink:href").value();
-                const fs::path linked = (file.parent_path() / link).lexically_normal();
-                if (!link.empty() && fs::is_regular_file(linked)) {
-                    if (copied.insert(linked).second) open.push_back(linked);
-                } else {
-                    fmt::print(stderr, "warning: {}: there is no drawing \"{}\"\n", line(image.offset_debug()), link);
-                }
-            }
-            writeIfChanged(beside_ / file.lexically_relative(art_), source);
-        }
-        for (const char* folder : {"layouts", "parts", "atlases"})
-            for (const fs::path& old : filesBelow(beside_ / folder))
-                if (!copied.contains(art_ / old.lexically_relative(beside_))) fs::remove(old);
-        if (!faults.empty()) throw Fault(fmt::format("{}", fmt::join(faults, "\n")));
-    }
-
     static void copyAll(const fs::path& from, const fs::path& to, const std::set<std::string>& kinds) {
         std::set<fs::path> copied;
         for (const fs::path& file : filesBelow(from)) {
@@ -153,7 +120,7 @@ private:
     Marks marks_;
     Ingredients tools_;
     std::vector<FontRecipe> fonts_;
-    std::vector<AtlasEntry> atlases_;
+    std::vector<AtlasEntry> atlases_ = listedAtlases();
 };
 
 } // namespace

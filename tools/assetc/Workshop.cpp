@@ -19,6 +19,11 @@ std::string readFile(const fs::path& file) {
     return content;
 }
 
+std::string lineOf(const fs::path& file, std::string_view source, std::ptrdiff_t offset) {
+    const auto end = source.begin() + std::clamp<std::ptrdiff_t>(offset, 0, std::ssize(source));
+    return fmt::format("{}:{}", file.string(), 1 + std::count(source.begin(), end, '\n'));
+}
+
 std::vector<fs::path> filesBelow(const fs::path& folder, std::string_view extension) {
     std::vector<fs::path> files;
     if (!fs::is_directory(folder)) return files;

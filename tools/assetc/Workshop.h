@@ -19,7 +19,8 @@ struct Fault : std::runtime_error {
     using std::runtime_error::runtime_error;
 };
 
-std::string readFile(const fs::path& file); // a fault when it cannot be read
+std::string readFile(const fs::path& file);                                               // a fault when it cannot be read
+std::string lineOf(const fs::path& file, std::string_view source, std::ptrdiff_t offset); // "file:line"
 std::vector<fs::path> filesBelow(const fs::path& folder,
                                  std::string_view extension = {}); // in name order; none when it is missing
 

@@ -1,4 +1,5 @@
 #include "ContactSheet.h"
+#include "LayoutFiles.h"
 #include "PackProject.h"
 
 #include <cstdio>

@@ -1,0 +1,56 @@
+#include "LayoutFiles.h"
+
+#include <fmt/format.h>
+#include <pugixml.hpp>
+#include <set>
+
+namespace assetc {
+
+void copyLayouts(const fs::path& art, const fs::path& beside) {
+    std::vector<fs::path> open = filesBelow(art / "layouts", ".svg");
+    std::set<fs::path> copied(open.begin(), open.end());
+    std::vector<std::string> faults;
+    while (!open.empty()) {
+        const fs::path file = open.back();
+        open.pop_back();
+        const std::string source = readFile(file);
+        pugi::xml_document drawing;
+        const auto parsed = drawing.load_buffer(source.data(), source.size());
+        if (!parsed) faults.push_back(fmt::format("{}: {}", lineOf(file, source, parsed.offset), parsed.description()));
+        for (const auto& found : drawing.select_nodes("//image")) {
+            const pugi::xml_node image = found.node();
+            const std::string link = image.attribute(image.attribute("href") ? "href" : "xlink:href").value();
+            const fs::path linked = (file.parent_path() / link).lexically_normal();
+            // A screen with a hole is still worth playing, so this does not stop the build.
+            if (!fs::is_regular_file(linked))
+                fmt::print(stderr, "warning: {}: there is no drawing \"{}\"\n", lineOf(file, source, image.offset_debug()), link);
+            else if (copied.insert(linked).second)
+                open.push_back(linked);
+        }
+        writeIfChanged(beside / file.lexically_relative(art), source);
+    }
+    for (const char* folder : {"layouts", "parts", "atlases"})
+        for (const fs::path& old : filesBelow(beside / folder))
+            if (!copied.contains(art / old.lexically_relative(beside))) fs::remove(old);
+    if (!faults.empty()) throw Fault(fmt::format("{}", fmt::join(faults, "\n")));
+}
+
+void drawSlowLayoutPictures(const fs::path& beside) {
+    rt::setLayoutFolder((beside / "layouts").string());
+    if (const int drawn = rt::drawLinkedPictures()) fmt::print("{} pictures for layouts\n", drawn);
+}
+
+rt::LayoutPtr openLayout(const fs::path& file) {
+    const fs::path whole = fs::absolute(file).lexically_normal();
+    fs::path folder = whole.parent_path(); // a class lies there or one package deeper
+    if (folder.filename() != "layouts") folder = folder.parent_path();
+    static fs::path opened; // a change forgets all that has been read
+    if (opened != folder) rt::setLayoutFolder((opened = folder).string());
+
+    std::string name = whole.lexically_relative(folder).replace_extension().string();
+    if (const auto slash = name.find('/'); slash != std::string::npos) name.replace(slash, 1, "::");
+    if (rt::LayoutPtr layout = rt::loadLayout(name)) return layout;
+    throw Fault(fmt::format("{}: this layout cannot be read", file.string()));
+}
+
+} // namespace assetc
