@@ -5,6 +5,25 @@ namespace hollyfen {
 // What quests count. Not built yet.
 struct QuestEvent {
     static constexpr const char* KILL_SAND_WORM = "kill_sand_worm";
+    static constexpr const char* KILL_FROG = "kill_frog";
+    static constexpr const char* KILL_SPIDER = "kill_spiderweb";
+    static constexpr const char* COLLECT_BLOCKED_LEAVES = "collect_bloked_leaves";
+    static constexpr const char* DESTROY_REEDS = "destroy_reeds";
+    static constexpr const char* COLLECT_SPIDERWEB = "collect_spiderweb";
+    static constexpr const char* ON_FIELD_ITEM = "on_field_item";
+    static constexpr const char* ON_FIELD_CHERRY = "on_field_cherry";
+    static constexpr const char* FIVE_IN_LINE = "five_in_line";
+    static constexpr const char* COLLECT_SUPER_BALL = "collect_super_ball";
+    static constexpr const char* LEVEL = "level";
+    static constexpr const char* LEVEL_IS = "level_is";
+    static constexpr const char* BEAT_ON_LVL = "beat_on_lvl";
+    static constexpr const char* BEAT_ON_MAP = "beat_on_map";
+    static constexpr const char* BOSS_ANY = "boss_any";
+    static constexpr const char* BOSS_HARD = "boss_hard";
+    static constexpr const char* BOSS_ON_LEVEL = "boss_on_levels";
+    static constexpr const char* MUSHROOM_INFECTED = "mushroom_infected";
+    static constexpr const char* WIN_WITH_SAND_WORM = "win_with_sand_worm";
+    static constexpr const char* MEGA_HARVEST = "mega_harvest";
 };
 
 } // namespace hollyfen

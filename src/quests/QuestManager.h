@@ -12,6 +12,12 @@ public:
         return manager;
     }
     void trackProgress(std::string_view, int, int = -1) {}
+    void trackStart(std::string_view, int) {}
+    void trackProgressOnLevel(std::string_view, int) {}
+    void QueueTrackProgress(std::string_view, int, int = -1) {} // counted when the level ends
+    void queueTrackProgressWinLevel(std::string_view, int) {}   // counted only when it is won
+    void SendQueue() {}
+    void sendQueueAfterWin(bool = false) {}
 };
 
 } // namespace hollyfen

@@ -100,6 +100,9 @@ public:
     void cleanLastCombination() { _lastCombination.reset(); }
     bool checkInCombination(const BubbleCombination& combination, int column, int row) const;
 
+    // -- BubbleField_idle.cpp
+    void startBoringMode(); // until the field ends
+
     // -- BubbleField_queries.cpp
     BubbleCell& getCellByPosition(BubblePosition position) const { return *_fieldCells[position.y][position.x]; }
     BubbleCell& cellAt(int column, int row) const { return *_fieldCells[std::size_t(row)][std::size_t(column)]; }
@@ -115,6 +118,8 @@ public:
     Cells getMushroomCandidates() const { return getEffectTargetCandidates(BubbleCell::isVulnerableToMushroom); }
     Cells getSuperPepperTargetCandidates() const { return getEffectTargetCandidates(BubbleCell::isVulnerableToSuperPepper); }
     Cells getSnowballTargetCandidates() const { return getEffectTargetCandidates(BubbleCell::isVulnerableToSnowball); }
+    Cells getDarkMagicTargetCandidates() const;
+    Cells getLightMagicTargetCandidates() const;
     Cells getFlaskTargetCandidates(int flask) const;
     Cells getBoxTargetCandidates(int box) const;
     Cells getAdjacentCells(const Cells& cells) const;
@@ -187,11 +192,17 @@ private:
     void trySwap(BaseBall& target);
     void swap(BubblePosition from, BubblePosition to, bool valid = true);
     void resetSelect();
+    void decideIfTimeIsOut();
 
     // _turn
     void execNextFunc();
     void pushStep(std::string name, void (BubbleField::*step)());
     void fullDownStepAnimation();
+    bool giveToNeighbours(const BubbleCombination& combination);
+
+    // _idle
+    void onFrame();
+    void makeRandomItemBoring();
 
     // _remix
     void remix();
@@ -201,7 +212,9 @@ private:
 
     // _boosters
     void onBoosterChoose(rt::Event& event);
-    void useBooster(int id, ManualBooster& booster);
+    bool mayUseAnyBooster(const BubbleCell& cell) const;
+    void startBooster(const std::shared_ptr<ManualBooster>& actor, BubbleCell& cell, void (BubbleField::*effect)(BubbleCell&));
+    void pickPiece(BubbleCell& cell, BallPtr ball);
     void useBoosterPick(BubbleCell& cell);
     void useBoosterLocust(BubbleCell& cell);
     void useBoosterCat(BubbleCell& cell);

@@ -32,7 +32,6 @@ public:
 
     static constexpr int FIELD_X = 185, FIELD_Y = 75; // the field's corner in this container
     static constexpr bool NEED_REWARD = true;
-    static constexpr bool NEED_LOG = false; // every step of the engine in the log
 
     // `start`: {level: record with `id`, amulets: record, timeout: frames}
     explicit BubbleMain(rt::Value start);

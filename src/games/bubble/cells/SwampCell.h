@@ -10,7 +10,7 @@ namespace hollyfen {
 class SwampCell : public rt::Sprite {
 public:
     static void cleanTexture() {}
-    void collect() {} // flies to the swamp target and counts there
+    void collect(); // flies to the swamp target and counts there
     void playRemove(const std::function<void()>& complete) { complete(); }
 };
 

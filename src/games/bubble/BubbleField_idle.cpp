@@ -1,0 +1,31 @@
+#include "data/Random.h"
+#include "games/bubble/BubbleField.h"
+#include "games/bubble/balls/BallImage.h"
+#include "games/bubble/balls/BaseBall.h"
+
+// Pieces that fidget while nobody plays.
+namespace hollyfen {
+
+namespace {
+constexpr double fidgetsPerFrame = 0.05;
+}
+
+void BubbleField::startBoringMode() { on(FRAME, this, &BubbleField::onFrame); }
+
+void BubbleField::onFrame() {
+    if (rt::looks().chance(fidgetsPerFrame)) makeRandomItemBoring();
+}
+
+void BubbleField::makeRandomItemBoring() {
+    Balls idle;
+    for (const auto& row : _fieldCells) {
+        for (const BubbleCell* cell : row) {
+            const BallPtr& ball = cell->ball();
+            if (!ball || !ball->currentImage || ball->currentImage->animationType != BallImage::ANIMATION_IDLE) continue;
+            if (ball->isPrimitive() || ball->type == BaseBall::WORM_TRANFORM_1) idle.push_back(ball);
+        }
+    }
+    if (!idle.empty()) idle[std::size_t(rt::looks().below(int(idle.size())))]->makeBoring();
+}
+
+} // namespace hollyfen

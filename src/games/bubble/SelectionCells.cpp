@@ -1,0 +1,56 @@
+#include "games/bubble/SelectionCells.h"
+
+#include "display/Picture.h"
+#include "games/bubble/BubbleCell.h"
+#include "games/bubble/BubbleField.h"
+#include "games/bubble/BubbleMain.h"
+
+namespace hollyfen {
+
+namespace {
+
+struct Highlight {
+    std::shared_ptr<rt::Sprite> layer; // in the field, over the backs of the snowdrifts and under the pieces
+    std::shared_ptr<rt::Quad> square;
+    BubbleCell* cell = nullptr;
+};
+Highlight highlight;
+
+void stopPulse() {
+    if (!highlight.square) return;
+    BubbleMain::levelClock().removeTweens(highlight.square.get());
+    highlight.square->dispose();
+    highlight.square = nullptr;
+}
+
+} // namespace
+
+void SelectionCells::init() {
+    destructor();
+    BubbleField* field = BubbleField::getInstance();
+    highlight.layer = rt::make<rt::Sprite>();
+    highlight.layer->setTouchable(false);
+    field->addAt(highlight.layer, field->cells() ? field->indexOf(*field->cells()) + 1 : 0);
+}
+
+void SelectionCells::destructor() {
+    stopPulse();
+    if (highlight.layer) highlight.layer->dispose();
+    highlight = {};
+}
+
+void SelectionCells::updateSingleSelection(BubbleCell* cell) {
+    stopGroupSelection();
+    stopPulse();
+    highlight.cell = cell;
+    if (!cell || cell->isClosed() || !highlight.layer) return;
+    highlight.square = highlight.layer->add(rt::make<rt::Quad>(BubbleCell::CELL_SIZE, BubbleCell::CELL_SIZE, 0xffffff));
+    highlight.square->setPosition(cell->getZeroPoint().x, cell->getZeroPoint().y);
+    highlight.square->setAlpha(0);
+    BubbleMain::levelClock().tween(highlight.square.get(), SELECT_ANIM_DURATION / 2).alpha(SELECTION_MAX_ALPHA).repeat(0).reverse();
+}
+
+void SelectionCells::stopGroupSelection() {} // only single cells are ever highlighted
+BubbleCell* SelectionCells::currentCell() { return highlight.cell; }
+
+} // namespace hollyfen
