@@ -1,0 +1,112 @@
+#include "app/App.h"
+#include "display/Picture.h"
+#include "display/Stage.h"
+
+#include <SDL2/SDL.h>
+#include <filesystem>
+#include <gtest/gtest.h>
+#include <unistd.h>
+
+using namespace rt;
+
+namespace {
+
+// The real window under SDL's off-screen driver; what the system would tell is pushed into its queue.
+struct WindowTest : testing::Test {
+    const std::string folder = std::filesystem::temp_directory_path() / ("window-" + std::to_string(getpid()));
+    std::string told;
+
+    WindowTest() {
+        App::Options options;
+        options.storage = folder;
+        options.width = 300;
+        options.height = 400;
+        EXPECT_TRUE(app().start(options));
+        app().step();
+    }
+    ~WindowTest() override {
+        shutDown();
+        std::filesystem::remove_all(folder);
+    }
+
+    static void push(SDL_Event event) { SDL_PushEvent(&event); }
+    static void key(SDL_Keycode code) {
+        SDL_Event event{SDL_KEYDOWN};
+        event.key.keysym.sym = code;
+        push(event);
+    }
+    static void window(SDL_WindowEventID what) {
+        SDL_Event event{SDL_WINDOWEVENT};
+        event.window.event = Uint8(what);
+        push(event);
+    }
+    static void mouse(Uint32 type, int x, int y) {
+        SDL_Event event{type};
+        if (type == SDL_MOUSEMOTION) {
+            event.motion.x = x;
+            event.motion.y = y;
+        } else {
+            event.button.button = SDL_BUTTON_LEFT;
+            event.button.x = x;
+            event.button.y = y;
+        }
+        push(event);
+    }
+    static void finger(Uint32 type, SDL_FingerID id, float x, float y) {
+        SDL_Event event{type};
+        event.tfinger.fingerId = id;
+        event.tfinger.x = x;
+        event.tfinger.y = y;
+        push(event);
+    }
+    void hearTouches() {
+        stage().on(DisplayObject::TOUCH, forever(), [this](Event& event) {
+            const Touch& touch = static_cast<TouchEvent&>(event).touch;
+            constexpr const char* names[] = {"hover", "began", "moved", "", "ended"};
+            told += fmt::format("{}{}:{:.0f},{:.0f}{} ", names[int(touch.phase)], touch.id, touch.global.x, touch.global.y, touch.cancelled ? "!" : "");
+        });
+    }
+};
+
+} // namespace
+
+TEST_F(WindowTest, TheMouseIsATouchWithOneMoveAFrame) {
+    hearTouches();
+    mouse(SDL_MOUSEMOTION, 10, 10);
+    mouse(SDL_MOUSEBUTTONDOWN, 10, 10);
+    for (int i = 0; i < 5; ++i) mouse(SDL_MOUSEMOTION, 20 + i, 10);
+    app().step();
+    mouse(SDL_MOUSEMOTION, 50, 10);
+    mouse(SDL_MOUSEBUTTONUP, 60, 10);
+    app().step();
+    EXPECT_EQ(told, "hover0:10,10 began0:10,10 moved0:24,10 moved0:50,10 ended0:60,10 ");
+}
+
+TEST_F(WindowTest, FingersGetTheLowestFreeNumber) {
+    hearTouches();
+    finger(SDL_FINGERDOWN, 7001, 0.1f, 0.1f);
+    finger(SDL_FINGERDOWN, 7002, 0.5f, 0.5f);
+    finger(SDL_FINGERUP, 7001, 0.1f, 0.1f);
+    finger(SDL_FINGERDOWN, 7003, 0.2f, 0.2f);
+    app().step();
+    EXPECT_EQ(told, "began1:30,40 began2:150,200 ended1:30,40 began1:60,80 ");
+    told.clear();
+    window(SDL_WINDOWEVENT_MINIMIZED); // cancels what is down
+    app().step();
+    EXPECT_EQ(told, "ended2:150,200! ended1:60,80! ");
+}
+
+TEST_F(WindowTest, KeysAndWindowButtonsHaveTheirMeaning) {
+    app().on(App::KEY, forever(), [this](Event& event) { told += static_cast<KeyEvent&>(event).name + " "; });
+    for (const char* type : {App::DEACTIVATE, App::ACTIVATE, App::EXITING}) app().on(type, forever(), [this, type] { told += std::string(type) + " "; });
+    app().step();
+    told.clear();
+    for (const SDL_Keycode code : {SDLK_ESCAPE, SDLK_BACKSPACE, SDLK_F1, SDLK_a}) key(code);
+    window(SDL_WINDOWEVENT_FOCUS_LOST); // still in front
+    window(SDL_WINDOWEVENT_MINIMIZED);
+    window(SDL_WINDOWEVENT_RESTORED);
+    push({SDL_QUIT});
+    app().step();
+    EXPECT_EQ(told, "back back menu deactivate activate deactivate exiting ");
+    EXPECT_EQ(app().run(), 0);
+}
