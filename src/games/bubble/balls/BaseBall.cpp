@@ -60,6 +60,7 @@ bool BaseBall::isSuper() const {
 }
 
 bool BaseBall::isMatchable() const {
+    if (type == BallType::SAND_WORM_ATTACK || type == BallType::SAND_WORM_HOLE) return false;
     return type != BallType::STORAGE_PART && type != BallType::MINI_BASKET && !isIngredient() && !isGoo() && !isSnail();
 }
 

@@ -1,5 +1,6 @@
 #include "games/bubble/BubbleField.h"
 #include "games/bubble/balls/BaseBall.h"
+#include "ui/panels/CounterPanel.h"
 
 // How a piece leaves the field. Not built yet.
 namespace hollyfen {
@@ -11,14 +12,17 @@ void BaseBall::collect(int delay) {
     }
     rt::timers().after(200, BubbleField::getInstance(), [self = shared<BaseBall>()] {
         self->finalizeBubbleAction(BubbleAction::COLLECT);
-        self->remove();
+        self->onCollectCompleteHandler();
     });
 }
 
 void BaseBall::playEliminate() { onDestroyCompleteHandler(); }
 void BaseBall::playDestroy() { onCollectCompleteHandler(); }
 void BaseBall::hideIngridentOnBottom() {}
-void BaseBall::onCollectCompleteHandler() { remove(); }
+void BaseBall::onCollectCompleteHandler() {
+    if (CounterPanel::instance) CounterPanel::instance->addCollectedItem(*this);
+    remove();
+}
 void BaseBall::onDestroyCompleteHandler() { remove(); }
 void BaseBall::remove() { dispose(); }
 

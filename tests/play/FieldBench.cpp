@@ -1,13 +1,12 @@
-#include "src/FieldBench.h"
+#include "play/FieldBench.h"
 
-#include "anim/Timers.h"
-#include "display/Stage.h"
+#include "app/App.h"
 #include "games/bubble/BubbleAnimator.h"
 #include "games/bubble/BubbleLog.h"
 #include "games/bubble/balls/BaseBall.h"
-#include "ui/panels/GamePanel.h"
-#include "vo/BallPrimeType.h"
 
+#include <cmath>
+#include <gtest/gtest.h>
 #include <sstream>
 
 namespace hollyfen {
@@ -16,7 +15,8 @@ namespace {
 
 constexpr int longestTurn = 20 * 60; // frames
 
-rt::Value mapWith(const std::string& picture, int (*codeOf)(const std::string&)) {
+template <class Code>
+rt::Value mapWith(const std::string& picture, Code codeOf) {
     std::istringstream tokens(picture);
     rt::Value rows = rt::Value::list();
     for (int row = 0; row < 8; ++row) {
@@ -31,13 +31,7 @@ rt::Value mapWith(const std::string& picture, int (*codeOf)(const std::string&))
     return rows;
 }
 
-} // namespace
-
-rt::Value mapOf(const std::string& numbers) {
-    return mapWith(numbers, [](const std::string& token) { return std::atoi(token.c_str()); });
-}
-
-FieldBench::FieldBench(const std::string& pieces, const rt::Value& more) {
+rt::Value recordOf(const std::string& pieces, const rt::Value& more) {
     rt::Value record = rt::Value::record({
         {"id", 2},
         {"type", "move"},
@@ -50,21 +44,20 @@ FieldBench::FieldBench(const std::string& pieces, const rt::Value& more) {
         {"crysMap", mapOf(pieces)},
     });
     for (const auto& [key, value] : more.members()) record.set(key, value);
-    BubbleLog::watcher = [this](const std::string& text) { log.push_back({frame, text}); };
-    GamePanel::stopGame = false;
-    level = rt::make<BubbleMain>(rt::Value::record({{"level", record}}));
-    rt::stage().content().add(level);
-    counters.createCounterPanel();
-    level->init();
-    level->showGameTypeMessage();
-    log.clear();
+    return record;
 }
 
-FieldBench::~FieldBench() {
-    level->dispose();
-    counters.destructor();
-    BubbleLog::watcher = nullptr;
+} // namespace
+
+rt::Value mapOf(const std::string& numbers) {
+    return mapWith(numbers, [](const std::string& token) { return std::atoi(token.c_str()); });
 }
+
+FieldBench::FieldBench(const std::string& pieces, const rt::Value& more) : FieldBench(recordOf(pieces, more)) {}
+FieldBench::FieldBench(const rt::Value& record) : PlayedLevel(record) {
+    BubbleLog::watcher = [this](const std::string& text) { log.push_back({frame, text}); };
+}
+FieldBench::~FieldBench() { BubbleLog::watcher = nullptr; }
 
 void FieldBench::press(int column, int row) {
     ++field().downCounter;
@@ -76,21 +69,16 @@ void FieldBench::swipe(int column, int row, int dirX, int dirY) {
     field().click(*cell(column, row).ball(), true, dirX, dirY);
 }
 
-void FieldBench::step() {
-    ++frame;
-    rt::app().step();
-}
-
 void FieldBench::run(double seconds) {
-    for (int i = 0; i < int(seconds * 60); ++i) step();
+    for (long i = std::lround(seconds * 60); i > 0; --i, ++frame) rt::app().step();
 }
 
 int FieldBench::settle() {
     const int start = frame;
-    while (!field().weCanMove && level->endCode() < 0) {
-        step();
+    while (!isOpen() && !hasEnded()) {
+        run(1 / 60.0);
         if (frame - start < longestTurn) continue;
-        ADD_FAILURE() << "The field stays locked:\n" << picture() << BubbleAnimator::getDump();
+        ADD_FAILURE() << "The field stays locked:\n" << picture() << cellPicture() << BubbleAnimator::getDump();
         break;
     }
     return frame - start;
@@ -103,25 +91,11 @@ void FieldBench::removeAndFall(int column, int row) {
     field().fullDown();
 }
 
-std::string FieldBench::picture() {
-    std::string text;
-    for (int row = 0; row < 8; ++row) {
-        for (int column = 0; column < 8; ++column) {
-            const BallPtr& ball = cell(column, row).ball();
-            const int code = ball ? BallPrimeType::fromComplex(ball->type, ball->getSubType()).prime : 0;
-            text += (column ? " " : "") + (cell(column, row).isClosed() ? "-" : std::to_string(code));
-        }
-        text += "\n";
-    }
-    return text;
-}
-
 int FieldBench::count(const std::string& key) const {
     for (const RequiredItemVO& item : counters.elements)
         if (item.key == key) return item.count;
     return -1;
 }
-int FieldBench::count(int key) const { return count(std::to_string(key)); }
 
 std::vector<std::string> FieldBench::logged(const std::string& start) const {
     std::vector<std::string> lines;

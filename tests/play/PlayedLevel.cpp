@@ -1,0 +1,117 @@
+#include "play/PlayedLevel.h"
+
+#include "display/Stage.h"
+#include "games/bubble/BubbleCombinationAlt.h"
+#include "games/bubble/BubbleMatch.h"
+#include "games/bubble/balls/BaseBall.h"
+#include "ui/panels/GamePanel.h"
+#include "vo/BallPrimeType.h"
+
+#include <algorithm>
+
+namespace hollyfen {
+
+namespace {
+constexpr int size = FieldMeasures::FIELD_SIZE;
+}
+
+PlayedLevel::PlayedLevel(const rt::Value& record) {
+    GamePanel::stopGame = false;
+    main = rt::make<BubbleMain>(rt::Value::record({{"level", record}}));
+    rt::stage().content().add(main);
+    counters.createCounterPanel();
+    main->init();
+    main->showGameTypeMessage();
+}
+
+PlayedLevel::~PlayedLevel() {
+    main->dispose();
+    counters.destructor();
+}
+
+std::vector<PlayedLevel::Move> PlayedLevel::moves() {
+    std::vector<Move> found;
+    CellGrid cells = field().cloneFieldCells();
+    for (int row = 0; row < size; ++row) {
+        for (int column = 0; column < size; ++column) {
+            for (const bool down : {false, true}) {
+                const int otherColumn = column + !down, otherRow = row + down;
+                if (otherColumn == size || otherRow == size) continue;
+                const BubbleCell &from = field().cellAt(column, row), &to = field().cellAt(otherColumn, otherRow);
+                if (from.isEnabledForMove() && to.isEnabledForMove() && BubbleMatch::canSwap(from.pos(), to.pos(), cells))
+                    found.push_back({column, row, down});
+            }
+        }
+    }
+    return found;
+}
+
+void PlayedLevel::make(const Move& move) {
+    BaseBall& piece = *field().getBallByPosition(move.column, move.row);
+    ++field().downCounter;
+    field().click(piece);
+    field().click(piece, true, !move.down, move.down);
+}
+
+// Pieces of the matches that the move makes at once; wanted ones and shapes that leave a special piece count more.
+int PlayedLevel::worth(const Move& move) {
+    CellGrid cells = field().cloneFieldCells();
+    std::swap(cells[std::size_t(move.row)][std::size_t(move.column)],
+              cells[std::size_t(move.row + move.down)][std::size_t(move.column + !move.down)]);
+    int best = 0;
+    for (const BubbleCombinationPattern& pattern : BubbleCombinationAlt::PATTERNS) {
+        for (int y = 0; y <= size - pattern.height; ++y) {
+            for (int x = 0; x <= size - pattern.width; ++x) {
+                const auto match = BubbleCombinationAlt::searchForCombination(pattern, cells, x, y);
+                if (!match) continue;
+                const bool wanted = counters.checkPrimitiveTypeRequiredForQuest(match->ballType);
+                best = std::max(best, pattern.count * (wanted ? 3 : 1) + (match->generate != -1 ? 5 : 0));
+            }
+        }
+    }
+    return best;
+}
+
+bool PlayedLevel::makeGoodMove() {
+    const std::vector<Move> possible = moves();
+    if (possible.empty()) return false;
+    make(*std::ranges::max_element(possible, {}, [this](const Move& move) { return worth(move); }));
+    return true;
+}
+
+template <class Code>
+std::string PlayedLevel::pictureOf(Code code) {
+    std::string text;
+    for (int row = 0; row < size; ++row) {
+        for (int column = 0; column < size; ++column) text += (column ? " " : "") + code(field().cellAt(column, row));
+        text += "\n";
+    }
+    return text;
+}
+
+std::string PlayedLevel::picture() {
+    return pictureOf([](const BubbleCell& cell) -> std::string {
+        if (cell.isClosed()) return "-";
+        const BallPtr& ball = cell.ball();
+        return ball ? std::to_string(BallPrimeType::fromComplex(ball->type, ball->getSubType()).prime) : "0";
+    });
+}
+
+std::string PlayedLevel::cellPicture() {
+    return pictureOf([](const BubbleCell& cell) { return std::to_string(cell.getCellType()); });
+}
+
+std::string PlayedLevel::groundPicture() {
+    return pictureOf([](const BubbleCell& cell) { return std::to_string(cell.getGroundType()); });
+}
+
+std::string PlayedLevel::status() {
+    if (!main->gdata) return "no level\n";
+    const Game& level = *main->gdata;
+    const bool timed = level.type == Game::ON_TIME;
+    std::string text = fmt::format("{} left {}\nscore {}\n", timed ? "seconds" : "moves", timed ? level.timeLeft() : level.movesLeft(), Game::score);
+    for (const RequiredItemVO& item : counters.elements) text += fmt::format("target {} {}/{}\n", item.key, item.count, item.target);
+    return text + (hasEnded() ? fmt::format("end code {}\n", main->endCode()) : isOpen() ? "open\n" : "busy\n");
+}
+
+} // namespace hollyfen

@@ -1,0 +1,156 @@
+#include "games/bubble/BubbleAnimator.h"
+#include "games/bubble/balls/BaseBall.h"
+#include "play/FieldBench.h"
+#include "runtime/SteppedApp.h"
+
+#include <algorithm>
+#include <set>
+
+using namespace hollyfen;
+using testing::Test;
+
+namespace {
+
+// No two pieces that could meet: what a test adds is all that happens.
+const std::string quiet = "1 2 3 5 6 1 2 3\n"
+                          "2 3 5 6 1 2 3 5\n"
+                          "3 5 6 1 2 3 5 6\n"
+                          "5 6 1 2 3 5 6 1\n"
+                          "6 1 2 3 5 6 1 2\n"
+                          "1 2 3 5 6 1 2 3\n"
+                          "2 3 5 6 1 2 3 5\n"
+                          "3 5 6 1 2 3 5 6\n";
+
+std::string with(std::string picture, int column, int row, const std::string& codes) { // one digit each, to the right
+    for (std::size_t i = 0; i < codes.size(); ++i) picture[std::size_t(row) * 16 + (std::size_t(column) + i) * 2] = codes[i];
+    return picture;
+}
+
+int countOf(const std::vector<std::string>& lines) { return int(lines.size()); }
+
+} // namespace
+
+class Turn : public SteppedApp {};
+
+TEST_F(Turn, ASwapThatCompletesThreeCollectsThemAndFillsTheField) {
+    FieldBench bench(with(with(quiet, 2, 5, "4"), 0, 6, "44"));
+    bench.swipe(2, 5, 0, 1);
+    EXPECT_EQ(bench.main->gdata->movesLeft(), 19) << "the move counts before the pieces move";
+    EXPECT_EQ(bench.type(2, 5), 0) << "a cell is empty while its piece is on the way";
+    EXPECT_FALSE(bench.field().weCanMove);
+    bench.settle();
+    bench.run(1);
+    EXPECT_EQ(bench.count("4"), 3);
+    EXPECT_EQ(bench.logged("collect"), (std::vector<std::string>{"collect {x:0,y:6}", "collect {x:1,y:6}", "collect {x:2,y:6}"}));
+    EXPECT_EQ(countOf(bench.logged("match")), 1);
+    EXPECT_EQ(bench.picture().find('0'), std::string::npos) << bench.picture();
+    EXPECT_TRUE(bench.isOpen());
+}
+
+TEST_F(Turn, ASwapWithoutALineGoesThereAndBackAndCostsNothing) {
+    FieldBench bench(quiet);
+    bench.swipe(2, 2, 1, 0);
+    EXPECT_EQ(bench.settle(), 16);
+    EXPECT_EQ(bench.picture(), quiet);
+    EXPECT_EQ(bench.main->gdata->movesLeft(), 20);
+    EXPECT_TRUE(bench.logged("event do_move").empty());
+    EXPECT_EQ(bench.field().selectedBall, nullptr);
+    EXPECT_EQ(bench.logged("step"), std::vector<std::string>{"step resetSelect"});
+}
+
+TEST_F(Turn, FiveInARowLeaveTheSuperPieceWhereThePlayerMovedIt) {
+    FieldBench bench(with(with(quiet, 0, 4, "6666"), 4, 3, "6"));
+    bench.swipe(4, 3, 0, 1);
+    bench.settle();
+    EXPECT_EQ(bench.type(4, 4), BallType::MELON) << bench.picture();
+    EXPECT_EQ(bench.subtype(4, 4), BaseBall::SUPERBOMB_MELON);
+    EXPECT_EQ(bench.logged("transform"), std::vector<std::string>{"transform {x:4,y:4} to -1_4"});
+    EXPECT_GE(countOf(bench.logged("collect")), 4);
+}
+
+TEST_F(Turn, TheColumnAboveAGapMovesDownTogetherThenBouncesOnce) {
+    FieldBench bench(quiet);
+    bench.removeAndFall(3, 7);
+    bench.settle();
+    EXPECT_EQ(bench.logged("pack"), (std::vector<std::string>{"pack of 8", "pack of 8"}));
+    EXPECT_EQ(countOf(bench.logged("move")), 7);
+    EXPECT_EQ(countOf(bench.logged("add")), 1);
+    EXPECT_EQ(countOf(bench.logged("jump")), 8);
+    const auto secondPack = std::ranges::find(bench.log, "jump {x:3,y:7} x1.1", &FieldBench::Line::text);
+    ASSERT_NE(secondPack, bench.log.end()) << "the bounces come after the moves, from the lowest up";
+}
+
+TEST_F(Turn, GlassOfTheSecondKindBreaksIntoRichGroundAndCounts) {
+    rt::Value ground = mapOf("1 1 1 1 1 1 1 1\n1 1 1 1 1 1 1 1\n1 1 12 1 1 1 1 1\n1 1 1 1 1 1 1 1\n"
+                             "1 1 1 1 1 1 1 1\n1 1 1 1 1 1 1 1\n1 1 1 1 1 1 1 1\n1 1 1 1 1 1 1 1\n");
+    FieldBench bench(quiet, rt::Value::record({{"groundMap", ground}, {"questRequirements", rt::Value::record({{"c51", 2}})}}));
+    for (int hit = 0; hit < 3; ++hit) {
+        bench.cell(2, 2).updateGroundType();
+        bench.run(1);
+    }
+    EXPECT_EQ(bench.cell(2, 2).getGroundType(), CellGroundType::RICH);
+    bench.run(2);
+    EXPECT_EQ(bench.count("c51"), 1);
+}
+
+TEST_F(Turn, AFieldWithoutAMoveIsRemixedWithTheSamePieces) {
+    // Eight in a diagonal never meet; the cherry bomb and the webbed tomato stay where they are.
+    FieldBench bench("1 2 3 5 6 1 2 3\n2 3 5 6 1 2 3 5\n3 5 84 1 2 3 5 6\n5 6 1 2 3 5 6 1\n"
+                     "6 1 2 3 5 6 1 2\n1 2 3 5 6 1 2 3\n2 3 5 6 1 2 4 5\n3 5 6 1 2 3 5 6\n",
+                     rt::Value::record({{"cellMap", mapOf("0 0 0 0 0 0 0 0\n0 0 0 0 0 0 0 0\n0 0 0 0 0 0 0 0\n0 0 0 0 0 0 0 0\n"
+                                                          "0 0 0 0 0 0 0 0\n0 0 0 0 0 0 0 0\n0 0 0 0 0 0 81 0\n0 0 0 0 0 0 0 0\n")}}));
+    bench.settle();
+    std::string before = bench.picture();
+    bench.field().assurePossibleMoves();
+    bench.settle();
+    std::string after = bench.picture();
+    EXPECT_FALSE(bench.moves().empty());
+    EXPECT_FALSE(BubbleSuggest::hasCombinations(bench.field().getFieldCells()));
+    EXPECT_EQ(bench.subtype(2, 2), BaseBall::CHERRY_BOMB);
+    EXPECT_EQ(bench.type(6, 6), BallType::TOMATO);
+    std::ranges::sort(before);
+    std::ranges::sort(after);
+    EXPECT_EQ(before, after);
+    EXPECT_TRUE(bench.isOpen());
+}
+
+TEST_F(Turn, WhereEveryOrderMakesALineTheLevelEnds) {
+    std::string tomatoes;
+    for (int i = 0; i < 64; ++i) tomatoes += i % 8 == 7 ? "4\n" : "4 ";
+    FieldBench bench(tomatoes);
+    bench.field().assurePossibleMoves();
+    bench.settle();
+    EXPECT_EQ(bench.main->endCode(), BubbleMain::END_GAME_NO_POSSIBLES);
+}
+
+TEST_F(Turn, AReportOfAnEarlierLevelReleasesNothing) {
+    rt::OwnerRef ended;
+    {
+        FieldBench first(quiet);
+        ended = first.field().ref();
+    }
+    FieldBench bench(with(with(quiet, 2, 5, "4"), 0, 6, "44"));
+    bench.swipe(2, 5, 0, 1);
+    const int flying = BubbleAnimator::actionsInProcessTotal();
+    BubbleAnimator::dispatcher().dispatch(BubbleActionComplete(ended, {2, 6}, nullptr, BubbleAction::MOVE));
+    EXPECT_EQ(BubbleAnimator::actionsInProcessTotal(), flying);
+    bench.settle();
+}
+
+TEST_F(Turn, ALevelWithOneKindOfPieceStillStarts) {
+    FieldBench bench(". . . . . . . .\n. . . . . . . .\n. . . . . . . .\n. . . . . . . .\n"
+                     ". . . . . . . .\n. . . . . . . .\n. . . . . . . .\n. . . . . . . .\n",
+                     rt::Value::record({{"elementsChances", rt::Value::record({{"3", 1}})}}));
+    EXPECT_EQ(bench.type(7, 7), 3);
+    EXPECT_TRUE(bench.cell(7, 7).ball()->onStage()) << "the last arrangement is shown";
+}
+
+TEST_F(Turn, RejectedArrangementsLeaveNothingBehind) {
+    const std::string basket = with(with(quiet, 0, 0, "0"), 0, 0, "7"); // 7 is made a basket below
+    rt::Value pieces = mapOf(basket);
+    pieces.items()[0].items()[0] = 700;
+    FieldBench bench(quiet, rt::Value::record({{"crysMap", pieces}}));
+    int shown = 0;
+    for (const auto& child : bench.field().childList()) shown += dynamic_cast<BaseBall*>(child.get()) != nullptr;
+    EXPECT_EQ(shown, 64);
+}
