@@ -1,4 +1,5 @@
 #include "drive/Console.h"
+#include "drive/LevelCommands.h"
 
 #include "data/Json.h"
 #include "store/Stores.h"
@@ -14,6 +15,13 @@ constexpr Command commands[] = {
          for (const std::string& name : rt::stores().names()) lines += name + "\n";
          return lines;
      }},
+    {"level", "N|FILE.json", When::Running, "starts a level, or any level record", startLevel},
+    {"field", "[cells|grounds]", When::Running, "prime codes of the pieces (0 none, - no cell), or the codes of the cells", showField},
+    {"moves", "", When::Running, "the possible moves", showMoves},
+    {"swap", "COL ROW right|down", When::Running, "makes a move", makeMove},
+    {"play", "[MOVES]", When::Running, "a simple player plays the level, to its end if not told otherwise", playLevel},
+    {"status", "", When::Running, "moves or time left, score, targets, end code", showStatus},
+    {"trace", "on|off", When::Always, "every action, step and event of the level as it happens", traceLevel},
 };
 
 } // namespace

@@ -13,23 +13,25 @@ namespace hollyfen {
 
 namespace {
 constexpr int size = FieldMeasures::FIELD_SIZE;
+
+template <class Code>
+std::string pictureOf(const BubbleField& field, Code code) {
+    std::string text;
+    for (int row = 0; row < size; ++row) {
+        for (int column = 0; column < size; ++column) text += (column ? " " : "") + code(field.cellAt(column, row));
+        text += "\n";
+    }
+    return text;
 }
 
-PlayedLevel::PlayedLevel(const rt::Value& record) {
-    GamePanel::stopGame = false;
-    main = rt::make<BubbleMain>(rt::Value::record({{"level", record}}));
-    rt::stage().content().add(main);
-    counters.createCounterPanel();
-    main->init();
-    main->showGameTypeMessage();
+} // namespace
+
+bool LevelPlayer::hasLevel() {
+    const BubbleMain* level = BubbleMain::getInstance();
+    return level && level->field();
 }
 
-PlayedLevel::~PlayedLevel() {
-    main->dispose();
-    counters.destructor();
-}
-
-std::vector<PlayedLevel::Move> PlayedLevel::moves() {
+std::vector<LevelPlayer::Move> LevelPlayer::moves() const {
     std::vector<Move> found;
     CellGrid cells = field().cloneFieldCells();
     for (int row = 0; row < size; ++row) {
@@ -46,7 +48,7 @@ std::vector<PlayedLevel::Move> PlayedLevel::moves() {
     return found;
 }
 
-void PlayedLevel::make(const Move& move) {
+void LevelPlayer::make(const Move& move) const {
     BaseBall& piece = *field().getBallByPosition(move.column, move.row);
     ++field().downCounter;
     field().click(piece);
@@ -54,7 +56,7 @@ void PlayedLevel::make(const Move& move) {
 }
 
 // Pieces of the matches that the move makes at once; wanted ones and shapes that leave a special piece count more.
-int PlayedLevel::worth(const Move& move) {
+int LevelPlayer::worth(const Move& move) const {
     CellGrid cells = field().cloneFieldCells();
     std::swap(cells[std::size_t(move.row)][std::size_t(move.column)],
               cells[std::size_t(move.row + move.down)][std::size_t(move.column + !move.down)]);
@@ -64,7 +66,7 @@ int PlayedLevel::worth(const Move& move) {
             for (int x = 0; x <= size - pattern.width; ++x) {
                 const auto match = BubbleCombinationAlt::searchForCombination(pattern, cells, x, y);
                 if (!match) continue;
-                const bool wanted = counters.checkPrimitiveTypeRequiredForQuest(match->ballType);
+                const bool wanted = CounterPanel::instance->checkPrimitiveTypeRequiredForQuest(match->ballType);
                 best = std::max(best, pattern.count * (wanted ? 3 : 1) + (match->generate != -1 ? 5 : 0));
             }
         }
@@ -72,46 +74,49 @@ int PlayedLevel::worth(const Move& move) {
     return best;
 }
 
-bool PlayedLevel::makeGoodMove() {
+bool LevelPlayer::makeGoodMove() const {
     const std::vector<Move> possible = moves();
     if (possible.empty()) return false;
     make(*std::ranges::max_element(possible, {}, [this](const Move& move) { return worth(move); }));
     return true;
 }
 
-template <class Code>
-std::string PlayedLevel::pictureOf(Code code) {
-    std::string text;
-    for (int row = 0; row < size; ++row) {
-        for (int column = 0; column < size; ++column) text += (column ? " " : "") + code(field().cellAt(column, row));
-        text += "\n";
-    }
-    return text;
-}
-
-std::string PlayedLevel::picture() {
-    return pictureOf([](const BubbleCell& cell) -> std::string {
+std::string LevelPlayer::picture() const {
+    return pictureOf(field(), [](const BubbleCell& cell) -> std::string {
         if (cell.isClosed()) return "-";
         const BallPtr& ball = cell.ball();
         return ball ? std::to_string(BallPrimeType::fromComplex(ball->type, ball->getSubType()).prime) : "0";
     });
 }
 
-std::string PlayedLevel::cellPicture() {
-    return pictureOf([](const BubbleCell& cell) { return std::to_string(cell.getCellType()); });
+std::string LevelPlayer::cellPicture() const {
+    return pictureOf(field(), [](const BubbleCell& cell) { return std::to_string(cell.getCellType()); });
 }
 
-std::string PlayedLevel::groundPicture() {
-    return pictureOf([](const BubbleCell& cell) { return std::to_string(cell.getGroundType()); });
+std::string LevelPlayer::groundPicture() const {
+    return pictureOf(field(), [](const BubbleCell& cell) { return std::to_string(cell.getGroundType()); });
 }
 
-std::string PlayedLevel::status() {
-    if (!main->gdata) return "no level\n";
-    const Game& level = *main->gdata;
-    const bool timed = level.type == Game::ON_TIME;
-    std::string text = fmt::format("{} left {}\nscore {}\n", timed ? "seconds" : "moves", timed ? level.timeLeft() : level.movesLeft(), Game::score);
-    for (const RequiredItemVO& item : counters.elements) text += fmt::format("target {} {}/{}\n", item.key, item.count, item.target);
-    return text + (hasEnded() ? fmt::format("end code {}\n", main->endCode()) : isOpen() ? "open\n" : "busy\n");
+std::string LevelPlayer::status() const {
+    const Game& game = *level().gdata;
+    const bool timed = game.type == Game::ON_TIME;
+    std::string text = fmt::format("{} left {}\nscore {}\n", timed ? "seconds" : "moves", timed ? game.timeLeft() : game.movesLeft(), Game::score);
+    for (const RequiredItemVO& item : CounterPanel::instance->elements) text += fmt::format("target {} {}/{}\n", item.key, item.count, item.target);
+    return text + (hasEnded() ? fmt::format("end code {}\n", level().endCode()) : isOpen() ? "open\n" : "busy\n");
+}
+
+PlayedLevel::PlayedLevel(const rt::Value& record) {
+    GamePanel::stopGame = false;
+    main = rt::make<BubbleMain>(rt::Value::record({{"level", record}}));
+    rt::stage().content().add(main);
+    counters.createCounterPanel();
+    main->init();
+    main->showGameTypeMessage();
+}
+
+PlayedLevel::~PlayedLevel() {
+    main->dispose();
+    counters.destructor();
 }
 
 } // namespace hollyfen

@@ -9,8 +9,8 @@
 
 namespace hollyfen {
 
-// One level on the stage, opened for play, with what a player does to it. Time is somebody else's: step it between two moves.
-class PlayedLevel {
+// What a player does to the running level, and what they see of it. Time is somebody else's: step it between two moves.
+class LevelPlayer {
 public:
     struct Move { // the piece goes to the right or down
         int column = 0, row = 0;
@@ -18,31 +18,35 @@ public:
         bool operator==(const Move&) const = default;
     };
 
+    static bool hasLevel();
+    BubbleMain& level() const { return *BubbleMain::getInstance(); }
+    BubbleField& field() const { return *level().field(); }
+    bool hasEnded() const { return !hasLevel() || level().endCode() >= 0; }
+    bool isOpen() const { return !hasEnded() && field().weCanMove; } // waits for the player
+
+    std::vector<Move> moves() const;   // row by row, to the right before down
+    void make(const Move& move) const; // with a finger: press and swipe
+    // A player who takes what serves the targets best, as far as the first match shows it. False when there is no move.
+    bool makeGoodMove() const;
+
+    std::string picture() const;       // eight lines of eight prime codes; 0 no piece, - no cell
+    std::string cellPicture() const;   // overlay codes
+    std::string groundPicture() const; // ground codes
+    std::string status() const;
+
+private:
+    int worth(const Move& move) const;
+};
+
+// A level on the stage without the screen around it, opened for play.
+class PlayedLevel : public LevelPlayer {
+public:
     explicit PlayedLevel(const rt::Value& record);
     ~PlayedLevel();
     PlayedLevel(const PlayedLevel&) = delete;
 
     std::shared_ptr<BubbleMain> main;
     CounterPanel counters;
-    BubbleField& field() { return *main->field(); }
-
-    bool hasEnded() const { return main->endCode() >= 0; }
-    bool isOpen() { return !hasEnded() && field().weCanMove; } // waits for the player
-
-    std::vector<Move> moves();  // row by row, to the right before down
-    void make(const Move& move); // with a finger: press and swipe
-    // A player who takes what serves the targets best, as far as the first match shows it. False when there is no move.
-    bool makeGoodMove();
-
-    std::string picture();       // eight lines of eight prime codes; 0 no piece, - no cell
-    std::string cellPicture();   // overlay codes
-    std::string groundPicture(); // ground codes
-    std::string status();
-
-private:
-    int worth(const Move& move);
-    template <class Code>
-    std::string pictureOf(Code code);
 };
 
 } // namespace hollyfen

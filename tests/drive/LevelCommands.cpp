@@ -1,0 +1,112 @@
+#include "drive/LevelCommands.h"
+
+#include "Project.h"
+#include "Res.h"
+#include "data/Json.h"
+#include "games/bubble/BubbleLog.h"
+#include "play/PlayedLevel.h"
+
+#include <fstream>
+#include <iostream>
+#include <sstream>
+
+namespace drive {
+namespace {
+
+using hollyfen::LevelPlayer;
+using hollyfen::PlayedLevel;
+
+constexpr double frameSeconds = 1 / 60.0;
+constexpr double longestTurn = 20; // seconds; a field that stays locked longer is a fault
+
+std::unique_ptr<PlayedLevel> started; // by the command; other levels belong to the game's screens
+
+std::string contentOf(const std::string& path) {
+    std::ifstream file(path);
+    if (!file) throw Refusal("cannot read " + path);
+    std::stringstream text;
+    text << file.rdbuf();
+    return text.str();
+}
+
+rt::Value recordOf(const std::string& name) {
+    if (name.find_first_not_of("0123456789") != std::string::npos) {
+        if (const auto record = rt::json::parse(contentOf(name))) return *record;
+        throw Refusal(name + " is no level record");
+    }
+    if (hollyfen::Res::levels.empty()) hollyfen::Res::levels = contentOf(PROJECT_FOLDER + "/data/levels.json");
+    const int number = std::stoi(name);
+    rt::Value record = hollyfen::Game::getLevelById(number).copy();
+    record.set("id", number);
+    return record;
+}
+
+LevelPlayer player() {
+    if (!LevelPlayer::hasLevel()) throw Refusal("no level is being played");
+    return {};
+}
+
+void waitForTurn(Driver& driver, const LevelPlayer& player) {
+    for (double waited = 0; !player.isOpen() && !player.hasEnded(); waited += frameSeconds) {
+        if (waited > longestTurn) throw Refusal("the field stays locked");
+        driver.run(frameSeconds);
+    }
+}
+
+} // namespace
+
+std::string startLevel(Driver&, Words& words) {
+    const rt::Value record = recordOf(words.rest());
+    started.reset(); // one level at a time
+    started = std::make_unique<PlayedLevel>(record);
+    return {};
+}
+
+std::string showField(Driver&, Words& words) {
+    const std::string what = words.text("pieces");
+    if (what == "cells") return player().cellPicture();
+    if (what == "grounds") return player().groundPicture();
+    if (what == "pieces") return player().picture();
+    throw Refusal("a field has pieces, cells and grounds");
+}
+
+std::string showMoves(Driver&, Words&) {
+    std::string lines;
+    for (const auto& move : player().moves()) lines += fmt::format("{} {} {}\n", move.column, move.row, move.down ? "down" : "right");
+    return lines;
+}
+
+std::string makeMove(Driver& driver, Words& words) {
+    const int column = int(words.number()), row = int(words.number());
+    const std::string direction = words.text();
+    if (direction != "right" && direction != "down") throw Refusal("a piece goes right or down");
+    const LevelPlayer hand = player();
+    waitForTurn(driver, hand);
+    if (hand.hasEnded()) throw Refusal("the level has ended");
+    const bool inside = hollyfen::BubblePosition{std::uint32_t(column), std::uint32_t(row)}.isValid();
+    if (!inside || !hand.field().getBallByPosition(column, row)) throw Refusal("no piece is there");
+    hand.make({column, row, direction == "down"});
+    waitForTurn(driver, hand);
+    return {};
+}
+
+std::string playLevel(Driver& driver, Words& words) {
+    const LevelPlayer hand = player();
+    int left = int(words.number(1000));
+    for (waitForTurn(driver, hand); !hand.hasEnded() && left > 0; waitForTurn(driver, hand), --left)
+        if (!hand.makeGoodMove()) throw Refusal("the field is open but has no move");
+    return hand.status();
+}
+
+std::string showStatus(Driver&, Words&) { return player().status(); }
+
+std::string traceLevel(Driver&, Words& words) {
+    const std::string on = words.text();
+    if (on != "on" && on != "off") throw Refusal("a trace is on or off");
+    hollyfen::BubbleLog::watcher = nullptr;
+    if (on == "on")
+        hollyfen::BubbleLog::watcher = [](const std::string& line) { std::cout << fmt::format("{:9.3f} {}\n", rt::seconds(rt::now()), line); };
+    return {};
+}
+
+} // namespace drive

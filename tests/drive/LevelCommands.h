@@ -1,0 +1,16 @@
+#pragma once
+
+#include "drive/Console.h"
+
+namespace drive {
+
+// Commands that play a level; the table of GameCommands.cpp tells what they do.
+std::string startLevel(Driver& driver, Words& words);
+std::string showField(Driver& driver, Words& words);
+std::string showMoves(Driver& driver, Words& words);
+std::string makeMove(Driver& driver, Words& words);
+std::string playLevel(Driver& driver, Words& words);
+std::string showStatus(Driver& driver, Words& words);
+std::string traceLevel(Driver& driver, Words& words);
+
+} // namespace drive
