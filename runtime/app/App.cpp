@@ -27,6 +27,7 @@ using RealClock = std::chrono::steady_clock;
 using Real = std::chrono::duration<double>;
 
 constexpr Real frame{1.0 / 60};
+constexpr Real early = 0.15 * frame;
 constexpr int mostStepsAtOnce = 4; // a slow machine plays on slower than that rather than jumping
 
 // What is under way arrives, with all that its callbacks ask for in turn, while no game time passes.
@@ -103,51 +104,53 @@ void App::step(bool drawn, Ticks time) {
     if (exiting_) leave();
     steps::end();
     releaseNow();
-    if (drawn && framesGo()) draw();
-}
-
-void App::draw() {
+    if (!drawn || !framesGo()) return;
     guarded("drawing", [] {
         renderer().draw(stage());
         renderer().present();
     });
 }
 
-// Real time is cut into steps of a sixtieth. A monitor that shows about sixty pictures a second gets one step for each, whatever the
-// small differences; time that a slow machine could not keep up with is dropped.
+// Real time is cut into steps of a sixtieth. A step may come a little early, so that a monitor of about sixty pictures a second gets one
+// for each, however its pictures are spaced; what a slow machine could not keep up with is dropped.
 int App::run() {
     auto last = RealClock::now();
-    Real owed{0}, worked{0};
-    int frames = 0;
+    Real owed{0};
     while (!left_) {
         const auto begin = RealClock::now();
-        const Real passed = begin - last;
-        last = begin;
+        const Real passed = begin - std::exchange(last, begin);
         if (!framesGo()) {
-            step(false, std::min(ticks(passed.count()), ticksPerSecond));
             owed = Real{0};
-            const double rest = std::min(timers().untilNext(), mailbox::waiting() ? 10.0 : 100.0);
-            if (window_) window_->await(rest);
-            else std::this_thread::sleep_for(std::chrono::duration<double, std::milli>(rest));
-            if (framesGo()) last = RealClock::now();
+            stepInBackground(passed.count());
             continue;
         }
-        owed += passed > 0.9 * frame && passed < 1.1 * frame ? frame : passed;
-        if (owed < frame) {
+        owed += passed;
+        if (owed < frame - early) {
             std::this_thread::sleep_for(frame - owed);
             continue;
         }
         owed = std::min(owed, mostStepsAtOnce * frame);
-        for (; owed >= frame && !left_; owed -= frame) step(false);
+        for (; owed >= frame - early && !left_; owed -= frame) step(false);
         if (left_ || !framesGo()) continue;
-        draw();
-        worked += RealClock::now() - begin;
-        if (++frames == 60) {
-            frameMilliseconds_ = worked.count() * 1000 / std::exchange(frames, 0);
-            worked = Real{0};
-        }
+        guarded("drawing", [] { renderer().draw(stage()); });
+        count(Real(RealClock::now() - begin).count()); // showing it may wait for the monitor
+        guarded("drawing", [] { renderer().present(); });
     }
     return exitCode_;
+}
+
+void App::stepInBackground(double realSeconds) {
+    step(false, ticks(std::min(realSeconds, 1.0)));
+    if (framesGo() || left_) return;
+    const double rest = std::min(timers().untilNext(), mailbox::waiting() ? 10.0 : 100.0);
+    if (window_) window_->await(rest);
+    else std::this_thread::sleep_for(std::chrono::duration<double, std::milli>(rest));
+}
+
+void App::count(double worked) {
+    worked_ += worked;
+    if (++frames_ < 60) return;
+    frameMilliseconds_ = std::exchange(worked_, 0) * 1000 / std::exchange(frames_, 0);
 }
 
 void App::settle(double realSeconds) {

@@ -72,7 +72,8 @@ private:
     ~App() override;
     bool framesGo() const { return engineRuns_ && (active_ || inBackground_); }
     void tellWaiting();
-    void draw();
+    void stepInBackground(double realSeconds);
+    void count(double worked);
     void leave();
     void reset();
 
@@ -82,7 +83,8 @@ private:
     bool started_ = false, active_ = false, activationTold_ = false, inBackground_ = false, engineRuns_ = true;
     bool exiting_ = false, left_ = false;
     int exitCode_ = 0;
-    double frameMilliseconds_ = 0;
+    int frames_ = 0; // since the last average
+    double worked_ = 0, frameMilliseconds_ = 0;
 };
 
 class KeyEvent : public Event {
