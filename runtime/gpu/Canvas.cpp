@@ -35,6 +35,14 @@ std::array<Point, 4> through(const Matrix& m, const Rect& r) {
     return points;
 }
 
+bool pixelForPixel(const Matrix& place, const Rect& shown, const Rect& texels) {
+    const auto same = [](double a, double b) { return std::abs(a - b) < 1e-3; };
+    const Point corner = place.apply({shown.x, shown.y});
+    return place.b == 0 && place.c == 0 && same(place.a * shown.width, texels.width) && same(place.d * shown.height, texels.height) &&
+           same(corner.x, std::round(corner.x)) && same(corner.y, std::round(corner.y)) && same(texels.x, std::round(texels.x)) &&
+           same(texels.y, std::round(texels.y));
+}
+
 } // namespace
 
 Canvas::Box Canvas::Box::cut(const Box& o) const {
@@ -130,12 +138,14 @@ void Canvas::paintGroup(const DisplayObject& object, const Filter* filter, const
     if (state_.effect >= 0) effect.colors = effects_[std::size_t(state_.effect)].colors;
     if (filter) effect.colors = combined(effect.colors, filter->colors);
     if (filter && filter->mask) {
-        const Rect box = object.localBounds(), part = filter->mask->pixels();
-        const Texture::Storage& pixels = *filter->mask->storage();
+        const Rect box = object.localBounds(), texels = filter->mask->pixels();
         if (box.empty()) return;
-        const Matrix toMask{part.width / pixels.width / box.width, 0, 0, part.height / pixels.height / box.height, part.x / pixels.width, part.y / pixels.height};
-        effect.mask = filter->mask->storage()->texture();
+        Texture::Storage& storage = *filter->mask->storage();
+        const double x = 1.0 / storage.width, y = 1.0 / storage.height;
+        const Matrix toMask{texels.width * x / box.width, 0, 0, texels.height * y / box.height, texels.x * x, texels.y * y};
+        effect.mask = storage.texture();
         effect.maskPlace = toMask * Matrix{1, 0, 0, 1, -box.x, -box.y} * state_.place.inverse();
+        effect.maskPart = {(texels.x + 0.5) * x, (texels.y + 0.5) * y, (texels.width - 1) * x, (texels.height - 1) * y};
     }
     state_.effect = effect == Effect{sameColors} ? -1 : effectFor(effect);
 
@@ -205,6 +215,7 @@ void Canvas::drawTexture(const Texture& texture, const Matrix& place, const Rect
     const Rect shown{area.x - frame.x * sx, area.y - frame.y * sy, inner.width * sx, inner.height * sy}; // without what was trimmed
     Texture::Storage& storage = *texture.storage();
     const double pixels = shown.width * shown.height * std::abs(place.a * place.d - place.b * place.c);
+    if (pixels >= bigQuad && pixelForPixel(place, shown, part)) smooth = false; // the same picture for half the work
     const Rect at{part.x / storage.width, part.y / storage.height, part.width / storage.width, part.height / storage.height};
     emit({storage.texture(), smooth}, through(place, shown), corners(at), color, alpha, pixels >= bigQuad && storage.opaque(part), pixels);
 }
@@ -357,6 +368,8 @@ void Canvas::apply(const Call& call, const Pass& pass) {
         const Matrix& m = effect->maskPlace;
         const float columns[] = {float(m.a), float(m.b), 0, float(m.c), float(m.d), 0, float(m.tx), float(m.ty), 1};
         glUniformMatrix3fv(program.maskPlace, 1, GL_FALSE, columns);
+        const Rect& part = effect->maskPart;
+        glUniform4f(program.maskPart, float(part.left()), float(part.top()), float(part.right()), float(part.bottom()));
         gpu_.bind(1, effect->mask, true);
     }
     for (int i = 0; i < call.slotCount; ++i) gpu_.bind(i, call.slots[std::size_t(i)].texture, call.slots[std::size_t(i)].smooth);

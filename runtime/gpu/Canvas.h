@@ -62,6 +62,7 @@ private:
         std::array<float, 20> colors;
         GLuint mask = 0;
         Matrix maskPlace; // from pixels to the mask's texture
+        Rect maskPart;    // within it
         bool operator==(const Effect&) const = default;
     };
     struct State {

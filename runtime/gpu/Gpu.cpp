@@ -68,6 +68,7 @@ uniform vec4 offset;
 #endif
 #ifdef MASKED
 uniform sampler2D mask;
+uniform vec4 maskPart; // never beyond its region
 in vec2 maskAt;
 #endif
 void main() {
@@ -78,7 +79,7 @@ void main() {
     pixel = pixel.a > 0.0 ? vec4(straight.rgb * straight.a, straight.a) : vec4(0.0);
 #endif
 #ifdef MASKED
-    pixel *= texture(mask, maskAt).a;
+    pixel *= texture(mask, clamp(maskAt, maskPart.xy, maskPart.zw)).a;
 #endif
 })";
 
@@ -240,6 +241,7 @@ const Program& Gpu::program(ShaderKind kind) {
     program.colors = uniform("colors");
     program.offset = uniform("offset");
     program.maskPlace = uniform("maskPlace");
+    program.maskPart = uniform("maskPart");
     for (int i = 0; i < slots; ++i)
         if (const GLint place = uniform(("pictures[" + std::to_string(i) + "]").c_str()); place >= 0) glUniform1i(place, i);
     if (const GLint place = uniform("mask"); place >= 0) glUniform1i(place, 1);

@@ -23,7 +23,7 @@ struct ShaderKind {
 
 struct Program {
     GLuint name = 0;
-    GLint view = -1, colors = -1, offset = -1, maskPlace = -1;
+    GLint view = -1, colors = -1, offset = -1, maskPlace = -1, maskPart = -1;
 };
 
 // The graphics context and all that lies in it. There is none in Renderer::Mode::None.

@@ -1,0 +1,209 @@
+#include "display/Holder.h"
+#include "display/Picture.h"
+#include "display/Stage.h"
+#include "gpu/Renderer.h"
+
+#include <gtest/gtest.h>
+#include <numbers>
+
+using namespace rt;
+
+namespace {
+
+class Display : public testing::Test {
+protected:
+    Display() { stage().resize(400, 600); }
+    ~Display() override { stage().clear(); }
+
+    template <class T, class... Args>
+    std::shared_ptr<T> show(const char* name, Sprite& parent, Args... args) {
+        auto object = make<T>(args...);
+        object->setName(name);
+        for (const char* type : {DisplayObject::ADDED, DisplayObject::REMOVED, DisplayObject::ADDED_TO_STAGE, DisplayObject::REMOVED_FROM_STAGE})
+            object->on(type, forever(), [this, type, name = std::string(name)] { heard += name + " " + type + "; "; });
+        return parent.add(object);
+    }
+    std::string takeHeard() { return std::exchange(heard, {}); }
+
+    std::string heard;
+};
+
+TEST_F(Display, ComingAndGoingReachesEveryNodeOnce) {
+    const auto panel = make<Sprite>();
+    const auto list = show<Sprite>("list", *panel);
+    const auto row = show<Quad>("row", *list, 10, 10);
+    EXPECT_EQ(takeHeard(), "list added; row added; ");
+    stage().content().add(panel);
+    EXPECT_EQ(takeHeard(), "list addedToStage; row addedToStage; ");
+
+    show<Quad>("other", *list, 10, 10);
+    takeHeard();
+    list->add(row); // raised over the other
+    EXPECT_EQ(list->indexOf(*row), 1);
+    EXPECT_EQ(takeHeard(), "") << "a child that stays with its parent has not moved";
+
+    stage().above().add(row);
+    EXPECT_EQ(takeHeard(), "row removed; row removedFromStage; row added; row addedToStage; ");
+}
+
+TEST_F(Display, HandlersMayFreeWhatTheyLike) {
+    const auto panel = make<Sprite>();
+    const auto first = show<Sprite>("first", *panel);
+    const auto second = show<Sprite>("second", *panel);
+    show<Sprite>("third", *panel);
+    first->on(DisplayObject::REMOVED_FROM_STAGE, forever(), [&] {
+        second->dispose();
+        first->dispose();
+        panel->dispose();
+        panel->dispose();
+    });
+    first->on(DisplayObject::ADDED_TO_STAGE, forever(), [&] { show<Sprite>("late", *panel); });
+    stage().content().add(panel);
+    EXPECT_EQ(takeHeard(), "first added; second added; third added; first addedToStage; late added; late addedToStage; second addedToStage; third addedToStage; ");
+    stage().content().removeChildren();
+    EXPECT_TRUE(panel->disposed() && first->disposed() && second->disposed());
+    EXPECT_EQ(panel->childCount(), 0);
+    const std::string told = takeHeard();
+    for (const char* name : {"first", "second", "third", "late"}) {
+        const std::string line = std::string(name) + " removedFromStage; ";
+        const auto at = told.find(line);
+        EXPECT_NE(at, told.npos) << line << told;
+        EXPECT_EQ(told.find(line, at + 1), told.npos) << told;
+    }
+}
+
+TEST_F(Display, MemoryOfTheFreedGoesAtTheEndOfTheFrame) {
+    std::weak_ptr<Quad> seen;
+    {
+        const auto quad = stage().content().add(make<Quad>(1, 1));
+        seen = quad;
+        quad->on("tap", forever(), [raw = quad.get()] {
+            raw->removeFromParent(true);
+            raw->setAlpha(0.5); // still there
+        });
+    }
+    seen.lock()->dispatch("tap");
+    EXPECT_FALSE(seen.expired());
+    EXPECT_FALSE(seen.lock()->hears("tap"));
+    releaseNow();
+    EXPECT_TRUE(seen.expired());
+}
+
+TEST_F(Display, PointsAndBoundsAreExactUnderTurnsAndMirrors) {
+    const auto outer = stage().content().add(make<Sprite>());
+    const auto inner = outer->add(make<Sprite>());
+    const auto quad = inner->add(make<Quad>(40, 20));
+    outer->setPosition(100, 50);
+    outer->setRotation(std::numbers::pi / 4);
+    inner->setRotation(-std::numbers::pi / 4);
+    inner->setScaleX(-2);
+    const Rect box = quad->boundsIn(stage()); // the turns cancel out, so no corner of a bigger box may show
+    EXPECT_NEAR(box.x, 20, 1e-9);
+    EXPECT_NEAR(box.width, 80, 1e-9);
+    EXPECT_NEAR(outer->boundsIn(stage()).height, 20, 1e-9);
+    const Point corner = quad->convert({40, 20}, stage());
+    EXPECT_NEAR(corner.x, 20, 1e-9);
+    EXPECT_NEAR(quad->toLocal(corner).x, 40, 1e-9);
+
+    inner->setRotation(0);
+    inner->setWidth(20);
+    EXPECT_DOUBLE_EQ(inner->scaleX(), -0.5) << "mirrored it stays";
+    inner->setVisible(false);
+    EXPECT_DOUBLE_EQ(inner->width(), 20);
+    inner->setRotation(3 * std::numbers::pi / 2);
+    EXPECT_NEAR(inner->rotation(), -std::numbers::pi / 2, 1e-9);
+
+    inner->setPivot(3, 4);
+    const Matrix leaning{1, 0.5, -0.2, 2, 7, 8};
+    inner->setMatrix(leaning);
+    const Matrix read = inner->matrix();
+    for (auto part : {&Matrix::a, &Matrix::b, &Matrix::c, &Matrix::d, &Matrix::tx, &Matrix::ty}) EXPECT_NEAR(read.*part, leaning.*part, 1e-9);
+}
+
+// Covers everything but a hole.
+class Overlay : public Quad {
+public:
+    Overlay() : Quad(400, 600) {}
+    DisplayObject* hitTest(Point local) override { return Rect{100, 100, 50, 50}.contains(local) ? nullptr : Quad::hitTest(local); }
+};
+
+TEST_F(Display, TouchesReachWhatAPlayerWouldHit) {
+    const auto below = stage().content().add(make<Holder>(400, 600));
+    const auto overlay = stage().above().add(make<Overlay>());
+    EXPECT_EQ(stage().hitTest({120, 120}), below.get());
+    EXPECT_EQ(stage().hitTest({10, 10}), overlay.get());
+    overlay->setAlpha(0);
+    EXPECT_EQ(stage().hitTest({10, 10}), overlay.get());
+    overlay->setVisible(false);
+    EXPECT_EQ(stage().hitTest({10, 10}), below.get());
+    overlay->setVisible(true);
+    stage().above().setTouchable(false);
+    EXPECT_EQ(stage().hitTest({10, 10}), below.get());
+    below->setClip(Rect{0, 0, 50, 50});
+    EXPECT_EQ(stage().hitTest({60, 60}), nullptr);
+    below->setClip({});
+    below->setScaleX(0);
+    EXPECT_EQ(stage().hitTest({0, 0}), nullptr) << "an object without any width cannot be hit";
+}
+
+class Fingers : public Display {
+protected:
+    void listen(DisplayObject& object, std::string name) {
+        object.on(DisplayObject::TOUCH, forever(), [this, name](Event& event) {
+            const auto& told = dynamic_cast<TouchEvent&>(event);
+            constexpr const char* phases[] = {"hover", "began", "moved", "stationary", "ended"};
+            heard += name + " " + (told.left ? "left" : phases[int(told.touch.phase)]) + (told.touch.cancelled ? " cancelled; " : "; ");
+        });
+    }
+};
+
+TEST_F(Fingers, ATouchKeepsItsTarget) {
+    const auto left = stage().content().add(make<Quad>(100, 100)), right = stage().content().add(make<Quad>(100, 100));
+    right->setX(200);
+    listen(*left, "left");
+    listen(*right, "right");
+    listen(stage(), "stage");
+    stage().touch(1, TouchPhase::Began, {10, 10});
+    stage().touch(1, TouchPhase::Moved, {210, 10});
+    stage().touch(1, TouchPhase::Ended, {210, 10});
+    stage().touch(1, TouchPhase::Moved, {10, 10}); // no finger is down
+    EXPECT_EQ(takeHeard(), "left began; stage began; left moved; stage moved; left ended; stage ended; ");
+    stage().touch(0, TouchPhase::Hover, {10, 10});
+    stage().touch(0, TouchPhase::Hover, {210, 10});
+    EXPECT_EQ(takeHeard(), "left hover; stage hover; left left; right hover; stage hover; ");
+}
+
+TEST_F(Fingers, AListScrollsOnWhenTheRowUnderTheFingerGoes) {
+    const auto list = stage().content().add(make<Holder>(100, 100));
+    const auto row = list->add(make<Quad>(100, 20));
+    listen(*list, "list");
+    listen(*row, "row");
+    stage().touch(1, TouchPhase::Began, {10, 10});
+    takeHeard();
+    row->removeFromParent();
+    stage().touch(1, TouchPhase::Moved, {10, 50});
+    stage().touch(1, TouchPhase::Ended, {10, 60});
+    EXPECT_EQ(takeHeard(), "row ended cancelled; list moved cancelled; list ended cancelled; ");
+}
+
+TEST_F(Fingers, TwoFingersPinchWhatLiesUnderBoth) {
+    const auto map = stage().content().add(make<Sprite>());
+    map->add(make<Quad>(100, 100));
+    map->add(make<Quad>(100, 100))->setX(100);
+    std::vector<double> factors;
+    bool ended = false;
+    map->on(PinchEvent::PINCH, forever(), [&](Event& event) {
+        const auto& pinch = dynamic_cast<PinchEvent&>(event);
+        factors.push_back(pinch.factor);
+        ended = pinch.ended;
+    });
+    stage().touch(1, TouchPhase::Began, {50, 50});
+    stage().touch(2, TouchPhase::Began, {150, 50});
+    stage().touch(2, TouchPhase::Moved, {200, 50});
+    stage().touch(1, TouchPhase::Moved, {100, 50});
+    EXPECT_EQ(factors, (std::vector{1.5, 100.0 / 150}));
+    stage().touch(1, TouchPhase::Ended, {100, 50});
+    EXPECT_TRUE(ended);
+}
+
+} // namespace

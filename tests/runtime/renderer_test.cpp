@@ -1,0 +1,186 @@
+#include "data/Log.h"
+#include "display/Picture.h"
+#include "display/Stage.h"
+#include "gpu/Renderer.h"
+
+#include <gtest/gtest.h>
+
+using namespace rt;
+
+namespace {
+
+constexpr int width = 320, height = 240;
+
+class Screen : public testing::Test {
+protected:
+    void SetUp() override {
+        ASSERT_TRUE(startRenderer(Renderer::Mode::Offscreen));
+        stage().resize(width, height);
+        stage().setColor(0x804020);
+    }
+    void TearDown() override {
+        stage().clear();
+        stopRenderer();
+    }
+
+    static Bitmap shot() {
+        renderer().draw(stage());
+        return renderer().read();
+    }
+    static Color at(const Bitmap& picture, int x, int y) { return picture.pixels()[y * picture.width() + x] & 0xffffff; }
+    static TexturePtr plain(int w, int h, Color color, double alpha = 1) {
+        Bitmap bitmap(w, h);
+        bitmap.fill(color, alpha);
+        const TexturePtr texture = Texture::fromBitmap(bitmap);
+        texture->onRestore([bitmap](const Texture& again) { again.upload(bitmap); });
+        return texture;
+    }
+    template <class T>
+    static std::shared_ptr<T> show(std::shared_ptr<T> object, double x = 0, double y = 0) {
+        object->setPosition(x, y);
+        return stage().content().add(object);
+    }
+};
+
+void expectColor(Color seen, Color wanted, const std::string& what) {
+    for (int shift : {0, 8, 16}) EXPECT_NEAR(int(seen >> shift & 0xff), int(wanted >> shift & 0xff), 2) << what << fmt::format(": {:06x}, not {:06x}", seen, wanted);
+}
+
+TEST_F(Screen, MixesColoursByBlendMode) {
+    struct Case {
+        Blend blend;
+        Color wanted; // of 0x40c000 at half alpha on 0x804020
+    };
+    const Case cases[] = {{Blend::Normal, 0x608010}, {Blend::None, 0x206000}, {Blend::Add, 0xa0a020}, {Blend::Screen, 0x908820}, {Blend::Multiply, 0x503810}, {Blend::Erase, 0x402010}};
+    const TexturePtr green = plain(10, 10, 0x40c000, 0.5);
+    for (int i = 0; i < int(std::size(cases)); ++i) show(make<Picture>(green), i * 20)->setBlend(cases[i].blend);
+    const Bitmap picture = shot();
+    for (int i = 0; i < int(std::size(cases)); ++i) expectColor(at(picture, i * 20 + 5, 5), cases[i].wanted, "blend " + std::to_string(i));
+}
+
+TEST_F(Screen, CutsByClipRectanglesAlsoTurnedOnes) {
+    const auto upright = show(make<Sprite>(), 20, 20), turned = show(make<Sprite>(), 200, 20);
+    turned->setRotation(0.785398);
+    for (const auto& window : {upright, turned}) {
+        window->setClip(Rect{0, 0, 40, 40});
+        window->add(make<Quad>(200, 200, 0x00ff00))->setPosition(-50, -50);
+        window->add(make<Quad>(10, 10, 0x0000ff))->setPosition(15, 15);
+    }
+    const Bitmap picture = shot();
+    struct Case {
+        int x, y;
+        Color wanted;
+    };
+    for (const Case& c : {Case{21, 21, 0x00ff00}, {59, 59, 0x00ff00}, {61, 40, 0x804020}, {19, 40, 0x804020}, {40, 40, 0x0000ff}, //
+                          {200, 24, 0x00ff00}, {200, 48, 0x0000ff}, {200, 74, 0x00ff00}, {185, 24, 0x804020}, {200, 80, 0x804020}})
+        expectColor(at(picture, c.x, c.y), c.wanted, fmt::format("at {}, {}", c.x, c.y));
+}
+
+TEST_F(Screen, FiltersChangeAllBelowAndMasksCutTheWhole) {
+    const auto row = [](double x, FilterPtr filter) {
+        const auto group = show(make<Sprite>(), x, 10);
+        group->setFilter(std::move(filter));
+        group->add(make<Quad>(40, 40, 0xff0000));
+        group->add(make<Quad>(20, 40, 0x00ff00));
+    };
+    Bitmap veil(2, 1);
+    veil.fillRect({0, 0, 1, 1}, 0, 0.5);
+    row(0, Filter::saturation(-1));
+    row(50, Filter::tint(0x0000ff));
+    row(100, Filter::masked(Texture::region(Texture::fromBitmap(veil), {0, 0, 1, 1}))); // half of everything
+    const Bitmap picture = shot();
+    expectColor(at(picture, 10, 20), 0xb6b6b6, "grey from green");
+    expectColor(at(picture, 30, 20), 0x363636, "grey from red");
+    expectColor(at(picture, 60, 20), 0x0000b6, "blue as bright as green");
+    expectColor(at(picture, 110, 20), 0x40a010, "the covered red must not shine through the mask");
+    expectColor(at(picture, 130, 20), 0xc02010, "half red");
+    EXPECT_EQ(renderer().counts().filters, 3);
+}
+
+TEST_F(Screen, DrawsInFewCallsAndNothingInVain) {
+    for (int i = 0; i < 48; ++i) show(make<Picture>(plain(4, 4, 0x101010u * unsigned(i % 16))), i * 5);
+    show(make<Quad>(50, 50))->setAlpha(0);
+    show(make<Quad>(50, 50))->setVisible(false);
+    show(make<Quad>(50, 50), -60);
+    const auto list = show(make<Sprite>(), 0, 100); // rows that the window does not cut cost no call of their own
+    list->setClip(Rect{0, 0, 100, 100});
+    for (int i = 0; i < 5; ++i) list->add(make<Quad>(100, 20))->setY(i * 20);
+    shot();
+    EXPECT_EQ(renderer().counts().quads, 53);
+    EXPECT_EQ(renderer().counts().drawCalls, 4) << "sixteen textures to a call";
+
+    show(make<Picture>(plain(width, height, 0x123456))); // hides all of it
+    expectColor(at(shot(), 2, 2), 0x123456, "the cover");
+    EXPECT_EQ(renderer().counts().drawCalls, 1);
+}
+
+TEST_F(Screen, LooksTheSameAfterALostContext) {
+    const auto frozen = show(make<Sprite>(), 30, 30);
+    frozen->setScale(1.5);
+    frozen->setRotation(0.3);
+    for (int i = 0; i < 3; ++i) frozen->add(make<Picture>(plain(40, 40, 0xff0000u >> (8 * i), 0.7)))->setPosition(i * 15, i * 10);
+    frozen->freeze();
+    const auto canvas = Texture::target(50, 50, 2);
+    const auto stamp = make<Quad>(20, 20, 0x00ffff);
+    const auto stamps = [stamp](const Texture& target) {
+        paintInto(target, *stamp, {1, 0, 0, 1, 5, 5});
+        paintInto(target, *stamp, {1, 0, 0, 1, 20, 20}, false);
+    };
+    stamps(*canvas);
+    canvas->onRestore(stamps);
+    show(make<Picture>(canvas), 200, 30);
+    show(make<Picture>(Texture::fromColor(30, 30, 0xff00ff, 0.5)), 200, 100)->setFilter(Filter::masked(plain(8, 8, 0)));
+    const Bitmap before = shot();
+    expectColor(at(before, 208, 38), 0x00ffff, "the first stamp");
+    expectColor(at(before, 238, 68), 0x00ffff, "the second stamp");
+    expectColor(at(before, 238, 38), 0x804020, "beside the stamps");
+
+    frozen->childAt(0)->setX(200); // a frozen sprite shows what it was
+    const Bitmap still = shot();
+    EXPECT_TRUE(std::equal(before.pixels(), before.pixels() + width * height, still.pixels()));
+    frozen->childAt(0)->setX(0);
+
+    renderer().loseContext();
+    const Bitmap after = shot();
+    EXPECT_TRUE(std::equal(before.pixels(), before.pixels() + width * height, after.pixels()));
+}
+
+TEST_F(Screen, TrimmedRegionsKeepTheirFrame) {
+    const Atlas atlas("pieces", plain(64, 64, 0x00ff00),
+                      "<atlas><region name='a/2' x='0' y='0' width='10' height='10' frameX='-20' frameY='-5' frameWidth='40' frameHeight='30'/>"
+                      "<region name='a/1' x='0' y='0' width='8' height='8'/></atlas>");
+    ASSERT_EQ(atlas.all("a/").size(), 2u);
+    EXPECT_EQ(atlas.all("a/")[0]->width(), 8);
+    std::string logged;
+    log::setSink([&](log::Level, const std::string& line) { logged += line; });
+    EXPECT_EQ(atlas.find("b"), nullptr);
+    log::setSink({});
+    EXPECT_NE(logged.find("pieces"), logged.npos);
+
+    const auto piece = show(make<Picture>(atlas.find("a/2")));
+    EXPECT_EQ(piece->width(), 40);
+    piece->setWidth(80);
+    const Bitmap picture = shot();
+    expectColor(at(picture, 45, 10), 0x00ff00, "the region");
+    expectColor(at(picture, 38, 10), 0x804020, "trimmed on the left");
+    expectColor(at(picture, 62, 10), 0x804020, "trimmed on the right");
+}
+
+TEST_F(Screen, ReadsCompressedTexturesAndRefusesDamagedOnes) {
+    std::string file("\x13\xab\xa1\x5c\x04\x04\x01\x06\0\0\x04\0\0\x01\0\0", 16); // 6 x 4 pixels in blocks of 4 x 4
+    for (const char* color : {"\0\0\x80\x80\0\0\xff\xff", "\xff\xff\x80\x80\0\0\xff\xff"})
+        file.append("\xfc\xfd\xff\xff\xff\xff\xff\xff", 8).append(color, 8); // blocks of one colour
+    const TexturePtr texture = Texture::fromAstc(file, 0.5);
+    ASSERT_TRUE(texture);
+    EXPECT_EQ(texture->width(), 12);
+    show(make<Picture>(texture));
+    const Bitmap picture = shot();
+    expectColor(at(picture, 2, 2), 0x008000, "the first block");
+    expectColor(at(picture, 11, 2), 0xff8000, "the second block");
+    log::setSink([](log::Level, const std::string&) {});
+    EXPECT_EQ(Texture::fromAstc(std::string_view(file).substr(0, file.size() - 1)), nullptr);
+    EXPECT_EQ(Texture::fromAstc("PNG"), nullptr);
+    log::setSink({});
+}
+
+} // namespace
