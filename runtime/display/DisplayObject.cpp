@@ -128,8 +128,10 @@ bool DisplayObject::isInside(const DisplayObject& ancestor) const {
 }
 
 void DisplayObject::removeFromParent(bool dispose) {
-    if (parent_) parent_->removeChild(*this, dispose);
-    else if (dispose) this->dispose();
+    if (parent_)
+        parent_->removeChild(*this, dispose);
+    else if (dispose)
+        this->dispose();
 }
 
 void DisplayObject::dispose() {

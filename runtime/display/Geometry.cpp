@@ -21,7 +21,8 @@ Rect Rect::intersected(const Rect& other) const {
 }
 
 Matrix Matrix::operator*(const Matrix& i) const {
-    return {a * i.a + c * i.b, b * i.a + d * i.b, a * i.c + c * i.d, b * i.c + d * i.d, a * i.tx + c * i.ty + tx, b * i.tx + d * i.ty + ty};
+    return {a * i.a + c * i.b, b * i.a + d * i.b,        a * i.c + c * i.d,
+            b * i.c + d * i.d, a * i.tx + c * i.ty + tx, b * i.tx + d * i.ty + ty};
 }
 
 Matrix Matrix::inverse() const {

@@ -7,7 +7,8 @@ namespace rt {
 Picture::Picture(TexturePtr texture) { setTexture(std::move(texture), true); }
 
 void Picture::setTexture(TexturePtr texture, bool takeSize) {
-    if (!texture) width_ = height_ = 0;
+    if (!texture)
+        width_ = height_ = 0;
     else if (takeSize || !texture_) {
         width_ = texture->width();
         height_ = texture->height();

@@ -51,7 +51,9 @@ void Sprite::removeChildren(bool dispose, int from, int to) {
         if (child->parent_ == this) removeChild(*child, dispose);
 }
 
-DisplayObject* Sprite::childAt(int index) const { return index >= 0 && index < childCount() ? children_[std::size_t(index)].get() : nullptr; }
+DisplayObject* Sprite::childAt(int index) const {
+    return index >= 0 && index < childCount() ? children_[std::size_t(index)].get() : nullptr;
+}
 
 DisplayObject* Sprite::childNamed(std::string_view name) const {
     const auto found = std::ranges::find_if(children_, [&](const DisplayPtr& child) { return child->name() == name; });

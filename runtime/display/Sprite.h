@@ -11,7 +11,10 @@ class Sprite : public DisplayObject {
 public:
     // Adding a child that is already here only moves it and sends nothing; one of another parent leaves that first.
     template <class T>
-    std::shared_ptr<T> add(std::shared_ptr<T> child) { addAt(child, childCount()); return child; }
+    std::shared_ptr<T> add(std::shared_ptr<T> child) {
+        addAt(child, childCount());
+        return child;
+    }
     virtual void addAt(DisplayPtr child, int index);
     virtual void removeChild(DisplayObject& child, bool dispose = false);
     void removeChildren(bool dispose = false, int from = 0, int to = -1); // to: last index, -1 = the last child

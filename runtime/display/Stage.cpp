@@ -99,7 +99,8 @@ void Stage::touch(int id, TouchPhase phase, Point at) {
 void Stage::follow(int id) {
     Finger* const moving = finger(id);
     if (!moving || (moving->touch.target && moving->touch.target->onStage())) return;
-    const auto there = std::ranges::find_if(moving->road, [](const Weak<DisplayObject>& node) { return node && node->onStage(); });
+    const auto there =
+        std::ranges::find_if(moving->road, [](const Weak<DisplayObject>& node) { return node && node->onStage(); });
     Touch end = moving->touch;
     end.phase = TouchPhase::Ended;
     end.cancelled = true;

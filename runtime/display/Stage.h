@@ -5,8 +5,8 @@
 
 namespace rt {
 
-// The top of the display tree, in device pixels. `content` holds the game, `above` the plain layer for launcher, alerts and web view:
-// it lies on top and is touched first.
+// The top of the display tree, in device pixels. `content` holds the game, `above` the plain layer for launcher, alerts and web
+// view: it lies on top and is touched first.
 class Stage : public Sprite {
 public:
     static constexpr const char* RESIZE = "resize"; // the screen has another size
@@ -18,12 +18,14 @@ public:
     Sprite& above() { return *above_; }
     Color color() const { return color_; }
     void setColor(Color color) { color_ = color; }
-    Bitmap snapshot(const DisplayObject* of = nullptr); // what the player sees, or one object at its place, drawn by the real renderer
+    Bitmap
+    snapshot(const DisplayObject* of = nullptr); // what the player sees, or one object at its place, drawn by the real renderer
 
     // From the window or the driver.
     void resize(int width, int height);
-    // A touch whose target leaves the stage goes on with the nearest object above that is still there, marked as cancelled: a list goes on
-    // scrolling when the row under the finger is taken away, and nothing takes the end for a tap. The lost target is told an end.
+    // A touch whose target leaves the stage goes on with the nearest object above that is still there, marked as cancelled: a
+    // list goes on scrolling when the row under the finger is taken away, and nothing takes the end for a tap. The lost target is
+    // told an end.
     void touch(int id, TouchPhase phase, Point at); // hover: id 0
     void cancelTouches();
     void pinch(Point centre, double factor, bool ended); // also sent by itself when two fingers move

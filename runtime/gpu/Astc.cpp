@@ -37,7 +37,8 @@ std::vector<std::uint32_t> decode(const Header& file) {
     astcenc_config config{};
     astcenc_context* made = nullptr;
     const auto sides = std::pair(unsigned(file.blockWidth), unsigned(file.blockHeight));
-    astcenc_error error = astcenc_config_init(ASTCENC_PRF_LDR, sides.first, sides.second, 1, ASTCENC_PRE_FAST, ASTCENC_FLG_DECOMPRESS_ONLY, &config);
+    astcenc_error error = astcenc_config_init(ASTCENC_PRF_LDR, sides.first, sides.second, 1, ASTCENC_PRE_FAST,
+                                              ASTCENC_FLG_DECOMPRESS_ONLY, &config);
     if (error == ASTCENC_SUCCESS) error = astcenc_context_alloc(&config, threads, &made);
     if (error != ASTCENC_SUCCESS) {
         log::error("Compressed texture: {}", astcenc_get_error_string(error));
@@ -50,8 +51,8 @@ std::vector<std::uint32_t> decode(const Header& file) {
     astcenc_image image{unsigned(file.width), unsigned(file.height), 1, ASTCENC_TYPE_U8, &slice};
     const astcenc_swizzle blueFirst{ASTCENC_SWZ_B, ASTCENC_SWZ_G, ASTCENC_SWZ_R, ASTCENC_SWZ_A};
     const auto work = [&](unsigned index) {
-        return astcenc_decompress_image(context.get(), reinterpret_cast<const std::uint8_t*>(file.blocks.data()), file.blocks.size(), &image,
-                                        &blueFirst, index);
+        return astcenc_decompress_image(context.get(), reinterpret_cast<const std::uint8_t*>(file.blocks.data()),
+                                        file.blocks.size(), &image, &blueFirst, index);
     };
     {
         std::vector<std::jthread> helpers;

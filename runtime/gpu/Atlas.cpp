@@ -4,7 +4,8 @@
 
 namespace rt {
 
-Atlas::Atlas(std::string name, TexturePtr texture, std::string_view descriptorXml) : name_(std::move(name)), texture_(std::move(texture)) {
+Atlas::Atlas(std::string name, TexturePtr texture, std::string_view descriptorXml)
+    : name_(std::move(name)), texture_(std::move(texture)) {
     if (descriptorXml.empty()) return;
     std::string error;
     const std::optional<xml::Element> root = xml::parse(descriptorXml, &error);
@@ -38,14 +39,16 @@ TexturePtr Atlas::find(std::string_view region) const {
 
 std::vector<TexturePtr> Atlas::all(std::string_view prefix) const {
     std::vector<TexturePtr> found;
-    for (auto it = regions_.lower_bound(prefix); it != regions_.end() && it->first.starts_with(prefix); ++it) found.push_back(it->second);
+    for (auto it = regions_.lower_bound(prefix); it != regions_.end() && it->first.starts_with(prefix); ++it)
+        found.push_back(it->second);
     if (found.empty()) log::warn("Atlas {}: no region begins with \"{}\"", name_, prefix);
     return found;
 }
 
 std::vector<std::string> Atlas::names(std::string_view prefix) const {
     std::vector<std::string> found;
-    for (auto it = regions_.lower_bound(prefix); it != regions_.end() && it->first.starts_with(prefix); ++it) found.push_back(it->first);
+    for (auto it = regions_.lower_bound(prefix); it != regions_.end() && it->first.starts_with(prefix); ++it)
+        found.push_back(it->first);
     return found;
 }
 

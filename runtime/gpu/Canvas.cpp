@@ -10,8 +10,8 @@ namespace rt {
 
 namespace {
 
-constexpr double leastAlpha = 1.0 / 512;     // nothing of it would reach the screen
-constexpr double bigQuad = 256 * 256;        // pixels from which drawing without blending, or with the plainest program, pays for a call
+constexpr double leastAlpha = 1.0 / 512; // nothing of it would reach the screen
+constexpr double bigQuad = 256 * 256; // pixels from which drawing without blending, or with the plainest program, pays for a call
 constexpr int spareStep = 64, spareFrames = 60;
 constexpr std::array<float, 20> sameColors{1, 0, 0, 0, 0, 0, 1, 0, 0, 0, 0, 0, 1, 0, 0, 0, 0, 0, 1, 0};
 
@@ -27,7 +27,9 @@ std::array<float, 20> combined(const std::array<float, 20>& outer, const std::ar
     return all;
 }
 
-std::array<Point, 4> corners(const Rect& r) { return {Point{r.left(), r.top()}, {r.right(), r.top()}, {r.right(), r.bottom()}, {r.left(), r.bottom()}}; }
+std::array<Point, 4> corners(const Rect& r) {
+    return {Point{r.left(), r.top()}, {r.right(), r.top()}, {r.right(), r.bottom()}, {r.left(), r.bottom()}};
+}
 
 std::array<Point, 4> through(const Matrix& m, const Rect& r) {
     std::array<Point, 4> points = corners(r);
@@ -38,9 +40,9 @@ std::array<Point, 4> through(const Matrix& m, const Rect& r) {
 bool pixelForPixel(const Matrix& place, const Rect& shown, const Rect& texels) {
     const auto same = [](double a, double b) { return std::abs(a - b) < 1e-3; };
     const Point corner = place.apply({shown.x, shown.y});
-    return place.b == 0 && place.c == 0 && same(place.a * shown.width, texels.width) && same(place.d * shown.height, texels.height) &&
-           same(corner.x, std::round(corner.x)) && same(corner.y, std::round(corner.y)) && same(texels.x, std::round(texels.x)) &&
-           same(texels.y, std::round(texels.y));
+    return place.b == 0 && place.c == 0 && same(place.a * shown.width, texels.width) &&
+           same(place.d * shown.height, texels.height) && same(corner.x, std::round(corner.x)) &&
+           same(corner.y, std::round(corner.y)) && same(texels.x, std::round(texels.x)) && same(texels.y, std::round(texels.y));
 }
 
 } // namespace
@@ -54,7 +56,8 @@ Canvas::~Canvas() {
     if (buffer_ && context_ == gpu_.context()) glDeleteBuffers(1, &buffer_);
 }
 
-void Canvas::record(const Target& target, const Box& part, bool clear, std::optional<Color> background, const std::function<void()>& paint) {
+void Canvas::record(const Target& target, const Box& part, bool clear, std::optional<Color> background,
+                    const std::function<void()>& paint) {
     counts_ = {};
     gpu_.hold(true);
     State start;
@@ -82,7 +85,9 @@ Canvas::Pass Canvas::collect(const State& state, const std::function<void()>& pa
     return pass;
 }
 
-double Canvas::pixelsPerUnit() const { return std::sqrt(std::abs(state_.place.a * state_.place.d - state_.place.b * state_.place.c)); }
+double Canvas::pixelsPerUnit() const {
+    return std::sqrt(std::abs(state_.place.a * state_.place.d - state_.place.b * state_.place.c));
+}
 
 void Canvas::paint(const DisplayObject& object) { paintAt(object, object.matrix()); }
 
@@ -125,7 +130,8 @@ int Canvas::effectFor(const Effect& effect) {
     return int(effects_.size()) - 1;
 }
 
-// Masks and turned clip rectangles cut the whole of what lies below. A single quad is cut as it is drawn; more are drawn off-screen first.
+// Masks and turned clip rectangles cut the whole of what lies below. A single quad is cut as it is drawn; more are drawn
+// off-screen first.
 void Canvas::paintGroup(const DisplayObject& object, const Filter* filter, const std::optional<Rect>& turnedClip) {
     State inside;
     inside.place = state_.place;
@@ -159,7 +165,9 @@ void Canvas::paintGroup(const DisplayObject& object, const Filter* filter, const
         }
         const std::uint32_t tone = group.vertices[0].color;
         const double alpha = double(tone >> 24) / 255;
-        const auto straight = [&](int shift) { return unsigned(std::lround(std::min(255.0, double(tone >> shift & 0xff) / alpha))); };
+        const auto straight = [&](int shift) {
+            return unsigned(std::lround(std::min(255.0, double(tone >> shift & 0xff) / alpha)));
+        };
         emit(call.slots[0], place, at, straight(0) << 16 | straight(8) << 8 | straight(16), alpha, false, 0);
         return;
     }
@@ -197,7 +205,8 @@ TexturePtr Canvas::capture(const std::function<void()>& paint, Rect& area) {
 
 void Canvas::solid(const Rect& area, Color color, double alpha) {
     const Matrix& m = state_.place;
-    emit({gpu_.white(), true}, through(m, area), {}, color, alpha, true, area.width * area.height * std::abs(m.a * m.d - m.b * m.c));
+    emit({gpu_.white(), true}, through(m, area), {}, color, alpha, true,
+         area.width * area.height * std::abs(m.a * m.d - m.b * m.c));
 }
 
 void Canvas::quad(const Texture& texture, const Rect& area, Color color, double alpha, bool smooth) {
@@ -212,15 +221,18 @@ void Canvas::drawTexture(const Texture& texture, const Matrix& place, const Rect
     const Rect &frame = texture.frame(), &inner = texture.area(), &part = texture.pixels();
     if (frame.empty() || !texture.storage()) return;
     const double sx = area.width / frame.width, sy = area.height / frame.height;
-    const Rect shown{area.x - frame.x * sx, area.y - frame.y * sy, inner.width * sx, inner.height * sy}; // without what was trimmed
+    const Rect shown{area.x - frame.x * sx, area.y - frame.y * sy, inner.width * sx,
+                     inner.height * sy}; // without what was trimmed
     Texture::Storage& storage = *texture.storage();
     const double pixels = shown.width * shown.height * std::abs(place.a * place.d - place.b * place.c);
     if (pixels >= bigQuad && pixelForPixel(place, shown, part)) smooth = false; // the same picture for half the work
     const Rect at{part.x / storage.width, part.y / storage.height, part.width / storage.width, part.height / storage.height};
-    emit({storage.texture(), smooth}, through(place, shown), corners(at), color, alpha, pixels >= bigQuad && storage.opaque(part), pixels);
+    emit({storage.texture(), smooth}, through(place, shown), corners(at), color, alpha, pixels >= bigQuad && storage.opaque(part),
+         pixels);
 }
 
-void Canvas::emit(const Slot& slot, const Corners& corners, const Corners& at, Color color, double alpha, bool opaque, double pixels) {
+void Canvas::emit(const Slot& slot, const Corners& corners, const Corners& at, Color color, double alpha, bool opaque,
+                  double pixels) {
     const double total = state_.alpha * alpha;
     if (total < leastAlpha) return;
     const auto [x0, x1] = std::minmax({corners[0].x, corners[1].x, corners[2].x, corners[3].x});
@@ -233,7 +245,8 @@ void Canvas::emit(const Slot& slot, const Corners& corners, const Corners& at, C
     if (blend == Blend::Normal && opaque && total > 1 - leastAlpha && pixels >= bigQuad && state_.effect < 0) {
         blend = Blend::None;
         // What it covers need not be drawn at all.
-        const bool upright = (corners[0].x == corners[3].x && corners[0].y == corners[1].y) || (corners[0].x == corners[1].x && corners[0].y == corners[3].y);
+        const bool upright = (corners[0].x == corners[3].x && corners[0].y == corners[1].y) ||
+                             (corners[0].x == corners[1].x && corners[0].y == corners[3].y);
         if (upright && pass_->clip == clip && x0 <= clip.left && y0 <= clip.top && x1 >= clip.right && y1 >= clip.bottom) {
             pass_->calls.clear();
             pass_->vertices.clear();
@@ -243,7 +256,8 @@ void Canvas::emit(const Slot& slot, const Corners& corners, const Corners& at, C
     int index = 0;
     Call& call = callFor(slot, blend, clip, within, pixels, index);
     const auto part = [&](int shift) { return std::uint32_t(std::lround((color >> shift & 0xff) * std::min(total, 1.0))); };
-    const std::uint32_t tone = part(16) | part(8) << 8 | part(0) << 16 | std::uint32_t(std::lround(255 * std::min(total, 1.0))) << 24;
+    const std::uint32_t tone =
+        part(16) | part(8) << 8 | part(0) << 16 | std::uint32_t(std::lround(255 * std::min(total, 1.0))) << 24;
     for (std::size_t i = 0; i < 4; ++i)
         pass_->vertices.push_back({float(corners[i].x), float(corners[i].y), float(at[i].x), float(at[i].y), tone, float(index)});
     ++call.quads;
@@ -252,11 +266,12 @@ void Canvas::emit(const Slot& slot, const Corners& corners, const Corners& at, C
     Box& drawn = pass_->drawn;
     const auto low = [](double edge) { return int(std::floor(std::clamp(edge, double(-far), double(far)))); };
     const Box here = Box{low(x0), low(y0), -low(-x1), -low(-y1)}.cut(clip);
-    drawn = {std::min(drawn.left, here.left), std::min(drawn.top, here.top), std::max(drawn.right, here.right), std::max(drawn.bottom, here.bottom)};
+    drawn = {std::min(drawn.left, here.left), std::min(drawn.top, here.top), std::max(drawn.right, here.right),
+             std::max(drawn.bottom, here.bottom)};
 }
 
-// The running call takes the quad when nothing has to change for it. A quad that its clip rectangle does not cut fits any call that does
-// not cut it either, so a clipped list costs calls only at its edges.
+// The running call takes the quad when nothing has to change for it. A quad that its clip rectangle does not cut fits any call
+// that does not cut it either, so a clipped list costs calls only at its edges.
 Canvas::Call& Canvas::callFor(const Slot& slot, Blend blend, const Box& clip, bool within, double pixels, int& index) {
     const int effect = state_.effect;
     const bool masked = effect >= 0 && effects_[std::size_t(effect)].mask;
@@ -306,7 +321,8 @@ void Canvas::run() {
     glBufferData(GL_ARRAY_BUFFER, GLsizeiptr(count * sizeof(Vertex)), nullptr, GL_STREAM_DRAW);
     std::size_t first = 0;
     for (const Pass& pass : passes_) {
-        glBufferSubData(GL_ARRAY_BUFFER, GLintptr(first * sizeof(Vertex)), GLsizeiptr(pass.vertices.size() * sizeof(Vertex)), pass.vertices.data());
+        glBufferSubData(GL_ARRAY_BUFFER, GLintptr(first * sizeof(Vertex)), GLsizeiptr(pass.vertices.size() * sizeof(Vertex)),
+                        pass.vertices.data());
         first += pass.vertices.size();
     }
     const auto input = [](GLuint index, GLint size, GLenum type, GLboolean normalized, std::size_t offset) {
@@ -343,7 +359,8 @@ void Canvas::setClip(const Box& wanted, const Pass& pass) {
     const Box &area = pass.area, clip = wanted.cut(area);
     if (clip == area) return glDisable(GL_SCISSOR_TEST);
     // Both are 1 but for frozen sprites beyond the largest texture.
-    const double sx = double(pass.target.width) / (area.right - area.left), sy = double(pass.target.height) / (area.bottom - area.top);
+    const double sx = double(pass.target.width) / (area.right - area.left),
+                 sy = double(pass.target.height) / (area.bottom - area.top);
     glEnable(GL_SCISSOR_TEST);
     glScissor(int((clip.left - area.left) * sx), int((clip.top - area.top) * sy), int(std::max(0, clip.right - clip.left) * sx),
               int(std::max(0, clip.bottom - clip.top) * sy));
@@ -357,10 +374,12 @@ void Canvas::apply(const Call& call, const Pass& pass) {
 
     const Effect* const effect = call.effect >= 0 ? &effects_[std::size_t(call.effect)] : nullptr;
     const Program& program = gpu_.program({call.slotCount > 1, effect && effect->colors != sameColors, effect && effect->mask});
-    glUniform4f(program.view, float(2 / width), float(2 / height), float(-1 - 2 * area.left / width), float(-1 - 2 * area.top / height));
+    glUniform4f(program.view, float(2 / width), float(2 / height), float(-1 - 2 * area.left / width),
+                float(-1 - 2 * area.top / height));
     if (program.colors >= 0) {
         const auto& c = effect->colors;
-        const float columns[] = {c[0], c[5], c[10], c[15], c[1], c[6], c[11], c[16], c[2], c[7], c[12], c[17], c[3], c[8], c[13], c[18]};
+        const float columns[] = {c[0], c[5], c[10], c[15], c[1], c[6], c[11], c[16],
+                                 c[2], c[7], c[12], c[17], c[3], c[8], c[13], c[18]};
         glUniformMatrix4fv(program.colors, 1, GL_FALSE, columns);
         glUniform4f(program.offset, c[4], c[9], c[14], c[19]);
     }

@@ -10,8 +10,9 @@
 
 namespace rt {
 
-// Records what is painted and draws it afterwards in as few calls as possible. What has to be drawn off-screen first (masked groups, turned
-// clip rectangles, frozen sprites) becomes a pass of its own that runs before the others, so no target is entered twice.
+// Records what is painted and draws it afterwards in as few calls as possible. What has to be drawn off-screen first (masked
+// groups, turned clip rectangles, frozen sprites) becomes a pass of its own that runs before the others, so no target is entered
+// twice.
 class Canvas final : public Painter {
 public:
     struct Box { // whole pixels
@@ -19,7 +20,9 @@ public:
         bool operator==(const Box&) const = default;
         bool empty() const { return left >= right || top >= bottom; }
         Box cut(const Box& other) const;
-        bool holds(double x0, double y0, double x1, double y1) const { return x0 >= left && y0 >= top && x1 <= right && y1 <= bottom; }
+        bool holds(double x0, double y0, double x1, double y1) const {
+            return x0 >= left && y0 >= top && x1 <= right && y1 <= bottom;
+        }
         bool holds(const Box& other) const { return holds(other.left, other.top, other.right, other.bottom); }
     };
     struct Target {
@@ -30,9 +33,10 @@ public:
     explicit Canvas(Gpu& gpu) : gpu_(gpu) {}
     ~Canvas() override;
 
-    // Runs `paint`, in pixels, and draws into that part of the target. Without `clear` it keeps what it shows; without a background it is
-    // cleared to transparent.
-    void record(const Target& target, const Box& part, bool clear, std::optional<Color> background, const std::function<void()>& paint);
+    // Runs `paint`, in pixels, and draws into that part of the target. Without `clear` it keeps what it shows; without a
+    // background it is cleared to transparent.
+    void record(const Target& target, const Box& part, bool clear, std::optional<Color> background,
+                const std::function<void()>& paint);
     bool recording() const { return pass_ != nullptr; }
 
     void paint(const DisplayObject& object) override;

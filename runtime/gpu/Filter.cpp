@@ -14,9 +14,7 @@ std::shared_ptr<Filter> withColors(const std::array<double, 20>& values) {
 
 } // namespace
 
-std::shared_ptr<Filter> Filter::identity() {
-    return withColors({1, 0, 0, 0, 0, 0, 1, 0, 0, 0, 0, 0, 1, 0, 0, 0, 0, 0, 1, 0});
-}
+std::shared_ptr<Filter> Filter::identity() { return withColors({1, 0, 0, 0, 0, 0, 1, 0, 0, 0, 0, 0, 1, 0, 0, 0, 0, 0, 1, 0}); }
 
 std::shared_ptr<Filter> Filter::saturation(double amount) {
     const double own = amount + 1, r = -amount * red, g = -amount * green, b = -amount * blue;
@@ -29,7 +27,8 @@ std::shared_ptr<Filter> Filter::tint(Color color, double amount) {
     const double light[] = {red * amount, green * amount, blue * amount};
     for (std::size_t row = 0; row < 3; ++row) {
         const double part = double(color >> (16 - 8 * row) & 0xff) / 255;
-        for (std::size_t column = 0; column < 3; ++column) m[row * 5 + column] = part * light[column] + (row == column ? 1 - amount : 0);
+        for (std::size_t column = 0; column < 3; ++column)
+            m[row * 5 + column] = part * light[column] + (row == column ? 1 - amount : 0);
     }
     m[18] = 1;
     return withColors(m);

@@ -174,7 +174,8 @@ bool Gpu::start() {
     glGenBuffers(1, &indices_);
     glGenSamplers(2, samplers_);
     for (int smooth = 0; smooth < 2; ++smooth) {
-        for (GLenum filter : {GL_TEXTURE_MIN_FILTER, GL_TEXTURE_MAG_FILTER}) glSamplerParameteri(samplers_[smooth], filter, smooth ? GL_LINEAR : GL_NEAREST);
+        for (GLenum filter : {GL_TEXTURE_MIN_FILTER, GL_TEXTURE_MAG_FILTER})
+            glSamplerParameteri(samplers_[smooth], filter, smooth ? GL_LINEAR : GL_NEAREST);
         for (GLenum wrap : {GL_TEXTURE_WRAP_S, GL_TEXTURE_WRAP_T}) glSamplerParameteri(samplers_[smooth], wrap, GL_CLAMP_TO_EDGE);
     }
     glDisable(GL_DITHER);
@@ -203,7 +204,8 @@ void Gpu::present(GLuint framebuffer, int width, int height) {
     glBindFramebuffer(GL_READ_FRAMEBUFFER, framebuffer);
     glBindFramebuffer(GL_DRAW_FRAMEBUFFER, 0);
     glDisable(GL_SCISSOR_TEST);
-    glBlitFramebuffer(0, 0, width, height, 0, windowHeight, width, windowHeight - height, GL_COLOR_BUFFER_BIT, GL_NEAREST); // our rows begin at the top
+    glBlitFramebuffer(0, 0, width, height, 0, windowHeight, width, windowHeight - height, GL_COLOR_BUFFER_BIT,
+                      GL_NEAREST); // our rows begin at the top
     SDL_GL_SwapWindow(window_);
 }
 
@@ -213,11 +215,13 @@ const Program& Gpu::program(ShaderKind kind) {
         glUseProgram(program.name);
         return program;
     }
-    // A picture is chosen by index where the hardware allows it; a software renderer would compute the whole chain for every pixel.
+    // A picture is chosen by index where the hardware allows it; a software renderer would compute the whole chain for every
+    // pixel.
     std::string pick = "return texture(pictures[texel], uv);";
     if (!anyIndex_) {
         pick.clear();
-        for (int i = 0; i < slots - 1; ++i) pick += "if (texel == " + std::to_string(i) + ") return texture(pictures[" + std::to_string(i) + "], uv); ";
+        for (int i = 0; i < slots - 1; ++i)
+            pick += "if (texel == " + std::to_string(i) + ") return texture(pictures[" + std::to_string(i) + "], uv); ";
         pick += "return texture(pictures[15], uv);";
     }
     std::string head = anyIndex_ ? "#version 320 es\n" : "#version 300 es\n";
@@ -270,8 +274,10 @@ void Gpu::drawQuads(std::size_t first, std::size_t count) {
 GLuint Gpu::makeTexture(int width, int height, const std::uint32_t* pixels) {
     const std::size_t count = std::size_t(width) * std::size_t(height);
     std::vector<std::uint32_t> own;
-    if (!pixels) own.resize(count);
-    else if (!blueFirst_) own = redFirst(pixels, count);
+    if (!pixels)
+        own.resize(count);
+    else if (!blueFirst_)
+        own = redFirst(pixels, count);
     const GLenum format = blueFirst_ ? blueFirstFormat : GLenum(GL_RGBA);
     GLuint texture = 0;
     glGenTextures(1, &texture);
@@ -287,7 +293,8 @@ void Gpu::writeTexture(GLuint texture, int x, int y, int width, int height, cons
     if (!blueFirst_) own = redFirst(pixels, std::size_t(width) * std::size_t(height));
     glActiveTexture(GL_TEXTURE0);
     glBindTexture(GL_TEXTURE_2D, texture);
-    glTexSubImage2D(GL_TEXTURE_2D, 0, x, y, width, height, blueFirst_ ? blueFirstFormat : GLenum(GL_RGBA), GL_UNSIGNED_BYTE, own.empty() ? pixels : own.data());
+    glTexSubImage2D(GL_TEXTURE_2D, 0, x, y, width, height, blueFirst_ ? blueFirstFormat : GLenum(GL_RGBA), GL_UNSIGNED_BYTE,
+                    own.empty() ? pixels : own.data());
 }
 
 GLuint Gpu::makeFramebuffer(GLuint texture) {

@@ -23,15 +23,16 @@ public:
     virtual void quad(const Texture& texture, const Rect& area, Color color = 0xffffff, double alpha = 1, bool smooth = true) = 0;
     virtual void quad(const Texture& texture, const Matrix& place, Color color, double alpha) = 0;
     virtual void solid(const Rect& area, Color color, double alpha = 1) = 0;
-    // Keeps what `paint` draws as a picture, at the present size of a pixel; `area` is told where it lies. None when nothing was drawn.
+    // Keeps what `paint` draws as a picture, at the present size of a pixel; `area` is told where it lies. None when nothing was
+    // drawn.
     virtual TexturePtr capture(const std::function<void()>& paint, Rect& area) = 0;
     // One pixel of the target in the units of what is being painted: texts and frozen pictures are made to fit it.
     virtual double pixelsPerUnit() const = 0;
     virtual const Counts& counts() const = 0;
 };
 
-// Draws an object with its alpha, filter and clip into a texture or a bitmap. `place` stands for its own place, scale and rotation, and
-// leads to the target's logical units; give `object.matrix()` to keep them.
+// Draws an object with its alpha, filter and clip into a texture or a bitmap. `place` stands for its own place, scale and
+// rotation, and leads to the target's logical units; give `object.matrix()` to keep them.
 void paintInto(const Texture& target, const DisplayObject& object, const Matrix& place = {}, bool clear = true);
 Bitmap paintBitmap(const DisplayObject& object, const Matrix& place, int width, int height);
 Bitmap paintBitmap(const DisplayObject& object, const Rect& area, double scale = 1); // `area` in the object's own units

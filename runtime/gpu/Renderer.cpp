@@ -52,12 +52,14 @@ public:
     void draw(Stage& stage) override {
         resize(stage.pixelWidth(), stage.pixelHeight());
         Canvas& canvas = *canvases_[0];
-        canvas.record({framebuffer_, width_, height_}, {0, 0, width_, height_}, true, stage.color(), [&] { canvas.paint(stage); });
+        canvas.record({framebuffer_, width_, height_}, {0, 0, width_, height_}, true, stage.color(),
+                      [&] { canvas.paint(stage); });
     }
 
     // Another than the one that draws the screen: something may be painted into a texture while the screen is being painted.
     Canvas& sideCanvas() {
-        const auto idle = std::find_if(canvases_.begin() + 1, canvases_.end(), [](const auto& canvas) { return !canvas->recording(); });
+        const auto idle =
+            std::find_if(canvases_.begin() + 1, canvases_.end(), [](const auto& canvas) { return !canvas->recording(); });
         if (idle != canvases_.end()) return **idle;
         canvases_.push_back(std::make_unique<Canvas>(gpu_));
         return *canvases_.back();
@@ -69,7 +71,8 @@ public:
         resize(width_, height_);
         Bitmap shown = gpu_.read(framebuffer_, 0, 0, width_, height_);
         const std::size_t count = std::size_t(width_) * std::size_t(height_);
-        std::for_each(shown.pixels(), shown.pixels() + count, [](std::uint32_t& pixel) { pixel |= 0xff000000; }); // a screen has no alpha
+        std::for_each(shown.pixels(), shown.pixels() + count,
+                      [](std::uint32_t& pixel) { pixel |= 0xff000000; }); // a screen has no alpha
         return shown;
     }
 
@@ -98,7 +101,8 @@ std::unique_ptr<GpuRenderer>& running() {
     return only;
 }
 
-void paintOnce(const Canvas::Target& target, const Canvas::Box& part, bool clear, const DisplayObject& object, const Matrix& place) {
+void paintOnce(const Canvas::Target& target, const Canvas::Box& part, bool clear, const DisplayObject& object,
+               const Matrix& place) {
     Canvas& canvas = running()->sideCanvas();
     canvas.record(target, part, clear, {}, [&] { canvas.paintAt(object, place); });
 }
@@ -131,7 +135,8 @@ void paintInto(const Texture& target, const DisplayObject& object, const Matrix&
     const Rect& part = target.pixels();
     const double scale = storage->scale;
     const Matrix toPixels{scale, 0, 0, scale, part.x, part.y};
-    const Canvas::Box box{int(std::lround(part.left())), int(std::lround(part.top())), int(std::lround(part.right())), int(std::lround(part.bottom()))};
+    const Canvas::Box box{int(std::lround(part.left())), int(std::lround(part.top())), int(std::lround(part.right())),
+                          int(std::lround(part.bottom()))};
     paintOnce({storage->drawn(), storage->width, storage->height}, box, clear, object, toPixels * place);
 }
 

@@ -9,8 +9,9 @@ namespace rt {
 
 class Stage;
 
-// Owns the graphics context: OpenGL ES 3 on a window, or off-screen without a display. Everything is drawn into a framebuffer of its
-// own, which is then copied to the window. Without any context at all (tests of rules) textures keep their sizes and nothing is drawn.
+// Owns the graphics context: OpenGL ES 3 on a window, or off-screen without a display. Everything is drawn into a framebuffer of
+// its own, which is then copied to the window. Without any context at all (tests of rules) textures keep their sizes and nothing
+// is drawn.
 class Renderer {
 public:
     enum class Mode { Window, Offscreen, None };
@@ -18,10 +19,10 @@ public:
     virtual ~Renderer() = default;
     virtual Mode mode() const = 0;
     virtual void resize(int width, int height) = 0;
-    virtual void draw(Stage& stage) = 0;      // into the framebuffer
-    virtual void present() = 0;               // to the window
-    virtual Bitmap read() = 0;                // the framebuffer
-    virtual void loseContext() = 0;           // forgets every GPU object, as a device does; textures are restored by their actions
+    virtual void draw(Stage& stage) = 0; // into the framebuffer
+    virtual void present() = 0;          // to the window
+    virtual Bitmap read() = 0;           // the framebuffer
+    virtual void loseContext() = 0;      // forgets every GPU object, as a device does; textures are restored by their actions
     virtual int largestTexture() const = 0;
     virtual const Painter::Counts& counts() const = 0; // of the last frame
     virtual std::size_t textureBytes() const = 0;
@@ -29,8 +30,8 @@ public:
 
 Renderer& renderer(); // Mode::None until it is started
 
-// `window` must have been made with SDL_WINDOW_OPENGL after prepareWindow(); off-screen it may be missing. False, with a log line, when
-// there is no usable graphics context. Textures that exist already get their pixels by their restore actions.
+// `window` must have been made with SDL_WINDOW_OPENGL after prepareWindow(); off-screen it may be missing. False, with a log
+// line, when there is no usable graphics context. Textures that exist already get their pixels by their restore actions.
 bool startRenderer(Renderer::Mode mode, SDL_Window* window = nullptr);
 void prepareWindow(); // asks SDL for the right kind of context; before the window is made
 void stopRenderer();

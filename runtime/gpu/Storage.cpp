@@ -12,7 +12,8 @@ namespace rt {
 namespace {
 
 constexpr GLenum astcFormat(int blockWidth, int blockHeight) {
-    constexpr int sizes[][2] = {{4, 4}, {5, 4}, {5, 5}, {6, 5}, {6, 6}, {8, 5}, {8, 6}, {8, 8}, {10, 5}, {10, 6}, {10, 8}, {10, 10}, {12, 10}, {12, 12}};
+    constexpr int sizes[][2] = {{4, 4}, {5, 4},  {5, 5},  {6, 5},  {6, 6},   {8, 5},   {8, 6},
+                                {8, 8}, {10, 5}, {10, 6}, {10, 8}, {10, 10}, {12, 10}, {12, 12}};
     for (GLenum i = 0; i < std::size(sizes); ++i)
         if (sizes[i][0] == blockWidth && sizes[i][1] == blockHeight) return GL_COMPRESSED_RGBA_ASTC_4x4 + i;
     return 0;

@@ -20,9 +20,9 @@ struct Texture::Storage : std::enable_shared_from_this<Texture::Storage> {
 
     void write(int x, int y, int width, int height, const std::uint32_t* pixels); // premultiplied, 0xAARRGGBB
     void writeAstc(std::string_view data);
-    void restore();      // in a new context
-    unsigned texture();  // to draw from; transparent when nothing was written in this context
-    unsigned drawn();    // the framebuffer to draw into it
+    void restore();     // in a new context
+    unsigned texture(); // to draw from; transparent when nothing was written in this context
+    unsigned drawn();   // the framebuffer to draw into it
     bool opaque(const Rect& pixels) const;
     std::size_t bytes() const { return name ? std::size_t(width) * std::size_t(height) * 4 : 0; }
 
@@ -35,7 +35,7 @@ private:
     void noteSolid(int x, int y, int width, int height, const std::uint32_t* pixels);
 
     unsigned name = 0, framebuffer = 0;
-    unsigned context = 0;             // the graphics context they belong to
+    unsigned context = 0; // the graphics context they belong to
     bool compressed = false;
     std::vector<std::uint64_t> solid; // a bit for each pixel without any transparency, rows of whole words; empty: not known
 };

@@ -16,7 +16,8 @@ int pixelCount(double units, double scale) { return std::max(1, int(std::ceil(un
 } // namespace
 
 Texture::Texture(std::shared_ptr<Storage> storage, double width, double height)
-    : storage_(std::move(storage)), area_{0, 0, width, height}, frame_(area_), pixels_{0, 0, double(storage_->width), double(storage_->height)} {}
+    : storage_(std::move(storage)), area_{0, 0, width, height},
+      frame_(area_), pixels_{0, 0, double(storage_->width), double(storage_->height)} {}
 
 TexturePtr Texture::fromBitmap(const Bitmap& bitmap, double scale) {
     const auto storage = Storage::make(bitmap.width(), bitmap.height(), scale);
@@ -85,8 +86,10 @@ void Texture::upload(const Bitmap& bitmap) const {
 
 void Texture::uploadAstc(std::string_view data) const {
     const std::optional<astc::Header> header = astc::readHeader(data);
-    if (header && header->width == storage_->width && header->height == storage_->height) storage_->writeAstc(data);
-    else log::error("Texture: the compressed data does not fit a texture of {} x {}", storage_->width, storage_->height);
+    if (header && header->width == storage_->width && header->height == storage_->height)
+        storage_->writeAstc(data);
+    else
+        log::error("Texture: the compressed data does not fit a texture of {} x {}", storage_->width, storage_->height);
 }
 
 } // namespace rt

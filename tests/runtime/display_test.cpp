@@ -19,7 +19,8 @@ protected:
     std::shared_ptr<T> show(const char* name, Sprite& parent, Args... args) {
         auto object = make<T>(args...);
         object->setName(name);
-        for (const char* type : {DisplayObject::ADDED, DisplayObject::REMOVED, DisplayObject::ADDED_TO_STAGE, DisplayObject::REMOVED_FROM_STAGE})
+        for (const char* type :
+             {DisplayObject::ADDED, DisplayObject::REMOVED, DisplayObject::ADDED_TO_STAGE, DisplayObject::REMOVED_FROM_STAGE})
             object->on(type, forever(), [this, type, name = std::string(name)] { heard += name + " " + type + "; "; });
         return parent.add(object);
     }
@@ -59,7 +60,8 @@ TEST_F(Display, HandlersMayFreeWhatTheyLike) {
     });
     first->on(DisplayObject::ADDED_TO_STAGE, forever(), [&] { show<Sprite>("late", *panel); });
     stage().content().add(panel);
-    EXPECT_EQ(takeHeard(), "first added; second added; third added; first addedToStage; late added; late addedToStage; second addedToStage; third addedToStage; ");
+    EXPECT_EQ(takeHeard(), "first added; second added; third added; first addedToStage; late added; late addedToStage; second "
+                           "addedToStage; third addedToStage; ");
     stage().content().removeChildren();
     EXPECT_TRUE(panel->disposed() && first->disposed() && second->disposed());
     EXPECT_EQ(panel->childCount(), 0);
@@ -117,14 +119,17 @@ TEST_F(Display, PointsAndBoundsAreExactUnderTurnsAndMirrors) {
     const Matrix leaning{1, 0.5, -0.2, 2, 7, 8};
     inner->setMatrix(leaning);
     const Matrix read = inner->matrix();
-    for (auto part : {&Matrix::a, &Matrix::b, &Matrix::c, &Matrix::d, &Matrix::tx, &Matrix::ty}) EXPECT_NEAR(read.*part, leaning.*part, 1e-9);
+    for (auto part : {&Matrix::a, &Matrix::b, &Matrix::c, &Matrix::d, &Matrix::tx, &Matrix::ty})
+        EXPECT_NEAR(read.*part, leaning.*part, 1e-9);
 }
 
 // Covers everything but a hole.
 class Overlay : public Quad {
 public:
     Overlay() : Quad(400, 600) {}
-    DisplayObject* hitTest(Point local) override { return Rect{100, 100, 50, 50}.contains(local) ? nullptr : Quad::hitTest(local); }
+    DisplayObject* hitTest(Point local) override {
+        return Rect{100, 100, 50, 50}.contains(local) ? nullptr : Quad::hitTest(local);
+    }
 };
 
 TEST_F(Display, TouchesReachWhatAPlayerWouldHit) {
@@ -152,7 +157,8 @@ protected:
         object.on(DisplayObject::TOUCH, forever(), [this, name](Event& event) {
             const auto& told = dynamic_cast<TouchEvent&>(event);
             constexpr const char* phases[] = {"hover", "began", "moved", "stationary", "ended"};
-            heard += name + " " + (told.left ? "left" : phases[int(told.touch.phase)]) + (told.touch.cancelled ? " cancelled; " : "; ");
+            heard += name + " " + (told.left ? "left" : phases[int(told.touch.phase)]) +
+                     (told.touch.cancelled ? " cancelled; " : "; ");
         });
     }
 };

@@ -43,7 +43,9 @@ protected:
 };
 
 void expectColor(Color seen, Color wanted, const std::string& what) {
-    for (int shift : {0, 8, 16}) EXPECT_NEAR(int(seen >> shift & 0xff), int(wanted >> shift & 0xff), 2) << what << fmt::format(": {:06x}, not {:06x}", seen, wanted);
+    for (int shift : {0, 8, 16})
+        EXPECT_NEAR(int(seen >> shift & 0xff), int(wanted >> shift & 0xff), 2)
+            << what << fmt::format(": {:06x}, not {:06x}", seen, wanted);
 }
 
 TEST_F(Screen, MixesColoursByBlendMode) {
@@ -51,11 +53,13 @@ TEST_F(Screen, MixesColoursByBlendMode) {
         Blend blend;
         Color wanted; // of 0x40c000 at half alpha on 0x804020
     };
-    const Case cases[] = {{Blend::Normal, 0x608010}, {Blend::None, 0x206000}, {Blend::Add, 0xa0a020}, {Blend::Screen, 0x908820}, {Blend::Multiply, 0x503810}, {Blend::Erase, 0x402010}};
+    const Case cases[] = {{Blend::Normal, 0x608010}, {Blend::None, 0x206000},     {Blend::Add, 0xa0a020},
+                          {Blend::Screen, 0x908820}, {Blend::Multiply, 0x503810}, {Blend::Erase, 0x402010}};
     const TexturePtr green = plain(10, 10, 0x40c000, 0.5);
     for (int i = 0; i < int(std::size(cases)); ++i) show(make<Picture>(green), i * 20)->setBlend(cases[i].blend);
     const Bitmap picture = shot();
-    for (int i = 0; i < int(std::size(cases)); ++i) expectColor(at(picture, i * 20 + 5, 5), cases[i].wanted, "blend " + std::to_string(i));
+    for (int i = 0; i < int(std::size(cases)); ++i)
+        expectColor(at(picture, i * 20 + 5, 5), cases[i].wanted, "blend " + std::to_string(i));
 }
 
 TEST_F(Screen, CutsByClipRectanglesAlsoTurnedOnes) {
@@ -71,8 +75,16 @@ TEST_F(Screen, CutsByClipRectanglesAlsoTurnedOnes) {
         int x, y;
         Color wanted;
     };
-    for (const Case& c : {Case{21, 21, 0x00ff00}, {59, 59, 0x00ff00}, {61, 40, 0x804020}, {19, 40, 0x804020}, {40, 40, 0x0000ff}, //
-                          {200, 24, 0x00ff00}, {200, 48, 0x0000ff}, {200, 74, 0x00ff00}, {185, 24, 0x804020}, {200, 80, 0x804020}})
+    for (const Case& c : {Case{21, 21, 0x00ff00},
+                          {59, 59, 0x00ff00},
+                          {61, 40, 0x804020},
+                          {19, 40, 0x804020},
+                          {40, 40, 0x0000ff}, //
+                          {200, 24, 0x00ff00},
+                          {200, 48, 0x0000ff},
+                          {200, 74, 0x00ff00},
+                          {185, 24, 0x804020},
+                          {200, 80, 0x804020}})
         expectColor(at(picture, c.x, c.y), c.wanted, fmt::format("at {}, {}", c.x, c.y));
 }
 
@@ -146,9 +158,10 @@ TEST_F(Screen, LooksTheSameAfterALostContext) {
 }
 
 TEST_F(Screen, TrimmedRegionsKeepTheirFrame) {
-    const Atlas atlas("pieces", plain(64, 64, 0x00ff00),
-                      "<atlas><region name='a/2' x='0' y='0' width='10' height='10' frameX='-20' frameY='-5' frameWidth='40' frameHeight='30'/>"
-                      "<region name='a/1' x='0' y='0' width='8' height='8'/></atlas>");
+    const Atlas atlas(
+        "pieces", plain(64, 64, 0x00ff00),
+        "<atlas><region name='a/2' x='0' y='0' width='10' height='10' frameX='-20' frameY='-5' frameWidth='40' frameHeight='30'/>"
+        "<region name='a/1' x='0' y='0' width='8' height='8'/></atlas>");
     ASSERT_EQ(atlas.all("a/").size(), 2u);
     EXPECT_EQ(atlas.all("a/")[0]->width(), 8);
     std::string logged;

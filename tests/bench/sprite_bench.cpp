@@ -1,0 +1,92 @@
+#include "display/Picture.h"
+#include "display/Stage.h"
+#include "gpu/Renderer.h"
+
+#include <GLES3/gl3.h>
+#include <SDL.h>
+#include <benchmark/benchmark.h>
+#include <random>
+
+using namespace rt;
+
+namespace {
+
+constexpr int width = 1080, height = 1920, spriteCount = 2'000, side = 71;
+
+std::vector<Point> places() {
+    std::mt19937 chance(7);
+    std::vector<Point> all;
+    for (int i = 0; i < spriteCount; ++i) all.push_back({double(chance() % (width - side)), double(chance() % (height - side))});
+    return all;
+}
+
+Bitmap vegetable() {
+    Bitmap picture(side, side);
+    picture.fillCircle({side / 2.0, side / 2.0}, side / 2.0 - 1, 0xe05030);
+    return picture;
+}
+
+// `textures` in turn: pieces of one atlas, or a screen made of many small ones.
+void sprites(benchmark::State& state) {
+    if (!startRenderer(Renderer::Mode::Offscreen)) return state.SkipWithError("no graphics context");
+    stage().resize(width, height);
+    std::vector<TexturePtr> textures;
+    for (int i = 0; i < state.range(0); ++i) textures.push_back(Texture::fromBitmap(vegetable()));
+    SpritePtr group;
+    std::size_t next = 0;
+    for (const Point& place : places()) {
+        if (next % 20 == 0) group = stage().content().add(make<Sprite>());
+        group->add(make<Picture>(textures[next++ % textures.size()]))->setPosition(place.x, place.y);
+    }
+    for (auto _ : state) {
+        renderer().draw(stage());
+        glFinish();
+    }
+    state.SetLabel(std::to_string(renderer().counts().drawCalls) + " calls");
+    stage().clear();
+    stopRenderer();
+}
+BENCHMARK(sprites)->Arg(1)->Arg(12)->ArgName("textures")->MeasureProcessCPUTime()->UseRealTime()->Unit(benchmark::kMillisecond);
+
+// What the renderer of SDL itself needs for the same picture on the same machine.
+void spritesBySdl(benchmark::State& state) {
+    SDL_SetHint(SDL_HINT_VIDEODRIVER, "offscreen");
+    SDL_SetHint(SDL_HINT_RENDER_BATCHING, "1");
+    SDL_SetHint(SDL_HINT_RENDER_SCALE_QUALITY, "linear");
+    SDL_SetHint(SDL_HINT_RENDER_DRIVER, "opengles2");
+    if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0) return state.SkipWithError(SDL_GetError());
+    SDL_Window* const window = SDL_CreateWindow("", 0, 0, width, height, SDL_WINDOW_HIDDEN);
+    SDL_Renderer* const renderer = SDL_CreateRenderer(window, -1, SDL_RENDERER_TARGETTEXTURE);
+    if (!renderer) return state.SkipWithError(SDL_GetError());
+    SDL_SetRenderTarget(renderer, SDL_CreateTexture(renderer, SDL_PIXELFORMAT_ARGB8888, SDL_TEXTUREACCESS_TARGET, width, height));
+    const Bitmap picture = vegetable();
+    std::vector<SDL_Texture*> textures;
+    for (int i = 0; i < state.range(0); ++i) {
+        textures.push_back(SDL_CreateTexture(renderer, SDL_PIXELFORMAT_ARGB8888, SDL_TEXTUREACCESS_STATIC, side, side));
+        SDL_UpdateTexture(textures.back(), nullptr, picture.pixels(), side * 4);
+        SDL_SetTextureBlendMode(textures.back(), SDL_BLENDMODE_BLEND);
+    }
+    const std::vector<Point> all = places();
+    for (auto _ : state) {
+        SDL_RenderClear(renderer);
+        std::size_t next = 0;
+        for (const Point& place : all) {
+            const SDL_FRect area{float(place.x), float(place.y), side, side};
+            SDL_RenderCopyF(renderer, textures[next++ % textures.size()], nullptr, &area);
+        }
+        SDL_RenderFlush(renderer);
+        glFinish();
+    }
+    SDL_DestroyRenderer(renderer);
+    SDL_DestroyWindow(window);
+    SDL_QuitSubSystem(SDL_INIT_VIDEO);
+}
+BENCHMARK(spritesBySdl)
+    ->Arg(1)
+    ->Arg(12)
+    ->ArgName("textures")
+    ->MeasureProcessCPUTime()
+    ->UseRealTime()
+    ->Unit(benchmark::kMillisecond);
+
+} // namespace
