@@ -5,8 +5,8 @@
 
 namespace hollyfen {
 
-// Measures the screen into `Dim`, tells its new size one frame later, and turns the screen itself once the player has held the device
-// in a new way for two checks.
+// Measures the screen into `Dim` and tells its new size one frame later; between them nothing is shown. Turns the screen itself, once
+// the player has held the device in a new way for two checks: the system's own turning is always refused, because it would cut what moves.
 class DimensionManager {
 public:
     static constexpr rt::Rect sizeHDlayoutLandscape{0, 0, 1920, 1280}, sizeHDlayoutPortrait{0, 0, 1280, 1920};
@@ -17,9 +17,9 @@ public:
 
     static inline bool ButtonsDisable = false; // for some frames after the game has turned the screen
 
-    static void init(); // once, before the first screen
-    static void onResize();
-    static void turnOnAutoOrient();
+    static void init(); // before the first screen; a second call starts over
+    static void onResize(const rt::Event* event = nullptr);
+    static void turnOnAutoOrient(); // from the end of the loading screen on
     static rt::Dispatcher& dispatcher(); // sends RESIZE
 };
 

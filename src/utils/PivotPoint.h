@@ -4,15 +4,15 @@
 
 namespace hollyfen {
 
-// Moves an object's pivot without moving the object on the screen. Not built yet.
+// Moves the point about which an object turns and grows. The object stays where it is on the screen, unless it is turned already.
 class PivotPoint {
 public:
-    static void setToPoint(rt::DisplayObject& item, rt::Point point) {
-        item.setPosition(item.x() + (point.x - item.pivotX()) * item.scaleX(), item.y() + (point.y - item.pivotY()) * item.scaleY());
-        item.setPivot(point.x, point.y);
+    static void center(rt::DisplayObject& object) { setToPoint(object, object.localBounds().centre()); }
+    static void reset(rt::DisplayObject& object) { setToPoint(object, {0, 0}); }
+    static void setToPoint(rt::DisplayObject& object, rt::Point point) {
+        object.setPosition(object.x() + (point.x - object.pivotX()) * object.scaleX(), object.y() + (point.y - object.pivotY()) * object.scaleY());
+        object.setPivot(point.x, point.y);
     }
-    static void center(rt::DisplayObject& item) { setToPoint(item, item.localBounds().centre()); }
-    static void reset(rt::DisplayObject& item) { setToPoint(item, {}); }
 };
 
 } // namespace hollyfen

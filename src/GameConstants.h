@@ -1,0 +1,20 @@
+#pragma once
+
+namespace hollyfen {
+
+class GameConstants {
+public:
+    static constexpr int UNLOCK_WHEEL_OF_FORTUNE_LEVEL = 10; // the wheel turns for players above it
+    static constexpr int COUNT_COINS_FOR_FRIEND = 1;
+
+    // First levels on which the boss's shot can lay each of seven things, in the order in which it chooses among them.
+    static constexpr int LEVEL_TO_HIT_STONE_RED = 30;
+    static constexpr int LEVEL_TO_HIT_STONE_GREEN = 30;
+    static constexpr int LEVEL_TO_HIT_LEAVES = 45;
+    static constexpr int LEVEL_TO_HIT_SWAMP = 60;
+    static constexpr int LEVEL_TO_HIT_WEB = 75;
+    static constexpr int LEVEL_TO_HIT_CHERRYBOMB = 90;
+    static constexpr int LEVEL_TO_HIT_CLOUD = 195;
+};
+
+} // namespace hollyfen

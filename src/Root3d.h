@@ -1,0 +1,13 @@
+#pragma once
+
+#include "display/Sprite.h"
+
+namespace hollyfen {
+
+// Not built yet.
+class Root3d : public rt::Sprite {
+public:
+    static inline Root3d* instance = nullptr;
+};
+
+} // namespace hollyfen

@@ -1,0 +1,32 @@
+#pragma once
+
+#include <functional>
+#include <string>
+#include <utility>
+#include <vector>
+
+namespace hollyfen {
+
+// Where the statistics client writes its lines. An outlet says nothing until somebody puts a function into it.
+class SimpleLogger {
+public:
+    using Outlet = std::function<void(const std::vector<std::string>& parts)>;
+
+    template <class... Parts>
+    static void a(const Parts&... parts) { write('a', {parts...}); }
+    template <class... Parts>
+    static void i(const Parts&... parts) { write('i', {parts...}); }
+    template <class... Parts>
+    static void n(const Parts&... parts) { write('n', {parts...}); }
+    template <class... Parts>
+    static void w(const Parts&... parts) { write('w', {parts...}); }
+    template <class... Parts>
+    static void e(const Parts&... parts) { write('e', {parts...}); }
+
+    static bool overrideLogMethod(const std::string& name, Outlet outlet); // false: there is no outlet of that name
+
+private:
+    static void write(char outlet, const std::vector<std::string>& parts);
+};
+
+} // namespace hollyfen

@@ -1,0 +1,19 @@
+#pragma once
+
+#include <functional>
+#include <utility>
+
+namespace hollyfen {
+
+class Delegate {
+public:
+    // A handler that receives the arguments of its call and after them the bound ones.
+    template <class Handler, class... Bound>
+    static auto create(Handler handler, Bound... bound) {
+        return [handler = std::move(handler), ... bound = std::move(bound)](auto&&... arguments) mutable {
+            std::invoke(handler, std::forward<decltype(arguments)>(arguments)..., bound...);
+        };
+    }
+};
+
+} // namespace hollyfen
