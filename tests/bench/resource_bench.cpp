@@ -1,0 +1,58 @@
+#include "Project.h"
+#include "display/Stage.h"
+#include "display/Text.h"
+#include "gpu/Renderer.h"
+#include "layout/Layout.h"
+
+#include <benchmark/benchmark.h>
+#include <fstream>
+#include <iterator>
+
+using namespace rt;
+
+namespace {
+
+std::string readFile(const std::string& path) {
+    std::ifstream file(path, std::ios::binary);
+    return {std::istreambuf_iterator<char>(file), {}};
+}
+
+// The largest of all, as it is loaded when a level begins. Its files come from the asset compiler: "assets" must have been built.
+void loadFieldAtlas(benchmark::State& state) {
+    const std::string file = PROJECT_FOLDER + "/build/assets/HD/AtlasCrystalsMainNew";
+    if (readFile(file + ".xml").empty()) return state.SkipWithError("build the assets first");
+    if (!startRenderer(Renderer::Mode::Offscreen)) return state.SkipWithError("no graphics context");
+    for (auto _ : state) {
+        const Atlas atlas("field", Texture::fromAstc(readFile(file + ".astc")), readFile(file + ".xml"));
+        benchmark::DoNotOptimize(atlas.names().size());
+    }
+    stopRenderer();
+}
+BENCHMARK(loadFieldAtlas)->UseRealTime()->Unit(benchmark::kMillisecond);
+
+// A title with its outline, set, laid out and drawn anew every time, as a counter does that changes.
+void drawChangedText(benchmark::State& state) {
+    if (!startRenderer(Renderer::Mode::Offscreen)) return state.SkipWithError("no graphics context");
+    stage().resize(1080, 1920);
+    const auto text = stage().content().add(make<Text>(400, 80, "", TextFormat{.size = 48, .color = 0xffffff}));
+    text->setEffects({{.kind = TextEffect::Kind::Outline, .color = 0x402000, .blurX = 4}});
+    int score = 0;
+    for (auto _ : state) {
+        text->setText("Счёт: " + std::to_string(++score));
+        renderer().draw(stage());
+    }
+    stage().clear();
+    stopRenderer();
+}
+BENCHMARK(drawChangedText)->Unit(benchmark::kMillisecond);
+
+void readLayout(benchmark::State& state) {
+    setLayoutFolder(PROJECT_FOLDER + "/tests/data/layouts");
+    for (auto _ : state) {
+        forgetLayouts();
+        if (!loadLayout("Notice")) return state.SkipWithError("no such layout");
+    }
+}
+BENCHMARK(readLayout)->Unit(benchmark::kMillisecond);
+
+} // namespace
