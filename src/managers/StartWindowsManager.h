@@ -4,10 +4,17 @@
 
 namespace hollyfen {
 
-// Not built yet.
+// The windows that follow one another when the map opens. Not built yet.
 class StartWindowsManager {
 public:
+    static StartWindowsManager& instance() {
+        static StartWindowsManager manager;
+        return manager;
+    }
+    bool isDialogActive = false, isPopupActive = false;
     static void add_to_show(std::string_view) {} // the name of a dialog's class
+    void close_window(std::string_view) {}       // the same, once it has hidden
+    void clearQueueWindows() {}
 };
 
 } // namespace hollyfen

@@ -11,6 +11,10 @@ public:
         static QuestManager manager;
         return manager;
     }
+    static inline bool isQuestNew = false, isQuestDone = false; // for the notifications
+    static void checkQuestsForLocalPush() {}
+    static void resetFlagsForLocalPush() { isQuestNew = isQuestDone = false; }
+    static void destructor() {}
     void trackProgress(std::string_view, int, int = -1) {}
     void trackStart(std::string_view, int) {}
     void trackProgressOnLevel(std::string_view, int) {}

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "Dim.h"
+#include "display/Picture.h"
 #include "display/Sprite.h"
 
 namespace hollyfen {
@@ -11,10 +13,19 @@ class Game;
 class HelperHF : public rt::Sprite {
 public:
     static inline bool onScreen = false, onScreenSessionHelper = false;
+    static inline bool isRotating = false; // the overlay is drawn again only afterwards
+    static inline bool CAN_SHOW_QUEST_HELPER = false;
     static inline bool noNoGodPleasesNoNoooooClick = false; // no touch reaches the field
     static HelperHF& getInstance() {
         static const auto helper = rt::make<HelperHF>();
         return *helper;
+    }
+    static void onResize() {}
+    static void initBoostersHelper() {}
+    static std::shared_ptr<rt::Quad> createBGforObject() { // a shade over the whole screen
+        const auto shade = rt::make<rt::Quad>(Dim::W_S + 5, Dim::H_S + 5, 0x000000);
+        shade->setAlpha(0.6);
+        return shade;
     }
     static bool hasInstance() { return false; }
     static bool canMoveTo(int, int) { return true; }

@@ -1,17 +1,49 @@
 #pragma once
 
+#include "data/Value.h"
+#include "display/Sprite.h"
+
+#include <string>
 #include <vector>
 
 namespace hollyfen {
 
-// Not built yet.
-class Map {
+// The map of all locations and levels. Not built yet.
+class Map : public rt::Sprite {
 public:
+    static constexpr rt::Rect mapSize{0, 0, 1500, 900}; // of one location's picture
+    static inline bool hasInited = false;
+    static inline bool IS_LEVEL_INFO_SHOWN = false;
+    static Map& getInstance() {
+        static const auto map = rt::make<Map>();
+        return *map;
+    }
     // Stars of a score: 0 without one, else 1 to 3.
     static int getStar(int score, const std::vector<int>& targets) {
         if (score == 0 || targets.size() < 3) return 0;
         return score > targets[2] ? 3 : score > targets[1] ? 2 : 1;
     }
+
+    bool isInited = false;
+    bool playerAvaIsMoving = false;
+    void init() { isInited = hasInited = true; }
+    void initAvatars() {}
+    void onResize(bool = true) {} // true: at once
+    void redrawTextures() {}
+    void unloadData() {}
+    void loadMe(bool) {} // true: the player's picture from the store
+    void onFriendsLoaded() {}
+    void updateMap() {}
+    void startFromMenu() {}
+    void mapGo(double, double, bool, bool = false) {} // y first
+    void updateMapBounds() {}
+    static void lockMap() {}
+    static void unlockMap() {}
+    static void freezeMap() {}
+    static void unfreezeMap() {}
+    static void showLevelInfo(const std::string&, bool = false) {}
+    static void startLevelInfo(const std::string&) {}
+    bool isCurrentLevelEnabled(int = 0) const { return false; }
 };
 
 } // namespace hollyfen

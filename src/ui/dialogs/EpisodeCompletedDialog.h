@@ -1,16 +1,13 @@
 #pragma once
 
+#include "ui/dialogs/UnbuiltDialog.h"
+
 namespace hollyfen {
 
 // Not built yet.
-class EpisodeCompletedDialog {
+class EpisodeCompletedDialog : public UnbuiltDialog<EpisodeCompletedDialog> {
 public:
     static inline int _location = 1; // the completed one
-    static EpisodeCompletedDialog& getInstance() {
-        static EpisodeCompletedDialog dialog;
-        return dialog;
-    }
-    void show() {}
 };
 
 } // namespace hollyfen

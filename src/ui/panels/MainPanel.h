@@ -1,13 +1,25 @@
 #pragma once
 
+#include "display/Sprite.h"
+
 namespace hollyfen {
 
 // Not built yet.
-class MainPanel {
+class MainPanel : public rt::Sprite {
 public:
     static inline MainPanel* instance = nullptr;
     static void updateHintNewYearAmulet() {}
     void updateButtons() {}
+    void updateActionButtons() {}
+    void updatePanels() {}
+    void activateButtons() {}
+    void deactivateButtons() {}
+    void addListenerFromBtn() {}
+    void removeListenerFromBtn() {}
+    void setBtnWheelVisible(bool) {}
+    void checkViralAction() {}
+    void startRecoveryLifeTimer() {}
+    void stopRecoveryLifeTimer() {}
 };
 
 } // namespace hollyfen

@@ -1,9 +1,11 @@
 #pragma once
 
+#include "ui/dialogs/UnbuiltDialog.h"
+
 namespace hollyfen {
 
 // Not built yet.
-class SeedsSaleDialog {
+class SeedsSaleDialog : public UnbuiltDialog<SeedsSaleDialog> {
 public:
     static inline bool need_to_show = false;
 };

@@ -1,0 +1,17 @@
+#pragma once
+
+#include "utils/SharedManager.h"
+#include "utils/Timestamp.h"
+
+namespace hollyfen {
+
+// Not built yet.
+class RateDialogManager {
+public:
+    static inline bool isNeedCheckMoveOrTime = false; // the last moves or seconds ran out
+    static void firstLaunch() {                       // the waiting time of the rating prompt begins
+        SharedManager::setSetting("new_rate_dialog_never", "firstData", double(Timestamp::time()) * 1000);
+    }
+};
+
+} // namespace hollyfen

@@ -1,0 +1,11 @@
+#pragma once
+
+namespace hollyfen {
+
+// Not built yet.
+class CompleteCheckers {
+public:
+    static void checkStarsContract() {}
+};
+
+} // namespace hollyfen

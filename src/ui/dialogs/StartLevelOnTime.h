@@ -1,0 +1,13 @@
+#pragma once
+
+#include "ui/dialogs/UnbuiltDialog.h"
+
+namespace hollyfen {
+
+// The start of a timed level. Not built yet.
+class StartLevelOnTime : public UnbuiltDialog<StartLevelOnTime> {
+public:
+    static inline bool onScreenLvOnTime = false; // waits for the player's tap
+};
+
+} // namespace hollyfen

@@ -1,0 +1,14 @@
+#pragma once
+
+#include "ui/dialogs/UnbuiltDialog.h"
+
+namespace hollyfen {
+
+// Not built yet.
+class UrgentUpdateDialog : public UnbuiltDialog<UrgentUpdateDialog> {
+public:
+    static inline bool needUpdate = false;
+    void showDialog() {}
+};
+
+} // namespace hollyfen

@@ -1,0 +1,13 @@
+#pragma once
+
+#include "ui/dialogs/UnbuiltDialog.h"
+
+namespace hollyfen {
+
+// Not built yet.
+class RateDialog : public UnbuiltDialog<RateDialog> {
+public:
+    static inline bool blockOrientation = false; // while the player writes
+};
+
+} // namespace hollyfen

@@ -1,0 +1,21 @@
+#pragma once
+
+#include "data/Value.h"
+#include "display/Sprite.h"
+
+#include <memory>
+
+namespace hollyfen {
+
+// The best friends on a level. Not built yet.
+class TopFriendsPanel : public rt::Sprite {
+public:
+    static std::shared_ptr<TopFriendsPanel> factory(const rt::Value&, bool = false) { return rt::make<TopFriendsPanel>(); }
+    void show(rt::Sprite&) {}
+    void init(rt::Sprite&) {}
+    void smartHide() {}
+    void hide() {}
+    void destroy() { removeFromParent(true); }
+};
+
+} // namespace hollyfen

@@ -1,0 +1,14 @@
+#pragma once
+
+#include "ui/dialogs/UnbuiltDialog.h"
+
+namespace hollyfen {
+
+// Not built yet.
+class WheelDialog : public UnbuiltDialog<WheelDialog> {
+public:
+    static inline bool isRoll = false; // a paid turn is under way
+    static bool isOnScreen() { return false; }
+};
+
+} // namespace hollyfen
