@@ -216,6 +216,7 @@ void Armature::finish() {
 }
 
 void Armature::advance(Ticks time) {
+    halted_ = false;
     const auto scaled = Ticks(double(time) * timeScale_ + 0.5);
     for (std::size_t i = 0; i < pose_->joints.size(); ++i) {
         if (!rig_->bones[i].nested || pose_->joints[i].replaced) continue;
@@ -243,7 +244,7 @@ void Armature::advance(Ticks time) {
         if (!endless) --pose_->left;
         if (state.length > 0) pose_->elapsed -= state.length;
         dispatch(LOOP, state_);
-        if (!alive() || !playing_ || pose_->run != run) return;
+        if (!alive() || halted_ || !playing_ || pose_->run != run) return;
     }
     pose();
 }

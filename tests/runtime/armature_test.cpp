@@ -18,7 +18,8 @@ protected:
         factory_.addSkeleton("snail", std::string(std::istreambuf_iterator<char>(file), {}));
         const Rect area{0, 0, 40, 40};
         factory_.addAtlas("snail", std::make_shared<Atlas>("snail", Texture::fromColor(40, 40, 0),
-                                                           std::vector<std::pair<std::string, Rect>>{{"body", area}, {"shell", area}, {"open", area}, {"shut", area}}));
+                                                           std::vector<std::pair<std::string, Rect>>{
+                                                               {"body", area}, {"shell", area}, {"open", area}, {"shut", area}}));
         snail_ = factory_.build("SNAIL");
         snail_->on(Armature::COMPLETE, &owner_, [this](Event& event) { told_ += event.data.text() + " "; });
         snail_->on(Armature::LOOP, &owner_, [this] { told_ += "again "; });

@@ -26,7 +26,8 @@ protected:
     // A folder of its own with one layout "Broken"; `svg` begins on its second line.
     LayoutPtr loadText(const char* svg) {
         std::filesystem::create_directories(folder_);
-        std::ofstream(folder_ + "/Broken.svg") << "<svg xmlns=\"http://www.w3.org/2000/svg\" xmlns:inkscape=\"x\">\n" << svg << "</svg>";
+        std::ofstream(folder_ + "/Broken.svg") << "<svg xmlns=\"http://www.w3.org/2000/svg\" xmlns:inkscape=\"x\">\n"
+                                               << svg << "</svg>";
         setLayoutFolder(folder_);
         return loadLayout("Broken");
     }
@@ -77,7 +78,8 @@ TEST_F(LayoutTest, TellsFramesAndNamedChildren) {
     for (const LayoutChild& child : notice->children(0)) names.push_back(child.name);
     EXPECT_EQ(names, (std::vector<std::string>{"header_text", "desc_text", "avatar", "state", "play_button", "play_button"}));
 
-    const LayoutChild &header = child(*notice, "header_text"), &button = child(*notice, "play_button"), &state = child(*notice, "state");
+    const LayoutChild &header = child(*notice, "header_text"), &button = child(*notice, "play_button"),
+                      &state = child(*notice, "state");
     EXPECT_EQ(header.kind, LayoutChild::Kind::Text);
     EXPECT_EQ(header.text, "Harvest");
     EXPECT_EQ(header.format.vertical, Align::Center);
@@ -134,9 +136,11 @@ TEST_F(LayoutTest, NamesTheLineOfWhatIsBroken) {
 TEST_F(LayoutTest, ReadyPicturesLookLikeTheDrawing) {
     const std::string layouts = folder_ + "/layouts";
     std::filesystem::create_directories(layouts);
-    std::ofstream(folder_ + "/soft.svg") << R"svg(<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 60 40"><filter id="f"><feGaussianBlur stdDeviation="2"/></filter>
+    std::ofstream(folder_ + "/soft.svg")
+        << R"svg(<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 60 40"><filter id="f"><feGaussianBlur stdDeviation="2"/></filter>
         <rect x="10.5" y="8" width="40" height="20" fill="#f0301c" filter="url(#f)"/></svg>)svg";
-    std::ofstream(layouts + "/Card.svg") << R"svg(<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 100 100"><rect width="90" height="90" fill="#fff2d2"/>
+    std::ofstream(layouts + "/Card.svg")
+        << R"svg(<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 100 100"><rect width="90" height="90" fill="#fff2d2"/>
         <g transform="translate(10 20)"><image href="../soft.svg" width="60" height="40"/></g><circle cx="40" cy="40" r="6" fill="#124a20"/></svg>)svg";
     setLayoutFolder(layouts);
     Bitmap drawn(100, 100), ready(100, 100);

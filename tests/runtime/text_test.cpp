@@ -26,7 +26,8 @@ Bitmap drawn(const Lettering& text, const std::vector<TextEffect>& effects, doub
 }
 
 TEST(Text, ShrinksUntilEveryWordFits) {
-    for (const char* text : {"Play", "Herzlichen Glückwunsch zum Bestehen des Spiels", "Поздравляем с завершением уровня", "Freundschaftsbeziehungen"}) {
+    for (const char* text : {"Play", "Herzlichen Glückwunsch zum Bestehen des Spiels", "Поздравляем с завершением уровня",
+                             "Freundschaftsbeziehungen"}) {
         const Lettering set(text, lettering(40), TextFit::Shrink, 200, 60);
         EXPECT_TRUE(set.fits()) << text;
         EXPECT_LE(set.bounds().width, 200.5) << text;
@@ -57,7 +58,8 @@ TEST(Text, IsDrawnWholeWithItsEffects) {
             EXPECT_FALSE(picture.transparent());
             const int right = picture.width() - 1, bottom = picture.height() - 1;
             int cut = 0;
-            for (int x = 0; x <= right; ++x) cut += picture.pixels()[x] >> 24 > 8 || picture.pixels()[bottom * picture.width() + x] >> 24 > 8;
+            for (int x = 0; x <= right; ++x)
+                cut += picture.pixels()[x] >> 24 > 8 || picture.pixels()[bottom * picture.width() + x] >> 24 > 8;
             for (int y = 0; y <= bottom; ++y)
                 cut += picture.pixels()[y * picture.width()] >> 24 > 8 || picture.pixels()[y * picture.width() + right] >> 24 > 8;
             EXPECT_EQ(cut, 0) << effects.size() << " effects at scale " << scale;
@@ -96,8 +98,10 @@ TEST(Text, IsSharpWhereverItRestsAndComesBackWithItsTexture) {
 std::shared_ptr<BitmapFont> digits(int advance) {
     std::string xml = "<font><info size=\"20\"/><common lineHeight=\"24\"/><chars>";
     for (int i = 0; i < 10; ++i)
-        xml += fmt::format(R"(<char id="{}" x="{}" y="0" width="10" height="20" xoffset="0" yoffset="0" xadvance="{}"/>)", '0' + i, i * 10, advance);
-    return makeBitmapFont(Texture::fromBitmap(Bitmap(100, 20)), xml + R"(<char id="32" width="0" height="0" xadvance="5"/></chars></font>)");
+        xml += fmt::format(R"(<char id="{}" x="{}" y="0" width="10" height="20" xoffset="0" yoffset="0" xadvance="{}"/>)",
+                           '0' + i, i * 10, advance);
+    return makeBitmapFont(Texture::fromBitmap(Bitmap(100, 20)),
+                          xml + R"(<char id="32" width="0" height="0" xadvance="5"/></chars></font>)");
 }
 
 TEST(BitmapText, OutlivesItsFontAndTakesANewOne) {

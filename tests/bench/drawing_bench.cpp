@@ -1,0 +1,55 @@
+#include "Project.h"
+#include "display/Lettering.h"
+#include "layout/Layout.h"
+
+#include <benchmark/benchmark.h>
+#include <cmath>
+#include <set>
+
+using namespace rt;
+
+namespace {
+
+void counterWithAnOutline(benchmark::State& state) {
+    TextFormat format;
+    format.font = "FontLat";
+    format.size = 40;
+    TextEffect rim;
+    rim.kind = TextEffect::Kind::Outline, rim.blurX = 4;
+    int score = 100'000;
+    for (auto _ : state) {
+        const Lettering text(std::to_string(score += 37), format, TextFit::Shrink, 150, 60);
+        const Rect area = text.inked({rim}, 1);
+        Bitmap picture(int(std::ceil(area.width)) + 1, int(std::ceil(area.height)) + 1);
+        text.draw(picture, {area.x, area.y}, {rim}, 1);
+    }
+}
+BENCHMARK(counterWithAnOutline)->Unit(benchmark::kMicrosecond);
+
+// As screens are built: every class once, all its frames.
+void drawClasses(const Layout& layout, std::set<std::string>& drawn) {
+    if (!drawn.insert(layout.classPath()).second) return;
+    for (int frame = 0; frame < layout.frameCount(); ++frame) {
+        const Rect area = layout.bounds(frame);
+        Bitmap picture(int(std::ceil(area.width)) + 1, int(std::ceil(area.height)) + 1);
+        layout.draw(picture, frame, {1, 0, 0, 1, -area.x, -area.y}, false);
+    }
+    for (const LayoutChild& child : layout.children(0))
+        if (child.layout) drawClasses(*child.layout, drawn);
+}
+
+void openingASmallDialog(benchmark::State& state) {
+    setLayoutFolder(PROJECT_FOLDER + "/tests/data/layouts");
+    for (auto _ : state) {
+        forgetLayouts();
+        std::set<std::string> drawn;
+        if (const LayoutPtr layout = loadLayout("Notice"))
+            drawClasses(*layout, drawn);
+        else
+            state.SkipWithError("the layout is missing");
+    }
+    state.SetLabel("promised: well under 100 ms");
+}
+BENCHMARK(openingASmallDialog)->Unit(benchmark::kMillisecond);
+
+} // namespace
