@@ -1,4 +1,5 @@
 #include "play/FieldBench.h"
+#include "play/Pictures.h"
 
 #include "app/App.h"
 #include "games/bubble/BubbleAnimator.h"
@@ -7,13 +8,24 @@
 
 #include <cmath>
 #include <gtest/gtest.h>
+#include <iterator>
 #include <sstream>
+#include <vector>
 
 namespace hollyfen {
 
 namespace {
 
 constexpr int longestTurn = 20 * 60; // frames
+
+std::string replaced(const std::string& picture, int column, int row, int dx, int dy, const std::string& codes) {
+    std::istringstream from(picture), to(codes);
+    std::vector<std::string> tokens{std::istream_iterator<std::string>(from), {}};
+    for (std::string code; to >> code; column += dx, row += dy) tokens.at(std::size_t(row * 8 + column)) = code;
+    std::string result;
+    for (std::size_t i = 0; i < tokens.size(); ++i) result += tokens[i] + (i % 8 == 7 ? "\n" : " ");
+    return result;
+}
 
 template <class Code>
 rt::Value mapWith(const std::string& picture, Code codeOf) {
@@ -48,6 +60,11 @@ rt::Value recordOf(const std::string& pieces, const rt::Value& more) {
 }
 
 } // namespace
+
+std::string with(std::string picture, int column, int row, const std::string& codes) { return replaced(picture, column, row, 1, 0, codes); }
+std::string withColumn(std::string picture, int column, int row, const std::string& codes) {
+    return replaced(picture, column, row, 0, 1, codes);
+}
 
 rt::Value mapOf(const std::string& numbers) {
     return mapWith(numbers, [](const std::string& token) { return std::atoi(token.c_str()); });

@@ -15,6 +15,7 @@ struct BubbleCombination {
 
     int ballType = BallType::UNDEFINED;
     std::vector<BubblePosition> cellCoordinates; // in the pattern's order
+    std::vector<BallPtr> balls;                  // what stood there when it was found: the cells are soon empty
     int type = -1;                               // its shape; none for boosters and timer bombs
     const BubbleCombinationPattern* pattern = nullptr;
     int generate = -1; // subtype of the special piece that it makes

@@ -57,8 +57,8 @@ std::optional<BubbleCombination> BubbleCombinationAlt::searchForCombination(cons
     const auto place = [x, y](Pattern::Offset offset) { return BubblePosition{std::uint32_t(x + offset.dx), std::uint32_t(y + offset.dy)}; };
     BubbleCombination found;
     for (const Pattern::Offset offset : pattern.coordinates()) found.cellCoordinates.push_back(place(offset));
-    const BubblePosition first = found.cellCoordinates.front();
-    found.ballType = cells[first.y][first.x]->ball()->type;
+    for (const BubblePosition& position : found.cellCoordinates) found.balls.push_back(cells[position.y][position.x]->ball());
+    found.ballType = found.balls.front()->type;
     found.type = pattern.shape;
     found.pattern = &pattern;
     found.priority = int(&pattern - PATTERNS.data());

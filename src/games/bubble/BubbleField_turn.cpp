@@ -81,15 +81,11 @@ void BubbleField::fullDownStepAnimation() {
 
 bool BubbleField::checkInCombination(const BubbleCombination& combination, int column, int row) const {
     const BallPtr& ball = getBallByPosition(column, row);
-    if (!ball) return false;
-    for (const BubblePosition& position : combination.cellCoordinates)
-        if (getCellByPosition(position).ball() == ball) return true;
-    return false;
+    return ball && std::ranges::find(combination.balls, ball) != combination.balls.end();
 }
 
 void BubbleField::affectElementsAdjacentToCombination(const BubbleCombination& combination) {
-    const auto sharesPiece = [&](const BubblePosition& position) { return checkInCombination(combination, int(position.x), int(position.y)); };
-    const bool seen = _lastCombination && std::ranges::any_of(_lastCombination->cellCoordinates, sharesPiece);
+    const bool seen = _lastCombination && std::ranges::find_first_of(_lastCombination->balls, combination.balls) != _lastCombination->balls.end();
     if (!seen && giveToNeighbours(combination)) SoundManager::addPostSound(MSound::EXTRA_BONUS);
     _lastCombination = combination;
 }

@@ -37,6 +37,7 @@ std::optional<BubbleCombination> triggeredCombination(const Balls& triggerBalls,
     if (triggerBalls.empty() || (!strong && triggerBalls.size() != 1)) return std::nullopt;
     BubbleCombination combination;
     for (const BallPtr& ball : triggerBalls) combination.cellCoordinates.push_back(*ball->pos());
+    combination.balls = triggerBalls;
     combination.ballType = triggerBalls.front()->type;
     combination.x = int(triggerBalls.front()->pos()->x), combination.y = int(triggerBalls.front()->pos()->y);
     combination.ignoreIntersect = combination.isStrongTriggered = strong;
@@ -54,6 +55,7 @@ Combinations searchForTimerBombs(const CellGrid& cells) {
             BubbleCombination bomb;
             bomb.ballType = ball->type;
             bomb.cellCoordinates = {cell.pos()};
+            bomb.balls = {ball};
             bomb.priority = BubbleCombination::TIMER_BOMB_PRIORITY;
             bomb.ignoreIntersect = true;
             bomb.x = column, bomb.y = row;

@@ -1,30 +1,15 @@
 #include "games/bubble/BubbleAnimator.h"
 #include "games/bubble/balls/BaseBall.h"
 #include "play/FieldBench.h"
+#include "play/Pictures.h"
 #include "runtime/SteppedApp.h"
 
 #include <algorithm>
 #include <set>
 
 using namespace hollyfen;
-using testing::Test;
 
 namespace {
-
-// No two pieces that could meet: what a test adds is all that happens.
-const std::string quiet = "1 2 3 5 6 1 2 3\n"
-                          "2 3 5 6 1 2 3 5\n"
-                          "3 5 6 1 2 3 5 6\n"
-                          "5 6 1 2 3 5 6 1\n"
-                          "6 1 2 3 5 6 1 2\n"
-                          "1 2 3 5 6 1 2 3\n"
-                          "2 3 5 6 1 2 3 5\n"
-                          "3 5 6 1 2 3 5 6\n";
-
-std::string with(std::string picture, int column, int row, const std::string& codes) { // one digit each, to the right
-    for (std::size_t i = 0; i < codes.size(); ++i) picture[std::size_t(row) * 16 + (std::size_t(column) + i) * 2] = codes[i];
-    return picture;
-}
 
 int countOf(const std::vector<std::string>& lines) { return int(lines.size()); }
 
@@ -33,7 +18,7 @@ int countOf(const std::vector<std::string>& lines) { return int(lines.size()); }
 class Turn : public SteppedApp {};
 
 TEST_F(Turn, ASwapThatCompletesThreeCollectsThemAndFillsTheField) {
-    FieldBench bench(with(with(quiet, 2, 5, "4"), 0, 6, "44"));
+    FieldBench bench(with(with(quietField, 2, 5, "4"), 0, 6, "4 4"));
     bench.swipe(2, 5, 0, 1);
     EXPECT_EQ(bench.main->gdata->movesLeft(), 19) << "the move counts before the pieces move";
     EXPECT_EQ(bench.type(2, 5), 0) << "a cell is empty while its piece is on the way";
@@ -48,10 +33,10 @@ TEST_F(Turn, ASwapThatCompletesThreeCollectsThemAndFillsTheField) {
 }
 
 TEST_F(Turn, ASwapWithoutALineGoesThereAndBackAndCostsNothing) {
-    FieldBench bench(quiet);
+    FieldBench bench(quietField);
     bench.swipe(2, 2, 1, 0);
     EXPECT_EQ(bench.settle(), 16);
-    EXPECT_EQ(bench.picture(), quiet);
+    EXPECT_EQ(bench.picture(), quietField);
     EXPECT_EQ(bench.main->gdata->movesLeft(), 20);
     EXPECT_TRUE(bench.logged("event do_move").empty());
     EXPECT_EQ(bench.field().selectedBall, nullptr);
@@ -59,7 +44,7 @@ TEST_F(Turn, ASwapWithoutALineGoesThereAndBackAndCostsNothing) {
 }
 
 TEST_F(Turn, FiveInARowLeaveTheSuperPieceWhereThePlayerMovedIt) {
-    FieldBench bench(with(with(quiet, 0, 4, "6666"), 4, 3, "6"));
+    FieldBench bench(with(with(quietField, 0, 4, "6 6 6 6"), 4, 3, "6"));
     bench.swipe(4, 3, 0, 1);
     bench.settle();
     EXPECT_EQ(bench.type(4, 4), BallType::MELON) << bench.picture();
@@ -69,7 +54,7 @@ TEST_F(Turn, FiveInARowLeaveTheSuperPieceWhereThePlayerMovedIt) {
 }
 
 TEST_F(Turn, TheColumnAboveAGapMovesDownTogetherThenBouncesOnce) {
-    FieldBench bench(quiet);
+    FieldBench bench(quietField);
     bench.removeAndFall(3, 7);
     bench.settle();
     EXPECT_EQ(bench.logged("pack"), (std::vector<std::string>{"pack of 8", "pack of 8"}));
@@ -81,9 +66,8 @@ TEST_F(Turn, TheColumnAboveAGapMovesDownTogetherThenBouncesOnce) {
 }
 
 TEST_F(Turn, GlassOfTheSecondKindBreaksIntoRichGroundAndCounts) {
-    rt::Value ground = mapOf("1 1 1 1 1 1 1 1\n1 1 1 1 1 1 1 1\n1 1 12 1 1 1 1 1\n1 1 1 1 1 1 1 1\n"
-                             "1 1 1 1 1 1 1 1\n1 1 1 1 1 1 1 1\n1 1 1 1 1 1 1 1\n1 1 1 1 1 1 1 1\n");
-    FieldBench bench(quiet, rt::Value::record({{"groundMap", ground}, {"questRequirements", rt::Value::record({{"c51", 2}})}}));
+    FieldBench bench(quietField, rt::Value::record({{"questRequirements", rt::Value::record({{"c51", 2}})}}));
+    bench.cell(2, 2).changeGroundType(CellGroundType::GLASS_1_2);
     for (int hit = 0; hit < 3; ++hit) {
         bench.cell(2, 2).updateGroundType();
         bench.run(1);
@@ -95,10 +79,8 @@ TEST_F(Turn, GlassOfTheSecondKindBreaksIntoRichGroundAndCounts) {
 
 TEST_F(Turn, AFieldWithoutAMoveIsRemixedWithTheSamePieces) {
     // Eight in a diagonal never meet; the cherry bomb and the webbed tomato stay where they are.
-    FieldBench bench("1 2 3 5 6 1 2 3\n2 3 5 6 1 2 3 5\n3 5 84 1 2 3 5 6\n5 6 1 2 3 5 6 1\n"
-                     "6 1 2 3 5 6 1 2\n1 2 3 5 6 1 2 3\n2 3 5 6 1 2 4 5\n3 5 6 1 2 3 5 6\n",
-                     rt::Value::record({{"cellMap", mapOf("0 0 0 0 0 0 0 0\n0 0 0 0 0 0 0 0\n0 0 0 0 0 0 0 0\n0 0 0 0 0 0 0 0\n"
-                                                          "0 0 0 0 0 0 0 0\n0 0 0 0 0 0 0 0\n0 0 0 0 0 0 81 0\n0 0 0 0 0 0 0 0\n")}}));
+    FieldBench bench(with(with(with(quietField, 2, 2, "84"), 6, 6, "4"), 5, 7, "3"),
+                     rt::Value::record({{"cellMap", mapOf(with(emptyMap, 6, 6, "81"))}}));
     bench.settle();
     std::string before = bench.picture();
     bench.field().assurePossibleMoves();
@@ -126,10 +108,10 @@ TEST_F(Turn, WhereEveryOrderMakesALineTheLevelEnds) {
 TEST_F(Turn, AReportOfAnEarlierLevelReleasesNothing) {
     rt::OwnerRef ended;
     {
-        FieldBench first(quiet);
+        FieldBench first(quietField);
         ended = first.field().ref();
     }
-    FieldBench bench(with(with(quiet, 2, 5, "4"), 0, 6, "44"));
+    FieldBench bench(with(with(quietField, 2, 5, "4"), 0, 6, "4 4"));
     bench.swipe(2, 5, 0, 1);
     const int flying = BubbleAnimator::actionsInProcessTotal();
     BubbleAnimator::dispatcher().dispatch(BubbleActionComplete(ended, {2, 6}, nullptr, BubbleAction::MOVE));
@@ -146,10 +128,7 @@ TEST_F(Turn, ALevelWithOneKindOfPieceStillStarts) {
 }
 
 TEST_F(Turn, RejectedArrangementsLeaveNothingBehind) {
-    const std::string basket = with(with(quiet, 0, 0, "0"), 0, 0, "7"); // 7 is made a basket below
-    rt::Value pieces = mapOf(basket);
-    pieces.items()[0].items()[0] = 700;
-    FieldBench bench(quiet, rt::Value::record({{"crysMap", pieces}}));
+    FieldBench bench(with(quietField, 0, 0, "700"));
     int shown = 0;
     for (const auto& child : bench.field().childList()) shown += dynamic_cast<BaseBall*>(child.get()) != nullptr;
     EXPECT_EQ(shown, 64);
