@@ -1,20 +1,58 @@
 #include "utils/SharedManager.h"
 
+#include "data/Json.h"
 #include "data/Utf8.h"
 #include "events/BodyEvent.h"
 #include "net/Connection.h"
 #include "store/Stores.h"
 #include "utils/Log.h"
 
-#include <cmath>
+#include <map>
 #include <set>
 
 namespace hollyfen {
 namespace {
 
-std::set<std::string, std::less<>>& opened() {
-    static std::set<std::string, std::less<>> names;
-    return names;
+// Every store that this run has used.
+std::set<std::string, std::less<>> opened;
+
+// Login records lie with the system's credentials and not among the plain stores.
+struct Login {
+    rt::Value record = rt::Value::record();
+    std::string saved;
+};
+std::map<std::string, Login, std::less<>> logins;
+
+bool holdsLogin(std::string_view store) { return store == "_vkmconnect" || store == "_okmconnect"; }
+
+rt::Value loginRecord(std::string_view store) {
+    if (const auto found = logins.find(store); found != logins.end()) return found->second.record;
+    Login login;
+    login.saved = rt::secrets().get(store);
+    if (const auto record = rt::json::parse(login.saved); record && record->isRecord()) login.record = *record;
+    return logins.emplace(store, std::move(login)).first->second.record;
+}
+
+void saveLogins() {
+    for (auto& [store, login] : logins) {
+        const std::string text = login.record.empty() ? std::string() : rt::json::write(login.record);
+        if (text == login.saved) continue;
+        rt::secrets().set(store, text);
+        login.saved = text;
+    }
+}
+
+void clearStore(std::string_view store) {
+    if (!holdsLogin(store)) return rt::stores().clear(store);
+    loginRecord(store).clear();
+    saveLogins();
+}
+
+std::string sizeText(std::size_t bytes) {
+    constexpr const char* units[] = {"bytes", "Kb", "MB", "GB"};
+    std::size_t unit = 0;
+    for (; bytes >= 1024 && unit + 1 < std::size(units); ++unit) bytes /= 1024;
+    return fmt::format("{} {}", bytes, units[unit]);
 }
 
 } // namespace
@@ -22,12 +60,12 @@ std::set<std::string, std::less<>>& opened() {
 void SharedManager::init() {
     static rt::Owner listener;
     Connection::GLOBAL_DISPATCHER().off(BodyEvent::SAVE_PROGRESS, &listener);
-    Connection::GLOBAL_DISPATCHER().on(BodyEvent::SAVE_PROGRESS, &listener, [] { flushData(); });
+    Connection::GLOBAL_DISPATCHER().on(BodyEvent::SAVE_PROGRESS, &listener, flushData);
 }
 
 rt::Value SharedManager::getStoreData(std::string_view store) {
-    if (!opened().contains(store)) opened().emplace(store);
-    return rt::stores().open(store);
+    if (!opened.contains(store)) opened.emplace(store);
+    return holdsLogin(store) ? loginRecord(store) : rt::stores().open(store);
 }
 
 rt::Value SharedManager::getSetting(std::string_view store, std::string_view key) { return getStoreData(store)[key]; }
@@ -45,10 +83,19 @@ rt::Value SharedManager::getOrSetSettingByDefaultVal(std::string_view store, std
 bool SharedManager::hasData(std::string_view store, std::string_view key) { return getStoreData(store).has(key); }
 
 void SharedManager::clear(std::string_view store) {
-    if (rt::utf8::lower(store) != "all") return rt::stores().clear(store);
-    for (const std::string& name : opened()) rt::stores().clear(name);
+    if (rt::utf8::lower(store) == "all") {
+        for (const std::string& name : opened) clearStore(name);
+    } else {
+        getStoreData(store); // from now on "all" means it too
+        clearStore(store);
+    }
 }
 
-void SharedManager::flushData() { rt::stores().flush(); }
+void SharedManager::flushData() {
+    saveLogins();
+    if (rt::stores().flush()) return;
+    for (const std::string& name : opened) // they stay in memory; the next flush tries again
+        if (!holdsLogin(name)) Log::add("[SharedManager] flushData :: ERROR PENDING", name, ", size =", sizeText(rt::stores().size(name)));
+}
 
 } // namespace hollyfen

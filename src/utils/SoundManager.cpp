@@ -1,5 +1,6 @@
 #include "utils/SoundManager.h"
 
+#include "Res.h"
 #include "sound/Sound.h"
 #include "utils/Log.h"
 #include "utils/SharedManager.h"
@@ -14,9 +15,9 @@ constexpr const char* soundKey = "sound";
 constexpr const char* musicKey = "music";
 
 bool soundEnabled = false, musicEnabled = false;
-std::string _lastTrack; // what plays, or will when music is switched on
+std::string _lastTrack; // asked for last: it plays, or will when music is switched on
 std::set<std::string> postSounds;
-std::map<std::string, rt::Sound::Channel> ambient; // what runs
+std::map<std::string, rt::Sound::Channel> ambient;
 
 bool read(const char* key) { return SharedManager::getSetting(SharedManager::KEY_COOKIES, key).text() != "no"; }
 void store(const char* key, bool on) { SharedManager::setSetting(SharedManager::KEY_COOKIES, key, on ? "yes" : "no"); }
@@ -66,18 +67,15 @@ void SoundManager::playPostSounds() {
     for (const std::string& id : std::exchange(postSounds, {})) playSound(id);
 }
 
+// The file is streamed, so a track starts at once and there is never more than one.
 void SoundManager::playMusic(const std::string& id, bool loop) {
     constexpr int looped = 999;
     if (id == _lastTrack) return;
     rt::sound().stopMusic();
-    if (!musicEnabled) {
-        _lastTrack = id;
-        return;
-    }
-    const std::string* file = fileOf(id);
-    if (!file) return;
     _lastTrack = id;
-    rt::sound().playMusic(*file, _MAX_MUSIC_VOLUME, 0, loop ? looped : 1);
+    if (!musicEnabled) return;
+    if (const std::string* file = fileOf(id)) rt::sound().playMusic(*file, _MAX_MUSIC_VOLUME, 0, loop ? looped : 1);
+    else _lastTrack.clear(); // nothing plays: the track before may be asked for again
 }
 
 void SoundManager::stopSound(const std::string& id) {
@@ -93,9 +91,11 @@ void SoundManager::doSilenceMusic() { rt::sound().setMusicVolume(_MIN_MUSIC_VOLU
 void SoundManager::doLoudMusic() { rt::sound().setMusicVolume(_MAX_MUSIC_VOLUME); }
 
 void SoundManager::playAmbientSound(const std::string& id, bool loop) {
-    if (!soundEnabled || ambient.contains(id)) return;
-    if (const auto channel = rt::sound().play(id, SOUND_VOLUME, loop ? 0 : 1)) ambient[id] = channel;
-    else Log::e("Sound not found:", id);
+    if (!soundEnabled) return; // nor does it start when effects are switched on later
+    if (const auto found = ambient.find(id); found != ambient.end() && rt::sound().playing(found->second)) return;
+    try {
+        ambient[id] = rt::sound().play(Res::get(id).name, SOUND_VOLUME, loop ? 0 : 1);
+    } catch (const std::exception&) { Log::e("Sound not found:", id); }
 }
 
 void SoundManager::stopAmbientSound(const std::string& id) {

@@ -62,9 +62,8 @@ TEST_F(LogTest, IsWrittenInBlocks) {
 }
 
 TEST_F(LogTest, WithoutAFileTheOldestLinesGo) {
-    rt::storage().write(std::string(Logger::FILE_NAME) + "/in the way", ""); // a folder of that name cannot be written
     Logger logger;
-    std::filesystem::create_directories(rt::storage().root() + "/" + Logger::FILE_NAME);
+    std::filesystem::create_directories(rt::storage().root() + "/" + Logger::FILE_NAME); // nothing can be written there
     for (int i = 0; i < 5000; ++i) logger.write("line " + std::to_string(i));
     std::filesystem::remove_all(rt::storage().root() + "/" + Logger::FILE_NAME);
     logger.writeBufferToFile();
