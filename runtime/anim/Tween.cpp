@@ -11,6 +11,12 @@
 namespace rt {
 namespace {
 
+// A callback may be set anew while it runs.
+void replace(std::function<void()>& callback, std::function<void()> next) {
+    if (callback) releaseLater(std::make_shared<std::function<void()>>(std::move(callback)));
+    callback = std::move(next);
+}
+
 constexpr double unread = std::numeric_limits<double>::quiet_NaN();
 
 struct Leg {
@@ -94,23 +100,23 @@ Tween::Calls& Tween::calls() {
 }
 
 Tween& Tween::onStart(std::function<void()> call) {
-    calls().start = std::move(call);
+    replace(calls().start, std::move(call));
     return *this;
 }
 
 Tween& Tween::onUpdate(std::function<void()> call) {
-    calls().update = std::move(call);
+    replace(calls().update, std::move(call));
     return *this;
 }
 
 Tween& Tween::onComplete(std::function<void()> call) {
-    calls().complete = std::move(call);
+    replace(calls().complete, std::move(call));
     calls().completeOwner = life_;
     return *this;
 }
 
 Tween& Tween::onComplete(Owner* owner, std::function<void()> call) {
-    calls().complete = std::move(call);
+    replace(calls().complete, std::move(call));
     calls().completeOwner = refOf(owner);
     return *this;
 }
