@@ -82,6 +82,7 @@ public:
     std::any data;                                      // free for whoever uses the object
 
     Blend blend() const { return blend_; }
+    // Holds for everything below as well, but for objects that have a mode of their own.
     void setBlend(Blend blend) { blend_ = blend; }
     FilterPtr filter() const { return filter_; }
     void setFilter(FilterPtr filter) { filter_ = std::move(filter); }

@@ -116,7 +116,9 @@ void Sprite::paint(Painter& painter) const {
         for (const DisplayPtr& child : children_) painter.paint(*child);
     };
     if (!frozen_) return paintChildren();
-    if (!frozenPicture_) {
+    constexpr double blur = 1.05; // larger than that it would show
+    if (!frozenPicture_ || painter.pixelsPerUnit() > frozenScale_ * blur) {
+        frozenScale_ = painter.pixelsPerUnit();
         frozenPicture_ = painter.capture(paintChildren, frozenArea_);
         if (!frozenPicture_) return;
         // After a lost context it is drawn anew.

@@ -181,7 +181,7 @@ void Canvas::paintGroup(const DisplayObject& object, const Filter* filter, const
     const Corners place = turnedClip ? through(state_.place, *turnedClip) : corners(all);
     Corners at = place;
     for (Point& p : at) p = {(p.x - drawn.left) / target.width, (p.y - drawn.top) / target.height};
-    emit({target.texture, false}, place, at, 0xffffff, 1, false, 0);
+    emit({target.texture, Sampling::Exact}, place, at, 0xffffff, 1, false, 0);
 }
 
 TexturePtr Canvas::capture(const std::function<void()>& paint, Rect& area) {
@@ -205,7 +205,7 @@ TexturePtr Canvas::capture(const std::function<void()>& paint, Rect& area) {
 
 void Canvas::solid(const Rect& area, Color color, double alpha) {
     const Matrix& m = state_.place;
-    emit({gpu_.white(), true}, through(m, area), {}, color, alpha, true,
+    emit({gpu_.white(), Sampling::Exact}, through(m, area), {}, color, alpha, true,
          area.width * area.height * std::abs(m.a * m.d - m.b * m.c));
 }
 
@@ -225,10 +225,12 @@ void Canvas::drawTexture(const Texture& texture, const Matrix& place, const Rect
                      inner.height * sy}; // without what was trimmed
     Texture::Storage& storage = *texture.storage();
     const double pixels = shown.width * shown.height * std::abs(place.a * place.d - place.b * place.c);
-    if (pixels >= bigQuad && pixelForPixel(place, shown, part)) smooth = false; // the same picture for half the work
+    Sampling sampling = smooth ? Sampling::Smooth : Sampling::Exact;
+    if (smooth && pixels < part.width * part.height / 4 && storage.reduced()) sampling = Sampling::Small;
+    if (pixels >= bigQuad && pixelForPixel(place, shown, part)) sampling = Sampling::Exact; // the same picture for half the work
     const Rect at{part.x / storage.width, part.y / storage.height, part.width / storage.width, part.height / storage.height};
-    emit({storage.texture(), smooth}, through(place, shown), corners(at), color, alpha, pixels >= bigQuad && storage.opaque(part),
-         pixels);
+    emit({storage.texture(), sampling}, through(place, shown), corners(at), color, alpha,
+         pixels >= bigQuad && storage.opaque(part), pixels);
 }
 
 void Canvas::emit(const Slot& slot, const Corners& corners, const Corners& at, Color color, double alpha, bool opaque,
@@ -389,9 +391,10 @@ void Canvas::apply(const Call& call, const Pass& pass) {
         glUniformMatrix3fv(program.maskPlace, 1, GL_FALSE, columns);
         const Rect& part = effect->maskPart;
         glUniform4f(program.maskPart, float(part.left()), float(part.top()), float(part.right()), float(part.bottom()));
-        gpu_.bind(1, effect->mask, true);
+        gpu_.bind(1, effect->mask, Sampling::Smooth);
     }
-    for (int i = 0; i < call.slotCount; ++i) gpu_.bind(i, call.slots[std::size_t(i)].texture, call.slots[std::size_t(i)].smooth);
+    for (int i = 0; i < call.slotCount; ++i)
+        gpu_.bind(i, call.slots[std::size_t(i)].texture, call.slots[std::size_t(i)].sampling);
 }
 
 // On premultiplied colours.

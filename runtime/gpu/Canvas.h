@@ -59,7 +59,7 @@ private:
     };
     struct Slot {
         GLuint texture = 0;
-        bool smooth = true;
+        Sampling sampling = Sampling::Smooth;
         bool operator==(const Slot&) const = default;
     };
     struct Effect {

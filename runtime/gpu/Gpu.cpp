@@ -11,6 +11,7 @@ namespace rt {
 
 namespace {
 
+constexpr GLint copies = 2;                // smaller ones would mix the regions of an atlas
 constexpr GLenum blueFirstFormat = 0x80E1; // GL_BGRA_EXT: as bitmaps lie in memory
 
 Gpu* theGpu = nullptr; // textures in static objects may ask for it after the end of main
@@ -20,6 +21,25 @@ std::vector<std::uint32_t> redFirst(const std::uint32_t* pixels, std::size_t cou
     std::vector<std::uint32_t> swapped(pixels, pixels + count);
     for (std::uint32_t& p : swapped) p = (p & 0xff00ff00) | (p >> 16 & 0xff) | (p & 0xff) << 16;
     return swapped;
+}
+
+// Every pixel the mean of four, every second part of the colour at once.
+std::vector<std::uint32_t> halved(int width, int height, const std::uint32_t* pixels) {
+    constexpr std::uint32_t even = 0xff00ff, round = 0x20002;
+    const int w = std::max(width / 2, 1), h = std::max(height / 2, 1), right = width > 1, below = height > 1 ? width : 0;
+    std::vector<std::uint32_t> half(std::size_t(w) * std::size_t(h));
+    for (int y = 0; y < h; ++y) {
+        const std::uint32_t* const row = pixels + std::size_t(y) * 2 * std::size_t(width);
+        std::uint32_t* const to = half.data() + std::size_t(y) * std::size_t(w);
+        for (int x = 0; x < w; ++x) {
+            const std::uint32_t *const a = row + 2 * x, *const b = a + below;
+            const std::uint32_t low = (a[0] & even) + (a[right] & even) + (b[0] & even) + (b[right] & even) + round;
+            const std::uint32_t high =
+                (a[0] >> 8 & even) + (a[right] >> 8 & even) + (b[0] >> 8 & even) + (b[right] >> 8 & even) + round;
+            to[x] = (low >> 2 & even) | (high >> 2 & even) << 8;
+        }
+    }
+    return half;
 }
 
 const char* const vertexShader = R"(
@@ -172,11 +192,13 @@ bool Gpu::start() {
     glBindVertexArray(vertexArray_);
     for (GLuint i = 0; i < 4; ++i) glEnableVertexAttribArray(i);
     glGenBuffers(1, &indices_);
-    glGenSamplers(2, samplers_);
-    for (int smooth = 0; smooth < 2; ++smooth) {
-        for (GLenum filter : {GL_TEXTURE_MIN_FILTER, GL_TEXTURE_MAG_FILTER})
-            glSamplerParameteri(samplers_[smooth], filter, smooth ? GL_LINEAR : GL_NEAREST);
-        for (GLenum wrap : {GL_TEXTURE_WRAP_S, GL_TEXTURE_WRAP_T}) glSamplerParameteri(samplers_[smooth], wrap, GL_CLAMP_TO_EDGE);
+    glGenSamplers(GLsizei(std::size(samplers_)), samplers_);
+    for (const Sampling sampling : {Sampling::Exact, Sampling::Smooth, Sampling::Small}) {
+        const GLuint sampler = samplers_[int(sampling)];
+        const GLint near = sampling == Sampling::Exact ? GL_NEAREST : GL_LINEAR;
+        glSamplerParameteri(sampler, GL_TEXTURE_MAG_FILTER, near);
+        glSamplerParameteri(sampler, GL_TEXTURE_MIN_FILTER, sampling == Sampling::Small ? GL_LINEAR_MIPMAP_NEAREST : near);
+        for (GLenum wrap : {GL_TEXTURE_WRAP_S, GL_TEXTURE_WRAP_T}) glSamplerParameteri(sampler, wrap, GL_CLAMP_TO_EDGE);
     }
     glDisable(GL_DITHER);
     const std::uint32_t pixel = 0xffffffff;
@@ -252,10 +274,29 @@ const Program& Gpu::program(ShaderKind kind) {
     return program;
 }
 
-void Gpu::bind(int slot, GLuint texture, bool smooth) {
+void Gpu::bind(int slot, GLuint texture, Sampling sampling) {
     glActiveTexture(GL_TEXTURE0 + GLenum(slot));
     glBindTexture(GL_TEXTURE_2D, texture);
-    glBindSampler(GLuint(slot), samplers_[smooth]);
+    glBindSampler(GLuint(slot), samplers_[int(sampling)]);
+}
+
+void Gpu::reduce(GLuint texture) {
+    glActiveTexture(GL_TEXTURE0);
+    glBindTexture(GL_TEXTURE_2D, texture);
+    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAX_LEVEL, copies);
+    glGenerateMipmap(GL_TEXTURE_2D);
+}
+
+void Gpu::reduce(GLuint texture, int width, int height, const std::uint32_t* pixels) {
+    std::vector<std::uint32_t> last;
+    for (GLint level = 1; level <= copies; ++level) {
+        last = halved(width, height, pixels);
+        pixels = last.data();
+        width = std::max(width / 2, 1);
+        height = std::max(height / 2, 1);
+        writeLevel(texture, level, width, height, pixels);
+    }
+    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAX_LEVEL, copies);
 }
 
 void Gpu::drawQuads(std::size_t first, std::size_t count) {
@@ -272,6 +313,14 @@ void Gpu::drawQuads(std::size_t first, std::size_t count) {
 }
 
 GLuint Gpu::makeTexture(int width, int height, const std::uint32_t* pixels) {
+    GLuint texture = 0;
+    glGenTextures(1, &texture);
+    writeLevel(texture, 0, width, height, pixels);
+    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAX_LEVEL, 0);
+    return texture;
+}
+
+void Gpu::writeLevel(GLuint texture, GLint level, int width, int height, const std::uint32_t* pixels) {
     const std::size_t count = std::size_t(width) * std::size_t(height);
     std::vector<std::uint32_t> own;
     if (!pixels)
@@ -279,13 +328,10 @@ GLuint Gpu::makeTexture(int width, int height, const std::uint32_t* pixels) {
     else if (!blueFirst_)
         own = redFirst(pixels, count);
     const GLenum format = blueFirst_ ? blueFirstFormat : GLenum(GL_RGBA);
-    GLuint texture = 0;
-    glGenTextures(1, &texture);
     glActiveTexture(GL_TEXTURE0);
     glBindTexture(GL_TEXTURE_2D, texture);
-    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAX_LEVEL, 0);
-    glTexImage2D(GL_TEXTURE_2D, 0, GLint(format), width, height, 0, format, GL_UNSIGNED_BYTE, own.empty() ? pixels : own.data());
-    return texture;
+    glTexImage2D(GL_TEXTURE_2D, level, GLint(format), width, height, 0, format, GL_UNSIGNED_BYTE,
+                 own.empty() ? pixels : own.data());
 }
 
 void Gpu::writeTexture(GLuint texture, int x, int y, int width, int height, const std::uint32_t* pixels) {

@@ -21,6 +21,9 @@ struct ShaderKind {
     int index() const { return int(many) | int(colors) << 1 | int(masked) << 2; }
 };
 
+// Small: smooth, from the reduced copies that a texture gets when it is first shown at less than half its size.
+enum class Sampling { Exact, Smooth, Small };
+
 struct Program {
     GLuint name = 0;
     GLint view = -1, colors = -1, offset = -1, maskPlace = -1, maskPart = -1;
@@ -40,12 +43,14 @@ public:
     void present(GLuint framebuffer, int width, int height);
 
     const Program& program(ShaderKind kind);
-    void bind(int slot, GLuint texture, bool smooth);
+    void bind(int slot, GLuint texture, Sampling sampling);
     void drawQuads(std::size_t first, std::size_t count); // of the vertices bound now
     GLuint white() const { return white_; }
 
     GLuint makeTexture(int width, int height, const std::uint32_t* pixels); // none: transparent
     void writeTexture(GLuint texture, int x, int y, int width, int height, const std::uint32_t* pixels);
+    void reduce(GLuint texture);                                                     // makes the copies for Sampling::Small
+    void reduce(GLuint texture, int width, int height, const std::uint32_t* pixels); // much faster in software, for whole atlases
     GLuint makeFramebuffer(GLuint texture);
     Bitmap read(GLuint framebuffer, int x, int y, int width, int height);
     // What was recorded for drawing may still name them, so they go when `hold` is off.
@@ -64,6 +69,7 @@ private:
     Gpu(Renderer::Mode mode, SDL_Window* window) : mode_(mode), window_(window) {}
     bool start();
     void restoreTextures();
+    void writeLevel(GLuint texture, GLint level, int width, int height, const std::uint32_t* pixels);
 
     Renderer::Mode mode_;
     SDL_Window* window_;
@@ -73,7 +79,7 @@ private:
     bool software_ = false, astc_ = false, blueFirst_ = false, anyIndex_ = false;
     int largestTexture_ = 2048;
     Program programs_[8];
-    GLuint white_ = 0, samplers_[2] = {}, vertexArray_ = 0, indices_ = 0;
+    GLuint white_ = 0, samplers_[3] = {}, vertexArray_ = 0, indices_ = 0;
     std::size_t indexedQuads_ = 0;
     int held_ = 0;
     std::vector<std::pair<GLuint, GLuint>> dropped_;

@@ -38,7 +38,7 @@ Texture::Storage::~Storage() {
 void Texture::Storage::release() {
     if (Gpu* gpu = Gpu::current(); gpu && name) gpu->drop(name, framebuffer, context);
     name = framebuffer = 0;
-    compressed = false;
+    compressed = hasCopies = false;
 }
 
 unsigned Texture::Storage::texture() {
@@ -48,8 +48,15 @@ unsigned Texture::Storage::texture() {
     name = gpu->makeTexture(width, height, nullptr);
     context = gpu->context();
     framebuffer = 0;
-    compressed = false;
+    compressed = hasCopies = false;
     return name;
+}
+
+bool Texture::Storage::reduced() {
+    if (compressed || framebuffer) return false; // what is drawn into changes too often
+    const unsigned full = texture();
+    if (!hasCopies) Gpu::current()->reduce(full);
+    return hasCopies = true;
 }
 
 unsigned Texture::Storage::drawn() {
@@ -63,6 +70,7 @@ unsigned Texture::Storage::drawn() {
 
 void Texture::Storage::write(int x, int y, int w, int h, const std::uint32_t* pixels) {
     noteSolid(x, y, w, h, pixels);
+    hasCopies = false;
     Gpu* gpu = Gpu::current();
     if (!gpu) return;
     if (compressed) release();
@@ -82,7 +90,10 @@ void Texture::Storage::writeAstc(std::string_view data) {
     const GLenum format = gpu->takesAstc() ? astcFormat(header->blockWidth, header->blockHeight) : 0;
     if (!format) {
         const std::vector<std::uint32_t> pixels = astc::decode(*header);
-        if (!pixels.empty()) write(0, 0, width, height, pixels.data());
+        if (pixels.empty()) return;
+        write(0, 0, width, height, pixels.data());
+        gpu->reduce(name, width, height, pixels.data()); // while the game loads, not when the first small picture is shown
+        hasCopies = true;
         return;
     }
     release();

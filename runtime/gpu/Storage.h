@@ -22,6 +22,7 @@ struct Texture::Storage : std::enable_shared_from_this<Texture::Storage> {
     void writeAstc(std::string_view data);
     void restore();     // in a new context
     unsigned texture(); // to draw from; transparent when nothing was written in this context
+    bool reduced();     // makes the copies for small pictures when they are missing; false when it cannot have any
     unsigned drawn();   // the framebuffer to draw into it
     bool opaque(const Rect& pixels) const;
     std::size_t bytes() const { return name ? std::size_t(width) * std::size_t(height) * 4 : 0; }
@@ -36,7 +37,7 @@ private:
 
     unsigned name = 0, framebuffer = 0;
     unsigned context = 0; // the graphics context they belong to
-    bool compressed = false;
+    bool compressed = false, hasCopies = false;
     std::vector<std::uint64_t> solid; // a bit for each pixel without any transparency, rows of whole words; empty: not known
 };
 
