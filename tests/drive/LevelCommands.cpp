@@ -1,7 +1,5 @@
 #include "drive/LevelCommands.h"
 
-#include "Project.h"
-#include "Res.h"
 #include "data/Json.h"
 #include "games/bubble/BubbleLog.h"
 #include "play/PlayedLevel.h"
@@ -34,11 +32,7 @@ rt::Value recordOf(const std::string& name) {
         if (const auto record = rt::json::parse(contentOf(name))) return *record;
         throw Refusal(name + " is no level record");
     }
-    if (hollyfen::Res::levels.empty()) hollyfen::Res::levels = contentOf(PROJECT_FOLDER + "/data/levels.json");
-    const int number = std::stoi(name);
-    rt::Value record = hollyfen::Game::getLevelById(number).copy();
-    record.set("id", number);
-    return record;
+    return hollyfen::levelRecord(std::stoi(name));
 }
 
 LevelPlayer player() {

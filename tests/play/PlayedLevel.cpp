@@ -1,5 +1,7 @@
 #include "play/PlayedLevel.h"
 
+#include "Project.h"
+#include "Res.h"
 #include "display/Stage.h"
 #include "games/bubble/BubbleCombinationAlt.h"
 #include "games/bubble/BubbleMatch.h"
@@ -8,6 +10,8 @@
 #include "vo/BallPrimeType.h"
 
 #include <algorithm>
+#include <fstream>
+#include <iterator>
 
 namespace hollyfen {
 
@@ -117,6 +121,16 @@ PlayedLevel::PlayedLevel(const rt::Value& record) {
 PlayedLevel::~PlayedLevel() {
     main->dispose();
     counters.destructor();
+}
+
+rt::Value levelRecord(int number) {
+    if (Res::levels.empty()) {
+        std::ifstream file(PROJECT_FOLDER + "/data/levels.json");
+        Res::levels.assign(std::istreambuf_iterator<char>(file), {});
+    }
+    rt::Value record = Game::getLevelById(number).copy();
+    record.set("id", number);
+    return record;
 }
 
 } // namespace hollyfen

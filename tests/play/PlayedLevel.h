@@ -49,4 +49,6 @@ public:
     CounterPanel counters;
 };
 
+rt::Value levelRecord(int number); // as the map hands it to the game screen
+
 } // namespace hollyfen

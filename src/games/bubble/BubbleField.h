@@ -156,8 +156,6 @@ protected:
     void created() override; // builds the start arrangement
 
 private:
-    friend class FieldBench; // the tests' field from a picture
-
     // BubbleField.cpp
     void destructor();
     void onAddMovesOrTime();

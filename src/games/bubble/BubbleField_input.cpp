@@ -149,7 +149,7 @@ void BubbleField::lockField() {
 }
 
 void BubbleField::unlockField() {
-    _remixAnimation = nullptr;
+    if (const auto remix = std::exchange(_remixAnimation, nullptr)) remix->off(RemixGroundAnimation::COMPLETE, this);
     weCanMove = true;
     for (const auto& row : _fieldCells)
         for (const BubbleCell* cell : row)

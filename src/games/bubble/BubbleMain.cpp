@@ -33,7 +33,7 @@ void BubbleMain::init() {
     gdata->setTimeLeft(gdata->timeLimit);
 }
 
-void BubbleMain::showGameTypeMessage() { field_->disableMove(false); }
+void BubbleMain::showGameTypeMessage() { field_->assurePossibleMoves(); } // the start may have found no arrangement with a move
 void BubbleMain::onDoMove() { ++gdata->moves; }
 void BubbleMain::redrawBubbleFieldMask() {}
 std::string BubbleMain::getDump() const { return {}; }

@@ -78,21 +78,19 @@ TEST_F(Turn, GlassOfTheSecondKindBreaksIntoRichGroundAndCounts) {
 }
 
 TEST_F(Turn, AFieldWithoutAMoveIsRemixedWithTheSamePieces) {
-    // Eight in a diagonal never meet; the cherry bomb and the webbed tomato stay where they are.
-    FieldBench bench(with(with(with(quietField, 2, 2, "84"), 6, 6, "4"), 5, 7, "3"),
-                     rt::Value::record({{"cellMap", mapOf(with(emptyMap, 6, 6, "81"))}}));
+    // The cherry bomb and the webbed tomato stay where they are.
+    const std::string stuck = with(with(with(quietField, 2, 2, "84"), 6, 6, "4"), 5, 7, "3");
+    FieldBench bench(stuck, rt::Value::record({{"cellMap", mapOf(with(emptyMap, 6, 6, "81"))}}));
     bench.settle();
-    std::string before = bench.picture();
-    bench.field().assurePossibleMoves();
-    bench.settle();
-    std::string after = bench.picture();
     EXPECT_FALSE(bench.moves().empty());
     EXPECT_FALSE(BubbleSuggest::hasCombinations(bench.field().getFieldCells()));
     EXPECT_EQ(bench.subtype(2, 2), BaseBall::CHERRY_BOMB);
     EXPECT_EQ(bench.type(6, 6), BallType::TOMATO);
-    std::ranges::sort(before);
-    std::ranges::sort(after);
-    EXPECT_EQ(before, after);
+    const auto sorted = [](std::string picture) {
+        std::ranges::sort(picture);
+        return picture;
+    };
+    EXPECT_EQ(sorted(bench.picture()), sorted(stuck));
     EXPECT_TRUE(bench.isOpen());
 }
 
@@ -100,7 +98,6 @@ TEST_F(Turn, WhereEveryOrderMakesALineTheLevelEnds) {
     std::string tomatoes;
     for (int i = 0; i < 64; ++i) tomatoes += i % 8 == 7 ? "4\n" : "4 ";
     FieldBench bench(tomatoes);
-    bench.field().assurePossibleMoves();
     bench.settle();
     EXPECT_EQ(bench.main->endCode(), BubbleMain::END_GAME_NO_POSSIBLES);
 }
@@ -132,4 +129,13 @@ TEST_F(Turn, RejectedArrangementsLeaveNothingBehind) {
     int shown = 0;
     for (const auto& child : bench.field().childList()) shown += dynamic_cast<BaseBall*>(child.get()) != nullptr;
     EXPECT_EQ(shown, 64);
+}
+
+TEST_F(Turn, SnowOnTheOnlyMoveTakesItAway) {
+    FieldBench bench(quietField);
+    BubbleSuggest suggest(bench.field());
+    const BubbleSuggest::Cells line = suggest.getSuggestedComboCells();
+    ASSERT_EQ(line.size(), 3u);
+    line[0]->setSnow(3);
+    EXPECT_TRUE(suggest.getSuggestedComboCells().empty()) << "a hint never points under the snow";
 }
