@@ -94,7 +94,8 @@ Rect Sprite::localBounds() const {
 }
 
 Rect Sprite::boundsThrough(const Matrix& matrix) const {
-    if (matrix.upright()) return matrix.bounds(localBounds());
+    const Rect own = localBounds();
+    if (matrix.upright() || own != Sprite::localBounds()) return matrix.bounds(own); // a subclass may have a size of its own
     Rect all;
     for (const DisplayPtr& child : children_) all = all.united(child->boundsThrough(matrix * child->matrix()));
     return all;

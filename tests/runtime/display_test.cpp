@@ -115,6 +115,10 @@ TEST_F(Display, PointsAndBoundsAreExactUnderTurnsAndMirrors) {
     inner->setRotation(3 * std::numbers::pi / 2);
     EXPECT_NEAR(inner->rotation(), -std::numbers::pi / 2, 1e-9);
 
+    const auto holder = outer->add(make<Holder>(30, 10));
+    holder->setRotation(std::numbers::pi / 4);
+    EXPECT_NEAR(holder->boundsIn(stage()).height, 30, 1e-9) << "an empty box turns as well";
+
     inner->setPivot(3, 4);
     const Matrix leaning{1, 0.5, -0.2, 2, 7, 8};
     inner->setMatrix(leaning);
