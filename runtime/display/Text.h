@@ -8,12 +8,7 @@
 namespace rt {
 
 enum class Align { Left, Center, Right, Top = Left, Bottom = Right };
-enum class TextFit {
-    None,
-    Shrink,
-    GrowBoth,
-    GrowHeight
-}; // Shrink: smaller letters until it fits; Grow: the box follows the text
+enum class TextFit { None, Shrink, GrowBoth, GrowHeight }; // smaller letters until they fit, or a box that follows the text
 
 struct TextFormat {
     std::string font; // a name registered with registerFont, else a family of the system
@@ -37,8 +32,8 @@ struct TextEffect {
     double blurX = 0, blurY = 0;    // Outline: how far it stands out, in blurX
     double strength = 1;            // a glow of blur 2 and strength 10 is a hard rim
     double distance = 0, angle = 0; // Shadow: degrees, 0 = to the right, 90 = down
-    std::vector<std::pair<double, std::pair<Color, double>>>
-        gradient;       // by the glow's strength, 0..1 -> colour, alpha; replaces colour
+    // In place of the colour: by the glow's strength from 0 to 1 a colour and its alpha.
+    std::vector<std::pair<double, std::pair<Color, double>>> gradient;
     bool inner = false; // within the letters, from their edges
     bool operator==(const TextEffect&) const = default;
 };
@@ -85,7 +80,8 @@ private:
     std::shared_ptr<Drawn> drawn_; // shared with the texture's restore action
 };
 
-// `file` is a font file (TTF, OTF); the name may be given again for another file.
+// `file` is a font file (TTF, OTF); the name may be given again for another file. Shares of the letters' size: `tracking` between them,
+// `embolden` the width of a stroke in their own colour. "FontLat", "FontCyr" and "_sans" are the game's lettering from the start.
 void registerFont(std::string name, std::string file, double tracking = 0, double embolden = 0);
 
 // Bitmap fonts by name; texts that use one stay alive when it is replaced or taken away.
@@ -95,8 +91,7 @@ void registerBitmapFont(std::string name, std::shared_ptr<BitmapFont> font);
 void unregisterBitmapFont(std::string_view name);
 bool hasBitmapFont(std::string_view name);
 
-// Text in a bitmap font, drawn in one batch with its surroundings. Size -1: the font's own. Letters that the font lacks are left
-// out.
+// Text in a bitmap font, drawn in one batch with its surroundings. Size -1: the font's own. Letters that it lacks are left out.
 class BitmapText : public DisplayObject {
 public:
     BitmapText(double width, double height, std::string text, std::string font, double size = -1, Color color = 0xffffff);

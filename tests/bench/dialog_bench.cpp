@@ -1,5 +1,4 @@
 #include "Project.h"
-#include "display/Lettering.h"
 #include "layout/Layout.h"
 
 #include <benchmark/benchmark.h>
@@ -9,22 +8,6 @@
 using namespace rt;
 
 namespace {
-
-void counterWithAnOutline(benchmark::State& state) {
-    TextFormat format;
-    format.font = "FontLat";
-    format.size = 40;
-    TextEffect rim;
-    rim.kind = TextEffect::Kind::Outline, rim.blurX = 4;
-    int score = 100'000;
-    for (auto _ : state) {
-        const Lettering text(std::to_string(score += 37), format, TextFit::Shrink, 150, 60);
-        const Rect area = text.inked({rim}, 1);
-        Bitmap picture(int(std::ceil(area.width)) + 1, int(std::ceil(area.height)) + 1);
-        text.draw(picture, {area.x, area.y}, {rim}, 1);
-    }
-}
-BENCHMARK(counterWithAnOutline)->Unit(benchmark::kMicrosecond);
 
 // As screens are built: every class once, all its frames.
 void drawClasses(const Layout& layout, std::set<std::string>& drawn) {
