@@ -80,8 +80,9 @@ private:
     std::shared_ptr<Drawn> drawn_; // shared with the texture's restore action
 };
 
-// `file` is a font file (TTF, OTF); the name may be given again for another file. Shares of the letters' size: `tracking` between them,
-// `embolden` the width of a stroke in their own colour. "FontLat", "FontCyr" and "_sans" are the game's lettering from the start.
+// `file` is a font file (TTF, OTF); the name may be given again for another file. Shares of the letters' size: `tracking` between
+// them, `embolden` the width of a stroke in their own colour. "FontLat", "FontCyr" and "_sans" are the game's lettering from the
+// start.
 void registerFont(std::string name, std::string file, double tracking = 0, double embolden = 0);
 
 // Bitmap fonts by name; texts that use one stay alive when it is replaced or taken away.
