@@ -7,6 +7,7 @@
 #include <cmath>
 #include <gdk-pixbuf/gdk-pixbuf.h>
 #include <numbers>
+#include <stdexcept>
 
 namespace rt {
 
@@ -206,53 +207,92 @@ void Bitmap::blur(double radiusX, double radiusY) {
     }
 }
 
-std::optional<Bitmap> decodePicture(std::string_view data, int largestSide) {
-    // Told the size before any pixel is unpacked, so a small file cannot ask for gigabytes.
-    struct Check {
-        int largest;
-        bool tooLarge = false;
-    } check{largestSide};
-    const auto fail = [](const std::string& why) {
-        log::warn("A picture could not be decoded: {}", why);
-        return std::nullopt;
-    };
-    const bool png = data.starts_with("\x89PNG"), jpeg = data.starts_with("\xff\xd8");
-    if (!png && !jpeg) return fail("neither PNG nor JPEG");
-    // The loader takes half a file for a picture that is black from there on.
-    if (data.rfind(png ? "IEND" : "\xff\xd9") == std::string_view::npos) return fail("it is cut short");
+namespace {
 
+struct Refusal : std::runtime_error {
+    using std::runtime_error::runtime_error;
+};
+
+// Asked before any pixel is unpacked: a small file must not be able to demand gigabytes.
+void checkSize(std::uint32_t width, std::uint32_t height, int largestSide) {
+    if (width > std::uint32_t(largestSide) || height > std::uint32_t(largestSide))
+        throw Refusal(fmt::format("a side is longer than {} pixels", largestSide));
+}
+
+Bitmap decodePng(std::string_view data, int largestSide) {
+    constexpr std::size_t sizeAt = 16;
+    if (data.size() < sizeAt + 8) throw Refusal("it is cut short");
+    const auto number = [&](std::size_t at) {
+        std::uint32_t value = 0;
+        for (std::size_t i = 0; i < 4; ++i) value = value << 8 | std::uint8_t(data[at + i]);
+        return value;
+    };
+    checkSize(number(sizeAt), number(sizeAt + 4), largestSide);
+
+    const auto read = [](void* from, unsigned char* to, unsigned length) {
+        auto& rest = *static_cast<std::string_view*>(from);
+        if (rest.size() < length) return CAIRO_STATUS_READ_ERROR;
+        std::copy_n(rest.begin(), length, to);
+        rest.remove_prefix(length);
+        return CAIRO_STATUS_SUCCESS;
+    };
+    const ink::Surface surface(cairo_image_surface_create_from_png_stream(read, &data));
+    if (const auto status = cairo_surface_status(surface.get())) throw Refusal(cairo_status_to_string(status));
+    Bitmap bitmap(cairo_image_surface_get_width(surface.get()), cairo_image_surface_get_height(surface.get()));
+    const ink::Context cr = ink::contextOn(bitmap); // whatever form the pixels have, they come out as ours
+    cairo_set_source_surface(cr.get(), surface.get(), 0, 0);
+    cairo_set_operator(cr.get(), CAIRO_OPERATOR_SOURCE);
+    cairo_paint(cr.get());
+    return bitmap;
+}
+
+Bitmap decodeJpeg(std::string_view data, int largestSide) {
+    // The loader takes half a file for a picture that is grey from there on.
+    if (data.rfind("\xff\xd9") == std::string_view::npos) throw Refusal("it is cut short");
     GError* error = nullptr;
-    const std::unique_ptr<GdkPixbufLoader, ink::Release<g_object_unref>> loader(
-        gdk_pixbuf_loader_new_with_type(png ? "png" : "jpeg", &error));
-    const auto reason = [&] {
-        const std::string text = error ? error->message : "unknown reason";
-        g_clear_error(&error);
-        return text;
+    const std::unique_ptr<GdkPixbufLoader, ink::Release<g_object_unref>> loader(gdk_pixbuf_loader_new_with_type("jpeg", &error));
+    struct Limit {
+        int allowed, found;
+    } limit{largestSide, 0};
+    const auto sizeKnown = +[](GdkPixbufLoader* from, int width, int height, Limit* sides) {
+        sides->found = std::max(width, height);
+        if (sides->found > sides->allowed) gdk_pixbuf_loader_set_size(from, 0, 0); // ends it
     };
-    if (!loader) return fail(reason());
-    const auto sizeKnown = +[](GdkPixbufLoader* from, int width, int height, Check* limit) {
-        limit->tooLarge = width > limit->largest || height > limit->largest;
-        if (limit->tooLarge) gdk_pixbuf_loader_set_size(from, 0, 0);
-    };
-    g_signal_connect(loader.get(), "size-prepared", G_CALLBACK(sizeKnown), &check);
-    const bool written = gdk_pixbuf_loader_write(loader.get(), reinterpret_cast<const guchar*>(data.data()), data.size(), &error);
-    const bool closed = gdk_pixbuf_loader_close(loader.get(), written ? &error : nullptr);
-    if (check.tooLarge) return g_clear_error(&error), fail(fmt::format("a side is longer than {} pixels", largestSide));
-    if (!written || !closed) return fail(reason());
-    const GdkPixbuf* pixbuf = gdk_pixbuf_loader_get_pixbuf(loader.get());
-    if (!pixbuf) return fail("it holds no pixels");
+    bool read = bool(loader);
+    if (loader) {
+        g_signal_connect(loader.get(), "size-prepared", G_CALLBACK(sizeKnown), &limit);
+        read = gdk_pixbuf_loader_write(loader.get(), reinterpret_cast<const guchar*>(data.data()), data.size(), &error);
+        read = gdk_pixbuf_loader_close(loader.get(), read ? &error : nullptr) && read;
+    }
+    const std::string reason = error ? error->message : "it holds no pixels";
+    g_clear_error(&error);
+    const GdkPixbuf* pixbuf = read ? gdk_pixbuf_loader_get_pixbuf(loader.get()) : nullptr;
+    checkSize(std::uint32_t(limit.found), 0, largestSide);
+    if (!pixbuf) throw Refusal(reason);
 
     Bitmap bitmap(gdk_pixbuf_get_width(pixbuf), gdk_pixbuf_get_height(pixbuf));
     const int channels = gdk_pixbuf_get_n_channels(pixbuf), stride = gdk_pixbuf_get_rowstride(pixbuf);
     const guchar* rows = gdk_pixbuf_read_pixels(pixbuf);
+    std::uint32_t* pixel = bitmap.pixels();
     for (int y = 0; y < bitmap.height(); ++y)
         for (int x = 0; x < bitmap.width(); ++x) {
             const guchar* p = rows + std::ptrdiff_t(y) * stride + std::ptrdiff_t(x) * channels;
-            const std::uint32_t alpha = channels == 4 ? p[3] : 255;
-            bitmap.pixels()[std::size_t(y) * bitmap.width() + x] =
-                premultiplied(alpha << 24 | std::uint32_t(p[0]) << 16 | std::uint32_t(p[1]) << 8 | p[2]);
+            *pixel++ = 0xff000000 | std::uint32_t(p[0]) << 16 | std::uint32_t(p[1]) << 8 | p[2];
         }
     return bitmap;
+}
+
+} // namespace
+
+std::optional<Bitmap> decodePicture(std::string_view data, int largestSide) {
+    try {
+        if (data.starts_with("\x89PNG")) return decodePng(data, largestSide);
+        if (data.starts_with("\xff\xd8")) return decodeJpeg(data, largestSide);
+        throw Refusal("neither PNG nor JPEG");
+    } catch (const Refusal& refusal) {
+        log::warn("A picture could not be decoded: {}", refusal.what());
+        return {};
+    }
 }
 
 } // namespace rt

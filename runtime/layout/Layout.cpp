@@ -103,10 +103,19 @@ public:
 
     void draw(Bitmap& into, int frame, const Matrix& place, bool withChildren) const override {
         if (!withChildren && !hasDecoration(frame)) return;
-        const double pixels = std::sqrt(std::abs(place.a * place.d - place.b * place.c));
-        svg::Drawing(*file_, node_, clamped(frame), withChildren, pixels).render(into, place, file_->path());
+        svg::Drawing(*file_, node_, clamped(frame), withChildren, true).render(into, place, file_->path());
     }
-    std::string svg(int frame) const override { return svg::Drawing(*file_, node_, clamped(frame), true).svg(); }
+    std::string svg(int frame) const override { return svg::Drawing(*file_, node_, clamped(frame), true, false).svg(); }
+
+    // What is slow in the decoration of this layout and of those that are drawn in place within it.
+    void offerSlowParts(const svg::Drawing::Keep& keep) const {
+        for (int frame = 0; frame < frameCount(); ++frame) {
+            if (hasDecoration(frame)) svg::Drawing(*file_, node_, frame, false, true).offerSlowParts(keep);
+            for (const LayoutChild& child : children(frame))
+                if (const auto* inner = dynamic_cast<const SvgLayout*>(child.layout.get()); inner && inner->file_ == file_)
+                    inner->offerSlowParts(keep);
+        }
+    }
 
 private:
     struct Frame {
@@ -345,29 +354,34 @@ void forgetLayouts() {
 
 int drawLinkedPictures() {
     namespace fs = std::filesystem;
-    std::set<std::string> linked;
     std::error_code error;
-    for (const auto& entry : fs::recursive_directory_iterator(folder(), error)) {
-        const svg::FilePtr file = entry.path().extension() == ".svg" ? svg::File::open(entry.path().string()) : nullptr;
-        const auto find = [&](const auto& self, pugi::xml_node node) -> void {
-            if (std::string_view(node.name()) == "image") linked.insert(svg::linkedPath(*file, node));
-            for (const auto child : node.children()) self(self, child);
-        };
-        if (file) find(find, file->root());
-    }
-    int drawn = 0;
-    std::set<std::string> names;
     const fs::path target = readyFolder(folder());
     fs::create_directories(target, error);
-    for (const std::string& path : linked) {
-        const svg::FilePtr file = path.empty() ? nullptr : svg::File::open(path);
-        const std::string name = file ? svg::readyName(*file) : std::string();
-        if (name.empty() || !names.insert(name).second || fs::exists(target / name, error)) continue;
+    int drawn = 0;
+    std::set<std::string> names;
+    const auto keep = [&](const std::string& name, const std::function<Bitmap()>& draw) {
+        if (name.empty() || !names.insert(name).second || fs::exists(target / name, error)) return;
         const fs::path unfinished = target / (name + ".unfinished"); // never half a picture under the right name
-        std::ofstream(unfinished, std::ios::binary) << svg::readyPicture(*file).png();
+        std::ofstream(unfinished, std::ios::binary) << draw().png();
         fs::rename(unfinished, target / name, error);
         ++drawn;
-    }
+    };
+
+    std::vector<svg::FilePtr> layouts;
+    for (const auto& entry : fs::recursive_directory_iterator(folder(), error))
+        if (const auto file = entry.path().extension() == ".svg" ? svg::File::open(entry.path().string()) : nullptr)
+            layouts.push_back(file);
+    // The linked pictures come first, because decoration is divided where they stand.
+    const auto keepLinked = [&](const auto& self, const svg::File& file, pugi::xml_node node) -> void {
+        if (std::string_view(node.name()) == "image")
+            if (const svg::FilePtr linked = svg::File::open(svg::linkedPath(file, node)))
+                keep(svg::readyName(*linked), [&] { return svg::readyPicture(*linked); });
+        for (const auto child : node.children()) self(self, file, child);
+    };
+    for (const auto& file : layouts) keepLinked(keepLinked, *file, file->root());
+    for (const auto& file : layouts)
+        if (const auto layout = std::dynamic_pointer_cast<const SvgLayout>(layoutOf(file))) layout->offerSlowParts(keep);
+
     for (const auto& entry : fs::directory_iterator(target, error))
         if (!names.contains(entry.path().filename().string())) fs::remove(entry.path(), error);
     return drawn;

@@ -64,9 +64,9 @@ bool layoutExists(std::string_view classPath);
 void setLayoutFolder(std::string folder); // by default "layouts" beside the program
 void forgetLayouts();                     // the next load reads the files again
 
-// For the asset compiler: draws every linked picture with soft shadows once into the folder "drawn" beside the layouts, which
-// makes dialogs open several times faster. Only what is new is drawn; what nobody links any more is deleted. Gives the number of
-// new pictures.
+// For the asset compiler: draws every linked picture and every decoration with soft shadows once into the folder "drawn" beside
+// the layouts, which makes dialogs open many times faster. Only what is new is drawn; what nobody needs any more is deleted.
+// Gives the number of new pictures.
 int drawLinkedPictures();
 
 } // namespace rt

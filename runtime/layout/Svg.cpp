@@ -1,5 +1,6 @@
 #include "layout/Svg.h"
 
+#include "data/Digest.h"
 #include "data/Log.h"
 
 #include <algorithm>
@@ -28,16 +29,15 @@ std::string trimmed(std::string_view text) {
 
 std::shared_ptr<const File> File::open(const std::string& path) {
     if (const auto known = opened().find(path); known != opened().end()) return known->second;
-    static int count = 0;
     const auto file = std::make_shared<File>();
     file->path_ = path;
-    file->number_ = ++count;
     std::ifstream stream(path, std::ios::binary);
     file->source_.assign(std::istreambuf_iterator<char>(stream), {});
     if (!stream.is_open()) {
         log::warn("{}: there is no such drawing", path);
         return {};
     }
+    file->mark_ = "f" + md5(file->source_).substr(0, 8) + "-";
     const auto result = file->document_.load_buffer(file->source_.data(), file->source_.size(),
                                                     pugi::parse_default | pugi::parse_ws_pcdata_single);
     if (!result || std::string_view(file->root().name()) != "svg") {

@@ -21,7 +21,7 @@ public:
 
     const std::string& path() const { return path_; }
     std::string_view source() const { return source_; }
-    int number() const { return number_; } // apart from all other files: makes ids unique where drawings are put together
+    const std::string& mark() const { return mark_; } // follows the content: makes ids unique where drawings are put together
     pugi::xml_node root() const { return document_.document_element(); }
     pugi::xml_node withId(std::string_view id) const;
     pugi::xml_node referred(std::string_view reference) const; // "#id" or "url(#id)"
@@ -30,8 +30,7 @@ public:
 
 private:
     std::string lineAt(std::ptrdiff_t offset) const;
-    std::string path_, source_;
-    int number_ = 0;
+    std::string path_, source_, mark_;
     pugi::xml_document document_;
     std::unordered_map<std::string, pugi::xml_node> ids_;
 };

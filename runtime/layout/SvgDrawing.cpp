@@ -18,6 +18,7 @@ namespace rt::svg {
 
 namespace {
 
+constexpr double largestScale = 1.05; // beyond it a ready picture would look washed out
 constexpr std::size_t mostReadyBytes = std::size_t(24) << 20;
 
 std::string& readyFolder() {
@@ -30,11 +31,10 @@ Rect wholePixels(const Rect& area) {
     return {x, y, std::ceil(area.right()) + 1 - x, std::ceil(area.bottom()) + 1 - y};
 }
 
-std::shared_ptr<const Bitmap> findReady(const File& file) {
+std::shared_ptr<const Bitmap> findReady(const std::string& name) {
     static std::map<std::string, std::shared_ptr<const Bitmap>> known;
     static std::size_t bytes = 0;
-    const std::string name = readyFolder().empty() ? std::string() : readyName(file);
-    if (name.empty()) return {};
+    if (name.empty() || readyFolder().empty()) return {};
     if (const auto found = known.find(name); found != known.end()) return found->second;
     std::ifstream stream(readyFolder() + "/" + name, std::ios::binary);
     if (!stream) return {};
@@ -53,6 +53,8 @@ constexpr std::pair<const char*, const char*> handedDown[] = {
     {"font-weight", "400"}, {"font-style", "normal"},   {"text-anchor", "start"},     {"letter-spacing", "0"},
 };
 
+double scaleOf(const Matrix& m) { return std::max(std::hypot(m.a, m.b), std::hypot(m.c, m.d)); }
+
 bool isDefined(pugi::xml_node node) {
     for (; node; node = node.parent())
         if (isDefinition(node)) return true;
@@ -69,14 +71,13 @@ bool isNote(pugi::xml_node node) {
 
 class Composer {
 public:
-    Composer(Drawing& drawing, bool withChildren, double pixels)
-        : drawing_(drawing), withChildren_(withChildren), pixels_(pixels) {}
+    Composer(Drawing& drawing, bool withChildren, bool ready) : drawing_(drawing), withChildren_(withChildren), ready_(ready) {}
 
     // The layout's own transform belongs to its place in its parent and is left out.
     void layout(const File& file, pugi::xml_node node, int frame) {
         const std::string_view kind = node.name();
-        if (kind == "svg" && splittable() && pixels_ > 0)
-            if (auto picture = findReady(file)) return ready(file, std::move(picture));
+        if (kind == "svg" && ready_ && splittable() && scaleOf(place()) <= largestScale)
+            if (auto picture = findReady(readyName(file))) return ready(file, std::move(picture));
 
         files_.push_back(&file);
         define(file);
@@ -114,6 +115,7 @@ private:
         bool plain;   // only moves what stands in it
     };
 
+    Matrix place() const { return groups_.empty() ? Matrix() : groups_.back().place; }
     bool splittable() const { return solid_ == 0 && (groups_.empty() || groups_.back().plain); }
 
     void open(std::string tag, const Matrix& move) {
@@ -133,7 +135,6 @@ private:
 
     // The picture lies above all that came before and below all that follows: vector parts end and begin around it.
     void ready(const File& file, std::shared_ptr<const Bitmap> picture) {
-        const Matrix place = groups_.empty() ? Matrix() : groups_.back().place;
         if (drawn_) {
             for (std::size_t i = 0; i < groups_.size(); ++i) out_ += "</g>";
             drawing_.parts_.push_back({std::move(out_), {}, {}});
@@ -144,11 +145,11 @@ private:
             drawn_ = false;
         }
         const Rect area = wholePixels(frameBounds(file, file.root(), 0));
-        drawing_.parts_.push_back({{}, std::move(picture), place * Matrix{1, 0, 0, 1, area.x, area.y}});
+        drawing_.parts_.push_back({{}, std::move(picture), place() * Matrix{1, 0, 0, 1, area.x, area.y}});
     }
 
     static std::string prefixed(const File& file, std::string value) {
-        const std::string mark = fmt::format("#f{}-", file.number());
+        const std::string mark = "#" + file.mark();
         for (auto at = value.find("url("); at != std::string::npos; at = value.find("url(", at + 4))
             if (const auto hash = value.find('#', at); hash != std::string::npos && hash <= at + 5) value.replace(hash, 1, mark);
         return value;
@@ -164,9 +165,9 @@ private:
             if (name.find(':') != std::string_view::npos && !link && name != "xml:space") continue;
             std::string value = attribute.value();
             if (name == "id")
-                value = copies_ > 0 ? std::string() : fmt::format("f{}-{}", file.number(), value);
+                value = copies_ > 0 ? std::string() : file.mark() + value;
             else if (link && value.starts_with('#'))
-                value = fmt::format("#f{}-{}", file.number(), value.substr(1));
+                value = "#" + file.mark() + value.substr(1);
             else
                 value = prefixed(file, std::move(value));
             // A frame that is not on show in the editor is hidden there; here it is the one that was asked for.
@@ -178,7 +179,7 @@ private:
 
     // Gradients, filters and the like of a file, once, wherever they stand in it.
     void define(const File& file) {
-        if (!defined_.insert(file.number()).second) return;
+        if (!defined_.insert(&file).second) return;
         ++solid_;
         const bool drawn = drawn_;
         out_ += "<defs>";
@@ -295,18 +296,18 @@ private:
     std::string out_;
     std::vector<Group> groups_;
     std::vector<const File*> files_;
-    std::set<int> defined_;
+    std::set<const File*> defined_;
     bool withChildren_;
-    double pixels_;
+    bool ready_;
     bool drawn_ = false; // something can be seen in this part
     int solid_ = 0;      // within something that cannot be divided
     int copies_ = 0;     // within a copy ids would stand twice
     int depth_ = 0;      // ends drawings that contain themselves
 };
 
-Drawing::Drawing(const File& file, pugi::xml_node layout, int frame, bool withChildren, double pixels)
-    : area_(wholePixels(frameBounds(file, layout, frame))) {
-    Composer composer(*this, withChildren, pixels);
+Drawing::Drawing(const File& file, pugi::xml_node layout, int frame, bool withChildren, bool ready)
+    : area_(wholePixels(frameBounds(file, layout, frame))), ready_(ready) {
+    Composer composer(*this, withChildren, ready);
     composer.layout(file, layout, frame);
     composer.finish();
 }
@@ -320,6 +321,29 @@ std::string Drawing::document(const Part& part) const {
 
 std::string Drawing::svg() const { return document(parts_.empty() ? Part() : parts_.front()); }
 
+namespace {
+
+bool isSlow(std::string_view svg) {
+    return svg.find(" filter=\"") != std::string_view::npos || svg.find("filter:url") != std::string_view::npos;
+}
+
+void renderSvg(Bitmap& into, const std::string& svg, const Rect& area, const Matrix& place, const std::string& name) {
+    GError* error = nullptr;
+    const std::unique_ptr<RsvgHandle, ink::Release<g_object_unref>> handle(
+        rsvg_handle_new_from_data(reinterpret_cast<const guint8*>(svg.data()), svg.size(), &error));
+    if (handle) {
+        const ink::Context cr = ink::contextOn(into);
+        const cairo_matrix_t matrix = ink::cairoMatrix(place);
+        cairo_transform(cr.get(), &matrix);
+        const RsvgRectangle viewport{area.x, area.y, area.width, area.height};
+        rsvg_handle_render_document(handle.get(), cr.get(), &viewport, &error);
+    }
+    if (error) log::error("{} cannot be drawn: {}", name, error->message);
+    g_clear_error(&error);
+}
+
+} // namespace
+
 void Drawing::render(Bitmap& into, const Matrix& place, const std::string& name) const {
     if (place.flat()) return;
     for (const Part& part : parts_) {
@@ -327,19 +351,25 @@ void Drawing::render(Bitmap& into, const Matrix& place, const std::string& name)
             into.draw(*part.picture, place * part.place);
             continue;
         }
-        const std::string text = document(part);
-        GError* error = nullptr;
-        const std::unique_ptr<RsvgHandle, ink::Release<g_object_unref>> handle(
-            rsvg_handle_new_from_data(reinterpret_cast<const guint8*>(text.data()), text.size(), &error));
-        if (handle) {
-            const ink::Context cr = ink::contextOn(into);
-            const cairo_matrix_t matrix = ink::cairoMatrix(place);
-            cairo_transform(cr.get(), &matrix);
-            const RsvgRectangle viewport{area_.x, area_.y, area_.width, area_.height};
-            rsvg_handle_render_document(handle.get(), cr.get(), &viewport, &error);
-        }
-        if (error) log::error("{} cannot be drawn: {}", name, error->message);
-        g_clear_error(&error);
+        const std::string svg = document(part);
+        const bool ready = ready_ && isSlow(svg) && scaleOf(place) <= largestScale;
+        if (const auto picture = ready ? findReady(md5(svg) + ".png") : nullptr)
+            into.draw(*picture, place * Matrix{1, 0, 0, 1, area_.x, area_.y});
+        else
+            renderSvg(into, svg, area_, place, name);
+    }
+}
+
+void Drawing::offerSlowParts(const Keep& keep) const {
+    for (const Part& part : parts_) {
+        const std::string svg = part.picture ? std::string() : document(part);
+        if (!isSlow(svg)) continue;
+        const std::string name = md5(svg) + ".png";
+        keep(name, [&] {
+            Bitmap picture(int(area_.width), int(area_.height));
+            renderSvg(picture, svg, area_, {1, 0, 0, 1, -area_.x, -area_.y}, name);
+            return picture;
+        });
     }
 }
 
@@ -354,7 +384,7 @@ std::string readyName(const File& file) {
 Bitmap readyPicture(const File& file) {
     const Rect area = wholePixels(frameBounds(file, file.root(), 0));
     Bitmap picture(int(area.width), int(area.height));
-    Drawing(file, file.root(), 0, true).render(picture, {1, 0, 0, 1, -area.x, -area.y}, file.path());
+    Drawing(file, file.root(), 0, true, false).render(picture, {1, 0, 0, 1, -area.x, -area.y}, file.path());
     return picture;
 }
 

@@ -3,6 +3,7 @@
 #include "gpu/Bitmap.h"
 #include "layout/Svg.h"
 
+#include <functional>
 #include <memory>
 #include <string>
 #include <vector>
@@ -13,11 +14,15 @@ namespace rt::svg {
 // linked file.
 class Drawing {
 public:
-    // `pixels`: how many for each unit. 0: everything stays vector.
-    Drawing(const File& file, pugi::xml_node layout, int frame, bool withChildren, double pixels = 0);
+    // `ready`: with the pictures that the asset compiler has drawn already; else everything stays vector.
+    Drawing(const File& file, pugi::xml_node layout, int frame, bool withChildren, bool ready);
 
     void render(Bitmap& into, const Matrix& place, const std::string& name) const;
     std::string svg() const; // of a drawing that is all vector
+
+    // Names what would be slow to draw; `draw` makes its picture.
+    using Keep = std::function<void(const std::string& name, const std::function<Bitmap()>& draw)>;
+    void offerSlowParts(const Keep& keep) const;
 
 private:
     friend class Composer;
@@ -29,6 +34,7 @@ private:
     std::string document(const Part& part) const;
     std::vector<Part> parts_; // from back to front
     Rect area_;
+    bool ready_;
 };
 
 // Soft shadows cost a renderer more than all the rest of a dialog. So the asset compiler draws each linked picture that has them

@@ -141,11 +141,12 @@ TEST_F(LayoutTest, ReadyPicturesLookLikeTheDrawing) {
         <rect x="10.5" y="8" width="40" height="20" fill="#f0301c" filter="url(#f)"/></svg>)svg";
     std::ofstream(layouts + "/Card.svg")
         << R"svg(<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 100 100"><rect width="90" height="90" fill="#fff2d2"/>
-        <g transform="translate(10 20)"><image href="../soft.svg" width="60" height="40"/></g><circle cx="40" cy="40" r="6" fill="#124a20"/></svg>)svg";
+        <g transform="translate(10 20)"><image href="../soft.svg" width="60" height="40"/></g><filter id="g"><feGaussianBlur stdDeviation="3"/></filter>
+        <circle cx="40" cy="40" r="16" fill="#124a20" filter="url(#g)"/></svg>)svg";
     setLayoutFolder(layouts);
     Bitmap drawn(100, 100), ready(100, 100);
     loadLayout("Card")->draw(drawn, 0, {}, false);
-    EXPECT_EQ(drawLinkedPictures(), 1);
+    EXPECT_EQ(drawLinkedPictures(), 2); // the link, and the layout's own soft circle above it
     EXPECT_EQ(drawLinkedPictures(), 0);
     loadLayout("Card")->draw(ready, 0, {}, false);
     int worst = 0;
