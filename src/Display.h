@@ -1,6 +1,7 @@
 #pragma once
 
 #include "data/Event.h"
+#include "ui/event/GuiEvent.h"
 
 namespace hollyfen {
 
@@ -11,7 +12,10 @@ public:
         static rt::Dispatcher dispatcher;
         return dispatcher;
     }
-    static void dispEvent(std::string_view type, rt::Value param = {}) { GLOBAL_DISPATCHER().dispatch(type, std::move(param)); }
+    static void freezeAll() {} // the screen below takes no touches
+    static void unfreezeAll() {}
+    static void updateSocNetworkPanelState() {}
+    static void dispEvent(std::string_view type, rt::Value param = {}) { GLOBAL_DISPATCHER().dispatch(GuiEvent(std::string(type), std::move(param))); }
 };
 
 } // namespace hollyfen

@@ -8,6 +8,7 @@ namespace hollyfen {
 class Root3d : public rt::Sprite {
 public:
     static inline Root3d* instance = nullptr;
+    rt::Sprite& gameContainer() { return *this; } // holds everything that the game shows
 };
 
 } // namespace hollyfen

@@ -1,33 +1,59 @@
 #pragma once
 
+#include "anim/Timers.h"
+#include "display/Picture.h"
 #include "display/Sprite.h"
 #include "display/Text.h"
 
 #include <functional>
-#include <memory>
 
 namespace hollyfen {
 
-// The loading screen, and the spinner over everything while a request runs. Not built yet.
+// Covers the screen while the game is busy, in one of two ways. The loading screen slides in from the right and out to the left, and the
+// next screen is built behind it. The spinner lies over whatever is there while a request runs; a plain one leaves by itself.
 class LevelLoadingPanel : public rt::Sprite {
 public:
     static constexpr const char* WAS_HIDEN = "wasHiden";
-    static inline bool onScreen = false, shownWithoutCook = false, superImmortal = false;
-    static LevelLoadingPanel& getInstance() {
-        static const auto panel = rt::make<LevelLoadingPanel>();
-        return *panel;
-    }
-    void setLoadingTextField(std::shared_ptr<rt::Text>) {}
-    void createContent() {}
-    void show(std::function<void()> callback = {}, int = 0, bool = false) {
-        if (callback) callback();
-    }
-    void hide() {}
-    void hideNow() {}
-    void showWithoutCook(bool = false) { shownWithoutCook = true; }
-    void hideWithoutCook(bool = false) { shownWithoutCook = false; }
-    void showSuperImmortalSpinner() {}
-    void hideSuperImmortalSpinner() {}
+    static constexpr const char* COMPLETE = "complete"; // one tick after the loading screen has come to rest
+
+    static inline bool onScreen = false;         // the loading screen; clears a little before it has left
+    static inline bool shownWithoutCook = false; // the spinner
+    static inline bool superImmortal = false;    // only its own hide takes the spinner away
+    static LevelLoadingPanel& getInstance();
+
+    void setLoadingTextField(std::shared_ptr<rt::Text> text);
+    void createContent(); // backgrounds and title, once
+    // The callback comes when it covers the screen, and `timeout` ticks later when that is above 0; not at all when it covers it already.
+    void show(std::function<void()> callback = {}, int timeout = 0, bool immediately = false);
+    void hide();
+    void hideNow();
+
+    void showWithoutCook(bool immortal = false);
+    void hideWithoutCook(bool discardSuperImmortal = false);
+    void showSuperImmortalSpinner();
+    void hideSuperImmortalSpinner();
+
+protected:
+    void created() override;
+
+private:
+    void realHide();
+    void notifyLangReady();
+    void layOut();
+    void showPictures(bool on);
+    void listenToResize(bool on);
+    void moveOnTop();
+    void onHideTimer();
+    void makeSpinner();
+    void freeSpinner();
+
+    bool hiding_ = false;
+    std::shared_ptr<rt::Text> text_;
+    std::string loading_;
+    rt::PicturePtr landscape_, portrait_, title_;
+    std::shared_ptr<rt::Quad> shade_;
+    rt::DisplayPtr spinner_;
+    rt::TimerId autoHide_ = 0;
 };
 
 } // namespace hollyfen

@@ -4,11 +4,12 @@
 
 namespace hollyfen {
 
-// Ends the game with a message. Not built yet.
+// The last resort when the server answers with an error: its message lies over everything and stays until the app ends. A further
+// error only changes the message.
 class ErrorDialog {
 public:
-    static inline rt::Value errorData; // the "error" of a server answer
-    static void showError() {}
+    static inline rt::Value errorData; // record; `error_message` is shown
+    static void showError();
 };
 
 } // namespace hollyfen

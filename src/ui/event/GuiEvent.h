@@ -1,9 +1,12 @@
 #pragma once
 
+#include "data/Event.h"
+
 namespace hollyfen {
 
-// Types of the events on `Display::GLOBAL_DISPATCHER()`; the payload is the event's data.
-struct GuiEvent {
+// What `Display::GLOBAL_DISPATCHER()` sends: something has changed that the interface shows.
+class GuiEvent : public rt::Event {
+public:
     static constexpr const char* UPDATE_MAP = "updateMap";
     static constexpr const char* UPDATE_MOVES = "UPDATE_MOVES"; // none, or the level's move limit
     static constexpr const char* UPDATE_TIME = "UPDATE_TIME";
@@ -16,6 +19,9 @@ struct GuiEvent {
     static constexpr const char* TUTORIAL_COMPLETE = "tutorial_complete";
     static constexpr const char* END_GAME = "end_game";             // the end code
     static constexpr const char* BOOSTER_CHOOSE = "booster_choose"; // id of the armed booster, or 0
+
+    explicit GuiEvent(std::string type, rt::Value param = {}, bool bubbles = false) : Event(std::move(type), std::move(param), bubbles) {}
+    const rt::Value& param() const { return data; }
 };
 
 } // namespace hollyfen

@@ -1,0 +1,67 @@
+#include "ui/NotificationToaster.h"
+
+#include "Dim.h"
+#include "DimensionManager.h"
+#include "Root3d.h"
+#include "display/Text.h"
+#include "lang/LangManager.h"
+#include "utils/Log.h"
+#include "utils/Translit.h"
+
+namespace hollyfen {
+
+NotificationToaster& NotificationToaster::getInstance() {
+    static std::shared_ptr<NotificationToaster> instance;
+    if (!instance || instance->disposed()) instance = rt::make<NotificationToaster>();
+    return *instance;
+}
+
+void NotificationToaster::created() {
+    Container::created();
+    setName("toast");
+    DimensionManager::dispatcher().on(DimensionManager::RESIZE, this, &NotificationToaster::onResize);
+}
+
+void NotificationToaster::show(const std::string& message, const std::string& mark, bool force, const std::string& textKey) {
+    Log::add("[NotificationToaster] show :: Message:", Translit::convertFromRu(message), "=", mark);
+    if (isShown_ && !force) return;
+    isShown_ = true;
+    textKey_ = textKey;
+    getChild<rt::Text>("txt").setText(message);
+    for (const char* const name : {CHECK_MARK, CROSS_MARK}) getChild(name).setVisible(mark == name);
+
+    setVisible(true);
+    Root3d::instance->gameContainer().add(shared<NotificationToaster>());
+    onResize();
+    setY(-height());
+    slide(0, SHOW_TWEEN_DURATION);
+    rt::timers().cancel(hiding_);
+    hiding_ = rt::timers().after((SHOWN_TIME + SHOW_TWEEN_DURATION) * 1000, this, [this] { hide(); });
+}
+
+void NotificationToaster::hide() {
+    slide(-height(), HIDE_TWEEN_DURATION, [this] {
+        isShown_ = false;
+        textKey_.clear();
+        getChild<rt::Text>("txt").setText({});
+        setVisible(false);
+    });
+}
+
+void NotificationToaster::slide(double y, double seconds, std::function<void()> atEnd) {
+    rt::clock().removeTweens(this);
+    rt::Tween& tween = rt::clock().tween(this, seconds).y(y);
+    if (atEnd) tween.onComplete(std::move(atEnd));
+}
+
+void NotificationToaster::updateText() {
+    if (!textKey_.empty()) getChild<rt::Text>("txt").setText(LangManager::getText(textKey_));
+}
+
+void NotificationToaster::onResize() {
+    if (!isShown_) return;
+    setScale(Dim::guiScale);
+    setX((Dim::W_S - width()) / 2);
+}
+
+} // namespace hollyfen

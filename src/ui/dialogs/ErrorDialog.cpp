@@ -1,0 +1,78 @@
+#include "ui/dialogs/ErrorDialog.h"
+
+#include "Dim.h"
+#include "Display.h"
+#include "Main.h"
+#include "Root3d.h"
+#include "anim/Clock.h"
+#include "data/Json.h"
+#include "display/Text.h"
+#include "ui/HelperHF.h"
+#include "ui/LevelLoadingPanel.h"
+#include "ui/containers/Container.h"
+#include "utils/Log.h"
+
+#include <algorithm>
+
+namespace hollyfen {
+
+namespace {
+
+class ErrorBox : public Container {
+public:
+    void fit() {
+        constexpr double margin = 60; // round a box that is too large for the screen
+        const double width = Dim::W_S, height = Dim::H_S;
+        const bool fits = bounds_.height <= height && bounds_.width <= width;
+        const double scale = fits ? 1 : std::min(height / (bounds_.height + margin), width / (bounds_.width + margin));
+        setScale(scale);
+        setPosition((width - bounds_.width * scale) / 2 - bounds_.x * scale, (height - bounds_.height * scale) / 2 - bounds_.y * scale);
+    }
+
+protected:
+    std::string parseUIClass() const override { return "ErrorDialog"; }
+    void created() override {
+        Container::created();
+        rt::DisplayObject& gizmo = getChild("gizmo");
+        bounds_ = gizmo.bounds();
+        gizmo.removeFromParent(true);
+        children.erase("gizmo");
+    }
+
+private:
+    rt::Rect bounds_;
+};
+
+std::shared_ptr<ErrorBox> box;
+rt::DisplayPtr shade;
+
+void onResize() {
+    box->fit();
+    const double side = 1.5 * std::max(Dim::W_S, Dim::H_S);
+    shade->setWidth(side);
+    shade->setHeight(side);
+    shade->setPosition((Dim::W_S - side) / 2, (Dim::H_S - side) / 2);
+}
+
+} // namespace
+
+void ErrorDialog::showError() {
+    if (LevelLoadingPanel::onScreen) LevelLoadingPanel::getInstance().hideNow();
+    Log::i("ErrorDialog::showError");
+    Log::i(rt::json::write(errorData));
+    Display::freezeAll();
+    if (!box || box->disposed()) {
+        shade = HelperHF::createBGforObject();
+        box = rt::make<ErrorBox>();
+        box->setAlpha(0);
+        rt::clock().tween(box.get(), 0.5).alpha(1);
+        if (Main::instance) Main::instance->on(Main::RESIZE_RECALCULATION_COMPLETE, box.get(), [] { onResize(); });
+    }
+    rt::Sprite& game = Root3d::instance->gameContainer();
+    game.add(shade);
+    game.add(box);
+    box->getChild<rt::Text>("desc_text").setText(errorData["error_message"].text());
+    box->fit();
+}
+
+} // namespace hollyfen

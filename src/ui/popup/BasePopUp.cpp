@@ -1,0 +1,77 @@
+#include "ui/popup/BasePopUp.h"
+
+#include "Dim.h"
+#include "Display.h"
+#include "Main.h"
+#include "ui/effects/MagicRays.h"
+#include "utils/Log.h"
+
+#include <algorithm>
+
+namespace hollyfen {
+
+void BasePopUp::show() {
+    Log::add("[BasePopUp] show ::", className());
+    onScreen = true;
+    rt::clock().remove(pendingShowing_.lock());
+    pendingShowing_ = rt::clock().after(SHOW_DELAY, this, [self = shared<BasePopUp>()] { self->showWithDelay(); });
+}
+
+void BasePopUp::showWithDelay() {
+    Log::add("[BasePopUp] showWithDelay ::", className());
+    Display::freezeAll();
+    const rt::Rect bounds = dialogBounds();
+    const rt::Point place{(Dim::guiRect.width - bounds.width) / 2, (Dim::guiRect.height - bounds.height) / 2};
+    popup = this;
+    setVisible(true);
+    setPosition(place.x, place.y - Dim::guiRect.height);
+    showing = true;
+    slide(place.y, SHOW_TIME, rt::Ease::OutBack, [this] { onShowCompleteHandler(); });
+    tweenClock().removeTweens(&shade()); // a dialog may be on its way out
+    shade().setAlpha(SHADE_ALPHA);
+    shade().setTouchable(true);
+    sizeShadeForShowing();
+    if (Main::instance) Main::instance->on(Main::RESIZE_RECALCULATION_COMPLETE, this, &BasePopUp::onResize);
+    layer()->add(shade().shared<rt::Quad>());
+    layer()->add(shared<BasePopUp>());
+    addManualToCreatedDialogs(*this);
+    onShow();
+}
+
+void BasePopUp::hide() {
+    if (hiding || disposed()) return;
+    Log::add("[BasePopUp] hide ::", className());
+    rt::clock().remove(pendingShowing_.lock());
+    hiding = true;
+    setTouchable(false);
+    onScreen = false;
+    if (_magicRays) _magicRays->hide();
+    slide(-Dim::guiRect.height, HIDE_TIME, rt::Ease::InBack, [this] { onHideTweenComplete(); });
+}
+
+void BasePopUp::onHideTweenComplete() {
+    const auto self = shared<BasePopUp>();
+    Log::add("[BasePopUp] onHideTweenComplete ::", className());
+    if (Main::instance) Main::instance->off(Main::RESIZE_RECALCULATION_COMPLETE, this);
+    stopSlide();
+    setVisible(false);
+    removeFromParent();
+    const auto& left = layer()->childList();
+    const auto top = std::find_if(left.rbegin(), left.rend(), [](const auto& window) { return window.get() != &shade(); });
+    if (top == left.rend()) cleanAll();
+    else putShadeBelow(**top);
+    if (popup.get() == this) popup = {};
+    onHideCompleteHandler();
+}
+
+void BasePopUp::onHideCompleteHandler() {
+    const auto self = shared<BasePopUp>();
+    hiding = false;
+    currentState = HIDDEN;
+    removeManualFromCreatedDialogs(*this);
+    Display::unfreezeAll();
+    if (_current) _current->refresh();
+    destruct();
+}
+
+} // namespace hollyfen
