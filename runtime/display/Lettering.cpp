@@ -39,6 +39,7 @@ public:
     Fonts() : named_{{"FontLat", softLettering}, {"FontCyr", softLettering}, {"_sans", softLettering}} {
         const std::string beside = bundle().root() + "/fonts";
         FcConfigAppFontAddDir(nullptr, reinterpret_cast<const FcChar8*>(beside.c_str()));
+        warnWithout(softLettering.family);
         map_ = pango_cairo_font_map_new_for_font_type(CAIRO_FONT_TYPE_FT);
         context_ = pango_font_map_create_context(map_);
         pango_context_set_round_glyph_positions(context_, false); // lines break alike at every scale
@@ -84,6 +85,18 @@ public:
     Glyphs& glyphs() { return glyphs_; }
 
 private:
+    // Another face would stand in without a word, and every text would look a little wrong.
+    static void warnWithout(const std::string& family) {
+        FcPattern* wanted = FcPatternBuild(nullptr, FC_FAMILY, FcTypeString, family.c_str(), nullptr);
+        FcObjectSet* nothing = FcObjectSetCreate();
+        FcFontSet* found = FcFontList(nullptr, wanted, nothing);
+        if (!found || found->nfont == 0)
+            log::error("The font \"{}\" is not installed and does not lie beside the program", family);
+        if (found) FcFontSetDestroy(found);
+        FcObjectSetDestroy(nothing);
+        FcPatternDestroy(wanted);
+    }
+
     PangoFontMap* map_;
     PangoContext* context_;
     std::map<std::string, Font, std::less<>> named_;
