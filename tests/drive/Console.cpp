@@ -39,8 +39,8 @@ bool Console::obey(const std::string& line) {
         const std::string lines = answer(line);
         std::cout << lines << (lines.empty() || lines.ends_with('\n') ? "" : "\n") << "ok" << std::endl;
         return true;
-    } catch (const Refusal& refusal) {
-        std::cout << "error: " << refusal.what() << std::endl;
+    } catch (const std::exception& failure) { // a refusal, or a fault that must not end the session
+        std::cout << "error: " << failure.what() << std::endl;
         return false;
     }
 }
