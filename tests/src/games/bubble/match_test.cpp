@@ -28,6 +28,8 @@ struct Shape {
     std::string transform;
 };
 
+void PrintTo(const Shape& shape, std::ostream* out) { *out << shape.name; }
+
 const Shape shapes[] = {
     {"APlusKeepsTwoPieces", "..#.....\n.###....\n..#.....\n" + nothing + nothing + nothing + nothing + nothing,
      {"priority=1, generate=-1, id: 4, cells: {x:2,y:0},{x:2,y:1},{x:2,y:2}"}, ""},

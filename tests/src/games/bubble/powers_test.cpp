@@ -18,6 +18,8 @@ struct Power {
     int column, row;
     int collected; // the line and what the power reaches
 };
+void PrintTo(const Power& power, std::ostream* out) { *out << power.name; }
+
 const Power powers[] = {
     {"LBombTakesRowAndColumn", "24", 3, 3, 15},  {"LBombInACorner", "24", 0, 0, 15},
     {"TBombTakesTheSquareAround", "44", 3, 3, 9}, {"TBombAtTheEdge", "44", 3, 0, 7},
