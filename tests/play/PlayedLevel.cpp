@@ -2,6 +2,7 @@
 
 #include "Project.h"
 #include "Res.h"
+#include "data/Random.h"
 #include "display/Stage.h"
 #include "games/bubble/BubbleCombinationAlt.h"
 #include "games/bubble/BubbleMatch.h"
@@ -12,6 +13,8 @@
 #include <algorithm>
 #include <fstream>
 #include <iterator>
+#include <ranges>
+#include <set>
 
 namespace hollyfen {
 
@@ -26,6 +29,22 @@ std::string pictureOf(const BubbleField& field, Code code) {
         text += "\n";
     }
     return text;
+}
+
+// A player without much practice overlooks most moves, and does not look ahead.
+constexpr std::size_t movesSeen = 4;
+constexpr double worthOfPiece = 0.1, worthOfGlass = 1.5, worthOfFlower = 2, worthOfPower = 3, worthOfWantedPower = 6;
+
+bool isWanted(const std::string& key) {
+    return std::ranges::any_of(CounterPanel::instance->elements,
+                               [&key](const RequiredItemVO& item) { return item.key == key && item.count < item.target; });
+}
+
+double worthOf(const BaseBall& ball) {
+    double worth = worthOfPiece;
+    if (isWanted(CounterPanel::getQuestBallKey(ball.type))) worth += 1 + ball.extraValueTotal();
+    if (!ball.isSuper()) return worth;
+    return worth + (isWanted(std::to_string(BallPrimeType::fromComplex(ball.type, ball.getSubType()).prime)) ? worthOfWantedPower : worthOfPower);
 }
 
 } // namespace
@@ -59,29 +78,42 @@ void LevelPlayer::make(const Move& move) const {
     field().click(piece, true, !move.down, move.down);
 }
 
-// Pieces of the matches that the move makes at once; wanted ones and shapes that leave a special piece count more.
-int LevelPlayer::worth(const Move& move) const {
+// What the first matches of the move collect, crack and make. Wanted things count most.
+double LevelPlayer::worth(const Move& move) const {
     CellGrid cells = field().cloneFieldCells();
     std::swap(cells[std::size_t(move.row)][std::size_t(move.column)],
               cells[std::size_t(move.row + move.down)][std::size_t(move.column + !move.down)]);
-    int best = 0;
-    for (const BubbleCombinationPattern& pattern : BubbleCombinationAlt::PATTERNS) {
+    std::set<std::pair<int, int>> matched, cracked;
+    double worth = 0;
+    for (const BubbleCombinationPattern& pattern : BubbleCombinationAlt::PATTERNS | std::views::reverse) {
         for (int y = 0; y <= size - pattern.height; ++y) {
             for (int x = 0; x <= size - pattern.width; ++x) {
                 const auto match = BubbleCombinationAlt::searchForCombination(pattern, cells, x, y);
-                if (!match) continue;
-                const bool wanted = CounterPanel::instance->checkPrimitiveTypeRequiredForQuest(match->ballType);
-                best = std::max(best, pattern.count * (wanted ? 3 : 1) + (match->generate != -1 ? 5 : 0));
+                if (!match || std::ranges::any_of(match->cellCoordinates, [&](BubblePosition at) { return matched.contains({at.x, at.y}); })) continue;
+                if (match->generate != -1) worth += worthOfPower;
+                for (const BubblePosition at : match->cellCoordinates) {
+                    matched.insert({at.x, at.y});
+                    worth += worthOf(*cells[at.y][at.x]->ball());
+                    if (field().getCellByPosition(at).isGlass() && isWanted("c51")) worth += worthOfGlass;
+                    for (const auto& [right, down] : {std::pair{-1, 0}, {1, 0}, {0, -1}, {0, 1}}) {
+                        const BubblePosition beside{at.x + std::uint32_t(right), at.y + std::uint32_t(down)};
+                        if (!beside.isValid() || !field().getCellByPosition(beside).isFlower() || !isWanted("c20")) continue;
+                        if (cracked.insert({beside.x, beside.y}).second) worth += worthOfFlower;
+                    }
+                }
             }
         }
     }
-    return best;
+    return worth;
 }
 
 bool LevelPlayer::makeGoodMove() const {
-    const std::vector<Move> possible = moves();
-    if (possible.empty()) return false;
-    make(*std::ranges::max_element(possible, {}, [this](const Move& move) { return worth(move); }));
+    std::vector<Move> seen = moves();
+    if (seen.empty()) return false;
+    rt::Random chance(std::hash<std::string>{}(picture())); // the same field, the same move
+    chance.shuffle(seen);
+    seen.resize(std::min(seen.size(), movesSeen));
+    make(*std::ranges::max_element(seen, {}, [this](const Move& move) { return worth(move); }));
     return true;
 }
 

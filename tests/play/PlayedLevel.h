@@ -26,7 +26,8 @@ public:
 
     std::vector<Move> moves() const;   // row by row, to the right before down
     void make(const Move& move) const; // with a finger: press and swipe
-    // A player who takes what serves the targets best, as far as the first match shows it. False when there is no move.
+    // As somebody plays who sees a few of the possible moves and makes the one whose first match serves the targets best. False when
+    // there is no move.
     bool makeGoodMove() const;
 
     std::string picture() const;       // eight lines of eight prime codes; 0 no piece, - no cell
@@ -35,7 +36,7 @@ public:
     std::string status() const;
 
 private:
-    int worth(const Move& move) const;
+    double worth(const Move& move) const;
 };
 
 // A level on the stage without the screen around it, opened for play.
