@@ -13,35 +13,54 @@ constexpr int lastLevel = 15;
 constexpr int seeds = 200;
 constexpr int longestTurn = 20 * 60; // frames
 
-// Every level by every seed, to its end.
-void levelsBySimplePlayer(benchmark::State& state) {
+struct Played {
+    long frames = 0;
+    bool ended = true, won = false;
+    int movesLeft = 0; // when the last target was met: the harvest spends them
+};
+
+Played play(int number, int seed) {
+    rt::seedRandom(std::uint64_t(seed));
+    PlayedLevel level(levelRecord(number));
+    Played game;
+    bool met = false;
+    for (int locked = 0; !level.hasEnded() && locked <= longestTurn; ++game.frames) {
+        locked = level.isOpen() ? 0 : locked + 1;
+        if (level.isOpen()) level.makeGoodMove();
+        rt::app().step();
+        if (met || !level.counters.checkTargets()) continue;
+        met = true;
+        game.movesLeft = level.main->gdata->movesLeft();
+    }
+    game.ended = level.hasEnded();
+    game.won = level.main->endCode() == BubbleMain::END_GAME_WIN;
+    return game;
+}
+
+// One level by every seed, to its end: how fast, how often won, and how many moves a winner has left.
+void levelBySimplePlayer(benchmark::State& state) {
     rt::App::Options options;
     options.mode = rt::Renderer::Mode::None;
     options.stepped = true;
     options.storage = std::filesystem::temp_directory_path() / "bench";
     rt::app().start(options);
     long frames = 0;
-    int won = 0, games = 0;
+    int won = 0, movesLeft = 0;
     for (auto _ : state) {
-        for (int number = 1; number <= lastLevel; ++number) {
-            for (int seed = 1; seed <= seeds; ++seed, ++games) {
-                rt::seedRandom(std::uint64_t(seed));
-                PlayedLevel level(levelRecord(number));
-                for (int locked = 0; !level.hasEnded(); ++frames) {
-                    locked = level.isOpen() ? 0 : locked + 1;
-                    if (level.isOpen()) level.makeGoodMove();
-                    if (locked > longestTurn) return state.SkipWithError(fmt::format("level {} seed {} hangs", number, seed).c_str());
-                    rt::app().step();
-                }
-                won += level.main->endCode() == BubbleMain::END_GAME_WIN;
-            }
+        for (int seed = 1; seed <= seeds; ++seed) {
+            const Played game = play(int(state.range(0)), seed);
+            if (!game.ended) return state.SkipWithError(fmt::format("seed {} hangs", seed).c_str());
+            frames += game.frames;
+            won += game.won;
+            movesLeft += game.won ? game.movesLeft : 0;
         }
     }
     rt::shutDown();
     state.counters["timesRealTime"] = benchmark::Counter(double(frames) / 60, benchmark::Counter::kIsRate);
-    state.counters["won"] = double(won) / games;
+    state.counters["won%"] = 100.0 * won / seeds;
+    state.counters["movesLeft"] = won ? double(movesLeft) / won : 0;
     state.SetLabel("promised: 200 times faster than real time");
 }
-BENCHMARK(levelsBySimplePlayer)->Unit(benchmark::kSecond)->Iterations(1);
+BENCHMARK(levelBySimplePlayer)->DenseRange(1, lastLevel)->Unit(benchmark::kSecond)->Iterations(1);
 
 } // namespace
