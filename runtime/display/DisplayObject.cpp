@@ -135,11 +135,12 @@ void DisplayObject::removeFromParent(bool dispose) {
 }
 
 void DisplayObject::dispose() {
-    if (disposed()) return;
+    if (disposed() || closing_) return;
+    closing_ = true; // a handler of its removal can neither show it again nor put anything into it
     if (DisplayPtr self = weak_from_this().lock()) releaseLater(std::move(self));
-    removeFromParent();
+    removeFromParent(); // with all its children, so that everything below is told while it is whole
     tellRemovedFromStage();
-    if (disposed()) return; // by one of the handlers
+    disposeContents();
     offAll();
     filter_.reset();
     end();

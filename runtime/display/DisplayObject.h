@@ -120,6 +120,7 @@ private:
     friend class Sprite;
     friend class Stage;
 
+    virtual void disposeContents() {}
     void tellAdded();
     void tellRemoved();
     void tellRemovedFromStage(); // each node once, and only those that were told that they are on it
@@ -129,7 +130,7 @@ private:
     bool visible_ = true, touchable_ = true;
     bool isStage_ = false;
     bool staged_ = false;  // has been told that it is on the stage
-    bool closing_ = false; // takes no more children
+    bool closing_ = false; // is being freed, or has been
     Blend blend_ = Blend::Normal;
     Sprite* parent_ = nullptr;
     std::string name_;

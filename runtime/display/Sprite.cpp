@@ -18,14 +18,15 @@ std::vector<DisplayPtr>::const_iterator Sprite::find(const DisplayObject& child)
 void Sprite::addAt(DisplayPtr child, int index) {
     if (!child) return;
     if (child->parent_ == this) return setIndexOf(*child, index);
-    if (child->disposed() || disposed() || closing_) {
-        log::warn("Sprite: {} \"{}\" was freed, so \"{}\" is not shown", child->disposed() ? "the child" : "the parent",
-                  child->disposed() ? child->name() : name(), child->name());
+    if (child->closing_ || closing_) {
+        log::warn("Sprite: {} \"{}\" was freed, so \"{}\" is not shown", child->closing_ ? "the child" : "the parent",
+                  child->closing_ ? child->name() : name(), child->name());
         return;
     }
     if (isInside(*child)) return log::error("Sprite: \"{}\" cannot hold an object that holds it", name());
     child->removeFromParent();
-    if (child->parent_ || child->disposed() || disposed() || closing_) return; // a handler of its removal has decided otherwise
+    if (child->parent_ || child->closing_ || closing_ || isInside(*child))
+        return; // a handler of its removal has decided otherwise
     children_.insert(children_.begin() + std::clamp(index, 0, childCount()), child);
     child->parent_ = this;
     child->tellAdded();
@@ -38,8 +39,10 @@ void Sprite::removeChild(DisplayObject& child, bool dispose) {
         children_.erase(place);
         child.parent_ = nullptr;
         child.tellRemoved();
+        if (dispose) child.dispose(); // also when a handler has shown it elsewhere
+    } else if (dispose && !child.parent_) {
+        child.dispose();
     }
-    if (dispose && !child.parent_) child.dispose();
 }
 
 void Sprite::removeChildren(bool dispose, int from, int to) {
@@ -135,16 +138,9 @@ void Sprite::collect(std::vector<DisplayPtr>& nodes) {
     for (const DisplayPtr& child : children_) child->collect(nodes);
 }
 
-void Sprite::dispose() {
-    if (disposed() || closing_) return;
-    if (DisplayPtr self = weak_from_this().lock()) releaseLater(std::move(self));
-    removeFromParent(); // with all its children, so that everything below is told while it is whole
-    tellRemovedFromStage();
-    if (disposed() || closing_) return;
-    closing_ = true;
+void Sprite::disposeContents() {
     removeChildren(true);
     frozenPicture_.reset();
-    DisplayObject::dispose();
 }
 
 } // namespace rt

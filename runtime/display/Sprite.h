@@ -34,7 +34,6 @@ public:
     Rect localBounds() const override;
     DisplayObject* hitTest(Point local) override;
     void paint(Painter& painter) const override;
-    void dispose() override;
     ~Sprite() override;
 
 protected:
@@ -42,6 +41,7 @@ protected:
     void collect(std::vector<DisplayPtr>& nodes) override;
 
 private:
+    void disposeContents() override;
     std::vector<DisplayPtr>::const_iterator find(const DisplayObject& child) const;
 
     std::vector<DisplayPtr> children_;

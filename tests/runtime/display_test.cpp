@@ -74,6 +74,19 @@ TEST_F(Display, HandlersMayFreeWhatTheyLike) {
     }
 }
 
+TEST_F(Display, HandlersOfARemovalCannotTieKnots) {
+    const auto a = stage().content().add(make<Sprite>()), b = stage().content().add(make<Sprite>());
+    a->on(DisplayObject::REMOVED, forever(), [&] { a->add(b); });
+    b->add(a); // must leave its parent first, and then holds b itself
+    EXPECT_TRUE(b->isInside(*a));
+    EXPECT_FALSE(a->isInside(*b));
+
+    b->on(DisplayObject::REMOVED, forever(), [&] { stage().content().add(b); });
+    b->dispose();
+    EXPECT_TRUE(b->disposed());
+    EXPECT_EQ(b->parent(), nullptr) << "what is being freed cannot be shown again";
+}
+
 TEST_F(Display, MemoryOfTheFreedGoesAtTheEndOfTheFrame) {
     std::weak_ptr<Quad> seen;
     {
