@@ -38,10 +38,12 @@ void sprites(benchmark::State& state) {
         if (next % 20 == 0) group = stage().content().add(make<Sprite>());
         group->add(make<Picture>(textures[next++ % textures.size()]))->setPosition(place.x, place.y);
     }
-    for (auto _ : state) {
+    const auto frame = [] {
         renderer().draw(stage());
         glFinish();
-    }
+    };
+    frame(); // the first one compiles the programs
+    for (auto _ : state) frame();
     state.SetLabel(std::to_string(renderer().counts().drawCalls) + " calls");
     stage().clear();
     stopRenderer();
@@ -67,7 +69,7 @@ void spritesBySdl(benchmark::State& state) {
         SDL_SetTextureBlendMode(textures.back(), SDL_BLENDMODE_BLEND);
     }
     const std::vector<Point> all = places();
-    for (auto _ : state) {
+    const auto frame = [&] {
         SDL_RenderClear(renderer);
         std::size_t next = 0;
         for (const Point& place : all) {
@@ -76,7 +78,9 @@ void spritesBySdl(benchmark::State& state) {
         }
         SDL_RenderFlush(renderer);
         glFinish();
-    }
+    };
+    frame();
+    for (auto _ : state) frame();
     SDL_DestroyRenderer(renderer);
     SDL_DestroyWindow(window);
     SDL_QuitSubSystem(SDL_INIT_VIDEO);
