@@ -5,8 +5,14 @@
 #include "anim/Timers.h"
 #include "device/Device.h"
 #include "display/Stage.h"
+#include "games/bubble/BubbleMain.h"
+#include "ui/WebBrowser.h"
+#include "ui/dialogs/rate/RateDialog.h"
+#include "ui/panels/CookCollectsVegetables.h"
+#include "ui/panels/MegaHarvesterPanel.h"
 #include "utils/Log.h"
 #include "utils/TimeoutUtil.h"
+#include "wheel_of_fortune/WheelDialog.h"
 
 #include <algorithm>
 #include <optional>
@@ -39,7 +45,8 @@ void setRootVisible(bool visible) {
 
 void finishResize() {
     rt::stage().on(rt::Stage::RESIZE, watch.get(), [](rt::Event& event) { DimensionManager::onResize(&event); });
-    if (stageWidth() != Dim::W || stageHeight() != Dim::H) { // changed again meanwhile, as a window does that is dragged by its edge
+    if (stageWidth() != Dim::W ||
+        stageHeight() != Dim::H) { // changed again meanwhile, as a window does that is dragged by its edge
         const rt::Event again(rt::Stage::RESIZE);
         return DimensionManager::onResize(&again);
     }
@@ -53,8 +60,10 @@ void measure() {
     const double longSide = std::max(Dim::W, Dim::H), shortSide = std::min(Dim::W, Dim::H);
     const bool landscape = Dim::W > Dim::H;
     Dim::orientation = landscape ? DimensionManager::LANDSCAPE : DimensionManager::PORTRAIT;
-    if (landscape) Dim::sizeLayout = Dim::HD ? DimensionManager::sizeHDlayoutLandscape : DimensionManager::sizeNonHDlayoutLandscape;
-    else Dim::sizeLayout = Dim::HD ? DimensionManager::sizeHDlayoutPortrait : DimensionManager::sizeNonHDlayoutPortrait;
+    if (landscape)
+        Dim::sizeLayout = Dim::HD ? DimensionManager::sizeHDlayoutLandscape : DimensionManager::sizeNonHDlayoutLandscape;
+    else
+        Dim::sizeLayout = Dim::HD ? DimensionManager::sizeHDlayoutPortrait : DimensionManager::sizeNonHDlayoutPortrait;
     Dim::fitScale = longSide / shortSide * Dim::MOB_GUI_HEIGHT / Dim::MOB_GUI_WIDTH;
     Dim::tablet = shortSide / Dim::DPI > tabletInches;
     Dim::H2 = Dim::H;
@@ -88,13 +97,21 @@ const char* nameOf(Orientation orientation) {
 void turnScreen(Orientation orientation) {
     DimensionManager::ButtonsDisable = true;
     // Whatever else is dropped: buttons that stay dead would end the game.
-    TimeoutUtil::timeout(watch.get(), framesWithoutButtons, [] { DimensionManager::ButtonsDisable = false; }, TimeoutUtil::OnClear::Keep);
+    TimeoutUtil::timeout(
+        watch.get(), framesWithoutButtons, [] { DimensionManager::ButtonsDisable = false; }, TimeoutUtil::OnClear::Keep);
     rt::device().facts->turnScreen(orientation);
     Log::add("[DimensionManager] tryOrient :: The screen is now", nameOf(orientation));
 }
 
+// A turn would cut what these show.
+bool mustStay() {
+    return WheelDialog::isRoll || BubbleMain::megaHarvester || CookCollectsVegetables::onScreen ||
+           MegaHarvesterPanel::PanelOnScreen || WebBrowser::onScreen ||
+           (RateDialog::hasInstance() && RateDialog::blockOrientation);
+}
+
 void checkOrientation() {
-    if (!watch->systemOrientOn || !Dim::autoOrient) return;
+    if (!watch->systemOrientOn || !Dim::autoOrient || mustStay()) return;
     Log::add("Try Orient");
     const Orientation device = rt::device().facts->deviceOrientation();
     if (const auto wanted = matching(device)) {
@@ -131,7 +148,8 @@ void DimensionManager::init() {
     const std::string system = rt::device().facts->system();
     Dim::DPI = screen.dpi > 0 ? screen.dpi : defaultDensity;
     // Chosen once: the player's device has the pictures of one size only, and a window may be dragged across the border.
-    Dim::HD = screen.width >= leastWidthOfHD && system.find("iPod") == std::string::npos && system.find("iPad1,") == std::string::npos;
+    Dim::HD =
+        screen.width >= leastWidthOfHD && system.find("iPod") == std::string::npos && system.find("iPad1,") == std::string::npos;
 
     onResize();
     if (rt::device().facts->canTurn()) rt::timers().every(checkEvery, watch.get(), checkOrientation);

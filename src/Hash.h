@@ -5,7 +5,8 @@
 
 namespace hollyfen {
 
-// A dictionary that lists its keys and values in one order, that of their coming. It is meant for the few friends of an invitation.
+// A dictionary that lists its keys and values in one order, that of their coming. It is meant for the few friends of an
+// invitation.
 template <class Key, class T>
 class Hash {
 public:

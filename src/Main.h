@@ -7,6 +7,7 @@
 
 namespace hollyfen {
 
+class SettingsPanelMobile;
 class SocNetworkButtonMobile;
 class SocNetworkPanelMobile;
 
@@ -16,6 +17,7 @@ public:
     static constexpr const char* RESIZE_RECALCULATION_COMPLETE = "resize_recalculation_complete"; // all measures are those of the new screen
     static inline Main* instance = nullptr;
     // One of each for all screens: they move from one to the next.
+    static inline std::shared_ptr<SettingsPanelMobile> settingsPanelInstance;
     static inline std::shared_ptr<SocNetworkPanelMobile> socNetworkPanelInstance;
     static inline std::shared_ptr<SocNetworkButtonMobile> socNetworkButtonInstance;
     static inline User player; // the one live record; a new account starts with a new one

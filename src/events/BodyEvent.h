@@ -4,8 +4,8 @@
 
 namespace hollyfen {
 
-// The application's general event, sent on `Connection::GLOBAL_DISPATCHER()`. What it carries is the event's `data`. Listeners take an
-// rt::Event&: who has nothing to add sends the type alone.
+// The application's general event, sent on `Connection::GLOBAL_DISPATCHER()`. What it carries is the event's `data`. Listeners
+// take an rt::Event&: who has nothing to add sends the type alone.
 class BodyEvent : public rt::Event {
 public:
     static constexpr const char* NOTIFICATION_STATUS = "NOTIFICATION_STATUS";

@@ -4,8 +4,8 @@
 
 namespace hollyfen {
 
-// What the game server's connection and the social networks tell, each on its own `GLOBAL_DISPATCHER()`. What it carries is the event's
-// `data`. Listeners take an rt::Event&: who has nothing to add sends the type alone.
+// What the game server's connection and the social networks tell, each on its own `GLOBAL_DISPATCHER()`. What it carries is the
+// event's `data`. Listeners take an rt::Event&: who has nothing to add sends the type alone.
 class NetworkEvent : public rt::Event {
 public:
     // On PellSocApi::GLOBAL_DISPATCHER().

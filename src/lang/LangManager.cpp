@@ -7,19 +7,25 @@
 #include "device/Device.h"
 #include "events/NetworkEvent.h"
 #include "net/Connection.h"
+#include "net/Http.h"
+#include "net/IpManager.h"
 #include "net/socialapi/PellSocApi.h"
 #include "utils/Log.h"
 #include "utils/SharedManager.h"
+#include "version/VersionGame.h"
 
 #include <algorithm>
 #include <array>
+#include <charconv>
 #include <cmath>
+#include <regex>
 #include <unordered_map>
 
 namespace hollyfen {
 namespace {
 
-constexpr std::array order{LangManager::RU, LangManager::EN, LangManager::DE, LangManager::FR, LangManager::ES, LangManager::PT, LangManager::IT};
+constexpr std::array order{LangManager::RU, LangManager::EN, LangManager::DE, LangManager::FR,
+                           LangManager::ES, LangManager::PT, LangManager::IT};
 constexpr int minute = 60, hour = 3600, day = 86400;
 
 struct TransparentHash : std::hash<std::string_view> {
@@ -29,28 +35,52 @@ std::unordered_map<std::string, std::string, TransparentHash, std::equal_to<>> t
 
 std::size_t placeOf(std::string_view code) { return std::size_t(std::find(order.begin(), order.end(), code) - order.begin()); }
 
-void parseLang(const std::string& file) {
-    Log::add("parseLang");
-    texts.clear();
-    std::string error;
-    const auto root = rt::xml::parse(file, &error);
-    if (root)
-        for (const auto& element : root->children) texts[element.name] = element.text;
-    else Log::e("[LangManager] parseLang ::", error);
+rt::RequestId loading = 0; // of a language that does not ship with the game
+
+void announce() {
     Log::add("dispatch LANG_READY");
     Connection::GLOBAL_DISPATCHER().dispatch(NetworkEvent(NetworkEvent::LANG_READY));
 }
+
+// English stands in for what cannot be read.
+void loadInstead(const std::string& reason) {
+    Log::e("[LangManager] load ::", LangManager::language, reason);
+    if (LangManager::language == LangManager::EN)
+        announce(); // there is nothing else, and the game must go on
+    else
+        LangManager::load();
+}
+
+void parseLang(const std::string& file) {
+    Log::add("parseLang");
+    std::string error;
+    const auto root = rt::xml::parse(file, &error);
+    if (!root) return loadInstead(error);
+    texts.clear();
+    for (const auto& element : root->children) texts[element.name] = element.text;
+    announce();
+}
+
+bool isLetter(char character) { return (character >= 'a' && character <= 'z') || (character >= 'A' && character <= 'Z'); }
 
 } // namespace
 
 const std::vector<std::string> LangManager::QUEST_COMPLETE_TAGS{"ready_quest_post_1", "ready_quest_post_2"};
 
-void LangManager::load(const std::string& code) {
+void LangManager::load(const std::string& wanted) {
+    // The code becomes part of an address.
+    const std::string code = !wanted.empty() && std::all_of(wanted.begin(), wanted.end(), isLetter) ? wanted : EN;
     Log::i("LangManager.load, lang:", code);
     language = code;
     SharedManager::setSetting(SharedManager::KEY_COOKIES, SharedManager::LANG, code);
+    rt::http().cancel(loading);
     Log::add("Load language", code);
     if (const auto embedded = Res::langData.find(code); embedded != Res::langData.end()) return parseLang(embedded->second);
+    const std::string root = IpManager::getLangIp();
+    if (root.empty()) return loadInstead("There is no server for it");
+    loading = rt::http().get(VersionGame::doAntiCache(root + code + ".xml"), rt::forever(), [](const rt::HttpResult& result) {
+        result.ok ? parseLang(result.body) : loadInstead(result.error);
+    });
 }
 
 std::string LangManager::get(std::string_view key) {
@@ -65,36 +95,34 @@ std::string LangManager::get(std::string_view key) {
 std::string LangManager::fill(const std::string& text, std::vector<rt::Value> args) {
     if (args.size() == 1 && args[0].isList()) args = rt::Value(args[0]).items();
     std::string filled;
-    for (std::size_t at = 0; at < text.size();) {
-        std::size_t end = at + 1, index = 0;
-        if (text[at] == '{')
-            for (; end < text.size() && text[end] >= '0' && text[end] <= '9' && index < args.size(); ++end) index = index * 10 + std::size_t(text[end] - '0');
-        if (text[at] == '{' && end > at + 1 && end < text.size() && text[end] == '}' && index < args.size()) {
-            filled += args[index].text();
-            at = end + 1;
-        } else {
-            filled += text[at++];
-        }
+    std::size_t from = 0;
+    for (std::size_t open; (open = text.find('{', from)) != std::string::npos;) {
+        const char* const end = text.data() + text.size();
+        std::size_t index = 0;
+        const auto [after, error] = std::from_chars(text.data() + open + 1, end, index);
+        const bool known = error == std::errc() && after != end && *after == '}' && index < args.size();
+        filled += text.substr(from, open - from) + (known ? args[index].text() : "{");
+        from = known ? std::size_t(after + 1 - text.data()) : open + 1;
     }
-    return filled;
+    return filled + text.substr(from);
 }
 
 std::string LangManager::getSexText(std::string_view key, std::string_view sex) {
-    std::string text = get(key);
-    for (std::size_t open = 0; (open = text.find('[', open)) != std::string::npos;) {
-        const std::size_t close = text.find(']', open + 2);
-        if (close == std::string::npos) break;
-        const std::string group = text.substr(open + 1, close - open - 1);
-        if (group.find('\n') != std::string::npos) {
-            ++open;
-            continue;
-        }
-        const std::size_t bar = group.find('|');
-        const std::string form = sex == "2" || bar == std::string::npos ? group.substr(0, bar) : group.substr(bar + 1, group.find('|', bar + 1) - bar - 1);
-        text.replace(open, close - open + 1, form);
-        open += form.size();
+    static const std::regex group(R"(\[(.+?)\])"); // within one line
+    const std::string text = get(key);
+    std::string chosen;
+    auto from = text.cbegin();
+    for (std::sregex_iterator it(text.begin(), text.end(), group), end; it != end; ++it) {
+        const std::string forms = (*it)[1];
+        const std::size_t bar = forms.find('|');
+        chosen.append(from, (*it)[0].first);
+        if (sex == SocApiUser::MALE || bar == std::string::npos)
+            chosen += forms.substr(0, bar);
+        else
+            chosen += forms.substr(bar + 1, forms.find('|', bar + 1) - bar - 1);
+        from = (*it)[0].second;
     }
-    return text;
+    return chosen.append(from, text.cend());
 }
 
 std::string LangManager::getRandomTagFrom(const std::vector<std::string>& keys) {
@@ -126,8 +154,12 @@ std::string durationWord(int count, const char* one, const char* few, const char
 } // namespace
 
 std::string LangManager::getDays(int count) { return durationWord(count, "duration_day", "duration_day_rod", "duration_days"); }
-std::string LangManager::getHour(int count) { return durationWord(count, "duration_hour", "duration_hour_rod", "duration_hours"); }
-std::string LangManager::getMinutes(int count) { return durationWord(count, "duration_minute_one", "duration_minutes", "duration_minute_rod"); }
+std::string LangManager::getHour(int count) {
+    return durationWord(count, "duration_hour", "duration_hour_rod", "duration_hours");
+}
+std::string LangManager::getMinutes(int count) {
+    return durationWord(count, "duration_minute_one", "duration_minutes", "duration_minute_rod");
+}
 
 std::string LangManager::getDate(int seconds) {
     const auto in = [seconds](int unit) { return (seconds + unit - 1) / unit; };
@@ -145,7 +177,9 @@ std::string LangManager::getLanguageOfPriority() {
     const std::string own = rt::device().facts->language();
     if (own == "ja" || own == "jp") return "jp";
     if (std::find(known.begin(), known.end(), own) != known.end()) return own;
-    return language;
+    // English stands for every other language, so whoever knows better is asked.
+    const std::string network = !PellSocApi::isNO() && PellSocApi::api ? PellSocApi::api->getLanguage() : EN;
+    return network != EN ? network : language;
 }
 
 void LangManager::setNextLang() {

@@ -22,11 +22,13 @@ public:
 
     static inline std::string language; // code of the loaded language
 
-    static void load(const std::string& code = EN); // sends LANG_READY when the texts are there
-    static std::string get(std::string_view key);   // "{key}" when there is no such text
+    static void load(const std::string& wanted = EN); // sends LANG_READY when the texts are there
+    static std::string get(std::string_view key);     // "{key}" when there is no such text
     // Puts the arguments in the place of {0}, {1} ...; a single list gives its items.
     template <class... Args>
-    static std::string getText(std::string_view key, const Args&... args) { return fill(get(key), {rt::Value(args)...}); }
+    static std::string getText(std::string_view key, const Args&... args) {
+        return fill(get(key), {rt::Value(args)...});
+    }
     static std::string getSexText(std::string_view key, std::string_view sex); // "2": male
     static std::string getRandomTagFrom(const std::vector<std::string>& keys);
     static std::string getRandomTextFrom(const std::vector<std::string>& keys, std::string_view sex, int number = -1);

@@ -13,15 +13,25 @@ public:
     using Outlet = std::function<void(const std::vector<std::string>& parts)>;
 
     template <class... Parts>
-    static void a(const Parts&... parts) { write('a', {parts...}); }
+    static void a(const Parts&... parts) {
+        write('a', {parts...});
+    }
     template <class... Parts>
-    static void i(const Parts&... parts) { write('i', {parts...}); }
+    static void i(const Parts&... parts) {
+        write('i', {parts...});
+    }
     template <class... Parts>
-    static void n(const Parts&... parts) { write('n', {parts...}); }
+    static void n(const Parts&... parts) {
+        write('n', {parts...});
+    }
     template <class... Parts>
-    static void w(const Parts&... parts) { write('w', {parts...}); }
+    static void w(const Parts&... parts) {
+        write('w', {parts...});
+    }
     template <class... Parts>
-    static void e(const Parts&... parts) { write('e', {parts...}); }
+    static void e(const Parts&... parts) {
+        write('e', {parts...});
+    }
 
     static bool overrideLogMethod(const std::string& name, Outlet outlet); // false: there is no outlet of that name
 

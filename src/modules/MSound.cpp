@@ -94,12 +94,8 @@ const std::unordered_map<std::string, std::string>& MSound::filesDictionary() {
             int count;
         };
         constexpr Variants variants[] = {
-            {"upline", "upline", 7},
-            {"veg_voice_joy_", "veg_voice_joy_0", 3},
-            {"veg_voice_surp_", "veg_voice_surp_0", 3},
-            {"wrong_0", "wrong_0", 4},
-            {"soundBoxBroken_", "box_broken_", 3},
-            {"star_get_window", "star_get_window", 3},
+            {"upline", "upline", 7},   {"veg_voice_joy_", "veg_voice_joy_0", 3}, {"veg_voice_surp_", "veg_voice_surp_0", 3},
+            {"wrong_0", "wrong_0", 4}, {"soundBoxBroken_", "box_broken_", 3},    {"star_get_window", "star_get_window", 3},
         };
         for (const auto& [id, file, count] : variants)
             for (int i = 1; i <= count; ++i) all[id + std::to_string(i)] = file + std::to_string(i);

@@ -25,12 +25,12 @@ public:
     static constexpr const char* CAULDRON_BREWS = "sound_boilerBrews";
 
     // Several variants of one effect: the caller adds the number.
-    static constexpr const char* UPLINE = "upline";                                // 1 to 7
-    static constexpr const char* VEGETABLE_YAHOO = "veg_voice_joy";                // _1 to _3
-    static constexpr const char* VEGETABLE_YAHOO_COMBINATION = "veg_voice_surp";   // _1 to _3
-    static constexpr const char* FALSE_PASSAGE = "wrong_0";                        // 1 to 4
-    static constexpr const char* BOX_BROKEN = "soundBoxBroken_";                   // 1 to 3
-    static constexpr const char* GET_STAR_IN_MINESWEEPER = "star_get_window";      // 1 to 3
+    static constexpr const char* UPLINE = "upline";                              // 1 to 7
+    static constexpr const char* VEGETABLE_YAHOO = "veg_voice_joy";              // _1 to _3
+    static constexpr const char* VEGETABLE_YAHOO_COMBINATION = "veg_voice_surp"; // _1 to _3
+    static constexpr const char* FALSE_PASSAGE = "wrong_0";                      // 1 to 4
+    static constexpr const char* BOX_BROKEN = "soundBoxBroken_";                 // 1 to 3
+    static constexpr const char* GET_STAR_IN_MINESWEEPER = "star_get_window";    // 1 to 3
 
     // Interface and rewards.
     static constexpr const char* CLICK = "click";

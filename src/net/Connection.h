@@ -20,7 +20,9 @@ public:
     static rt::Value load(const std::string& network = "no") { return rt::stores().open("as/" + network); }
     static bool save(const rt::Value&, const std::string& = {}) { return !rt::stores().flush(); }
     static void sendSaveToMobServer(bool = false, const std::string& = {}) {}
-    static inline std::string invokeArguments; // the link that opened the game
+    static inline std::string REPORT_URL;       // takes the players' logs
+    static inline rt::Value REPORT_EMAILS_LIST; // language code to the support's address
+    static inline std::string invokeArguments;  // the link that opened the game
     static inline bool IsSendAdLinkDataComplte = false;
     static inline bool passingToMapScreen = false;
     static void auth() { GLOBAL_DISPATCHER().dispatch(NetworkEvent::AUTH_OK); }

@@ -4,8 +4,8 @@
 
 namespace hollyfen {
 
-// A text in the font of the game's language; it follows when the language changes. It is never bold and never in the font it is asked
-// for, because only the language's own font has all the letters.
+// A text in the font of the game's language; it follows when the language changes. It is never bold and never in the font it is
+// asked for, because only the language's own font has all the letters.
 class TextFieldUni : public rt::Text {
 public:
     TextFieldUni(double width, double height, std::string text = {}, const std::string& fontName = "Verdana", double size = 12,

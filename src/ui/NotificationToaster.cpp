@@ -4,7 +4,9 @@
 #include "DimensionManager.h"
 #include "Root3d.h"
 #include "display/Text.h"
+#include "events/NetworkEvent.h"
 #include "lang/LangManager.h"
+#include "net/Connection.h"
 #include "utils/Log.h"
 #include "utils/Translit.h"
 
@@ -20,6 +22,7 @@ void NotificationToaster::created() {
     Container::created();
     setName("toast");
     DimensionManager::dispatcher().on(DimensionManager::RESIZE, this, &NotificationToaster::onResize);
+    Connection::GLOBAL_DISPATCHER().on(NetworkEvent::LANG_READY, this, &NotificationToaster::updateText);
 }
 
 void NotificationToaster::show(const std::string& message, const std::string& mark, bool force, const std::string& textKey) {

@@ -37,8 +37,8 @@ constexpr StorageTexts english{"Not enough disk space!", "To work correctly, the
 
 std::string GameUtils::getFormatInt(std::int64_t number) { return (number < 10 ? "0" : "") + std::to_string(number); }
 
-std::string GameUtils::convertSecondsToTime(std::int64_t seconds, bool showDays, bool showHours, bool showMinutes, bool showSeconds,
-                                            const std::string& separator) {
+std::string GameUtils::convertSecondsToTime(std::int64_t seconds, bool showDays, bool showHours, bool showMinutes,
+                                            bool showSeconds, const std::string& separator) {
     std::string text;
     const auto add = [&](const std::string& part) { text += (text.empty() ? "" : separator) + part; };
     if (showDays) add(std::to_string(seconds / day));
@@ -48,7 +48,9 @@ std::string GameUtils::convertSecondsToTime(std::int64_t seconds, bool showDays,
     return text;
 }
 
-std::string GameUtils::getLifeTime(std::int64_t seconds) { return getFormatInt(seconds / minute) + ":" + getFormatInt(seconds % minute); }
+std::string GameUtils::getLifeTime(std::int64_t seconds) {
+    return getFormatInt(seconds / minute) + ":" + getFormatInt(seconds % minute);
+}
 
 bool GameUtils::isAvailableStorageSpace(std::int64_t bytes, std::function<void()> onRefresh) {
     const std::int64_t need = bytes + storageReserve, available = rt::storage().freeSpace();
@@ -60,8 +62,8 @@ bool GameUtils::isAvailableStorageSpace(std::int64_t bytes, std::function<void()
     }
     Log::add("[GameUtils] isAvailableStorageSpace :: Disk is full!", figures);
     const StorageTexts& texts = rt::device().facts->language() == "ru" ? russian : english;
-    rt::device().desk->alert(texts.title, texts.before + needMb + texts.after + '"' + texts.button + "\".", {texts.button}, rt::forever(),
-                             [onRefresh = std::move(onRefresh)](int) { onRefresh(); });
+    rt::device().desk->alert(texts.title, texts.before + needMb + texts.after + '"' + texts.button + "\".", {texts.button},
+                             rt::forever(), [onRefresh = std::move(onRefresh)](int) { onRefresh(); });
     return false;
 }
 

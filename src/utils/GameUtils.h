@@ -11,8 +11,9 @@ namespace hollyfen {
 class GameUtils {
 public:
     // The chosen parts, each reduced only when the larger one is shown too: 90061 seconds give "25:01:01" without days.
-    static std::string convertSecondsToTime(std::int64_t seconds, bool showDays = false, bool showHours = false, bool showMinutes = false,
-                                            bool showSeconds = false, const std::string& separator = ":");
+    static std::string convertSecondsToTime(std::int64_t seconds, bool showDays = false, bool showHours = false,
+                                            bool showMinutes = false, bool showSeconds = false,
+                                            const std::string& separator = ":");
     static std::string getLifeTime(std::int64_t seconds); // "60:00"
     static std::string getFormatInt(std::int64_t number); // at least two digits
     static bool isEmptyObject(const rt::Value& record) { return record.members().empty(); }

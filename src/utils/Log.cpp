@@ -1,9 +1,11 @@
 #include "utils/Log.h"
 
 #include "anim/Time.h"
+#include "anim/Timers.h"
 #include "data/Json.h"
 #include "data/Log.h"
 #include "data/Utf8.h"
+#include "utils/LogLoader.h"
 #include "utils/Logger.h"
 
 #include <cstdio>
@@ -38,8 +40,10 @@ void Log::write(const char* tag, const std::vector<std::string>& parts) {
     if (parts.empty() || parts[0].empty()) return;
     std::string message;
     auto part = parts.begin();
-    if (*tag) message = tag;
-    else if (rt::utf8::length(*part) == 1) message = *part++; // a tag that the caller gives
+    if (*tag)
+        message = tag;
+    else if (rt::utf8::length(*part) == 1)
+        message = *part++; // a tag that the caller gives
     if (!message.empty()) message += ":";
     for (; part != parts.end(); ++part) message += (message.empty() ? "" : " ") + *part;
 
@@ -51,10 +55,19 @@ void Log::writeBufferToFile() { logger().writeBufferToFile(); }
 
 rt::Value Log::getLoggerData() { return logger().getData(); }
 
-// Not built yet.
-void Log::sendReport(std::function<void()>) {}
+void Log::sendReport(std::function<void()> callback) {
+    constexpr double delay = 200;
+    static LogLoader& loader = *new LogLoader; // like the log itself
+    static rt::TimerId pending = 0;
+    if (!loader.workDone() || rt::timers().running(pending)) return;
+    writeBufferToFile();
+    pending = rt::timers().after(delay, &loader,
+                                 [data = getLoggerData(), callback = std::move(callback)] { loader.doWork(data, callback); });
+}
 
-rt::Value Log::replacer(std::string_view key, const rt::Value& value) { return key == "levels" ? rt::Value("[LEVELS_INFO]") : value; }
+rt::Value Log::replacer(std::string_view key, const rt::Value& value) {
+    return key == "levels" ? rt::Value("[LEVELS_INFO]") : value;
+}
 
 namespace {
 
@@ -83,6 +96,8 @@ std::string Log::optimize(const rt::Value& value) {
     return rt::utf8::substring(rt::json::write(shortened(shown)), 0, longestValue) + " ...";
 }
 
-std::string Log::text(const rt::Value& value) { return value.isList() || value.isRecord() ? rt::json::write(value) : value.text(); }
+std::string Log::text(const rt::Value& value) {
+    return value.isList() || value.isRecord() ? rt::json::write(value) : value.text();
+}
 
 } // namespace hollyfen

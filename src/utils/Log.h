@@ -9,20 +9,30 @@
 
 namespace hollyfen {
 
-// The application's log: "log.txt" in the player's folder, the last run's in "log.old.txt". The parts of a line are joined by blanks. It
-// travels with reports, so no key, token, password or query of a link may reach it.
+// The application's log: "log.txt" in the player's folder, the last run's in "log.old.txt". The parts of a line are joined by
+// blanks. It travels with reports, so no key, token, password or query of a link may reach it.
 class Log {
 public:
     template <class... Parts>
-    static void add(const Parts&... parts) { write("", {text(parts)...}); }
+    static void add(const Parts&... parts) {
+        write("", {text(parts)...});
+    }
     template <class... Parts>
-    static void e(const Parts&... parts) { write("E", {text(parts)...}); } // an error
+    static void e(const Parts&... parts) {
+        write("E", {text(parts)...});
+    } // an error
     template <class... Parts>
-    static void w(const Parts&... parts) { write("W", {text(parts)...}); } // a warning
+    static void w(const Parts&... parts) {
+        write("W", {text(parts)...});
+    } // a warning
     template <class... Parts>
-    static void i(const Parts&... parts) { write("I", {text(parts)...}); } // information
+    static void i(const Parts&... parts) {
+        write("I", {text(parts)...});
+    } // information
     template <class... Parts>
-    static void n(const Parts&... parts) { write("N", {text(parts)...}); } // a notice
+    static void n(const Parts&... parts) {
+        write("N", {text(parts)...});
+    } // a notice
 
     static void writeBufferToFile();
     static void processCrashLog() {}
@@ -39,9 +49,10 @@ private:
     static std::string text(const char* value) { return value ? value : ""; }
     static std::string text(const std::exception& error) { return error.what(); }
     template <class Part>
-        requires(!std::is_convertible_v<const Part&, const char*> && !std::is_convertible_v<const Part&, const std::exception&> &&
-                 !std::is_same_v<Part, rt::Value>)
-    static std::string text(const Part& part) { return fmt::format("{}", part); }
+    requires(!std::is_convertible_v<const Part&, const char*> && !std::is_convertible_v<const Part&, const std::exception&> &&
+             !std::is_same_v<Part, rt::Value>) static std::string text(const Part& part) {
+        return fmt::format("{}", part);
+    }
 };
 
 } // namespace hollyfen

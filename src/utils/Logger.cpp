@@ -15,8 +15,8 @@ constexpr std::size_t leastWritten = 10; // a buffer must be longer to be worth 
 std::string localDate() {
     const int zone = rt::timeZoneMinutes();
     const std::time_t local = std::time_t(rt::wallClock()) + zone * 60;
-    return fmt::format("{:%a %b %d %H:%M:%S} GMT{}{:02}{:02} {:%Y}", fmt::gmtime(local), zone < 0 ? "-" : "+", std::abs(zone) / 60,
-                       std::abs(zone) % 60, fmt::gmtime(local));
+    return fmt::format("{:%a %b %d %H:%M:%S} GMT{}{:02}{:02} {:%Y}", fmt::gmtime(local), zone < 0 ? "-" : "+",
+                       std::abs(zone) / 60, std::abs(zone) % 60, fmt::gmtime(local));
 }
 
 } // namespace

@@ -6,8 +6,8 @@
 
 namespace hollyfen {
 
-// Collects lines and writes them in blocks, so that frequent logging costs no file access for each line. What was not written when the
-// process dies is lost.
+// Collects lines and writes them in blocks, so that frequent logging costs no file access for each line. What was not written
+// when the process dies is lost.
 class Logger {
 public:
     static constexpr std::size_t MAX_CHARACTERS = 10240; // a longer buffer is written at once

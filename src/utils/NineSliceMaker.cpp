@@ -4,7 +4,8 @@
 
 namespace hollyfen {
 
-std::shared_ptr<NineSliceMaker> NineSliceMaker::makeSpriteFromAtlas(const rt::Atlas& atlas, int width, int height, const std::string& prefix) {
+std::shared_ptr<NineSliceMaker> NineSliceMaker::makeSpriteFromAtlas(const rt::Atlas& atlas, int width, int height,
+                                                                    const std::string& prefix) {
     // What is stretched overlaps its neighbours by half a pixel on each side, or seams would show.
     constexpr double overlap = 0.5;
     struct Span {

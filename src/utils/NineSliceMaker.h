@@ -12,7 +12,8 @@ public:
     static constexpr int PIECES_AMOUNT = 9;
 
     // The pictures are named `prefix` and 1 to 9, row by row.
-    static std::shared_ptr<NineSliceMaker> makeSpriteFromAtlas(const rt::Atlas& atlas, int width, int height, const std::string& prefix = "p");
+    static std::shared_ptr<NineSliceMaker> makeSpriteFromAtlas(const rt::Atlas& atlas, int width, int height,
+                                                               const std::string& prefix = "p");
     void destruct() { dispose(); }
 };
 

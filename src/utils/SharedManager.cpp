@@ -70,7 +70,9 @@ rt::Value SharedManager::getStoreData(std::string_view store) {
 
 rt::Value SharedManager::getSetting(std::string_view store, std::string_view key) { return getStoreData(store)[key]; }
 
-void SharedManager::setSetting(std::string_view store, std::string_view key, rt::Value value) { getStoreData(store).set(key, std::move(value)); }
+void SharedManager::setSetting(std::string_view store, std::string_view key, rt::Value value) {
+    getStoreData(store).set(key, std::move(value));
+}
 
 rt::Value SharedManager::getOrSetSettingByDefaultVal(std::string_view store, std::string_view key, rt::Value byDefault) {
     rt::Value data = getStoreData(store);
@@ -95,7 +97,8 @@ void SharedManager::flushData() {
     saveLogins();
     if (rt::stores().flush()) return;
     for (const std::string& name : opened) // they stay in memory; the next flush tries again
-        if (!holdsLogin(name)) Log::add("[SharedManager] flushData :: ERROR PENDING", name, ", size =", sizeText(rt::stores().size(name)));
+        if (!holdsLogin(name))
+            Log::add("[SharedManager] flushData :: ERROR PENDING", name, ", size =", sizeText(rt::stores().size(name)));
 }
 
 } // namespace hollyfen

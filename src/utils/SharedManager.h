@@ -7,8 +7,8 @@
 
 namespace hollyfen {
 
-// The small things that outlive the game: named stores of keys and values. A store opens with its first use and stays open; what has
-// changed reaches the disk with the next "save_progress".
+// The small things that outlive the game: named stores of keys and values. A store opens with its first use and stays open; what
+// has changed reaches the disk with the next "save_progress".
 class SharedManager {
 public:
     static constexpr const char* LANG = "lang";
@@ -21,7 +21,7 @@ public:
     static constexpr const char* KEY_LAST_SN_CONNECT = "me/last_sn_connect";
     static constexpr const char* KEY_COMPETITION = "CompetitionDialog";
 
-    static void init(); // before any other call
+    static void init();                                                        // before any other call
     static rt::Value getSetting(std::string_view store, std::string_view key); // absent when it was never written
     static void setSetting(std::string_view store, std::string_view key, rt::Value value);
     // A present value is given as it is, also null or false. A default of null is not stored.

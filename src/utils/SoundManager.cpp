@@ -52,8 +52,10 @@ void SoundManager::turnSoundOnOff() {
 void SoundManager::turnMusicOnOff() {
     musicEnabled = !musicEnabled;
     store(musicKey, musicEnabled);
-    if (musicEnabled) startAgain();
-    else rt::sound().stopMusic();
+    if (musicEnabled)
+        startAgain();
+    else
+        rt::sound().stopMusic();
 }
 
 void SoundManager::playSound(const std::string& id) {
@@ -74,8 +76,10 @@ void SoundManager::playMusic(const std::string& id, bool loop) {
     rt::sound().stopMusic();
     _lastTrack = id;
     if (!musicEnabled) return;
-    if (const std::string* file = fileOf(id)) rt::sound().playMusic(*file, _MAX_MUSIC_VOLUME, 0, loop ? looped : 1);
-    else _lastTrack.clear(); // nothing plays: the track before may be asked for again
+    if (const std::string* file = fileOf(id))
+        rt::sound().playMusic(*file, _MAX_MUSIC_VOLUME, 0, loop ? looped : 1);
+    else
+        _lastTrack.clear(); // nothing plays: the track before may be asked for again
 }
 
 void SoundManager::stopSound(const std::string& id) {
@@ -83,8 +87,10 @@ void SoundManager::stopSound(const std::string& id) {
 }
 
 void SoundManager::pause(bool stop) {
-    if (stop) rt::sound().stopMusic();
-    else if (musicEnabled) startAgain();
+    if (stop)
+        rt::sound().stopMusic();
+    else if (musicEnabled)
+        startAgain();
 }
 
 void SoundManager::doSilenceMusic() { rt::sound().setMusicVolume(_MIN_MUSIC_VOLUME); }
@@ -95,7 +101,9 @@ void SoundManager::playAmbientSound(const std::string& id, bool loop) {
     if (const auto found = ambient.find(id); found != ambient.end() && rt::sound().playing(found->second)) return;
     try {
         ambient[id] = rt::sound().play(Res::get(id).name, SOUND_VOLUME, loop ? 0 : 1);
-    } catch (const std::exception&) { Log::e("Sound not found:", id); }
+    } catch (const std::exception&) {
+        Log::e("Sound not found:", id);
+    }
 }
 
 void SoundManager::stopAmbientSound(const std::string& id) {

@@ -4,8 +4,8 @@
 
 namespace hollyfen {
 
-// Effects, one track of music at a time, and loops that go with a place. The player's two switches are kept in the settings; both read
-// false until `loadPreferences`.
+// Effects, one track of music at a time, and loops that go with a place. The player's two switches are kept in the settings; both
+// read false until `loadPreferences`.
 class SoundManager {
 public:
     static constexpr double SOUND_VOLUME = 0.8;

@@ -6,8 +6,8 @@
 
 namespace hollyfen {
 
-// Delays counted in frames of a display that shows 30 a second, whatever the real one shows: 30 last a second. The call is dropped when
-// its owner has ended. Nothing is counted while the game is in the background.
+// Delays counted in frames of a display that shows 30 a second, whatever the real one shows: 30 last a second. The call is
+// dropped when its owner has ended. Nothing is counted while the game is in the background.
 class TimeoutUtil : public rt::Owner {
 public:
     static constexpr int BASE_FPS = 30;

@@ -10,8 +10,9 @@ namespace hollyfen {
 namespace {
 
 // From а to я; ё lies apart.
-constexpr std::array<const char*, 32> letters{"a", "b", "v", "g", "d", "e", "zh", "z", "i", "iy", "k", "l", "m", "n", "o", "p",
-                                              "r", "s", "t", "u", "f", "h", "ts", "ch", "sh", "sch", "`", "i", "`", "e", "yu", "ya"};
+constexpr std::array<const char*, 32> letters{"a",  "b",  "v",  "g",   "d", "e", "zh", "z", "i",  "iy", "k",
+                                              "l",  "m",  "n",  "o",   "p", "r", "s",  "t", "u",  "f",  "h",
+                                              "ts", "ch", "sh", "sch", "`", "i", "`",  "e", "yu", "ya"};
 constexpr const char* yo = "yo";
 
 std::string latin(char32_t letter) {

@@ -24,8 +24,8 @@ public:
                          std::function<void()> onComplete = {});
     static void fadeTo(rt::DisplayObject& object, double seconds, double alpha = 0, rt::Ease ease = rt::Ease::Linear,
                        std::function<void()> onComplete = {});
-    static void animateTo(rt::DisplayObject& object, double seconds, const Operations& operations, rt::Ease ease = rt::Ease::Linear,
-                          std::function<void()> onComplete = {});
+    static void animateTo(rt::DisplayObject& object, double seconds, const Operations& operations,
+                          rt::Ease ease = rt::Ease::Linear, std::function<void()> onComplete = {});
 };
 
 } // namespace hollyfen

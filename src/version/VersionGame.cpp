@@ -15,8 +15,10 @@ std::string VersionGame::numeric(const std::string& dotted) {
     for (std::size_t from = 0; from <= dotted.size();) {
         const std::size_t dot = std::min(dotted.find('.', from), dotted.size());
         std::string part = dotted.substr(from, dot - from);
-        if (part.size() == 1) part += "00";
-        else if (part.size() == 2) part += "0";
+        if (part.size() == 1)
+            part += "00";
+        else if (part.size() == 2)
+            part += "0";
         result += part;
         from = dot + 1;
     }

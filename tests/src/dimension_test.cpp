@@ -55,9 +55,12 @@ TEST_F(Screen, IsMeasured) {
         bool portrait, HD, tablet;
         double layoutWidth, fitScale;
     };
-    for (const Case& c : {Case{1920, 1080, 420, "", false, true, false, 1920, 1.185}, {1080, 1920, 420, "", true, true, false, 1280, 1.185},
-                          {1024, 768, 132, "", false, true, true, 1920, 0.889}, {800, 800, 0, "", true, true, true, 1280, 0.667},
-                          {480, 800, 240, "", true, false, false, 640, 1.111}, {1024, 768, 132, "iOS 5 iPad1,1", false, false, true, 960, 0.889}}) {
+    for (const Case& c : {Case{1920, 1080, 420, "", false, true, false, 1920, 1.185},
+                          {1080, 1920, 420, "", true, true, false, 1280, 1.185},
+                          {1024, 768, 132, "", false, true, true, 1920, 0.889},
+                          {800, 800, 0, "", true, true, true, 1280, 0.667},
+                          {480, 800, 240, "", true, false, false, 640, 1.111},
+                          {1024, 768, 132, "iOS 5 iPad1,1", false, false, true, 960, 0.889}}) {
         start(c.width, c.height, c.dpi, c.system);
         SCOPED_TRACE(fmt::format("{} x {}", c.width, c.height));
         EXPECT_EQ(Dim::isPortrait(), c.portrait);

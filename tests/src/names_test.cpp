@@ -35,7 +35,8 @@ std::set<std::string> allMatches(const std::string& text, const std::regex& patt
 TEST(Names, EveryTextThatTheCodeNamesExistsInAllLanguages) {
     const std::string code = sources();
     const std::string call = R"re(LangManager::(?:get|getText|getSexText)\(\s*")re";
-    const auto whole = allMatches(code, std::regex(call + R"re((\w+)"\s*[,)])re")), begun = allMatches(code, std::regex(call + R"re((\w+)"\s*\+)re"));
+    const auto whole = allMatches(code, std::regex(call + R"re((\w+)"\s*[,)])re")),
+               begun = allMatches(code, std::regex(call + R"re((\w+)"\s*\+)re"));
     for (const char* language : {"ru", "en", "de", "es", "it", "fr", "pt"}) {
         const auto file = rt::xml::parse(textOf(PROJECT_FOLDER + "/data/lang/" + language + ".xml"));
         ASSERT_TRUE(file) << language;
@@ -60,7 +61,8 @@ TEST(Names, EverySoundHasAnIdAndAFile) {
 
     const std::set<std::string> silent{hollyfen::MSound::INGREDIENT, hollyfen::MSound::ZOOM_IN};
     for (const std::string& id : allMatches(textOf(PROJECT_FOLDER + "/src/modules/MSound.h"), std::regex(R"re(= "(\w+)";)re"))) {
-        const bool known = made.contains(id) || std::any_of(files.begin(), files.end(), [&](const auto& entry) { return entry.first.starts_with(id); });
+        const bool known = made.contains(id) || std::any_of(files.begin(), files.end(),
+                                                            [&](const auto& entry) { return entry.first.starts_with(id); });
         EXPECT_NE(known, silent.contains(id)) << id;
     }
 }

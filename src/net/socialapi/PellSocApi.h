@@ -2,6 +2,7 @@
 
 #include "events/NetworkEvent.h"
 #include "net/socialapi/Data/SocApiUser.h"
+#include "net/socialapi/Networks/SocApiNetwork.h"
 
 #include <functional>
 #include <memory>
@@ -29,11 +30,14 @@ public:
     static inline std::string network = "no";
     static inline std::string network_user_id;
     static inline std::shared_ptr<SocApiUser> socApiUser;
+    static inline std::shared_ptr<SocApiNetwork> api; // of the network in force
     static void init(const rt::Value&, std::function<void()> ready = {}) {
         GLOBAL_DISPATCHER().dispatch(NetworkEvent::INIT_OK);
         if (ready) ready();
     }
     static bool isNO() { return network == NO; }
+    static bool isMixi() { return network == "mixi"; }
+    static bool isMobage() { return network == "mbg"; }
     static std::string KT_network_user_id() { return {}; }
     static std::string getNetworkNameByKey(const std::string& key) {
         return key == "fbm" || key == "vkm" || key == "okm" || key == "mmm" ? key : NO;

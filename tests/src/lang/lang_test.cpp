@@ -18,7 +18,8 @@ namespace {
 class Languages : public SteppedApp {
 protected:
     Languages() {
-        for (const char* code : {"ru", "en", "de", "fr", "es", "pt", "it"}) Res::langData[code] = embeddedFile(std::string("lang/") + code + ".xml");
+        for (const char* code : {"ru", "en", "de", "fr", "es", "pt", "it"})
+            Res::langData[code] = embeddedFile(std::string("lang/") + code + ".xml");
     }
     // A language of its own that holds only these texts.
     static void loadTexts(const std::string& elements, const std::string& code = "en") {
@@ -52,7 +53,8 @@ TEST_F(Languages, GenderGroupsGiveOneForm) {
 
 TEST_F(Languages, NumbersChooseTheirForm) {
     loadTexts("<one>one</one><few>few</few><many>many</many>"
-              "<duration_minute_one>one</duration_minute_one><duration_minutes>few</duration_minutes><duration_minute_rod>many</duration_minute_rod>");
+              "<duration_minute_one>one</duration_minute_one><duration_minutes>few</duration_minutes><duration_minute_rod>many</"
+              "duration_minute_rod>");
     for (const auto& [form, numbers] : std::map<std::string, std::vector<int>>{
              {"one", {1, 21, 101, 1001}}, {"few", {2, 3, 4, 22, 104}}, {"many", {0, 5, 11, 12, 14, 19, 20, 25, 111, 112, 1000}}})
         for (const int number : numbers) {

@@ -12,8 +12,13 @@ TEST(Codes, Base64HasTheFormOfTheServer) {
     struct Case {
         std::string text, encoded;
     };
-    for (const auto& [text, encoded] :
-         {Case{"", ""}, {"abc", "YWJj"}, {"ab", "YWI="}, {"a", "YQ=="}, {"é", "6Q=="}, {"Ā", "AA=="}, {std::string(57, 'a'), std::string(19, ' ')}}) {
+    for (const auto& [text, encoded] : {Case{"", ""},
+                                        {"abc", "YWJj"},
+                                        {"ab", "YWI="},
+                                        {"a", "YQ=="},
+                                        {"é", "6Q=="},
+                                        {"Ā", "AA=="},
+                                        {std::string(57, 'a'), std::string(19, ' ')}}) {
         std::string expected = encoded;
         if (text.size() == 57) {
             expected.clear();

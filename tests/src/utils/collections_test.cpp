@@ -20,7 +20,8 @@ TEST(Collections, AHashCountsItself) {
 }
 
 TEST(Collections, ChunksEndWithTheRest) {
-    for (const auto& [count, sizes] : std::vector<std::pair<int, std::vector<int>>>{{61, {30, 30, 1}}, {60, {30, 30, 0}}, {0, {0}}}) {
+    for (const auto& [count, sizes] :
+         std::vector<std::pair<int, std::vector<int>>>{{61, {30, 30, 1}}, {60, {30, 30, 0}}, {0, {0}}}) {
         Hash<int, int> hash;
         for (int i = 0; i < count; ++i) hash[i] = i;
         std::vector<int> found;
@@ -31,7 +32,9 @@ TEST(Collections, ChunksEndWithTheRest) {
 
 TEST(Collections, BoundArgumentsFollowThoseOfTheCall) {
     std::string heard;
-    const auto handler = [&heard](const std::string& answer, int number, const std::string& text) { heard = answer + std::to_string(number) + text; };
+    const auto handler = [&heard](const std::string& answer, int number, const std::string& text) {
+        heard = answer + std::to_string(number) + text;
+    };
     auto bound = Delegate::create(handler, 5, std::string("x"));
     bound("yes ");
     EXPECT_EQ(heard, "yes 5x");

@@ -36,7 +36,8 @@ TEST_F(LogTest, ALineHoldsItsTimeItsTagAndItsParts) {
     rt::log::warn("from below {}", 1);
     const std::string text = writtenNow();
     const std::string lines = text.substr(text.find('\n') + 1); // the first one is the date
-    EXPECT_EQ(lines, "1.500 plain 7 true text\n1.500 E: Sound not found: boo\n1.500 x: a tag of its own\n1.500 two\nlines\n1.500 W: from below 1\n");
+    EXPECT_EQ(lines, "1.500 plain 7 true text\n1.500 E: Sound not found: boo\n1.500 x: a tag of its own\n1.500 two\nlines\n1.500 "
+                     "W: from below 1\n");
 }
 
 TEST_F(LogTest, TheLastRunsLogIsKept) {

@@ -23,7 +23,9 @@ protected:
 } // namespace
 
 TEST_F(Settings, ADefaultIsStoredUnlessItIsNull) {
-    const auto get = [](const char* key, rt::Value byDefault) { return SharedManager::getOrSetSettingByDefaultVal("s", key, std::move(byDefault)); };
+    const auto get = [](const char* key, rt::Value byDefault) {
+        return SharedManager::getOrSetSettingByDefaultVal("s", key, std::move(byDefault));
+    };
     SharedManager::setSetting("s", "off", false);
     SharedManager::setSetting("s", "nothing", nullptr);
     EXPECT_EQ(get("off", true), rt::Value(false));

@@ -18,9 +18,12 @@ protected:
     Sounds() : folder_(rt::app().options().storage + "/sound") {
         std::filesystem::create_directories(folder_);
         constexpr std::uint32_t rate = 8000, length = 30 * rate;
-        const auto number = [](std::uint32_t value, int bytes) { return std::string(reinterpret_cast<const char*>(&value), std::size_t(bytes)); };
-        const std::string wave = "RIFF" + number(36 + length, 4) + "WAVEfmt " + number(16, 4) + number(1, 2) + number(1, 2) + number(rate, 4) +
-                                 number(rate, 4) + number(1, 2) + number(8, 2) + "data" + number(length, 4) + std::string(length, '\x80');
+        const auto number = [](std::uint32_t value, int bytes) {
+            return std::string(reinterpret_cast<const char*>(&value), std::size_t(bytes));
+        };
+        const std::string wave = "RIFF" + number(36 + length, 4) + "WAVEfmt " + number(16, 4) + number(1, 2) + number(1, 2) +
+                                 number(rate, 4) + number(rate, 4) + number(1, 2) + number(8, 2) + "data" + number(length, 4) +
+                                 std::string(length, '\x80');
         for (const char* file : {"map", "theme_levels_1_1", "click", "change", "sound_boilerBrews"})
             std::ofstream(folder_ + "/" + file + ".wav", std::ios::binary) << wave;
         rt::sound().setFolder(folder_);

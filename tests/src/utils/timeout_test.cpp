@@ -34,7 +34,8 @@ TEST_F(Timeouts, LastAsLongAtAnyFrameRate) {
         double frameRate;
         int delay, frame;
     };
-    for (const auto& [frameRate, delay, frame] : {Case{60, 1, 3}, {30, 1, 2}, {60, 30, 61}, {30, 30, 31}, {60, 0, 1}, {60, -3, 1}, {0.5, 30, 2}}) {
+    for (const auto& [frameRate, delay, frame] :
+         {Case{60, 1, 3}, {30, 1, 2}, {60, 30, 61}, {30, 30, 31}, {60, 0, 1}, {60, -3, 1}, {0.5, 30, 2}}) {
         TimeoutUtil::frameRate = frameRate;
         EXPECT_EQ(calledInFrame(delay), frame) << delay << " at " << frameRate;
     }
@@ -70,7 +71,8 @@ TEST_F(Timeouts, TheQueueCanBeClearedAndFilledByACall) {
         TimeoutUtil::timeout(&owner, 1, [&] { called += "new "; });
     });
     TimeoutUtil::timeout(&owner, 1, [&] { called += "dropped "; });
-    TimeoutUtil::timeout(&owner, 1, [&] { called += "kept "; }, TimeoutUtil::OnClear::Keep);
+    TimeoutUtil::timeout(
+        &owner, 1, [&] { called += "kept "; }, TimeoutUtil::OnClear::Keep);
     steps(10);
     EXPECT_EQ(called, "kept new ");
 }
