@@ -1,6 +1,7 @@
 #include "Project.h"
 
 #include "data/Xml.h"
+#include "lang/LangManager.h"
 #include "modules/MSound.h"
 
 #include <fstream>
@@ -34,16 +35,18 @@ std::set<std::string> allMatches(const std::string& text, const std::regex& patt
 
 TEST(Names, EveryTextThatTheCodeNamesExistsInAllLanguages) {
     const std::string code = sources();
+    auto named = allMatches(code, std::regex(R"re("(duration_\w+)")re"));
+    named.insert(hollyfen::LangManager::QUEST_COMPLETE_TAGS.begin(), hollyfen::LangManager::QUEST_COMPLETE_TAGS.end());
     const std::string call = R"re(LangManager::(?:get|getText|getSexText)\(\s*")re";
-    const auto whole = allMatches(code, std::regex(call + R"re((\w+)"\s*[,)])re")),
-               begun = allMatches(code, std::regex(call + R"re((\w+)"\s*\+)re"));
+    named.merge(allMatches(code, std::regex(call + R"re((\w+)"\s*[,)])re")));
+    const auto begun = allMatches(code, std::regex(call + R"re((\w+)"\s*\+)re"));
     for (const char* language : {"ru", "en", "de", "es", "it", "fr", "pt"}) {
         const auto file = rt::xml::parse(textOf(PROJECT_FOLDER + "/data/lang/" + language + ".xml"));
         ASSERT_TRUE(file) << language;
         std::set<std::string> keys;
         for (const auto& element : file->children)
             if (!element.text.empty()) keys.insert(element.name);
-        for (const std::string& key : whole) EXPECT_TRUE(keys.contains(key)) << language << " lacks " << key;
+        for (const std::string& key : named) EXPECT_TRUE(keys.contains(key)) << language << " lacks " << key;
         for (const std::string& start : begun) {
             const auto next = keys.lower_bound(start);
             EXPECT_TRUE(next != keys.end() && next->starts_with(start)) << language << " lacks all " << start;
