@@ -1,5 +1,6 @@
 #include "Main.h"
 #include "Res.h"
+#include "Root3d.h"
 #include "data/EmbeddedData.h"
 #include "device/Scripted.h"
 #include "lang/LangManager.h"
@@ -24,7 +25,9 @@ protected:
         Res::langData["en"] = embeddedFile("lang/en.xml");
         LangManager::load("en");
         NetworkChecker::getInstance().available = true;
+        Root3d::instance = rt::stage().content().add(rt::make<Root3d>()).get(); // for the toasts
     }
+    ~Support() override { Root3d::instance = nullptr; }
     // Subject and body of the only letter, as the player reads them.
     std::pair<std::string, std::string> letter() {
         EXPECT_EQ(device.desk->links.size(), 1u);
