@@ -4,7 +4,21 @@
 
 namespace hollyfen {
 
-// The first thing on the screen; whoever starts the game puts it on the stage, and everything else follows from it.
-class PrePreloaderMobile : public rt::Sprite {}; // Not built yet.
+class Container;
+
+// The first thing on the screen; whoever starts the game puts it on the stage, and everything else follows from it. Shows the logo and a
+// turning wheel for a moment and then makes way for the launcher.
+class PrePreloaderMobile : public rt::Sprite {
+protected:
+    void created() override;
+
+private:
+    void init();
+    void onEnterFrame();
+    void startLauncher();
+
+    std::shared_ptr<Container> _preloaderLogo, _progressView;
+    rt::DisplayObject* _progressWheel = nullptr;
+};
 
 } // namespace hollyfen

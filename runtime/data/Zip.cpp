@@ -43,14 +43,29 @@ bool unpack(zip_t* archive, zip_uint64_t index, std::size_t limit, std::string& 
     }
 }
 
+Handle<zip_t> open(std::string_view bytes) {
+    Handle<zip_source_t> source(zip_source_buffer_create(bytes.data(), bytes.size(), 0, nullptr));
+    Handle<zip_t> archive(source ? zip_open_from_source(source.get(), ZIP_RDONLY, nullptr) : nullptr);
+    if (archive) source.release(); // the archive owns it now
+    return archive;
+}
+
 } // namespace
 
-std::optional<std::vector<Entry>> read(std::string_view bytes, std::size_t limit) {
-    Handle<zip_source_t> source(zip_source_buffer_create(bytes.data(), bytes.size(), 0, nullptr));
-    if (!source) return {};
-    const Handle<zip_t> archive(zip_open_from_source(source.get(), ZIP_RDONLY, nullptr));
+std::optional<std::vector<std::string>> names(std::string_view bytes) {
+    const Handle<zip_t> archive = open(bytes);
     if (!archive) return {};
-    source.release(); // the archive owns it now
+    std::vector<std::string> found;
+    for (zip_int64_t i = 0; i < zip_get_num_entries(archive.get(), 0); ++i) {
+        const char* const name = zip_get_name(archive.get(), zip_uint64_t(i), ZIP_FL_ENC_GUESS);
+        found.emplace_back(name ? name : "");
+    }
+    return found;
+}
+
+std::optional<std::vector<Entry>> read(std::string_view bytes, std::size_t limit) {
+    const Handle<zip_t> archive = open(bytes);
+    if (!archive) return {};
 
     std::vector<Entry> entries;
     const zip_int64_t count = zip_get_num_entries(archive.get(), 0);

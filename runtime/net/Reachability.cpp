@@ -43,6 +43,7 @@ void Reachability::start() {
 }
 
 void Reachability::stop() {
+    if (!running()) return; // one that ends late must not wake services that are gone
     timers().cancel(state_->timer);
     http().cancel(state_->polling);
 }

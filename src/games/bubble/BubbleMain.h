@@ -53,6 +53,7 @@ public:
     bool isCherryBoomTime = false; // a cherry bomb has reached 0
     bool mushroomsInfected = false, gameWithMushrooms = false, gameWithSnails = false;
     bool canEscapeGame = false; // the back key may ask to quit
+    bool canShowHelperNow = true; // the tutorial may speak
     static inline bool megaHarvester = false; // "hero mode" runs
     static inline bool wait_for_action = false, wait_for_click = true, wait_start = true;
     static inline std::shared_ptr<FriendData> friendMaxScoreOnCurrentLevel, friendBeforeTheTopCurrentLevel;

@@ -1,0 +1,96 @@
+#pragma once
+
+#include "AssetVersions.h"
+#include "AssetsLoader.h"
+#include "ZipManager.h"
+#include "anim/Timers.h"
+#include "data/Value.h"
+#include "net/Http.h"
+
+#include <cstdint>
+#include <functional>
+#include <map>
+#include <memory>
+#include <optional>
+#include <string>
+#include <vector>
+
+namespace hollyfen {
+
+// One run of the asset update. Every stage leads to the next; when one fails, it begins again as soon as the network answers.
+class AssetUpdate : public rt::Owner {
+public:
+    AssetUpdate(LoadingPicture& picture, std::function<void()> onFinished) : picture_(picture), onFinished_(std::move(onFinished)) {}
+    void start();
+
+private:
+    // What later runs of the same process need not ask again.
+    struct Known {
+        std::map<std::string, bool> reachable; // by address of a configuration
+        std::string probeAddress;              // tells whether there is a network
+        rt::Value config;
+        std::string base;
+        std::string serverXml;
+        std::optional<AssetVersions> server;
+    };
+    static Known& known();
+
+    // -- which host, and is there a network?
+    void removeOtherVersion();
+    void pingConfigurations();
+    void ping(const std::string& address);
+    void recordPing(const std::string& address, bool reachable);
+    void choose(const std::string& address);
+    void waitForConfiguration();
+    void checkNetwork();
+    void onProbe(bool reachable);
+    void onWatchdog();
+    void waitNetwork();
+    void stopWatching();
+
+    // -- stages
+    void loadMissingPiece();
+    void request(const std::string& address, void (AssetUpdate::*next)(const std::string& body), rt::Http::Progress progress = {});
+    void requestConfiguration();
+    void onConfiguration(const std::string& body);
+    void requestServerList();
+    void onServerList(const std::string& body);
+    void readLocalList();
+    void createUpdateList();
+    void requestArchive();
+    void onProgress(double received, double total);
+    void onArchive(const std::string& body);
+    void unpack();
+    void onUnpacked();
+    void onZipError();
+    void saveServerList();
+    void finish();
+    void failed(); // a request
+    void resumeLater();
+
+    bool isComplete() const; // assets of this version of the game, all of them
+    void onOverStorageSpace();
+    void alert(const char* message, std::function<void()> answered = {});
+    std::string folderOfDevice() const; // on the host
+
+    LoadingPicture& picture_;
+    std::function<void()> onFinished_;
+    std::map<std::string, std::unique_ptr<rt::Reachability>> pings_;
+    bool chosen_ = false;
+    std::unique_ptr<rt::Reachability> probe_;
+    std::optional<bool> probed_; // what the present probe has told
+    rt::TimerId watchdog_ = 0, pause_ = 0;
+    rt::RequestId request_ = 0;
+    double lastByte_ = 0; // when the request last received something
+
+    std::optional<AssetVersions> local_;
+    std::vector<std::string> archives_; // to fetch
+    std::size_t index_ = 0;
+    double transferSize_ = 0; // bytes of the last transfer
+    int reportedProgress_ = 0;
+    int failures_ = 0; // in a row
+    bool loading_ = false, finished_ = false, alerted_ = false, unpackingShown_ = false;
+    ZipManager zip_;
+};
+
+} // namespace hollyfen

@@ -1,0 +1,191 @@
+#include "HollyfenLauncherMobile.h"
+
+#include "AssetVersions.h"
+#include "AssetsLoader.h"
+#include "Main.h"
+#include "PreloaderMobInt.h"
+#include "Res.h"
+#include "Root3dAsset.h"
+#include "anim/Timers.h"
+#include "app/App.h"
+#include "data/Json.h"
+#include "data/Xml.h"
+#include "device/Device.h"
+#include "display/Stage.h"
+#include "googlegamesextension/OrvoGPGExtension.h"
+#include "googlegamesextension/OrvoGPGExtensionEvent.h"
+#include "kontagent/KontagentApiWrapperMobile.h"
+#include "net/Connection.h"
+#include "net/mobile/APN.h"
+#include "net/mobile/AttributionTrackerData.h"
+#include "net/mobile/GameLoadingMonitor.h"
+#include "net/mobile/MobileNetworkingManager.h"
+#include "store/Files.h"
+#include "ui/LevelLoadingPanel.h"
+#include "utils/Log.h"
+#include "utils/SharedManager.h"
+#include "utils/SoundManager.h"
+
+#include <algorithm>
+#include <cmath>
+#include <stdexcept>
+
+namespace hollyfen {
+namespace {
+
+constexpr int mapLocations = 15;
+constexpr int stepOfMain = 8; // percent for each stage that the main object reports
+constexpr double trackDelay = 1000, finishRetry = 100;      // milliseconds
+constexpr double firstRepair = 1000, slowestRepair = 60'000; // between two repairs of the same file
+
+std::deque<std::string> descriptors() {
+    using R = Root3dAsset;
+    std::deque<std::string> names{R::ATLAS_HELPER, R::MEGA_HARVEST_RAY, R::ATLAS_BOSS, R::ATLAS_CRYSTALS_MAIN, R::ATLAS_SUPER_EFFECTS,
+                                  R::ATLAS_ICONS, R::ATLAS_CAULDRON, R::ATLAS_CLOUD, R::ATLAS_BOOSTER_LOCUST_NEW, R::ATLAS_BOOSTER_PICK_NEW,
+                                  R::ATLAS_BOOSTER_CAT_NEW, R::ATLAS_BOOSTER_PLUS_ONE_NEW, R::ATLAS_MAP, R::ATLAS_PARTICLES,
+                                  R::ATLAS_MINESWEEPER, R::ATLAS_BUG};
+    for (const char* ending : {"", "_blur"})
+        for (int location = 1; location <= mapLocations; ++location) names.push_back(R::TEXTURE_MAP_ + std::to_string(location) + ending);
+    for (const char* name : {R::TEXTURE_CLOUDS, R::MENU_LANDSCAPE, R::MENU_PORTRAIT, R::POPUP_BACK, R::BOSS_CELL_BACK, R::WHEEL_BACK,
+                             R::EXTRA_VALUE_FONT, R::GRAY_FONT, R::MAP_FONT, R::MAP_WITE_FONT, R::BARREL_FONT})
+        names.push_back(name);
+    return names;
+}
+
+std::string readDescriptor(const std::string& name) {
+    const std::string file = Root3dAsset::descriptorFile(name);
+    auto text = rt::storage().read(file);
+    if (!text || !rt::xml::parse(*text)) throw std::runtime_error(file + (text ? " is damaged" : " is missing"));
+    return *std::move(text);
+}
+
+std::string embedded(const std::string& file) {
+    auto text = rt::bundle().read("data/" + file);
+    if (!text) throw std::runtime_error("The game is incomplete: data/" + file);
+    return *std::move(text);
+}
+
+} // namespace
+
+void HollyfenLauncherMobile::created() {
+    xmlQueue = descriptors();
+    atlasQueue = {Root3dAsset::MENU_LANDSCAPE, Root3dAsset::MENU_PORTRAIT, Root3dAsset::ATLAS_ICONS,   Root3dAsset::ATLAS_MAP,
+                  Root3dAsset::TEXTURE_CLOUDS, Root3dAsset::POPUP_BACK,    Root3dAsset::BOSS_CELL_BACK};
+    HollyfenLauncher::created();
+    APN::subscribe();
+}
+
+void HollyfenLauncherMobile::startGame() {
+    loadEmbeddedAssets();
+    setPercents(_percents + 1);
+    rt::stage().on(Main::PRELODER, this, [this] { raiseTarget(stepOfMain); });
+    rt::stage().on(Main::PRELODER_END, this, &HollyfenLauncherMobile::preloaderFinish);
+    init();
+    SoundManager::loadPreferences();
+    if (!rt::device().social->supported()) Log::add("[HollyfenLauncherMobile] There is no module for the social networks");
+}
+
+void HollyfenLauncherMobile::loadEmbeddedAssets() {
+    Res::levels = embedded("levels.json");
+    Res::locations = embedded("locations.json");
+    for (const auto& [id, location] : rt::json::parse(Res::locations).value_or(rt::Value()).members()) {
+        maxMobileLocations = std::max(maxMobileLocations, location["id"].integer());
+        maxMobileLevels = std::max(maxMobileLevels, location["to"].integer());
+    }
+    Main::MAX_LOC_AVAILABLE = maxMobileLocations;
+    Main::MAX_LVL_AVAILABLE = maxMobileLevels;
+    Res::boosters = embedded("boosters.json");
+    Res::seed_packs = embedded("coin_packs.json");
+    for (const char* language : {"ru", "en", "fr", "de", "it", "es", "pt"}) Res::langData[language] = embedded("lang/" + std::string(language) + ".xml");
+    Res::mob_urls = embedded("servers.json");
+}
+
+void HollyfenLauncherMobile::init() {
+    _isLoading = true;
+    SharedManager::init();
+    loadAdvertisingId();
+    const std::string uid = SharedManager::getSetting(SharedManager::KEY_UINFO, "uid").text();
+    Main::isInstall = uid.empty() || uid == "-1";
+    SharedManager::getOrSetSettingByDefaultVal(SharedManager::KEY_UINFO, "install_at", std::floor(rt::wallClock() * 1000));
+    rt::timers().after(trackDelay, this, [] {
+        KontagentApiWrapperMobile::instance().trackAppStart(Main::isInstall, {});
+        KontagentApiWrapperMobile::instance().trackEvent("main_menu/start_load_game");
+    });
+    updateAssets();
+    rt::app().keepAwake(true);
+    rt::app().runInBackground(true);
+}
+
+void HollyfenLauncherMobile::loadAdvertisingId() {
+    if (!OrvoGPGExtension::isSupported()) {
+        MobileNetworkingManager::AD_ID.clear();
+        return;
+    }
+    OrvoGPGExtension::init();
+    OrvoGPGExtension::dispatcher().on(OrvoGPGExtensionEvent::ADVERTISING_ID_LOADED, this,
+                                      [](rt::Event& event) { MobileNetworkingManager::AD_ID = event.data.text(); });
+    OrvoGPGExtension::loadAdvertisingID();
+}
+
+void HollyfenLauncherMobile::updateAssets() {
+    AssetsLoader::dispatcher().on(AssetsLoader::ASSETS_LOADER_COMPLETE, this, &HollyfenLauncherMobile::preloadAssets);
+    AssetsLoader::init(*_preloader);
+}
+
+void HollyfenLauncherMobile::preloadAssets() {
+    AssetsLoader::dispatcher().off(AssetsLoader::ASSETS_LOADER_COMPLETE, this, &HollyfenLauncherMobile::preloadAssets);
+    _preloader->setPercents(100);
+    try {
+        for (; !xmlQueue.empty(); xmlQueue.pop_front(), raiseTarget(1)) Root3dAsset::XMLArray[xmlQueue.front()] = readDescriptor(xmlQueue.front());
+        for (; !atlasQueue.empty(); atlasQueue.pop_front(), raiseTarget(1)) Root3dAsset::openAtlas(atlasQueue.front());
+    } catch (const std::exception& failure) {
+        return repair(failure);
+    }
+    GameLoadingMonitor::event("open_atlass_complete");
+    _game = rt::make<Main>();
+    rt::stage().above().addAt(_game, 0);
+}
+
+// Without its list the next update fetches everything again. What stays broken because the host has it so is tried ever more slowly.
+void HollyfenLauncherMobile::repair(const std::exception& failure) {
+    Log::e("[HollyfenLauncherMobile] preloadAssets ::", failure);
+    KontagentApiWrapperMobile::instance().trackError("load_atlas_error", failure.what(), "");
+    const bool exists = rt::storage().exists(AssetVersions::FILE_NAME);
+    Log::add(exists ? "| Local version.xml is exist" : "| Local version.xml is't exist");
+    if (exists) rt::storage().remove(AssetVersions::FILE_NAME);
+    GameLoadingMonitor::event("error_open_atlas");
+    _preloader->setPercents(0);
+
+    const std::string& entry = xmlQueue.empty() ? atlasQueue.front() : xmlQueue.front();
+    if (std::exchange(broken_, entry) != entry) repairs_ = 0;
+    const double pause = std::min(slowestRepair, firstRepair * std::pow(2, repairs_++));
+    rt::timers().after(pause, this, [this] { updateAssets(); });
+}
+
+void HollyfenLauncherMobile::preloaderFinish() {
+    if (_percents == 100) return finish();
+    maxPercents = 100;
+    rt::timers().after(finishRetry, this, [this] { preloaderFinish(); });
+}
+
+void HollyfenLauncherMobile::finish() {
+    rt::stage().off(Main::PRELODER, this);
+    rt::stage().off(Main::PRELODER_END, this);
+    Root3dAsset::loadBitmapFont();
+    LevelLoadingPanel::getInstance().setLoadingTextField(_preloader->takeBigText());
+    if (rt::devices::Module& tracker = *rt::device().attribution; tracker.supported())
+        tracker.call("trackEvent", rt::Value::list({AttributionTrackerData::launch}));
+    GameLoadingMonitor::event("preload_finish");
+    loadingFinish();
+}
+
+void HollyfenLauncherMobile::loadingFinish() {
+    HollyfenLauncher::loadingFinish();
+    _isLoading = false;
+    KontagentApiWrapperMobile::instance().trackEvent("main_menu/end_load_game");
+    rt::app().keepAwake(false);
+    rt::app().runInBackground(false);
+    Connection::GLOBAL_DISPATCHER().dispatch(NetworkEvent::PRELOADER_END);
+}
+
+} // namespace hollyfen

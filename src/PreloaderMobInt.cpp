@@ -1,0 +1,86 @@
+#include "PreloaderMobInt.h"
+
+#include "Dim.h"
+#include "DimensionManager.h"
+#include "display/Text.h"
+
+#include <algorithm>
+
+namespace hollyfen {
+namespace {
+
+constexpr double fillStart = 12; // of the bar, at both ends
+// How the title lies on the loading screen.
+struct TitlePlace {
+    double scale, top;
+};
+constexpr TitlePlace upright{0.9, 50}, onItsSide{0.77, 20};
+
+} // namespace
+
+std::string PreloaderMobInt::parseUIClass() const { return Dim::isPortrait() ? "PreloaderMobInt" : "PreloaderMobIntLandscape"; }
+
+void PreloaderMobInt::created() {
+    drawn_ = parseUIClass();
+    Container::created();
+    showState();
+}
+
+void PreloaderMobInt::layOut() {
+    if (drawn_ != parseUIClass()) {
+        drawn_ = parseUIClass();
+        rebuild();
+        showState();
+    }
+    const rt::Rect& layout = Dim::isPortrait() ? DimensionManager::sizeHDlayoutPortrait : DimensionManager::sizeHDlayoutLandscape;
+    const double across = Dim::W / layout.width, down = Dim::H / layout.height;
+    const double cover = std::max(across, down);
+    setScale(cover);
+    setPosition((Dim::W - layout.width * cover) / 2, Dim::H - layout.height * cover);
+
+    rt::DisplayObject* const title = child("titleFirst");
+    if (!title) return;
+    const TitlePlace place = Dim::isPortrait() ? upright : onItsSide;
+    const double scale = std::min(across, down) * place.scale; // on the screen, which may show less than the layout
+    title->setScale(scale / cover);
+    title->setPosition((Dim::W / 2.0 - x()) / cover - title->width() / 2, (place.top * scale - y()) / cover);
+}
+
+void PreloaderMobInt::showState() {
+    if (auto* const big = child("persent_big")) big->setVisible(false);
+    setInfo(info_);
+    setPercents(percents_);
+    setProgress(frame_);
+}
+
+void PreloaderMobInt::setInfo(const std::string& text) {
+    info_ = text;
+    if (auto* const line = child<rt::Text>("persent_info")) line->setText(text);
+}
+
+void PreloaderMobInt::setPercents(int percents) {
+    percents_ = percents;
+    if (auto* const number = child<rt::Text>("persent")) number->setText(std::to_string(percents) + " %");
+}
+
+void PreloaderMobInt::setProgress(int frame) {
+    frame_ = std::clamp(frame, 1, 100);
+    const auto* const bar = child<Container>("progressLoader");
+    rt::DisplayObject* const fill = bar ? bar->child("fill") : nullptr;
+    if (!fill) return;
+    fill->setClip(std::nullopt);
+    const rt::Rect whole = fill->localBounds();
+    fill->setClip(rt::Rect{whole.x, whole.y, fillStart + (whole.width - 2 * fillStart) * frame_ / 100, whole.height});
+}
+
+std::shared_ptr<rt::Text> PreloaderMobInt::takeBigText() {
+    auto* const big = child<rt::Text>("persent_big");
+    if (!big) return nullptr;
+    const auto text = big->shared<rt::Text>();
+    children.erase("persent_big");
+    text->removeFromParent();
+    text->setVisible(true);
+    return text;
+}
+
+} // namespace hollyfen
