@@ -4,8 +4,8 @@
 #include "anim/Timers.h"
 #include "data/Guard.h"
 #include "display/Stage.h"
-#include "net/mobile/GameLoadingMonitor.h"
 #include "ui/containers/Container.h"
+#include "utils/HelpFunctions.h"
 #include "utils/Log.h"
 #include "version/VersionGame.h"
 
@@ -20,25 +20,10 @@ constexpr double turn = 8 * std::numbers::pi / 180; // of the wheel, a frame
 constexpr double logoShare = 0.9; // of the screen's short side
 constexpr rt::Color backdrop = 0xfff0c4;
 
-// Nothing that goes wrong in a callback ends the game; it is written down and told.
-void installErrorHandler() {
-    rt::setErrorHandler([](const std::string& where, const std::string& what) {
-        static bool handling = false; // a failure in here must not come back
-        if (std::exchange(handling, true)) return;
-        try {
-            Log::e("[PrePreloaderMobile] uncaughtError ::", where, "::", what);
-            GameLoadingMonitor::event(GameLoadingMonitor::E_UNCATCHED_ERROR);
-            Log::writeBufferToFile();
-        } catch (const std::exception&) {
-        }
-        handling = false;
-    });
-}
-
 } // namespace
 
 void PrePreloaderMobile::created() {
-    installErrorHandler();
+    rt::setErrorHandler([](const std::string& where, const std::string& what) { HelpFunctions::globalErrorHandler({.message = what, .name = where}); });
     on(ADDED_TO_STAGE, this, &PrePreloaderMobile::init);
 }
 
