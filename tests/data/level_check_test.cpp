@@ -87,6 +87,21 @@ TEST(LevelCheck, EveryPlantedMistakeIsNamedByItsKey) {
     }
 }
 
+class LevelStarts : public SteppedApp {};
+
+TEST_F(LevelStarts, OpenWithAPossibleMoveOrAreNamed) {
+    Value levels = embeddedJson("levels.json");
+    EXPECT_EQ(listed(levelcheck::checkStarts(levels)), "");
+    // Diagonals of six vegetables: no swap brings three together.
+    Value record = levels["14"];
+    record.set("cellMap", nullptr);
+    record.set("crysMap", parsed("[[1,2,3,4,5,6,1,2],[2,3,4,5,6,1,2,3],[3,4,5,6,1,2,3,4],[4,5,6,1,2,3,4,5],"
+                                 "[5,6,1,2,3,4,5,6],[6,1,2,3,4,5,6,1],[1,2,3,4,5,6,1,2],[2,3,4,5,6,1,2,3]]"));
+    const auto problems = levelcheck::checkStarts(levels);
+    ASSERT_EQ(problems.size(), 1u) << listed(problems);
+    EXPECT_EQ(problems[0].level, 14);
+}
+
 TEST(LevelCheck, AFlowerBehindFlowersCountsAndOneInACageDoesNot) {
     Value levels = embeddedJson("levels.json");
     Value record = levels["14"];

@@ -2,8 +2,8 @@
 
 #include "data/UserBoosters.h"
 #include "data/Userlevels.h"
-#include "net/Connection.h"
 #include "events/NetworkEvent.h"
+#include "net/Connection.h"
 #include "store/Stores.h"
 
 using namespace hollyfen;

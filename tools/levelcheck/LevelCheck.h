@@ -16,4 +16,7 @@ struct Problem {
 // Everything that is wrong with a level file, found without playing it.
 std::vector<Problem> checkLevels(const rt::Value& levels);
 
+// Builds the field of every level from many seeds, as the game does. The runtime has to be started, without a picture.
+std::vector<Problem> checkStarts(const rt::Value& levels);
+
 } // namespace levelcheck

@@ -1,10 +1,29 @@
 #include "LevelCheck.h"
 
+#include "app/App.h"
 #include "data/Json.h"
 
+#include <cstdio>
+#include <filesystem>
 #include <fmt/format.h>
 #include <fstream>
 #include <sstream>
+
+namespace {
+
+std::vector<levelcheck::Problem> startProblems(const rt::Value& levels) {
+    if (!std::freopen("/dev/null", "w", stderr)) return {}; // the fields tell of every step
+    rt::App::Options options;
+    options.mode = rt::Renderer::Mode::None;
+    options.stepped = true;
+    options.storage = std::filesystem::temp_directory_path() / "levelcheck";
+    rt::app().start(options);
+    auto problems = levelcheck::checkStarts(levels);
+    rt::shutDown();
+    return problems;
+}
+
+} // namespace
 
 int main(int count, char** arguments) {
     const std::string path = count > 1 ? arguments[1] : "data/levels.json";
@@ -21,7 +40,8 @@ int main(int count, char** arguments) {
         fmt::print(stderr, "{}: {}\n", path, error);
         return 2;
     }
-    const auto problems = levelcheck::checkLevels(*levels);
+    auto problems = levelcheck::checkLevels(*levels);
+    if (problems.empty()) problems = startProblems(*levels);
     for (const auto& problem : problems) fmt::print("level {}, {}: {}\n", problem.level, problem.key, problem.text);
     return problems.empty() ? 0 : 1;
 }
