@@ -24,7 +24,8 @@ struct Stage {
 constexpr Stage wormStages[] = {
     {601, BallSubtype::WORM_TRANFORM_1}, {602, BallSubtype::WORM_TRANFORM_2}, {603, BallSubtype::WORM_TRANFORM_3}};
 
-constexpr int plainTypes[] = {BallType::PEPPERBOX, BallType::SAND_WORM_HOLE, BallType::BASKET, BallType::STORAGE_PART, BallType::MINI_BASKET};
+constexpr int plainTypes[] = {BallType::PEPPERBOX, BallType::SAND_WORM_HOLE, BallType::BASKET, BallType::STORAGE_PART,
+                              BallType::MINI_BASKET};
 
 bool isVegetableSuper(int subtype) {
     return subtype >= BallSubtype::SUPERBOMB_PUMPKIN && subtype <= BallSubtype::SUPERBOMB_AUBERGINE;

@@ -66,7 +66,8 @@ std::string showField(Driver&, Words& words) {
 
 std::string showMoves(Driver&, Words&) {
     std::string lines;
-    for (const auto& move : player().moves()) lines += fmt::format("{} {} {}\n", move.column, move.row, move.down ? "down" : "right");
+    for (const auto& move : player().moves())
+        lines += fmt::format("{} {} {}\n", move.column, move.row, move.down ? "down" : "right");
     return lines;
 }
 
@@ -99,7 +100,9 @@ std::string traceLevel(Driver&, Words& words) {
     if (on != "on" && on != "off") throw Refusal("a trace is on or off");
     hollyfen::BubbleLog::watcher = nullptr;
     if (on == "on")
-        hollyfen::BubbleLog::watcher = [](const std::string& line) { std::cout << fmt::format("{:9.3f} {}\n", rt::seconds(rt::now()), line); };
+        hollyfen::BubbleLog::watcher = [](const std::string& line) {
+            std::cout << fmt::format("{:9.3f} {}\n", rt::seconds(rt::now()), line);
+        };
     return {};
 }
 

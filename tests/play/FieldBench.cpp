@@ -61,7 +61,9 @@ rt::Value recordOf(const std::string& pieces, const rt::Value& more) {
 
 } // namespace
 
-std::string with(std::string picture, int column, int row, const std::string& codes) { return replaced(picture, column, row, 1, 0, codes); }
+std::string with(std::string picture, int column, int row, const std::string& codes) {
+    return replaced(picture, column, row, 1, 0, codes);
+}
 std::string withColumn(std::string picture, int column, int row, const std::string& codes) {
     return replaced(picture, column, row, 0, 1, codes);
 }

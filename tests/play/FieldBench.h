@@ -20,7 +20,8 @@ public:
     void press(int column, int row);
     void swipe(int column, int row, int dirX, int dirY);
     void run(double seconds);
-    int settle(); // until the field is open or the level has ended; the frames that it took. 20 seconds of a locked field are a fault
+    int
+    settle(); // until the field is open or the level has ended; the frames that it took. 20 seconds of a locked field are a fault
     void removeAndFall(int column, int row); // a piece vanishes and the rest falls
 
     BubbleCell& cell(int column, int row) { return field().cellAt(column, row); }
@@ -35,7 +36,6 @@ public:
     std::vector<Line> log; // what the engine did, see BubbleLog
     std::vector<std::string> logged(const std::string& start) const;
     int frame = 0;
-
 };
 
 rt::Value mapOf(const std::string& numbers); // eight lines of eight numbers as a level map; other signs are 0

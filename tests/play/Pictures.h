@@ -4,7 +4,8 @@
 
 namespace hollyfen {
 
-// Nothing meets by itself, and the one possible move lies in the lower right corner: what a test adds is all that happens at first.
+// Nothing meets by itself, and the one possible move lies in the lower right corner: what a test adds is all that happens at
+// first.
 inline const std::string quietField = "1 2 3 5 6 1 2 3\n"
                                       "2 3 5 6 1 2 3 5\n"
                                       "3 5 6 1 2 3 5 6\n"

@@ -44,7 +44,8 @@ double worthOf(const BaseBall& ball) {
     double worth = worthOfPiece;
     if (isWanted(CounterPanel::getQuestBallKey(ball.type))) worth += 1 + ball.extraValueTotal();
     if (!ball.isSuper()) return worth;
-    return worth + (isWanted(std::to_string(BallPrimeType::fromComplex(ball.type, ball.getSubType()).prime)) ? worthOfWantedPower : worthOfPower);
+    return worth + (isWanted(std::to_string(BallPrimeType::fromComplex(ball.type, ball.getSubType()).prime)) ? worthOfWantedPower
+                                                                                                             : worthOfPower);
 }
 
 } // namespace
@@ -89,7 +90,10 @@ double LevelPlayer::worth(const Move& move) const {
         for (int y = 0; y <= size - pattern.height; ++y) {
             for (int x = 0; x <= size - pattern.width; ++x) {
                 const auto match = BubbleCombinationAlt::searchForCombination(pattern, cells, x, y);
-                if (!match || std::ranges::any_of(match->cellCoordinates, [&](BubblePosition at) { return matched.contains({at.x, at.y}); })) continue;
+                if (!match || std::ranges::any_of(match->cellCoordinates, [&](BubblePosition at) {
+                        return matched.contains({at.x, at.y});
+                    }))
+                    continue;
                 if (match->generate != -1) worth += worthOfPower;
                 for (const BubblePosition at : match->cellCoordinates) {
                     matched.insert({at.x, at.y});
@@ -136,8 +140,10 @@ std::string LevelPlayer::groundPicture() const {
 std::string LevelPlayer::status() const {
     const Game& game = *level().gdata;
     const bool timed = game.type == Game::ON_TIME;
-    std::string text = fmt::format("{} left {}\nscore {}\n", timed ? "seconds" : "moves", timed ? game.timeLeft() : game.movesLeft(), Game::score);
-    for (const RequiredItemVO& item : CounterPanel::instance->elements) text += fmt::format("target {} {}/{}\n", item.key, item.count, item.target);
+    std::string text = fmt::format("{} left {}\nscore {}\n", timed ? "seconds" : "moves",
+                                   timed ? game.timeLeft() : game.movesLeft(), Game::score);
+    for (const RequiredItemVO& item : CounterPanel::instance->elements)
+        text += fmt::format("target {} {}/{}\n", item.key, item.count, item.target);
     return text + (hasEnded() ? fmt::format("end code {}\n", level().endCode()) : isOpen() ? "open\n" : "busy\n");
 }
 

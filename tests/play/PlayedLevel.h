@@ -26,8 +26,8 @@ public:
 
     std::vector<Move> moves() const;   // row by row, to the right before down
     void make(const Move& move) const; // with a finger: press and swipe
-    // As somebody plays who sees a few of the possible moves and makes the one whose first match serves the targets best. False when
-    // there is no move.
+    // As somebody plays who sees a few of the possible moves and makes the one whose first match serves the targets best. False
+    // when there is no move.
     bool makeGoodMove() const;
 
     std::string picture() const;       // eight lines of eight prime codes; 0 no piece, - no cell

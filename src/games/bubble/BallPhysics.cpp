@@ -31,8 +31,10 @@ public:
         for (std::size_t before = frame_.size() + 1; before != frame_.size();) {
             before = frame_.size();
             fallStraight();
-            if (field_.hasAnyDropKey()) enterAtKeys();
-            else enterAtTop();
+            if (field_.hasAnyDropKey())
+                enterAtKeys();
+            else
+                enterAtTop();
             fallSideways();
         }
         bounce();
@@ -158,8 +160,10 @@ private:
         from.setBall(nullptr);
         acted(toColumn, toRow) = true;
         const auto known = std::ranges::find(falling_, from.pos());
-        if (known != falling_.end()) *known = to.pos();
-        else falling_.push_back(to.pos());
+        if (known != falling_.end())
+            *known = to.pos();
+        else
+            falling_.push_back(to.pos());
     }
 
     // Whoever moved before and rests now.
@@ -189,7 +193,8 @@ private:
 void BallPhysics::fallDown(const CellGrid& cells) {
     animData.clear();
     Fall fall(cells);
-    for (BubbleActionsPack frame = fall.nextFrame(); !frame.empty(); frame = fall.nextFrame()) animData.push_back(std::move(frame));
+    for (BubbleActionsPack frame = fall.nextFrame(); !frame.empty(); frame = fall.nextFrame())
+        animData.push_back(std::move(frame));
 }
 
 } // namespace hollyfen

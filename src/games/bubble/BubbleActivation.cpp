@@ -86,7 +86,8 @@ public:
         }
         const BallPtr piece = cell.ball();
         const auto snail = std::dynamic_pointer_cast<SnailBall>(piece);
-        if (piece && (piece->isOfBaseType() || piece->isFlask() || piece->isBox() || piece->isGoo() || (snail && snail->hitPoints == 1))) {
+        if (piece &&
+            (piece->isOfBaseType() || piece->isFlask() || piece->isBox() || piece->isGoo() || (snail && snail->hitPoints == 1))) {
             hit(cell, *piece);
         } else if (piece && piece->isMiniBasket()) {
             if (!cell.isFrozen() && !isPumpkin()) static_cast<MiniBasketBall&>(*piece).overturn();
@@ -140,7 +141,8 @@ const BubbleActionPtr& claimed() {
 }
 
 BubbleActionPtr checkCreateTimerBomb(const BubbleActionPtr& action, const BubbleCell& cell) {
-    if (!cell.ball() || cell.ball()->getSubType() != BaseBall::SUPERBOMB_WATERMELON || action->actionType == BubbleAction::CHECK) return action;
+    if (!cell.ball() || cell.ball()->getSubType() != BaseBall::SUPERBOMB_WATERMELON || action->actionType == BubbleAction::CHECK)
+        return action;
     auto bomb = toSubtype(BaseBall::TIMER_BOMB_WATERMELON);
     bomb->from = action->from;
     bomb->reason = action->reason;

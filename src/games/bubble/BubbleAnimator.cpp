@@ -56,7 +56,8 @@ void registerAction(const BubbleActionPtr& action, BubblePosition at) {
     const Key key{action->actionType, at.y, at.x};
     const auto [entry, added] = state.inProcess.try_emplace(key, action);
     if (!added)
-        return Log::w("Attempt to override registered action: " + key.toString(), ":", entry->second->toString(), ">", action->toString());
+        return Log::w("Attempt to override registered action: " + key.toString(), ":", entry->second->toString(), ">",
+                      action->toString());
     state.anyRegistered = true;
 }
 
@@ -77,7 +78,8 @@ void recordBlockedAround(const BubbleCell& cell) {
 }
 
 void infectAround(BubbleCell& mushroom) {
-    auto targets = BubbleMatch::getCellsAffectedBySuperPower(field().getFieldCells(), BubbleCell::MUSHROOM_INFECTION_PHASE, mushroom.pos());
+    auto targets =
+        BubbleMatch::getCellsAffectedBySuperPower(field().getFieldCells(), BubbleCell::MUSHROOM_INFECTION_PHASE, mushroom.pos());
     makeAnimation<MushroomInfectionAnimation>(mushroom, std::move(targets))->start();
     if (!BubbleMain::megaHarvester) BubbleMain::getInstance()->mushroomsInfected = true;
 }
@@ -133,14 +135,17 @@ void startJump(const BubbleActionPtr& action, const BallPtr& piece) {
 
 void startCollect(const BubbleActionPtr& action, const BallPtr& piece) {
     if (piece->getSubType() == BaseBall::SUPERBOMB_WATERMELON) return; // it becomes a timer bomb instead
-    if (const auto ingredient = std::dynamic_pointer_cast<IngredientBall>(piece); ingredient && action->falldown && !ingredient->isFallen) {
+    if (const auto ingredient = std::dynamic_pointer_cast<IngredientBall>(piece);
+        ingredient && action->falldown && !ingredient->isFallen) {
         ingredient->isFallen = true;
         BubbleAnimator::dispatcher().dispatch(BubbleEvent(BubbleEvent::INGRIDIENT_FALL_COMPLETE, piece));
     }
     BubbleCell& cell = field().getCellByPosition(*action->from);
     registerAction(action, *action->from);
-    if (action->reason == BubbleActionReason::MATCH) recordBlockedAround(cell);
-    else field().affectElementsAdjacentToCell(cell);
+    if (action->reason == BubbleActionReason::MATCH)
+        recordBlockedAround(cell);
+    else
+        field().affectElementsAdjacentToCell(cell);
     cell.collectElement(action->timeout);
     if (action->comboType == BubbleCombinationPattern::SHAPE_4LINE) piece->addEffectPreciousCollect();
     state.anyCollected = true;
@@ -184,8 +189,10 @@ void startTransform(const BubbleActionPtr& record, const BallPtr& piece) {
         recordBlockedAround(cell);
     }
     const bool changesPiece = action.type != BallType::INHERIT || action.subtype != BallType::INHERIT;
-    if (!action.transformParts.empty()) absorbAndTransform(action, cell, piece);
-    else if (changesPiece) changePiece(action, cell, piece);
+    if (!action.transformParts.empty())
+        absorbAndTransform(action, cell, piece);
+    else if (changesPiece)
+        changePiece(action, cell, piece);
     if (action.celltype == CellType::INHERIT) return;
     cell.changeCellType(action.celltype);
     if (cell.ball()) cell.ball()->affectedBySuperPower = false;
@@ -197,7 +204,8 @@ void startTransform(const BubbleActionPtr& record, const BallPtr& piece) {
 void startAction(const BubbleActionPtr& action) {
     if (action->actionType == BubbleAction::CHECK) return;
     if (action->actionType == BubbleAction::UPGRADE_CELL) return field().getCellByPosition(*action->from).upgradeCellType();
-    const BallPtr piece = action->manualBall || !action->from ? action->manualBall : field().getCellByPosition(*action->from).ball();
+    const BallPtr piece =
+        action->manualBall || !action->from ? action->manualBall : field().getCellByPosition(*action->from).ball();
     if (!piece) return;
     switch (action->actionType) {
     case BubbleAction::ADD: return startAdd(action, piece);
@@ -214,7 +222,8 @@ std::string describe(const BubbleActionVO& action) {
     std::string line = textOf(action.actionType);
     if (action.from) line += " " + action.from->toString();
     if (action.to && action.to != action.from) line += " > " + action.to->toString();
-    if (action.actionType == BubbleAction::ADD) line += fmt::format(" {}_{}", action.manualBall->type, action.manualBall->getSubType());
+    if (action.actionType == BubbleAction::ADD)
+        line += fmt::format(" {}_{}", action.manualBall->type, action.manualBall->getSubType());
     if (action.actionType == BubbleAction::TRANSFORM) {
         const auto& change = static_cast<const BubbleActionTransformVO&>(action);
         line += fmt::format(" to {}_{}", change.type, change.subtype);
@@ -257,7 +266,8 @@ void Listener::onComplete(BubbleActionComplete& report) {
     const Key key{report.actionType, report.at.y, report.at.x};
     if (!state.inProcess.erase(key)) Log::w("Attempt to delete unregistered action: " + key.toString());
     const bool changesCell = report.actionType != BubbleAction::COLLECT && report.actionType != BubbleAction::TRANSFORM;
-    if (changesCell && report.obj && !report.obj->disposed()) field().bindBallToCell(int(report.at.x), int(report.at.y), report.obj);
+    if (changesCell && report.obj && !report.obj->disposed())
+        field().bindBallToCell(int(report.at.x), int(report.at.y), report.obj);
     BubbleAnimator::checkAndProcessNextAction();
 }
 
@@ -294,8 +304,10 @@ void BubbleAnimator::addActionsPack(BubbleActionsPack pack) {
 
 void BubbleAnimator::checkAndProcessNextAction() {
     if (!state.started || !state.inProcess.empty()) return;
-    if (!state.queue.empty()) startNextPack();
-    else dispatchBubbleEvent(BubbleEvent::NEXT_STEP);
+    if (!state.queue.empty())
+        startNextPack();
+    else
+        dispatchBubbleEvent(BubbleEvent::NEXT_STEP);
 }
 
 int BubbleAnimator::actionsInProcessTotal() { return int(state.inProcess.size()); }
@@ -304,12 +316,16 @@ std::string BubbleAnimator::getDump() {
     std::string queued, flying, blocked;
     for (const BubbleActionsPack& pack : state.queue)
         for (const BubbleActionPtr& action : pack) queued += (queued.empty() ? "" : ",") + action->toString();
-    for (const auto& [key, action] : state.inProcess) flying += (flying.empty() ? "" : ",") + key.toString() + ":" + action->toString();
-    for (const int index : state.blocked) blocked += (blocked.empty() ? "" : ",") + BubblePosition{std::uint32_t(index % 8), std::uint32_t(index / 8)}.toString();
-    return "* BubbleAnimator: \n- _actionsQueue : " + (state.started ? fmt::format("{} : {}", state.queue.size(), queued) : std::string()) +
+    for (const auto& [key, action] : state.inProcess)
+        flying += (flying.empty() ? "" : ",") + key.toString() + ":" + action->toString();
+    for (const int index : state.blocked)
+        blocked += (blocked.empty() ? "" : ",") + BubblePosition{std::uint32_t(index % 8), std::uint32_t(index / 8)}.toString();
+    return "* BubbleAnimator: \n- _actionsQueue : " +
+           (state.started ? fmt::format("{} : {}", state.queue.size(), queued) : std::string()) +
            fmt::format("\n- _active : {}\n- _blockedItemsStack : {}\n- _hasAnyBallMoved : {}\n- _hasAnyMatchCollected : {}\n"
                        "- _actionsInProcessTotal : {}\n- actionsInProcess : Actions in process : {} : {}",
-                       state.active, blocked, state.anyMoved, state.anyCollected, state.inProcess.size(), state.inProcess.size(), flying);
+                       state.active, blocked, state.anyMoved, state.anyCollected, state.inProcess.size(), state.inProcess.size(),
+                       flying);
 }
 
 } // namespace hollyfen

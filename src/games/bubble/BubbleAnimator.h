@@ -7,8 +7,8 @@
 
 namespace hollyfen {
 
-// Plays the changes of the field in order: one pack at a time, all its actions together. The next one starts when every action has
-// reported its end (BubbleActionComplete); when none is left, "next_step" tells the field to go on.
+// Plays the changes of the field in order: one pack at a time, all its actions together. The next one starts when every action
+// has reported its end (BubbleActionComplete); when none is left, "next_step" tells the field to go on.
 class BubbleAnimator {
 public:
     static rt::Dispatcher& dispatcher(); // the same for every level

@@ -153,7 +153,8 @@ bool BubbleCell::isVulnerableToBugSpawn(const BubbleCell& cell) {
 bool BubbleCell::isVulnerableToBugMove(const BubbleCell& cell) {
     const BallPtr& ball = cell.ball();
     return ball && !ball->affectedByCatBooster && !ball->affectedBySuperPower &&
-           ((ball->isOfBaseType() && !ball->isBug()) || ball->isWorm()) && !cell.isFrozen() && !cell.isSpiderWeb() && !cell.isCloud();
+           ((ball->isOfBaseType() && !ball->isBug()) || ball->isWorm()) && !cell.isFrozen() && !cell.isSpiderWeb() &&
+           !cell.isCloud();
 }
 
 bool BubbleCell::isVulnerableToDarkMagic(const BubbleCell& cell) { return isVulnerableToLightMagic(cell) && !cell.isSpiderWeb(); }
@@ -168,7 +169,8 @@ bool BubbleCell::isVulnerableToSnowball(const BubbleCell& cell) {
     if (cell.isMushroom() || cell.isSwamp()) return true;
     const BallPtr& ball = cell.ball();
     return ball && !cell.isFrozen() &&
-           (ball->isPrimitive() || ball->isCherryBomb() || ball->isMiniBasket() || ball->isFlask() || ball->isBox() || ball->isBug());
+           (ball->isPrimitive() || ball->isCherryBomb() || ball->isMiniBasket() || ball->isFlask() || ball->isBox() ||
+            ball->isBug());
 }
 
 bool BubbleCell::isVulnerableToSpiderWeb(const BubbleCell& cell) {
@@ -182,7 +184,8 @@ bool BubbleCell::isVulnerableToCauldronPotion(const BubbleCell& cell, int) {
 
 void BubbleCell::changeGroundType(int code) {
     ground_ = code;
-    if (BubbleField* field = BubbleField::getInstance()) field->dispatcher.dispatch(BubbleEvent(BubbleEvent::REDRAW_GROUND, *this));
+    if (BubbleField* field = BubbleField::getInstance())
+        field->dispatcher.dispatch(BubbleEvent(BubbleEvent::REDRAW_GROUND, *this));
 }
 
 void BubbleCell::updateGroundType() {
@@ -302,9 +305,10 @@ void BubbleCell::collectItem(int code) {
     picture->setPosition(getCenterPoint().x, getCenterPoint().y);
     field->add(picture);
     CounterPanel::registerFlyingToCounterElement(*picture);
-    const auto flight =
-        makeEffect<CollectItemAnimation>(picture, CounterPanel::instance->getCounterPosition(CounterPanel::getQuestCellKey(code)));
-    flight->on(CollectItemAnimation::COMPLETE, field, [picture, code] { CounterPanel::instance->addCollectedFlower(*picture, code); });
+    const auto flight = makeEffect<CollectItemAnimation>(
+        picture, CounterPanel::instance->getCounterPosition(CounterPanel::getQuestCellKey(code)));
+    flight->on(CollectItemAnimation::COMPLETE, field,
+               [picture, code] { CounterPanel::instance->addCollectedFlower(*picture, code); });
     flight->start();
 }
 
@@ -316,7 +320,8 @@ bool BubbleCell::collectElement(int delay) {
     }
     if (delay > 0) {
         rt::timers().after(delay, this, [this] {
-            if (!ball_ && !isMushroom()) reportCollected(); // something else took the piece meanwhile; the turn still waits for it
+            if (!ball_ && !isMushroom())
+                reportCollected(); // something else took the piece meanwhile; the turn still waits for it
             collectElement();
         });
         return false;
@@ -330,8 +335,8 @@ bool BubbleCell::collectElement(int delay) {
 }
 
 void BubbleCell::reportCollected() {
-    BubbleAnimator::dispatcher().dispatch(
-        BubbleActionComplete(BubbleField::getInstance()->ref(), pos(), ball_, BubbleAction::COLLECT, "collectElement : " + toString()));
+    BubbleAnimator::dispatcher().dispatch(BubbleActionComplete(BubbleField::getInstance()->ref(), pos(), ball_,
+                                                               BubbleAction::COLLECT, "collectElement : " + toString()));
 }
 
 void BubbleCell::upgradeElement(int delay) {

@@ -14,8 +14,8 @@ namespace hollyfen {
 
 class BubbleCellBackground;
 
-// One of the 64 places of the field: its ground, what lies over it, its key, its snow and the piece in it. It belongs to the field,
-// which shows it: the cell only asks to be redrawn. Its later calls end with it.
+// One of the 64 places of the field: its ground, what lies over it, its key, its snow and the piece in it. It belongs to the
+// field, which shows it: the cell only asks to be redrawn. Its later calls end with it.
 class BubbleCell : public rt::Owner {
 public:
     static constexpr int CELL_SIZE = FieldMeasures::CELL_SIZE;
@@ -37,8 +37,8 @@ public:
     std::uint32_t x = 0, y = 0;
     void setPos(std::uint32_t column, std::uint32_t row) { x = column, y = row; }
     BubblePosition pos() const { return {x, y}; }
-    int keyType = 0;         // a KeyCellType, or 0
-    bool isReserved = false; // an effect in flight has taken the cell; it counts as blocked
+    int keyType = 0;                                  // a KeyCellType, or 0
+    bool isReserved = false;                          // an effect in flight has taken the cell; it counts as blocked
     std::function<void()> onMeltSnowCompleteCallback; // called once, 100 ms after the next thaw of this cell
 
     int getGroundType() const { return ground_; }
@@ -46,14 +46,16 @@ public:
     const BallPtr& ball() const { return ball_; }
     void setBall(BallPtr ball);
     int snow() const { return snow_; }
-    void setSnow(int level); // 0 to 3
+    void setSnow(int level);                // 0 to 3
     BubbleCellBackground* cellView() const; // of the overlay; none on a blank cell
 
     bool isClosed() const { return ground_ == CellGroundType::CLOSE; }
     bool isOpened() const { return ground_ == CellGroundType::OPEN; }
     bool isRich() const { return ground_ == CellGroundType::RICH; }
     bool isGlass() const;
-    bool isGlassFull() const { return ground_ == CellGroundType::GLASS_4_1 || ground_ == CellGroundType::GLASS_4_2; } // about to break
+    bool isGlassFull() const {
+        return ground_ == CellGroundType::GLASS_4_1 || ground_ == CellGroundType::GLASS_4_2;
+    } // about to break
     bool isBlank() const { return overlay_ == CellType::BLANK; }
     bool isFlower() const { return isFlowerType(overlay_); }
     bool isCloud() const { return isCloudType(overlay_); }
@@ -67,12 +69,14 @@ public:
     bool isFrozen() const { return isLeaves() || isSwamp() || isSnowCovered(); } // the piece is held and cannot match
     bool isSticky() const { return isSpiderWeb(); }
     bool isAntiMove() const { return isClosed() || isFrozen() || isSticky(); }
-    bool isBlocked() const { return isFlower() || isMushroom() || isSwampGenerator() || isSpider() || isReserved; } // no piece can be here
+    bool isBlocked() const {
+        return isFlower() || isMushroom() || isSwampGenerator() || isSpider() || isReserved;
+    } // no piece can be here
     bool isClean() const { return isBlank() && !isClosed(); }
     bool isEmpty() const { return isClean() && !ball_; }
     bool isNonEmpty() const { return !isClosed() && (ball_ || !isBlank()); }
     bool isFree() const { return !ball_ && !isClosed() && !isBlocked() && !isFrozen(); } // a piece may land here
-    bool isEnabledForMove() const; // its piece may be swapped or fall out
+    bool isEnabledForMove() const;                                                       // its piece may be swapped or fall out
     bool isImmuneToExtraBonus() const { return isLeaves() || isSwamp(); }
     bool isImmuneToSuperEffects() const { return isMushroom(); }
 
@@ -93,7 +97,7 @@ public:
     void updateGroundType(); // one hit on glass
     void changeCellType(int code);
     void updateView();
-    void upgradeCellType(); // one hit on the overlay
+    void upgradeCellType();                           // one hit on the overlay
     void collectCloud(int stage = CellType::CLOUD_3); // clears it at once, whatever its stage
     void destroySpiderWeb() { upgradeCellType(); }
     bool collectElement(int delay = 0); // milliseconds; true when a piece was collected now
@@ -102,7 +106,7 @@ public:
     bool applyBoosterPower(const std::string& booster);
     void applySnowball(int level = SNOW_AMOUNT_IN_SNOWBALL);
     void meltSnow();
-    void clearFromBall(); // takes the piece off cell and display without collecting it
+    void clearFromBall();    // takes the piece off cell and display without collecting it
     BubbleCell copy() const; // for simulations: the same piece, no events
 
     rt::Point getZeroPoint() const { return {double(CELL_SIZE) * x, double(CELL_SIZE) * y}; } // field pixels

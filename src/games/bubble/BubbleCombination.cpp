@@ -20,7 +20,9 @@ void BubbleCombination::showScoreForCombination(const BubbleCombination& combina
     const CounterPanel* counters = CounterPanel::instance;
     if (!words || !counters) return;
     const BubbleField& field = *BubbleField::getInstance();
-    const auto pieceIn = [&](const BubblePosition& position) -> const BaseBall& { return *field.getCellByPosition(position).ball(); };
+    const auto pieceIn = [&](const BubblePosition& position) -> const BaseBall& {
+        return *field.getCellByPosition(position).ball();
+    };
     if (!counters->checkElementForExtraValue(pieceIn(combination.cellCoordinates.back()))) return;
     int value = 0;
     for (const BubblePosition& position : combination.cellCoordinates)

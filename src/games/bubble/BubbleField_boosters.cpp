@@ -105,7 +105,8 @@ bool BubbleField::tryUseBooster(BubbleCell& cell) {
         const std::shared_ptr<BoosterHand> hand = std::exchange(BoosterHand::readyBooster, nullptr);
         if (!hand) return false;
         hold(hand);
-        hand->on(ManualBooster::COMPLETE, this, [this, first = hand->firstCell, second = hand->secondCell] { useBoosterHand(*first, *second); });
+        hand->on(ManualBooster::COMPLETE, this,
+                 [this, first = hand->firstCell, second = hand->secondCell] { useBoosterHand(*first, *second); });
         hand->applyToCell(cell);
         break;
     }
@@ -118,7 +119,8 @@ bool BubbleField::tryUseBooster(BubbleCell& cell) {
     return true;
 }
 
-void BubbleField::startBooster(const std::shared_ptr<ManualBooster>& actor, BubbleCell& cell, void (BubbleField::*effect)(BubbleCell&)) {
+void BubbleField::startBooster(const std::shared_ptr<ManualBooster>& actor, BubbleCell& cell,
+                               void (BubbleField::*effect)(BubbleCell&)) {
     actor->on(ManualBooster::COMPLETE, this, [this, actor = actor.get(), effect] {
         actor->off(ManualBooster::COMPLETE, this);
         (this->*effect)(*actor->cell);
@@ -185,11 +187,16 @@ void BubbleField::useBoosterLocust(BubbleCell& chosen) {
         if (cell->isSnowCovered()) continue;
         if (cell->isSpiderWeb()) cell->upgradeCellType();
         const BallPtr ball = cell->ball();
-        if (cell->isCloud()) clearCloud(*cell);
-        else if (cell->isFlower() || cell->isSwamp()) cell->upgradeCellType();
-        else if (cell->isLeaves()) clearLeaves(*cell);
-        else if (ball && ball->isSnail()) cell->upgradeElement();
-        else if (ball && (ball->isOfBaseType() || ball->isGoo())) balls.push_back(ball);
+        if (cell->isCloud())
+            clearCloud(*cell);
+        else if (cell->isFlower() || cell->isSwamp())
+            cell->upgradeCellType();
+        else if (cell->isLeaves())
+            clearLeaves(*cell);
+        else if (ball && ball->isSnail())
+            cell->upgradeElement();
+        else if (ball && (ball->isOfBaseType() || ball->isGoo()))
+            balls.push_back(ball);
     }
     useBoosterOnBalls(balls);
     SoundManager::playSound(MSound::BOOSTER_LOCUST);

@@ -1,4 +1,5 @@
 #include "anim/Timers.h"
+#include "constants/KeyCellType.h"
 #include "data/Random.h"
 #include "games/bubble/BubbleBallSelector.h"
 #include "games/bubble/BubbleField.h"
@@ -9,7 +10,6 @@
 #include "games/bubble/balls/cherryBomb/CherryBombBall.h"
 #include "games/bubble/balls/storage/StorageBall.h"
 #include "games/bubble/mechanics/ingredients/IngredientsManager.h"
-#include "constants/KeyCellType.h"
 #include "modules/MSound.h"
 #include "ui/panels/CounterPanel.h"
 #include "utils/Log.h"
@@ -25,7 +25,7 @@ namespace hollyfen {
 namespace {
 
 constexpr int startAttempts = 50;
-constexpr int redraws = 100; // where every kind completes a line, one of them has to do
+constexpr int redraws = 100;          // where every kind completes a line, one of them has to do
 constexpr int startSoundsDelay = 100; // milliseconds
 
 // A cherry bomb or bug lines up as its vegetable.
@@ -82,11 +82,13 @@ void BubbleField::createFieldCells() {
     std::array<bool, FIELD_SIZE> hasTop{};
     for (std::size_t row = 0; row < FIELD_SIZE; ++row) {
         for (std::size_t column = 0; column < FIELD_SIZE; ++column) {
-            BubbleCell& cell = *_cells.emplace_back(std::make_unique<BubbleCell>(gameData.groundMap[row][column], gameData.cellMap[row][column]));
+            BubbleCell& cell = *_cells.emplace_back(
+                std::make_unique<BubbleCell>(gameData.groundMap[row][column], gameData.cellMap[row][column]));
             cell.setPos(std::uint32_t(column), std::uint32_t(row));
             _fieldCells[row][column] = &cell;
             if (!cell.isClosed() && !std::exchange(hasTop[column], true)) _topCells.push_back(&cell);
-            if (cell.isMushroom() && cell.getCellType() != CellType::MUSHROOM_5) BubbleMain::getInstance()->gameWithMushrooms = true;
+            if (cell.isMushroom() && cell.getCellType() != CellType::MUSHROOM_5)
+                BubbleMain::getInstance()->gameWithMushrooms = true;
         }
     }
 }
@@ -160,13 +162,16 @@ bool BubbleField::hasAdjacentOfSameColor(int column, int row, int kind, int dept
 int BubbleField::getRandBallType(const BubbleCell& cell) {
     const bool mayBeIngredient = !hasAnyDropIngredientKey() || KeyCellType::isAnyDropIngredientKeyType(cell.keyType);
     if (gameData.hasIngredientGeneration() && mayBeIngredient)
-        if (const int ingredient = gameData.getIngredientsManager()->getCertainTypeOfIngredientToAdd(cell.keyType)) return ingredient;
+        if (const int ingredient = gameData.getIngredientsManager()->getCertainTypeOfIngredientToAdd(cell.keyType))
+            return ingredient;
     return getRandomChanceFromElementsEnabled();
 }
 
 int BubbleField::getRandomChanceFromElementsEnabled() {
     const bool noMoreBombs = CherryBombBall::createdCount >= gameData.cherryBombsMax;
-    const auto enabled = [&](const LevelData::Chance& chance) { return !noMoreBombs || !BallType::isCherryBombType(chance.code); };
+    const auto enabled = [&](const LevelData::Chance& chance) {
+        return !noMoreBombs || !BallType::isCherryBombType(chance.code);
+    };
     double total = 0;
     for (const LevelData::Chance& chance : gameData.elementsChances)
         if (enabled(chance)) total += chance.weight;
@@ -202,7 +207,8 @@ BubbleField::Cells BubbleField::getCellsForIngridients(int count) const {
     Cells found;
     for (const auto& row : _fieldCells) {
         for (BubbleCell* cell : row) {
-            if (cell->isBlocked() || cell->isCloud() || cell->isAntiMove() || (cell->ball() && cell->ball()->isIngredient())) continue;
+            if (cell->isBlocked() || cell->isCloud() || cell->isAntiMove() || (cell->ball() && cell->ball()->isIngredient()))
+                continue;
             if (!hasAnyDropIngredientKey() || KeyCellType::isAnyDropIngredientKeyType(cell->keyType)) found.push_back(cell);
         }
         if (int(found.size()) >= count) break;
@@ -214,14 +220,16 @@ BubbleField::Cells BubbleField::getCellsForIngridients(int count) const {
 BallPtr BubbleField::createBall(int type, int subtype) {
     BallPtr ball = BallCreator::createBall(BallPrimeType::fromComplex(type, subtype).prime);
     if (const auto bomb = std::dynamic_pointer_cast<CherryBombBall>(ball)) bomb->setCountdownTime(gameData.cherryBombTime);
-    if (ball->isIngredient() && gameData.hasIngredientGeneration()) gameData.getIngredientsManager()->addIngredientCreated(ball->type);
+    if (ball->isIngredient() && gameData.hasIngredientGeneration())
+        gameData.getIngredientsManager()->addIngredientCreated(ball->type);
     return ball;
 }
 
 void BubbleField::setBallToField(const BallPtr& ball, int column, int row, bool display) {
     ball->setPosition(BaseBall::SIZE * column, BaseBall::SIZE * row);
     ball->setPos(std::uint32_t(column), std::uint32_t(row));
-    ball->setMouseDownCallback([this](BaseBall& pressed, bool swiped, int dirX, int dirY) { click(pressed, swiped, dirX, dirY); });
+    ball->setMouseDownCallback(
+        [this](BaseBall& pressed, bool swiped, int dirX, int dirY) { click(pressed, swiped, dirX, dirY); });
     const BallPtr old = getBallByPosition(column, row);
     if (old && old != ball) {
         const int place = old->parent() == this ? indexOf(*old) : -1;
@@ -253,7 +261,8 @@ void BubbleField::displayBallsOnField() { // lower rows lie over upper ones
 void BubbleField::finalizeStart() {
     displayBallsOnField();
     suggest->startTimer();
-    dispatcher.on(BubbleEvent::REDRAW_CELL, this, [this](rt::Event& event) { onRedrawCellsHandler(static_cast<BubbleEvent*>(&event)); });
+    dispatcher.on(BubbleEvent::REDRAW_CELL, this,
+                  [this](rt::Event& event) { onRedrawCellsHandler(static_cast<BubbleEvent*>(&event)); });
     dispatcher.on(BubbleEvent::REDRAW_GROUND, this, &BubbleField::onRedrawGround);
     onRedrawCellsHandler(nullptr);
     const auto ring = rt::make<BubbleBallSelector>();
@@ -271,8 +280,10 @@ void BubbleField::addExtraValueHerbalField() {
             if (!cell->isRich() || !countsForTargets(cell->ball())) continue;
             BaseBall& ball = *cell->ball();
             const int bonus = 1 + nearest(2 * rt::rules().unit()); // 2 comes as often as 1 and 3 together
-            if (cell->isSnowCovered()) ball.setExtraValuePermanent(ball.extraValuePermanent() + bonus);
-            else ball.setExtraValue(ball.extraValue() + bonus);
+            if (cell->isSnowCovered())
+                ball.setExtraValuePermanent(ball.extraValuePermanent() + bonus);
+            else
+                ball.setExtraValue(ball.extraValue() + bonus);
             any = true;
         }
     }

@@ -39,7 +39,9 @@ BubbleActionPtr moveAction(BubblePosition from, BubblePosition to) {
 
 void BubbleField::click(BaseBall& ball, bool swiped, int dirX, int dirY) {
     const auto reject = [this] { downCounter = 0; };
-    const auto isHeld = [this](const BaseBall& piece) { return getCellByPosition(*piece.pos()).isAntiMove() || !piece.isMovable(); };
+    const auto isHeld = [this](const BaseBall& piece) {
+        return getCellByPosition(*piece.pos()).isAntiMove() || !piece.isMovable();
+    };
     BubbleMain& level = *BubbleMain::getInstance();
 
     if (GamePanel::boosterTargetWasChosen) return reject();
@@ -161,7 +163,8 @@ void BubbleField::unlockField() {
 
 // The clock may have run out while nobody could decide: during a refused swap, a remix or a pour.
 void BubbleField::decideIfTimeIsOut() {
-    if (gameData.type == Game::ON_TIME && gameData.timeLeft() <= 0 && !_gameFinished) BubbleMain::getInstance()->finishGameOnTime();
+    if (gameData.type == Game::ON_TIME && gameData.timeLeft() <= 0 && !_gameFinished)
+        BubbleMain::getInstance()->finishGameOnTime();
 }
 
 void BubbleField::forceSuggest(const std::vector<std::pair<int, int>>& rowsAndColumns) {

@@ -19,7 +19,7 @@ namespace {
 struct Direction {
     int degrees, dx, dy;
 };
-constexpr Direction DIRECTION_DELTAS[] = {{0, 0, -1}, {45, 1, -1},  {90, 1, 0},   {135, 1, 1},
+constexpr Direction DIRECTION_DELTAS[] = {{0, 0, -1},  {45, 1, -1},  {90, 1, 0},   {135, 1, 1},
                                           {180, 0, 1}, {225, -1, 1}, {270, -1, 0}, {315, -1, -1}};
 
 bool isOf(const BallPtr& ball, int type, int subtype) {
@@ -30,7 +30,8 @@ bool isOf(const BallPtr& ball, int type, int subtype) {
 BubbleField::Cells sortTargetCellsByQuestPriority(const BubbleField::Cells& cells, bool targetsFirst) {
     BubbleField::Cells first, rest;
     for (BubbleCell* cell : cells) {
-        const bool isTarget = CounterPanel::instance && CounterPanel::instance->checkPrimitiveTypeRequiredForQuest(cell->ball()->type);
+        const bool isTarget =
+            CounterPanel::instance && CounterPanel::instance->checkPrimitiveTypeRequiredForQuest(cell->ball()->type);
         (isTarget == targetsFirst ? first : rest).push_back(cell);
     }
     rt::rules().shuffle(first);
@@ -55,7 +56,8 @@ std::string textOf(const LevelData::TileMap& map) {
 
 BubbleCell* BubbleField::getCellByCoords(rt::Point& stagePoint) const {
     stagePoint = toLocal(stagePoint);
-    const int column = int(std::floor(stagePoint.x / BubbleCell::CELL_SIZE)), row = int(std::floor(stagePoint.y / BubbleCell::CELL_SIZE));
+    const int column = int(std::floor(stagePoint.x / BubbleCell::CELL_SIZE)),
+              row = int(std::floor(stagePoint.y / BubbleCell::CELL_SIZE));
     return column >= 0 && column < FIELD_SIZE && row >= 0 && row < FIELD_SIZE ? &cellAt(column, row) : nullptr;
 }
 
@@ -75,14 +77,16 @@ BubbleField::Balls BubbleField::getExtraQuestElements() const {
     Balls found;
     for (const auto& cell : _cells) {
         const BallPtr& ball = cell->ball();
-        if (ball && !cell->isFrozen() && ball->isOfBaseType() && CounterPanel::instance && CounterPanel::instance->checkElementForExtraValue(*ball))
+        if (ball && !cell->isFrozen() && ball->isOfBaseType() && CounterPanel::instance &&
+            CounterPanel::instance->checkElementForExtraValue(*ball))
             found.push_back(ball);
     }
     return found;
 }
 
 int BubbleField::getBombsCount() const {
-    return int(std::ranges::count_if(_cells, [](const auto& cell) { return cell->ball() && !cell->isFrozen() && cell->ball()->isSuper(); }));
+    return int(std::ranges::count_if(
+        _cells, [](const auto& cell) { return cell->ball() && !cell->isFrozen() && cell->ball()->isSuper(); }));
 }
 
 bool BubbleField::hasAnyBoilingCauldron() const {
@@ -196,14 +200,17 @@ std::string BubbleField::getDump() const {
         {"* BubbleField : \n", ""},
         {"- somethingGoingOn : ", fmt::to_string(somethingGoingOn)},
         {"- _actionStack : ", join(_actionStack, [](const NamedFunctionVO& step) { return step.toString(); })},
-        {"- _animData : ", join(_animData, [](const BubbleActionsPack& pack) { return join(pack, [](const auto& a) { return a->toString(); }); })},
+        {"- _animData : ",
+         join(_animData, [](const BubbleActionsPack& pack) { return join(pack, [](const auto& a) { return a->toString(); }); })},
         {"- _fieldCells : ", join(_cells, [](const auto& cell) { return cell->toString(); })},
         {"- _gameFinished : ", fmt::to_string(_gameFinished)},
         {"- _lastCombination : ", _lastCombination ? _lastCombination->toString() : "null"},
         {"- _lastRandomType : ", std::to_string(_lastRandomType)},
         {"- _swampExpansionAllowed : ", fmt::to_string(_swampExpansionAllowed)},
-        {"- _triggerBalls : ", _triggerBalls.empty() ? "null" : join(_triggerBalls, [](const BallPtr& ball) { return textOf(ball); })},
-        {"- _remixingBalls : ", _savedRemixedBalls.empty() ? "null" : join(_savedRemixedBalls, [](const BallPtr& ball) { return textOf(ball); })},
+        {"- _triggerBalls : ",
+         _triggerBalls.empty() ? "null" : join(_triggerBalls, [](const BallPtr& ball) { return textOf(ball); })},
+        {"- _remixingBalls : ",
+         _savedRemixedBalls.empty() ? "null" : join(_savedRemixedBalls, [](const BallPtr& ball) { return textOf(ball); })},
         {"- _weCanMove : ", fmt::to_string(weCanMove)},
         {"- fieldData0 : ", textOf(gameData.groundMap)},
         {"- fieldData1 : ", textOf(gameData.cellMap)},

@@ -23,7 +23,8 @@ BubbleField::Cells BubbleField::getRemixableCells() const {
         for (BubbleCell* cell : row) {
             const BallPtr& ball = cell->ball();
             if (!ball || cell->isAntiMove() || !ball->isMovable()) continue;
-            if (!ball->isIngredient() && !ball->isCherryBomb() && !ball->isWormChrysalis() && !ball->isBug()) found.push_back(cell);
+            if (!ball->isIngredient() && !ball->isCherryBomb() && !ball->isWormChrysalis() && !ball->isBug())
+                found.push_back(cell);
         }
     }
     return found;
@@ -62,8 +63,10 @@ void BubbleField::remix() {
     Balls balls = std::exchange(_savedRemixedBalls, {});
     const Cells cells = getRemixableCells();
     const auto isHere = [&](const BallPtr& ball) { return std::ranges::find(cells, ball, &BubbleCell::ball) != cells.end(); };
-    if (!balls.empty() && balls.size() == cells.size() && std::ranges::all_of(balls, isHere)) placeBallsToCells(balls, cells);
-    else balls = tryToRemix();
+    if (!balls.empty() && balls.size() == cells.size() && std::ranges::all_of(balls, isHere))
+        placeBallsToCells(balls, cells);
+    else
+        balls = tryToRemix();
     if (balls.empty()) {
         weCanMove = true;
         Log::i("No Possible Moves -> game over");

@@ -65,8 +65,10 @@ void BubbleField::fullDown() {
     _speedBonus = 0;
     BallPhysics::fallDown(_fieldCells);
     _animData.assign(BallPhysics::animData.begin(), BallPhysics::animData.end());
-    if (_animData.empty()) searchForMatches();
-    else fullDownStepAnimation();
+    if (_animData.empty())
+        searchForMatches();
+    else
+        fullDownStepAnimation();
 }
 
 void BubbleField::fullDownStepAnimation() {
@@ -75,8 +77,10 @@ void BubbleField::fullDownStepAnimation() {
     for (const BubbleActionPtr& action : frame) action->speedFactor += _speedBonus;
     _speedBonus += speedGain;
     BubbleAnimator::addActionsPack(std::move(frame));
-    if (!_animData.empty()) pushStep("fullDownStepAnimation", &BubbleField::fullDownStepAnimation);
-    else pushStep("searchForMatches", &BubbleField::searchForMatches);
+    if (!_animData.empty())
+        pushStep("fullDownStepAnimation", &BubbleField::fullDownStepAnimation);
+    else
+        pushStep("searchForMatches", &BubbleField::searchForMatches);
 }
 
 bool BubbleField::checkInCombination(const BubbleCombination& combination, int column, int row) const {
@@ -85,7 +89,8 @@ bool BubbleField::checkInCombination(const BubbleCombination& combination, int c
 }
 
 void BubbleField::affectElementsAdjacentToCombination(const BubbleCombination& combination) {
-    const bool seen = _lastCombination && std::ranges::find_first_of(_lastCombination->balls, combination.balls) != _lastCombination->balls.end();
+    const bool seen = _lastCombination &&
+                      std::ranges::find_first_of(_lastCombination->balls, combination.balls) != _lastCombination->balls.end();
     if (!seen && giveToNeighbours(combination)) SoundManager::addPostSound(MSound::EXTRA_BONUS);
     _lastCombination = combination;
 }
@@ -109,10 +114,12 @@ bool BubbleField::giveToNeighbours(const BubbleCombination& combination) {
                 if (!storage->isPizza()) fed.insert(storage->storageID); // a pizza takes one for each cell beside it
             } else if (const auto box = std::dynamic_pointer_cast<BoxBall>(ball)) {
                 if (!combination.isStrongTriggered && !cell.isFrozen()) box->update();
-            } else if (!cell.isImmuneToExtraBonus() && !checkInCombination(combination, int(at.x), int(at.y)) && CounterPanel::instance &&
-                       CounterPanel::instance->checkElementForExtraValue(*ball)) {
-                if (cell.isSnowCovered()) ball->setExtraValuePermanent(ball->extraValuePermanent() + bonus);
-                else ball->setExtraValue(ball->extraValue() + bonus);
+            } else if (!cell.isImmuneToExtraBonus() && !checkInCombination(combination, int(at.x), int(at.y)) &&
+                       CounterPanel::instance && CounterPanel::instance->checkElementForExtraValue(*ball)) {
+                if (cell.isSnowCovered())
+                    ball->setExtraValuePermanent(ball->extraValuePermanent() + bonus);
+                else
+                    ball->setExtraValue(ball->extraValue() + bonus);
                 gained = true;
             }
         }
@@ -126,7 +133,8 @@ void BubbleField::affectElementsAdjacentToCell(BubbleCell& cell) {
         const BubblePosition at{cell.x + std::uint32_t(step.dx), cell.y + std::uint32_t(step.dy)};
         if (!at.isValid()) continue;
         const auto part = std::dynamic_pointer_cast<StorageBallPart>(getCellByPosition(at).ball());
-        if (part && part->storageBall && !part->storageBall->isFrozen()) part->storageBall->collectItem(cell.ball()->type, cell.pos());
+        if (part && part->storageBall && !part->storageBall->isFrozen())
+            part->storageBall->collectItem(cell.ball()->type, cell.pos());
     }
 }
 

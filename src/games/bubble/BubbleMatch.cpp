@@ -18,8 +18,8 @@ namespace hollyfen {
 namespace {
 
 constexpr int size = FieldMeasures::FIELD_SIZE;
-constexpr int activationDelay = 10;  // milliseconds before a special piece of a match goes
-constexpr int delayInSpecial = 50;   // for each further cell of a match that makes a special piece
+constexpr int activationDelay = 10; // milliseconds before a special piece of a match goes
+constexpr int delayInSpecial = 50;  // for each further cell of a match that makes a special piece
 
 using Combinations = std::vector<BubbleCombination>;
 using Balls = BubbleMatch::Balls;
@@ -176,7 +176,8 @@ private:
         return combination.generatePosition;
     }
 
-    BubbleActionPtr actionFor(const BubbleCombination& combination, std::size_t index, const std::optional<BubblePosition>& transformCell) {
+    BubbleActionPtr actionFor(const BubbleCombination& combination, std::size_t index,
+                              const std::optional<BubblePosition>& transformCell) {
         const BubblePosition position = combination.cellCoordinates[index];
         BubbleActionPtr action;
         if (position == transformCell) {

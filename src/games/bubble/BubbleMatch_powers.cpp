@@ -60,7 +60,9 @@ Area square(const CellGrid& cells, BubblePosition position, int reach) {
 Area line(BubblePosition position, bool alongRow) {
     Area area;
     const int start = int(alongRow ? position.x : position.y);
-    const auto push = [&](int i) { area.push_back(alongRow ? BubblePosition{std::uint32_t(i), position.y} : BubblePosition{position.x, std::uint32_t(i)}); };
+    const auto push = [&](int i) {
+        area.push_back(alongRow ? BubblePosition{std::uint32_t(i), position.y} : BubblePosition{position.x, std::uint32_t(i)});
+    };
     for (int i = start - 1; i >= 0; --i) push(i);
     for (int i = start + 1; i < size; ++i) push(i);
     return area;
@@ -122,8 +124,10 @@ struct BadBoxExplosionAnimation : BoxExplosionAnimation {
 
 bool playPower(BubbleCell& cell, int kind, Area area) {
     switch (kind) {
-    case BaseBall::SUPERBOMB_WATERMELON: return bool(play<SuperWaterwelonAnimation>(cell, area, SuperWaterwelonAnimation::ABSORB));
-    case BaseBall::TIMER_BOMB_WATERMELON: return bool(play<SuperWaterwelonAnimation>(cell, area, SuperWaterwelonAnimation::EXPLODE));
+    case BaseBall::SUPERBOMB_WATERMELON:
+        return bool(play<SuperWaterwelonAnimation>(cell, area, SuperWaterwelonAnimation::ABSORB));
+    case BaseBall::TIMER_BOMB_WATERMELON:
+        return bool(play<SuperWaterwelonAnimation>(cell, area, SuperWaterwelonAnimation::EXPLODE));
     case BaseBall::SUPERBOMB_AUBERGINE: return bool(play<SuperAubergineAnimation>(cell, area));
     case BaseBall::SUPERBOMB_MELON: return bool(play<SuperMelonAnimation>(cell, area));
     case BaseBall::SUPERBOMB_PUMPKIN: return bool(play<SuperPumpkinAnimation>(cell, area));

@@ -45,7 +45,8 @@ BubbleSuggest::Cells searchComboFromPoint(const CellGrid& cells, int column, int
             if (x < 0 || y < 0 || x > size - pattern.width || y > size - pattern.height) continue;
             if (!BubbleCombinationAlt::matches(pattern, cells, x, y)) continue;
             BubbleSuggest::Cells line;
-            for (const auto offset : pattern.coordinates()) line.push_back(cells[std::size_t(y + offset.dy)][std::size_t(x + offset.dx)]);
+            for (const auto offset : pattern.coordinates())
+                line.push_back(cells[std::size_t(y + offset.dy)][std::size_t(x + offset.dx)]);
             return line;
         }
     }
@@ -99,7 +100,8 @@ BubbleSuggest::Cells BubbleSuggest::getSuggestedComboCells() {
     return cache_ = search();
 }
 
-// The copy exchanges cells, not pieces, so the line that it finds names the real cells: that of the piece to move and those it joins.
+// The copy exchanges cells, not pieces, so the line that it finds names the real cells: that of the piece to move and those it
+// joins.
 BubbleSuggest::Cells BubbleSuggest::search() const {
     const auto rows = getShuffledInt(), columns = getShuffledInt();
     CellGrid cells = field_.cloneFieldCells();

@@ -47,7 +47,11 @@ void SelectionCells::updateSingleSelection(BubbleCell* cell) {
     highlight.square = highlight.layer->add(rt::make<rt::Quad>(BubbleCell::CELL_SIZE, BubbleCell::CELL_SIZE, 0xffffff));
     highlight.square->setPosition(cell->getZeroPoint().x, cell->getZeroPoint().y);
     highlight.square->setAlpha(0);
-    BubbleMain::levelClock().tween(highlight.square.get(), SELECT_ANIM_DURATION / 2).alpha(SELECTION_MAX_ALPHA).repeat(0).reverse();
+    BubbleMain::levelClock()
+        .tween(highlight.square.get(), SELECT_ANIM_DURATION / 2)
+        .alpha(SELECTION_MAX_ALPHA)
+        .repeat(0)
+        .reverse();
 }
 
 void SelectionCells::stopGroupSelection() {} // only single cells are ever highlighted

@@ -65,11 +65,11 @@ TEST_F(Boosters, RefuseWhatTheyCannotReach) {
         bool allowed;
     };
     const Case table[] = {
-        {ShopListItems::BOOST_PICK, "8", "0", false},    {ShopListItems::BOOST_PICK, "8", "51", true},
+        {ShopListItems::BOOST_PICK, "8", "0", false},     {ShopListItems::BOOST_PICK, "8", "51", true},
         {ShopListItems::BOOST_LOCUST, "601", "0", false}, {ShopListItems::BOOST_LOCUST, "601", "71", true},
-        {ShopListItems::BOOST_LOCUST, "1", "61", false}, {ShopListItems::BOOST_LOCUST, "1", "31", true},
-        {ShopListItems::BOOST_CAT, "1", "51", false},    {ShopListItems::BOOST_CAT, "501", "0", true},
-        {ShopListItems::BOOST_HAND, "1", "81", false},   {0, "1", "0", false},
+        {ShopListItems::BOOST_LOCUST, "1", "61", false},  {ShopListItems::BOOST_LOCUST, "1", "31", true},
+        {ShopListItems::BOOST_CAT, "1", "51", false},     {ShopListItems::BOOST_CAT, "501", "0", true},
+        {ShopListItems::BOOST_HAND, "1", "81", false},    {0, "1", "0", false},
     };
     for (const auto& [booster, piece, overlay, allowed] : table) {
         FieldBench bench(with(quietField, 3, 3, piece), cells(3, 3, overlay));

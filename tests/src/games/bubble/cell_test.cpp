@@ -15,8 +15,8 @@ TEST_F(Cells, OverlaysWearOffHitByHit) {
         std::vector<int> after;
     };
     const Case table[] = {
-        {31, {32, 33, 0, 0}}, {35, {36, 37, 38, 0}},      {51, {52, 53, 0}},   {61, {62, 63, 64, 65, 65}},
-        {71, {0}},            {72, {0}},                  {82, {82}},          {101, {102, 103, 0}},
+        {31, {32, 33, 0, 0}}, {35, {36, 37, 38, 0}}, {51, {52, 53, 0}}, {61, {62, 63, 64, 65, 65}}, {71, {0}}, {72, {0}},
+        {82, {82}},           {101, {102, 103, 0}},
     };
     FieldBench bench(quietField);
     BubbleCell& cell = bench.cell(3, 3);
@@ -60,8 +60,9 @@ TEST(PrimeCodes, PackTypeAndSubtype) {
     struct Case {
         int type, subtype, prime, subtypeBack;
     };
-    const Case table[] = {{3, 0, 3, 0},    {3, 24, 23, 24},    {5, 25, 45, 25},   {2, 17, 62, 4},    {4, 27, 84, 27},
-                          {6, 28, 96, 28}, {601, 601, 601, 601}, {10, 10, 603, 10}, {710, 0, 710, 0}, {2, 26, 2, 0}, {700, 24, 700, 0}};
+    const Case table[] = {{3, 0, 3, 0},     {3, 24, 23, 24}, {5, 25, 45, 25},      {2, 17, 62, 4},
+                          {4, 27, 84, 27},  {6, 28, 96, 28}, {601, 601, 601, 601}, {10, 10, 603, 10},
+                          {710, 0, 710, 0}, {2, 26, 2, 0},   {700, 24, 700, 0}};
     for (const auto& [type, subtype, prime, subtypeBack] : table) {
         EXPECT_EQ(BallPrimeType::fromComplex(type, subtype).prime, prime);
         EXPECT_EQ(BallPrimeType::fromPrime(prime).type, type);

@@ -69,8 +69,8 @@ TEST_F(Gravity, IngredientsLeaveFromTheLowestCellOrThroughTheirGate) {
         int column;
         bool leaves;
     };
-    for (const auto& [keys, column, leaves] : {Case{emptyMap, 2, true}, Case{with(emptyMap, 5, 7, "3"), 2, false},
-                                               Case{with(emptyMap, 5, 7, "3"), 5, true}}) {
+    for (const auto& [keys, column, leaves] :
+         {Case{emptyMap, 2, true}, Case{with(emptyMap, 5, 7, "3"), 2, false}, Case{with(emptyMap, 5, 7, "3"), 5, true}}) {
         FieldBench bench(with(quietField, column, 7, "8"), more("keyMap", keys));
         bench.field().lockField();
         bench.field().fullDown();

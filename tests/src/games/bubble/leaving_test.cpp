@@ -10,7 +10,8 @@ class Leaving : public SteppedApp {};
 
 // Every mechanism that a level of plain vegetables can have in the air: bombs, glass, leaves, flights, hints.
 TEST_F(Leaving, AtAnyMomentTheNextLevelStartsCleanAndEnds) {
-    const rt::Value more = rt::Value::record({{"cellMap", mapOf(with(with(emptyMap, 2, 4, "51 31"), 5, 2, "101 53"))}, {"moveLimit", 4}});
+    const rt::Value more =
+        rt::Value::record({{"cellMap", mapOf(with(with(emptyMap, 2, 4, "51 31"), 5, 2, "101 53"))}, {"moveLimit", 4}});
     rt::Random chance(7);
     for (int i = 0; i < 500 && !HasFailure(); ++i) {
         SCOPED_TRACE("run " + std::to_string(i));
@@ -38,7 +39,9 @@ TEST_F(Leaving, TheSameSeedGivesTheSameGame) {
         FieldBench bench(quietField);
         for (bench.settle(); !bench.hasEnded(); bench.settle()) bench.makeGoodMove();
         const std::string end = bench.picture() + std::to_string(bench.frame);
-        if (run == 0) first = end;
-        else EXPECT_EQ(end, first);
+        if (run == 0)
+            first = end;
+        else
+            EXPECT_EQ(end, first);
     }
 }

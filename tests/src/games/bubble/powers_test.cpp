@@ -21,8 +21,10 @@ struct Power {
 void PrintTo(const Power& power, std::ostream* out) { *out << power.name; }
 
 const Power powers[] = {
-    {"LBombTakesRowAndColumn", "24", 3, 3, 15},  {"LBombInACorner", "24", 0, 0, 15},
-    {"TBombTakesTheSquareAround", "44", 3, 3, 9}, {"TBombAtTheEdge", "44", 3, 0, 7},
+    {"LBombTakesRowAndColumn", "24", 3, 3, 15},
+    {"LBombInACorner", "24", 0, 0, 15},
+    {"TBombTakesTheSquareAround", "44", 3, 3, 9},
+    {"TBombAtTheEdge", "44", 3, 0, 7},
     {"SuperTomatoTakesThreeRowsAndColumns", "64", 3, 3, 39},
 };
 
@@ -98,7 +100,8 @@ TEST_F(Chains, HolesAndTheWormsHeadNeverMatch) {
 }
 
 TEST_F(Chains, NeighboursOfAMatchGainExtraValueUntilTheNextMove) {
-    FieldBench bench(with(with(quietField, 2, 3, "4 4 4"), 3, 2, "6"), rt::Value::record({{"questRequirements", rt::Value::record({{"6", 50}})}}));
+    FieldBench bench(with(with(quietField, 2, 3, "4 4 4"), 3, 2, "6"),
+                     rt::Value::record({{"questRequirements", rt::Value::record({{"6", 50}})}}));
     bench.field().lockField();
     const BallPtr melon = bench.cell(3, 2).ball();
     bench.field().searchForMatches();
