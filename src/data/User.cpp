@@ -126,7 +126,7 @@ void User::buyActionSeedPack() {
     if (!save["user"].isRecord()) save.set("user", rt::Value::record());
     save["user"].set("action_seeds", 1);
     Connection::save(save);
-    Connection::sendSaveToMobServer(true, PellSocApi::network);
+    Connection::sendSaveToMobServer(true, PellSocApi::network());
 }
 
 } // namespace hollyfen

@@ -16,6 +16,7 @@ public:
     }
     struct Api {
         void trackPageRequest(const std::string&) {}
+        void trackUserInformation(const std::string&, int /*birthYear*/, const std::string& /*sex*/, int /*friends*/) {}
         void trackEvent(const std::string&, const std::string&, const rt::Value&) {}
     } api;
     static inline bool ktAppStartStatSent = false;

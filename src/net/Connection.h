@@ -1,39 +1,192 @@
 #pragma once
 
 #include "events/NetworkEvent.h"
-#include "store/Stores.h"
+#include "net/OwnedCall.h"
+#include "net/ServerCommands.h"
 
 #include <functional>
+#include <map>
+#include <memory>
 #include <string>
+#include <vector>
+
+namespace rt {
+class Bitmap;
+}
 
 namespace hollyfen {
 
-// Not built yet.
-class Connection {
-public:
-    static rt::Dispatcher& GLOBAL_DISPATCHER() {
-        static rt::Dispatcher dispatcher;
-        return dispatcher;
-    }
-    static inline int ACTION_COINS_COUNT = 100; // gold of the sale pack "sell_out"
+class Booster;
 
-    static rt::Value load(const std::string& network = "no") { return rt::stores().open("as/" + network); }
-    static bool save(const rt::Value&, const std::string& = {}) { return !rt::stores().flush(); }
-    static void sendSaveToMobServer(bool = false, const std::string& = {}) {}
-    static inline std::string REPORT_URL;       // takes the players' logs
-    static inline rt::Value REPORT_EMAILS_LIST; // language code to the support's address
-    static inline std::string invokeArguments;  // the link that opened the game
+// The player's account: his progress on this device, and the game server. Each command has a local answer, which the game gives itself for
+// a guest, without a network and when the server fails; both kinds change the player's state by the same way, `parseResponse`.
+// Each concern has a source file of its own.
+class Connection : public ServerCommands {
+public:
+    using Ids = std::vector<std::string>;
+
+    static rt::Dispatcher& GLOBAL_DISPATCHER(); // of the whole application: NetworkEvent, BodyEvent
+
+    // -- Connection_save.cpp: the progress on each network, a guest's included. An empty code means the present network.
+
+    // The live record: lives that came back meanwhile are in it, and it is written at once.
+    static rt::Value load(const std::string& network = {});
+    // Takes over the members of `record`. True when it was refused, because levels would be lost.
+    static bool save(const rt::Value& record, const std::string& network = {});
+    static rt::Value createNewSave();
+    static void checkSocNetLost(const std::string& network = {}); // a local answer ran that the server does not know of
+    static void clearUserData(const std::string& network);        // makes that record the player's state
+    static void savePhoto(const rt::Bitmap& picture);             // the player's picture, for the time without a network
+    static std::shared_ptr<rt::Bitmap> getPhoto();                // or none
+    static inline std::map<std::string, int> daysInActive;        // by network, before the game was started
+
+    // -- Connection.cpp: the commands' way to the server
+
+    static void setIDs(rt::Value record); // adds what is known of the device
+    static std::string getUserID();
+    static void addLock(const Ids& friendIds, int requestType);
+    static void sendFriendsRequests(const Ids& friendIds, int requestType, const std::string& message);
+
+    // -- Connection_answer.cpp
+
+    // Applies an answer by its keys and returns it; absent when it is none.
+    static rt::Value parseResponse(const std::string& text);
+    static bool hasError(const rt::Value& value) { return value == rt::Value("no_life"); }
+    static inline rt::Value levelData; // the last "new_game" record: `id`, `top`
+    static inline bool IS_NEED_SHOW_PUBLISH_PERMISSION_DIALOG = false;
+    static inline bool IS_NEED_SHOW_USER_FRIEND_PERMISSION_DIALOG = false;
+
+    // -- Connection_auth.cpp
+
+    static void auth(); // ends with AUTH_OK
+    static void emulateBoostersTimersChecking(); // counts the amulets' time by the device's clock
+    static inline bool AuthSocReady = false;     // a login has ended in this run
+
+    // -- Connection_urls.cpp: where the servers are
+
+    static void initFromJSONs(); // and the catalogues
+    static void getUrlsFromJson(const std::string& text = {}); // empty: the set that ships with the game
+    static constexpr const char* IS_QUESTS = "is_quests";
+    static constexpr const char* IS_PACKS = "is_packs";
+    static constexpr const char* IS_NEW_VIP = "is_new_vip";
+    static inline bool IS_QUESTS_ENABLE = false, IS_PACKS_ENABLE = false;
+    static inline std::string SOCIAL_BACKEND_FB, SOCIAL_BACKEND_VK, SOCIAL_BACKEND_OK, SOCIAL_BACKEND_MM, MOBILE_BACKEND;
+    static inline std::string MM_CONNECT_URL, OK_CONNECT_URL, OK_MOBILE_SHARE_URL, POSTS_IMAGES_URL, STORE_LINK;
+    static inline std::string REPORT_URL, VERIFY_PURCHASE, PUSH_TOKEN_URL, LOCALPUSH_URL;
+    static inline rt::Value REPORT_EMAILS_LIST; // language to address
+
+    // -- Connection_levels.cpp
+
+    static void loadLevelTopResults(const std::string& levelID); // opens the level's window
+    // Does nothing while the last start has no end; who restarts a level clears the flag. The keys of `amulets` are the ids of what was chosen.
+    static void startLevel(const rt::Value& amulets, OwnedCall<> callback = {});
+    static inline bool startLevelBeenCalled = false;
+    static void endGame(int id = 0, int score = 0, int success = 0, OwnedCall<> onDone = {}); // `success`: the end code, 0 for a win
+    static void accept_help_jammed_level(const rt::Value& params, OwnedCall<const rt::Value&> callback = {});
+    static void loadJammedFriends(OwnedCall<const std::string&> handler);
+
+    // -- Connection_shop.cpp
+
+    static inline int ACTION_COINS_COUNT = 100; // gold of the sale pack "sell_out"
+    static inline bool buyLevelBoosterRunning = false;
+    static bool buyBoosterForSeeds(const std::shared_ptr<Booster>& booster, OwnedCall<> callback = {}, OwnedCall<> failed = {});
+    static bool buyLevelBooster(const std::shared_ptr<Booster>& booster, OwnedCall<> callback = {}, OwnedCall<> failed = {});
+    static void emulateBuy(int itemID, OwnedCall<> callback = {}, bool getForFree = false, int amount = 0, bool fake = false);
+    static void sendSeeds(int count, OwnedCall<> callback = {}, const std::string& social = {});
+    static bool addCoins(int amount); // false when the gold does not suffice
+    static void getSeedPackCallback(const std::string& answer = {});
+    static void buyCoinsPack(const rt::Value& pack, OwnedCall<> callback = {}, OwnedCall<> failed = {});
+    static void buySaleActionPack(const rt::Value& pack, OwnedCall<> callback = {}, OwnedCall<> failed = {});
+    static void onOrderSeedsComplete(const rt::Value& order, bool upload = false, const std::string& network = {});
+    static void wheel(const rt::Value& params, OwnedCall<> failed = {}, OwnedCall<const std::string&> handler = {});
+    static void getWheelData(OwnedCall<const std::string&> handler);
+    static void updateWheelData(OwnedCall<> callback = {});
+
+    // -- Connection_items.cpp
+
+    static void updateBooster(int idBooster, OwnedCall<bool> callback = {}); // spends one; false: the server refused
+    static void updateAmulet();
+    static void updateNewYearAmulet();
+    static void openLocation();
+    static void up();
+    static void trackEvent(const std::string& name);
+    static void questsAll(const rt::Value& quests);
+    static void sendPermissionData(const rt::Value& permission);
+    static void packs(const rt::Value& action);
+    static void enableEasement();
+
+    // -- Connection_friends.cpp
+
+    static void sendRequestsToFriends(const Ids& ids, int requestType, int value, OwnedCall<const Ids&> onOk = {});
+    static void friendRequest(const std::string& friendId, int requestType, int value, OwnedCall<const Ids&> onOk = {});
+    static void finalizeSendRequestsToFriends(const Ids& ids, const std::string& messageKey, int requestType, int value);
+    static void friendRequestSendSeeds(const std::string& friendId, int requestType, int value);
+    static void friendRequestDailyBonus(const std::string& friendId, int requestType, int value);
+    static void acceptRequest(const rt::Value& mail);
+    static void ask3Moves(const std::string& friendId);
+    static void getSocialMail();
+    static void sendPostingToWall(const std::string& name);
+    static void useViralHelp(int level, OwnedCall<bool> callback = {});
+    static void viralActionProgress(const rt::Value& step);
+    static void viralActionPayOut();
+    static void sendGiftToFriend(const rt::Value& gift, const Ids& ids, OwnedCall<> callback = {});
+    static void openGift(int id, OwnedCall<> callback = {});
+    static void openFreeCoinsGift(int id, OwnedCall<> callback = {});
+    static void accept_NY_Gift(int id, OwnedCall<> callback = {});
+
+    // -- Connection_miner.cpp: the mini-game
+
+    static void getTopMinerGame(OwnedCall<> callback = {}, bool spinner = true);
+    static void onErrorGetTop();
+    static void discardStartingMinesweeper();
+    static void startMinerGame(int type, OwnedCall<> callback = {}, OwnedCall<> failed = {});
+    static void endMinerGame(int status, const rt::Value& results);
+    static void getTipMiner(OwnedCall<> callback = {});
+    static void upMinerData(OwnedCall<> callback = {});
+    static void upMinerFreeGame(OwnedCall<> callback = {});
+    static std::string getSODump();
+
+    // -- Connection_upload.cpp: the save server, which settles between two devices of one player
+
+    static void sendSaveToMobServer(bool force = false, const std::string& social = {}, const std::string& method = MOBILE_METHOD_SAVE,
+                                    OwnedCall<> callback = {}, const std::string& saveName = {});
+    static void getStock();
+    static void onUseBtnCallback();
+    static int countBoosters(const rt::Value& list);
+    static void sendAdLinkData();
+    static inline std::string invokeArguments; // the link that opened the game
     static inline bool IsSendAdLinkDataComplte = false;
     static inline bool passingToMapScreen = false;
-    static void auth() { GLOBAL_DISPATCHER().dispatch(NetworkEvent::AUTH_OK); }
-    static void sendAdLinkData() {}
-    static void getSocialMail() {}
-    static void getStock() {}
-    static void discardStartingMinesweeper() {}
-    static void startLevel(const rt::Value&, std::function<void()> started) { started(); }
-    static void updateAmulet() {}
-    static void up() {}
-    static void openLocation() {}
+
+private:
+    using Handler = std::function<void(const std::string& answer)>;
+
+    // Exactly one of the two is called, or none when the command waited for another one and the network went.
+    static void sendCommand(const std::string& command, Handler handler, rt::Value parameters = {}, std::function<void()> error = {});
+    static rt::Value commandRecord(const std::string& command, rt::Value parameters);
+    static void sign(rt::Value record);
+    static const std::string& endpoint();
+    static void resetLostNetOnSoc(const std::string& network);
+
+    static void mergeIntoSave(const rt::Value& answer);
+    static void applyState(const rt::Value& answer);
+    static void applyEvents(const rt::Value& answer);
+    static void applyQuests(const rt::Value& value);
+    static void storeTop(const rt::Value& level);
+    static void openLevelInfo(const rt::Value& level);
+    static void trackQuests();
+
+    static void authLocally(const std::string& network);
+    static void updateBoostersTimers();
+    static void saveBoostersTimers();
+
+    static inline int instance_key = 0; // of the server's process that keeps the player; goes with every command
+    static inline int localAnswers = 0; // how many ran for the social networks
+
+    // One waiting call for each kind of request; a newer request takes the place of the older.
+    static inline OwnedCall<> _openGiftCall, _bspCallback, _callback, _openNYGiftCall;
+    static inline OwnedCall<bool> _useViralHelpCall;
+    static inline OwnedCall<const rt::Value&> _onJammedCallback;
 };
 
 } // namespace hollyfen

@@ -4,11 +4,11 @@
 
 namespace hollyfen {
 
-// Not built yet.
+// Where things lie that do not come from the servers of the configuration.
 class IpManager {
 public:
     static inline bool secure = false;
-    static std::string getLangIp() { return {}; } // of the languages that do not ship with the game
+    static std::string getLangIp() { return {}; } // of the languages that do not ship with the game: no server has them
     static std::string imgProxy(const std::string& address) { return address; }
 };
 

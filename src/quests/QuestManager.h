@@ -1,8 +1,11 @@
 #pragma once
 
+#include <memory>
 #include <string_view>
 
 namespace hollyfen {
+
+class QuestMobileLocalStorage;
 
 // Not built yet.
 class QuestManager {
@@ -11,6 +14,7 @@ public:
         static QuestManager manager;
         return manager;
     }
+    std::shared_ptr<QuestMobileLocalStorage> localStorage; // none before the first quests
     static inline bool isQuestNew = false, isQuestDone = false; // for the notifications
     static void checkQuestsForLocalPush() {}
     static void resetFlagsForLocalPush() { isQuestNew = isQuestDone = false; }

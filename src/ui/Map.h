@@ -34,6 +34,9 @@ public:
     void loadMe(bool) {} // true: the player's picture from the store
     void onFriendsLoaded() {}
     void updateMap() {}
+    void updateMapElements() {}
+    void updateVipSticker() {}
+    void updateLevel(int) {} // its button, after progress
     void startFromMenu() {}
     void mapGo(double, double, bool, bool = false) {} // y first
     void updateMapBounds() {}

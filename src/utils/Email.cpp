@@ -35,8 +35,8 @@ void open(const std::string& subject, const std::string& body) {
 }
 
 std::string socialId() {
-    const std::string& id = PellSocApi::network_user_id;
-    return PellSocApi::network + " " + (id.empty() ? Main::player.user_id : id);
+    const std::string id = PellSocApi::network_user_id();
+    return PellSocApi::network() + " " + (id.empty() ? Main::player.user_id : id);
 }
 
 std::string gameServiceId() {

@@ -20,6 +20,7 @@ public:
     static void tryToRestoreLastSession(bool) {}
     static void checkMoneyBack() {}
     static void submitScore(int) {}
+    static void userClean(); // an empty player, who owns and has passed nothing
 };
 
 } // namespace hollyfen

@@ -5,6 +5,7 @@
 #include "net/Connection.h"
 #include "runtime/SteppedApp.h"
 #include "store/Files.h"
+#include "store/Stores.h"
 
 using namespace hollyfen;
 

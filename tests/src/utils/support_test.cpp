@@ -59,7 +59,7 @@ TEST_F(Support, AGuestsFeedbackNamesTheDeviceOnly) {
 
 TEST_F(Support, AReportNamesThePlayerAndCarriesTheAnswer) {
     Connection::REPORT_EMAILS_LIST = {};
-    PellSocApi::network = "vkm";
+    PellSocApi::setNetwork("vkm");
     Main::player.user_id = "77";
     MobileNetworkingManager::adv_id = "abc";
     Email::sendMail("ticket 5");

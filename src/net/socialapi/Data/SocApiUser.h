@@ -1,17 +1,47 @@
 #pragma once
 
+#include <memory>
 #include <string>
+#include <vector>
 
 namespace hollyfen {
 
-// A player as the social network knows him. Not built yet.
+// A player as the social network knows him, with what the game server tells about his friends.
 class SocApiUser {
 public:
-    static constexpr const char* MALE = "2";
     static constexpr const char* FEMALE = "1";
-    std::string network_id, first_name, last_name, photo, sex;
-    int level = 0, score = 0;
-    bool vip = false, jammed = false, online = false;
+    static constexpr const char* MALE = "2";
+
+    std::string network_id = "0";
+    std::string first_name, last_name;
+    int level = -1; // -1: none reported
+    bool vip = false;
+    int score = 0;
+    int last_level_score = -1, total_score = 0;
+    std::string sex;    // empty: not given
+    std::string bdate;  // as the network writes it
+    bool online = false;
+    bool jammed = false; // stuck on a level and asking for help
+    bool collected = false;
+    int last_days_visit = -1; // days since the friend last played; -1: none reported
+    int paying = 0;
+    std::string photo;          // address of the picture
+    std::string third_party_id; // Facebook's, of the player alone
+    bool invitable = false;     // reached only by an invitation to `token`
+    std::string token;
+
+    std::string birthYear() const; // "9999" when it is not given
+    bool isMale() const { return sex != FEMALE; }
+    std::string nameSurname() const { return first_name + " " + last_name; }
+    const std::string& photo200() const { return photo200_.empty() ? photo : photo200_; }
+    void setPhoto200(const std::string& address) { photo200_ = address; }
+    std::string toString() const; // for the log
+
+private:
+    std::string photo200_;
 };
+
+using SocApiUserPtr = std::shared_ptr<SocApiUser>;
+using SocApiUsers = std::vector<SocApiUserPtr>;
 
 } // namespace hollyfen

@@ -1,0 +1,46 @@
+#include "net/Connection.h"
+
+#include "Main.h"
+#include "net/socialapi/PellSocApi.h"
+
+namespace hollyfen {
+
+bool Connection::addCoins(int amount) {
+    if (!Main::player.canAddCoins(amount)) return false;
+    Main::player.setCoins(Main::player.coins() + amount);
+    const rt::Value save = load();
+    for (const char* const member : {"coins", "seeds"}) save["user"].set(member, Main::player.coins());
+    Connection::save(save);
+    if (PellSocApi::isNO()) sendSaveToMobServer();
+    GLOBAL_DISPATCHER().dispatch(NetworkEvent::UPDATE_USER);
+    return true;
+}
+
+// Not built yet.
+void Connection::sendSeeds(int count, OwnedCall<> callback, const std::string&) {
+    addCoins(count);
+    callback();
+}
+
+// Not built yet.
+bool Connection::buyBoosterForSeeds(const std::shared_ptr<Booster>&, OwnedCall<>, OwnedCall<> failed) {
+    failed();
+    return false;
+}
+
+// Not built yet.
+bool Connection::buyLevelBooster(const std::shared_ptr<Booster>&, OwnedCall<>, OwnedCall<> failed) {
+    failed();
+    return false;
+}
+
+void Connection::emulateBuy(int, OwnedCall<>, bool, int, bool) {}                    // Not built yet.
+void Connection::getSeedPackCallback(const std::string&) {}                          // Not built yet.
+void Connection::buyCoinsPack(const rt::Value&, OwnedCall<>, OwnedCall<>) {}         // Not built yet.
+void Connection::buySaleActionPack(const rt::Value&, OwnedCall<>, OwnedCall<>) {}    // Not built yet.
+void Connection::onOrderSeedsComplete(const rt::Value&, bool, const std::string&) {} // Not built yet.
+void Connection::wheel(const rt::Value&, OwnedCall<>, OwnedCall<const std::string&>) {} // Not built yet.
+void Connection::getWheelData(OwnedCall<const std::string&>) {}                      // Not built yet.
+void Connection::updateWheelData(OwnedCall<>) {}                                     // Not built yet.
+
+} // namespace hollyfen

@@ -1,0 +1,13 @@
+#pragma once
+
+#include "net/socialapi/Networks/SocApiNetwork.h"
+
+namespace hollyfen {
+
+// OK. Not built yet.
+class OKMNetwork : public SocApiNetwork {
+public:
+    using SocApiNetwork::SocApiNetwork;
+};
+
+} // namespace hollyfen

@@ -1,0 +1,13 @@
+#pragma once
+
+#include "net/socialapi/Networks/SocApiNetwork.h"
+
+namespace hollyfen {
+
+// VK. Not built yet.
+class VKMNetwork : public SocApiNetwork {
+public:
+    using SocApiNetwork::SocApiNetwork;
+};
+
+} // namespace hollyfen
