@@ -23,7 +23,7 @@ void toastNoNetwork() { toast("no_conn_label", NotificationToaster::CROSS_MARK);
 } // namespace
 
 NetworkChecker& NetworkChecker::getInstance() {
-    static NetworkChecker checker;
+    static NetworkChecker& checker = *new NetworkChecker; // never destroyed: its monitor needs the timers, which end first
     return checker;
 }
 

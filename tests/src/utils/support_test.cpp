@@ -24,8 +24,9 @@ protected:
     Support() {
         Res::langData["en"] = embeddedFile("lang/en.xml");
         LangManager::load("en");
-        NetworkChecker::getInstance().available = true;
         Root3d::instance = rt::stage().content().add(rt::make<Root3d>()).get(); // for the toasts
+        NetworkChecker::getInstance().setUrl(network.url("/ping"));
+        rt::app().settle();
     }
     ~Support() override { Root3d::instance = nullptr; }
     // Subject and body of the only letter, as the player reads them.
@@ -44,6 +45,7 @@ protected:
 
     rt::scripted::Set device;
     std::string recipient;
+    LoopbackServer network{[](const std::string&) { return LoopbackServer::reply("200 OK", "1"); }};
 };
 
 } // namespace
@@ -72,7 +74,7 @@ TEST_F(Support, AReportNamesThePlayerAndCarriesTheAnswer) {
 }
 
 TEST_F(Support, WithoutNetworkThereIsNoLetter) {
-    NetworkChecker::getInstance().available = false;
+    NetworkChecker::getInstance().setUrl("");
     Email::sendFeedback("text");
     EXPECT_TRUE(device.desk->links.empty());
 }
