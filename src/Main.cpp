@@ -155,7 +155,7 @@ void Main::startMenu() {
     if (lastNetwork.empty()) return;
     sn_ = PellSocApi::getNetworkNameByKey(lastNetwork);
     LevelLoadingPanel::getInstance().showWithoutCook();
-    NetworkChecker::getInstance().checkNetwork([this](bool available) { checkNetworkCallback(available); }, false, true);
+    NetworkChecker::getInstance().checkNetwork({this, [this](bool available) { checkNetworkCallback(available); }}, false, true);
 }
 
 void Main::checkNetworkCallback(bool available) {
@@ -173,7 +173,7 @@ void Main::update_user(rt::Event& event) {
     if (user["level"].integer() > MAX_LVL_AVAILABLE) user.set("level", MAX_LVL_AVAILABLE);
     player.updateFromObject(user);
     player.ab_test = User::TEST_GROUP_DEFAULT;
-    if (PellSocApi::socApiUser) PellSocApi::socApiUser->level = player.level();
+    if (PellSocApi::socApiUser()) PellSocApi::socApiUser()->level = player.level();
 
     if (before != 0 && before != player.level() && Display::isMap())
         Display::dispEvent(GuiEvent::UPDATE_MAP, rt::Value::record({{"updateMap", true}}));

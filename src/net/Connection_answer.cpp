@@ -1,5 +1,6 @@
 #include "net/Connection.h"
 
+#include "Display.h"
 #include "Main.h"
 #include "anim/Timers.h"
 #include "data/Actions.h"
@@ -223,11 +224,13 @@ void Connection::applyEvents(const rt::Value& answer) {
 }
 
 // The friends' results of a level; false instead of a list when there are none.
-void Connection::storeTop(const rt::Value&) {}
+void Connection::storeTop(const rt::Value& level) {
+    if (Main::instance) Main::instance->setTopScoresByLevel(level["id"].integer(), level["top"].isList() ? level["top"] : rt::Value());
+}
 
 void Connection::openLevelInfo(const rt::Value& level) {
     LevelLoadingPanel::getInstance().hideWithoutCook();
-    if (hasError(level) || !level.isRecord()) return;
+    if (hasError(level) || !level.isRecord() || Display::isMenu()) return;
     storeTop(level);
     levelData = level;
     if (Game::getLevelById(level["id"].integer())["type"].text() == Game::ON_BOSS) return BossIntroDialog::instance().startNewGame(level);

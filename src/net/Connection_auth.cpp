@@ -1,5 +1,6 @@
 #include "net/Connection.h"
 
+#include "Display.h"
 #include "Main.h"
 #include "anim/Time.h"
 #include "data/Json.h"
@@ -114,7 +115,7 @@ void Connection::emulateBoostersTimersChecking() {
     Connection::save(save);
     parseResponse(rt::json::write(rt::Value::record({{"user_boosters", boosters}})));
     parseResponse(rt::json::write(rt::Value::record({{"user", save["user"]}})));
-    if (Map::hasInited) Map::getInstance().updateVipSticker();
+    if (Display::isMap()) Map::getInstance().updateVipSticker();
 }
 
 // -- free boosters: one of each kind that the player never had comes after some hours

@@ -31,7 +31,10 @@ rt::Dispatcher& PellSocApi::GLOBAL_DISPATCHER() {
 }
 
 const std::string& PellSocApi::network() { return current; }
-void PellSocApi::setNetwork(const std::string& code) { current = code; }
+void PellSocApi::setNetwork(const std::string& code) {
+    current = code;
+    Main::isPlayerReady = false;
+}
 const rt::Value& PellSocApi::startParams() { return parameters; }
 
 void PellSocApi::init(const rt::Value& startParams, OwnedCall<> callback) {
