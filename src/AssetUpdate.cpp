@@ -53,8 +53,12 @@ const std::string& listQuery() { // another one at every start of the game
 } // namespace
 
 AssetUpdate::Known& AssetUpdate::known() {
-    static Known known;
-    return known;
+    static std::unique_ptr<Known> known;
+    if (!known) {
+        known = std::make_unique<Known>();
+        rt::app().on(rt::App::EXITING, known.get(), [] { known = nullptr; });
+    }
+    return *known;
 }
 
 void AssetUpdate::start() {

@@ -24,8 +24,8 @@ public:
     void start();
 
 private:
-    // What later runs of the same process need not ask again.
-    struct Known {
+    // What a second update in the same run of the game need not ask again.
+    struct Known : rt::Owner {
         std::map<std::string, bool> reachable; // by address of a configuration
         std::string probeAddress;              // tells whether there is a network
         rt::Value config;

@@ -44,7 +44,7 @@ void AssetsLoader::init(LoadingPicture& picture) {
         dispatcher().dispatch(ASSETS_LOADER_COMPLETE);
         GameLoadingMonitor::event("assets_complete");
     });
-    rt::app().on(rt::App::EXITING, update.get(), [] { rt::releaseLater(std::move(update)); });
+    rt::app().on(rt::App::EXITING, update.get(), [] { rt::releaseLater(std::move(update)); }); // what it uses ends before static objects do
     update->start();
 }
 

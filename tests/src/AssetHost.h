@@ -1,0 +1,58 @@
+#pragma once
+
+#include "data/Zip.h"
+#include "runtime/LoopbackServer.h"
+
+#include <map>
+#include <mutex>
+#include <string>
+
+// A host of assets on this machine. What it serves can be changed while the game runs.
+class AssetHost {
+public:
+    AssetHost() : server_([this](const std::string& request) { return answer(request); }) { serve("/config.json", "{}"); }
+
+    void serve(const std::string& path, std::string body, std::string status = "200 OK") {
+        const std::lock_guard lock(mutex_);
+        pages_[path] = {std::move(body), std::move(status)};
+    }
+    void publish(const std::string& archive, const std::string& version, std::string bytes) {
+        versions_[archive] = version;
+        serve(folder + archive, std::move(bytes));
+    }
+    std::string publishList(const std::string& pack) {
+        std::string list = "<data><app v=\"1.3.60\"/><version v=\"" + pack + "\">";
+        for (const auto& [name, version] : versions_) list += "<file name=\"" + name + "\" v=\"" + version + "\"/>";
+        list += "</version></data>";
+        serve(folder + "version.xml", list);
+        return list;
+    }
+    int fetched(const std::string& archive) {
+        const std::lock_guard lock(mutex_);
+        return fetched_[folder + archive];
+    }
+    std::string url(const std::string& path) const { return server_.url(path); }
+
+    static std::string archive(const std::string& name, const std::string& content) { return rt::zip::write({{name, content, false}}); }
+
+private:
+    static inline const std::string folder = "/data/1.3.60//AND_HD/";
+    struct Page {
+        std::string body, status;
+    };
+    std::string answer(const std::string& request) {
+        if (request.empty()) return {}; // the caller has gone
+        const std::lock_guard lock(mutex_);
+        const std::string path = request.substr(4, request.find_first_of("? ", 4) - 4);
+        ++fetched_[path];
+        const auto page = pages_.find(path);
+        if (page == pages_.end()) return LoopbackServer::reply("404 Not Found", "<html>not here</html>");
+        return LoopbackServer::reply(page->second.status, page->second.body);
+    }
+
+    std::mutex mutex_;
+    std::map<std::string, Page> pages_;
+    std::map<std::string, int> fetched_;
+    std::map<std::string, std::string> versions_;
+    LoopbackServer server_; // last: its threads use the rest
+};
