@@ -88,7 +88,8 @@ void HollyfenLauncherMobile::startGame() {
 void HollyfenLauncherMobile::loadEmbeddedAssets() {
     Res::levels = embedded("levels.json");
     Res::locations = embedded("locations.json");
-    for (const auto& [id, location] : rt::json::parse(Res::locations).value_or(rt::Value()).members()) {
+    const rt::Value locations = rt::json::parse(Res::locations).value_or(rt::Value());
+    for (const auto& [id, location] : locations.members()) {
         maxMobileLocations = std::max(maxMobileLocations, location["id"].integer());
         maxMobileLevels = std::max(maxMobileLevels, location["to"].integer());
     }

@@ -90,6 +90,7 @@ void Main::networkCheckerReady() {
     Log::add("[Main] System ::", system, Dim::W, "x", Dim::H, "dpi", Dim::DPI);
     Dim::H2 = double(rt::stage().pixelHeight()) / rt::stage().pixelWidth() * Dim::W;
     rt::app().on(rt::App::KEY, this, &Main::onKeys);
+    if (rt::app().active()) onActivate(); // the system told it when only the asset update listened
 
     SkelObject::init();
     Translit::init();

@@ -1,0 +1,177 @@
+#include "Dim.h"
+#include "Display.h"
+#include "HollyfenLauncherMobile.h"
+#include "Main.h"
+#include "PrePreloaderMobile.h"
+#include "Root3d.h"
+#include "Root3dAsset.h"
+#include "data/Game.h"
+#include "display/Stage.h"
+#include "drive/Driver.h"
+#include "games/bubble/BubbleMain.h"
+#include "net/Connection.h"
+#include "store/Files.h"
+#include "store/Stores.h"
+#include "ui/Map.h"
+#include "utils/Log.h"
+#include "utils/SharedManager.h"
+
+#include <filesystem>
+#include <gtest/gtest.h>
+
+using namespace hollyfen;
+
+namespace {
+
+// The real game with the assets that the build has packed.
+struct GameTest : testing::Test {
+    drive::Driver driver;
+
+    GameTest() {
+        driver.options.mode = rt::Renderer::Mode::None;
+        driver.options.storage = std::filesystem::temp_directory_path() / ("game-" + std::to_string(getpid()));
+        driver.options.width = 1080;
+        driver.options.height = 1920;
+        driver.game = [] { rt::stage().above().add(rt::make<PrePreloaderMobile>()); };
+    }
+    ~GameTest() override {
+        driver.quit();
+        std::filesystem::remove_all(driver.options.storage);
+    }
+    void start() {
+        driver.start();
+        for (int second = 0; second < 30 && !isReady(); ++second) driver.run(1);
+        ASSERT_TRUE(isReady());
+        driver.run(1);
+    }
+    static bool isReady() { return Main::instance && Display::isMenu() && !HollyfenLauncherMobile::isLoading(); }
+    static std::string savedFlag() { // what a killed game would leave
+        rt::closeStores();
+        return SharedManager::getSetting(SharedManager::KEY_COOKIES, "activated").text();
+    }
+};
+
+} // namespace
+
+TEST_F(GameTest, TheStartLeadsToTheMenu) {
+    driver.options.arguments = {"https://example.org/gift?reward=5&sig_reward=secret"};
+    start();
+    EXPECT_EQ(Main::MAX_LVL_AVAILABLE, 120);
+    EXPECT_EQ(Main::MAX_LOC_AVAILABLE, 8);
+    EXPECT_EQ(rt::storage().read("version.xml"), rt::bundle().read("host/data/1.3.60/AND_HD/version.xml"));
+    EXPECT_TRUE(Root3dAsset::getAtlas(Root3dAsset::ATLAS_ICONS)->has("icon_heart") || !Root3dAsset::getAtlas(Root3dAsset::ATLAS_ICONS)->names().empty());
+    EXPECT_EQ(savedFlag(), "1") << "a game that is killed now has crashed";
+
+    EXPECT_EQ(Connection::invokeArguments, driver.options.arguments[0]);
+    Log::writeBufferToFile();
+    EXPECT_EQ(rt::storage().read("log.txt")->find("secret"), std::string::npos);
+}
+
+TEST_F(GameTest, LeavingWhileItLoadsIsNoCrash) {
+    driver.start();
+    driver.run(2);
+    ASSERT_TRUE(HollyfenLauncherMobile::isLoading());
+    driver.run(1.5);
+    driver.background();
+    EXPECT_EQ(savedFlag(), "0");
+}
+
+TEST_F(GameTest, AMissingFileIsFetchedAgain) {
+    start();
+    driver.quit();
+    std::filesystem::remove(driver.options.storage + "/android/HD/map_loc7_blur.xml");
+    start();
+    EXPECT_TRUE(rt::storage().exists("android/HD/map_loc7_blur.xml"));
+}
+
+TEST_F(GameTest, TheScreenIs760WideWhenUpright) {
+    start();
+    for (const int width : {390, 420, 767, 1081, 1440}) {
+        driver.resize(width, width * 2);
+        driver.run(0.2);
+        EXPECT_EQ(Dim::W_S, 760) << width;
+    }
+    driver.resize(1080, 1920);
+    driver.run(0.2);
+    EXPECT_EQ(Dim::H_S, 1351);
+    EXPECT_DOUBLE_EQ(Dim::guiScale, 0.59375);
+    driver.resize(1920, 1080);
+    driver.run(1 / 60.0);
+    EXPECT_FALSE(Root3d::instance->visible()) << "never shown with old measures";
+    driver.run(0.2);
+    EXPECT_TRUE(Root3d::instance->visible());
+    EXPECT_EQ(Dim::W_S, 1266);
+    EXPECT_EQ(Dim::H_S, 712);
+}
+
+TEST_F(GameTest, LivesComeBackWhileThePlayerIsAway) {
+    start();
+    struct {
+        int lives, secondsToNext, away, livesThen, secondsThen;
+    } constexpr cases[] = {{3, 100, 3100, 5, 0}, {4, 100, 1700, 5, 1400}, {1, 1500, 60, 1, 1440}};
+    for (const auto& given : cases) {
+        Main::player.max_life = 5;
+        Main::player.life = given.lives;
+        Main::player.setTimeLeftForNewLife(given.secondsToNext);
+        driver.background();
+        driver.run(given.away);
+        driver.foreground();
+        EXPECT_EQ(Main::player.life, given.livesThen);
+        EXPECT_EQ(Main::player.timeLeftForNewLife(), given.secondsThen);
+        driver.run(1);
+    }
+}
+
+TEST_F(GameTest, BackFromTheMapInTheMomentOfATurnLeavesNoDarkScreen) {
+    start();
+    Display::switchScreen(Display::MAP_SCREEN);
+    driver.run(2);
+    driver.resize(1920, 1080);
+    driver.run(1 / 60.0);
+    driver.key("back");
+    driver.run(1);
+    EXPECT_TRUE(Display::isMenu());
+    EXPECT_TRUE(Root3d::instance->visible());
+
+    Display::switchScreen(Display::MAP_SCREEN);
+    driver.run(1);
+    driver.key("back");
+    Display::switchScreen(Display::MAP_SCREEN);
+    driver.run(0.5);
+    driver.key("back");
+    EXPECT_TRUE(Display::isMap()) << "two keys within 750 ms are one";
+}
+
+TEST_F(GameTest, AScreenThatWasLeftIsNotBuiltAnyMore) {
+    start();
+    rt::Value level = Game::getLevelById(1);
+    level.set("id", 1);
+    Display::switchScreen(Display::GAME_SCREEN, {.timeout = 60, .level = level, .amulets = rt::Value::record()});
+    driver.run(0.5);
+    Display::switchScreen(Display::MENU_SCREEN);
+    driver.run(4);
+    EXPECT_TRUE(Display::isMenu());
+    EXPECT_FALSE(Display::getInstance().game);
+}
+
+TEST_F(GameTest, FiftyScreensLeaveNothingBehind) {
+    start();
+    rt::Value level = Game::getLevelById(1);
+    level.set("id", 1);
+    const auto around = [&] {
+        Display::switchScreen(Display::MAP_SCREEN, {.timeout = 5});
+        driver.run(1);
+        Display::switchScreen(Display::GAME_SCREEN, {.timeout = 10, .level = level, .amulets = rt::Value::record()});
+        driver.run(4);
+        EXPECT_TRUE(Display::getInstance().game);
+        Display::switchScreen(Display::MAP_SCREEN, {.timeout = 5});
+        driver.run(1);
+        Display::switchScreen(Display::MENU_SCREEN);
+        driver.run(1);
+    };
+    around();
+    const std::string before = driver.tree();
+    for (int i = 0; i < 12; ++i) around();
+    EXPECT_EQ(driver.tree(), before);
+    EXPECT_FALSE(Main::settingsPanelInstance->disposed());
+}
