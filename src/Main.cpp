@@ -52,7 +52,9 @@ rt::Value startParameters() {
     return parameters;
 }
 
-bool isOldSystem(const std::string& system) { return system.find("OS 4") != std::string::npos || system.find("OS 5") != std::string::npos; }
+bool isOldSystem(const std::string& system) {
+    return system.find("OS 4") != std::string::npos || system.find("OS 5") != std::string::npos;
+}
 
 } // namespace
 
@@ -65,12 +67,14 @@ Main::~Main() {
 void Main::created() {
     Log::add("[Main] Main :: Compiler constants :: debug:false");
     if (rt::devices::Module& tracker = *rt::device().attribution; tracker.supported())
-        tracker.call("start", rt::Value::list({AttributionTrackerData::token, AttributionTrackerData::environment, AttributionTrackerData::LOG_LEVEL_ALL}));
+        tracker.call("start", rt::Value::list({AttributionTrackerData::token, AttributionTrackerData::environment,
+                                               AttributionTrackerData::LOG_LEVEL_ALL}));
     on(ADDED_TO_STAGE, this, &Main::init);
     rt::app().on(rt::App::INVOKE, this, &Main::onInvoke);
     rt::app().on(rt::App::ACTIVATE, this, &Main::onActivate);
     rt::app().on(rt::App::DEACTIVATE, this, &Main::onDeactivate);
-    rt::device().notifications->on(rt::devices::Notifications::OPENED, this, [this](rt::Event& event) { onNotification(event.data); });
+    rt::device().notifications->on(rt::devices::Notifications::OPENED, this,
+                                   [this](rt::Event& event) { onNotification(event.data); });
     rt::device().push->on(rt::devices::Push::OPENED, this, [this](rt::Event& event) { onNotification(event.data); });
     timeoutUtil_.init();
     GameLoadingMonitor::event("created_main");

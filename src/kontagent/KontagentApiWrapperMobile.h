@@ -20,7 +20,7 @@ public:
         void trackEvent(const std::string&, const std::string&, const rt::Value&) {}
     } api;
     static inline bool ktAppStartStatSent = false;
-    int screen = 0;                          // goes with samples and errors
+    int screen = 0;                         // goes with samples and errors
     rt::Value params = rt::Value::record(); // of the start: build, device_model ...
     void trackAppStart(bool, const std::string&) {}
     void trackPrf(std::string_view, double) {}

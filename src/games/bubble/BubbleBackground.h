@@ -1,10 +1,7 @@
 #pragma once
 
 #include "data/LevelData.h"
-#include "display/Picture.h"
 #include "display/Sprite.h"
-
-#include <array>
 
 namespace hollyfen {
 
@@ -12,13 +9,15 @@ namespace hollyfen {
 class BubbleBackground : public rt::Sprite {
 public:
     explicit BubbleBackground(const LevelData::TileMap& groundMap) : groundMap_(groundMap) {}
-    static BubbleBackground* instance();
+    static BubbleBackground* instance(); // the last one; none between levels
     void doLightAnim2();
 
 protected:
     void created() override;
 
 private:
+    void blink(double x, double y);
+
     LevelData::TileMap groundMap_;
 };
 

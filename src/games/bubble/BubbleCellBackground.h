@@ -12,11 +12,16 @@ public:
 
     const int cellType;
     std::shared_ptr<rt::DisplayObject> cellForeground; // the cell may take it out, to let it fly to a counter
-    void animateDestroy(); // goes in the way that suits it
+    void animateDestroy();                             // goes in the way that suits it
     void animateUpgradeLeaves();
 
 protected:
     void created() override;
+
+private:
+    std::shared_ptr<rt::DisplayObject> makeForeground() const;
+    void bounce();
+    void growAndFade();
 };
 
 } // namespace hollyfen

@@ -15,15 +15,17 @@
 namespace hollyfen {
 
 class BaseBall;
+class CellGround;
 class ManualBooster;
 class RemixGroundAnimation;
 class StorageBall;
 
-// The playing field of one level: 8 by 8 cells, their pieces and the turn. It is itself the layer of the pieces. Made once for a level;
-// it ends when it leaves the stage, and with it end all timers, tweens and effects that name it.
+// The playing field of one level: 8 by 8 cells, their pieces and the turn. It is itself the layer of the pieces. Made once for a
+// level; it ends when it leaves the stage, and with it end all timers, tweens and effects that name it.
 //
-// Each concern has its own source file, named in the comments below. "Row order" runs through the rows from the top, each from the left;
-// "column order" through the columns from the left, each from the top. What is decided by chance depends on these orders.
+// Each concern has its own source file, named in the comments below. "Row order" runs through the rows from the top, each from
+// the left; "column order" through the columns from the left, each from the top. What is decided by chance depends on these
+// orders.
 class BubbleField : public rt::Sprite {
 public:
     static constexpr int FIELD_SIZE = FieldMeasures::FIELD_SIZE;
@@ -36,10 +38,10 @@ public:
     ~BubbleField() override;
     static BubbleField* getInstance(); // the present field; none between levels
     void dispose() override;
-    rt::Dispatcher dispatcher;         // the field's own events, see BubbleEvent
+    rt::Dispatcher dispatcher; // the field's own events, see BubbleEvent
     Game& gameData;
-    bool somethingGoingOn = false;     // a combination was found since the step queue last ran empty
-    void stopGame();                   // the level's end is decided
+    bool somethingGoingOn = false; // a combination was found since the step queue last ran empty
+    void stopGame();               // the level's end is decided
     bool isGameFinished() const { return _gameFinished; }
     void hold(std::shared_ptr<rt::Dispatcher> effect); // see animations/Effects.h
     void release(rt::Dispatcher& effect);
@@ -53,7 +55,7 @@ public:
     bool hasAnyDropKey() const { return _keys.contains(2) || hasAnyDropIngredientKey(); }
     bool hasAnyDropIngredientKey() const;
     bool hasKeyCollectIngredients() const { return _keys.contains(3); }
-    const Cells& topCells() const { return _topCells; }             // of each column; where bugs attack
+    const Cells& topCells() const { return _topCells; }           // of each column; where bugs attack
     const Cells& spawnBugCells() const { return _spawnBugCells; } // in column order
     void addExtraValueHerbalField();
     void resetExtraValues(const BubbleCombination& combination); // the temporary ones outside it
@@ -76,12 +78,12 @@ public:
     // -- BubbleField_input.cpp: touches, selection, swap, lock
     bool weCanMove = true; // presses count
     BallPtr selectedBall;
-    int downCounter = 0;     // presses on pieces
+    int downCounter = 0;      // presses on pieces
     int currentBoosterId = 0; // armed in the HUD
     bool isCauldronJugActive = false;
     bool lastSwapSuccessful = false; // the next quiet field starts the after-move chain
     void click(BaseBall& ball, bool swiped = false, int dirX = 0, int dirY = 0); // every piece's touch callback
-    void bindBallToCell(int column, int row, BallPtr ball); // without the display
+    void bindBallToCell(int column, int row, BallPtr ball);                      // without the display
     bool isManualToolActive() const { return currentBoosterId != 0 || isCauldronJugActive; }
     bool isEnableMove() const { return weCanMove && !isCauldronJugActive; }
     void disableMove(bool disabled) { weCanMove = !disabled; }
@@ -125,7 +127,7 @@ public:
     Cells getAdjacentCells(const Cells& cells) const;
     static Cells getCellsSnowFree(const Cells& cells);
     Cells getCellsInDirection(BubblePosition position, int degrees) const; // clockwise from up, in steps of 45
-    Cells getCellsVulnerableToBossShot() const; // column order
+    Cells getCellsVulnerableToBossShot() const;                            // column order
     Cells getBossTargetCandidateCells() const;
     void collectCompleteStorages();
     std::string toString() const;
@@ -141,8 +143,8 @@ public:
     // -- BubbleField_afterMove.cpp: what happens between two moves
     bool needMoveBoss = false; // the boss still owes a turn after a refill
     void executeAftermoveMechanics();
-    void assurePossibleMoves(); // opens the field, or remixes it first
-    bool checkForPossibleMoves(); // also after a remix that is tried in silence
+    void assurePossibleMoves();               // opens the field, or remixes it first
+    bool checkForPossibleMoves();             // also after a remix that is tried in silence
     bool explodeBombsOnField(int count = -1); // -1 = all
 
     // -- BubbleField_hazards.cpp: swamp, cherry bombs, bugs
@@ -178,11 +180,12 @@ private:
 
     // _layers
     void createLayers();
-    void placeLayers(); // beside the field, once it is on the stage
+    void placeLayers();                            // beside the field, once it is on the stage
     void onRedrawCellsHandler(BubbleEvent* event); // without one: every cell
     void onRedrawGround(BubbleEvent& event);
     void drawCellView(BubbleCell& cell, bool animate);
     void drawCellGroundView(BubbleCell& cell, bool animate = false);
+    void animateChangeGround(CellGround& view, BubbleCell& cell);
     void drawCellContentView(BubbleCell& cell, bool animate = false);
     void drawCellSnowView(BubbleCell& cell);
 

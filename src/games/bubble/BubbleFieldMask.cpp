@@ -1,28 +1,141 @@
 #include "games/bubble/BubbleFieldMask.h"
 
-// Not built yet.
+#include "Dim.h"
+#include "Root3d.h"
+#include "Root3dAsset.h"
+#include "constants/CellGroundType.h"
+#include "constants/FieldMeasures.h"
+#include "data/LocationList.h"
+#include "display/Picture.h"
+#include "games/bubble/BubbleMain.h"
+#include "games/bubble/Textures.h"
+#include "layout/Layout.h"
+#include "ui/Map.h"
+
+#include <algorithm>
+#include <cmath>
+
 namespace hollyfen {
 
 namespace {
+
 BubbleFieldMask* present = nullptr;
+
+constexpr int size = FieldMeasures::FIELD_SIZE;
+constexpr double cell = FieldMeasures::CELL_SIZE;
+constexpr double margin = 10; // of the tiles' picture beyond the cells, twice: within it and around it
+constexpr double tileSize = 69;
+
+constexpr double mapShrunk = 1.46484375; // the blurred pictures are so much smaller than the map
+constexpr int firstExtraLevel = 10000;   // one for each location
+
+int locationOf(int level) {
+    return level > firstExtraLevel ? level - firstExtraLevel : LocationList::getInstance().levelOfLocation(level);
 }
+
+// A drawing as a texture; none when it is missing.
+rt::TexturePtr textureOfLayout(const char* name, double scale, double pixelsPerUnit) {
+    const rt::LayoutPtr layout = rt::loadLayout(name);
+    if (!layout) return nullptr;
+    const rt::Rect area = layout->bounds(0);
+    const double pixels = scale * pixelsPerUnit;
+    const auto draw = [layout, area, pixels] {
+        rt::Bitmap bitmap(int(std::ceil(area.width * pixels)), int(std::ceil(area.height * pixels)));
+        layout->draw(bitmap, 0, {pixels, 0, 0, pixels, -area.x * pixels, -area.y * pixels}, true);
+        return bitmap;
+    };
+    const rt::TexturePtr texture = rt::Texture::fromBitmap(draw(), pixelsPerUnit);
+    texture->onRestore([draw](const rt::Texture& lost) { lost.upload(draw()); });
+    return texture;
+}
+
+double rootScale() { return Root3d::instance ? Root3d::instance->scaleX() : 1; }
+
+} // namespace
 
 BubbleFieldMask* BubbleFieldMask::instanse() { return present; }
 
 void BubbleFieldMask::created() {
     if (present) present->destructor();
     present = this;
-    _fieldBG = rt::make<rt::Sprite>();
+    drawLocation();
+    drawTiles();
+    _fieldMH_img = add(rt::make<rt::Sprite>());
+    _fieldMH_img->setTouchable(false);
+    _fieldMH_img->setVisible(false);
+    on(REMOVED_FROM_STAGE, this, &BubbleFieldMask::destructor);
+    lastHeight_ = Dim::H_S;
 }
 
-void BubbleFieldMask::createMegaHarvestField() {}
-void BubbleFieldMask::redrawBubbleFieldMask() {}
+// Covers the screen.
+void BubbleFieldMask::drawLocation() {
+    if (picture_) picture_->dispose();
+    picture_ = nullptr;
+    const std::string name = "map_loc" + std::to_string(locationOf(BubbleMain::getInstance()->gdata->level)) + "_blur";
+    const rt::TexturePtr texture = textureOf(name, name);
+    if (!texture) return;
+    const auto picture = rt::make<rt::Picture>(texture);
+    const double width = Map::mapSize.width / mapShrunk, height = Map::mapSize.height / mapShrunk;
+    const double scale = std::max(Dim::W / rootScale() / width, Dim::H / rootScale() / height);
+    picture->setBlend(rt::Blend::None);
+    picture->setScale(scale);
+    if (Dim::H > Dim::W) picture->setPivot(std::abs((Dim::W_S - width * scale) / 2) / scale, 0);
+    picture_ = picture;
+    addAt(picture, 0);
+}
+
+void BubbleFieldMask::drawTiles() {
+    _fieldBG = rt::make<rt::Sprite>();
+    _fieldBG->setPosition(BubbleMain::FIELD_X - margin, BubbleMain::FIELD_Y - margin);
+    const double whole = size * cell + 4 * margin;
+    const auto extent = _fieldBG->add(rt::make<rt::Quad>(whole, whole)); // the level is scaled by it, whatever cells are open
+    extent->setPosition(-margin, -margin);
+    extent->setVisible(false);
+    rt::TexturePtr tile = textureOf(Root3dAsset::ATLAS_ICONS, "fieldCellLight");
+    if (!tile) tile = textureOfLayout("FieldCellLight", 2, 1);
+    if (!tile) return;
+    for (int row = 0; row < size; ++row) {
+        for (int column = 0; column < size; ++column) {
+            if (groundMap_[std::size_t(row)][std::size_t(column)] == CellGroundType::CLOSE) continue;
+            const auto picture = _fieldBG->add(rt::make<rt::Picture>(tile));
+            picture->setWidth(tileSize);
+            picture->setHeight(tileSize);
+            picture->setPosition(margin + cell * column + (cell - tileSize) / 2, margin + cell * row + (cell - tileSize) / 2);
+        }
+    }
+}
+
+// One drawing, repeated along all four edges of the screen.
+void BubbleFieldMask::createMegaHarvestField() {
+    if (!present) return;
+    present->add(_fieldMH_img);
+    _fieldMH_img->removeChildren(true);
+    const rt::TexturePtr piece = textureOfLayout("FieldCellHarvestMode", 0.5, std::max(1.0, rootScale()));
+    if (!piece) return;
+    const auto frame = _fieldMH_img->add(rt::make<rt::Batch>());
+    const double width = Dim::W_S, height = Dim::H_S, step = piece->width();
+    for (double x = 0; x < width; x += step) {
+        frame->items.push_back({piece, {1, 0, 0, 1, x, 0}});
+        frame->items.push_back({piece, {1, 0, 0, -1, x, height}});
+    }
+    for (double y = 0; y < height; y += step) {
+        frame->items.push_back({piece, {0, 1, -1, 0, width, y}});
+        frame->items.push_back({piece, {0, 1, 1, 0, 0, y}});
+    }
+}
+
+void BubbleFieldMask::redrawBubbleFieldMask() {
+    if (Dim::H_S == lastHeight_) return;
+    lastHeight_ = Dim::H_S;
+    drawLocation();
+    createMegaHarvestField();
+}
 
 void BubbleFieldMask::destructor() {
     if (present != this) return;
     present = nullptr;
-    _fieldBG->dispose();
-    _fieldBG = nullptr;
+    std::exchange(_fieldBG, nullptr)->dispose();
+    _fieldMH_img = nullptr;
     dispose();
 }
 

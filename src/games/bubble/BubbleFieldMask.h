@@ -5,13 +5,15 @@
 
 namespace hollyfen {
 
-// What lies behind the level: the blurred picture of its location, a light tile under each cell, the frame of the last harvest.
+// What lies behind the level and takes the touches that miss it: the blurred picture of its location and the frame of the last
+// harvest. It also makes the tiles under the cells, which lie in the level itself. One exists at a time; a new one takes the
+// place of the old.
 class BubbleFieldMask : public rt::Sprite {
 public:
     explicit BubbleFieldMask(const LevelData::TileMap& groundMap) : groundMap_(groundMap) {}
-    static BubbleFieldMask* instanse(); // none between levels
-    static inline rt::SpritePtr _fieldBG;       // the tiles; a child of the level, whose size it fixes
-    static inline rt::SpritePtr _fieldMH_img;   // the harvest frame; hidden until the HUD shows it
+    static BubbleFieldMask* instanse();       // none between levels
+    static inline rt::SpritePtr _fieldBG;     // the tiles; their size fixes the level's
+    static inline rt::SpritePtr _fieldMH_img; // the harvest frame; hidden until the HUD shows it
     static rt::SpritePtr returnFieldImage() { return _fieldBG; }
     static void createMegaHarvestField();
     void redrawBubbleFieldMask(); // after every layout pass of the screen
@@ -21,7 +23,12 @@ protected:
     void created() override;
 
 private:
+    void drawLocation();
+    void drawTiles();
+
     LevelData::TileMap groundMap_;
+    rt::DisplayPtr picture_;
+    int lastHeight_ = 0;
 };
 
 } // namespace hollyfen

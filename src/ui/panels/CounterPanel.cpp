@@ -56,9 +56,12 @@ bool CounterPanel::checkPrimitiveTypeRequiredForQuest(int type) const {
     return BallType::isBaseType(type) && checkKeyRequiredForQuest(getQuestBallKey(type));
 }
 
-bool CounterPanel::checkElementForExtraValue(const BaseBall& piece) const {
-    return !piece.isIngredient() && !piece.isStorage() && !piece.isSnail() && !piece.isGoo() && piece.type != BallType::WORM &&
-           !piece.isCherryBomb() && !piece.isBug() && checkKeyRequiredForQuest(getQuestBallKey(piece.type));
+bool CounterPanel::checkTypeForExtraValue(int type, int subtype) const {
+    static constexpr int never[] = {BallType::PEPPERBOX, BallType::WORM,         BallType::SNAIL,       BallType::GOO,
+                                    BallType::BASKET,    BallType::STORAGE_PART, BallType::MINI_BASKET, BallType::CAULDRON,
+                                    BallType::PIZZA,     BallType::FLASK_GREEN,  BallType::FLASK_RED};
+    return subtype != BaseBall::CHERRY_BOMB && subtype != BaseBall::BUG_BALL &&
+           std::ranges::find(never, type) == std::end(never) && checkKeyRequiredForQuest(getQuestBallKey(type));
 }
 
 rt::Point CounterPanel::getCounterPosition(const std::string&) const { return {}; }

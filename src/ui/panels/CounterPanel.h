@@ -29,7 +29,8 @@ public:
     bool checkTargets() const;
     bool checkKeyRequiredForQuest(const std::string& key) const;
     bool checkPrimitiveTypeRequiredForQuest(int type) const;
-    bool checkElementForExtraValue(const BaseBall& piece) const;
+    bool checkElementForExtraValue(const BaseBall& piece) const { return checkTypeForExtraValue(piece.type, piece.getSubType()); }
+    bool checkTypeForExtraValue(int type, int subtype = -1) const;
     rt::Point getCounterPosition(const std::string& key) const;
     int getRandomTransformColorForGreenFlask() const;
 

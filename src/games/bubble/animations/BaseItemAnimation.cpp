@@ -1,6 +1,7 @@
 #include "games/bubble/animations/BaseItemAnimation.h"
 
 #include "anim/Clock.h"
+#include "games/bubble/animations/Effects.h"
 
 namespace hollyfen {
 
@@ -19,6 +20,7 @@ void BaseItemAnimation::dispose() {
     removeItemTweens();
     off(COMPLETE);
     _item = nullptr;
+    releaseEffect(*this);
 }
 
 } // namespace hollyfen

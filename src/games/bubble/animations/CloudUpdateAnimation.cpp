@@ -1,9 +1,30 @@
 #include "games/bubble/animations/CloudUpdateAnimation.h"
 
-// Not built yet.
+#include "Root3dAsset.h"
+#include "anim/Clock.h"
+#include "constants/CellType.h"
+#include "games/bubble/Textures.h"
+#include "games/bubble/animations/PlayedClip.h"
+
 namespace hollyfen {
 
-void CloudUpdateAnimation::cleanTexture() {}
-void CloudUpdateAnimation::StartCloudUpdateAnimation(int, double, double) { item->dispose(); }
+namespace {
+
+LevelPictures pictures(Root3dAsset::ATLAS_CLOUD);
+
+constexpr double seconds = 0.4, grown = 1.2, faded = 0.4;
+constexpr rt::Point corner{-20, -15}; // of the picture, from the cell's
+
+} // namespace
+
+void CloudUpdateAnimation::cleanTexture() { pictures.clear(); }
+
+void CloudUpdateAnimation::StartCloudUpdateAnimation(int stage, double x, double y) {
+    const rt::TexturePtr& texture = pictures.one("Cloud_0" + std::to_string(stage - CellType::CLOUD_1 + 1));
+    if (!texture) return item->dispose();
+    const auto cloud =
+        item->add(centredPicture(texture, {x + corner.x + texture->width() / 2, y + corner.y + texture->height() / 2}));
+    rt::clock().tween(cloud.get(), seconds).alpha(faded).scale(grown).onComplete([item = item.get()] { item->dispose(); });
+}
 
 } // namespace hollyfen

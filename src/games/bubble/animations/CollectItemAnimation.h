@@ -5,7 +5,8 @@
 
 namespace hollyfen {
 
-// Flies something to a point on the screen, as a rule a target's counter, and frees it there. COMPLETE comes while `item` still names it.
+// Flies something to a point on the screen, as a rule a target's counter, and frees it there. COMPLETE comes while `item` still
+// names it.
 class CollectItemAnimation : public rt::Dispatcher {
 public:
     static constexpr const char* COMPLETE = "complete";
@@ -15,6 +16,9 @@ public:
     const std::shared_ptr<rt::DisplayObject>& item() const { return _item; }
 
 private:
+    void fly(double speed);
+    void arrive();
+
     std::shared_ptr<rt::DisplayObject> _item;
     rt::Point _targetPoint; // in the flight layer
     rt::Weak<rt::Sprite> _flightLayer;

@@ -1,13 +1,20 @@
 #pragma once
 
-#include "games/bubble/animations/SuperPepperAnimation.h"
+#include "games/bubble/Textures.h"
+#include "games/bubble/animations/FlaskExplosionAnimation.h"
 
 namespace hollyfen {
 
 // Drops that help.
-class GreenFlaskExplosionAnimation : public SuperPepperAnimation {
+class GreenFlaskExplosionAnimation : public FlaskExplosionAnimation {
 public:
-    using SuperPepperAnimation::SuperPepperAnimation;
+    using FlaskExplosionAnimation::FlaskExplosionAnimation;
+
+protected:
+    rt::TexturePtr getProjectileTexture() const override { return textureOf("AtlasParticles", "drops/green"); }
+    const char* getTailParticlesPresetID() const override { return "greenSpray"; }
+    const char* getEpicentreBoomPresetID() const override { return "smokeGreem"; }
+    const char* getSplashPresetID() const override { return "nuclearExplosionGreen"; }
 };
 
 } // namespace hollyfen

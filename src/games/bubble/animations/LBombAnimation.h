@@ -4,11 +4,15 @@
 
 namespace hollyfen {
 
-// Vines along row and column.
+// Rays along row and column, and a glow on the bomb.
 class LBombAnimation : public SuperPowerAnimation {
 public:
     using SuperPowerAnimation::SuperPowerAnimation;
-    void start() { rt::timers().after(280, this, [this] { complete(); }); } // Not built yet.
+    void start();
+
+private:
+    void shootRays(int vegetable);
+    void glow(int vegetable);
 };
 
 } // namespace hollyfen

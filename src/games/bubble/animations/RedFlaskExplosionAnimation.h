@@ -1,13 +1,20 @@
 #pragma once
 
-#include "games/bubble/animations/SuperPepperAnimation.h"
+#include "games/bubble/Textures.h"
+#include "games/bubble/animations/FlaskExplosionAnimation.h"
 
 namespace hollyfen {
 
 // Drops that spoil.
-class RedFlaskExplosionAnimation : public SuperPepperAnimation {
+class RedFlaskExplosionAnimation : public FlaskExplosionAnimation {
 public:
-    using SuperPepperAnimation::SuperPepperAnimation;
+    using FlaskExplosionAnimation::FlaskExplosionAnimation;
+
+protected:
+    rt::TexturePtr getProjectileTexture() const override { return textureOf("AtlasParticles", "drops/red"); }
+    const char* getTailParticlesPresetID() const override { return "redSpray"; }
+    const char* getEpicentreBoomPresetID() const override { return "smokeRed"; }
+    const char* getSplashPresetID() const override { return "nuclearExplosionRed"; }
 };
 
 } // namespace hollyfen

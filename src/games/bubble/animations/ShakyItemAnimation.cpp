@@ -1,10 +1,39 @@
 #include "games/bubble/animations/ShakyItemAnimation.h"
 
-// Not built yet.
+#include "anim/Clock.h"
+
+#include <numbers>
+
 namespace hollyfen {
 
-ShakyItemAnimation::ShakyItemAnimation(std::shared_ptr<rt::DisplayObject> item) : _item(std::move(item)), _idleScale(_item->scaleY()) {}
-void ShakyItemAnimation::start() { dispatch(COMPLETE); }
-void ShakyItemAnimation::destroy() { _item = nullptr; }
+namespace {
+constexpr double seconds = 1, turnShare = 0.1;
+constexpr double angle = -std::numbers::pi / 6;
+} // namespace
+
+ShakyItemAnimation::ShakyItemAnimation(std::shared_ptr<rt::DisplayObject> item)
+    : _item(std::move(item)), _idleScale(_item->scaleY()) {}
+
+void ShakyItemAnimation::start() {
+    if (!_item) return;
+    rt::clock().tween(_item.get(), seconds * turnShare).rotation(angle).onComplete(this, [this] {
+        rt::clock().tween(_item.get(), seconds * (1 - turnShare), rt::Ease::OutElastic).rotation(0).onComplete(this, [this] {
+            rest();
+            dispatch(COMPLETE);
+        });
+    });
+}
+
+void ShakyItemAnimation::rest() {
+    if (!_item) return;
+    rt::clock().removeTweens(_item.get());
+    _item->setRotation(0);
+    _item->setScale(_idleScale);
+}
+
+void ShakyItemAnimation::destroy() {
+    rest();
+    _item = nullptr;
+}
 
 } // namespace hollyfen

@@ -12,9 +12,11 @@ public:
     explicit ShakyItemAnimation(std::shared_ptr<rt::DisplayObject> item);
     const std::shared_ptr<rt::DisplayObject>& item() const { return _item; }
     void start();
-    void destroy();
+    void destroy(); // ends it for good, without COMPLETE
 
 private:
+    void rest();
+
     std::shared_ptr<rt::DisplayObject> _item;
     double _idleScale;
 };

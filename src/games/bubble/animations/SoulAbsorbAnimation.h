@@ -8,11 +8,14 @@ namespace hollyfen {
 class SoulAbsorbAnimation : public SuperPowerAnimation {
 public:
     static constexpr double ABSORB_TIME_DEFAULT = 0.3; // seconds
-    SoulAbsorbAnimation(BubbleCell& epicentre, std::vector<BallPtr> parts, double seconds = ABSORB_TIME_DEFAULT)
-        : SuperPowerAnimation(epicentre, std::nullopt), parts_(std::move(parts)), seconds_(seconds) {}
+    SoulAbsorbAnimation(BubbleCell& epicentre, std::vector<BallPtr> parts, double seconds = ABSORB_TIME_DEFAULT);
     void start(); // without parts it completes on the next frame
 
 private:
+    void absorb(const BallPtr& soul);
+    void raise(const BallPtr& piece);
+    void putBack(const BallPtr& piece);
+
     std::vector<BallPtr> parts_;
     double seconds_;
 };

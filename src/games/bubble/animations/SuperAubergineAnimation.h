@@ -8,7 +8,10 @@ namespace hollyfen {
 class SuperAubergineAnimation : public SuperPowerAnimation {
 public:
     using SuperPowerAnimation::SuperPowerAnimation;
-    void start() { rt::timers().after(1000, this, [this] { complete(); }); } // Not built yet.
+    void start();
+
+private:
+    std::vector<Positions> sortTargetsByQuarters() const; // without empty ones
 };
 
 } // namespace hollyfen

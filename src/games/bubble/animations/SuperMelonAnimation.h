@@ -1,14 +1,31 @@
 #pragma once
 
+#include "display/Picture.h"
 #include "games/bubble/animations/SuperPowerAnimation.h"
+
+#include <array>
 
 namespace hollyfen {
 
-// An earthquake under the whole field.
+// An earthquake in four strikes, each reaching farther than the one before.
 class SuperMelonAnimation : public SuperPowerAnimation {
 public:
     using SuperPowerAnimation::SuperPowerAnimation;
-    void start() { rt::timers().after(2200, this, [this] { complete(); }); } // Not built yet.
+    void start();
+
+protected:
+    void defineVulnerableItems() override; // cherry bombs and bugs too
+
+private:
+    static constexpr int strikes = 4;
+    void sortIntoRings();
+    void strike(int number);
+    bool lift(int number); // whether any piece left the ground
+    void breakGround(int number);
+
+    std::array<Positions, strikes> rings_; // by distance; the last holds only the farthest cells
+    rt::PicturePtr crack_, dust_;
+    int struck_ = 0;
 };
 
 } // namespace hollyfen

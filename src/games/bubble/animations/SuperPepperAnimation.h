@@ -1,14 +1,19 @@
 #pragma once
 
-#include "games/bubble/animations/SuperPowerAnimation.h"
+#include "games/bubble/animations/SpreadProjectilesAnimation.h"
 
 namespace hollyfen {
 
 // Seeds that turn pieces into bombs.
-class SuperPepperAnimation : public SuperPowerAnimation {
+class SuperPepperAnimation : public SpreadProjectilesAnimation {
 public:
-    using SuperPowerAnimation::SuperPowerAnimation;
-    void start() { rt::timers().after(1000, this, [this] { complete(); }); } // Not built yet.
+    using SpreadProjectilesAnimation::SpreadProjectilesAnimation;
+    void start() override;
+
+protected:
+    rt::TexturePtr getProjectileTexture() const override;
+    const char* getTailParticlesPresetID() const override { return "BlueMistyTrain"; }
+    const char* getEpicentreBoomPresetID() const override { return "BlueSeedsBoom"; }
 };
 
 } // namespace hollyfen

@@ -3,6 +3,8 @@
 #include "games/bubble/BubbleField.h"
 #include "games/bubble/balls/BaseBall.h"
 
+#include <algorithm>
+
 namespace hollyfen {
 
 SuperPowerAnimation::SuperPowerAnimation(BubbleCell& epicentre, std::optional<Positions> affected)
@@ -15,17 +17,30 @@ void SuperPowerAnimation::claim() {
 }
 
 void SuperPowerAnimation::defineVulnerableItems() {
+    claimWhere([](const BaseBall& piece) { return piece.isPrimitive(); });
+}
+
+void SuperPowerAnimation::claimWhere(const std::function<bool(const BaseBall&)>& wanted) {
     for (const BubblePosition& position : *_affectedCells) {
         const BallPtr& piece = _fieldContainer.getCellByPosition(position).ball();
-        if (!piece || !piece->isPrimitive() || piece->affectedBySuperPower) continue;
+        if (!piece || piece->affectedBySuperPower || !wanted(*piece)) continue;
         piece->affectedBySuperPower = true;
         _vulnerableItems.push_back(piece);
     }
 }
 
+bool SuperPowerAnimation::hasClaimed(const BallPtr& piece) const {
+    return std::ranges::find(_vulnerableItems, piece) != _vulnerableItems.end();
+}
+
 void SuperPowerAnimation::complete() {
     if (std::exchange(completed_, true)) return;
     dispatch(COMPLETE);
+}
+
+void SuperPowerAnimation::completeAndLeave() {
+    complete();
+    releaseEffect(*this);
 }
 
 } // namespace hollyfen

@@ -6,6 +6,7 @@
 #include "games/bubble/animations/Effects.h"
 #include "games/bubble/vo/BubbleActionVO.h"
 
+#include <functional>
 #include <optional>
 #include <vector>
 
@@ -16,8 +17,9 @@ class BubbleField;
 
 using Positions = std::vector<BubblePosition>;
 
-// What a special piece's power looks like. It claims the pieces that it will move, shows the effect and sends COMPLETE exactly once, when
-// the field may change: the animator waits for that. It collects and changes nothing itself. Made by makeAnimation, held by the field.
+// What a special piece's power looks like. It claims the pieces that it will move, shows the effect and sends COMPLETE exactly
+// once, when the field may change: the animator waits for that. It collects and changes nothing itself. Made by makeAnimation,
+// held by the field.
 class SuperPowerAnimation : public rt::Dispatcher {
 public:
     static constexpr const char* COMPLETE = "complete";
@@ -29,8 +31,11 @@ public:
 protected:
     virtual void defineVulnerableCells() { _vulnerableCells.clear(); }
     virtual void defineVulnerableItems(); // plain vegetables that nobody has claimed yet
+    void claimWhere(const std::function<bool(const BaseBall&)>& wanted);
+    bool hasClaimed(const BallPtr& piece) const;
     static rt::Clock& animationClock() { return rt::clock(); }
-    void complete(); // a second one is not sent
+    void complete();         // a second one is not sent
+    void completeAndLeave(); // when nothing of it is left on the screen
 
     BubbleCell& _epicentre;
     BubbleField& _fieldContainer; // also the layer of the pieces

@@ -4,11 +4,14 @@
 
 namespace hollyfen {
 
-// A wave over three rows and three columns.
+// A blast, and waves along three rows and three columns that run on when it has ended.
 class SuperTomatoAnimation : public SuperPowerAnimation {
 public:
     using SuperPowerAnimation::SuperPowerAnimation;
-    void start() { rt::timers().after(1000, this, [this] { complete(); }); } // Not built yet.
+    void start();
+
+private:
+    void sendWave(double angle, int cells);
 };
 
 } // namespace hollyfen

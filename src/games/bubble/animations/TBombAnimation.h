@@ -2,14 +2,23 @@
 
 #include "games/bubble/animations/ExplodeAnimation.h"
 
+namespace rt {
+class FrameClip;
+}
+
 namespace hollyfen {
 
-// The 3 by 3 square.
+// A boom that throws the 3 by 3 square apart.
 class TBombAnimation : public ExplodeAnimation {
 public:
     using ExplodeAnimation::ExplodeAnimation;
-    static void destructor() {}
-    void start() { rt::timers().after(500, this, [this] { complete(); }); } // Not built yet.
+    static void destructor(); // forgets the frames
+    void start();
+
+protected:
+    virtual void explode();
+
+    std::shared_ptr<rt::FrameClip> _boom;
 };
 
 } // namespace hollyfen

@@ -37,12 +37,19 @@ protected:
     void created() override;
 
 private:
+    std::shared_ptr<rt::DisplayObject> makeIdle();
+    void inscribe(rt::DisplayObject& element) const;
+    void stopMcCurrent();
+    void showCrack(int type, int subtype, int state);
+    void showBugClip(std::shared_ptr<rt::FrameClip>& place, std::vector<rt::TexturePtr> frames, bool loop);
+    void onTransformBugComplete();
+
     int type_;
     bool start_;
     rt::Weak<BaseBall> owner_;
     std::shared_ptr<rt::DisplayObject> idle_;
-    std::shared_ptr<rt::FrameClip> alternativeIdle_, subtypeClip_, transformClip_;
-    double textureScale_ = 1;
+    std::shared_ptr<rt::FrameClip> alternativeIdle_, subtypeClip_,
+        transformClip_; // of a bug: flying, unfolding, folding its wings
 };
 
 } // namespace hollyfen

@@ -1,12 +1,12 @@
 #pragma once
 
+#include "anim/FrameClip.h"
+#include "anim/Timers.h"
 #include "display/Sprite.h"
 #include "display/Touch.h"
 #include "games/bubble/BubblePosition.h"
 #include "games/bubble/balls/BallType.h"
 #include "games/bubble/vo/BubbleActionVO.h"
-#include "anim/FrameClip.h"
-#include "anim/Timers.h"
 
 #include <functional>
 #include <optional>
@@ -18,9 +18,9 @@ class BubbleField;
 class ExtraValueCounter;
 class ShakyItemAnimation;
 
-// Whatever stands in a cell: vegetables and their special forms, worms, ingredients, snails, storages. It lies with its top left corner
-// on its cell's. Field and cell hold it; the field may free it at any time. Each action that the animator starts on it (add, move, jump,
-// collect, transform) reports its end exactly once, also when the piece is freed first: the turn waits for it.
+// Whatever stands in a cell: vegetables and their special forms, worms, ingredients, snails, storages. It lies with its top left
+// corner on its cell's. Field and cell hold it; the field may free it at any time. Each action that the animator starts on it
+// (add, move, jump, collect, transform) reports its end exactly once, also when the piece is freed first: the turn waits for it.
 //
 // What later kinds of pieces override is virtual here; the list is complete.
 class BaseBall : public rt::Sprite, public BallSubtype {
@@ -37,7 +37,7 @@ public:
     // -- What it is
     int type = 0; // a BallType
     int getSubType() const { return subtype_; }
-    void setSubType(int subtype) { subtype_ = subtype; } // nothing else happens
+    void setSubType(int subtype) { subtype_ = subtype; }       // nothing else happens
     virtual int getSuperPowerType() const { return subtype_; } // the power it fires
     bool canBeActivated() const;
     virtual bool isIngredient() const { return false; }
@@ -67,7 +67,7 @@ public:
     const std::optional<BubblePosition>& pos() const { return pos_; }
     const std::optional<BubblePosition>& prevPos() const { return prevPos_; }
     void setPos(std::uint32_t x, std::uint32_t y);
-    void updateView(); // to the corner of its cell, at once
+    void updateView();                          // to the corner of its cell, at once
     void tweenToPosition(double seconds = 0.3); // glides there; reports nothing
     bool isPositionCorrect() const;
     void correctPosition();
@@ -75,9 +75,9 @@ public:
     // -- Actions, each with one report
     void moveTo(std::uint32_t x, std::uint32_t y, double speedFactor = 1, BubbleAction action = BubbleAction::MOVE);
     void jump(double speedFactor = 1);
-    virtual void collect(int delay = 0); // milliseconds
+    virtual void collect(int delay = 0);                                 // milliseconds
     virtual void doTransform(int type, int subtype, bool report = true); // `type` is not used
-    void doLateTransform(int subtype) { lateSubtype_ = subtype; } // at the first display
+    void doLateTransform(int subtype) { lateSubtype_ = subtype; }        // at the first display
 
     virtual void upgrade(int delay = 0); // one hit, for pieces that age
     void playEliminate();                // shrinks and goes; counted nowhere
@@ -116,26 +116,31 @@ protected:
     virtual void destruct(); // frees the piece's own parts; kinds free theirs first, then call this one
     void onActionTweenComplete(BubbleAction action);
     void finalizeBubbleAction(BubbleAction action); // the report
-    void onCollectCompleteHandler(); // counted, then removed
-    void onDestroyCompleteHandler(); // removed
+    void onCollectCompleteHandler();                // counted, then removed
+    void onDestroyCompleteHandler();                // removed
     void remove();
 
     rt::PicturePtr shadow_; // lowest child; some kinds take it away
     rt::OwnerRef field_;    // the field it was made for; part of every report
 
 private:
+    struct Aura;
     // BaseBall.cpp
     void onFirstDisplay();
     void onTouch(rt::TouchEvent& event);
-    void takeSubtype(int subtype, int oldSubtype);
-    void hop(double height, double halfTime, int left);
+    bool isSwipe(double part) const;
+    void swipe();
+    void takeSubtype(int old);
+    void reportLostMove();
     // BaseBall_effects.cpp
     void addShadow();
     void addSuperAura();
     void addTAura();
     void addLAura();
+    void addAura(const Aura& aura);
     void cleanAura();
     void shake();
+    void stopShaking();
     void updateExtraValueView();
     void animateExtraValueGrow();
     // BaseBall_collect.cpp
@@ -150,7 +155,7 @@ private:
     std::optional<BubbleAction> moving_; // a move, add or jump that has not reported yet
 
     TouchCallback mouseDownCallback_;
-    bool pressed_ = false, displayed_ = false, destructed_ = false;
+    bool pressed_ = false, destructed_ = false;
     rt::Point drag_;
 
     std::shared_ptr<rt::FrameClip> backAura_, frontAura_, contusion_;

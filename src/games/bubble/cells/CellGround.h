@@ -4,18 +4,20 @@
 
 namespace hollyfen {
 
-// What a cell stands on: grass, glass or nothing to be seen.
+// What a cell stands on: grass, glass or nothing to be seen. Drawn at twice the field's size.
 class CellGround : public rt::Sprite {
 public:
-    explicit CellGround(int ground) : ground_(ground) {}
-    int getType() const { return ground_; }
-    void changeType(int ground); // redraws when the code differs
+    explicit CellGround(int ground) : _type(ground) {}
+    int getType() const { return _type; }
+    void changeType(int ground);
 
 protected:
     void created() override;
 
 private:
-    int ground_;
+    void draw();
+
+    int _type;
 };
 
 } // namespace hollyfen

@@ -1,14 +1,15 @@
 #pragma once
 
 #include "data/Event.h"
+#include "display/Sprite.h"
 #include "games/bubble/vo/BubbleActionVO.h"
 
 #include <vector>
 
 namespace hollyfen {
 
-// Pieces sink into the ground and come up in the cells that they already belong to. COMPLETE comes when the last one is back, on the next
-// frame when there is none. Held like every effect (holdEffect).
+// Pieces sink into the ground and come up in the cells that they already belong to. COMPLETE comes when the last one is back, on
+// the next frame when there is none. Held like every effect (holdEffect).
 class RemixGroundAnimation : public rt::Dispatcher {
 public:
     static constexpr const char* COMPLETE = "complete";
@@ -17,7 +18,13 @@ public:
     void destroy();
 
 private:
+    void sink(const BallPtr& piece);
+    void hide();
+    void rise();
+    void finish();
+
     std::vector<BallPtr> pieces_;
+    rt::SpritePtr sand_, holes_;
 };
 
 } // namespace hollyfen

@@ -1,10 +1,10 @@
 #pragma once
 
-#include "games/bubble/balls/ingredients/IngredientBall.h"
+#include "games/bubble/balls/ingredients/flask/FlaskBall.h"
 
 namespace hollyfen {
 
 // Not built yet.
-class GreenFlaskBall : public IngredientBall {};
+class GreenFlaskBall : public FlaskBall {};
 
 } // namespace hollyfen

@@ -1,10 +1,10 @@
 #pragma once
 
-#include "games/bubble/balls/ingredients/IngredientBall.h"
+#include "games/bubble/balls/ingredients/flask/FlaskBall.h"
 
 namespace hollyfen {
 
 // Not built yet.
-class RedFlaskBall : public IngredientBall {};
+class RedFlaskBall : public FlaskBall {};
 
 } // namespace hollyfen
