@@ -9,6 +9,7 @@ class WheelDialog : public UnbuiltDialog<WheelDialog> {
 public:
     static inline bool isRoll = false; // a paid turn is under way
     static bool isOnScreen() { return false; }
+    void addToShow() {}
 };
 
 } // namespace hollyfen

@@ -17,6 +17,7 @@ public:
     static inline std::string miner_type; // kind of the tournament
     static inline int totalStars = 0;
     static inline bool enabled = false;
+    static inline bool isGotFreeGame = false; // the player owes three stars for a free game
     bool isStarting = false; // the lobby is loading
     static void onStartGame() {}
     void setData(const rt::Value&) {}

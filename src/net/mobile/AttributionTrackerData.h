@@ -10,6 +10,7 @@ public:
     static constexpr int LOG_LEVEL_ALL = 1;
     static constexpr const char* launch = "";
     static constexpr const char* levelUp = "";
+    static constexpr const char* tutorStart = "";
 };
 
 } // namespace hollyfen

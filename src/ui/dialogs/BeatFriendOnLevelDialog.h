@@ -2,9 +2,16 @@
 
 #include "ui/dialogs/UnbuiltDialog.h"
 
+#include <memory>
+
 namespace hollyfen {
 
+class Game;
+
 // Not built yet.
-class BeatFriendOnLevelDialog : public UnbuiltDialog<BeatFriendOnLevelDialog> {};
+class BeatFriendOnLevelDialog : public UnbuiltDialog<BeatFriendOnLevelDialog> {
+public:
+    void showBeat(const std::shared_ptr<Game>&) {}
+};
 
 } // namespace hollyfen

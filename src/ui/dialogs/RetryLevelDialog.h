@@ -5,6 +5,10 @@
 namespace hollyfen {
 
 // Not built yet.
-class RetryLevelDialog : public UnbuiltDialog<RetryLevelDialog> {};
+class RetryLevelDialog : public UnbuiltDialog<RetryLevelDialog> {
+public:
+    int level = 0;
+    bool noPossibleMoves = false; // says so; cleared when it has hidden
+};
 
 } // namespace hollyfen

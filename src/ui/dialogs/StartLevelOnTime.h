@@ -8,6 +8,7 @@ namespace hollyfen {
 class StartLevelOnTime : public UnbuiltDialog<StartLevelOnTime> {
 public:
     static inline bool onScreenLvOnTime = false; // waits for the player's tap
+    void showDialog() {}                         // the clock stands until it has hidden
 };
 
 } // namespace hollyfen

@@ -1,6 +1,9 @@
 #pragma once
 
+#include "anim/Timers.h"
+
 #include <functional>
+#include <utility>
 
 namespace hollyfen {
 
@@ -21,6 +24,14 @@ public:
     void hide() {}
     void hideForced() {}
     void onBack() {}
+
+protected:
+    // Shown and closed by the player at once: whoever waits for its end goes on.
+    void passBy() {
+        rt::timers().after(1000, rt::forever(), [this] {
+            if (const auto call = std::exchange(onHideComplete, nullptr)) call();
+        });
+    }
 };
 
 } // namespace hollyfen

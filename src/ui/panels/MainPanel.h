@@ -9,6 +9,7 @@ class MainPanel : public rt::Sprite {
 public:
     static inline MainPanel* instance = nullptr;
     static void updateHintNewYearAmulet() {}
+    rt::DisplayObject* getWheelBtn() { return nullptr; } // none before the panel is built
     void updateButtons() {}
     void updateActionButtons() {}
     void updatePanels() {}

@@ -9,6 +9,7 @@ class GameServices {
 public:
     bool authenticated = false;
     std::string gs_uid, gsName = "LOC";
+    void unlockAchievement(int) {} // of a location
 };
 
 } // namespace hollyfen

@@ -5,10 +5,13 @@
 
 namespace hollyfen {
 
+class Game;
+
 // Not built yet.
 class BoosterUnlockedDialog : public UnbuiltDialog<BoosterUnlockedDialog> {
 public:
     void showAdLinkGift(const rt::Value&) {} // list of gifts
+    void checkBoosterOpen(const Game&) {}    // after a won level
 };
 
 } // namespace hollyfen

@@ -2,9 +2,16 @@
 
 #include "ui/dialogs/UnbuiltDialog.h"
 
+#include <memory>
+
 namespace hollyfen {
 
-// Not built yet.
-class BossLevelFailedLastChanceDialog : public UnbuiltDialog<BossLevelFailedLastChanceDialog> {};
+class Game;
+
+// The same for a boss level. Not built yet.
+class BossLevelFailedLastChanceDialog : public UnbuiltDialog<BossLevelFailedLastChanceDialog> {
+public:
+    void showResults(int, const std::shared_ptr<Game>&) { passBy(); }
+};
 
 } // namespace hollyfen

@@ -2,9 +2,16 @@
 
 #include "ui/dialogs/UnbuiltDialog.h"
 
+#include <memory>
+
 namespace hollyfen {
 
-// Not built yet.
-class NoMoreCombinationsBossDialog : public UnbuiltDialog<NoMoreCombinationsBossDialog> {};
+class Game;
+
+// A boss level without a possible move. Not built yet.
+class NoMoreCombinationsBossDialog : public UnbuiltDialog<NoMoreCombinationsBossDialog> {
+public:
+    void showResults(const std::shared_ptr<Game>&) { passBy(); }
+};
 
 } // namespace hollyfen
