@@ -9,7 +9,9 @@
 #include "games/bubble/event/BubbleEvent.h"
 #include "games/bubble/vo/NamedFunctionVO.h"
 
+#include <array>
 #include <deque>
+#include <functional>
 #include <set>
 
 namespace hollyfen {
@@ -222,10 +224,29 @@ private:
     void useBoosterHand(BubbleCell& first, BubbleCell& second);
 
     // _afterMove
+    struct AfterMoveStep {
+        const char* event; // starts it
+        void (BubbleField::*run)();
+    };
+    static const std::array<AfterMoveStep, 12>& afterMoveSteps(); // in their order
     void subscribeForAfterMoveEvents();
     void onAfterMoveMechanicsProgressHandler(rt::Event& event);
+    void startNextAfterMoveStep(const char* event);
+    std::function<void()> onPhaseComplete(const char* event); // for a mechanic that takes its time
+    void startSpidersPhase();
+    void startSnowballPhase();
+    void startSandWormPhase();
+    void startSnailsPhase();
+    void startExtraHerbalPhase();
+    void startMegaHarvestPhase();
+    void rotateAllPizza();
+    void finishAfterMove();
+    bool isRefillNeeded() const;
 
     // _hazards
+    BubbleCell* expandSwampFromSwampGenerator();
+    void expandSwampFromSwamp(const BubbleCell* grown);
+    BubbleCell* growSwampBeside(const Cells& sources);
     void initCherryBombsOnField();
     void updateCherryBombs();
     void spawnBug();

@@ -1,12 +1,136 @@
 #include "games/bubble/BubbleField.h"
+#include "games/bubble/BubbleLog.h"
 #include "games/bubble/BubbleMain.h"
+#include "games/bubble/balls/storage/pizza/PizzaBall.h"
+#include "games/bubble/event/AfterMoveMechanicEvent.h"
+#include "games/bubble/mechanics/boss/BossHitManager.h"
+#include "games/bubble/mechanics/sandWorm/SandWorm.h"
+#include "games/bubble/mechanics/snail/SnailManager.h"
+#include "games/bubble/mechanics/snowball/SnowballMachine.h"
+#include "games/bubble/mechanics/spawn/BugBallActionManager.h"
+#include "games/bubble/mechanics/spider/SpiderManager.h"
+#include "ui/HelperHF.h"
+#include "utils/Log.h"
 
-// What happens between two moves. Not built yet.
+// What happens between two moves: each mechanic of the level acts once, in a fixed order, and its event starts the next one. A level
+// without any runs through all of them at once.
 namespace hollyfen {
 
+namespace {
+
+constexpr int bombSweepDelay = 100; // milliseconds, so that the player sees the last match first
+
+bool isBossTurn() { return BossHitManager::isBossMode && !HelperHF::hasInstance(); }
+
+} // namespace
+
+const std::array<BubbleField::AfterMoveStep, 12>& BubbleField::afterMoveSteps() {
+    using Event = AfterMoveMechanicEvent;
+    static constexpr std::array<AfterMoveStep, 12> steps{{
+        {Event::START, &BubbleField::startSpidersPhase},
+        {Event::SPIDERS_COMPLETE, &BubbleField::startSnowballPhase},
+        {Event::SNOWBALL_COMPLETE, &BubbleField::startSwampExpansion},
+        {Event::SWAMP_COMPLETE, &BubbleField::startSandWormPhase},
+        {Event::SAND_WORM_COMPLETE, &BubbleField::startSnailsPhase},
+        {Event::SNAILS_COMPLETE, &BubbleField::startExtraHerbalPhase},
+        {Event::EXTRA_HERBAL_COMPLETE, &BubbleField::startMegaHarvestPhase},
+        {Event::MEGA_HARVEST_COMPLETE, &BubbleField::updateCherryBombs},
+        {Event::SPAWN_BUG, &BubbleField::spawnBug},
+        {Event::MOVE_BUG, &BubbleField::moveBug},
+        {Event::PIZZA_ROTATE, &BubbleField::rotateAllPizza},
+        {Event::CHERRYBOMBS_UPDATE_COMPLETE, &BubbleField::finishAfterMove},
+    }};
+    return steps;
+}
+
 void BubbleField::executeAftermoveMechanics() {
-    lastSwapSuccessful = false;
-    BubbleMain::getInstance()->checkEndGame();
+    Log::i("Execute aftermove mechanics");
+    if (std::exchange(lastSwapSuccessful, false)) {
+        lockField();
+        subscribeForAfterMoveEvents();
+        startNextAfterMoveStep(AfterMoveMechanicEvent::START);
+    } else if (needMoveBoss && isBossTurn()) {
+        needMoveBoss = false;
+        BossHitManager::doBossActions();
+    } else {
+        BubbleMain::getInstance()->checkEndGame();
+    }
+}
+
+void BubbleField::subscribeForAfterMoveEvents() {
+    for (const AfterMoveStep& step : afterMoveSteps())
+        BubbleMain::getInstance()->dispatcher.on(step.event, this, &BubbleField::onAfterMoveMechanicsProgressHandler);
+}
+
+void BubbleField::onAfterMoveMechanicsProgressHandler(rt::Event& event) {
+    // First of all: a step without animations sends the next event from in here, and a second copy of this one must find nobody.
+    BubbleMain::getInstance()->dispatcher.off(event.type, this, &BubbleField::onAfterMoveMechanicsProgressHandler);
+    BubbleLog::write("chain {}", event.type);
+    for (const AfterMoveStep& step : afterMoveSteps())
+        if (event.type == step.event) return (this->*step.run)();
+}
+
+void BubbleField::startNextAfterMoveStep(const char* event) { BubbleMain::getInstance()->dispatcher.dispatch(AfterMoveMechanicEvent(event)); }
+
+std::function<void()> BubbleField::onPhaseComplete(const char* event) {
+    return [field = rt::Weak<BubbleField>(this), event] {
+        if (field) field->startNextAfterMoveStep(event);
+    };
+}
+
+void BubbleField::startSpidersPhase() {
+    const auto complete = onPhaseComplete(AfterMoveMechanicEvent::SPIDERS_COMPLETE);
+    if (SpiderManager* spiders = gameData.getSpidersManager()) spiders->act(complete);
+    else complete();
+}
+
+void BubbleField::startSnowballPhase() {
+    const auto complete = onPhaseComplete(AfterMoveMechanicEvent::SNOWBALL_COMPLETE);
+    if (SnowballMachine* machine = gameData.getSnowballMachine()) machine->act(complete);
+    else complete();
+}
+
+void BubbleField::startSandWormPhase() {
+    if (SandWorm* worm = gameData.getSandWorm()) worm->act(); // sends the event itself
+    else startNextAfterMoveStep(AfterMoveMechanicEvent::SAND_WORM_COMPLETE);
+}
+
+void BubbleField::startSnailsPhase() {
+    const auto complete = onPhaseComplete(AfterMoveMechanicEvent::SNAILS_COMPLETE);
+    if (SnailManager* snails = gameData.getSnailsManager()) snails->act(complete);
+    else complete();
+}
+
+void BubbleField::startExtraHerbalPhase() {
+    addExtraValueHerbalField();
+    startNextAfterMoveStep(AfterMoveMechanicEvent::EXTRA_HERBAL_COMPLETE);
+}
+
+// The harvest has nothing to do between two moves: it begins when the targets are met.
+void BubbleField::startMegaHarvestPhase() { startNextAfterMoveStep(AfterMoveMechanicEvent::MEGA_HARVEST_COMPLETE); }
+
+void BubbleField::rotateAllPizza() {
+    for (const BubbleCell* cell : getCellsWithBallsOfType(BallType::PIZZA))
+        if (const auto pizza = std::dynamic_pointer_cast<PizzaBall>(cell->ball())) pizza->rotate();
+    startNextAfterMoveStep(AfterMoveMechanicEvent::CHERRYBOMBS_UPDATE_COMPLETE);
+}
+
+// The hazards of this turn have emptied cells.
+bool BubbleField::isRefillNeeded() const {
+    const SandWorm* worm = gameData.getSandWorm();
+    const SnowballMachine* machine = gameData.getSnowballMachine();
+    return (worm && worm->anyHoleClosed) || (machine && machine->anySnowdriftMeltdown) || BugBallActionManager::inst().anyBugWasMoved();
+}
+
+void BubbleField::finishAfterMove() {
+    if (isRefillNeeded()) {
+        needMoveBoss = true; // the cascades of the refill come back to executeAftermoveMechanics
+        fullDown();
+    } else if (isBossTurn() && !BubbleMain::getInstance()->isCherryBoomTime) {
+        BossHitManager::doBossActions();
+    } else {
+        BubbleMain::getInstance()->checkEndGame();
+    }
 }
 
 void BubbleField::assurePossibleMoves() {
@@ -14,7 +138,22 @@ void BubbleField::assurePossibleMoves() {
     else remix();
 }
 
-bool BubbleField::checkForPossibleMoves() { return true; }
-bool BubbleField::explodeBombsOnField(int) { return false; }
+bool BubbleField::checkForPossibleMoves() {
+    if (!suggest->getSuggestedComboCells().empty()) return true;
+    _savedRemixedBalls = tryToRemix(false); // the next remix takes it
+    return !_savedRemixedBalls.empty();
+}
+
+bool BubbleField::explodeBombsOnField(int count) {
+    Balls bombs;
+    for (const auto& cell : _cells)
+        if (cell->ball() && cell->ball()->isSuper() && !cell->isFrozen()) bombs.push_back(cell->ball());
+    if (bombs.empty()) return false;
+    if (count >= 0 && count < int(bombs.size())) bombs.resize(std::size_t(count));
+    lockField(); // the decision also falls on an open field, when the time runs out: no swap may come between
+    BubbleLog::write("event explodeBombs {}", bombs.size());
+    rt::timers().after(bombSweepDelay, this, [this, bombs = std::move(bombs)] { useBoosterOnBalls(bombs); });
+    return true;
+}
 
 } // namespace hollyfen

@@ -4,11 +4,13 @@
 #include "data/Game.h"
 #include "display/Sprite.h"
 
+#include <functional>
 #include <memory>
 
 namespace hollyfen {
 
 class BubbleBackground;
+class BubbleEvent;
 class BubbleField;
 class BubbleFieldMask;
 class FloatingWordsLayer;
@@ -56,7 +58,9 @@ public:
     bool canShowHelperNow = true; // the tutorial may speak
     static inline bool megaHarvester = false; // "hero mode" runs
     static inline bool wait_for_action = false, wait_for_click = true, wait_start = true;
+    // The best friends on a level, found by its top list. A level that starts without its own list compares with nobody.
     static inline std::shared_ptr<FriendData> friendMaxScoreOnCurrentLevel, friendBeforeTheTopCurrentLevel;
+    static inline int levelOfTopFriends = 0; // goes with them
 
     // -- BubbleMain_time.cpp: countdown, pause, extra moves and time
     void startCountdown();
@@ -77,7 +81,7 @@ public:
     void convertMoveToScore();
     void convertTimeToScore();
     void surrender();
-    int endCode() const { return typeEndGame_; } // -1 until the level has ended
+    int endCode() const { return typeEndGame_; } // -1 while the level goes on
 
     std::string getDump() const;
 
@@ -85,22 +89,42 @@ protected:
     void created() override;
 
 private:
+    void createLayers();
     void destructor();
+    void applyAmulets();
+    void initLimits();
+    void awaitTutorial();
+    void useAmuletOfDestruction();
+    void hideLoadingPanel();
     void onDoMove();
+    void onFinDoStep();
+    void onNoMoves() { endGame(END_GAME_NO_MOVES); }
+    void onIngredientFallComplete(BubbleEvent& event);
+    void onSwampDestroyed();
+    void onTutorialComplete();
+    void onFirstStepAfterTutorial();
+
+    // _time
+    void tick();
     void onAddMoves(rt::Event& event);
     void onAddTime(rt::Event& event);
-    void tick();
+    void resumeCountdown();
+    void playOn(int cherryBombs, bool reopen); // after moves or time were added
+
+    // _end
+    bool areTargetsMet() const;
+    bool isSpent() const; // no move, or on timed levels no second, is left
     bool conditionForWinner();
     bool conditionForLoser();
-    bool hasMoves() const { return gdata->movesLeft() > 0; }
-    bool hasTime() const { return gdata->timeLeft() > 0; }
     void endGameMobile();
     void showLevelCompleteNormal();
     void showLevelCompleteBoss();
+    void onHideLevelComplete();
+    std::function<void()> ifStillHere(void (BubbleMain::*call)()); // for a window that may outlive the level
 
     rt::Value start_;
     std::shared_ptr<BubbleField> field_;
-    std::shared_ptr<rt::DelayedCall> _timerCountdown; // of a timed level
+    std::shared_ptr<rt::DelayedCall> _timerCountdown; // of a timed level; runs while it is on the global clock
     std::shared_ptr<rt::Clock> clock_;
     int typeEndGame_ = -1;
     rt::TimerId pendingCheck_ = 0;

@@ -1,29 +1,122 @@
+#include "anim/Clock.h"
+#include "data/GameCounters.h"
 #include "games/bubble/BubbleField.h"
+#include "games/bubble/BubbleMain.h"
+#include "games/bubble/animations/CollectItemAnimation.h"
+#include "games/bubble/animations/DestroyItemAnimation.h"
+#include "games/bubble/animations/Effects.h"
+#include "games/bubble/balls/BallImage.h"
 #include "games/bubble/balls/BaseBall.h"
+#include "games/bubble/balls/ExtraValueCounter.h"
+#include "net/mobile/gameServices/GP.h"
+#include "quests/QuestEvent.h"
+#include "quests/QuestManager.h"
 #include "ui/panels/CounterPanel.h"
+#include "ui/panels/GamePanel.h"
+#include "utils/SoundManager.h"
 
-// How a piece leaves the field. Not built yet.
+// How a piece leaves the field: it flies to its target's counter, or shrinks where it stands.
 namespace hollyfen {
+
+namespace {
+
+constexpr int reportDelay = 200, eliminationReportDelay = 100; // milliseconds
+constexpr int extraTimeDelay = 300;
+constexpr double badgeGrowth = 0.3, badgeScale = 1.5;
+
+// Every bug counts as one kind, whatever its vegetable.
+int countedAs(const BaseBall& piece) { return piece.isBug() ? BallType::BUG_PEPPER : piece.type; }
+
+// A flight or shrinking that ends in one of the piece's own handlers. The piece may be freed first.
+template <class Animation, class Handler, class... Args>
+void play(BaseBall& piece, double delay, Handler atEnd, Args&&... args) {
+    const auto animation = makeEffect<Animation>(piece.shared(), std::forward<Args>(args)...);
+    animation->on(Animation::COMPLETE, &piece, std::move(atEnd));
+    animation->start(int(delay));
+}
+
+} // namespace
 
 void BaseBall::collect(int delay) {
     if (delay > 0) {
         rt::timers().after(delay, BubbleField::getInstance(), [self = shared<BaseBall>()] { self->collect(); });
         return;
     }
-    rt::timers().after(200, BubbleField::getInstance(), [self = shared<BaseBall>()] {
-        self->finalizeBubbleAction(BubbleAction::COLLECT);
-        self->onCollectCompleteHandler();
-    });
+    finalizeBaseBallCollect();
 }
 
-void BaseBall::playEliminate() { onDestroyCompleteHandler(); }
-void BaseBall::playDestroy() { onCollectCompleteHandler(); }
-void BaseBall::hideIngridentOnBottom() {}
+void BaseBall::finalizeBaseBallCollect() {
+    const int kind = countedAs(*this), amount = extraValueTotal() + 1;
+    const std::string key = CounterPanel::getQuestBallKey(kind);
+    CounterPanel* counters = CounterPanel::instance;
+    if (counters && counters->checkKeyRequiredForQuest(key) && parent()) {
+        cleanAura();
+        CounterPanel::registerFlyingToCounterElement(*this);
+        const rt::Point target = counters->getCounterPosition(key);
+        rt::Sprite& top = BubbleField::getInstance()->layerTop(); // at the field's place: the coordinates stay
+        if (parent() != &top) top.add(shared());
+        play<CollectItemAnimation>(*this, collectDelay, [this] { onCollectCompleteHandler(); }, target);
+        if (extraValueTotal() > 0 && BubbleMain::getInstance()->isAvailableForExtraTime()) collectExtraTime();
+    } else {
+        playDestroy();
+        if (isCherryBomb()) {
+            QuestManager::instance().QueueTrackProgress(QuestEvent::ON_FIELD_CHERRY, amount);
+        } else {
+            QuestManager::instance().QueueTrackProgress(QuestEvent::ON_FIELD_ITEM, amount, kind);
+            GameCounters::collect(GameCounters::BALL, amount, kind);
+        }
+    }
+    trackGPQuests();
+    rt::timers().after(reportDelay, BubbleField::getInstance(), [self = shared<BaseBall>()] { self->finalizeBubbleAction(BubbleAction::COLLECT); });
+}
+
+void BaseBall::playEliminate() { play<DestroyItemAnimation>(*this, collectDelay, [this] { onDestroyCompleteHandler(); }); }
+void BaseBall::playDestroy() { play<DestroyItemAnimation>(*this, collectDelay, [this] { onCollectCompleteHandler(); }); }
+
+void BaseBall::hideIngridentOnBottom() {
+    rt::timers().after(eliminationReportDelay, BubbleField::getInstance(), [self = shared<BaseBall>()] { self->finalizeBubbleAction(BubbleAction::COLLECT); });
+}
+
 void BaseBall::onCollectCompleteHandler() {
-    if (CounterPanel::instance) CounterPanel::instance->addCollectedItem(*this);
+    if (CounterPanel* counters = CounterPanel::instance) {
+        if (counters->isBossMode && counters->checkKeyRequiredForQuest(CounterPanel::getQuestBallKey(countedAs(*this))))
+            SoundManager::playSound(MSound::ZHELTOK_HIT);
+        counters->addCollectedItem(*this);
+    }
     remove();
 }
+
 void BaseBall::onDestroyCompleteHandler() { remove(); }
-void BaseBall::remove() { dispose(); }
+
+void BaseBall::remove() {
+    if (currentImage) currentImage->destroy();
+    rt::clock().removeTweens(this);
+    dispose();
+}
+
+// On timed levels a piece's extra value also counts as seconds: a copy of its badge flies to the clock.
+void BaseBall::collectExtraTime() {
+    if (!badge_ || !GamePanel::instance) return;
+    const auto badge = rt::make<ExtraValueCounter>();
+    badge->setValue(extraValueTotal());
+    const rt::Point place = convert(badge_->position(), *parent());
+    badge->setPosition(place.x, place.y);
+    parent()->add(badge);
+    const auto flight = makeEffect<CollectItemAnimation>(badge, GamePanel::instance->getClockPosition());
+    flight->on(CollectItemAnimation::COMPLETE, BubbleField::getInstance(), [badge] { BubbleMain::getInstance()->addExtraTime(badge->value()); });
+    flight->start(int(collectDelay) + extraTimeDelay);
+    badge->setBlend(rt::Blend::Screen);
+    rt::clock().tween(badge.get(), badgeGrowth, rt::Ease::OutQuad).scale(badgeScale);
+}
+
+void BaseBall::trackGPQuests() {
+    const bool isSuperPiece = (subtype_ >= SUPERBOMB_PUMPKIN && subtype_ <= SUPERBOMB_AUBERGINE) || subtype_ == TIMER_BOMB_WATERMELON;
+    const std::pair<bool, const char*> rules[] = {
+        {type == BallType::AUBERGINE, GP::AUBERGINE_QUEST}, {isOfBaseType(), GP::VEGETABLES_QUEST}, {isSuperPiece, GP::SUPERBOMB_QUEST},
+        {subtype_ == L_BOMB, GP::LBOMB_QUEST},              {subtype_ == T_BOMB, GP::TBOMB_QUEST},
+    };
+    for (const auto& [applies, event] : rules)
+        if (applies) GP::incrementQuestData(event, extraValueTotal() + 1);
+}
 
 } // namespace hollyfen
