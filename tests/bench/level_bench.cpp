@@ -11,7 +11,6 @@ namespace {
 
 constexpr int lastLevel = 15;
 constexpr int seeds = 200;
-constexpr int longestTurn = 20 * 60; // frames
 
 struct Played {
     long frames = 0;
@@ -24,7 +23,7 @@ Played play(int number, int seed) {
     PlayedLevel level(levelRecord(number));
     Played game;
     bool met = false;
-    for (int locked = 0; !level.hasEnded() && locked <= longestTurn; ++game.frames) {
+    for (int locked = 0; !level.hasEnded() && locked <= level.longestTurn() * 60; ++game.frames) {
         locked = level.isOpen() ? 0 : locked + 1;
         if (level.isOpen()) level.makeGoodMove();
         rt::app().step();

@@ -15,7 +15,6 @@ using hollyfen::LevelPlayer;
 using hollyfen::PlayedLevel;
 
 constexpr double frameSeconds = 1 / 60.0;
-constexpr double longestTurn = 20; // seconds; a field that stays locked longer is a fault
 
 std::unique_ptr<PlayedLevel> started; // by the command; other levels belong to the game's screens
 
@@ -42,7 +41,7 @@ LevelPlayer player() {
 
 void waitForTurn(Driver& driver, const LevelPlayer& player) {
     for (double waited = 0; !player.isOpen() && !player.hasEnded(); waited += frameSeconds) {
-        if (waited > longestTurn) throw Refusal("the field stays locked");
+        if (waited > player.longestTurn()) throw Refusal("the field stays locked");
         driver.run(frameSeconds);
     }
 }

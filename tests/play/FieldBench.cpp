@@ -16,8 +16,6 @@ namespace hollyfen {
 
 namespace {
 
-constexpr int longestTurn = 20 * 60; // frames
-
 std::string replaced(const std::string& picture, int column, int row, int dx, int dy, const std::string& codes) {
     std::istringstream from(picture), to(codes);
     std::vector<std::string> tokens{std::istream_iterator<std::string>(from), {}};
@@ -96,8 +94,10 @@ int FieldBench::settle() {
     const int start = frame;
     while (!isOpen() && !hasEnded()) {
         run(1 / 60.0);
-        if (frame - start < longestTurn) continue;
-        ADD_FAILURE() << "The field stays locked:\n" << picture() << cellPicture() << BubbleAnimator::getDump();
+        if (frame - start < longestTurn() * 60) continue;
+        std::string lastLines;
+        for (std::size_t i = log.size() < 40 ? 0 : log.size() - 40; i < log.size(); ++i) lastLines += fmt::format("{:6} {}\n", log[i].frame, log[i].text);
+        ADD_FAILURE() << "The field stays locked:\n" << picture() << cellPicture() << BubbleAnimator::getDump() << "\n" << lastLines;
         break;
     }
     return frame - start;

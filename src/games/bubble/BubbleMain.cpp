@@ -32,6 +32,7 @@
 #include "ui/LevelLoadingPanel.h"
 #include "ui/dialogs/QuitLevelDialog.h"
 #include "ui/dialogs/QuitLevelWithAmuletDialog.h"
+#include "ui/event/GuiEvent.h"
 #include "ui/panels/GamePanel.h"
 #include "ui/praise/FloatingWordsLayer.h"
 #include "utils/Log.h"

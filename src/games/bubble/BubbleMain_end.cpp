@@ -7,6 +7,7 @@
 #include "games/bubble/mechanics/megaHarvest/MegaHarvest.h"
 #include "quests/QuestManager.h"
 #include "ui/dialogs/LevelCompletedPopup.h"
+#include "ui/event/GuiEvent.h"
 #include "ui/panels/CookCollectsVegetables.h"
 #include "ui/panels/CounterPanel.h"
 #include "ui/panels/GamePanel.h"

@@ -15,6 +15,7 @@
 #include "ui/dialogs/HelpJammedFriend.h"
 #include "ui/dialogs/QuitLevelDialog.h"
 #include "ui/dialogs/QuitLevelWithAmuletDialog.h"
+#include "ui/event/GuiEvent.h"
 #include "ui/dialogs/StartLevelOnTime.h"
 #include "ui/panels/GamePanel.h"
 #include "utils/Log.h"

@@ -34,6 +34,7 @@
 #include "ui/dialogs/boss/BossLevelFailedLastChanceDialog.h"
 #include "ui/dialogs/boss/BossLooseDialog.h"
 #include "ui/dialogs/boss/NoMoreCombinationsBossDialog.h"
+#include "ui/event/GuiEvent.h"
 #include "ui/panels/MainPanel.h"
 #include "utils/Log.h"
 #include "utils/SoundManager.h"

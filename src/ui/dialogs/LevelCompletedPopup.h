@@ -3,6 +3,7 @@
 #include "Display.h"
 #include "Main.h"
 #include "ui/dialogs/UnbuiltDialog.h"
+#include "ui/event/GuiEvent.h"
 
 namespace hollyfen {
 
