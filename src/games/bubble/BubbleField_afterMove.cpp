@@ -12,8 +12,8 @@
 #include "ui/HelperHF.h"
 #include "utils/Log.h"
 
-// What happens between two moves: each mechanic of the level acts once, in a fixed order, and its event starts the next one. A level
-// without any runs through all of them at once.
+// What happens between two moves: each mechanic of the level acts once, in a fixed order, and its event starts the next one. A
+// level without any runs through all of them at once.
 namespace hollyfen {
 
 namespace {
@@ -70,7 +70,9 @@ void BubbleField::onAfterMoveMechanicsProgressHandler(rt::Event& event) {
         if (event.type == step.event) return (this->*step.run)();
 }
 
-void BubbleField::startNextAfterMoveStep(const char* event) { BubbleMain::getInstance()->dispatcher.dispatch(AfterMoveMechanicEvent(event)); }
+void BubbleField::startNextAfterMoveStep(const char* event) {
+    BubbleMain::getInstance()->dispatcher.dispatch(AfterMoveMechanicEvent(event));
+}
 
 std::function<void()> BubbleField::onPhaseComplete(const char* event) {
     return [field = rt::Weak<BubbleField>(this), event] {
@@ -80,25 +82,33 @@ std::function<void()> BubbleField::onPhaseComplete(const char* event) {
 
 void BubbleField::startSpidersPhase() {
     const auto complete = onPhaseComplete(AfterMoveMechanicEvent::SPIDERS_COMPLETE);
-    if (SpiderManager* spiders = gameData.getSpidersManager()) spiders->act(complete);
-    else complete();
+    if (SpiderManager* spiders = gameData.getSpidersManager())
+        spiders->act(complete);
+    else
+        complete();
 }
 
 void BubbleField::startSnowballPhase() {
     const auto complete = onPhaseComplete(AfterMoveMechanicEvent::SNOWBALL_COMPLETE);
-    if (SnowballMachine* machine = gameData.getSnowballMachine()) machine->act(complete);
-    else complete();
+    if (SnowballMachine* machine = gameData.getSnowballMachine())
+        machine->act(complete);
+    else
+        complete();
 }
 
 void BubbleField::startSandWormPhase() {
-    if (SandWorm* worm = gameData.getSandWorm()) worm->act(); // sends the event itself
-    else startNextAfterMoveStep(AfterMoveMechanicEvent::SAND_WORM_COMPLETE);
+    if (SandWorm* worm = gameData.getSandWorm())
+        worm->act(); // sends the event itself
+    else
+        startNextAfterMoveStep(AfterMoveMechanicEvent::SAND_WORM_COMPLETE);
 }
 
 void BubbleField::startSnailsPhase() {
     const auto complete = onPhaseComplete(AfterMoveMechanicEvent::SNAILS_COMPLETE);
-    if (SnailManager* snails = gameData.getSnailsManager()) snails->act(complete);
-    else complete();
+    if (SnailManager* snails = gameData.getSnailsManager())
+        snails->act(complete);
+    else
+        complete();
 }
 
 void BubbleField::startExtraHerbalPhase() {
@@ -119,7 +129,8 @@ void BubbleField::rotateAllPizza() {
 bool BubbleField::isRefillNeeded() const {
     const SandWorm* worm = gameData.getSandWorm();
     const SnowballMachine* machine = gameData.getSnowballMachine();
-    return (worm && worm->anyHoleClosed) || (machine && machine->anySnowdriftMeltdown) || BugBallActionManager::inst().anyBugWasMoved();
+    return (worm && worm->anyHoleClosed) || (machine && machine->anySnowdriftMeltdown) ||
+           BugBallActionManager::inst().anyBugWasMoved();
 }
 
 void BubbleField::finishAfterMove() {
@@ -134,8 +145,10 @@ void BubbleField::finishAfterMove() {
 }
 
 void BubbleField::assurePossibleMoves() {
-    if (!suggest->getSuggestedComboCells().empty()) unlockField();
-    else remix();
+    if (!suggest->getSuggestedComboCells().empty())
+        unlockField();
+    else
+        remix();
 }
 
 bool BubbleField::checkForPossibleMoves() {

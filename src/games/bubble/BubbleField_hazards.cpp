@@ -49,7 +49,8 @@ void BubbleField::startSwampExpansion() {
         return startNextAfterMoveStep(AfterMoveMechanicEvent::SWAMP_COMPLETE);
     if (const BubbleCell* grown = expandSwampFromSwampGenerator())
         rt::timers().after(secondSwampDelay, this, [this, grown] { expandSwampFromSwamp(grown); });
-    else expandSwampFromSwamp(nullptr);
+    else
+        expandSwampFromSwamp(nullptr);
 }
 
 BubbleCell* BubbleField::expandSwampFromSwampGenerator() {
@@ -108,10 +109,13 @@ void BubbleField::explodeExpiredCherryBombs() {
 
 void BubbleField::spawnBug() {
     SpawnBugManager* spawner = gameData.getSpawnManager();
-    const bool any = spawner && !_spawnBugCells.empty() && spawner->spawnBug(_spawnBugCells, getCellsWithBallsOfType(-1, BallSubtype::BUG_BALL));
+    const bool any = spawner && !_spawnBugCells.empty() &&
+                     spawner->spawnBug(_spawnBugCells, getCellsWithBallsOfType(-1, BallSubtype::BUG_BALL));
     const auto complete = onPhaseComplete(AfterMoveMechanicEvent::MOVE_BUG);
-    if (any) rt::timers().after(bugSpawnDelay, this, complete);
-    else complete();
+    if (any)
+        rt::timers().after(bugSpawnDelay, this, complete);
+    else
+        complete();
 }
 
 void BubbleField::moveBug() {
@@ -125,8 +129,10 @@ void BubbleField::moveBug() {
         bug->levelUp();
     }
     const auto complete = onPhaseComplete(AfterMoveMechanicEvent::PIZZA_ROTATE);
-    if (bugs.anyBugInProcessMove()) bugs.afterMoveCallback = complete;
-    else complete();
+    if (bugs.anyBugInProcessMove())
+        bugs.afterMoveCallback = complete;
+    else
+        complete();
 }
 
 // The level is lost at the end of this turn unless its targets are met.

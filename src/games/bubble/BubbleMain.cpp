@@ -125,8 +125,10 @@ void BubbleMain::init() {
     BubbleAnimator::dispatcher().on(BubbleEvent::SWAMP_DESTROYED, this, &BubbleMain::onSwampDestroyed);
     SelectionCells::init();
     field_->addExtraValueHerbalField();
-    if (parent()) hideLoadingPanel();
-    else on(ADDED, this, &BubbleMain::hideLoadingPanel);
+    if (parent())
+        hideLoadingPanel();
+    else
+        on(ADDED, this, &BubbleMain::hideLoadingPanel);
 }
 
 void BubbleMain::applyAmulets() {
@@ -155,14 +157,17 @@ void BubbleMain::applyAmulets() {
 void BubbleMain::initLimits() {
     if (gdata->type != Game::ON_TIME) return Display::dispEvent(GuiEvent::UPDATE_MOVES, gdata->maxMoves);
     const int period = gdata->hasAmulet(Game::BOOSTER_ID_FREEZE) ? slowTickSeconds : tickSeconds;
-    _timerCountdown = std::make_shared<rt::DelayedCall>(period, this, [this] { tick(); }, 0);
+    _timerCountdown = std::make_shared<rt::DelayedCall>(
+        period, this, [this] { tick(); }, 0);
     gdata->setTimeLeft(gdata->timeLimit);
 }
 
 // The gift of the amulet of destruction must not spoil the arrangement that a tutorial explains.
 void BubbleMain::awaitTutorial() {
-    if (HelperHF::getInstance().absenceHelper(*gdata)) useAmuletOfDestruction();
-    else Display::GLOBAL_DISPATCHER().on(GuiEvent::TUTORIAL_COMPLETE, this, &BubbleMain::onTutorialComplete);
+    if (HelperHF::getInstance().absenceHelper(*gdata))
+        useAmuletOfDestruction();
+    else
+        Display::GLOBAL_DISPATCHER().on(GuiEvent::TUTORIAL_COMPLETE, this, &BubbleMain::onTutorialComplete);
 }
 
 void BubbleMain::onTutorialComplete() {
@@ -186,8 +191,10 @@ void BubbleMain::hideLoadingPanel() {
 void BubbleMain::showGameTypeMessage() {
     startCountdown();
     const bool hasHelp = !Main::player.haveHelpOnJammedLevel.empty() && Main::player.level() == gdata->level;
-    if (hasHelp && gdata->type != Game::ON_TIME) checkJammed();
-    else checkHelper();
+    if (hasHelp && gdata->type != Game::ON_TIME)
+        checkJammed();
+    else
+        checkHelper();
     setTouchable(true);
     field_->assurePossibleMoves(); // opens the field; the start may have found no arrangement with a move
 }
@@ -219,13 +226,19 @@ void BubbleMain::redrawBubbleFieldMask() {
 std::string BubbleMain::getDump() const {
     rt::Value data;
     if (gdata) {
-        data = rt::Value::record({{"level", gdata->level}, {"type", gdata->type}, {"moves", gdata->moves}, {"maxMoves", gdata->maxMoves},
-                                  {"timeLeft", gdata->timeLeft()}, {"timeLimit", gdata->timeLimit}, {"score", Game::score},
+        data = rt::Value::record({{"level", gdata->level},
+                                  {"type", gdata->type},
+                                  {"moves", gdata->moves},
+                                  {"maxMoves", gdata->maxMoves},
+                                  {"timeLeft", gdata->timeLeft()},
+                                  {"timeLimit", gdata->timeLimit},
+                                  {"score", Game::score},
                                   {"currentLevelObj", gdata->currentLevelObj}});
     }
-    return fmt::format("* BubbleMain: \n\n- gameData : {}\n- _paused : {}\n- _typeEndGame : {}\n- megaHarvester : {}\n- gameWithMushrooms : {}\n"
-                       "- isCherryBoomTime : {}\n- mushroomsInfected : {}",
-                       rt::json::write(data), paused_, typeEndGame_, megaHarvester, gameWithMushrooms, isCherryBoomTime, mushroomsInfected);
+    return fmt::format(
+        "* BubbleMain: \n\n- gameData : {}\n- _paused : {}\n- _typeEndGame : {}\n- megaHarvester : {}\n- gameWithMushrooms : {}\n"
+        "- isCherryBoomTime : {}\n- mushroomsInfected : {}",
+        rt::json::write(data), paused_, typeEndGame_, megaHarvester, gameWithMushrooms, isCherryBoomTime, mushroomsInfected);
 }
 
 void BubbleMain::destructor() {
@@ -234,10 +247,11 @@ void BubbleMain::destructor() {
     stopCountdown();
     _timerCountdown = nullptr;
     canEscapeGame = false;
-    for (const auto release : {&Vine::destructor, &BubbleCellBackground::destructor, &BaseBall::destructor, &TBombAnimation::destructor,
-                               &SuperWaterwelonAnimation::destructor, &ExtraValueCounter::destructor, &BallImage::destructor,
-                               &SuperTransformAnimation::destructor, &CherryBombFire::destructor, &FloatingWordsLayer::destructor,
-                               &SwampCell::cleanTexture, &CloudCell::cleanTexture, &GlassGround::cleanTexture, &CloudUpdateAnimation::cleanTexture})
+    for (const auto release :
+         {&Vine::destructor, &BubbleCellBackground::destructor, &BaseBall::destructor, &TBombAnimation::destructor,
+          &SuperWaterwelonAnimation::destructor, &ExtraValueCounter::destructor, &BallImage::destructor,
+          &SuperTransformAnimation::destructor, &CherryBombFire::destructor, &FloatingWordsLayer::destructor,
+          &SwampCell::cleanTexture, &CloudCell::cleanTexture, &GlassGround::cleanTexture, &CloudUpdateAnimation::cleanTexture})
         release();
     megaHarvester = false;
     off(REMOVED_FROM_STAGE, this);

@@ -16,8 +16,8 @@ class BubbleFieldMask;
 class FloatingWordsLayer;
 struct FriendData;
 
-// The screen of one running level, from its start to its end. One exists at a time; the last one stays reachable after its tear-down,
-// then without `gdata` and `field`: whoever may come late asks for them first.
+// The screen of one running level, from its start to its end. One exists at a time; the last one stays reachable after its
+// tear-down, then without `gdata` and `field`: whoever may come late asks for them first.
 class BubbleMain : public rt::Sprite {
 public:
     // What a level ends with. The server and the statistics know these numbers.
@@ -45,7 +45,7 @@ public:
     void init();                // once the screen stands: limits, mechanics, bonuses
     void showGameTypeMessage(); // opens the level for play
 
-    rt::Dispatcher dispatcher; // BubbleEvent::ADD_MOVES, ADD_TIME; AfterMoveMechanicEvent
+    rt::Dispatcher dispatcher;   // BubbleEvent::ADD_MOVES, ADD_TIME; AfterMoveMechanicEvent
     std::shared_ptr<Game> gdata; // its results are shown after the level has gone
     BubbleField* field() const { return field_.get(); }
     std::shared_ptr<BubbleBackground> fieldBackground;
@@ -54,8 +54,8 @@ public:
 
     bool isCherryBoomTime = false; // a cherry bomb has reached 0
     bool mushroomsInfected = false, gameWithMushrooms = false, gameWithSnails = false;
-    bool canEscapeGame = false; // the back key may ask to quit
-    bool canShowHelperNow = true; // the tutorial may speak
+    bool canEscapeGame = false;               // the back key may ask to quit
+    bool canShowHelperNow = true;             // the tutorial may speak
     static inline bool megaHarvester = false; // "hero mode" runs
     static inline bool wait_for_action = false, wait_for_click = true, wait_start = true;
     // The best friends on a level, found by its top list. A level that starts without its own list compares with nobody.

@@ -19,7 +19,7 @@ namespace hollyfen {
 
 namespace {
 
-constexpr int flightCheckPeriod = 200; // milliseconds
+constexpr int flightCheckPeriod = 200;    // milliseconds
 constexpr int lastTimedHarvestLevel = 10; // on later timed levels the player plays on until the time is out
 constexpr int pointsPerMove = 5;
 
@@ -62,9 +62,12 @@ bool BubbleMain::conditionForWinner() {
 }
 
 bool BubbleMain::conditionForLoser() {
-    if (isSpent() && !areTargetsMet()) endGame(field_->checkForPossibleMoves() ? lossOf(gdata->type) : END_GAME_NO_POSSIBLES);
-    else if (isCherryBoomTime) endGame(END_GAME_CHERRY_BOOM);
-    else return false;
+    if (isSpent() && !areTargetsMet())
+        endGame(field_->checkForPossibleMoves() ? lossOf(gdata->type) : END_GAME_NO_POSSIBLES);
+    else if (isCherryBoomTime)
+        endGame(END_GAME_CHERRY_BOOM);
+    else
+        return false;
     return true;
 }
 
@@ -73,7 +76,8 @@ void BubbleMain::endGame(int code, bool first) {
     Log::i("endGame:", code);
     if (first && field_->isGameFinished()) return;
     if (code == END_GAME_CHERRY_BOOM && areTargetsMet()) code = END_GAME_WIN;
-    // Special pieces fire before the level is won, and their cascade ends with a new decision. After the banner nobody would take it.
+    // Special pieces fire before the level is won, and their cascade ends with a new decision. After the banner nobody would take
+    // it.
     if (first && code == END_GAME_WIN && field_->explodeBombsOnField()) return;
     if (code == END_GAME_NO_POSSIBLES && areTargetsMet()) code = END_GAME_WIN;
 
@@ -83,10 +87,14 @@ void BubbleMain::endGame(int code, bool first) {
     GamePanel::stopGame = true;
     stopCountdown();
     EndGameDialogManager::setEndGameData(gdata, code, isCherryBoomTime);
-    if (code != END_GAME_WIN) endGameMobile();
-    else if (gdata->type == Game::ON_BOSS) showLevelCompleteBoss();
-    else if (first) showLevelCompleteNormal();
-    else endGameMobile();
+    if (code != END_GAME_WIN)
+        endGameMobile();
+    else if (gdata->type == Game::ON_BOSS)
+        showLevelCompleteBoss();
+    else if (first)
+        showLevelCompleteNormal();
+    else
+        endGameMobile();
 }
 
 void BubbleMain::endGameMobile() {

@@ -15,8 +15,8 @@
 #include "ui/dialogs/HelpJammedFriend.h"
 #include "ui/dialogs/QuitLevelDialog.h"
 #include "ui/dialogs/QuitLevelWithAmuletDialog.h"
-#include "ui/event/GuiEvent.h"
 #include "ui/dialogs/StartLevelOnTime.h"
+#include "ui/event/GuiEvent.h"
 #include "ui/panels/GamePanel.h"
 #include "utils/Log.h"
 #include "utils/SoundManager.h"
@@ -79,18 +79,24 @@ void BubbleMain::pause(bool on, bool fromApplication) {
     if (on && (GamePanel::stopGame || !Dialog::queue.empty() || MegaHarvest::isActive())) return;
     if (field_ && !field_->weCanMove) return;
     paused_ = on;
-    if (on) stopCountdown();
-    else if (!fromApplication) resumeCountdown();
+    if (on)
+        stopCountdown();
+    else if (!fromApplication)
+        resumeCountdown();
     if (on && !wait_for_action) {
-        if (UserBoosters::hasAmulet(std::to_string(ShopListItems::AMULET_FROZEN_HEART))) QuitLevelWithAmuletDialog::getInstance().show();
-        else QuitLevelDialog::getInstance().show();
+        if (UserBoosters::hasAmulet(std::to_string(ShopListItems::AMULET_FROZEN_HEART)))
+            QuitLevelWithAmuletDialog::getInstance().show();
+        else
+            QuitLevelDialog::getInstance().show();
     }
     Log::i("[BubbleMain] pause :: Set value:", paused_);
 }
 
 void BubbleMain::pauseTimeForHelper(bool on) {
-    if (on) stopCountdown();
-    else resumeCountdown();
+    if (on)
+        stopCountdown();
+    else
+        resumeCountdown();
 }
 
 // Only the first resume of the process starts the clock; later the player's next touch does.

@@ -13,11 +13,11 @@
 #include "games/bubble/BubbleMain.h"
 #include "games/bubble/mechanics/boss/BossHitManager.h"
 #include "games/minesweeper/MinerManager.h"
-#include "managers/FriendsManager.h"
 #include "managers/RateDialogManager.h"
 #include "net/Connection.h"
 #include "net/mobile/MobileNetworkingManager.h"
 #include "net/mobile/gameServices/GP.h"
+#include "net/socialapi/FriendsManager.h"
 #include "net/socialapi/PellSocApi.h"
 #include "quests/QuestEvent.h"
 #include "quests/QuestManager.h"
@@ -55,8 +55,8 @@ constexpr int allStars = 3;
 struct Ending {
     std::shared_ptr<Game> gdata;
     int code = -1, score = 0;
-    bool cherry = false;   // a cherry bomb had reached 0
-    bool retry = false;    // a loss whose retry window comes from here: the answer of the server changes nothing more
+    bool cherry = false; // a cherry bomb had reached 0
+    bool retry = false;  // a loss whose retry window comes from here: the answer of the server changes nothing more
     bool sandWorm = false, infected = false, mushrooms = false;
     std::shared_ptr<FriendData> bestFriend;
     int oldLevel = 0; // of the player, before the report
@@ -88,7 +88,8 @@ void showBeatDialog() {
 }
 
 void trackBossQuests() {
-    const bool withoutHelp = Game::extraDamageToBoss == 0 || ShopListItems::getInstance().getBoosterById(ShopListItems::VIP_SUBSCRIPTION);
+    const bool withoutHelp =
+        Game::extraDamageToBoss == 0 || ShopListItems::getInstance().getBoosterById(ShopListItems::VIP_SUBSCRIPTION);
     quests().trackProgress(withoutHelp ? QuestEvent::BOSS_ANY : QuestEvent::BOSS_HARD, 1);
     quests().trackProgressOnLevel(QuestEvent::BOSS_ON_LEVEL, ending.gdata->level);
 }
@@ -130,8 +131,10 @@ void showWin() {
     Display::switchScreen(Display::MAP_SCREEN, {.timeout = screenPause}); // the level ends here
     PellStatistics::trackMission(PellStatistics::MISSION_TYPE_WON, level);
     if (level <= lastLevelOfDetailedTrack) PellStatistics::trackCustom("detailed_track", 1, "level_" + std::to_string(level));
-    if (ending.gdata->type == Game::ON_BOSS) showBossResults();
-    else showResults();
+    if (ending.gdata->type == Game::ON_BOSS)
+        showBossResults();
+    else
+        showResults();
     RateDialogManager::checkOptions();
     RateDialogManager::incVictory();
     RateDialogManager::checkOptions();
@@ -146,7 +149,8 @@ void onShowFailGameComplete() {
 }
 
 void onLevelFailedLastChanceDialogClosed() {
-    if (ending.cherry && BubbleField::getInstance()) return BubbleField::getInstance()->explodeExpiredCherryBombs(); // then the retry window
+    if (ending.cherry && BubbleField::getInstance())
+        return BubbleField::getInstance()->explodeExpiredCherryBombs(); // then the retry window
     ending.retry = true;
     onShowFailGameComplete();
 }
@@ -179,17 +183,20 @@ void showLoss() {
 }
 
 void showNext() {
-    if (isWon()) showWin();
-    else if (ending.gdata->type == Game::ON_BOSS) showBossLoss();
-    else showLoss();
+    if (isWon())
+        showWin();
+    else if (ending.gdata->type == Game::ON_BOSS)
+        showBossLoss();
+    else
+        showLoss();
 }
 
 // -- The answer of the server
 
 void onLevelUp() {
     const int level = Main::player.level();
-    const auto& friends = FriendsManager::instance().appFriends;
-    if (const auto behind = EndGameDialogManager::findFriendBehindYou(friends, ending.oldLevel)) {
+    const SocApiUsers& friends = FriendsManager::instance().appFriends();
+    if (const SocApiUserPtr behind = EndGameDialogManager::findFriendBehindYou(friends, ending.oldLevel)) {
         quests().trackProgress(QuestEvent::BEAT_ON_MAP, 1);
         if (level > lastLevelWithoutBeatenFriends) BeatFriendOnMapDialog::showBeat(behind);
     }
@@ -283,8 +290,10 @@ void EndGameDialogManager::showRetryDialog() {
 void EndGameDialogManager::surrender() {
     Log::i("EndGameDialogManager.endGameHandler");
     ending.oldLevel = Main::player.level();
-    if (PellSocApi::isFb()) GameCounters::brag();
-    else SoundManager::playSound(MSound::ZOOM_IN);
+    if (PellSocApi::isFb())
+        GameCounters::brag();
+    else
+        SoundManager::playSound(MSound::ZOOM_IN);
     BubbleLog::write("report {} {} {}", ending.gdata->level, ending.score, ending.code);
     Connection::endGame(ending.gdata->level, ending.score, ending.code, &endGameCallBack);
 }
@@ -296,9 +305,10 @@ void EndGameDialogManager::endGameCallBack() {
     trackLevelQuests();
 }
 
-std::shared_ptr<SocApiUser> EndGameDialogManager::findFriendBehindYou(const std::vector<std::shared_ptr<SocApiUser>>& friends, int oldLevel) {
-    std::vector<std::shared_ptr<SocApiUser>> behind;
-    std::ranges::copy_if(friends, std::back_inserter(behind), [oldLevel](const auto& user) { return user->level > 0 && user->level == oldLevel; });
+SocApiUserPtr EndGameDialogManager::findFriendBehindYou(const SocApiUsers& friends, int oldLevel) {
+    SocApiUsers behind;
+    std::ranges::copy_if(friends, std::back_inserter(behind),
+                         [oldLevel](const auto& user) { return user->level > 0 && user->level == oldLevel; });
     if (behind.empty()) return nullptr;
     if (PellSocApi::isFb()) return behind.front();
     return *std::ranges::min_element(behind, {}, [](const auto& user) { return priorityOf(*user); }); // the first of the best

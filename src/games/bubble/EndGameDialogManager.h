@@ -1,17 +1,16 @@
 #pragma once
 
 #include "data/Game.h"
+#include "net/socialapi/Data/SocApiUser.h"
 
 #include <memory>
-#include <vector>
 
 namespace hollyfen {
 
 struct FriendData;
-class SocApiUser;
 
-// Everything that follows the end of a level: dialogs, the report to the server, quests. It keeps the data of the last ending, because the
-// level is gone before its results are shown.
+// Everything that follows the end of a level: dialogs, the report to the server, quests. It keeps the data of the last ending,
+// because the level is gone before its results are shown.
 class EndGameDialogManager {
 public:
     static void setEndGameData(std::shared_ptr<Game> gdata, int code, bool cherry);
@@ -21,7 +20,7 @@ public:
     static void onBossLevelFailedLastChanceDialogClosed();
     static void endGameCallBack();
     // The friend who has just been passed on the map and is most worth a word; none when nobody stands there.
-    static std::shared_ptr<SocApiUser> findFriendBehindYou(const std::vector<std::shared_ptr<SocApiUser>>& friends, int oldLevel);
+    static SocApiUserPtr findFriendBehindYou(const SocApiUsers& friends, int oldLevel);
     static const std::shared_ptr<Game>& gdata();
     static int typeEndGame(); // -1 until the first ending
     static const std::shared_ptr<FriendData>& maxFriendDataOnCurrentLevel();

@@ -55,7 +55,8 @@ void BaseBall::finalizeBaseBallCollect() {
         const rt::Point target = counters->getCounterPosition(key);
         rt::Sprite& top = BubbleField::getInstance()->layerTop(); // at the field's place: the coordinates stay
         if (parent() != &top) top.add(shared());
-        play<CollectItemAnimation>(*this, collectDelay, [this] { onCollectCompleteHandler(); }, target);
+        play<CollectItemAnimation>(
+            *this, collectDelay, [this] { onCollectCompleteHandler(); }, target);
         if (extraValueTotal() > 0 && BubbleMain::getInstance()->isAvailableForExtraTime()) collectExtraTime();
     } else {
         playDestroy();
@@ -67,14 +68,20 @@ void BaseBall::finalizeBaseBallCollect() {
         }
     }
     trackGPQuests();
-    rt::timers().after(reportDelay, BubbleField::getInstance(), [self = shared<BaseBall>()] { self->finalizeBubbleAction(BubbleAction::COLLECT); });
+    rt::timers().after(reportDelay, BubbleField::getInstance(),
+                       [self = shared<BaseBall>()] { self->finalizeBubbleAction(BubbleAction::COLLECT); });
 }
 
-void BaseBall::playEliminate() { play<DestroyItemAnimation>(*this, collectDelay, [this] { onDestroyCompleteHandler(); }); }
-void BaseBall::playDestroy() { play<DestroyItemAnimation>(*this, collectDelay, [this] { onCollectCompleteHandler(); }); }
+void BaseBall::playEliminate() {
+    play<DestroyItemAnimation>(*this, collectDelay, [this] { onDestroyCompleteHandler(); });
+}
+void BaseBall::playDestroy() {
+    play<DestroyItemAnimation>(*this, collectDelay, [this] { onCollectCompleteHandler(); });
+}
 
 void BaseBall::hideIngridentOnBottom() {
-    rt::timers().after(eliminationReportDelay, BubbleField::getInstance(), [self = shared<BaseBall>()] { self->finalizeBubbleAction(BubbleAction::COLLECT); });
+    rt::timers().after(eliminationReportDelay, BubbleField::getInstance(),
+                       [self = shared<BaseBall>()] { self->finalizeBubbleAction(BubbleAction::COLLECT); });
 }
 
 void BaseBall::onCollectCompleteHandler() {
@@ -103,17 +110,22 @@ void BaseBall::collectExtraTime() {
     badge->setPosition(place.x, place.y);
     parent()->add(badge);
     const auto flight = makeEffect<CollectItemAnimation>(badge, GamePanel::instance->getClockPosition());
-    flight->on(CollectItemAnimation::COMPLETE, BubbleField::getInstance(), [badge] { BubbleMain::getInstance()->addExtraTime(badge->value()); });
+    flight->on(CollectItemAnimation::COMPLETE, BubbleField::getInstance(),
+               [badge] { BubbleMain::getInstance()->addExtraTime(badge->value()); });
     flight->start(int(collectDelay) + extraTimeDelay);
     badge->setBlend(rt::Blend::Screen);
     rt::clock().tween(badge.get(), badgeGrowth, rt::Ease::OutQuad).scale(badgeScale);
 }
 
 void BaseBall::trackGPQuests() {
-    const bool isSuperPiece = (subtype_ >= SUPERBOMB_PUMPKIN && subtype_ <= SUPERBOMB_AUBERGINE) || subtype_ == TIMER_BOMB_WATERMELON;
+    const bool isSuperPiece =
+        (subtype_ >= SUPERBOMB_PUMPKIN && subtype_ <= SUPERBOMB_AUBERGINE) || subtype_ == TIMER_BOMB_WATERMELON;
     const std::pair<bool, const char*> rules[] = {
-        {type == BallType::AUBERGINE, GP::AUBERGINE_QUEST}, {isOfBaseType(), GP::VEGETABLES_QUEST}, {isSuperPiece, GP::SUPERBOMB_QUEST},
-        {subtype_ == L_BOMB, GP::LBOMB_QUEST},              {subtype_ == T_BOMB, GP::TBOMB_QUEST},
+        {type == BallType::AUBERGINE, GP::AUBERGINE_QUEST},
+        {isOfBaseType(), GP::VEGETABLES_QUEST},
+        {isSuperPiece, GP::SUPERBOMB_QUEST},
+        {subtype_ == L_BOMB, GP::LBOMB_QUEST},
+        {subtype_ == T_BOMB, GP::TBOMB_QUEST},
     };
     for (const auto& [applies, event] : rules)
         if (applies) GP::incrementQuestData(event, extraValueTotal() + 1);

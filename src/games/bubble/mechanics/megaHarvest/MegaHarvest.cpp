@@ -38,8 +38,10 @@ int batchOf(int left) {
 }
 
 void turnUnitToScore() {
-    if (level().gdata->type == Game::ON_TIME) level().convertTimeToScore();
-    else level().convertMoveToScore();
+    if (level().gdata->type == Game::ON_TIME)
+        level().convertTimeToScore();
+    else
+        level().convertMoveToScore();
 }
 
 bool canBecomeBomb(const BubbleCell& cell) { return cell.ball() && cell.ball()->isPrimitive() && !cell.isFrozen(); }
@@ -91,9 +93,11 @@ void MegaHarvest::addBombs(int count) {
 
     planting_ = field.ref();
     if (!targets_.empty()) {
-        rt::clock().every(bombPeriod, &field, [this] { plantBomb(); }, int(targets_.size()));
+        rt::clock().every(
+            bombPeriod, &field, [this] { plantBomb(); }, int(targets_.size()));
     } else if (unitsToBurn_ = unitsLeft(); unitsToBurn_ > 0) {
-        rt::clock().every(bombPeriod, &field, [this] { burnUnit(); }, unitsToBurn_);
+        rt::clock().every(
+            bombPeriod, &field, [this] { burnUnit(); }, unitsToBurn_);
     } else {
         planting_ = {};
         level().checkEndGame();
