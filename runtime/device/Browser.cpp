@@ -50,6 +50,7 @@ bool isAllowed(const std::string& url) {
 class Pages : public devices::WebView {
 public:
     bool supported() const override { return true; }
+    bool inside() const override { return false; }
     void show(int, int, int, int) override {}
     void hide() override { history_.clear(); }
     void load(const std::string& url) override {

@@ -61,6 +61,7 @@ public:
     static constexpr const char* COMPLETE = "complete";
     static constexpr const char* ERROR = "error"; // data: text
     virtual bool supported() const = 0;
+    virtual bool inside() const { return true; } // shows pages over the game; else they open outside
     virtual void show(int x, int y, int width, int height) = 0;
     virtual void hide() = 0;
     virtual void load(const std::string& url) = 0;

@@ -1,4 +1,5 @@
 #include "drive/Console.h"
+#include "drive/Gallery.h"
 #include "drive/LevelCommands.h"
 
 #include "data/Json.h"
@@ -15,6 +16,8 @@ constexpr Command commands[] = {
          for (const std::string& name : rt::stores().names()) lines += name + "\n";
          return lines;
      }},
+    {"gallery", "[PAGE]", When::Always, "opens a page of widgets in place of the game, or lists them",
+     [](Driver& driver, Words& words) { return openGallery(driver, words.text("")); }},
     {"level", "N|FILE.json", When::Running, "starts a level, or any level record", startLevel},
     {"field", "[cells|grounds]", When::Running, "prime codes of the pieces (0 none, - no cell), or the codes of the cells", showField},
     {"moves", "", When::Running, "the possible moves", showMoves},

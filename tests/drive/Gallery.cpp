@@ -1,0 +1,50 @@
+#include "drive/Gallery.h"
+
+#include "Dim.h"
+#include "Root3d.h"
+#include "display/Picture.h"
+#include "drive/Console.h"
+#include "ui/LevelLoadingPanel.h"
+#include "ui/dialogs/Dialog.h"
+
+#include <algorithm>
+
+namespace drive {
+
+using namespace hollyfen;
+
+namespace {
+
+// The menu is there and the launcher's last look has faded.
+void startGame(Driver& driver) {
+    if (!driver.started()) driver.start();
+    constexpr int patience = 60; // seconds of the game
+    for (int i = 0; i < patience && !(Root3d::instance && Dim::autoOrient && !LevelLoadingPanel::onScreen); ++i) driver.run(1);
+    if (!Root3d::instance) throw Refusal("the game has not come up");
+}
+
+} // namespace
+
+std::string openGallery(Driver& driver, const std::string& page) {
+    const auto pages = widgetPages();
+    const auto wanted = std::ranges::find(pages, page, &GalleryPage::name);
+    if (wanted == pages.end()) {
+        std::string list;
+        for (const GalleryPage& each : pages) list += fmt::format("{:<10}{}\n", each.name, each.shows);
+        if (!page.empty()) throw Refusal("the gallery has no page " + page);
+        return list;
+    }
+    startGame(driver);
+    static rt::SpritePtr last;
+    if (last) last->dispose();
+    rt::Sprite& game = Root3d::instance->gameContainer();
+    last = game.add(rt::make<rt::Sprite>());
+    last->setName("gallery");
+    last->setScale(Dim::guiScale);
+    last->add(rt::make<rt::Quad>(5000, 5000, 0x8bbf5a));
+    game.add(Dialog::layer());
+    wanted->open(*last);
+    return {};
+}
+
+} // namespace drive

@@ -1,0 +1,165 @@
+#include "drive/Gallery.h"
+
+#include "Dim.h"
+#include "data/Value.h"
+#include "lang/LangManager.h"
+#include "ui/ImageLoaderA.h"
+#include "ui/LevelLoadingPanel.h"
+#include "ui/NotificationToaster.h"
+#include "ui/WebBrowser.h"
+#include "ui/buttons/BaseCheckBox.h"
+#include "ui/buttons/ButtonWithPrice.h"
+#include "ui/containers/DialogHeader.h"
+#include "ui/containers/MobileScroll.h"
+#include "ui/containers/VScroll.h"
+#include "ui/containers/VipSticker.h"
+#include "ui/dialogs/CustomPopup.h"
+#include "ui/dialogs/ErrorDialog.h"
+#include "ui/dialogs/MessageDialog.h"
+
+namespace drive {
+
+using namespace hollyfen;
+
+namespace {
+
+// Puts things beside one another, line by line, in layout units.
+class Shelf {
+public:
+    explicit Shelf(rt::Sprite& screen) : screen_(screen) {}
+    template <class T>
+    T& put(std::shared_ptr<T> thing, double width, double height) {
+        if (x_ + width > Dim::guiRect.width - gap) newLine();
+        thing->setPosition(x_, y_);
+        x_ += width + gap;
+        line_ = std::max(line_, height);
+        return *screen_.add(std::move(thing));
+    }
+    void newLine() {
+        x_ = gap;
+        y_ += line_ + gap;
+        line_ = 0;
+    }
+
+private:
+    static constexpr double gap = 28;
+    rt::Sprite& screen_;
+    double x_ = gap, y_ = gap, line_ = 0;
+};
+
+std::shared_ptr<Button> button(const std::string& layout) { return Button::factory(UIParser::parse(layout), layout); }
+
+void showButtons(rt::Sprite& screen) {
+    Shelf shelf(screen);
+    const char* const labels[] = {"button_ok", "loading", "button_ok", "loading"};
+    for (const char* const colour : {"Green", "Orange", "Red", "Purple"}) {
+        int i = 0;
+        for (const int width : {200, 280, 360, 480})
+            shelf.put(button(fmt::format("ui.clips::{}Button{}", colour, width)), width, 108).setLabel(LangManager::getText(labels[i++]));
+    }
+    for (const int width : {280, 360})
+        static_cast<ButtonWithPrice&>(shelf.put(button(fmt::format("ui.clips::BuyButton{}", width)), width, 108)).setPrice("1 250");
+    shelf.put(button("ui.clips::GreenButton280"), 280, 108).setDisabled(true);
+    shelf.newLine();
+    shelf.put(button("assets.mobile_ui::CloseButtonMobile"), 96, 96);
+    shelf.put(button("CloseButtonMobileWebBrowser"), 96, 96);
+    for (int state = 0; state < 3; ++state) {
+        auto& box = static_cast<BaseCheckBox&>(shelf.put(button("ui.clips::BaseCheckBox"), 80, 80));
+        if (state == 1) box.setGreen();
+        if (state == 2) box.setRed();
+    }
+}
+
+void showPlates(rt::Sprite& screen) {
+    Shelf shelf(screen);
+    for (const auto& [layout, width] : {std::pair{"DialogHeaderSmall", 480}, {"DialogHeader", 640}, {"DialogHeaderWide", 800}})
+        shelf.put(rt::make<DialogHeader>(UIParser::parse(layout)), width, 120).setLabel(LangManager::getText("bonus_header"));
+    shelf.newLine();
+    for (const char* const frame : {"1", "2"}) shelf.put(rt::make<Container>(UIParser::parse("ui.clips::TabButton")), 280, 88).setFrame(frame);
+    shelf.put(rt::make<VipSticker>(), 96, 96);
+    shelf.newLine();
+    const auto plate = [&](const char* name, double width, double height) {
+        rt::LayoutChild child;
+        child.kind = rt::LayoutChild::Kind::Placeholder;
+        child.name = name, child.classPath = "PlaceHolder";
+        child.width = width, child.height = height;
+        auto place = rt::make<rt::Sprite>();
+        UIParser::constructChildren(*place, {child});
+        shelf.put(place, width, height);
+    };
+    for (const char* const name : {"backPlaceHolder", "back2PlaceHolder", "backTopPort", "shopItemBack", "goldShopBack"}) plate(name, 300, 220);
+    plate("backTopLand", 160, 360);
+    for (const char* const name : {"labelBrownBackPlaceHolder", "backTopListFirst", "backTopListSecond", "backTopList"}) plate(name, 360, 90);
+    for (const char* const name : {"sale_label", "handPort", "handLand", "cat_quest_icon", "cook_quest_icon", "doc_quest_icon"}) plate(name, 160, 160);
+}
+
+rt::SpritePtr rows(int count, const char* layout) {
+    auto holder = rt::make<rt::Sprite>();
+    for (int i = 1; i <= count; ++i) {
+        const auto row = holder->add(rt::make<Container>(UIParser::parse(layout)));
+        if (auto* const text = row->child<rt::Text>("txt")) text->setText(std::to_string(i));
+    }
+    return holder;
+}
+
+void showLists(rt::Sprite& screen) {
+    const auto window = [&](double x, double y, double width, double height) {
+        const auto frame = screen.add(rt::make<rt::Quad>(width, height, 0xfff2d2));
+        frame->setPosition(x, y);
+        const auto holder = screen.add(rt::make<rt::Sprite>());
+        holder->add(rt::make<rt::Quad>(width, height))->setAlpha(0);
+        holder->setPosition(x, y);
+        return holder;
+    };
+    const auto upright = screen.add(rt::make<VScroll>(UIParser::parse("assets.mobile_ui::VScroll")));
+    upright->setName("upright");
+    upright->setPosition(640, 40);
+    upright->setContent(*window(40, 40, 580, 640), *rows(40, "ui.clips::TabButton"));
+    upright->scrollTo(0);
+    const auto level = screen.add(rt::make<HScroll>(UIParser::parse("assets.mobile_ui::HScroll")));
+    level->setName("level");
+    level->setPosition(40, 980);
+    level->setContent(*window(40, 740, 900, 220), *rows(14, "ui.clips::TabButton"));
+    level->scrollTo(0);
+    const auto paged = screen.add(rt::make<MobileScroll>(UIParser::parse("MobileScrollH")));
+    paged->setName("paged");
+    paged->setPosition(320, 1240);
+    paged->setContent(*window(40, 1080, 900, 130), *rows(9, "ui.clips::TabButton"));
+    paged->scrollTo(0);
+}
+
+std::string longText() { return LangManager::getText("notify_received_award_recently"); }
+
+void showMessage(rt::Sprite&) { MessageDialog::getInstance().showMessage(LangManager::getText("bonus_header"), longText()); }
+void showNotice(rt::Sprite&) { CustomPopup::getInstance().showMessage(LangManager::getText("no_internet")); }
+void showToast(rt::Sprite&) { NotificationToaster::getInstance().show(LangManager::getText("web_page_opened")); }
+void showLoading(rt::Sprite&) {
+    auto& panel = LevelLoadingPanel::getInstance();
+    panel.setLoadingTextField(rt::make<rt::Text>(600, 100, "", rt::TextFormat{.font = "FontLat", .color = 0xfffbe6, .align = rt::Align::Center}));
+    panel.show();
+}
+void showSpinner(rt::Sprite&) { LevelLoadingPanel::getInstance().showWithoutCook(); }
+void showWeb(rt::Sprite&) { WebBrowser::show("https://example.org/"); }
+void showError(rt::Sprite&) {
+    ErrorDialog::errorData = rt::Value::record({{"error_message", longText()}});
+    ErrorDialog::showError();
+}
+
+constexpr GalleryPage pages[] = {
+    {"buttons", "buttons in all colours, prices, check boxes", showButtons},
+    {"plates", "headers, tabs and what stands in for placeholders", showPlates},
+    {"lists", "upright, level and paged lists", showLists},
+    {"message", "the message box", showMessage},
+    {"notice", "the notice that closes itself", showNotice},
+    {"error", "the server's error", showError},
+    {"toast", "the banner at the upper edge", showToast},
+    {"loading", "the loading screen", showLoading},
+    {"spinner", "the wheel while a request runs", showSpinner},
+    {"web", "the bar above a web page", showWeb},
+};
+
+} // namespace
+
+std::span<const GalleryPage> widgetPages() { return pages; }
+
+} // namespace drive
