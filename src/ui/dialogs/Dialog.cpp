@@ -376,7 +376,7 @@ void Dialog::leave() {
         passShadeOn();
         showNextInQueue();
     }
-    if (!hasAnyDialog() && queue.empty()) Display::unfreezeAll();
+    if (createdDialogs.empty() && queue.empty()) Display::unfreezeAll();
 }
 
 } // namespace hollyfen
