@@ -12,12 +12,13 @@ namespace {
 using P = ParticlesPreset;
 constexpr auto normal = rt::Blend::Normal, glow = SafeBlendMode::ADD, multiply = rt::Blend::Multiply;
 constexpr std::nullopt_t chance = std::nullopt;
+constexpr int fishScale = P::NEW_YEAR ? ParticleID::SNOWFLAKE : ParticleID::FISH_SCALE;
 
 // clang-format off
 constexpr ParticlesPreset presets[] = {
     //                               picture                            blend      n life     speed   direction    x       size     x    spin disc    alpha fall
     {P::BOOSTER_CURSOR_DUST,         ParticleID::STARLIGHT_SHARP_WHITE, normal,    1,   2,  50, 150,    0,  360,   1,  0.2, 0.5,  0.1,  1,  5,  0,   1,   1,  0},
-    {P::BOOSTER_CURSOR_FISH,         ParticleID::FISH_SCALE,            normal,    1,   2,  50, 150,    0,  360,   1,  0.5,   1,  0.1,  1,  5,  0,   1,   1,  0},
+    {P::BOOSTER_CURSOR_FISH,         fishScale,                         normal,    1,   2,  50, 150,    0,  360,   1,  0.5,   1,  0.1,  1,  5,  0,   1,   1,  0},
     {P::BLUE_MISTY_TRAIN,            ParticleID::MIST_BLUE,             normal,    1, 0.8,   0,  50,    0,  360, 0.5,  0.2, 0.5,    3, -1,  1, 20,   1,   0,  0},
     {P::BLUE_SEEDS_BOOM,             ParticleID::SEED_BLUE,             normal,   16, 0.6, 300, 500,    0,  360, 0.1,  0.5,   1,  0.1, -1,  1, 20,   1, 0.5,  0},
     {P::GET_PROGRESS_STAR_IN_RESULT, ParticleID::SPARK_GOLDEN,          glow,     20, 2.2, 100, 150,  180,  360,   1,    1,   2,  0.3,  1,  5, 50,   1, 0.1,  5},

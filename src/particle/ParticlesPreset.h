@@ -28,6 +28,7 @@ struct ParticlesPreset {
     bool randomAngle = true;
 
     static constexpr double lifeTimeMinPart = 0.5;
+    static constexpr bool NEW_YEAR = false; // snowflakes instead of fish scales
 
     static const ParticlesPreset* find(std::string_view key); // none when nothing has this name
 
