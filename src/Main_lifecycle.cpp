@@ -88,7 +88,7 @@ void Main::leaveScreen() {
 
 void Main::onActivate() {
     storeActivated("1");
-    Log::add("[Main] onActivate :: Start");
+    Log::add("[Main] onActivate :: Start, the last run ended in the foreground:", checkActivatedFlagInSO());
     if (!HollyfenLauncherMobile::isLoading()) {
         // Apart, so that a failure in the first never leaves the screen dark.
         try {

@@ -38,6 +38,9 @@ struct GameTest : testing::Test {
         driver.quit();
         std::filesystem::remove_all(driver.options.storage);
     }
+    void SetUp() override {
+        if (!rt::bundle().exists("host/config_prod.json")) GTEST_SKIP() << "the target \"assets\" is not built";
+    }
     void start() {
         driver.start();
         for (int second = 0; second < 30 && !isReady(); ++second) driver.run(1);
