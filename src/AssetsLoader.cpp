@@ -13,15 +13,16 @@ namespace hollyfen {
 namespace {
 
 AssetsLoader::Settings readSettings() {
-    const rt::Value file = rt::json::parse(rt::bundle().read("data/assets.json").value_or("")).value_or(rt::Value());
-    if (!file.isRecord()) Log::e("[AssetsLoader] The settings are missing or damaged: data/assets.json");
-    return {.config = file["config"].text(),
-            .configBackup = file["config_backup"].text(),
-            .base = file["base"].text(),
-            .directory = file["directory"].text(),
-            .directorySince = file["directory_since"].text(),
-            .build = file["build"].text(),
-            .configQuery = file["config_query"].text()};
+    const rt::Value servers = rt::json::parse(rt::bundle().read("data/servers.json").value_or("")).value_or(rt::Value());
+    const rt::Value assets = servers["assets"];
+    if (!assets.isRecord()) Log::e("[AssetsLoader] data/servers.json does not say where the assets are");
+    return {.config = assets["config"].text(),
+            .configBackup = assets["config_backup"].text(),
+            .base = assets["base"].text(),
+            .directory = assets["directory"].text(),
+            .directorySince = assets["directory_since"].text(),
+            .build = assets["build"].text(),
+            .configQuery = assets["config_query"].text()};
 }
 
 std::shared_ptr<AssetUpdate> update; // one at a time

@@ -31,7 +31,7 @@ public:
         std::string build;
         std::string configQuery;
     };
-    static Settings& settings(); // those of data/assets.json
+    static Settings& settings(); // `assets` of data/servers.json
 
     static void init(LoadingPicture& picture);
     static rt::Dispatcher& dispatcher();

@@ -12,9 +12,16 @@
 #include "net/Connection.h"
 #include "store/Files.h"
 #include "store/Stores.h"
+#include "ui/HelperHF.h"
+#include "ui/LevelLoadingPanel.h"
 #include "ui/Map.h"
+#include "ui/dialogs/MinerDialog.h"
+#include "ui/dialogs/StartLevelOnTime.h"
+#include "ui/dialogs/SyncDialog.h"
+#include "ui/dialogs/UrgentUpdateDialog.h"
 #include "utils/Log.h"
 #include "utils/SharedManager.h"
+#include "wheel_of_fortune/WheelDialog.h"
 
 #include <filesystem>
 #include <gtest/gtest.h>
@@ -143,6 +150,22 @@ TEST_F(GameTest, BackFromTheMapInTheMomentOfATurnLeavesNoDarkScreen) {
     driver.run(0.5);
     driver.key("back");
     EXPECT_TRUE(Display::isMap()) << "two keys within 750 ms are one";
+}
+
+TEST_F(GameTest, WhatWaitsForItsEndHoldsTheBackKey) {
+    start();
+    Display::switchScreen(Display::MAP_SCREEN);
+    driver.run(2);
+    for (bool* const busy : {&LevelLoadingPanel::onScreen, &LevelLoadingPanel::shownWithoutCook, &HelperHF::onScreen, &UrgentUpdateDialog::needUpdate,
+                             &SyncDialog::isSync, &WheelDialog::isRoll, &StartLevelOnTime::onScreenLvOnTime, &MinerDialog::isShowing}) {
+        *busy = true;
+        driver.key("back");
+        driver.run(1);
+        EXPECT_TRUE(Display::isMap());
+        *busy = false;
+    }
+    driver.key("back");
+    EXPECT_TRUE(Display::isMenu());
 }
 
 TEST_F(GameTest, AScreenThatWasLeftIsNotBuiltAnyMore) {
