@@ -26,11 +26,13 @@ constexpr int steps[] = {20, 40, 60, 80, 100}; // of the download, told to the s
 bool hasScheme(const std::string& address) { return address.find("://") != address.npos; }
 bool isBeside(const std::string& address) { return address.starts_with("file:"); }
 
-// Only an address of the settings may lie beside the program.
+// Only an address of the settings may lie beside the program: what a host names is read from a host.
 std::string ofSettings(const std::string& address) {
     return address.empty() || hasScheme(address) ? address : rt::fileUrl(rt::bundle().root() + "/" + address);
 }
-std::string ofConfiguration(const std::string& address) { return hasScheme(address) ? address : "http://" + address; }
+std::string ofConfiguration(const std::string& address) {
+    return address.starts_with("http://") || address.starts_with("https://") ? address : "http://" + address;
+}
 
 std::string encodedPath(const std::string& path) {
     std::string result;
@@ -76,9 +78,13 @@ void AssetUpdate::removeOtherVersion() {
     rt::storage().remove(assetFolder);
 }
 
-bool AssetUpdate::isComplete() const {
+bool AssetUpdate::hasLocalList() {
     const auto list = rt::storage().read(AssetVersions::FILE_NAME);
-    return list && AssetVersions::parse(*list) &&
+    return list && AssetVersions::parse(*list);
+}
+
+bool AssetUpdate::isComplete() {
+    return hasLocalList() &&
            SharedManager::getSetting(SharedManager::KEY_COOKIES, SharedManager::VERSION_GAME).text() == VersionGame::appVersionString();
 }
 
@@ -133,7 +139,7 @@ void AssetUpdate::recordPing(const std::string& address, bool reachable) {
 
 void AssetUpdate::choose(const std::string& address) {
     chosen_ = true;
-    if (known().probeAddress.empty()) known().probeAddress = address;
+    known().probeAddress = address;
     rt::app().on(rt::App::ACTIVATE, this, &AssetUpdate::checkNetwork);
     checkNetwork();
 }
@@ -358,7 +364,7 @@ void AssetUpdate::saveServerList() {
 
 void AssetUpdate::onOverStorageSpace() {
     if (finished_) return;
-    if (isComplete()) return finish();
+    if (hasLocalList()) return finish(); // the old assets will do
     checkNetwork();
 }
 

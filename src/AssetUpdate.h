@@ -68,7 +68,8 @@ private:
     void failed(); // a request
     void resumeLater();
 
-    bool isComplete() const; // assets of this version of the game, all of them
+    static bool hasLocalList(); // an update has come to its end here
+    static bool isComplete();   // and it was one of this version of the game
     void onOverStorageSpace();
     void alert(const char* message, std::function<void()> answered = {});
     std::string folderOfDevice() const; // on the host
