@@ -86,11 +86,15 @@ void SoundManager::stopSound(const std::string& id) {
     if (id == _lastTrack) rt::sound().stopMusic();
 }
 
+// Effects and the loops of a place only rest; the music begins anew.
 void SoundManager::pause(bool stop) {
-    if (stop)
+    if (stop) {
         rt::sound().stopMusic();
-    else if (musicEnabled)
-        startAgain();
+        rt::sound().pause();
+    } else {
+        rt::sound().resume();
+        if (musicEnabled) startAgain();
+    }
 }
 
 void SoundManager::doSilenceMusic() { rt::sound().setMusicVolume(_MIN_MUSIC_VOLUME); }
