@@ -16,6 +16,7 @@
 #include "net/mobile/AttributionTrackerData.h"
 #include "net/mobile/inAppPurchase/InAppPurchaseManger.h"
 #include "net/socialapi/Networks/FBMNetwork.h"
+#include "net/socialapi/PellSocApi.h"
 #include "quests/QuestManager.h"
 #include "ui/LevelLoadingPanel.h"
 #include "ui/Map.h"
@@ -28,6 +29,7 @@
 #include "ui/panels/MainPanelMobile.h"
 #include "ui/panels/MenuPanel.h"
 #include "utils/Log.h"
+#include "utils/SharedManager.h"
 #include "utils/SoundManager.h"
 #include "utils/TimeoutUtil.h"
 
@@ -141,6 +143,8 @@ void Display::initLayers() {
 }
 
 void Display::startFirstLevel() {
+    const std::string player = PellSocApi::isNO() ? "no" : PellSocApi::network_user_id();
+    SharedManager::setSetting(SharedManager::KEY_COOKIES, player + "_firstRunComplete", true);
     firstPlay_ = true;
     loadingPanel().show();
     startLoadingLevel();
