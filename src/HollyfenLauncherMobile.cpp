@@ -104,6 +104,7 @@ void HollyfenLauncherMobile::loadEmbeddedAssets() {
 void HollyfenLauncherMobile::init() {
     _isLoading = true;
     SharedManager::init();
+    watchLifeCycle();
     loadAdvertisingId();
     const std::string uid = SharedManager::getSetting(SharedManager::KEY_UINFO, "uid").text();
     Main::isInstall = uid.empty() || uid == "-1";
@@ -115,6 +116,13 @@ void HollyfenLauncherMobile::init() {
     updateAssets();
     rt::app().keepAwake(true);
     rt::app().runInBackground(true);
+}
+
+// Until the main object does: a first update may take minutes, and a game that is killed in it has crashed like any other.
+void HollyfenLauncherMobile::watchLifeCycle() {
+    Main::storeActivated(rt::app().active());
+    rt::app().on(rt::App::ACTIVATE, this, [] { Main::storeActivated(true); });
+    rt::app().on(rt::App::DEACTIVATE, this, [] { Main::storeActivated(false); });
 }
 
 void HollyfenLauncherMobile::loadAdvertisingId() {
@@ -143,6 +151,8 @@ void HollyfenLauncherMobile::preloadAssets() {
         return repair(failure);
     }
     GameLoadingMonitor::event("open_atlass_complete");
+    rt::app().off(rt::App::ACTIVATE, this);
+    rt::app().off(rt::App::DEACTIVATE, this);
     _game = rt::make<Main>();
     rt::stage().above().addAt(_game, 0);
 }

@@ -23,6 +23,7 @@ protected:
 private:
     void loadEmbeddedAssets();
     void init();
+    void watchLifeCycle();
     void loadAdvertisingId();
     void trackStart();
     void updateAssets();

@@ -62,6 +62,7 @@ Main::Main() { instance = this; }
 
 Main::~Main() {
     if (instance == this) instance = nullptr;
+    activatedBefore_.reset();
 }
 
 void Main::created() {

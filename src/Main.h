@@ -82,7 +82,8 @@ public:
     void fadeInFromScreen(const rt::Bitmap& picture);
     std::string getApplicationDump() const; // for reports
 
-    bool checkActivatedFlagInSO(); // how the last run ended: true means in the foreground, by a crash
+    static void storeActivated(bool inFront); // on the disk, for the next run
+    static bool checkActivatedFlagInSO();     // how the last run ended: true means in the foreground, by a crash
     void close();
     void onResize();
 
@@ -111,18 +112,18 @@ private:
     void returnToScreen();
     void restartEngine();
     void refillLives(std::int64_t secondsAway);
-    void storeActivated(const char* value);
     void onKeys(rt::KeyEvent& event);
     void onBackKey();
     void onMenuKey();
     void resizeHelper();
+
+    static inline std::optional<bool> activatedBefore_; // read once in a run
 
     rt::Value launchParams_ = rt::Value::record();
     std::map<int, rt::Value> topScores_; // by level
     std::string sn_; // the network to connect to again
     TimeoutUtil timeoutUtil_;
     double timeDeactivate_ = 0;                // milliseconds of the run; 0: none to account for
-    std::optional<bool> activatedBefore_;      // read once
     double lastTimeKeyDown_ = -1e9;
 };
 

@@ -56,15 +56,15 @@ bool Main::checkActivatedFlagInSO() {
     return *activatedBefore_;
 }
 
-// On the disk at once: a game that is killed cannot write any more.
-void Main::storeActivated(const char* value) {
+// At once: a game that is killed cannot write any more.
+void Main::storeActivated(bool inFront) {
     checkActivatedFlagInSO();
-    SharedManager::setSetting(SharedManager::KEY_COOKIES, ACTIVATED, value);
+    SharedManager::setSetting(SharedManager::KEY_COOKIES, ACTIVATED, inFront ? "1" : "0");
     SharedManager::flushData();
 }
 
 void Main::onDeactivate() {
-    storeActivated("0");
+    storeActivated(false);
     const bool isLoading = HollyfenLauncherMobile::isLoading();
     Log::add("[Main] onDeactivate :: Start ==============> isLoading =", isLoading);
     if (isLoading) rt::app().keepAwake(true);
@@ -87,7 +87,7 @@ void Main::leaveScreen() {
 }
 
 void Main::onActivate() {
-    storeActivated("1");
+    storeActivated(true);
     Log::add("[Main] onActivate :: Start, the last run ended in the foreground:", checkActivatedFlagInSO());
     if (!HollyfenLauncherMobile::isLoading()) {
         // Apart, so that a failure in the first never leaves the screen dark.
@@ -148,9 +148,10 @@ void Main::restartEngine() {
     rt::clock().after(5, this, [] { StuckManager::instance().updateStuckList(); });
 }
 
+// Through the background, so that what the player has changed is written and the next run finds no crash.
 void Main::close() {
     rt::guarded("exit", planNotifications);
-    rt::app().exit();
+    rt::app().close();
 }
 
 void Main::onResize() {
