@@ -41,7 +41,20 @@ rt::Value mapWith(const std::string& picture, Code codeOf) {
     return rows;
 }
 
-rt::Value recordOf(const std::string& pieces, const rt::Value& more) {
+} // namespace
+
+std::string with(std::string picture, int column, int row, const std::string& codes) {
+    return replaced(picture, column, row, 1, 0, codes);
+}
+std::string withColumn(std::string picture, int column, int row, const std::string& codes) {
+    return replaced(picture, column, row, 0, 1, codes);
+}
+
+rt::Value mapOf(const std::string& numbers) {
+    return mapWith(numbers, [](const std::string& token) { return std::atoi(token.c_str()); });
+}
+
+rt::Value levelRecord(const std::string& pieces, const rt::Value& more) {
     rt::Value record = rt::Value::record({
         {"id", 2},
         {"type", "move"},
@@ -57,20 +70,6 @@ rt::Value recordOf(const std::string& pieces, const rt::Value& more) {
     return record;
 }
 
-} // namespace
-
-std::string with(std::string picture, int column, int row, const std::string& codes) {
-    return replaced(picture, column, row, 1, 0, codes);
-}
-std::string withColumn(std::string picture, int column, int row, const std::string& codes) {
-    return replaced(picture, column, row, 0, 1, codes);
-}
-
-rt::Value mapOf(const std::string& numbers) {
-    return mapWith(numbers, [](const std::string& token) { return std::atoi(token.c_str()); });
-}
-
-FieldBench::FieldBench(const std::string& pieces, const rt::Value& more) : FieldBench(recordOf(pieces, more)) {}
 FieldBench::FieldBench(const rt::Value& record) : PlayedLevel(record) {
     BubbleLog::watcher = [this](const std::string& text) { log.push_back({frame, text}); };
 }

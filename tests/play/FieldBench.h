@@ -7,13 +7,14 @@
 
 namespace hollyfen {
 
-// A level from a picture, played on stepped time without drawing; the test brings the runtime (SteppedApp).
-//
-// The picture is eight lines of eight prime codes, as the driver prints them: "-" is no cell, "." a piece of chance.
-// `more` adds to the level's record or replaces what stands there: moveLimit, questRequirements, cellMap ...
+// The record of a level from a picture: eight lines of eight prime codes, as the driver prints them: "-" is no cell, "." a piece of chance.
+// `more` adds to the record or replaces what stands there: moveLimit, questRequirements, cellMap ...
+rt::Value levelRecord(const std::string& pieces, const rt::Value& more = {});
+
+// A level played on stepped time without drawing; the test brings the runtime (SteppedApp).
 class FieldBench : public PlayedLevel {
 public:
-    explicit FieldBench(const std::string& pieces, const rt::Value& more = {});
+    explicit FieldBench(const std::string& pieces, const rt::Value& more = {}) : FieldBench(levelRecord(pieces, more)) {}
     explicit FieldBench(const rt::Value& record);
     ~FieldBench();
 

@@ -190,13 +190,13 @@ void BubbleMain::hideLoadingPanel() {
 
 void BubbleMain::showGameTypeMessage() {
     startCountdown();
+    setTouchable(true);
+    field_->assurePossibleMoves(); // opens the field. Before the tutorial, whose hint must not wait as long as an idle player's
     const bool hasHelp = !Main::player.haveHelpOnJammedLevel.empty() && Main::player.level() == gdata->level;
     if (hasHelp && gdata->type != Game::ON_TIME)
         checkJammed();
     else
         checkHelper();
-    setTouchable(true);
-    field_->assurePossibleMoves(); // opens the field; the start may have found no arrangement with a move
 }
 
 void BubbleMain::onDoMove() {

@@ -202,7 +202,7 @@ void onLevelUp() {
     }
     const int stars = Map::getStar(ending.score, ending.gdata->scoreTargets);
     if (PellSocApi::isFb()) {
-        PellSocApi::fbAction(FBAction::COMPLETE_A_LEVEL, rt::Value::record({{"id", level}, {"stars", stars}}));
+        PellSocApi::fbAction(FBAction::COMPLETE_A_LEVEL, rt::Value::record({{"id", ending.gdata->level}, {"stars", stars}}));
         if (ending.oldLevel == GameConstants::UNLOCK_WHEEL_OF_FORTUNE_LEVEL)
             PellSocApi::fbAction(FBAction::UNLOCK_A_WHEEL_OF_FORTUNE, rt::Value::record());
     }

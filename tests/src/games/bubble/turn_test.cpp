@@ -18,7 +18,7 @@ int countOf(const std::vector<std::string>& lines) { return int(lines.size()); }
 class Turn : public SteppedApp {};
 
 TEST_F(Turn, ASwapThatCompletesThreeCollectsThemAndFillsTheField) {
-    FieldBench bench(with(with(quietField, 2, 5, "4"), 0, 6, "4 4"));
+    FieldBench bench(threeTomatoes);
     bench.swipe(2, 5, 0, 1);
     EXPECT_EQ(bench.main->gdata->movesLeft(), 19) << "the move counts before the pieces move";
     EXPECT_EQ(bench.type(2, 5), 0) << "a cell is empty while its piece is on the way";
@@ -108,7 +108,7 @@ TEST_F(Turn, AReportOfAnEarlierLevelReleasesNothing) {
         FieldBench first(quietField);
         ended = first.field().ref();
     }
-    FieldBench bench(with(with(quietField, 2, 5, "4"), 0, 6, "4 4"));
+    FieldBench bench(threeTomatoes);
     bench.swipe(2, 5, 0, 1);
     const int flying = BubbleAnimator::actionsInProcessTotal();
     BubbleAnimator::dispatcher().dispatch(BubbleActionComplete(ended, {2, 6}, nullptr, BubbleAction::MOVE));
