@@ -31,11 +31,13 @@ rt::Value Userlevels::getLevelById(int number, const rt::Value& list) {
 }
 
 void Userlevels::saveLevelRecord(int number, int score) {
-    rt::Value entry = getLevelById(number);
-    if (!entry.exists()) {
-        if (number == Main::player.level() + 1) Main::player.setLevel(number);
-        entry = newEntry(passed, number);
-    }
+    if (!getLevelById(number).exists() && number == Main::player.level() + 1) Main::player.setLevel(number);
+    saveLevelRecord(number, score, passed);
+}
+
+void Userlevels::saveLevelRecord(int number, int score, rt::Value list) {
+    rt::Value entry = getLevelById(number, list);
+    if (!entry.exists()) entry = newEntry(list, number);
     if (score > entry["score"].integer() || entry["score"].integer() == 0) entry.set("score", score);
 }
 

@@ -19,6 +19,7 @@ public:
     static rt::Value getLevelById(int number, const rt::Value& list);
 
     static void saveLevelRecord(int number, int score); // a won level
+    static void saveLevelRecord(int number, int score, rt::Value list);
     static void savePackRecord(int number, const rt::Value& data);
     static void saveLevelStats(int number, const rt::Value& statistics); // adds up in the save
 };

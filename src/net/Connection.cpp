@@ -21,11 +21,10 @@ namespace {
 constexpr const char* neededCommands[] = {Connection::COMMAND_LEVEL_TOP, Connection::COMMAND_NEW_GAME, Connection::COMMAND_END_GAME,
                                           Connection::COMMAND_UPDATE_BOOSTER};
 
-// The server tells a fault of its own by one word. Anything else that is no record comes from somebody else on the way.
-bool isAnswer(const std::string& text) {
-    if (text == "error") return true;
-    const auto record = rt::json::parse(text);
-    return record && record->isRecord();
+// What a local answer has changed since the command was built is not undone by a server that does not know of it yet.
+std::string withoutPlayer(rt::Value answer) {
+    for (const char* const member : {"user", "user_boosters", "levels", "my_time"}) answer.remove(member);
+    return rt::json::write(answer);
 }
 
 } // namespace
@@ -41,14 +40,14 @@ void Connection::sendCommand(const std::string& command, Handler handler, rt::Va
     const std::string json = rt::json::write(record, {.ascii = true}); // names in any script pass the one-byte letters of Base64
     Log::i("[Connection] sendCommand ::", command, network, record["user_id"].text());
 
-    // An answer to a save says nothing of what was played since.
-    const auto saveArrived = [network, brought = record.has("save"), known = localAnswers] {
-        if (brought && known == localAnswers) resetLostNetOnSoc(network);
-    };
-    const auto complete = [handler = std::move(handler), saveArrived](const std::string& body) {
-        const std::string answer = VersionGame::SECURE ? Base64::Decode(body) : body;
-        if (!isAnswer(answer)) throw std::runtime_error("not an answer of the game server");
-        saveArrived();
+    const auto complete = [handler = std::move(handler), network, brought = record.has("save"), known = localAnswers](const std::string& body) {
+        std::string answer = VersionGame::SECURE ? Base64::Decode(body) : body;
+        if (answer != "error") { // the one word by which the server tells a fault of its own
+            const rt::Value news = rt::json::parse(answer).value_or(rt::Value());
+            if (!news.isRecord()) throw std::runtime_error("not an answer of the game server");
+            if (known != localAnswers) answer = withoutPlayer(news);
+            else if (brought) resetLostNetOnSoc(network);
+        }
         if (handler) handler(answer);
     };
     const bool needed = std::ranges::any_of(neededCommands, [&](const char* each) { return command == each; });

@@ -7,6 +7,7 @@
 #include <functional>
 #include <map>
 #include <memory>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -105,6 +106,8 @@ public:
     // -- Connection_items.cpp
 
     static void updateBooster(int idBooster, OwnedCall<bool> callback = {}); // spends one; false: the server refused
+    static inline bool _updBoosterIsProcessing = false;
+    static inline OwnedCall<> _updBoosterAfterBuy; // what the player asked for meanwhile; runs once the spending is done
     static void updateAmulet();
     static void updateNewYearAmulet();
     static void openLocation();
@@ -175,6 +178,10 @@ private:
     static void storeTop(const rt::Value& level);
     static void openLevelInfo(const rt::Value& level);
     static void trackQuests();
+
+    static void answerLocally(const std::string& network, const rt::Value& answer);
+    static void startLocally(const std::string& network, const Ids& chosen);
+    static void endLocally(const std::string& network, int id, std::optional<int> score, bool isLast); // no score: lost
 
     static void authLocally(const std::string& network);
     static void updateBoostersTimers();

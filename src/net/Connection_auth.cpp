@@ -6,6 +6,7 @@
 #include "data/Json.h"
 #include "data/ShopListItems.h"
 #include "data/UserBoosters.h"
+#include "data/Userlevels.h"
 #include "net/NetworkChecker.h"
 #include "net/socialapi/FriendsManager.h"
 #include "net/socialapi/PellSocApi.h"
@@ -62,15 +63,16 @@ void Connection::auth() {
                                                     {"login_data", PellSocApi::loginData()},
                                                     {"level", save["user"]["level"]},
                                                     {"hero", save["user"]["hero"]}});
-    // Nothing of the last account may be seen while this one is awaited.
+    // Nothing of the last account may be seen, or taken into this save, while this one is awaited.
+    Userlevels::setLevels(save["levels"]);
     UserBoosters::setList(rt::Value::list());
     GLOBAL_DISPATCHER().dispatch(NetworkEvent(NetworkEvent::UPDATE_USER_BOOSTERS, rt::Value::list()));
 
     sendCommand(
         COMMAND_AUTH,
         [network](const std::string& text) {
-            // The player still is who he was before, so nothing of him belongs into this save.
-            if (!parseResponse(text).exists()) return authLocally(network);
+            // Without his record the player still is who he was before, and nothing of him belongs into this save.
+            if (!parseResponse(text)["user"]["level"].exists()) return authLocally(network);
             GLOBAL_DISPATCHER().dispatch(NetworkEvent::AUTH_OK);
             rt::Value user = load()["user"];
             user.set("hero", Main::player.hero);

@@ -1,11 +1,174 @@
 #include "net/Connection.h"
 
-namespace hollyfen {
+#include "Main.h"
+#include "data/Json.h"
+#include "data/ShopListItems.h"
+#include "data/Userlevels.h"
+#include "net/LocalAnswer.h"
+#include "net/NetworkChecker.h"
+#include "net/socialapi/FriendsManager.h"
+#include "net/socialapi/PellSocApi.h"
+#include "ui/Map.h"
+#include "utils/Log.h"
+#include "utils/Timestamp.h"
 
-void Connection::loadLevelTopResults(const std::string&) {}
-void Connection::startLevel(const rt::Value&, OwnedCall<> callback) { callback(); }
-void Connection::endGame(int, int, int, OwnedCall<> onDone) { onDone(); }
-void Connection::accept_help_jammed_level(const rt::Value&, OwnedCall<const rt::Value&>) {}
-void Connection::loadJammedFriends(OwnedCall<const std::string&>) {}
+#include <algorithm>
+#include <optional>
+
+namespace hollyfen {
+namespace {
+
+constexpr int lives = 5, livesWithAmulet = 8;
+
+bool isOnline() { return NetworkChecker::getInstance().networkAvailable(false); }
+
+// Asked of the save and not of the player: a late answer may be about an account that he has left.
+bool owns(const rt::Value& save, int id) {
+    const char* const left = ShopListItems::isBoosterIsAmuletWithTime(id) ? "days" : "count";
+    return std::ranges::any_of(save["user_boosters"].items(), [&](const rt::Value& entry) {
+        return entry["booster_id"].integer() == id && entry[std::string_view(left)].integer() > 0;
+    });
+}
+
+bool hasEndlessLives(const rt::Value& save) { return owns(save, ShopListItems::VIP_SUBSCRIPTION); }
+
+int mostLives(const rt::Value& save) {
+    const bool amulet = owns(save, ShopListItems::AMULET_OF_LIFE) || save["user"]["max_life"].integer() == livesWithAmulet;
+    return amulet ? livesWithAmulet : lives;
+}
+
+rt::Value some(const rt::Value& record, std::initializer_list<const char*> members) {
+    rt::Value chosen = rt::Value::record();
+    for (const char* const name : members) chosen.set(name, record[std::string_view(name)]);
+    return chosen;
+}
+
+} // namespace
+
+// The local answers are applied like a server's. One about an account that the player has left stays in its save.
+void Connection::answerLocally(const std::string& network, const rt::Value& answer) {
+    if (network == PellSocApi::network()) parseResponse(rt::json::write(answer));
+}
+
+// -- the friends' results, with which a level's window opens
+
+void Connection::loadLevelTopResults(const std::string& levelID) {
+    Log::i("[Connection] loadLevelTopResults ::", levelID);
+    const LocalAnswer local([levelID] {
+        checkSocNetLost();
+        parseResponse(rt::json::write(rt::Value::record({{"new_game", rt::Value::record({{"id", levelID}, {"top", rt::Value::list()}})}})));
+    });
+    const auto ask = [levelID, local](bool available) {
+        if (!available || PellSocApi::isNO()) return local();
+        const auto answered = [local](const std::string& text) {
+            if (!parseResponse(text).has("new_game")) local();
+        };
+        sendCommand(COMMAND_LEVEL_TOP, answered,
+                    rt::Value::record({{"level", levelID}, {"friends_list", FriendsManager::instance().appFriendIds()}}), local);
+    };
+    NetworkChecker::getInstance().checkNetwork({rt::forever(), ask}, false, true);
+}
+
+// -- the start, which costs a life
+
+void Connection::startLevel(const rt::Value& amulets, OwnedCall<> callback) {
+    if (std::exchange(startLevelBeenCalled, true)) return;
+    Ids chosen;
+    std::string joined;
+    for (const auto& [id, value] : amulets.members()) {
+        joined += (joined.empty() ? "" : ",") + id;
+        chosen.push_back(id);
+    }
+    const LocalAnswer local([network = PellSocApi::network(), chosen, callback] {
+        startLocally(network, chosen);
+        callback();
+    });
+    if (PellSocApi::isNO() || !isOnline()) return local();
+    const auto answered = [local, callback](const std::string& text) {
+        if (!parseResponse(text)["user"].isRecord()) return local(); // nobody has taken the life
+        local.drop();
+        callback();
+    };
+    sendCommand(COMMAND_NEW_GAME, answered, joined.empty() ? rt::Value() : rt::Value::record({{"amulets", joined}}), local);
+}
+
+void Connection::startLocally(const std::string& network, const Ids& chosen) {
+    checkSocNetLost(network);
+    if (network == PellSocApi::network()) emulateBoostersTimersChecking();
+    const rt::Value save = load(network);
+    rt::Value user = save["user"];
+    if (user["life"].integer() == user["max_life"].integer()) { // from now on the next one is waited for
+        user.set("life_time", Timestamp::time());
+        user.set("my_time", User::DEFAULT_LIFE_REFILL_TIME);
+    }
+    if (!hasEndlessLives(save)) user.set("life", std::max(0, user["life"].integer() - 1));
+    for (rt::Value entry : save["user_boosters"].items())
+        if (std::ranges::count(chosen, entry["booster_id"].text()) > 0 && entry["count"].integer() > 0)
+            entry.set("count", entry["count"].integer() - 1);
+    Connection::save(save, network);
+    answerLocally(network, rt::Value::record({{"user", some(user, {"life", "my_time"})}, {"user_boosters", save["user_boosters"]}}));
+}
+
+// -- the end, which gives the life back when the level was won
+
+void Connection::endGame(int id, int score, int success, OwnedCall<> onDone) {
+    startLevelBeenCalled = false;
+    const bool isLast = id >= Main::MAX_LVL_AVAILABLE;
+    if (isLast) id = Main::MAX_LVL_AVAILABLE;
+    if (success == 0) Userlevels::saveLevelRecord(id, score);
+    if (Map::hasInited) Map::getInstance().updateLevel(id);
+
+    const auto won = success == 0 ? std::optional(score) : std::nullopt;
+    const LocalAnswer local([network = PellSocApi::network(), id, won, isLast, onDone] {
+        endLocally(network, id, won, isLast);
+        onDone();
+    });
+    const bool online = isOnline();
+    if (PellSocApi::isNO() || !online) {
+        local();
+        if (online) sendSaveToMobServer();
+        return;
+    }
+    const auto answered = [local, onDone](const std::string& text) {
+        if (!parseResponse(text)["user"].isRecord()) return local(); // the win must not be lost
+        local.drop();
+        onDone();
+    };
+    const auto failed = [local] {
+        Log::e("[Connection] COMMAND_END_GAME Error");
+        local();
+    };
+    sendCommand(COMMAND_END_GAME, answered,
+                rt::Value::record({{"level", id}, {"score", score}, {"success", success}, {"friends_list", FriendsManager::instance().appFriendIds()}}),
+                failed);
+}
+
+void Connection::endLocally(const std::string& network, int id, std::optional<int> score, bool isLast) {
+    checkSocNetLost(network);
+    rt::Value save = load(network), user = save["user"];
+    if (score) {
+        if (!hasEndlessLives(save)) {
+            user.set("life", std::min(user["life"].integer() + 1, mostLives(save)));
+            if (user["life"].integer() == user["max_life"].integer()) user.set("my_time", 0);
+        }
+        if (user["level"].integer() == id && !isLast) user.set("level", id + 1);
+        // It stands there already, unless an answer that knew nothing of this level has brought another list since.
+        if (!save["levels"].isList()) save.set("levels", rt::Value::list());
+        Userlevels::saveLevelRecord(id, *score, save["levels"]);
+    }
+    Connection::save(save, network);
+    answerLocally(network, rt::Value::record({{"user", some(user, {"life", "level"})}}));
+}
+
+// -- friends who cannot get past a level
+
+void Connection::accept_help_jammed_level(const rt::Value& params, OwnedCall<const rt::Value&> callback) {
+    _onJammedCallback = std::move(callback);
+    sendCommand(COMMAND_JAMMED_LEVEL, &Connection::parseResponse, params);
+}
+
+void Connection::loadJammedFriends(OwnedCall<const std::string&> handler) {
+    sendCommand(COMMAND_LOAD_JAMMED_FRIENDS, handler, rt::Value::record({{"friends_list", FriendsManager::instance().appFriendIds()}}));
+}
 
 } // namespace hollyfen

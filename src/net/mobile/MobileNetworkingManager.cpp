@@ -3,8 +3,15 @@
 #include "Main.h"
 #include "data/UserBoosters.h"
 #include "data/Userlevels.h"
+#include "net/Connection.h"
 
 namespace hollyfen {
+
+// Not built yet.
+void MobileNetworkingManager::init() {
+    Connection::initFromJSONs();
+    inited = true;
+}
 
 void MobileNetworkingManager::userClean() {
     Main::player = User();

@@ -14,7 +14,7 @@ public:
     static inline std::string AD_ID;                 // advertising id
     static inline std::string udid, adv_id, orvo_id; // of the device, the hashed advertising id, of the installation
     static inline std::shared_ptr<GameServices> gameService;
-    static void init() { inited = true; }
+    static void init();
     static void connectTo(const std::string&, bool = true, bool = true) {}
     static void goOfflineWithSoc() {}
     static void tryToRestoreLastSession(bool) {}
