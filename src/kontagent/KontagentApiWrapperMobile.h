@@ -18,6 +18,8 @@ public:
         void trackPageRequest(const std::string&) {}
         void trackUserInformation(const std::string&, int /*birthYear*/, const std::string& /*sex*/, int /*friends*/) {}
         void trackEvent(const std::string&, const std::string&, const rt::Value&) {}
+        void trackRMK(const std::string&, const std::string& /*reward*/, const std::string& /*description*/, int /*level*/, int /*days*/,
+                      const std::string& /*n*/, const std::string& /*slice*/) {}
     } api;
     static inline bool ktAppStartStatSent = false;
     int screen = 0;                         // goes with samples and errors

@@ -21,12 +21,6 @@ namespace {
 constexpr const char* neededCommands[] = {Connection::COMMAND_LEVEL_TOP, Connection::COMMAND_NEW_GAME, Connection::COMMAND_END_GAME,
                                           Connection::COMMAND_UPDATE_BOOSTER};
 
-// What a local answer has changed since the command was built is not undone by a server that does not know of it yet.
-std::string withoutPlayer(rt::Value answer) {
-    for (const char* const member : {"user", "user_boosters", "levels", "my_time"}) answer.remove(member);
-    return rt::json::write(answer);
-}
-
 } // namespace
 
 rt::Dispatcher& Connection::GLOBAL_DISPATCHER() {
@@ -41,11 +35,13 @@ void Connection::sendCommand(const std::string& command, Handler handler, rt::Va
     Log::i("[Connection] sendCommand ::", command, network, record["user_id"].text());
 
     const auto complete = [handler = std::move(handler), network, brought = record.has("save"), known = localAnswers](const std::string& body) {
+        if (network != PellSocApi::network()) throw std::runtime_error("an answer to an account that the player has left");
         std::string answer = VersionGame::SECURE ? Base64::Decode(body) : body;
         if (answer != "error") { // the one word by which the server tells a fault of its own
             const rt::Value news = rt::json::parse(answer).value_or(rt::Value());
             if (!news.isRecord()) throw std::runtime_error("not an answer of the game server");
-            if (known != localAnswers) answer = withoutPlayer(news);
+            // What a local answer has changed meanwhile is not undone by a server that does not know of it yet.
+            if (known != localAnswers) answer = rt::json::write(withoutPlayer(news));
             else if (brought) resetLostNetOnSoc(network);
         }
         if (handler) handler(answer);
@@ -107,6 +103,12 @@ const std::string& Connection::endpoint() {
     return MOBILE_BACKEND;
 }
 
+std::string Connection::joined(const Ids& ids) {
+    std::string list;
+    for (const std::string& id : ids) list += (list.empty() ? "" : ",") + id;
+    return list;
+}
+
 void Connection::addLock(const Ids& friendIds, int requestType) {
     for (const std::string& id : friendIds) {
         FriendsLock::instance().addToLock(id, requestType);
@@ -115,10 +117,8 @@ void Connection::addLock(const Ids& friendIds, int requestType) {
 }
 
 void Connection::sendFriendsRequests(const Ids& friendIds, int requestType, const std::string& message) {
-    std::string ids;
-    for (const std::string& id : friendIds) ids += (ids.empty() ? "" : ",") + id;
     sendCommand(COMMAND_REQUEST_FRIENDS, &Connection::parseResponse,
-                rt::Value::record({{"uids", ids}, {"message", message}, {"request_id", requestType}, {"value", 1}}));
+                rt::Value::record({{"uids", joined(friendIds)}, {"message", message}, {"request_id", requestType}, {"value", 1}}));
 }
 
 } // namespace hollyfen

@@ -5,6 +5,7 @@
 #include "net/ServerCommands.h"
 
 #include <functional>
+#include <initializer_list>
 #include <map>
 #include <memory>
 #include <optional>
@@ -53,7 +54,8 @@ public:
     // Applies an answer by its keys and returns it; absent when it is none.
     static rt::Value parseResponse(const std::string& text);
     static bool hasError(const rt::Value& value) { return value == rt::Value("no_life"); }
-    static inline rt::Value levelData; // the last "new_game" record: `id`, `top`
+    static bool isLevel(const rt::Value& value) { return value["id"].integer() > 0; } // a "new_game" record: `id`, `top`
+    static inline rt::Value levelData;                                                  // the last one
     static inline bool IS_NEED_SHOW_PUBLISH_PERMISSION_DIALOG = false;
     static inline bool IS_NEED_SHOW_USER_FRIEND_PERMISSION_DIALOG = false;
 
@@ -67,6 +69,7 @@ public:
 
     static void initFromJSONs(); // and the catalogues
     static void getUrlsFromJson(const std::string& text = {}); // empty: the set that ships with the game
+    static std::string pingUrl(const rt::Value& set); // of the small file by which the network is seen
     static constexpr const char* IS_QUESTS = "is_quests";
     static constexpr const char* IS_PACKS = "is_packs";
     static constexpr const char* IS_NEW_VIP = "is_new_vip";
@@ -120,6 +123,7 @@ public:
 
     // -- Connection_friends.cpp
 
+    // A message in the social network, and a record at the game server, which the friends' games show as mail. `onOk` is called at once.
     static void sendRequestsToFriends(const Ids& ids, int requestType, int value, OwnedCall<const Ids&> onOk = {});
     static void friendRequest(const std::string& friendId, int requestType, int value, OwnedCall<const Ids&> onOk = {});
     static void finalizeSendRequestsToFriends(const Ids& ids, const std::string& messageKey, int requestType, int value);
@@ -157,8 +161,10 @@ public:
     static void onUseBtnCallback();
     static int countBoosters(const rt::Value& list);
     static void sendAdLinkData();
+    static void sendAdLinkData_complte(const std::string& answer); // hands over the gifts of such a link
     static inline std::string invokeArguments; // the link that opened the game
     static inline bool IsSendAdLinkDataComplte = false;
+    static inline std::string kt_notify_reward_id, kt_notify_reward_desc, kt_notify_n, kt_notify_slice; // what it promised, for the analytics
     static inline bool passingToMapScreen = false;
 
 private:
@@ -169,8 +175,13 @@ private:
     static rt::Value commandRecord(const std::string& command, rt::Value parameters);
     static void sign(rt::Value record);
     static const std::string& endpoint();
+    static std::string joined(const Ids& ids); // as the game server takes them
     static void resetLostNetOnSoc(const std::string& network);
 
+    // Applies an answer to a command that changes these members of the player. One that does not tell them all is taken without the player
+    // and gives false: then the local answer changes him, so that nothing is lost or counted twice.
+    static bool parsePlayer(const std::string& text, std::initializer_list<const char*> changed);
+    static rt::Value withoutPlayer(rt::Value answer);
     static void mergeIntoSave(const rt::Value& answer);
     static void applyState(const rt::Value& answer);
     static void applyEvents(const rt::Value& answer);

@@ -35,6 +35,7 @@
 #include "utils/Timestamp.h"
 #include "wheel_of_fortune/WheelOfFortuneManager.h"
 
+#include <algorithm>
 #include <span>
 #include <string_view>
 
@@ -109,6 +110,21 @@ rt::Value Connection::parseResponse(const std::string& text) {
     LocationList::checkStartOpenLocationTimer();
     if (IS_QUESTS_ENABLE) trackQuests();
     return answer;
+}
+
+rt::Value Connection::withoutPlayer(rt::Value answer) {
+    for (const char* const member : {"user", "user_boosters", "levels", "my_time"}) answer.remove(member);
+    return answer;
+}
+
+bool Connection::parsePlayer(const std::string& text, std::initializer_list<const char*> changed) {
+    const rt::Value answer = rt::json::parse(text).value_or(rt::Value());
+    const bool complete = std::ranges::all_of(changed, [user = answer["user"]](const char* member) {
+        const rt::Value value = user[std::string_view(member)];
+        return value.exists() && isNumeric(value);
+    });
+    const rt::Value applied = parseResponse(complete || !answer.isRecord() ? text : rt::json::write(withoutPlayer(answer)));
+    return complete && applied.exists();
 }
 
 // The save comes first: who hears of the news finds it on the device already.
@@ -230,7 +246,7 @@ void Connection::storeTop(const rt::Value& level) {
 
 void Connection::openLevelInfo(const rt::Value& level) {
     LevelLoadingPanel::getInstance().hideWithoutCook();
-    if (hasError(level) || !level.isRecord() || Display::isMenu()) return;
+    if (hasError(level) || !isLevel(level) || Display::isMenu()) return;
     storeTop(level);
     levelData = level;
     if (Game::getLevelById(level["id"].integer())["type"].text() == Game::ON_BOSS) return BossIntroDialog::instance().startNewGame(level);

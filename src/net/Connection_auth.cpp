@@ -38,7 +38,7 @@ bool isFirstVip(const rt::Value& entry) {
 }
 
 void expire(rt::Value entry) {
-    if (entry["days"].integer() > 0) return;
+    if (!entry["days"].exists() || entry["days"].integer() > 0) return;
     Log::i("boosterExpired", entry["booster_id"].text());
     if (isFirstVip(entry)) entry.set("first_vip", 0);
     for (const char* const member : {"count", "days", "buyTime"}) entry.set(member, 0);
@@ -71,8 +71,10 @@ void Connection::auth() {
     sendCommand(
         COMMAND_AUTH,
         [network](const std::string& text) {
+            UserBoosters::setList(load()["user_boosters"]); // the answer may bring no others
             // Without his record the player still is who he was before, and nothing of him belongs into this save.
-            if (!parseResponse(text)["user"]["level"].exists()) return authLocally(network);
+            if (!parsePlayer(text, {"level"})) return authLocally(network);
+            GLOBAL_DISPATCHER().dispatch(NetworkEvent(NetworkEvent::UPDATE_USER_BOOSTERS, UserBoosters::list()));
             GLOBAL_DISPATCHER().dispatch(NetworkEvent::AUTH_OK);
             rt::Value user = load()["user"];
             user.set("hero", Main::player.hero);

@@ -54,14 +54,15 @@ void Connection::answerLocally(const std::string& network, const rt::Value& answ
 
 void Connection::loadLevelTopResults(const std::string& levelID) {
     Log::i("[Connection] loadLevelTopResults ::", levelID);
-    const LocalAnswer local([levelID] {
-        checkSocNetLost();
+    const LocalAnswer local([levelID, network = PellSocApi::network()] {
+        checkSocNetLost(network);
         parseResponse(rt::json::write(rt::Value::record({{"new_game", rt::Value::record({{"id", levelID}, {"top", rt::Value::list()}})}})));
     });
     const auto ask = [levelID, local](bool available) {
         if (!available || PellSocApi::isNO()) return local();
         const auto answered = [local](const std::string& text) {
-            if (!parseResponse(text).has("new_game")) local();
+            const rt::Value level = parseResponse(text)["new_game"];
+            if (!isLevel(level) && !hasError(level)) local();
         };
         sendCommand(COMMAND_LEVEL_TOP, answered,
                     rt::Value::record({{"level", levelID}, {"friends_list", FriendsManager::instance().appFriendIds()}}), local);
@@ -74,22 +75,18 @@ void Connection::loadLevelTopResults(const std::string& levelID) {
 void Connection::startLevel(const rt::Value& amulets, OwnedCall<> callback) {
     if (std::exchange(startLevelBeenCalled, true)) return;
     Ids chosen;
-    std::string joined;
-    for (const auto& [id, value] : amulets.members()) {
-        joined += (joined.empty() ? "" : ",") + id;
-        chosen.push_back(id);
-    }
+    for (const auto& [id, value] : amulets.members()) chosen.push_back(id);
     const LocalAnswer local([network = PellSocApi::network(), chosen, callback] {
         startLocally(network, chosen);
         callback();
     });
     if (PellSocApi::isNO() || !isOnline()) return local();
     const auto answered = [local, callback](const std::string& text) {
-        if (!parseResponse(text)["user"].isRecord()) return local(); // nobody has taken the life
+        if (!parsePlayer(text, {"life"})) return local(); // nobody has taken it
         local.drop();
         callback();
     };
-    sendCommand(COMMAND_NEW_GAME, answered, joined.empty() ? rt::Value() : rt::Value::record({{"amulets", joined}}), local);
+    sendCommand(COMMAND_NEW_GAME, answered, chosen.empty() ? rt::Value() : rt::Value::record({{"amulets", joined(chosen)}}), local);
 }
 
 void Connection::startLocally(const std::string& network, const Ids& chosen) {
@@ -130,7 +127,7 @@ void Connection::endGame(int id, int score, int success, OwnedCall<> onDone) {
         return;
     }
     const auto answered = [local, onDone](const std::string& text) {
-        if (!parseResponse(text)["user"].isRecord()) return local(); // the win must not be lost
+        if (!parsePlayer(text, {"level", "life"})) return local(); // the win must not be lost
         local.drop();
         onDone();
     };

@@ -43,7 +43,6 @@ void Connection::getUrlsFromJson(const std::string& text) {
         Log::i("[Connection] getUrlsFromJson :: packs", IS_PACKS_ENABLE, "quests", IS_QUESTS_ENABLE);
     }
 
-    std::string ping, staticPing;
     const Address addresses[] = {
         {"store_links", "android_int", &STORE_LINK},
         {"soc", "ok", &SOCIAL_BACKEND_OK},
@@ -60,8 +59,6 @@ void Connection::getUrlsFromJson(const std::string& text) {
         {"", "localpush", &LOCALPUSH_URL},
         {"", "log", &REPORT_URL},
         {"og", "fb_action_url", &FBMNetwork::FB_ACTION_URL},
-        {"", "internet", &ping},
-        {"", "internet_static", &staticPing},
     };
     for (const Address& each : addresses) {
         const rt::Value group = each.group.empty() ? set : set[each.group], address = group[each.name];
@@ -69,8 +66,14 @@ void Connection::getUrlsFromJson(const std::string& text) {
     }
     if (const rt::Value letters = set["support_maillist_android_int"]; letters.isRecord()) REPORT_EMAILS_LIST = letters;
     APN::sendPushToken(); // its address may be a new one
-    if (set["internet"].isText() || set["internet_static"].isText())
-        NetworkChecker::getInstance().setUrl(staticPing.empty() ? ping : staticPing);
+    if (const rt::Value id = set["social"]["fbm"]["id"]; id.isText()) FBMNetwork::APP_ID = id.text();
+    if (set["internet"].isText() || set["internet_static"].isText()) NetworkChecker::getInstance().setUrl(pingUrl(set));
+}
+
+std::string Connection::pingUrl(const rt::Value& set) {
+    const rt::Value first = set["internet_static"], second = set["internet"];
+    if (first.isText() && !first.text().empty()) return first.text();
+    return second.isText() ? second.text() : "";
 }
 
 void Connection::initFromJSONs() {

@@ -15,6 +15,7 @@ struct QuestEvent {
     static constexpr const char* FIVE_IN_LINE = "five_in_line";
     static constexpr const char* COLLECT_SUPER_BALL = "collect_super_ball";
     static constexpr const char* USE_BOOSTER = "use_booster";
+    static constexpr const char* RECEIVE_LIFE = "receive_life";
     static constexpr const char* LEVEL = "level";
     static constexpr const char* LEVEL_IS = "level_is";
     static constexpr const char* BEAT_ON_LVL = "beat_on_lvl";

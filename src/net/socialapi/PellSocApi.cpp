@@ -2,6 +2,7 @@
 
 #include "Main.h"
 #include "Res.h"
+#include "data/Guard.h"
 #include "data/Json.h"
 #include "net/Connection.h"
 #include "net/mobile/MobileDevicePropertiesUtil.h"
@@ -95,6 +96,12 @@ std::string PellSocApi::getNetworkNameByKey(const std::string& code) {
     for (const char* const known : {FBMOBILE, VKMOBILE, OKMOBILE, MMMOBILE})
         if (code == known) return code;
     return NO;
+}
+
+void PellSocApi::fbAction(const FBAction& action, const rt::Value& params) {
+    if (!isFb()) return;
+    if (auto* const facebook = dynamic_cast<FBMNetwork*>(api.get()))
+        rt::guarded("Facebook action", [&] { facebook->sendAction(action, params); });
 }
 
 void PellSocApi::getProfiles(const std::vector<std::string>& ids, SocApiNetwork::UsersCall callback) {

@@ -74,7 +74,7 @@ public:
     static bool isMixi() { return network() == "mixi"; }
     static bool isApiNO(); // the adapter is that of the guest
 
-    static void fbAction(const FBAction&, const rt::Value&) {} // Not built yet.
+    static void fbAction(const FBAction& action, const rt::Value& params); // on Facebook only
     static void getProfiles(const std::vector<std::string>& ids, SocApiNetwork::UsersCall callback);
 
 private:

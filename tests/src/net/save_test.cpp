@@ -78,6 +78,7 @@ TEST_F(Save, AStoredPictureOfTheWrongSizeIsNone) {
     rt::Bitmap picture(3, 2);
     picture.fillRect({1, 0, 1, 1}, 0xFF8040);
     Connection::savePhoto(picture);
+    rt::closeStores(); // read again from the disk
     ASSERT_TRUE(Connection::getPhoto());
     EXPECT_EQ(Connection::getPhoto()->read(0, 0, 3, 2), picture.read(0, 0, 3, 2));
     const Value photo = SharedManager::getSetting("as/photoSO", "photo");
