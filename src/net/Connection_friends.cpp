@@ -62,6 +62,8 @@ void Connection::sendRequestsToFriends(const Ids& ids, int requestType, int valu
     if (known && message->toast)
         NotificationToaster::getInstance().show(LangManager::getText(message->toast), NotificationToaster::CHECK_MARK, false, message->toast);
 
+    if (requestType == FRIEND_REQUEST_LIFE) PellSocApi::fbAction(FBAction::ASK_A_LIFE, rt::Value::record());
+
     finalizeSendRequestsToFriends(ids, text, requestType, value);
     onOk(ids);
     tellFriends(text, ids);

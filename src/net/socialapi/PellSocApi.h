@@ -18,8 +18,9 @@ struct FBAction {
     const char* action;
     const char* type;
     const char* name;
-    static const FBAction USE_A_BOOSTER, COMPLETE_A_LEVEL, UNLOCK_A_WHEEL_OF_FORTUNE;
+    static const FBAction ASK_A_LIFE, USE_A_BOOSTER, COMPLETE_A_LEVEL, UNLOCK_A_WHEEL_OF_FORTUNE;
 };
+inline constexpr FBAction FBAction::ASK_A_LIFE{"ask", "life", "ask_a_life"};
 inline constexpr FBAction FBAction::USE_A_BOOSTER{"use", "booster", "use_a_booster"};
 inline constexpr FBAction FBAction::COMPLETE_A_LEVEL{"complete", "level", "complete_a_level"};
 inline constexpr FBAction FBAction::UNLOCK_A_WHEEL_OF_FORTUNE{"unlock", "wheel_of_fortune", "unlock_a_wheel_of_fortune"};
