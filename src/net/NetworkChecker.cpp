@@ -1,6 +1,7 @@
 #include "net/NetworkChecker.h"
 
 #include "Res.h"
+#include "Root3d.h"
 #include "data/Guard.h"
 #include "data/Json.h"
 #include "events/NetworkEvent.h"
@@ -18,6 +19,7 @@ namespace {
 constexpr double pingInterval = 5000; // milliseconds
 
 void toast(const char* text, const char* mark) {
+    if (!Root3d::instance) return; // nobody would see it
     rt::guarded("toast", [&] { NotificationToaster::getInstance().show(LangManager::getText(text), mark, false, text); });
 }
 
