@@ -4,9 +4,27 @@
 
 #include "data/Json.h"
 #include "store/Stores.h"
+#include "utils/Log.h"
+
+#include <deque>
+#include <sstream>
 
 namespace drive {
 namespace {
+
+// The lines that hold a text, the last `most` of them.
+std::string logged(std::string_view text, std::size_t most) {
+    hollyfen::Log::writeBufferToFile();
+    std::istringstream log(hollyfen::Log::getLoggerData()["log"].text());
+    std::deque<std::string> lines;
+    for (std::string line; std::getline(log, line);) {
+        if (line.find(text) != std::string::npos) lines.push_back(line);
+        if (lines.size() > most) lines.pop_front();
+    }
+    std::string all;
+    for (const std::string& line : lines) all += line + "\n";
+    return all;
+}
 
 // Commands that know the game: levels and their field, its log, what it sent and stored.
 constexpr Command commands[] = {
@@ -18,6 +36,8 @@ constexpr Command commands[] = {
      }},
     {"gallery", "[PAGE]", When::Always, "opens a page of widgets in place of the game, or lists them",
      [](Driver& driver, Words& words) { return openGallery(driver, words.text("")); }},
+    {"sent", "", When::Running, "the commands to the game server, with network and player", [](Driver&, Words&) { return logged("sendCommand ::", 1000); }},
+    {"log", "[LINES]", When::Running, "the end of the log", [](Driver&, Words& words) { return logged("", std::size_t(words.number(20))); }},
     {"level", "N|FILE.json", When::Running, "starts a level, or any level record", startLevel},
     {"field", "[cells|grounds]", When::Running, "prime codes of the pieces (0 none, - no cell), or the codes of the cells", showField},
     {"moves", "", When::Running, "the possible moves", showMoves},

@@ -52,8 +52,10 @@ SocApiUsers FriendsHelper::getJammedFriends(const SocApiUsers& friends) {
 
 SocApiUsers FriendsHelper::getListFor3MovesRequests() {
     std::array<SocApiUsers, 11> buckets;
-    for (const SocApiUserPtr& user : FriendsManager::instance().allFriends())
+    for (const SocApiUserPtr& user : FriendsManager::instance().allFriends()) {
+        Log::i("[FriendsHelper] getListFor3MovesRequests ::", user->online, user->last_name);
         if (const auto bucket = bucketFor3Moves(*user)) buckets[std::size_t(*bucket)].push_back(user);
+    }
     SocApiUsers list;
     for (const SocApiUsers& bucket : buckets) list.insert(list.end(), bucket.begin(), bucket.end());
     return list;
