@@ -1,5 +1,5 @@
 #!/usr/bin/env python3
-"""Draws the parts that exist in several sizes or colours: buttons, ribbons, panels, progress bars.
+"""Draws the parts that exist in several sizes or colours: buttons, ribbons, panels, slide-outs, progress bars, flags.
 
 Run it in this folder after changing a shape, a colour or the sizes at the end. Everything else here is drawn by hand.
 """
@@ -124,6 +124,61 @@ def panel(w, h):
     ])
 
 
+def slide(h):
+    """The board of a slide-out, 126 wide: round at both ends, so that its foot hides behind the round button that opens it."""
+    write(f"slide_{h}", f"Board of a slide-out, {h} high", 126, h, [
+        '<linearGradient id="wood" x1="0" y1="0" x2="1" y2="0"><stop offset="0" stop-color="#f0b566"/><stop offset=".3" stop-color="#d08a44"/><stop offset=".7" stop-color="#c47c3a"/><stop offset="1" stop-color="#8a4a20"/></linearGradient>',
+        f'<clipPath id="page"><rect x="13" y="13" width="100" height="{h - 26}" rx="50"/></clipPath>',
+        '<filter id="soft" x="-20%" y="-10%" width="140%" height="120%"><feGaussianBlur stdDeviation="3"/></filter>',
+    ], [
+        f'<rect id="outline" x="1" y="1" width="124" height="{h - 2}" rx="62" fill="#4e2710"/>',
+        f'<rect id="frame" x="4" y="4" width="118" height="{h - 8}" rx="59" fill="url(#wood)"/>',
+        f'<rect id="edge-light" x="6" y="6" width="114" height="{h - 12}" rx="57" fill="none" stroke="#ffdc9a" stroke-width="2" opacity=".65"/>',
+        f'<rect x="11" y="11" width="104" height="{h - 22}" rx="52" fill="#5a2f14"/>',
+        f'<rect id="paper" x="13" y="13" width="100" height="{h - 26}" rx="50" fill="#fff2d2"/>',
+        f'<g clip-path="url(#page)"><rect id="inner-shadow" x="11" y="10" width="106" height="{h - 18}" rx="52" fill="none" stroke="#c98f4e" stroke-width="8" opacity=".75" filter="url(#soft)"/></g>',
+    ])
+
+
+WHITE, RED, BLUE, GREEN, YELLOW = "#fffdf4", "#e4322c", "#2f5cc0", "#2a9a48", "#ffcc2a"
+# bands of each flag, from the top or the left, with their share of the width
+FLAGS = {
+    "ru": ("rows", ((WHITE, 1), (BLUE, 1), (RED, 1))),
+    "de": ("rows", (("#3a2622", 1), (RED, 1), (YELLOW, 1))),
+    "fr": ("columns", ((BLUE, 1), (WHITE, 1), (RED, 1))),
+    "it": ("columns", ((GREEN, 1), (WHITE, 1), (RED, 1))),
+    "es": ("rows", ((RED, 1), (YELLOW, 2), (RED, 1))),
+    "pt": ("columns", ((GREEN, 2), (RED, 3))),
+    "en": ("rows", ((BLUE, 1),)),
+}
+EMBLEMS = {
+    "pt": f'<circle cx="32.8" cy="38" r="11" fill="{YELLOW}"/><path d="M27 32H38.6V39C38.6 43 35.6 45 32.8 46.4C30 45 27 43 27 39Z" fill="{WHITE}" stroke="{RED}" stroke-width="3"/>',
+    "en": f'<path d="M6 6L70 70M70 6L6 70" stroke="{WHITE}" stroke-width="13"/><path d="M6 6L70 70M70 6L6 70" stroke="{RED}" stroke-width="5"/>'
+          f'<path d="M38 0V76M0 38H76" stroke="{WHITE}" stroke-width="21"/><path d="M38 0V76M0 38H76" stroke="{RED}" stroke-width="12"/>',
+}
+
+
+def flag(language):
+    """A round badge of 76 that stands for a language."""
+    along, bands = FLAGS[language]
+    unit, at, body = 76 / sum(share for _, share in bands), 0, []
+    for colour, share in bands:
+        size = share * unit
+        place = f'y="{at:.1f}" width="76" height="{size:.1f}"' if along == "rows" else f'x="{at:.1f}" width="{size:.1f}" height="76"'
+        body.append(f'<rect {place} fill="{colour}"/>')
+        at += size
+    write(f"flag_{language}", f"Language: {language}", 76, 76, [
+        '<clipPath id="inside"><circle cx="38" cy="38" r="34"/></clipPath>',
+        '<radialGradient id="shade" cx=".36" cy=".3" r=".75"><stop offset=".5" stop-color="#4e2710" stop-opacity="0"/><stop offset="1" stop-color="#4e2710" stop-opacity=".5"/></radialGradient>',
+        '<linearGradient id="shine" x1="0" y1="0" x2=".6" y2="1"><stop offset="0" stop-color="#fff" stop-opacity=".9"/><stop offset="1" stop-color="#fff" stop-opacity=".15"/></linearGradient>',
+    ], [
+        '<circle id="outline" cx="38" cy="38" r="37" fill="#4e2710"/>',
+        f'<g id="cloth" clip-path="url(#inside)">{"".join(body)}{EMBLEMS.get(language, "")}</g>',
+        '<circle id="inner-shadow" cx="38" cy="38" r="34" fill="url(#shade)"/>',
+        '<path id="gloss" d="M10 36C11 22 21 12 35 10C41 9 42 15 37 16C26 19 20 26 18 36C17 41 10 41 10 36Z" fill="url(#shine)"/>',
+    ])
+
+
 def progress(w):
     """Three layers: trough, fill (clip its width) and glass, each 56 high."""
     write(f"progress_trough_{w}", f"Progress bar, {w} wide: trough", w, 56, [
@@ -160,3 +215,7 @@ for size in ((200, 120), (240, 200), (320, 110), (460, 130)):
     panel(*size)
 for width in (360, 800):
     progress(width)
+for height in (468, 580, 692):
+    slide(height)
+for language in FLAGS:
+    flag(language)

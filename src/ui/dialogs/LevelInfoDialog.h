@@ -5,11 +5,13 @@
 
 namespace hollyfen {
 
-// Not built yet.
+// What a level asks for, and the way into it. It keeps its level for another try. Not built yet: nobody sees it, and its level
+// starts as soon as it is asked for.
 class LevelInfoDialog : public UnbuiltDialog<LevelInfoDialog> {
 public:
-    static void setLevelData(const rt::Value&) {} // the "new_game" record: `id`, `top`
-    static void createAndShow() {}
+    static void setLevelData(const rt::Value& level); // the "new_game" record: `id`, `top`
+    static void createAndShow() { restartLevel(); }
+    static void restartLevel(); // behind the loading screen
 };
 
 } // namespace hollyfen

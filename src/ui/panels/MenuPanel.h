@@ -1,19 +1,54 @@
 #pragma once
 
-#include "display/Sprite.h"
+#include "display/Picture.h"
+#include "ui/buttons/Button.h"
 #include "ui/panels/SocNetworkPanelMobile.h"
 
 #include <memory>
+#include <vector>
 
 namespace hollyfen {
 
-// The start menu. Not built yet.
-class MenuPanel : public rt::Sprite {
+// The start menu: the garden, the game's name, the way into the game and the settings.
+class MenuPanel : public Container {
 public:
     static constexpr double ADDED_LANDSCAPE_SCALE = 0.77; // of the title in landscape
-    std::shared_ptr<SocNetworkPanelMobile> socNetworkPanel;
-    void onResize() {}
-    void destruct() { removeFromParent(true); }
+
+    Button* btnPlay = nullptr;
+    Button* btnSettings = nullptr;
+    Button* socNetworkButton = nullptr;                     // a login of its own, never shown
+    std::shared_ptr<SocNetworkPanelMobile> socNetworkPanel; // shared with the map
+
+    void destruct() override;
+    void onResize();
+    void addListenerFromBtn();
+    void removeListenerFromBtn();
+
+protected:
+    void created() override;
+    std::string parseUIClass() const override { return "MenuPanel"; }
+    rt::Sprite& parseContainer() override;
+
+private:
+    struct Place { // of a child in the layout
+        rt::DisplayObject* child;
+        bool right, bottom; // the edges that it keeps its distance to
+        rt::Point position;
+        double width; // at rest: a pressed button is smaller
+    };
+
+    void firstArrival();
+    void createSettings();
+    void placeControls();
+    void placePictures();
+    void onPlay();
+    void onSettings();
+    void onLangReady();
+
+    rt::SpritePtr controls_; // scaled as a whole
+    rt::PicturePtr _titleFirst, _bgLandscape, _bgPortrait;
+    std::vector<Place> _initPositions;
+    bool arrived_ = false;
 };
 
 } // namespace hollyfen

@@ -12,6 +12,7 @@ class BubbleCell;
 class ManualBooster : public rt::Dispatcher {
 public:
     static constexpr const char* COMPLETE = "complete";
+    static inline bool boosterPlay = false; // one acts on the field
     BubbleCell* cell = nullptr;
     virtual void applyToCell(BubbleCell& target) {
         cell = &target;

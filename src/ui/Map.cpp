@@ -1,0 +1,85 @@
+#include "ui/Map.h"
+
+#include "Dim.h"
+#include "Display.h"
+#include "Main.h"
+#include "Root3dAsset.h"
+#include "data/LocationList.h"
+#include "net/Connection.h"
+#include "ui/LevelLoadingPanel.h"
+#include "ui/dialogs/Dialog.h"
+#include "ui/dialogs/LevelInfoDialog.h"
+#include "ui/dialogs/NoMoreLivesDialog.h"
+
+#include <algorithm>
+
+namespace hollyfen {
+namespace {
+
+constexpr int quietUntilMenu = 60; // frames: the next window may still be on its way
+
+rt::TexturePtr pictureOf(int location) {
+    const std::string name = Root3dAsset::TEXTURE_MAP_ + std::to_string(location);
+    const rt::AtlasPtr atlas = Root3dAsset::getAtlas(name);
+    return atlas ? atlas->find(name) : nullptr;
+}
+
+// Lives grow with the time; while there is no map HUD to count them, the save does.
+void creditLives() {
+    const rt::Value user = Connection::load()["user"];
+    Main::player.life = user["life"].integer();
+    Main::player.setTimeLeftForNewLife(user["my_time"].integer());
+}
+
+} // namespace
+
+void Map::redrawTextures() {
+    if (location_) return;
+    rt::TexturePtr picture = pictureOf(LocationList::getInstance().levelOfLocation(Main::player.level()));
+    location_ = add(rt::make<rt::Picture>(picture ? picture : pictureOf(1)));
+    onResize();
+    returns_ = true;
+    quietFrames_ = 0;
+    on(FRAME, this, &Map::returnToMenu);
+}
+
+void Map::unloadData() {
+    off(FRAME, this);
+    if (location_) location_->dispose();
+    location_ = nullptr;
+}
+
+void Map::onResize(bool) {
+    setPosition(0, 0);
+    if (!location_ || Dim::mapScale == 0) return;
+    const double width = Dim::W_S / Dim::mapScale, height = Dim::H_S / Dim::mapScale; // the zoom changes nothing yet
+    location_->setScale(1);
+    location_->setScale(std::max(width / location_->width(), height / location_->height()));
+    location_->setPosition((width - location_->width()) / 2, height - location_->height());
+}
+
+// Not before the server, or the save, knows how the level has ended: the next one could not start.
+void Map::returnToMenu() {
+    const bool busy =
+        Dialog::hasAnyDialog() || !Dialog::queue.empty() || LevelLoadingPanel::onScreen || Connection::startLevelBeenCalled;
+    quietFrames_ = busy ? 0 : quietFrames_ + 1;
+    if (!returns_ || !Display::isMap() || quietFrames_ < quietUntilMenu) return;
+    returns_ = false;
+    Display::getInstance().initSplash();
+}
+
+void Map::showLevelInfo(const std::string& level, bool) {
+    creditLives();
+    if (Main::player.life >= 1) return startLevelInfo(level);
+    LevelLoadingPanel::getInstance().hide();
+    NoMoreLivesDialog::getInstance().showAndStart(level, NoMoreLivesDialog::MAP_LEVEL);
+}
+
+void Map::startLevelInfo(const std::string& level) {
+    LevelLoadingPanel::getInstance().show();
+    Display::getInstance().startLoadingLevel();
+    LevelInfoDialog::setLevelData(rt::Value::record({{"id", std::stoi(level)}}));
+    LevelInfoDialog::createAndShow();
+}
+
+} // namespace hollyfen
