@@ -51,6 +51,7 @@ void Display::enterGame(const ScreenParam& param) {
     statistics().screen = LOADING_LEVEL;
     InAppPurchaseManger::getProducts();
     scene().add(LevelLoadingPanel::getInstance().shared());
+    removeMainScreen(); // when the level starts from the menu
 
     Log::add("_param.timeout", param.timeout);
     if (param.timeout) {

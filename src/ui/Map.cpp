@@ -76,10 +76,13 @@ void Map::showLevelInfo(const std::string& level, bool) {
 }
 
 void Map::startLevelInfo(const std::string& level) {
-    LevelLoadingPanel::getInstance().show();
-    Display::getInstance().startLoadingLevel();
     LevelInfoDialog::setLevelData(rt::Value::record({{"id", std::stoi(level)}}));
-    LevelInfoDialog::createAndShow();
+    const auto start = [] {
+        Display::getInstance().startLoadingLevel();
+        LevelInfoDialog::createAndShow();
+    };
+    if (LevelLoadingPanel::onScreen) start();
+    else LevelLoadingPanel::getInstance().show(start);
 }
 
 } // namespace hollyfen
