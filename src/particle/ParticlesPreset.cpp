@@ -74,6 +74,8 @@ constexpr ParticlesPreset presets[] = {
 
 } // namespace
 
+std::span<const ParticlesPreset> ParticlesPreset::all() { return presets; }
+
 const ParticlesPreset* ParticlesPreset::find(std::string_view key) {
     const auto found = std::ranges::find(presets, key, &ParticlesPreset::key);
     return found == std::end(presets) ? nullptr : found;

@@ -3,6 +3,7 @@
 #include "gpu/Filter.h"
 
 #include <optional>
+#include <span>
 #include <string_view>
 
 namespace hollyfen {
@@ -30,6 +31,7 @@ struct ParticlesPreset {
     static constexpr double lifeTimeMinPart = 0.5;
     static constexpr bool NEW_YEAR = false; // snowflakes instead of fish scales
 
+    static std::span<const ParticlesPreset> all();
     static const ParticlesPreset* find(std::string_view key); // none when nothing has this name
 
     static constexpr const char* BOOSTER_CURSOR_DUST = "BoosterCursorDust";

@@ -26,7 +26,8 @@ void startGame(Driver& driver) {
 } // namespace
 
 std::string openGallery(Driver& driver, const std::string& page) {
-    const auto pages = widgetPages();
+    std::vector<GalleryPage> pages;
+    for (const auto& more : {widgetPages(), effectPages()}) pages.insert(pages.end(), more.begin(), more.end());
     const auto wanted = std::ranges::find(pages, page, &GalleryPage::name);
     if (wanted == pages.end()) {
         std::string list;

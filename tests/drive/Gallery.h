@@ -15,6 +15,7 @@ struct GalleryPage {
     void (*open)(rt::Sprite& screen);
 };
 std::span<const GalleryPage> widgetPages();
+std::span<const GalleryPage> effectPages();
 
 // Starts the game's display without the game and opens a page on it; without a name it lists them.
 std::string openGallery(Driver& driver, const std::string& page);

@@ -1,0 +1,102 @@
+#include "drive/Gallery.h"
+
+#include "Dim.h"
+#include "Root3dAsset.h"
+#include "anim/Clock.h"
+#include "display/Picture.h"
+#include "display/Text.h"
+#include "particle/ParticleManager.h"
+#include "particle/ParticlesPreset.h"
+#include "ui/effects/MagicRays.h"
+#include "ui/effects/SkelBuben.h"
+#include "ui/effects/SkelBubenItem.h"
+#include "ui/effects/SkelCat.h"
+#include "ui/effects/SkelLocust.h"
+#include "ui/effects/SkelMapUser.h"
+#include "ui/effects/SkelRays.h"
+#include "ui/effects/SkelWand.h"
+#include "ui/effects/SkelWandEffect.h"
+
+namespace drive {
+
+using namespace hollyfen;
+
+namespace {
+
+void paintSoil(rt::Sprite& screen) { screen.add(rt::make<rt::Quad>(5000, 5000, 0x8b6744)); }
+
+// Every preset again and again, each in a cell of its own.
+void showParticles(rt::Sprite& screen) {
+    paintSoil(screen);
+    constexpr double cell = 190;
+    const int columns = std::max(1, int(Dim::guiRect.width / cell));
+    int place = 0;
+    for (const ParticlesPreset& preset : ParticlesPreset::all()) {
+        const double x = (place % columns + 0.5) * cell, y = (place / columns + 0.5) * cell;
+        ++place;
+        const rt::TextFormat format{.font = "FontLat", .size = 15, .color = 0xfffbe6, .align = rt::Align::Center};
+        const auto label = screen.add(rt::make<rt::Text>(cell, 24, std::string(preset.key), format));
+        label->setFit(rt::TextFit::Shrink);
+        label->setPosition(x - cell / 2, y + cell / 2 - 24);
+        const auto spot = screen.add(rt::make<rt::Sprite>());
+        spot->setPosition(x, y);
+        const bool trail = preset.particlesCount == 1;
+        rt::clock().every(trail ? 0.1 : 1.5, spot.get(),
+                          [spot = spot.get(), &preset] { ParticleManager::createParticles(*spot, preset.key); });
+    }
+}
+
+void repeat(const std::shared_ptr<SkelObject>& figure, std::vector<const char*> states, std::size_t next = 0) {
+    figure->playState(
+        states[next],
+        [figure = figure.get(), states, next] { repeat(figure->shared<SkelObject>(), states, (next + 1) % states.size()); }, 1);
+}
+
+// The figures of the boosters and the map, one state after the other.
+void showFigures(rt::Sprite& screen) {
+    paintSoil(screen);
+    const auto put = [&](std::shared_ptr<SkelObject> figure, double x, double y, std::vector<const char*> states) {
+        figure->setPosition(x, y);
+        screen.add(figure);
+        repeat(figure, std::move(states));
+    };
+    put(rt::make<SkelWand>(), 200, 300, {SkelObject::SHOW, SkelObject::IDLE, SkelObject::ACTION});
+    put(rt::make<SkelWandEffect>(), 420, 300, {SkelObject::ACTION});
+    put(rt::make<SkelBuben>(), 860, 260, {SkelObject::SHOW, SkelObject::ACTION, SkelObject::ACTION, SkelObject::HIDE});
+    put(rt::make<SkelBubenItem>(), 600, 300, {SkelObject::ACTION});
+    put(rt::make<SkelLocust>(), 420, 560, {SkelObject::SHOW, SkelObject::IDLE, SkelObject::ACTION});
+    put(rt::make<SkelCat>(), 600, 1000, {SkelCat::CAT_JUMPIN});
+    const auto marker = rt::make<SkelMapUser>();
+    const rt::AtlasPtr icons = Root3dAsset::getAtlas(Root3dAsset::ATLAS_ICONS);
+    const auto photo = rt::make<rt::Picture>(icons ? icons->find("defaultAvatar") : nullptr);
+    photo->setWidth(60);
+    photo->setHeight(60);
+    photo->setPosition(-26, -25);
+    marker->swap(SkelMapUser::AVATAR, photo);
+    put(marker, 200, 800, {SkelObject::ACTION});
+}
+
+// Light behind a prize.
+void showRays(rt::Sprite& screen) {
+    screen.add(rt::make<rt::Quad>(5000, 5000, 0x4a2a84));
+    const auto magic = screen.add(rt::make<MagicRays>());
+    magic->setPosition(Dim::guiRect.width / 2, Dim::guiRect.height * 0.35);
+    magic->show();
+    const auto rays = screen.add(rt::make<SkelRays>());
+    const rt::AtlasPtr icons = Root3dAsset::getAtlas(Root3dAsset::ATLAS_ICONS);
+    const auto prize = screen.add(rt::make<rt::Picture>(icons ? icons->find("gift_06") : nullptr));
+    prize->setPosition(Dim::guiRect.width / 2 - 90, Dim::guiRect.height * 0.75 - 90);
+    rays->fit(*prize);
+}
+
+constexpr GalleryPage pages[] = {
+    {"particles", "every particle effect, again and again", showParticles},
+    {"figures", "the moving figures of boosters and map", showFigures},
+    {"rays", "light behind windows and prizes", showRays},
+};
+
+} // namespace
+
+std::span<const GalleryPage> effectPages() { return pages; }
+
+} // namespace drive
