@@ -128,13 +128,14 @@ TEST_F(Packing, NamesEverythingThatIsBrokenWithItsLine) {
     draw("art/atlases/AtlasBug/link.svg", 30, 30, "\n<image xlink:href='gone.svg'/>");
     draw("art/atlases/AtlasCloud/clip.svg", 30, 30, "<g id='wing'/>");
     write("art/atlases/AtlasCloud/clip.clip.json", R"({"frames": 2, "groups": {"wings": {"keys": [{"at": 0}]}}})");
+    draw("art/atlases/MapAssets/ghost.svg", 30, 30, "<circle r='10' opacity='0'/>");
     draw("art/layouts/ui/Panel.svg", 30, 30, "<g>");
     try {
         pack();
         FAIL() << "broken art must stop the build";
     } catch (const Fault& fault) {
         const std::string text = fault.what();
-        for (const char* place : {"open.svg:4: ", "colour.svg:3: ", "link.svg:3: ", "clip.clip.json: ", "Panel.svg:2: "})
+        for (const char* place : {"open.svg:4: ", "colour.svg:3: ", "link.svg:3: ", "clip.clip.json: ", "ghost.svg: ", "Panel.svg:2: "})
             EXPECT_NE(text.find(place), std::string::npos) << place << " is missing in\n" << text;
     }
     EXPECT_EQ(versions("AND_HD"), before) << "the host must go on with what it had";

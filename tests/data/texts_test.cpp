@@ -36,6 +36,8 @@ TEST(Texts, EveryLanguageHasEveryTextWithTheSamePlaceholders) {
             const auto translated = texts.find(key);
             ASSERT_NE(translated, texts.end()) << language << " lacks " << key;
             EXPECT_FALSE(translated->second.empty()) << language << " " << key;
+            // Single words may be the same in two languages.
+            EXPECT_FALSE(translated->second == text && text.find(' ') != std::string::npos) << language << " left in English: " << key;
             EXPECT_EQ(placeholders(translated->second), placeholders(text)) << language << " " << key;
         }
         EXPECT_EQ(texts.size(), english.size()) << language << " has texts that English lacks";

@@ -1,8 +1,26 @@
+#include "Display.h"
+#include "HollyfenLauncherMobile.h"
+#include "Main.h"
+#include "PrePreloaderMobile.h"
 #include "Project.h"
-
+#include "data/Json.h"
+#include "data/Log.h"
 #include "data/Xml.h"
+#include "display/Stage.h"
+#include "drive/Driver.h"
 #include "lang/LangManager.h"
 #include "modules/MSound.h"
+#include "particle/ParticleManager.h"
+#include "particle/ParticlesPreset.h"
+#include "play/FieldBench.h"
+#include "ui/effects/SkelBuben.h"
+#include "ui/effects/SkelBubenItem.h"
+#include "ui/effects/SkelCat.h"
+#include "ui/effects/SkelLocust.h"
+#include "ui/effects/SkelMapUser.h"
+#include "ui/effects/SkelRays.h"
+#include "ui/effects/SkelWand.h"
+#include "ui/effects/SkelWandEffect.h"
 
 #include <fstream>
 #include <gtest/gtest.h>
@@ -23,6 +41,17 @@ std::string sources() {
     for (const auto& file : fs::recursive_directory_iterator(PROJECT_FOLDER + "/src"))
         if (const auto ending = file.path().extension(); ending == ".cpp" || ending == ".h") all += textOf(file.path());
     return all;
+}
+
+// By region name; clips by the beginning of their frames' names.
+std::set<std::string> picturesOf(const std::string& atlas) {
+    const fs::path folder = PROJECT_FOLDER + "/art/atlases/" + atlas;
+    std::set<std::string> pictures;
+    if (!fs::exists(folder)) return pictures;
+    for (const auto& file : fs::recursive_directory_iterator(folder))
+        if (file.path().extension() == ".svg")
+            pictures.insert(file.path().lexically_relative(folder).replace_extension().string());
+    return pictures;
 }
 
 std::set<std::string> allMatches(const std::string& text, const std::regex& pattern) {
@@ -68,4 +97,71 @@ TEST(Names, EverySoundHasAnIdAndAFile) {
                                                             [&](const auto& entry) { return entry.first.starts_with(id); });
         EXPECT_NE(known, silent.contains(id)) << id;
     }
+}
+
+TEST(Names, EveryPictureThatTheCodeNamesIsDrawn) {
+    std::map<std::string, std::set<std::string>> atlases; // by the constant that names them
+    const std::string constants = textOf(PROJECT_FOLDER + "/src/Root3dAsset.h");
+    const std::regex constant(R"re(char\* (\w+) = ("?)(\w+)"?;)re"), named(R"re(Root3dAsset::(\w+),\s*"([^"]+)")re");
+    for (std::sregex_iterator it(constants.begin(), constants.end(), constant), end; it != end; ++it)
+        atlases[(*it)[1]] = (*it)[2].length() ? picturesOf((*it)[3]) : atlases[(*it)[3]];
+
+    const std::string code = sources();
+    for (std::sregex_iterator it(code.begin(), code.end(), named), end; it != end; ++it) { // in calls and in tables
+        const std::set<std::string>& pictures = atlases[(*it)[1]];
+        const std::string name = (*it)[2];
+        const auto found = pictures.lower_bound(name);
+        // An atlas without any picture is one of a part of the game that is still to come.
+        EXPECT_TRUE(pictures.empty() || (found != pictures.end() && found->starts_with(name))) << (*it)[0];
+    }
+    const auto catalogue = rt::json::parse(textOf(PROJECT_FOLDER + "/data/boosters.json"));
+    for (const auto& [id, item] : catalogue->members())
+        EXPECT_TRUE(atlases["ATLAS_ICONS"].contains("icon_" + item["name"].text())) << item["name"].text();
+}
+
+// Plays with what the build has packed and listens for what the game asks for in vain. Parts that are not built ask for nothing.
+TEST(Names, APlayerMissesNothing) {
+    using namespace hollyfen;
+    drive::Driver driver;
+    driver.options.mode = rt::Renderer::Mode::None;
+    driver.options.storage = fs::temp_directory_path() / ("names-" + std::to_string(getpid()));
+    driver.game = [] { rt::stage().above().add(rt::make<PrePreloaderMobile>()); };
+    driver.start();
+    const auto isReady = [] { return Main::instance && Display::isMenu() && !HollyfenLauncherMobile::isLoading(); };
+    for (int second = 0; second < 30 && !isReady(); ++second) driver.run(1);
+    ASSERT_TRUE(isReady());
+    std::set<std::string> missing;
+    const std::regex inVain("no (region|frame|armature|state|bone|atlas|such drawing)|No sound named|bitmap font");
+    rt::log::setSink([&](rt::log::Level, const std::string& line) {
+        if (std::regex_search(line, inVain)) missing.insert(line);
+    });
+
+    // Every piece and every overlay; what fills its cell alone lies on a 0.
+    const std::string pieces = "1 2 3 4 5 6 8 500\n21 22 23 24 25 26 1 501\n41 42 43 44 45 46 33 601\n61 62 63 64 65 66 800 801\n"
+                               "81 82 83 84 85 86 901 902\n91 92 93 94 95 96 903 907\n0 0 0 0 0 0 0 0\n0 0 0 0 0 0 908 909\n";
+    const std::string overlays = "0 0 0 51 0 0 0 0\n52 0 0 0 53 0 0 0\n0 0 81 0 0 0 0 0\n0 0 0 0 101 0 0 0\n0 102 0 0 0 0 0 0\n"
+                                 "0 0 0 103 0 71 0 0\n31 32 33 35 36 37 38 61\n62 63 64 65 72 82 0 0\n";
+    for (int game = 0; game < 3; ++game) {
+        FieldBench bench(pieces, rt::Value::record({{"cellMap", mapOf(overlays)}}));
+        for (int move = 0; move < 20 && !bench.hasEnded() && bench.makeGoodMove(); ++move) bench.settle();
+    }
+    for (int level = 1; level <= 15; ++level) {
+        FieldBench bench(levelRecord(level));
+        for (int move = 0; move < 5 && !bench.hasEnded() && bench.makeGoodMove(); ++move) bench.settle();
+    }
+    const auto place = rt::stage().content().add(rt::make<rt::Sprite>());
+    ParticleManager::createParticles(*place, ParticlesPreset::DESTROY_BALL); // looks up the pictures of all
+    place->add(rt::make<SkelWand>())->playState(SkelObject::ACTION);
+    place->add(rt::make<SkelWandEffect>())->playState(SkelObject::ACTION);
+    place->add(rt::make<SkelLocust>())->playState(SkelObject::ACTION);
+    place->add(rt::make<SkelCat>())->playState(SkelCat::CAT_JUMPIN);
+    place->add(rt::make<SkelBuben>())->playState(SkelObject::ACTION);
+    place->add(rt::make<SkelBubenItem>())->playState(SkelObject::ACTION);
+    place->add(rt::make<SkelMapUser>())->playState(SkelObject::ACTION);
+    place->add(rt::make<SkelRays>());
+    driver.run(3);
+    rt::log::setSink({});
+    for (const std::string& line : missing) ADD_FAILURE() << line;
+    driver.quit();
+    fs::remove_all(driver.options.storage);
 }

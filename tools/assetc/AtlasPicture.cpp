@@ -25,7 +25,8 @@ void AtlasPicture::trim() {
             left = std::min(left, x), right = std::max(right, x + 1);
             top = std::min(top, y), bottom = y + 1;
         }
-    if (right == 0) left = top = 0; // an empty frame of a clip keeps one pixel
+    empty_ = right == 0;
+    if (empty_) left = top = 0; // an empty frame of a clip keeps one pixel
     // A transparent pixel stays all round, so that smoothed edges do not end abruptly.
     left = std::max(left - 1, 0), right = std::min(right + 1, pixels_.width());
     top = std::max(top - 1, 0), bottom = std::min(bottom + 1, pixels_.height());

@@ -15,6 +15,7 @@ public:
     AtlasPicture(std::string name, rt::Bitmap pixels, double width, double height, double density = 1);
 
     void trim();
+    bool empty() const { return empty_; } // once it is trimmed
     bool looksLike(const AtlasPicture& other) const;
     Cell cell() const; // the room that it needs
     void copyTo(rt::Bitmap& texture, const Cell& cell) const;
@@ -24,6 +25,7 @@ private:
     std::string name_;
     rt::Bitmap pixels_;
     int left_ = 0, top_ = 0; // what was trimmed
+    bool empty_ = false;
     double width_, height_, density_;
 };
 

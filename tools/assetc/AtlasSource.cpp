@@ -74,6 +74,12 @@ std::vector<AtlasPicture> AtlasSource::drawPictures(double scale, double shrunk)
                          drawing.width() * pixels, drawing.height() * pixels, density);
         drawn[i]->trim();
     });
+    std::set<const Drawing*> seen; // a clip may begin and end with an empty frame
+    for (std::size_t i = 0; i < drawn.size(); ++i)
+        if (!drawn[i]->empty()) seen.insert(regions_[i].drawing.get());
+    for (const Region& region : regions_)
+        if (!seen.contains(region.drawing.get()))
+            throw Fault(fmt::format("{}: there is nothing to see", region.drawing->file().string()));
     std::vector<AtlasPicture> pictures;
     for (auto& picture : drawn) pictures.push_back(std::move(*picture));
     for (const FontRecipe* font : fonts_) { // whole: their descriptors count from the corner

@@ -50,7 +50,10 @@ TEST_F(ParticleTest, AnEmissionIsOneBatchUntilItsLifeIsOver) {
 }
 
 TEST_F(ParticleTest, ParticlesMoveAsTheirPresetSays) {
-    const auto at = [](const rt::Batch& batch) { return rt::Point{batch.items[0].place.tx, batch.items[0].place.ty}; };
+    const auto at = [](const rt::Batch& batch) { // of its middle
+        const auto& [texture, place, color, alpha] = batch.items[0];
+        return place.apply(texture ? rt::Point{texture->width() / 2, texture->height() / 2} : rt::Point());
+    };
     rt::Batch* smoke = emit(ParticlesPreset::NUCLEAR_EXPLOSION_RED, 100.9, -50.9);
     steps(1);
     const rt::Point start = at(*smoke);
