@@ -1,6 +1,7 @@
 #include "app/App.h"
 #include "data/Random.h"
 #include "play/PlayedLevel.h"
+#include "ui/Map.h"
 
 #include <benchmark/benchmark.h>
 #include <filesystem>
@@ -16,6 +17,7 @@ struct Played {
     long frames = 0;
     bool ended = true, won = false;
     int movesLeft = 0; // when the last target was met: the harvest spends them
+    int stars = 0;
 };
 
 Played play(int number, int seed) {
@@ -33,10 +35,11 @@ Played play(int number, int seed) {
     }
     game.ended = level.hasEnded();
     game.won = level.main->endCode() == BubbleMain::END_GAME_WIN;
+    game.stars = Map::getStar(Game::score, level.main->gdata->scoreTargets);
     return game;
 }
 
-// One level by every seed, to its end: how fast, how often won, and how many moves a winner has left.
+// One level by every seed, to its end: how fast, how often won, and what a winner gets: moves left, two stars, three stars.
 void levelBySimplePlayer(benchmark::State& state) {
     rt::App::Options options;
     options.mode = rt::Renderer::Mode::None;
@@ -44,20 +47,26 @@ void levelBySimplePlayer(benchmark::State& state) {
     options.storage = std::filesystem::temp_directory_path() / "bench";
     rt::app().start(options);
     long frames = 0;
-    int won = 0, movesLeft = 0;
+    int won = 0, movesLeft = 0, twoStars = 0, threeStars = 0;
     for (auto _ : state) {
         for (int seed = 1; seed <= seeds; ++seed) {
             const Played game = play(int(state.range(0)), seed);
             if (!game.ended) return state.SkipWithError(fmt::format("seed {} hangs", seed).c_str());
             frames += game.frames;
-            won += game.won;
-            movesLeft += game.won ? game.movesLeft : 0;
+            if (!game.won) continue;
+            ++won;
+            movesLeft += game.movesLeft;
+            twoStars += game.stars >= 2;
+            threeStars += game.stars == 3;
         }
     }
     rt::shutDown();
     state.counters["timesRealTime"] = benchmark::Counter(double(frames) / 60, benchmark::Counter::kIsRate);
     state.counters["won%"] = 100.0 * won / seeds;
-    state.counters["movesLeft"] = won ? double(movesLeft) / won : 0;
+    const double winners = std::max(won, 1);
+    state.counters["movesLeft"] = movesLeft / winners;
+    state.counters["twoStars%"] = 100 * twoStars / winners;
+    state.counters["threeStars%"] = 100 * threeStars / winners;
     state.SetLabel("promised: 200 times faster than real time");
 }
 BENCHMARK(levelBySimplePlayer)->DenseRange(1, lastLevel)->Unit(benchmark::kSecond)->Iterations(1);

@@ -8,40 +8,42 @@ using namespace hollyfen;
 
 class Leaving : public SteppedApp {};
 
-// Every mechanism that a level of plain vegetables can have in the air: bombs, glass, leaves, flights, hints.
-TEST_F(Leaving, AtAnyMomentTheNextLevelStartsCleanAndEnds) {
-    const rt::Value more =
-        rt::Value::record({{"cellMap", mapOf(with(with(emptyMap, 2, 4, "51 31"), 5, 2, "101 53"))}, {"moveLimit", 4}});
+namespace {
+
+std::string playToTheEnd(FieldBench& bench) { // what came of it
+    for (bench.settle(); !bench.hasEnded() && !testing::Test::HasFailure(); bench.settle()) EXPECT_TRUE(bench.makeGoodMove());
+    return bench.picture() + std::to_string(bench.frame);
+}
+
+} // namespace
+
+// Bombs, glass, leaves, swamp, flights, hints, hero mode: whatever was in the air, the next level is played as if it were the first.
+TEST_F(Leaving, AtAnyMomentLeavesNothingToTheNextLevel) {
+    const auto more = [](int moves) {
+        return rt::Value::record({{"cellMap", mapOf(with(with(emptyMap, 2, 4, "51 31 72"), 5, 2, "101 53"))},
+                                  {"moveLimit", moves},
+                                  {"questRequirements", rt::Value::record({{"4", 6}})}});
+    };
+    const std::string lively = with(with(quietField, 1, 1, "64 25"), 5, 5, "43 62");
+    std::string expected;
     rt::Random chance(7);
     for (int i = 0; i < 500 && !HasFailure(); ++i) {
         SCOPED_TRACE("run " + std::to_string(i));
-        rt::seedRandom(std::uint64_t(i + 1));
         {
-            FieldBench left(with(with(quietField, 1, 1, "64 25"), 5, 5, "43 62"), more);
-            for (int moment = chance.below(400); moment > 0 && !left.hasEnded(); --moment) {
+            rt::seedRandom(std::uint64_t(i + 1));
+            FieldBench left(lively, more(6));
+            for (int moment = chance.below(900); moment > 0 && !left.hasEnded(); --moment) {
                 if (left.isOpen()) left.makeGoodMove();
                 left.run(1 / 60.0);
             }
         }
         EXPECT_EQ(BubbleAnimator::actionsInProcessTotal(), 0);
         EXPECT_EQ(BubbleField::getInstance(), nullptr);
-        if (i % 10) continue;
-        FieldBench next(quietField, more);
-        EXPECT_EQ(CounterPanel::countFlyElementsNow, 0);
-        for (next.settle(); !next.hasEnded() && !HasFailure(); next.settle()) ASSERT_TRUE(next.makeGoodMove());
-    }
-}
 
-TEST_F(Leaving, TheSameSeedGivesTheSameGame) {
-    std::string first;
-    for (int run = 0; run < 2; ++run) {
         rt::seedRandom(42);
-        FieldBench bench(quietField);
-        for (bench.settle(); !bench.hasEnded(); bench.settle()) bench.makeGoodMove();
-        const std::string end = bench.picture() + std::to_string(bench.frame);
-        if (run == 0)
-            first = end;
-        else
-            EXPECT_EQ(end, first);
+        FieldBench next(quietField, more(2));
+        const std::string game = playToTheEnd(next);
+        if (expected.empty()) expected = game;
+        EXPECT_EQ(game, expected);
     }
 }
