@@ -22,7 +22,8 @@ SoulAbsorbAnimation::SoulAbsorbAnimation(BubbleCell& epicentre, std::vector<Ball
 
 void SoulAbsorbAnimation::start() {
     for (const BallPtr& soul : parts_) absorb(soul);
-    if (_epicentre.ball()) raise(_epicentre.ball());
+    if (const BallPtr& piece = _epicentre.ball()) _fieldContainer.layerTop().add(piece); // over the souls that fly into it
+    rt::timers().after(timeOnTop, this, [this, piece = _epicentre.ball()] { putBack(piece); });
     const rt::Point centre = _epicentre.getCenterPoint();
     ParticleManager::createParticles(_fieldContainer, stars, centre.x, centre.y);
     animationClock().after(parts_.empty() ? 0 : seconds_, this, [this] {
@@ -43,15 +44,9 @@ void SoulAbsorbAnimation::absorb(const BallPtr& soul) {
         });
 }
 
-// Over the souls that fly into it, and back when they are gone.
-void SoulAbsorbAnimation::raise(const BallPtr& piece) {
-    _fieldContainer.layerTop().add(piece);
-    rt::timers().after(timeOnTop, this, [this, piece] { putBack(piece); });
-}
-
 // By then the piece may be gone, or on its way to a counter; it goes back only as a piece of the field.
 void SoulAbsorbAnimation::putBack(const BallPtr& piece) {
-    if (piece->disposed() || piece->parent() != &_fieldContainer.layerTop()) return releaseEffect(*this);
+    if (!piece || piece->disposed() || piece->parent() != &_fieldContainer.layerTop()) return releaseEffect(*this);
     BubbleCell& cell = _fieldContainer.getCellByPosition(*piece->pos());
     if (cell.ball() != piece) { // falling, or being collected
         rt::timers().after(timeToLand, this, [this, piece] { putBack(piece); });

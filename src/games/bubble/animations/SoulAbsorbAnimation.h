@@ -13,7 +13,6 @@ public:
 
 private:
     void absorb(const BallPtr& soul);
-    void raise(const BallPtr& piece);
     void putBack(const BallPtr& piece);
 
     std::vector<BallPtr> parts_;
