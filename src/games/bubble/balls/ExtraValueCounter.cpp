@@ -26,7 +26,7 @@ void ExtraValueCounter::created() {
     leaf->setScale(leafScale);
     text_ = add(rt::make<rt::BitmapText>(textBox, textBox, "", font, textSize));
     text_->setX(textX);
-    text_->setFit(rt::TextFit::GrowBoth);
+    text_->setAlign(rt::Align::Left, rt::Align::Center);
     PivotPoint::center(*this);
 }
 
