@@ -4,6 +4,7 @@
 #include "Root3dAsset.h"
 #include "anim/Clock.h"
 #include "anim/Timers.h"
+#include "app/App.h"
 #include "display/Picture.h"
 #include "net/Http.h"
 #include "net/NetworkChecker.h"
@@ -32,14 +33,18 @@ struct Download {
 };
 
 // The head of `restores`, else that of `queue`, is the one that runs.
-struct Loader {
+struct Loader : rt::Owner {
     std::deque<Download> queue, restores;
     std::deque<Download>* running = nullptr;
     std::map<std::string, rt::TexturePtr> avatars; // by URL
 };
 Loader& loader() {
-    static Loader all;
-    return all;
+    static std::unique_ptr<Loader> all;
+    if (!all) {
+        all = std::make_unique<Loader>();
+        rt::app().on(rt::App::EXITING, all.get(), [] { all.reset(); }); // textures end before what draws them
+    }
+    return *all;
 }
 
 void finish(const std::optional<rt::Bitmap>& picture);
@@ -50,10 +55,10 @@ void request() {
     rt::HttpRequest request;
     request.url = download.url;
     request.largest = largestDownload;
-    rt::http().send(std::move(request), rt::forever(), [](const rt::HttpResult& result) {
+    rt::http().send(std::move(request), &loader(), [](const rt::HttpResult& result) {
         Download& download = loader().running->front();
         if (!result.ok && download.tries < mostTries) {
-            rt::timers().after(retryDelay, rt::forever(), hollyfen::request);
+            rt::timers().after(retryDelay, &loader(), hollyfen::request);
             return;
         }
         const auto picture = result.ok ? rt::decodePicture(result.body, largestSide) : std::nullopt;

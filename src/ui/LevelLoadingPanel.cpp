@@ -103,6 +103,7 @@ void LevelLoadingPanel::hide() {
 }
 
 void LevelLoadingPanel::hideNow() {
+    if (hiding_) return; // or this call would end the next showing
     rt::clock().after(0.2, this, [this] { realHide(); });
 }
 

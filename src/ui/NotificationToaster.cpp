@@ -1,7 +1,7 @@
 #include "ui/NotificationToaster.h"
 
 #include "Dim.h"
-#include "DimensionManager.h"
+#include "Main.h"
 #include "Root3d.h"
 #include "display/Text.h"
 #include "events/NetworkEvent.h"
@@ -21,7 +21,6 @@ NotificationToaster& NotificationToaster::getInstance() {
 void NotificationToaster::created() {
     Container::created();
     setName("toast");
-    DimensionManager::dispatcher().on(DimensionManager::RESIZE, this, &NotificationToaster::onResize);
     Connection::GLOBAL_DISPATCHER().on(NetworkEvent::LANG_READY, this, &NotificationToaster::updateText);
 }
 
@@ -29,6 +28,7 @@ void NotificationToaster::show(const std::string& message, const std::string& ma
     Log::add("[NotificationToaster] show :: Message:", Translit::convertFromRu(message), "=", mark);
     if (isShown_ && !force) return;
     isShown_ = true;
+    if (Main::instance) Main::instance->on(Main::RESIZE_RECALCULATION_COMPLETE, this, &NotificationToaster::onResize);
     textKey_ = textKey;
     getChild<rt::Text>("txt").setText(message);
     for (const char* const name : {CHECK_MARK, CROSS_MARK}) getChild(name).setVisible(mark == name);

@@ -132,12 +132,8 @@ std::string longText() { return LangManager::getText("notify_received_award_rece
 
 void showMessage(rt::Sprite&) { MessageDialog::getInstance().showMessage(LangManager::getText("bonus_header"), longText()); }
 void showNotice(rt::Sprite&) { CustomPopup::getInstance().showMessage(LangManager::getText("no_internet")); }
-void showToast(rt::Sprite&) { NotificationToaster::getInstance().show(LangManager::getText("web_page_opened")); }
-void showLoading(rt::Sprite&) {
-    auto& panel = LevelLoadingPanel::getInstance();
-    panel.setLoadingTextField(rt::make<rt::Text>(600, 100, "", rt::TextFormat{.font = "FontLat", .color = 0xfffbe6, .align = rt::Align::Center}));
-    panel.show();
-}
+void showToast(rt::Sprite&) { NotificationToaster::getInstance().show(LangManager::getText("cant_get_gift"), NotificationToaster::CHECK_MARK, true); }
+void showLoading(rt::Sprite&) { LevelLoadingPanel::getInstance().show(); }
 void showSpinner(rt::Sprite&) { LevelLoadingPanel::getInstance().showWithoutCook(); }
 void showWeb(rt::Sprite&) { WebBrowser::show("https://example.org/"); }
 void showError(rt::Sprite&) {

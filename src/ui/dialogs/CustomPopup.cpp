@@ -21,7 +21,7 @@ void CustomPopup::recreate() {
 }
 
 void CustomPopup::onShowCompleteHandler() {
-    if (!closing_) closing_ = rt::timers().after(1000, this, [this] { hide(); });
+    if (!closing_) closing_ = rt::timers().every(1000, this, [this] { hide(); }); // again, when another window lies over it
     Dialog::onShowCompleteHandler();
 }
 

@@ -183,6 +183,7 @@ void Dialog::showLater(Place place) {
 }
 
 void Dialog::tryToShow(Place place) {
+    if (hiding) return; // closed before it came
     const bool blocked = LevelLoadingPanel::onScreen || HelperHF::onScreen || WheelOfFortunePopup::hasInstance();
     if (blocked || !canShowOnScreen()) {
         pendingRetry_ = rt::timers().after(blocked ? blockedRetry : refusedRetry, this, [self = shared<Dialog>(), place] { self->tryToShow(place); });
@@ -341,11 +342,14 @@ void Dialog::onResize() {
 }
 
 void Dialog::recreate() {
+    const bool hadRays = std::exchange(_magicRays, nullptr) != nullptr;
     rebuild();
     setAlpha(1);
     initBounds();
     initDialog();
     beforeShow();
+    if (hadRays && !_magicRays) addMagicRays();
+    if (_magicRays) _magicRays->show();
     onShowCompleteHandler();
 }
 
@@ -366,17 +370,26 @@ void Dialog::destruct() {
 void Dialog::leave() {
     const auto self = shared<Dialog>();
     const int state = std::exchange(currentState, HIDDEN);
+    const bool wasThere = parent() == layer().get(), wasNext = !queue.empty() && queue.front() == self;
     onScreen = false;
     std::erase(queue, self);
     removeManualFromCreatedDialogs(*this);
     if (state == HIDDEN) return;
-    if (state != CREATED) {
+    if (wasThere) {
         Dim::autoOrient = true;
         removeFromParent();
         passShadeOn();
-        showNextInQueue();
     }
+    if (wasThere || wasNext) showNextInQueue();
+    thawWhenNoneIsLeft();
+}
+
+void Dialog::thawWhenNoneIsLeft() {
     if (createdDialogs.empty() && queue.empty()) Display::unfreezeAll();
+}
+
+Dialog::~Dialog() {
+    if (_isParsed && Main::instance) thawWhenNoneIsLeft(); // never shown, and dropped without a word
 }
 
 } // namespace hollyfen

@@ -37,6 +37,9 @@ public:
     static void cleanAll(); // takes the shade off the screen
     static void hideAll();
 
+    using Container::Container;
+    ~Dialog() override;
+
     int currentState = CREATED;
     bool onScreen = false;                // from the moment it comes until it begins to leave
     bool showing = false, hiding = false; // slides
@@ -94,6 +97,7 @@ private:
     void passShadeOn();
     void showNextInQueue();
     void leave(); // the queue and the lists
+    static void thawWhenNoneIsLeft();
 
     bool unfreezes_ = true;
     std::weak_ptr<rt::DelayedCall> pendingShow_;
