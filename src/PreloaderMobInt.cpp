@@ -9,7 +9,7 @@
 namespace hollyfen {
 namespace {
 
-constexpr double fillStart = 12; // of the bar, at both ends
+constexpr double fillStart = 12; // of the bar: its round end shows from the first percent on
 // How the title lies on the loading screen.
 struct TitlePlace {
     double scale, top;
@@ -70,7 +70,7 @@ void PreloaderMobInt::setProgress(int frame) {
     if (!fill) return;
     fill->setClip(std::nullopt);
     const rt::Rect whole = fill->localBounds();
-    fill->setClip(rt::Rect{whole.x, whole.y, fillStart + (whole.width - 2 * fillStart) * frame_ / 100, whole.height});
+    fill->setClip(rt::Rect{whole.x, whole.y, fillStart + (whole.width - fillStart) * frame_ / 100, whole.height});
 }
 
 std::shared_ptr<rt::Text> PreloaderMobInt::takeBigText() {

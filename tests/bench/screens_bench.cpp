@@ -1,0 +1,72 @@
+#include "Display.h"
+#include "HollyfenLauncherMobile.h"
+#include "Main.h"
+#include "PrePreloaderMobile.h"
+#include "display/Stage.h"
+#include "drive/Driver.h"
+#include "play/PlayedLevel.h"
+#include "store/Files.h"
+
+#include <benchmark/benchmark.h>
+#include <filesystem>
+#include <fstream>
+#include <malloc.h>
+#include <unistd.h>
+
+using namespace hollyfen;
+
+namespace {
+
+constexpr int changes = 50;
+
+// Of this process, textures included: here the processor draws.
+double megabytesInUse() {
+    malloc_trim(0);
+    long pages = 0, resident = 0;
+    std::ifstream("/proc/self/statm") >> pages >> resident;
+    return double(resident) * double(sysconf(_SC_PAGESIZE)) / (1 << 20);
+}
+
+bool isReady() { return Main::instance && Display::isMenu() && !HollyfenLauncherMobile::isLoading(); }
+
+// Menu, map, level, map and so on, each shown for a while and drawn.
+void changeScreens(drive::Driver& driver) {
+    constexpr int round[] = {Display::MAP_SCREEN, Display::GAME_SCREEN, Display::MAP_SCREEN, Display::MENU_SCREEN};
+    for (int i = 0; i < changes; ++i) {
+        const int screen = round[i % std::size(round)];
+        ScreenParam param{.timeout = 5};
+        if (screen == Display::GAME_SCREEN) {
+            param.level = levelRecord(1 + i / int(std::size(round)) % 5);
+            param.amulets = rt::Value::record();
+        }
+        Display::switchScreen(screen, param);
+        driver.run(4);
+        rt::renderer().draw(rt::stage());
+        rt::renderer().read(); // waits until it is drawn: what was freed goes only then
+    }
+}
+
+// The real game with the assets of this build.
+void memoryOfFiftyScreens(benchmark::State& state) {
+    const auto folder = std::filesystem::temp_directory_path() / ("bench-" + std::to_string(getpid()));
+    {
+        drive::Driver driver;
+        driver.options.storage = folder;
+        driver.options.width = 1080;
+        driver.options.height = 1920;
+        driver.game = [] { rt::stage().above().add(rt::make<PrePreloaderMobile>()); };
+        driver.start();
+        if (!rt::bundle().exists("host/config_prod.json")) return state.SkipWithError("build the assets first");
+        for (int second = 0; second < 60 && !isReady(); ++second) driver.run(1);
+        changeScreens(driver); // whatever is kept for good is there now
+        const double before = megabytesInUse();
+        for (auto _ : state) changeScreens(driver);
+        state.counters["MB"] = before;
+        state.counters["MBmore"] = megabytesInUse() - before;
+    }
+    std::filesystem::remove_all(folder);
+    state.SetLabel("promised: no more than before");
+}
+BENCHMARK(memoryOfFiftyScreens)->Unit(benchmark::kSecond)->Iterations(1);
+
+} // namespace
