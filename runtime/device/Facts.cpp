@@ -34,8 +34,10 @@ std::string hardwareAddress(const ifaddrs& link) {
 class Facts : public devices::Facts {
 public:
     devices::Screen screen() const override {
-        const App::Options& options = app().options(); // kept up to date with the window
-        return {options.width, options.height, options.dpi};
+        const App::Options& options = app().options(); // kept up to date with the window, which may grow to fill the monitor
+        SDL_DisplayMode monitor{};
+        if (SDL_GetDesktopDisplayMode(0, &monitor) != 0) monitor = {};
+        return {std::max(options.width, monitor.w), std::max(options.height, monitor.h), options.dpi};
     }
     bool canTurn() const override { return false; }
     devices::Orientation deviceOrientation() const override { return devices::Orientation::Unknown; }

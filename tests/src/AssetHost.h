@@ -1,6 +1,7 @@
 #pragma once
 
 #include "data/Zip.h"
+#include "net/Http.h"
 #include "runtime/LoopbackServer.h"
 
 #include <map>
@@ -18,7 +19,7 @@ public:
     }
     void publish(const std::string& archive, const std::string& version, std::string bytes) {
         versions_[archive] = version;
-        serve(folder + archive, std::move(bytes));
+        serve(pathOf(archive), std::move(bytes));
     }
     std::string publishList(const std::string& pack) {
         std::string list = "<data><app v=\"1.3.60\"/><version v=\"" + pack + "\">";
@@ -29,7 +30,7 @@ public:
     }
     int fetched(const std::string& archive) {
         const std::lock_guard lock(mutex_);
-        return fetched_[folder + archive];
+        return fetched_[pathOf(archive)];
     }
     std::string url(const std::string& path) const { return server_.url(path); }
 
@@ -37,6 +38,7 @@ public:
 
 private:
     static inline const std::string folder = "/data/1.3.60//AND_HD/";
+    static std::string pathOf(const std::string& archive) { return folder + rt::urlEncode(archive); }
     struct Page {
         std::string body, status;
     };

@@ -7,6 +7,7 @@
 #include "utils/SharedManager.h"
 
 #include <filesystem>
+#include <fstream>
 #include <gtest/gtest.h>
 #include <memory>
 
@@ -175,6 +176,23 @@ TEST_F(AssetUpdateTest, BadAnswersAreFailedRequests) {
         driver->run(20);
         EXPECT_EQ(ends, 1) << bad.path;
     }
+}
+
+TEST_F(AssetUpdateTest, AHostCannotNameFilesOfTheDevice) {
+    const std::string here = folder + "-here", list = here + "/1.3.60/AND_HD";
+    std::filesystem::create_directories(list);
+    std::ofstream(list + "/version.xml") << "<data><version v=\"p1\"/></data>";
+    host.serve("/config.json", "{\"update\": \"" + rt::fileUrl(here) + "\"}");
+    start();
+    EXPECT_EQ(ends, 0);
+    std::filesystem::remove_all(here);
+}
+
+TEST_F(AssetUpdateTest, AnArchiveMayBearAnyName) {
+    publish("Äpfel & Birnen #1?", "1");
+    host.publishList("p1");
+    start();
+    EXPECT_EQ(ends, 1);
 }
 
 TEST_F(AssetUpdateTest, ADamagedListOfTheDeviceCountsAsNone) {

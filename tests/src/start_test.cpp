@@ -1,3 +1,4 @@
+#include "AssetsLoader.h"
 #include "Dim.h"
 #include "Display.h"
 #include "HollyfenLauncherMobile.h"
@@ -10,6 +11,7 @@
 #include "drive/Driver.h"
 #include "games/bubble/BubbleMain.h"
 #include "net/Connection.h"
+#include "src/AssetHost.h"
 #include "store/Files.h"
 #include "store/Stores.h"
 #include "ui/HelperHF.h"
@@ -21,6 +23,7 @@
 #include "ui/dialogs/UrgentUpdateDialog.h"
 #include "utils/Log.h"
 #include "utils/SharedManager.h"
+#include "utils/SoundManager.h"
 #include "wheel_of_fortune/WheelDialog.h"
 
 #include <filesystem>
@@ -81,9 +84,23 @@ TEST_F(GameTest, LeavingWhileItLoadsIsNoCrash) {
     driver.start();
     driver.run(2);
     ASSERT_TRUE(HollyfenLauncherMobile::isLoading());
-    driver.run(1.5);
+    EXPECT_EQ(savedFlag(), "1") << "but to be killed is one";
     driver.background();
     EXPECT_EQ(savedFlag(), "0");
+    driver.foreground();
+    driver.run(1.5);
+    EXPECT_EQ(savedFlag(), "1");
+    driver.background();
+    EXPECT_EQ(savedFlag(), "0");
+}
+
+TEST_F(GameTest, WhoLeavesKeepsTheSettingsAndHasNotCrashed) {
+    start();
+    SoundManager::turnSoundOnOff();
+    Main::instance->close();
+    driver.run(0.1);
+    EXPECT_EQ(savedFlag(), "0");
+    EXPECT_EQ(SharedManager::getSetting(SharedManager::KEY_COOKIES, "sound").text(), "no");
 }
 
 TEST_F(GameTest, AMissingFileIsFetchedAgain) {
@@ -92,6 +109,24 @@ TEST_F(GameTest, AMissingFileIsFetchedAgain) {
     std::filesystem::remove(driver.options.storage + "/android/HD/map_loc7_blur.xml");
     start();
     EXPECT_TRUE(rt::storage().exists("android/HD/map_loc7_blur.xml"));
+}
+
+TEST_F(GameTest, AFileThatTheHostHasBrokenIsFetchedEverMoreSlowly) {
+    AssetHost host;
+    const std::string shelf = "/data/1.3.60/", device = "AND_HD/", broken = "CloudsSprite.zip";
+    for (const std::string& file : rt::bundle().list("host" + shelf + device))
+        host.serve(shelf + "/" + device + file, *rt::bundle().read("host" + shelf + device + file));
+    host.serve(shelf + "/" + device + broken, AssetHost::archive("android/HD/CloudsSprite.astc", "no picture"));
+    AssetsLoader::settings().config = host.url("/config.json");
+    AssetsLoader::settings().base = host.url("/data");
+    driver.start();
+    driver.run(60);
+    EXPECT_FALSE(Main::instance);
+    EXPECT_GE(host.fetched(broken), 3);
+    EXPECT_LE(host.fetched(broken), 6);
+    host.serve(shelf + "/" + device + broken, *rt::bundle().read("host" + shelf + device + broken));
+    driver.run(80);
+    EXPECT_TRUE(isReady());
 }
 
 TEST_F(GameTest, TheScreenIs760WideWhenUpright) {
