@@ -16,7 +16,8 @@ using hollyfen::PlayedLevel;
 
 constexpr double frameSeconds = 1 / 60.0;
 
-std::unique_ptr<PlayedLevel> started; // by the command; other levels belong to the game's screens
+// By the command; other levels belong to the game's screens. One that still runs at the end goes with the stage, not after it.
+std::unique_ptr<PlayedLevel>& started = *new std::unique_ptr<PlayedLevel>;
 
 std::string contentOf(const std::string& path) {
     std::ifstream file(path);
