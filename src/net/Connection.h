@@ -168,6 +168,20 @@ public:
     static inline bool passingToMapScreen = false;
 
 private:
+    // While one lives, saves are only kept in memory: what belongs together reaches the device in one piece, or not at all when the game
+    // is killed meanwhile.
+    class OneSave {
+    public:
+        OneSave() { ++open_; }
+        OneSave(const OneSave&) = delete;
+        ~OneSave();
+        static void write();
+
+    private:
+        static inline int open_ = 0;
+        static inline bool waiting_ = false;
+    };
+
     using Handler = std::function<void(const std::string& answer)>;
 
     // Exactly one of the two is called, or none when the command waited for another one and the network went.

@@ -100,6 +100,7 @@ rt::Value Connection::parseResponse(const std::string& text) {
         UrgentUpdateDialog::getInstance().showDialog();
         return {};
     }
+    const OneSave together;
     mergeIntoSave(answer);
     applyState(answer);
     applyEvents(answer);
@@ -127,7 +128,7 @@ bool Connection::parsePlayer(const std::string& text, std::initializer_list<cons
     return complete && applied.exists();
 }
 
-// The save comes first: who hears of the news finds it on the device already.
+// The save comes first: who hears of the news finds it there already.
 void Connection::mergeIntoSave(const rt::Value& answer) {
     rt::Value save = load(), user = save["user"];
     const rt::Value news = answer["user"];

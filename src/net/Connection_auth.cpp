@@ -95,6 +95,7 @@ void Connection::authLocally(const std::string& network) {
 }
 
 void Connection::emulateBoostersTimersChecking() {
+    const OneSave together;
     rt::Value save = load();
     const int now = int(std::floor(rt::wallClock())), last = save["lastRegisteredDeviceTime"].integer();
     const rt::Value boosters = save["user_boosters"];

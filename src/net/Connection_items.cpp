@@ -17,6 +17,7 @@ namespace hollyfen {
 void Connection::updateBooster(int idBooster, OwnedCall<bool> callback) {
     _updBoosterAfterBuy = {};
     _updBoosterIsProcessing = true;
+    const OneSave together;
     const rt::Value save = load(), boosters = save["user_boosters"];
     for (rt::Value entry : boosters.items())
         if (entry["booster_id"].integer() == idBooster && entry["count"].integer() > 0) entry.set("count", entry["count"].integer() - 1);

@@ -74,6 +74,7 @@ void Connection::loadLevelTopResults(const std::string& levelID) {
 
 void Connection::startLevel(const rt::Value& amulets, OwnedCall<> callback) {
     if (std::exchange(startLevelBeenCalled, true)) return;
+    const OneSave together;
     Ids chosen;
     for (const auto& [id, value] : amulets.members()) chosen.push_back(id);
     const LocalAnswer local([network = PellSocApi::network(), chosen, callback] {
@@ -90,6 +91,7 @@ void Connection::startLevel(const rt::Value& amulets, OwnedCall<> callback) {
 }
 
 void Connection::startLocally(const std::string& network, const Ids& chosen) {
+    const OneSave together;
     checkSocNetLost(network);
     if (network == PellSocApi::network()) emulateBoostersTimersChecking();
     const rt::Value save = load(network);
@@ -110,6 +112,7 @@ void Connection::startLocally(const std::string& network, const Ids& chosen) {
 
 void Connection::endGame(int id, int score, int success, OwnedCall<> onDone) {
     startLevelBeenCalled = false;
+    const OneSave together;
     const bool isLast = id >= Main::MAX_LVL_AVAILABLE;
     if (isLast) id = Main::MAX_LVL_AVAILABLE;
     if (success == 0) Userlevels::saveLevelRecord(id, score);
@@ -141,6 +144,7 @@ void Connection::endGame(int id, int score, int success, OwnedCall<> onDone) {
 }
 
 void Connection::endLocally(const std::string& network, int id, std::optional<int> score, bool isLast) {
+    const OneSave together;
     checkSocNetLost(network);
     rt::Value save = load(network), user = save["user"];
     if (score) {

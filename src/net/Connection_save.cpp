@@ -2,6 +2,7 @@
 
 #include "Res.h"
 #include "anim/Time.h"
+#include "data/Guard.h"
 #include "data/Json.h"
 #include "data/ShopListItems.h"
 #include "data/User.h"
@@ -114,8 +115,17 @@ bool Connection::save(const rt::Value& record, const std::string& network) {
         highest = std::max({highest, stored["maxlevelreached"].integer(), user["level"].integer()});
         if (highest > 0) stored.set("maxlevelreached", highest);
     }
-    GLOBAL_DISPATCHER().dispatch(BodyEvent(BodyEvent::SAVE_PROGRESS));
+    OneSave::write();
     return false;
+}
+
+void Connection::OneSave::write() {
+    waiting_ = open_ > 0;
+    if (!waiting_) GLOBAL_DISPATCHER().dispatch(BodyEvent(BodyEvent::SAVE_PROGRESS));
+}
+
+Connection::OneSave::~OneSave() {
+    if (--open_ == 0 && waiting_) rt::guarded("save", write);
 }
 
 rt::Value Connection::createNewSave() {

@@ -7,6 +7,7 @@
 #include "data/UserBoosters.h"
 #include "data/Userlevels.h"
 #include "display/Stage.h"
+#include "events/BodyEvent.h"
 #include "net/Connection.h"
 #include "net/NetworkChecker.h"
 #include "net/mobile/MobileNetworkingManager.h"
@@ -232,7 +233,10 @@ TEST_F(Commands, AGuestPlaysByTheRulesOfTheServer) {
     rt::app().pass(1501);
     Connection::load();
     EXPECT_EQ(state(), "level 1 life 1 coins 30 passed 0");
+    int written = 0;
+    Connection::GLOBAL_DISPATCHER().on(BodyEvent::SAVE_PROGRESS, &listener, [&written] { ++written; });
     Connection::endGame(1, 100, 0);
+    EXPECT_EQ(written, 1) << "a kill could take half of the win";
     EXPECT_EQ(state(), "level 2 life 2 coins 30 passed 1");
     Connection::endGame(1, 90, 0); // an old level
     EXPECT_EQ(state(), "level 2 life 3 coins 30 passed 1");
