@@ -1,6 +1,5 @@
 #include "src/net/GameServer.h"
 
-#include "Display.h"
 #include "Root3d.h"
 #include "data/Digest.h"
 #include "data/EmbeddedData.h"
@@ -14,6 +13,7 @@
 #include "net/socialapi/FriendsLock.h"
 #include "net/socialapi/PellSocApi.h"
 #include "store/Stores.h"
+#include "ui/LevelLoadingPanel.h"
 #include "utils/SharedManager.h"
 
 #include <algorithm>
@@ -28,7 +28,6 @@ class Commands : public EmbeddedData {
 protected:
     Commands() {
         Root3d::instance = rt::stage().content().add(rt::make<Root3d>()).get();
-        Display::switchScreen(Display::GAME_MINESWEEPER); // anything but the menu, where no level opens
         SharedManager::init();
         // What the application's main object does.
         Connection::GLOBAL_DISPATCHER().on(NetworkEvent::UPDATE_USER, &listener, [](rt::Event& event) { Main::player.updateFromObject(event.data); });
@@ -48,10 +47,10 @@ protected:
         rt::app().pass(0.1);
     }
     void playAndWin(int level) {
-        Connection::levelData = {};
+        LevelLoadingPanel::getInstance().showWithoutCook();
         Connection::loadLevelTopResults(std::to_string(level));
         rt::app().pass(1.1);
-        EXPECT_EQ(Connection::levelData["id"].integer(), level) << "the level's window";
+        EXPECT_FALSE(LevelLoadingPanel::shownWithoutCook) << "the level's window waits for ever";
         Connection::startLevel(Value::record(), {&listener, [this] { ++started; }});
         rt::app().pass(0.1);
         Connection::endGame(level, 150, 0, {&listener, [this] { ++ended; }});
