@@ -6,6 +6,7 @@ namespace hollyfen {
 class AskFriendsManager {
 public:
     static void init() {}
+    static void resetAskedFriendOnLevel(int) {} // on a lost level a friend may be asked again
 };
 
 } // namespace hollyfen

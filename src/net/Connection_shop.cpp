@@ -1,6 +1,8 @@
 #include "net/Connection.h"
 
 #include "Main.h"
+#include "data/Booster.h"
+#include "data/ShopListItems.h"
 #include "net/socialapi/PellSocApi.h"
 
 namespace hollyfen {
@@ -22,10 +24,19 @@ void Connection::sendSeeds(int count, OwnedCall<> callback, const std::string&) 
     callback();
 }
 
-// Not built yet.
-bool Connection::buyBoosterForSeeds(const std::shared_ptr<Booster>&, OwnedCall<>, OwnedCall<> failed) {
-    failed();
-    return false;
+// Not built yet: only lives are sold.
+bool Connection::buyBoosterForSeeds(const std::shared_ptr<Booster>& booster, OwnedCall<> callback, OwnedCall<> failed) {
+    if (!booster || booster->id != std::to_string(ShopListItems::LIFE) || !addCoins(-booster->getPrice())) {
+        failed();
+        return false;
+    }
+    const rt::Value save = load();
+    rt::Value user = save["user"];
+    user.set("life", user["max_life"]);
+    Connection::save(save);
+    answerLocally(PellSocApi::network(), rt::Value::record({{"user", rt::Value::record({{"life", user["life"]}})}}));
+    callback();
+    return true;
 }
 
 // Not built yet.

@@ -6,6 +6,7 @@ namespace hollyfen {
 class OrvoStatWrapper {
 public:
     static void trackMissionStarted(int) {}
+    static void trackMissionFailed(int, int) {} // level, percent of it
 };
 
 } // namespace hollyfen

@@ -16,7 +16,7 @@
 namespace hollyfen {
 namespace {
 
-constexpr int quietUntilMenu = 60; // frames: the next window may still be on its way
+constexpr int quietUntilMenu = 45; // frames after a window: the next may still be on its way
 
 rt::TexturePtr pictureOf(int location) {
     const std::string name = Root3dAsset::TEXTURE_MAP_ + std::to_string(location);
@@ -39,7 +39,7 @@ void Map::redrawTextures() {
     location_ = add(rt::make<rt::Picture>(picture ? picture : pictureOf(1)));
     onResize();
     returns_ = true;
-    quietFrames_ = 0;
+    quietFrames_ = quietUntilMenu; // nothing to wait for when the level's end was told before
     on(FRAME, this, &Map::returnToMenu);
 }
 
@@ -81,8 +81,10 @@ void Map::startLevelInfo(const std::string& level) {
         Display::getInstance().startLoadingLevel();
         LevelInfoDialog::createAndShow();
     };
-    if (LevelLoadingPanel::onScreen) start();
-    else LevelLoadingPanel::getInstance().show(start);
+    if (LevelLoadingPanel::onScreen)
+        start();
+    else
+        LevelLoadingPanel::getInstance().show(start);
 }
 
 } // namespace hollyfen

@@ -1,13 +1,21 @@
 #pragma once
 
-#include "ui/dialogs/UnbuiltDialog.h"
+#include "ui/dialogs/LeaveLevelDialog.h"
+#include "ui/dialogs/SingleDialog.h"
 
 namespace hollyfen {
 
-// Asks whether to leave the level. Not built yet.
-class QuitLevelDialog : public UnbuiltDialog<QuitLevelDialog> {
+// Warns that leaving the level costs a life.
+class QuitLevelDialog : public SingleDialog<QuitLevelDialog, LeaveLevelDialog> {
 public:
     static inline bool onScreenNow = false;
+    void show() override;
+
+protected:
+    std::string parseUIClass() const override { return "QuitLevelDialogMobile"; }
+    Names names() const override { return {"header_text", "btnContinue", "btnCancel"}; }
+    bool& shownFlag() override { return onScreenNow; }
+    void reportLeaving() override;
 };
 
 } // namespace hollyfen

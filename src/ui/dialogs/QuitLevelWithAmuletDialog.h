@@ -1,13 +1,19 @@
 #pragma once
 
-#include "ui/dialogs/UnbuiltDialog.h"
+#include "ui/dialogs/LeaveLevelDialog.h"
+#include "ui/dialogs/SingleDialog.h"
 
 namespace hollyfen {
 
-// The same, for who owns the amulet of the frozen heart. Not built yet.
-class QuitLevelWithAmuletDialog : public UnbuiltDialog<QuitLevelWithAmuletDialog> {
+// The same question for a player whose lives do not run out.
+class QuitLevelWithAmuletDialog : public SingleDialog<QuitLevelWithAmuletDialog, LeaveLevelDialog> {
 public:
     static inline bool onScreenNow = false;
+
+protected:
+    std::string parseUIClass() const override { return "RetryDialogMobile"; }
+    Names names() const override { return {"title_text", "retry_button", "exit_button"}; }
+    bool& shownFlag() override { return onScreenNow; }
 };
 
 } // namespace hollyfen

@@ -1,14 +1,40 @@
 #pragma once
 
-#include "ui/dialogs/UnbuiltDialog.h"
+#include "ui/dialogs/SingleDialog.h"
 
 namespace hollyfen {
 
-// Not built yet.
-class RetryLevelDialog : public UnbuiltDialog<RetryLevelDialog> {
+class Button;
+class SocNetworkButtonMobile;
+class TopFriendsPanel;
+
+// Closes a level that was lost or left: another try, or the way back to the map. The level still lies behind it.
+class RetryLevelDialog : public SingleDialog<RetryLevelDialog> {
 public:
     int level = 0;
-    bool noPossibleMoves = false; // says so; cleared when it has hidden
+    std::function<void()> onClose; // once it has hidden, before anything else
+    bool noPossibleMoves = false;  // how the level ended; the text says so
+
+    void show() override;
+    void showNext() override; // the other try, behind the loading screen
+    void refreshTopPanel();   // the friends are known now
+    void okHandler();
+
+protected:
+    std::string parseUIClass() const override { return "RetryLevelDialogMobileINT"; }
+    void onShowCompleteHandler() override;
+    void onHideCompleteHandler() override;
+    void onResize() override;
+
+private:
+    void onInvite();
+    void addTopPanel(bool slides);
+    void removeTopPanel();
+
+    bool retries_ = false;
+    bool topPanelIsUpright_ = false;
+    std::shared_ptr<TopFriendsPanel> topPanel_;
+    std::shared_ptr<SocNetworkButtonMobile> connectButton_;
 };
 
 } // namespace hollyfen

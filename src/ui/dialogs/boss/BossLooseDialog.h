@@ -1,5 +1,7 @@
 #pragma once
 
+#include "Display.h"
+#include "ui/LevelLoadingPanel.h"
 #include "ui/dialogs/UnbuiltDialog.h"
 
 #include <memory>
@@ -8,13 +10,18 @@ namespace hollyfen {
 
 class Game;
 
-// Not built yet.
+// The window of a lost boss level. Not built yet: it closes by itself and leads to the map.
 class BossLooseDialog : public UnbuiltDialog<BossLooseDialog> {
 public:
     std::shared_ptr<Game> game;       // the lost level
+    std::function<void()> onClose;    // once, when the player closes it
     std::function<void()> onComplete; // once, a moment after it has appeared
     void show() {
-        if (const auto call = std::exchange(onComplete, nullptr)) rt::timers().after(1000, rt::forever(), call);
+        rt::timers().after(1000, rt::forever(), [this] {
+            for (const auto& call : {std::exchange(onComplete, nullptr), std::exchange(onClose, nullptr)})
+                if (call) call();
+            LevelLoadingPanel::getInstance().show([] { Display::switchScreen(Display::MAP_SCREEN, {.timeout = 30}); }, 30);
+        });
     }
 };
 

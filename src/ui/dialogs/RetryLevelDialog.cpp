@@ -1,0 +1,134 @@
+#include "ui/dialogs/RetryLevelDialog.h"
+
+#include "Dim.h"
+#include "Display.h"
+#include "Main.h"
+#include "data/Guard.h"
+#include "display/Text.h"
+#include "games/bubble/BubbleMain.h"
+#include "games/minesweeper/MinerManager.h"
+#include "lang/LangManager.h"
+#include "managers/AskFriendsManager.h"
+#include "net/Connection.h"
+#include "net/NetworkChecker.h"
+#include "net/socialapi/PellSocApi.h"
+#include "ui/LevelLoadingPanel.h"
+#include "ui/Map.h"
+#include "ui/buttons/Button.h"
+#include "ui/dialogs/LevelInfoDialog.h"
+#include "ui/dialogs/MinerDialog.h"
+#include "ui/dialogs/social/InviteRequestDialogMobile.h"
+#include "ui/panels/SocNetworkButtonMobile.h"
+#include "ui/panels/TopFriendsPanel.h"
+#include "utils/TimeoutUtil.h"
+#include "wheel_of_fortune/WheelOfFortuneManager.h"
+
+namespace hollyfen {
+namespace {
+
+constexpr int untilTopPanel = 5, screenPause = 30; // frames
+
+void returnToMap() {
+    Display::switchScreen(Display::MAP_SCREEN, {.timeout = screenPause});
+    if (Main::player.life < 1 && MinerManager::enabled)
+        Connection::getTopMinerGame([] { MinerDialog::getInstance().show(); }, false);
+}
+
+} // namespace
+
+void RetryLevelDialog::show() {
+    AskFriendsManager::resetAskedFriendOnLevel(level);
+    getChild<rt::Text>("failed_text").setText(LangManager::get("level_failed"));
+    getChild<rt::Text>("desc_text").setText(LangManager::get(noPossibleMoves ? "no_combo_hint" : "retry_desk"));
+    Button& retry = getChild<Button>("ok_button");
+    retry.setLabel(LangManager::get("button_retry"));
+    retry.on(Button::TRIGGERED, this, &RetryLevelDialog::okHandler);
+    if (Button* const invite = child<Button>("btnInvite")) {
+        invite->setLabel(LangManager::get("invite"));
+        invite->on(Button::TRIGGERED, this, &RetryLevelDialog::onInvite);
+    }
+    Dialog::show();
+    retries_ = false;
+}
+
+// -- buttons
+
+void RetryLevelDialog::okHandler() {
+    getChild("ok_button").off(Button::TRIGGERED, this);
+    retries_ = true;
+    hide();
+}
+
+void RetryLevelDialog::onInvite() {
+    if (PellSocApi::isNO() && !connectButton_) { // a guest connects first
+        connectButton_ = rt::make<SocNetworkButtonMobile>();
+        connectButton_->init(*this, child("btnInvite"));
+        return;
+    }
+    if (!NetworkChecker::getInstance().networkAvailable()) return;
+    hide();
+    InviteRequestDialogMobile::fromLoose = true;
+    InviteRequestDialogMobile::getInstance().show();
+}
+
+// -- what follows it
+
+void RetryLevelDialog::onHideCompleteHandler() {
+    if (const auto button = std::exchange(connectButton_, nullptr)) button->destruct();
+    if (const auto call = std::exchange(onClose, {})) call(); // a level that was left is reported before it starts again
+    if (std::exchange(retries_, false)) {
+        LevelLoadingPanel::getInstance().show([self = shared<RetryLevelDialog>()] { self->showNext(); });
+        rt::guarded("failed levels", [this] { WheelOfFortuneManager::instance().checkFailLevel(level, true); });
+    } else {
+        WheelOfFortuneManager::instance().checkFailLevel(level);
+        LevelLoadingPanel::getInstance().show(&returnToMap, screenPause);
+    }
+    noPossibleMoves = false;
+    Dialog::onHideCompleteHandler();
+}
+
+void RetryLevelDialog::showNext() {
+    Display::getInstance().hideMainGame();
+    LevelInfoDialog::restartLevel();
+    if (Display::isMap()) Map::getInstance().updateMap();
+}
+
+// -- the friends on this level
+
+void RetryLevelDialog::onShowCompleteHandler() {
+    Dialog::onShowCompleteHandler();
+    TimeoutUtil::timeout(this, untilTopPanel, [this] { addTopPanel(true); });
+}
+
+void RetryLevelDialog::addTopPanel(bool slides) {
+    const BubbleMain* const lost = BubbleMain::getInstance();
+    if (!lost || !NetworkChecker::getInstance().networkAvailable(false)) return;
+    topPanelIsUpright_ = Dim::isPortrait();
+    const bool made = rt::guarded("friends' top list", [&] {
+        topPanel_ = TopFriendsPanel::factory(lost->gdata->currentLevelObj);
+        getChild<rt::Sprite>("top_holder").add(topPanel_);
+        if (slides)
+            topPanel_->show(*this);
+        else
+            topPanel_->init(*this);
+    });
+    if (!made) removeTopPanel();
+}
+
+void RetryLevelDialog::removeTopPanel() {
+    if (const auto panel = std::exchange(topPanel_, nullptr)) panel->destroy();
+}
+
+void RetryLevelDialog::refreshTopPanel() {
+    removeTopPanel();
+    addTopPanel(true);
+}
+
+void RetryLevelDialog::onResize() {
+    Dialog::onResize();
+    if (!topPanel_ || topPanelIsUpright_ == Dim::isPortrait()) return;
+    removeTopPanel();
+    addTopPanel(false);
+}
+
+} // namespace hollyfen
