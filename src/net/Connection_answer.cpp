@@ -136,6 +136,11 @@ void Connection::mergeIntoSave(const rt::Value& answer) {
         const rt::Value value = news[std::string_view(name)];
         if (value.exists() && isNumeric(value)) user.set(name, value.number());
     }
+    // Lives are counted from `life_time`, of which no answer tells. A second may have passed since `my_time` was counted from it.
+    if (const int left = news["my_time"].integer(); left > 0 && left <= User::DEFAULT_LIFE_REFILL_TIME) {
+        const std::int64_t since = std::int64_t(Timestamp::time()) - (User::DEFAULT_LIFE_REFILL_TIME - left);
+        if (std::abs(since - user["life_time"].longInteger()) > 1) user.set("life_time", since);
+    }
     if (user["first_vip_duration"].number() < 0) user.set("first_vip_duration", 0);
     if (news["level_played"].isList()) user.set("level_played", news["level_played"]);
     for (const char* const name : {"levels", "user_boosters", "friends_level"})

@@ -41,7 +41,9 @@ constexpr Command commands[] = {
          driver.answerAlert(words.rest());
          return std::string();
      }},
-    {"start", "", When::BeforeStart, "starts the game", [](Driver& driver, Words&) {
+    {"start", "[ARGUMENTS]", When::BeforeStart, "starts the game, as a link or a command line would", [](Driver& driver, Words& words) {
+         driver.options.arguments.clear();
+         while (words.left()) driver.options.arguments.push_back(words.text());
          driver.start();
          return std::string();
      }},

@@ -49,6 +49,15 @@ TEST_F(Save, LivesComeBackWhileTheGameIsClosed) {
     }
 }
 
+TEST_F(Save, TheNextLifeComesWhenTheServerSaysSo) {
+    left(5, 700);
+    Connection::parseResponse(R"({"user": {"life": 2, "my_time": 500}})");
+    rt::app().pass(499);
+    EXPECT_EQ(Connection::load()["user"]["life"].integer(), 2);
+    rt::app().pass(1);
+    EXPECT_EQ(Connection::load()["user"]["life"].integer(), 3);
+}
+
 TEST_F(Save, ARecordThatWouldLosePassedLevelsIsRefused) {
     Connection::load();
     const auto record = [](Value levels, int level) {
