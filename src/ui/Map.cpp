@@ -60,9 +60,8 @@ void Map::onResize(bool) {
 
 // Not before the server, or the save, knows how the level has ended: the next one could not start.
 void Map::returnToMenu() {
-    const bool busy =
-        Dialog::hasAnyDialog() || !Dialog::queue.empty() || LevelLoadingPanel::onScreen || Connection::startLevelBeenCalled;
-    quietFrames_ = busy ? 0 : quietFrames_ + 1;
+    const bool windows = !Dialog::createdDialogs.empty() || !Dialog::queue.empty() || NoMoreLivesDialog::hasInstance();
+    quietFrames_ = windows || Connection::startLevelBeenCalled ? 0 : quietFrames_ + 1;
     if (!returns_ || !Display::isMap() || quietFrames_ < quietUntilMenu) return;
     returns_ = false;
     Display::getInstance().initSplash();
