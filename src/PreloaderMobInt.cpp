@@ -10,7 +10,7 @@ namespace hollyfen {
 namespace {
 
 constexpr double fillStart = 12; // of the bar: its round end shows from the first percent on
-// How the title lies on the loading screen.
+// Where the menu has its title too: it stands still while this screen fades into that one.
 struct TitlePlace {
     double scale, top;
 };
@@ -41,9 +41,11 @@ void PreloaderMobInt::layOut() {
     rt::DisplayObject* const title = child("titleFirst");
     if (!title) return;
     const TitlePlace place = Dim::isPortrait() ? upright : onItsSide;
-    const double scale = std::min(across, down) * place.scale; // on the screen, which may show less than the layout
-    title->setScale(scale / cover);
-    title->setPosition((Dim::W / 2.0 - x()) / cover - title->width() / 2, (place.top * scale - y()) / cover);
+    const double fit = std::min(across, down); // the screen may show less than the layout
+    const double scale = fit * place.scale / cover;
+    const rt::Rect drawn = title->localBounds();
+    title->setScale(scale);
+    title->setPosition((Dim::W / 2.0 - x()) / cover - drawn.centre().x * scale, (place.top * fit - y()) / cover - drawn.y * scale);
 }
 
 void PreloaderMobInt::showState() {
