@@ -119,6 +119,16 @@ TEST(Names, EveryPictureThatTheCodeNamesIsDrawn) {
         EXPECT_TRUE(atlases["ATLAS_ICONS"].contains("icon_" + item["name"].text())) << item["name"].text();
 }
 
+TEST(Names, EveryScreenHasItsLayout) {
+    const std::string code = sources();
+    const std::regex chooser(R"re(parseUIClass\(\) const (?:override )?\{([^}]*)\})re"), named(R"re("([^"]+)")re");
+    for (std::sregex_iterator it(code.begin(), code.end(), chooser), end; it != end; ++it)
+        for (const std::string& layout : allMatches((*it)[1], named)) {
+            const std::string file = std::regex_replace(layout, std::regex("::"), "/") + ".svg";
+            EXPECT_TRUE(fs::exists(PROJECT_FOLDER + "/art/layouts/" + file)) << file;
+        }
+}
+
 // Plays with what the build has packed and listens for what the game asks for in vain. Parts that are not built ask for nothing.
 TEST(Names, APlayerMissesNothing) {
     using namespace hollyfen;
