@@ -62,6 +62,7 @@ void Canvas::record(const Target& target, const Box& part, bool clear, std::opti
     gpu_.hold(true);
     State start;
     start.clip = part;
+    start.onScreen = background.has_value();
     Pass pass = collect(start, paint);
     pass.target = target;
     pass.area = {0, 0, target.width, target.height};
@@ -255,11 +256,15 @@ void Canvas::emit(const Slot& slot, const Corners& corners, const Corners& at, C
         }
     }
 
+    // Added light covers nothing of what it falls on. A quad that says so is drawn together with the pictures around it.
+    const bool light = blend == Blend::Add && state_.onScreen && state_.effect < 0;
+    if (light) blend = Blend::Normal;
+
     int index = 0;
     Call& call = callFor(slot, blend, clip, within, pixels, index);
     const auto part = [&](int shift) { return std::uint32_t(std::lround((color >> shift & 0xff) * std::min(total, 1.0))); };
     const std::uint32_t tone =
-        part(16) | part(8) << 8 | part(0) << 16 | std::uint32_t(std::lround(255 * std::min(total, 1.0))) << 24;
+        part(16) | part(8) << 8 | part(0) << 16 | (light ? 0 : std::uint32_t(std::lround(255 * std::min(total, 1.0)))) << 24;
     for (std::size_t i = 0; i < 4; ++i)
         pass_->vertices.push_back({float(corners[i].x), float(corners[i].y), float(at[i].x), float(at[i].y), tone, float(index)});
     ++call.quads;

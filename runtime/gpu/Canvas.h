@@ -75,6 +75,7 @@ private:
         Blend blend = Blend::Normal;
         Box clip = everything;
         int effect = -1; // of effects_
+        bool onScreen = false; // what lies below is opaque
     };
     struct Call {
         Blend blend;

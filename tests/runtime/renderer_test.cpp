@@ -117,6 +117,7 @@ TEST_F(Screen, DrawsInFewCallsAndNothingInVain) {
     const auto list = show(make<Sprite>(), 0, 100); // rows that the window does not cut cost no call of their own
     list->setClip(Rect{0, 0, 100, 100});
     for (int i = 0; i < 5; ++i) list->add(make<Quad>(100, 20))->setY(i * 20);
+    list->childAt(2)->setBlend(Blend::Add); // nor does a light among other pictures
     shot();
     EXPECT_EQ(renderer().counts().quads, 53);
     EXPECT_EQ(renderer().counts().drawCalls, 4) << "sixteen textures to a call";
