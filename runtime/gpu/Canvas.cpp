@@ -226,7 +226,10 @@ void Canvas::drawTexture(const Texture& texture, const Matrix& place, const Rect
                      inner.height * sy}; // without what was trimmed
     Texture::Storage& storage = *texture.storage();
     const double pixels = shown.width * shown.height * std::abs(place.a * place.d - place.b * place.c);
-    Sampling sampling = smooth ? Sampling::Smooth : Sampling::Exact;
+    const double across = std::hypot(place.a, place.b) * shown.width / part.width;
+    const double down = std::hypot(place.c, place.d) * shown.height / part.height;
+    const bool shrinks = std::min(across, down) < 1; // whole pixels would go missing
+    Sampling sampling = smooth || shrinks ? Sampling::Smooth : Sampling::Exact;
     if (smooth && pixels < part.width * part.height / 4 && storage.reduced()) sampling = Sampling::Small;
     if (pixels >= bigQuad && pixelForPixel(place, shown, part)) sampling = Sampling::Exact; // the same picture for half the work
     const Rect at{part.x / storage.width, part.y / storage.height, part.width / storage.width, part.height / storage.height};

@@ -201,7 +201,7 @@ void LevelLoadingPanel::freeSpinner() {
 
 void LevelLoadingPanel::onHideTimer() {
     Log::add("[LevelLoadingPanel] onHideTimer");
-    autoHide_ = 0;
+    clearHideTimer();
     if (!shownWithoutCook || WebBrowser::onScreen) return;
     hideWithoutCook();
     if (Main::socNetworkPanelInstance && Main::socNetworkPanelInstance->onStage()) Main::socNetworkPanelInstance->updateBtnsFrames();
@@ -218,6 +218,11 @@ void LevelLoadingPanel::hideWithoutCook(bool discardSuperImmortal) {
     Root3d::instance->setTouchable(true);
     showPictures(false);
     listenToResize(false);
+    clearHideTimer();
+}
+
+void LevelLoadingPanel::clearHideTimer() {
+    if (autoHide_) Log::add("[LevelLoadingPanel] clearHideTimer");
     rt::timers().cancel(autoHide_);
 }
 

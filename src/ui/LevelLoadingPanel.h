@@ -44,6 +44,7 @@ private:
     void listenToResize(bool on);
     void moveOnTop();
     void onHideTimer();
+    void clearHideTimer();
     void makeSpinner();
     void freeSpinner();
 

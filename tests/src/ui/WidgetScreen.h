@@ -11,6 +11,7 @@
 #include "drive/Driver.h"
 #include "lang/LangManager.h"
 #include "store/Files.h"
+#include "ui/LevelLoadingPanel.h"
 #include "ui/dialogs/Dialog.h"
 
 #include <filesystem>
@@ -36,6 +37,7 @@ protected:
             Res::langData["en"] = embeddedFile("lang/en.xml");
             LangManager::load("en");
             Display::getInstance().removeMainScreen(); // of a game that ran before
+            LevelLoadingPanel::onScreen = LevelLoadingPanel::shownWithoutCook = false;
             main->onResize();
             screen().add(Dialog::layer());
         };
