@@ -377,6 +377,7 @@ void AssetUpdate::finish() {
     stopWatching();
     pings_.clear();
     SharedManager::setSetting(SharedManager::KEY_COOKIES, SharedManager::VERSION_GAME, VersionGame::appVersionString());
+    SharedManager::flushData(); // together with the list it says that the assets are complete
     rt::app().off(rt::App::ACTIVATE, this, &AssetUpdate::checkNetwork);
     onFinished_();
 }

@@ -185,6 +185,7 @@ std::string LangManager::getLanguageOfPriority() {
 void LangManager::setNextLang() {
     const std::size_t place = placeOf(language);
     load(place + 1 < order.size() ? order[place + 1] : order[0]);
+    SharedManager::flushData();
 }
 
 bool LangManager::isValidLang(std::string_view code) { return placeOf(code) < order.size(); }

@@ -20,7 +20,11 @@ std::set<std::string> postSounds;
 std::map<std::string, rt::Sound::Channel> ambient;
 
 bool read(const char* key) { return SharedManager::getSetting(SharedManager::KEY_COOKIES, key).text() != "no"; }
-void store(const char* key, bool on) { SharedManager::setSetting(SharedManager::KEY_COOKIES, key, on ? "yes" : "no"); }
+// At once, like all that the player sets: nobody knows when the system ends the game.
+void store(const char* key, bool on) {
+    SharedManager::setSetting(SharedManager::KEY_COOKIES, key, on ? "yes" : "no");
+    SharedManager::flushData();
+}
 
 const std::string* fileOf(const std::string& id) {
     const auto& files = MSound::filesDictionary();

@@ -2,6 +2,7 @@
 
 #include "runtime/SteppedApp.h"
 #include "sound/Sound.h"
+#include "store/Stores.h"
 #include "utils/SharedManager.h"
 
 #include <fstream>
@@ -45,6 +46,7 @@ TEST_F(Sounds, SwitchesAreKeptAndObeyed) {
     SoundManager::playPostSounds();
     SoundManager::playAmbientSound(MSound::CAULDRON_BREWS);
     EXPECT_EQ(played(), Played{});
+    rt::closeStores(); // as a killed game leaves them
     EXPECT_EQ(SharedManager::getSetting(SharedManager::KEY_COOKIES, "sound").text(), "no");
     SoundManager::loadPreferences();
     EXPECT_FALSE(SoundManager::isSoundEnabled());
