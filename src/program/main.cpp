@@ -1,5 +1,6 @@
 #include "PrePreloaderMobile.h"
 #include "app/App.h"
+#include "app/Process.h"
 #include "display/Stage.h"
 
 int main(int argc, char** argv) {
@@ -9,5 +10,5 @@ int main(int argc, char** argv) {
     rt::stage().above().add(rt::make<hollyfen::PrePreloaderMobile>());
     const int code = rt::app().run();
     rt::shutDown();
-    return code;
+    rt::endProcess(code);
 }

@@ -29,7 +29,7 @@ namespace {
 constexpr int highestSheet = 2048, frameGap = 2;
 
 std::map<std::string, ParseRecordPtr, std::less<>>& cache() {
-    static std::map<std::string, ParseRecordPtr, std::less<>> records;
+    static auto& records = *new std::map<std::string, ParseRecordPtr, std::less<>>; // a window may end after all static objects
     return records;
 }
 

@@ -1,4 +1,5 @@
 #include "PrePreloaderMobile.h"
+#include "app/Process.h"
 #include "display/Stage.h"
 #include "drive/Console.h"
 
@@ -61,5 +62,5 @@ int main(int count, char** arguments) {
     }
     driver.quit();
     std::filesystem::remove_all(ownFolder);
-    return allDone ? 0 : 1;
+    rt::endProcess(allDone ? 0 : 1);
 }

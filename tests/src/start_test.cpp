@@ -120,12 +120,12 @@ TEST_F(GameTest, AFileThatTheHostHasBrokenIsFetchedEverMoreSlowly) {
     AssetsLoader::settings().config = host.url("/config.json");
     AssetsLoader::settings().base = host.url("/data");
     driver.start();
-    driver.run(60);
+    for (int second = 0; second < 60; ++second) driver.run(1); // each waits for the host
     EXPECT_FALSE(Main::instance);
     EXPECT_GE(host.fetched(broken), 3);
     EXPECT_LE(host.fetched(broken), 6);
     host.serve(shelf + "/" + device + broken, *rt::bundle().read("host" + shelf + device + broken));
-    driver.run(80);
+    for (int second = 0; second < 80 && !isReady(); ++second) driver.run(1);
     EXPECT_TRUE(isReady());
 }
 
