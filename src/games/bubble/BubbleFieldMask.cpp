@@ -40,7 +40,7 @@ rt::TexturePtr textureOfLayout(const char* name, double scale, double pixelsPerU
     const rt::Rect area = layout->bounds(0);
     const double pixels = scale * pixelsPerUnit;
     const auto draw = [layout, area, pixels] {
-        rt::Bitmap bitmap(int(std::ceil(area.width * pixels)), int(std::ceil(area.height * pixels)));
+        rt::Bitmap bitmap(int(area.width * pixels), int(area.height * pixels)); // whole pixels, so that pieces join without a seam
         layout->draw(bitmap, 0, {pixels, 0, 0, pixels, -area.x * pixels, -area.y * pixels}, true);
         return bitmap;
     };
