@@ -1,4 +1,5 @@
-#include "games/bubble/BubbleCellBackground.h"
+#include "games/bubble/BubbleBackground.h"
+#include "games/bubble/BubbleFieldMask.h"
 #include "games/bubble/animations/BoxExplosionAnimation.h"
 #include "games/bubble/animations/LBombAnimation.h"
 #include "games/bubble/animations/RedFlaskExplosionAnimation.h"
@@ -182,4 +183,22 @@ TEST_F(Effects, AHintShakesAPieceEveryThreeSecondsUntilItIsHidden) {
     piece.hideHint();
     bench.run(1.5);
     for (int frame = 0; frame < 240; ++frame, bench.run(1 / 60.0)) ASSERT_FALSE(turned());
+}
+
+TEST_F(Effects, TheCellsFlashInAWaveThatEndsInTheFarthestCorner) {
+    FieldBench bench(quietField);
+    const auto flashing = [&] { return bench.main->fieldBackground->childCount(); };
+    bench.main->fieldBackground->doLightAnim2();
+    bench.run(0.32);
+    EXPECT_EQ(flashing(), 6);
+    bench.run(0.1);
+    EXPECT_EQ(flashing(), 0);
+}
+
+TEST_F(Effects, TheTilesAreAsLargeAsAWholeFieldWhateverCellsAreOpen) {
+    std::string centre = quietField;
+    for (const int row : {0, 1, 6, 7}) centre = with(centre, 0, row, "- - - - - - - -");
+    FieldBench bench(centre);
+    EXPECT_EQ(BubbleFieldMask::returnFieldImage()->width(), 608);
+    EXPECT_EQ(BubbleFieldMask::returnFieldImage()->height(), 608);
 }
