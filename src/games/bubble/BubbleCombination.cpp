@@ -32,8 +32,8 @@ void BubbleCombination::showScoreForCombination(const BubbleCombination& combina
     const BaseBall& middle = pieceIn(combination.cellCoordinates[combination.cellCoordinates.size() / 2]);
     if (!middle.parent()) return;
     constexpr double half = BaseBall::SIZE / 2.0;
+    words->moveOnTop(); // first: there its units are others
     const rt::Point place = words->toLocal(middle.parent()->toGlobal(middle.position() + rt::Point{half, half}));
-    words->moveOnTop();
     words->showComboScore(value, place.x, place.y);
 }
 

@@ -2,20 +2,32 @@
 
 #include "vo/BallPrimeType.h"
 
+#include <optional>
 #include <string>
+
+namespace rt {
+class BitmapText;
+class Sprite;
+}
 
 namespace hollyfen {
 
-// One target of a level. Not built yet.
+class CheckmarkCounter;
+
+// One target of a level: so many of a piece, or of a cell's overlay (a key that begins with "c"). What it shows belongs to the HUD; a target
+// without a place there has none of it.
 struct RequiredItemVO {
-    explicit RequiredItemVO(std::string targetKey)
-        : key(std::move(targetKey)), cellType(key[0] == 'c' ? std::stoi(key.substr(1)) : 0), primeType(cellType ? 0 : std::stoi(key)),
-          ballPrimeType(BallPrimeType::fromPrime(primeType)) {}
+    explicit RequiredItemVO(std::string targetKey);
+
     std::string key;
-    int cellType;  // of a cell target, else 0
-    int primeType; // of a piece target, else 0
-    BallPrimeType ballPrimeType;
-    int target = 0, count = 0;
+    int cellType = 0;                           // of a cell target
+    std::optional<BallPrimeType> ballPrimeType; // of a piece target
+    int primeType = 0;                          // the same as one number
+    int target = 0, count = 0;                  // it goes on counting past the target
+
+    rt::BitmapText* label = nullptr;
+    CheckmarkCounter* check = nullptr;
+    rt::Sprite* image = nullptr; // the icon with its auras
 };
 
 } // namespace hollyfen

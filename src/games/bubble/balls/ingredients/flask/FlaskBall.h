@@ -7,7 +7,8 @@ namespace hollyfen {
 // Not built yet.
 class FlaskBall : public IngredientBall {
 public:
-    void crush() { type = type == BallType::FLASK_RED ? BallType::SHIVERS_RED : BallType::SHIVERS_GREEN; }
+    int shiversType() const { return type == BallType::FLASK_RED ? BallType::SHIVERS_RED : BallType::SHIVERS_GREEN; } // what it breaks into
+    void crush() { type = shiversType(); }
 };
 
 } // namespace hollyfen
