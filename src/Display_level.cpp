@@ -123,6 +123,7 @@ void Display::hideMainGame() {
 void Display::layLevelOut() {
     Log::i("onResize + game + gamePanel");
     additionalScale = 1;
+    if (gamePanel_) gamePanel_->onResize(); // first: the field takes its place from the score
     const rt::SpritePtr frame = BubbleFieldMask::_fieldBG;
     if (game && game->gdata && frame) {
         Log::add("Dim.fitScale", Dim::fitScale);

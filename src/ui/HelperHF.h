@@ -4,6 +4,8 @@
 #include "display/Picture.h"
 #include "display/Sprite.h"
 
+#include <functional>
+
 namespace hollyfen {
 
 class BubbleField;
@@ -35,6 +37,10 @@ public:
     bool absenceHelper(const Game&) { return true; }
     bool learnGame(BubbleField&, const Game&) { return false; }
     void animateHide() {}
+    void destroyHelper(bool = false) {}
+    static bool isNeedShowMapTotor() { return false; } // the map has not been explained yet
+    void onMapShowHelper() {}
+    bool onHarvestMode(const std::function<void()>&) { return false; } // true: it calls back when it has spoken
 };
 
 } // namespace hollyfen

@@ -26,7 +26,7 @@ void NotificationToaster::created() {
 
 void NotificationToaster::show(const std::string& message, const std::string& mark, bool force, const std::string& textKey) {
     Log::add("[NotificationToaster] show :: Message:", Translit::convertFromRu(message), "=", mark);
-    if (isShown_ && !force) return;
+    if (!Root3d::instance || (isShown_ && !force)) return;
     isShown_ = true;
     if (Main::instance) Main::instance->on(Main::RESIZE_RECALCULATION_COMPLETE, this, &NotificationToaster::onResize);
     textKey_ = textKey;

@@ -1,5 +1,8 @@
 #include "drive/LevelCommands.h"
 
+#include "Display.h"
+#include "HollyfenLauncherMobile.h"
+#include "Main.h"
 #include "data/Json.h"
 #include "games/bubble/BubbleLog.h"
 #include "play/PlayedLevel.h"
@@ -15,6 +18,7 @@ using hollyfen::LevelPlayer;
 using hollyfen::PlayedLevel;
 
 constexpr double frameSeconds = 1 / 60.0;
+constexpr double longestStart = 10; // seconds
 
 // By the command; other levels belong to the game's screens. One that still runs at the end goes with the stage, not after it.
 std::unique_ptr<PlayedLevel>& started = *new std::unique_ptr<PlayedLevel>;
@@ -49,9 +53,18 @@ void waitForTurn(Driver& driver, const LevelPlayer& player) {
 
 } // namespace
 
-std::string startLevel(Driver&, Words& words) {
+// With the game's screens round it once they stand, else the field alone.
+std::string startLevel(Driver& driver, Words& words) {
     const rt::Value record = recordOf(words.rest());
     started.reset(); // one level at a time
+    if (hollyfen::Main::instance && !hollyfen::HollyfenLauncherMobile::isLoading()) {
+        hollyfen::Display::switchScreen(hollyfen::Display::GAME_SCREEN, {.level = record, .amulets = rt::Value::record()});
+        for (double waited = 0; !player().level().canEscapeGame; waited += frameSeconds) {
+            if (waited > longestStart) throw Refusal("the level does not open");
+            driver.run(frameSeconds);
+        }
+        return {};
+    }
     started = std::make_unique<PlayedLevel>(record);
     return {};
 }

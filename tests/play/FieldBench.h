@@ -1,5 +1,6 @@
 #pragma once
 
+#include "games/bubble/balls/BaseBall.h"
 #include "play/PlayedLevel.h"
 
 #include <string>

@@ -7,6 +7,7 @@
 #include "games/bubble/BubbleCombinationAlt.h"
 #include "games/bubble/BubbleMatch.h"
 #include "games/bubble/balls/BaseBall.h"
+#include "ui/dialogs/RetryLevelDialog.h"
 #include "ui/panels/GamePanel.h"
 #include "vo/BallPrimeType.h"
 
@@ -151,6 +152,10 @@ PlayedLevel::PlayedLevel(const rt::Value& record) {
     GamePanel::stopGame = false;
     main = rt::make<BubbleMain>(rt::Value::record({{"level", record}}));
     rt::stage().content().add(main);
+    // The last level's offer of another try comes late, and nobody is there to close it.
+    main->on(rt::DisplayObject::FRAME, main.get(), [] {
+        if (RetryLevelDialog::hasInstance()) RetryLevelDialog::getInstance().destruct();
+    });
     counters.createCounterPanel();
     main->init();
     main->showGameTypeMessage();

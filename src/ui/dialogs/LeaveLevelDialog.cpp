@@ -44,7 +44,7 @@ void LeaveLevelDialog::show() {
     stay.on(Button::TRIGGERED, this, &LeaveLevelDialog::goOn);
     exit.on(Button::TRIGGERED, this, &LeaveLevelDialog::leave);
     Dialog::show();
-    Root3d::instance->add(layer()); // above the level and its panel
+    if (Root3d::instance) Root3d::instance->add(layer()); // above the level and its panel
 }
 
 void LeaveLevelDialog::hide() {

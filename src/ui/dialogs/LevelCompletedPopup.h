@@ -1,21 +1,21 @@
 #pragma once
 
-#include "Display.h"
-#include "Main.h"
-#include "ui/dialogs/UnbuiltDialog.h"
-#include "ui/event/GuiEvent.h"
+#include "ui/dialogs/SingleDialog.h"
 
 namespace hollyfen {
 
-// The banner of a won level. It gives the life back that the level's start took. Not built yet.
-class LevelCompletedPopup : public UnbuiltDialog<LevelCompletedPopup> {
+// The banner over a won level. It gives the life back that the level's start took, and leaves by itself.
+class LevelCompletedPopup : public SingleDialog<LevelCompletedPopup> {
 public:
-    void showNormal() {
-        ++Main::player.life;
-        Display::dispEvent(GuiEvent::UI_UPDATE_USER);
-        passBy();
-    }
-    void showBoss() { showNormal(); }
+    void showNormal();
+    void showBoss();
+
+protected:
+    std::string parseUIClass() const override { return "LevelCompletedPopupMobile"; }
+    void onShowCompleteHandler() override;
+
+private:
+    void greet(const std::string& first, const std::string& second);
 };
 
 } // namespace hollyfen

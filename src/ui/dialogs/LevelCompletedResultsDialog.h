@@ -1,23 +1,51 @@
 #pragma once
 
-#include "data/Event.h"
-#include "ui/dialogs/Dialog.h"
-#include "ui/dialogs/UnbuiltDialog.h"
+#include "ui/dialogs/SingleDialog.h"
+
+#include <vector>
 
 namespace hollyfen {
 
 class Game;
+class SocNetworkButtonMobile;
+class TopFriendsPanel;
 
-// Stars and score of a won level. Not built yet.
-class LevelCompletedResultsDialog : public UnbuiltDialog<LevelCompletedResultsDialog>, public rt::Dispatcher {
+// The results of a won level, over the map: its stars come one after the other.
+class LevelCompletedResultsDialog : public SingleDialog<LevelCompletedResultsDialog> {
 public:
-    std::function<void()> onComplete; // once, when the last star has come
-    void showAtEnd(int, const std::shared_ptr<Game>&) {
-        rt::timers().after(1000, rt::forever(), [this] {
-            dispatch(Dialog::WAS_SHOWN);
-            if (const auto call = std::exchange(onComplete, nullptr)) call();
-        });
-    }
+    static constexpr int SHOW_STAR_INTERVAL = 250; // milliseconds
+
+    std::function<void()> onComplete; // once the last star has come, even when the window has closed by then
+    void showAtEnd(int endCode, std::shared_ptr<Game> record);
+    void refreshTopPanel(); // the friends are known now
+    void hide() override;
+    rt::Rect dialogBounds() const override; // with the room for the friends
+
+protected:
+    std::string parseUIClass() const override { return "LevelCompletedResultsDialogMobile"; }
+    void beforeShow() override;
+    void onShowCompleteHandler() override;
+    void onHideCompleteHandler() override;
+    void onResize() override;
+
+private:
+    void fill();
+    void onShare();
+    void post();
+    rt::DisplayObject* star(int number) const { return child("star" + std::to_string(number)); }
+    void startStars();
+    void nextStar();
+    void revealStar();
+    void showEarnedStars();
+    void addTopPanel(bool slides);
+    void removeTopPanel();
+
+    std::shared_ptr<Game> record_;
+    int endCode_ = 0, score_ = 0;
+    int starCount_ = 0, currentStar_ = 1; // earned; the next to appear
+    std::shared_ptr<TopFriendsPanel> topPanel_;
+    bool topPanelIsUpright_ = false;
+    std::shared_ptr<SocNetworkButtonMobile> connectButton_;
 };
 
 } // namespace hollyfen

@@ -3,6 +3,7 @@
 #include "Display.h"
 #include "Root3dAsset.h"
 #include "anim/Clock.h"
+#include "anim/Timers.h"
 #include "data/GameCounters.h"
 #include "data/Random.h"
 #include "display/Picture.h"
@@ -35,13 +36,14 @@ constexpr int pulses = 4;
 constexpr int checkInset = 5; // from the lower right corner of its place
 
 struct Flights : rt::Owner {
-    std::set<const rt::DisplayObject*> flying, arrived;
+    std::map<const rt::DisplayObject*, rt::OwnerRef> flying; // an object made later may lie at the same address
+    std::set<const rt::DisplayObject*> arrived;
 };
 std::unique_ptr<Flights> flights; // of the running level
 
-void land(const rt::DisplayObject& object) {
-    if (!flights || !flights->flying.erase(&object)) return;
-    flights->arrived.insert(&object);
+void land(const rt::DisplayObject* object) {
+    flights->flying.erase(object);
+    flights->arrived.insert(object);
     CounterPanel::countFlyElementsNow = int(flights->flying.size());
 }
 
@@ -248,18 +250,23 @@ void CounterPanel::destructor() {
 
 void CounterPanel::registerFlyingToCounterElement(rt::DisplayObject& object) {
     if (!flights) return;
-    if (!flights->flying.insert(&object).second) return Log::e("Reinclusion Flying To Counter Element:", object.name());
+    const auto known = flights->flying.find(&object);
+    if (known != flights->flying.end() && known->second.alive()) return Log::e("Reinclusion Flying To Counter Element:", object.name());
+    flights->flying[&object] = object.ref();
     flights->arrived.erase(&object);
     countFlyElementsNow = int(flights->flying.size());
-    // One that is freed on its way would hold up the turn for ever. On its way to another layer it is on the stage again by now.
+    // One that is lost on its way would hold up the turn for ever. If it only changes layers it is back at once.
     object.on(rt::DisplayObject::REMOVED_FROM_STAGE, flights.get(), [&object] {
-        if (!object.onStage()) land(object);
+        rt::timers().after(0, flights.get(), [lost = &object, life = object.ref()] {
+            const auto flight = flights->flying.find(lost);
+            if (flight != flights->flying.end() && flight->second == life && !(life.alive() && lost->onStage())) land(lost);
+        });
     });
 }
 
 void CounterPanel::unregisterFlyingToCounterElement(rt::DisplayObject& object) {
     if (!flights) return;
-    if (flights->flying.contains(&object)) return land(object);
+    if (flights->flying.contains(&object)) return land(&object);
     Log::w(flights->arrived.contains(&object) ? "repeated removal element:" : "removal unregistered element:", object.name());
 }
 

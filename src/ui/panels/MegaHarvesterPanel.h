@@ -1,26 +1,27 @@
 #pragma once
 
-#include "games/bubble/BubbleMain.h"
-#include "games/bubble/mechanics/megaHarvest/MegaHarvest.h"
+#include "ui/dialogs/SingleDialog.h"
 
 namespace hollyfen {
 
-// Announces the "hero mode", then starts it. Not built yet.
-class MegaHarvesterPanel {
+// Announces "hero mode": rises from below, stays a moment under tinsel, drops away and then starts the last harvest. It goes with its level.
+class MegaHarvesterPanel : public SingleDialog<MegaHarvesterPanel> {
 public:
-    static inline bool PanelOnScreen = false;
-    static MegaHarvesterPanel& getInstance() {
-        static MegaHarvesterPanel panel;
-        return panel;
-    }
-    void show() {
-        PanelOnScreen = true;
-        rt::timers().after(2300, BubbleMain::getInstance(), [] {
-            PanelOnScreen = false;
-            BubbleMain::megaHarvester = true;
-            MegaHarvest::getInstance().act();
-        });
-    }
+    static constexpr int HARVEST_ACTIVATE_TIME_OUT_FRAMES = 7;
+    static inline bool PanelOnScreen = false; // until it has left
+
+    void show() override;
+    void hide() override;
+    void destruct() override;
+
+protected:
+    std::string parseUIClass() const override { return "HeroModePopupMobile"; }
+    void initDialog() override;
+    void onShowCompleteHandler() override;
+    void onHideCompleteHandler() override;
+
+private:
+    void comeIn();
 };
 
 } // namespace hollyfen

@@ -5,6 +5,7 @@
 #include "play/FieldBench.h"
 #include "play/Pictures.h"
 #include "runtime/SteppedApp.h"
+#include "ui/dialogs/Dialog.h"
 #include "ui/panels/GamePanel.h"
 
 using namespace hollyfen;
@@ -87,6 +88,7 @@ TEST_F(Countdown, APausedLevelStandsStill) {
         bench.main->pause(false);
         bench.run(1);
         EXPECT_EQ(bench.main->gdata->timeLeft(), 28) << "only the first resume starts the clock";
+        Dialog::queue.clear(); // the question whether to leave has been answered
         if (first) bench.main->pause(true);
     }
     bench.press(4, 4); // later the next touch does

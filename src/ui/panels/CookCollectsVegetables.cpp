@@ -1,0 +1,21 @@
+#include "ui/panels/CookCollectsVegetables.h"
+
+#include "games/bubble/BubbleMain.h"
+#include "ui/panels/GamePanel.h"
+#include "utils/Log.h"
+
+namespace hollyfen {
+
+CookCollectsVegetables& CookCollectsVegetables::getInstance() {
+    static CookCollectsVegetables step;
+    return step;
+}
+
+void CookCollectsVegetables::hide() {
+    onScreen = false;
+    Log::add("COOKEND");
+    if (GamePanel::instance) GamePanel::instance->setTouchable(true);
+    if (BubbleMain* const level = BubbleMain::getInstance()) level->endGame(BubbleMain::END_GAME_WIN, false);
+}
+
+} // namespace hollyfen
