@@ -170,6 +170,18 @@ TEST(Names, APlayerMissesNothing) {
     place->add(rt::make<SkelMapUser>())->playState(SkelObject::ACTION);
     place->add(rt::make<SkelRays>());
     driver.run(3);
+    driver.press("btnSettings");
+    driver.run(1);
+    driver.press("btnPlay");
+    driver.run(6);
+    const LevelPlayer player;
+    EXPECT_FALSE(player.hasEnded());
+    for (int wait = 0; wait < 3000 && !player.hasEnded(); ++wait) {
+        if (player.isOpen()) player.makeGoodMove();
+        driver.run(0.1);
+    }
+    EXPECT_TRUE(player.hasEnded());
+    driver.run(12); // the results
     rt::log::setSink({});
     for (const std::string& line : missing) ADD_FAILURE() << line;
     driver.quit();
