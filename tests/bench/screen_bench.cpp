@@ -1,3 +1,4 @@
+#include "Display.h"
 #include "PrePreloaderMobile.h"
 #include "display/Stage.h"
 #include "drive/Driver.h"
@@ -12,7 +13,7 @@ using namespace hollyfen;
 namespace {
 
 constexpr int width = 1080, height = 1920;
-constexpr double startSeconds = 10, settleSeconds = 1;
+constexpr double startSeconds = 10;
 
 // One frame of a level, drawn: the time of the main thread for events, tweens, tree and batches. The graphics driver fills the
 // pixels in threads of its own.
@@ -23,8 +24,8 @@ void levelFrame(benchmark::State& state) {
     driver.resize(width, height);
     driver.start();
     driver.run(startSeconds);
-    PlayedLevel level(levelRecord(int(state.range(0))));
-    driver.run(settleSeconds);
+    Display::switchScreen(Display::GAME_SCREEN, {.level = levelRecord(int(state.range(0))), .amulets = rt::Value::record()});
+    driver.run(startSeconds);
     int mostCalls = 0;
     for (auto _ : state) {
         rt::app().step(true);
