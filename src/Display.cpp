@@ -22,6 +22,7 @@
 #include "ui/Map.h"
 #include "ui/MapAnimatorHF.h"
 #include "ui/dialogs/Dialog.h"
+#include "ui/dialogs/LevelInfoDialog.h"
 #include "ui/dialogs/QuitLevelDialog.h"
 #include "ui/dialogs/SyncDialog.h"
 #include "ui/event/GuiEvent.h"
@@ -149,6 +150,8 @@ void Display::startFirstLevel() {
     firstPlay_ = true;
     loadingPanel().show();
     startLoadingLevel();
+    LevelInfoDialog::setLevelData(rt::Value::record({{"id", 1}})); // for another try
+    Connection::startLevelBeenCalled = false; // whatever became of the last one
     Connection::startLevel(rt::Value::record(), [] {
         rt::Value level = Game::getLevelById(1);
         level.set("id", 1);

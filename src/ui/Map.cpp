@@ -24,13 +24,6 @@ rt::TexturePtr pictureOf(int location) {
     return atlas ? atlas->find(name) : nullptr;
 }
 
-// Lives grow with the time; while there is no map HUD to count them, the save does.
-void creditLives() {
-    const rt::Value user = Connection::load()["user"];
-    Main::player.life = user["life"].integer();
-    Main::player.setTimeLeftForNewLife(user["my_time"].integer());
-}
-
 } // namespace
 
 void Map::redrawTextures() {
@@ -65,6 +58,12 @@ void Map::returnToMenu() {
     if (!returns_ || !Display::isMap() || quietFrames_ < quietUntilMenu) return;
     returns_ = false;
     Display::getInstance().initSplash();
+}
+
+void Map::creditLives() {
+    const rt::Value user = Connection::load()["user"];
+    Main::player.life = user["life"].integer();
+    Main::player.setTimeLeftForNewLife(user["my_time"].integer());
 }
 
 void Map::showLevelInfo(const std::string& level, bool) {

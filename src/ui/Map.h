@@ -47,6 +47,7 @@ public:
     static void unlockMap() {}
     static void freezeMap() {}
     static void unfreezeMap() {}
+    static void creditLives(); // those that came back meanwhile: the save counts them while there is no HUD that does
     static void showLevelInfo(const std::string& level, bool = false); // costs a life
     static void startLevelInfo(const std::string& level);
     bool isCurrentLevelEnabled(int = 0) const { return false; }

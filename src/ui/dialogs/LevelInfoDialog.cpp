@@ -4,7 +4,7 @@
 #include "Main.h"
 #include "data/Game.h"
 #include "net/Connection.h"
-#include "ui/LevelLoadingPanel.h"
+#include "ui/Map.h"
 #include "ui/dialogs/NoMoreLivesDialog.h"
 
 namespace hollyfen {
@@ -23,10 +23,7 @@ void enterLevel() {
 void LevelInfoDialog::setLevelData(const rt::Value& level) { keptLevel = level["id"].integer(); }
 
 void LevelInfoDialog::restartLevel() {
-    // Those that came back meanwhile are in the save; nothing counts them on the screen yet.
-    const rt::Value user = Connection::load()["user"];
-    Main::player.life = user["life"].integer();
-    Main::player.setTimeLeftForNewLife(user["my_time"].integer());
+    Map::creditLives();
     if (Main::player.life < 1) {
         NoMoreLivesDialog::getInstance().showAndStart(std::to_string(keptLevel), NoMoreLivesDialog::GAME);
         if (!Display::isMap()) Display::switchScreen(Display::MAP_SCREEN);

@@ -1,11 +1,11 @@
 #include "src/GameTest.h"
 
+#include "games/bubble/balls/BaseBall.h"
 #include "lang/LangManager.h"
 #include "play/PlayedLevel.h"
+#include "ui/dialogs/LevelCompletedResultsDialog.h"
 #include "ui/panels/SettingsPanelMobile.h"
 #include "utils/SoundManager.h"
-
-#include <algorithm>
 
 using namespace hollyfen;
 
@@ -22,6 +22,14 @@ struct MenuTest : GameTest {
     bool waitFor(Condition holds, int seconds = 20) {
         for (; seconds > 0 && !holds(); --seconds) driver.run(1);
         return holds();
+    }
+    // A finger draws one piece over the other.
+    void swipe(const LevelPlayer& hand, const LevelPlayer::Move& move) {
+        const auto middle = [&hand](int column, int row) {
+            const BaseBall& piece = *hand.field().getBallByPosition(column, row);
+            return piece.toGlobal(piece.localBounds().centre());
+        };
+        driver.swipe(middle(move.column, move.row), middle(move.column + !move.down, move.row + move.down));
     }
 };
 
@@ -53,6 +61,34 @@ TEST_F(MenuTest, TheSettingsCloseWhereverATouchEndsOutside) {
     driver.tap({100, 300});
     driver.run(1);
     EXPECT_FALSE(isOpen());
+}
+
+TEST_F(MenuTest, AWonLevelLeadsBackToTheMenuAndOnToTheNext) {
+    start();
+    press("btnPlay", 7);
+    const LevelPlayer hand;
+    const int moves = hand.level().gdata->movesLeft();
+    swipe(hand, hand.moves().front());
+    driver.run(1);
+    EXPECT_EQ(hand.level().gdata->movesLeft(), moves - 1);
+    while (!hand.hasEnded()) {
+        if (hand.isOpen()) hand.makeGoodMove();
+        driver.run(0.5);
+    }
+    ASSERT_EQ(hand.level().endCode(), BubbleMain::END_GAME_WIN);
+
+    ASSERT_TRUE(waitFor([] {
+        return LevelCompletedResultsDialog::hasInstance() &&
+               LevelCompletedResultsDialog::getInstance().currentState == Dialog::SHOWED;
+    }));
+    driver.run(2);
+    press("btnContinue", 3);
+    ASSERT_TRUE(Display::isMenu());
+    EXPECT_EQ(Main::player.level(), 2);
+    EXPECT_EQ(Main::player.life, 5);
+    press("btnPlay", 7);
+    ASSERT_TRUE(Display::isGame());
+    EXPECT_EQ(BubbleMain::getInstance()->gdata->level, 2);
 }
 
 TEST_F(MenuTest, ALevelThatIsLeftCostsALifeAndCanBePlayedAgain) {
