@@ -85,7 +85,7 @@ TEST_F(LevelTest, StarsOfPassedLevelsAreKnownAtTheFirstLook) {
     Userlevels::setLevels(
         Value::list({Value::record({{"level_id", "1"}, {"score", 131}}), Value::record({{"level_id", 3}, {"score", 999}})}));
     Game::getLevelById(1);
-    EXPECT_EQ(Userlevels::stars_list.size(), 121u);
+    ASSERT_EQ(Userlevels::stars_list.size(), 121u);
     EXPECT_EQ(Userlevels::stars_list[1], 2);
     EXPECT_EQ(Userlevels::stars_list[2], 0);
     EXPECT_EQ(Userlevels::stars_list[3], 3);

@@ -1,18 +1,13 @@
+#include "src/GameTest.h"
+
 #include "AssetsLoader.h"
 #include "Dim.h"
-#include "Display.h"
-#include "HollyfenLauncherMobile.h"
-#include "Main.h"
-#include "PrePreloaderMobile.h"
 #include "Root3d.h"
 #include "Root3dAsset.h"
 #include "data/Game.h"
-#include "display/Stage.h"
-#include "drive/Driver.h"
 #include "games/bubble/BubbleMain.h"
 #include "net/Connection.h"
 #include "src/AssetHost.h"
-#include "store/Files.h"
 #include "store/Stores.h"
 #include "ui/HelperHF.h"
 #include "ui/LevelLoadingPanel.h"
@@ -27,42 +22,15 @@
 #include "wheel_of_fortune/WheelDialog.h"
 
 #include <filesystem>
-#include <gtest/gtest.h>
 
 using namespace hollyfen;
 
 namespace {
 
-// The real game with the assets that the build has packed.
-struct GameTest : testing::Test {
-    drive::Driver driver;
-
-    GameTest() {
-        driver.options.mode = rt::Renderer::Mode::None;
-        driver.options.storage = std::filesystem::temp_directory_path() / ("game-" + std::to_string(getpid()));
-        driver.options.width = 1080;
-        driver.options.height = 1920;
-        driver.game = [] { rt::stage().above().add(rt::make<PrePreloaderMobile>()); };
-    }
-    ~GameTest() override {
-        driver.quit();
-        std::filesystem::remove_all(driver.options.storage);
-    }
-    void SetUp() override {
-        if (!rt::bundle().exists("host/config_prod.json")) GTEST_SKIP() << "the target \"assets\" is not built";
-    }
-    void start() {
-        driver.start();
-        for (int second = 0; second < 30 && !isReady(); ++second) driver.run(1);
-        ASSERT_TRUE(isReady());
-        driver.run(1);
-    }
-    static bool isReady() { return Main::instance && Display::isMenu() && !HollyfenLauncherMobile::isLoading(); }
-    static std::string savedFlag() { // what a killed game would leave
-        rt::closeStores();
-        return SharedManager::getSetting(SharedManager::KEY_COOKIES, "activated").text();
-    }
-};
+std::string savedFlag() { // what a killed game would leave
+    rt::closeStores();
+    return SharedManager::getSetting(SharedManager::KEY_COOKIES, "activated").text();
+}
 
 } // namespace
 
