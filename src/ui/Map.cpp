@@ -16,6 +16,7 @@
 namespace hollyfen {
 namespace {
 
+constexpr int lastLevel = 15; // the next ones are not made yet
 constexpr int quietUntilMenu = 45; // frames after a window: the next may still be on its way
 
 rt::TexturePtr pictureOf(int location) {
@@ -28,7 +29,7 @@ rt::TexturePtr pictureOf(int location) {
 
 void Map::redrawTextures() {
     if (location_) return;
-    rt::TexturePtr picture = pictureOf(LocationList::getInstance().levelOfLocation(Main::player.level()));
+    rt::TexturePtr picture = pictureOf(LocationList::getInstance().levelOfLocation(std::min(Main::player.level(), lastLevel)));
     location_ = add(rt::make<rt::Picture>(picture ? picture : pictureOf(1)));
     onResize();
     returns_ = true;
@@ -74,7 +75,7 @@ void Map::showLevelInfo(const std::string& level, bool) {
 }
 
 void Map::startLevelInfo(const std::string& level) {
-    LevelInfoDialog::setLevelData(rt::Value::record({{"id", std::stoi(level)}}));
+    LevelInfoDialog::setLevelData(rt::Value::record({{"id", std::min(std::stoi(level), lastLevel)}}));
     const auto start = [] {
         Display::getInstance().startLoadingLevel();
         LevelInfoDialog::createAndShow();

@@ -64,7 +64,9 @@ void GamePanel::placeSettings() {
     settingsButton_->setScale(Dim::guiScale);
     const int width = int(settingsButton_->width()), height = int(settingsButton_->height());
     settingsButton_->setPosition(Dim::W_S - 1.1 * width, Dim::H_S - 1.1 * height);
-    Main::settingsPanelInstance->setPosition(settingsButton_->x() + (width - Main::settingsPanelInstance->width()) / 2, settingsButton_->y() - height);
+    constexpr double boardsFoot = 115, hidden = 0.85; // how far the open board reaches down, and the share of the button that hides it
+    Main::settingsPanelInstance->setPosition(settingsButton_->x() + (width - Main::settingsPanelInstance->width()) / 2,
+                                             settingsButton_->y() + std::min<double>(-height, hidden * height - boardsFoot));
     settingsButton_->setVisible(!boosterIslelected);
 }
 
