@@ -101,6 +101,7 @@ TEST_F(Ending, HeroModeStartsOnceHoweverOftenItIsCalled) {
     MegaHarvest::getInstance().act();
     bench.settle();
     EXPECT_EQ(bench.logged("event megaHarvest").size(), 1u);
+    EXPECT_EQ(bench.logged("event explodeBombs")[0], "event explodeBombs 24") << "the largest batch that 30 moves fill";
     EXPECT_EQ(bench.main->endCode(), BubbleMain::END_GAME_WIN);
     EXPECT_EQ(bench.main->gdata->movesLeft(), 0);
 }

@@ -41,7 +41,7 @@ TEST_F(Leaving, AtAnyMomentLeavesNothingToTheNextLevel) {
         EXPECT_EQ(BubbleField::getInstance(), nullptr);
 
         rt::seedRandom(42);
-        FieldBench next(quietField, more(2));
+        FieldBench next(quietField, more(1));
         const std::string game = playToTheEnd(next);
         if (expected.empty()) expected = game;
         EXPECT_EQ(game, expected);

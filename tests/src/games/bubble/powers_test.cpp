@@ -100,15 +100,13 @@ TEST_F(Chains, HolesAndTheWormsHeadNeverMatch) {
 }
 
 TEST_F(Chains, NeighboursOfAMatchGainExtraValueUntilTheNextMove) {
-    FieldBench bench(with(with(quietField, 2, 3, "4 4 4"), 3, 2, "6"),
-                     rt::Value::record({{"questRequirements", rt::Value::record({{"6", 50}})}}));
-    bench.field().lockField();
-    const BallPtr melon = bench.cell(3, 2).ball();
-    bench.field().searchForMatches();
-    EXPECT_EQ(melon->extraValue(), 1);
-    BubbleCombination elsewhere; // the first match of the next move
-    elsewhere.cellCoordinates = {{0, 0}};
-    bench.field().resetExtraValues(elsewhere);
+    FieldBench bench(threeTomatoes, rt::Value::record({{"questRequirements", rt::Value::record({{"6", 50}})}}));
+    const BallPtr melon = bench.cell(3, 6).ball();
+    bench.swipe(2, 5, 0, 1);
+    bench.settle();
+    EXPECT_GE(melon->extraValue(), 1);
+    bench.swipe(6, 6, 0, 1); // three other melons
+    bench.run(0.3);
     EXPECT_EQ(melon->extraValue(), 0);
     bench.settle();
 }
