@@ -29,14 +29,13 @@ double megabytesInUse() {
 
 bool isReady() { return Main::instance && Display::isMenu() && !HollyfenLauncherMobile::isLoading(); }
 
-// Menu, map, level, map and so on, each shown for a while and drawn.
+// From the map into a level and back, now and then to the menu, where it ends too; each is shown for a while and drawn.
 void changeScreens(drive::Driver& driver) {
-    constexpr int round[] = {Display::MAP_SCREEN, Display::GAME_SCREEN, Display::MAP_SCREEN, Display::MENU_SCREEN};
     for (int i = 0; i < changes; ++i) {
-        const int screen = round[i % std::size(round)];
+        const int screen = i % 10 == 9 ? Display::MENU_SCREEN : i % 2 ? Display::GAME_SCREEN : Display::MAP_SCREEN;
         ScreenParam param{.timeout = 5};
         if (screen == Display::GAME_SCREEN) {
-            param.level = levelRecord(1 + i / int(std::size(round)) % 5);
+            param.level = levelRecord(1 + i % 5);
             param.amulets = rt::Value::record();
         }
         Display::switchScreen(screen, param);
