@@ -6,6 +6,7 @@
 #include "data/Json.h"
 #include "games/bubble/BubbleLog.h"
 #include "play/PlayedLevel.h"
+#include "ui/dialogs/LevelInfoDialog.h"
 
 #include <fstream>
 #include <iostream>
@@ -58,6 +59,8 @@ std::string startLevel(Driver& driver, Words& words) {
     const rt::Value record = recordOf(words.rest());
     started.reset(); // one level at a time
     if (hollyfen::Main::instance && !hollyfen::HollyfenLauncherMobile::isLoading()) {
+        hollyfen::Display::getInstance().hideMainGame();
+        hollyfen::LevelInfoDialog::setLevelData(record); // what "try again" starts
         hollyfen::Display::switchScreen(hollyfen::Display::GAME_SCREEN, {.level = record, .amulets = rt::Value::record()});
         for (double waited = 0; !player().level().canEscapeGame; waited += frameSeconds) {
             if (waited > longestStart) throw Refusal("the level does not open");
