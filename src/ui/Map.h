@@ -18,7 +18,8 @@ public:
     static inline bool hasInited = false;
     static inline bool IS_LEVEL_INFO_SHOWN = false;
     static Map& getInstance() {
-        static const auto map = rt::make<Map>();
+        static std::shared_ptr<Map> map;
+        if (!map || map->disposed()) map = rt::make<Map>();
         return *map;
     }
     // Stars of a score: 0 without one, else 1 to 3.
