@@ -18,8 +18,8 @@ namespace hollyfen {
 namespace {
 
 // Without these the player would lose something, or wait for ever. So they are answered here when they cannot be sent any more.
-constexpr const char* neededCommands[] = {Connection::COMMAND_LEVEL_TOP, Connection::COMMAND_NEW_GAME, Connection::COMMAND_END_GAME,
-                                          Connection::COMMAND_UPDATE_BOOSTER};
+constexpr const char* neededCommands[] = {Connection::COMMAND_LEVEL_TOP, Connection::COMMAND_NEW_GAME,
+                                          Connection::COMMAND_END_GAME, Connection::COMMAND_UPDATE_BOOSTER};
 
 } // namespace
 
@@ -34,22 +34,26 @@ void Connection::sendCommand(const std::string& command, Handler handler, rt::Va
     const std::string json = rt::json::write(record, {.ascii = true}); // names in any script pass the one-byte letters of Base64
     Log::i("[Connection] sendCommand ::", command, network, record["user_id"].text());
 
-    const auto complete = [handler = std::move(handler), network, brought = record.has("save"), known = localAnswers](const std::string& body) {
+    const auto complete = [handler = std::move(handler), network, brought = record.has("save"),
+                           known = localAnswers](const std::string& body) {
         if (network != PellSocApi::network()) throw std::runtime_error("an answer to an account that the player has left");
         std::string answer = VersionGame::SECURE ? Base64::Decode(body) : body;
         if (answer != "error") { // the one word by which the server tells a fault of its own
             const rt::Value news = rt::json::parse(answer).value_or(rt::Value());
             if (!news.isRecord()) throw std::runtime_error("not an answer of the game server");
             // What a local answer has changed meanwhile is not undone by a server that does not know of it yet.
-            if (known != localAnswers) answer = rt::json::write(withoutPlayer(news));
-            else if (brought) resetLostNetOnSoc(network);
+            if (known != localAnswers)
+                answer = rt::json::write(withoutPlayer(news));
+            else if (brought)
+                resetLostNetOnSoc(network);
         }
         if (handler) handler(answer);
     };
     const bool needed = std::ranges::any_of(neededCommands, [&](const char* each) { return command == each; });
     ServerLoader::getInstance().append(
-        ServerLoader::createRequest(endpoint(), {{"data", VersionGame::SECURE ? Base64::Encode(json) : json}, {"command", command}}), complete,
-        std::move(error), needed ? ServerLoader::OnCancel::Fail : ServerLoader::OnCancel::Forget);
+        ServerLoader::createRequest(endpoint(),
+                                    {{"data", VersionGame::SECURE ? Base64::Encode(json) : json}, {"command", command}}),
+        complete, std::move(error), needed ? ServerLoader::OnCancel::Fail : ServerLoader::OnCancel::Forget);
 }
 
 rt::Value Connection::commandRecord(const std::string& command, rt::Value parameters) {
@@ -112,13 +116,15 @@ std::string Connection::joined(const Ids& ids) {
 void Connection::addLock(const Ids& friendIds, int requestType) {
     for (const std::string& id : friendIds) {
         FriendsLock::instance().addToLock(id, requestType);
-        sendCommand(COMMAND_ADD_LOCK, &Connection::parseResponse, rt::Value::record({{"request_id", requestType}, {"to_id", id}}));
+        sendCommand(COMMAND_ADD_LOCK, &Connection::parseResponse,
+                    rt::Value::record({{"request_id", requestType}, {"to_id", id}}));
     }
 }
 
 void Connection::sendFriendsRequests(const Ids& friendIds, int requestType, const std::string& message) {
-    sendCommand(COMMAND_REQUEST_FRIENDS, &Connection::parseResponse,
-                rt::Value::record({{"uids", joined(friendIds)}, {"message", message}, {"request_id", requestType}, {"value", 1}}));
+    sendCommand(
+        COMMAND_REQUEST_FRIENDS, &Connection::parseResponse,
+        rt::Value::record({{"uids", joined(friendIds)}, {"message", message}, {"request_id", requestType}, {"value", 1}}));
 }
 
 } // namespace hollyfen

@@ -20,9 +20,9 @@ namespace hollyfen {
 
 class Booster;
 
-// The player's account: his progress on this device, and the game server. Each command has a local answer, which the game gives itself for
-// a guest, without a network and when the server fails; both kinds change the player's state by the same way, `parseResponse`.
-// Each concern has a source file of its own.
+// The player's account: his progress on this device, and the game server. Each command has a local answer, which the game gives
+// itself for a guest, without a network and when the server fails; both kinds change the player's state by the same way,
+// `parseResponse`. Each concern has a source file of its own.
 class Connection : public ServerCommands {
 public:
     using Ids = std::vector<std::string>;
@@ -55,21 +55,21 @@ public:
     static rt::Value parseResponse(const std::string& text);
     static bool hasError(const rt::Value& value) { return value == rt::Value("no_life"); }
     static bool isLevel(const rt::Value& value) { return value["id"].integer() > 0; } // a "new_game" record: `id`, `top`
-    static inline rt::Value levelData;                                                  // the last one
+    static inline rt::Value levelData;                                                // the last one
     static inline bool IS_NEED_SHOW_PUBLISH_PERMISSION_DIALOG = false;
     static inline bool IS_NEED_SHOW_USER_FRIEND_PERMISSION_DIALOG = false;
 
     // -- Connection_auth.cpp
 
-    static void auth(); // ends with AUTH_OK
+    static void auth();                          // ends with AUTH_OK
     static void emulateBoostersTimersChecking(); // counts the amulets' time by the device's clock
     static inline bool AuthSocReady = false;     // a login has ended in this run
 
     // -- Connection_urls.cpp: where the servers are
 
-    static void initFromJSONs(); // and the catalogues
+    static void initFromJSONs();                               // and the catalogues
     static void getUrlsFromJson(const std::string& text = {}); // empty: the set that ships with the game
-    static std::string pingUrl(const rt::Value& set); // of the small file by which the network is seen
+    static std::string pingUrl(const rt::Value& set);          // of the small file by which the network is seen
     static constexpr const char* IS_QUESTS = "is_quests";
     static constexpr const char* IS_PACKS = "is_packs";
     static constexpr const char* IS_NEW_VIP = "is_new_vip";
@@ -82,10 +82,12 @@ public:
     // -- Connection_levels.cpp
 
     static void loadLevelTopResults(const std::string& levelID); // opens the level's window
-    // Does nothing while the last start has no end; who restarts a level clears the flag. The keys of `amulets` are the ids of what was chosen.
+    // Does nothing while the last start has no end; who restarts a level clears the flag. The keys of `amulets` are the ids of
+    // what was chosen.
     static void startLevel(const rt::Value& amulets, OwnedCall<> callback = {});
     static inline bool startLevelBeenCalled = false;
-    static void endGame(int id = 0, int score = 0, int success = 0, OwnedCall<> onDone = {}); // `success`: the end code, 0 for a win
+    // `success`: the end code, 0 for a win.
+    static void endGame(int id = 0, int score = 0, int success = 0, OwnedCall<> onDone = {});
     static void accept_help_jammed_level(const rt::Value& params, OwnedCall<const rt::Value&> callback = {});
     static void loadJammedFriends(OwnedCall<const std::string&> handler);
 
@@ -123,7 +125,8 @@ public:
 
     // -- Connection_friends.cpp
 
-    // A message in the social network, and a record at the game server, which the friends' games show as mail. `onOk` is called at once.
+    // A message in the social network, and a record at the game server, which the friends' games show as mail. `onOk` is called
+    // at once.
     static void sendRequestsToFriends(const Ids& ids, int requestType, int value, OwnedCall<const Ids&> onOk = {});
     static void friendRequest(const std::string& friendId, int requestType, int value, OwnedCall<const Ids&> onOk = {});
     static void finalizeSendRequestsToFriends(const Ids& ids, const std::string& messageKey, int requestType, int value);
@@ -155,21 +158,23 @@ public:
 
     // -- Connection_upload.cpp: the save server, which settles between two devices of one player
 
-    static void sendSaveToMobServer(bool force = false, const std::string& social = {}, const std::string& method = MOBILE_METHOD_SAVE,
-                                    OwnedCall<> callback = {}, const std::string& saveName = {});
+    static void sendSaveToMobServer(bool force = false, const std::string& social = {},
+                                    const std::string& method = MOBILE_METHOD_SAVE, OwnedCall<> callback = {},
+                                    const std::string& saveName = {});
     static void getStock();
     static void onUseBtnCallback();
     static int countBoosters(const rt::Value& list);
     static void sendAdLinkData();
     static void sendAdLinkData_complte(const std::string& answer); // hands over the gifts of such a link
-    static inline std::string invokeArguments; // the link that opened the game
+    static inline std::string invokeArguments;                     // the link that opened the game
     static inline bool IsSendAdLinkDataComplte = false;
-    static inline std::string kt_notify_reward_id, kt_notify_reward_desc, kt_notify_n, kt_notify_slice; // what it promised, for the analytics
+    // What it promised, for the analytics.
+    static inline std::string kt_notify_reward_id, kt_notify_reward_desc, kt_notify_n, kt_notify_slice;
     static inline bool passingToMapScreen = false;
 
 private:
-    // While one lives, saves are only kept in memory: what belongs together reaches the device in one piece, or not at all when the game
-    // is killed meanwhile.
+    // While one lives, saves are only kept in memory: what belongs together reaches the device in one piece, or not at all when
+    // the game is killed meanwhile.
     class OneSave {
     public:
         OneSave() { ++open_; }
@@ -185,15 +190,16 @@ private:
     using Handler = std::function<void(const std::string& answer)>;
 
     // Exactly one of the two is called, or none when the command waited for another one and the network went.
-    static void sendCommand(const std::string& command, Handler handler, rt::Value parameters = {}, std::function<void()> error = {});
+    static void sendCommand(const std::string& command, Handler handler, rt::Value parameters = {},
+                            std::function<void()> error = {});
     static rt::Value commandRecord(const std::string& command, rt::Value parameters);
     static void sign(rt::Value record);
     static const std::string& endpoint();
     static std::string joined(const Ids& ids); // as the game server takes them
     static void resetLostNetOnSoc(const std::string& network);
 
-    // Applies an answer to a command that changes these members of the player. One that does not tell them all is taken without the player
-    // and gives false: then the local answer changes him, so that nothing is lost or counted twice.
+    // Applies an answer to a command that changes these members of the player. One that does not tell them all is taken without
+    // the player and gives false: then the local answer changes him, so that nothing is lost or counted twice.
     static bool parsePlayer(const std::string& text, std::initializer_list<const char*> changed);
     static rt::Value withoutPlayer(rt::Value answer);
     static void mergeIntoSave(const rt::Value& answer);

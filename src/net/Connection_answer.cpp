@@ -177,7 +177,8 @@ void Connection::applyState(const rt::Value& answer) {
              Userlevels::setLevels(value);
              if (Map::hasInited) Map::getInstance().updateMapElements();
          }},
-        {"user", Kind::Record, [](const rt::Value& value) { GLOBAL_DISPATCHER().dispatch(NetworkEvent(NetworkEvent::UPDATE_USER, value)); }},
+        {"user", Kind::Record,
+         [](const rt::Value& value) { GLOBAL_DISPATCHER().dispatch(NetworkEvent(NetworkEvent::UPDATE_USER, value)); }},
         {"help_jammed_level", Kind::Text, [](const rt::Value& value) { Main::player.haveHelpOnJammedLevel = value.text(); }},
         {"lock_time", Kind::Number, [](const rt::Value& value) { LocationList::setOpenLocationTimer(value.integer()); }},
         {"unl", Kind::Record, [](const rt::Value& value) { LocationList::setUnLocksConfig(value); }},
@@ -203,7 +204,8 @@ void Connection::applyState(const rt::Value& answer) {
          [](const rt::Value& value) {
              IS_NEED_SHOW_PUBLISH_PERMISSION_DIALOG = value["publish_action"].boolean();
              IS_NEED_SHOW_USER_FRIEND_PERMISSION_DIALOG = value["friend_list"].boolean();
-             Log::i("[Connection] parsePermission ::", IS_NEED_SHOW_PUBLISH_PERMISSION_DIALOG, IS_NEED_SHOW_USER_FRIEND_PERMISSION_DIALOG);
+             Log::i("[Connection] parsePermission ::", IS_NEED_SHOW_PUBLISH_PERMISSION_DIALOG,
+                    IS_NEED_SHOW_USER_FRIEND_PERMISSION_DIALOG);
          }},
         {"v_help", Kind::Any,
          [](const rt::Value& value) {
@@ -247,7 +249,8 @@ void Connection::applyEvents(const rt::Value& answer) {
 
 // The friends' results of a level; false instead of a list when there are none.
 void Connection::storeTop(const rt::Value& level) {
-    if (Main::instance) Main::instance->setTopScoresByLevel(level["id"].integer(), level["top"].isList() ? level["top"] : rt::Value());
+    if (Main::instance)
+        Main::instance->setTopScoresByLevel(level["id"].integer(), level["top"].isList() ? level["top"] : rt::Value());
 }
 
 void Connection::openLevelInfo(const rt::Value& level) {
@@ -255,7 +258,8 @@ void Connection::openLevelInfo(const rt::Value& level) {
     if (hasError(level) || !isLevel(level) || Display::isMenu()) return;
     storeTop(level);
     levelData = level;
-    if (Game::getLevelById(level["id"].integer())["type"].text() == Game::ON_BOSS) return BossIntroDialog::instance().startNewGame(level);
+    if (Game::getLevelById(level["id"].integer())["type"].text() == Game::ON_BOSS)
+        return BossIntroDialog::instance().startNewGame(level);
     LevelInfoDialog::setLevelData(level);
     LevelInfoDialog::createAndShow();
 }
@@ -269,8 +273,10 @@ void Connection::applyQuests(const rt::Value& value) {
         QuestMobileLocalStorage::lockSaveToSever = false;
     }
     const rt::Value data = value.isText() && !value.text().empty() ? rt::json::parse(value.text()).value_or(value) : value;
-    if (data.isText()) storage->migrateFromBinary();
-    else storage->syncFromSave(load(), data);
+    if (data.isText())
+        storage->migrateFromBinary();
+    else
+        storage->syncFromSave(load(), data);
 }
 
 void Connection::trackQuests() {

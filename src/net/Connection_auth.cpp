@@ -56,13 +56,14 @@ void Connection::auth() {
     const SocApiUserPtr& me = Main::player.socData = PellSocApi::socApiUser();
     const std::string invitedBy = PellSocApi::startParams()["user_id"].text();
     const rt::Value person = me ? rt::Value::record({{"sex", me->sex}, {"bdate", me->bdate}}) : rt::Value::record();
-    const rt::Value parameters = rt::Value::record({{"ref_user", invitedBy == PellSocApi::startParams()["viewer_id"].text() ? "" : invitedBy},
-                                                    {"friends_list", FriendsManager::instance().appFriendIds()},
-                                                    {"vk_referrer", PellSocApi::getVkReferrer()},
-                                                    {"vk_user", rt::json::write(person)},
-                                                    {"login_data", PellSocApi::loginData()},
-                                                    {"level", save["user"]["level"]},
-                                                    {"hero", save["user"]["hero"]}});
+    const rt::Value parameters =
+        rt::Value::record({{"ref_user", invitedBy == PellSocApi::startParams()["viewer_id"].text() ? "" : invitedBy},
+                           {"friends_list", FriendsManager::instance().appFriendIds()},
+                           {"vk_referrer", PellSocApi::getVkReferrer()},
+                           {"vk_user", rt::json::write(person)},
+                           {"login_data", PellSocApi::loginData()},
+                           {"level", save["user"]["level"]},
+                           {"hero", save["user"]["hero"]}});
     // Nothing of the last account may be seen, or taken into this save, while this one is awaited.
     Userlevels::setLevels(save["levels"]);
     UserBoosters::setList(rt::Value::list());
@@ -87,7 +88,8 @@ void Connection::auth() {
 
 void Connection::authLocally(const std::string& network) {
     if (network != PellSocApi::network())
-        return Log::w("auth:: EMULATE is not actual anymore! have been logged to another network", network, PellSocApi::network());
+        return Log::w("auth:: EMULATE is not actual anymore! have been logged to another network", network,
+                      PellSocApi::network());
     Main::player.socData = std::make_shared<SocApiUser>();
     parseResponse(rt::json::write(load()));
     AuthSocReady = true;
@@ -114,7 +116,8 @@ void Connection::emulateBoostersTimersChecking() {
     if (!cheated)
         for (rt::Value entry : boosters.items()) {
             if (!runsOut(entry)) continue;
-            if (const int bought = entry["buyTime"].integer()) entry.set("days", validity(entry, isFirstVip(entry)) - (now - bought));
+            if (const int bought = entry["buyTime"].integer())
+                entry.set("days", validity(entry, isFirstVip(entry)) - (now - bought));
             expire(entry);
         }
     Connection::save(save);

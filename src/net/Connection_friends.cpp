@@ -60,7 +60,8 @@ void Connection::sendRequestsToFriends(const Ids& ids, int requestType, int valu
     const bool known = message != std::end(messages);
     const std::string text = requestType == FRIEND_HELP_JAMMED ? helpText() : known ? message->text : "";
     if (known && message->toast)
-        NotificationToaster::getInstance().show(LangManager::getText(message->toast), NotificationToaster::CHECK_MARK, false, message->toast);
+        NotificationToaster::getInstance().show(LangManager::getText(message->toast), NotificationToaster::CHECK_MARK, false,
+                                                message->toast);
 
     if (requestType == FRIEND_REQUEST_LIFE) PellSocApi::fbAction(FBAction::ASK_A_LIFE, rt::Value::record());
 
@@ -74,8 +75,9 @@ void Connection::friendRequest(const std::string& friendId, int requestType, int
 }
 
 void Connection::finalizeSendRequestsToFriends(const Ids& ids, const std::string& messageKey, int requestType, int value) {
-    sendCommand(COMMAND_REQUEST_FRIENDS, &Connection::parseResponse,
-                rt::Value::record({{"uids", joined(ids)}, {"message", messageKey}, {"request_id", requestType}, {"value", value}}));
+    sendCommand(
+        COMMAND_REQUEST_FRIENDS, &Connection::parseResponse,
+        rt::Value::record({{"uids", joined(ids)}, {"message", messageKey}, {"request_id", requestType}, {"value", value}}));
     for (const std::string& id : ids) FriendsLock::instance().addToLock(id, requestType);
     LevelLoadingPanel::getInstance().hideWithoutCook();
 }
@@ -95,8 +97,9 @@ void Connection::friendRequestDailyBonus(const std::string& friendId, int reques
 
 void Connection::acceptRequest(const rt::Value& mail) {
     QuestManager::instance().trackProgress(QuestEvent::RECEIVE_LIFE, 1);
-    sendCommand(COMMAND_ACCEPT, &Connection::parseResponse,
-                rt::Value::record({{"friend_id", mail["user_id"]}, {"request_id", mail["request_id"]}, {"value", mail["value"]}}));
+    sendCommand(
+        COMMAND_ACCEPT, &Connection::parseResponse,
+        rt::Value::record({{"friend_id", mail["user_id"]}, {"request_id", mail["request_id"]}, {"value", mail["value"]}}));
 }
 
 void Connection::ask3Moves(const std::string& friendId) { addLock({friendId}, FRIEND_ASK_3_MOVES); }

@@ -20,7 +20,8 @@ void Connection::updateBooster(int idBooster, OwnedCall<bool> callback) {
     const OneSave together;
     const rt::Value save = load(), boosters = save["user_boosters"];
     for (rt::Value entry : boosters.items())
-        if (entry["booster_id"].integer() == idBooster && entry["count"].integer() > 0) entry.set("count", entry["count"].integer() - 1);
+        if (entry["booster_id"].integer() == idBooster && entry["count"].integer() > 0)
+            entry.set("count", entry["count"].integer() - 1);
     Connection::save(save);
     parseResponse(rt::json::write(rt::Value::record({{"user_boosters", boosters}})));
 
@@ -42,21 +43,23 @@ void Connection::updateBooster(int idBooster, OwnedCall<bool> callback) {
         };
         sendCommand(COMMAND_UPDATE_BOOSTER, answered, rt::Value::record({{"booster_id", idBooster}}), local);
     };
-    if (PellSocApi::isNO()) local();
-    else NetworkChecker::getInstance().checkNetwork({rt::forever(), ask}, false, true);
+    if (PellSocApi::isNO())
+        local();
+    else
+        NetworkChecker::getInstance().checkNetwork({rt::forever(), ask}, false, true);
 
     if (Display::isGame()) PellStatistics::trackUseBooster(idBooster, Main::player.currentLevel());
     QuestManager::instance().trackProgress(QuestEvent::USE_BOOSTER, 1, idBooster);
 }
 
-void Connection::updateAmulet() {}                                                // Not built yet.
-void Connection::updateNewYearAmulet() {}                                         // Not built yet.
-void Connection::openLocation() {}                                                // Not built yet.
-void Connection::up() {}                                                          // Not built yet.
-void Connection::trackEvent(const std::string&) {}                                // Not built yet.
-void Connection::questsAll(const rt::Value&) {}                                   // Not built yet.
-void Connection::sendPermissionData(const rt::Value&) {}                          // Not built yet.
-void Connection::packs(const rt::Value&) {}                                       // Not built yet.
-void Connection::enableEasement() {}                                              // Not built yet.
+void Connection::updateAmulet() {}                       // Not built yet.
+void Connection::updateNewYearAmulet() {}                // Not built yet.
+void Connection::openLocation() {}                       // Not built yet.
+void Connection::up() {}                                 // Not built yet.
+void Connection::trackEvent(const std::string&) {}       // Not built yet.
+void Connection::questsAll(const rt::Value&) {}          // Not built yet.
+void Connection::sendPermissionData(const rt::Value&) {} // Not built yet.
+void Connection::packs(const rt::Value&) {}              // Not built yet.
+void Connection::enableEasement() {}                     // Not built yet.
 
 } // namespace hollyfen

@@ -56,7 +56,8 @@ void Connection::loadLevelTopResults(const std::string& levelID) {
     Log::i("[Connection] loadLevelTopResults ::", levelID);
     const LocalAnswer local([levelID, network = PellSocApi::network()] {
         checkSocNetLost(network);
-        parseResponse(rt::json::write(rt::Value::record({{"new_game", rt::Value::record({{"id", levelID}, {"top", rt::Value::list()}})}})));
+        parseResponse(
+            rt::json::write(rt::Value::record({{"new_game", rt::Value::record({{"id", levelID}, {"top", rt::Value::list()}})}})));
     });
     const auto ask = [levelID, local](bool available) {
         if (!available || PellSocApi::isNO()) return local();
@@ -87,7 +88,8 @@ void Connection::startLevel(const rt::Value& amulets, OwnedCall<> callback) {
         local.drop();
         callback();
     };
-    sendCommand(COMMAND_NEW_GAME, answered, chosen.empty() ? rt::Value() : rt::Value::record({{"amulets", joined(chosen)}}), local);
+    sendCommand(COMMAND_NEW_GAME, answered, chosen.empty() ? rt::Value() : rt::Value::record({{"amulets", joined(chosen)}}),
+                local);
 }
 
 void Connection::startLocally(const std::string& network, const Ids& chosen) {
@@ -105,7 +107,8 @@ void Connection::startLocally(const std::string& network, const Ids& chosen) {
         if (std::ranges::count(chosen, entry["booster_id"].text()) > 0 && entry["count"].integer() > 0)
             entry.set("count", entry["count"].integer() - 1);
     Connection::save(save, network);
-    answerLocally(network, rt::Value::record({{"user", some(user, {"life", "my_time"})}, {"user_boosters", save["user_boosters"]}}));
+    answerLocally(network,
+                  rt::Value::record({{"user", some(user, {"life", "my_time"})}, {"user_boosters", save["user_boosters"]}}));
 }
 
 // -- the end, which gives the life back when the level was won
@@ -138,9 +141,11 @@ void Connection::endGame(int id, int score, int success, OwnedCall<> onDone) {
         Log::e("[Connection] COMMAND_END_GAME Error");
         local();
     };
-    sendCommand(COMMAND_END_GAME, answered,
-                rt::Value::record({{"level", id}, {"score", score}, {"success", success}, {"friends_list", FriendsManager::instance().appFriendIds()}}),
-                failed);
+    sendCommand(
+        COMMAND_END_GAME, answered,
+        rt::Value::record(
+            {{"level", id}, {"score", score}, {"success", success}, {"friends_list", FriendsManager::instance().appFriendIds()}}),
+        failed);
 }
 
 void Connection::endLocally(const std::string& network, int id, std::optional<int> score, bool isLast) {
@@ -169,7 +174,8 @@ void Connection::accept_help_jammed_level(const rt::Value& params, OwnedCall<con
 }
 
 void Connection::loadJammedFriends(OwnedCall<const std::string&> handler) {
-    sendCommand(COMMAND_LOAD_JAMMED_FRIENDS, handler, rt::Value::record({{"friends_list", FriendsManager::instance().appFriendIds()}}));
+    sendCommand(COMMAND_LOAD_JAMMED_FRIENDS, handler,
+                rt::Value::record({{"friends_list", FriendsManager::instance().appFriendIds()}}));
 }
 
 } // namespace hollyfen

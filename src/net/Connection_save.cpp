@@ -27,7 +27,9 @@ constexpr const char* photoStore = "as/photoSO";
 constexpr int largestPhoto = 4096; // pixels on a side
 
 // Codes come from servers and links too: only those of real networks have a store.
-std::string codeOf(const std::string& network) { return PellSocApi::getNetworkNameByKey(network.empty() ? PellSocApi::network() : network); }
+std::string codeOf(const std::string& network) {
+    return PellSocApi::getNetworkNameByKey(network.empty() ? PellSocApi::network() : network);
+}
 
 int deviceTime() { return int(std::ceil(rt::wallClock())); }
 
@@ -36,8 +38,8 @@ std::string localMoment() {
     const auto date = std::chrono::floor<std::chrono::days>(now);
     const std::chrono::year_month_day ymd(date);
     const std::chrono::hh_mm_ss time(now - date);
-    return fmt::format("{:04}-{:02}-{:02} {:02}:{:02}:{:02}", int(ymd.year()), unsigned(ymd.month()), unsigned(ymd.day()), time.hours().count(),
-                       time.minutes().count(), time.seconds().count());
+    return fmt::format("{:04}-{:02}-{:02} {:02}:{:02}:{:02}", int(ymd.year()), unsigned(ymd.month()), unsigned(ymd.day()),
+                       time.hours().count(), time.minutes().count(), time.seconds().count());
 }
 
 rt::Value boosterList(std::initializer_list<std::pair<int, int>> counts) {
@@ -84,7 +86,8 @@ rt::Value Connection::load(const std::string& network) {
         return record;
     }
     if (!record["user_boosters"].isList())
-        record.set("user_boosters", boosterList({{1, 0}, {2, 1}, {3, 3}, {4, 1}, {5, 3}, {6, 3}, {7, 1}, {8, 3}, {9, 1}, {10, 1}}));
+        record.set("user_boosters",
+                   boosterList({{1, 0}, {2, 1}, {3, 3}, {4, 1}, {5, 3}, {6, 3}, {7, 1}, {8, 3}, {9, 1}, {10, 1}}));
     refillLives(user);
 
     const int away = deviceTime() - record["timestamp"].integer();
@@ -105,8 +108,10 @@ bool Connection::save(const rt::Value& record, const std::string& network) {
     int highest = stored["maxlevelreached"].integer();
     if (!record.same(stored))
         for (const auto& [name, value] : record.members()) {
-            if (fits(name, value)) stored.set(name, value);
-            else Log::w("[Connection] save :: left out, not what it should be:", name);
+            if (fits(name, value))
+                stored.set(name, value);
+            else
+                Log::w("[Connection] save :: left out, not what it should be:", name);
         }
     stored.set("timestamp", deviceTime());
     if (record["user"].isRecord()) {
@@ -191,7 +196,8 @@ void Connection::savePhoto(const rt::Bitmap& picture) {
     for (const std::uint32_t pixel : picture.read(0, 0, picture.width(), picture.height()))
         for (const int shift : {24, 16, 8, 0}) bytes += char(pixel >> shift);
     rt::Value store = SharedManager::getStoreData(photoStore);
-    store.set("photo", rt::Value::record({{"width", picture.width()}, {"height", picture.height()}, {"byteArr", std::move(bytes)}}));
+    store.set("photo",
+              rt::Value::record({{"width", picture.width()}, {"height", picture.height()}, {"byteArr", std::move(bytes)}}));
     store.set("timestamp", deviceTime());
     GLOBAL_DISPATCHER().dispatch(BodyEvent(BodyEvent::SAVE_PROGRESS));
 }

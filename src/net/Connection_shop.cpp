@@ -45,13 +45,13 @@ bool Connection::buyLevelBooster(const std::shared_ptr<Booster>&, OwnedCall<>, O
     return false;
 }
 
-void Connection::emulateBuy(int, OwnedCall<>, bool, int, bool) {}                    // Not built yet.
-void Connection::getSeedPackCallback(const std::string&) {}                          // Not built yet.
-void Connection::buyCoinsPack(const rt::Value&, OwnedCall<>, OwnedCall<>) {}         // Not built yet.
-void Connection::buySaleActionPack(const rt::Value&, OwnedCall<>, OwnedCall<>) {}    // Not built yet.
-void Connection::onOrderSeedsComplete(const rt::Value&, bool, const std::string&) {} // Not built yet.
+void Connection::emulateBuy(int, OwnedCall<>, bool, int, bool) {}                       // Not built yet.
+void Connection::getSeedPackCallback(const std::string&) {}                             // Not built yet.
+void Connection::buyCoinsPack(const rt::Value&, OwnedCall<>, OwnedCall<>) {}            // Not built yet.
+void Connection::buySaleActionPack(const rt::Value&, OwnedCall<>, OwnedCall<>) {}       // Not built yet.
+void Connection::onOrderSeedsComplete(const rt::Value&, bool, const std::string&) {}    // Not built yet.
 void Connection::wheel(const rt::Value&, OwnedCall<>, OwnedCall<const std::string&>) {} // Not built yet.
-void Connection::getWheelData(OwnedCall<const std::string&>) {}                      // Not built yet.
-void Connection::updateWheelData(OwnedCall<>) {}                                     // Not built yet.
+void Connection::getWheelData(OwnedCall<const std::string&>) {}                         // Not built yet.
+void Connection::updateWheelData(OwnedCall<>) {}                                        // Not built yet.
 
 } // namespace hollyfen

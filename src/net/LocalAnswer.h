@@ -6,8 +6,8 @@
 
 namespace hollyfen {
 
-// The game's own answer to a command. It takes the place of the server's and never stands beside it: of all the ways that lead here only
-// the first one runs it, and none after `drop`.
+// The game's own answer to a command. It takes the place of the server's and never stands beside it: of all the ways that lead
+// here only the first one runs it, and none after `drop`.
 class LocalAnswer {
 public:
     explicit LocalAnswer(std::function<void()> answer) : answer_(std::make_shared<std::function<void()>>(std::move(answer))) {}

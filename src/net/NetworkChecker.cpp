@@ -47,7 +47,8 @@ bool NetworkChecker::networkAvailable(bool showToast) const {
 }
 
 void NetworkChecker::startChecking(bool forced) {
-    if (forced && pingUrl_.empty()) pingUrl_ = Connection::pingUrl(rt::json::parse(Res::mob_urls).value_or(rt::Value())); // the game starts
+    if (forced && pingUrl_.empty())
+        pingUrl_ = Connection::pingUrl(rt::json::parse(Res::mob_urls).value_or(rt::Value())); // the game starts
     if (pingUrl_.empty()) {
         monitor_.stop();
         onMonitor(false);

@@ -10,8 +10,8 @@
 
 namespace hollyfen {
 
-// Whether the game's server can be reached. It asks for one small file every few seconds, tells the player and its listeners when that
-// changes, and gives up the waiting requests when the network goes.
+// Whether the game's server can be reached. It asks for one small file every few seconds, tells the player and its listeners when
+// that changes, and gives up the waiting requests when the network goes.
 class NetworkChecker : public rt::Dispatcher {
 public:
     static constexpr const char* STATUS = "status"; // read the state with networkAvailable(false)
@@ -19,11 +19,11 @@ public:
 
     static NetworkChecker& getInstance();
 
-    void setUrl(const std::string& address); // of the small file; empty: there is no server
+    void setUrl(const std::string& address);            // of the small file; empty: there is no server
     bool networkAvailable(bool showToast = true) const; // the last known state; true: the player is told when there is no network
     void startChecking(bool forced = false);            // forced: a status follows within FORCED_DELAY, whatever the network does
-    // Calls back with the last known state at once, or when forced with that of a new request within FORCED_DELAY. Who asks while such a
-    // request runs makes it start anew, and all that wait get its result, in their order.
+    // Calls back with the last known state at once, or when forced with that of a new request within FORCED_DELAY. Who asks while
+    // such a request runs makes it start anew, and all that wait get its result, in their order.
     void checkNetwork(OwnedCall<bool> callback, bool showToast = false, bool forced = false);
     // In the background nobody is told. What has changed meanwhile is told on return.
     void activateHandler();

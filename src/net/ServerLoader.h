@@ -11,8 +11,8 @@
 
 namespace hollyfen {
 
-// The one queue of requests to the game's servers. It sends one at a time and none twice; each ends with its completion or its error
-// handler. When the checker sees no network at the end of a request, the rest waits for the next one that is appended.
+// The one queue of requests to the game's servers. It sends one at a time and none twice; each ends with its completion or its
+// error handler. When the checker sees no network at the end of a request, the rest waits for the next one that is appended.
 class ServerLoader : public rt::Owner {
 public:
     using Fields = std::vector<std::pair<std::string, std::string>>;
@@ -23,7 +23,8 @@ public:
     static ServerLoader& getInstance();
 
     static rt::HttpRequest createRequest(const std::string& url, Fields fields);
-    void append(rt::HttpRequest request, Completion completion = {}, ErrorHandler error = {}, OnCancel onCancel = OnCancel::Forget);
+    void append(rt::HttpRequest request, Completion completion = {}, ErrorHandler error = {},
+                OnCancel onCancel = OnCancel::Forget);
     // Gives up everything: the network is gone, or another one was chosen. The running request fails.
     void cancelCurrentLoad();
 

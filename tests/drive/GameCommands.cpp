@@ -28,7 +28,8 @@ std::string logged(std::string_view text, std::size_t most) {
 
 // Commands that know the game: levels and their field, its log, what it sent and stored.
 constexpr Command commands[] = {
-    {"store", "[NAME]", When::Running, "a stored record, or the names of all", [](Driver&, Words& words) {
+    {"store", "[NAME]", When::Running, "a stored record, or the names of all",
+     [](Driver&, Words& words) {
          std::string lines;
          if (words.left()) return rt::json::write(rt::stores().open(words.text()), {.indent = 2});
          for (const std::string& name : rt::stores().names()) lines += name + "\n";
@@ -36,10 +37,13 @@ constexpr Command commands[] = {
      }},
     {"gallery", "[PAGE]", When::Always, "opens a page of widgets in place of the game, or lists them",
      [](Driver& driver, Words& words) { return openGallery(driver, words.text("")); }},
-    {"sent", "", When::Running, "the commands to the game server, with network and player", [](Driver&, Words&) { return logged("sendCommand ::", 1000); }},
-    {"log", "[LINES]", When::Running, "the end of the log", [](Driver&, Words& words) { return logged("", std::size_t(words.number(20))); }},
+    {"sent", "", When::Running, "the commands to the game server, with network and player",
+     [](Driver&, Words&) { return logged("sendCommand ::", 1000); }},
+    {"log", "[LINES]", When::Running, "the end of the log",
+     [](Driver&, Words& words) { return logged("", std::size_t(words.number(20))); }},
     {"level", "N|FILE.json", When::Running, "starts a level, or any level record", startLevel},
-    {"field", "[cells|grounds]", When::Running, "prime codes of the pieces (0 none, - no cell), or the codes of the cells", showField},
+    {"field", "[cells|grounds]", When::Running, "prime codes of the pieces (0 none, - no cell), or the codes of the cells",
+     showField},
     {"moves", "", When::Running, "the possible moves", showMoves},
     {"swap", "COL ROW right|down", When::Running, "makes a move", makeMove},
     {"play", "[MOVES]", When::Running, "a simple player plays the level, to its end if not told otherwise", playLevel},

@@ -12,91 +12,112 @@ rt::Network networkNamed(const std::string& name) {
 }
 
 constexpr Command commands[] = {
-    {"seed", "N", When::BeforeStart, "chance grows from it", [](Driver& driver, Words& words) {
+    {"seed", "N", When::BeforeStart, "chance grows from it",
+     [](Driver& driver, Words& words) {
          driver.options.seed = std::uint64_t(words.number());
          return std::string();
      }},
-    {"lang", "xx", When::BeforeStart, "the language of the device", [](Driver& driver, Words& words) {
+    {"lang", "xx", When::BeforeStart, "the language of the device",
+     [](Driver& driver, Words& words) {
          driver.devices.facts->languageCode = words.text();
          return std::string();
      }},
-    {"storage", "DIR", When::BeforeStart, "where the player's data lies", [](Driver& driver, Words& words) {
+    {"storage", "DIR", When::BeforeStart, "where the player's data lies",
+     [](Driver& driver, Words& words) {
          driver.options.storage = words.rest();
          return std::string();
      }},
-    {"screen", "W H [dpi]", When::Always, "turns or resizes the screen", [](Driver& driver, Words& words) {
+    {"screen", "W H [dpi]", When::Always, "turns or resizes the screen",
+     [](Driver& driver, Words& words) {
          const int width = int(words.number()), height = int(words.number());
          driver.resize(width, height, words.number(0));
          return std::string();
      }},
-    {"net", "off|loopback", When::Always, "loses the network, or reaches files and this machine", [](Driver& driver, Words& words) {
+    {"net", "off|loopback", When::Always, "loses the network, or reaches files and this machine",
+     [](Driver& driver, Words& words) {
          driver.setNetwork(networkNamed(words.text()));
          return std::string();
      }},
-    {"lose-context", "", When::Running, "the graphics context goes and comes back", [](Driver&, Words&) {
+    {"lose-context", "", When::Running, "the graphics context goes and comes back",
+     [](Driver&, Words&) {
          rt::app().loseContext();
          return std::string();
      }},
-    {"answer", "BUTTON", When::Running, "answers the alert, by the button's text or number", [](Driver& driver, Words& words) {
+    {"answer", "BUTTON", When::Running, "answers the alert, by the button's text or number",
+     [](Driver& driver, Words& words) {
          driver.answerAlert(words.rest());
          return std::string();
      }},
-    {"start", "[ARGUMENTS]", When::BeforeStart, "starts the game, as a link or a command line would", [](Driver& driver, Words& words) {
+    {"start", "[ARGUMENTS]", When::BeforeStart, "starts the game, as a link or a command line would",
+     [](Driver& driver, Words& words) {
          driver.options.arguments.clear();
          while (words.left()) driver.options.arguments.push_back(words.text());
          driver.start();
          return std::string();
      }},
-    {"quit", "", When::Always, "closes the window; start begins anew with what was saved", [](Driver& driver, Words&) {
+    {"quit", "", When::Always, "closes the window; start begins anew with what was saved",
+     [](Driver& driver, Words&) {
          driver.quit();
          return std::string();
      }},
     {"kill", "", When::Always, "ends the game without a word; start begins anew", [](Driver&, Words&) { return std::string(); }},
-    {"background", "", When::Running, "another app comes to the front", [](Driver& driver, Words&) {
+    {"background", "", When::Running, "another app comes to the front",
+     [](Driver& driver, Words&) {
          driver.background();
          return std::string();
      }},
-    {"foreground", "", When::Running, "the game comes back", [](Driver& driver, Words&) {
+    {"foreground", "", When::Running, "the game comes back",
+     [](Driver& driver, Words&) {
          driver.foreground();
          return std::string();
      }},
-    {"run", "SECONDS", When::Running, "lets game time pass", [](Driver& driver, Words& words) {
+    {"run", "SECONDS", When::Running, "lets game time pass",
+     [](Driver& driver, Words& words) {
          driver.run(words.number());
          return std::string();
      }},
-    {"tap", "PLACE", When::Running, "a place is X Y or a path of names", [](Driver& driver, Words& words) {
+    {"tap", "PLACE", When::Running, "a place is X Y or a path of names",
+     [](Driver& driver, Words& words) {
          driver.tap(words.point(driver));
          return std::string();
      }},
-    {"press", "NAME", When::Running, "taps a thing that a player can reach", [](Driver& driver, Words& words) {
+    {"press", "NAME", When::Running, "taps a thing that a player can reach",
+     [](Driver& driver, Words& words) {
          driver.press(words.text());
          return std::string();
      }},
-    {"swipe", "PLACE PLACE [SECONDS]", When::Running, "moves a finger", [](Driver& driver, Words& words) {
+    {"swipe", "PLACE PLACE [SECONDS]", When::Running, "moves a finger",
+     [](Driver& driver, Words& words) {
          const rt::Point from = words.point(driver), to = words.point(driver);
          driver.swipe(from, to, words.number(0.2));
          return std::string();
      }},
-    {"hold", "PLACE", When::Running, "puts a finger down", [](Driver& driver, Words& words) {
+    {"hold", "PLACE", When::Running, "puts a finger down",
+     [](Driver& driver, Words& words) {
          driver.hold(words.point(driver));
          return std::string();
      }},
-    {"release", "PLACE", When::Running, "takes it up", [](Driver& driver, Words& words) {
+    {"release", "PLACE", When::Running, "takes it up",
+     [](Driver& driver, Words& words) {
          driver.release(words.point(driver));
          return std::string();
      }},
-    {"pinch", "PLACE FACTOR", When::Running, "two fingers part or meet", [](Driver& driver, Words& words) {
+    {"pinch", "PLACE FACTOR", When::Running, "two fingers part or meet",
+     [](Driver& driver, Words& words) {
          const rt::Point centre = words.point(driver);
          driver.pinch(centre, words.number());
          return std::string();
      }},
-    {"key", "back|menu", When::Running, "a key of the device", [](Driver& driver, Words& words) {
+    {"key", "back|menu", When::Running, "a key of the device",
+     [](Driver& driver, Words& words) {
          driver.key(words.text());
          return std::string();
      }},
-    {"tree", "[NAME]", When::Running, "the display tree, with places on the screen", [](Driver& driver, Words& words) { return driver.tree(words.text("")); }},
+    {"tree", "[NAME]", When::Running, "the display tree, with places on the screen",
+     [](Driver& driver, Words& words) { return driver.tree(words.text("")); }},
     {"texts", "", When::Running, "every visible text with its place", [](Driver& driver, Words&) { return driver.texts(); }},
-    {"shot", "FILE.png", When::Running, "what the player sees now", [](Driver& driver, Words& words) {
+    {"shot", "FILE.png", When::Running, "what the player sees now",
+     [](Driver& driver, Words& words) {
          driver.shot(words.rest());
          return std::string();
      }},

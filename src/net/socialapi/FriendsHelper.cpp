@@ -41,10 +41,13 @@ std::optional<int> bucketFor3Moves(const SocApiUser& user) {
 } // namespace
 
 SocApiUsers FriendsHelper::getNotLocked(const SocApiUsers& friends, int requestType) {
-    return chosen(friends, [&](const SocApiUserPtr& user) { return !FriendsLock::instance().isLocked(user->network_id, requestType); });
+    return chosen(friends,
+                  [&](const SocApiUserPtr& user) { return !FriendsLock::instance().isLocked(user->network_id, requestType); });
 }
 
-void FriendsHelper::sortByOnline(SocApiUsers& friends) { std::ranges::stable_partition(friends, &SocApiUser::online, &SocApiUserPtr::operator*); }
+void FriendsHelper::sortByOnline(SocApiUsers& friends) {
+    std::ranges::stable_partition(friends, &SocApiUser::online, &SocApiUserPtr::operator*);
+}
 
 SocApiUsers FriendsHelper::getJammedFriends(const SocApiUsers& friends) {
     return chosen(friends, [](const SocApiUserPtr& user) { return user->jammed; });

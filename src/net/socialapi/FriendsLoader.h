@@ -9,8 +9,8 @@ namespace hollyfen {
 
 class SocApiNetwork;
 
-// Fills the registry through the adapter of a network: the player, the friends who play, then all friends. Whatever the network answers,
-// it ends with FRIENDS_LOADED, unless a later load has begun: answers to an earlier one are dropped.
+// Fills the registry through the adapter of a network: the player, the friends who play, then all friends. Whatever the network
+// answers, it ends with FRIENDS_LOADED, unless a later load has begun: answers to an earlier one are dropped.
 class FriendsLoader : public rt::Dispatcher {
 public:
     static constexpr const char* FRIENDS_LOADED = "friends_loaded";

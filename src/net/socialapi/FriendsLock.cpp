@@ -16,8 +16,10 @@ FriendsLock& FriendsLock::instance() {
 void FriendsLock::setList(const rt::Value& list) {
     for (const rt::Value& lock : list.items()) {
         const std::string id = lock["friend_id"].text(); // a number or a text
-        if (id.empty() || !lock["request_id"].exists()) Log::w("[FriendsLock] setList :: a damaged record");
-        else locks_.emplace_back(id, lock["request_id"].integer());
+        if (id.empty() || !lock["request_id"].exists())
+            Log::w("[FriendsLock] setList :: a damaged record");
+        else
+            locks_.emplace_back(id, lock["request_id"].integer());
     }
 }
 

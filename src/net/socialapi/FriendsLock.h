@@ -8,7 +8,8 @@
 
 namespace hollyfen {
 
-// To which friends which kind of request was already sent, so that nobody is asked twice. It only grows, also over a change of the network.
+// To which friends which kind of request was already sent, so that nobody is asked twice. It only grows, also over a change of
+// the network.
 class FriendsLock {
 public:
     static FriendsLock& instance();

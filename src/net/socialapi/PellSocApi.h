@@ -42,12 +42,12 @@ public:
 
     static rt::Dispatcher& GLOBAL_DISPATCHER();
 
-    // Chooses the network named by the start parameter "network", or that of network(), and loads the player and his friends. It ends with
-    // INIT_OK and the callback, for a guest before it returns.
+    // Chooses the network named by the start parameter "network", or that of network(), and loads the player and his friends. It
+    // ends with INIT_OK and the callback, for a guest before it returns.
     static void init(const rt::Value& startParams, OwnedCall<> callback = {});
 
     static const std::string& network();
-    static void setNetwork(const std::string& code); // the game then waits for the player's record
+    static void setNetwork(const std::string& code);  // the game then waits for the player's record
     static inline std::shared_ptr<SocApiNetwork> api; // none before the first init
     static inline std::shared_ptr<FriendsLoader> friendsLoader;
     static const rt::Value& startParams();

@@ -30,7 +30,8 @@ protected:
         Root3d::instance = rt::stage().content().add(rt::make<Root3d>()).get();
         SharedManager::init();
         // What the application's main object does.
-        Connection::GLOBAL_DISPATCHER().on(NetworkEvent::UPDATE_USER, &listener, [](rt::Event& event) { Main::player.updateFromObject(event.data); });
+        Connection::GLOBAL_DISPATCHER().on(NetworkEvent::UPDATE_USER, &listener,
+                                           [](rt::Event& event) { Main::player.updateFromObject(event.data); });
         Connection::GLOBAL_DISPATCHER().on(NetworkEvent::AUTH_OK, &listener, [this] { ++logins; });
         Res::mob_urls = R"({"social": {"auth_key": "123"}})";
         server.on("auth", GameServer::json(R"({"user": {"level": 1, "life": 5, "max_life": 5, "coins": 30}})"));
@@ -38,7 +39,8 @@ protected:
     ~Commands() override { Root3d::instance = nullptr; }
 
     void goOnline() {
-        Connection::getUrlsFromJson(rt::json::write(Value::record({{"internet", server.pingUrl()}, {"soc", Value::record({{"vk", server.url()}, {"ok", server.url()}})}})));
+        Connection::getUrlsFromJson(rt::json::write(Value::record(
+            {{"internet", server.pingUrl()}, {"soc", Value::record({{"vk", server.url()}, {"ok", server.url()}})}})));
         rt::app().settle();
     }
     void logIn(const std::string& network) {
@@ -59,7 +61,8 @@ protected:
     static std::string state() { // what a killed game finds again
         rt::closeStores();
         const Value save = SharedManager::getStoreData("as/" + PellSocApi::network()), user = save["user"];
-        return fmt::format("level {} life {} coins {} passed {}", user["level"].integer(), user["life"].integer(), user["coins"].integer(), save["levels"].size());
+        return fmt::format("level {} life {} coins {} passed {}", user["level"].integer(), user["life"].integer(),
+                           user["coins"].integer(), save["levels"].size());
     }
 
     GameServer server;
@@ -104,7 +107,8 @@ TEST_F(Commands, FriendsAreToldAndNotAskedTwice) {
     for (const Case& each : {Case{Connection::FRIEND_REQUEST_LIFE, 1, "post_simple_ask_life"},
                              {Connection::FRIEND_REQUEST_ASK, ShopListItems::BOOST_CAT, "post_get_booster"},
                              {Connection::FRIEND_REQUEST_INVITE, 1, "post_invite"}}) {
-        Connection::sendRequestsToFriends({"7", "8"}, each.requestType, each.value, {&listener, [this](const Connection::Ids&) { ++started; }});
+        Connection::sendRequestsToFriends({"7", "8"}, each.requestType, each.value,
+                                          {&listener, [this](const Connection::Ids&) { ++started; }});
         rt::app().pass(0.1);
         const Value command = server.commands().back().record;
         EXPECT_EQ(command["uids"].text(), "7,8");
@@ -122,7 +126,8 @@ TEST_F(Commands, ThePlayerGetsOnWhereverTheServerDies) {
         {"nothing", GameServer::json("{}")},
         {"list", GameServer::json("[1, 2]")},
         {"half the news", GameServer::json(R"({"user": {"coins": 30}, "new_game": {}})")},
-        {"nonsense", GameServer::json(R"({"user": 5, "levels": "x", "new_game": [], "error": 7, "user_boosters": null, "timestamp": "a"})")},
+        {"nonsense",
+         GameServer::json(R"({"user": 5, "levels": "x", "new_game": [], "error": 7, "user_boosters": null, "timestamp": "a"})")},
     };
     goOnline();
     int level = 0;
@@ -130,7 +135,8 @@ TEST_F(Commands, ThePlayerGetsOnWhereverTheServerDies) {
         for (const char* const command : {"level_top", "new_game", "end_game"}) {
             SCOPED_TRACE(fmt::format("{} for {}", fault, command));
             ++level;
-            server.on("auth", GameServer::json(fmt::format(R"({{"user": {{"level": {}, "life": 5, "max_life": 5, "coins": 30}}}})", level)));
+            server.on("auth", GameServer::json(
+                                  fmt::format(R"({{"user": {{"level": {}, "life": 5, "max_life": 5, "coins": 30}}}})", level)));
             server.on("level_top", GameServer::json(fmt::format(R"({{"new_game": {{"id": "{}", "top": false}}}})", level)));
             server.on("new_game", GameServer::json(R"({"user": {"life": 4, "my_time": 1500}})"));
             server.on("end_game", GameServer::json(fmt::format(R"({{"user": {{"life": 5, "level": {}}}}})", level + 1)));
@@ -186,7 +192,9 @@ TEST_F(Commands, WhatWasPlayedWithoutTheServerTravelsWithTheNextCommand) {
 
 TEST_F(Commands, TwoAccountsInARowShareNothing) {
     goOnline();
-    server.on("auth", GameServer::json(R"({"user": {"level": 9, "life": 3, "max_life": 5, "coins": 500}, "levels": [{"level_id": 8, "score": 90}]})"));
+    server.on("auth",
+              GameServer::json(
+                  R"({"user": {"level": 9, "life": 3, "max_life": 5, "coins": 500}, "levels": [{"level_id": 8, "score": 90}]})"));
     logIn("vkm");
     EXPECT_EQ(state(), "level 9 life 3 coins 500 passed 1");
     server.on("auth", GameServer::json("error"));

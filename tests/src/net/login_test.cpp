@@ -23,7 +23,9 @@ protected:
     static void own(int id, int validity, int secondsLeft) {
         const int now = int(rt::wallClock());
         Value save = Connection::load();
-        save.set("user_boosters", Value::list({Value::record({{"booster_id", id}, {"count", 1}, {"days", secondsLeft}, {"buyTime", now - validity + secondsLeft}})}));
+        save.set("user_boosters",
+                 Value::list({Value::record(
+                     {{"booster_id", id}, {"count", 1}, {"days", secondsLeft}, {"buyTime", now - validity + secondsLeft}})}));
         Connection::save(save);
     }
     static int left() { return Connection::load()["user_boosters"][0]["days"].integer(); }
@@ -80,7 +82,8 @@ TEST_F(Guest, AKindOfBoosterThatHeNeverHadComesOnceAfterItsHours) {
 }
 
 TEST_F(Guest, ARemoteSetOfAddressesChangesOnlyWhatItNames) {
-    Connection::getUrlsFromJson(R"({"mobile": "http://127.0.0.1:9/a", "soc": {"vk": "http://127.0.0.1:9/vk"}, "is_new_vip": true, "functionality": {}})");
+    Connection::getUrlsFromJson(
+        R"({"mobile": "http://127.0.0.1:9/a", "soc": {"vk": "http://127.0.0.1:9/vk"}, "is_new_vip": true, "functionality": {}})");
     Connection::getUrlsFromJson(R"({"soc": {"vk": 5}, "is_new_vip": false, "functionality": {"is_enable_quests": true}})");
     EXPECT_EQ(Connection::MOBILE_BACKEND, "http://127.0.0.1:9/a");
     EXPECT_EQ(Connection::SOCIAL_BACKEND_VK, "http://127.0.0.1:9/vk");

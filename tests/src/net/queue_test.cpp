@@ -17,8 +17,8 @@ protected:
     }
     void send(const std::string& name, ServerLoader::OnCancel onCancel = ServerLoader::OnCancel::Forget) {
         ServerLoader::getInstance().append(
-            ServerLoader::createRequest(server.url(), {{"command", name}}), [this, name](const std::string&) { told += name + "+ "; },
-            [this, name] { told += name + "- "; }, onCancel);
+            ServerLoader::createRequest(server.url(), {{"command", name}}),
+            [this, name](const std::string&) { told += name + "+ "; }, [this, name] { told += name + "- "; }, onCancel);
     }
 
     GameServer server;
@@ -46,7 +46,8 @@ TEST_F(Queue, SendsOneRequestAtATimeAndTellsEachOutcomeOnce) {
 TEST_F(Queue, AHandlerThatThrowsHasFailed) {
     goOnline();
     ServerLoader::getInstance().append(
-        ServerLoader::createRequest(server.url(), {}), [](const std::string&) { throw std::runtime_error("no"); }, [this] { told += "failed "; });
+        ServerLoader::createRequest(server.url(), {}), [](const std::string&) { throw std::runtime_error("no"); },
+        [this] { told += "failed "; });
     send("next");
     rt::app().pass(0.5);
     EXPECT_EQ(told, "failed next+ ");
@@ -89,7 +90,8 @@ TEST_F(Checker, AllWhoWaitGetTheNewestResultInTheirOrder) {
     rt::Owner asking;
     auto gone = std::make_unique<rt::Owner>();
     const auto ask = [&answers](const rt::Owner* owner, char name) {
-        NetworkChecker::getInstance().checkNetwork({owner, [&answers, name](bool on) { answers += name + std::string(on ? "+" : "-"); }}, false, true);
+        NetworkChecker::getInstance().checkNetwork(
+            {owner, [&answers, name](bool on) { answers += name + std::string(on ? "+" : "-"); }}, false, true);
     };
     NetworkChecker::getInstance().setUrl(server.pingUrl());
     ask(&asking, 'a');

@@ -45,7 +45,9 @@ TEST_F(Save, LivesComeBackWhileTheGameIsClosed) {
         const Value user = Connection::load()["user"];
         EXPECT_EQ(user["life"].integer(), each.lives) << each.life << " lives, " << each.secondsAgo;
         EXPECT_EQ(user["my_time"].integer(), each.timeLeft) << each.life << " lives, " << each.secondsAgo;
-        EXPECT_EQ(user["life_time"].integer(), before + (each.secondsAgo == 4000 ? 3000 : each.secondsAgo < 0 ? each.secondsAgo : 0));
+        EXPECT_EQ(user["life_time"].integer(), before + (each.secondsAgo == 4000 ? 3000
+                                                         : each.secondsAgo < 0   ? each.secondsAgo
+                                                                                 : 0));
     }
 }
 

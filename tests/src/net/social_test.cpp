@@ -72,7 +72,8 @@ TEST_F(Friends, AnswersOfTheLastNetworkAreDropped) {
     second->playing = {user("b")};
     FriendsLoader before(first), after(second);
     int loaded = 0;
-    for (FriendsLoader* const loader : {&before, &after}) loader->on(FriendsLoader::FRIENDS_LOADED, &listener, [&loaded] { ++loaded; });
+    for (FriendsLoader* const loader : {&before, &after})
+        loader->on(FriendsLoader::FRIENDS_LOADED, &listener, [&loaded] { ++loaded; });
     before.load();
     after.load();
     first->answer();
@@ -94,14 +95,16 @@ TEST_F(Friends, WhoWasAwayForSomeDaysIsAskedFirst) {
         const char* id;
         bool plays, online;
         int paying, daysAway;
-    } constexpr people[] = {{"a", true, false, 0, 10}, {"b", false, false, 0, -1}, {"c", true, true, 0, 1}, {"d", true, true, 0, 3},
-                            {"e", false, true, 0, -1}, {"f", true, true, 2, 4},    {"g", true, true, 1, 5}, {"h", true, false, 1, 3}};
+    } constexpr people[] = {{"a", true, false, 0, 10}, {"b", false, false, 0, -1}, {"c", true, true, 0, 1},
+                            {"d", true, true, 0, 3},   {"e", false, true, 0, -1},  {"f", true, true, 2, 4},
+                            {"g", true, true, 1, 5},   {"h", true, false, 1, 3}};
     Value news = Value::list({Value::record({{"level", 3}}), "nonsense"}); // and two records of nobody
     for (const auto& person : people) {
         friends().addFriend(user(person.id), person.plays);
         friends().allFriends().back()->online = person.online;
         if (person.plays)
-            news.push(Value::record({{"user_id", person.id}, {"level", "7"}, {"paying", person.paying}, {"last_days_visit", person.daysAway}}));
+            news.push(Value::record(
+                {{"user_id", person.id}, {"level", "7"}, {"paying", person.paying}, {"last_days_visit", person.daysAway}}));
     }
     FriendsHelper::setLevelDataForAppFriendsBy(news);
     EXPECT_EQ(friends().appFriends()[0]->level, 7);
@@ -113,7 +116,8 @@ TEST_F(Friends, WhoWasAwayForSomeDaysIsAskedFirst) {
 }
 
 TEST_F(Friends, TheYearOfBirthIsReadAsTheNetworksWriteIt) {
-    for (const auto& [date, year] : {std::pair{"03/25/1990", "1990"}, {"1990.3.25", "1990"}, {"25.3.1990", "1990"}, {"25.3", "9999"}, {"", "9999"}}) {
+    for (const auto& [date, year] :
+         {std::pair{"03/25/1990", "1990"}, {"1990.3.25", "1990"}, {"25.3.1990", "1990"}, {"25.3", "9999"}, {"", "9999"}}) {
         SocApiUser person;
         person.bdate = date;
         EXPECT_EQ(person.birthYear(), year) << date;

@@ -8,8 +8,10 @@ namespace {
 std::vector<std::string> split(const std::string& text, char at) {
     std::vector<std::string> parts(1);
     for (const char letter : text) {
-        if (letter == at) parts.emplace_back();
-        else parts.back() += letter;
+        if (letter == at)
+            parts.emplace_back();
+        else
+            parts.back() += letter;
     }
     return parts;
 }
@@ -28,8 +30,8 @@ std::string SocApiUser::birthYear() const {
 }
 
 std::string SocApiUser::toString() const {
-    return fmt::format("[SocApiUser network_id={} online={} jammed={} last_days_visit={} paying={}]", network_id, online, jammed, last_days_visit,
-                       paying);
+    return fmt::format("[SocApiUser network_id={} online={} jammed={} last_days_visit={} paying={}]", network_id, online, jammed,
+                       last_days_visit, paying);
 }
 
 } // namespace hollyfen

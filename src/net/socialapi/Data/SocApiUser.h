@@ -18,8 +18,8 @@ public:
     bool vip = false;
     int score = 0;
     int last_level_score = -1, total_score = 0;
-    std::string sex;    // empty: not given
-    std::string bdate;  // as the network writes it
+    std::string sex;   // empty: not given
+    std::string bdate; // as the network writes it
     bool online = false;
     bool jammed = false; // stuck on a level and asking for help
     bool collected = false;

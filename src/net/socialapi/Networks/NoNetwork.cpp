@@ -17,14 +17,16 @@ void NoNetwork::getAppUserInfo(UsersCall callback) {
 
 void NoNetwork::getProfiles(const Ids&, UsersCall callback) { getAppUserInfo(std::move(callback)); }
 
-void NoNetwork::showPaymentOrOrderBox(double, int, const std::string& itemName, const std::string& itemType, OrderCall callback, OrderCall failed) {
+void NoNetwork::showPaymentOrOrderBox(double, int, const std::string& itemName, const std::string& itemType, OrderCall callback,
+                                      OrderCall failed) {
     if (!NetworkChecker::getInstance().networkAvailable()) {
         LevelLoadingPanel::getInstance().hideWithoutCook();
         return GameUtils::activateGlobalTouch();
     }
     const rt::Value order = rt::Value::record({{"itemName", itemName}, {"itemType", itemType}});
     InAppPurchaseManger::buy(
-        order, [order, callback](const std::string&) { callback(order); }, [order, failed](const std::string&) { failed(order); });
+        order, [order, callback](const std::string&) { callback(order); },
+        [order, failed](const std::string&) { failed(order); });
 }
 
 std::string NoNetwork::getLanguage() const { return rt::device().facts->language() == "ru" ? "ru" : "en"; }

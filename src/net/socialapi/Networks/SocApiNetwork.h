@@ -9,8 +9,8 @@
 
 namespace hollyfen {
 
-// What the game asks of a social network. There is one adapter at a time, that of the network on which the player plays. The questions for
-// users are answered exactly once each, with an empty list when nothing can be had.
+// What the game asks of a social network. There is one adapter at a time, that of the network on which the player plays. The
+// questions for users are answered exactly once each, with an empty list when nothing can be had.
 class SocApiNetwork : public rt::Owner {
 public:
     using UsersCall = OwnedCall<const SocApiUsers&>;
@@ -19,7 +19,7 @@ public:
     using OrderCall = OwnedCall<const rt::Value&>; // record: `itemName`, `itemType`
 
     explicit SocApiNetwork(const rt::Value& = {}) {} // the start parameters
-    virtual void start(); // sends API_READY when it can be asked
+    virtual void start();                            // sends API_READY when it can be asked
 
     virtual int referrer() const { return 0; }
     virtual std::string getUserNetworkId() const { return {}; }
@@ -29,12 +29,12 @@ public:
     virtual void getAllFriends(UsersCall callback) { callback({}); } // who can be asked or invited
     virtual void getProfiles(const Ids&, UsersCall callback) { callback({}); }
     virtual void showInviteWindow() {}
-    virtual void sendNoticeOnWall(const std::string& /*userId*/, const std::string& /*message*/, int /*image*/, int /*photoId*/, OwnedCall<>,
-                                  const std::string& /*imageKey*/ = {}) {}
+    virtual void sendNoticeOnWall(const std::string& /*userId*/, const std::string& /*message*/, int /*image*/, int /*photoId*/,
+                                  OwnedCall<>, const std::string& /*imageKey*/ = {}) {}
     virtual void getUserGroups(const std::string&, OwnedCall<>) {}
     virtual void getUserSettings(OwnedCall<>) {}
-    virtual void showPaymentOrOrderBox(double /*price*/, int /*count*/, const std::string& /*itemName*/, const std::string& /*itemType*/, OrderCall,
-                                       OrderCall /*failed*/ = {}) {}
+    virtual void showPaymentOrOrderBox(double /*price*/, int /*count*/, const std::string& /*itemName*/,
+                                       const std::string& /*itemType*/, OrderCall, OrderCall /*failed*/ = {}) {}
     virtual Ids sendRequest(const std::string&, const Ids& ids, IdsCall = {}, IdsCall = {}, IdsCall = {}) { return ids; }
     virtual Ids sendInvite(const std::string&, const Ids& ids, IdsCall = {}, IdsCall = {}, IdsCall = {}) { return ids; }
     virtual std::string getLanguage() const { return "ru"; }
