@@ -173,7 +173,10 @@ void Driver::foreground() {
     app().step();
 }
 
-void Driver::run(double seconds) { app().pass(seconds); }
+void Driver::run(double seconds) {
+    app().pass(seconds);
+    if (app().exiting() && std::exchange(started_, false)) shutDown(); // the game has ended by itself
+}
 
 void Driver::resize(int width, int height, double dpi) {
     if (width < 1 || height < 1) throw Refusal("a screen has a width and a height");

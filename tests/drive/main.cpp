@@ -56,9 +56,9 @@ int main(int count, char** arguments) {
     }
     bool allDone = !std::getenv(failed);
     for (std::string line; readLine(line);) {
-        const bool done = console.obey(line);
+        const bool ran = driver.started(), done = console.obey(line);
         allDone = allDone && done;
-        if (done && (line == "quit" || line == "kill")) beginAnew(driver, allDone);
+        if (done && (line == "quit" || line == "kill" || (ran && !driver.started()))) beginAnew(driver, allDone);
     }
     driver.quit();
     std::filesystem::remove_all(ownFolder);

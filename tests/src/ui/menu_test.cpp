@@ -63,6 +63,18 @@ TEST_F(MenuTest, TheSettingsCloseWhereverATouchEndsOutside) {
     EXPECT_FALSE(isOpen());
 }
 
+TEST_F(MenuTest, TheBackKeyAsksBeforeTheGameEnds) {
+    start();
+    driver.key("back");
+    driver.run(2);
+    press("close_button");
+    EXPECT_TRUE(driver.started());
+    driver.key("back");
+    driver.run(2);
+    press("closebtn");
+    EXPECT_FALSE(driver.started());
+}
+
 TEST_F(MenuTest, AWonLevelLeadsBackToTheMenuAndOnToTheNext) {
     start();
     press("btnPlay", 7);
