@@ -41,7 +41,8 @@ struct State {
     std::map<Key, BubbleActionPtr> inProcess;
     // Of the present pack.
     std::set<int> blocked; // cells beside a match that take one hit, by row * 8 + column
-    bool anyRegistered = false, anyCollected = false, anyMoved = false;
+    bool anyCollected = false, anyMoved = false;
+    int registrations = 0; // of the whole level
 };
 State state;
 
@@ -58,7 +59,7 @@ void registerAction(const BubbleActionPtr& action, BubblePosition at) {
     if (!added)
         return Log::w("Attempt to override registered action: " + key.toString(), ":", entry->second->toString(), ">",
                       action->toString());
-    state.anyRegistered = true;
+    ++state.registrations;
 }
 
 void startNextPack();
@@ -244,21 +245,24 @@ void playCollectionSounds() {
 void startNextPack() {
     if (!state.inProcess.empty()) return;
     state.blocked.clear();
-    state.anyRegistered = state.anyCollected = state.anyMoved = false;
+    state.anyCollected = state.anyMoved = false;
     if (state.queue.empty()) return BubbleAnimator::checkAndProcessNextAction();
     const BubbleActionsPack pack = std::move(state.queue.front());
     state.queue.pop_front();
     if (pack.empty()) return BubbleAnimator::checkAndProcessNextAction();
 
     BubbleLog::write("pack of {}", pack.size());
+    bool anyRegistered = false; // not in `state`: an action that ends at once may start the next pack in here
     for (const BubbleActionPtr& action : pack) {
         if (BubbleLog::watcher) BubbleLog::write("{}", describe(*action));
+        const int before = state.registrations;
         startAction(action);
+        anyRegistered |= state.registrations != before;
     }
     playCollectionSounds();
     field().collectCompleteStorages();
     damageBlocked();
-    if (!state.anyRegistered) BubbleAnimator::checkAndProcessNextAction(); // nothing will report, so nobody else goes on
+    if (!anyRegistered) BubbleAnimator::checkAndProcessNextAction(); // nothing will report, so nobody else goes on
 }
 
 void Listener::onComplete(BubbleActionComplete& report) {
@@ -310,6 +314,7 @@ void BubbleAnimator::checkAndProcessNextAction() {
         dispatchBubbleEvent(BubbleEvent::NEXT_STEP);
 }
 
+bool BubbleAnimator::isIdle() { return state.active && state.queue.empty() && state.inProcess.empty(); }
 int BubbleAnimator::actionsInProcessTotal() { return int(state.inProcess.size()); }
 
 std::string BubbleAnimator::getDump() {

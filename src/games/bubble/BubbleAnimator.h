@@ -19,6 +19,7 @@ public:
     static void addActionsPack(BubbleActionsPack pack);
     static void checkAndProcessNextAction();
     static void dispatchBubbleEvent(const std::string& type) { dispatcher().dispatch(BubbleEvent(type)); }
+    static bool isIdle(); // has said "next_step" and waits for packs
     static int actionsInProcessTotal();
     static std::string getDump();
 };

@@ -47,7 +47,7 @@ bool BubbleCombinationAlt::matches(const Pattern& pattern, const CellGrid& cells
         const BubbleCell& cell = *cells[std::size_t(y + dy)][std::size_t(x + dx)];
         if (!cell.ball()) return false;
         if (type == BallType::UNDEFINED) type = cell.ball()->type;
-        if (cell.ball()->type != type || cell.isFrozen() || !cell.ball()->isMatchable()) return false;
+        if (cell.ball()->type != type || cell.isFrozen() || cell.isMushroom() || !cell.ball()->isMatchable()) return false;
     }
     return true;
 }

@@ -1,3 +1,4 @@
+#include "anim/Timers.h"
 #include "games/bubble/BallPhysics.h"
 #include "games/bubble/BubbleAnimator.h"
 #include "games/bubble/BubbleField.h"
@@ -30,6 +31,11 @@ constexpr Step aroundCell[] = {{-1, 0}, {0, -1}, {1, 0}, {0, 1}};
 
 void BubbleField::pushStep(std::string name, void (BubbleField::*step)()) {
     _actionStack.push_back({[this, step] { (this->*step)(); }, std::move(name)});
+    if (!BubbleAnimator::isIdle()) return;
+    // Nothing in the packs before it took any time: "next_step" came too early for this step, and would not come again.
+    rt::timers().after(0, this, [this] {
+        if (BubbleAnimator::isIdle() && !_actionStack.empty()) BubbleAnimator::checkAndProcessNextAction();
+    });
 }
 
 void BubbleField::execNextFunc() {

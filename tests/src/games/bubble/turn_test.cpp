@@ -102,6 +102,18 @@ TEST_F(Turn, WhereEveryOrderMakesALineTheLevelEnds) {
     EXPECT_EQ(bench.main->endCode(), BubbleMain::END_GAME_NO_POSSIBLES);
 }
 
+TEST_F(Turn, WhatLiesOnAMushroomNeitherStartsThereNorMatches) {
+    FieldBench covered(threeTomatoes, rt::Value::record({{"cellMap", mapOf(with(emptyMap, 0, 6, "61 62 65"))}}));
+    EXPECT_EQ(covered.picture().find("0 0 0 6 1 2 6 5"), threeTomatoes.find("4 4 5 6 1 2 6 5"));
+    covered.settle();
+
+    FieldBench bench(threeTomatoes);
+    bench.cell(0, 6).changeCellType(CellType::MUSHROOM_2); // keeps its piece
+    bench.swipe(2, 5, 0, 1);
+    bench.settle();
+    EXPECT_EQ(bench.logged("step"), std::vector<std::string>{"step resetSelect"});
+}
+
 TEST_F(Turn, AReportOfAnEarlierLevelReleasesNothing) {
     rt::OwnerRef ended;
     {
