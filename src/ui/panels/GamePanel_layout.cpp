@@ -54,6 +54,7 @@ void GamePanel::onResize() {
         place("panelPoints", 21 * fit, 22);
         place("panelMoves", (isBossMode_ ? 49 : 43) + apart, isBossMode_ ? 155 : 135);
     }
+    if (child("cook")) place("cook", upright ? 430 : 28, upright ? 20 * fit : 222);
     placeBoosters();
     if (isBossMode_) placeBossCounters();
     else placeCounters();
