@@ -48,7 +48,9 @@ void MegaHarvesterPanel::show() {
     currentState = SHOWING;
     comeIn();
     if (Main::instance) Main::instance->on(Main::RESIZE_RECALCULATION_COMPLETE, this, &MegaHarvesterPanel::onResize);
-    if (BubbleMain* const level = BubbleMain::getInstance()) level->on(REMOVED_FROM_STAGE, this, &MegaHarvesterPanel::destruct);
+    on(FRAME, this, [this, level = rt::Weak<BubbleMain>(BubbleMain::getInstance())] {
+        if (!level) destruct();
+    });
     setTouchable(true);
     SoundManager::playSound(MSound::START_MEGAHARVEST);
 }
