@@ -34,6 +34,7 @@
 #include "ui/dialogs/QuitLevelWithAmuletDialog.h"
 #include "ui/event/GuiEvent.h"
 #include "ui/panels/GamePanel.h"
+#include "ui/panels/MegaHarvesterPanel.h"
 #include "ui/praise/FloatingWordsLayer.h"
 #include "utils/Log.h"
 #include "utils/SoundManager.h"
@@ -251,6 +252,7 @@ void BubbleMain::destructor() {
          {&Vine::destructor, &BubbleCellBackground::destructor, &BaseBall::destructor, &TBombAnimation::destructor,
           &SuperWaterwelonAnimation::destructor, &ExtraValueCounter::destructor, &BallImage::destructor,
           &SuperTransformAnimation::destructor, &CherryBombFire::destructor, &FloatingWordsLayer::destructor,
+          &MegaHarvesterPanel::destructor,
           &SwampCell::cleanTexture, &CloudCell::cleanTexture, &GlassGround::cleanTexture, &CloudUpdateAnimation::cleanTexture})
         release();
     megaHarvester = false;

@@ -15,7 +15,8 @@ constexpr double shownTime = 1000; // milliseconds
 void LevelCompletedPopup::showNormal() {
     const std::string words = LangManager::get("message_level_completed");
     const std::size_t border = words.find('|');
-    greet(words.substr(0, border), border == std::string::npos ? "" : words.substr(border + 1, words.find('|', border + 1) - border - 1));
+    greet(words.substr(0, border),
+          border == std::string::npos ? "" : words.substr(border + 1, words.find('|', border + 1) - border - 1));
 }
 
 void LevelCompletedPopup::showBoss() { greet(LangManager::get("yelk"), LangManager::get("defeated")); }

@@ -33,7 +33,7 @@ constexpr int stars = 3;
 constexpr double topPanelHeight = 455, topPanelWidth = 546;
 constexpr double starSeconds = 0.3, starStartScale = 0.8, starStartAlpha = 0.5;
 constexpr double reportDelay = 200; // milliseconds, before the first star and after the last
-constexpr int framePeriod = 30; // milliseconds
+constexpr int framePeriod = 30;     // milliseconds
 constexpr int pointsPerPercent = 1000;
 constexpr int firstBoastingLevel = 10, lastTrackedLevel = 10;
 
@@ -41,8 +41,10 @@ constexpr int firstBoastingLevel = 10, lastTrackedLevel = 10;
 
 rt::Rect LevelCompletedResultsDialog::dialogBounds() const {
     rt::Rect bounds = _dialogBounds;
-    if (Dim::isPortrait()) bounds.height += topPanelHeight;
-    else bounds.width += topPanelWidth;
+    if (Dim::isPortrait())
+        bounds.height += topPanelHeight;
+    else
+        bounds.width += topPanelWidth;
     return bounds;
 }
 
@@ -88,7 +90,9 @@ void LevelCompletedResultsDialog::beforeShow() {
 void LevelCompletedResultsDialog::onShowCompleteHandler() {
     startStars();
     // The report must go out whatever closes meanwhile.
-    if (onComplete) rt::timers().after(reportDelay + SHOW_STAR_INTERVAL * (starCount_ + 1), rt::forever(), std::exchange(onComplete, nullptr));
+    if (onComplete)
+        rt::timers().after(reportDelay + SHOW_STAR_INTERVAL * (starCount_ + 1), rt::forever(),
+                           std::exchange(onComplete, nullptr));
     if (NetworkChecker::getInstance().networkAvailable(false)) addTopPanel(true);
     Dialog::onShowCompleteHandler();
 }
@@ -114,9 +118,13 @@ void LevelCompletedResultsDialog::revealStar() {
     picture->setVisible(true);
     picture->setScale(starStartScale * size);
     picture->setAlpha(starStartAlpha);
-    rt::clock().tween(picture, starSeconds, rt::Ease::OutBack).scale(size).alpha(1).onComplete(this, [this, last = currentStar_ == starCount_] {
-        if (last) showEarnedStars();
-    });
+    rt::clock()
+        .tween(picture, starSeconds, rt::Ease::OutBack)
+        .scale(size)
+        .alpha(1)
+        .onComplete(this, [this, last = currentStar_ == starCount_] {
+            if (last) showEarnedStars();
+        });
 
     rt::Sprite& around = *picture->parent();
     const auto sparks = rt::make<rt::Sprite>();
@@ -140,8 +148,10 @@ void LevelCompletedResultsDialog::addTopPanel(bool slides) {
     topPanelIsUpright_ = Dim::isPortrait();
     topPanel_ = TopFriendsPanel::factory(record_->currentLevelObj, true);
     getChild<rt::Sprite>("top_holder").add(topPanel_);
-    if (slides) topPanel_->show(*this);
-    else topPanel_->init(*this);
+    if (slides)
+        topPanel_->show(*this);
+    else
+        topPanel_->init(*this);
 }
 
 void LevelCompletedResultsDialog::removeTopPanel() {
@@ -177,12 +187,17 @@ void LevelCompletedResultsDialog::onShare() {
 
 void LevelCompletedResultsDialog::post() {
     const std::string number = std::to_string(starCount_);
-    const std::string message = LangManager::getText("posting_i_have_harvest_" + number, std::to_string(score_) + "%", record_->level);
+    const std::string message =
+        LangManager::getText("posting_i_have_harvest_" + number, std::to_string(score_) + "%", record_->level);
     PostingManager::preparePost(
-        rt::Value::record({{"message", message}, {"wallPost", "LEVEL_COMPLETE_" + number}, {"level", std::to_string(record_->level)}}), "levelComplete");
+        rt::Value::record(
+            {{"message", message}, {"wallPost", "LEVEL_COMPLETE_" + number}, {"level", std::to_string(record_->level)}}),
+        "levelComplete");
     hide();
-    if (FacebookPermissionManager::getInstance().checkPermission(FacebookPermissionManager::PUBLISH_ACTIONS)) PostingManager::posting();
-    else FacebookPublishActionsPermissionDialog::getInstance().show();
+    if (FacebookPermissionManager::getInstance().checkPermission(FacebookPermissionManager::PUBLISH_ACTIONS))
+        PostingManager::posting();
+    else
+        FacebookPublishActionsPermissionDialog::getInstance().show();
 }
 
 // -- The end
@@ -200,8 +215,10 @@ void LevelCompletedResultsDialog::onHideCompleteHandler() {
     if (const auto button = std::exchange(connectButton_, nullptr)) button->destruct();
     Dialog::onHideCompleteHandler();
     if (!record_) return;
-    if (record_->level == 1 && Main::player.level() > 1 && HelperHF::isNeedShowMapTotor()) HelperHF::getInstance().onMapShowHelper();
-    if (record_->level <= lastTrackedLevel) PellStatistics::trackCustom("detailed_track", 1, "level_" + std::to_string(record_->level) + "_win");
+    if (record_->level == 1 && Main::player.level() > 1 && HelperHF::isNeedShowMapTotor())
+        HelperHF::getInstance().onMapShowHelper();
+    if (record_->level <= lastTrackedLevel)
+        PellStatistics::trackCustom("detailed_track", 1, "level_" + std::to_string(record_->level) + "_win");
 }
 
 } // namespace hollyfen

@@ -125,7 +125,8 @@ rt::SpritePtr makeIcon(const RequiredItemVO& item) {
     const Aura* const aura = auraOf(subtype);
 
     const std::string name = pictureOf(item);
-    const auto icon = pictureOrSquare(name.empty() ? nullptr : textureOf(Root3dAsset::ATLAS_ICONS, name), 140, 0xff0000, "can not create icon element", subtype);
+    const auto icon = pictureOrSquare(name.empty() ? nullptr : textureOf(Root3dAsset::ATLAS_ICONS, name), 140, 0xff0000,
+                                      "can not create icon element", subtype);
     icon->setName("counterPicture" + std::to_string(item.primeType));
     if (const auto texture = textureOf(Root3dAsset::ATLAS_ICONS, "shadow")) {
         const auto shadow = group->add(rt::make<rt::Picture>(texture));
@@ -135,11 +136,14 @@ rt::SpritePtr makeIcon(const RequiredItemVO& item) {
         shadow->setAlpha(0.5);
     }
     if (aura) {
-        const auto back = group->add(pictureOrSquare(CounterPanel::getItemAuraTexture(subtype), 170, 0x808080, "can not create back aura", subtype));
+        const auto back = group->add(
+            pictureOrSquare(CounterPanel::getItemAuraTexture(subtype), 170, 0x808080, "can not create back aura", subtype));
         back->setScale(aura->backScale);
     }
     group->add(icon);
-    if (aura && aura->front) group->add(pictureOrSquare(CounterPanel::getItemFrontAuraTexture(subtype), 100, 0x00ff00, "can not create front aura", subtype));
+    if (aura && aura->front)
+        group->add(
+            pictureOrSquare(CounterPanel::getItemFrontAuraTexture(subtype), 100, 0x00ff00, "can not create front aura", subtype));
     return group;
 }
 
@@ -251,7 +255,8 @@ void CounterPanel::destructor() {
 void CounterPanel::registerFlyingToCounterElement(rt::DisplayObject& object) {
     if (!flights) return;
     const auto known = flights->flying.find(&object);
-    if (known != flights->flying.end() && known->second.alive()) return Log::e("Reinclusion Flying To Counter Element:", object.name());
+    if (known != flights->flying.end() && known->second.alive())
+        return Log::e("Reinclusion Flying To Counter Element:", object.name());
     flights->flying[&object] = object.ref();
     flights->arrived.erase(&object);
     countFlyElementsNow = int(flights->flying.size());
@@ -279,7 +284,8 @@ RequiredItemVO* CounterPanel::find(const std::string& key) {
 
 bool CounterPanel::checkTargets() const {
     if (!isBossMode) return std::ranges::all_of(elements, [](const RequiredItemVO& item) { return item.count >= item.target; });
-    return std::accumulate(elements.begin(), elements.end(), 0, [](int sum, const RequiredItemVO& item) { return sum + item.count; }) >= required_;
+    return std::accumulate(elements.begin(), elements.end(), 0,
+                           [](int sum, const RequiredItemVO& item) { return sum + item.count; }) >= required_;
 }
 
 bool CounterPanel::checkKeyRequiredForQuest(const std::string& key) const {
@@ -290,7 +296,9 @@ bool CounterPanel::checkPrimitiveTypeRequiredForQuest(int type) const {
     return std::ranges::find(plainVegetables_, type) != plainVegetables_.end();
 }
 
-bool CounterPanel::checkElementForExtraValue(const BaseBall& piece) const { return checkTypeForExtraValue(piece.type, piece.getSubType()); }
+bool CounterPanel::checkElementForExtraValue(const BaseBall& piece) const {
+    return checkTypeForExtraValue(piece.type, piece.getSubType());
+}
 
 bool CounterPanel::checkTypeForExtraValue(int type, int subtype) const {
     constexpr int never[] = {BallType::PEPPERBOX, BallType::WORM,         BallType::SNAIL,       BallType::GOO,
@@ -359,8 +367,10 @@ void CounterPanel::addCollectedItem(BaseBall& piece) {
     if (!checkKeyRequiredForQuest(key)) return;
     count(key, amount);
     unregisterFlyingToCounterElement(piece);
-    if (piece.isCherryBomb()) quests().QueueTrackProgress(QuestEvent::ON_FIELD_CHERRY, amount);
-    else trackItem(type, amount);
+    if (piece.isCherryBomb())
+        quests().QueueTrackProgress(QuestEvent::ON_FIELD_CHERRY, amount);
+    else
+        trackItem(type, amount);
     const auto rule = std::ranges::find(collectRules, type, &QuestRule::type);
     if (finale || rule == std::end(collectRules)) return;
     const int counted = type == BallType::MINI_BASKET ? 1 : amount;
@@ -383,8 +393,9 @@ void CounterPanel::addCollectedIngredient(BaseBall& piece) {
 void CounterPanel::addCollectedFlower(rt::DisplayObject& view, int code) {
     count(getQuestCellKey(code), 1);
     unregisterFlyingToCounterElement(view);
-    constexpr std::pair<int, const char*> won[] = {
-        {BallType::FLOWER_RED, QuestEvent::COLLECT_RED_FLOWER}, {BallType::CLOUD, QuestEvent::COLLECT_CLOUD}, {51, QuestEvent::COLLECT_GLASS}};
+    constexpr std::pair<int, const char*> won[] = {{BallType::FLOWER_RED, QuestEvent::COLLECT_RED_FLOWER},
+                                                   {BallType::CLOUD, QuestEvent::COLLECT_CLOUD},
+                                                   {51, QuestEvent::COLLECT_GLASS}};
     if (code == BallType::FLOWER) quests().QueueTrackProgress(QuestEvent::FLOWER, 1, code);
     for (const auto& [kind, event] : won)
         if (kind == code) quests().queueTrackProgressWinLevel(event, 1);
@@ -402,7 +413,8 @@ void CounterPanel::addCollectedWeb(rt::DisplayObject& view) {
 
 void CounterPanel::addCollectedSuperItem(const BaseBall& piece) {
     if (piece.isFlask() || piece.isBox())
-        if (IngredientsManager* const supply = BubbleMain::getInstance()->gdata->getIngredientsManager()) supply->addIngredientCollected(piece.type);
+        if (IngredientsManager* const supply = BubbleMain::getInstance()->gdata->getIngredientsManager())
+            supply->addIngredientCollected(piece.type);
     if (const auto* const flask = dynamic_cast<const FlaskBall*>(&piece)) return addCollectedShivers(*flask);
     count(getQuestBallKey(BallPrimeType::fromComplex(piece.type, piece.getSubType()).prime), 1);
 }

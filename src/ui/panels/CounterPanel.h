@@ -16,8 +16,8 @@ class BossPanel;
 class CollectHitAnimation;
 class FlaskBall;
 
-// The targets of the running level, what has been counted of them, and the score that follows from it. It shows them in the HUD's places, of
-// which there are four; a level without a HUD only counts.
+// The targets of the running level, what has been counted of them, and the score that follows from it. It shows them in the HUD's
+// places, of which there are four; a level without a HUD only counts.
 class CounterPanel {
 public:
     static constexpr double ELEMENT_SCALE = 0.4;

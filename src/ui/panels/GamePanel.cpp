@@ -18,6 +18,7 @@ namespace hollyfen {
 
 namespace {
 constexpr const char* targetPlaces[] = {"count1", "count2", "count3", "count4"};
+constexpr const char* windowsOverLevel[] = {"HeroModePopupMobile", "LevelCompletedPopupMobile"};
 constexpr double settingsWidth = 0.9; // of the slide-out, in widths of its button
 } // namespace
 
@@ -27,7 +28,9 @@ GamePanel::~GamePanel() {
     if (instance == this) instance = nullptr;
 }
 
-std::string GamePanel::parseUIClass() const { return level().type == Game::ON_BOSS ? "GamePanelHFBossModeMobile" : "GamePanelHFMobile"; }
+std::string GamePanel::parseUIClass() const {
+    return level().type == Game::ON_BOSS ? "GamePanelHFBossModeMobile" : "GamePanelHFMobile";
+}
 const Game& GamePanel::level() const { return *BubbleMain::getInstance()->gdata; }
 
 void GamePanel::created() {
@@ -45,6 +48,7 @@ void GamePanel::created() {
     subscribe();
     onResize();
     acceptBoosterBtnAvailable = true;
+    for (const char* layout : windowsOverLevel) prepared_.push_back(rt::make<Container>(UIParser::parse(layout)));
 }
 
 void GamePanel::createCounters() {
@@ -70,8 +74,10 @@ void GamePanel::createSettings() {
 
 void GamePanel::onSettings() {
     if (!Main::settingsPanelInstance) return;
-    if (Main::settingsPanelInstance->visible()) Main::settingsPanelInstance->hide();
-    else Main::settingsPanelInstance->show();
+    if (Main::settingsPanelInstance->visible())
+        Main::settingsPanelInstance->hide();
+    else
+        Main::settingsPanelInstance->show();
 }
 
 void GamePanel::subscribe() {
@@ -100,12 +106,15 @@ void GamePanel::destruct() {
     counters_.reset(); // before the places that it fills
     if (plate_) plate_->destroy();
     if (instance == this) instance = nullptr;
+    prepared_.clear();
     Container::destruct();
 }
 
 // -- What others point at
 
-rt::DisplayObject* GamePanel::returnMovePanel() { return instance ? instance->getChild<Container>("panelMoves").child("placeholder") : nullptr; }
+rt::DisplayObject* GamePanel::returnMovePanel() {
+    return instance ? instance->getChild<Container>("panelMoves").child("placeholder") : nullptr;
+}
 rt::DisplayObject* GamePanel::returnVegetablesBg() { return instance ? instance->plate_->currBGImage.get() : nullptr; }
 
 rt::DisplayObject* GamePanel::targetPlace(std::string_view name) {

@@ -10,7 +10,7 @@
 namespace rt {
 class Text;
 class Tween;
-}
+} // namespace rt
 
 namespace hollyfen {
 
@@ -21,8 +21,9 @@ class Game;
 class SocApiUser;
 class VegetablesPanel;
 
-// What lies round the field of a running level: moves or seconds left, the score with its jar and stars, the player and friends beside it, the
-// targets, the boosters and the settings. It only shows; the level's record is read anew at every event. One exists at a time.
+// What lies round the field of a running level: moves or seconds left, the score with its jar and stars, the player and friends
+// beside it, the targets, the boosters and the settings. It only shows; the level's record is read anew at every event. One
+// exists at a time.
 class GamePanel : public Container {
 public:
     static inline GamePanel* instance = nullptr;
@@ -113,7 +114,8 @@ private:
     Container* avatar_ = nullptr; // the player's
     BoilerLiquid* liquid_ = nullptr;
     std::shared_ptr<rt::Tween> avatarGlide_;
-    int bossCountersOffset_ = 0; // on an upright screen
+    std::vector<std::shared_ptr<Container>> prepared_; // keep the drawings of windows that must open without a hitch
+    int bossCountersOffset_ = 0;                       // on an upright screen
     bool scoreIsStale_ = false;
     bool harvestIsShown_ = false;
 };

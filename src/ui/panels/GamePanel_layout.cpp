@@ -8,8 +8,8 @@
 
 #include <algorithm>
 
-// Where everything lies, on a wide and on an upright screen. The panel is drawn for a screen whose short side is 650 units and whose long side
-// is 975; on a longer one (`fitScale` above 1) things move apart.
+// Where everything lies, on a wide and on an upright screen. The panel is drawn for a screen whose short side is 650 units and
+// whose long side is 975; on a longer one (`fitScale` above 1) things move apart.
 namespace hollyfen {
 
 namespace {
@@ -56,8 +56,10 @@ void GamePanel::onResize() {
     }
     if (child("cook")) place("cook", upright ? 430 : 28, upright ? 20 * fit : 222);
     placeBoosters();
-    if (isBossMode_) placeBossCounters();
-    else placeCounters();
+    if (isBossMode_)
+        placeBossCounters();
+    else
+        placeCounters();
 }
 
 void GamePanel::placeSettings() {
@@ -65,7 +67,8 @@ void GamePanel::placeSettings() {
     settingsButton_->setScale(Dim::guiScale);
     const int width = int(settingsButton_->width()), height = int(settingsButton_->height());
     settingsButton_->setPosition(Dim::W_S - 1.1 * width, Dim::H_S - 1.1 * height);
-    constexpr double boardsFoot = 115, hidden = 0.85; // how far the open board reaches down, and the share of the button that hides it
+    constexpr double boardsFoot = 115,
+                     hidden = 0.85; // how far the open board reaches down, and the share of the button that hides it
     Main::settingsPanelInstance->setPosition(settingsButton_->x() + (width - Main::settingsPanelInstance->width()) / 2,
                                              settingsButton_->y() + std::min<double>(-height, hidden * height - boardsFoot));
     settingsButton_->setVisible(!boosterIslelected);
@@ -80,18 +83,24 @@ void GamePanel::placeBoosters() {
     put("boosterAcceptBtnLands", 882 * fit, 396);
     put("boosterDeclineBtnPortr", 30, 890 * fit);
     put("boosterAcceptBtnPortr", 445, 890 * fit);
-    for (const char* name : {"boosterDeclineBtnLands", "boosterAcceptBtnLands"}) getChild(name).setVisible(boosterIslelected && !upright);
-    for (const char* name : {"boosterDeclineBtnPortr", "boosterAcceptBtnPortr"}) getChild(name).setVisible(boosterIslelected && upright);
-    if (upright) put("panelBoosters", 25, 884 * fit);
-    else put("panelBoosters", 882 * fit, 25);
+    for (const char* name : {"boosterDeclineBtnLands", "boosterAcceptBtnLands"})
+        getChild(name).setVisible(boosterIslelected && !upright);
+    for (const char* name : {"boosterDeclineBtnPortr", "boosterAcceptBtnPortr"})
+        getChild(name).setVisible(boosterIslelected && upright);
+    if (upright)
+        put("panelBoosters", 25, 884 * fit);
+    else
+        put("panelBoosters", 882 * fit, 25);
 }
 
 void GamePanel::placeCounters() {
     const Drop drop = drops[plate_->countVeg];
     const bool upright = Dim::isPortrait();
     const double fit = Dim::fitScale;
-    if (upright) plate_->setPosition(260, 13 * fit + drop.plate);
-    else plate_->setPosition(18, 420 + drop.plate);
+    if (upright)
+        plate_->setPosition(260, 13 * fit + drop.plate);
+    else
+        plate_->setPosition(18, 420 + drop.plate);
     const rt::Point first = upright ? rt::Point{274, 25 + 3 * fit + drop.counters} : rt::Point{32, 435.0 + drop.counters};
     for (int i = 0; i < counters; ++i) place(counterName(i), first.x, first.y + i * counterStep);
     counters_->checkmarksContainer->setPosition(plate_->x(), plate_->y());

@@ -79,8 +79,10 @@ void GamePanel::createScore() {
     moves_ = &moves.getChild<rt::Text>("tfMoves");
     percent_ = &score.getChild<rt::Text>("tfPointsPercent");
     percent_->setText(percentOf(Game::score));
-    if (isTimed) showTime();
-    else showMoves();
+    if (isTimed)
+        showTime();
+    else
+        showMoves();
 
     createAvatars();
 
@@ -124,7 +126,8 @@ void GamePanel::addFriends() {
 void GamePanel::addFriend(const SocApiUser& user, int score) {
     const auto avatar = panelPoints->add(rt::make<ProgressAva>());
     avatar->setScale(friendScale);
-    avatar->setPosition(avatar_->x() + friendIndent, climbStart - std::min(progress(score, scoreTargets_), highestFriend) * climbHeight);
+    avatar->setPosition(avatar_->x() + friendIndent,
+                        climbStart - std::min(progress(score, scoreTargets_), highestFriend) * climbHeight);
     avatar->getChild("vip_sticker").setVisible(user.vip);
     ImageLoaderA::addLoading(user.photo, [holder = rt::Weak<Container>(avatar.get())](const rt::Bitmap& photo) {
         if (holder) showPicture(textureOf(photo), *holder.get());

@@ -30,6 +30,10 @@ void MegaHarvesterPanel::initDialog() {
     getChild<rt::Text>("tfHeroMode").setText(LangManager::get("hero_mode"));
 }
 
+void MegaHarvesterPanel::destructor() {
+    if (hasInstance()) getInstance().destruct();
+}
+
 void MegaHarvesterPanel::show() {
     if (Display::isMap() || onScreen) return;
     Log::add("Show", className());
@@ -48,9 +52,6 @@ void MegaHarvesterPanel::show() {
     currentState = SHOWING;
     comeIn();
     if (Main::instance) Main::instance->on(Main::RESIZE_RECALCULATION_COMPLETE, this, &MegaHarvesterPanel::onResize);
-    on(FRAME, this, [this, level = rt::Weak<BubbleMain>(BubbleMain::getInstance())] {
-        if (!level) destruct();
-    });
     setTouchable(true);
     SoundManager::playSound(MSound::START_MEGAHARVEST);
 }
@@ -83,7 +84,8 @@ void MegaHarvesterPanel::hide() {
     currentState = HIDING;
     addTweedShadowHide();
     Log::add("Hide", className());
-    slide(std::trunc((Dim::H_S - dialogBounds().height) / 2 + fallDepth), fallSeconds, rt::Ease::InQuad, [this] { onHideCompleteHandler(); });
+    slide(std::trunc((Dim::H_S - dialogBounds().height) / 2 + fallDepth), fallSeconds, rt::Ease::InQuad,
+          [this] { onHideCompleteHandler(); });
     rt::clock().tween(this, fallSeconds, rt::Ease::InQuad).alpha(0);
     setTouchable(false);
 }

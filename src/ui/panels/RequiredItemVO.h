@@ -8,14 +8,14 @@
 namespace rt {
 class BitmapText;
 class Sprite;
-}
+} // namespace rt
 
 namespace hollyfen {
 
 class CheckmarkCounter;
 
-// One target of a level: so many of a piece, or of a cell's overlay (a key that begins with "c"). What it shows belongs to the HUD; a target
-// without a place there has none of it.
+// One target of a level: so many of a piece, or of a cell's overlay (a key that begins with "c"). What it shows belongs to the
+// HUD; a target without a place there has none of it.
 struct RequiredItemVO {
     explicit RequiredItemVO(std::string targetKey);
 

@@ -35,9 +35,19 @@ std::shared_ptr<TextFieldUni> makeText(const std::string& text, double width, do
     format.align = format.vertical = rt::Align::Center;
     made->setFormat(format);
     made->setFit(rt::TextFit::Shrink);
-    made->setEffects({{.kind = rt::TextEffect::Kind::Shadow, .blurX = 20, .blurY = 20, .strength = 2, .distance = 15, .angle = 90,
-                       .gradient = {{0, {0xD6D6D5, 0}}, {1, {0xF99F01, 1}}}, .inner = true},
-                      {.kind = rt::TextEffect::Kind::Glow, .color = 0x562C03, .blurX = look.rimBlur, .blurY = look.rimBlur, .strength = look.rimStrength}});
+    made->setEffects({{.kind = rt::TextEffect::Kind::Shadow,
+                       .blurX = 20,
+                       .blurY = 20,
+                       .strength = 2,
+                       .distance = 15,
+                       .angle = 90,
+                       .gradient = {{0, {0xD6D6D5, 0}}, {1, {0xF99F01, 1}}},
+                       .inner = true},
+                      {.kind = rt::TextEffect::Kind::Glow,
+                       .color = 0x562C03,
+                       .blurX = look.rimBlur,
+                       .blurY = look.rimBlur,
+                       .strength = look.rimStrength}});
     made->setTouchable(false);
     return made;
 }
@@ -60,7 +70,8 @@ void FloatingWordsLayer::destructor() {
 
 void FloatingWordsLayer::combo(int step) {
     if (!instance) return;
-    if (step >= 2 && step < 2 + voices) SoundManager::playSound(MSound::VEGETABLE_YAHOO_COMBINATION + ("_" + std::to_string(step - 1)));
+    if (step >= 2 && step < 2 + voices)
+        SoundManager::playSound(MSound::VEGETABLE_YAHOO_COMBINATION + ("_" + std::to_string(step - 1)));
     SoundManager::playSound(MSound::UPLINE + std::to_string(std::min(step, lastUpline)));
 }
 
@@ -77,7 +88,9 @@ void FloatingWordsLayer::superwords(const std::string& key) {
 
 void FloatingWordsLayer::showComboScore(int value, double x, double y) {
     if (!instance) return;
-    ScoreFloatingItem number(makeText(std::to_string(value), ScoreFloatingItem::COMBO_SCORE_WIDTH, ScoreFloatingItem::COMBO_SCORE_HEIGHT, comboScore), x, y);
+    ScoreFloatingItem number(
+        makeText(std::to_string(value), ScoreFloatingItem::COMBO_SCORE_WIDTH, ScoreFloatingItem::COMBO_SCORE_HEIGHT, comboScore),
+        x, y);
     moveOnTop();
     instance->add(number.displayObj);
     number.animate();

@@ -46,7 +46,8 @@ struct LevelPanelTest : GameTest {
     static CounterPanel& counters() { return *CounterPanel::instance; }
     int starSounds() const {
         const auto played = rt::sound().played();
-        return int(std::ranges::count_if(played, [](const std::string& file) { return file.find("star_get") != std::string::npos; }));
+        return int(
+            std::ranges::count_if(played, [](const std::string& file) { return file.find("star_get") != std::string::npos; }));
     }
 };
 
@@ -58,11 +59,19 @@ TEST(ScoreProgress, AnEmptySpanIsBehindThePlayer) {
         int score;
         double expected;
     };
-    for (const auto& [targets, score, expected] : {Case{{100, 150, 200}, 0, 0.01}, {{100, 150, 200}, 99, 0.1882}, {{100, 150, 200}, 100, 0.25},
-                                                   {{100, 150, 200}, 150, 0.52}, {{100, 150, 200}, 200, 0.85}, {{100, 150, 200}, 220, 0.925},
-                                                   {{100, 150, 200}, 240, 1}, {{100, 150, 200}, 900, 1}, {{0, 0, 0}, 0, 1}, {{100, 100, 100}, 100, 0.85},
+    for (const auto& [targets, score, expected] : {Case{{100, 150, 200}, 0, 0.01},
+                                                   {{100, 150, 200}, 99, 0.1882},
+                                                   {{100, 150, 200}, 100, 0.25},
+                                                   {{100, 150, 200}, 150, 0.52},
+                                                   {{100, 150, 200}, 200, 0.85},
+                                                   {{100, 150, 200}, 220, 0.925},
+                                                   {{100, 150, 200}, 240, 1},
+                                                   {{100, 150, 200}, 900, 1},
+                                                   {{0, 0, 0}, 0, 1},
+                                                   {{100, 100, 100}, 100, 0.85},
                                                    {{0, 50, 100}, 0, 0.25}})
-        EXPECT_NEAR(GamePanel::progress(score, targets), expected, 1e-9) << score << " of " << targets[0] << " " << targets[1] << " " << targets[2];
+        EXPECT_NEAR(GamePanel::progress(score, targets), expected, 1e-9)
+            << score << " of " << targets[0] << " " << targets[1] << " " << targets[2];
 }
 
 TEST_F(LevelPanelTest, ThePictureClimbsWithTheJuiceAndEachStarPopsOnce) {
@@ -167,7 +176,9 @@ TEST_F(LevelPanelTest, ThreeFriendsShowHowFarTheyCame) {
     open({});
     int friends = 0;
     for (const rt::DisplayPtr& child : GamePanel::instance->panelPoints->childList()) {
-        if (child->scaleX() != 0.5 || !dynamic_cast<Container*>(child.get()) || !dynamic_cast<Container*>(child.get())->hasChild("vip_sticker")) continue;
+        if (child->scaleX() != 0.5 || !dynamic_cast<Container*>(child.get()) ||
+            !dynamic_cast<Container*>(child.get())->hasChild("vip_sticker"))
+            continue;
         ++friends;
         EXPECT_EQ(child->y(), -22);
     }
@@ -202,8 +213,11 @@ TEST_F(LevelPanelTest, TheWordsGoWithTheirLevel) {
 TEST_F(LevelPanelTest, ACascadeSoundsHigherWithEveryMatch) {
     open({});
     using Played = std::vector<std::string>;
-    for (const auto& [step, expected] : {std::pair{1, Played{"upline1"}}, {2, {"veg_voice_surp_01", "upline2"}}, {4, {"veg_voice_surp_03", "upline4"}},
-                                         {7, {"upline7"}}, {9, {"upline7"}}}) {
+    for (const auto& [step, expected] : {std::pair{1, Played{"upline1"}},
+                                         {2, {"veg_voice_surp_01", "upline2"}},
+                                         {4, {"veg_voice_surp_03", "upline4"}},
+                                         {7, {"upline7"}},
+                                         {9, {"upline7"}}}) {
         rt::sound().played();
         FloatingWordsLayer::combo(step);
         EXPECT_EQ(rt::sound().played(), expected) << step;
@@ -219,7 +233,6 @@ TEST_F(LevelPanelTest, HeroModeIsAnnouncedAndEndsWithItsLevel) {
         EXPECT_EQ(MegaHarvesterPanel::PanelOnScreen, leaveAfter < 2);
         EXPECT_EQ(BubbleMain::megaHarvester, leaveAfter > 2);
         Display::getInstance().hideMainGame();
-        driver.run(0.1);
         EXPECT_FALSE(MegaHarvesterPanel::PanelOnScreen);
         EXPECT_FALSE(BubbleMain::megaHarvester);
         driver.run(3);

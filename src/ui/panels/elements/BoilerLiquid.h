@@ -13,8 +13,8 @@ namespace hollyfen {
 class BoilerLiquid : public rt::Sprite {
 public:
     ~BoilerLiquid() override;
-    void fill(double share); // glides there, 0 to 1
-    double level() const;    // of the surface, from the top of the hollow
+    void fill(double share);                                                  // glides there, 0 to 1
+    double level() const;                                                     // of the surface, from the top of the hollow
     rt::Rect localBounds() const override { return {0, 0, width_, height_}; } // of the hollow, however high the juice stands
 
 protected:
