@@ -59,6 +59,7 @@ TEST_F(ElementTest, TheFirstRuleThatHoldsDecidesWhatAChildBecomes) {
         {Kind::Text, "title", "TextField", "", "", typeid(TextFieldUni)},
         {Kind::Placeholder, "avatar", "PlaceHolder", "", "", typeid(rt::Holder)},
         {Kind::Placeholder, "handLand", "PlaceHolder", "", "", typeid(rt::Picture)},
+        {Kind::Placeholder, "wheelFrontLand", "PlaceHolder", "", "", typeid(rt::Holder)}, // its atlas is missing
         {Kind::Nested, "close", "assets.mobile_ui::CloseButtonMobile", "ui.clips::BaseButton", "assets.mobile_ui::CloseButtonMobile", typeid(Button)},
         {Kind::Nested, "music", "assets.mobile_ui::BaseCheckBoxMusic", "", "ui.clips::GreenButton280", typeid(Button)},
         {Kind::Nested, "header", "DialogHeaderWide", "", "DialogHeaderWide", typeid(DialogHeader)},
