@@ -16,7 +16,7 @@
 namespace hollyfen {
 namespace {
 
-constexpr int lastLevel = 15; // the next ones are not made yet
+constexpr int lastLevel = 15;      // the next ones are not made yet
 constexpr int quietUntilMenu = 45; // frames after a window: the next may still be on its way
 
 rt::TexturePtr pictureOf(int location) {
