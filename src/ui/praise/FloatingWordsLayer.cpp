@@ -78,6 +78,7 @@ void FloatingWordsLayer::combo(int step) {
 void FloatingWordsLayer::superwords(const std::string& key) {
     if (!instance) return;
     Log::add("BOOSTER word", key);
+    moveOnTop(); // the word's place is measured there
     const auto word = rt::make<FloatingItem>(makeText(LangManager::get(key), 600, 300, boosterWord));
     const rt::DisplayObject* const level = Display::getInstance().game.get();
     const double scale = level ? level->scaleX() : 1, left = level ? level->x() : 0;
