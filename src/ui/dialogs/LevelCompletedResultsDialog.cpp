@@ -74,6 +74,7 @@ void LevelCompletedResultsDialog::fill() {
     const bool boasts = Main::player.level() >= firstBoastingLevel; // before this win is reported
     share.setVisible(boasts);
     getChild("btnContinue").setVisible(!boasts);
+    if (rt::DisplayObject* const next = child("next_button")) next->setVisible(boasts); // beside the boast
 }
 
 // -- Stars
