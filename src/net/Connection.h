@@ -212,7 +212,11 @@ private:
 
     static void answerLocally(const std::string& network, const rt::Value& answer);
     static void startLocally(const std::string& network, const Ids& chosen);
-    static void endLocally(const std::string& network, int id, std::optional<int> score, bool isLast); // no score: lost
+    static void endLocally(const std::string& network, int id, std::optional<int> score); // no score: lost
+    static void keepWin(int id, int score); // until its answer: the game may be killed before
+    static void forgetWin(const std::string& network);
+    static void finishLastRun();             // a win that was never answered
+    static inline bool winIsAwaited = false; // by this run
 
     static void authLocally(const std::string& network);
     static void updateBoostersTimers();

@@ -47,6 +47,7 @@ void expire(rt::Value entry) {
 } // namespace
 
 void Connection::auth() {
+    finishLastRun();
     const std::string network = PellSocApi::network();
     const rt::Value save = load();
     IS_QUESTS_ENABLE = SharedManager::getSetting(SharedManager::KEY_COOKIES, IS_QUESTS).boolean();

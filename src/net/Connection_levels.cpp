@@ -19,6 +19,7 @@ namespace hollyfen {
 namespace {
 
 constexpr int lives = 5, livesWithAmulet = 8;
+constexpr const char* awaitedWin = "awaited_win"; // record of the save: `level`, `score`
 
 bool isOnline() { return NetworkChecker::getInstance().networkAvailable(false); }
 
@@ -116,14 +117,13 @@ void Connection::startLocally(const std::string& network, const Ids& chosen) {
 void Connection::endGame(int id, int score, int success, OwnedCall<> onDone) {
     startLevelBeenCalled = false;
     const OneSave together;
-    const bool isLast = id >= Main::MAX_LVL_AVAILABLE;
-    if (isLast) id = Main::MAX_LVL_AVAILABLE;
+    id = std::min(id, Main::MAX_LVL_AVAILABLE);
     if (success == 0) Userlevels::saveLevelRecord(id, score);
     if (Map::hasInited) Map::getInstance().updateLevel(id);
 
     const auto won = success == 0 ? std::optional(score) : std::nullopt;
-    const LocalAnswer local([network = PellSocApi::network(), id, won, isLast, onDone] {
-        endLocally(network, id, won, isLast);
+    const LocalAnswer local([network = PellSocApi::network(), id, won, onDone] {
+        endLocally(network, id, won);
         onDone();
     });
     const bool online = isOnline();
@@ -132,9 +132,12 @@ void Connection::endGame(int id, int score, int success, OwnedCall<> onDone) {
         if (online) sendSaveToMobServer();
         return;
     }
-    const auto answered = [local, onDone](const std::string& text) {
+    if (won) keepWin(id, score);
+    const auto answered = [network = PellSocApi::network(), local, onDone](const std::string& text) {
+        const OneSave answer;
         if (!parsePlayer(text, {"level", "life"})) return local(); // the win must not be lost
         local.drop();
+        forgetWin(network);
         onDone();
     };
     const auto failed = [local] {
@@ -148,22 +151,39 @@ void Connection::endGame(int id, int score, int success, OwnedCall<> onDone) {
         failed);
 }
 
-void Connection::endLocally(const std::string& network, int id, std::optional<int> score, bool isLast) {
+void Connection::endLocally(const std::string& network, int id, std::optional<int> score) {
     const OneSave together;
     checkSocNetLost(network);
+    forgetWin(network);
     rt::Value save = load(network), user = save["user"];
     if (score) {
         if (!hasEndlessLives(save)) {
             user.set("life", std::min(user["life"].integer() + 1, mostLives(save)));
             if (user["life"].integer() == user["max_life"].integer()) user.set("my_time", 0);
         }
-        if (user["level"].integer() == id && !isLast) user.set("level", id + 1);
+        if (user["level"].integer() == id && id < Main::MAX_LVL_AVAILABLE) user.set("level", id + 1);
         // It stands there already, unless an answer that knew nothing of this level has brought another list since.
         if (!save["levels"].isList()) save.set("levels", rt::Value::list());
         Userlevels::saveLevelRecord(id, *score, save["levels"]);
     }
     Connection::save(save, network);
     answerLocally(network, rt::Value::record({{"user", some(user, {"life", "level"})}}));
+}
+
+void Connection::keepWin(int id, int score) {
+    Connection::save(rt::Value::record({{awaitedWin, rt::Value::record({{"level", id}, {"score", score}})}}));
+    winIsAwaited = true;
+}
+
+void Connection::forgetWin(const std::string& network) {
+    winIsAwaited = false;
+    rt::Value save = load(network);
+    if (save.remove(awaitedWin)) Connection::save(save, network);
+}
+
+void Connection::finishLastRun() {
+    const rt::Value win = load()[std::string_view(awaitedWin)];
+    if (win.isRecord() && !winIsAwaited) endLocally(PellSocApi::network(), win["level"].integer(), win["score"].integer());
 }
 
 // -- friends who cannot get past a level

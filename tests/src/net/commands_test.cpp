@@ -221,6 +221,28 @@ TEST_F(Commands, AWinThatIsAnsweredAfterAChangeOfTheAccountStaysInItsSave) {
     EXPECT_EQ(state(), "level 2 life 5 coins 30 passed 1");
 }
 
+TEST_F(Commands, AWinThatAKillLeftUnansweredCountsAtTheNextStart) {
+    goOnline();
+    logIn("vkm");
+    server.on("end_game", "");
+    Connection::endGame(1, 150, 0);
+    rt::closeStores();
+    const Value killed = SharedManager::getStoreData("as/vkm").copy();
+    NetworkChecker::getInstance().setUrl(""); // this run ends its own way
+
+    rt::stores().clear("as/vkm");
+    for (const auto& [name, value] : killed.members()) SharedManager::getStoreData("as/vkm").set(name, value);
+    server.on("auth", [](const Value& command) { // it takes over what was played without it
+        return GameServer::json(
+            rt::json::write(Value::record({{"user", rt::json::parse(command["save"].text()).value_or(Value())["user"]}})));
+    });
+    goOnline();
+    for (int i = 0; i < 2; ++i) {
+        logIn("vkm");
+        EXPECT_EQ(state(), "level 2 life 5 coins 30 passed 1");
+    }
+}
+
 TEST_F(Commands, AGuestPlaysByTheRulesOfTheServer) {
     PellSocApi::init({});
     Connection::auth();
