@@ -112,9 +112,11 @@ private:
         const int to = at(column, row).isCloud() ? landingRow(column, row) : row;
         if (to == nowhere) return;
         BubbleCell& cell = at(column, to);
+        const int type = field_.getRandBallType(cell);
+        if (type == 0) return;
         auto action = std::make_shared<BubbleActionAddVO>();
         action->to = cell.pos();
-        action->manualBall = field_.createBall(field_.getRandBallType(cell));
+        action->manualBall = field_.createBall(type);
         cell.setBall(action->manualBall);
         acted(column, to) = true;
         falling_.push_back(cell.pos());

@@ -86,9 +86,13 @@ void infectAround(BubbleCell& mushroom) {
 }
 
 void hitCover(BubbleCell& cell) {
-    if (cell.isSwamp()) BubbleAnimator::dispatchBubbleEvent(BubbleEvent::SWAMP_DESTROYED);
     const int before = cell.getCellType();
+    if (cell.isSwamp()) {
+        BubbleLog::write("event {}", BubbleEvent::SWAMP_DESTROYED);
+        BubbleAnimator::dispatchBubbleEvent(BubbleEvent::SWAMP_DESTROYED);
+    }
     cell.upgradeCellType();
+    BubbleLog::write("hit {} {} > {}", cell.pos().toString(), before, cell.getCellType());
     if (cell.getCellType() != before && cell.getCellType() == BubbleCell::MUSHROOM_INFECTION_PHASE) infectAround(cell);
 }
 
@@ -139,6 +143,7 @@ void startCollect(const BubbleActionPtr& action, const BallPtr& piece) {
     if (const auto ingredient = std::dynamic_pointer_cast<IngredientBall>(piece);
         ingredient && action->falldown && !ingredient->isFallen) {
         ingredient->isFallen = true;
+        BubbleLog::write("event {} {}", BubbleEvent::INGRIDIENT_FALL_COMPLETE, piece->toString());
         BubbleAnimator::dispatcher().dispatch(BubbleEvent(BubbleEvent::INGRIDIENT_FALL_COMPLETE, piece));
     }
     BubbleCell& cell = field().getCellByPosition(*action->from);

@@ -53,7 +53,7 @@ public:
     void setBallToField(const BallPtr& ball, int column, int row, bool display = true); // the cell's binding stays as it is
     BallPtr addBall(int column, int row, int type, int subtype = -1, bool display = true);
     void displayBall(BubbleCell& cell);
-    int getRandBallType(const BubbleCell& cell); // the kind of a new piece there
+    int getRandBallType(const BubbleCell& cell); // the kind of a new piece there; 0 when the level has none
     bool hasAnyDropKey() const { return _keys.contains(2) || hasAnyDropIngredientKey(); }
     bool hasAnyDropIngredientKey() const;
     bool hasKeyCollectIngredients() const { return _keys.contains(3); }

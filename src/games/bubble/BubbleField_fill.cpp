@@ -146,7 +146,7 @@ void BubbleField::randomFillEmptyCells() {
             if (cell.isClosed() || cell.isBlocked() || cell.isCloud() || cell.ball()) continue;
             int kind = getRandBallType(cell);
             for (int i = 0; i < redraws && hasAdjacentOfSameColor(column, row, kind); ++i) kind = getRandBallType(cell);
-            addBall(column, row, kind, -1, false);
+            if (kind != 0) addBall(column, row, kind, -1, false);
         }
     }
 }

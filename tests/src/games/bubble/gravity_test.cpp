@@ -78,3 +78,11 @@ TEST_F(Gravity, IngredientsLeaveFromTheLowestCellOrThroughTheirGate) {
         EXPECT_EQ(bench.type(column, 7) != BallType::PEPPERBOX, leaves) << column << keys;
     }
 }
+
+TEST_F(Gravity, ALevelThatNamesNoKindsRefillsNothing) {
+    FieldBench bench(threeTomatoes, rt::Value::record({{"elementsChances", rt::Value::record()}}));
+    bench.swipe(2, 5, 0, 1);
+    bench.settle();
+    EXPECT_TRUE(bench.logged("add").empty());
+    EXPECT_EQ(bench.picture().find("0 0 0 5"), 0u) << bench.picture();
+}
