@@ -218,6 +218,7 @@ private:
     static void finishLastRun();             // a win that was never answered
     static inline bool winIsAwaited = false; // by this run
 
+    static void openOwnSave(); // puts that of another account on this network aside until he is back
     static void authLocally(const std::string& network);
     static void updateBoostersTimers();
     static void saveBoostersTimers();

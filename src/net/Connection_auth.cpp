@@ -47,6 +47,7 @@ void expire(rt::Value entry) {
 } // namespace
 
 void Connection::auth() {
+    openOwnSave();
     finishLastRun();
     const std::string network = PellSocApi::network();
     const rt::Value save = load();

@@ -133,6 +133,27 @@ Connection::OneSave::~OneSave() {
     if (--open_ == 0 && waiting_) rt::guarded("save", write);
 }
 
+void Connection::openOwnSave() {
+    const std::string player = PellSocApi::network_user_id();
+    if (PellSocApi::isNO() || player.empty()) return;
+    const OneSave together;
+    rt::Value save = load();
+    const std::string owner = save["user"]["uid"].text();
+    if (!owner.empty() && owner != player) {
+        Log::i("[Connection] openOwnSave :: another account");
+        const std::string store = "as/" + codeOf({}) + "/";
+        rt::Value aside = SharedManager::getStoreData(store + owner);
+        aside.clear();
+        for (const auto& [name, value] : save.members()) aside.set(name, value);
+        save.clear();
+        const rt::Value own = SharedManager::getStoreData(store + player);
+        for (const auto& [name, value] : own.members()) save.set(name, value.copy());
+        load(); // a new one when he has none
+    }
+    save["user"].set("uid", player);
+    Connection::save(save);
+}
+
 rt::Value Connection::createNewSave() {
     rt::Value boosters = boosterList({{ShopListItems::FIVE_MOVES, 0},
                                       {ShopListItems::BOOST_PICK, 0},

@@ -207,6 +207,32 @@ TEST_F(Commands, TwoAccountsInARowShareNothing) {
     EXPECT_EQ(state(), "level 9 life 3 coins 500 passed 1");
 }
 
+TEST_F(Commands, AccountsOfOneNetworkShareNothingEither) {
+    struct Account : SocApiNetwork {
+        std::string id;
+        std::string getUserNetworkId() const override { return id; }
+    };
+    const auto account = std::make_shared<Account>();
+    const auto enter = [&](const char* id) {
+        account->id = id;
+        Connection::auth();
+        rt::app().pass(0.1);
+    };
+    goOnline();
+    PellSocApi::init(Value::record({{"network", "vkm"}}));
+    PellSocApi::api = account;
+    server.on("auth", GameServer::json("error"));
+    enter("Ann");
+    playAndWin(1);
+    EXPECT_EQ(state(), "level 2 life 5 coins 30 passed 1");
+    enter("Ben");
+    EXPECT_EQ(state(), "level 1 life 5 coins 30 passed 0");
+    EXPECT_FALSE(server.commands().back().record.has("save"));
+    enter("Ann");
+    EXPECT_EQ(state(), "level 2 life 5 coins 30 passed 1");
+    EXPECT_EQ(Main::player.level(), 2);
+}
+
 TEST_F(Commands, AWinThatIsAnsweredAfterAChangeOfTheAccountStaysInItsSave) {
     goOnline();
     logIn("vkm");
