@@ -69,6 +69,7 @@ TEST(LevelCheck, EveryPlantedMistakeIsNamedByItsKey) {
         {"cellMap", cell("cellMap", 1, 1, 34)},              // unknown overlay
         {"crysMap", cell("crysMap", 3, 3, 7)},               // unknown piece
         {"crysMap", cell("crysMap", 3, 7, 700)},             // a basket at the edge
+        {"crysMap", cell("crysMap", 4, 3, 1)},               // a piece in a flower
         {"baskets", cell("crysMap", 6, 3, 700)},             // a basket that wants nothing
         {"baskets", with("baskets", R"({"36": {"1": 5}})")}, // wants, but no basket
         {"crysMap",

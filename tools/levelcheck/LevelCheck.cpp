@@ -1,6 +1,7 @@
 #include "LevelCheck.h"
 
 #include "Reach.h"
+#include "games/bubble/BubbleCell.h"
 
 #include <algorithm>
 #include <climits>
@@ -13,6 +14,12 @@ namespace levelcheck {
 namespace {
 
 using hollyfen::LevelData;
+
+bool fillsItsCell(int overlay) {
+    using Cell = hollyfen::BubbleCell;
+    return Cell::isFlowerType(overlay) || Cell::isMushroomType(overlay) || Cell::isSwampGeneratorType(overlay) ||
+           Cell::isSpiderType(overlay) || Cell::isCloudType(overlay);
+}
 
 constexpr int unlimited = INT_MAX;
 constexpr std::string_view knownKeys[] = {"id",
@@ -119,6 +126,8 @@ private:
             for (int column = 0; column < size; ++column) {
                 if (preset(row, column) && !reach_.isCell(row, column))
                     report_("crysMap", fmt::format("row {}, column {}: there is no cell under the piece", row, column));
+                if (preset(row, column) && fillsItsCell(overlay(row, column)))
+                    report_("crysMap", fmt::format("row {}, column {}: the overlay leaves no room for the piece", row, column));
                 if (isReadyLine(row, column, 0, 1) || isReadyLine(row, column, 1, 0))
                     report_("crysMap", fmt::format("row {}, column {}: a line is ready before the first move", row, column));
             }
