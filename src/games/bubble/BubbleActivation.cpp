@@ -61,6 +61,12 @@ BubbleActionPtr effectOf(int kind, const BubbleCell& cell) {
     return std::make_shared<BubbleActionCollectVO>();
 }
 
+std::string textOf(const std::vector<BubblePosition>& area) {
+    std::string text;
+    for (const BubblePosition& position : area) text += " " + position.toString();
+    return text;
+}
+
 void address(BubbleActionVO& action, const BubbleCell& cell, int chainLevel) {
     action.from = cell.pos();
     action.reason = BubbleActionReason::AFFECTED_BY_SUPERPOWER;
@@ -89,10 +95,9 @@ public:
         if (piece &&
             (piece->isOfBaseType() || piece->isFlask() || piece->isBox() || piece->isGoo() || (snail && snail->hitPoints == 1))) {
             hit(cell, *piece);
-        } else if (piece && piece->isMiniBasket()) {
-            if (!cell.isFrozen() && !isPumpkin()) static_cast<MiniBasketBall&>(*piece).overturn();
-        } else if (snail) {
-            if (cell.isFrozen() || isPumpkin()) return;
+        } else if (piece && piece->isMiniBasket() && reachesIn(cell)) {
+            static_cast<MiniBasketBall&>(*piece).overturn();
+        } else if (snail && reachesIn(cell)) {
             snail->upgradeFast();
             if (snail->hitPoints == 0) push<BubbleActionCollectVO>(cell);
         } else if (cell.isBlocked() && !cell.isClosed()) {
@@ -104,6 +109,7 @@ public:
 
 private:
     bool isPumpkin() const { return kind_ == BaseBall::SUPERBOMB_PUMPKIN; }
+    bool reachesIn(const BubbleCell& cell) const { return !cell.isFrozen() && !isPumpkin(); }
 
     template <class Action>
     void push(const BubbleCell& cell) {
@@ -161,7 +167,7 @@ BubbleActionsPack activateSpecialItem(const CellGrid& cells, BubblePosition posi
     }
     const int kind = activator->getSuperPowerType();
     const std::vector<BubblePosition> area = BubbleMatch::getCellsAffectedBySuperPower(cells, kind, position);
-    BubbleLog::write("fire {} area {}", cell.toString(), area.size());
+    if (BubbleLog::watcher) BubbleLog::write("fire {} area{}", cell.toString(), textOf(area));
     Power power(cells, matrix, kind, chainLevel);
     for (const BubblePosition& reached : area) power.reach(reached);
     if (!area.empty()) BubbleMatch::startSuperPowerAnimation(cell, kind, area);

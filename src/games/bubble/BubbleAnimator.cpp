@@ -235,6 +235,7 @@ std::string describe(const BubbleActionVO& action) {
         line += fmt::format(" to {}_{}", change.type, change.subtype);
         if (change.celltype != CellType::INHERIT) line += fmt::format(" cell {}", change.celltype);
     }
+    if (action.actionType == BubbleAction::COLLECT && action.timeout) line += fmt::format(" after {}", action.timeout);
     if (action.speedFactor != 1) line += fmt::format(" x{:.1f}", action.speedFactor);
     return line;
 }

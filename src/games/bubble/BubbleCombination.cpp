@@ -14,6 +14,20 @@ std::string BubbleCombination::toString() const {
     return text;
 }
 
+std::optional<BubbleCombination> BubbleCombination::checkTimerBomb(const CellGrid& cells, int x, int y) {
+    const BubbleCell& cell = *cells[std::size_t(y)][std::size_t(x)];
+    const BallPtr& ball = cell.ball();
+    if (!ball || ball->getSubType() != BaseBall::TIMER_BOMB_WATERMELON || ball->detonationDelay != 0) return std::nullopt;
+    BubbleCombination bomb;
+    bomb.ballType = ball->type;
+    bomb.cellCoordinates = {cell.pos()};
+    bomb.balls = {ball};
+    bomb.priority = TIMER_BOMB_PRIORITY;
+    bomb.ignoreIntersect = true;
+    bomb.x = x, bomb.y = y;
+    return bomb;
+}
+
 // The number that the match adds to the targets, over its middle piece.
 void BubbleCombination::showScoreForCombination(const BubbleCombination& combination) {
     FloatingWordsLayer* words = FloatingWordsLayer::instance;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "games/bubble/BubbleCombinationPattern.h"
+#include "games/bubble/CellGrid.h"
 #include "games/bubble/vo/BubbleActionVO.h"
 
 #include <optional>
@@ -26,6 +27,7 @@ struct BubbleCombination {
     int x = 0, y = 0;               // origin
 
     std::string toString() const;
+    static std::optional<BubbleCombination> checkTimerBomb(const CellGrid& cells, int x, int y); // one that goes off now
     static void showScoreForCombination(const BubbleCombination& combination);
 };
 

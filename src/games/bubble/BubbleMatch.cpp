@@ -32,6 +32,12 @@ BubbleActionPtr collectAction(BubblePosition from) {
     return action;
 }
 
+std::string textOf(const Balls& balls) {
+    std::string text;
+    for (const BallPtr& ball : balls) text += (text.empty() ? "" : ",") + ball->toString();
+    return balls.empty() ? "null" : text;
+}
+
 // The pieces of a booster go together, whatever they form. One piece alone goes too; the two of a swap count only in a shape.
 std::optional<BubbleCombination> triggeredCombination(const Balls& triggerBalls, bool strong) {
     if (triggerBalls.empty() || (!strong && triggerBalls.size() != 1)) return std::nullopt;
@@ -49,17 +55,10 @@ Combinations searchForTimerBombs(const CellGrid& cells) {
     Combinations found;
     for (int column = 0; column < size; ++column) {
         for (int row = 0; row < size; ++row) {
+            auto bomb = BubbleCombination::checkTimerBomb(cells, column, row);
+            if (!bomb) continue;
+            found.push_back(std::move(*bomb));
             BubbleCell& cell = *cells[std::size_t(row)][std::size_t(column)];
-            const BallPtr& ball = cell.ball();
-            if (!ball || ball->getSubType() != BaseBall::TIMER_BOMB_WATERMELON || ball->detonationDelay != 0) continue;
-            BubbleCombination bomb;
-            bomb.ballType = ball->type;
-            bomb.cellCoordinates = {cell.pos()};
-            bomb.balls = {ball};
-            bomb.priority = BubbleCombination::TIMER_BOMB_PRIORITY;
-            bomb.ignoreIntersect = true;
-            bomb.x = column, bomb.y = row;
-            found.push_back(std::move(bomb));
             BubbleMatch::startSuperPowerAnimation(cell, BaseBall::TIMER_BOMB_WATERMELON, {cell.pos()});
         }
     }
@@ -221,7 +220,8 @@ private:
 } // namespace
 
 bool BubbleMatch::search(CellGrid& cells, bool collectMode, const Balls& triggerBalls, bool strongTrigger) {
-    Log::i("Search :", collectMode, ", triggerBalls :", triggerBalls.size(), ", triggerCombination :", strongTrigger);
+    Log::i(
+        fmt::format("Search : {}, triggerBalls : {}, triggerCombination : {}", collectMode, textOf(triggerBalls), strongTrigger));
     std::optional<BubbleCombination> triggered = triggeredCombination(triggerBalls, strongTrigger);
     if (!collectMode) return triggered || anyMatch(cells);
 

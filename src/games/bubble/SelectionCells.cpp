@@ -12,7 +12,6 @@ namespace {
 struct Highlight {
     std::shared_ptr<rt::Sprite> layer; // in the field, over the backs of the snowdrifts and under the pieces
     std::shared_ptr<rt::Quad> square;
-    BubbleCell* cell = nullptr;
 };
 Highlight highlight;
 
@@ -37,12 +36,13 @@ void SelectionCells::destructor() {
     stopPulse();
     if (highlight.layer) highlight.layer->dispose();
     highlight = {};
+    currentCell = nullptr;
 }
 
 void SelectionCells::updateSingleSelection(BubbleCell* cell) {
     stopGroupSelection();
     stopPulse();
-    highlight.cell = cell;
+    currentCell = cell;
     if (!cell || cell->isClosed() || !highlight.layer) return;
     highlight.square = highlight.layer->add(rt::make<rt::Quad>(BubbleCell::CELL_SIZE, BubbleCell::CELL_SIZE, 0xffffff));
     highlight.square->setPosition(cell->getZeroPoint().x, cell->getZeroPoint().y);
@@ -55,6 +55,5 @@ void SelectionCells::updateSingleSelection(BubbleCell* cell) {
 }
 
 void SelectionCells::stopGroupSelection() {} // only single cells are ever highlighted
-BubbleCell* SelectionCells::currentCell() { return highlight.cell; }
 
 } // namespace hollyfen

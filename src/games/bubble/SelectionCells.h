@@ -12,7 +12,7 @@ public:
     static void destructor();
     static void updateSingleSelection(BubbleCell* cell);
     static void stopGroupSelection();
-    static BubbleCell* currentCell();
+    static inline BubbleCell* currentCell = nullptr; // the highlighted one
 };
 
 } // namespace hollyfen

@@ -5,6 +5,7 @@
 #include "runtime/SteppedApp.h"
 
 #include <algorithm>
+#include <cstdio>
 #include <set>
 
 using namespace hollyfen;
@@ -58,16 +59,24 @@ INSTANTIATE_TEST_SUITE_P(Match, Powers, testing::ValuesIn(powers), [](const auto
 
 class Chains : public SteppedApp {};
 
-TEST_F(Chains, ABombSetsOffTheBombsThatItReaches) {
-    // The L bomb's row holds a T bomb; its square lies outside row and column.
+TEST_F(Chains, ABombSetsOffTheBombsThatItReachesBeforeItGoesOn) {
+    // The L bomb's row ends in a T bomb.
     FieldBench bench(with(with(quietField, 2, 3, "4 24 4"), 7, 3, "41"));
     bench.field().lockField();
     bench.field().searchForMatches();
-    EXPECT_EQ(bench.logged("fire").size(), 2u);
     bench.settle();
-    const std::vector<std::string> collects = bench.logged("collect");
-    EXPECT_TRUE(std::ranges::find(collects, "collect {x:6,y:2}") != collects.end());
-    EXPECT_TRUE(std::ranges::find(collects, "collect {x:7,y:4}") != collects.end());
+    std::string order; // column, row and delay of the first collects
+    for (const std::string& line : bench.logged("collect")) {
+        int column = 0, row = 0, delay = 0;
+        std::sscanf(line.c_str(), "collect {x:%d,y:%d} after %d", &column, &row, &delay);
+        order += fmt::format("{}{}:{} ", column, row, delay);
+    }
+    EXPECT_TRUE(order.starts_with("33:10 "                    // the L bomb itself
+                                  "13:1 03:1 53:1 63:1 "      // its row
+                                  "73:2 62:2 72:2 64:2 74:2 " // the T bomb and its square
+                                  "32:1 31:1 30:1 34:1 35:1 36:1 37:1 "
+                                  "23:0 43:0 ")) // the rest of the match
+        << order;
 }
 
 TEST_F(Chains, AWatermelonGoesOffTwice) {
