@@ -6,6 +6,7 @@
 #include "data/Json.h"
 #include "games/bubble/BubbleLog.h"
 #include "play/PlayedLevel.h"
+#include "ui/LevelLoadingPanel.h"
 #include "ui/dialogs/LevelInfoDialog.h"
 
 #include <fstream>
@@ -20,6 +21,7 @@ using hollyfen::PlayedLevel;
 
 constexpr double frameSeconds = 1 / 60.0;
 constexpr double longestStart = 10; // seconds
+constexpr double resultsDelay = 2;  // of the map, once it has come to rest
 
 // By the command; other levels belong to the game's screens. One that still runs at the end goes with the stage, not after it.
 std::unique_ptr<PlayedLevel>& started = *new std::unique_ptr<PlayedLevel>;
@@ -52,6 +54,15 @@ void waitForTurn(Driver& driver, const LevelPlayer& player) {
     }
 }
 
+// The last level may just be on its way to the map, which would take the place of a new one, as its results would.
+void waitForResults(Driver& driver) {
+    double waited = 0;
+    for (double quiet = 0; quiet < resultsDelay && waited < longestStart; waited += frameSeconds) {
+        driver.run(frameSeconds);
+        quiet = hollyfen::LevelLoadingPanel::onScreen ? 0 : quiet + frameSeconds;
+    }
+}
+
 } // namespace
 
 // With the game's screens round it once they stand, else the field alone.
@@ -59,6 +70,7 @@ std::string startLevel(Driver& driver, Words& words) {
     const rt::Value record = recordOf(words.rest());
     started.reset(); // one level at a time
     if (hollyfen::Main::instance && !hollyfen::HollyfenLauncherMobile::isLoading()) {
+        if (LevelPlayer{}.hasEnded()) waitForResults(driver);
         hollyfen::Display::getInstance().hideMainGame();
         hollyfen::LevelInfoDialog::setLevelData(record); // what "try again" starts
         hollyfen::Display::switchScreen(hollyfen::Display::GAME_SCREEN, {.level = record, .amulets = rt::Value::record()});
