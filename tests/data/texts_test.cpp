@@ -37,10 +37,13 @@ TEST(Texts, EveryLanguageHasEveryTextWithTheSamePlaceholders) {
             ASSERT_NE(translated, texts.end()) << language << " lacks " << key;
             EXPECT_FALSE(translated->second.empty()) << language << " " << key;
             // Single words may be the same in two languages.
-            EXPECT_FALSE(translated->second == text && text.find(' ') != std::string::npos) << language << " left in English: " << key;
+            EXPECT_FALSE(translated->second == text && text.find(' ') != std::string::npos)
+                << language << " left in English: " << key;
             EXPECT_EQ(placeholders(translated->second), placeholders(text)) << language << " " << key;
         }
         EXPECT_EQ(texts.size(), english.size()) << language << " has texts that English lacks";
+        // 21 takes the form for one, which only Russian has for it.
+        EXPECT_TRUE(std::string_view(language) == "ru" || texts.at("duration_day") == texts.at("duration_days")) << language;
     }
 }
 
