@@ -40,9 +40,8 @@ rt::TexturePtr Booster::iconTexture() const {
     if (icon_) return icon_;
     const rt::AtlasPtr icons = Root3dAsset::getAtlas(Root3dAsset::ATLAS_ICONS);
     const std::string picture = "icon_" + name_;
-    icon_ =
-        icons && icons->has(picture) ? icons->find(picture) : rt::Texture::fromColor(missingIconSize, missingIconSize, 0xFF0000);
-    return icon_;
+    if (!icons || !icons->has(picture)) return rt::Texture::fromColor(missingIconSize, missingIconSize, 0xFF0000);
+    return icon_ = icons->find(picture);
 }
 
 double Booster::atlasScale(int id) {

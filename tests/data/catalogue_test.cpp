@@ -43,6 +43,10 @@ TEST_F(CatalogueTest, EachLevelUnlocksItsBooster) {
     ShopListItems& items = ShopListItems::getInstance();
     for (const auto& [level, name] : {std::pair{3, "pick"}, {5, "locust"}, {8, "plus1"}, {9, "cat"}, {17, "amuletOfLife"}})
         EXPECT_EQ(items.getBoosterByLevel(level)->name(), name);
+    for (int level = 1; level <= 120; ++level) { // what is no longer sold is not announced either
+        const auto item = items.getBoosterByLevel(level);
+        EXPECT_FALSE(item && item->outOfDate()) << level;
+    }
     Main::player.setLevel(5);
     EXPECT_TRUE(items.isBoosterUnlocked("3"));
     EXPECT_FALSE(items.isBoosterUnlocked("4"));
