@@ -18,6 +18,10 @@ constexpr int pieceCodes[] = {0,   1,   2,   3,   4,   5,   6,   8,   21,  22,  
                               46,  61,  62,  63,  64,  65,  66,  81,  82,  83,  84,  85,  86,  91,  92,  93,  94,  95,  96, 500,
                               501, 601, 602, 603, 700, 705, 710, 720, 800, 801, 901, 902, 903, 904, 905, 906, 907, 908, 909};
 constexpr int stepCodes[] = {0, 1, 2, 3, 4};
+constexpr int overlaysOverPieces[] = {0, 51, 52, 53, 71, 81}; // the others fill their cell
+constexpr int largeStorages[] = {700, 710, 720};              // two by two cells
+constexpr int spider = 82, snail = 500;
+constexpr int storedPieces[] = {1, 2, 3, 4, 5, 6, 10};
 constexpr int ingredientCodes[] = {8, 800, 801, 901, 902, 903, 904, 905, 906, 907, 908, 909};
 constexpr int cellTargets[] = {19, 20, 21, 51, 71, 81};
 // Targets that are counted without such a piece lying in a level file: the butterfly, and broken flasks.
@@ -56,9 +60,7 @@ public:
     double number(const char* key, double fallback = 0) const {
         const rt::Value value = record_[key];
         if (!value.exists()) return fallback;
-        if (value.isNumber() || (value.isText() && wholeNumber(value.text()))) {
-            if (value.number() >= 0) return value.number();
-        }
+        if (value.number(-1) >= 0) return value.number();
         report_(key, "is no number from 0 on");
         return fallback;
     }
@@ -101,6 +103,19 @@ public:
         return sound;
     }
 
+    // Entries by row, then column, that describe something lying in that cell.
+    template <class Test>
+    rt::Value placed(const char* key, rt::Value entries, Test isThere) const {
+        rt::Value sound = entries.exists() ? rt::Value::record() : rt::Value();
+        for (const auto& [place, value] : entries.members()) {
+            if (isThere(place[0] - '0', place[1] - '0'))
+                sound.set(place, value);
+            else
+                report_(key, fmt::format("\"{}\": nothing of that kind is there", place));
+        }
+        return sound;
+    }
+
 private:
     const rt::Value& record_;
     const LevelData::Report& report_;
@@ -111,16 +126,22 @@ bool isAmount(const rt::Value& value) { return value.integer() > 0; }
 // Piece code to required count, as storages write it. A cauldron adds its charges.
 bool isStorage(const rt::Value& value) {
     return value.isRecord() && std::ranges::all_of(value.members(), [](const auto& entry) {
-               return isAmount(entry.second) && (entry.first == "charges" || isTargetKey(entry.first));
+               return isAmount(entry.second) &&
+                      (entry.first == "charges" || contains(storedPieces, wholeNumber(entry.first).value_or(0)));
            });
 }
 
+// Eight sectors, as a list or by number.
 bool isPizza(const rt::Value& value) {
-    return value.isList() && value.size() == 8 && std::ranges::all_of(value.items(), isStorage);
+    for (std::size_t sector = 0; sector < 8; ++sector)
+        if (!isStorage(value.isList() ? value[sector] : value[std::string_view(std::to_string(sector))])) return false;
+    return value.size() == 8;
 }
 
+// Whether it turns, its period in moves, and where it looks, in degrees.
 bool isSpider(const rt::Value& value) {
-    return value.isList() && value.size() == 3 && isAmount(value[1]) && value[2].integer(-1) >= 0 && value[2].integer() < 8;
+    const int direction = value[2].integer(-1);
+    return value.size() == 3 && isAmount(value[1]) && direction >= 0 && direction < 360 && direction % 45 == 0;
 }
 
 std::vector<int> readScoreTargets(const rt::Value& record, const LevelData::Report& report) {
@@ -147,12 +168,39 @@ void readTutorial(const Reader& read, const rt::Value& record, LevelData& level)
         read.entries("helper_cat", isStep, [](const rt::Value& corner) { return contains(stepCodes, corner.integer(-1)); });
 }
 
+// Leaves out preset pieces that have no room.
+void clearPieces(const LevelData::Report& report, LevelData& level) {
+    if (!level.crysMap) return;
+    const auto preset = [&level](int row, int column) -> int& { return (*level.crysMap)[std::size_t(row)][std::size_t(column)]; };
+    const auto holdsPiece = [&level](int row, int column) {
+        return row < fieldSize && column < fieldSize && level.groundMap[std::size_t(row)][std::size_t(column)] != 0 &&
+               contains(overlaysOverPieces, level.cellMap[std::size_t(row)][std::size_t(column)]);
+    };
+    const auto isFree = [&](int row, int column) { return holdsPiece(row, column) && preset(row, column) == 0; };
+    for (int row = 0; row < fieldSize; ++row)
+        for (int column = 0; column < fieldSize; ++column) {
+            int& piece = preset(row, column);
+            if (piece == 0) continue;
+            const bool large = contains(largeStorages, piece);
+            if (holdsPiece(row, column) &&
+                (!large || (isFree(row, column + 1) && isFree(row + 1, column) && isFree(row + 1, column + 1))))
+                continue;
+            report("crysMap", fmt::format("row {}, column {}: {}", row, column,
+                                          large ? "the storage needs two by two free cells" : "no piece can lie there"));
+            piece = 0;
+        }
+}
+
 void readMechanics(const Reader& read, const LevelData::Report& report, LevelData& level) {
     const auto isRecord = [](const rt::Value& value) { return value.isRecord(); };
     level.baskets = read.entries("baskets", isCellKey, isStorage);
     level.pizza = read.entries("pizza", isCellKey, isPizza);
-    level.spiders = read.entries("spiders", isCellKey, isSpider);
-    level.snails = read.entries("snails", isCellKey, isAmount);
+    level.spiders = read.placed("spiders", read.entries("spiders", isCellKey, isSpider), [&level](int row, int column) {
+        return level.cellMap[std::size_t(row)][std::size_t(column)] == spider;
+    });
+    level.snails = read.placed("snails", read.entries("snails", isCellKey, isAmount), [&level](int row, int column) {
+        return level.crysMap && (*level.crysMap)[std::size_t(row)][std::size_t(column)] == snail;
+    });
     level.cherryBombs = read.entries("cherryBombs", isCellKey, isAmount);
     level.ingredients = read.entries(
         "ingredients", [](std::string_view key) { return contains(ingredientCodes, wholeNumber(key).value_or(0)); }, isRecord);
@@ -206,6 +254,7 @@ LevelData LevelData::read(const rt::Value& record, const Report& report) {
     level.cellMap = read.map("cellMap", overlayCodes).value_or(createTileMap({}));
     level.keyMap = read.map("keyMap", keyCodes);
     level.crysMap = read.map("crysMap", pieceCodes);
+    clearPieces(report, level);
     readTutorial(read, record, level);
     readMechanics(read, report, level);
     return level;

@@ -69,15 +69,30 @@ TEST(LevelCheck, EveryPlantedMistakeIsNamedByItsKey) {
         {"cellMap", cell("cellMap", 1, 1, 34)},              // unknown overlay
         {"crysMap", cell("crysMap", 3, 3, 7)},               // unknown piece
         {"crysMap", cell("crysMap", 3, 7, 700)},             // a basket at the edge
-        {"crysMap", cell("crysMap", 4, 3, 1)},               // a piece in a flower
         {"baskets", cell("crysMap", 6, 3, 700)},             // a basket that wants nothing
         {"baskets", with("baskets", R"({"36": {"1": 5}})")}, // wants, but no basket
+        {"baskets",
+         [&](Value& record) { // no potion is made of peppers and tomatoes
+             cell("crysMap", 6, 3, 710)(record);
+             record.set("baskets", parsed(R"({"36": {"1": 5, "4": 5, "charges": 1}})"));
+         }},
+        {"crysMap", cell("crysMap", 4, 3, 1)}, // under a stone flower
+        {"crysMap",
+         [&](Value& record) { // under a mushroom
+             cell("cellMap", 1, 1, 62)(record);
+             cell("crysMap", 1, 1, 1)(record);
+         }},
         {"crysMap",
          [](Value& record) {
              for (const std::size_t i : {2, 3, 4}) record["crysMap"].items()[6].items()[i] = i == 3 ? 24 : 4;
          }},
         {"snails", with("snails", R"({"35": 2})")},
-        {"spiders", with("spiders", R"({"35": [0, 2, 9]})")},
+        {"snails", cell("crysMap", 3, 5, 500)}, // a snail without hit points
+        {"spiders",
+         [&](Value& record) { // looks nowhere
+             cell("cellMap", 3, 5, 82)(record);
+             record.set("spiders", parsed(R"({"35": [0, 2, 9]})"));
+         }},
         {"suggestCord_step1", [](Value& record) { record.set("suggestCord_step1", record["crysMap"]); }}, // no text
         {"helper_elementsGUI", with("helper_elementsGUI", R"({"1": {"shovel": "shovel"}})")},
     };

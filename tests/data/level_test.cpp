@@ -28,9 +28,14 @@ TEST_F(LevelTest, AnUnknownNumberGetsItsOwnCopyOfLevelTwo) {
 }
 
 TEST_F(LevelTest, BrokenEntriesAreReportedAndLeftOut) {
-    Value ground = map(1), cells = map(0);
+    Value ground = map(1), cells = map(0), pieces = map(0);
     ground.items()[2].items()[3] = 7;
+    cells.items()[0].items()[0] = 82; // a spider
+    cells.items()[0].items()[1] = 62; // a mushroom
     cells.items().pop_back();
+    pieces.items()[0].items()[1] = pieces.items()[0].items()[2] = 4;
+    pieces.items()[3].items()[5] = 500; // a snail
+    pieces.items()[5].items()[7] = 700; // a basket that needs two columns
     const Value record = Value::record({{"id", 4},
                                         {"type", "move"},
                                         {"moveLimit", "many"},
@@ -39,16 +44,20 @@ TEST_F(LevelTest, BrokenEntriesAreReportedAndLeftOut) {
                                         {"elementsChances", Value::record({{"1", 1}, {"8", 0.5}, {"x", 1}})},
                                         {"groundMap", ground},
                                         {"cellMap", cells},
-                                        {"snails", Value::record({{"99", 2}, {"35", 2}})}});
+                                        {"crysMap", pieces},
+                                        {"spiders", Value::record({{"00", Value::list({1, 2, 315})}})},
+                                        {"snails", Value::record({{"99", 2}, {"35", 2}, {"53", 2}})}});
     std::vector<std::string> reported;
     const LevelData level =
         LevelData::read(record, [&reported](const std::string& key, const std::string&) { reported.push_back(key); });
     EXPECT_EQ(reported, (std::vector<std::string>{"moveLimit", "elementsChances", "questRequirements", "questRequirements",
-                                                  "groundMap", "cellMap", "snails"}));
+                                                  "groundMap", "cellMap", "crysMap", "crysMap", "snails", "snails"}));
     EXPECT_EQ(level.questRequirements, (LevelData::Requirements{{"4", 9}}));
     EXPECT_EQ(level.groundMap[2][3], 0);
     EXPECT_EQ(level.elementsChances.size(), 2u);
     EXPECT_EQ(level.snails.size(), 1u);
+    EXPECT_EQ(level.spiders.size(), 1u);
+    EXPECT_EQ((*level.crysMap)[0], (std::vector<int>{0, 0, 4, 0, 0, 0, 0, 0}));
     EXPECT_FALSE(level.keyMap);
     EXPECT_EQ(level.cherryBombTime, 99);
 }

@@ -1,7 +1,6 @@
 #include "LevelCheck.h"
 
 #include "Reach.h"
-#include "games/bubble/BubbleCell.h"
 
 #include <algorithm>
 #include <climits>
@@ -14,12 +13,6 @@ namespace levelcheck {
 namespace {
 
 using hollyfen::LevelData;
-
-bool fillsItsCell(int overlay) {
-    using Cell = hollyfen::BubbleCell;
-    return Cell::isFlowerType(overlay) || Cell::isMushroomType(overlay) || Cell::isSwampGeneratorType(overlay) ||
-           Cell::isSpiderType(overlay) || Cell::isCloudType(overlay);
-}
 
 constexpr int unlimited = INT_MAX;
 constexpr std::string_view knownKeys[] = {"id",
@@ -58,7 +51,13 @@ int vegetableOf(int code) {
         if (isVegetable(code - group)) return code - group;
     return 0;
 }
-bool isStorage(int code) { return code == 700 || code == 710 || code == 720; }
+constexpr int cauldron = 710, pizza = 720;
+bool isStorage(int code) { return code == 700 || code == 705 || code == cauldron || code == pizza; }
+// A potion is brewed from two vegetables that go together.
+bool isRecipe(const rt::Value& needs) {
+    const auto asks = [&needs](const char* one, const char* other) { return needs.has(one) && needs.has(other); };
+    return needs.size() == 3 && needs.has("charges") && (asks("2", "4") || asks("1", "5") || asks("3", "6"));
+}
 
 class LevelCheck {
 public:
@@ -75,15 +74,11 @@ public:
         checkFilling();
         checkTargets();
         checkStorages();
-        checkPlaces("spiders", level_.spiders, [this](int row, int column) { return overlay(row, column) == 82; });
-        checkPlaces("snails", level_.snails, [this](int row, int column) { return preset(row, column) == 500; });
-        checkPlaces("cherryBombs", level_.cherryBombs,
-                    [this](int row, int column) { return isVegetable(preset(row, column) - 80); });
+        checkLife();
         checkGuidedSteps();
     }
 
 private:
-    int overlay(int row, int column) const { return level_.cellMap[std::size_t(row)][std::size_t(column)]; }
     int preset(int row, int column) const {
         return level_.crysMap ? (*level_.crysMap)[std::size_t(row)][std::size_t(column)] : 0;
     }
@@ -124,10 +119,6 @@ private:
         if (kinds.size() < 3) report_("elementsChances", "fewer than three vegetables leave no way to fill the field");
         for (int row = 0; row < size; ++row)
             for (int column = 0; column < size; ++column) {
-                if (preset(row, column) && !reach_.isCell(row, column))
-                    report_("crysMap", fmt::format("row {}, column {}: there is no cell under the piece", row, column));
-                if (preset(row, column) && fillsItsCell(overlay(row, column)))
-                    report_("crysMap", fmt::format("row {}, column {}: the overlay leaves no room for the piece", row, column));
                 if (isReadyLine(row, column, 0, 1) || isReadyLine(row, column, 1, 0))
                     report_("crysMap", fmt::format("row {}, column {}: a line is ready before the first move", row, column));
             }
@@ -227,26 +218,24 @@ private:
                     if (described.contains(place)) report_(described[place], fmt::format("\"{}\": no storage lies there", place));
                     continue;
                 }
-                const char* key = code == 720 ? "pizza" : "baskets";
+                const char* key = code == pizza ? "pizza" : "baskets";
                 if (!described.contains(place) || described[place] != std::string_view(key))
                     report_(key, fmt::format("\"{}\" is missing", place));
-                if (!hasRoom(row, column))
-                    report_("crysMap", fmt::format("row {}, column {}: the storage needs two by two free cells", row, column));
+                else if (code == cauldron && !isRecipe(level_.baskets[std::string_view(place)]))
+                    report_(key, fmt::format("\"{}\": a cauldron needs charges and the two vegetables of a potion", place));
             }
     }
 
-    bool hasRoom(int row, int column) const {
-        for (const auto& [down, right] : {std::pair{0, 1}, {1, 0}, {1, 1}})
-            if (!reach_.isCell(row + down, column + right) || preset(row + down, column + right)) return false;
-        return true;
-    }
-
-    // Entries by row, then column, that describe something lying in that cell.
-    template <class Test>
-    void checkPlaces(const char* key, const rt::Value& entries, Test isThere) const {
-        for (const auto& [place, value] : entries.members())
-            if (!isThere(place[0] - '0', place[1] - '0'))
-                report_(key, fmt::format("\"{}\": nothing of that kind is there", place));
+    // Snails without hit points stand for ever; a countdown needs its cherry bomb.
+    void checkLife() const {
+        for (int row = 0; row < size; ++row)
+            for (int column = 0; column < size; ++column) {
+                const std::string place = fmt::format("{}{}", row, column);
+                if (preset(row, column) == 500 && !level_.snails.has(place))
+                    report_("snails", fmt::format("\"{}\" is missing", place));
+                if (level_.cherryBombs.has(place) && !isVegetable(preset(row, column) - 80))
+                    report_("cherryBombs", fmt::format("\"{}\": nothing of that kind is there", place));
+            }
     }
 
     void checkGuidedSteps() const {
