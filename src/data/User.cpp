@@ -9,6 +9,7 @@
 #include <algorithm>
 #include <chrono>
 #include <cstdio>
+#include <ctime>
 #include <optional>
 
 namespace hollyfen {
@@ -17,15 +18,18 @@ namespace {
 
 constexpr double secondsPerDay = 86400;
 
-// "2014-03-05 17:08:00" in the time zone of the device; without a time it is midnight.
+// "2014-03-05 17:08:00" as the clocks of the device showed it that day, which may have been on summer time; without a time it is
+// midnight.
 std::optional<double> localTime(const std::string& text) {
     int year = 0, month = 0, day = 0, hour = 0, minute = 0, second = 0;
     if (std::sscanf(text.c_str(), "%d-%d-%d %d:%d:%d", &year, &month, &day, &hour, &minute, &second) < 3) return {};
     const std::chrono::year_month_day date{std::chrono::year(year), std::chrono::month(unsigned(month)),
                                            std::chrono::day(unsigned(day))};
     if (!date.ok()) return {};
-    const double days = double(std::chrono::sys_days(date).time_since_epoch().count());
-    return days * secondsPerDay + hour * 3600 + minute * 60 + second - rt::timeZoneMinutes() * 60;
+    std::tm local{
+        .tm_sec = second, .tm_min = minute, .tm_hour = hour, .tm_mday = day, .tm_mon = month - 1, .tm_year = year - 1900};
+    local.tm_isdst = -1; // to be found out
+    return double(std::mktime(&local));
 }
 
 } // namespace

@@ -45,6 +45,15 @@ TEST_F(PlayerTest, TheAgeOfAnAccountIsNeverBelowZero) {
     }
 }
 
+TEST_F(PlayerTest, ARegistrationInSummerIsNotAnHourOffInWinter) {
+    setenv("TZ", "CET-1CEST,M3.5.0,M10.5.0/3", 1);
+    tzset();
+    rt::setWallClock(1767870000.0); // noon of 8 January 2026 in that zone
+    User user;
+    user.update(Value::record({{"register", "2025-07-08 12:00:00"}}));
+    EXPECT_NEAR(user.registered, 184 * 86400 + 3600, 1);
+}
+
 TEST_F(PlayerTest, ALevelCountsAsPlayedFromItsSecondStart) {
     User user;
     user.addLevelToPlayed(3);
