@@ -120,8 +120,8 @@ void SeedPacksList::checkAction() {
 void SeedPacksList::updateActionTimer(const rt::Value& offer) {
     const bool ends = offer["offer_end_day"].exists();
     Log::i("updateActionTimer, the offer ends:", ends);
+    removeTimer(); // also one that belonged to another account
     if (!ends) return;
-    removeTimer();
     ticksLeft = getActionTime(offer);
     if (ticksLeft > 0) offerTimer = rt::timers().every(1000, rt::forever(), &offerTick);
 }

@@ -4,9 +4,9 @@
 #include "anim/Timers.h"
 #include "data/Json.h"
 #include "data/ShopListItems.h"
+#include "events/NetworkEvent.h"
 #include "lang/LangManager.h"
 #include "net/Connection.h"
-#include "events/NetworkEvent.h"
 #include "utils/Log.h"
 #include "utils/Timestamp.h"
 
@@ -85,12 +85,12 @@ int UserBoosters::getAmuletExpire(std::string_view id) {
 
 int UserBoosters::getAmuletTime(std::string_view id) {
     const int seconds = secondsShown(id);
-    return seconds > 0 ? readable(seconds).amount : -1;
+    return seconds != 0 ? readable(seconds).amount : -1;
 }
 
 std::string UserBoosters::getAmuletTimeDimensions(std::string_view id) {
     const int seconds = secondsShown(id);
-    if (seconds <= 0) return {};
+    if (seconds == 0) return {};
     const TimeLeft left = readable(seconds);
     return left.unit(left.amount);
 }
