@@ -134,22 +134,13 @@ std::string LangManager::getRandomTextFrom(const std::vector<std::string>& keys,
     return fill(text, {rt::Value(number >= 0 ? number : Main::player.level() - 1)});
 }
 
-namespace {
-
-// 21 takes the form for one in Russian alone: день, but days.
-bool isLikeOne(int number) {
-    return number == 1 || (number % 10 == 1 && number % 100 != 11 && LangManager::language == LangManager::RU);
-}
-
-} // namespace
-
 std::string LangManager::getForms(int number, const std::vector<std::string>& keys) {
     std::vector<std::string> forms; // a missing one leaves no gap
     for (const std::string& key : keys)
         if (const auto found = texts.find(key); found != texts.end() && !found->second.empty()) forms.push_back(get(key));
     if (forms.empty()) return {};
     const int ones = number % 10, tens = number % 100;
-    const std::size_t form = isLikeOne(number) ? 0 : ones >= 2 && ones <= 4 && (tens < 12 || tens > 14) ? 1 : 2;
+    const std::size_t form = ones == 1 && tens != 11 ? 0 : ones >= 2 && ones <= 4 && (tens < 12 || tens > 14) ? 1 : 2;
     return form < forms.size() ? forms[form] : forms[0];
 }
 
@@ -157,8 +148,7 @@ namespace {
 
 std::string durationWord(int count, const char* one, const char* few, const char* many) {
     const int tens = std::abs(count % 100), ones = tens % 10;
-    if (isLikeOne(std::abs(count))) return LangManager::get(one);
-    return LangManager::get(ones >= 2 && ones <= 4 && (tens < 11 || tens > 19) ? few : many);
+    return LangManager::get(tens >= 11 && tens <= 19 ? many : ones == 1 ? one : ones >= 2 && ones <= 4 ? few : many);
 }
 
 } // namespace

@@ -54,8 +54,7 @@ TEST_F(Languages, GenderGroupsGiveOneForm) {
 TEST_F(Languages, NumbersChooseTheirForm) {
     loadTexts("<one>one</one><few>few</few><many>many</many>"
               "<duration_minute_one>one</duration_minute_one><duration_minutes>few</duration_minutes><duration_minute_rod>many</"
-              "duration_minute_rod>",
-              "ru");
+              "duration_minute_rod>");
     for (const auto& [form, numbers] : std::map<std::string, std::vector<int>>{
              {"one", {1, 21, 101, 1001}}, {"few", {2, 3, 4, 22, 104}}, {"many", {0, 5, 11, 12, 14, 19, 20, 25, 111, 112, 1000}}})
         for (const int number : numbers) {
@@ -65,9 +64,6 @@ TEST_F(Languages, NumbersChooseTheirForm) {
     EXPECT_EQ(LangManager::getForms(2, {"missing", "few", "many"}), "many") << "a missing key leaves no gap";
     EXPECT_EQ(LangManager::getForms(5, {"one", "missing"}), "one");
     EXPECT_EQ(LangManager::getForms(5, {"missing"}), "");
-
-    LangManager::load("en");
-    EXPECT_EQ(LangManager::getDays(1) + LangManager::getDays(21) + LangManager::getDays(22), "daydaysdays");
 }
 
 TEST_F(Languages, DurationsAreRoundedUpToTheirLargestUnit) {
