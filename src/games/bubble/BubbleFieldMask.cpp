@@ -25,6 +25,7 @@ constexpr int size = FieldMeasures::FIELD_SIZE;
 constexpr double cell = FieldMeasures::CELL_SIZE;
 constexpr double margin = 10; // of the tiles' picture beyond the cells, twice: within it and around it
 constexpr double tileSize = 69;
+constexpr double bedScale = 0.5;
 
 constexpr double mapShrunk = 1.46484375; // the blurred pictures are so much smaller than the map
 constexpr int firstExtraLevel = 10000;   // one for each location
@@ -40,7 +41,8 @@ rt::TexturePtr textureOfLayout(const char* name, double scale, double pixelsPerU
     const rt::Rect area = layout->bounds(0);
     const double pixels = scale * pixelsPerUnit;
     const auto draw = [layout, area, pixels] {
-        rt::Bitmap bitmap(int(area.width * pixels), int(area.height * pixels)); // whole pixels, so that pieces join without a seam
+        rt::Bitmap bitmap(int(area.width * pixels),
+                          int(area.height * pixels)); // whole pixels, so that pieces join without a seam
         layout->draw(bitmap, 0, {pixels, 0, 0, pixels, -area.x * pixels, -area.y * pixels}, true);
         return bitmap;
     };
@@ -94,6 +96,7 @@ void BubbleFieldMask::drawTiles() {
     rt::TexturePtr tile = textureOf(Root3dAsset::ATLAS_ICONS, "fieldCellLight");
     if (!tile) tile = textureOfLayout("FieldCellLight", 2, 1);
     if (!tile) return;
+    _fieldBG->add(makeBed());
     for (int row = 0; row < size; ++row) {
         for (int column = 0; column < size; ++column) {
             if (groundMap_[std::size_t(row)][std::size_t(column)] == CellGroundType::CLOSE) continue;
@@ -103,6 +106,21 @@ void BubbleFieldMask::drawTiles() {
             picture->setPosition(margin + cell * column + (cell - tileSize) / 2, margin + cell * row + (cell - tileSize) / 2);
         }
     }
+    _fieldBG->freeze(); // five layers for the price of one
+}
+
+// A wooden frame round all open cells. Each of its layers is one drawing under every cell: together they make the outline.
+std::shared_ptr<rt::Batch> BubbleFieldMask::makeBed() const {
+    auto bed = rt::make<rt::Batch>();
+    for (const rt::TexturePtr& layer : framesOf(Root3dAsset::ATLAS_ICONS, "fieldBed/")) {
+        const double overhang = (layer->width() * bedScale - cell) / 2;
+        for (int row = 0; row < size; ++row)
+            for (int column = 0; column < size; ++column)
+                if (groundMap_[std::size_t(row)][std::size_t(column)] != CellGroundType::CLOSE)
+                    bed->items.push_back(
+                        {layer, {bedScale, 0, 0, bedScale, margin + cell * column - overhang, margin + cell * row - overhang}});
+    }
+    return bed;
 }
 
 // One drawing, repeated along all four edges of the screen.

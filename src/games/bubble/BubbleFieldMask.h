@@ -25,6 +25,7 @@ protected:
 private:
     void drawLocation();
     void drawTiles();
+    std::shared_ptr<rt::Batch> makeBed() const;
 
     LevelData::TileMap groundMap_;
     rt::DisplayPtr picture_;
