@@ -18,7 +18,7 @@ namespace hollyfen {
 namespace {
 
 // Without these the player would lose something, or wait for ever. So they are answered here when they cannot be sent any more.
-constexpr const char* neededCommands[] = {Connection::COMMAND_LEVEL_TOP, Connection::COMMAND_NEW_GAME,
+constexpr const char* neededCommands[] = {Connection::COMMAND_AUTH, Connection::COMMAND_LEVEL_TOP, Connection::COMMAND_NEW_GAME,
                                           Connection::COMMAND_END_GAME, Connection::COMMAND_UPDATE_BOOSTER};
 
 } // namespace
@@ -34,13 +34,14 @@ void Connection::sendCommand(const std::string& command, Handler handler, rt::Va
     const std::string json = rt::json::write(record, {.ascii = true}); // names in any script pass the one-byte letters of Base64
     Log::i("[Connection] sendCommand ::", command, network, record["user_id"].text());
 
-    const auto complete = [handler = std::move(handler), network, brought = record.has("save"),
+    const auto complete = [handler = std::move(handler), command, network, brought = record.has("save"),
                            known = localAnswers](const std::string& body) {
         if (network != PellSocApi::network()) throw std::runtime_error("an answer to an account that the player has left");
         std::string answer = VersionGame::SECURE ? Base64::Decode(body) : body;
         if (answer != "error") { // the one word by which the server tells a fault of its own
             const rt::Value news = rt::json::parse(answer).value_or(rt::Value());
             if (!news.isRecord()) throw std::runtime_error("not an answer of the game server");
+            Log::i("[Connection] answer ::", command, Log::optimize(news));
             // What a local answer has changed meanwhile is not undone by a server that does not know of it yet.
             if (known != localAnswers)
                 answer = rt::json::write(withoutPlayer(news));

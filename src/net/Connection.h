@@ -198,9 +198,12 @@ private:
     static std::string joined(const Ids& ids); // as the game server takes them
     static void resetLostNetOnSoc(const std::string& network);
 
-    // Applies an answer to a command that changes these members of the player. One that does not tell them all is taken without
-    // the player and gives false: then the local answer changes him, so that nothing is lost or counted twice.
+    // Applies an answer to a command that changes these members of the player. One that does not tell them all gives false, and
+    // is taken without his lives and boosters: the local answer counts those, so that nothing is lost or counted twice.
     static bool parsePlayer(const std::string& text, std::initializer_list<const char*> changed);
+    // What the answer to a login leaves out of the player is as his save has it, and not as the last account left him.
+    static rt::Value parseLogin(const std::string& text);
+    static bool isOutdated(const rt::Value& answer) { return answer["error"] == rt::Value("invalid_game_version"); }
     static rt::Value withoutPlayer(rt::Value answer);
     static void mergeIntoSave(const rt::Value& answer);
     static void applyState(const rt::Value& answer);

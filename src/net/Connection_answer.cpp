@@ -95,7 +95,7 @@ rt::Value Connection::parseResponse(const std::string& text) {
         Log::e("parseResponse:: JSON.parse error", error);
         return {};
     }
-    if (answer["error"] == rt::Value("invalid_game_version")) {
+    if (isOutdated(answer)) {
         LevelLoadingPanel::getInstance().hideWithoutCook(true); // it would lie over the dialog's button
         UrgentUpdateDialog::getInstance().showDialog();
         return {};
@@ -119,26 +119,44 @@ rt::Value Connection::withoutPlayer(rt::Value answer) {
 }
 
 bool Connection::parsePlayer(const std::string& text, std::initializer_list<const char*> changed) {
-    const rt::Value answer = rt::json::parse(text).value_or(rt::Value());
-    const bool complete = std::ranges::all_of(changed, [user = answer["user"]](const char* member) {
+    rt::Value answer = rt::json::parse(text).value_or(rt::Value()), user = answer["user"];
+    const bool complete = std::ranges::all_of(changed, [&user](const char* member) {
         const rt::Value value = user[std::string_view(member)];
         return value.exists() && isNumeric(value);
     });
-    const rt::Value applied = parseResponse(complete || !answer.isRecord() ? text : rt::json::write(withoutPlayer(answer)));
-    return complete && applied.exists();
+    if (complete || !answer.isRecord()) return parseResponse(text).exists() && complete;
+    for (const char* const member : {"life", "my_time"}) user.remove(member);
+    for (const char* const member : {"user_boosters", "my_time"}) answer.remove(member);
+    parseResponse(rt::json::write(answer));
+    return false;
+}
+
+rt::Value Connection::parseLogin(const std::string& text) {
+    rt::Value answer = rt::json::parse(text).value_or(rt::Value());
+    if (!answer.isRecord()) return parseResponse(text);
+    rt::Value user = load()["user"].copy();
+    for (const auto& [name, value] : answer["user"].members())
+        if (!user[name].isNumber() || isNumeric(value)) user.set(name, value);
+    answer.set("user", user);
+    return parseResponse(rt::json::write(answer));
 }
 
 // The save comes first: who hears of the news finds it there already.
 void Connection::mergeIntoSave(const rt::Value& answer) {
     rt::Value save = load(), user = save["user"];
     const rt::Value news = answer["user"];
+    const auto hasAllLives = [&user] { return user["life"].integer() >= user["max_life"].integer(); };
+    const bool hadAllLives = hasAllLives();
     for (const char* const name : {"level", "seeds", "life", "max_life", "my_time", "coins", "first_vip", "first_vip_duration"}) {
         const rt::Value value = news[std::string_view(name)];
         if (value.exists() && isNumeric(value)) user.set(name, value.number());
     }
     // Lives are counted from `life_time`, of which no answer tells. A second may have passed since `my_time` was counted from it.
-    if (const int left = news["my_time"].integer(); left > 0 && left <= User::DEFAULT_LIFE_REFILL_TIME) {
-        const std::int64_t since = std::int64_t(Timestamp::time()) - (User::DEFAULT_LIFE_REFILL_TIME - left);
+    constexpr int refillTime = User::DEFAULT_LIFE_REFILL_TIME;
+    int left = news["my_time"].integer();
+    if (left <= 0 && hadAllLives && !hasAllLives()) left = refillTime; // the first one that is missing
+    if (left > 0 && left <= refillTime) {
+        const std::int64_t since = std::int64_t(Timestamp::time()) - (refillTime - left);
         if (std::abs(since - user["life_time"].longInteger()) > 1) user.set("life_time", since);
     }
     if (user["first_vip_duration"].number() < 0) user.set("first_vip_duration", 0);

@@ -75,8 +75,7 @@ void Connection::auth() {
         COMMAND_AUTH,
         [network](const std::string& text) {
             UserBoosters::setList(load()["user_boosters"]); // the answer may bring no others
-            // Without his record the player still is who he was before, and nothing of him belongs into this save.
-            if (!parsePlayer(text, {"level"})) return authLocally(network);
+            if (!parseLogin(text).exists()) return authLocally(network);
             GLOBAL_DISPATCHER().dispatch(NetworkEvent(NetworkEvent::UPDATE_USER_BOOSTERS, UserBoosters::list()));
             GLOBAL_DISPATCHER().dispatch(NetworkEvent::AUTH_OK);
             rt::Value user = load()["user"];
@@ -101,7 +100,7 @@ void Connection::authLocally(const std::string& network) {
 void Connection::emulateBoostersTimersChecking() {
     const OneSave together;
     rt::Value save = load();
-    const int now = int(std::floor(rt::wallClock())), last = save["lastRegisteredDeviceTime"].integer();
+    const auto now = std::int64_t(std::floor(rt::wallClock())), last = save["lastRegisteredDeviceTime"].longInteger();
     const rt::Value boosters = save["user_boosters"];
     bool cheated = false;
     for (rt::Value entry : boosters.items()) {
@@ -118,7 +117,7 @@ void Connection::emulateBoostersTimersChecking() {
     if (!cheated)
         for (rt::Value entry : boosters.items()) {
             if (!runsOut(entry)) continue;
-            if (const int bought = entry["buyTime"].integer())
+            if (const std::int64_t bought = entry["buyTime"].longInteger())
                 entry.set("days", validity(entry, isFirstVip(entry)) - (now - bought));
             expire(entry);
         }

@@ -64,7 +64,8 @@ void Connection::loadLevelTopResults(const std::string& levelID) {
         if (!available || PellSocApi::isNO()) return local();
         const auto answered = [local](const std::string& text) {
             const rt::Value level = parseResponse(text)["new_game"];
-            if (!isLevel(level) && !hasError(level)) local();
+            const bool outdated = isOutdated(rt::json::parse(text).value_or(rt::Value())); // the player has to update first
+            if (!isLevel(level) && !hasError(level) && !outdated) local();
         };
         sendCommand(COMMAND_LEVEL_TOP, answered,
                     rt::Value::record({{"level", levelID}, {"friends_list", FriendsManager::instance().appFriendIds()}}), local);
@@ -133,9 +134,10 @@ void Connection::endGame(int id, int score, int success, OwnedCall<> onDone) {
         return;
     }
     if (won) keepWin(id, score);
-    const auto answered = [network = PellSocApi::network(), local, onDone](const std::string& text) {
+    const auto answered = [network = PellSocApi::network(), won, local, onDone](const std::string& text) {
         const OneSave answer;
-        if (!parsePlayer(text, {"level", "life"})) return local(); // the win must not be lost
+        const bool counted = won ? parsePlayer(text, {"level", "life"}) : parseResponse(text).exists();
+        if (!counted) return local(); // the win must not be lost
         local.drop();
         forgetWin(network);
         onDone();
@@ -163,7 +165,6 @@ void Connection::endLocally(const std::string& network, int id, std::optional<in
         }
         if (user["level"].integer() == id && id < Main::MAX_LVL_AVAILABLE) user.set("level", id + 1);
         // It stands there already, unless an answer that knew nothing of this level has brought another list since.
-        if (!save["levels"].isList()) save.set("levels", rt::Value::list());
         Userlevels::saveLevelRecord(id, *score, save["levels"]);
     }
     Connection::save(save, network);
@@ -171,7 +172,9 @@ void Connection::endLocally(const std::string& network, int id, std::optional<in
 }
 
 void Connection::keepWin(int id, int score) {
-    Connection::save(rt::Value::record({{awaitedWin, rt::Value::record({{"level", id}, {"score", score}})}}));
+    rt::Value save = load();
+    save.set(awaitedWin, rt::Value::record({{"level", id}, {"score", score}}));
+    Connection::save(save);
     winIsAwaited = true;
 }
 

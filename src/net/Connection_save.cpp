@@ -31,7 +31,7 @@ std::string codeOf(const std::string& network) {
     return PellSocApi::getNetworkNameByKey(network.empty() ? PellSocApi::network() : network);
 }
 
-int deviceTime() { return int(std::ceil(rt::wallClock())); }
+std::int64_t deviceTime() { return std::int64_t(std::ceil(rt::wallClock())); }
 
 std::string localMoment() {
     const auto now = std::chrono::sys_seconds(std::chrono::seconds(std::int64_t(rt::wallClock()) + rt::timeZoneMinutes() * 60));
@@ -81,8 +81,12 @@ rt::Value Connection::load(const std::string& network) {
     Log::i("[Connection] load ::", store);
     rt::Value record = SharedManager::getStoreData(store);
     rt::Value user = record["user"];
+    if (!record["levels"].isList()) record.set("levels", rt::Value::list());
     if (!user.isRecord()) {
-        save(createNewSave(), code);
+        rt::Value fresh = createNewSave();
+        fresh.set("levels", record["levels"]); // a damaged record may still know how far he came
+        fresh["user"].set("level", std::max(1, record["maxlevelreached"].integer()));
+        save(fresh, code);
         return record;
     }
     if (!record["user_boosters"].isList())
@@ -90,9 +94,9 @@ rt::Value Connection::load(const std::string& network) {
                    boosterList({{1, 0}, {2, 1}, {3, 3}, {4, 1}, {5, 3}, {6, 3}, {7, 1}, {8, 3}, {9, 1}, {10, 1}}));
     refillLives(user);
 
-    const int away = deviceTime() - record["timestamp"].integer();
+    const std::int64_t away = deviceTime() - record["timestamp"].longInteger();
     user.set("first_vip_duration", user["first_vip_duration"].number() - away);
-    if (int& days = daysInActive[code]; days == 0) days = away / day;
+    if (int& days = daysInActive[code]; days == 0) days = int(away / day);
     save(record, code);
     return record;
 }
@@ -202,7 +206,11 @@ void Connection::checkSocNetLost(const std::string& network) {
     save(record, code);
 }
 
-void Connection::resetLostNetOnSoc(const std::string& network) { save(rt::Value::record({{"lostNetOnSoc", false}}), network); }
+void Connection::resetLostNetOnSoc(const std::string& network) {
+    rt::Value record = load(network);
+    record.set("lostNetOnSoc", false);
+    save(record, network);
+}
 
 void Connection::clearUserData(const std::string& network) {
     MobileNetworkingManager::userClean();

@@ -105,7 +105,18 @@ void ServerLoader::finish(const ItemPtr& item, const rt::HttpResult& result) {
 void ServerLoader::nextLoad() {
     items_.erase(items_.begin());
     isLoading_ = false;
-    if (!items_.empty() && NetworkChecker::getInstance().networkAvailable(false)) load(items_.front());
+    if (!NetworkChecker::getInstance().networkAvailable(false))
+        failNeeded();
+    else if (!items_.empty())
+        load(items_.front());
+}
+
+void ServerLoader::failNeeded() {
+    const auto firstNeeded =
+        std::ranges::stable_partition(items_, [](const ItemPtr& each) { return each->onCancel == OnCancel::Forget; });
+    const std::vector<ItemPtr> needed(firstNeeded.begin(), firstNeeded.end());
+    items_.erase(firstNeeded.begin(), firstNeeded.end());
+    for (const ItemPtr& item : needed) item->fail(); // may append another one
 }
 
 void ServerLoader::cancelCurrentLoad() {

@@ -12,7 +12,8 @@
 namespace hollyfen {
 
 // The one queue of requests to the game's servers. It sends one at a time and none twice; each ends with its completion or its
-// error handler. When the checker sees no network at the end of a request, the rest waits for the next one that is appended.
+// error handler. When the checker sees no network at the end of a request, the rest waits for the next one that is appended;
+// those that must not be forgotten fail instead.
 class ServerLoader : public rt::Owner {
 public:
     using Fields = std::vector<std::pair<std::string, std::string>>;
@@ -35,6 +36,7 @@ private:
     void load(const ItemPtr& item);
     void finish(const ItemPtr& item, const rt::HttpResult& result);
     void nextLoad();
+    void failNeeded();
 
     std::vector<ItemPtr> items_; // the first is the current one
     bool isLoading_ = false;

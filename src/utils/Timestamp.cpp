@@ -10,13 +10,13 @@ namespace hollyfen {
 namespace {
 
 constexpr int minute = 60, hour = 3600, day = 86400;
-int serverOffset = 0; // the device's clock minus the server's
+std::int64_t serverOffset = 0; // the device's clock minus the server's
 
 } // namespace
 
-void Timestamp::setTime(std::uint32_t serverSeconds) { serverOffset = int(rt::wallClock() - serverSeconds); }
+void Timestamp::setTime(std::uint32_t serverSeconds) { serverOffset = std::int64_t(rt::wallClock()) - serverSeconds; }
 
-std::uint32_t Timestamp::time() { return std::uint32_t(rt::wallClock() - serverOffset); }
+std::uint32_t Timestamp::time() { return std::uint32_t(std::int64_t(rt::wallClock()) - serverOffset); }
 
 std::string Timestamp::formatTime(double seconds) {
     const auto whole = std::int64_t(std::floor(std::max(seconds, 0.0)));

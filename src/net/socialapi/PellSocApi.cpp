@@ -40,7 +40,7 @@ const rt::Value& PellSocApi::startParams() { return parameters; }
 
 void PellSocApi::init(const rt::Value& startParams, OwnedCall<> callback) {
     completed = std::move(callback);
-    parameters = startParams;
+    parameters = startParams.isRecord() ? startParams : rt::Value::record(); // others keep something there
     // A network that does not exist would never answer.
     if (startParams.has("network")) setNetwork(getNetworkNameByKey(startParams["network"].text()));
     configure();

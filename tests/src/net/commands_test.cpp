@@ -207,6 +207,50 @@ TEST_F(Commands, TwoAccountsInARowShareNothing) {
     EXPECT_EQ(state(), "level 9 life 3 coins 500 passed 1");
 }
 
+TEST_F(Commands, WhatALoginLeavesOutIsAsTheSaveHasIt) {
+    goOnline();
+    server.on("auth", GameServer::json(R"({"user": {"level": 9, "life": 3, "max_life": 5, "coins": 500}})"));
+    logIn("vkm");
+    for (const auto& [answer, coins] : {std::pair{R"({"user": {"coins": 70}})", 70},
+                                        {R"({"user_boosters": [{"booster_id": 2, "count": 6}]})", 70},
+                                        {R"({"user": {"level": "x"}})", 70}}) {
+        server.on("auth", GameServer::json(answer));
+        logIn("okm");
+        EXPECT_EQ(Main::player.level(), 1);
+        EXPECT_EQ(Main::player.coins(), coins);
+        EXPECT_EQ(state(), fmt::format("level 1 life 5 coins {} passed 0", coins));
+    }
+    EXPECT_EQ(UserBoosters::getCountById(ShopListItems::BOOST_PICK), 6);
+    EXPECT_EQ(logins, 4);
+}
+
+TEST_F(Commands, AnAnswerThatTellsOnlyHalfLosesNothingOfIt) {
+    goOnline();
+    server.on("new_game", GameServer::json(R"({"user": {"coins": 40}})"));
+    server.on("end_game", GameServer::json(R"({"user": {"level": 2, "coins": 50}})"));
+    logIn("vkm");
+    playAndWin(1);
+    EXPECT_EQ(state(), "level 2 life 5 coins 50 passed 1");
+    server.on("end_game", GameServer::json(R"({"user": {"life": 3}})")); // of a lost one there is no more to tell
+    Connection::endGame(2, 0, 1, {&listener, [this] { ++ended; }});
+    rt::app().pass(0.1);
+    EXPECT_EQ(ended, 2);
+    EXPECT_EQ(state(), "level 2 life 3 coins 50 passed 1");
+}
+
+TEST_F(Commands, WhoHasToUpdateIsShownNoLevel) {
+    goOnline();
+    logIn("vkm");
+    server.on("level_top", GameServer::json(R"({"error": "invalid_game_version", "user": {"coins": 0}})"));
+    Connection::levelData = {};
+    LevelLoadingPanel::getInstance().showWithoutCook();
+    Connection::loadLevelTopResults("1");
+    rt::app().pass(1.1);
+    EXPECT_FALSE(LevelLoadingPanel::shownWithoutCook);
+    EXPECT_TRUE(Connection::levelData.isAbsent());
+    EXPECT_EQ(state(), "level 1 life 5 coins 30 passed 0");
+}
+
 TEST_F(Commands, AccountsOfOneNetworkShareNothingEither) {
     struct Account : SocApiNetwork {
         std::string id;

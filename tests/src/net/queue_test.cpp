@@ -67,6 +67,16 @@ TEST_F(Queue, WhenTheNetworkGoesOnlyTheNeededRequestsAreTold) {
     EXPECT_EQ(told, "hangs- needed- next+ ");
 }
 
+TEST_F(Queue, WithoutANetworkTheRestWaitsForTheNextOneAndTheNeededOnesDoNot) {
+    for (const char* const name : {"first", "waits"}) send(name);
+    send("needed", ServerLoader::OnCancel::Fail);
+    rt::app().pass(0.5);
+    EXPECT_EQ(told, "first+ needed- ");
+    send("next");
+    rt::app().pass(0.5);
+    EXPECT_EQ(told, "first+ needed- waits+ ");
+}
+
 TEST_F(Checker, TheFirstStatusComesWithinASecondAlsoWithoutANetwork) {
     int told = 0;
     rt::Owner listener;

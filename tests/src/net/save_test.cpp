@@ -4,6 +4,7 @@
 #include "net/socialapi/PellSocApi.h"
 #include "store/Stores.h"
 #include "utils/SharedManager.h"
+#include "utils/Timestamp.h"
 
 using namespace hollyfen;
 using rt::Value;
@@ -58,6 +59,35 @@ TEST_F(Save, TheNextLifeComesWhenTheServerSaysSo) {
     EXPECT_EQ(Connection::load()["user"]["life"].integer(), 2);
     rt::app().pass(1);
     EXPECT_EQ(Connection::load()["user"]["life"].integer(), 3);
+
+    Connection::parseResponse(R"({"user": {"life": 5, "max_life": 5}})");
+    Connection::parseResponse(R"({"user": {"life": 4}})"); // and nothing of the time
+    rt::app().pass(1499);
+    EXPECT_EQ(Connection::load()["user"]["life"].integer(), 4);
+}
+
+TEST_F(Save, ADamagedRecordLosesOnlyWhatIsDamaged) {
+    Value save = Connection::load();
+    save["levels"].push(Value::record({{"level_id", 1}, {"score", 120}}));
+    save["user"].set("level", 2);
+    Connection::save(save);
+    save.set("user", "damaged");
+    save = Connection::load();
+    EXPECT_EQ(save["user"]["level"].integer(), 2);
+    EXPECT_EQ(save["user"]["life"].integer(), 5);
+    EXPECT_EQ(save["levels"].size(), 1u);
+    save.remove("levels");
+    EXPECT_TRUE(Connection::load()["levels"].isList());
+}
+
+TEST_F(Save, TheClockMayShowAnyYear) {
+    left(2, 0);
+    rt::setWallClock(rt::wallClock() + 60.0 * 365 * 86400);
+    Connection::emulateBoostersTimersChecking();
+    EXPECT_EQ(Connection::load()["user"]["life"].integer(), 5);
+    EXPECT_GT(Connection::load()["timestamp"].number(), 3e9);
+    Connection::parseResponse(R"({"timestamp": 4294967295})");
+    EXPECT_EQ(Timestamp::time(), 4294967295u);
 }
 
 TEST_F(Save, ARecordThatWouldLosePassedLevelsIsRefused) {
