@@ -1,20 +1,13 @@
 #include "data/BaseData.h"
 
 #include <algorithm>
-#include <cstdlib>
 
 namespace hollyfen {
 
 namespace {
 
-bool isNumeric(const rt::Value& value) {
-    if (value.isNumber()) return true;
-    if (!value.isText() || value.text().empty()) return false;
-    const std::string text = value.text();
-    char* end = nullptr;
-    std::strtod(text.c_str(), &end);
-    return *end == 0;
-}
+// What is no number gives the fallback.
+bool isNumeric(const rt::Value& value) { return value.number(0) == value.number(1); }
 
 } // namespace
 
