@@ -1,3 +1,4 @@
+#include "data/Random.h"
 #include "games/bubble/BubbleAnimator.h"
 #include "games/bubble/balls/BaseBall.h"
 #include "play/FieldBench.h"
@@ -92,6 +93,29 @@ TEST_F(Turn, AFieldWithoutAMoveIsRemixedWithTheSamePieces) {
     };
     EXPECT_EQ(sorted(bench.picture()), sorted(stuck));
     EXPECT_TRUE(bench.isOpen());
+}
+
+// The decision about a lost level looks for an arrangement with a move; moves that are bought then bring exactly that one.
+TEST_F(Turn, ARemixTakesTheArrangementFoundBeforeIfItStillFits) {
+    const auto remixed = [](bool drawMeanwhile, bool snowMeanwhile) {
+        FieldBench bench(quietField);
+        rt::rules().reseed(7);
+        bench.cell(6, 6).setSnow(3); // on the only move
+        const std::string before = bench.picture();
+        EXPECT_TRUE(bench.field().checkForPossibleMoves());
+        EXPECT_EQ(bench.picture(), before);
+        if (drawMeanwhile) rt::rules().unit();
+        const BallPtr buried = bench.cell(1, 1).ball();
+        if (snowMeanwhile) bench.cell(1, 1).setSnow(3);
+        bench.field().lockField();
+        bench.field().assurePossibleMoves();
+        bench.settle();
+        EXPECT_FALSE(bench.moves().empty());
+        EXPECT_TRUE(!snowMeanwhile || bench.cell(1, 1).ball() == buried);
+        return bench.picture();
+    };
+    EXPECT_EQ(remixed(false, false), remixed(true, false));
+    remixed(false, true);
 }
 
 TEST_F(Turn, WhereEveryOrderMakesALineTheLevelEnds) {
