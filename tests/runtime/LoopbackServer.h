@@ -56,6 +56,10 @@ private:
         char bytes[4096];
         for (ssize_t got; !isWhole(request) && (got = recv(caller, bytes, sizeof bytes, 0)) > 0;)
             request.append(bytes, std::size_t(got));
+        if (!isWhole(request)) { // the caller has gone
+            close(caller);
+            return;
+        }
         ++requests_;
         const std::string reply = answer_(request);
         send(caller, reply.data(), reply.size(), MSG_NOSIGNAL);

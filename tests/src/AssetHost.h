@@ -43,7 +43,6 @@ private:
         std::string body, status;
     };
     std::string answer(const std::string& request) {
-        if (request.empty()) return {}; // the caller has gone
         const std::lock_guard lock(mutex_);
         const std::string path = request.substr(4, request.find_first_of("? ", 4) - 4);
         ++fetched_[path];

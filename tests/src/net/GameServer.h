@@ -54,7 +54,6 @@ private:
         return rt::urlDecode(form.substr(from, form.find('&', from) - from));
     }
     std::string serve(const std::string& request) {
-        if (request.empty()) return {}; // a caller that changed his mind
         if (request.starts_with("GET ")) return LoopbackServer::reply(reachable_ ? "200 OK" : "503 Away", "1");
         const std::string name = field(request, "command");
         const rt::Value record = rt::json::parse(hollyfen::Base64::Decode(field(request, "data"))).value_or(rt::Value());

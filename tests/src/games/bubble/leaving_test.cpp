@@ -6,7 +6,7 @@
 
 using namespace hollyfen;
 
-class Leaving : public SteppedApp {};
+class Leaving : public SteppedApp, public testing::WithParamInterface<int> {};
 
 namespace {
 
@@ -18,7 +18,7 @@ std::string playToTheEnd(FieldBench& bench) { // what came of it
 } // namespace
 
 // Bombs, glass, leaves, swamp, flights, hints, hero mode: whatever was in the air, the next level is played as if it were the first.
-TEST_F(Leaving, AtAnyMomentLeavesNothingToTheNextLevel) {
+TEST_P(Leaving, AtAnyMomentLeavesNothingToTheNextLevel) {
     const auto more = [](int moves) {
         return rt::Value::record({{"cellMap", mapOf(with(with(emptyMap, 2, 4, "51 31 72"), 5, 2, "101 53"))},
                                   {"moveLimit", moves},
@@ -26,8 +26,8 @@ TEST_F(Leaving, AtAnyMomentLeavesNothingToTheNextLevel) {
     };
     const std::string lively = with(with(quietField, 1, 1, "64 25"), 5, 5, "43 62");
     std::string expected;
-    rt::Random chance(7);
-    for (int i = 0; i < 500 && !HasFailure(); ++i) {
+    rt::Random chance(7 + GetParam());
+    for (int i = GetParam(); i < GetParam() + 50 && !HasFailure(); ++i) {
         SCOPED_TRACE("run " + std::to_string(i));
         {
             rt::seedRandom(std::uint64_t(i + 1));
@@ -47,3 +47,5 @@ TEST_F(Leaving, AtAnyMomentLeavesNothingToTheNextLevel) {
         EXPECT_EQ(game, expected);
     }
 }
+
+INSTANTIATE_TEST_SUITE_P(FiveHundred, Leaving, testing::Range(0, 500, 50));
