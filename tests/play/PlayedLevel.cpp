@@ -5,7 +5,6 @@
 #include "data/Random.h"
 #include "display/Stage.h"
 #include "games/bubble/BubbleCombinationAlt.h"
-#include "games/bubble/BubbleMatch.h"
 #include "games/bubble/balls/BaseBall.h"
 #include "ui/dialogs/RetryLevelDialog.h"
 #include "ui/panels/GamePanel.h"
@@ -62,11 +61,13 @@ std::vector<LevelPlayer::Move> LevelPlayer::moves() const {
     for (int row = 0; row < size; ++row) {
         for (int column = 0; column < size; ++column) {
             for (const bool down : {false, true}) {
-                const int otherColumn = column + !down, otherRow = row + down;
-                if (otherColumn == size || otherRow == size) continue;
-                const BubbleCell &from = field().cellAt(column, row), &to = field().cellAt(otherColumn, otherRow);
-                if (from.isEnabledForMove() && to.isEnabledForMove() && BubbleMatch::canSwap(from.pos(), to.pos(), cells))
-                    found.push_back({column, row, down});
+                if (column + !down == size || row + down == size) continue;
+                BubbleCell*& from = cells[std::size_t(row)][std::size_t(column)];
+                BubbleCell*& to = cells[std::size_t(row + down)][std::size_t(column + !down)];
+                if (!from->isEnabledForMove() || !to->isEnabledForMove()) continue;
+                std::swap(from, to);
+                if (BubbleSuggest::hasCombinations(cells)) found.push_back({column, row, down});
+                std::swap(from, to);
             }
         }
     }
