@@ -44,6 +44,41 @@ TEST_F(Turn, ASwapWithoutALineGoesThereAndBackAndCostsNothing) {
     EXPECT_EQ(bench.logged("step"), std::vector<std::string>{"step resetSelect"});
 }
 
+TEST_F(Turn, ASecondPressSwapsWithANeighbourAndSelectsAnythingElse) {
+    FieldBench bench(quietField);
+    const auto selected = [&] { return bench.field().selectedBall; };
+    for (const auto& [column, row] : {std::pair{3, 3}, {3, 3}, {5, 3}, {6, 4}}) { // itself, two cells away, across the corner
+        bench.press(column, row);
+        EXPECT_EQ(selected(), bench.cell(column, row).ball());
+    }
+    bench.field().currentBoosterId = 1;
+    bench.press(6, 3);
+    EXPECT_TRUE(bench.isOpen()) << "an armed booster waits for its target";
+    bench.field().currentBoosterId = 0;
+    bench.press(0, 0); // the piece chosen before stays until the second
+    bench.press(0, 0);
+    bench.press(0, 1);
+    EXPECT_FALSE(bench.isOpen());
+    bench.settle();
+    EXPECT_EQ(selected(), nullptr);
+}
+
+TEST_F(Turn, NeighboursOfAMatchGainValueForEachCellThatTheyTouch) {
+    const std::string corner = with(withColumn(with(quietField, 1, 4, "4 4"), 0, 5, "4 4"), 0, 3, "4");
+    FieldBench bench(corner,
+                     rt::Value::record({{"questRequirements", rt::Value::record({{"1", 9}, {"2", 9}, {"3", 9}, {"6", 9}})},
+                                        {"cellMap", mapOf(with(emptyMap, 2, 3, "51"))}}));
+    bench.cell(1, 3).setSnow(1);
+    bench.swipe(0, 3, 0, 1);
+    bench.run(0.2);
+    const auto value = [&](int column, int row) { return bench.cell(column, row).ball()->extraValue(); };
+    EXPECT_EQ(value(1, 5), 2) << "in the corner";
+    EXPECT_EQ(value(2, 5), 1);
+    EXPECT_EQ(value(1, 3), 0);
+    EXPECT_EQ(bench.cell(1, 3).ball()->extraValuePermanent(), 1) << "under snow it lasts";
+    EXPECT_EQ(value(2, 3), 0) << "held by leaves";
+}
+
 TEST_F(Turn, FiveInARowLeaveTheSuperPieceWhereThePlayerMovedIt) {
     FieldBench bench(with(with(quietField, 0, 4, "6 6 6 6"), 4, 3, "6"));
     bench.swipe(4, 3, 0, 1);
