@@ -168,26 +168,28 @@ void readTutorial(const Reader& read, const rt::Value& record, LevelData& level)
         read.entries("helper_cat", isStep, [](const rt::Value& corner) { return contains(stepCodes, corner.integer(-1)); });
 }
 
-// Leaves out preset pieces that have no room.
+// Leaves out preset pieces that have no room. What lies on a cell of a large storage gives way to it.
 void clearPieces(const LevelData::Report& report, LevelData& level) {
     if (!level.crysMap) return;
-    const auto preset = [&level](int row, int column) -> int& { return (*level.crysMap)[std::size_t(row)][std::size_t(column)]; };
     const auto holdsPiece = [&level](int row, int column) {
         return row < fieldSize && column < fieldSize && level.groundMap[std::size_t(row)][std::size_t(column)] != 0 &&
                contains(overlaysOverPieces, level.cellMap[std::size_t(row)][std::size_t(column)]);
     };
-    const auto isFree = [&](int row, int column) { return holdsPiece(row, column) && preset(row, column) == 0; };
+    const auto leaveOut = [&](int row, int column, const char* reason) {
+        int& piece = (*level.crysMap)[std::size_t(row)][std::size_t(column)];
+        if (piece != 0) report("crysMap", fmt::format("row {}, column {}: {}", row, column, reason));
+        piece = 0;
+    };
     for (int row = 0; row < fieldSize; ++row)
         for (int column = 0; column < fieldSize; ++column) {
-            int& piece = preset(row, column);
-            if (piece == 0) continue;
-            const bool large = contains(largeStorages, piece);
-            if (holdsPiece(row, column) &&
-                (!large || (isFree(row, column + 1) && isFree(row + 1, column) && isFree(row + 1, column + 1))))
+            if (!holdsPiece(row, column)) leaveOut(row, column, "no piece can lie there");
+            if (!contains(largeStorages, (*level.crysMap)[std::size_t(row)][std::size_t(column)])) continue;
+            if (!holdsPiece(row, column + 1) || !holdsPiece(row + 1, column) || !holdsPiece(row + 1, column + 1)) {
+                leaveOut(row, column, "the storage needs two by two cells");
                 continue;
-            report("crysMap", fmt::format("row {}, column {}: {}", row, column,
-                                          large ? "the storage needs two by two free cells" : "no piece can lie there"));
-            piece = 0;
+            }
+            for (const auto& [down, right] : {std::pair{0, 1}, {1, 0}, {1, 1}})
+                leaveOut(row + down, column + right, "a storage lies there");
         }
 }
 

@@ -99,11 +99,6 @@ void BubbleField::setPredefinedBallsOnField() {
         for (int column = 0; column < FIELD_SIZE; ++column) {
             const int code = (*gameData.crysMap)[std::size_t(row)][std::size_t(column)];
             if (code == 0) continue;
-            const BubbleCell& cell = cellAt(column, row);
-            if (cell.isClosed() || cell.isBlocked() || cell.isCloud()) {
-                Log::w("No room for piece", code, "in", cell.toString());
-                continue;
-            }
             const BallPtr ball = addBall(column, row, code, -1, false);
             if (const auto bug = std::dynamic_pointer_cast<BugBall>(ball)) bug->levelUp(); // acts after the first move already
         }

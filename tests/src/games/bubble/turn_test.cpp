@@ -200,6 +200,7 @@ TEST_F(Turn, RejectedArrangementsLeaveNothingBehind) {
     int shown = 0;
     for (const auto& child : bench.field().childList()) shown += dynamic_cast<BaseBall*>(child.get()) != nullptr;
     EXPECT_EQ(shown, 64);
+    EXPECT_EQ(bench.type(1, 1), BallType::STORAGE_PART);
 }
 
 TEST_F(Turn, SnowOnTheOnlyMoveTakesItAway) {
