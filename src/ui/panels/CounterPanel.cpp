@@ -219,13 +219,13 @@ void CounterPanel::readTargets(const Game& level) {
 }
 
 void CounterPanel::showTarget(RequiredItemVO& item, rt::Sprite& place) {
-    const int corner = int(place.height()) - checkInset;
+    item.checkCorner = int(place.height()) - checkInset;
     item.image = place.add(makeIcon(item)).get();
     place.setVisible(true);
     if (rt::DisplayObject* const check = place.childNamed("check")) check->setVisible(false);
     if (isBossMode) return;
     item.check = place.add(rt::make<CheckmarkCounter>()).get();
-    item.check->setPosition(corner, corner);
+    item.check->setPosition(item.checkCorner, item.checkCorner);
     item.check->setTouchable(false);
     item.check->setVisible(false);
     item.label = dynamic_cast<rt::BitmapText*>(place.childNamed("count_text"));
@@ -448,12 +448,22 @@ void CounterPanel::showCount(RequiredItemVO& item) {
 }
 
 void CounterPanel::finish(RequiredItemVO& item) {
-    const rt::Point place = item.check->parent()->convert(item.check->position(), *checkmarksContainer);
     checkmarksContainer->add(item.check->shared<CheckmarkCounter>());
-    item.check->setPosition(place.x, place.y);
+    placeCheckmark(item);
     item.check->setVisible(true);
     item.check->startAnim();
     SoundManager::playSound(MSound::ADD_COLLECTED_ITEM);
+}
+
+void CounterPanel::placeCheckmark(RequiredItemVO& item) {
+    const double corner = item.checkCorner;
+    const rt::Point place = item.image->parent()->convert({corner, corner}, *checkmarksContainer);
+    item.check->setPosition(place.x, place.y);
+}
+
+void CounterPanel::placeCheckmarks() {
+    for (RequiredItemVO& item : elements)
+        if (item.check && item.check->parent() == checkmarksContainer.get()) placeCheckmark(item);
 }
 
 void CounterPanel::addingScore(int points) {

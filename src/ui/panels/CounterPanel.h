@@ -46,6 +46,8 @@ public:
     std::unique_ptr<BossPanel> bossPanel;
     rt::SpritePtr checkmarksContainer; // above the places
 
+    void placeCheckmarks(); // beside their targets, which have moved
+
     bool checkTargets() const; // met
     bool checkKeyRequiredForQuest(const std::string& key) const;
     bool checkTypeRequiredForQuest(int type) const { return requiredTypes_.contains(type); }
@@ -76,6 +78,7 @@ private:
     void count(const std::string& key, int amount);
     void showCount(RequiredItemVO& item);
     void finish(RequiredItemVO& item);
+    void placeCheckmark(RequiredItemVO& item);
     void updateScore();
 
     std::vector<rt::Sprite*> places_;

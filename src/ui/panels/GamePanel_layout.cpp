@@ -67,10 +67,8 @@ void GamePanel::placeSettings() {
     settingsButton_->setScale(Dim::guiScale);
     const int width = int(settingsButton_->width()), height = int(settingsButton_->height());
     settingsButton_->setPosition(Dim::W_S - 1.1 * width, Dim::H_S - 1.1 * height);
-    constexpr double boardsFoot = 115,
-                     hidden = 0.85; // how far the open board reaches down, and the share of the button that hides it
     Main::settingsPanelInstance->setPosition(settingsButton_->x() + (width - Main::settingsPanelInstance->width()) / 2,
-                                             settingsButton_->y() + std::min<double>(-height, hidden * height - boardsFoot));
+                                             settingsButton_->y() - height);
     settingsButton_->setVisible(!boosterIslelected);
 }
 
@@ -104,6 +102,7 @@ void GamePanel::placeCounters() {
     const rt::Point first = upright ? rt::Point{274, 25 + 3 * fit + drop.counters} : rt::Point{32, 435.0 + drop.counters};
     for (int i = 0; i < counters; ++i) place(counterName(i), first.x, first.y + i * counterStep);
     counters_->checkmarksContainer->setPosition(plate_->x(), plate_->y());
+    counters_->placeCheckmarks();
 }
 
 void GamePanel::placeBossCounters() {

@@ -96,7 +96,7 @@ void GamePanel::createScore() {
 void GamePanel::createAvatars() {
     Container& score = getChild<Container>("panelPoints");
     avatar_ = &score.getChild<Container>("ava");
-    avatar_->setY(climbStart - progress(0, scoreTargets_) * climbHeight);
+    avatar_->DisplayObject::setY(climbStart - progress(0, scoreTargets_) * climbHeight); // not cut: the first glide sets out from it
     MobileAvaLoader::loadAva(this, [panel = rt::Weak<GamePanel>(this)](const MobileAvaLoader::Picture& picture) {
         if (!panel) return;
         const auto* const photo = std::get_if<rt::Bitmap>(&picture);
@@ -166,9 +166,11 @@ void GamePanel::onTime() {
     if (level().timeLeft() >= 0) showTime();
 }
 
-// Several changes of one frame are shown at once.
+// Several changes of one frame are shown at once. The number pulses at every gain, also at one of less than a percent.
 void GamePanel::onFrame() {
-    if (std::exchange(scoreIsStale_, false)) showScore();
+    if (!std::exchange(scoreIsStale_, false)) return;
+    UIParser::scaleTextField(*percent_);
+    showScore();
 }
 
 void GamePanel::showMoves() { moves_->setText(std::to_string(level().movesLeft())); }

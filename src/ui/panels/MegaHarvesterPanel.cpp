@@ -50,13 +50,14 @@ void MegaHarvesterPanel::show() {
     layer()->add(self);
     setVisible(true);
     currentState = SHOWING;
-    comeIn();
+    setStartDefaultPosAndTween();
     if (Main::instance) Main::instance->on(Main::RESIZE_RECALCULATION_COMPLETE, this, &MegaHarvesterPanel::onResize);
     setTouchable(true);
     SoundManager::playSound(MSound::START_MEGAHARVEST);
 }
 
-void MegaHarvesterPanel::comeIn() {
+void MegaHarvesterPanel::setStartDefaultPosAndTween() {
+    showing = true;
     const double height = dialogBounds().height;
     setPosition(centredPlace(dialogBounds()).x, Dim::guiRect.height + height + below);
     slide(std::trunc((Dim::guiRect.height - height) / 2), riseSeconds, rt::Ease::OutQuad, [this] { onShowCompleteHandler(); });
@@ -67,6 +68,7 @@ void MegaHarvesterPanel::comeIn() {
 
 void MegaHarvesterPanel::onShowCompleteHandler() {
     currentState = SHOWED;
+    showing = false;
     rt::timers().after(shownTime, this, [this] { hide(); });
     const auto tinsel = rt::make<rt::Sprite>();
     addAt(tinsel, 0);
@@ -79,7 +81,7 @@ void MegaHarvesterPanel::onShowCompleteHandler() {
 
 void MegaHarvesterPanel::hide() {
     if (hiding || disposed()) return;
-    onScreen = false;
+    onScreen = showing = false;
     hiding = true;
     currentState = HIDING;
     addTweedShadowHide();

@@ -21,9 +21,7 @@ protected:
     void initDialog() override;
     void onShowCompleteHandler() override;
     void onHideCompleteHandler() override;
-
-private:
-    void comeIn();
+    void setStartDefaultPosAndTween() override;
 };
 
 } // namespace hollyfen

@@ -27,6 +27,7 @@ struct RequiredItemVO {
 
     rt::BitmapText* label = nullptr;
     CheckmarkCounter* check = nullptr;
+    int checkCorner = 0;         // where it lies in the target's place, on both axes
     rt::Sprite* image = nullptr; // the icon with its auras
 };
 

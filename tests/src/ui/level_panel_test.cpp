@@ -1,5 +1,6 @@
 #include "src/GameTest.h"
 
+#include "Dim.h"
 #include "games/bubble/BubbleField.h"
 #include "games/bubble/BubbleMain.h"
 #include "games/bubble/balls/BaseBall.h"
@@ -106,6 +107,15 @@ TEST_F(LevelPanelTest, CountingGoesOnPastTheTargets) {
     EXPECT_EQ(Game::score, 66);
     EXPECT_NE(driver.texts().find("66 %"), std::string::npos);
     EXPECT_FALSE(counters().checkTargets());
+
+    const auto checkInItsPlace = [&tomatoes] {
+        return tomatoes.check->parent()->convert(tomatoes.check->position(), *tomatoes.image->parent());
+    };
+    const rt::Point before = checkInItsPlace();
+    driver.resize(1920, 1080);
+    driver.run(0.5);
+    EXPECT_NEAR(checkInItsPlace().x, before.x, 0.01);
+    EXPECT_NEAR(checkInItsPlace().y, before.y, 0.01);
 }
 
 TEST_F(LevelPanelTest, TheFifthTargetCountsWithoutAPlace) {
@@ -222,6 +232,17 @@ TEST_F(LevelPanelTest, ACascadeSoundsHigherWithEveryMatch) {
         FloatingWordsLayer::combo(step);
         EXPECT_EQ(rt::sound().played(), expected) << step;
     }
+}
+
+TEST_F(LevelPanelTest, HeroModeRisesToTheMiddleOfAScreenThatChangesMeanwhile) {
+    open({});
+    MegaHarvesterPanel& panel = MegaHarvesterPanel::getInstance();
+    panel.show();
+    driver.run(0.2);
+    driver.resize(1920, 1080);
+    driver.run(0.6);
+    EXPECT_NEAR(panel.x() + panel.dialogBounds().width / 2, Dim::guiRect.width / 2, 1);
+    EXPECT_NEAR(panel.y() + panel.dialogBounds().height / 2, Dim::guiRect.height / 2, 1);
 }
 
 TEST_F(LevelPanelTest, HeroModeIsAnnouncedAndEndsWithItsLevel) {

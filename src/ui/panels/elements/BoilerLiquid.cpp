@@ -28,7 +28,7 @@ BoilerLiquid::~BoilerLiquid() { UIParser::del(maskLayout); }
 
 void BoilerLiquid::fill(double share) {
     rt::clock().removeTweens(juice_.get());
-    rt::clock().tween(juice_.get(), glideSeconds, rt::Ease::OutQuad).y(std::trunc(height_ * (1 - share) - surface));
+    rt::clock().tween(juice_.get(), glideSeconds, rt::Ease::OutQuad).y(std::trunc(height_ - share * height_ - surface));
 }
 
 double BoilerLiquid::level() const { return juice_->y(); }
