@@ -1,6 +1,5 @@
 #include "ui/dialogs/LevelCompletedResultsDialog.h"
 
-#include "Dim.h"
 #include "Main.h"
 #include "data/Game.h"
 #include "display/Text.h"
@@ -30,7 +29,6 @@ namespace hollyfen {
 namespace {
 
 constexpr int stars = 3;
-constexpr double topPanelHeight = 455, topPanelWidth = 546;
 constexpr double starSeconds = 0.3, starStartScale = 0.8, starStartAlpha = 0.5;
 constexpr double reportDelay = 200; // milliseconds, before the first star and after the last
 constexpr int framePeriod = 30;     // milliseconds
@@ -38,15 +36,6 @@ constexpr int pointsPerPercent = 1000;
 constexpr int firstBoastingLevel = 10, lastTrackedLevel = 10;
 
 } // namespace
-
-rt::Rect LevelCompletedResultsDialog::dialogBounds() const {
-    rt::Rect bounds = _dialogBounds;
-    if (Dim::isPortrait())
-        bounds.height += topPanelHeight;
-    else
-        bounds.width += topPanelWidth;
-    return bounds;
-}
 
 void LevelCompletedResultsDialog::showAtEnd(int endCode, std::shared_ptr<Game> record) {
     record_ = std::move(record);
@@ -74,7 +63,6 @@ void LevelCompletedResultsDialog::fill() {
     const bool boasts = Main::player.level() >= firstBoastingLevel; // before this win is reported
     share.setVisible(boasts);
     getChild("btnContinue").setVisible(!boasts);
-    if (rt::DisplayObject* const next = child("next_button")) next->setVisible(boasts); // beside the boast
 }
 
 // -- Stars
@@ -94,7 +82,7 @@ void LevelCompletedResultsDialog::onShowCompleteHandler() {
     if (onComplete)
         rt::timers().after(reportDelay + SHOW_STAR_INTERVAL * (starCount_ + 1), rt::forever(),
                            std::exchange(onComplete, nullptr));
-    if (NetworkChecker::getInstance().networkAvailable(false)) addTopPanel(true);
+    showTopPanel();
     Dialog::onShowCompleteHandler();
 }
 
@@ -145,32 +133,13 @@ void LevelCompletedResultsDialog::showEarnedStars() {
 
 // -- Friends
 
-void LevelCompletedResultsDialog::addTopPanel(bool slides) {
-    topPanelIsUpright_ = Dim::isPortrait();
-    topPanel_ = TopFriendsPanel::factory(record_->currentLevelObj, true);
-    getChild<rt::Sprite>("top_holder").add(topPanel_);
-    if (slides)
-        topPanel_->show(*this);
-    else
-        topPanel_->init(*this);
-}
-
-void LevelCompletedResultsDialog::removeTopPanel() {
-    if (const auto panel = std::exchange(topPanel_, nullptr)) panel->destroy();
-}
-
-void LevelCompletedResultsDialog::refreshTopPanel() {
-    removeTopPanel();
-    if (NetworkChecker::getInstance().networkAvailable(false)) addTopPanel(true);
+std::shared_ptr<TopFriendsPanel> LevelCompletedResultsDialog::makeTopPanel() const {
+    return TopFriendsPanel::factory(record_->currentLevelObj, true);
 }
 
 void LevelCompletedResultsDialog::onResize() {
-    Dialog::onResize();
-    if (hiding || disposed()) return;
-    if (!showing) showEarnedStars();
-    if (!topPanel_ || topPanelIsUpright_ == Dim::isPortrait()) return;
-    removeTopPanel();
-    addTopPanel(false);
+    TopPanelDialog::onResize();
+    if (!showing && !hiding) showEarnedStars();
 }
 
 // -- The boast
@@ -207,7 +176,7 @@ void LevelCompletedResultsDialog::hide() {
     const bool wasHiding = hiding;
     Dialog::hide();
     if (wasHiding || !hiding) return; // it waits behind another window
-    if (const auto panel = std::exchange(topPanel_, nullptr)) panel->smartHide();
+    fadeTopPanel();
     if (record_) Main::player.setCurrentLevel(record_->level);
 }
 

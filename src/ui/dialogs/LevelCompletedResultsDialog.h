@@ -1,6 +1,7 @@
 #pragma once
 
 #include "ui/dialogs/SingleDialog.h"
+#include "ui/dialogs/TopPanelDialog.h"
 
 #include <vector>
 
@@ -8,18 +9,16 @@ namespace hollyfen {
 
 class Game;
 class SocNetworkButtonMobile;
-class TopFriendsPanel;
 
 // The results of a won level, over the map: its stars come one after the other.
-class LevelCompletedResultsDialog : public SingleDialog<LevelCompletedResultsDialog> {
+class LevelCompletedResultsDialog : public SingleDialog<LevelCompletedResultsDialog, TopPanelDialog> {
 public:
     static constexpr int SHOW_STAR_INTERVAL = 250; // milliseconds
 
     std::function<void()> onComplete; // once the last star has come, even when the window has closed by then
     void showAtEnd(int endCode, std::shared_ptr<Game> record);
-    void refreshTopPanel(); // the friends are known now
     void hide() override;
-    rt::Rect dialogBounds() const override; // with the room for the friends
+    rt::Rect dialogBounds() const override { return boundsWithTopPanel(); }
 
 protected:
     std::string parseUIClass() const override { return "LevelCompletedResultsDialogMobile"; }
@@ -27,6 +26,7 @@ protected:
     void onShowCompleteHandler() override;
     void onHideCompleteHandler() override;
     void onResize() override;
+    std::shared_ptr<TopFriendsPanel> makeTopPanel() const override;
 
 private:
     void fill();
@@ -37,14 +37,10 @@ private:
     void nextStar();
     void revealStar();
     void showEarnedStars();
-    void addTopPanel(bool slides);
-    void removeTopPanel();
 
     std::shared_ptr<Game> record_;
     int endCode_ = 0, score_ = 0;
     int starCount_ = 0, currentStar_ = 1; // earned; the next to appear
-    std::shared_ptr<TopFriendsPanel> topPanel_;
-    bool topPanelIsUpright_ = false;
     std::shared_ptr<SocNetworkButtonMobile> connectButton_;
 };
 

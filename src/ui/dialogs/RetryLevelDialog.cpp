@@ -1,6 +1,5 @@
 #include "ui/dialogs/RetryLevelDialog.h"
 
-#include "Dim.h"
 #include "Display.h"
 #include "Main.h"
 #include "data/Guard.h"
@@ -97,38 +96,12 @@ void RetryLevelDialog::showNext() {
 
 void RetryLevelDialog::onShowCompleteHandler() {
     Dialog::onShowCompleteHandler();
-    TimeoutUtil::timeout(this, untilTopPanel, [this] { addTopPanel(true); });
+    TimeoutUtil::timeout(this, untilTopPanel, [this] { showTopPanel(); });
 }
 
-void RetryLevelDialog::addTopPanel(bool slides) {
+std::shared_ptr<TopFriendsPanel> RetryLevelDialog::makeTopPanel() const {
     const BubbleMain* const lost = BubbleMain::getInstance();
-    if (!lost || !NetworkChecker::getInstance().networkAvailable(false)) return;
-    topPanelIsUpright_ = Dim::isPortrait();
-    const bool made = rt::guarded("friends' top list", [&] {
-        topPanel_ = TopFriendsPanel::factory(lost->gdata->currentLevelObj);
-        getChild<rt::Sprite>("top_holder").add(topPanel_);
-        if (slides)
-            topPanel_->show(*this);
-        else
-            topPanel_->init(*this);
-    });
-    if (!made) removeTopPanel();
-}
-
-void RetryLevelDialog::removeTopPanel() {
-    if (const auto panel = std::exchange(topPanel_, nullptr)) panel->destroy();
-}
-
-void RetryLevelDialog::refreshTopPanel() {
-    removeTopPanel();
-    addTopPanel(true);
-}
-
-void RetryLevelDialog::onResize() {
-    Dialog::onResize();
-    if (!topPanel_ || topPanelIsUpright_ == Dim::isPortrait()) return;
-    removeTopPanel();
-    addTopPanel(false);
+    return lost ? TopFriendsPanel::factory(lost->gdata->currentLevelObj) : nullptr;
 }
 
 } // namespace hollyfen

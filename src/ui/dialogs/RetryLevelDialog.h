@@ -1,15 +1,15 @@
 #pragma once
 
 #include "ui/dialogs/SingleDialog.h"
+#include "ui/dialogs/TopPanelDialog.h"
 
 namespace hollyfen {
 
 class Button;
 class SocNetworkButtonMobile;
-class TopFriendsPanel;
 
 // Closes a level that was lost or left: another try, or the way back to the map. The level still lies behind it.
-class RetryLevelDialog : public SingleDialog<RetryLevelDialog> {
+class RetryLevelDialog : public SingleDialog<RetryLevelDialog, TopPanelDialog> {
 public:
     int level = 0;
     std::function<void()> onClose; // once it has hidden, before anything else
@@ -17,23 +17,18 @@ public:
 
     void show() override;
     void showNext() override; // the other try, behind the loading screen
-    void refreshTopPanel();   // the friends are known now
     void okHandler();
 
 protected:
     std::string parseUIClass() const override { return "RetryLevelDialogMobileINT"; }
     void onShowCompleteHandler() override;
     void onHideCompleteHandler() override;
-    void onResize() override;
+    std::shared_ptr<TopFriendsPanel> makeTopPanel() const override;
 
 private:
     void onInvite();
-    void addTopPanel(bool slides);
-    void removeTopPanel();
 
     bool retries_ = false;
-    bool topPanelIsUpright_ = false;
-    std::shared_ptr<TopFriendsPanel> topPanel_;
     std::shared_ptr<SocNetworkButtonMobile> connectButton_;
 };
 
