@@ -3,6 +3,7 @@
 #include "Dim.h"
 #include "display/Picture.h"
 #include "display/Sprite.h"
+#include "ui/LevelAdvice.h"
 
 #include <functional>
 
@@ -11,7 +12,7 @@ namespace hollyfen {
 class BubbleField;
 class Game;
 
-// The tutorial's overlay. Not built yet.
+// The tutorial's overlay. Not built yet; until then a new level is explained without shade, holes and locked pieces.
 class HelperHF : public rt::Sprite {
 public:
     static inline bool onScreen = false, onScreenSessionHelper = false;
@@ -33,9 +34,9 @@ public:
     static bool canMoveTo(int, int) { return true; }
     static bool inHotItems(const rt::DisplayObject*) { return true; }
     static bool seeHelper() { return false; }
-    static bool needLearnGame(int) { return false; }
+    static bool needLearnGame(int) { return true; }
     bool absenceHelper(const Game&) { return true; }
-    bool learnGame(BubbleField&, const Game&) { return false; }
+    bool learnGame(BubbleField& field, const Game& level) { return LevelAdvice::show(field, level); }
     void animateHide() {}
     void destroyHelper(bool = false) {}
     static bool isNeedShowMapTotor() { return false; } // the map has not been explained yet

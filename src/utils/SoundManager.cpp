@@ -1,6 +1,7 @@
 #include "utils/SoundManager.h"
 
 #include "Res.h"
+#include "anim/Time.h"
 #include "sound/Sound.h"
 #include "utils/Log.h"
 #include "utils/SharedManager.h"
@@ -33,6 +34,13 @@ const std::string* fileOf(const std::string& id) {
     return nullptr;
 }
 
+bool isFirstNow(const std::string& id) {
+    static rt::Ticks moment = -1;
+    static std::set<std::string> heard;
+    if (std::exchange(moment, rt::now()) != rt::now()) heard.clear();
+    return heard.insert(id).second;
+}
+
 void startAgain() {
     const std::string track = std::exchange(_lastTrack, {});
     if (!track.empty()) SoundManager::playMusic(track);
@@ -62,8 +70,9 @@ void SoundManager::turnMusicOnOff() {
         rt::sound().stopMusic();
 }
 
+// Two reasons for one sound in the same moment do not make it louder.
 void SoundManager::playSound(const std::string& id) {
-    if (!soundEnabled) return;
+    if (!soundEnabled || !isFirstNow(id)) return;
     if (const std::string* file = fileOf(id)) rt::sound().play(*file, SOUND_VOLUME);
 }
 

@@ -228,6 +228,7 @@ TEST_F(LevelPanelTest, ACascadeSoundsHigherWithEveryMatch) {
                                          {4, {"veg_voice_surp_03", "upline4"}},
                                          {7, {"upline7"}},
                                          {9, {"upline7"}}}) {
+        driver.run(0.1); // within one moment a sound is heard once
         rt::sound().played();
         FloatingWordsLayer::combo(step);
         EXPECT_EQ(rt::sound().played(), expected) << step;

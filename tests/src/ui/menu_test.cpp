@@ -103,6 +103,17 @@ TEST_F(MenuTest, AWonLevelLeadsBackToTheMenuAndOnToTheNext) {
     EXPECT_EQ(BubbleMain::getInstance()->gdata->level, 2);
 }
 
+TEST_F(MenuTest, TheCookSpeaksOfNoMoveThatIsGone) {
+    start();
+    press("btnPlay", 7);
+    EXPECT_TRUE(reads("three tomatoes"));
+    LevelPlayer().make({3, 5, true}); // what she would have explained next
+    driver.run(5);
+    EXPECT_FALSE(reads("three tomatoes"));
+    EXPECT_FALSE(reads("two rows"));
+    EXPECT_TRUE(reads("your turn"));
+}
+
 TEST_F(MenuTest, ALevelThatIsLeftCostsALifeAndCanBePlayedAgain) {
     start();
     press("btnPlay", 7);

@@ -64,6 +64,15 @@ TEST_F(Sounds, PostSoundsAreHeardOnceEach) {
     EXPECT_EQ(all, (Played{"change", "click"}));
 }
 
+TEST_F(Sounds, TwoReasonsForOneSoundDoNotMakeItLouder) {
+    for (int moment = 0; moment < 2; ++moment) {
+        SoundManager::playSound(MSound::CLICK);
+        SoundManager::playSound(MSound::CLICK);
+        EXPECT_EQ(played(), Played{"click"});
+        steps(1);
+    }
+}
+
 TEST_F(Sounds, OnlyTheTrackAskedForLastPlays) {
     SoundManager::playMusic(MSound::MUSIC_LOBBY);
     SoundManager::playMusic(MSound::MUSIC_LOBBY);
