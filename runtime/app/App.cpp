@@ -17,17 +17,31 @@
 #include <SDL.h>
 #include <algorithm>
 #include <chrono>
+#include <ctime>
 #include <random>
 #include <thread>
 
 namespace rt {
 namespace {
 
-using RealClock = std::chrono::steady_clock;
+// Goes on while the device sleeps: lives come back and offers end in that time too.
+struct RealClock {
+    using duration = std::chrono::nanoseconds;
+    using rep = duration::rep;
+    using period = duration::period;
+    using time_point = std::chrono::time_point<RealClock>;
+    static constexpr bool is_steady = true;
+    static time_point now() {
+        timespec time{};
+        clock_gettime(CLOCK_BOOTTIME, &time);
+        return time_point(std::chrono::seconds(time.tv_sec) + std::chrono::nanoseconds(time.tv_nsec));
+    }
+};
 using Real = std::chrono::duration<double>;
 
 constexpr Real frame{1.0 / 60};
 constexpr Real early = 0.15 * frame;
+constexpr double longestAbsence = 86'400; // seconds; every timer makes up for what it has missed
 constexpr int mostStepsAtOnce = 4; // a slow machine plays on slower than that rather than jumping
 
 // What is under way arrives, with all that its callbacks ask for in turn, while no game time passes.
@@ -140,7 +154,7 @@ int App::run() {
 }
 
 void App::stepInBackground(double realSeconds) {
-    step(false, ticks(std::min(realSeconds, 1.0)));
+    step(false, ticks(std::min(realSeconds, longestAbsence)));
     if (framesGo() || left_) return;
     const double rest = std::min(timers().untilNext(), mailbox::waiting() ? 10.0 : 100.0);
     if (window_) window_->await(rest);
