@@ -102,6 +102,7 @@ void AssetUpdate::alert(const char* message, std::function<void()> answered) {
 void AssetUpdate::pingConfigurations() {
     const auto& settings = AssetsLoader::settings();
     for (const std::string& address : {ofSettings(settings.config), ofSettings(settings.configBackup)}) ping(address);
+    if (pings_.empty()) waitForConfiguration(); // a deployment without any
 }
 
 void AssetUpdate::ping(const std::string& address) {
@@ -154,9 +155,9 @@ void AssetUpdate::waitForConfiguration() {
 
 // Looks every five seconds whether there is a network, to the end of the update.
 void AssetUpdate::checkNetwork() {
-    if (finished_) return;
+    if (finished_ || waitsForSpace_) return;
     stopWatching();
-    probed_.reset();
+    probed_ = false;
     const std::string& address = known().probeAddress;
     probe_ = std::make_unique<rt::Reachability>(address, patience, [this](bool reachable) { onProbe(reachable); });
     probe_->setIdleTimeout(patience);
@@ -171,15 +172,15 @@ void AssetUpdate::stopWatching() {
 }
 
 void AssetUpdate::onProbe(bool reachable) {
-    if (probed_) return; // one report counts
-    probed_ = reachable;
-    if (reachable && !loading_ && pause_ == 0) loadMissingPiece();
+    if (!reachable || probed_) return; // one report counts
+    probed_ = true;
+    if (!loading_ && pause_ == 0) loadMissingPiece();
 }
 
 void AssetUpdate::onWatchdog() {
     // On a slow line the probe waits behind the archive: as long as bytes come there is a network. Unpacking needs none.
     const bool stuck = request_ != 0 ? rt::milliseconds() - lastByte_ >= patience : !loading_ && index_ == 0;
-    if (probed_ == false && stuck) {
+    if (!probed_ && stuck) { // no answer is as good as a bad one
         rt::http().cancel(request_);
         loading_ = false;
         waitNetwork();
@@ -213,7 +214,7 @@ void AssetUpdate::request(const std::string& address, void (AssetUpdate::*next)(
         [this, next](const rt::HttpResult& result) {
             request_ = 0;
             if (finished_) return;
-            if (result.ok) return (this->*next)(result.body);
+            if (result.status == 200) return (this->*next)(result.body);
             Log::e("[AssetsLoader] A request failed ::", result.status, result.error);
             failed();
         },
@@ -307,6 +308,7 @@ void AssetUpdate::requestArchive() {
             if (owner) owner->onOverStorageSpace();
         })) {
         loading_ = false;
+        waitsForSpace_ = true;
         stopWatching();
         GameLoadingMonitor::event("error_no_space");
         return;
@@ -350,7 +352,7 @@ void AssetUpdate::onUnpacked() {
 // Fetched again as soon as the network answers.
 void AssetUpdate::onZipError() {
     GameLoadingMonitor::event("zip_error");
-    rt::storage().remove(archives_[index_]);
+    if (rt::storage().size(archives_[index_]) >= 0) rt::storage().remove(archives_[index_]); // never a folder that bears its name
     loading_ = false;
     resumeLater();
 }
@@ -363,6 +365,7 @@ void AssetUpdate::saveServerList() {
 }
 
 void AssetUpdate::onOverStorageSpace() {
+    waitsForSpace_ = false;
     if (finished_) return;
     if (hasLocalList()) return finish(); // the old assets will do
     checkNetwork();

@@ -79,7 +79,7 @@ private:
     std::map<std::string, std::unique_ptr<rt::Reachability>> pings_;
     bool chosen_ = false;
     std::unique_ptr<rt::Reachability> probe_;
-    std::optional<bool> probed_; // what the present probe has told
+    bool probed_ = false; // the present probe has found the network
     rt::TimerId watchdog_ = 0, pause_ = 0;
     rt::RequestId request_ = 0;
     double lastByte_ = 0; // when the request last received something
@@ -91,6 +91,7 @@ private:
     int reportedProgress_ = 0;
     int failures_ = 0; // in a row
     bool loading_ = false, finished_ = false, alerted_ = false, unpackingShown_ = false;
+    bool waitsForSpace_ = false; // for the player's answer
     ZipManager zip_;
 };
 

@@ -25,7 +25,6 @@ private:
     void init();
     void watchLifeCycle();
     void loadAdvertisingId();
-    void trackStart();
     void updateAssets();
     void preloadAssets();
     void repair(const std::exception& failure);

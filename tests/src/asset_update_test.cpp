@@ -36,6 +36,7 @@ struct AssetUpdateTest : testing::Test, rt::Owner {
     std::unique_ptr<drive::Driver> driver;
     Picture picture;
     int ends = 0;
+    std::string configuration = host.url("/config.json");
     const std::string folder = std::filesystem::temp_directory_path() / ("assets-" + std::to_string(getpid()));
 
     AssetUpdateTest() {
@@ -60,7 +61,7 @@ struct AssetUpdateTest : testing::Test, rt::Owner {
         driver->start();
         Dim::HD = true;
         SharedManager::init();
-        AssetsLoader::settings() = {.config = host.url("/config.json"), .configBackup = {}, .base = host.url("/data"), .directory = "1.3.60",
+        AssetsLoader::settings() = {.config = configuration, .configBackup = {}, .base = host.url("/data"), .directory = "1.3.60",
                                     .directorySince = "1", .build = {}, .configQuery = {}};
         ends = 0;
         picture = {};
@@ -178,6 +179,29 @@ TEST_F(AssetUpdateTest, BadAnswersAreFailedRequests) {
     }
 }
 
+TEST_F(AssetUpdateTest, WithoutAnyHostTheInstalledAssetsWillDo) {
+    start();
+    SharedManager::flushData();
+    host.serve("/config.json", "", "204 No Content");
+    start(0);
+    driver->run(20);
+    EXPECT_EQ(ends, 0) << "an answer without content is no configuration";
+    EXPECT_EQ(alert(), "You must be connected to the internet.");
+    configuration = "";
+    start(0.1);
+    EXPECT_EQ(ends, 1);
+}
+
+TEST_F(AssetUpdateTest, AListThatNamesTheAssetFolderCannotDeleteIt) {
+    start();
+    SharedManager::flushData();
+    host.publish("android", "1", "no archive");
+    host.publishList("p2");
+    start();
+    EXPECT_EQ(ends, 0);
+    EXPECT_EQ(asset("A"), "A1");
+}
+
 TEST_F(AssetUpdateTest, AHostCannotNameFilesOfTheDevice) {
     const std::string here = folder + "-here", list = here + "/1.3.60/AND_HD";
     std::filesystem::create_directories(list);
@@ -206,7 +230,7 @@ TEST_F(AssetUpdateTest, ADamagedListOfTheDeviceCountsAsNone) {
 
 TEST(AssetVersionsTest, NamesThatReachBeyondTheDownloadsAreRefused) {
     for (const char* name : {"", "/etc/passwd", "../up.zip", "a/../../up.zip", "a\\b.zip", "C:a.zip", "a\nb.zip", "version.xml", "Log.txt", "log.old.txt",
-                             "stores.db", "stores.db-wal", "secrets.json"})
+                             "stores.db", "stores.db-wal", "secrets.json", ".", "./stores.db", "a/./b.zip"})
         EXPECT_FALSE(AssetVersions::isAllowed(name)) << name;
     for (const char* name : {"AtlasIcons.zip", "maps/map_loc1.zip", "été 1.zip"}) EXPECT_TRUE(AssetVersions::isAllowed(name)) << name;
 }
