@@ -7,6 +7,7 @@
 #include "games/bubble/BubbleLog.h"
 #include "play/PlayedLevel.h"
 #include "ui/LevelLoadingPanel.h"
+#include "ui/dialogs/Dialog.h"
 #include "ui/dialogs/LevelInfoDialog.h"
 
 #include <fstream>
@@ -63,6 +64,12 @@ void waitForResults(Driver& driver) {
     }
 }
 
+// The results of the last level, say, would lie over the new one.
+void closeWindows() {
+    hollyfen::Dialog::queue.clear();
+    for (const auto open = hollyfen::Dialog::createdDialogs; const auto& window : open) window->destruct();
+}
+
 } // namespace
 
 // With the game's screens round it once they stand, else the field alone.
@@ -71,6 +78,7 @@ std::string startLevel(Driver& driver, Words& words) {
     started.reset(); // one level at a time
     if (hollyfen::Main::instance && !hollyfen::HollyfenLauncherMobile::isLoading()) {
         if (LevelPlayer{}.hasEnded()) waitForResults(driver);
+        closeWindows();
         hollyfen::Display::getInstance().hideMainGame();
         hollyfen::LevelInfoDialog::setLevelData(record); // what "try again" starts
         hollyfen::Display::switchScreen(hollyfen::Display::GAME_SCREEN, {.level = record, .amulets = rt::Value::record()});
@@ -118,7 +126,7 @@ std::string playLevel(Driver& driver, Words& words) {
     int left = int(words.number(1000));
     for (waitForTurn(driver, hand); !hand.hasEnded() && left > 0; waitForTurn(driver, hand), --left)
         if (!hand.makeGoodMove()) throw Refusal("the field is open but has no move");
-    return hand.status();
+    return player().status(); // it may have been left meanwhile
 }
 
 std::string showStatus(Driver&, Words&) { return player().status(); }

@@ -66,7 +66,7 @@ void BubbleFieldMask::created() {
     _fieldMH_img->setTouchable(false);
     _fieldMH_img->setVisible(false);
     on(REMOVED_FROM_STAGE, this, &BubbleFieldMask::destructor);
-    lastHeight_ = Dim::H_S;
+    lastWidth_ = Dim::W_S, lastHeight_ = Dim::H_S;
 }
 
 // Covers the screen.
@@ -143,8 +143,8 @@ void BubbleFieldMask::createMegaHarvestField() {
 }
 
 void BubbleFieldMask::redrawBubbleFieldMask() {
-    if (Dim::H_S == lastHeight_) return;
-    lastHeight_ = Dim::H_S;
+    if (Dim::W_S == lastWidth_ && Dim::H_S == lastHeight_) return;
+    lastWidth_ = Dim::W_S, lastHeight_ = Dim::H_S;
     drawLocation();
     createMegaHarvestField();
 }

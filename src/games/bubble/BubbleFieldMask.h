@@ -29,7 +29,7 @@ private:
 
     LevelData::TileMap groundMap_;
     rt::DisplayPtr picture_;
-    int lastHeight_ = 0;
+    int lastWidth_ = 0, lastHeight_ = 0;
 };
 
 } // namespace hollyfen
