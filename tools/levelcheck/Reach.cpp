@@ -40,6 +40,7 @@ bool Reach::staysBlocked(int row, int column) const {
     const int overlay = level_.cellMap[std::size_t(row)][std::size_t(column)];
     if (isMushroom(overlay) || overlay == 72 || overlay == 82) return true;
     if (!level_.crysMap) return false;
+    if ((*level_.crysMap)[std::size_t(row)][std::size_t(column)] == 705) return true; // a mini basket
     for (const int up : {0, 1})
         for (const int left : {0, 1})
             if (isIn(row - up, column - left) && isStorage((*level_.crysMap)[std::size_t(row - up)][std::size_t(column - left)]))
