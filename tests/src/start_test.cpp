@@ -16,6 +16,7 @@
 #include "ui/dialogs/StartLevelOnTime.h"
 #include "ui/dialogs/SyncDialog.h"
 #include "ui/dialogs/UrgentUpdateDialog.h"
+#include "ui/panels/MegaHarvesterPanel.h"
 #include "utils/Log.h"
 #include "utils/SharedManager.h"
 #include "utils/SoundManager.h"
@@ -159,8 +160,9 @@ TEST_F(GameTest, WhatWaitsForItsEndHoldsTheBackKey) {
     start();
     Display::switchScreen(Display::MAP_SCREEN);
     driver.run(2);
-    for (bool* const busy : {&LevelLoadingPanel::onScreen, &LevelLoadingPanel::shownWithoutCook, &HelperHF::onScreen, &UrgentUpdateDialog::needUpdate,
-                             &SyncDialog::isSync, &WheelDialog::isRoll, &StartLevelOnTime::onScreenLvOnTime, &MinerDialog::isShowing}) {
+    for (bool* const busy : {&LevelLoadingPanel::onScreen, &LevelLoadingPanel::shownWithoutCook, &HelperHF::onScreen, &HelperHF::onScreenSessionHelper,
+                             &UrgentUpdateDialog::needUpdate, &SyncDialog::isSync, &WheelDialog::isRoll, &StartLevelOnTime::onScreenLvOnTime,
+                             &MinerDialog::isShowing, &BubbleMain::megaHarvester, &MegaHarvesterPanel::PanelOnScreen}) {
         *busy = true;
         driver.key("back");
         driver.run(1);

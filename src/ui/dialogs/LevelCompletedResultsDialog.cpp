@@ -182,6 +182,7 @@ void LevelCompletedResultsDialog::hide() {
 
 void LevelCompletedResultsDialog::onHideCompleteHandler() {
     const auto self = shared<LevelCompletedResultsDialog>();
+    if (const auto report = std::exchange(onComplete, nullptr)) report(); // closed while it was sliding in
     if (const auto button = std::exchange(connectButton_, nullptr)) button->destruct();
     Dialog::onHideCompleteHandler();
     if (!record_) return;

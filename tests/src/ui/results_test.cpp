@@ -12,7 +12,7 @@ namespace {
 struct ResultsTest : WidgetScreen {
     int reports = 0;
 
-    LevelCompletedResultsDialog& show(int score) {
+    LevelCompletedResultsDialog& show(int score, int until = Dialog::SHOWED) {
         rt::Value level = levelRecord(5);
         level.set("scoreTargets", rt::Value::list({100, 150, 200}));
         const auto game = std::make_shared<Game>(rt::Value::record({{"level", level}}));
@@ -20,7 +20,7 @@ struct ResultsTest : WidgetScreen {
         LevelCompletedResultsDialog& results = LevelCompletedResultsDialog::getInstance();
         results.onComplete = [this] { ++reports; };
         results.showAtEnd(0, game);
-        secondsUntil([&results] { return results.currentState == Dialog::SHOWED; });
+        secondsUntil([&results, until] { return results.currentState == until; });
         return results;
     }
 };
@@ -47,10 +47,13 @@ TEST_F(ResultsTest, TheStarsComeOneByOneAndTheReportAfterThem) {
 }
 
 TEST_F(ResultsTest, TheReportGoesOutAfterAQuickClose) {
-    show(240).hide();
-    driver.run(1.5);
-    EXPECT_FALSE(LevelCompletedResultsDialog::hasInstance());
-    EXPECT_EQ(reports, 1);
+    for (const int moment : {Dialog::SHOWING, Dialog::SHOWED}) {
+        reports = 0;
+        show(240, moment).hide();
+        driver.run(1.5);
+        EXPECT_FALSE(LevelCompletedResultsDialog::hasInstance());
+        EXPECT_EQ(reports, 1);
+    }
 }
 
 TEST_F(ResultsTest, PlayersBoastFromLevelTenOn) {
