@@ -25,16 +25,18 @@ namespace hollyfen {
 namespace {
 
 constexpr int size = FieldMeasures::FIELD_SIZE, cell = FieldMeasures::CELL_SIZE;
-// Codes of a step's map: a shaking piece that stays, and one that moves.
-constexpr int suggested = 3, suggestedToMove = 4;
+// Codes of a step's map: a piece that the player moves, one that shakes, and one that does both.
+constexpr int toMove = 2, suggested = 3, suggestedToMove = 4;
 
 constexpr double frame = 10; // of the field, in its own units
 // In the units of the level's panel.
 constexpr double gap = 6, padding[] = {24, 16}, letters = 21;
 constexpr double widest = 420, lowPlate = 100, highPlate = 190, cookSize = 165, settingsSize = 68;
-constexpr double plateScale = 0.6; // two of its corners are higher than a plate under the field
-constexpr double hidden = 12;      // of the cook, behind her plate
-constexpr double shoulder = 0.9;   // share of her width where the plate begins
+constexpr double plateScale = 0.6;     // two of its corners are higher than a plate under the field
+constexpr double hidden = 12;          // of the cook, behind her plate
+constexpr double shoulder = 0.9;       // share of her width where the plate begins
+constexpr rt::Point fingertip{60, 20}; // in the picture of the hand
+constexpr double handSize = 0.6, handSeconds = 0.8, handPause = 0.4;
 constexpr rt::Color inkOnPaper = 0x6b3a06;
 constexpr double fadeSeconds = 0.3;
 
@@ -49,6 +51,17 @@ bool needsMissingBooster(const Game& game, int step) {
 }
 
 bool shakes(int code) { return code == suggested || code == suggestedToMove; }
+
+// The middles of the pieces that a step exchanges; none when it leaves the player the choice.
+std::vector<rt::Point> exchanged(const LevelData::TileMap& map) {
+    std::vector<rt::Point> middles;
+    for (int row = 0; row < size; ++row)
+        for (int column = 0; column < size; ++column)
+            if (const int code = map[std::size_t(row)][std::size_t(column)]; code == toMove || code == suggestedToMove)
+                middles.push_back({BubbleMain::FIELD_X + cell * (column + 0.5), BubbleMain::FIELD_Y + cell * (row + 0.5)});
+    if (middles.size() != 2) middles.clear();
+    return middles;
+}
 
 // What the field leaves free below it or, on a wide screen, to its right.
 rt::Rect freeSpace(const rt::DisplayObject& view, const Game& game) {
@@ -101,7 +114,6 @@ void LevelAdvice::tellNext() {
             if (shakes(map[std::size_t(row)][std::size_t(column)])) pieces.emplace_back(row, column);
     if (!pieces.empty()) field_.forceSuggest(pieces);
     say(LangManager::get(*game_.helper_step_text[std::size_t(step_)]));
-    ++step_;
 }
 
 // A player may have moved something else, and then the words would speak of pieces that lie there no more.
@@ -130,6 +142,7 @@ void LevelAdvice::say(const std::string& text) {
 void LevelAdvice::fallSilent() {
     const auto talk = std::exchange(talk_, nullptr);
     if (!talk) return;
+    ++step_;
     rt::clock().removeTweens(talk.get());
     rt::clock().tween(talk.get(), fadeSeconds).alpha(0).onComplete(talk.get(), [talk = talk.get()] {
         talk->removeFromParent(true);
@@ -179,6 +192,20 @@ void LevelAdvice::layOut() {
     format.align = format.vertical = rt::Align::Center;
     words->setFormat(format);
     words->setFit(rt::TextFit::Shrink);
+    showHand();
+}
+
+// It draws one piece over the other, as the player's finger should.
+void LevelAdvice::showHand() {
+    const std::vector<rt::Point> way = exchanged(*game_.suggestCord_step[std::size_t(step_)]);
+    if (way.empty()) return;
+    const BubbleMain& level = *BubbleMain::getInstance();
+    const rt::Point from = level.convert(way[0], *this), to = level.convert(way[1], *this);
+    const auto hand = talk_->add(rt::make<rt::Picture>(textureOf(Root3dAsset::ATLAS_HELPER, "hand")));
+    hand->setPivot(fingertip.x, fingertip.y);
+    hand->setScale(handSize * level.scaleX());
+    hand->setPosition(from.x, from.y);
+    rt::clock().tween(hand.get(), handSeconds, rt::Ease::InOutQuad).moveTo(to.x, to.y).repeat(0, handPause);
 }
 
 } // namespace hollyfen

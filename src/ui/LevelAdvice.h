@@ -24,10 +24,11 @@ private:
     void say(const std::string& text);
     void fallSilent();
     void layOut();
+    void showHand();
 
     BubbleField& field_;
     const Game& game_;
-    int step_ = 0; // the next one to tell
+    int step_ = 0; // the one that she explains, or will next
     std::shared_ptr<rt::Sprite> talk_;
     std::string text_;
 };
