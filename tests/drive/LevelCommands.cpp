@@ -21,8 +21,9 @@ using hollyfen::LevelPlayer;
 using hollyfen::PlayedLevel;
 
 constexpr double frameSeconds = 1 / 60.0;
-constexpr double longestStart = 10; // seconds
-constexpr double resultsDelay = 2;  // of the map, once it has come to rest
+constexpr double longestStart = 10;    // seconds
+constexpr double longestCascade = 180; // a level file may name so few kinds that the pieces hardly come to rest
+constexpr double resultsDelay = 2;     // of the map, once it has come to rest
 
 // By the command; other levels belong to the game's screens. One that still runs at the end goes with the stage, not after it.
 std::unique_ptr<PlayedLevel>& started = *new std::unique_ptr<PlayedLevel>;
@@ -50,7 +51,7 @@ LevelPlayer player() {
 
 void waitForTurn(Driver& driver, const LevelPlayer& player) {
     for (double waited = 0; !player.isOpen() && !player.hasEnded(); waited += frameSeconds) {
-        if (waited > player.longestTurn()) throw Refusal("the field stays locked");
+        if (waited > longestCascade) throw Refusal("the field stays locked");
         driver.run(frameSeconds);
     }
 }
