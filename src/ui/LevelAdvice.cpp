@@ -31,7 +31,7 @@ constexpr int toMove = 2, suggested = 3, suggestedToMove = 4;
 constexpr double frame = 10; // of the field, in its own units
 // In the units of the level's panel.
 constexpr double gap = 6, padding[] = {24, 16}, letters = 21;
-constexpr double widest = 420, lowPlate = 100, highPlate = 190, cookSize = 165, settingsSize = 68;
+constexpr double widest = 420, lowPlate = 100, highPlate = 190, cookSize = 165, settingsSize = 94;
 constexpr double plateScale = 0.6;     // two of its corners are higher than a plate under the field
 constexpr double hidden = 12;          // of the cook, behind her plate
 constexpr double shoulder = 0.9;       // share of her width where the plate begins
