@@ -83,7 +83,7 @@ private:
     int switches_ = 0;
     bool firstPlay_ = false; // the first level starts from the menu, without a map
     double levelRestingY_ = 0;
-    Map* map_ = nullptr;
+    rt::Weak<Map> map_; // goes with the stage
     std::unique_ptr<MapZoom> zoom_;
     std::shared_ptr<MenuPanel> menu_;
     std::shared_ptr<MainPanelMobile> mapPanel_;
