@@ -64,8 +64,7 @@ void Connection::loadLevelTopResults(const std::string& levelID) {
         if (!available || PellSocApi::isNO()) return local();
         const auto answered = [local](const std::string& text) {
             const rt::Value level = parseResponse(text)["new_game"];
-            const bool outdated = isOutdated(rt::json::parse(text).value_or(rt::Value())); // the player has to update first
-            if (!isLevel(level) && !hasError(level) && !outdated) local();
+            if (!isLevel(level) && !hasError(level) && !isBlocking(rt::json::parse(text).value_or(rt::Value()))) local();
         };
         sendCommand(COMMAND_LEVEL_TOP, answered,
                     rt::Value::record({{"level", levelID}, {"friends_list", FriendsManager::instance().appFriendIds()}}), local);

@@ -242,7 +242,6 @@ TEST_F(Commands, WhoHasToUpdateIsShownNoLevel) {
     goOnline();
     logIn("vkm");
     server.on("level_top", GameServer::json(R"({"error": "invalid_game_version", "user": {"coins": 0}})"));
-    Connection::levelData = {};
     LevelLoadingPanel::getInstance().showWithoutCook();
     Connection::loadLevelTopResults("1");
     rt::app().pass(1.1);
