@@ -3,6 +3,7 @@
 #include "Dim.h"
 #include "DimensionManager.h"
 #include "Display.h"
+#include "Res.h"
 #include "Root3dAsset.h"
 #include "app/App.h"
 #include "data/Json.h"
@@ -86,6 +87,7 @@ void Main::created() {
 void Main::init() {
     off(ADDED_TO_STAGE, this, &Main::init);
     NetworkChecker::getInstance().on(NetworkChecker::STATUS, this, &Main::networkCheckerReady);
+    Connection::readAddresses(rt::json::parse(Res::mob_urls).value_or(rt::Value()));
     NetworkChecker::getInstance().startChecking(true);
 }
 

@@ -69,6 +69,7 @@ public:
 
     static void initFromJSONs();                               // and the catalogues
     static void getUrlsFromJson(const std::string& text = {}); // empty: the set that ships with the game
+    static void readAddresses(const rt::Value& set);           // alone, for a login that comes before the rest is read
     static std::string pingUrl(const rt::Value& set);          // of the small file by which the network is seen
     static constexpr const char* IS_QUESTS = "is_quests";
     static constexpr const char* IS_PACKS = "is_packs";
@@ -204,7 +205,9 @@ private:
     // What the answer to a login leaves out of the player is as his save has it, and not as the last account left him.
     static rt::Value parseLogin(const std::string& text);
     static bool isOutdated(const rt::Value& answer) { return answer["error"] == rt::Value("invalid_game_version"); }
-    static bool isBlocking(const rt::Value& answer) { return isOutdated(answer) || answer["error"].isRecord(); } // nobody plays on
+    static bool isBlocking(const rt::Value& answer) {
+        return isOutdated(answer) || answer["error"].isRecord();
+    } // nobody plays on
     static rt::Value withoutPlayer(rt::Value answer);
     static void mergeIntoSave(const rt::Value& answer);
     static void applyState(const rt::Value& answer);

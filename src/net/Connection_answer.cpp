@@ -161,8 +161,13 @@ void Connection::mergeIntoSave(const rt::Value& answer) {
     }
     if (user["first_vip_duration"].number() < 0) user.set("first_vip_duration", 0);
     if (news["level_played"].isList()) user.set("level_played", news["level_played"]);
-    for (const char* const name : {"levels", "user_boosters", "friends_level"})
-        if (const rt::Value list = answer[std::string_view(name)]; list.isList()) save.set(name, list);
+    for (const auto& [name, id] :
+         {std::pair{"levels", "level_id"}, {"user_boosters", "booster_id"}, {"friends_level", "user_id"}}) {
+        rt::Value list = answer[std::string_view(name)];
+        if (!list.isList()) continue;
+        std::erase_if(list.items(), [id](const rt::Value& entry) { return !entry[std::string_view(id)].exists(); });
+        save.set(name, list);
+    }
     Connection::save(save);
 }
 

@@ -42,7 +42,11 @@ void Connection::getUrlsFromJson(const std::string& text) {
         SharedManager::setSetting(SharedManager::KEY_COOKIES, IS_QUESTS, IS_QUESTS_ENABLE);
         Log::i("[Connection] getUrlsFromJson :: packs", IS_PACKS_ENABLE, "quests", IS_QUESTS_ENABLE);
     }
+    readAddresses(set);
+    APN::sendPushToken(); // its address may be a new one
+}
 
+void Connection::readAddresses(const rt::Value& set) {
     const Address addresses[] = {
         {"store_links", "android_int", &STORE_LINK},
         {"soc", "ok", &SOCIAL_BACKEND_OK},
@@ -65,7 +69,6 @@ void Connection::getUrlsFromJson(const std::string& text) {
         if (address.isText()) *each.into = address.text();
     }
     if (const rt::Value letters = set["support_maillist_android_int"]; letters.isRecord()) REPORT_EMAILS_LIST = letters;
-    APN::sendPushToken(); // its address may be a new one
     if (const rt::Value id = set["social"]["fbm"]["id"]; id.isText()) FBMNetwork::APP_ID = id.text();
     if (set["internet"].isText() || set["internet_static"].isText()) NetworkChecker::getInstance().setUrl(pingUrl(set));
 }

@@ -1,12 +1,9 @@
 #include "net/NetworkChecker.h"
 
-#include "Res.h"
 #include "Root3d.h"
 #include "data/Guard.h"
-#include "data/Json.h"
 #include "events/NetworkEvent.h"
 #include "lang/LangManager.h"
-#include "net/Connection.h"
 #include "net/ServerLoader.h"
 #include "ui/NotificationToaster.h"
 #include "utils/Log.h"
@@ -47,8 +44,6 @@ bool NetworkChecker::networkAvailable(bool showToast) const {
 }
 
 void NetworkChecker::startChecking(bool forced) {
-    if (forced && pingUrl_.empty())
-        pingUrl_ = Connection::pingUrl(rt::json::parse(Res::mob_urls).value_or(rt::Value())); // the game starts
     if (pingUrl_.empty()) {
         monitor_.stop();
         onMonitor(false);

@@ -78,6 +78,9 @@ TEST_F(Save, ADamagedRecordLosesOnlyWhatIsDamaged) {
     EXPECT_EQ(save["levels"].size(), 1u);
     save.remove("levels");
     EXPECT_TRUE(Connection::load()["levels"].isList());
+    Connection::parseResponse(R"({"levels": [null, {"level_id": 1}, {}, 5], "user_boosters": ["x", {"booster_id": "2"}]})");
+    EXPECT_EQ(Connection::load()["levels"].size(), 1u);
+    EXPECT_EQ(Connection::load()["user_boosters"].size(), 1u);
 }
 
 TEST_F(Save, TheClockMayShowAnyYear) {
