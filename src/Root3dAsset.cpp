@@ -139,6 +139,7 @@ void Root3dAsset::unloadGameBitmapFont() { rt::unregisterBitmapFont(EXTRA_VALUE_
 
 void Root3dAsset::fadeInFromScreen(const rt::Bitmap& picture) {
     const auto image = rt::stage().above().add(rt::make<rt::Picture>(rt::Texture::fromBitmap(picture)));
+    rt::stage().on(rt::Stage::RESIZE, image.get(), [image = image.get()] { image->setVisible(false); }); // it would cover a part only
     rt::clock().tween(image.get(), fadeSeconds).fadeTo(0).onComplete(rt::forever(), [image = image.get()] {
         image->removeFromParent(true);
         DimensionManager::turnOnAutoOrient();
