@@ -17,6 +17,7 @@
 #include "text/TextFieldUni.h"
 #include "ui/panels/GamePanel.h"
 #include "utils/NineSliceMaker.h"
+#include "vo/BallPrimeType.h"
 
 #include <algorithm>
 
@@ -105,8 +106,10 @@ void LevelAdvice::tellNext() {
     if (talk_) return;
     while (step_ < LevelData::TUTORIAL_STEPS && !stillStands(step_)) ++step_;
     if (step_ == LevelData::TUTORIAL_STEPS || needsMissingBooster(game_, step_) || GamePanel::stopGame ||
-        BubbleMain::getInstance()->megaHarvester)
+        BubbleMain::getInstance()->megaHarvester) {
+        showCookOnPanel(true);
         return removeFromParent(true);
+    }
     const LevelData::TileMap& map = *game_.suggestCord_step[std::size_t(step_)];
     std::vector<std::pair<int, int>> pieces;
     for (int row = 0; row < size; ++row)
@@ -124,7 +127,8 @@ bool LevelAdvice::stillStands(int step) const {
         for (int column = 0; column < size; ++column) {
             if (!shakes((*map)[std::size_t(row)][std::size_t(column)])) continue;
             const BallPtr& piece = field_.getBallByPosition(column, row);
-            if (!piece || !game_.crysMap || piece->type != (*game_.crysMap)[std::size_t(row)][std::size_t(column)]) return false;
+            const int preset = game_.crysMap ? (*game_.crysMap)[std::size_t(row)][std::size_t(column)] : 0;
+            if (!piece || piece->type != BallPrimeType::fromPrime(preset).type) return false;
         }
     }
     return true;

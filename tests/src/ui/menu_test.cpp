@@ -4,6 +4,7 @@
 #include "lang/LangManager.h"
 #include "play/PlayedLevel.h"
 #include "ui/dialogs/LevelCompletedResultsDialog.h"
+#include "ui/panels/GamePanel.h"
 #include "ui/panels/SettingsPanelMobile.h"
 #include "utils/SoundManager.h"
 
@@ -112,6 +113,11 @@ TEST_F(MenuTest, TheCookSpeaksOfNoMoveThatIsGone) {
     EXPECT_FALSE(reads("three tomatoes"));
     EXPECT_FALSE(reads("two rows"));
     EXPECT_TRUE(reads("your turn"));
+    EXPECT_EQ(GamePanel::instance->child("cook")->alpha(), 0) << "she stands in one place at a time";
+    LevelPlayer().makeGoodMove();
+    driver.run(5);
+    EXPECT_FALSE(reads("your turn"));
+    EXPECT_EQ(GamePanel::instance->child("cook")->alpha(), 1);
 }
 
 TEST_F(MenuTest, ALevelThatIsLeftCostsALifeAndCanBePlayedAgain) {
