@@ -122,7 +122,10 @@ void HollyfenLauncherMobile::init() {
 void HollyfenLauncherMobile::watchLifeCycle() {
     Main::storeActivated(rt::app().active());
     rt::app().on(rt::App::ACTIVATE, this, [] { Main::storeActivated(true); });
-    rt::app().on(rt::App::DEACTIVATE, this, [] { Main::storeActivated(false); });
+    rt::app().on(rt::App::DEACTIVATE, this, [] {
+        Main::storeActivated(false);
+        Log::writeBufferToFile();
+    });
 }
 
 void HollyfenLauncherMobile::loadAdvertisingId() {
@@ -197,6 +200,7 @@ void HollyfenLauncherMobile::loadingFinish() {
     rt::app().keepAwake(false);
     rt::app().runInBackground(false);
     Connection::GLOBAL_DISPATCHER().dispatch(NetworkEvent::PRELOADER_END);
+    if (!rt::app().active()) rt::app().dispatch(rt::App::DEACTIVATE); // who left while it loaded must not hear the menu's music
 }
 
 } // namespace hollyfen

@@ -63,6 +63,19 @@ TEST_F(GameTest, LeavingWhileItLoadsIsNoCrash) {
     EXPECT_EQ(savedFlag(), "0");
 }
 
+TEST_F(GameTest, WhoLeavesWhileItLoadsComesBackToAQuietMenu) {
+    driver.start();
+    driver.run(2);
+    driver.background();
+    for (int second = 0; second < 30 && !isReady(); ++second) driver.run(1);
+    EXPECT_TRUE(isReady());
+    EXPECT_FALSE(rt::app().engineRuns()) << "and no music plays";
+    driver.foreground();
+    driver.run(2);
+    EXPECT_TRUE(rt::app().engineRuns());
+    driver.press("btnPlay");
+}
+
 TEST_F(GameTest, WhoLeavesKeepsTheSettingsAndHasNotCrashed) {
     start();
     SoundManager::turnSoundOnOff();
