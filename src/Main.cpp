@@ -53,6 +53,14 @@ rt::Value startParameters() {
     return parameters;
 }
 
+// A link carries a signature in its query.
+void logInvocation(const rt::Value& arguments, const char* reason) {
+    rt::Value shown = rt::Value::list();
+    for (const rt::Value& argument : arguments.items())
+        shown.push(rt::withoutQuery(argument.isText() ? argument.text() : rt::json::write(argument)));
+    Log::add("[Main] onInvoke ::", rt::json::write(shown), reason);
+}
+
 bool isOldSystem(const std::string& system) {
     return system.find("OS 4") != std::string::npos || system.find("OS 5") != std::string::npos;
 }
@@ -229,9 +237,7 @@ std::string Main::getApplicationDump() const {
 // -- what the system hands over
 
 void Main::onInvoke(rt::Event& event) {
-    rt::Value shown = rt::Value::list(); // a link carries a signature in its query
-    for (const rt::Value& argument : event.data.items()) shown.push(rt::withoutQuery(argument.text()));
-    Log::add("[Main] onInvoke ::", rt::json::write(shown));
+    logInvocation(event.data, "standard");
     if (event.data.empty()) return;
     Connection::invokeArguments = event.data[0].text();
     if (!std::exchange(Connection::IsSendAdLinkDataComplte, false)) return;
@@ -239,7 +245,7 @@ void Main::onInvoke(rt::Event& event) {
 }
 
 void Main::onNotification(const rt::Value& argument) {
-    Log::add("[Main] onInvoke :: notification");
+    logInvocation(rt::Value::list({argument}), "notification");
     const rt::Value notice = argument.isText() ? rt::json::parse(argument.text()).value_or(rt::Value()) : argument;
     if (!notice.isRecord()) return Log::w("[Main] onInvoke :: The notification's argument is no record");
     if (notice.has("id")) KontagentApiWrapperMobile::instance().trackEvent("push_new_click/" + notice["id"].text());
