@@ -205,9 +205,8 @@ private:
     // What the answer to a login leaves out of the player is as his save has it, and not as the last account left him.
     static rt::Value parseLogin(const std::string& text);
     static bool isOutdated(const rt::Value& answer) { return answer["error"] == rt::Value("invalid_game_version"); }
-    static bool isBlocking(const rt::Value& answer) {
-        return isOutdated(answer) || answer["error"].isRecord();
-    } // nobody plays on
+    // Nobody plays on behind the dialogs of these errors.
+    static bool isBlocking(const rt::Value& answer) { return isOutdated(answer) || answer["error"].isRecord(); }
     static rt::Value withoutPlayer(rt::Value answer);
     static void mergeIntoSave(const rt::Value& answer);
     static void applyState(const rt::Value& answer);

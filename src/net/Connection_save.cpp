@@ -8,6 +8,7 @@
 #include "data/User.h"
 #include "events/BodyEvent.h"
 #include "gpu/Bitmap.h"
+#include "net/ServerLoader.h"
 #include "net/mobile/MobileNetworkingManager.h"
 #include "net/socialapi/PellSocApi.h"
 #include "utils/Log.h"
@@ -145,6 +146,7 @@ void Connection::openOwnSave() {
     const std::string owner = save["user"]["uid"].text();
     if (!owner.empty() && owner != player) {
         Log::i("[Connection] openOwnSave :: another account");
+        ServerLoader::getInstance().cancelCurrentLoad(); // what he has still asked for belongs into his save
         const std::string store = "as/" + codeOf({}) + "/";
         rt::Value aside = SharedManager::getStoreData(store + owner);
         aside.clear();

@@ -274,6 +274,12 @@ TEST_F(Commands, AccountsOfOneNetworkShareNothingEither) {
     enter("Ann");
     EXPECT_EQ(state(), "level 2 life 5 coins 30 passed 1");
     EXPECT_EQ(Main::player.level(), 2);
+    server.on("end_game", "");
+    Connection::endGame(2, 150, 0);
+    enter("Ben");
+    EXPECT_EQ(state(), "level 1 life 5 coins 30 passed 0");
+    enter("Ann");
+    EXPECT_EQ(state(), "level 3 life 5 coins 30 passed 2");
 }
 
 TEST_F(Commands, AWinThatIsAnsweredAfterAChangeOfTheAccountStaysInItsSave) {
