@@ -101,6 +101,8 @@ rt::Value Connection::parseResponse(const std::string& text) {
         return {};
     }
     const OneSave together;
+    // The server's clock comes first, because lives are counted by it.
+    if (const std::int64_t now = answer["timestamp"].longInteger(); now > 0) Timestamp::setTime(std::uint32_t(now));
     mergeIntoSave(answer);
     applyState(answer);
     applyEvents(answer);
@@ -175,10 +177,6 @@ void Connection::mergeIntoSave(const rt::Value& answer) {
 void Connection::applyState(const rt::Value& answer) {
     static constexpr News news[] = {
         {"instance", Kind::Number, [](const rt::Value& value) { instance_key = value.integer(); }},
-        {"timestamp", Kind::Number,
-         [](const rt::Value& value) {
-             if (value.number() > 0) Timestamp::setTime(std::uint32_t(value.longInteger()));
-         }},
         {"error", Kind::Record,
          [](const rt::Value& value) {
              ErrorDialog::errorData = value;

@@ -54,7 +54,9 @@ TEST_F(Save, LivesComeBackWhileTheGameIsClosed) {
 
 TEST_F(Save, TheNextLifeComesWhenTheServerSaysSo) {
     left(5, 700);
-    Connection::parseResponse(R"({"user": {"life": 2, "my_time": 500}})");
+    Connection::parseResponse(
+        rt::json::write(Value::record({{"user", Value::record({{"life", 2}, {"my_time", 500}})},
+                                       {"timestamp", rt::wallClock() + 3600}}))); // the device's clock is late
     rt::app().pass(499);
     EXPECT_EQ(Connection::load()["user"]["life"].integer(), 2);
     rt::app().pass(1);
