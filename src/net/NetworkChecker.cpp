@@ -72,7 +72,7 @@ void NetworkChecker::tellStatus() {
     if (available_) {
         toast("yes_conn_label", NotificationToaster::CHECK_MARK);
     } else {
-        toastNoNetwork();
+        if (!pingUrl_.empty()) toastNoNetwork(); // without a server nothing is lost
         ServerLoader::getInstance().cancelCurrentLoad();
     }
     dispatch(STATUS);
