@@ -96,7 +96,8 @@ void Dialog::hideAll() {
     Log::add("Hide All");
     if (ActionDialogMobile::ActionDialogMobileOnScreen) return;
     if (_current) _current->onCloseTriggeredHandler();
-    queue.clear();
+    for (const auto& left : std::exchange(queue, {}))
+        if (left->onScreen) left->hide(); // it lay below the current one
     StartWindowsManager::instance().clearQueueWindows();
 }
 
@@ -247,6 +248,11 @@ void Dialog::stopSlide() {
     slide_.reset();
 }
 
+// One that has not come yet is held by nobody, and still has to report its end.
+void Dialog::keepWhileHiding() {
+    rt::clock().after(HIDE_TIME + 0.1, this, [self = shared<Dialog>()] {});
+}
+
 void Dialog::onShow() {
     if (_magicRays) _magicRays->show();
 }
@@ -281,9 +287,11 @@ void Dialog::hide() {
     addTweedShadowHide();
     currentState = HIDING;
     _current = {};
+    keepWhileHiding();
 }
 
 void Dialog::hideForced() {
+    const auto self = shared<Dialog>(); // the pending call may hold the last pointer
     rt::clock().remove(pendingShow_.lock());
     rt::timers().cancel(pendingRetry_);
     hide();
@@ -312,11 +320,11 @@ void Dialog::onHideCompleteHandler() {
 
 // A pop-up, or a window that was on screen below this one, goes on being dimmed behind.
 void Dialog::passShadeOn() {
-    const bool headStays = !queue.empty() && queue.front()->onScreen && queue.front()->parent() == layer().get();
-    Dialog* const left = popup && popup->parent() == layer().get() ? popup.get() : headStays ? queue.front().get() : nullptr;
+    Dialog* const left = highest<Dialog>();
     if (!left) return cleanAll();
-    if (headStays) _current = queue.front().get();
     putShadeBelow(*left);
+    if (left->hiding) return;
+    if (!queue.empty() && queue.front().get() == left) _current = left;
     if (!tweenClock().hasTweens(&shade())) tweenClock().tween(&shade(), shadeFade, rt::Ease::OutQuad).alpha(SHADE_ALPHA);
 }
 
@@ -362,6 +370,7 @@ void Dialog::addMagicRays() {
 }
 
 void Dialog::destruct() {
+    const auto self = shared<Dialog>(); // the lists may hold the last pointer
     if (_isParsed && !rebuilding()) leave();
     Container::destruct();
 }

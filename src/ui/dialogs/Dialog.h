@@ -79,9 +79,17 @@ protected:
     static rt::Quad& shade(); // made when it is first needed, kept for all
     static void sizeShadeForShowing();
     static void putShadeBelow(rt::DisplayObject& window);
+    template <class Kind>
+    static Kind* highest() { // of the windows that are still there
+        const auto& all = layer()->childList();
+        for (auto window = all.rbegin(); window != all.rend(); ++window)
+            if (Kind* const found = dynamic_cast<Kind*>(window->get())) return found;
+        return nullptr;
+    }
     static rt::Point centredPlace(const rt::Rect& bounds); // of the origin
     void slide(double y, double seconds, rt::Ease ease, std::function<void()> atEnd); // in place of the slide that runs
     void stopSlide();
+    void keepWhileHiding();
     std::string className() const; // "ShopDialogMobile"
 
     rt::Rect _dialogBounds;

@@ -7,16 +7,22 @@
 namespace hollyfen {
 
 MessageDialog& MessageDialog::getInstance() {
-    if (!instance || instance->disposed()) instance = rt::make<MessageDialog>();
-    return *instance;
+    return instance && !instance->hiding ? *instance.get() : renew();
+}
+
+MessageDialog& MessageDialog::renew() {
+    empty = rt::make<MessageDialog>();
+    instance = empty.get();
+    return *empty;
 }
 
 void MessageDialog::showMessage(const std::string& title, const std::string& text, std::function<void()> onOk, std::function<void()> onClose) {
+    if (std::exchange(told_, true)) return renew().showMessage(title, text, std::move(onOk), std::move(onClose)); // also when this one still waits
     title_ = title, text_ = text;
     onOk_ = std::move(onOk), onClose_ = std::move(onClose);
     fill();
     show();
-    instance.reset(); // the next message gets its own box, also when this one still waits
+    empty.reset();
 }
 
 void MessageDialog::fill() {

@@ -18,9 +18,12 @@ protected:
 
 private:
     void fill();
+    static MessageDialog& renew();
     void onOkTriggered();
 
-    static inline std::shared_ptr<MessageDialog> instance; // until it has a message
+    static inline std::shared_ptr<MessageDialog> empty; // waits for its message
+    static inline rt::Weak<MessageDialog> instance;      // the newest
+    bool told_ = false;
     std::string title_, text_;
     std::function<void()> onOk_, onClose_;
 };

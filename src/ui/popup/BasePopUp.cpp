@@ -6,15 +6,15 @@
 #include "ui/effects/MagicRays.h"
 #include "utils/Log.h"
 
-#include <algorithm>
-
 namespace hollyfen {
 
 void BasePopUp::show() {
+    if (hiding || disposed()) return;
     Log::add("[BasePopUp] show ::", className());
     onScreen = true;
+    const auto self = shared<BasePopUp>(); // the call that is taken back may hold the last pointer
     rt::clock().remove(pendingShowing_.lock());
-    pendingShowing_ = rt::clock().after(SHOW_DELAY, this, [self = shared<BasePopUp>()] { self->showWithDelay(); });
+    pendingShowing_ = rt::clock().after(SHOW_DELAY, this, [self] { self->showWithDelay(); });
 }
 
 void BasePopUp::showWithDelay() {
@@ -34,6 +34,7 @@ void BasePopUp::showWithDelay() {
     if (Main::instance) Main::instance->on(Main::RESIZE_RECALCULATION_COMPLETE, this, &BasePopUp::onResize);
     layer()->add(shade().shared<rt::Quad>());
     layer()->add(shared<BasePopUp>());
+    removeManualFromCreatedDialogs(*this); // shown once more
     addManualToCreatedDialogs(*this);
     onShow();
 }
@@ -41,6 +42,7 @@ void BasePopUp::showWithDelay() {
 void BasePopUp::hide() {
     if (hiding || disposed()) return;
     Log::add("[BasePopUp] hide ::", className());
+    keepWhileHiding();
     rt::clock().remove(pendingShowing_.lock());
     hiding = true;
     setTouchable(false);
@@ -56,12 +58,17 @@ void BasePopUp::onHideTweenComplete() {
     stopSlide();
     setVisible(false);
     removeFromParent();
-    const auto& left = layer()->childList();
-    const auto top = std::find_if(left.rbegin(), left.rend(), [](const auto& window) { return window.get() != &shade(); });
-    if (top == left.rend()) cleanAll();
-    else putShadeBelow(**top);
-    if (popup.get() == this) popup = {};
+    if (Dialog* const left = highest<Dialog>()) putShadeBelow(*left);
+    else cleanAll();
+    if (popup.get() == this) popup = highest<BasePopUp>(); // the back key closes that one next
     onHideCompleteHandler();
+}
+
+void BasePopUp::destruct() {
+    const auto self = shared<BasePopUp>();
+    const bool newest = popup.get() == this && !rebuilding();
+    Dialog::destruct();
+    if (newest) popup = highest<BasePopUp>();
 }
 
 void BasePopUp::onHideCompleteHandler() {

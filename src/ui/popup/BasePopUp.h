@@ -9,6 +9,7 @@ class BasePopUp : public Dialog {
 public:
     void show() override;
     void hide() override;
+    void destruct() override;
 
 protected:
     void onHideCompleteHandler() override;

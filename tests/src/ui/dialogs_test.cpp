@@ -12,6 +12,8 @@
 #include "ui/popup/BasePopUp.h"
 #include "utils/Log.h"
 
+#include <random>
+
 using namespace hollyfen;
 
 namespace {
@@ -115,6 +117,28 @@ TEST_F(DialogTest, HidingAtAnyTimeLeavesNoDeadEnd) {
     }
 }
 
+TEST_F(DialogTest, HiddenBeforeItCameItStillReportsItsEnd) {
+    const std::function<void(Dialog&)> ways[] = {[](Dialog& window) { window.hide(); }, [](Dialog& window) { window.hideForced(); }};
+    for (const auto& hide : ways) {
+        int hidden = 0;
+        auto window = card("early");
+        Dialog& alone = *window;
+        window->onHideComplete = [&] { ++hidden; };
+        window->show();
+        window.reset(); // only the showing that is to come holds it now
+        hide(alone);
+        driver.run(1);
+        EXPECT_EQ(hidden, 1);
+        auto popup = rt::make<Popup>("early");
+        Dialog& above = *popup;
+        popup->show();
+        popup.reset();
+        hide(above);
+        driver.run(1);
+        expectNothingLeft();
+    }
+}
+
 TEST_F(DialogTest, AWaitingOneThatIsAskedForAgainCanBeClosed) {
     const auto head = card("head"), waiting = card("waiting");
     head->show();
@@ -200,6 +224,32 @@ TEST_F(DialogTest, APopupLiesOverTheDialogAndHandsTheScreenBack) {
     driver.press("close_button");
     driver.run(1);
     expectNothingLeft();
+}
+
+TEST_F(DialogTest, WhateverOrderTheyComeAndGoInTheBackKeyClosesThemAll) {
+    for (unsigned seed = 1; seed <= 100; ++seed) {
+        SCOPED_TRACE(seed);
+        std::mt19937 dice(seed);
+        std::vector<rt::Weak<Dialog>> windows; // nobody but the game holds them
+        const std::function<void(Dialog&)> acts[] = {[](Dialog& window) { window.show(); }, [](Dialog& window) { window.showShifted(); },
+                                                     [](Dialog& window) { window.showNext(); }, [](Dialog& window) { window.hide(); },
+                                                     [](Dialog& window) { window.onBack(); }, [](Dialog& window) { window.destruct(); }};
+        for (int step = 0; step < 25; ++step) {
+            const std::shared_ptr<Dialog> made = dice() % 3 ? std::shared_ptr<Dialog>(card("card")) : rt::make<Popup>("popup");
+            made->show();
+            windows.emplace_back(made.get());
+            if (Dialog* const any = windows[dice() % windows.size()].get()) acts[dice() % std::size(acts)](*any);
+            if (dice() % 10 == 0) driver.resize(dice() % 2 ? 1920 : 1080, 1500);
+            if (dice() % 20 == 0) Dialog::hideAll();
+            driver.run(dice() % 9 / 10.0);
+        }
+        for (int key = 0; key < 60 && !Dialog::createdDialogs.empty(); ++key) {
+            if (Dialog* const top = Dialog::queue.empty() ? Dialog::popup.get() : Dialog::queue.front().get()) top->onBack();
+            driver.run(2);
+        }
+        expectNothingLeft();
+        if (HasFailure()) return;
+    }
 }
 
 TEST_F(DialogTest, EveryMessageHasItsOwnBox) {
