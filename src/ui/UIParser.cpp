@@ -201,8 +201,13 @@ rt::DisplayPtr buildPlaceholder(const rt::LayoutChild& child) {
     return picture;
 }
 
+// What is drawn in place within another layout has that one's class path before its own name, which says nothing about its kind.
+std::string_view ownClass(const rt::LayoutChild& child) {
+    return std::string_view(child.classPath).substr(child.classPath.rfind('/') + 1);
+}
+
 rt::DisplayPtr buildButton(const rt::LayoutChild& child, double wPadding, double hPadding) {
-    auto button = Button::factory(UIParser::parse(child.layout), child.classPath);
+    auto button = Button::factory(UIParser::parse(child.layout), ownClass(child));
     button->wPadding = wPadding, button->hPadding = hPadding;
     return button;
 }
@@ -214,9 +219,9 @@ rt::DisplayPtr build(const rt::LayoutChild& child) {
 
 // The first rule that holds decides.
 rt::DisplayPtr buildNested(const rt::LayoutChild& child) {
-    const std::string& path = child.classPath;
-    const auto isOneOf = [&path](std::initializer_list<const char*> parts) {
-        return std::ranges::any_of(parts, [&path](const char* part) { return path.find(part) != std::string::npos; });
+    const std::string_view path = ownClass(child);
+    const auto isOneOf = [path](std::initializer_list<const char*> parts) {
+        return std::ranges::any_of(parts, [path](const char* part) { return path.find(part) != std::string_view::npos; });
     };
     if (isOneOf({"CloseButtonMobile"})) return buildButton(child, 40, 40);
     if (isOneOf({"ExitButtonSettings", "MailButtonSetings", "BaseCheckBoxLang", "BaseCheckBoxMusic", "BaseCheckBoxSound", "BaseCheckBoxNotif"}))
@@ -253,7 +258,7 @@ NamedChildren UIParser::constructChildren(rt::Sprite& holder, const std::vector<
     NamedChildren built;
     for (const rt::LayoutChild& child : children) {
         if (child.name == "ny2015_image") continue; // a New Year's picture of old
-        const bool placeholder = child.kind == rt::LayoutChild::Kind::Placeholder || child.classPath.find("PlaceHolder") != std::string::npos;
+        const bool placeholder = child.kind == rt::LayoutChild::Kind::Placeholder || ownClass(child).find("PlaceHolder") != std::string_view::npos;
         const rt::DisplayPtr object = child.kind == rt::LayoutChild::Kind::Text ? convertToGpuText(child)
                                       : placeholder                              ? buildPlaceholder(child)
                                                                                  : buildNested(child);

@@ -102,6 +102,12 @@ TEST_F(ElementTest, TheFirstRuleThatHoldsDecidesWhatAChildBecomes) {
     EXPECT_LT(built.at("handLand")->scaleX(), 0);
 }
 
+TEST_F(ElementTest, WhatIsDrawnInPlaceIsNotOfItsParentsKind) {
+    const auto bar = rt::make<VScroll>(UIParser::parse("assets.mobile_ui::VScroll"));
+    const rt::DisplayObject& thumb = bar->getChild("btn");
+    EXPECT_EQ(std::type_index(typeid(thumb)), typeid(Container));
+}
+
 TEST_F(ElementTest, ElementsOfOneLayoutShareOneTexture) {
     const auto uses = [] {
         const auto found = UIParser::objects().find("ui.clips::TabButton");
