@@ -113,15 +113,22 @@ void LevelLoadingPanel::realHide() {
     hiding_ = true;
     Dim::autoOrient = true;
     TimeoutUtil::timeout(this, 10, [] { onScreen = false; }, TimeoutUtil::OnClear::Keep);
-    listenToResize(false);
-    if (shade_) shade_->removeFromParent();
-    rt::clock().tween(this, slideSeconds, rt::Ease::OutQuad).x(-Dim::W_S).delay(0.5).onComplete([this] {
+    listenToResize(shownWithoutCook);
+    slideOut();
+    Display::unfreezeAll();
+}
+
+// A spinner stays behind: it still holds back the player's touches.
+void LevelLoadingPanel::slideOut() {
+    rt::clock().remove(leaving_);
+    rt::Tween& slide = rt::clock().tween(this, slideSeconds, rt::Ease::OutQuad).x(shownWithoutCook ? 0 : -Dim::W_S).delay(0.5);
+    leaving_ = slide.shared_from_this();
+    slide.onComplete([this] {
         showPictures(false);
-        removeFromParent();
+        if (!shownWithoutCook) removeFromParent();
         hiding_ = false;
         dispatch(WAS_HIDEN);
     });
-    Display::unfreezeAll();
 }
 
 void LevelLoadingPanel::showPictures(bool on) {
@@ -162,13 +169,14 @@ void LevelLoadingPanel::moveOnTop() { Root3d::instance->gameContainer().add(shar
 // ---- the spinner
 
 void LevelLoadingPanel::showWithoutCook(bool immortal) {
-    Log::add("[LevelLoadingPanel] showWithoutCook :: Has shown:", shownWithoutCook, ", immortal:", immortal);
+    Log::add(fmt::format("[LevelLoadingPanel] showWithoutCook :: Has shown: {}, immortal: {}", shownWithoutCook, immortal));
     if (shownWithoutCook) return;
     if (!immortal && !superImmortal && !autoHide_) autoHide_ = rt::timers().after(7000, this, [this] { onHideTimer(); });
     shownWithoutCook = true;
     Dim::autoOrient = false;
     showPictures(false);
     setX(0);
+    if (hiding_) slideOut();
     makeSpinner();
     moveOnTop();
     Root3d::instance->setTouchable(false);
@@ -208,8 +216,8 @@ void LevelLoadingPanel::onHideTimer() {
 }
 
 void LevelLoadingPanel::hideWithoutCook(bool discardSuperImmortal) {
-    Log::add("[LevelLoadingPanel] hideWithoutCook :: Has shown:", shownWithoutCook, ", discardSuperImmortal:", discardSuperImmortal,
-             ", superImmortal:", superImmortal);
+    Log::add(fmt::format("[LevelLoadingPanel] hideWithoutCook :: Has shown: {}, discardSuperImmortal: {}, superImmortal: {}", shownWithoutCook,
+                         discardSuperImmortal, superImmortal));
     if (!shownWithoutCook || (superImmortal && !discardSuperImmortal)) return;
     shownWithoutCook = false;
     Dim::autoOrient = true;

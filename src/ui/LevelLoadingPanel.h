@@ -1,5 +1,6 @@
 #pragma once
 
+#include "anim/Clock.h"
 #include "anim/Timers.h"
 #include "display/Picture.h"
 #include "display/Sprite.h"
@@ -38,6 +39,7 @@ protected:
 
 private:
     void realHide();
+    void slideOut();
     void notifyLangReady();
     void layOut();
     void showPictures(bool on);
@@ -49,6 +51,7 @@ private:
     void freeSpinner();
 
     bool hiding_ = false;
+    std::shared_ptr<rt::Tween> leaving_;
     std::shared_ptr<rt::Text> text_;
     std::string loading_;
     rt::PicturePtr landscape_, portrait_, title_;

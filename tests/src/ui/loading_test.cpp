@@ -91,6 +91,26 @@ TEST_F(LoadingTest, ASpinnerLeavesByItselfUnlessItMayNot) {
     EXPECT_TRUE(Root3d::instance->touchable());
 }
 
+TEST_F(LoadingTest, ASpinnerOutlivesTheLoadingScreen) {
+    for (const double spinnerComes : {0.0, 0.4, 0.8}) { // before the loading screen is to leave, and while it does
+        SCOPED_TRACE(spinnerComes);
+        hidden = 0;
+        panel().show();
+        driver.run(1);
+        if (spinnerComes == 0) panel().showWithoutCook();
+        panel().hide();
+        driver.run(spinnerComes);
+        panel().showWithoutCook();
+        driver.run(2);
+        EXPECT_EQ(hidden, 1);
+        EXPECT_TRUE(panel().onStage()) << "the player sees why nothing answers";
+        EXPECT_EQ(panel().x(), 0);
+        panel().hideWithoutCook();
+        EXPECT_FALSE(panel().onStage());
+        EXPECT_TRUE(Root3d::instance->touchable());
+    }
+}
+
 TEST_F(ToastTest, MessagesThatComeTooEarlyAreDropped) {
     toast().show("first");
     driver.run(3.3);
