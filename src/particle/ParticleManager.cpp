@@ -13,12 +13,11 @@ namespace {
 
 using PackPtr = std::unique_ptr<ParticlePack>;
 
-// Lives as long as the root that drives it: another one, after a start over, brings other textures.
 struct Engine {
     rt::Weak<rt::DisplayObject> root;
     rt::Dispatcher::Id frames = 0; // heard only while something is live
     std::vector<PackPtr> live, free;
-    std::vector<rt::TexturePtr> stamps; // by picture, from the first emission on
+    std::vector<rt::TexturePtr> stamps; // by picture, from the first emission on; another root, after a start over, brings others
 
     const rt::TexturePtr& stamp(int id) {
         if (stamps.empty())
@@ -46,8 +45,12 @@ Engine& engine() {
 
 void ParticleManager::init(rt::DisplayObject* root) {
     if (!root) root = Root3d::instance;
-    if (root == engine().root.get()) return;
-    engine() = {.root = root};
+    Engine& all = engine();
+    if (root == all.root.get()) return;
+    if (all.root) all.root->off(all.frames);
+    all.root = root;
+    all.stamps.clear();
+    if (root && !all.live.empty()) all.frames = root->on(rt::DisplayObject::FRAME, rt::forever(), onFrame);
 }
 
 void ParticleManager::createParticles(rt::Sprite& container, std::string_view key, double x, double y, double rotation) {

@@ -13,12 +13,14 @@
 namespace hollyfen {
 
 NotificationToaster& NotificationToaster::getInstance() {
-    static std::shared_ptr<NotificationToaster> instance;
-    if (!instance || instance->disposed()) instance = rt::make<NotificationToaster>();
-    return *instance;
+    static std::shared_ptr<NotificationToaster> toast;
+    if (!toast || toast->disposed()) toast = rt::make<NotificationToaster>();
+    return *toast;
 }
 
 void NotificationToaster::created() {
+    if (instance) throw std::logic_error("hollyfen::NotificationToaster is a Singleton!");
+    instance = this;
     Container::created();
     setName("toast");
     Connection::GLOBAL_DISPATCHER().on(NetworkEvent::LANG_READY, this, &NotificationToaster::updateText);

@@ -28,6 +28,7 @@ private:
     void onResize();
     void slide(double y, double seconds, std::function<void()> atEnd = {});
 
+    static inline rt::Weak<NotificationToaster> instance;
     bool isShown_ = false;
     std::string textKey_;
     rt::TimerId hiding_ = 0;
