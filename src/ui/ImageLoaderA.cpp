@@ -76,6 +76,7 @@ void startNext() {
 void finish(const std::optional<rt::Bitmap>& picture) {
     const Download done = std::move(loader().running->front());
     loader().running->pop_front();
+    if (!picture) loader().avatars.erase(done.url); // lost with the graphics context: whoever asks next tries anew
     try {
         if (picture) done.callback(*picture);
     } catch (const std::exception& error) {

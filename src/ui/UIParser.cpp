@@ -262,7 +262,7 @@ NamedChildren UIParser::constructChildren(rt::Sprite& holder, const std::vector<
         const rt::DisplayPtr object = child.kind == rt::LayoutChild::Kind::Text ? convertToGpuText(child)
                                       : placeholder                              ? buildPlaceholder(child)
                                                                                  : buildNested(child);
-        if (!object) {
+        if (!object || object->disposed()) { // the shared panel may have ended with the screen that showed it last
             Log::i("unknown");
             continue;
         }

@@ -5,6 +5,8 @@
 #include "display/Picture.h"
 #include "drive/Console.h"
 #include "ui/LevelLoadingPanel.h"
+#include "ui/NotificationToaster.h"
+#include "ui/WebBrowser.h"
 #include "ui/dialogs/Dialog.h"
 
 #include <algorithm>
@@ -14,6 +16,16 @@ namespace drive {
 using namespace hollyfen;
 
 namespace {
+
+// What the last page has opened over itself.
+void closeWindows() {
+    if (WebBrowser::webView) WebBrowser::close();
+    for (const auto& windows : {Dialog::queue, Dialog::createdDialogs})
+        for (const auto& window : windows) window->destruct();
+    NotificationToaster::getInstance().dispose();
+    LevelLoadingPanel::getInstance().hideWithoutCook(true);
+    if (LevelLoadingPanel::onScreen) LevelLoadingPanel::getInstance().hide();
+}
 
 // The menu is there and the launcher's last look has faded.
 void startGame(Driver& driver) {
@@ -35,8 +47,9 @@ std::string openGallery(Driver& driver, const std::string& page) {
         if (!page.empty()) throw Refusal("the gallery has no page " + page);
         return list;
     }
-    startGame(driver);
     static rt::SpritePtr last;
+    if (last) closeWindows();
+    startGame(driver);
     if (last) last->dispose();
     rt::Sprite& game = Root3d::instance->gameContainer();
     last = game.add(rt::make<rt::Sprite>());

@@ -11,6 +11,7 @@
 #include "ui/buttons/ButtonWithPrice.h"
 #include "ui/containers/DialogHeader.h"
 #include "ui/containers/MobileScroll.h"
+#include "ui/containers/TabButton.h"
 #include "ui/containers/VScroll.h"
 #include "ui/containers/VipSticker.h"
 #include "ui/dialogs/CustomPopup.h"
@@ -59,10 +60,12 @@ void showButtons(rt::Sprite& screen) {
     }
     for (const int width : {280, 360})
         static_cast<ButtonWithPrice&>(shelf.put(button(fmt::format("ui.clips::BuyButton{}", width)), width, 108)).setPrice("1 250");
-    shelf.put(button("ui.clips::GreenButton280"), 280, 108).setDisabled(true);
+    auto& grey = shelf.put(button("ui.clips::GreenButton280"), 280, 108);
+    grey.setLabel(LangManager::getText("button_ok"));
+    grey.setDisabled(true);
     shelf.newLine();
     shelf.put(button("assets.mobile_ui::CloseButtonMobile"), 96, 96);
-    shelf.put(button("CloseButtonMobileWebBrowser"), 96, 96);
+    shelf.put(button("CloseButtonMobileWebBrowser"), 176, 176);
     for (int state = 0; state < 3; ++state) {
         auto& box = static_cast<BaseCheckBox&>(shelf.put(button("ui.clips::BaseCheckBox"), 80, 80));
         if (state == 1) box.setGreen();
@@ -75,7 +78,11 @@ void showPlates(rt::Sprite& screen) {
     for (const auto& [layout, width] : {std::pair{"DialogHeaderSmall", 480}, {"DialogHeader", 640}, {"DialogHeaderWide", 800}})
         shelf.put(rt::make<DialogHeader>(UIParser::parse(layout)), width, 120).setLabel(LangManager::getText("bonus_header"));
     shelf.newLine();
-    for (const char* const frame : {"1", "2"}) shelf.put(rt::make<Container>(UIParser::parse("ui.clips::TabButton")), 280, 88).setFrame(frame);
+    for (const char* const frame : {"1", "2"}) {
+        auto& tab = shelf.put(rt::make<TabButton>(UIParser::parse("ui.clips::TabButton")), 280, 88);
+        tab.setLabel(LangManager::getText("bonus_header"));
+        tab.setFrame(frame);
+    }
     shelf.put(rt::make<VipSticker>(), 96, 96);
     shelf.newLine();
     const auto plate = [&](const char* name, double width, double height) {
@@ -90,7 +97,8 @@ void showPlates(rt::Sprite& screen) {
     for (const char* const name : {"backPlaceHolder", "back2PlaceHolder", "backTopPort", "shopItemBack", "goldShopBack"}) plate(name, 300, 220);
     plate("backTopLand", 160, 360);
     for (const char* const name : {"labelBrownBackPlaceHolder", "backTopListFirst", "backTopListSecond", "backTopList"}) plate(name, 360, 90);
-    for (const char* const name : {"sale_label", "handPort", "handLand", "cat_quest_icon", "cook_quest_icon", "doc_quest_icon"}) plate(name, 160, 160);
+    for (const char* const name : {"sale_label", "handPort", "cat_quest_icon", "cook_quest_icon", "doc_quest_icon"}) plate(name, 160, 160);
+    plate("handLand", 320, 160); // keeps its own width
 }
 
 rt::SpritePtr rows(int count, const char* layout) {

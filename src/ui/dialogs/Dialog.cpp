@@ -174,7 +174,7 @@ void Dialog::show() { showLater(alwaysNext() ? Place::Second : Place::Last); }
 void Dialog::showShifted() { showLater(Place::Second); }
 
 void Dialog::showNext() {
-    if (queue.empty()) return show();
+    if (queue.empty() || disposed()) return show(); // one that has ended would hold up the others
     queue.insert(queue.begin() + 1, shared<Dialog>());
 }
 
