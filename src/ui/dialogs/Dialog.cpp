@@ -224,6 +224,7 @@ void Dialog::comeOnScreen() {
     StartWindowsManager::instance().isDialogActive = true;
     _current = this;
     addManualToCreatedDialogs(*this);
+    if (isForAnotherScreen()) onResize();
 }
 
 rt::Point Dialog::centredPlace(const rt::Rect& bounds) {
@@ -335,9 +336,14 @@ void Dialog::showNextInQueue() {
     for (const auto& waiting : queue) Log::add("|", waiting->className());
 }
 
+bool Dialog::isForAnotherScreen() const {
+    const std::string layout = parseUIClass();
+    return _cfg && !layout.empty() && layout != _cfg->cls;
+}
+
 void Dialog::onResize() {
     if (hiding || disposed()) return; // on its way out
-    if (const std::string layout = parseUIClass(); _cfg && !layout.empty() && layout != _cfg->cls) {
+    if (isForAnotherScreen()) {
         setVisible(false);
         recreate();
         setVisible(true);

@@ -90,6 +90,7 @@ protected:
     void slide(double y, double seconds, rt::Ease ease, std::function<void()> atEnd); // in place of the slide that runs
     void stopSlide();
     void keepWhileHiding();
+    bool isForAnotherScreen() const; // built before the screen was turned
     std::string className() const; // "ShopDialogMobile"
 
     rt::Rect _dialogBounds;

@@ -37,6 +37,7 @@ void BasePopUp::showWithDelay() {
     removeManualFromCreatedDialogs(*this); // shown once more
     addManualToCreatedDialogs(*this);
     onShow();
+    if (isForAnotherScreen()) onResize();
 }
 
 void BasePopUp::hide() {

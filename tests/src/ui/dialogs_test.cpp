@@ -177,19 +177,22 @@ TEST_F(DialogTest, DestroyedOnesHoldNobodyUp) {
     expectNothingLeft();
 }
 
-TEST_F(DialogTest, ATurnWhileItSlidesBuildsItAgainWithItsData) {
-    const auto window = card("seeds");
+TEST_F(DialogTest, ATurnWhileTheySlideOrWaitBuildsThemAgainWithTheirData) {
+    const auto window = card("seeds"), waiting = card("waits");
     window->show();
+    waiting->show();
     driver.run(0.8);
     driver.resize(1920, 1080);
     driver.run(1);
-    EXPECT_EQ(window->shownText(), "seeds");
-    EXPECT_EQ(window->currentState, Dialog::SHOWED);
-    const rt::Rect place = window->boundsIn(rt::stage());
-    EXPECT_NEAR(place.centre().x, 960, 2);
-    EXPECT_NEAR(place.centre().y, 540, 2);
-    window->hide();
-    driver.run(1);
+    for (const auto& each : {window, waiting}) {
+        EXPECT_EQ(each->shownText(), each->text);
+        EXPECT_EQ(each->currentState, Dialog::SHOWED);
+        const rt::Rect place = each->boundsIn(rt::stage());
+        EXPECT_NEAR(place.centre().x, 960, 2);
+        EXPECT_NEAR(place.centre().y, 540, 2);
+        each->hide();
+        driver.run(2.5);
+    }
     expectNothingLeft();
 }
 
