@@ -17,7 +17,7 @@ namespace {
 
 constexpr double pi = std::numbers::pi;
 constexpr double blastRate = 15;
-constexpr double blastSeconds = 1; // a game without pictures takes its time too
+constexpr double blastSeconds = 13 / blastRate; // of its thirteen pictures, also in a game without pictures
 
 constexpr double waveSeconds = 3, waveSwells = 0.6; // of them
 constexpr double waveStart = 0.2, waveScale = 1.5, waveEnd = 2;

@@ -1,6 +1,7 @@
 #include "games/bubble/balls/BallImage.h"
 
 #include "Root3dAsset.h"
+#include "display/Holder.h"
 #include "games/bubble/Textures.h"
 #include "games/bubble/balls/BallTextureName.h"
 #include "games/bubble/balls/BaseBall.h"
@@ -88,6 +89,8 @@ BallImage::BallImage(int type, int subtype, std::string animation, bool start, B
 void BallImage::created() {
     _mcCurrent = idle_ = makeIdle();
     if (idle_) {
+        // A game without pictures plays alike: swipes and flights are measured by the piece.
+        if (idle_->localBounds().empty()) add(rt::make<rt::Holder>(BaseBall::SIZE, BaseBall::SIZE));
         inscribe(*idle_);
         add(idle_);
     } else if (type_ != BallType::STORAGE_PART) {
