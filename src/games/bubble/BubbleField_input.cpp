@@ -54,7 +54,7 @@ void BubbleField::click(BaseBall& ball, bool swiped, int dirX, int dirY) {
     }
     if (HelperHF::noNoGodPleasesNoNoooooClick) return reject();
     if (ball.isCauldron() && !isManualToolActive()) {
-        auto* cauldron = dynamic_cast<CauldronBall*>(static_cast<StorageBallPart&>(ball).storageBall);
+        auto* cauldron = dynamic_cast<CauldronBall*>(static_cast<StorageBallPart&>(ball).storageBall.get());
         if (!cauldron || !cauldron->isReadyToUse()) return;
         lockField();
         return cauldron->beginUsePhase();

@@ -121,7 +121,9 @@ void BaseBall::shake() {
     if (!currentImage) return;
     if (!shake_ || shake_->item() != currentImage) {
         shake_ = std::make_shared<ShakyItemAnimation>(currentImage);
-        shake_->on(ShakyItemAnimation::COMPLETE, this, [this] { currentImage->stopAnimation(); });
+        shake_->on(ShakyItemAnimation::COMPLETE, this, [this] {
+            if (currentImage) currentImage->stopAnimation();
+        });
     }
     shake_->start();
     currentImage->startAnimation(BallImage::ANIMATION_HINT);

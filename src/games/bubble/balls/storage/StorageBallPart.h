@@ -9,7 +9,7 @@ class StorageBall;
 // One cell of a storage. Not built yet.
 class StorageBallPart : public BaseBall {
 public:
-    StorageBall* storageBall = nullptr; // a storage points to itself
+    rt::Weak<StorageBall> storageBall; // a storage points to itself; none once it has left before its parts
     bool isMovable() const override { return false; }
     bool isCauldron() const override;
     bool isPizza() const override;
