@@ -46,6 +46,10 @@ void SoulAbsorbAnimation::absorb(const BallPtr& soul) {
 
 // By then the piece may be gone, or on its way to a counter; it goes back only as a piece of the field.
 void SoulAbsorbAnimation::putBack(const BallPtr& piece) {
+    if (!isComplete()) { // the game is in the background, where timers go on and the souls stand still
+        rt::timers().after(timeToLand, this, [this, piece] { putBack(piece); });
+        return;
+    }
     if (!piece || piece->disposed() || piece->parent() != &_fieldContainer.layerTop()) return releaseEffect(*this);
     BubbleCell& cell = _fieldContainer.getCellByPosition(*piece->pos());
     if (cell.ball() != piece) { // falling, or being collected

@@ -35,6 +35,7 @@ protected:
     bool hasClaimed(const BallPtr& piece) const;
     static rt::Clock& animationClock() { return rt::clock(); }
     void complete();         // a second one is not sent
+    bool isComplete() const { return completed_; }
     void completeAndLeave(); // when nothing of it is left on the screen
 
     BubbleCell& _epicentre;

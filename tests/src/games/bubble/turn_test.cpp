@@ -89,6 +89,20 @@ TEST_F(Turn, FiveInARowLeaveTheSuperPieceWhereThePlayerMovedIt) {
     EXPECT_GE(countOf(bench.logged("collect")), 4);
 }
 
+// In the background timers go on and animations do not.
+TEST_F(Turn, ATransformationSurvivesTheBackground) {
+    for (double moment = 0; moment < 1; moment += 0.1) {
+        FieldBench bench(with(with(quietField, 0, 4, "6 6 6 6"), 4, 3, "6"));
+        bench.swipe(4, 3, 0, 1);
+        bench.run(moment);
+        rt::app().stopEngine();
+        bench.run(3);
+        rt::app().startEngine();
+        bench.settle();
+        EXPECT_EQ(bench.subtype(4, 4), BaseBall::SUPERBOMB_MELON) << "left after " << moment << " s";
+    }
+}
+
 TEST_F(Turn, TheColumnAboveAGapMovesDownTogetherThenBouncesOnce) {
     FieldBench bench(quietField);
     bench.removeAndFall(3, 7);
