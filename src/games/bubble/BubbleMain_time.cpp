@@ -143,7 +143,7 @@ void BubbleMain::playOn(int cherryBombs, bool reopen) {
 void BubbleMain::checkJammed() {
     logged("ERROR checkJammed", [this] {
         std::string& friendId = Main::player.haveHelpOnJammedLevel;
-        if (friendId.empty() || Main::player.level() != gdata->level) return;
+        if (!gdata || friendId.empty() || Main::player.level() != gdata->level) return;
         HelpJammedFriend::getInstance().showHelp(gdata->type, friendId);
         pauseTimeForHelper(true);
         friendId.clear();

@@ -15,6 +15,7 @@
 #include "games/minesweeper/MinerManager.h"
 #include "managers/RateDialogManager.h"
 #include "net/Connection.h"
+#include "net/NetworkChecker.h"
 #include "net/mobile/MobileNetworkingManager.h"
 #include "net/mobile/gameServices/GP.h"
 #include "net/socialapi/FriendsManager.h"
@@ -245,7 +246,7 @@ const std::shared_ptr<FriendData>& EndGameDialogManager::maxFriendDataOnCurrentL
 void EndGameDialogManager::setEndGameData(std::shared_ptr<Game> gdata, int code, bool cherry) {
     const BubbleMain& level = *BubbleMain::getInstance();
     const auto& best = BubbleMain::friendMaxScoreOnCurrentLevel;
-    ending = {};
+    ending = {.oldLevel = ending.oldLevel}; // the answer about the last ending may still come
     ending.gdata = std::move(gdata);
     ending.code = code;
     ending.score = Game::score; // the next level starts at 0
@@ -295,7 +296,9 @@ void EndGameDialogManager::surrender() {
     else
         SoundManager::playSound(MSound::ZOOM_IN);
     BubbleLog::write("report {} {} {}", ending.gdata->level, ending.score, ending.code);
-    Connection::endGame(ending.gdata->level, ending.score, ending.code, &endGameCallBack);
+    // What the device counts by itself has no consequences.
+    const bool isAnswered = !PellSocApi::isNO() && NetworkChecker::getInstance().networkAvailable(false);
+    Connection::endGame(ending.gdata->level, ending.score, ending.code, isAnswered ? OwnedCall<>(&endGameCallBack) : nullptr);
 }
 
 void EndGameDialogManager::endGameCallBack() {
