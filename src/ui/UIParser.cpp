@@ -162,16 +162,25 @@ constexpr Stand stands[] = {
     {Stand::Picture, "doc_quest_icon", Root3dAsset::ATLAS_ICONS, "doc_quest_icon"},
 };
 
+// One that is too small for its corners is a larger one made smaller.
+rt::DisplayPtr plateFor(const rt::Atlas& atlas, const char* prefix, double width, double height) {
+    const double scale = std::min({1.0, width / (2 * NineSliceMaker::PIECE_SIZE), height / (2 * NineSliceMaker::PIECE_SIZE)});
+    if (scale <= 0) return rt::make<rt::Holder>(width, height);
+    auto plate = NineSliceMaker::makeSpriteFromAtlas(atlas, int(width / scale), int(height / scale), prefix);
+    plate->setScale(scale);
+    return plate;
+}
+
 // None when the atlas or the picture is missing.
 rt::DisplayPtr pictureFor(const Stand& stand, double width, double height) {
     const rt::AtlasPtr atlas = Root3dAsset::getAtlas(stand.atlas);
     if (!atlas) return nullptr;
     if (stand.kind == Stand::Plate || stand.kind == Stand::TurnedPlate) {
         if (!atlas->has(stand.picture + std::string("1"))) return nullptr;
-        if (stand.kind == Stand::Plate) return NineSliceMaker::makeSpriteFromAtlas(*atlas, int(width), int(height), stand.picture);
+        if (stand.kind == Stand::Plate) return plateFor(*atlas, stand.picture, width, height);
         // Lies on its left side. It is made as long as the placeholder is high, so its corners keep their shape.
-        auto plate = NineSliceMaker::makeSpriteFromAtlas(*atlas, int(height), int(width), stand.picture);
-        plate->setPivot(int(height), 0);
+        auto plate = plateFor(*atlas, stand.picture, height, width);
+        plate->setPivot(int(height / plate->scaleX()), 0);
         plate->setRotation(TweenHelper::deg2rad(-90));
         return plate;
     }

@@ -15,6 +15,7 @@
 #include "ui/containers/TabButton.h"
 #include "ui/containers/VScroll.h"
 #include "ui/effects/SkelWand.h"
+#include "utils/NineSliceMaker.h"
 
 #include <fstream>
 #include <typeindex>
@@ -45,7 +46,7 @@ protected:
 } // namespace
 
 TEST_F(ElementTest, TheFirstRuleThatHoldsDecidesWhatAChildBecomes) {
-    provide({Root3dAsset::ATLAS_ICONS});
+    provide({Root3dAsset::ATLAS_ICONS, Root3dAsset::POPUP_BACK});
     using Kind = rt::LayoutChild::Kind;
     const std::type_index nothing = typeid(void);
     const struct {
@@ -59,6 +60,8 @@ TEST_F(ElementTest, TheFirstRuleThatHoldsDecidesWhatAChildBecomes) {
         {Kind::Text, "title", "TextField", "", "", typeid(TextFieldUni)},
         {Kind::Placeholder, "avatar", "PlaceHolder", "", "", typeid(rt::Holder)},
         {Kind::Placeholder, "handLand", "PlaceHolder", "", "", typeid(rt::Picture)},
+        {Kind::Placeholder, "backPlaceHolder", "PlaceHolder", "", "", typeid(NineSliceMaker)},
+        {Kind::Placeholder, "backTopLand", "PlaceHolder", "", "", typeid(NineSliceMaker)},
         {Kind::Placeholder, "wheelFrontLand", "PlaceHolder", "", "", typeid(rt::Holder)}, // its atlas is missing
         {Kind::Nested, "close", "assets.mobile_ui::CloseButtonMobile", "ui.clips::BaseButton", "assets.mobile_ui::CloseButtonMobile", typeid(Button)},
         {Kind::Nested, "music", "assets.mobile_ui::BaseCheckBoxMusic", "", "ui.clips::GreenButton280", typeid(Button)},
@@ -100,6 +103,12 @@ TEST_F(ElementTest, TheFirstRuleThatHoldsDecidesWhatAChildBecomes) {
     EXPECT_EQ(static_cast<rt::Sprite&>(*built.at("bats")).childCount(), 0);
     EXPECT_DOUBLE_EQ(built.at("avatar")->width(), 60);
     EXPECT_LT(built.at("handLand")->scaleX(), 0);
+    for (const char* const plate : {"backPlaceHolder", "backTopLand"}) { // smaller than its corners
+        const rt::Rect place = built.at(plate)->bounds();
+        EXPECT_NEAR(place.x, 10, 1) << plate;
+        EXPECT_NEAR(place.right(), 70, 1) << plate;
+        EXPECT_NEAR(place.bottom(), 36, 1) << plate;
+    }
 }
 
 TEST_F(ElementTest, WhatIsDrawnInPlaceIsNotOfItsParentsKind) {
