@@ -39,11 +39,13 @@ void MessageDialog::recreate() {
 }
 
 void MessageDialog::onOkTriggered() {
+    if (hiding) return; // it has its answer
     if (onOk_) onOk_();
     hide();
 }
 
 void MessageDialog::onCloseTriggeredHandler() {
+    if (hiding) return;
     if (const auto call = std::exchange(onClose_, {})) call();
     Dialog::onCloseTriggeredHandler();
 }

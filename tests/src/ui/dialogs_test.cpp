@@ -265,6 +265,8 @@ TEST_F(DialogTest, EveryMessageHasItsOwnBox) {
     driver.run(2);
     EXPECT_NE(driver.texts().find("second"), std::string::npos);
     driver.press("btnShare");
+    driver.run(0.2);
+    Dialog::queue.front()->onBack(); // too late for another answer
     driver.run(1);
     EXPECT_EQ(answers, "closed OK");
     expectNothingLeft();
