@@ -306,7 +306,8 @@ rt::DisplayPtr UIParser::convertToGpuText(const rt::LayoutChild& text) {
 
 void UIParser::fitIn(rt::DisplayPtr object, rt::Sprite& holder, bool add) {
     const int width = int(holder.width()), height = int(holder.height());
-    object->setScale(std::max(width / object->width(), height / object->height()));
+    const double scale = std::max(width / object->width(), height / object->height());
+    if (std::isfinite(scale)) object->setScale(scale); // its picture may be missing
     object->setPosition(std::floor((width - object->width()) / 2) + object->pivotX(), std::floor((height - object->height()) / 2) + object->pivotY());
     if (add) holder.add(std::move(object));
 }

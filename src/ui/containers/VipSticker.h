@@ -12,6 +12,7 @@ protected:
         Container::created();
         if (rt::DisplayObject* const icon = child("icon")) icon->setScale(0.5);
         setTouchable(false);
+        for (const auto& [name, child] : children) child->setTouchable(false);
     }
 };
 

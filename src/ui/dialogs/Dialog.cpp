@@ -342,7 +342,10 @@ bool Dialog::isForAnotherScreen() const {
 }
 
 void Dialog::onResize() {
-    if (hiding || disposed()) return; // on its way out
+    shade().setSize(Dim::guiRect.width + 2, Dim::guiRect.height + 2);
+    shade().setPosition(-1, -1);
+    if (disposed()) return;
+    if (hiding) return setX(centredPlace(dialogBounds()).x); // on its way out
     if (isForAnotherScreen()) {
         setVisible(false);
         recreate();
@@ -350,8 +353,6 @@ void Dialog::onResize() {
     }
     const rt::Point place = centredPlace(dialogBounds());
     setPosition(place.x, place.y);
-    shade().setSize(Dim::guiRect.width + 2, Dim::guiRect.height + 2);
-    shade().setPosition(-1, -1);
     if (showing) setStartDefaultPosAndTween();
 }
 
