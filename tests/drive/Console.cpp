@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <charconv>
+#include <cmath>
 #include <iostream>
 #include <sstream>
 
@@ -18,11 +19,24 @@ std::string Words::rest() {
     return all;
 }
 
+void Words::end() const {
+    if (left()) throw Refusal("too much: " + words_[next_]);
+}
+
 double Words::number() {
     const std::string word = text();
     double value = 0;
     const auto [end, error] = std::from_chars(word.data(), word.data() + word.size(), value);
-    if (error != std::errc() || end != word.data() + word.size()) throw Refusal(word + " is no number");
+    if (error != std::errc() || end != word.data() + word.size() || !std::isfinite(value)) throw Refusal(word + " is no number");
+    return value;
+}
+
+std::int64_t Words::whole(std::int64_t least, std::int64_t most) {
+    const std::string word = text();
+    std::int64_t value = 0;
+    const auto [end, error] = std::from_chars(word.data(), word.data() + word.size(), value);
+    if (error != std::errc() || end != word.data() + word.size() || value < least || value > most)
+        throw Refusal(fmt::format("{} is no whole number from {} to {}", word, least, most));
     return value;
 }
 
@@ -40,7 +54,9 @@ bool Console::obey(const std::string& line) {
         std::cout << lines << (lines.empty() || lines.ends_with('\n') ? "" : "\n") << "ok" << std::endl;
         return true;
     } catch (const std::exception& failure) { // a refusal, or a fault that must not end the session
-        std::cout << "error: " << failure.what() << std::endl;
+        std::string why = failure.what();
+        std::ranges::replace(why, '\n', ' ');
+        std::cout << "error: " << why << std::endl;
         return false;
     }
 }
@@ -52,17 +68,16 @@ std::string Console::answer(const std::string& line) {
     const std::string name = words[0];
     words.erase(words.begin());
     Words arguments(std::move(words));
-    for (const auto table : {runtimeCommands(), gameCommands()}) {
+    for (const auto table : tables_) {
         const auto command = std::ranges::find_if(table, [&](const Command& row) { return row.name == name; });
         if (command == table.end()) continue;
         if (command->when == When::Running && !driver_.started()) throw Refusal("start the game first");
         if (command->when == When::BeforeStart && driver_.started()) throw Refusal("the game runs already");
-        std::string lines = command->run(driver_, arguments);
-        if (arguments.left()) throw Refusal("too much: " + arguments.rest());
-        return lines;
+        if (!*command->arguments) arguments.end();
+        return command->run(driver_, arguments);
     }
     std::string help;
-    for (const auto table : {runtimeCommands(), gameCommands()})
+    for (const auto table : tables_)
         for (const Command& row : table) help += fmt::format("{:12}{:26}{}\n", row.name, row.arguments, row.does);
     if (name == "help") return help;
     throw Refusal("no command is named " + name + "; try help");

@@ -18,7 +18,18 @@ public:
     std::string rest(); // as one text
     double number();
     double number(double otherwise) { return left() ? number() : otherwise; }
+    std::int64_t whole(std::int64_t least, std::int64_t most);
+    std::int64_t whole(std::int64_t least, std::int64_t most, std::int64_t otherwise) {
+        return left() ? whole(least, most) : otherwise;
+    }
     rt::Point point(const Driver& driver); // two numbers, or the path of a thing to be touched
+    // A command that is refused must not have done half its work, so it asks whether anything follows before it begins.
+    void end() const;
+    template <class T>
+    T last(T read) const {
+        end();
+        return read;
+    }
 
 private:
     std::vector<std::string> words_;
@@ -41,12 +52,13 @@ std::span<const Command> gameCommands(); // parts of the game add their rows her
 // Reads commands, one a line, and answers each with its lines and a last one: "ok" or "error: why".
 class Console {
 public:
-    explicit Console(Driver& driver) : driver_(driver) {}
+    Console(Driver& driver, std::vector<std::span<const Command>> tables) : driver_(driver), tables_(std::move(tables)) {}
     bool obey(const std::string& line); // false: it could not be done
     std::string answer(const std::string& line);
 
 private:
     Driver& driver_;
+    std::vector<std::span<const Command>> tables_;
 };
 
 } // namespace drive

@@ -50,8 +50,9 @@ void collect(DisplayObject& object, const std::vector<std::string>& parts, std::
 }
 
 std::vector<DisplayObject*> allAt(const std::string& path) {
+    const std::vector<std::string> parts = partsOf(path);
     std::vector<DisplayObject*> found;
-    collect(stage(), partsOf(path), 0, found);
+    if (std::ranges::find(parts, "") == parts.end()) collect(stage(), parts, 0, found); // most objects have no name
     return found;
 }
 
@@ -174,6 +175,8 @@ void Driver::foreground() {
 }
 
 void Driver::run(double seconds) {
+    constexpr double year = 365 * 86'400;
+    if (seconds < 0 || seconds > year) throw Refusal("time goes on by 0 seconds to a year");
     app().pass(seconds);
     if (app().exiting() && std::exchange(started_, false)) shutDown(); // the game has ended by itself
 }
@@ -267,6 +270,8 @@ void Driver::pinch(Point centre, double factor) {
 }
 
 void Driver::key(const std::string& name) {
+    if (name != "back" && name != "menu") throw Refusal("the device has no key " + name);
+    if (!app().active()) throw Refusal("the game is in the background");
     app().key(name);
     app().step();
 }
@@ -286,8 +291,10 @@ std::string Driver::texts() const {
 }
 
 void Driver::shot(const std::string& file) const {
+    stage().snapshot(); // letters come to rest on whole pixels with their second frame
     const std::string picture = stage().snapshot().png();
-    if (!(std::ofstream(file, std::ios::binary) << picture)) throw Refusal("cannot write " + file);
+    std::ofstream stream(file, std::ios::binary);
+    if (!(stream << picture).flush()) throw Refusal("cannot write " + file);
 }
 
 } // namespace drive

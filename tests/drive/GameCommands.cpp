@@ -6,6 +6,7 @@
 #include "store/Stores.h"
 #include "utils/Log.h"
 
+#include <algorithm>
 #include <deque>
 #include <sstream>
 
@@ -30,17 +31,18 @@ std::string logged(std::string_view text, std::size_t most) {
 constexpr Command commands[] = {
     {"store", "[NAME]", When::Running, "a stored record, or the names of all",
      [](Driver&, Words& words) {
-         std::string lines;
-         if (words.left()) return rt::json::write(rt::stores().open(words.text()), {.indent = 2});
-         for (const std::string& name : rt::stores().names()) lines += name + "\n";
-         return lines;
+         const std::vector<std::string> names = rt::stores().names();
+         if (!words.left()) return fmt::format("{}\n", fmt::join(names, "\n"));
+         const std::string name = words.last(words.text());
+         if (std::ranges::find(names, name) == names.end()) throw Refusal("there is no store " + name);
+         return rt::json::write(rt::stores().open(name), {.indent = 2});
      }},
     {"gallery", "[PAGE]", When::Always, "opens a page of widgets in place of the game, or lists them",
-     [](Driver& driver, Words& words) { return openGallery(driver, words.text("")); }},
+     [](Driver& driver, Words& words) { return openGallery(driver, words.last(words.text(""))); }},
     {"sent", "", When::Running, "the commands to the game server, with network and player",
      [](Driver&, Words&) { return logged("sendCommand ::", 1000); }},
     {"log", "[LINES]", When::Running, "the end of the log",
-     [](Driver&, Words& words) { return logged("", std::size_t(words.number(20))); }},
+     [](Driver&, Words& words) { return logged("", std::size_t(words.last(words.whole(1, 1'000'000, 20)))); }},
     {"level", "N|FILE.json", When::Running, "starts a level, or any level record", startLevel},
     {"field", "[cells|grounds]", When::Running, "prime codes of the pieces (0 none, - no cell), or the codes of the cells",
      showField},

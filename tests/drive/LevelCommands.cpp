@@ -3,6 +3,7 @@
 #include "Display.h"
 #include "HollyfenLauncherMobile.h"
 #include "Main.h"
+#include "Res.h"
 #include "data/Json.h"
 #include "games/bubble/BubbleLog.h"
 #include "play/PlayedLevel.h"
@@ -38,10 +39,12 @@ std::string contentOf(const std::string& path) {
 
 rt::Value recordOf(const std::string& name) {
     if (name.find_first_not_of("0123456789") != std::string::npos) {
-        if (const auto record = rt::json::parse(contentOf(name))) return *record;
+        if (const auto record = rt::json::parse(contentOf(name)); record && record->isRecord()) return *record;
         throw Refusal(name + " is no level record");
     }
-    return hollyfen::levelRecord(std::stoi(name));
+    const rt::Value record = hollyfen::levelRecord(int(std::strtol(name.c_str(), nullptr, 10)));
+    if (!hollyfen::Res::getLevels().has(record["id"].text())) throw Refusal("there is no level " + name);
+    return record;
 }
 
 LevelPlayer player() {
@@ -94,7 +97,7 @@ std::string startLevel(Driver& driver, Words& words) {
 }
 
 std::string showField(Driver&, Words& words) {
-    const std::string what = words.text("pieces");
+    const std::string what = words.last(words.text("pieces"));
     if (what == "cells") return player().cellPicture();
     if (what == "grounds") return player().groundPicture();
     if (what == "pieces") return player().picture();
@@ -109,8 +112,9 @@ std::string showMoves(Driver&, Words&) {
 }
 
 std::string makeMove(Driver& driver, Words& words) {
-    const int column = int(words.number()), row = int(words.number());
-    const std::string direction = words.text();
+    constexpr int last = int(hollyfen::FieldMeasures::FIELD_SIZE) - 1;
+    const int column = int(words.whole(0, last)), row = int(words.whole(0, last));
+    const std::string direction = words.last(words.text());
     if (direction != "right" && direction != "down") throw Refusal("a piece goes right or down");
     const LevelPlayer hand = player();
     waitForTurn(driver, hand);
@@ -124,7 +128,7 @@ std::string makeMove(Driver& driver, Words& words) {
 
 std::string playLevel(Driver& driver, Words& words) {
     const LevelPlayer hand = player();
-    int left = int(words.number(1000));
+    int left = int(words.last(words.whole(1, 1000, 1000)));
     for (waitForTurn(driver, hand); !hand.hasEnded() && left > 0; waitForTurn(driver, hand), --left)
         if (!hand.makeGoodMove()) throw Refusal("the field is open but has no move");
     return player().status(); // it may have been left meanwhile
@@ -133,7 +137,7 @@ std::string playLevel(Driver& driver, Words& words) {
 std::string showStatus(Driver&, Words&) { return player().status(); }
 
 std::string traceLevel(Driver&, Words& words) {
-    const std::string on = words.text();
+    const std::string on = words.last(words.text());
     if (on != "on" && on != "off") throw Refusal("a trace is on or off");
     hollyfen::BubbleLog::watcher = nullptr;
     if (on == "on")

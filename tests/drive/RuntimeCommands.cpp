@@ -2,8 +2,12 @@
 
 #include "gpu/Renderer.h"
 
+#include <limits>
+
 namespace drive {
 namespace {
+
+constexpr int largestScreen = 8192; // pixels a side
 
 rt::Network networkNamed(const std::string& name) {
     if (name == "off") return rt::Network::Off;
@@ -14,12 +18,12 @@ rt::Network networkNamed(const std::string& name) {
 constexpr Command commands[] = {
     {"seed", "N", When::BeforeStart, "chance grows from it",
      [](Driver& driver, Words& words) {
-         driver.options.seed = std::uint64_t(words.number());
+         driver.options.seed = std::uint64_t(words.last(words.whole(1, std::numeric_limits<std::int64_t>::max())));
          return std::string();
      }},
     {"lang", "xx", When::BeforeStart, "the language of the device",
      [](Driver& driver, Words& words) {
-         driver.devices.facts->languageCode = words.text();
+         driver.devices.facts->languageCode = words.last(words.text());
          return std::string();
      }},
     {"storage", "DIR", When::BeforeStart, "where the player's data lies",
@@ -29,13 +33,13 @@ constexpr Command commands[] = {
      }},
     {"screen", "W H [dpi]", When::Always, "turns or resizes the screen",
      [](Driver& driver, Words& words) {
-         const int width = int(words.number()), height = int(words.number());
-         driver.resize(width, height, words.number(0));
+         const int width = int(words.whole(1, largestScreen)), height = int(words.whole(1, largestScreen));
+         driver.resize(width, height, words.last(words.number(0)));
          return std::string();
      }},
     {"net", "off|loopback", When::Always, "loses the network, or reaches files and this machine",
      [](Driver& driver, Words& words) {
-         driver.setNetwork(networkNamed(words.text()));
+         driver.setNetwork(networkNamed(words.last(words.text())));
          return std::string();
      }},
     {"lose-context", "", When::Running, "the graphics context goes and comes back",
@@ -73,48 +77,48 @@ constexpr Command commands[] = {
      }},
     {"run", "SECONDS", When::Running, "lets game time pass",
      [](Driver& driver, Words& words) {
-         driver.run(words.number());
+         driver.run(words.last(words.number()));
          return std::string();
      }},
     {"tap", "PLACE", When::Running, "a place is X Y or a path of names",
      [](Driver& driver, Words& words) {
-         driver.tap(words.point(driver));
+         driver.tap(words.last(words.point(driver)));
          return std::string();
      }},
     {"press", "NAME", When::Running, "taps a thing that a player can reach",
      [](Driver& driver, Words& words) {
-         driver.press(words.text());
+         driver.press(words.last(words.text()));
          return std::string();
      }},
     {"swipe", "PLACE PLACE [SECONDS]", When::Running, "moves a finger",
      [](Driver& driver, Words& words) {
          const rt::Point from = words.point(driver), to = words.point(driver);
-         driver.swipe(from, to, words.number(0.2));
+         driver.swipe(from, to, words.last(words.number(0.2)));
          return std::string();
      }},
     {"hold", "PLACE", When::Running, "puts a finger down",
      [](Driver& driver, Words& words) {
-         driver.hold(words.point(driver));
+         driver.hold(words.last(words.point(driver)));
          return std::string();
      }},
     {"release", "PLACE", When::Running, "takes it up",
      [](Driver& driver, Words& words) {
-         driver.release(words.point(driver));
+         driver.release(words.last(words.point(driver)));
          return std::string();
      }},
     {"pinch", "PLACE FACTOR", When::Running, "two fingers part or meet",
      [](Driver& driver, Words& words) {
          const rt::Point centre = words.point(driver);
-         driver.pinch(centre, words.number());
+         driver.pinch(centre, words.last(words.number()));
          return std::string();
      }},
     {"key", "back|menu", When::Running, "a key of the device",
      [](Driver& driver, Words& words) {
-         driver.key(words.text());
+         driver.key(words.last(words.text()));
          return std::string();
      }},
     {"tree", "[NAME]", When::Running, "the display tree, with places on the screen",
-     [](Driver& driver, Words& words) { return driver.tree(words.text("")); }},
+     [](Driver& driver, Words& words) { return driver.tree(words.last(words.text(""))); }},
     {"texts", "", When::Running, "every visible text with its place", [](Driver& driver, Words&) { return driver.texts(); }},
     {"shot", "FILE.png", When::Running, "what the player sees now",
      [](Driver& driver, Words& words) {

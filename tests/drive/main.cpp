@@ -5,6 +5,7 @@
 
 #include <filesystem>
 #include <iostream>
+#include <sstream>
 #include <unistd.h>
 
 namespace {
@@ -20,6 +21,13 @@ bool readLine(std::string& line) {
         line += next;
     }
     return !line.empty();
+}
+
+// Also behind blanks, or before the end that another system gives its lines.
+bool asksToBeginAnew(const std::string& line) {
+    std::string word;
+    std::istringstream(line) >> word;
+    return word == "quit" || word == "kill";
 }
 
 // The whole process is replaced: nothing of the old game can live on in the new one, and nothing is tidied up when it is killed.
@@ -47,7 +55,7 @@ int main(int count, char** arguments) {
     const std::string ownFolder = std::filesystem::temp_directory_path() / ("drive-" + std::to_string(getpid()));
     driver.options.storage = ownFolder;
 
-    drive::Console console(driver);
+    drive::Console console(driver, {drive::runtimeCommands(), drive::gameCommands()});
     try {
         for (int i = 1; i < count; ++i) console.answer(arguments[i]);
     } catch (const drive::Refusal& refusal) {
@@ -58,7 +66,7 @@ int main(int count, char** arguments) {
     for (std::string line; readLine(line);) {
         const bool ran = driver.started(), done = console.obey(line);
         allDone = allDone && done;
-        if (done && (line == "quit" || line == "kill" || (ran && !driver.started()))) beginAnew(driver, allDone);
+        if (done && (asksToBeginAnew(line) || (ran && !driver.started()))) beginAnew(driver, allDone);
     }
     driver.quit();
     std::filesystem::remove_all(ownFolder);

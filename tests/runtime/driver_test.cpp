@@ -1,4 +1,4 @@
-#include "drive/Driver.h"
+#include "drive/Console.h"
 
 #include "display/Picture.h"
 #include "display/Stage.h"
@@ -66,4 +66,17 @@ TEST_F(Scene, OnlyWhatAPlayerCouldReachIsPressed) {
     dialog->setVisible(false);
     EXPECT_EQ(pressing("button"), "button is hidden");
     EXPECT_EQ(touches, 3);
+}
+
+TEST_F(Scene, ARefusedCommandHasDoneNothing) {
+    int touches = 0;
+    stage().on(DisplayObject::TOUCH, forever(), [&] { ++touches; });
+    drive::Console console(driver, {drive::runtimeCommands()});
+    const double before = milliseconds();
+    for (const char* line : {"quit now", "tap 150 125 7", "press button twice", "run 1 2", "run -1", "run inf", "run 1e300", "key home", "press /",
+                             "screen 1e12 5", "screen 100000 100000", "nonsense"})
+        EXPECT_THROW(console.answer(line), drive::Refusal) << line;
+    EXPECT_TRUE(driver.started());
+    EXPECT_EQ(touches, 0);
+    EXPECT_EQ(milliseconds(), before);
 }
