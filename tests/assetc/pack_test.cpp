@@ -130,12 +130,20 @@ TEST_F(Packing, NamesEverythingThatIsBrokenWithItsLine) {
     write("art/atlases/AtlasCloud/clip.clip.json", R"({"frames": 2, "groups": {"wings": {"keys": [{"at": 0}]}}})");
     draw("art/atlases/MapAssets/ghost.svg", 30, 30, "<circle r='10' opacity='0'/>");
     draw("art/layouts/ui/Panel.svg", 30, 30, "<g>");
+    draw("art/layouts/ui/Name.svg", 30, 30, "<g>\n<text>a &amp; b&nbsp;c</text></g>");
+    std::string nest;
+    for (int i = 0; i < 100'000; ++i) nest += "<g>";
+    for (int i = 0; i < 100'000; ++i) nest += "</g>";
+    draw("art/layouts/ui/Nest.svg", 30, 30, nest);
+    draw("art/atlases/AtlasCloud/sky.svg", 1'000'000, 30, "<circle r='10'/>");
+    write("data/levels.json", "{\n\"1\": }");
     try {
         pack();
         FAIL() << "broken art must stop the build";
     } catch (const Fault& fault) {
         const std::string text = fault.what();
-        for (const char* place : {"open.svg:4: ", "colour.svg:3: ", "link.svg:3: ", "clip.clip.json: ", "ghost.svg: ", "Panel.svg:2: "})
+        for (const char* place : {"open.svg:4: ", "colour.svg:3: ", "link.svg:3: ", "clip.clip.json: ", "ghost.svg: ", "Panel.svg:2: ",
+                                  "Name.svg:3: ", "Nest.svg:2: ", "sky.svg:1: ", "levels.json: "})
             EXPECT_NE(text.find(place), std::string::npos) << place << " is missing in\n" << text;
     }
     EXPECT_EQ(versions("AND_HD"), before) << "the host must go on with what it had";

@@ -89,12 +89,12 @@ rt::Bitmap contactSheet(const fs::path& folder) {
     const std::vector<fs::path> files = filesBelow(whole, ".svg");
     if (files.empty()) throw Fault(fmt::format("{}: no drawings here", folder.string()));
     std::vector<Entry> entries(files.size());
-    if (isLayout(files[0])) // their reader is for one thread
-        std::transform(files.begin(), files.end(), entries.begin(), layoutEntry);
-    else
-        inParallel(files.size(), [&](std::size_t i) {
+    inParallel(files.size(), [&](std::size_t i) {
+        if (!isLayout(files[i]))
             entries[i] = drawingEntry(files[i], files[i].lexically_relative(whole).replace_extension().string());
-        });
+    });
+    for (std::size_t i = 0; i < files.size(); ++i) // their reader is for one thread
+        if (isLayout(files[i])) entries[i] = layoutEntry(files[i]);
 
     // Line after line, each as high as its highest entry; a strip that is wider than the sheet goes on below.
     struct Place {

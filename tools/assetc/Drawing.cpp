@@ -8,6 +8,7 @@
 #include <fmt/format.h>
 #include <librsvg/rsvg.h>
 #include <pugixml.hpp>
+#include <regex>
 #include <set>
 #include <sstream>
 
@@ -34,20 +35,62 @@ std::vector<std::string> idsNamedBy(const pugi::xml_attribute& attribute) {
 template <class T>
 using Object = std::unique_ptr<T, rt::ink::Release<g_object_unref>>;
 
+// No honest drawing comes near; whoever goes through it by recursion would run out of stack.
+struct Depth : pugi::xml_tree_walker {
+    bool for_each(pugi::xml_node& node) override {
+        constexpr int deepest = 200;
+        if (depth() > deepest) tooDeep = node;
+        return !tooDeep;
+    }
+    pugi::xml_node tooDeep;
+};
+
+// The renderer tells the line within its own sentence, in one of two ways.
+std::string placed(const fs::path& file, const std::string& reason) {
+    static const std::regex line(R"((?:on line (\d+) column \d+ of data|:(\d+):\d+): ([^\n]*))");
+    std::smatch found;
+    if (!std::regex_search(reason, found, line)) return fmt::format("{}: {}", file.string(), reason);
+    return fmt::format("{}:{}: {}", file.string(), found[1].matched ? found[1].str() : found[2].str(), found[3].str());
+}
+
+Object<RsvgHandle> open(const fs::path& file, const std::string& source) {
+    GError* error = nullptr;
+    const Object<GFile> base(g_file_new_for_path(fs::absolute(file).c_str())); // links are relative to it
+    const Object<GInputStream> stream(g_memory_input_stream_new_from_data(source.data(), gssize(source.size()), nullptr));
+    Object<RsvgHandle> handle(
+        rsvg_handle_new_from_stream_sync(stream.get(), base.get(), RSVG_HANDLE_FLAGS_NONE, nullptr, &error));
+    if (handle) return handle;
+    const std::string reason = error->message;
+    g_error_free(error);
+    throw Fault(placed(file, reason));
+}
+
 } // namespace
 
+void readDrawing(const fs::path& file, const std::string& source, pugi::xml_document& into) {
+    const auto parsed = into.load_buffer(source.data(), source.size(), pugi::parse_default | pugi::parse_ws_pcdata_single);
+    if (!parsed) throw Fault(fmt::format("{}: {}", lineOf(file, source, parsed.offset), parsed.description()));
+    Depth depth;
+    if (!into.traverse(depth))
+        throw Fault(fmt::format("{}: nested too deeply", lineOf(file, source, depth.tooDeep.offset_debug())));
+}
+
+void checkDrawing(const fs::path& file, const std::string& source) { open(file, source); }
+
 Drawing::Drawing(const fs::path& file) : file_(file), source_(readFile(file)), document_(std::make_unique<pugi::xml_document>()) {
-    const auto parsed =
-        document_->load_buffer(source_.data(), source_.size(), pugi::parse_default | pugi::parse_ws_pcdata_single);
-    if (!parsed) throw Fault(fmt::format("{}: {}", at(parsed.offset), parsed.description()));
+    readDrawing(file_, source_, *document_);
+    checkDrawing(file_, source_);
     const pugi::xml_node root = document_->document_element();
     std::istringstream viewBox(root.attribute("viewBox").value());
     double x = 0, y = 0;
     viewBox >> x >> y >> width_ >> height_;
     width_ = root.attribute("width").as_double(width_);
     height_ = root.attribute("height").as_double(height_);
-    if (std::string_view(root.name()) != "svg" || width_ <= 0 || height_ <= 0)
+    if (std::string_view(root.name()) != "svg" || !(width_ > 0) || !(height_ > 0))
         throw Fault(fmt::format("{}: this is no drawing with a size", at(root.offset_debug())));
+    constexpr double largest = 8192;
+    if (width_ > largest || height_ > largest)
+        throw Fault(fmt::format("{}: {:g} x {:g} fits on no texture", at(root.offset_debug()), width_, height_));
     checkReferences();
 }
 
@@ -96,19 +139,13 @@ rt::Bitmap Drawing::render(double scale, const Clip& clip, int frame) const {
 }
 
 rt::Bitmap Drawing::render(double scale, const std::string& source) const {
-    GError* error = nullptr;
-    const Object<GFile> base(g_file_new_for_path(fs::absolute(file_).c_str())); // links are relative to it
-    const Object<GInputStream> stream(g_memory_input_stream_new_from_data(source.data(), gssize(source.size()), nullptr));
-    const Object<RsvgHandle> handle(
-        rsvg_handle_new_from_stream_sync(stream.get(), base.get(), RSVG_HANDLE_FLAGS_NONE, nullptr, &error));
+    const Object<RsvgHandle> handle = open(file_, source);
     const double width = width_ * scale, height = height_ * scale;
     rt::Bitmap picture(int(std::ceil(width - 1e-6)), int(std::ceil(height - 1e-6)));
-    if (handle) {
-        const rt::ink::Context context = rt::ink::contextOn(picture);
-        const RsvgRectangle viewport{0, 0, width, height};
-        rsvg_handle_render_document(handle.get(), context.get(), &viewport, &error);
-    }
-    if (error) {
+    GError* error = nullptr;
+    const rt::ink::Context context = rt::ink::contextOn(picture);
+    const RsvgRectangle viewport{0, 0, width, height};
+    if (!rsvg_handle_render_document(handle.get(), context.get(), &viewport, &error)) {
         const std::string reason = error->message;
         g_error_free(error);
         throw Fault(fmt::format("{}: {}", file_.string(), reason));

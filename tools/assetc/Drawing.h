@@ -14,6 +14,11 @@ namespace assetc {
 
 class Clip;
 
+// Reads the XML of a drawing. A fault names the line that does not hold together.
+void readDrawing(const fs::path& file, const std::string& source, pugi::xml_document& into);
+// What else a browser or a renderer refuses: names and prefixes that nobody has declared, letters that are none. Slower.
+void checkDrawing(const fs::path& file, const std::string& source);
+
 // An SVG file of the art. Opening it finds what is broken: XML that does not hold together, and references and links that lead
 // nowhere.
 class Drawing {

@@ -1,5 +1,7 @@
 #include "LayoutFiles.h"
 
+#include "Drawing.h"
+
 #include <fmt/format.h>
 #include <pugixml.hpp>
 #include <set>
@@ -15,8 +17,14 @@ void copyLayouts(const fs::path& art, const fs::path& beside) {
         open.pop_back();
         const std::string source = readFile(file);
         pugi::xml_document drawing;
-        const auto parsed = drawing.load_buffer(source.data(), source.size());
-        if (!parsed) faults.push_back(fmt::format("{}: {}", lineOf(file, source, parsed.offset), parsed.description()));
+        const fs::path copy = beside / file.lexically_relative(art);
+        try {
+            readDrawing(file, source, drawing);
+            if (!holds(copy, source)) checkDrawing(file, source);
+        } catch (const Fault& fault) {
+            faults.push_back(fault.what());
+            continue;
+        }
         for (const auto& found : drawing.select_nodes("//image")) {
             const pugi::xml_node image = found.node();
             const std::string link = image.attribute(image.attribute("href") ? "href" : "xlink:href").value();
@@ -27,7 +35,7 @@ void copyLayouts(const fs::path& art, const fs::path& beside) {
             else if (copied.insert(linked).second)
                 open.push_back(linked);
         }
-        writeIfChanged(beside / file.lexically_relative(art), source);
+        writeIfChanged(copy, source);
     }
     for (const char* folder : {"layouts", "parts", "atlases"})
         for (const fs::path& old : filesBelow(beside / folder))

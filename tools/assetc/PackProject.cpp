@@ -5,6 +5,8 @@
 #include "AtlasSource.h"
 #include "FontRecipe.h"
 #include "LayoutFiles.h"
+#include "data/Json.h"
+#include "data/Xml.h"
 
 #include <algorithm>
 #include <fmt/format.h>
@@ -35,9 +37,10 @@ public:
     }
 
     void pack() {
-        copyData();
         // Side by side, because most atlases are one picture; and a person wants to hear of everything that is broken at once.
-        inParallel(atlases_.size() + 1, [&](std::size_t i) { i == 0 ? copyLayouts(art_, beside_) : makeAtlas(atlases_[i - 1]); });
+        inParallel(atlases_.size() + 2, [&](std::size_t i) {
+            i == 0 ? copyData() : i == 1 ? copyLayouts(art_, beside_) : makeAtlas(atlases_[i - 2]);
+        });
         drawSlowLayoutPictures(beside_);
 
         const AssetHost host(beside_ / "host", marks_);
@@ -109,8 +112,15 @@ private:
         std::set<fs::path> copied;
         for (const fs::path& file : filesBelow(from)) {
             if (!kinds.contains(file.extension().string())) continue;
-            writeIfChanged(to / file.lexically_relative(from), readFile(file));
-            copied.insert(to / file.lexically_relative(from));
+            const fs::path copy = to / file.lexically_relative(from);
+            const std::string content = readFile(file);
+            copied.insert(copy);
+            if (holds(copy, content)) continue;
+            std::string error; // the game could only do without the whole file
+            const bool read = copy.extension() == ".json" ? rt::json::parse(content, &error).has_value()
+                                                          : rt::xml::parse(content, &error).has_value();
+            if (!read) throw Fault(fmt::format("{}: {}", file.string(), error));
+            writeFile(copy, content);
         }
         for (const fs::path& old : filesBelow(to))
             if (!copied.contains(old)) fs::remove(old);

@@ -85,8 +85,12 @@ void writeFile(const fs::path& file, std::string_view content) {
     fs::rename(unfinished, file);
 }
 
+bool holds(const fs::path& file, std::string_view content) {
+    return fs::exists(file) && fs::file_size(file) == content.size() && readFile(file) == content;
+}
+
 bool writeIfChanged(const fs::path& file, std::string_view content) {
-    if (fs::exists(file) && fs::file_size(file) == content.size() && readFile(file) == content) return false;
+    if (holds(file, content)) return false;
     writeFile(file, content);
     return true;
 }

@@ -53,6 +53,7 @@ private:
 
 // Written beside the old file, which it then replaces; the folder is made if needed.
 void writeFile(const fs::path& file, std::string_view content);
+bool holds(const fs::path& file, std::string_view content);          // exactly this
 bool writeIfChanged(const fs::path& file, std::string_view content); // whether it had changed
 
 } // namespace assetc
