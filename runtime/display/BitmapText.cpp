@@ -226,7 +226,9 @@ Rect BitmapText::localBounds() const {
     return {};
 }
 
-DisplayObject* BitmapText::hitTest(Point local) { return hittable() && localBounds().contains(local) ? this : nullptr; }
+DisplayObject* BitmapText::hitTest(Point local) {
+    return hittable() && !clipped(local) && localBounds().contains(local) ? this : nullptr;
+}
 
 void BitmapText::paint(Painter& painter) const {
     const Lines& set = lines();

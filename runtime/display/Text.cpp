@@ -144,7 +144,9 @@ Rect Text::localBounds() const {
     return {};
 }
 
-DisplayObject* Text::hitTest(Point local) { return hittable() && localBounds().contains(local) ? this : nullptr; }
+DisplayObject* Text::hitTest(Point local) {
+    return hittable() && !clipped(local) && localBounds().contains(local) ? this : nullptr;
+}
 
 void Text::paint(Painter& painter) const {
     const double scale = painter.pixelsPerUnit();

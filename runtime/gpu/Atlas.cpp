@@ -25,7 +25,7 @@ Atlas::Atlas(std::string name, TexturePtr texture, std::vector<std::pair<std::st
 }
 
 void Atlas::add(std::string region, const Rect& area, const Rect& frame, double density) {
-    regions_[std::move(region)] = Texture::region(texture_, area, frame, density);
+    regions_[std::move(region)] = Texture::region(texture_, area, frame, density > 0 ? density : 1);
 }
 
 bool Atlas::has(std::string_view region) const { return regions_.contains(region); }

@@ -222,6 +222,7 @@ void checkSize(std::uint32_t width, std::uint32_t height, int largestSide) {
 Bitmap decodePng(std::string_view data, int largestSide) {
     constexpr std::size_t sizeAt = 16;
     if (data.size() < sizeAt + 8) throw Refusal("it is cut short");
+    if (data.substr(sizeAt - 4, 4) != "IHDR") throw Refusal("it does not begin with its size");
     const auto number = [&](std::size_t at) {
         std::uint32_t value = 0;
         for (std::size_t i = 0; i < 4; ++i) value = value << 8 | std::uint8_t(data[at + i]);

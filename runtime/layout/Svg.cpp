@@ -44,11 +44,13 @@ std::shared_ptr<const File> File::open(const std::string& path) {
         log::error("{}: {}", file->lineAt(result.offset), result ? "this is no SVG drawing" : result.description());
         return {};
     }
-    const auto index = [&](const auto& self, pugi::xml_node node) -> void {
+    constexpr int deepest = 200; // whatever goes through a drawing does so by recursion
+    const auto index = [&](const auto& self, pugi::xml_node node, int depth) -> bool {
+        if (depth > deepest) return log::error("{}: nested too deeply", file->where(node)), false;
         if (const auto id = node.attribute("id")) file->ids_.emplace(id.value(), node);
-        for (const auto child : node.children()) self(self, child);
+        return std::ranges::all_of(node.children(), [&](pugi::xml_node child) { return self(self, child, depth + 1); });
     };
-    index(index, file->root());
+    if (!index(index, file->root(), 0)) return {};
     return opened()[path] = file;
 }
 

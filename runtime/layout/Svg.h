@@ -12,6 +12,9 @@
 // What the layout reader needs to know about SVG.
 namespace rt::svg {
 
+// A drawing that uses others, which use others, or itself, could grow without end: so often is enough for any honest one.
+constexpr int mostUses = 10'000;
+
 // A drawing as a tree of elements, kept for as long as the layouts that came from it.
 class File {
 public:

@@ -269,7 +269,7 @@ private:
             const auto target = file.referred(href.value());
             const Matrix shifted = place * Matrix{1, 0, 0, 1, number(node, "x"), number(node, "y")};
             if (std::string_view(target.name()) == "symbol") return inside(file, target, shifted, paint.under(target));
-            return target ? element(file, target, shifted, paint) : Rect{};
+            return target && ++uses_ <= mostUses ? element(file, target, shifted, paint) : Rect{};
         }
         if (kind == "image") {
             const FilePtr linked = File::open(linkedPath(file, node));
@@ -330,7 +330,7 @@ private:
 
     ink::Surface surface_;
     ink::Context cr_;
-    int depth_ = 0; // ends drawings that contain themselves
+    int depth_ = 0, uses_ = 0; // end drawings that contain themselves
 };
 
 } // namespace

@@ -266,6 +266,10 @@ private:
         const auto href = use.attribute("href") ? use.attribute("href") : use.attribute("xlink:href");
         const auto target = file.referred(href.value());
         if (!target || isDefined(target)) return false;
+        if (++uses_ > mostUses) {
+            if (uses_ == mostUses + 1) log::error("{}: nothing more is copied; does a drawing use itself?", file.where(use));
+            return true;
+        }
         openMoved(file, use, except, {1, 0, 0, 1, number(use, "x"), number(use, "y")});
         ++copies_;
         element(file, target, {"display"});
@@ -299,10 +303,10 @@ private:
     std::set<const File*> defined_;
     bool withChildren_;
     bool ready_;
-    bool drawn_ = false; // something can be seen in this part
-    int solid_ = 0;      // within something that cannot be divided
-    int copies_ = 0;     // within a copy ids would stand twice
-    int depth_ = 0;      // ends drawings that contain themselves
+    bool drawn_ = false;       // something can be seen in this part
+    int solid_ = 0;            // within something that cannot be divided
+    int copies_ = 0;           // within a copy ids would stand twice
+    int depth_ = 0, uses_ = 0; // end drawings that contain themselves
 };
 
 Drawing::Drawing(const File& file, pugi::xml_node layout, int frame, bool withChildren, bool ready)

@@ -89,6 +89,9 @@ public:
 
 private:
     Value read() {
+        constexpr int deepest = 2000; // a damaged copy must not use up the stack
+        damaged_ = damaged_ || depth_ > deepest;
+        if (damaged_) return {};
         switch (static_cast<Kind>(byte())) {
         case Kind::Absent: return {};
         case Kind::Null:   return nullptr;
@@ -107,15 +110,19 @@ private:
     }
     Value list() {
         Value list = shared_.emplace_back(Value::list());
+        ++depth_;
         for (std::size_t left = size(); left > 0 && !damaged_; --left) list.push(read());
+        --depth_;
         return list;
     }
     Value record() {
         Value record = shared_.emplace_back(Value::record());
+        ++depth_;
         for (std::size_t left = size(); left > 0 && !damaged_; --left) {
             const std::string key = text();
             record.set(key, read());
         }
+        --depth_;
         return record;
     }
     unsigned char byte() {
@@ -155,6 +162,7 @@ private:
 
     std::string_view rest_;
     std::vector<Value> shared_;
+    int depth_ = 0;
     bool damaged_ = false;
 };
 

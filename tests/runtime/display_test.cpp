@@ -164,6 +164,10 @@ TEST_F(Display, TouchesReachWhatAPlayerWouldHit) {
     below->setClip(Rect{0, 0, 50, 50});
     EXPECT_EQ(stage().hitTest({60, 60}), nullptr);
     below->setClip({});
+    const auto letters = below->add(make<Text>(100, 100, "A"));
+    letters->setClip(Rect{0, 0, 50, 50});
+    EXPECT_EQ(stage().hitTest({20, 20}), letters.get());
+    EXPECT_EQ(stage().hitTest({60, 60}), below.get());
     below->setScaleX(0);
     EXPECT_EQ(stage().hitTest({0, 0}), nullptr) << "an object without any width cannot be hit";
 }

@@ -133,6 +133,15 @@ TEST_F(LayoutTest, NamesTheLineOfWhatIsBroken) {
     EXPECT_FALSE(loadLayout("../Broken"));
 }
 
+TEST_F(LayoutTest, ADrawingThatUsesItselfComesToAnEnd) {
+    const LayoutPtr endless =
+        loadText(R"(<g id="a"><rect width="9" height="9"/><use href="#a" x="1"/><use href="#a" y="1"/><use href="#a"/></g>)");
+    ASSERT_TRUE(endless);
+    EXPECT_GE(endless->bounds(0).width, 9);
+    EXPECT_FALSE(endless->svg(0).empty());
+    EXPECT_NE(log_.find("Broken.svg:2"), std::string::npos) << log_;
+}
+
 TEST_F(LayoutTest, ReadyPicturesLookLikeTheDrawing) {
     const std::string layouts = folder_ + "/layouts";
     std::filesystem::create_directories(layouts);
