@@ -1,5 +1,6 @@
 #pragma once
 
+#include "AssetsLoader.h"
 #include "data/Zip.h"
 #include "net/Http.h"
 #include "runtime/LoopbackServer.h"
@@ -8,10 +9,13 @@
 #include <mutex>
 #include <string>
 
-// A host of assets on this machine. What it serves can be changed while the game runs.
+// A host of assets on this machine. What it serves can be changed while the game runs. The game that was sent here asks its own host
+// again when this one has gone.
 class AssetHost {
 public:
     AssetHost() : server_([this](const std::string& request) { return answer(request); }) { serve("/config.json", "{}"); }
+    ~AssetHost() { hollyfen::AssetsLoader::settings() = before_; }
+    AssetHost(const AssetHost&) = delete;
 
     void serve(const std::string& path, std::string body, std::string status = "200 OK") {
         const std::lock_guard lock(mutex_);
@@ -51,6 +55,7 @@ private:
         return LoopbackServer::reply(page->second.status, page->second.body);
     }
 
+    const hollyfen::AssetsLoader::Settings before_ = hollyfen::AssetsLoader::settings();
     std::mutex mutex_;
     std::map<std::string, Page> pages_;
     std::map<std::string, int> fetched_;

@@ -1,13 +1,9 @@
-#include "Display.h"
-#include "HollyfenLauncherMobile.h"
-#include "Main.h"
-#include "PrePreloaderMobile.h"
+#include "src/GameTest.h"
+
 #include "Project.h"
 #include "data/Json.h"
 #include "data/Log.h"
 #include "data/Xml.h"
-#include "display/Stage.h"
-#include "drive/Driver.h"
 #include "lang/LangManager.h"
 #include "modules/MSound.h"
 #include "particle/ParticleManager.h"
@@ -23,9 +19,10 @@
 #include "ui/effects/SkelWandEffect.h"
 
 #include <fstream>
-#include <gtest/gtest.h>
 #include <regex>
 #include <set>
+
+using namespace hollyfen;
 
 namespace {
 
@@ -130,16 +127,8 @@ TEST(Names, EveryScreenHasItsLayout) {
 }
 
 // Plays with what the build has packed and listens for what the game asks for in vain. Parts that are not built ask for nothing.
-TEST(Names, APlayerMissesNothing) {
-    using namespace hollyfen;
-    drive::Driver driver;
-    driver.options.mode = rt::Renderer::Mode::None;
-    driver.options.storage = fs::temp_directory_path() / ("names-" + std::to_string(getpid()));
-    driver.game = [] { rt::stage().above().add(rt::make<PrePreloaderMobile>()); };
-    driver.start();
-    const auto isReady = [] { return Main::instance && Display::isMenu() && !HollyfenLauncherMobile::isLoading(); };
-    for (int second = 0; second < 30 && !isReady(); ++second) driver.run(1);
-    ASSERT_TRUE(isReady());
+TEST_F(GameTest, APlayerMissesNothing) {
+    start();
     std::set<std::string> missing;
     const std::regex inVain("no (region|frame|armature|state|bone|atlas|such drawing)|No sound named|bitmap font");
     rt::log::setSink([&](rt::log::Level, const std::string& line) {
@@ -184,6 +173,4 @@ TEST(Names, APlayerMissesNothing) {
     driver.run(12); // the results
     rt::log::setSink({});
     for (const std::string& line : missing) ADD_FAILURE() << line;
-    driver.quit();
-    fs::remove_all(driver.options.storage);
 }

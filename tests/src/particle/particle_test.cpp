@@ -1,7 +1,6 @@
 #include "particle/ParticleManager.h"
 
 #include "Root3d.h"
-#include "data/Log.h"
 #include "display/Picture.h"
 #include "display/Stage.h"
 #include "particle/ParticlesPreset.h"

@@ -9,7 +9,6 @@
 #include "runtime/LoopbackServer.h"
 #include "sound/Sound.h"
 #include "ui/dialogs/QuitLevelDialog.h"
-#include "ui/dialogs/QuitLevelWithAmuletDialog.h"
 #include "ui/event/GuiEvent.h"
 #include "ui/panels/CounterPanel.h"
 #include "ui/panels/GamePanel.h"

@@ -1,7 +1,6 @@
 #include "src/GameTest.h"
 
 #include "games/bubble/balls/BaseBall.h"
-#include "lang/LangManager.h"
 #include "play/PlayedLevel.h"
 #include "ui/dialogs/LevelCompletedResultsDialog.h"
 #include "ui/panels/GamePanel.h"

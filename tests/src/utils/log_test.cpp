@@ -6,8 +6,6 @@
 #include "store/Files.h"
 #include "utils/Logger.h"
 
-#include <regex>
-
 using hollyfen::Log;
 using hollyfen::Logger;
 

@@ -25,7 +25,7 @@ protected:
 TEST_F(Boosters, ThePickTakesOnePieceAndCostsNoMove) {
     FieldBench bench(quietField);
     ASSERT_TRUE(use(bench, ShopListItems::BOOST_PICK, 4, 4));
-    EXPECT_EQ(bench.logged("collect")[0], "collect {x:4,y:4}");
+    EXPECT_EQ(bench.logged("collect").at(0), "collect {x:4,y:4}");
     EXPECT_EQ(bench.main->gdata->movesLeft(), 20);
     EXPECT_TRUE(bench.isOpen());
 }

@@ -101,7 +101,7 @@ TEST_F(Ending, HeroModeStartsOnceHoweverOftenItIsCalled) {
     MegaHarvest::getInstance().act();
     bench.settle();
     EXPECT_EQ(bench.logged("event megaHarvest").size(), 1u);
-    EXPECT_EQ(bench.logged("event explodeBombs")[0], "event explodeBombs 24") << "the largest batch that 30 moves fill";
+    EXPECT_EQ(bench.logged("event explodeBombs").at(0), "event explodeBombs 24") << "the largest batch that 30 moves fill";
     EXPECT_EQ(bench.main->endCode(), BubbleMain::END_GAME_WIN);
     EXPECT_EQ(bench.main->gdata->movesLeft(), 0);
 }
@@ -114,7 +114,7 @@ TEST_F(Ending, AWinWaitsForTheSpecialPiecesThatCanFire) {
                                                                           {"questRequirements", rt::Value::record({{"4", 3}})}}));
     bench.swipe(2, 5, 0, 1);
     bench.settle();
-    EXPECT_EQ(bench.logged("event explodeBombs")[0], "event explodeBombs 2");
+    EXPECT_EQ(bench.logged("event explodeBombs").at(0), "event explodeBombs 2");
     EXPECT_EQ(bench.main->endCode(), BubbleMain::END_GAME_WIN);
 }
 

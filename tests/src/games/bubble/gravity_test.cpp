@@ -30,8 +30,8 @@ TEST_F(Gravity, PiecesCrossAHoleInOneMove) {
     FieldBench bench(withColumn(quietField, 3, 3, "- - -"));
     bench.removeAndFall(3, 7);
     bench.settle();
-    EXPECT_EQ(bench.logged("move")[0], "move {x:3,y:6} > {x:3,y:7}");
-    EXPECT_EQ(bench.logged("move")[1], "move {x:3,y:2} > {x:3,y:6}");
+    EXPECT_EQ(bench.logged("move").at(0), "move {x:3,y:6} > {x:3,y:7}");
+    EXPECT_EQ(bench.logged("move").at(1), "move {x:3,y:2} > {x:3,y:6}");
 }
 
 TEST_F(Gravity, CloudsAreNoObstacleAndNoRest) {
@@ -39,7 +39,7 @@ TEST_F(Gravity, CloudsAreNoObstacleAndNoRest) {
     EXPECT_EQ(bench.type(3, 5), 0);
     bench.removeAndFall(3, 6);
     bench.settle();
-    EXPECT_EQ(bench.logged("move")[0], "move {x:3,y:4} > {x:3,y:6}");
+    EXPECT_EQ(bench.logged("move").at(0), "move {x:3,y:4} > {x:3,y:6}");
     EXPECT_EQ(bench.type(3, 5), 0);
 }
 

@@ -3,8 +3,6 @@
 #include "play/FieldBench.h"
 #include "runtime/SteppedApp.h"
 
-#include <algorithm>
-
 using namespace hollyfen;
 
 namespace {

@@ -1,11 +1,9 @@
-#include "games/bubble/BubbleMatch.h"
 #include "games/bubble/balls/BaseBall.h"
 #include "play/FieldBench.h"
 #include "play/Pictures.h"
 #include "runtime/SteppedApp.h"
 
 #include <algorithm>
-#include <cstdio>
 #include <set>
 
 using namespace hollyfen;

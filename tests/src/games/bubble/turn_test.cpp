@@ -6,7 +6,6 @@
 #include "runtime/SteppedApp.h"
 
 #include <algorithm>
-#include <set>
 
 using namespace hollyfen;
 
