@@ -87,6 +87,16 @@ bool isTarget(int code) {
     return CounterPanel::instance && CounterPanel::instance->checkKeyRequiredForQuest(CounterPanel::getQuestCellKey(code));
 }
 
+// An overlay that the level asks for flies to its counter by itself.
+template <class Overlay>
+void collectOverlay(BubbleCellBackground& view, int target) {
+    const auto overlay = std::dynamic_pointer_cast<Overlay>(view.cellForeground);
+    if (!overlay || !isTarget(target)) return;
+    view.cellForeground = nullptr;
+    CounterPanel::registerFlyingToCounterElement(*overlay);
+    overlay->collect();
+}
+
 CherryBombBall* cherryBombIn(const BallPtr& ball) { return dynamic_cast<CherryBombBall*>(ball.get()); }
 
 } // namespace
@@ -248,13 +258,7 @@ void BubbleCell::upgradeCellType() {
 void BubbleCell::clearSwamp() {
     SoundManager::addPostSound(MSound::SWAMP_REMOVE);
     QuestManager::instance().QueueTrackProgress(QuestEvent::DESTROY_REEDS, 1);
-    BubbleCellBackground* view = cellView();
-    const auto reeds = view ? std::dynamic_pointer_cast<SwampCell>(view->cellForeground) : nullptr;
-    if (reeds && isTarget(CellType::SWAMP)) {
-        view->cellForeground = nullptr;
-        CounterPanel::registerFlyingToCounterElement(*reeds);
-        reeds->collect();
-    }
+    if (BubbleCellBackground* view = cellView()) collectOverlay<SwampCell>(*view, CellType::SWAMP);
     changeCellType(CellType::BLANK);
     if (ball_) ball_->setVisible(true);
 }
@@ -264,12 +268,7 @@ void BubbleCell::clearWeb() {
     if (!view) return;
     SoundManager::addPostSound(MSound::SWAMP_REMOVE);
     QuestManager::instance().queueTrackProgressWinLevel(QuestEvent::COLLECT_SPIDERWEB, 1);
-    const auto web = std::dynamic_pointer_cast<SpiderWebCell>(view->cellForeground);
-    if (web && isTarget(CellType::SPIDER_WEB)) {
-        view->cellForeground = nullptr;
-        CounterPanel::registerFlyingToCounterElement(*web);
-        web->collect();
-    }
+    collectOverlay<SpiderWebCell>(*view, CellType::SPIDER_WEB);
     changeCellType(CellType::BLANK);
     if (ball_) ball_->setVisible(true);
 }

@@ -22,6 +22,15 @@ constexpr int bombSweepDelay = 100; // milliseconds, so that the player sees the
 
 bool isBossTurn() { return BossHitManager::isBossMode && !HelperHF::hasInstance(); }
 
+// The phase of a mechanic that the level does not have is over at once.
+template <class Mechanic>
+void actOrPass(Mechanic* mechanic, const std::function<void()>& complete) {
+    if (mechanic)
+        mechanic->act(complete);
+    else
+        complete();
+}
+
 } // namespace
 
 const std::array<BubbleField::AfterMoveStep, 12>& BubbleField::afterMoveSteps() {
@@ -81,19 +90,11 @@ std::function<void()> BubbleField::onPhaseComplete(const char* event) {
 }
 
 void BubbleField::startSpidersPhase() {
-    const auto complete = onPhaseComplete(AfterMoveMechanicEvent::SPIDERS_COMPLETE);
-    if (SpiderManager* spiders = gameData.getSpidersManager())
-        spiders->act(complete);
-    else
-        complete();
+    actOrPass(gameData.getSpidersManager(), onPhaseComplete(AfterMoveMechanicEvent::SPIDERS_COMPLETE));
 }
 
 void BubbleField::startSnowballPhase() {
-    const auto complete = onPhaseComplete(AfterMoveMechanicEvent::SNOWBALL_COMPLETE);
-    if (SnowballMachine* machine = gameData.getSnowballMachine())
-        machine->act(complete);
-    else
-        complete();
+    actOrPass(gameData.getSnowballMachine(), onPhaseComplete(AfterMoveMechanicEvent::SNOWBALL_COMPLETE));
 }
 
 void BubbleField::startSandWormPhase() {
@@ -104,11 +105,7 @@ void BubbleField::startSandWormPhase() {
 }
 
 void BubbleField::startSnailsPhase() {
-    const auto complete = onPhaseComplete(AfterMoveMechanicEvent::SNAILS_COMPLETE);
-    if (SnailManager* snails = gameData.getSnailsManager())
-        snails->act(complete);
-    else
-        complete();
+    actOrPass(gameData.getSnailsManager(), onPhaseComplete(AfterMoveMechanicEvent::SNAILS_COMPLETE));
 }
 
 void BubbleField::startExtraHerbalPhase() {

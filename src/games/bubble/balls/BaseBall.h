@@ -141,6 +141,7 @@ private:
     void cleanAura();
     void shake();
     void stopShaking();
+    void changeExtraValue(int& kept, int value);
     void updateExtraValueView();
     void animateExtraValueGrow();
     // BaseBall_collect.cpp

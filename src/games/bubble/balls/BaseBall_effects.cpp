@@ -137,19 +137,13 @@ void BaseBall::stopShaking() {
 
 // -- Extra value
 
-void BaseBall::setExtraValue(int value) {
-    if (value == extraValue_) return;
-    const int before = std::exchange(extraValue_, std::max(0, value));
-    if (extraValue_ > before)
-        animateExtraValueGrow();
-    else
-        updateExtraValueView();
-}
+void BaseBall::setExtraValue(int value) { changeExtraValue(extraValue_, value); }
+void BaseBall::setExtraValuePermanent(int value) { changeExtraValue(extraValuePermanent_, value); }
 
-void BaseBall::setExtraValuePermanent(int value) {
-    if (value == extraValuePermanent_) return;
-    const int before = std::exchange(extraValuePermanent_, std::max(0, value));
-    if (extraValuePermanent_ > before)
+void BaseBall::changeExtraValue(int& kept, int value) {
+    if (value == kept) return;
+    const int before = std::exchange(kept, std::max(0, value));
+    if (kept > before)
         animateExtraValueGrow();
     else
         updateExtraValueView();
