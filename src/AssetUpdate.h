@@ -7,7 +7,6 @@
 #include "data/Value.h"
 #include "net/Http.h"
 
-#include <cstdint>
 #include <functional>
 #include <map>
 #include <memory>

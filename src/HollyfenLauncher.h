@@ -3,7 +3,6 @@
 #include "display/Sprite.h"
 
 #include <memory>
-#include <string>
 
 namespace hollyfen {
 

@@ -1,6 +1,5 @@
 #include "LevelLayout.h"
 
-#include "DimensionManager.h"
 #include "games/bubble/BubbleCell.h"
 #include "games/bubble/BubbleMain.h"
 

@@ -58,7 +58,6 @@ public:
     Tween& delay(double seconds);
     Tween& repeat(int legs, double pause = 0); // 0 = for ever
     Tween& reverse(bool on = true);            // every second leg goes back the way it came
-    Tween& roundToInt(bool on = true);
     // Callbacks belong to the target, or to the owner that is named.
     Tween& onStart(std::function<void()> call);
     Tween& onUpdate(std::function<void()> call);
@@ -115,7 +114,7 @@ private:
     Ticks elapsed_ = 0; // below 0 while it is delayed
     int legs_ = 1;      // 0 = for ever
     Ease ease_;
-    bool reverse_ = false, round_ = false, started_ = false, finished_ = false;
+    bool reverse_ = false, started_ = false, finished_ = false;
     std::shared_ptr<Calls> calls_;
 };
 

@@ -30,18 +30,6 @@ void FrameClip::goTo(int frame) {
     show();
 }
 
-void FrameClip::setFramesPerSecond(double fps) {
-    fps_ = fps;
-    elapsed_ = fps_ > 0 ? ticks(frame_ / fps_) : 0;
-}
-
-void FrameClip::setFrames(std::vector<TexturePtr> frames) {
-    const bool wasEmpty = frames_.empty();
-    frames_ = std::move(frames);
-    if (wasEmpty && !frames_.empty()) setTexture(frames_.front(), true);
-    goTo(0);
-}
-
 void FrameClip::show() {
     const TexturePtr picture = frames_.empty() ? TexturePtr() : frames_[std::size_t(frame_)];
     if (picture != texture()) setTexture(picture);

@@ -25,17 +25,15 @@ public:
     int frame() const { return frame_; }
     int frameCount() const { return int(frames_.size()); }
     double framesPerSecond() const { return fps_; }
-    void setFramesPerSecond(double fps);
-    void setFrames(std::vector<TexturePtr> frames);
     double totalSeconds() const { return fps_ > 0 ? frameCount() / fps_ : 0; }
 
     void advance(Ticks time) override;
 
 private:
-    std::vector<TexturePtr> frames_;
-    double fps_;
     void show();
 
+    std::vector<TexturePtr> frames_;
+    double fps_;
     Ticks elapsed_ = 0; // within the present run
     int frame_ = 0;
     bool playing_ = true, loop_ = true;

@@ -89,11 +89,6 @@ Tween& Tween::reverse(bool on) {
     return *this;
 }
 
-Tween& Tween::roundToInt(bool on) {
-    round_ = on;
-    return *this;
-}
-
 Tween::Calls& Tween::calls() {
     if (!calls_) calls_ = std::make_shared<Calls>();
     return *calls_;
@@ -150,7 +145,7 @@ void Tween::restart(double seconds, Ease ease) {
     pause_ = elapsed_ = 0;
     legs_ = 1;
     ease_ = ease;
-    reverse_ = round_ = started_ = finished_ = false;
+    reverse_ = started_ = finished_ = false;
 }
 
 Owner* Tween::target() const { return life_ ? target_ : nullptr; }
@@ -189,7 +184,7 @@ void Tween::move() {
         Property& property = properties_[i];
         if (std::isnan(property.start)) property.start = property.access->get(property.object);
         const double value = ratio == 1 ? property.end : property.start + (property.end - property.start) * ratio;
-        property.access->set(property.object, round_ ? std::round(value) : value);
+        property.access->set(property.object, value);
     }
 }
 

@@ -147,7 +147,6 @@ int App::run() {
         for (; owed >= frame - early && !left_; owed -= frame) step(false);
         if (left_ || !framesGo()) continue;
         guarded("drawing", [] { renderer().draw(stage()); });
-        count(Real(RealClock::now() - begin).count()); // showing it may wait for the monitor
         guarded("drawing", [] { renderer().present(); });
     }
     return exitCode_;
@@ -159,12 +158,6 @@ void App::stepInBackground(double realSeconds) {
     const double rest = std::min(timers().untilNext(), mailbox::waiting() ? 10.0 : 100.0);
     if (window_) window_->await(rest);
     else std::this_thread::sleep_for(std::chrono::duration<double, std::milli>(rest));
-}
-
-void App::count(double worked) {
-    worked_ += worked;
-    if (++frames_ < 60) return;
-    frameMilliseconds_ = std::exchange(worked_, 0) * 1000 / std::exchange(frames_, 0);
 }
 
 void App::settle(double realSeconds) {
@@ -240,12 +233,7 @@ void App::close() {
     exit();
 }
 
-void App::loseContext() {
-    renderer().loseContext();
-    dispatch(CONTEXT_RESTORED);
-}
-
-double App::frameMilliseconds() const { return frameMilliseconds_; }
+void App::loseContext() { renderer().loseContext(); }
 
 // Calls that are still to come go first, then what they could have called, the picture last.
 void shutDown() {

@@ -21,7 +21,6 @@ public:
     static constexpr const char* EXITING = "exiting";       // the last event; a closed window sends DEACTIVATE before
     static constexpr const char* KEY = "key";               // KeyEvent
     static constexpr const char* INVOKE = "invoke";         // data: list of arguments, at the start and when a link opens the game; waits for a listener
-    static constexpr const char* CONTEXT_RESTORED = "contextRestored";
 
     struct Options {
         std::string title = "Hollyfen";
@@ -63,8 +62,6 @@ public:
     void close(); // the window's button: to the background, then exit
     void loseContext(); // the graphics context goes and comes back, as on a device
 
-    double frameMilliseconds() const; // average of the last second, drawing included
-
 private:
     friend App& app();
     friend void shutDown();
@@ -73,7 +70,6 @@ private:
     bool framesGo() const { return engineRuns_ && (active_ || inBackground_); }
     void tellWaiting();
     void stepInBackground(double realSeconds);
-    void count(double worked);
     void leave();
     void reset();
 
@@ -83,8 +79,6 @@ private:
     bool started_ = false, active_ = false, activationTold_ = false, inBackground_ = false, engineRuns_ = true;
     bool exiting_ = false, left_ = false;
     int exitCode_ = 0;
-    int frames_ = 0; // since the last average
-    double worked_ = 0, frameMilliseconds_ = 0;
 };
 
 class KeyEvent : public Event {

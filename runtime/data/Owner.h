@@ -36,7 +36,6 @@ public:
 
 protected:
     void end() { *life_ = false; }
-    void revive() { life_ = std::make_shared<bool>(true); } // for objects that are built again after their end
 
 private:
     std::shared_ptr<bool> life_;

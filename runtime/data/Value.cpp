@@ -160,10 +160,6 @@ void Value::insert(std::size_t index, Value item) {
     list.insert(list.begin() + std::ptrdiff_t(std::min(index, list.size())), std::move(item));
 }
 
-void Value::removeAt(std::size_t index) {
-    if (index < std::as_const(*this).items().size()) items().erase(items().begin() + std::ptrdiff_t(index));
-}
-
 int Value::indexOf(const Value& item) const {
     const auto found = std::find(items().begin(), items().end(), item);
     return found == items().end() ? -1 : int(found - items().begin());

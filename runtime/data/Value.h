@@ -70,7 +70,6 @@ public:
     Items& items();             // makes a list of anything else
     void push(Value item);
     void insert(std::size_t index, Value item);
-    void removeAt(std::size_t index);
     int indexOf(const Value& item) const; // by value; -1 when it is not there
 
     Value operator[](std::string_view key) const;

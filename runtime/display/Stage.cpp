@@ -80,7 +80,7 @@ void Stage::touch(int id, TouchPhase phase, Point at) {
     if (phase == TouchPhase::Began) {
         if (Finger* lost = finger(id)) touch(id, TouchPhase::Ended, lost->touch.global); // the system forgot to tell its end
         DisplayObject& target = under(at);
-        const Touch began{id, phase, at, at, at, false, &target};
+        const Touch began{id, phase, at, at, false, &target};
         fingers_.emplace_back(began, roadFrom(&target));
         startPinch();
         return send(began);
@@ -128,7 +128,7 @@ void Stage::cancelTouches() {
 void Stage::hover(Point at) {
     const Point before = hovered_.empty() ? at : hoverAt_;
     DisplayObject& target = under(at);
-    const Touch now{0, TouchPhase::Hover, at, before, at, false, &target};
+    const Touch now{0, TouchPhase::Hover, at, before, false, &target};
     const Road left = std::exchange(hovered_, roadFrom(&target));
     hoverAt_ = at;
     for (const Weak<DisplayObject>& node : left) {

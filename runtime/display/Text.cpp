@@ -131,7 +131,6 @@ const Lettering& Text::lettering() const {
 }
 
 Rect Text::textBounds() const { return lettering().bounds(); }
-double Text::shownFontSize() const { return lettering().size(); }
 bool Text::fits() const { return lettering().fits(); }
 
 Rect Text::localBounds() const {

@@ -61,7 +61,6 @@ public:
     double boxHeight() const { return height_; }
     void setBox(double width, double height);
     Rect textBounds() const;      // of the lines, within the box
-    double shownFontSize() const; // after shrinking
     bool fits() const;            // false when letters stand out of the box
 
     Rect localBounds() const override; // the box, which follows the text when it grows

@@ -3,21 +3,18 @@
 #include "data/Event.h"
 #include "display/Geometry.h"
 
-#include <vector>
-
 namespace rt {
 
 class DisplayObject;
 class Sprite;
 
-enum class TouchPhase { Hover, Began, Moved, Stationary, Ended };
+enum class TouchPhase { Hover, Began, Moved, Ended };
 
 // One finger or the mouse. A touch keeps the object on which it began as its target, whatever it moves over.
 struct Touch {
     int id = 0;
     TouchPhase phase = TouchPhase::Hover;
     Point global, previousGlobal; // stage pixels; previous: at the last event of this touch
-    Point startGlobal;
     bool cancelled = false;       // ended by the system or because its target went: no tap
     Weak<DisplayObject> target;
 

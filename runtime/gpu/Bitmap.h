@@ -3,7 +3,6 @@
 #include "display/Geometry.h"
 
 #include <cstdint>
-#include <memory>
 #include <optional>
 #include <string>
 #include <string_view>

@@ -4,7 +4,6 @@
 #include "gpu/Painter.h"
 
 #include <array>
-#include <limits>
 #include <memory>
 #include <vector>
 

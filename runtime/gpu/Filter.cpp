@@ -34,10 +34,6 @@ std::shared_ptr<Filter> Filter::tint(Color color, double amount) {
     return withColors(m);
 }
 
-std::shared_ptr<Filter> Filter::brightness(double amount) {
-    return withColors({1, 0, 0, 0, amount, 0, 1, 0, 0, amount, 0, 0, 1, 0, amount, 0, 0, 0, 1, 0});
-}
-
 std::shared_ptr<Filter> Filter::masked(TexturePtr mask) {
     auto filter = identity();
     filter->mask = std::move(mask);

@@ -16,7 +16,6 @@ struct Filter {
     TexturePtr mask;              // stretched over the object's bounds
     static std::shared_ptr<Filter> saturation(double amount);                // -1 grey, 0 unchanged, 1 twice as rich
     static std::shared_ptr<Filter> tint(Color color, double amount = 1);
-    static std::shared_ptr<Filter> brightness(double amount);                // -1 to 1
     static std::shared_ptr<Filter> masked(TexturePtr mask);
     static std::shared_ptr<Filter> identity();
 };

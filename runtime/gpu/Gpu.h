@@ -6,7 +6,6 @@
 
 #include <GLES3/gl32.h>
 #include <set>
-#include <string>
 #include <vector>
 
 struct SDL_Window;

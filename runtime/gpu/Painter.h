@@ -1,7 +1,6 @@
 #pragma once
 
 #include "display/Geometry.h"
-#include "gpu/Filter.h"
 #include "gpu/Texture.h"
 
 #include <functional>

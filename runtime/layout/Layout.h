@@ -4,7 +4,6 @@
 #include "gpu/Bitmap.h"
 
 #include <memory>
-#include <set>
 #include <string>
 #include <string_view>
 #include <vector>

@@ -217,19 +217,18 @@ void Armature::finish() {
 
 void Armature::advance(Ticks time) {
     halted_ = false;
-    const auto scaled = Ticks(double(time) * timeScale_ + 0.5);
     for (std::size_t i = 0; i < pose_->joints.size(); ++i) {
         if (!rig_->bones[i].nested || pose_->joints[i].replaced) continue;
         const DisplayPtr nested = pose_->joints[i].picture; // its handlers may replace it
-        if (nested && nested->alive()) static_cast<Armature&>(*nested).advance(scaled);
+        if (nested && nested->alive()) static_cast<Armature&>(*nested).advance(time);
         if (!alive()) return;
     }
     if (!playing_) return;
     if (pose_->missing) return finish();
     const Rig::State& state = *pose_->state;
     const int run = pose_->run;
-    pose_->faded = std::min(pose_->fade, pose_->faded + scaled);
-    pose_->elapsed += scaled;
+    pose_->faded = std::min(pose_->fade, pose_->faded + time);
+    pose_->elapsed += time;
     while (pose_->elapsed >= state.length) {
         const bool endless = pose_->left == 0;
         if (state.length == 0 && endless) {

@@ -57,8 +57,6 @@ public:
     const std::string& state() const { return state_; }
     std::vector<std::string> states() const;
     bool playing() const { return playing_; }
-    double timeScale() const { return timeScale_; }
-    void setTimeScale(double scale) { timeScale_ = scale; }
 
     std::vector<std::string> bones() const;                  // back to front
     DisplayObject* bonePicture(std::string_view bone) const; // what hangs on it now
@@ -84,7 +82,6 @@ private:
     std::unique_ptr<Pose> pose_;
     std::string state_;
     bool playing_ = false;
-    double timeScale_ = 1;
 };
 
 Clock& armatureClock(); // one for all armatures, advanced once a frame inside the global clock

@@ -2,7 +2,6 @@
 
 #include "data/Value.h"
 
-#include <string_view>
 #include <vector>
 
 namespace hollyfen {

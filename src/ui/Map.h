@@ -1,6 +1,5 @@
 #pragma once
 
-#include "data/Value.h"
 #include "display/Picture.h"
 #include "display/Sprite.h"
 

@@ -2,8 +2,6 @@
 
 #include "Hash.h"
 
-#include <cstddef>
-
 namespace hollyfen {
 
 class HashHelper {

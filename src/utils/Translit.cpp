@@ -3,7 +3,6 @@
 #include "data/Utf8.h"
 #include "lang/LangManager.h"
 
-#include <algorithm>
 #include <array>
 
 namespace hollyfen {

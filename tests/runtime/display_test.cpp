@@ -177,7 +177,7 @@ protected:
     void listen(DisplayObject& object, std::string name) {
         object.on(DisplayObject::TOUCH, forever(), [this, name](Event& event) {
             const auto& told = dynamic_cast<TouchEvent&>(event);
-            constexpr const char* phases[] = {"hover", "began", "moved", "stationary", "ended"};
+            constexpr const char* phases[] = {"hover", "began", "moved", "ended"};
             heard += name + " " + (told.left ? "left" : phases[int(told.touch.phase)]) +
                      (told.touch.cancelled ? " cancelled; " : "; ");
         });

@@ -62,7 +62,7 @@ struct WindowTest : testing::Test {
     void hearTouches() {
         stage().on(DisplayObject::TOUCH, forever(), [this](Event& event) {
             const Touch& touch = static_cast<TouchEvent&>(event).touch;
-            constexpr const char* names[] = {"hover", "began", "moved", "", "ended"};
+            constexpr const char* names[] = {"hover", "began", "moved", "ended"};
             told += fmt::format("{}{}:{:.0f},{:.0f}{} ", names[int(touch.phase)], touch.id, touch.global.x, touch.global.y, touch.cancelled ? "!" : "");
         });
     }

@@ -7,7 +7,6 @@
 #include "games/bubble/vo/BubbleActionVO.h"
 
 #include <functional>
-#include <memory>
 #include <string>
 
 namespace hollyfen {

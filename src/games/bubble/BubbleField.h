@@ -57,8 +57,7 @@ public:
     bool hasAnyDropKey() const { return _keys.contains(2) || hasAnyDropIngredientKey(); }
     bool hasAnyDropIngredientKey() const;
     bool hasKeyCollectIngredients() const { return _keys.contains(3); }
-    const Cells& topCells() const { return _topCells; }           // of each column; where bugs attack
-    const Cells& spawnBugCells() const { return _spawnBugCells; } // in column order
+    const Cells& topCells() const { return _topCells; } // of each column; where bugs attack
     void addExtraValueHerbalField();
     void resetExtraValues(const BubbleCombination& combination); // the temporary ones outside it
     Balls getBallsThoseWhoNeedExtraValue();

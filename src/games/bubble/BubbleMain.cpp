@@ -3,7 +3,6 @@
 #include "Display.h"
 #include "Main.h"
 #include "Root3d.h"
-#include "data/FriendData.h"
 #include "data/Json.h"
 #include "data/ShopListItems.h"
 #include "data/UserBoosters.h"

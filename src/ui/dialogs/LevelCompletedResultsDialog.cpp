@@ -37,9 +37,8 @@ constexpr int firstBoastingLevel = 10, lastTrackedLevel = 10;
 
 } // namespace
 
-void LevelCompletedResultsDialog::showAtEnd(int endCode, std::shared_ptr<Game> record) {
+void LevelCompletedResultsDialog::showAtEnd(int, std::shared_ptr<Game> record) {
     record_ = std::move(record);
-    endCode_ = endCode;
     score_ = Game::score;
     starCount_ = Map::getStar(score_, record_->scoreTargets);
     fill();

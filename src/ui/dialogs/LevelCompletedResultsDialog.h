@@ -3,8 +3,6 @@
 #include "ui/dialogs/SingleDialog.h"
 #include "ui/dialogs/TopPanelDialog.h"
 
-#include <vector>
-
 namespace hollyfen {
 
 class Game;
@@ -39,7 +37,7 @@ private:
     void showEarnedStars();
 
     std::shared_ptr<Game> record_;
-    int endCode_ = 0, score_ = 0;
+    int score_ = 0;
     int starCount_ = 0, currentStar_ = 1; // earned; the next to appear
     std::shared_ptr<SocNetworkButtonMobile> connectButton_;
 };

@@ -1,6 +1,5 @@
 #pragma once
 
-#include "display/Picture.h"
 #include "display/Sprite.h"
 #include "display/Text.h"
 
