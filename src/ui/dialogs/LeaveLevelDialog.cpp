@@ -2,6 +2,7 @@
 
 #include "Root3d.h"
 #include "display/Text.h"
+#include "games/bubble/BubbleField.h"
 #include "games/bubble/BubbleMain.h"
 #include "kontagent/KontagentApiWrapperMobile.h"
 #include "lang/LangManager.h"
@@ -69,6 +70,7 @@ void LeaveLevelDialog::goOn() {
 void LeaveLevelDialog::leave() {
     if (const BubbleMain* const level = BubbleMain::getInstance()) {
         reportLeaving();
+        if (level->field()) level->field()->stopGame(); // or its last second or cascade would end it once more
         openLostLevel(level->gdata);
     }
     disarm();

@@ -3,6 +3,8 @@
 #include "games/bubble/BubbleLog.h"
 #include "play/FieldBench.h"
 #include "play/Pictures.h"
+#include "ui/dialogs/QuitLevelDialog.h"
+#include "ui/dialogs/RetryLevelDialog.h"
 
 using namespace hollyfen;
 
@@ -48,4 +50,22 @@ TEST_F(LevelOnScreen, NoPossibleMoveWithTheTargetsMetIsAWinToTheEnd) {
     open(levelWith(with(quietField, 5, 1, "22"), 0));
     player.level().checkEndGame(BubbleMain::END_GAME_NO_POSSIBLES);
     runUntil([] { return !LevelPlayer::hasLevel(); });
+}
+
+// The clock moves on while one window follows the other.
+TEST_F(LevelOnScreen, LeftInItsLastSecondIsNotLostOnceMore) {
+    rt::Value record = levelWith(quietField, 9);
+    record.set("type", "time");
+    record.set("timeLimit", 2);
+    open(record);
+    driver.run(1.7);
+    player.level().pause(true);
+    runUntil([] { return QuitLevelDialog::getInstance().currentState == Dialog::SHOWED; });
+    driver.press("btnCancel");
+    runUntil([] { return RetryLevelDialog::getInstance().currentState == Dialog::SHOWED; });
+    EXPECT_EQ(player.level().gdata->timeLeft(), 0);
+    driver.press("close_button");
+    driver.run(5);
+    ASSERT_EQ(reports.size(), 1u);
+    EXPECT_TRUE(reports[0].ends_with(" 4")) << reports[0];
 }
