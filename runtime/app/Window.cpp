@@ -9,6 +9,7 @@
 #include <SDL.h>
 #include <algorithm>
 #include <cmath>
+#include <cstdlib>
 
 namespace rt {
 namespace {
@@ -36,6 +37,10 @@ Window::Window(const std::string& title, int width, int height) {
         log::error("No display: {}", SDL_GetError());
         return;
     }
+    // Without being asked, the library goes on with a screen that nobody can see.
+    const std::string_view driver = SDL_GetCurrentVideoDriver();
+    if ((driver == "offscreen" || driver == "dummy") && !std::getenv("SDL_VIDEODRIVER"))
+        log::warn("There is no display here: the game runs, but cannot be seen");
     prepareWindow();
     window_ = SDL_CreateWindow(title.c_str(), SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, width, height,
                                SDL_WINDOW_OPENGL | SDL_WINDOW_RESIZABLE | SDL_WINDOW_ALLOW_HIGHDPI);

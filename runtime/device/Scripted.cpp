@@ -32,7 +32,7 @@ void Desk::alert(const std::string& title, const std::string& message, const std
 std::vector<std::string> Desk::alertButtons() const { return alerts.empty() ? std::vector<std::string>() : alerts.back().buttons; }
 
 bool Desk::answerAlert(int button) {
-    if (alerts.empty()) return false;
+    if (button < 0 || button >= int(alertButtons().size())) return false;
     const Alert alert = std::move(alerts.back());
     alerts.pop_back();
     timers().after(0, forever(), [alert, button] { if (alert.owner && alert.answered) alert.answered(button); });
