@@ -31,7 +31,7 @@ void SpreadProjectilesAnimation::throwAll() {
         throwProjectile(picture, _fieldContainer.getCellByPosition(target).getCenterPoint());
     emit(_fieldContainer, getEpicentreBoomPresetID(), _epicentre.getCenterPoint());
     rt::timers().after(FLY_TIME * 1000, this, [this] { complete(); });
-    rt::timers().after(2 * FLY_TIME * 1000, this, [this] { releaseEffect(*this); }); // the last may land a frame after the end
+    rt::timers().after(2 * FLY_TIME * 1000, this, [this] { leave(); }); // the last may land a frame after the end
 }
 
 void SpreadProjectilesAnimation::throwProjectile(const rt::TexturePtr& picture, rt::Point to) {

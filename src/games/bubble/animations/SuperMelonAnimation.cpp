@@ -60,7 +60,7 @@ void SuperMelonAnimation::strike(int number) {
     rt::timers().after(milliseconds, this, [this] {
         crack_->dispose();
         dust_->dispose();
-        releaseEffect(*this);
+        leave();
     });
 }
 

@@ -7,6 +7,10 @@
 
 namespace hollyfen {
 
+namespace {
+constexpr double longestEffect = 3; // seconds
+}
+
 SuperPowerAnimation::SuperPowerAnimation(BubbleCell& epicentre, std::optional<Positions> affected)
     : _epicentre(epicentre), _fieldContainer(*BubbleField::getInstance()), _affectedCells(std::move(affected)) {}
 
@@ -38,9 +42,14 @@ void SuperPowerAnimation::complete() {
     dispatch(COMPLETE);
 }
 
+// In the background timers go on while the pictures stand still; they still need this one when the game is back.
+void SuperPowerAnimation::leave() {
+    animationClock().after(longestEffect, this, [this] { releaseEffect(*this); });
+}
+
 void SuperPowerAnimation::completeAndLeave() {
     complete();
-    releaseEffect(*this);
+    leave();
 }
 
 } // namespace hollyfen

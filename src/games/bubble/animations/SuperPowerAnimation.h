@@ -36,7 +36,8 @@ protected:
     static rt::Clock& animationClock() { return rt::clock(); }
     void complete();         // a second one is not sent
     bool isComplete() const { return completed_; }
-    void completeAndLeave(); // when nothing of it is left on the screen
+    void leave();            // when nothing of it is left on the screen
+    void completeAndLeave();
 
     BubbleCell& _epicentre;
     BubbleField& _fieldContainer; // also the layer of the pieces

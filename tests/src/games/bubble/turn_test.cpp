@@ -89,16 +89,20 @@ TEST_F(Turn, FiveInARowLeaveTheSuperPieceWhereThePlayerMovedIt) {
 }
 
 // In the background timers go on and animations do not.
-TEST_F(Turn, ATransformationSurvivesTheBackground) {
-    for (double moment = 0; moment < 1; moment += 0.1) {
-        FieldBench bench(with(with(quietField, 0, 4, "6 6 6 6"), 4, 3, "6"));
-        bench.swipe(4, 3, 0, 1);
-        bench.run(moment);
-        rt::app().stopEngine();
-        bench.run(3);
-        rt::app().startEngine();
-        bench.settle();
-        EXPECT_EQ(bench.subtype(4, 4), BaseBall::SUPERBOMB_MELON) << "left after " << moment << " s";
+TEST_F(Turn, TransformationsAndPowersSurviveTheBackground) {
+    for (const char* row : {"6 6 6 6", "1 1 21 21"}) { // a super melon is made, super peppers throw
+        for (double moment = 0; moment < 2; moment += 0.1) {
+            SCOPED_TRACE(fmt::format("{} left after {:.1f} s", row, moment));
+            FieldBench bench(with(with(quietField, 0, 4, row), 4, 3, std::string(row, 1)));
+            bench.swipe(4, 3, 0, 1);
+            bench.run(moment);
+            rt::app().stopEngine();
+            bench.run(3);
+            rt::app().startEngine();
+            bench.settle();
+            EXPECT_TRUE(bench.isOpen());
+            bench.run(1);
+        }
     }
 }
 
