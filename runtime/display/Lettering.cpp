@@ -23,6 +23,7 @@ namespace {
 constexpr double ascent = LineMetrics::ascent, pitch = LineMetrics::pitch;
 constexpr double slack = 0.2;      // room above and below the letters that a box may lack, as a share of their size
 constexpr double smallestSize = 5; // shrinking ends here
+constexpr double largestSize = 4096, widestLine = 1e6; // beyond them pango's whole numbers end
 
 struct Font {
     std::string family;
@@ -134,7 +135,9 @@ struct Lettering::Lines {
         }
         return width;
     }
-    void wrapAt(double width) const { pango_layout_set_width(layout.get(), width < 0 ? -1 : int(width * PANGO_SCALE)); }
+    void wrapAt(double width) const {
+        pango_layout_set_width(layout.get(), width >= 0 && width < widestLine ? int(width * PANGO_SCALE) : -1);
+    }
 
     // Calls visit(font, letter, place) for every letter that can be seen; the place is the letter's origin in the box.
     template <class Visit>
@@ -160,7 +163,8 @@ struct Lettering::Lines {
 };
 
 Lettering::Lettering(const std::string& text, const TextFormat& format, TextFit fit, double width, double height)
-    : lines_(std::make_unique<Lines>()), size_(std::max(format.size, 0.1)), color_(format.color) {
+    : lines_(std::make_unique<Lines>()), size_(format.size > 0.1 ? std::min(format.size, largestSize) : 0.1),
+      color_(format.color) {
     const Font font = fonts().find(format);
     Lines& lines = *lines_;
     lines.nominal = size_;

@@ -70,6 +70,7 @@ TEST(Text, ShowsNamesInAnyScriptAndSurvivesDamagedOnes) {
     for (const char* name : {"玩家", "שלום", "Ωmega", "caf\xe9", "\xf0\x9f\x8d\x85 Tom"})
         EXPECT_FALSE(drawn(Lettering(name, lettering(30), TextFit::Shrink, 200, 40), {}, 1).transparent()) << name;
     EXPECT_TRUE(Lettering(" \n ", lettering(30), TextFit::Shrink, 200, 40).empty());
+    EXPECT_LT(Lettering("MM", lettering(1e12), TextFit::None, 1e12, 40).bounds().width, 1e6) << "sizes have an end";
 }
 
 TEST(Text, IsSharpWhereverItRestsAndComesBackWithItsTexture) {
