@@ -1,5 +1,6 @@
 #include "drive/Console.h"
 
+#include "display/Stage.h"
 #include "gpu/Renderer.h"
 
 #include <limits>
@@ -103,7 +104,9 @@ constexpr Command commands[] = {
      }},
     {"release", "PLACE", When::Running, "takes it up",
      [](Driver& driver, Words& words) {
-         driver.release(words.last(words.point(driver)));
+         const rt::Point place = words.last(words.point(driver));
+         if (!rt::stage().touching()) throw Refusal("no finger is down");
+         driver.release(place);
          return std::string();
      }},
     {"pinch", "PLACE FACTOR", When::Running, "two fingers part or meet",

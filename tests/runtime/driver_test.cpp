@@ -74,8 +74,9 @@ TEST_F(Scene, ARefusedCommandHasDoneNothing) {
     driver.devices.desk->alert("", "Again?", {"Yes", "No"}, forever(), {});
     drive::Console console(driver, {drive::runtimeCommands()});
     const double before = milliseconds();
-    for (const char* line : {"quit now", "tap 150 125 7", "press button twice", "run 1 2", "run -1", "run inf", "run 1e300", "key home", "press /",
-                             "answer Maybe", "answer 2", "screen 1e12 5", "screen 100000 100000", "nonsense"})
+    for (const char* line :
+         {"quit now", "tap 150 125 7", "press button twice", "run 1 2", "release 5 5", "run -1", "run inf", "run 1e300",
+          "key home", "press /", "answer Maybe", "answer 2", "screen 1e12 5", "screen 100000 100000", "nonsense"})
         EXPECT_THROW(console.answer(line), drive::Refusal) << line;
     EXPECT_TRUE(driver.started());
     EXPECT_EQ(driver.devices.desk->alerts.size(), 1U);
