@@ -117,6 +117,7 @@ void Stage::follow(int id) {
 }
 
 void Stage::cancelTouches() {
+    movePinch(fingerPinch_.first, true);
     for (Finger& finger : std::exchange(fingers_, {})) {
         finger.touch.phase = TouchPhase::Ended;
         finger.touch.cancelled = true;

@@ -231,6 +231,13 @@ TEST_F(Fingers, TwoFingersPinchWhatLiesUnderBoth) {
     EXPECT_EQ(factors, (std::vector{1.5, 100.0 / 150}));
     stage().touch(1, TouchPhase::Ended, {100, 50});
     EXPECT_TRUE(ended);
+
+    stage().touch(1, TouchPhase::Began, {50, 50});
+    stage().touch(1, TouchPhase::Moved, {60, 50});
+    stage().touch(2, TouchPhase::Moved, {190, 50});
+    EXPECT_FALSE(ended);
+    stage().cancelTouches();
+    EXPECT_TRUE(ended) << "the game went to the background";
 }
 
 } // namespace
