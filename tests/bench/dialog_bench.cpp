@@ -1,4 +1,3 @@
-#include "Project.h"
 #include "layout/Layout.h"
 
 #include <benchmark/benchmark.h>
@@ -22,14 +21,13 @@ void drawClasses(const Layout& layout, std::set<std::string>& drawn) {
 }
 
 void openingASmallDialog(benchmark::State& state) {
-    setLayoutFolder(PROJECT_FOLDER + "/tests/data/layouts");
     for (auto _ : state) {
         forgetLayouts();
         std::set<std::string> drawn;
-        if (const LayoutPtr layout = loadLayout("Notice"))
+        if (const LayoutPtr layout = loadLayout("NotificationDialog"))
             drawClasses(*layout, drawn);
         else
-            state.SkipWithError("the layout is missing");
+            state.SkipWithError("build the assets first");
     }
     state.SetLabel("promised: well under 100 ms");
 }

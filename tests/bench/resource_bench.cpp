@@ -47,10 +47,9 @@ void drawChangedText(benchmark::State& state) {
 BENCHMARK(drawChangedText)->Unit(benchmark::kMillisecond);
 
 void readLayout(benchmark::State& state) {
-    setLayoutFolder(PROJECT_FOLDER + "/tests/data/layouts");
     for (auto _ : state) {
         forgetLayouts();
-        if (!loadLayout("Notice")) return state.SkipWithError("no such layout");
+        if (!loadLayout("NotificationDialog")) return state.SkipWithError("build the assets first");
     }
 }
 BENCHMARK(readLayout)->Unit(benchmark::kMillisecond);
