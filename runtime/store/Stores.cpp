@@ -51,11 +51,11 @@ public:
         std::error_code error;
         std::filesystem::create_directories(storage().root(), error);
         if (open()) return true;
-        if (damaged_) {
-            setAside();
-            if (open()) return true;
-        }
-        return false;
+        if (!damaged_) return false;
+        setAside();
+        if (!open()) return false;
+        rescue();
+        return true;
     }
 
     bool run(const char* sql) {
@@ -87,12 +87,14 @@ public:
 
 private:
     std::string file() const { return storage().root() + "/stores.db"; }
+    std::string fileSetAside() const { return file() + ".damaged"; }
 
     bool open() {
         damaged_ = false;
-        // The log beside the database makes a flush cheap enough for the middle of a level, and a killed game still keeps it.
+        // The log beside the database makes a flush cheap enough for the middle of a level, and a killed game still keeps it. Who has the
+        // database for himself needs no room on the disk to read it: on a full one the player must still find his progress.
         if (sqlite3_open(file().c_str(), &handle_) == SQLITE_OK && sqlite3_busy_timeout(handle_, 500) == SQLITE_OK &&
-            run("PRAGMA journal_mode = WAL; PRAGMA synchronous = NORMAL;") && isSound() &&
+            run("PRAGMA locking_mode = EXCLUSIVE; PRAGMA journal_mode = WAL; PRAGMA synchronous = NORMAL;") && isSound() &&
             run("CREATE TABLE IF NOT EXISTS stores (name TEXT PRIMARY KEY, record BLOB NOT NULL) WITHOUT ROWID"))
             return true;
         sqlite3_close(handle_);
@@ -113,10 +115,20 @@ private:
         return false;
     }
     void setAside() {
-        log::error("The damaged database is kept as {}.damaged, the game starts with a new one", file());
+        log::error("The damaged database is kept as {}, the game starts with a new one", fileSetAside());
         std::error_code error;
-        for (const char* part : {"-wal", "-shm"}) std::filesystem::remove(file() + part, error);
-        std::filesystem::rename(file(), file() + ".damaged", error);
+        for (const char* part : {"-wal", ""}) {
+            std::filesystem::remove(fileSetAside() + part, error);
+            std::filesystem::rename(file() + part, fileSetAside() + part, error);
+        }
+    }
+    // Reading ends where the damage is, so it begins from both sides.
+    void rescue() {
+        if (Statement(handle_, "ATTACH ? AS old").bindText(1, fileSetAside()).step() != SQLITE_DONE) return;
+        for (const char* rows : {"SELECT name, record FROM old.stores ORDER BY name",
+                                 "SELECT name, record FROM old.stores ORDER BY name DESC"})
+            for (Statement row(handle_, rows); row.step() == SQLITE_ROW;) write(row.column(0), row.column(1));
+        run("DETACH old");
     }
 
     sqlite3* handle_ = nullptr;
@@ -180,8 +192,8 @@ private:
         bool loaded = false;
     };
 
-    // When the saved copy could not be read at first, the game has gone on without it. What it wrote meanwhile stands, the rest comes
-    // from the saved copy, so that a locked file never costs the player anything.
+    // When the saved copy could not be read at first, the game has begun anew without it. So the saved copy counts, and only what it lacks
+    // stays from meanwhile.
     bool load(const std::string& name, Store& store) {
         store.saved = database_.read(name);
         if (!store.saved) return false;
@@ -190,8 +202,7 @@ private:
         const std::optional<Value> record = unpack(*store.saved);
         if (!record) log::error("The saved copy of the store {} is damaged", name);
         else
-            for (const auto& [key, value] : record->members())
-                if (!store.record.has(key)) store.record.set(key, value);
+            for (const auto& [key, value] : record->members()) store.record.set(key, value);
         return true;
     }
     static std::string packed(const Store& store) { return store.record.empty() ? std::string() : pack(store.record); }

@@ -5,6 +5,7 @@
 #include <csignal>
 #include <fstream>
 #include <sqlite3.h>
+#include <sys/resource.h>
 #include <sys/wait.h>
 
 using namespace rt;
@@ -80,6 +81,7 @@ TEST_F(StoresTest, ALockedDatabaseCostsNothingThatWasSaved) {
         sqlite3_exec(other, "PRAGMA locking_mode = EXCLUSIVE; BEGIN EXCLUSIVE; DELETE FROM stores", nullptr, nullptr, nullptr),
         SQLITE_OK);
     Value save = stores().open("save");
+    save.set("level", 1); // the game begins anew, as nothing is there
     save.set("sound", "no");
     EXPECT_FALSE(stores().flush());
     sqlite3_exec(other, "ROLLBACK", nullptr, nullptr, nullptr);
@@ -96,6 +98,35 @@ TEST_F(StoresTest, ADamagedDatabaseIsKeptAsideAndTheGameGoesOn) {
     stores().open("save").set("level", 2);
     EXPECT_TRUE(stores().flush());
     EXPECT_TRUE(std::filesystem::exists(folder / "stores.db.damaged"));
+}
+
+TEST_F(StoresTest, DamageInOneStoreCostsNoOther) {
+    stores().open("photo").set("photo", std::string(50000, 'p'));
+    for (const char* name : {"a save", "save"}) stores().open(name).set("level", 40);
+    ASSERT_TRUE(stores().flush());
+    closeStores();
+    std::string bytes = *storage().read("stores.db");
+    const std::size_t photo = bytes.find(std::string(4000, 'p')) / 4096 * 4096;
+    bytes.replace(photo, 4096, 4096, '\xff'); // its long record is a chain of pages, which now ends nowhere
+    storage().write("stores.db", bytes);
+
+    for (const char* name : {"a save", "save"}) EXPECT_EQ(stores().open(name)["level"], 40) << name;
+    EXPECT_TRUE(storage().exists("stores.db.damaged"));
+}
+
+TEST_F(StoresTest, AFullDiskHidesNothingThatWasSaved) {
+    stores().open("save").set("level", 40);
+    ASSERT_TRUE(stores().flush());
+    closeStores();
+    rlimit before{};
+    getrlimit(RLIMIT_FSIZE, &before);
+    const rlimit full{0, before.rlim_max};
+    const auto previous = signal(SIGXFSZ, SIG_IGN); // a write that needs room just fails
+    setrlimit(RLIMIT_FSIZE, &full);
+    const Value level = stores().open("save")["level"];
+    setrlimit(RLIMIT_FSIZE, &before);
+    signal(SIGXFSZ, previous);
+    EXPECT_EQ(level, 40);
 }
 
 TEST_F(StoresTest, OnlyTheOwnerCanReadSecrets) {
