@@ -75,6 +75,10 @@ App& app() {
 bool App::start(const Options& options) {
     options_ = options;
     setStorageFolder(options.storage.empty() ? userDataFolder(options.organisation) : options.storage);
+    if (!claimStorage()) {
+        log::error("The game is running already, with the player's folder {}", storage().root());
+        return false;
+    }
     steps::driveWallClock(options.stepped);
     seedRandom(options.seed ? options.seed : std::random_device{}() | std::uint64_t(std::random_device{}()) << 32);
     if (options.mode == Renderer::Mode::Window) {

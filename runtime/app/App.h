@@ -34,7 +34,7 @@ public:
         std::vector<std::string> arguments;
     };
 
-    bool start(const Options& options); // false, with a log line, when nothing can be shown
+    bool start(const Options& options); // false, with a log line, when nothing can be shown or the game runs already
     int run();                          // until the game exits
     void exit(int code = 0);            // after this frame
     bool exiting() const { return exiting_; }

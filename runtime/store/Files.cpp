@@ -8,10 +8,13 @@
 #include <cstdio>
 #include <cstdlib>
 #include <deque>
+#include <fcntl.h>
 #include <filesystem>
 #include <fmt/format.h>
 #include <mutex>
+#include <sys/file.h>
 #include <thread>
+#include <unistd.h>
 
 namespace fs = std::filesystem;
 
@@ -254,6 +257,15 @@ Files& storage() {
 Files& bundle() {
     static Files files(programFolder(), false);
     return files;
+}
+
+bool claimStorage() {
+    static int claim = -1; // the system ends it with the process, however that dies
+    if (claim >= 0) ::close(claim);
+    std::error_code error;
+    fs::create_directories(storage().root(), error);
+    claim = ::open((storage().root() + "/running").c_str(), O_RDWR | O_CREAT | O_CLOEXEC, S_IRUSR | S_IWUSR);
+    return claim < 0 || ::flock(claim, LOCK_EX | LOCK_NB) == 0 || errno != EWOULDBLOCK;
 }
 
 void setStorageFolder(const std::string& folder) { storage() = Files(fs::absolute(folder).string()); }

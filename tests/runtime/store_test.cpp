@@ -138,6 +138,24 @@ TEST_F(StoresTest, OnlyTheOwnerCanReadSecrets) {
     EXPECT_EQ(secrets().get("token"), "");
 }
 
+TEST_F(FilesTest, ASecondGameWaitsForTheEndOfTheFirst) {
+    int claimed[2];
+    ASSERT_EQ(pipe(claimed), 0);
+    const pid_t first = fork();
+    if (first == 0) {
+        const bool own = claimStorage();
+        if (write(claimed[1], &own, sizeof own) != sizeof own) _exit(1);
+        for (;;) pause();
+    }
+    bool own = false;
+    ASSERT_EQ(read(claimed[0], &own, sizeof own), ssize_t(sizeof own));
+    EXPECT_TRUE(own);
+    EXPECT_FALSE(claimStorage());
+    kill(first, SIGKILL);
+    waitpid(first, nullptr, 0);
+    EXPECT_TRUE(claimStorage());
+}
+
 TEST_F(FilesTest, NoPathLeavesTheFolder) {
     for (const char* path : {"../x", "a/../../x", "/etc/passwd", "..", "a/.."}) {
         EXPECT_FALSE(storage().write(path, "x")) << path;
