@@ -62,14 +62,16 @@ void BubbleBallSelector::start() {
     setVisible(true);
     _selectionIcon->setAlpha(1);
     stopPulse();
-    rt::clock().tween(_selectionIcon.get(), pulseSeconds).scale(_selectionIcon->scaleX() * pulse).repeat(0).reverse();
+    rt::clock().tween(_selectionIcon.get(), pulseSeconds).scale(pulse * restingScale).repeat(0).reverse();
 }
 
-void BubbleBallSelector::stopPulse() { rt::clock().removeTweens(_selectionIcon.get()); }
+void BubbleBallSelector::stopPulse() {
+    rt::clock().removeTweens(_selectionIcon.get());
+    _selectionIcon->setScale(restingScale); // the next pulse begins there too, also when the ring goes straight to another piece
+}
 
 void BubbleBallSelector::unselect() {
     stopPulse();
-    _selectionIcon->setScale(restingScale);
     setVisible(false);
 }
 

@@ -1,4 +1,5 @@
 #include "games/bubble/BubbleBackground.h"
+#include "games/bubble/BubbleBallSelector.h"
 #include "games/bubble/BubbleFieldMask.h"
 #include "games/bubble/animations/BoxExplosionAnimation.h"
 #include "games/bubble/animations/LBombAnimation.h"
@@ -183,6 +184,15 @@ TEST_F(Effects, AHintShakesAPieceEveryThreeSecondsUntilItIsHidden) {
     piece.hideHint();
     bench.run(1.5);
     for (int frame = 0; frame < 240; ++frame, bench.run(1 / 60.0)) ASSERT_FALSE(turned());
+}
+
+TEST_F(Effects, TheRingPulsesAtTheSameSizeOnEveryPieceThatIsChosen) {
+    FieldBench bench(quietField);
+    for (const int column : {0, 3, 6, 1, 4}) {
+        bench.press(column, 0);
+        bench.run(0.9);
+        EXPECT_NEAR(BubbleBallSelector::instance().childList().at(0)->scaleX(), 0.59, 0.01) << column;
+    }
 }
 
 TEST_F(Effects, TheCellsFlashInAWaveThatEndsInTheFarthestCorner) {
