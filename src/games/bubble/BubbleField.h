@@ -257,6 +257,7 @@ private:
     Cells _topCells, _spawnBugCells;
     std::set<int> _keys; // key codes that the level has
     std::unique_ptr<BubbleSuggest> suggest;
+    int _nextHintDelay = 0; // milliseconds after the field opens; 0 = as long as usual
     std::vector<std::shared_ptr<rt::Dispatcher>> _effects;
     bool _gameFinished = false;
     bool _destructed = false;

@@ -157,7 +157,7 @@ void BubbleField::unlockField() {
         for (const BubbleCell* cell : row)
             if (cell->ball()) cell->ball()->affectedBySuperPower = false;
     if (Main::DEACTIVATED && gameData.type == Game::ON_TIME) BubbleMain::getInstance()->pause(true);
-    suggest->startTimer();
+    suggest->startTimer(std::exchange(_nextHintDelay, 0));
     decideIfTimeIsOut();
 }
 
@@ -173,7 +173,10 @@ void BubbleField::forceSuggest(const std::vector<std::pair<int, int>>& rowsAndCo
         for (const auto& [row, column] : rowsAndColumns) cells.push_back(&cellAt(column, row));
         suggest->setCache(std::move(cells));
     }
-    suggest->startTimer(forcedHintDelay);
+    if (weCanMove)
+        suggest->startTimer(forcedHintDelay);
+    else
+        _nextHintDelay = forcedHintDelay; // the field starts its timer anew when it opens
 }
 
 } // namespace hollyfen

@@ -1,5 +1,6 @@
 #include "data/Random.h"
 #include "games/bubble/BubbleAnimator.h"
+#include "games/bubble/balls/BallImage.h"
 #include "games/bubble/balls/BaseBall.h"
 #include "play/FieldBench.h"
 #include "play/Pictures.h"
@@ -218,6 +219,20 @@ TEST_F(Turn, RejectedArrangementsLeaveNothingBehind) {
     for (const auto& child : bench.field().childList()) shown += dynamic_cast<BaseBall*>(child.get()) != nullptr;
     EXPECT_EQ(shown, 64);
     EXPECT_EQ(bench.type(1, 1), BallType::STORAGE_PART);
+}
+
+// It is given when the last step of a turn is done, and then pieces may still be on their way to the counters.
+TEST_F(Turn, AHintThatIsAskedForShowsAsSoonAsTheFieldOpens) {
+    FieldBench bench(threeTomatoes);
+    bench.field().dispatcher.on(BubbleEvent::FIN_DO_STEP, &bench.field(), [&] {
+        EXPECT_FALSE(bench.isOpen());
+        bench.field().forceSuggest({{6, 6}, {7, 5}, {7, 7}});
+    });
+    bench.swipe(2, 5, 0, 1);
+    bench.settle();
+    bench.run(0.1);
+    for (const auto& [column, row] : {std::pair{6, 6}, {5, 7}, {7, 7}})
+        EXPECT_LT(bench.cell(column, row).ball()->currentImage->rotation(), -0.3) << column;
 }
 
 TEST_F(Turn, SnowOnTheOnlyMoveTakesItAway) {
