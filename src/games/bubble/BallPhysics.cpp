@@ -192,11 +192,11 @@ private:
 
 } // namespace
 
-void BallPhysics::fallDown(const CellGrid& cells) {
-    animData.clear();
+std::deque<BubbleActionsPack> BallPhysics::fallDown(const CellGrid& cells) {
+    std::deque<BubbleActionsPack> frames;
     Fall fall(cells);
-    for (BubbleActionsPack frame = fall.nextFrame(); !frame.empty(); frame = fall.nextFrame())
-        animData.push_back(std::move(frame));
+    for (BubbleActionsPack frame = fall.nextFrame(); !frame.empty(); frame = fall.nextFrame()) frames.push_back(std::move(frame));
+    return frames;
 }
 
 } // namespace hollyfen

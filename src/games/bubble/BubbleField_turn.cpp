@@ -69,8 +69,7 @@ void BubbleField::searchForMatches() {
 void BubbleField::fullDown() {
     Log::i("fullDown");
     _speedBonus = 0;
-    BallPhysics::fallDown(_fieldCells);
-    _animData.assign(BallPhysics::animData.begin(), BallPhysics::animData.end());
+    _animData = BallPhysics::fallDown(_fieldCells);
     if (_animData.empty())
         searchForMatches();
     else
