@@ -3,7 +3,9 @@
 #include "Main.h"
 #include "data/Booster.h"
 #include "data/ShopListItems.h"
+#include "lang/LangManager.h"
 #include "net/socialapi/PellSocApi.h"
+#include "ui/NotificationToaster.h"
 
 namespace hollyfen {
 
@@ -24,9 +26,13 @@ void Connection::sendSeeds(int count, OwnedCall<> callback, const std::string&) 
     callback();
 }
 
-// Not built yet: only lives are sold.
+// Not built yet: only lives are sold, and a player who lacks gold cannot buy any.
 bool Connection::buyBoosterForSeeds(const std::shared_ptr<Booster>& booster, OwnedCall<> callback, OwnedCall<> failed) {
-    if (!booster || booster->id != std::to_string(ShopListItems::LIFE) || !addCoins(-booster->getPrice())) {
+    const bool sold = booster && booster->id == std::to_string(ShopListItems::LIFE);
+    if (!sold || !addCoins(-booster->getPrice())) {
+        if (sold)
+            NotificationToaster::getInstance().show(LangManager::get("not_enough_gold"), NotificationToaster::CROSS_MARK, true,
+                                                    "not_enough_gold");
         failed();
         return false;
     }

@@ -3,6 +3,7 @@
 #include "games/bubble/balls/BaseBall.h"
 #include "play/PlayedLevel.h"
 #include "ui/dialogs/LevelCompletedResultsDialog.h"
+#include "ui/dialogs/NoMoreLivesDialog.h"
 #include "ui/panels/GamePanel.h"
 #include "ui/panels/SettingsPanelMobile.h"
 #include "utils/SoundManager.h"
@@ -135,4 +136,15 @@ TEST_F(MenuTest, ALevelThatIsLeftCostsALifeAndCanBePlayedAgain) {
     press("btnCancel", 3);
     press("close_button", 5);
     EXPECT_TRUE(Display::isMenu());
+}
+
+TEST_F(MenuTest, APlayerWithoutGoldIsToldWhyNoLivesAreSold) {
+    start();
+    Main::player.life = 0;
+    Main::player.setCoins(0);
+    NoMoreLivesDialog::getInstance().show();
+    driver.run(2);
+    press("buy_button");
+    EXPECT_TRUE(reads("Not enough gold"));
+    EXPECT_TRUE(NoMoreLivesDialog::hasInstance());
 }
