@@ -44,6 +44,8 @@ TEST_F(MenuTest, SettingsWorkAtOnceAndSurviveARestart) {
     EXPECT_FALSE(SoundManager::isMusicEnabled());
     EXPECT_FALSE(SoundManager::isSoundEnabled());
     EXPECT_TRUE(reads("SPIELEN"));
+    press("btnNotif");
+    EXPECT_TRUE(reads("Kommt bald!"));
     driver.quit();
 
     start();
