@@ -182,6 +182,7 @@ void Canvas::paintGroup(const DisplayObject& object, const Filter* filter, const
     const Corners place = turnedClip ? through(state_.place, *turnedClip) : corners(all);
     Corners at = place;
     for (Point& p : at) p = {(p.x - drawn.left) / target.width, (p.y - drawn.top) / target.height};
+    state_.clip = drawn; // a turned clip rectangle may reach beyond, where the picture's edges would run on
     emit({target.texture, Sampling::Exact}, place, at, 0xffffff, 1, false, 0);
 }
 

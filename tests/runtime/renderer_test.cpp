@@ -86,6 +86,15 @@ TEST_F(Screen, CutsByClipRectanglesAlsoTurnedOnes) {
                           {185, 24, 0x804020},
                           {200, 80, 0x804020}})
         expectColor(at(picture, c.x, c.y), c.wanted, fmt::format("at {}, {}", c.x, c.y));
+
+    turned->removeChildren(true); // little in a large window: its edges must not run on to those of the window
+    const auto small = turned->add(make<Quad>(10, 10, 0x00ff00));
+    small->setPosition(20, 20);
+    small->setRotation(-0.785398);
+    const Bitmap alone = shot();
+    expectColor(at(alone, 205, 53), 0x00ff00, "the small one");
+    expectColor(at(alone, 205, 44), 0x804020, "above it");
+    expectColor(at(alone, 195, 53), 0x804020, "beside it");
 }
 
 TEST_F(Screen, FiltersChangeAllBelowAndMasksCutTheWhole) {
