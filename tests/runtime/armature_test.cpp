@@ -37,6 +37,7 @@ protected:
 
 TEST_F(ArmatureTest, TellsTheEndOfACountedStateOnce) {
     EXPECT_TRUE(snail_->play("CRAWL"));
+    EXPECT_EQ(dynamic_cast<Armature*>(snail_->bonePicture("eyes"))->state(), "BLINK"); // what goes with it
     run(3.9);
     EXPECT_EQ(told_, "again ");
     run(3);

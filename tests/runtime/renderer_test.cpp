@@ -109,13 +109,19 @@ TEST_F(Screen, FiltersChangeAllBelowAndMasksCutTheWhole) {
     row(0, Filter::saturation(-1));
     row(50, Filter::tint(0x0000ff));
     row(100, Filter::masked(Texture::region(Texture::fromBitmap(veil), {0, 0, 1, 1}))); // half of everything
+    const auto framed = show(make<Sprite>(), 150, 10), window = framed->add(make<Sprite>());
+    framed->setFilter(Filter::masked(plain(1, 1, 0)));
+    window->setClip(Rect{0, 0, 20, 40});
+    window->add(make<Quad>(40, 40, 0xff0000));
     const Bitmap picture = shot();
     expectColor(at(picture, 10, 20), 0xb6b6b6, "grey from green");
     expectColor(at(picture, 30, 20), 0x363636, "grey from red");
     expectColor(at(picture, 60, 20), 0x0000b6, "blue as bright as green");
     expectColor(at(picture, 110, 20), 0x40a010, "the covered red must not shine through the mask");
     expectColor(at(picture, 130, 20), 0xc02010, "half red");
-    EXPECT_EQ(renderer().counts().filters, 3);
+    expectColor(at(picture, 160, 20), 0xff0000, "within the window under the mask");
+    expectColor(at(picture, 180, 20), 0x804020, "beside the window under the mask");
+    EXPECT_EQ(renderer().counts().filters, 4);
 }
 
 TEST_F(Screen, DrawsInFewCallsAndNothingInVain) {
@@ -134,6 +140,31 @@ TEST_F(Screen, DrawsInFewCallsAndNothingInVain) {
     show(make<Picture>(plain(width, height, 0x123456))); // hides all of it
     expectColor(at(shot(), 2, 2), 0x123456, "the cover");
     EXPECT_EQ(renderer().counts().drawCalls, 1);
+}
+
+TEST_F(Screen, OnlyAWholeCoverHidesWhatLiesBelow) {
+    show(make<Quad>(20, 20, 0x00ff00));
+    const TexturePtr solid = plain(width, height, 0x123456);
+    Bitmap pierced(width, height);
+    pierced.fill(0x123456);
+    pierced.write(0, 0, 20, 20, std::vector<std::uint32_t>(400));
+    const auto window = make<Sprite>();
+    window->setClip(Rect{20, 0, width - 20, height});
+    window->add(make<Picture>(solid));
+    const auto veil = make<Picture>(solid);
+    veil->setAlpha(0.5);
+    struct Case {
+        const char* what;
+        DisplayPtr cover;
+        Color wanted;
+    };
+    for (const Case& c : {Case{"a picture with a hole", make<Picture>(Texture::fromBitmap(pierced)), 0x00ff00},
+                          {"a window beside it", window, 0x00ff00},
+                          {"a veil", veil, 0x09992b}}) {
+        show(c.cover);
+        expectColor(at(shot(), 10, 10), c.wanted, c.what);
+        c.cover->dispose();
+    }
 }
 
 TEST_F(Screen, LooksTheSameAfterALostContext) {
@@ -160,6 +191,9 @@ TEST_F(Screen, LooksTheSameAfterALostContext) {
     frozen->childAt(0)->setX(200); // a frozen sprite shows what it was
     const Bitmap still = shot();
     EXPECT_TRUE(std::equal(before.pixels(), before.pixels() + width * height, still.pixels()));
+    frozen->setScale(4);
+    expectColor(at(shot(), 36, 40), 0x804020, "shown larger it is drawn anew");
+    frozen->setScale(1.5);
     frozen->childAt(0)->setX(0);
 
     renderer().loseContext();

@@ -1,6 +1,7 @@
 #include "data/Mailbox.h"
 #include "data/Zip.h"
 #include "runtime/TemporaryStorage.h"
+#include "store/Pack.h"
 
 #include <csignal>
 #include <fstream>
@@ -98,6 +99,10 @@ TEST_F(StoresTest, ADamagedDatabaseIsKeptAsideAndTheGameGoesOn) {
     stores().open("save").set("level", 2);
     EXPECT_TRUE(stores().flush());
     EXPECT_TRUE(std::filesystem::exists(folder / "stores.db.damaged"));
+
+    std::string endless; // lists of one list each
+    for (int i = 0; i < 1'000'000; ++i) endless += "[\x01";
+    EXPECT_FALSE(unpack(endless));
 }
 
 TEST_F(StoresTest, DamageInOneStoreCostsNoOther) {

@@ -92,6 +92,8 @@ TEST(Text, IsSharpWhereverItRestsAndComesBackWithItsTexture) {
     EXPECT_EQ(whole, shownAt(20.4));
     renderer().loseContext();
     EXPECT_EQ(whole, shownAt(20));
+    text->setEffects({{.kind = TextEffect::Kind::Outline, .color = 0xff0000, .blurX = 2}});
+    EXPECT_GT(std::ranges::count(shownAt(20), 0xffff0000), 200);
     shutDown();
     std::filesystem::remove_all(options.storage);
 }

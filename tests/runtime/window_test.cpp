@@ -1,3 +1,4 @@
+#include "anim/Clock.h"
 #include "app/App.h"
 #include "display/Picture.h"
 #include "display/Stage.h"
@@ -94,6 +95,18 @@ TEST_F(WindowTest, FingersGetTheLowestFreeNumber) {
     window(SDL_WINDOWEVENT_MINIMIZED); // cancels what is down
     app().step();
     EXPECT_EQ(told, "ended2:150,200! ended1:60,80! ");
+}
+
+TEST_F(WindowTest, NothingJumpsByTheTimeSpentAway) {
+    double place = 0;
+    rt::clock().tween(forever(), 1).to(place, 60);
+    window(SDL_WINDOWEVENT_MINIMIZED);
+    app().step();
+    window(SDL_WINDOWEVENT_RESTORED);
+    app().step(false, ticks(30)); // the frame loop hears of the return after a long rest
+    EXPECT_EQ(place, 0);
+    app().step();
+    EXPECT_DOUBLE_EQ(place, 1);
 }
 
 TEST_F(WindowTest, KeysAndWindowButtonsHaveTheirMeaning) {
