@@ -51,17 +51,25 @@ bool needsMissingBooster(const Game& game, int step) {
     return false;
 }
 
+struct Cell {
+    std::size_t column, row;
+};
+
 bool shakes(int code) { return code == suggested || code == suggestedToMove; }
 
-// The middles of the pieces that a step exchanges; none when it leaves the player the choice.
-std::vector<rt::Point> exchanged(const LevelData::TileMap& map) {
-    std::vector<rt::Point> middles;
+// The two cells that a step exchanges; none when it leaves the player the choice.
+std::vector<Cell> exchanged(const LevelData::TileMap& map) {
+    std::vector<Cell> cells;
     for (int row = 0; row < size; ++row)
         for (int column = 0; column < size; ++column)
             if (const int code = map[std::size_t(row)][std::size_t(column)]; code == toMove || code == suggestedToMove)
-                middles.push_back({BubbleMain::FIELD_X + cell * (column + 0.5), BubbleMain::FIELD_Y + cell * (row + 0.5)});
-    if (middles.size() != 2) middles.clear();
-    return middles;
+                cells.push_back({std::size_t(column), std::size_t(row)});
+    if (cells.size() != 2) cells.clear();
+    return cells;
+}
+
+rt::Point middle(const Cell& place) {
+    return {BubbleMain::FIELD_X + cell * (double(place.column) + 0.5), BubbleMain::FIELD_Y + cell * (double(place.row) + 0.5)};
 }
 
 // What the field leaves free below it or, on a wide screen, to its right.
@@ -123,11 +131,17 @@ void LevelAdvice::tellNext() {
 bool LevelAdvice::stillStands(int step) const {
     const auto& map = game_.suggestCord_step[std::size_t(step)];
     if (!map || !game_.helper_step_text[std::size_t(step)]) return false;
+    LevelData::TileMap presets = game_.crysMap ? *game_.crysMap : LevelData::createTileMap({});
+    for (int before = 0; before < step; ++before) { // she may speak of what the move before has brought there
+        const auto& moved = game_.suggestCord_step[std::size_t(before)];
+        if (const auto cells = moved ? exchanged(*moved) : std::vector<Cell>{}; !cells.empty())
+            std::swap(presets[cells[0].row][cells[0].column], presets[cells[1].row][cells[1].column]);
+    }
     for (int row = 0; row < size; ++row) {
         for (int column = 0; column < size; ++column) {
             if (!shakes((*map)[std::size_t(row)][std::size_t(column)])) continue;
             const BallPtr& piece = field_.getBallByPosition(column, row);
-            const int preset = game_.crysMap ? (*game_.crysMap)[std::size_t(row)][std::size_t(column)] : 0;
+            const int preset = presets[std::size_t(row)][std::size_t(column)];
             if (!piece || piece->type != BallPrimeType::fromPrime(preset).type) return false;
         }
     }
@@ -201,10 +215,10 @@ void LevelAdvice::layOut() {
 
 // It draws one piece over the other, as the player's finger should.
 void LevelAdvice::showHand() {
-    const std::vector<rt::Point> way = exchanged(*game_.suggestCord_step[std::size_t(step_)]);
+    const std::vector<Cell> way = exchanged(*game_.suggestCord_step[std::size_t(step_)]);
     if (way.empty()) return;
     const BubbleMain& level = *BubbleMain::getInstance();
-    const rt::Point from = level.convert(way[0], *this), to = level.convert(way[1], *this);
+    const rt::Point from = level.convert(middle(way[0]), *this), to = level.convert(middle(way[1]), *this);
     const auto hand = talk_->add(rt::make<rt::Picture>(textureOf(Root3dAsset::ATLAS_HELPER, "hand")));
     hand->setPivot(fingertip.x, fingertip.y);
     hand->setScale(handSize * level.scaleX());

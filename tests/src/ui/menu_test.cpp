@@ -1,6 +1,7 @@
 #include "src/GameTest.h"
 
 #include "games/bubble/balls/BaseBall.h"
+#include "net/Connection.h"
 #include "play/PlayedLevel.h"
 #include "ui/dialogs/LevelCompletedResultsDialog.h"
 #include "ui/dialogs/NoMoreLivesDialog.h"
@@ -120,6 +121,19 @@ TEST_F(MenuTest, TheCookSpeaksOfNoMoveThatIsGone) {
     driver.run(5);
     EXPECT_FALSE(reads("your turn"));
     EXPECT_EQ(GamePanel::instance->child("cook")->alpha(), 1);
+}
+
+TEST_F(MenuTest, TheCookSpeaksOfWhatTheMoveBeforeHasMade) {
+    start();
+    const rt::Value save = Connection::load();
+    save["user"].set("level", 7);
+    Connection::save(save);
+    Main::player.setLevel(7);
+    press("btnPlay");
+    ASSERT_TRUE(waitFor([this] { return reads("Five in a row"); }));
+    LevelPlayer().make({3, 2, true});
+    driver.run(5);
+    EXPECT_TRUE(reads("see what it can do"));
 }
 
 TEST_F(MenuTest, ALevelThatIsLeftCostsALifeAndCanBePlayedAgain) {
