@@ -133,7 +133,7 @@ TEST_F(MenuTest, TheCookSpeaksOfWhatTheMoveBeforeHasMade) {
     ASSERT_TRUE(waitFor([this] { return reads("Five in a row"); }));
     LevelPlayer().make({3, 2, true});
     driver.run(5);
-    EXPECT_TRUE(reads("see what it can do"));
+    EXPECT_TRUE(reads("see what it does"));
 }
 
 TEST_F(MenuTest, ALevelThatIsLeftCostsALifeAndCanBePlayedAgain) {
