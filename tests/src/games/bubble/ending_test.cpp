@@ -109,7 +109,7 @@ TEST_F(Ending, HeroModeStartsOnceHoweverOftenItIsCalled) {
 // -- Special pieces that are left
 
 TEST_F(Ending, AWinWaitsForTheSpecialPiecesThatCanFire) {
-    FieldBench bench(with(threeTomatoes, 5, 1, "22 43"), rt::Value::record({{"moveLimit", 1},
+    FieldBench bench(with(with(threeTomatoes, 5, 1, "22 43"), 7, 5, "23"), rt::Value::record({{"moveLimit", 1},
                                                                           {"cellMap", mapOf(with(emptyMap, 7, 5, "51"))},
                                                                           {"questRequirements", rt::Value::record({{"4", 3}})}}));
     bench.swipe(2, 5, 0, 1);

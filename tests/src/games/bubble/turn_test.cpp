@@ -214,7 +214,7 @@ TEST_F(Turn, ALevelWithOneKindOfPieceStillStarts) {
 }
 
 TEST_F(Turn, RejectedArrangementsLeaveNothingBehind) {
-    FieldBench bench(with(quietField, 0, 0, "700"));
+    FieldBench bench(with(with(with(quietField, 0, 0, "700"), 6, 6, "4"), 5, 7, "3")); // no move, so none is accepted
     int shown = 0;
     for (const auto& child : bench.field().childList()) shown += dynamic_cast<BaseBall*>(child.get()) != nullptr;
     EXPECT_EQ(shown, 64);
