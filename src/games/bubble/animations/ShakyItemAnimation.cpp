@@ -11,9 +11,6 @@ constexpr double seconds = 1, turnShare = 0.1;
 constexpr double angle = -std::numbers::pi / 6;
 } // namespace
 
-ShakyItemAnimation::ShakyItemAnimation(std::shared_ptr<rt::DisplayObject> item)
-    : _item(std::move(item)), _idleScale(_item->scaleY()) {}
-
 void ShakyItemAnimation::start() {
     if (!_item) return;
     rt::clock().tween(_item.get(), seconds * turnShare).rotation(angle).onComplete(this, [this] {
@@ -28,7 +25,7 @@ void ShakyItemAnimation::rest() {
     if (!_item) return;
     rt::clock().removeTweens(_item.get());
     _item->setRotation(0);
-    _item->setScale(_idleScale);
+    _item->setScale(1); // not what it was at the start: the picture may have been growing then
 }
 
 void ShakyItemAnimation::destroy() {

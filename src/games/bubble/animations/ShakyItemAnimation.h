@@ -9,7 +9,7 @@ namespace hollyfen {
 class ShakyItemAnimation : public rt::Dispatcher {
 public:
     static constexpr const char* COMPLETE = "complete";
-    explicit ShakyItemAnimation(std::shared_ptr<rt::DisplayObject> item);
+    explicit ShakyItemAnimation(std::shared_ptr<rt::DisplayObject> item) : _item(std::move(item)) {}
     const std::shared_ptr<rt::DisplayObject>& item() const { return _item; }
     void start();
     void destroy(); // ends it for good, without COMPLETE
@@ -18,7 +18,6 @@ private:
     void rest();
 
     std::shared_ptr<rt::DisplayObject> _item;
-    double _idleScale;
 };
 
 } // namespace hollyfen

@@ -195,6 +195,16 @@ TEST_F(Effects, TheRingPulsesAtTheSameSizeOnEveryPieceThatIsChosen) {
     }
 }
 
+TEST_F(Effects, APieceThatShakesWhileItGainsValueKeepsItsSize) {
+    FieldBench bench(quietField);
+    BaseBall& piece = *bench.cell(3, 3).ball();
+    piece.setExtraValue(1);
+    bench.run(0.45);
+    piece.showHint();
+    bench.run(1.1);
+    EXPECT_EQ(piece.currentImage->scaleX(), 1);
+}
+
 TEST_F(Effects, TheCellsFlashInAWaveThatEndsInTheFarthestCorner) {
     FieldBench bench(quietField);
     const auto flashing = [&] { return bench.main->fieldBackground->childCount(); };
