@@ -2,6 +2,7 @@
 #include "games/bubble/BubbleBallSelector.h"
 #include "games/bubble/BubbleFieldMask.h"
 #include "games/bubble/animations/BoxExplosionAnimation.h"
+#include "games/bubble/animations/CollectItemAnimation.h"
 #include "games/bubble/animations/LBombAnimation.h"
 #include "games/bubble/animations/RedFlaskExplosionAnimation.h"
 #include "games/bubble/animations/Remix/RemixGroundAnimation.h"
@@ -112,6 +113,30 @@ TEST_F(Effects, ABlastThrowsEachPieceEquallyFarAndLeavesTheOneInItsMiddle) {
     EXPECT_EQ(middle->position(), centre);
     EXPECT_EQ(beside->position(), centre + rt::Point(142, 0));
     EXPECT_NEAR((diagonal->position() - centre).length(), 142, 0.01);
+}
+
+TEST_F(Effects, AFlightEndsAtItsPointOnTheScreen) {
+    FieldBench bench(quietField);
+    const rt::Point target{40, 30};
+    const auto flight = makeEffect<CollectItemAnimation>(bench.cell(5, 5).ball(), target);
+    std::optional<rt::Point> end;
+    flight->on(CollectItemAnimation::COMPLETE, &bench.field(),
+               [&] { end = flight->item()->parent()->toGlobal(flight->item()->position()); });
+    flight->start();
+    bench.run(2);
+    ASSERT_TRUE(end);
+    EXPECT_LT((*end - target).length(), 1);
+}
+
+TEST_F(Effects, ASuperPumpkinAddsThreeToWhatCountsAndLiesOpen) {
+    FieldBench bench(with(quietField, 0, 0, "4 24 84 4"),
+                     rt::Value::record({{"cellMap", mapOf(with(emptyMap, 3, 0, "51"))},
+                                        {"questRequirements", rt::Value::record({{"4", 50}})}}));
+    play<SuperPumpkinAnimation>(bench.cell(3, 3), allBut({3, 3}));
+    bench.run(2);
+    const int expected[] = {3, 3, 0, 0, 0}; // tomato, L bomb, cherry bomb, under leaves, of another kind
+    for (int column = 0; column < 5; ++column)
+        EXPECT_EQ(bench.cell(column, 0).ball()->extraValueTotal(), expected[column]) << column;
 }
 
 TEST_F(Effects, WithoutPiecesAnAbsorbAndARemixEndOnTheNextFrame) {

@@ -106,6 +106,21 @@ TEST_F(Ending, HeroModeStartsOnceHoweverOftenItIsCalled) {
     EXPECT_EQ(bench.main->gdata->movesLeft(), 0);
 }
 
+TEST_F(Ending, HeroModeTurnsMovesIntoPointsWhenNothingCanBecomeABomb) {
+    FieldBench bench(with(quietField, 0, 0, "4"), recordOf({"", "move", 2, 3, 1}));
+    for (const auto& row : bench.field().getFieldCells())
+        for (BubbleCell* cell : row) cell->changeCellType(CellType::LEAVES_1);
+    bench.counters.addCollectedItem(*bench.cell(0, 0).ball());
+    BubbleMain::megaHarvester = true;
+    const int score = Game::score;
+    MegaHarvest::getInstance().act();
+    bench.run(0.5);
+    EXPECT_EQ(bench.main->gdata->movesLeft(), 1);
+    bench.settle();
+    EXPECT_EQ(Game::score, score + 15);
+    EXPECT_EQ(bench.main->endCode(), BubbleMain::END_GAME_WIN);
+}
+
 // -- Special pieces that are left
 
 TEST_F(Ending, AWinWaitsForTheSpecialPiecesThatCanFire) {

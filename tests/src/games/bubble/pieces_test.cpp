@@ -33,6 +33,21 @@ TEST_F(Pieces, BecomeTheirOwnKindOfSpecialPieceAndReportItOnce) {
     }
 }
 
+TEST_F(Pieces, ReportTheEndOfAMoveAlsoWhenTheyAreFreedOnTheWay) {
+    FieldBench bench(quietField);
+    std::vector<BubblePosition> reports;
+    rt::Owner listener;
+    BubbleAnimator::dispatcher().on(BubbleEvent::BUBBLE_ACTION_COMPLETE, &listener, [&reports](rt::Event& report) {
+        reports.push_back(static_cast<BubbleActionComplete&>(report).at);
+    });
+    const BallPtr piece = bench.cell(3, 3).ball();
+    piece->moveTo(3, 4);
+    bench.run(0.05);
+    piece->dispose();
+    bench.run(0.3);
+    EXPECT_EQ(reports, std::vector<BubblePosition>({{3, 4}}));
+}
+
 TEST_F(Pieces, ABugThatBecomesABombCountsUnlessACauldronDidIt) {
     FieldBench bench(with(quietField, 3, 3, "94 96"), rt::Value::record({{"questRequirements", rt::Value::record({{"91", 5}})}}));
     bench.cell(4, 3).ball()->transformedByCauldron = true;

@@ -145,6 +145,8 @@ TEST_F(Turn, AFieldWithoutAMoveIsRemixedWithTheSamePieces) {
         return picture;
     };
     EXPECT_EQ(sorted(bench.picture()), sorted(stuck));
+    for (const auto& row : bench.field().getFieldCells())
+        for (const BubbleCell* cell : row) EXPECT_TRUE(cell->ball()->isPositionCorrect()) << cell->toString();
     EXPECT_TRUE(bench.isOpen());
 }
 
