@@ -2,6 +2,7 @@
 #include "Workshop.h"
 #include "data/Xml.h"
 #include "data/Zip.h"
+#include "gpu/Astc.h"
 #include "gpu/Texture.h"
 
 #include <fmt/format.h>
@@ -76,6 +77,27 @@ TEST_F(Packing, KeepsTheSizeOfAPictureWhateverItsPixels) {
             EXPECT_NEAR(picture->area().width, 22, 2) << name;
         }
         EXPECT_GT(cloud->find("fine/twin")->pixels().width, cloud->find("plain")->pixels().width * 1.7);
+    }
+}
+
+TEST_F(Packing, GivesEveryPictureAPlaceOfItsOwn) {
+    constexpr int count = 40;
+    const auto red = [](int i) { return i * 6; };
+    for (int i = 0; i < count; ++i)
+        draw(fmt::format("art/atlases/AtlasBug/{}.svg", i), 12 + i * 37 % 90, 12 + i * 53 % 70,
+             fmt::format("<rect width='200' height='200' fill='rgb({}, 0, 90)'/>", red(i)));
+    pack();
+    const rt::AtlasPtr bugs = atlas("AND_HD", "AtlasBug", "HD", 1);
+    const std::string texture = unpacked("AND_HD", "AtlasBug", "android/HD/AtlasBug.astc");
+    const rt::astc::Header header = rt::astc::readHeader(texture).value();
+    const std::vector<std::uint32_t> pixels = rt::astc::decode(header);
+    for (int i = 0; i < count; ++i) {
+        const rt::Rect inner = bugs->find(std::to_string(i))->pixels().grown(-4); // compression mixes neighbours a little
+        int foreign = 0;
+        for (int y = int(inner.top()); y < int(inner.bottom()); ++y)
+            for (int x = int(inner.left()); x < int(inner.right()); ++x)
+                foreign += std::abs(int(pixels[std::size_t(y * header.width + x)] >> 16 & 255) - red(i)) > 2;
+        EXPECT_EQ(foreign, 0) << "in picture " << i;
     }
 }
 
