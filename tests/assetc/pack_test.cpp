@@ -151,6 +151,8 @@ TEST_F(Packing, NamesEverythingThatIsBrokenWithItsLine) {
     draw("art/atlases/AtlasCloud/clip.svg", 30, 30, "<g id='wing'/>");
     write("art/atlases/AtlasCloud/clip.clip.json", R"({"frames": 2, "groups": {"wings": {"keys": [{"at": 0}]}}})");
     draw("art/atlases/MapAssets/ghost.svg", 30, 30, "<circle r='10' opacity='0'/>");
+    write("art/fonts/GrayFont.json", R"({"atlas": "AtlasParticles", "size": 30, "letters": "17"})");
+    write("art/atlases/AtlasParticles/atlas.json", R"({"max": 8})");
     draw("art/layouts/ui/Panel.svg", 30, 30, "<g>");
     draw("art/layouts/ui/Name.svg", 30, 30, "<g>\n<text>a &amp; b&nbsp;c</text></g>");
     std::string nest;
@@ -164,8 +166,9 @@ TEST_F(Packing, NamesEverythingThatIsBrokenWithItsLine) {
         FAIL() << "broken art must stop the build";
     } catch (const Fault& fault) {
         const std::string text = fault.what();
-        for (const char* place : {"open.svg:4: ", "colour.svg:3: ", "link.svg:3: ", "clip.clip.json: ", "ghost.svg: ", "Panel.svg:2: ",
-                                  "Name.svg:3: ", "Nest.svg:2: ", "sky.svg:1: ", "levels.json: "})
+        for (const char* place :
+             {"open.svg:4: ", "colour.svg:3: ", "link.svg:3: ", "clip.clip.json: ", "ghost.svg: ", "AtlasParticles: ",
+              "Panel.svg:2: ", "Name.svg:3: ", "Nest.svg:2: ", "sky.svg:1: ", "levels.json: "})
             EXPECT_NE(text.find(place), std::string::npos) << place << " is missing in\n" << text;
     }
     EXPECT_EQ(versions("AND_HD"), before) << "the host must go on with what it had";

@@ -110,6 +110,9 @@ AtlasSource::Made AtlasSource::draw(double scale) const {
         sheet = arrange(cells, largest_);
         if (sheet.width) break;
         made.shrunk *= 0.95;
+        constexpr double least = 0.1; // letters do not shrink, so trying on might never end
+        if (made.shrunk < least)
+            throw Fault(fmt::format("{}: its pictures fit on no texture of {} pixels a side", name_, largest_));
     }
 
     rt::Bitmap texture(sheet.width, sheet.height);
