@@ -125,6 +125,7 @@ void Main::refillLives(std::int64_t secondsAway) {
     if (!gained) return;
 
     rt::Value save = Connection::load(), user = save["user"];
+    player.life = std::max(player.life, user["life"].integer()); // it has also counted the time before the player left
     user.set("life", player.life);
     save.set("user", user);
     Connection::save(save);

@@ -20,6 +20,7 @@
 #include "utils/Log.h"
 #include "utils/SharedManager.h"
 #include "utils/SoundManager.h"
+#include "utils/Timestamp.h"
 #include "wheel_of_fortune/WheelDialog.h"
 
 #include <filesystem>
@@ -147,6 +148,22 @@ TEST_F(GameTest, LivesComeBackWhileThePlayerIsAway) {
         EXPECT_EQ(Main::player.timeLeftForNewLife(), given.secondsThen);
         driver.run(1);
     }
+}
+
+TEST_F(GameTest, ALifeThatIsPartlyWaitedForInTheGameIsNotLost) {
+    start();
+    rt::Value save = Connection::load(), user = save["user"];
+    user.set("life", 1);
+    user.set("life_time", Timestamp::time());
+    Connection::save(save);
+    Main::player.life = 1;
+    Main::player.setTimeLeftForNewLife(User::DEFAULT_LIFE_REFILL_TIME);
+    driver.run(1200);
+    driver.background();
+    driver.run(2400);
+    driver.foreground();
+    EXPECT_EQ(Main::player.life, 3);
+    EXPECT_EQ(Connection::load()["user"]["life"].integer(), 3);
 }
 
 TEST_F(GameTest, BackFromTheMapInTheMomentOfATurnLeavesNoDarkScreen) {
