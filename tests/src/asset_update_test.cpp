@@ -36,7 +36,7 @@ struct AssetUpdateTest : testing::Test, rt::Owner {
     std::unique_ptr<drive::Driver> driver;
     Picture picture;
     int ends = 0;
-    std::string configuration = host.url("/config.json");
+    std::string configuration = host.url("/config.json"), backup;
     const std::string folder = std::filesystem::temp_directory_path() / ("assets-" + std::to_string(getpid()));
 
     AssetUpdateTest() {
@@ -61,7 +61,7 @@ struct AssetUpdateTest : testing::Test, rt::Owner {
         driver->start();
         Dim::HD = true;
         SharedManager::init();
-        AssetsLoader::settings() = {.config = configuration, .configBackup = {}, .base = host.url("/data"), .directory = "1.3.60",
+        AssetsLoader::settings() = {.config = configuration, .configBackup = backup, .base = host.url("/data"), .directory = "1.3.60",
                                     .directorySince = "1", .build = {}, .configQuery = {}};
         ends = 0;
         picture = {};
@@ -190,6 +190,15 @@ TEST_F(AssetUpdateTest, WithoutAnyHostTheInstalledAssetsWillDo) {
     configuration = "";
     start(0.1);
     EXPECT_EQ(ends, 1);
+}
+
+TEST_F(AssetUpdateTest, TheBackupStepsInWithAssetsOfItsOwn) {
+    host.serve("/backup.json", R"({"update": "127.0.0.1:1/nobody", "update_backup": ")" + host.url("/data").substr(7) + "\"}");
+    backup = host.url("/backup.json");
+    configuration = "http://127.0.0.1:1/config.json"; // nobody answers there
+    start(10);
+    EXPECT_EQ(ends, 1);
+    EXPECT_EQ(asset("C"), "C1");
 }
 
 TEST_F(AssetUpdateTest, AListThatNamesTheAssetFolderCannotDeleteIt) {

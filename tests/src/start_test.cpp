@@ -7,11 +7,13 @@
 #include "data/Game.h"
 #include "games/bubble/BubbleMain.h"
 #include "net/Connection.h"
+#include "sound/Sound.h"
 #include "src/AssetHost.h"
 #include "store/Stores.h"
 #include "ui/HelperHF.h"
 #include "ui/LevelLoadingPanel.h"
 #include "ui/Map.h"
+#include "ui/dialogs/Dialog.h"
 #include "ui/dialogs/MinerDialog.h"
 #include "ui/dialogs/StartLevelOnTime.h"
 #include "ui/dialogs/SyncDialog.h"
@@ -70,10 +72,12 @@ TEST_F(GameTest, WhoLeavesWhileItLoadsComesBackToAQuietMenu) {
     driver.background();
     for (int second = 0; second < 30 && !isReady(); ++second) driver.run(1);
     EXPECT_TRUE(isReady());
-    EXPECT_FALSE(rt::app().engineRuns()) << "and no music plays";
+    EXPECT_FALSE(rt::app().engineRuns());
+    EXPECT_EQ(rt::sound().music(), "");
     driver.foreground();
     driver.run(2);
     EXPECT_TRUE(rt::app().engineRuns());
+    EXPECT_EQ(rt::sound().music(), "map");
     driver.press("btnPlay");
 }
 
@@ -201,6 +205,20 @@ TEST_F(GameTest, WhatWaitsForItsEndHoldsTheBackKey) {
     }
     driver.key("back");
     EXPECT_TRUE(Display::isMenu());
+}
+
+TEST_F(GameTest, BackClosesAWindowAndMenuOpensAndClosesTheSettings) {
+    start();
+    for (const bool open : {true, false}) {
+        driver.key("back");
+        driver.run(2);
+        EXPECT_EQ(Dialog::hasAnyDialog(), open);
+    }
+    for (const bool open : {true, false}) {
+        driver.key("menu");
+        driver.run(2);
+        EXPECT_EQ(Main::settingsPanelInstance->panelShown, open);
+    }
 }
 
 TEST_F(GameTest, AScreenThatWasLeftIsNotBuiltAnyMore) {
