@@ -6,6 +6,7 @@
 #include "anim/Timers.h"
 #include "app/App.h"
 #include "display/Picture.h"
+#include "games/bubble/Textures.h"
 #include "net/Http.h"
 #include "net/NetworkChecker.h"
 #include "ui/UIParser.h"
@@ -122,8 +123,7 @@ rt::SpritePtr addSpinner(rt::Sprite& holder) {
     const double width = std::trunc(first ? first->width() : holder.width()), height = std::trunc(first ? first->height() : holder.height());
     auto placeholder = holder.add(rt::make<rt::Sprite>());
     placeholder->add(rt::make<rt::Quad>(width, height, 0x787173));
-    const rt::AtlasPtr icons = Root3dAsset::getAtlas(Root3dAsset::ATLAS_ICONS);
-    const auto wheel = placeholder->add(rt::make<rt::Picture>(icons ? icons->find("loaderIcon") : nullptr));
+    const auto wheel = placeholder->add(rt::make<rt::Picture>(textureOf(Root3dAsset::ATLAS_ICONS, "loaderIcon")));
     wheel->setPivot(wheel->width() / 2, wheel->height() / 2);
     wheel->setPosition(width / 2, height / 2);
     wheel->setWidth(width / 3);
@@ -147,9 +147,7 @@ rt::TexturePtr keep(const std::string& url, const rt::Bitmap& picture) {
 
 void ImageLoaderA::loadAva(const std::string& url, rt::Sprite& container) {
     if (url.empty()) return Log::add("url == null");
-    const auto builtIn = [&container](const char* name) {
-        if (const rt::AtlasPtr icons = Root3dAsset::getAtlas(Root3dAsset::ATLAS_ICONS)) show(icons->find(name), container);
-    };
+    const auto builtIn = [&container](const char* name) { show(textureOf(Root3dAsset::ATLAS_ICONS, name), container); };
     if (url.find("stub_50x50.gif") != std::string::npos) return builtIn("defaultAvatarFriend"); // what a network gives those without a photo
     if (url.find("ORVO_AVA") != std::string::npos) return builtIn("orvo_ava");                  // the game itself, as a sender of gifts
     if (const auto known = loader().avatars.find(url); known != loader().avatars.end()) return show(known->second, container);

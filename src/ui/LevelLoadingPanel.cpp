@@ -1,13 +1,13 @@
 #include "ui/LevelLoadingPanel.h"
 
 #include "Dim.h"
-#include "DimensionManager.h"
 #include "Display.h"
 #include "Main.h"
 #include "Root3d.h"
 #include "Root3dAsset.h"
 #include "anim/Clock.h"
 #include "events/NetworkEvent.h"
+#include "games/bubble/Textures.h"
 #include "lang/LangManager.h"
 #include "net/Connection.h"
 #include "ui/UIParser.h"
@@ -17,7 +17,6 @@
 #include "utils/Log.h"
 #include "utils/TimeoutUtil.h"
 
-#include <algorithm>
 #include <numbers>
 
 namespace hollyfen {
@@ -27,11 +26,6 @@ namespace {
 constexpr double slideSeconds = 0.33333;
 constexpr const char* titleLayout = "MenuTitleFirstHalloweenInt";
 constexpr const char* spinnerLayout = "LoadingSpinner";
-
-rt::PicturePtr pictureOf(const char* atlas) {
-    const rt::AtlasPtr found = Root3dAsset::getAtlas(atlas);
-    return rt::make<rt::Picture>(found ? found->find(atlas) : nullptr);
-}
 
 } // namespace
 
@@ -49,8 +43,8 @@ void LevelLoadingPanel::created() {
     setName("loading");
     loading_ = LangManager::getText("loading");
     Connection::GLOBAL_DISPATCHER().on(NetworkEvent::LANG_READY, this, &LevelLoadingPanel::notifyLangReady);
-    landscape_ = pictureOf(Root3dAsset::MENU_LANDSCAPE);
-    portrait_ = pictureOf(Root3dAsset::MENU_PORTRAIT);
+    landscape_ = rt::make<rt::Picture>(textureOf(Root3dAsset::MENU_LANDSCAPE, Root3dAsset::MENU_LANDSCAPE));
+    portrait_ = rt::make<rt::Picture>(textureOf(Root3dAsset::MENU_PORTRAIT, Root3dAsset::MENU_PORTRAIT));
     title_ = rt::make<rt::Picture>(UIParser::parse(titleLayout)->texture);
 }
 
@@ -138,23 +132,9 @@ void LevelLoadingPanel::showPictures(bool on) {
     portrait_->setVisible(on && Dim::isPortrait());
 }
 
-// The background covers the screen and stands on its lower edge; the title hangs from the upper one.
 void LevelLoadingPanel::layOut() {
     if (shade_) shade_->setSize(2 * Dim::W_S + 2, 2 * Dim::H_S + 2); // a screen that turns stays covered
-    const bool upright = Dim::isPortrait();
-    const double shorter = std::min(Dim::W_S, Dim::H_S), longer = std::max(Dim::W_S, Dim::H_S);
-    const double width = upright ? shorter : longer, height = upright ? longer : shorter;
-    const rt::Rect reference = upright ? DimensionManager::sizeHDlayoutPortrait : DimensionManager::sizeHDlayoutLandscape;
-
-    landscape_->setVisible(!upright);
-    portrait_->setVisible(upright);
-    rt::Picture& background = upright ? *portrait_ : *landscape_;
-    background.setScale(std::max(width / reference.width, height / reference.height));
-    background.setPosition((width - background.width()) / 2, height - background.height());
-
-    const double fit = std::min(Dim::W_S / reference.width, Dim::H_S / reference.height);
-    title_->setScale(fit * (upright ? 0.9 : MenuPanel::ADDED_LANDSCAPE_SCALE));
-    title_->setPosition((Dim::W_S - title_->width()) / 2, (upright ? 50 : 20) * fit);
+    MenuPanel::placePictures(*landscape_, *portrait_, *title_);
     if (text_) text_->setPosition((Dim::W_S - text_->width()) / 2, (Dim::H_S - text_->height()) / 1.05);
 }
 

@@ -5,6 +5,7 @@
 #include "Main.h"
 #include "Root3dAsset.h"
 #include "data/LocationList.h"
+#include "games/bubble/Textures.h"
 #include "net/Connection.h"
 #include "ui/LevelLoadingPanel.h"
 #include "ui/dialogs/Dialog.h"
@@ -21,8 +22,7 @@ constexpr int quietUntilMenu = 45; // frames after a window: the next may still 
 
 rt::TexturePtr pictureOf(int location) {
     const std::string name = Root3dAsset::TEXTURE_MAP_ + std::to_string(location);
-    const rt::AtlasPtr atlas = Root3dAsset::getAtlas(name);
-    return atlas ? atlas->find(name) : nullptr;
+    return textureOf(name, name);
 }
 
 } // namespace

@@ -9,7 +9,7 @@
 
 namespace hollyfen {
 
-// Pictures of the level's atlases. A game without pictures has no atlases; then these are empty.
+// Pictures of the atlases. A game without pictures has no atlases; then these are empty.
 rt::TexturePtr textureOf(std::string_view atlas, std::string_view name);
 std::vector<rt::TexturePtr> framesOf(std::string_view atlas, std::string_view prefix); // in name order
 

@@ -9,6 +9,7 @@
 #include "data/UserBoosters.h"
 #include "display/Picture.h"
 #include "display/Text.h"
+#include "games/bubble/Textures.h"
 #include "games/minesweeper/MinerManager.h"
 #include "lang/LangManager.h"
 #include "net/Connection.h"
@@ -83,8 +84,7 @@ void NoMoreLivesDialog::fillOffer() {
     setText(offer, "best_offer_text3", LangManager::get("best_offer_text3"));
     setOffer(offer, "best_offer_buy_button", "button_buy", ShopListItems::AMULET_OF_LIFE);
     offer.getChild("best_offer_buy_button").on(Button::TRIGGERED, this, &NoMoreLivesDialog::onBuyAmulet);
-    const rt::AtlasPtr icons = Root3dAsset::getAtlas(Root3dAsset::ATLAS_ICONS);
-    if (const rt::TexturePtr icon = icons ? icons->find(amuletIcon) : nullptr)
+    if (const rt::TexturePtr icon = textureOf(Root3dAsset::ATLAS_ICONS, amuletIcon))
         UIParser::fitIn(rt::make<rt::Picture>(icon), offer.getChild<rt::Sprite>("amulet"));
     placeOffer();
 }

@@ -8,6 +8,7 @@
 #include "Root3dAsset.h"
 #include "anim/Timers.h"
 #include "events/NetworkEvent.h"
+#include "games/bubble/Textures.h"
 #include "kontagent/KontagentApiWrapperMobile.h"
 #include "lang/LangManager.h"
 #include "net/Connection.h"
@@ -35,11 +36,6 @@ struct Edges {
     bool right, bottom;
 };
 constexpr Edges childAlign[] = {{"btnPlay", false, true}, {"btnSettings", true, true}, {"socNetworkPanel", false, true}};
-
-rt::PicturePtr background(const char* atlas) {
-    const rt::AtlasPtr found = Root3dAsset::getAtlas(atlas);
-    return rt::make<rt::Picture>(found ? found->find(atlas) : nullptr);
-}
 
 } // namespace
 
@@ -77,8 +73,8 @@ void MenuPanel::firstArrival() {
     }
     socNetworkPanel->setVisible(true);
     TimeoutUtil::timeout(this, untilLoginRefreshes, [this] { socNetworkPanel->updateBtnsFrames(); });
-    _bgLandscape = background(Root3dAsset::MENU_LANDSCAPE);
-    _bgPortrait = background(Root3dAsset::MENU_PORTRAIT);
+    _bgLandscape = rt::make<rt::Picture>(textureOf(Root3dAsset::MENU_LANDSCAPE, Root3dAsset::MENU_LANDSCAPE));
+    _bgPortrait = rt::make<rt::Picture>(textureOf(Root3dAsset::MENU_PORTRAIT, Root3dAsset::MENU_PORTRAIT));
     addAt(_bgLandscape, 0);
     addAt(_bgPortrait, 0);
     onResize();
@@ -130,7 +126,7 @@ void MenuPanel::onSettings() {
 void MenuPanel::onResize() {
     if (!arrived_) return;
     placeControls();
-    placePictures();
+    placePictures(*_bgLandscape, *_bgPortrait, *_titleFirst);
 }
 
 void MenuPanel::placeControls() {
@@ -152,20 +148,20 @@ void MenuPanel::placeControls() {
                                              btnSettings->y() + 5);
 }
 
-void MenuPanel::placePictures() {
+void MenuPanel::placePictures(rt::Picture& landscape, rt::Picture& portrait, rt::Picture& title) {
     const bool upright = Dim::isPortrait();
     const rt::Rect design = upright ? DimensionManager::sizeHDlayoutPortrait : DimensionManager::sizeHDlayoutLandscape;
     const double width = Dim::W_S, height = Dim::H_S;
 
-    _bgLandscape->setVisible(!upright);
-    _bgPortrait->setVisible(upright);
-    rt::Picture& background = upright ? *_bgPortrait : *_bgLandscape;
+    landscape.setVisible(!upright);
+    portrait.setVisible(upright);
+    rt::Picture& background = upright ? portrait : landscape;
     background.setScale(std::max(width / design.width, height / design.height)); // covers the screen and stands on its lower edge
     background.setPosition((width - background.width()) / 2, height - background.height());
 
     const double fit = std::min(width / design.width, height / design.height);
-    _titleFirst->setScale(fit * (upright ? portraitTitle : ADDED_LANDSCAPE_SCALE));
-    _titleFirst->setPosition((width - _titleFirst->width()) / 2, (upright ? 50 : 20) * fit);
+    title.setScale(fit * (upright ? portraitTitle : ADDED_LANDSCAPE_SCALE));
+    title.setPosition((width - title.width()) / 2, (upright ? 50 : 20) * fit);
 }
 
 } // namespace hollyfen

@@ -13,6 +13,8 @@ namespace hollyfen {
 class MenuPanel : public Container {
 public:
     static constexpr double ADDED_LANDSCAPE_SCALE = 0.77; // of the title in landscape
+    // On the present screen. The loading screen shows the same pictures.
+    static void placePictures(rt::Picture& landscape, rt::Picture& portrait, rt::Picture& title);
 
     Button* btnPlay = nullptr;
     Button* btnSettings = nullptr;
@@ -40,7 +42,6 @@ private:
     void firstArrival();
     void createSettings();
     void placeControls();
-    void placePictures();
     void onPlay();
     void onSettings();
     void onLangReady();
