@@ -107,18 +107,20 @@ void LevelLoadingPanel::realHide() {
     hiding_ = true;
     Dim::autoOrient = true;
     TimeoutUtil::timeout(this, 10, [] { onScreen = false; }, TimeoutUtil::OnClear::Keep);
-    listenToResize(shownWithoutCook);
     slideOut();
     Display::unfreezeAll();
 }
 
 // A spinner stays behind: it still holds back the player's touches.
+double LevelLoadingPanel::wayOut() const { return shownWithoutCook ? 0 : -Dim::W_S; }
+
 void LevelLoadingPanel::slideOut() {
     rt::clock().remove(leaving_);
-    rt::Tween& slide = rt::clock().tween(this, slideSeconds, rt::Ease::OutQuad).x(shownWithoutCook ? 0 : -Dim::W_S).delay(0.5);
+    rt::Tween& slide = rt::clock().tween(this, slideSeconds, rt::Ease::OutQuad).x(wayOut()).delay(0.5);
     leaving_ = slide.shared_from_this();
     slide.onComplete([this] {
         showPictures(false);
+        listenToResize(shownWithoutCook);
         if (!shownWithoutCook) removeFromParent();
         hiding_ = false;
         dispatch(WAS_HIDEN);
@@ -134,6 +136,7 @@ void LevelLoadingPanel::showPictures(bool on) {
 
 void LevelLoadingPanel::layOut() {
     if (shade_) shade_->setSize(2 * Dim::W_S + 2, 2 * Dim::H_S + 2); // a screen that turns stays covered
+    if (hiding_) leaving_->setEnd(std::size_t(0), wayOut()); // a turn that had to wait for the loading comes now
     MenuPanel::placePictures(*landscape_, *portrait_, *title_);
     if (text_) text_->setPosition((Dim::W_S - text_->width()) / 2, (Dim::H_S - text_->height()) / 1.05);
 }

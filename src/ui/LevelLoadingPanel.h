@@ -40,6 +40,7 @@ protected:
 private:
     void realHide();
     void slideOut();
+    double wayOut() const;
     void notifyLangReady();
     void layOut();
     void showPictures(bool on);

@@ -65,6 +65,20 @@ TEST_F(LoadingTest, EveryShowingEndsOnce) {
     EXPECT_FALSE(panel().onStage());
 }
 
+TEST_F(LoadingTest, ItCoversAScreenThatTurnsWhileItLeaves) {
+    panel().show();
+    driver.run(1);
+    panel().hide();
+    driver.run(0.3);
+    driver.resize(1920, 1080);
+    driver.run(0.1);
+    const rt::DisplayObject& title = *panel().childAt(2);
+    EXPECT_NEAR(title.boundsIn(rt::stage()).centre().x, 960, 3);
+    driver.run(2);
+    EXPECT_EQ(hidden, 1);
+    EXPECT_EQ(panel().x(), -Dim::W_S);
+}
+
 TEST_F(LoadingTest, ASpinnerLeavesByItselfUnlessItMayNot) {
     const auto secondsShown = [&] { return secondsUntil([] { return !LevelLoadingPanel::shownWithoutCook; }, 8); };
     panel().showWithoutCook();
