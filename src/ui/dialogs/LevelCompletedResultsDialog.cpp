@@ -12,7 +12,6 @@
 #include "particle/ParticlesPreset.h"
 #include "statistics/PellStatistics.h"
 #include "ui/HelperHF.h"
-#include "ui/LevelLoadingPanel.h"
 #include "ui/Map.h"
 #include "ui/buttons/Button.h"
 #include "ui/dialogs/permission/FacebookPublishActionsPermissionDialog.h"
@@ -86,7 +85,6 @@ void LevelCompletedResultsDialog::onShowCompleteHandler() {
 }
 
 void LevelCompletedResultsDialog::startStars() {
-    LevelLoadingPanel::getInstance().off(LevelLoadingPanel::WAS_HIDEN); // or a later loading screen would open this window again
     for (int i = 1; i < stars; ++i) TimeoutUtil::timeout(this, i * SHOW_STAR_INTERVAL / framePeriod, [this] { nextStar(); });
     currentStar_ = 1;
     revealStar();
