@@ -151,8 +151,9 @@ TEST_F(DialogTest, AWaitingOneThatIsAskedForAgainCanBeClosed) {
     driver.run(1.5);
     EXPECT_TRUE(waiting->onScreen);
     driver.press("close_button");
-    driver.run(1);
+    driver.run(2);
     EXPECT_TRUE(waiting->disposed());
+    EXPECT_DOUBLE_EQ(Dialog::layer()->childNamed("shade")->alpha(), Dialog::SHADE_ALPHA) << "behind the head again";
     driver.press("close_button");
     driver.run(1);
     expectNothingLeft();

@@ -98,7 +98,9 @@ TEST_F(LevelPanelTest, ThePictureClimbsWithTheJuiceAndEachStarPopsOnce) {
 TEST_F(LevelPanelTest, CountingGoesOnPastTheTargets) {
     open({{"questRequirements", targets({{"4", 9}, {"c20", 5}, {"6", 4}})}});
     ASSERT_EQ(counters().elements[0].key, "c20") << "cells come first";
-    for (int i = 0; i < 12; ++i) counters().addCollectedItem(piece(4));
+    for (int i = 0; i < 9; ++i) counters().addCollectedItem(piece(4));
+    piece(4).setExtraValue(2);
+    counters().addCollectedItem(piece(4));
     driver.run(0.1);
     const RequiredItemVO& tomatoes = counters().elements[1];
     EXPECT_EQ(tomatoes.label->text(), "12/9");

@@ -154,6 +154,23 @@ TEST_F(MenuTest, ALevelThatIsLeftCostsALifeAndCanBePlayedAgain) {
     EXPECT_TRUE(Display::isMenu());
 }
 
+TEST_F(MenuTest, BoughtLivesLeadOnToTheLevel) {
+    start();
+    const rt::Value save = Connection::load();
+    save["user"].set("level", 2);
+    save["user"].set("life", 0);
+    save["user"].set("my_time", 1500);
+    Connection::save(save);
+    Main::player.setLevel(2);
+    press("btnPlay", 4);
+    driver.resize(1920, 1080); // the window is built anew
+    driver.run(1);
+    press("buy_button", 7);
+    ASSERT_TRUE(Display::isGame());
+    EXPECT_EQ(BubbleMain::getInstance()->gdata->level, 2);
+    EXPECT_EQ(Main::player.life, 4);
+}
+
 TEST_F(MenuTest, APlayerWithoutGoldIsToldWhyNoLivesAreSold) {
     start();
     Main::player.life = 0;
