@@ -34,6 +34,7 @@ constexpr double frame = 10; // of the field, in its own units
 constexpr double gap = 6, padding[] = {24, 16}, letters = 21;
 constexpr double widest = 420, lowPlate = 100, highPlate = 190, cookSize = 165, settingsSize = 94;
 constexpr double plateScale = 0.6;     // two of its corners are higher than a plate under the field
+constexpr double widestPadding = 0.08; // share of the plate's width: beside the field of a tablet long words need the room
 constexpr double hidden = 12;          // of the cook, behind her plate
 constexpr double shoulder = 0.9;       // share of her width where the plate begins
 constexpr rt::Point fingertip{60, 20}; // in the picture of the hand
@@ -201,8 +202,8 @@ void LevelAdvice::layOut() {
         NineSliceMaker::makeSpriteFromAtlas(*plates, int(plate.width / plateScale), int(plate.height / plateScale), "spb"));
     paper->setScale(plateScale);
     paper->setPosition(plate.x, plate.y);
-    const rt::Rect box{plate.x + padding[0] * unit, plate.y + padding[1] * unit, plate.width - 2 * padding[0] * unit,
-                       plate.height - 2 * padding[1] * unit};
+    const double side = std::min(padding[0] * unit, plate.width * widestPadding), top = padding[1] * unit;
+    const rt::Rect box{plate.x + side, plate.y + top, plate.width - 2 * side, plate.height - 2 * top};
     const auto words = talk_->add(rt::make<TextFieldUni>(box.width, box.height, text_, "Verdana", letters * unit, inkOnPaper));
     words->setPosition(box.x, box.y);
     rt::TextFormat format = words->format();

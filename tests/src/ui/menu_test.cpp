@@ -3,6 +3,7 @@
 #include "games/bubble/balls/BaseBall.h"
 #include "net/Connection.h"
 #include "play/PlayedLevel.h"
+#include "ui/LevelAdvice.h"
 #include "ui/dialogs/LevelCompletedResultsDialog.h"
 #include "ui/dialogs/NoMoreLivesDialog.h"
 #include "ui/panels/GamePanel.h"
@@ -134,6 +135,25 @@ TEST_F(MenuTest, TheCookSpeaksOfWhatTheMoveBeforeHasMade) {
     LevelPlayer().make({3, 2, true});
     driver.run(5);
     EXPECT_TRUE(reads("see what it does"));
+}
+
+// A word that is too long for the narrow plate would make all letters small.
+TEST_F(MenuTest, TheCooksWordsFillHerPlateBesideTheFieldOfATablet) {
+    driver.options.width = 1024;
+    driver.options.height = 768;
+    for (const char* const language : {"de", "es", "fr", "it", "pt"}) {
+        driver.devices.facts->languageCode = language;
+        start();
+        Display::switchScreen(Display::GAME_SCREEN, {.level = levelRecord(7), .amulets = rt::Value::record()});
+        driver.run(5);
+        ASSERT_TRUE(LevelAdvice::show(LevelPlayer().field(), *LevelPlayer().level().gdata));
+        driver.run(1);
+        const std::string texts = driver.texts();
+        const std::size_t height = texts.find('x', texts.rfind('\n', texts.find("uper"))) + 1;
+        EXPECT_GT(std::stoi(texts.substr(height)), 120) << texts;
+        driver.quit();
+        std::filesystem::remove_all(driver.options.storage);
+    }
 }
 
 TEST_F(MenuTest, ALevelThatIsLeftCostsALifeAndCanBePlayedAgain) {
