@@ -89,6 +89,8 @@ public:
     static inline bool startLevelBeenCalled = false;
     // `success`: the end code, 0 for a win.
     static void endGame(int id = 0, int score = 0, int success = 0, OwnedCall<> onDone = {});
+    // From the moment that a win is sure until `endGame` has reported it: if the game ends before that, the next start counts it.
+    static void keepWin(int id, int score);
     static void accept_help_jammed_level(const rt::Value& params, OwnedCall<const rt::Value&> callback = {});
     static void loadJammedFriends(OwnedCall<const std::string&> handler);
 
@@ -219,9 +221,8 @@ private:
     static void answerLocally(const std::string& network, const rt::Value& answer);
     static void startLocally(const std::string& network, const Ids& chosen);
     static void endLocally(const std::string& network, int id, std::optional<int> score); // no score: lost
-    static void keepWin(int id, int score); // until its answer: the game may be killed before
     static void forgetWin(const std::string& network);
-    static void finishLastRun();             // a win that was never answered
+    static void finishLastRun();             // a win that was never reported, or not answered
     static inline bool winIsAwaited = false; // by this run
 
     static void openOwnSave(); // puts that of another account on this network aside until he is back

@@ -7,6 +7,7 @@
 #include "data/Game.h"
 #include "games/bubble/BubbleMain.h"
 #include "net/Connection.h"
+#include "play/PlayedLevel.h"
 #include "sound/Sound.h"
 #include "src/AssetHost.h"
 #include "store/Stores.h"
@@ -26,6 +27,7 @@
 #include "wheel_of_fortune/WheelDialog.h"
 
 #include <filesystem>
+#include <sys/wait.h>
 
 using namespace hollyfen;
 
@@ -88,6 +90,26 @@ TEST_F(GameTest, WhoLeavesKeepsTheSettingsAndHasNotCrashed) {
     driver.run(0.1);
     EXPECT_EQ(savedFlag(), "0");
     EXPECT_EQ(SharedManager::getSetting(SharedManager::KEY_COOKIES, "sound").text(), "no");
+}
+
+// The first level is over with its targets, the second one goes on by itself in hero mode.
+TEST_F(GameTest, AWinCountsAsSoonAsNothingCanChangeItWhateverEndsTheGame) {
+    for (int level = 1; level <= 2; ++level) {
+        const pid_t game = fork();
+        if (game == 0) {
+            start();
+            driver.press("btnPlay");
+            const LevelPlayer player;
+            for (int wait = 0; wait < 3000 && !(player.hasLevel() && (player.hasEnded() || BubbleMain::megaHarvester)); ++wait) {
+                if (player.hasLevel() && player.isOpen()) player.makeGoodMove();
+                driver.run(0.1);
+            }
+            _exit(0);
+        }
+        waitpid(game, nullptr, 0);
+    }
+    start();
+    EXPECT_EQ(Main::player.level(), 3);
 }
 
 TEST_F(GameTest, AMissingFileIsFetchedAgain) {

@@ -255,6 +255,7 @@ void EndGameDialogManager::setEndGameData(std::shared_ptr<Game> gdata, int code,
     ending.infected = level.mushroomsInfected;
     ending.mushrooms = level.gameWithMushrooms;
     if (best) ending.bestFriend = std::make_shared<FriendData>(*best);
+    if (isWon()) Connection::keepWin(ending.gdata->level, ending.score); // the report follows the results
 }
 
 void EndGameDialogManager::endGameDialogsMobile() {

@@ -7,6 +7,7 @@
 #include "games/bubble/BubbleLog.h"
 #include "games/bubble/BubbleMain.h"
 #include "games/bubble/balls/BaseBall.h"
+#include "net/Connection.h"
 #include "quests/QuestEvent.h"
 #include "quests/QuestManager.h"
 #include "ui/dialogs/QuitLevelDialog.h"
@@ -79,6 +80,7 @@ void MegaHarvest::announce() {
     if (std::exchange(announced_, present) == present) return;
     BubbleLog::write("event megaHarvest");
     level().field()->lockField();
+    Connection::keepWin(level().gdata->level, Game::score);
     QuestManager::instance().trackProgress(QuestEvent::MEGA_HARVEST, 1);
     MegaHarvesterPanel::getInstance().show(); // calls act() again when it has gone
     SoundManager::playMusic(MSound::MUSIC_MAGAHARVESTER, true);
