@@ -28,6 +28,7 @@ void Connection::sendSeeds(int count, OwnedCall<> callback, const std::string&) 
 
 // Not built yet: only lives are sold, and a player who lacks gold cannot buy any.
 bool Connection::buyBoosterForSeeds(const std::shared_ptr<Booster>& booster, OwnedCall<> callback, OwnedCall<> failed) {
+    const OneSave together;
     const bool sold = booster && booster->id == std::to_string(ShopListItems::LIFE);
     if (!sold || !addCoins(-booster->getPrice())) {
         if (sold)

@@ -344,5 +344,9 @@ TEST_F(Commands, AGuestPlaysByTheRulesOfTheServer) {
     EXPECT_EQ(state(), "level 2 life 2 coins 30 passed 1");
     Connection::endGame(1, 90, 0); // an old level
     EXPECT_EQ(state(), "level 2 life 3 coins 30 passed 1");
+    written = 0;
+    Connection::buyBoosterForSeeds(std::make_shared<Booster>(Value::record({{"id", ShopListItems::LIFE}, {"price", 12}})));
+    EXPECT_EQ(written, 1) << "a kill could take the gold and leave no lives";
+    EXPECT_EQ(state(), "level 2 life 5 coins 18 passed 1");
     EXPECT_EQ(server.names(), "");
 }
