@@ -1,6 +1,6 @@
-#include "anim/Clock.h"
+#include "runtime/anim/Clock.h"
 
-#include "data/Guard.h"
+#include "runtime/data/Guard.h"
 
 #include <algorithm>
 #include <iterator>
@@ -92,7 +92,8 @@ void Clock::remove(const Animatable& item) {
 }
 
 bool Clock::contains(const Animatable& item) const {
-    return std::ranges::any_of(items_->list, [&](const Items::Item& other) { return other.what == &item && !other.gone && !other.dead(); });
+    return std::ranges::any_of(items_->list,
+                               [&](const Items::Item& other) { return other.what == &item && !other.gone && !other.dead(); });
 }
 
 void Clock::removeTweens(const Owner* target) {
@@ -138,7 +139,8 @@ void Clock::advance(Ticks time) {
 }
 
 DelayedCall::DelayedCall(double seconds, Owner* owner, std::function<void()> call, int times)
-    : owner_(refOf(owner)), call_(std::move(call)), period_(std::max(ticks(seconds), Ticks(0))), times_(std::max(times, 0)), left_(times_) {}
+    : owner_(refOf(owner)), call_(std::move(call)), period_(std::max(ticks(seconds), Ticks(0))), times_(std::max(times, 0)),
+      left_(times_) {}
 
 bool DelayedCall::finished() const { return finished_ || !owner_; }
 

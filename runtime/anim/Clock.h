@@ -1,8 +1,8 @@
 #pragma once
 
-#include "anim/Easing.h"
-#include "anim/Time.h"
-#include "data/Owner.h"
+#include "runtime/anim/Easing.h"
+#include "runtime/anim/Time.h"
+#include "runtime/data/Owner.h"
 
 #include <concepts>
 #include <functional>
@@ -27,8 +27,8 @@ protected:
     bool halted_ = false;
 };
 
-// Moves numeric properties of one object to end values. Made by Clock::tween and kept by the clock; hold the pointer only to change
-// or reuse it. Start values are read when it first moves, after its delay. Duration 0 or less ends at the next step.
+// Moves numeric properties of one object to end values. Made by Clock::tween and kept by the clock; hold the pointer only to
+// change or reuse it. Start values are read when it first moves, after its delay. Duration 0 or less ends at the next step.
 class Tween final : public Animatable, public std::enable_shared_from_this<Tween> {
 public:
     using Getter = std::function<double()>;
@@ -90,7 +90,7 @@ private:
         const Access* access;
         void* object;
         const void* key;
-        double start, end; // start: not a number until it first moves
+        double start, end;              // start: not a number until it first moves
         std::unique_ptr<Custom> custom; // then `object` is this
     };
     struct Calls { // few tweens have any
@@ -134,8 +134,8 @@ private:
     bool finished_ = false;
 };
 
-// Clocks nest: clock().add(levelClock). One that is taken off its parent halts everything on it in place. What starts in one frame
-// first moves in the next. Removing anything is allowed inside any callback and calls nothing back.
+// Clocks nest: clock().add(levelClock). One that is taken off its parent halts everything on it in place. What starts in one
+// frame first moves in the next. Removing anything is allowed inside any callback and calls nothing back.
 class Clock final : public Animatable, public Owner {
 public:
     Clock();
@@ -150,10 +150,13 @@ public:
 
     void add(std::shared_ptr<Animatable> item); // twice counts once
     template <class T>
-        requires(std::derived_from<T, Animatable> && std::derived_from<T, Owner>)
-    void add(T& item) { borrow(item, item.ref()); } // a clip or clock that somebody else owns; it leaves when it ends
+    requires(std::derived_from<T, Animatable>&& std::derived_from<T, Owner>) void add(T& item) {
+        borrow(item, item.ref());
+    } // a clip or clock that somebody else owns; it leaves when it ends
     void remove(const Animatable& item);
-    void remove(const std::shared_ptr<Animatable>& item) { if (item) remove(*item); }
+    void remove(const std::shared_ptr<Animatable>& item) {
+        if (item) remove(*item);
+    }
     bool contains(const Animatable& item) const;
 
     void removeTweens(const Owner* target); // tweens only, of this clock only

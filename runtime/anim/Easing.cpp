@@ -1,6 +1,6 @@
-#include "anim/Easing.h"
+#include "runtime/anim/Easing.h"
 
-#include "data/Log.h"
+#include "runtime/data/Log.h"
 
 #include <cmath>
 #include <iterator>

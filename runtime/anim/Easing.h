@@ -6,10 +6,22 @@ namespace rt {
 
 enum class Ease {
     Linear,
-    InQuad, OutQuad, InOutQuad, OutInQuad,
-    InBack, OutBack, InOutBack, OutInBack,
-    InBounce, OutBounce, InOutBounce, OutInBounce,
-    InElastic, OutElastic, InOutElastic, OutInElastic,
+    InQuad,
+    OutQuad,
+    InOutQuad,
+    OutInQuad,
+    InBack,
+    OutBack,
+    InOutBack,
+    OutInBack,
+    InBounce,
+    OutBounce,
+    InOutBounce,
+    OutInBounce,
+    InElastic,
+    OutElastic,
+    InOutElastic,
+    OutInElastic,
 };
 
 double eased(Ease ease, double share); // 0 at 0, 1 at 1

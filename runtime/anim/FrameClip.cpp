@@ -1,6 +1,6 @@
-#include "anim/FrameClip.h"
+#include "runtime/anim/FrameClip.h"
 
-#include "data/Log.h"
+#include "runtime/data/Log.h"
 
 #include <algorithm>
 
@@ -42,8 +42,10 @@ void FrameClip::advance(Ticks time) {
     const Ticks run = ticks(totalSeconds());
     while (elapsed_ >= run) {
         const bool again = loop_ && run > 0;
-        if (again) elapsed_ -= run;
-        else playing_ = false, ended_ = true, frame_ = std::max(frameCount() - 1, 0);
+        if (again)
+            elapsed_ -= run;
+        else
+            playing_ = false, ended_ = true, frame_ = std::max(frameCount() - 1, 0);
         if (!again) show();
         dispatch(COMPLETE);
         if (!again || !playing_ || halted_ || !alive()) return;

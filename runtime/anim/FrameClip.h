@@ -1,7 +1,7 @@
 #pragma once
 
-#include "anim/Clock.h"
-#include "display/Picture.h"
+#include "runtime/anim/Clock.h"
+#include "runtime/display/Picture.h"
 
 #include <vector>
 
@@ -15,9 +15,9 @@ public:
 
     FrameClip(std::vector<TexturePtr> frames, double framesPerSecond);
 
-    void play();  // from the first picture again when it has ended
-    void pause(); // stays on its picture
-    void stop();  // back to the first picture
+    void play();          // from the first picture again when it has ended
+    void pause();         // stays on its picture
+    void stop();          // back to the first picture
     void goTo(int frame); // from 0
     bool playing() const { return playing_; }
     bool loop() const { return loop_; }

@@ -1,4 +1,4 @@
-#include "anim/Time.h"
+#include "runtime/anim/Time.h"
 
 #include <chrono>
 #include <ctime>
@@ -45,8 +45,10 @@ void driveWallClock(bool on) {
     if (on == lived.driven) return;
     const double present = wallClock();
     lived.driven = on;
-    if (on) setWallClock(present);
-    else lived.wallOffset = 0;
+    if (on)
+        setWallClock(present);
+    else
+        lived.wallOffset = 0;
 }
 
 } // namespace steps

@@ -1,7 +1,7 @@
-#include "anim/Timers.h"
+#include "runtime/anim/Timers.h"
 
-#include "anim/Time.h"
-#include "data/Guard.h"
+#include "runtime/anim/Time.h"
+#include "runtime/data/Guard.h"
 
 #include <algorithm>
 #include <cmath>
@@ -26,7 +26,8 @@ TimerId lastId = 0;
 
 TimerId set(double milliseconds, Owner* owner, std::function<void()> call, int times) {
     // now() stands still during a frame, so a delay of at least one unit keeps a timer out of the frame that sets it.
-    const Ticks period = std::max(Ticks(1), Ticks(std::llround(std::clamp(milliseconds, 0.0, 1e12) * double(ticksPerMillisecond))));
+    const Ticks period =
+        std::max(Ticks(1), Ticks(std::llround(std::clamp(milliseconds, 0.0, 1e12) * double(ticksPerMillisecond))));
     const Due due{now() + period, ++lastId};
     queue.emplace(due, Timer{refOf(owner), std::move(call), period, times});
     dueTimes.emplace(due.second, due.first);
@@ -40,7 +41,9 @@ Timers& timers() {
     return all;
 }
 
-TimerId Timers::after(double milliseconds, Owner* owner, std::function<void()> call) { return set(milliseconds, owner, std::move(call), 1); }
+TimerId Timers::after(double milliseconds, Owner* owner, std::function<void()> call) {
+    return set(milliseconds, owner, std::move(call), 1);
+}
 
 TimerId Timers::every(double milliseconds, Owner* owner, std::function<void()> call, int times) {
     // One without a period comes once a frame.

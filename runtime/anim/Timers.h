@@ -1,6 +1,6 @@
 #pragma once
 
-#include "data/Owner.h"
+#include "runtime/data/Owner.h"
 
 #include <cstdint>
 #include <functional>

@@ -1,7 +1,7 @@
-#include "anim/Clock.h"
-#include "data/Guard.h"
-#include "data/Log.h"
-#include "display/DisplayObject.h"
+#include "runtime/anim/Clock.h"
+#include "runtime/data/Guard.h"
+#include "runtime/data/Log.h"
+#include "runtime/display/DisplayObject.h"
 
 #include <algorithm>
 #include <cmath>
@@ -37,7 +37,8 @@ struct Tween::OfObject {
 };
 
 Tween::Tween(Owner* target, double seconds, Ease ease)
-    : target_(target), life_(refOf(target)), object_(dynamic_cast<DisplayObject*>(target)), duration_(std::max(ticks(seconds), Ticks(0))), ease_(ease) {}
+    : target_(target), life_(refOf(target)), object_(dynamic_cast<DisplayObject*>(target)),
+      duration_(std::max(ticks(seconds), Ticks(0))), ease_(ease) {}
 
 Tween::~Tween() = default;
 
@@ -59,8 +60,10 @@ Tween& Tween::to(double& field, double end) {
 
 Tween& Tween::add(const Access& access, double end) {
     assert(object_ && "only display objects have this property");
-    if (object_) properties_.push_back({&access, object_, nullptr, unread, end, nullptr});
-    else log::error("A tween of a place, size or alpha needs a display object");
+    if (object_)
+        properties_.push_back({&access, object_, nullptr, unread, end, nullptr});
+    else
+        log::error("A tween of a place, size or alpha needs a display object");
     return *this;
 }
 

@@ -1,18 +1,18 @@
-#include "app/App.h"
+#include "runtime/app/App.h"
 
-#include "anim/Clock.h"
-#include "anim/Timers.h"
-#include "app/Window.h"
-#include "data/Guard.h"
-#include "data/Log.h"
-#include "data/Mailbox.h"
-#include "data/Random.h"
-#include "device/Device.h"
-#include "display/Stage.h"
-#include "net/Http.h"
-#include "sound/Sound.h"
-#include "store/Files.h"
-#include "store/Stores.h"
+#include "runtime/anim/Clock.h"
+#include "runtime/anim/Timers.h"
+#include "runtime/app/Window.h"
+#include "runtime/data/Guard.h"
+#include "runtime/data/Log.h"
+#include "runtime/data/Mailbox.h"
+#include "runtime/data/Random.h"
+#include "runtime/device/Device.h"
+#include "runtime/display/Stage.h"
+#include "runtime/net/Http.h"
+#include "runtime/sound/Sound.h"
+#include "runtime/store/Files.h"
+#include "runtime/store/Stores.h"
 
 #include <SDL.h>
 #include <algorithm>
@@ -42,7 +42,7 @@ using Real = std::chrono::duration<double>;
 constexpr Real frame{1.0 / 60};
 constexpr Real early = 0.15 * frame;
 constexpr double longestAbsence = 86'400; // seconds; every timer makes up for what it has missed
-constexpr int mostStepsAtOnce = 4; // a slow machine plays on slower than that rather than jumping
+constexpr int mostStepsAtOnce = 4;        // a slow machine plays on slower than that rather than jumping
 
 // What is under way arrives, with all that its callbacks ask for in turn, while no game time passes.
 void arrive(RealClock::time_point latest) {
@@ -54,7 +54,9 @@ void arrive(RealClock::time_point latest) {
     steps::end();
 }
 
-RealClock::time_point in(double realSeconds) { return RealClock::now() + std::chrono::duration_cast<RealClock::duration>(Real(realSeconds)); }
+RealClock::time_point in(double realSeconds) {
+    return RealClock::now() + std::chrono::duration_cast<RealClock::duration>(Real(realSeconds));
+}
 
 Value listOf(const std::vector<std::string>& texts) {
     Value list = Value::list();
@@ -129,8 +131,8 @@ void App::step(bool drawn, Ticks time) {
     });
 }
 
-// Real time is cut into steps of a sixtieth. A step may come a little early, so that a monitor of about sixty pictures a second gets one
-// for each, however its pictures are spaced; what a slow machine could not keep up with is dropped.
+// Real time is cut into steps of a sixtieth. A step may come a little early, so that a monitor of about sixty pictures a second
+// gets one for each, however its pictures are spaced; what a slow machine could not keep up with is dropped.
 int App::run() {
     auto last = RealClock::now();
     Real owed{0};
@@ -160,8 +162,10 @@ void App::stepInBackground(double realSeconds) {
     step(false, ticks(std::min(realSeconds, longestAbsence)));
     if (framesGo() || left_) return;
     const double rest = std::min(timers().untilNext(), mailbox::waiting() ? 10.0 : 100.0);
-    if (window_) window_->await(rest);
-    else std::this_thread::sleep_for(std::chrono::duration<double, std::milli>(rest));
+    if (window_)
+        window_->await(rest);
+    else
+        std::this_thread::sleep_for(std::chrono::duration<double, std::milli>(rest));
 }
 
 void App::settle(double realSeconds) {
@@ -196,8 +200,10 @@ void App::runInBackground(bool on) { inBackground_ = on; }
 
 void App::keepAwake(bool on) {
     if (!window_) return;
-    if (on) SDL_DisableScreenSaver();
-    else SDL_EnableScreenSaver();
+    if (on)
+        SDL_DisableScreenSaver();
+    else
+        SDL_EnableScreenSaver();
 }
 
 void App::background() {

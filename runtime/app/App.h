@@ -1,8 +1,8 @@
 #pragma once
 
-#include "anim/Time.h"
-#include "data/Event.h"
-#include "gpu/Renderer.h"
+#include "runtime/anim/Time.h"
+#include "runtime/data/Event.h"
+#include "runtime/gpu/Renderer.h"
 
 #include <memory>
 #include <string>
@@ -12,15 +12,17 @@ namespace rt {
 
 class Window;
 
-// Life cycle, keys and the frame loop. Order of a frame: platform events, finished requests and file writes, per-frame listeners, the
-// global clock, due timers, drawing.
+// Life cycle, keys and the frame loop. Order of a frame: platform events, finished requests and file writes, per-frame listeners,
+// the global clock, due timers, drawing.
 class App : public Dispatcher {
 public:
-    static constexpr const char* ACTIVATE = "activate";     // to the front; the first one waits until somebody listens
-    static constexpr const char* DEACTIVATE = "deactivate"; // to the background: no frames, no clocks, no drawing; timers and requests go on
-    static constexpr const char* EXITING = "exiting";       // the last event; a closed window sends DEACTIVATE before
-    static constexpr const char* KEY = "key";               // KeyEvent
-    static constexpr const char* INVOKE = "invoke";         // data: list of arguments, at the start and when a link opens the game; waits for a listener
+    static constexpr const char* ACTIVATE = "activate"; // to the front; the first one waits until somebody listens
+    static constexpr const char* DEACTIVATE =
+        "deactivate"; // to the background: no frames, no clocks, no drawing; timers and requests go on
+    static constexpr const char* EXITING = "exiting"; // the last event; a closed window sends DEACTIVATE before
+    static constexpr const char* KEY = "key";         // KeyEvent
+    static constexpr const char* INVOKE =
+        "invoke"; // data: list of arguments, at the start and when a link opens the game; waits for a listener
 
     struct Options {
         std::string title = "Hollyfen";
@@ -29,8 +31,8 @@ public:
         int width = 540, height = 960;         // of the window; a device has its own
         double dpi = 0;                        // 0: ask the system
         Renderer::Mode mode = Renderer::Mode::Window;
-        bool stepped = false;                  // time stands still but for step()
-        std::uint64_t seed = 0;                // 0: from the system's entropy
+        bool stepped = false;   // time stands still but for step()
+        std::uint64_t seed = 0; // 0: from the system's entropy
         std::vector<std::string> arguments;
     };
 
@@ -41,10 +43,10 @@ public:
     const Options& options() const { return options_; }
 
     bool active() const { return active_; }
-    void stopEngine();  // no clocks and no drawing until startEngine(); the game does this in the background
+    void stopEngine(); // no clocks and no drawing until startEngine(); the game does this in the background
     void startEngine();
     bool engineRuns() const { return engineRuns_; }
-    void keepAwake(bool on); // while loading and playing
+    void keepAwake(bool on);       // while loading and playing
     void runInBackground(bool on); // frames go on while the game is in the background
 
     // One frame of `time`, as the loop does it. Tests and the driver call it; `draw` false leaves out the drawing.
@@ -59,7 +61,7 @@ public:
     void key(const std::string& name); // "back", "menu"
     void invoke(const std::vector<std::string>& arguments);
     void resize(int width, int height, double dpi = 0);
-    void close(); // the window's button: to the background, then exit
+    void close();       // the window's button: to the background, then exit
     void loseContext(); // the graphics context goes and comes back, as on a device
 
 private:
@@ -84,7 +86,7 @@ private:
 class KeyEvent : public Event {
 public:
     explicit KeyEvent(std::string name) : Event(App::KEY), name(std::move(name)) {}
-    std::string name; // "back", "menu"
+    std::string name;     // "back", "menu"
     bool handled = false; // set it, or the system's own behaviour follows; a desktop has none
 };
 

@@ -1,4 +1,4 @@
-#include "app/Process.h"
+#include "runtime/app/Process.h"
 
 #include <cstdio>
 #include <cstdlib>

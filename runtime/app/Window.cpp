@@ -1,10 +1,10 @@
-#include "app/Window.h"
+#include "runtime/app/Window.h"
 
-#include "app/App.h"
-#include "data/Guard.h"
-#include "data/Log.h"
-#include "display/Stage.h"
-#include "gpu/Renderer.h"
+#include "runtime/app/App.h"
+#include "runtime/data/Guard.h"
+#include "runtime/data/Log.h"
+#include "runtime/display/Stage.h"
+#include "runtime/gpu/Renderer.h"
 
 #include <SDL.h>
 #include <algorithm>
@@ -116,12 +116,15 @@ void Window::take(App& app, const SDL_Event& event) {
         pressed_ = event.type == SDL_MOUSEBUTTONDOWN;
         SDL_CaptureMouse(pressed_ ? SDL_TRUE : SDL_FALSE); // the end is told outside of the window too
         return touch(mouse, pressed_ ? TouchPhase::Began : TouchPhase::Ended, pixels(event.button.x, event.button.y));
-    case SDL_MOUSEMOTION: return touch(mouse, pressed_ ? TouchPhase::Moved : TouchPhase::Hover, pixels(event.motion.x, event.motion.y));
+    case SDL_MOUSEMOTION:
+        return touch(mouse, pressed_ ? TouchPhase::Moved : TouchPhase::Hover, pixels(event.motion.x, event.motion.y));
     case SDL_MOUSEWHEEL: return zoom(event.wheel.preciseY);
     case SDL_FINGERDOWN:
     case SDL_FINGERMOTION:
     case SDL_FINGERUP: {
-        const auto phase = event.type == SDL_FINGERDOWN ? TouchPhase::Began : event.type == SDL_FINGERUP ? TouchPhase::Ended : TouchPhase::Moved;
+        const auto phase = event.type == SDL_FINGERDOWN ? TouchPhase::Began
+                           : event.type == SDL_FINGERUP ? TouchPhase::Ended
+                                                        : TouchPhase::Moved;
         return touch(fingerOf(event.tfinger.fingerId, phase == TouchPhase::Ended), phase,
                      {event.tfinger.x * pixelWidth(), event.tfinger.y * pixelHeight()});
     }
@@ -132,8 +135,10 @@ void Window::take(App& app, const SDL_Event& event) {
 void Window::touch(int finger, TouchPhase phase, Point at) {
     if (phase == TouchPhase::Moved) {
         const auto known = std::ranges::find(moves_, finger, &std::pair<int, Point>::first);
-        if (known != moves_.end()) known->second = at;
-        else moves_.emplace_back(finger, at);
+        if (known != moves_.end())
+            known->second = at;
+        else
+            moves_.emplace_back(finger, at);
         return;
     }
     sendMoves();

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "display/Touch.h"
+#include "runtime/display/Touch.h"
 
 #include <cstdint>
 #include <string>
@@ -28,8 +28,8 @@ public:
     double dpi() const; // 0: the system does not tell
     void setPixelSize(int width, int height);
 
-    void pump(App& app);                                   // everything that has happened since the last call
-    void await(double milliseconds);                       // rests until then, or until something happens
+    void pump(App& app);             // everything that has happened since the last call
+    void await(double milliseconds); // rests until then, or until something happens
 
 private:
     void take(App& app, const SDL_Event& event);
@@ -40,7 +40,7 @@ private:
     void zoom(double notches);
 
     SDL_Window* window_ = nullptr;
-    std::vector<std::int64_t> fingers_;       // system ids; the place + 1 is the stage's id
+    std::vector<std::int64_t> fingers_;        // system ids; the place + 1 is the stage's id
     std::vector<std::pair<int, Point>> moves_; // not yet told: a frame has one move for each finger
     bool pressed_ = false;
     int zoomRests_ = 0; // frames until the wheel counts as let go

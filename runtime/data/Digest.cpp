@@ -1,4 +1,4 @@
-#include "data/Digest.h"
+#include "runtime/data/Digest.h"
 
 #include <openssl/evp.h>
 

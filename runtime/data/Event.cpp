@@ -1,6 +1,6 @@
-#include "data/Event.h"
+#include "runtime/data/Event.h"
 
-#include "data/Guard.h"
+#include "runtime/data/Guard.h"
 
 #include <algorithm>
 
@@ -35,9 +35,11 @@ struct Dispatcher::Listeners {
     void tidy() {
         if (!untidy || sending > 0) return;
         untidy = false;
-        const auto firstGone = std::stable_partition(list.begin(), list.end(), [](const auto& l) { return !l->removed && l->owner.alive(); });
+        const auto firstGone =
+            std::stable_partition(list.begin(), list.end(), [](const auto& l) { return !l->removed && l->owner.alive(); });
         // What a handler holds may end with it and come back to this list, so the list is in order before anything ends.
-        const std::vector<std::unique_ptr<Listener>> gone(std::make_move_iterator(firstGone), std::make_move_iterator(list.end()));
+        const std::vector<std::unique_ptr<Listener>> gone(std::make_move_iterator(firstGone),
+                                                          std::make_move_iterator(list.end()));
         list.erase(firstGone, list.end());
         sweepAt = std::max<std::size_t>(8, 2 * list.size());
     }
@@ -70,7 +72,8 @@ Dispatcher::Id Dispatcher::subscribe(std::string_view type, Owner* owner, Key ke
         listeners_->tidy();
     }
     const Id id = nextId();
-    listeners_->list.push_back(std::make_unique<Listeners::Listener>(Listeners::Listener{id, std::string(type), ref, key, std::move(handler)}));
+    listeners_->list.push_back(
+        std::make_unique<Listeners::Listener>(Listeners::Listener{id, std::string(type), ref, key, std::move(handler)}));
     return id;
 }
 

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "data/Owner.h"
-#include "data/Value.h"
+#include "runtime/data/Owner.h"
+#include "runtime/data/Value.h"
 
 #include <array>
 #include <concepts>
@@ -17,7 +17,8 @@ class Dispatcher;
 // What a dispatcher sends. Classes of events add their payload; plain ones carry a Value.
 class Event {
 public:
-    explicit Event(std::string type, Value data = {}, bool bubbles = false) : type(std::move(type)), data(std::move(data)), bubbles(bubbles) {}
+    explicit Event(std::string type, Value data = {}, bool bubbles = false)
+        : type(std::move(type)), data(std::move(data)), bubbles(bubbles) {}
     virtual ~Event() = default;
 
     std::string type;
@@ -26,7 +27,7 @@ public:
     Dispatcher* target = nullptr;  // where it was sent
     Dispatcher* current = nullptr; // whose listener is running
 
-    void stop() { stopped_ = true; }       // no further object hears it; the other listeners of this one still do
+    void stop() { stopped_ = true; }              // no further object hears it; the other listeners of this one still do
     void stopAtOnce() { stopped_ = cut_ = true; } // no further listener hears it
     bool stopped() const { return stopped_; }
     bool cut() const { return cut_; }
@@ -51,19 +52,20 @@ public:
 
     // on(Type, this, &Panel::onScore) with a handler of no argument, an Event& or a class derived from Event.
     template <class T, class Base, class R, class... Arg>
-        requires std::derived_from<T, Base>
-    Id on(std::string_view type, T* owner, R (Base::*method)(Arg...)) {
-        return subscribe(type, owner, keyOf(method), [owner, method](Event& event) { call(static_cast<Base*>(owner), method, event); });
+    requires std::derived_from<T, Base> Id on(std::string_view type, T* owner, R (Base::*method)(Arg...)) {
+        return subscribe(type, owner, keyOf(method),
+                         [owner, method](Event& event) { call(static_cast<Base*>(owner), method, event); });
     }
     // on(type, this, [this](Event& event) {...}); every call adds a listener.
     template <class F>
-        requires(std::is_invocable_v<F, Event&> || std::is_invocable_v<F>)
-    Id on(std::string_view type, Owner* owner, F handler) {
-        if constexpr (std::is_invocable_v<F, Event&>) return subscribe(type, owner, {}, Handler(std::move(handler)));
-        else return subscribe(type, owner, {}, [handler = std::move(handler)](Event&) mutable { handler(); });
+    requires(std::is_invocable_v<F, Event&> || std::is_invocable_v<F>) Id on(std::string_view type, Owner* owner, F handler) {
+        if constexpr (std::is_invocable_v<F, Event&>)
+            return subscribe(type, owner, {}, Handler(std::move(handler)));
+        else
+            return subscribe(type, owner, {}, [handler = std::move(handler)](Event&) mutable { handler(); });
     }
     template <class T, class Base, class R, class... Arg>
-        requires std::derived_from<T, Base>
+    requires std::derived_from<T, Base>
     void off(std::string_view type, T* owner, R (Base::*method)(Arg...)) { unsubscribe(type, owner, keyOf(method)); }
     void off(std::string_view type, Owner* owner); // all of this owner
     void off(std::string_view type);               // all of this type
@@ -98,12 +100,16 @@ private:
         return key;
     }
     template <class Base, class R>
-    static void call(Base* object, R (Base::*method)(), Event&) { (object->*method)(); }
+    static void call(Base* object, R (Base::*method)(), Event&) {
+        (object->*method)();
+    }
     template <class Base, class R, class Arg>
     static void call(Base* object, R (Base::*method)(Arg), Event& event) {
         using E = std::remove_cvref_t<Arg>;
-        if constexpr (std::is_same_v<E, Event>) (object->*method)(event);
-        else if (auto* own = dynamic_cast<E*>(&event)) (object->*method)(*own);
+        if constexpr (std::is_same_v<E, Event>)
+            (object->*method)(event);
+        else if (auto* own = dynamic_cast<E*>(&event))
+            (object->*method)(*own);
     }
     Id subscribe(std::string_view type, Owner* owner, Key key, Handler handler);
     void unsubscribe(std::string_view type, Owner* owner, Key key);

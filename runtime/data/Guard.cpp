@@ -1,6 +1,6 @@
-#include "data/Guard.h"
+#include "runtime/data/Guard.h"
 
-#include "data/Log.h"
+#include "runtime/data/Log.h"
 
 #include <exception>
 

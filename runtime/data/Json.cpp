@@ -1,4 +1,4 @@
-#include "data/Json.h"
+#include "runtime/data/Json.h"
 
 #include <cmath>
 #include <nlohmann/json.hpp>
@@ -41,9 +41,12 @@ private:
     static constexpr std::size_t deepest = 500;
 
     bool add(Value value) {
-        if (open_.empty()) root = std::move(value);
-        else if (open_.back().isList()) open_.back().push(std::move(value));
-        else open_.back().set(keys_.back(), std::move(value));
+        if (open_.empty())
+            root = std::move(value);
+        else if (open_.back().isList())
+            open_.back().push(std::move(value));
+        else
+            open_.back().set(keys_.back(), std::move(value));
         return true;
     }
     bool open(Value value) {
@@ -79,13 +82,13 @@ public:
     void write(const Value& value, int depth = 0) {
         switch (value.type()) {
         case Value::Type::Absent:
-        case Value::Type::Null:    out += "null"; return;
+        case Value::Type::Null: out += "null"; return;
         case Value::Type::Boolean: out += value.boolean() ? "true" : "false"; return;
-        case Value::Type::Number:  return writeNumber(value.number());
-        case Value::Type::Date:    return writeNumber(value.date().milliseconds);
-        case Value::Type::Text:    return writeText(value.text());
-        case Value::Type::List:    return writeList(value, depth);
-        case Value::Type::Record:  return writeRecord(value, depth);
+        case Value::Type::Number: return writeNumber(value.number());
+        case Value::Type::Date: return writeNumber(value.date().milliseconds);
+        case Value::Type::Text: return writeText(value.text());
+        case Value::Type::List: return writeList(value, depth);
+        case Value::Type::Record: return writeRecord(value, depth);
         }
     }
 
@@ -94,8 +97,10 @@ public:
 private:
     void writeNumber(double number) { out += std::isfinite(number) ? Value(number).text() : "null"; }
     void writeText(const std::string& text) {
-        if (isPlain(text)) out.append("\"").append(text).append("\"");
-        else out += Library(text).dump(-1, ' ', style_.ascii, Library::error_handler_t::replace);
+        if (isPlain(text))
+            out.append("\"").append(text).append("\"");
+        else
+            out += Library(text).dump(-1, ' ', style_.ascii, Library::error_handler_t::replace);
     }
     void writeList(const Value& list, int depth) {
         out += '[';

@@ -1,4 +1,4 @@
-#include "data/Log.h"
+#include "runtime/data/Log.h"
 
 #include <cstdio>
 
@@ -19,7 +19,9 @@ void write(Level level, const std::string& message) {
         inside = true;
         try {
             current(level, message);
-        } catch (...) { std::fprintf(stderr, "The log failed for: %s\n", message.c_str()); }
+        } catch (...) {
+            std::fprintf(stderr, "The log failed for: %s\n", message.c_str());
+        }
         inside = false;
         return;
     }

@@ -1,6 +1,6 @@
-#include "data/Mailbox.h"
+#include "runtime/data/Mailbox.h"
 
-#include "data/Guard.h"
+#include "runtime/data/Guard.h"
 
 #include <algorithm>
 #include <chrono>

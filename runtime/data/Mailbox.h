@@ -2,8 +2,8 @@
 
 #include <functional>
 
-// How work of other threads comes back into the game: finished requests and file writes are posted here, and the frame loop delivers
-// them at the start of the next frame, in the order of posting.
+// How work of other threads comes back into the game: finished requests and file writes are posted here, and the frame loop
+// delivers them at the start of the next frame, in the order of posting.
 namespace rt::mailbox {
 
 void expect();                             // something is on its way, so that a driven game waits for it; one post() answers it

@@ -1,4 +1,4 @@
-#include "data/Owner.h"
+#include "runtime/data/Owner.h"
 
 #include <utility>
 #include <vector>

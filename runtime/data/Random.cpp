@@ -1,4 +1,4 @@
-#include "data/Random.h"
+#include "runtime/data/Random.h"
 
 #include <bit>
 

@@ -11,9 +11,9 @@ public:
     explicit Random(std::uint64_t seed = 1) { reseed(seed); }
     void reseed(std::uint64_t seed);
     std::uint64_t bits();
-    double unit();                            // 0 <= x < 1
-    int below(int count);                     // 0 .. count - 1, uniform; 0 when count < 1
-    double between(double low, double high);  // low <= x < high
+    double unit();                           // 0 <= x < 1
+    int below(int count);                    // 0 .. count - 1, uniform; 0 when count < 1
+    double between(double low, double high); // low <= x < high
     bool chance(double probability) { return unit() < probability; }
 
     template <class List>
@@ -25,8 +25,8 @@ private:
     std::uint64_t state_[4]{};
 };
 
-Random& rules(); // whatever decides a game
-Random& looks(); // particles, idle pieces and other sights: they never change a game
+Random& rules();                     // whatever decides a game
+Random& looks();                     // particles, idle pieces and other sights: they never change a game
 void seedRandom(std::uint64_t seed); // grows both streams from one seed
 
 } // namespace rt

@@ -1,4 +1,4 @@
-#include "data/Value.h"
+#include "runtime/data/Value.h"
 
 #include <algorithm>
 #include <charconv>
@@ -12,8 +12,8 @@ struct Value::ListData {
     Items items;
 };
 
-// Short records are searched from front to back. Longer ones (the texts of a language have thousands of keys) keep a table of places,
-// which is made again whenever places have moved.
+// Short records are searched from front to back. Longer ones (the texts of a language have thousands of keys) keep a table of
+// places, which is made again whenever places have moved.
 struct Value::RecordData {
     static constexpr std::size_t searched = 12;
     static constexpr std::size_t none = std::numeric_limits<std::size_t>::max();
@@ -34,8 +34,10 @@ struct Value::RecordData {
     }
     void append(std::string_view key, Value value) {
         members.emplace_back(std::string(key), std::move(value));
-        if (table.size() < members.size() * 2) table.clear();
-        else enter(members.size() - 1);
+        if (table.size() < members.size() * 2)
+            table.clear();
+        else
+            enter(members.size() - 1);
     }
     void erase(std::size_t place) {
         members.erase(members.begin() + std::ptrdiff_t(place));
@@ -181,8 +183,10 @@ void Value::set(std::string_view key, Value value) {
     if (!isRecord()) data_ = std::make_shared<RecordData>();
     RecordData& record = *std::get<std::shared_ptr<RecordData>>(data_);
     const std::size_t place = record.find(key);
-    if (place == RecordData::none) record.append(key, std::move(value));
-    else record.members[place].second = std::move(value);
+    if (place == RecordData::none)
+        record.append(key, std::move(value));
+    else
+        record.members[place].second = std::move(value);
 }
 
 bool Value::remove(std::string_view key) {
@@ -200,8 +204,10 @@ const std::vector<Value::Member>& Value::members() const {
 
 void Value::clear() {
     // The old elements go last: one of them may hold the only other reference to this very list.
-    if (isList()) Items().swap(items());
-    else if (isRecord()) RecordData old = std::exchange(*std::get<std::shared_ptr<RecordData>>(data_), {});
+    if (isList())
+        Items().swap(items());
+    else if (isRecord())
+        RecordData old = std::exchange(*std::get<std::shared_ptr<RecordData>>(data_), {});
 }
 
 Value Value::copy() const {

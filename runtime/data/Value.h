@@ -27,11 +27,12 @@ public:
     Value() = default;
     Value(std::nullptr_t) : data_(Null{}) {}
     template <class B>
-        requires std::is_same_v<B, bool> // a pointer or a code of an enumeration must not end as "true"
+    requires std::is_same_v<B, bool> // a pointer or a code of an enumeration must not end as "true"
     Value(B value) : data_(value) {}
     template <class N>
-        requires((std::is_arithmetic_v<N> || (std::is_enum_v<N> && std::is_convertible_v<N, int>)) && !std::is_same_v<N, bool>)
-    Value(N value) : data_(static_cast<double>(value)) {}
+    requires((std::is_arithmetic_v<N> || (std::is_enum_v<N> && std::is_convertible_v<N, int>)) && !std::is_same_v<N, bool>)
+        Value(N value)
+        : data_(static_cast<double>(value)) {}
     Value(const char* text) : data_(std::string(text)) {}
     Value(std::string_view text) : data_(std::string(text)) {}
     Value(std::string text) : data_(std::move(text)) {}
@@ -61,7 +62,8 @@ public:
     std::string text(std::string_view fallback = {}) const;
     Date date() const; // a number counts as milliseconds, as JSON leaves it
 
-    // Lists and records. Reading a missing element gives an absent value; writing to a value that is no list or record makes it one.
+    // Lists and records. Reading a missing element gives an absent value; writing to a value that is no list or record makes it
+    // one.
     std::size_t size() const;
     bool empty() const { return size() == 0; }
 
@@ -74,7 +76,9 @@ public:
 
     Value operator[](std::string_view key) const;
     template <std::size_t N>
-    Value operator[](const char (&key)[N]) const { return (*this)[std::string_view(key)]; }
+    Value operator[](const char (&key)[N]) const {
+        return (*this)[std::string_view(key)];
+    }
     bool has(std::string_view key) const;
     void set(std::string_view key, Value value); // keeps the place of an existing member
     bool remove(std::string_view key);
@@ -86,10 +90,13 @@ public:
     bool operator==(const Value& other) const;
 
 private:
-    struct Null { bool operator==(const Null&) const = default; };
+    struct Null {
+        bool operator==(const Null&) const = default;
+    };
     struct ListData;
     struct RecordData;
-    std::variant<std::monostate, Null, bool, double, std::string, Date, std::shared_ptr<ListData>, std::shared_ptr<RecordData>> data_;
+    std::variant<std::monostate, Null, bool, double, std::string, Date, std::shared_ptr<ListData>, std::shared_ptr<RecordData>>
+        data_;
 };
 
 } // namespace rt

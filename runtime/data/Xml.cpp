@@ -1,4 +1,4 @@
-#include "data/Xml.h"
+#include "runtime/data/Xml.h"
 
 #include <algorithm>
 #include <charconv>
@@ -49,7 +49,8 @@ double Element::number(std::string_view name, double fallback) const {
 }
 
 const Element* Element::child(std::string_view name) const {
-    const auto found = std::find_if(children.begin(), children.end(), [&](const Element& element) { return element.name == name; });
+    const auto found =
+        std::find_if(children.begin(), children.end(), [&](const Element& element) { return element.name == name; });
     return found == children.end() ? nullptr : &*found;
 }
 
@@ -74,12 +75,12 @@ std::string escape(std::string_view text) {
     result.reserve(text.size());
     for (const char c : text) {
         switch (c) {
-        case '&':  result += "&amp;"; break;
-        case '<':  result += "&lt;"; break;
-        case '>':  result += "&gt;"; break;
-        case '"':  result += "&quot;"; break;
+        case '&': result += "&amp;"; break;
+        case '<': result += "&lt;"; break;
+        case '>': result += "&gt;"; break;
+        case '"': result += "&quot;"; break;
         case '\'': result += "&apos;"; break;
-        default:   result += c;
+        default: result += c;
         }
     }
     return result;

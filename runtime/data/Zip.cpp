@@ -1,6 +1,6 @@
-#include "data/Zip.h"
+#include "runtime/data/Zip.h"
 
-#include "data/Log.h"
+#include "runtime/data/Log.h"
 
 #include <algorithm>
 #include <cstring>

@@ -1,8 +1,8 @@
-#include "device/AlertBox.h"
+#include "runtime/device/AlertBox.h"
 
-#include "display/Picture.h"
-#include "display/Stage.h"
-#include "display/Text.h"
+#include "runtime/display/Picture.h"
+#include "runtime/display/Stage.h"
+#include "runtime/display/Text.h"
 
 #include <algorithm>
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "display/Sprite.h"
+#include "runtime/display/Sprite.h"
 
 #include <functional>
 #include <string>
@@ -8,8 +8,8 @@
 
 namespace rt {
 
-// A plain message over everything else, drawn by the game itself: so it never holds up a frame and looks the same on every desktop. It
-// takes all touches until a button is pressed, and lays itself out anew when the screen has another size.
+// A plain message over everything else, drawn by the game itself: so it never holds up a frame and looks the same on every
+// desktop. It takes all touches until a button is pressed, and lays itself out anew when the screen has another size.
 class AlertBox : public Sprite {
 public:
     AlertBox(std::string title, std::string message, std::vector<std::string> buttons, std::function<void(int)> pressed);

@@ -1,7 +1,7 @@
-#include "anim/Timers.h"
-#include "data/Log.h"
-#include "device/Desktop.h"
-#include "net/Http.h"
+#include "runtime/anim/Timers.h"
+#include "runtime/data/Log.h"
+#include "runtime/device/Desktop.h"
+#include "runtime/net/Http.h"
 
 #include <algorithm>
 #include <cstring>
@@ -36,8 +36,10 @@ bool launch(std::vector<std::string> words) {
     posix_spawnattr_destroy(&attributes);
     posix_spawn_file_actions_destroy(&files);
 
-    if (error == 0) started.push_back(child);
-    else log::error("Cannot start {}: {}", words[0], std::strerror(error));
+    if (error == 0)
+        started.push_back(child);
+    else
+        log::error("Cannot start {}: {}", words[0], std::strerror(error));
     return error == 0;
 }
 

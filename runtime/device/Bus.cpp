@@ -1,6 +1,6 @@
-#include "device/Bus.h"
+#include "runtime/device/Bus.h"
 
-#include "data/Log.h"
+#include "runtime/data/Log.h"
 
 namespace rt::desktop {
 

@@ -17,7 +17,8 @@ using Handle = std::unique_ptr<T, Unref>;
 struct Service {
     const char* name;
 
-    // The answer, or none and a log line. A service that hangs costs half a second at most. Takes the arguments if they are floating.
+    // The answer, or none and a log line. A service that hangs costs half a second at most. Takes the arguments if they are
+    // floating.
     Handle<GVariant> call(const char* path, const char* interface, const char* method, GVariant* arguments = nullptr) const;
     bool answers(const char* path) const; // it is there, or the desktop can start it
 };

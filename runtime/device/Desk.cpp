@@ -1,7 +1,7 @@
-#include "anim/Timers.h"
-#include "device/AlertBox.h"
-#include "device/Desktop.h"
-#include "display/Stage.h"
+#include "runtime/anim/Timers.h"
+#include "runtime/device/AlertBox.h"
+#include "runtime/device/Desktop.h"
+#include "runtime/display/Stage.h"
 
 #include <malloc.h>
 
@@ -21,7 +21,10 @@ public:
                std::function<void(int button)> answered) override {
         const auto close = [this, owner = Weak(owner), answered = std::move(answered)](int button) {
             alerts_.pop_back(); // it covers all others, so only the last can be answered
-            if (Owner* asking = owner.get()) timers().after(0, asking, [answered, button] { if (answered) answered(button); });
+            if (Owner* asking = owner.get())
+                timers().after(0, asking, [answered, button] {
+                    if (answered) answered(button);
+                });
         };
         alerts_.push_back(make<AlertBox>(title, message, buttons, close));
         stage().above().add(alerts_.back());

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "device/Device.h"
+#include "runtime/device/Device.h"
 
 // The desktop's versions of the device interfaces.
 namespace rt::desktop {

@@ -1,7 +1,7 @@
-#include "device/Device.h"
+#include "runtime/device/Device.h"
 
-#include "data/Log.h"
-#include "device/Desktop.h"
+#include "runtime/data/Log.h"
+#include "runtime/device/Desktop.h"
 
 namespace rt {
 

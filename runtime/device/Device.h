@@ -1,7 +1,7 @@
 #pragma once
 
-#include "data/Event.h"
-#include "data/Value.h"
+#include "runtime/data/Event.h"
+#include "runtime/data/Value.h"
 
 #include <functional>
 #include <memory>
@@ -30,11 +30,11 @@ public:
     virtual Orientation screenOrientation() const = 0;
     virtual void turnScreen(Orientation orientation) = 0;
     virtual void onRotationNotice(Owner* owner, std::function<bool()> notice) = 0; // true cancels the system's own rotation
-    virtual std::string language() const = 0; // "en", "ru" ...
-    virtual std::string system() const = 0;   // name and version
+    virtual std::string language() const = 0;                                      // "en", "ru" ...
+    virtual std::string system() const = 0;                                        // name and version
     virtual std::string model() const = 0;
-    virtual std::string deviceId() const = 0; // stable for this installation of the system, not secret
-    virtual std::string hardwareId() const = 0; // what the maker gave it (a telephone's IMEI); empty: none
+    virtual std::string deviceId() const = 0;    // stable for this installation of the system, not secret
+    virtual std::string hardwareId() const = 0;  // what the maker gave it (a telephone's IMEI); empty: none
     virtual Value networkInterfaces() const = 0; // list of records: name, active, hardwareAddress ("0A:1B:..", may be missing)
 };
 
@@ -45,8 +45,8 @@ public:
     virtual bool openLetter(const std::string& to, const std::string& subject, const std::string& body,
                             const std::vector<std::string>& attachments = {}) = 0;
     // The answer comes in a later frame with the index of the button, -1 when it was closed.
-    virtual void alert(const std::string& title, const std::string& message, const std::vector<std::string>& buttons, Owner* owner,
-                       std::function<void(int button)> answered) = 0;
+    virtual void alert(const std::string& title, const std::string& message, const std::vector<std::string>& buttons,
+                       Owner* owner, std::function<void(int button)> answered) = 0;
     virtual std::vector<std::string> alertButtons() const = 0; // of the alert on top; empty: none is shown
     virtual bool answerAlert(int button) = 0;                  // presses one for the player
     virtual void closeAlerts() = 0;                            // all, without an answer
@@ -90,8 +90,8 @@ public:
     virtual void enroll(const std::string& sender) = 0;
 };
 
-// Store billing, the social module, game services, install referrer and attribution: called by function name with arguments, answering
-// through events of the function's choosing.
+// Store billing, the social module, game services, install referrer and attribution: called by function name with arguments,
+// answering through events of the function's choosing.
 class Module : public Dispatcher {
 public:
     virtual bool supported() const = 0;

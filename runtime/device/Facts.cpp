@@ -1,6 +1,6 @@
-#include "app/App.h"
-#include "data/Digest.h"
-#include "device/Desktop.h"
+#include "runtime/app/App.h"
+#include "runtime/data/Digest.h"
+#include "runtime/device/Desktop.h"
 
 #include <SDL.h>
 #include <fstream>

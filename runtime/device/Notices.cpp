@@ -1,8 +1,8 @@
-#include "anim/Time.h"
-#include "anim/Timers.h"
-#include "data/Log.h"
-#include "device/Bus.h"
-#include "device/Desktop.h"
+#include "runtime/anim/Time.h"
+#include "runtime/anim/Timers.h"
+#include "runtime/data/Log.h"
+#include "runtime/device/Bus.h"
+#include "runtime/device/Desktop.h"
 
 #include <SDL.h>
 #include <algorithm>
@@ -88,7 +88,11 @@ private:
         if (signal_ == 0)
             signal_ = g_dbus_connection_signal_subscribe(sessionBus(), name, name, "ActionInvoked", path, nullptr,
                                                          G_DBUS_SIGNAL_FLAGS_NONE, onAction, this, nullptr);
-        if (listening_ == 0) listening_ = timers().every(250, this, [] { while (g_main_context_iteration(nullptr, FALSE)) {} });
+        if (listening_ == 0)
+            listening_ = timers().every(250, this, [] {
+                while (g_main_context_iteration(nullptr, FALSE)) {
+                }
+            });
     }
 
     static void onAction(GDBusConnection*, const char*, const char*, const char*, const char*, GVariant* arguments, void* self) {

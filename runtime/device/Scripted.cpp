@@ -1,10 +1,12 @@
-#include "device/Scripted.h"
+#include "runtime/device/Scripted.h"
 
-#include "anim/Timers.h"
+#include "runtime/anim/Timers.h"
 
 namespace rt::scripted {
 
-void Facts::onRotationNotice(Owner* owner, std::function<bool()> notice) { notices_.emplace_back(refOf(owner), std::move(notice)); }
+void Facts::onRotationNotice(Owner* owner, std::function<bool()> notice) {
+    notices_.emplace_back(refOf(owner), std::move(notice));
+}
 
 bool Facts::turnDevice(devices::Orientation orientation) {
     held = orientation;
@@ -29,13 +31,17 @@ void Desk::alert(const std::string& title, const std::string& message, const std
     alerts.push_back({title, message, buttons, refOf(owner), std::move(answered)});
 }
 
-std::vector<std::string> Desk::alertButtons() const { return alerts.empty() ? std::vector<std::string>() : alerts.back().buttons; }
+std::vector<std::string> Desk::alertButtons() const {
+    return alerts.empty() ? std::vector<std::string>() : alerts.back().buttons;
+}
 
 bool Desk::answerAlert(int button) {
     if (button < 0 || button >= int(alertButtons().size())) return false;
     const Alert alert = std::move(alerts.back());
     alerts.pop_back();
-    timers().after(0, forever(), [alert, button] { if (alert.owner && alert.answered) alert.answered(button); });
+    timers().after(0, forever(), [alert, button] {
+        if (alert.owner && alert.answered) alert.answered(button);
+    });
     return true;
 }
 
@@ -62,9 +68,7 @@ void Notifications::open(int id) {
     dispatch(OPENED, opened);
 }
 
-Set::Set() {
-    replaceDevice(Device{facts, desk, web, notifications, push, billing, social, gameServices, referrer, attribution});
-}
+Set::Set() { replaceDevice(Device{facts, desk, web, notifications, push, billing, social, gameServices, referrer, attribution}); }
 Set::~Set() { replaceDevice({}); }
 
 } // namespace rt::scripted

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "device/Device.h"
+#include "runtime/device/Device.h"
 
 #include <map>
 

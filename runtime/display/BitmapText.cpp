@@ -1,9 +1,9 @@
-#include "display/Text.h"
+#include "runtime/display/Text.h"
 
-#include "data/Log.h"
-#include "data/Utf8.h"
-#include "data/Xml.h"
-#include "gpu/Painter.h"
+#include "runtime/data/Log.h"
+#include "runtime/data/Utf8.h"
+#include "runtime/data/Xml.h"
+#include "runtime/gpu/Painter.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,6 +1,6 @@
-#include "display/DisplayObject.h"
+#include "runtime/display/DisplayObject.h"
 
-#include "display/Sprite.h"
+#include "runtime/display/Sprite.h"
 
 #include <cmath>
 #include <numbers>

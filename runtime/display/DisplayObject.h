@@ -1,8 +1,8 @@
 #pragma once
 
-#include "data/Event.h"
-#include "display/Geometry.h"
-#include "gpu/Filter.h"
+#include "runtime/data/Event.h"
+#include "runtime/display/Geometry.h"
+#include "runtime/gpu/Filter.h"
 
 #include <any>
 #include <memory>
@@ -21,9 +21,9 @@ using DisplayPtr = std::shared_ptr<DisplayObject>;
 template <class T, class... Args>
 std::shared_ptr<T> make(Args&&... args);
 
-// One node of the display tree. The parent owns it; it knows its parent by raw pointer. `dispose()` frees it: it leaves its parent
-// (which is told), its children go too, and every listener, tween and timer that names it stops at once; the memory goes at the end of
-// the frame. Disposing twice is harmless. An object that is only removed can be shown again.
+// One node of the display tree. The parent owns it; it knows its parent by raw pointer. `dispose()` frees it: it leaves its
+// parent (which is told), its children go too, and every listener, tween and timer that names it stops at once; the memory goes
+// at the end of the frame. Disposing twice is harmless. An object that is only removed can be shown again.
 class DisplayObject : public Dispatcher, public std::enable_shared_from_this<DisplayObject> {
 public:
     // Sent once the tree has changed: `parent()` is the new one, or none. Handlers may free, move and add anything.
@@ -31,8 +31,8 @@ public:
     static constexpr const char* REMOVED = "removed";             // to the object itself, when it loses it
     static constexpr const char* ADDED_TO_STAGE = "addedToStage"; // to every node of the subtree, parents first
     static constexpr const char* REMOVED_FROM_STAGE = "removedFromStage";
-    static constexpr const char* FRAME = "frame";                 // every displayed frame, while on the stage
-    static constexpr const char* TOUCH = "touch";                 // see display/Touch.h
+    static constexpr const char* FRAME = "frame"; // every displayed frame, while on the stage
+    static constexpr const char* TOUCH = "touch"; // see display/Touch.h
 
     DisplayObject();
     ~DisplayObject() override;
@@ -41,7 +41,10 @@ public:
     double y() const { return y_; }
     virtual void setX(double x);
     virtual void setY(double y);
-    void setPosition(double x, double y) { setX(x); setY(y); }
+    void setPosition(double x, double y) {
+        setX(x);
+        setY(y);
+    }
     Point position() const { return {x_, y_}; }
     double pivotX() const { return pivotX_; }
     double pivotY() const { return pivotY_; }
@@ -50,7 +53,10 @@ public:
     double scaleY() const { return scaleY_; }
     virtual void setScaleX(double s);
     virtual void setScaleY(double s);
-    void setScale(double s) { setScaleX(s); setScaleY(s); }
+    void setScale(double s) {
+        setScaleX(s);
+        setScaleY(s);
+    }
     double rotation() const { return rotation_; } // radians, within -pi to pi
     void setRotation(double radians);
     double alpha() const { return alpha_; }
@@ -65,21 +71,21 @@ public:
     virtual double height() const;
     virtual void setWidth(double width);
     virtual void setHeight(double height);
-    Rect bounds() const;                                // in the parent
+    Rect bounds() const; // in the parent
     Rect boundsIn(const DisplayObject& space) const;
-    virtual Rect localBounds() const = 0;               // in its own units, with all children
+    virtual Rect localBounds() const = 0; // in its own units, with all children
 
     Matrix matrix() const;
     void setMatrix(const Matrix& matrix);
     Matrix matrixTo(const DisplayObject& space) const;
     Matrix matrixToRoot() const;
-    Point toGlobal(Point local) const;                  // stage pixels
+    Point toGlobal(Point local) const; // stage pixels
     Point toLocal(Point global) const;
     Point convert(Point local, const DisplayObject& space) const;
 
     const std::string& name() const { return name_; }
     void setName(std::string name) { name_ = std::move(name); }
-    std::any data;                                      // free for whoever uses the object
+    std::any data; // free for whoever uses the object
 
     Blend blend() const { return blend_; }
     // Holds for everything below as well, but for objects that have a mode of their own.
@@ -90,7 +96,7 @@ public:
     void setClip(std::optional<Rect> clip) { clip_ = clip; }
 
     Sprite* parent() const { return parent_; }
-    DisplayObject* root();                              // the top of its tree
+    DisplayObject* root(); // the top of its tree
     bool onStage() const;
     bool isInside(const DisplayObject& ancestor) const; // also true for the object itself
     void removeFromParent(bool dispose = false);
@@ -105,7 +111,9 @@ public:
 
     virtual void paint(Painter& painter) const = 0; // in its own units; place, alpha, clip and the like are set by the painter
     template <class T = DisplayObject>
-    std::shared_ptr<T> shared() { return std::static_pointer_cast<T>(shared_from_this()); }
+    std::shared_ptr<T> shared() {
+        return std::static_pointer_cast<T>(shared_from_this());
+    }
 
 protected:
     virtual void created() {} // after construction, when virtual calls reach the subclass

@@ -1,4 +1,4 @@
-#include "display/Geometry.h"
+#include "runtime/display/Geometry.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,6 +1,6 @@
-#include "display/Glyphs.h"
+#include "runtime/display/Glyphs.h"
 
-#include "gpu/Cairo.h"
+#include "runtime/gpu/Cairo.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,4 +1,4 @@
-#include "display/Holder.h"
+#include "runtime/display/Holder.h"
 
 namespace rt {
 

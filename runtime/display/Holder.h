@@ -1,6 +1,6 @@
 #pragma once
 
-#include "display/Sprite.h"
+#include "runtime/display/Sprite.h"
 
 namespace rt {
 

@@ -1,9 +1,9 @@
-#include "display/Lettering.h"
+#include "runtime/display/Lettering.h"
 
-#include "data/Log.h"
-#include "display/Glyphs.h"
-#include "gpu/Cairo.h"
-#include "store/Files.h"
+#include "runtime/data/Log.h"
+#include "runtime/display/Glyphs.h"
+#include "runtime/gpu/Cairo.h"
+#include "runtime/store/Files.h"
 
 #include <algorithm>
 #include <array>

@@ -1,6 +1,6 @@
-#include "display/Picture.h"
+#include "runtime/display/Picture.h"
 
-#include "gpu/Painter.h"
+#include "runtime/gpu/Painter.h"
 
 namespace rt {
 

@@ -1,7 +1,7 @@
-#include "display/Sprite.h"
+#include "runtime/display/Sprite.h"
 
-#include "data/Log.h"
-#include "gpu/Painter.h"
+#include "runtime/data/Log.h"
+#include "runtime/gpu/Painter.h"
 
 #include <algorithm>
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "display/DisplayObject.h"
+#include "runtime/display/DisplayObject.h"
 
 #include <functional>
 

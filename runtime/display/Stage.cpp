@@ -1,6 +1,6 @@
-#include "display/Stage.h"
+#include "runtime/display/Stage.h"
 
-#include "gpu/Renderer.h"
+#include "runtime/gpu/Renderer.h"
 
 #include <algorithm>
 

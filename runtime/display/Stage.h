@@ -1,7 +1,7 @@
 #pragma once
 
-#include "display/Sprite.h"
-#include "display/Touch.h"
+#include "runtime/display/Sprite.h"
+#include "runtime/display/Touch.h"
 
 namespace rt {
 

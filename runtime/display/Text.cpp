@@ -1,8 +1,8 @@
-#include "display/Text.h"
+#include "runtime/display/Text.h"
 
-#include "anim/Time.h"
-#include "display/Lettering.h"
-#include "gpu/Painter.h"
+#include "runtime/anim/Time.h"
+#include "runtime/display/Lettering.h"
+#include "runtime/gpu/Painter.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "display/DisplayObject.h"
+#include "runtime/display/DisplayObject.h"
 
 #include <string>
 #include <vector>
@@ -60,8 +60,8 @@ public:
     double boxWidth() const { return width_; }
     double boxHeight() const { return height_; }
     void setBox(double width, double height);
-    Rect textBounds() const;      // of the lines, within the box
-    bool fits() const;            // false when letters stand out of the box
+    Rect textBounds() const; // of the lines, within the box
+    bool fits() const;       // false when letters stand out of the box
 
     Rect localBounds() const override; // the box, which follows the text when it grows
     DisplayObject* hitTest(Point local) override;

@@ -1,6 +1,6 @@
-#include "display/Touch.h"
+#include "runtime/display/Touch.h"
 
-#include "display/Sprite.h"
+#include "runtime/display/Sprite.h"
 
 namespace rt {
 

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "data/Event.h"
-#include "display/Geometry.h"
+#include "runtime/data/Event.h"
+#include "runtime/display/Geometry.h"
 
 namespace rt {
 

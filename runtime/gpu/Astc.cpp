@@ -1,6 +1,6 @@
-#include "gpu/Astc.h"
+#include "runtime/gpu/Astc.h"
 
-#include "data/Log.h"
+#include "runtime/data/Log.h"
 
 #include <algorithm>
 #include <astcenc.h>

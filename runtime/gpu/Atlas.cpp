@@ -1,6 +1,6 @@
-#include "data/Log.h"
-#include "data/Xml.h"
-#include "gpu/Texture.h"
+#include "runtime/data/Log.h"
+#include "runtime/data/Xml.h"
+#include "runtime/gpu/Texture.h"
 
 namespace rt {
 

@@ -1,7 +1,7 @@
-#include "gpu/Bitmap.h"
+#include "runtime/gpu/Bitmap.h"
 
-#include "data/Log.h"
-#include "gpu/Cairo.h"
+#include "runtime/data/Log.h"
+#include "runtime/gpu/Cairo.h"
 
 #include <algorithm>
 #include <cmath>

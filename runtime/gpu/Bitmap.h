@@ -1,6 +1,6 @@
 #pragma once
 
-#include "display/Geometry.h"
+#include "runtime/display/Geometry.h"
 
 #include <cstdint>
 #include <optional>

@@ -1,7 +1,7 @@
-#include "gpu/Canvas.h"
+#include "runtime/gpu/Canvas.h"
 
-#include "data/Guard.h"
-#include "display/DisplayObject.h"
+#include "runtime/data/Guard.h"
+#include "runtime/display/DisplayObject.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "gpu/Gpu.h"
-#include "gpu/Painter.h"
+#include "runtime/gpu/Gpu.h"
+#include "runtime/gpu/Painter.h"
 
 #include <array>
 #include <memory>
@@ -73,7 +73,7 @@ private:
         double alpha = 1;
         Blend blend = Blend::Normal;
         Box clip = everything;
-        int effect = -1; // of effects_
+        int effect = -1;       // of effects_
         bool onScreen = false; // what lies below is opaque
     };
     struct Call {

@@ -1,4 +1,4 @@
-#include "gpu/Filter.h"
+#include "runtime/gpu/Filter.h"
 
 namespace rt {
 

@@ -1,6 +1,6 @@
-#include "gpu/Gpu.h"
+#include "runtime/gpu/Gpu.h"
 
-#include "data/Log.h"
+#include "runtime/data/Log.h"
 
 #include <SDL.h>
 #include <algorithm>

@@ -1,8 +1,8 @@
 #pragma once
 
-#include "gpu/Bitmap.h"
-#include "gpu/Renderer.h"
-#include "gpu/Storage.h"
+#include "runtime/gpu/Bitmap.h"
+#include "runtime/gpu/Renderer.h"
+#include "runtime/gpu/Storage.h"
 
 #include <GLES3/gl32.h>
 #include <set>

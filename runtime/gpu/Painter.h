@@ -1,7 +1,7 @@
 #pragma once
 
-#include "display/Geometry.h"
-#include "gpu/Texture.h"
+#include "runtime/display/Geometry.h"
+#include "runtime/gpu/Texture.h"
 
 #include <functional>
 

@@ -1,7 +1,7 @@
-#include "gpu/Renderer.h"
+#include "runtime/gpu/Renderer.h"
 
-#include "display/Stage.h"
-#include "gpu/Canvas.h"
+#include "runtime/display/Stage.h"
+#include "runtime/gpu/Canvas.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "gpu/Bitmap.h"
-#include "gpu/Painter.h"
+#include "runtime/gpu/Bitmap.h"
+#include "runtime/gpu/Painter.h"
 
 struct SDL_Window;
 

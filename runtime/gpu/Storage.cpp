@@ -1,8 +1,8 @@
-#include "gpu/Storage.h"
+#include "runtime/gpu/Storage.h"
 
-#include "data/Guard.h"
-#include "gpu/Astc.h"
-#include "gpu/Gpu.h"
+#include "runtime/data/Guard.h"
+#include "runtime/gpu/Astc.h"
+#include "runtime/gpu/Gpu.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "gpu/Texture.h"
+#include "runtime/gpu/Texture.h"
 
 #include <cstdint>
 #include <functional>

@@ -1,8 +1,8 @@
-#include "gpu/Texture.h"
+#include "runtime/gpu/Texture.h"
 
-#include "data/Log.h"
-#include "gpu/Astc.h"
-#include "gpu/Storage.h"
+#include "runtime/data/Log.h"
+#include "runtime/gpu/Astc.h"
+#include "runtime/gpu/Storage.h"
 
 #include <algorithm>
 #include <cmath>

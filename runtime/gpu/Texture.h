@@ -1,7 +1,7 @@
 #pragma once
 
-#include "display/Geometry.h"
-#include "gpu/Bitmap.h"
+#include "runtime/display/Geometry.h"
+#include "runtime/gpu/Bitmap.h"
 
 #include <functional>
 #include <map>

@@ -1,12 +1,12 @@
-#include "layout/Layout.h"
+#include "runtime/layout/Layout.h"
 
-#include "data/Log.h"
-#include "display/Lettering.h"
-#include "layout/Svg.h"
-#include "layout/SvgBounds.h"
-#include "layout/SvgDrawing.h"
-#include "layout/SvgEffects.h"
-#include "store/Files.h"
+#include "runtime/data/Log.h"
+#include "runtime/display/Lettering.h"
+#include "runtime/layout/Svg.h"
+#include "runtime/layout/SvgBounds.h"
+#include "runtime/layout/SvgDrawing.h"
+#include "runtime/layout/SvgEffects.h"
+#include "runtime/store/Files.h"
 
 #include <algorithm>
 #include <cmath>

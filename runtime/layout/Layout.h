@@ -1,7 +1,7 @@
 #pragma once
 
-#include "display/Text.h"
-#include "gpu/Bitmap.h"
+#include "runtime/display/Text.h"
+#include "runtime/gpu/Bitmap.h"
 
 #include <memory>
 #include <string>

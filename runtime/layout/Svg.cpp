@@ -1,7 +1,7 @@
-#include "layout/Svg.h"
+#include "runtime/layout/Svg.h"
 
-#include "data/Digest.h"
-#include "data/Log.h"
+#include "runtime/data/Digest.h"
+#include "runtime/data/Log.h"
 
 #include <algorithm>
 #include <cmath>

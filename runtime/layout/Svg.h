@@ -1,6 +1,6 @@
 #pragma once
 
-#include "display/Geometry.h"
+#include "runtime/display/Geometry.h"
 
 #include <memory>
 #include <optional>

@@ -1,8 +1,8 @@
-#include "layout/SvgBounds.h"
+#include "runtime/layout/SvgBounds.h"
 
-#include "display/Lettering.h"
-#include "gpu/Cairo.h"
-#include "layout/SvgEffects.h"
+#include "runtime/display/Lettering.h"
+#include "runtime/gpu/Cairo.h"
+#include "runtime/layout/SvgEffects.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "layout/Svg.h"
+#include "runtime/layout/Svg.h"
 
 namespace rt::svg {
 

@@ -1,10 +1,10 @@
-#include "layout/SvgDrawing.h"
+#include "runtime/layout/SvgDrawing.h"
 
-#include "data/Digest.h"
-#include "data/Log.h"
-#include "data/Xml.h"
-#include "gpu/Cairo.h"
-#include "layout/SvgBounds.h"
+#include "runtime/data/Digest.h"
+#include "runtime/data/Log.h"
+#include "runtime/data/Xml.h"
+#include "runtime/gpu/Cairo.h"
+#include "runtime/layout/SvgBounds.h"
 
 #include <algorithm>
 #include <cmath>

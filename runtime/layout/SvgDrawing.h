@@ -1,7 +1,7 @@
 #pragma once
 
-#include "gpu/Bitmap.h"
-#include "layout/Svg.h"
+#include "runtime/gpu/Bitmap.h"
+#include "runtime/layout/Svg.h"
 
 #include <functional>
 #include <memory>

@@ -1,6 +1,6 @@
-#include "layout/SvgEffects.h"
+#include "runtime/layout/SvgEffects.h"
 
-#include "gpu/Cairo.h"
+#include "runtime/gpu/Cairo.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "display/Text.h"
-#include "layout/Svg.h"
+#include "runtime/display/Text.h"
+#include "runtime/layout/Svg.h"
 
 #include <vector>
 

@@ -1,19 +1,22 @@
-#include "net/Http.h"
+#include "runtime/net/Http.h"
 
 namespace rt {
 
 namespace {
 
 bool isUnreserved(char c) {
-    return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || (c >= '0' && c <= '9') || c == '-' || c == '_' || c == '.' || c == '~';
+    return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || (c >= '0' && c <= '9') || c == '-' || c == '_' || c == '.' ||
+           c == '~';
 }
 
 std::string encode(std::string_view text, std::string_view kept) {
     constexpr char digits[] = "0123456789ABCDEF";
     std::string result;
     for (const char c : text) {
-        if (isUnreserved(c) || kept.find(c) != kept.npos) result += c;
-        else result += {'%', digits[static_cast<unsigned char>(c) >> 4], digits[c & 15]};
+        if (isUnreserved(c) || kept.find(c) != kept.npos)
+            result += c;
+        else
+            result += {'%', digits[static_cast<unsigned char>(c) >> 4], digits[c & 15]};
     }
     return result;
 }

@@ -1,9 +1,9 @@
-#include "net/Http.h"
+#include "runtime/net/Http.h"
 
-#include "data/Guard.h"
-#include "data/Log.h"
-#include "data/Mailbox.h"
-#include "net/Transfers.h"
+#include "runtime/data/Guard.h"
+#include "runtime/data/Log.h"
+#include "runtime/data/Mailbox.h"
+#include "runtime/net/Transfers.h"
 
 #include <algorithm>
 #include <map>
@@ -19,8 +19,10 @@ public:
     RequestId send(HttpRequest request, Owner* owner, Done done, Progress progress) override {
         const RequestId id = ++lastId;
         calls_.emplace(id, Call{refOf(owner), withoutQuery(request.url), std::move(done), std::move(progress)});
-        if (network_ == Network::Off) fail(id);
-        else transfers_.start(id, std::move(request), network_ == Network::Loopback);
+        if (network_ == Network::Off)
+            fail(id);
+        else
+            transfers_.start(id, std::move(request), network_ == Network::Loopback);
         return id;
     }
 

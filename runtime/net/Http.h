@@ -1,6 +1,6 @@
 #pragma once
 
-#include "data/Owner.h"
+#include "runtime/data/Owner.h"
 
 #include <cstdint>
 #include <functional>
@@ -17,19 +17,19 @@ struct HttpRequest {
     struct File {
         std::string field, fileName, type, data;
     };
-    std::vector<File> files; // then the form goes as multipart/form-data
+    std::vector<File> files;       // then the form goes as multipart/form-data
     std::string body, contentType; // a raw body instead of a form
     std::vector<std::pair<std::string, std::string>> headers;
-    double idleTimeout = 30'000;  // milliseconds without a byte
-    bool allowFile = false;       // "file:" addresses: only for those that the built-in configuration names
+    double idleTimeout = 30'000; // milliseconds without a byte
+    bool allowFile = false;      // "file:" addresses: only for those that the built-in configuration names
     std::size_t largest = std::size_t(256) << 20;
 };
 
 struct HttpResult {
-    bool ok = false;    // a status from 200 to 299
-    int status = 0;     // 0: no answer at all; 200 also for a file that was read
-    std::string body;   // also of an error status
-    std::string error;  // why it failed, without the address' query
+    bool ok = false;   // a status from 200 to 299
+    int status = 0;    // 0: no answer at all; 200 also for a file that was read
+    std::string body;  // also of an error status
+    std::string error; // why it failed, without the address' query
     bool timedOut = false;
 };
 
@@ -53,7 +53,7 @@ public:
         return send(std::move(request), owner, std::move(done));
     }
     virtual void cancel(RequestId& id) = 0; // and sets it to 0
-    virtual bool busy() const = 0; // an outcome is still to come
+    virtual bool busy() const = 0;          // an outcome is still to come
     virtual void setNetwork(Network network) = 0;
     void setOnline(bool on) { setNetwork(on ? Network::All : Network::Off); }
 };
@@ -72,8 +72,8 @@ public:
     Reachability(std::string url, double everyMilliseconds, std::function<void(bool reachable)> changed);
     ~Reachability() override;
     Reachability(const Reachability&) = delete;
-    void start(); // polls at once
-    void stop();  // nothing is told any more
+    void start();                 // polls at once
+    void stop();                  // nothing is told any more
     void setUrl(std::string url); // a running monitor polls it at once
     bool running() const;
     bool reachable() const; // whether the last poll succeeded

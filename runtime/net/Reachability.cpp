@@ -1,6 +1,6 @@
-#include "anim/Timers.h"
-#include "data/Guard.h"
-#include "net/Http.h"
+#include "runtime/anim/Timers.h"
+#include "runtime/data/Guard.h"
+#include "runtime/net/Http.h"
 
 #include <optional>
 

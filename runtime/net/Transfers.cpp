@@ -1,6 +1,6 @@
-#include "net/Transfers.h"
+#include "runtime/net/Transfers.h"
 
-#include "data/Mailbox.h"
+#include "runtime/data/Mailbox.h"
 
 #include <algorithm>
 #include <arpa/inet.h>
@@ -25,8 +25,10 @@ bool startsWith(std::string_view text, std::string_view start) {
 std::string tidy(std::string_view url) {
     std::string result;
     for (const char c : url) {
-        if (c > ' ' && c < 0x7F) result += c;
-        else result += fmt::format("%{:02X}", static_cast<unsigned char>(c));
+        if (c > ' ' && c < 0x7F)
+            result += c;
+        else
+            result += fmt::format("%{:02X}", static_cast<unsigned char>(c));
     }
     return result;
 }
@@ -110,7 +112,9 @@ struct Transfers::Transfer {
 
 private:
     template <class T>
-    void set(CURLoption option, T value) { curl_easy_setopt(easy, option, value); }
+    void set(CURLoption option, T value) {
+        curl_easy_setopt(easy, option, value);
+    }
 
     void setContent() {
         if (!request.files.empty()) {
@@ -129,8 +133,10 @@ private:
             set(CURLOPT_POSTFIELDSIZE_LARGE, curl_off_t(content.size()));
             set(CURLOPT_POSTFIELDS, content.data());
         }
-        if (request.method == "HEAD") set(CURLOPT_NOBODY, 1L);
-        else if (request.method != "GET" && request.method != "POST") set(CURLOPT_CUSTOMREQUEST, request.method.c_str());
+        if (request.method == "HEAD")
+            set(CURLOPT_NOBODY, 1L);
+        else if (request.method != "GET" && request.method != "POST")
+            set(CURLOPT_CUSTOMREQUEST, request.method.c_str());
     }
     curl_mimepart* addPart(const std::string& name, const std::string& data) {
         curl_mimepart* part = curl_mime_addpart(parts);
@@ -167,7 +173,8 @@ private:
     }
 };
 
-Transfers::Transfers(Listener listener) : listener_(listener), multi_((curl_global_init(CURL_GLOBAL_DEFAULT), curl_multi_init())) {
+Transfers::Transfers(Listener listener)
+    : listener_(listener), multi_((curl_global_init(CURL_GLOBAL_DEFAULT), curl_multi_init())) {
     thread_ = std::thread([this] { work(); });
 }
 
@@ -224,8 +231,10 @@ bool Transfers::takeOrders() {
     for (Start& start : starts) {
         const RequestId id = start.id;
         Transfer& transfer = *transfers_.emplace(id, std::make_unique<Transfer>(std::move(start))).first->second;
-        if (transfer.refused) finish(transfer, CURLE_COULDNT_CONNECT);
-        else curl_multi_add_handle(multi_, transfer.easy);
+        if (transfer.refused)
+            finish(transfer, CURLE_COULDNT_CONNECT);
+        else
+            curl_multi_add_handle(multi_, transfer.easy);
     }
     for (const RequestId id : cancels)
         if (const auto found = transfers_.find(id); found != transfers_.end()) drop(*found->second);
@@ -250,10 +259,14 @@ void Transfers::finish(Transfer& transfer, int code) {
     result.ok = code == CURLE_OK && status >= 200 && status < 300;
     result.status = int(status);
     result.timedOut = transfer.timedOut || code == CURLE_OPERATION_TIMEDOUT;
-    if (result.timedOut) result.error = "no byte came for too long";
-    else if (transfer.tooLarge) result.error = "the answer is too large";
-    else if (code != CURLE_OK) result.error = curl_easy_strerror(CURLcode(code));
-    else if (!result.ok) result.error = fmt::format("status {}", status);
+    if (result.timedOut)
+        result.error = "no byte came for too long";
+    else if (transfer.tooLarge)
+        result.error = "the answer is too large";
+    else if (code != CURLE_OK)
+        result.error = curl_easy_strerror(CURLcode(code));
+    else if (!result.ok)
+        result.error = fmt::format("status {}", status);
     result.body = std::move(transfer.body);
 
     mailbox::post([tell = listener_.outcome, id = transfer.id, result = std::move(result)] { tell(id, result); });
@@ -276,8 +289,10 @@ int Transfers::endIdle() {
     for (const auto& [id, transfer] : transfers_) {
         const double silent = std::chrono::duration<double, std::milli>(RealTime::now() - transfer->lastByte).count();
         const double left = transfer->request.idleTimeout - silent;
-        if (left <= 0) idle.push_back(transfer.get());
-        else wait = std::min(wait, int(std::min(left, 60'000.0)) + 1);
+        if (left <= 0)
+            idle.push_back(transfer.get());
+        else
+            wait = std::min(wait, int(std::min(left, 60'000.0)) + 1);
     }
     for (Transfer* transfer : idle) {
         transfer->timedOut = true;

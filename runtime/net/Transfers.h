@@ -1,6 +1,6 @@
 #pragma once
 
-#include "net/Http.h"
+#include "runtime/net/Http.h"
 
 #include <map>
 #include <memory>
@@ -9,8 +9,8 @@
 
 namespace rt {
 
-// Moves the bytes of all requests on a thread of its own, so that neither a slow frame holds up a download nor a download a frame. What
-// is to be told comes back through the mailbox.
+// Moves the bytes of all requests on a thread of its own, so that neither a slow frame holds up a download nor a download a
+// frame. What is to be told comes back through the mailbox.
 class Transfers {
 public:
     // Called on the game's thread, perhaps after the transfers have ended.
@@ -43,7 +43,7 @@ private:
     void tellProgress(Transfer& transfer);
 
     const Listener listener_;
-    void* const multi_; // of libcurl
+    void* const multi_;                                        // of libcurl
     std::map<RequestId, std::unique_ptr<Transfer>> transfers_; // the thread's own
 
     std::mutex mutex_; // for the orders

@@ -1,8 +1,8 @@
-#include "skeleton/Armature.h"
+#include "runtime/skeleton/Armature.h"
 
-#include "data/Log.h"
-#include "display/Picture.h"
-#include "skeleton/Skeleton.h"
+#include "runtime/data/Log.h"
+#include "runtime/display/Picture.h"
+#include "runtime/skeleton/Skeleton.h"
 
 #include <algorithm>
 

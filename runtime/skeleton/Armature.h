@@ -1,7 +1,7 @@
 #pragma once
 
-#include "anim/Clock.h"
-#include "display/Sprite.h"
+#include "runtime/anim/Clock.h"
+#include "runtime/display/Sprite.h"
 
 #include <memory>
 #include <string>

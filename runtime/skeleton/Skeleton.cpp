@@ -1,7 +1,7 @@
-#include "skeleton/Skeleton.h"
+#include "runtime/skeleton/Skeleton.h"
 
-#include "data/Json.h"
-#include "data/Log.h"
+#include "runtime/data/Json.h"
+#include "runtime/data/Log.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,8 +1,8 @@
 #pragma once
 
-#include "anim/Easing.h"
-#include "anim/Time.h"
-#include "skeleton/Armature.h"
+#include "runtime/anim/Easing.h"
+#include "runtime/anim/Time.h"
+#include "runtime/skeleton/Armature.h"
 
 #include <map>
 #include <optional>

@@ -1,7 +1,7 @@
-#include "sound/Sound.h"
+#include "runtime/sound/Sound.h"
 
-#include "data/Log.h"
-#include "store/Files.h"
+#include "runtime/data/Log.h"
+#include "runtime/store/Files.h"
 
 #include <SDL.h>
 #include <SDL_mixer.h>

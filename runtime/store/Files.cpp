@@ -1,7 +1,7 @@
-#include "store/Files.h"
+#include "runtime/store/Files.h"
 
-#include "data/Log.h"
-#include "data/Mailbox.h"
+#include "runtime/data/Log.h"
+#include "runtime/data/Mailbox.h"
 
 #include <algorithm>
 #include <condition_variable>
@@ -194,8 +194,10 @@ void Files::writeLater(std::string path, std::string data, Owner* owner, std::fu
         const bool written = succeeded(failure);
         if (owner && done) done(written);
     };
-    if (const auto file = resolveForChange(path)) writer().add(*file, std::move(data), finished);
-    else mailbox::report([finished] { finished("A file was not written"); });
+    if (const auto file = resolveForChange(path))
+        writer().add(*file, std::move(data), finished);
+    else
+        mailbox::report([finished] { finished("A file was not written"); });
 }
 
 bool Files::append(std::string_view path, std::string_view data) {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "data/Owner.h"
+#include "runtime/data/Owner.h"
 
 #include <cstdint>
 #include <functional>
@@ -11,9 +11,9 @@
 
 namespace rt {
 
-// Whole files below one folder. Paths are relative, with "/"; one that would leave the folder is refused with a log line. Files are
-// written beside the old one and renamed, missing folders are made. What changes a file waits for writes of the same file that are still
-// under way, so the last call wins.
+// Whole files below one folder. Paths are relative, with "/"; one that would leave the folder is refused with a log line. Files
+// are written beside the old one and renamed, missing folders are made. What changes a file waits for writes of the same file
+// that are still under way, so the last call wins.
 class Files {
 public:
     explicit Files(std::string root, bool writable = true);
@@ -27,7 +27,7 @@ public:
     bool remove(std::string_view path); // a file, or a folder with all in it; true also when nothing was there
     bool rename(std::string_view from, std::string_view to);
     std::vector<std::string> list(std::string_view folder) const; // names, in order
-    std::int64_t size(std::string_view path) const; // -1: no such file
+    std::int64_t size(std::string_view path) const;               // -1: no such file
     std::int64_t freeSpace() const;
 
 private:
@@ -38,8 +38,8 @@ private:
     bool writable_;
 };
 
-Files& storage();  // the player's folder: downloaded assets, logs
-Files& bundle();   // what came with the program, read only
+Files& storage(); // the player's folder: downloaded assets, logs
+Files& bundle();  // what came with the program, read only
 
 // The loop names the player's folder before anything is read from it; stores and secrets lie there too.
 void setStorageFolder(const std::string& folder);

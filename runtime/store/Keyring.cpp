@@ -1,7 +1,7 @@
-#include "store/Keyring.h"
+#include "runtime/store/Keyring.h"
 
-#include "device/Bus.h"
-#include "store/Files.h"
+#include "runtime/device/Bus.h"
+#include "runtime/store/Files.h"
 
 namespace rt::keyring {
 
@@ -34,7 +34,8 @@ std::string openSession() {
 
 // The path of the item that is there and open.
 std::string find(std::string_view name) {
-    const Handle<GVariant> answer = service.call(root, serviceInterface, "SearchItems", g_variant_new("(@a{ss})", attributes(name)));
+    const Handle<GVariant> answer =
+        service.call(root, serviceInterface, "SearchItems", g_variant_new("(@a{ss})", attributes(name)));
     if (!answer) return {};
     const Handle<GVariant> unlocked(g_variant_get_child_value(answer.get(), 0));
     if (g_variant_n_children(unlocked.get()) == 0) return {};

@@ -1,4 +1,4 @@
-#include "store/Pack.h"
+#include "runtime/store/Pack.h"
 
 #include <bit>
 #include <unordered_map>
@@ -7,8 +7,8 @@ namespace rt {
 
 namespace {
 
-// A letter for each kind of value, then its content. Lists and records are counted as they begin; one that comes again is written as
-// `Again` and its number.
+// A letter for each kind of value, then its content. Lists and records are counted as they begin; one that comes again is written
+// as `Again` and its number.
 enum class Kind : char {
     Absent = '-',
     Null = 'n',
@@ -26,12 +26,12 @@ class Packer {
 public:
     void write(const Value& value) {
         switch (value.type()) {
-        case Value::Type::Absent:  return write(Kind::Absent);
-        case Value::Type::Null:    return write(Kind::Null);
+        case Value::Type::Absent: return write(Kind::Absent);
+        case Value::Type::Null: return write(Kind::Null);
         case Value::Type::Boolean: return write(value.boolean() ? Kind::True : Kind::False);
-        case Value::Type::Number:  return write(Kind::Number), write(value.number());
-        case Value::Type::Date:    return write(Kind::Date), write(value.date().milliseconds);
-        case Value::Type::Text:    return write(Kind::Text), write(value.text());
+        case Value::Type::Number: return write(Kind::Number), write(value.number());
+        case Value::Type::Date: return write(Kind::Date), write(value.date().milliseconds);
+        case Value::Type::Text: return write(Kind::Text), write(value.text());
         case Value::Type::List:
             if (wasWritten(&value.items())) return;
             write(Kind::List);
@@ -94,13 +94,13 @@ private:
         if (damaged_) return {};
         switch (static_cast<Kind>(byte())) {
         case Kind::Absent: return {};
-        case Kind::Null:   return nullptr;
-        case Kind::False:  return false;
-        case Kind::True:   return true;
+        case Kind::Null: return nullptr;
+        case Kind::False: return false;
+        case Kind::True: return true;
         case Kind::Number: return number();
-        case Kind::Date:   return Value::Date{number()};
-        case Kind::Text:   return text();
-        case Kind::List:   return list();
+        case Kind::Date: return Value::Date{number()};
+        case Kind::Text: return text();
+        case Kind::List: return list();
         case Kind::Record: return record();
         case Kind::Again:
             if (const std::size_t known = size(); known < shared_.size()) return shared_[known];

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "data/Value.h"
+#include "runtime/data/Value.h"
 
 #include <optional>
 

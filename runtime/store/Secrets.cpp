@@ -1,8 +1,8 @@
-#include "data/Json.h"
-#include "data/Log.h"
-#include "store/Files.h"
-#include "store/Keyring.h"
-#include "store/Stores.h"
+#include "runtime/data/Json.h"
+#include "runtime/data/Log.h"
+#include "runtime/store/Files.h"
+#include "runtime/store/Keyring.h"
+#include "runtime/store/Stores.h"
 
 #include <cerrno>
 #include <cstring>
@@ -27,14 +27,17 @@ bool writeForOwnerOnly(const std::string& file, std::string_view data) {
     bool written = true;
     while (written && !data.empty()) {
         const ssize_t put = ::write(out, data.data(), data.size());
-        if (put > 0) data.remove_prefix(std::size_t(put));
-        else written = put < 0 && errno == EINTR;
+        if (put > 0)
+            data.remove_prefix(std::size_t(put));
+        else
+            written = put < 0 && errno == EINTR;
     }
     written = ::close(out) == 0 && written;
     return written && ::rename(beside.c_str(), file.c_str()) == 0;
 }
 
-// The player's own folder goes with the session's credential store; a folder that a test or the driver names keeps its secrets itself.
+// The player's own folder goes with the session's credential store; a folder that a test or the driver names keeps its secrets
+// itself.
 bool useKeyring() { return storage().root().starts_with(userDataFolder("")); }
 
 class SavedSecrets : public Secrets {
@@ -63,8 +66,10 @@ private:
     static void writeFile(std::string_view name, std::string_view secret) {
         Value all = readFile();
         if (all[name].text() == secret) return;
-        if (secret.empty()) all.remove(name);
-        else all.set(name, secret);
+        if (secret.empty())
+            all.remove(name);
+        else
+            all.set(name, secret);
         if (!writeForOwnerOnly(storage().root() + "/" + fileName, json::write(all)))
             log::error("The secrets are not saved: {}", std::strerror(errno));
     }

@@ -1,8 +1,8 @@
-#include "store/Stores.h"
+#include "runtime/store/Stores.h"
 
-#include "data/Log.h"
-#include "store/Files.h"
-#include "store/Pack.h"
+#include "runtime/data/Log.h"
+#include "runtime/store/Files.h"
+#include "runtime/store/Pack.h"
 
 #include <filesystem>
 #include <map>
@@ -67,9 +67,9 @@ public:
         if (!isOpen()) return {};
         Statement row(handle_, "SELECT record FROM stores WHERE name = ?");
         switch (row.bindText(1, name).step()) {
-        case SQLITE_ROW:  return row.column(0);
+        case SQLITE_ROW: return row.column(0);
         case SQLITE_DONE: return std::string();
-        default:          failed(); return {};
+        default: failed(); return {};
         }
     }
     bool write(std::string_view name, std::string_view record) {
@@ -91,8 +91,9 @@ private:
 
     bool open() {
         damaged_ = false;
-        // The log beside the database makes a flush cheap enough for the middle of a level, and a killed game still keeps it. Who has the
-        // database for himself needs no room on the disk to read it: on a full one the player must still find his progress.
+        // The log beside the database makes a flush cheap enough for the middle of a level, and a killed game still keeps it. Who
+        // has the database for himself needs no room on the disk to read it: on a full one the player must still find his
+        // progress.
         if (sqlite3_open(file().c_str(), &handle_) == SQLITE_OK && sqlite3_busy_timeout(handle_, 500) == SQLITE_OK &&
             run("PRAGMA locking_mode = EXCLUSIVE; PRAGMA journal_mode = WAL; PRAGMA synchronous = NORMAL;") && isSound() &&
             run("CREATE TABLE IF NOT EXISTS stores (name TEXT PRIMARY KEY, record BLOB NOT NULL) WITHOUT ROWID"))
@@ -125,8 +126,8 @@ private:
     // Reading ends where the damage is, so it begins from both sides.
     void rescue() {
         if (Statement(handle_, "ATTACH ? AS old").bindText(1, fileSetAside()).step() != SQLITE_DONE) return;
-        for (const char* rows : {"SELECT name, record FROM old.stores ORDER BY name",
-                                 "SELECT name, record FROM old.stores ORDER BY name DESC"})
+        for (const char* rows :
+             {"SELECT name, record FROM old.stores ORDER BY name", "SELECT name, record FROM old.stores ORDER BY name DESC"})
             for (Statement row(handle_, rows); row.step() == SQLITE_ROW;) write(row.column(0), row.column(1));
         run("DETACH old");
     }
@@ -192,15 +193,16 @@ private:
         bool loaded = false;
     };
 
-    // When the saved copy could not be read at first, the game has begun anew without it. So the saved copy counts, and only what it lacks
-    // stays from meanwhile.
+    // When the saved copy could not be read at first, the game has begun anew without it. So the saved copy counts, and only what
+    // it lacks stays from meanwhile.
     bool load(const std::string& name, Store& store) {
         store.saved = database_.read(name);
         if (!store.saved) return false;
         store.loaded = true;
         if (store.saved->empty()) return true;
         const std::optional<Value> record = unpack(*store.saved);
-        if (!record) log::error("The saved copy of the store {} is damaged", name);
+        if (!record)
+            log::error("The saved copy of the store {} is damaged", name);
         else
             for (const auto& [key, value] : record->members()) store.record.set(key, value);
         return true;

@@ -1,10 +1,10 @@
 #include "data/Actions.h"
 
+#include "base/Timestamp.h"
 #include "data/ShopListItems.h"
 #include "data/UserBoosters.h"
-#include "managers/StartWindowsManager.h"
-#include "ui/dialogs/shop/ActionDialog.h"
-#include "utils/Timestamp.h"
+#include "notices/StartWindowsManager.h"
+#include "shop/ActionDialog.h"
 
 #include <algorithm>
 

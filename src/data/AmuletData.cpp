@@ -1,12 +1,12 @@
 #include "data/AmuletData.h"
 
-#include "Main.h"
-#include "anim/Timers.h"
+#include "app/Main.h"
+#include "base/log/Log.h"
 #include "data/ShopListItems.h"
 #include "data/UserBoosters.h"
-#include "net/Connection.h"
-#include "ui/panels/MainPanel.h"
-#include "utils/Log.h"
+#include "map/MainPanel.h"
+#include "runtime/anim/Timers.h"
+#include "server/Connection.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,9 +1,9 @@
 #include "data/Booster.h"
 
-#include "Main.h"
-#include "Root3dAsset.h"
+#include "app/Main.h"
+#include "assets/Root3dAsset.h"
+#include "base/log/Log.h"
 #include "data/ShopListItems.h"
-#include "utils/Log.h"
 
 namespace hollyfen {
 

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "data/Value.h"
-#include "gpu/Texture.h"
+#include "runtime/data/Value.h"
+#include "runtime/gpu/Texture.h"
 
 #include <cstdint>
 #include <optional>

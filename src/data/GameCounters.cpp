@@ -1,7 +1,7 @@
 #include "data/GameCounters.h"
 
-#include "net/socialapi/PellSocApi.h"
-#include "utils/Log.h"
+#include "base/log/Log.h"
+#include "social/PellSocApi.h"
 
 #include <algorithm>
 #include <array>

@@ -1,13 +1,13 @@
 #include "data/LocationList.h"
 
-#include "Main.h"
-#include "anim/Timers.h"
-#include "data/Json.h"
+#include "app/Main.h"
+#include "base/log/Log.h"
 #include "data/Userlevels.h"
-#include "net/Connection.h"
-#include "ui/dialogs/Dialog.h"
-#include "ui/dialogs/EpisodeCompletedDialog.h"
-#include "utils/Log.h"
+#include "level/dialogs/EpisodeCompletedDialog.h"
+#include "runtime/anim/Timers.h"
+#include "runtime/data/Json.h"
+#include "server/Connection.h"
+#include "toolkit/windows/Dialog.h"
 
 #include <algorithm>
 
@@ -120,7 +120,7 @@ int LocationList::openLockTimer() { return rt::timers().running(lockTimer) ? tic
 void LocationList::checkEpisodeComplete(int level) {
     const int location = locationEndingAt(level);
     if (!location || level != Main::player.level()) return;
-    EpisodeCompletedDialog::_location = location;
+    EpisodeCompletedDialog::location_ = location;
     EpisodeCompletedDialog::getInstance().show();
 }
 

@@ -1,16 +1,16 @@
 #include "data/SeedPacksList.h"
 
-#include "Main.h"
-#include "anim/Timers.h"
-#include "data/Json.h"
-#include "events/BodyEvent.h"
-#include "net/Connection.h"
-#include "net/NetworkChecker.h"
-#include "ui/dialogs/seeds/SeedsSaleDialog.h"
-#include "ui/panels/MainPanel.h"
-#include "utils/Log.h"
-#include "utils/SharedManager.h"
-#include "utils/Timestamp.h"
+#include "app/Main.h"
+#include "base/BodyEvent.h"
+#include "base/SharedManager.h"
+#include "base/Timestamp.h"
+#include "base/log/Log.h"
+#include "map/MainPanel.h"
+#include "runtime/anim/Timers.h"
+#include "runtime/data/Json.h"
+#include "server/Connection.h"
+#include "server/NetworkChecker.h"
+#include "shop/SeedsSaleDialog.h"
 
 #include <algorithm>
 

@@ -1,9 +1,9 @@
 #include "data/ShopListItems.h"
 
-#include "Main.h"
+#include "app/Main.h"
+#include "base/SharedManager.h"
+#include "base/log/Log.h"
 #include "data/UserBoosters.h"
-#include "utils/Log.h"
-#include "utils/SharedManager.h"
 
 #include <algorithm>
 #include <array>

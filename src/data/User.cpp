@@ -1,10 +1,10 @@
 #include "data/User.h"
 
-#include "Main.h"
-#include "anim/Time.h"
-#include "net/Connection.h"
-#include "net/socialapi/PellSocApi.h"
-#include "utils/Log.h"
+#include "app/Main.h"
+#include "base/log/Log.h"
+#include "runtime/anim/Time.h"
+#include "server/Connection.h"
+#include "social/PellSocApi.h"
 
 #include <algorithm>
 #include <chrono>

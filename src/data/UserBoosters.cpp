@@ -1,14 +1,14 @@
 #include "data/UserBoosters.h"
 
-#include "Main.h"
-#include "anim/Timers.h"
-#include "data/Json.h"
+#include "app/Main.h"
+#include "base/NetworkEvent.h"
+#include "base/Timestamp.h"
+#include "base/lang/LangManager.h"
+#include "base/log/Log.h"
 #include "data/ShopListItems.h"
-#include "events/NetworkEvent.h"
-#include "lang/LangManager.h"
-#include "net/Connection.h"
-#include "utils/Log.h"
-#include "utils/Timestamp.h"
+#include "runtime/anim/Timers.h"
+#include "runtime/data/Json.h"
+#include "server/Connection.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,8 +1,8 @@
 #include "data/Userlevels.h"
 
-#include "Main.h"
-#include "data/Json.h"
-#include "net/Connection.h"
+#include "app/Main.h"
+#include "runtime/data/Json.h"
+#include "server/Connection.h"
 
 namespace hollyfen {
 

@@ -14,7 +14,7 @@ public:
         static QuestManager manager;
         return manager;
     }
-    std::shared_ptr<QuestMobileLocalStorage> localStorage; // none before the first quests
+    std::shared_ptr<QuestMobileLocalStorage> localStorage;      // none before the first quests
     static inline bool isQuestNew = false, isQuestDone = false; // for the notifications
     static void checkQuestsForLocalPush() {}
     static void resetFlagsForLocalPush() { isQuestNew = isQuestDone = false; }

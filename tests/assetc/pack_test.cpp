@@ -1,9 +1,9 @@
 #include "PackProject.h"
 #include "Workshop.h"
-#include "data/Xml.h"
-#include "data/Zip.h"
-#include "gpu/Astc.h"
-#include "gpu/Texture.h"
+#include "runtime/data/Xml.h"
+#include "runtime/data/Zip.h"
+#include "runtime/gpu/Astc.h"
+#include "runtime/gpu/Texture.h"
 
 #include <fmt/format.h>
 #include <gtest/gtest.h>

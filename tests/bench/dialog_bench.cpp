@@ -1,4 +1,4 @@
-#include "layout/Layout.h"
+#include "runtime/layout/Layout.h"
 
 #include <benchmark/benchmark.h>
 #include <cmath>

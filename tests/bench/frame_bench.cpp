@@ -1,6 +1,6 @@
-#include "app/App.h"
-#include "display/Picture.h"
-#include "display/Stage.h"
+#include "runtime/app/App.h"
+#include "runtime/display/Picture.h"
+#include "runtime/display/Stage.h"
 
 #include <benchmark/benchmark.h>
 #include <filesystem>

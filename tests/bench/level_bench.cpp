@@ -1,7 +1,7 @@
-#include "app/App.h"
-#include "data/Random.h"
+#include "map/Map.h"
 #include "play/PlayedLevel.h"
-#include "ui/Map.h"
+#include "runtime/app/App.h"
+#include "runtime/data/Random.h"
 
 #include <benchmark/benchmark.h>
 #include <filesystem>

@@ -1,8 +1,8 @@
 #include "Project.h"
-#include "display/Stage.h"
-#include "display/Text.h"
-#include "gpu/Renderer.h"
-#include "layout/Layout.h"
+#include "runtime/display/Stage.h"
+#include "runtime/display/Text.h"
+#include "runtime/gpu/Renderer.h"
+#include "runtime/layout/Layout.h"
 
 #include <benchmark/benchmark.h>
 #include <fstream>

@@ -1,9 +1,9 @@
-#include "Display.h"
-#include "PrePreloaderMobile.h"
-#include "display/Stage.h"
+#include "app/Display.h"
+#include "app/PrePreloaderMobile.h"
 #include "drive/Driver.h"
-#include "gpu/Renderer.h"
 #include "play/PlayedLevel.h"
+#include "runtime/display/Stage.h"
+#include "runtime/gpu/Renderer.h"
 
 #include <benchmark/benchmark.h>
 #include <filesystem>

@@ -1,11 +1,11 @@
-#include "Display.h"
-#include "HollyfenLauncherMobile.h"
-#include "Main.h"
-#include "PrePreloaderMobile.h"
-#include "display/Stage.h"
+#include "app/Display.h"
+#include "app/HollyfenLauncherMobile.h"
+#include "app/Main.h"
+#include "app/PrePreloaderMobile.h"
 #include "drive/Driver.h"
 #include "play/PlayedLevel.h"
-#include "store/Files.h"
+#include "runtime/display/Stage.h"
+#include "runtime/store/Files.h"
 
 #include <benchmark/benchmark.h>
 #include <filesystem>

@@ -1,6 +1,6 @@
-#include "display/Picture.h"
-#include "display/Stage.h"
-#include "gpu/Renderer.h"
+#include "runtime/display/Picture.h"
+#include "runtime/display/Stage.h"
+#include "runtime/gpu/Renderer.h"
 
 #include <GLES3/gl3.h>
 #include <SDL.h>

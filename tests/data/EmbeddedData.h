@@ -1,12 +1,12 @@
 #pragma once
 
-#include "Main.h"
-#include "Res.h"
-#include "data/Json.h"
+#include "app/Main.h"
+#include "assets/Res.h"
 #include "data/LocationList.h"
 #include "data/SeedPacksList.h"
 #include "data/ShopListItems.h"
 #include "runtime/SteppedApp.h"
+#include "runtime/data/Json.h"
 
 #include <fstream>
 #include <sstream>

@@ -1,9 +1,9 @@
 #include "data/EmbeddedData.h"
 
-#include "anim/Time.h"
+#include "base/SharedManager.h"
 #include "data/Actions.h"
 #include "data/UserBoosters.h"
-#include "utils/SharedManager.h"
+#include "runtime/anim/Time.h"
 
 using namespace hollyfen;
 using rt::Value;

@@ -1,7 +1,7 @@
 #include "data/EmbeddedData.h"
 
-#include "events/BodyEvent.h"
-#include "net/Connection.h"
+#include "base/BodyEvent.h"
+#include "server/Connection.h"
 
 using namespace hollyfen;
 using rt::Value;

@@ -1,9 +1,9 @@
 #include "data/EmbeddedData.h"
 
-#include "Display.h"
+#include "app/Display.h"
+#include "base/GuiEvent.h"
 #include "data/Game.h"
 #include "data/Userlevels.h"
-#include "ui/event/GuiEvent.h"
 
 using namespace hollyfen;
 using rt::Value;

@@ -1,6 +1,6 @@
 #include "data/EmbeddedData.h"
 
-#include "anim/Time.h"
+#include "runtime/anim/Time.h"
 
 using namespace hollyfen;
 using rt::Value;

@@ -1,10 +1,10 @@
 #include "data/EmbeddedData.h"
 
+#include "base/NetworkEvent.h"
 #include "data/UserBoosters.h"
 #include "data/Userlevels.h"
-#include "events/NetworkEvent.h"
-#include "net/Connection.h"
-#include "store/Stores.h"
+#include "runtime/store/Stores.h"
+#include "server/Connection.h"
 
 using namespace hollyfen;
 using rt::Value;

@@ -1,6 +1,6 @@
 #include "data/EmbeddedData.h"
 
-#include "data/Xml.h"
+#include "runtime/data/Xml.h"
 
 #include <map>
 #include <regex>

@@ -1,7 +1,7 @@
 #include "drive/Driver.h"
 
-#include "display/Stage.h"
-#include "display/Text.h"
+#include "runtime/display/Stage.h"
+#include "runtime/display/Text.h"
 
 #include <algorithm>
 #include <cmath>
@@ -26,7 +26,9 @@ std::string className(const DisplayObject& object) {
     return name.substr(name.rfind(':') + 1);
 }
 
-std::string nameOf(const DisplayObject& object) { return object.name().empty() ? "an unnamed " + className(object) : object.name(); }
+std::string nameOf(const DisplayObject& object) {
+    return object.name().empty() ? "an unnamed " + className(object) : object.name();
+}
 
 const std::vector<DisplayPtr>& childrenOf(const DisplayObject& object) {
     static const std::vector<DisplayPtr> none;
@@ -41,7 +43,8 @@ std::vector<std::string> partsOf(const std::string& path) {
 }
 
 // From the front to the back, each name anywhere below the one before it.
-void collect(DisplayObject& object, const std::vector<std::string>& parts, std::size_t known, std::vector<DisplayObject*>& found) {
+void collect(DisplayObject& object, const std::vector<std::string>& parts, std::size_t known,
+             std::vector<DisplayObject*>& found) {
     if (object.name() == parts[known] && ++known == parts.size()) {
         found.push_back(&object);
         --known; // a child may bear the same name
@@ -110,7 +113,9 @@ std::string onOneLine(std::string text) {
     return text;
 }
 
-std::string placed(const Rect& area) { return fmt::format("{:.0f},{:.0f} {:.0f}x{:.0f}", area.x, area.y, area.width, area.height); }
+std::string placed(const Rect& area) {
+    return fmt::format("{:.0f},{:.0f} {:.0f}x{:.0f}", area.x, area.y, area.width, area.height);
+}
 
 void describe(const DisplayObject& object, int depth, std::string& lines) {
     lines += fmt::format("{:{}}{}", "", depth * 2, className(object));

@@ -1,9 +1,9 @@
 #pragma once
 
-#include "app/App.h"
-#include "device/Scripted.h"
-#include "display/DisplayObject.h"
-#include "net/Http.h"
+#include "runtime/app/App.h"
+#include "runtime/device/Scripted.h"
+#include "runtime/display/DisplayObject.h"
+#include "runtime/net/Http.h"
 
 #include <functional>
 #include <stdexcept>
@@ -18,8 +18,8 @@ public:
     using runtime_error::runtime_error;
 };
 
-// Plays the game as a person would, on stepped time and scripted devices. What a player could not do throws a Refusal. It takes the
-// place of the program's frame loop, so there is one at a time.
+// Plays the game as a person would, on stepped time and scripted devices. What a player could not do throws a Refusal. It takes
+// the place of the program's frame loop, so there is one at a time.
 class Driver {
 public:
     Driver();

@@ -1,13 +1,13 @@
 #include "drive/Gallery.h"
 
-#include "Dim.h"
-#include "Root3d.h"
-#include "display/Picture.h"
+#include "base/Dim.h"
 #include "drive/Console.h"
-#include "ui/LevelLoadingPanel.h"
-#include "ui/NotificationToaster.h"
-#include "ui/WebBrowser.h"
-#include "ui/dialogs/Dialog.h"
+#include "runtime/display/Picture.h"
+#include "toolkit/Root3d.h"
+#include "toolkit/WebBrowser.h"
+#include "toolkit/windows/Dialog.h"
+#include "toolkit/windows/LevelLoadingPanel.h"
+#include "toolkit/windows/NotificationToaster.h"
 
 #include <algorithm>
 

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "display/Sprite.h"
 #include "drive/Driver.h"
+#include "runtime/display/Sprite.h"
 
 #include <span>
 #include <string>

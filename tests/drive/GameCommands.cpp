@@ -2,9 +2,9 @@
 #include "drive/Gallery.h"
 #include "drive/LevelCommands.h"
 
-#include "data/Json.h"
-#include "store/Stores.h"
-#include "utils/Log.h"
+#include "base/log/Log.h"
+#include "runtime/data/Json.h"
+#include "runtime/store/Stores.h"
 
 #include <algorithm>
 #include <deque>

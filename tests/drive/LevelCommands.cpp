@@ -1,15 +1,15 @@
 #include "drive/LevelCommands.h"
 
-#include "Display.h"
-#include "HollyfenLauncherMobile.h"
-#include "Main.h"
-#include "Res.h"
-#include "data/Json.h"
-#include "games/bubble/BubbleLog.h"
+#include "app/Display.h"
+#include "app/HollyfenLauncherMobile.h"
+#include "app/Main.h"
+#include "assets/Res.h"
+#include "level/BubbleLog.h"
+#include "level/dialogs/LevelInfoDialog.h"
 #include "play/PlayedLevel.h"
-#include "ui/LevelLoadingPanel.h"
-#include "ui/dialogs/Dialog.h"
-#include "ui/dialogs/LevelInfoDialog.h"
+#include "runtime/data/Json.h"
+#include "toolkit/windows/Dialog.h"
+#include "toolkit/windows/LevelLoadingPanel.h"
 
 #include <fstream>
 #include <iostream>

@@ -1,7 +1,7 @@
 #include "drive/Console.h"
 
-#include "display/Stage.h"
-#include "gpu/Renderer.h"
+#include "runtime/display/Stage.h"
+#include "runtime/gpu/Renderer.h"
 
 #include <limits>
 

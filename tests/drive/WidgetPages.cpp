@@ -1,22 +1,22 @@
 #include "drive/Gallery.h"
 
-#include "Dim.h"
-#include "data/Value.h"
-#include "lang/LangManager.h"
-#include "ui/ImageLoaderA.h"
-#include "ui/LevelLoadingPanel.h"
-#include "ui/NotificationToaster.h"
-#include "ui/WebBrowser.h"
-#include "ui/buttons/BaseCheckBox.h"
-#include "ui/buttons/ButtonWithPrice.h"
-#include "ui/containers/DialogHeader.h"
-#include "ui/containers/MobileScroll.h"
-#include "ui/containers/TabButton.h"
-#include "ui/containers/VScroll.h"
-#include "ui/containers/VipSticker.h"
-#include "ui/dialogs/CustomPopup.h"
-#include "ui/dialogs/ErrorDialog.h"
-#include "ui/dialogs/MessageDialog.h"
+#include "base/Dim.h"
+#include "base/lang/LangManager.h"
+#include "runtime/data/Value.h"
+#include "toolkit/ImageLoaderA.h"
+#include "toolkit/WebBrowser.h"
+#include "toolkit/buttons/BaseCheckBox.h"
+#include "toolkit/buttons/ButtonWithPrice.h"
+#include "toolkit/containers/DialogHeader.h"
+#include "toolkit/containers/MobileScroll.h"
+#include "toolkit/containers/TabButton.h"
+#include "toolkit/containers/VScroll.h"
+#include "toolkit/containers/VipSticker.h"
+#include "toolkit/windows/CustomPopup.h"
+#include "toolkit/windows/ErrorDialog.h"
+#include "toolkit/windows/LevelLoadingPanel.h"
+#include "toolkit/windows/MessageDialog.h"
+#include "toolkit/windows/NotificationToaster.h"
 
 namespace drive {
 
@@ -56,10 +56,12 @@ void showButtons(rt::Sprite& screen) {
     for (const char* const colour : {"Green", "Orange", "Red", "Purple"}) {
         int i = 0;
         for (const int width : {200, 280, 360, 480})
-            shelf.put(button(fmt::format("ui.clips::{}Button{}", colour, width)), width, 108).setLabel(LangManager::getText(labels[i++]));
+            shelf.put(button(fmt::format("ui.clips::{}Button{}", colour, width)), width, 108)
+                .setLabel(LangManager::getText(labels[i++]));
     }
     for (const int width : {280, 360})
-        static_cast<ButtonWithPrice&>(shelf.put(button(fmt::format("ui.clips::BuyButton{}", width)), width, 108)).setPrice("1 250");
+        static_cast<ButtonWithPrice&>(shelf.put(button(fmt::format("ui.clips::BuyButton{}", width)), width, 108))
+            .setPrice("1 250");
     auto& grey = shelf.put(button("ui.clips::GreenButton280"), 280, 108);
     grey.setLabel(LangManager::getText("button_ok"));
     grey.setDisabled(true);
@@ -94,10 +96,13 @@ void showPlates(rt::Sprite& screen) {
         UIParser::constructChildren(*place, {child});
         shelf.put(place, width, height);
     };
-    for (const char* const name : {"backPlaceHolder", "back2PlaceHolder", "backTopPort", "shopItemBack", "goldShopBack"}) plate(name, 300, 220);
+    for (const char* const name : {"backPlaceHolder", "back2PlaceHolder", "backTopPort", "shopItemBack", "goldShopBack"})
+        plate(name, 300, 220);
     plate("backTopLand", 160, 360);
-    for (const char* const name : {"labelBrownBackPlaceHolder", "backTopListFirst", "backTopListSecond", "backTopList"}) plate(name, 360, 90);
-    for (const char* const name : {"sale_label", "handPort", "cat_quest_icon", "cook_quest_icon", "doc_quest_icon"}) plate(name, 160, 160);
+    for (const char* const name : {"labelBrownBackPlaceHolder", "backTopListFirst", "backTopListSecond", "backTopList"})
+        plate(name, 360, 90);
+    for (const char* const name : {"sale_label", "handPort", "cat_quest_icon", "cook_quest_icon", "doc_quest_icon"})
+        plate(name, 160, 160);
     plate("handLand", 320, 160); // keeps its own width
 }
 
@@ -140,7 +145,9 @@ std::string longText() { return LangManager::getText("notify_received_award_rece
 
 void showMessage(rt::Sprite&) { MessageDialog::getInstance().showMessage(LangManager::getText("bonus_header"), longText()); }
 void showNotice(rt::Sprite&) { CustomPopup::getInstance().showMessage(LangManager::getText("no_internet")); }
-void showToast(rt::Sprite&) { NotificationToaster::getInstance().show(LangManager::getText("cant_get_gift"), NotificationToaster::CHECK_MARK, true); }
+void showToast(rt::Sprite&) {
+    NotificationToaster::getInstance().show(LangManager::getText("cant_get_gift"), NotificationToaster::CHECK_MARK, true);
+}
 void showLoading(rt::Sprite&) { LevelLoadingPanel::getInstance().show(); }
 void showSpinner(rt::Sprite&) { LevelLoadingPanel::getInstance().showWithoutCook(); }
 void showWeb(rt::Sprite&) { WebBrowser::show("https://example.org/"); }

@@ -1,7 +1,7 @@
-#include "PrePreloaderMobile.h"
-#include "app/Process.h"
-#include "display/Stage.h"
+#include "app/PrePreloaderMobile.h"
 #include "drive/Console.h"
+#include "runtime/app/Process.h"
+#include "runtime/display/Stage.h"
 
 #include <filesystem>
 #include <iostream>
@@ -34,8 +34,11 @@ bool asksToBeginAnew(const std::string& line) {
 [[noreturn]] void beginAnew(const drive::Driver& driver, bool allDone) {
     if (!allDone) setenv(failed, "1", 1);
     const auto& options = driver.options;
-    std::vector<std::string> arguments{"drive", fmt::format("seed {}", options.seed), "lang " + driver.devices.facts->languageCode,
-                                       "storage " + options.storage, fmt::format("screen {} {} {}", options.width, options.height, options.dpi),
+    std::vector<std::string> arguments{"drive",
+                                       fmt::format("seed {}", options.seed),
+                                       "lang " + driver.devices.facts->languageCode,
+                                       "storage " + options.storage,
+                                       fmt::format("screen {} {} {}", options.width, options.height, options.dpi),
                                        driver.network == rt::Network::Off ? "net off" : "net loopback"};
     std::vector<char*> pointers;
     for (std::string& argument : arguments) pointers.push_back(argument.data());

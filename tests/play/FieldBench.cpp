@@ -1,10 +1,10 @@
 #include "play/FieldBench.h"
 #include "play/Pictures.h"
 
-#include "app/App.h"
-#include "games/bubble/BubbleAnimator.h"
-#include "games/bubble/BubbleLog.h"
-#include "games/bubble/balls/BaseBall.h"
+#include "level/BubbleLog.h"
+#include "level/balls/BaseBall.h"
+#include "level/field/BubbleAnimator.h"
+#include "runtime/app/App.h"
 
 #include <cmath>
 #include <gtest/gtest.h>
@@ -95,8 +95,11 @@ int FieldBench::settle() {
         run(1 / 60.0);
         if (frame - start < longestTurn() * 60) continue;
         std::string lastLines;
-        for (std::size_t i = log.size() < 40 ? 0 : log.size() - 40; i < log.size(); ++i) lastLines += fmt::format("{:6} {}\n", log[i].frame, log[i].text);
-        ADD_FAILURE() << "The field stays locked:\n" << picture() << cellPicture() << BubbleAnimator::getDump() << "\n" << lastLines;
+        for (std::size_t i = log.size() < 40 ? 0 : log.size() - 40; i < log.size(); ++i)
+            lastLines += fmt::format("{:6} {}\n", log[i].frame, log[i].text);
+        ADD_FAILURE() << "The field stays locked:\n"
+                      << picture() << cellPicture() << BubbleAnimator::getDump() << "\n"
+                      << lastLines;
         break;
     }
     return frame - start;

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "games/bubble/balls/BaseBall.h"
+#include "level/balls/BaseBall.h"
 #include "play/PlayedLevel.h"
 
 #include <string>
@@ -8,8 +8,8 @@
 
 namespace hollyfen {
 
-// The record of a level from a picture: eight lines of eight prime codes, as the driver prints them: "-" is no cell, "." a piece of chance.
-// `more` adds to the record or replaces what stands there: moveLimit, questRequirements, cellMap ...
+// The record of a level from a picture: eight lines of eight prime codes, as the driver prints them: "-" is no cell, "." a piece
+// of chance. `more` adds to the record or replaces what stands there: moveLimit, questRequirements, cellMap ...
 rt::Value levelRecord(const std::string& pieces, const rt::Value& more = {});
 
 // A level played on stepped time without drawing; the test brings the runtime (SteppedApp).

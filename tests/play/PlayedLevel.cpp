@@ -1,14 +1,14 @@
 #include "play/PlayedLevel.h"
 
 #include "Project.h"
-#include "Res.h"
-#include "data/Random.h"
-#include "display/Stage.h"
-#include "games/bubble/BubbleCombinationAlt.h"
-#include "games/bubble/balls/BaseBall.h"
-#include "ui/dialogs/RetryLevelDialog.h"
-#include "ui/panels/GamePanel.h"
-#include "vo/BallPrimeType.h"
+#include "assets/Res.h"
+#include "data/BallPrimeType.h"
+#include "level/balls/BaseBall.h"
+#include "level/dialogs/RetryLevelDialog.h"
+#include "level/field/BubbleCombinationAlt.h"
+#include "level/hud/GamePanel.h"
+#include "runtime/data/Random.h"
+#include "runtime/display/Stage.h"
 
 #include <algorithm>
 #include <fstream>

@@ -1,8 +1,8 @@
 #pragma once
 
-#include "games/bubble/BubbleField.h"
-#include "games/bubble/BubbleMain.h"
-#include "ui/panels/CounterPanel.h"
+#include "level/BubbleMain.h"
+#include "level/field/BubbleField.h"
+#include "level/hud/CounterPanel.h"
 
 #include <string>
 #include <vector>

@@ -9,8 +9,8 @@
 #include <unistd.h>
 #include <vector>
 
-// Answers requests on this machine, each on a thread of its own. `answer` gets the whole request and returns the bytes to send; an empty
-// answer leaves the caller waiting until the server ends.
+// Answers requests on this machine, each on a thread of its own. `answer` gets the whole request and returns the bytes to send;
+// an empty answer leaves the caller waiting until the server ends.
 class LoopbackServer {
 public:
     explicit LoopbackServer(std::function<std::string(const std::string& request)> answer) : answer_(std::move(answer)) {

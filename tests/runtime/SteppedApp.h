@@ -1,7 +1,7 @@
 #pragma once
 
-#include "app/App.h"
-#include "data/Log.h"
+#include "runtime/app/App.h"
+#include "runtime/data/Log.h"
 
 #include <filesystem>
 #include <gtest/gtest.h>

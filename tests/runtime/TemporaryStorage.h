@@ -1,7 +1,7 @@
 #pragma once
 
-#include "store/Files.h"
-#include "store/Stores.h"
+#include "runtime/store/Files.h"
+#include "runtime/store/Stores.h"
 
 #include <filesystem>
 #include <gtest/gtest.h>

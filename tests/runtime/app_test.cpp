@@ -1,9 +1,8 @@
-#include "anim/Clock.h"
-#include "anim/Timers.h"
-#include "display/Stage.h"
-#include "net/Http.h"
 #include "runtime/SteppedApp.h"
-
+#include "runtime/anim/Clock.h"
+#include "runtime/anim/Timers.h"
+#include "runtime/display/Stage.h"
+#include "runtime/net/Http.h"
 
 using namespace rt;
 

@@ -1,7 +1,7 @@
-#include "skeleton/Armature.h"
+#include "runtime/skeleton/Armature.h"
 
 #include "Project.h"
-#include "display/Picture.h"
+#include "runtime/display/Picture.h"
 
 #include <fstream>
 #include <gtest/gtest.h>
@@ -14,7 +14,7 @@ using namespace rt;
 class ArmatureTest : public testing::Test {
 protected:
     ArmatureTest() {
-        std::ifstream file(PROJECT_FOLDER + "/tests/data/skeletons/snail.json");
+        std::ifstream file(PROJECT_FOLDER + "/tests/fixtures/skeletons/snail.json");
         factory_.addSkeleton("snail", std::string(std::istreambuf_iterator<char>(file), {}));
         const Rect area{0, 0, 40, 40};
         factory_.addAtlas("snail", std::make_shared<Atlas>("snail", Texture::fromColor(40, 40, 0),

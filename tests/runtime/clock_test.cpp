@@ -1,8 +1,8 @@
-#include "anim/Clock.h"
-#include "anim/FrameClip.h"
-#include "anim/Timers.h"
-#include "data/Guard.h"
 #include "runtime/SteppedApp.h"
+#include "runtime/anim/Clock.h"
+#include "runtime/anim/FrameClip.h"
+#include "runtime/anim/Timers.h"
+#include "runtime/data/Guard.h"
 
 using namespace rt;
 

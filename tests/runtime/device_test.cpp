@@ -1,10 +1,10 @@
-#include "device/Device.h"
-#include "display/Picture.h"
-#include "display/Sprite.h"
-#include "display/Stage.h"
 #include "runtime/SteppedApp.h"
-#include "sound/Sound.h"
-#include "store/Files.h"
+#include "runtime/device/Device.h"
+#include "runtime/display/Picture.h"
+#include "runtime/display/Sprite.h"
+#include "runtime/display/Stage.h"
+#include "runtime/sound/Sound.h"
+#include "runtime/store/Files.h"
 
 using namespace rt;
 

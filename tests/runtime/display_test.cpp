@@ -1,7 +1,7 @@
-#include "display/Holder.h"
-#include "display/Picture.h"
-#include "display/Stage.h"
-#include "gpu/Renderer.h"
+#include "runtime/display/Holder.h"
+#include "runtime/display/Picture.h"
+#include "runtime/display/Stage.h"
+#include "runtime/gpu/Renderer.h"
 
 #include <gtest/gtest.h>
 #include <numbers>

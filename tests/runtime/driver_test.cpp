@@ -1,7 +1,7 @@
 #include "drive/Console.h"
 
-#include "display/Picture.h"
-#include "display/Stage.h"
+#include "runtime/display/Picture.h"
+#include "runtime/display/Stage.h"
 
 #include <gtest/gtest.h>
 
@@ -38,7 +38,9 @@ struct Scene : testing::Test {
         try {
             driver.press(path);
             return "pressed";
-        } catch (const drive::Refusal& refusal) { return refusal.what(); }
+        } catch (const drive::Refusal& refusal) {
+            return refusal.what();
+        }
     }
 };
 

@@ -1,5 +1,5 @@
-#include "data/Event.h"
-#include "data/Guard.h"
+#include "runtime/data/Event.h"
+#include "runtime/data/Guard.h"
 
 #include <gtest/gtest.h>
 
@@ -125,7 +125,10 @@ TEST(Dispatcher, StopsAtOnceOnlyWhenAsked) {
     std::string heard;
     Dispatcher dispatcher;
     dispatcher.on("x", forever(), [](Event& event) { event.stop(); });
-    dispatcher.on("x", forever(), [&](Event& event) { heard += 'a'; event.stopAtOnce(); });
+    dispatcher.on("x", forever(), [&](Event& event) {
+        heard += 'a';
+        event.stopAtOnce();
+    });
     dispatcher.on("x", forever(), [&] { heard += 'b'; });
     dispatcher.dispatch("x");
     EXPECT_EQ(heard, "a");

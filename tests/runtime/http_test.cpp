@@ -1,8 +1,8 @@
-#include "data/Mailbox.h"
-#include "net/Http.h"
 #include "runtime/LoopbackServer.h"
 #include "runtime/SteppedApp.h"
-#include "store/Files.h"
+#include "runtime/data/Mailbox.h"
+#include "runtime/net/Http.h"
+#include "runtime/store/Files.h"
 
 #include <filesystem>
 
@@ -47,9 +47,12 @@ TEST_F(HttpTest, EveryRequestHasOneOutcome) {
         std::string body;
     };
     const Case cases[] = {
-        {server.url("/missing"), false, 404, "why"}, {server.url("/to-file"), false, 302, ""},
-        {"file:///etc/passwd", false, 0, ""},        {"http://127.0.0.1:1/", false, 0, ""},
-        {"nonsense://x", false, 0, ""},              {"", false, 0, ""},
+        {server.url("/missing"), false, 404, "why"},
+        {server.url("/to-file"), false, 302, ""},
+        {"file:///etc/passwd", false, 0, ""},
+        {"http://127.0.0.1:1/", false, 0, ""},
+        {"nonsense://x", false, 0, ""},
+        {"", false, 0, ""},
     };
     for (const Case& c : cases) {
         const HttpResult result = fetch({.url = c.url});
@@ -110,15 +113,18 @@ TEST_F(HttpTest, ASilentServerTimesOutAndALostNetworkFailsWhatIsInFlight) {
 
 TEST_F(HttpTest, ProgressEndsWithTheWholeBeforeTheOutcome) {
     double received = 0, total = 0;
-    http().send({.url = server.url("/large")}, forever(), [&](const HttpResult& result) {
-        EXPECT_EQ(received, double(result.body.size()));
-        EXPECT_EQ(received, total);
-        results.push_back(result);
-    }, [&](double some, double all) {
-        EXPECT_GE(some, received);
-        received = some;
-        total = all;
-    });
+    http().send(
+        {.url = server.url("/large")}, forever(),
+        [&](const HttpResult& result) {
+            EXPECT_EQ(received, double(result.body.size()));
+            EXPECT_EQ(received, total);
+            results.push_back(result);
+        },
+        [&](double some, double all) {
+            EXPECT_GE(some, received);
+            received = some;
+            total = all;
+        });
     app().settle(5);
     EXPECT_EQ(results.size(), 1u);
     EXPECT_FALSE(fetch({.url = server.url("/large"), .largest = 1000}).ok);

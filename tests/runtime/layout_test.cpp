@@ -1,7 +1,7 @@
-#include "layout/Layout.h"
+#include "runtime/layout/Layout.h"
 
 #include "Project.h"
-#include "data/Log.h"
+#include "runtime/data/Log.h"
 
 #include <cmath>
 #include <filesystem>
@@ -15,7 +15,7 @@ using namespace rt;
 class LayoutTest : public testing::Test {
 protected:
     LayoutTest() {
-        setLayoutFolder(PROJECT_FOLDER + "/tests/data/layouts");
+        setLayoutFolder(PROJECT_FOLDER + "/tests/fixtures/layouts");
         log::setSink([this](log::Level, const std::string& line) { log_ += line + "\n"; });
     }
     ~LayoutTest() override {

@@ -1,7 +1,7 @@
-#include "data/Log.h"
-#include "display/Picture.h"
-#include "display/Stage.h"
-#include "gpu/Renderer.h"
+#include "runtime/data/Log.h"
+#include "runtime/display/Picture.h"
+#include "runtime/display/Stage.h"
+#include "runtime/gpu/Renderer.h"
 
 #include <gtest/gtest.h>
 

@@ -1,7 +1,7 @@
-#include "data/Mailbox.h"
-#include "data/Zip.h"
 #include "runtime/TemporaryStorage.h"
-#include "store/Pack.h"
+#include "runtime/data/Mailbox.h"
+#include "runtime/data/Zip.h"
+#include "runtime/store/Pack.h"
 
 #include <csignal>
 #include <fstream>
@@ -50,7 +50,8 @@ TEST_F(StoresTest, AKillLeavesTheStateOfTheLastFlush) {
         usleep(137 * round);
         kill(child, SIGKILL);
         waitpid(child, nullptr, 0);
-        while (read(flushed[0], &last, sizeof last) == sizeof last) {}
+        while (read(flushed[0], &last, sizeof last) == sizeof last) {
+        }
         close(flushed[0]);
 
         EXPECT_GE(stores().open("save")["count"].integer(), last);

@@ -1,5 +1,5 @@
-#include "app/App.h"
-#include "display/Lettering.h"
+#include "runtime/app/App.h"
+#include "runtime/display/Lettering.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,8 +1,8 @@
-#include "data/Digest.h"
-#include "data/Json.h"
-#include "data/Random.h"
-#include "data/Utf8.h"
-#include "data/Xml.h"
+#include "runtime/data/Digest.h"
+#include "runtime/data/Json.h"
+#include "runtime/data/Random.h"
+#include "runtime/data/Utf8.h"
+#include "runtime/data/Xml.h"
 
 #include <algorithm>
 #include <gtest/gtest.h>
@@ -92,7 +92,10 @@ TEST(Utf8, CountsAndChangesCharactersNotBytes) {
     EXPECT_EQ(utf8::lower("ЁЖИК ÀÉ"), "ёжик àé");
     EXPECT_EQ(utf8::substring("Привет", 1, 2), "ри");
     EXPECT_EQ(utf8::length("ёж🦔"), 3u);
-    EXPECT_EQ(utf8::lower("A\xff\xe2\x82" "B"), "a\uFFFD\uFFFD" "b");
+    EXPECT_EQ(utf8::lower("A\xff\xe2\x82"
+                          "B"),
+              "a\uFFFD\uFFFD"
+              "b");
 }
 
 TEST(Xml, TellsTheLineOfAFault) {

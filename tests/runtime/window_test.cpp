@@ -1,7 +1,7 @@
-#include "anim/Clock.h"
-#include "app/App.h"
-#include "display/Picture.h"
-#include "display/Stage.h"
+#include "runtime/anim/Clock.h"
+#include "runtime/app/App.h"
+#include "runtime/display/Picture.h"
+#include "runtime/display/Stage.h"
 
 #include <SDL2/SDL.h>
 #include <filesystem>
@@ -64,7 +64,8 @@ struct WindowTest : testing::Test {
         stage().on(DisplayObject::TOUCH, forever(), [this](Event& event) {
             const Touch& touch = static_cast<TouchEvent&>(event).touch;
             constexpr const char* names[] = {"hover", "began", "moved", "ended"};
-            told += fmt::format("{}{}:{:.0f},{:.0f}{} ", names[int(touch.phase)], touch.id, touch.global.x, touch.global.y, touch.cancelled ? "!" : "");
+            told += fmt::format("{}{}:{:.0f},{:.0f}{} ", names[int(touch.phase)], touch.id, touch.global.x, touch.global.y,
+                                touch.cancelled ? "!" : "");
         });
     }
 };
@@ -111,7 +112,8 @@ TEST_F(WindowTest, NothingJumpsByTheTimeSpentAway) {
 
 TEST_F(WindowTest, KeysAndWindowButtonsHaveTheirMeaning) {
     app().on(App::KEY, forever(), [this](Event& event) { told += static_cast<KeyEvent&>(event).name + " "; });
-    for (const char* type : {App::DEACTIVATE, App::ACTIVATE, App::EXITING}) app().on(type, forever(), [this, type] { told += std::string(type) + " "; });
+    for (const char* type : {App::DEACTIVATE, App::ACTIVATE, App::EXITING})
+        app().on(type, forever(), [this, type] { told += std::string(type) + " "; });
     app().step();
     told.clear();
     for (const SDL_Keycode code : {SDLK_ESCAPE, SDLK_BACKSPACE, SDLK_F1, SDLK_a}) key(code);

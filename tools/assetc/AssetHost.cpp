@@ -1,8 +1,8 @@
 #include "AssetHost.h"
 
-#include "data/Json.h"
-#include "data/Xml.h"
-#include "data/Zip.h"
+#include "runtime/data/Json.h"
+#include "runtime/data/Xml.h"
+#include "runtime/data/Zip.h"
 
 #include <fmt/format.h>
 

@@ -1,6 +1,6 @@
 #include "AtlasPicture.h"
 
-#include "data/Xml.h"
+#include "runtime/data/Xml.h"
 
 #include <algorithm>
 #include <fmt/format.h>

@@ -2,7 +2,7 @@
 
 #include "Packing.h"
 
-#include "gpu/Bitmap.h"
+#include "runtime/gpu/Bitmap.h"
 
 #include <string>
 

@@ -2,7 +2,7 @@
 
 #include "Compress.h"
 #include "Packing.h"
-#include "data/Json.h"
+#include "runtime/data/Json.h"
 
 #include <algorithm>
 #include <fmt/format.h>

@@ -1,8 +1,8 @@
 #include "Clip.h"
 
 #include "Drawing.h"
-#include "anim/Easing.h"
-#include "data/Json.h"
+#include "runtime/anim/Easing.h"
+#include "runtime/data/Json.h"
 
 #include <array>
 #include <fmt/format.h>

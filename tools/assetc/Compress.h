@@ -1,6 +1,6 @@
 #pragma once
 
-#include "gpu/Bitmap.h"
+#include "runtime/gpu/Bitmap.h"
 
 #include <string>
 

@@ -3,7 +3,7 @@
 #include "Clip.h"
 #include "Drawing.h"
 #include "LayoutFiles.h"
-#include "display/Lettering.h"
+#include "runtime/display/Lettering.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,7 +1,7 @@
 #include "Drawing.h"
 
 #include "Clip.h"
-#include "gpu/Cairo.h"
+#include "runtime/gpu/Cairo.h"
 
 #include <algorithm>
 #include <cmath>

@@ -2,7 +2,7 @@
 
 #include "Workshop.h"
 
-#include "gpu/Bitmap.h"
+#include "runtime/gpu/Bitmap.h"
 
 #include <memory>
 

@@ -1,10 +1,10 @@
 #include "FontRecipe.h"
 
 #include "Packing.h"
-#include "data/Json.h"
-#include "data/Utf8.h"
-#include "data/Xml.h"
-#include "display/Lettering.h"
+#include "runtime/data/Json.h"
+#include "runtime/data/Utf8.h"
+#include "runtime/data/Xml.h"
+#include "runtime/display/Lettering.h"
 
 #include <cmath>
 #include <fmt/format.h>

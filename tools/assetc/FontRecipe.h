@@ -2,8 +2,8 @@
 
 #include "Workshop.h"
 
-#include "display/Text.h"
-#include "gpu/Bitmap.h"
+#include "runtime/display/Text.h"
+#include "runtime/gpu/Bitmap.h"
 
 namespace assetc {
 

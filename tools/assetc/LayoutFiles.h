@@ -2,7 +2,7 @@
 
 #include "Workshop.h"
 
-#include "layout/Layout.h"
+#include "runtime/layout/Layout.h"
 
 namespace assetc {
 

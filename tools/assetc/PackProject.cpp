@@ -5,8 +5,8 @@
 #include "AtlasSource.h"
 #include "FontRecipe.h"
 #include "LayoutFiles.h"
-#include "data/Json.h"
-#include "data/Xml.h"
+#include "runtime/data/Json.h"
+#include "runtime/data/Xml.h"
 
 #include <algorithm>
 #include <fmt/format.h>

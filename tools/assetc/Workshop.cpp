@@ -1,6 +1,6 @@
 #include "Workshop.h"
 
-#include "data/Digest.h"
+#include "runtime/data/Digest.h"
 
 #include <algorithm>
 #include <atomic>

@@ -1,8 +1,8 @@
 #include "LevelCheck.h"
 
-#include "data/Random.h"
-#include "games/bubble/BubbleField.h"
-#include "games/bubble/BubbleMain.h"
+#include "level/BubbleMain.h"
+#include "level/field/BubbleField.h"
+#include "runtime/data/Random.h"
 
 #include <fmt/format.h>
 

@@ -1,7 +1,7 @@
 #include "LevelCheck.h"
 
-#include "app/App.h"
-#include "data/Json.h"
+#include "runtime/app/App.h"
+#include "runtime/data/Json.h"
 
 #include <cstdio>
 #include <filesystem>

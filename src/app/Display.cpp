@@ -1,0 +1,296 @@
+#include "app/Display.h"
+
+#include "analytics/AttributionTrackerData.h"
+#include "analytics/KontagentApiWrapperMobile.h"
+#include "app/Main.h"
+#include "assets/Root3dAsset.h"
+#include "base/Dim.h"
+#include "base/GuiEvent.h"
+#include "base/SharedManager.h"
+#include "base/TimeoutUtil.h"
+#include "base/log/Log.h"
+#include "base/sound/SoundManager.h"
+#include "level/BubbleMain.h"
+#include "level/dialogs/LevelInfoDialog.h"
+#include "level/dialogs/QuitLevelDialog.h"
+#include "level/field/BubbleFieldMask.h"
+#include "level/hud/GamePanel.h"
+#include "map/MainPanelMobile.h"
+#include "map/Map.h"
+#include "map/MapAnimatorHF.h"
+#include "map/MapZoom.h"
+#include "map/MenuPanel.h"
+#include "notices/SyncDialog.h"
+#include "quests/QuestManager.h"
+#include "runtime/anim/Clock.h"
+#include "runtime/anim/Timers.h"
+#include "runtime/device/Device.h"
+#include "server/Connection.h"
+#include "shop/InAppPurchaseManger.h"
+#include "social/PellSocApi.h"
+#include "social/mail/FacebookPermissionManager.h"
+#include "social/networks/FBMNetwork.h"
+#include "toolkit/Root3d.h"
+#include "toolkit/windows/Dialog.h"
+#include "toolkit/windows/LevelLoadingPanel.h"
+
+#include <string>
+
+namespace hollyfen {
+namespace {
+
+constexpr double mapAtlasDelay = 500; // milliseconds after the menu has come, so that the map opens faster
+
+rt::Sprite& scene() { return Root3d::instance->gameContainer(); }
+LevelLoadingPanel& loadingPanel() { return LevelLoadingPanel::getInstance(); }
+void putOnTop(rt::DisplayObject& object) { scene().add(object.shared()); }
+
+KontagentApiWrapperMobile& statistics() { return KontagentApiWrapperMobile::instance(); }
+void trackFrameRate() { statistics().trackPrf("fps", TimeoutUtil::frameRate); }
+
+template <class T>
+void dispose(std::shared_ptr<T>& object) {
+    if (const auto leaving = std::exchange(object, nullptr)) leaving->removeFromParent(true);
+}
+
+} // namespace
+
+Display& Display::getInstance() {
+    static Display display;
+    return display;
+}
+
+rt::Dispatcher& Display::GLOBAL_DISPATCHER() {
+    static rt::Dispatcher dispatcher;
+    return dispatcher;
+}
+
+Display::Display() : zoom_(std::make_unique<MapZoom>()) {
+    GLOBAL_DISPATCHER().on(GuiEvent::UPDATE_MAP, this, &Display::onUpdateMap);
+}
+
+void Display::dispEvent(std::string_view type, rt::Value param) {
+    const int code = param.integer(BubbleMain::END_GAME_WIN);
+    GLOBAL_DISPATCHER().dispatch(GuiEvent(std::string(type), std::move(param)));
+    if (type == GuiEvent::END_GAME) getInstance().trackEndOfLevel(code);
+}
+
+void Display::switchScreen(int key, ScreenParam param) { getInstance().enter(key, std::move(param)); }
+
+void Display::enter(int key, ScreenParam param) {
+    Log::n("switchScr:", key);
+    previous_ = std::exchange(screen_, key);
+    ++switches_;
+    statistics().screen = key;
+
+    // Both go on to the next screen, so they are only taken off this one.
+    if (Main::settingsPanelInstance) {
+        Main::settingsPanelInstance->removeFromParent();
+        Main::settingsPanelInstance->container->setScale(1);
+    }
+    if (Main::socNetworkPanelInstance) Main::socNetworkPanelInstance->removeFromParent();
+    if (QuitLevelDialog::onScreenNow) QuitLevelDialog::getInstance().hide();
+
+    switch (key) {
+    case MENU_SCREEN: return enterMenu();
+    case MAP_SCREEN: return enterMap(param);
+    case GAME_SCREEN: return enterGame(param);
+    case GAME_MINESWEEPER: return enterMinesweeper(param);
+    }
+}
+
+void Display::later(int frames, std::function<void()> step) {
+    TimeoutUtil::timeout(this, frames, [this, number = switches_, step = std::move(step)] {
+        if (number == switches_) step();
+    });
+}
+
+// -- menu
+
+void Display::enterMenu() {
+    Log::i("Display::switchScreen: MENU_SCREEN");
+    if (!Dialog::queue.empty()) {
+        Log::i("Display::switchScreen: MENU_SCREEN hide dialog");
+        const auto first = Dialog::queue.front();
+        first->hide();
+    }
+    QuestManager::checkQuestsForLocalPush();
+    QuestManager::destructor();
+    SoundManager::playMusic(MSound::MUSIC_LOBBY);
+    Root3dAsset::unloadRes_MAP();
+
+    removeMainScreen();
+    menu_ = rt::make<MenuPanel>();
+    if (previous_ == MENU_SCREEN) menu_->setTouchable(false); // until the launcher has faded out
+    scene().add(menu_);
+    scene().add(Dialog::layer());
+    putOnTop(loadingPanel());
+
+    hideMap();
+    loadingPanel().hide();
+    rt::timers().after(mapAtlasDelay, this, [] { Root3dAsset::getAtlas(Root3dAsset::ATLAS_MAP); });
+}
+
+void Display::removeMainScreen() {
+    if (const auto menu = std::exchange(menu_, nullptr)) menu->destruct();
+}
+
+void Display::activateMenuScreenTouch() {
+    if (menu_) menu_->setTouchable(true);
+}
+
+void Display::initLayers() {
+    if (Main::player.level() <= 1) return startFirstLevel();
+    FacebookPermissionManager::getInstance().checkStartPermission();
+    if (!Map::isBuilt) return Map::showLevelInfo(std::to_string(Main::player.level()));
+    switchScreen(MAP_SCREEN, {.timeout = 5});
+}
+
+void Display::startFirstLevel() {
+    const std::string player = PellSocApi::isNO() ? "no" : PellSocApi::network_user_id();
+    SharedManager::setSetting(SharedManager::KEY_COOKIES, player + "_firstRunComplete", true);
+    firstPlay_ = true;
+    loadingPanel().show();
+    startLoadingLevel();
+    LevelInfoDialog::setLevelData(rt::Value::record({{"id", 1}})); // for another try
+    Connection::startLevelBeenCalled = false;                      // whatever became of the last one
+    Connection::startLevel(rt::Value::record(), [] {
+        rt::Value level = Game::getLevelById(1);
+        level.set("id", 1);
+        switchScreen(GAME_SCREEN, {.timeout = 60, .level = level, .amulets = rt::Value::record()});
+    });
+}
+
+// -- map
+
+void Display::enterMap(const ScreenParam& param) {
+    Log::i("Display::switchScreen: MAP_SCREEN");
+    InAppPurchaseManger::getProducts();
+    QuestManager::resetFlagsForLocalPush();
+    if (previous_ == GAME_SCREEN) trackFrameRate();
+
+    if (param.timeout)
+        later(param.timeout, [this] { initMap(); });
+    else
+        initMap();
+    putOnTop(loadingPanel());
+    removeMainScreen();
+    hideMainGame();
+    Root3dAsset::unloadRes_MENU();
+
+    SoundManager::stopSound(MSound::MUSIC_MAGAHARVESTER);
+    SoundManager::stopSound(MSound::MUSIC_GAMEPLAY);
+    if (previous_ != MENU_SCREEN) SoundManager::playMusic(MSound::MUSIC_LOBBY);
+    Connection::passingToMapScreen = false;
+    SyncDialog::checkRewriteFromServer();
+    if (param.callback) param.callback();
+}
+
+void Display::initMap() {
+    Log::add("initMap!!!!!!!!");
+    map_ = &Map::getInstance();
+    Map::unlockMap();
+    zoom_->prepare();
+    zoom_->container()->add(map_->shared());
+    scene().addAt(zoom_->container(), 0);
+    if (!map_->isInited) map_->init();
+    map_->initAvatars();
+    map_->onResize(true);
+    map_->redrawTextures();
+
+    if (!mapPanel_) mapPanel_ = rt::make<MainPanelMobile>();
+    scene().addAt(mapPanel_, 1);
+    scene().addAt(Dialog::layer(), 2);
+    loadingPanel().hide();
+    if (BubbleFieldMask* const backdrop = BubbleFieldMask::instanse()) backdrop->destructor();
+    if (previous_ != GAME_SCREEN) map_->startFromMenu();
+    Connection::getSocialMail();
+}
+
+void Display::hideMap() {
+    if (!map_ || !map_->isInited) return;
+    map_->unloadData();
+    map_->removeFromParent();
+    zoom_->container()->removeFromParent();
+    MapAnimatorHF::deleteAllAnimation();
+    dispose(mapPanel_);
+    Root3dAsset::unloadRes_MAP();
+}
+
+void Display::onUpdateMap() {
+    map_ = &Map::getInstance();
+    const bool free = !Dialog::hasAnyDialog();
+    Log::add("updateMap: !Dialog.hasAnyDialog", free);
+    if (!free) { // then once the dialogs are gone
+        GLOBAL_DISPATCHER().on(GuiEvent::UI_ON_HIDE_COMPLETE_DIALOG, this, &Display::onUpdateMap);
+        return;
+    }
+    Log::add("updateMap: _map.isInited", map_->isInited);
+    if (map_->isInited) map_->updateMap();
+    GLOBAL_DISPATCHER().off(GuiEvent::UI_ON_HIDE_COMPLETE_DIALOG, this, &Display::onUpdateMap);
+}
+
+// -- mini-game
+
+void Display::enterMinesweeper(const ScreenParam& param) {
+    Log::i("Display::switchScreen: GAME_MINESWEEPER");
+    putOnTop(loadingPanel());
+    const auto build = [callback = param.callback] {
+        if (callback) callback();
+    };
+    if (param.timeout) {
+        later(param.timeout, build);
+        if (!std::exchange(firstPlay_, false)) later(param.timeout / 2, [this] { hideMap(); });
+    } else {
+        hideMap();
+        build();
+    }
+    Dialog::queue.clear();
+}
+
+// -- what all screens share
+
+void Display::freezeAll() {
+    Log::add("[Display] freezeAll :: screen", getInstance().screen_);
+    Map::freezeMap();
+    MainPanelMobile::freeze();
+}
+
+void Display::unfreezeAll() {
+    Display& display = getInstance();
+    Log::add("[Display] unfreezeAll :: screen", display.screen_);
+    Map::unfreezeMap();
+    MainPanelMobile::unfreeze();
+    if (display.gamePanel_) display.gamePanel_->setTouchable(true);
+    if (display.game) display.game->setTouchable(true);
+}
+
+void Display::updateSocNetworkPanelState() {
+    const auto panel = menu_ ? menu_->socNetworkPanel : mapPanel_ ? mapPanel_->socNetworkPanel : nullptr;
+    if (panel) panel->updateBtnsFrames();
+}
+
+void Display::resize() {
+    if (isMap() && map_ && map_->isInited) map_->onResize();
+    if (!isMenu() && mapPanel_) mapPanel_->onResize();
+    if (isGame()) layLevelOut();
+    if (menu_) menu_->onResize();
+}
+
+void Display::trackEndOfLevel(int code) const {
+    const auto record = game ? game->gdata : nullptr;
+    const int level = record ? record->level : Main::player.level();
+    const std::string number = std::to_string(level);
+    if (code == BubbleMain::END_GAME_SURRENDER) return statistics().trackEvent("levelexit/" + number);
+    if (code != BubbleMain::END_GAME_WIN) return statistics().trackEvent("levellose/" + number);
+
+    if (rt::devices::Module& tracker = *rt::device().attribution; tracker.supported()) {
+        Log::add("[Display] The tracker is told of a new level");
+        tracker.call("trackEvent", rt::Value::list({AttributionTrackerData::levelUp}));
+    }
+    statistics().trackEvent("levelwin/" + number);
+    statistics().trackEvent("LEVEL_UP", level + 1);
+    FBMNetwork::AppEvent_EVENT_NAME_ACHIEVED_LEVEL(level + 1);
+}
+
+} // namespace hollyfen

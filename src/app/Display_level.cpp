@@ -1,0 +1,155 @@
+#include "app/Display.h"
+
+#include "analytics/KontagentApiWrapperMobile.h"
+#include "analytics/OrvoStatWrapper.h"
+#include "analytics/PellStatistics.h"
+#include "app/Main.h"
+#include "assets/Root3dAsset.h"
+#include "base/Dim.h"
+#include "base/TimeoutUtil.h"
+#include "base/log/Log.h"
+#include "base/sound/SoundManager.h"
+#include "level/BubbleMain.h"
+#include "level/LevelLayout.h"
+#include "level/field/BubbleFieldMask.h"
+#include "level/hud/GamePanel.h"
+#include "notices/UpdateDialogMobile.h"
+#include "runtime/anim/Clock.h"
+#include "shop/InAppPurchaseManger.h"
+#include "toolkit/Root3d.h"
+#include "toolkit/windows/Dialog.h"
+#include "toolkit/windows/LevelLoadingPanel.h"
+#include "tutorial/HelperHF.h"
+
+#include <string>
+
+// A level on its way in and out: torn down map, field and panel built off the screen, both sliding in.
+namespace hollyfen {
+namespace {
+
+constexpr int untilPanelLeaves = 15, untilLevelShows = 30; // frames after it was built
+constexpr double slideSeconds = 0.3, levelPause = 0.4, panelPause = 0.8;
+constexpr int lastLevelOfDetailedTrack = 10;
+
+rt::Sprite& scene() { return Root3d::instance->gameContainer(); }
+KontagentApiWrapperMobile& statistics() { return KontagentApiWrapperMobile::instance(); }
+
+} // namespace
+
+void Display::startLoadingLevel() {
+    scene().add(LevelLoadingPanel::getInstance().shared());
+    scene().add(Dialog::layer());
+}
+
+void Display::enterGame(const ScreenParam& param) {
+    Log::i("Display::switchScreen: GAME_SCREEN");
+    if (UpdateDialogMobile::hasInstance()) {
+        Log::e("Display::switchScreen: GAME_SCREEN hide dialog force");
+        UpdateDialogMobile::getInstance().hideForced();
+    }
+    statistics().trackPrf("fps", TimeoutUtil::frameRate);
+    statistics().screen = LOADING_LEVEL;
+    InAppPurchaseManger::getProducts();
+    scene().add(LevelLoadingPanel::getInstance().shared());
+    removeMainScreen(); // when the level starts from the menu
+
+    Log::add("_param.timeout", param.timeout);
+    if (param.timeout) {
+        later(param.timeout, [this, param] { initGame(param); });
+        if (!std::exchange(firstPlay_, false)) later(param.timeout / 2, [this] { hideMap(); });
+    } else {
+        initGame(param);
+        hideMap();
+    }
+    Dialog::queue.clear();
+    for (const char* music : {MSound::MUSIC_LOBBY, MSound::MUSIC_WIN, MSound::MUSIC_LOSE, MSound::MUSIC_LOSE_TO_BOSS})
+        SoundManager::stopSound(music);
+}
+
+void Display::initGame(const ScreenParam& param) {
+    const int number = param.level["id"].integer();
+    Log::add("initGame!!!!!!!! Level", number);
+    statistics().trackEvent("levelstart/" + std::to_string(number), Main::player.life);
+    OrvoStatWrapper::trackMissionStarted(number);
+    SoundManager::playMusic(MSound::MUSIC_GAMEPLAY);
+    for (const char* atlas : {Root3dAsset::ATLAS_CRYSTALS_MAIN, Root3dAsset::ATLAS_ICONS, Root3dAsset::ATLAS_PARTICLES})
+        Root3dAsset::getAtlas(atlas);
+    Root3dAsset::loadGameBitmapFont();
+
+    game =
+        rt::make<BubbleMain>(rt::Value::record({{"level", param.level}, {"amulets", param.amulets}, {"timeout", param.timeout}}));
+    gamePanel_ = rt::make<GamePanel>();
+    scene().add(gamePanel_);
+    scene().add(game);
+    scene().add(gamePanel_->topLayer);
+    scene().add(Dialog::layer());
+    gamePanel_->reorgonizeSettings();
+
+    layLevelOut();
+    game->setY(game->y() - 1.5 * game->height());
+    gamePanel_->setX(gamePanel_->x() - 1.5 * gamePanel_->width());
+    scene().add(LevelLoadingPanel::getInstance().shared());
+    later(untilPanelLeaves, [] { LevelLoadingPanel::getInstance().hide(); });
+    later(untilLevelShows, [this] { showGame(); });
+    if (number <= lastLevelOfDetailedTrack) PellStatistics::trackCustom("detailed_track", 0, "level_" + std::to_string(number));
+}
+
+void Display::showGame() {
+    Log::add("!!!!showGame");
+    statistics().screen = GAME_SCREEN;
+    game->canShowHelperNow = false;
+    game->init();
+    HelperHF::initBoostersHelper();
+    rt::clock().tween(game.get(), slideSeconds).delay(levelPause).y(levelRestingY_);
+    rt::clock().tween(gamePanel_.get(), slideSeconds).delay(panelPause).x(0).onComplete([this] {
+        later(2, [this] { openLevel(); });
+    });
+}
+
+void Display::openLevel() {
+    game->canShowHelperNow = true;
+    game->showGameTypeMessage();
+    game->canEscapeGame = true;
+}
+
+void Display::hideMainGame() {
+    if (const auto panel = std::exchange(gamePanel_, nullptr)) {
+        panel->removeFromParent(true);
+        if (const auto top = panel->topLayer) {
+            // The settings are shown again on the next screen.
+            if (Main::settingsPanelInstance && Main::settingsPanelInstance->isInside(*top))
+                Main::settingsPanelInstance->removeFromParent();
+            top->removeFromParent(true);
+        }
+    }
+    if (const auto level = std::exchange(game, nullptr)) level->removeFromParent(true);
+    Root3dAsset::unloadRes_GAME();
+}
+
+void Display::layLevelOut() {
+    Log::i("onResize + game + gamePanel");
+    additionalScale = 1;
+    if (gamePanel_) gamePanel_->onResize(); // first: the field takes its place from the score
+    const rt::SpritePtr frame = BubbleFieldMask::fieldBG_;
+    if (game && game->gdata && frame) {
+        Log::add("Dim.fitScale", Dim::fitScale);
+        const rt::DisplayObject* score = gamePanel_ ? gamePanel_->panelPoints.get() : nullptr;
+        const LevelLayout place =
+            LevelLayout::of({Dim::isPortrait(), Dim::W, Dim::H, Dim::W_S, Dim::H_S, Dim::fitScale, Root3d::instance->scaleX()},
+                            {game->gdata->empty_row, game->gdata->empty_col, frame->width(), frame->height(),
+                             score ? (Dim::isPortrait() ? score->y() : score->x()) : 0});
+        rt::clock().removeTweens(game.get());
+        game->setScale(place.scale);
+        game->setPosition(place.x, place.y);
+        Log::add("[onResize] game.xy", place.x, place.y);
+        if (gamePanel_) gamePanel_->setScale(place.panelScale);
+        additionalScale = place.panelScale;
+        additionalScaleMob = place.scale;
+        levelRestingY_ = place.y;
+        if (BubbleMain::bgFieldMask_) BubbleMain::bgFieldMask_->setPosition(0, 0);
+        game->redrawBubbleFieldMask();
+    }
+    if (gamePanel_) gamePanel_->setPosition(0, 0);
+}
+
+} // namespace hollyfen

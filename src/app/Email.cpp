@@ -1,0 +1,75 @@
+#include "app/Email.h"
+
+#include "app/Main.h"
+#include "base/VersionGame.h"
+#include "base/lang/LangManager.h"
+#include "base/log/Log.h"
+#include "runtime/device/Device.h"
+#include "runtime/net/Http.h"
+#include "server/Connection.h"
+#include "server/MobileDevicePropertiesUtil.h"
+#include "server/MobileNetworkingManager.h"
+#include "server/NetworkChecker.h"
+#include "social/PellSocApi.h"
+
+namespace hollyfen {
+namespace {
+
+using Networking = MobileNetworkingManager;
+
+std::string encoded(const std::string& text) {
+    std::string lines; // a letter ends its lines with both characters
+    for (const char character : text) lines += character == '\n' ? std::string("\r\n") : std::string(1, character);
+    return rt::urlEncode(lines);
+}
+
+// Without an address the player fills in the recipient.
+void open(const std::string& subject, const std::string& body) {
+    Log::add("[Email] Lang:", LangManager::language);
+    const std::string address = Connection::REPORT_EMAILS_LIST[LangManager::language].text();
+    const std::size_t at = address.find('@');
+    const std::string recipient = at == std::string::npos
+                                      ? std::string()
+                                      : rt::urlEncode(address.substr(0, at)) + "@" + rt::urlEncode(address.substr(at + 1));
+    rt::device().desk->openLink("mailto:" + recipient + "?subject=" + encoded(subject) + "&body=" + encoded(body));
+}
+
+std::string socialId() {
+    const std::string id = PellSocApi::network_user_id();
+    return PellSocApi::network() + " " + (id.empty() ? Main::player.user_id : id);
+}
+
+std::string gameServiceId() {
+    const auto& service = Networking::gameService;
+    return service && service->authenticated ? service->gs_uid : std::string();
+}
+
+std::string line(const std::string& title, const std::string& value) { return value.empty() ? value : title + value + "\n"; }
+
+} // namespace
+
+void Email::sendFeedback(const std::string& text) {
+    Log::add("[Email] Send sendFeedback:");
+    if (!NetworkChecker::getInstance().networkAvailable()) return;
+    std::string body = PellSocApi::isNO() ? std::string() : line("Soc UID: ", socialId());
+    body += line("Udid: ", Networking::udid) + line("Adv_id: ", Networking::adv_id) + line("Orvo_id: ", Networking::orvo_id);
+    body += line("ServiceID: ", gameServiceId());
+    body += "Model: " + MobileDevicePropertiesUtil::model() + "\n";
+    body += "Build: " + VersionGame::appVersionString() + "\n\n";
+    open("Из окна оценки игры", body + "\n" + text);
+}
+
+void Email::sendMail(const std::string& answer) {
+    Log::add("[Email] Send mail log:", answer);
+    if (!NetworkChecker::getInstance().networkAvailable()) return;
+    const std::string social = "Soc UID: " + (PellSocApi::isNO() ? std::string() : socialId());
+    const std::string service = (Networking::gameService ? Networking::gameService->gsName : "LOC") + ": " + gameServiceId();
+    std::string device = "Device ID: \n" + line("\t\tudid: ", Networking::udid) + line("\t\tadv_id: ", Networking::adv_id);
+    if (!Networking::orvo_id.empty()) device += "\t\torvo_id: " + Networking::orvo_id;
+    open(LangManager::getText("support_email_title"),
+         LangManager::getText("support_email_body", social, service, device, MobileDevicePropertiesUtil::model(),
+                              VersionGame::appVersionString()) +
+             "\n\n" + answer);
+}
+
+} // namespace hollyfen

@@ -1,0 +1,78 @@
+#include "app/HollyfenLauncher.h"
+
+#include "app/Main.h"
+#include "app/PreloaderMobInt.h"
+#include "assets/Root3dAsset.h"
+#include "base/Dim.h"
+#include "base/DimensionManager.h"
+#include "base/log/Log.h"
+#include "runtime/display/Stage.h"
+#include "toolkit/Root3d.h"
+
+#include <algorithm>
+
+namespace hollyfen {
+namespace {
+
+constexpr int largestScreenshot = 2048; // pixels a side
+
+} // namespace
+
+void HollyfenLauncher::created() { on(ADDED_TO_STAGE, this, &HollyfenLauncher::init); }
+
+void HollyfenLauncher::init() {
+    off(ADDED_TO_STAGE, this, &HollyfenLauncher::init);
+    DimensionManager::init();
+    Root3dAsset::postfixDir = Dim::HD ? "HD" : "SD";
+    initPreloader();
+}
+
+void HollyfenLauncher::initPreloader() {
+    preloader_ = add(rt::make<PreloaderMobInt>());
+    DimensionManager::dispatcher().on(DimensionManager::RESIZE, this, &HollyfenLauncher::layOut);
+    layOut();
+    setPercents(0);
+    on(FRAME, this, &HollyfenLauncher::onEnterFrame);
+    initRenderer();
+}
+
+void HollyfenLauncher::initRenderer() {
+    rt::stage().content().add(rt::make<Root3d>());
+    startGame();
+}
+
+void HollyfenLauncher::layOut() {
+    if (preloader_) preloader_->layOut();
+}
+
+void HollyfenLauncher::onEnterFrame() {
+    if (percents_ < maxPercents) setPercents(percents_ + 1);
+}
+
+void HollyfenLauncher::setPercents(double percents) {
+    percents_ = std::min(100.0, percents);
+    preloader_->setPercents(int(percents_));
+    preloader_->setProgress(std::max(1, int(percents_)));
+}
+
+void HollyfenLauncher::raiseTarget(int by) { maxPercents = std::min(100, maxPercents + by); }
+
+void HollyfenLauncher::loadingFinish() {
+    off(FRAME, this, &HollyfenLauncher::onEnterFrame);
+    fadeToGame();
+}
+
+void HollyfenLauncher::fadeToGame() {
+    if (Dim::W <= largestScreenshot && Dim::H <= largestScreenshot) {
+        game_->fadeInFromScreen(rt::stage().snapshot(this));
+    } else {
+        Log::add("[getScreenshot] Texture is too big", Dim::W, Dim::H);
+        game_->fadeInFromScreen(rt::Bitmap(1, 1));
+    }
+    DimensionManager::dispatcher().off(DimensionManager::RESIZE, this);
+    preloader_->destruct();
+    preloader_ = nullptr;
+    removeChildren(true);
+}
+
+} // namespace hollyfen

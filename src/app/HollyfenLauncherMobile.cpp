@@ -1,0 +1,222 @@
+#include "app/HollyfenLauncherMobile.h"
+
+#include "analytics/AttributionTrackerData.h"
+#include "analytics/GameLoadingMonitor.h"
+#include "analytics/KontagentApiWrapperMobile.h"
+#include "analytics/notifications/APN.h"
+#include "app/Main.h"
+#include "app/PreloaderMobInt.h"
+#include "assets/AssetVersions.h"
+#include "assets/AssetsLoader.h"
+#include "assets/Res.h"
+#include "assets/Root3dAsset.h"
+#include "base/SharedManager.h"
+#include "base/log/Log.h"
+#include "base/sound/SoundManager.h"
+#include "runtime/anim/Timers.h"
+#include "runtime/app/App.h"
+#include "runtime/data/Json.h"
+#include "runtime/data/Xml.h"
+#include "runtime/device/Device.h"
+#include "runtime/display/Stage.h"
+#include "runtime/store/Files.h"
+#include "server/Connection.h"
+#include "server/MobileNetworkingManager.h"
+#include "server/services/OrvoGPGExtension.h"
+#include "server/services/OrvoGPGExtensionEvent.h"
+#include "toolkit/windows/LevelLoadingPanel.h"
+
+#include <algorithm>
+#include <cmath>
+#include <stdexcept>
+
+namespace hollyfen {
+namespace {
+
+constexpr int mapLocations = 15;
+constexpr int stepOfMain = 8;                                // percent for each stage that the main object reports
+constexpr double trackDelay = 1000, finishRetry = 100;       // milliseconds
+constexpr double firstRepair = 1000, slowestRepair = 60'000; // between two repairs of the same file
+
+std::deque<std::string> descriptors() {
+    using R = Root3dAsset;
+    std::deque<std::string> names{R::ATLAS_HELPER,
+                                  R::MEGA_HARVEST_RAY,
+                                  R::ATLAS_BOSS,
+                                  R::ATLAS_CRYSTALS_MAIN,
+                                  R::ATLAS_SUPER_EFFECTS,
+                                  R::ATLAS_ICONS,
+                                  R::ATLAS_CAULDRON,
+                                  R::ATLAS_CLOUD,
+                                  R::ATLAS_BOOSTER_LOCUST_NEW,
+                                  R::ATLAS_BOOSTER_PICK_NEW,
+                                  R::ATLAS_BOOSTER_CAT_NEW,
+                                  R::ATLAS_BOOSTER_PLUS_ONE_NEW,
+                                  R::ATLAS_MAP,
+                                  R::ATLAS_PARTICLES,
+                                  R::ATLAS_MINESWEEPER,
+                                  R::ATLAS_BUG};
+    for (const char* ending : {"", "_blur"})
+        for (int location = 1; location <= mapLocations; ++location)
+            names.push_back(R::TEXTURE_MAP_ + std::to_string(location) + ending);
+    for (const char* name : {R::TEXTURE_CLOUDS, R::MENU_LANDSCAPE, R::MENU_PORTRAIT, R::POPUP_BACK, R::BOSS_CELL_BACK,
+                             R::WHEEL_BACK, R::EXTRA_VALUE_FONT, R::GRAY_FONT, R::MAP_FONT, R::MAP_WITE_FONT, R::BARREL_FONT})
+        names.push_back(name);
+    return names;
+}
+
+std::string readDescriptor(const std::string& name) {
+    const std::string file = Root3dAsset::descriptorFile(name);
+    auto text = rt::storage().read(file);
+    if (!text || !rt::xml::parse(*text)) throw std::runtime_error(file + (text ? " is damaged" : " is missing"));
+    return *std::move(text);
+}
+
+std::string embedded(const std::string& file) {
+    auto text = rt::bundle().read("data/" + file);
+    if (!text) throw std::runtime_error("The game is incomplete: data/" + file);
+    return *std::move(text);
+}
+
+} // namespace
+
+void HollyfenLauncherMobile::created() {
+    xmlQueue = descriptors();
+    atlasQueue = {Root3dAsset::MENU_LANDSCAPE, Root3dAsset::MENU_PORTRAIT, Root3dAsset::ATLAS_ICONS,   Root3dAsset::ATLAS_MAP,
+                  Root3dAsset::TEXTURE_CLOUDS, Root3dAsset::POPUP_BACK,    Root3dAsset::BOSS_CELL_BACK};
+    HollyfenLauncher::created();
+    APN::subscribe();
+}
+
+void HollyfenLauncherMobile::startGame() {
+    loadEmbeddedAssets();
+    setPercents(percents_ + 1);
+    rt::stage().on(Main::PRELODER, this, [this] { raiseTarget(stepOfMain); });
+    rt::stage().on(Main::PRELODER_END, this, &HollyfenLauncherMobile::preloaderFinish);
+    init();
+    SoundManager::loadPreferences();
+    if (!rt::device().social->supported()) Log::add("[HollyfenLauncherMobile] There is no module for the social networks");
+}
+
+void HollyfenLauncherMobile::loadEmbeddedAssets() {
+    Res::levels = embedded("levels.json");
+    Res::locations = embedded("locations.json");
+    const rt::Value locations = rt::json::parse(Res::locations).value_or(rt::Value());
+    for (const auto& [id, location] : locations.members()) {
+        maxMobileLocations = std::max(maxMobileLocations, location["id"].integer());
+        maxMobileLevels = std::max(maxMobileLevels, location["to"].integer());
+    }
+    Main::MAX_LOC_AVAILABLE = maxMobileLocations;
+    Main::MAX_LVL_AVAILABLE = maxMobileLevels;
+    Res::boosters = embedded("boosters.json");
+    Res::seed_packs = embedded("coin_packs.json");
+    for (const char* language : {"ru", "en", "fr", "de", "it", "es", "pt"})
+        Res::langData[language] = embedded("lang/" + std::string(language) + ".xml");
+    Res::mob_urls = embedded("servers.json");
+}
+
+void HollyfenLauncherMobile::init() {
+    isLoading_ = true;
+    SharedManager::init();
+    watchLifeCycle();
+    loadAdvertisingId();
+    const std::string uid = SharedManager::getSetting(SharedManager::KEY_UINFO, "uid").text();
+    Main::isInstall = uid.empty() || uid == "-1";
+    SharedManager::getOrSetSettingByDefaultVal(SharedManager::KEY_UINFO, "install_at", std::floor(rt::wallClock() * 1000));
+    rt::timers().after(trackDelay, this, [] {
+        KontagentApiWrapperMobile::instance().trackAppStart(Main::isInstall, {});
+        KontagentApiWrapperMobile::instance().trackEvent("main_menu/start_load_game");
+    });
+    updateAssets();
+    rt::app().keepAwake(true);
+    rt::app().runInBackground(true);
+}
+
+// Until the main object does: a first update may take minutes, and a game that is killed in it has crashed like any other.
+void HollyfenLauncherMobile::watchLifeCycle() {
+    Main::storeActivated(rt::app().active());
+    rt::app().on(rt::App::ACTIVATE, this, [] { Main::storeActivated(true); });
+    rt::app().on(rt::App::DEACTIVATE, this, [] {
+        Main::storeActivated(false);
+        Log::writeBufferToFile();
+    });
+}
+
+void HollyfenLauncherMobile::loadAdvertisingId() {
+    if (!OrvoGPGExtension::isSupported()) {
+        MobileNetworkingManager::AD_ID.clear();
+        return;
+    }
+    OrvoGPGExtension::init();
+    OrvoGPGExtension::dispatcher().on(OrvoGPGExtensionEvent::ADVERTISING_ID_LOADED, this,
+                                      [](rt::Event& event) { MobileNetworkingManager::AD_ID = event.data.text(); });
+    OrvoGPGExtension::loadAdvertisingID();
+}
+
+void HollyfenLauncherMobile::updateAssets() {
+    AssetsLoader::dispatcher().on(AssetsLoader::ASSETS_LOADER_COMPLETE, this, &HollyfenLauncherMobile::preloadAssets);
+    AssetsLoader::init(*preloader_);
+}
+
+void HollyfenLauncherMobile::preloadAssets() {
+    AssetsLoader::dispatcher().off(AssetsLoader::ASSETS_LOADER_COMPLETE, this, &HollyfenLauncherMobile::preloadAssets);
+    preloader_->setPercents(100);
+    try {
+        for (; !xmlQueue.empty(); xmlQueue.pop_front(), raiseTarget(1))
+            Root3dAsset::XMLArray[xmlQueue.front()] = readDescriptor(xmlQueue.front());
+        for (; !atlasQueue.empty(); atlasQueue.pop_front(), raiseTarget(1)) Root3dAsset::openAtlas(atlasQueue.front());
+    } catch (const std::exception& failure) {
+        return repair(failure);
+    }
+    GameLoadingMonitor::event("open_atlass_complete");
+    rt::app().off(rt::App::ACTIVATE, this);
+    rt::app().off(rt::App::DEACTIVATE, this);
+    game_ = rt::make<Main>();
+    rt::stage().above().addAt(game_, 0);
+}
+
+// Without its list the next update fetches everything again. What stays broken because the host has it so is tried ever more
+// slowly.
+void HollyfenLauncherMobile::repair(const std::exception& failure) {
+    Log::e("[HollyfenLauncherMobile] preloadAssets ::", failure);
+    KontagentApiWrapperMobile::instance().trackError("load_atlas_error", failure.what(), "");
+    const bool exists = rt::storage().exists(AssetVersions::FILE_NAME);
+    Log::add(exists ? "| Local version.xml is exist" : "| Local version.xml is't exist");
+    if (exists) rt::storage().remove(AssetVersions::FILE_NAME);
+    GameLoadingMonitor::event("error_open_atlas");
+    preloader_->setPercents(0);
+
+    const std::string& entry = xmlQueue.empty() ? atlasQueue.front() : xmlQueue.front();
+    if (std::exchange(broken_, entry) != entry) repairs_ = 0;
+    const double pause = std::min(slowestRepair, firstRepair * std::pow(2, repairs_++));
+    rt::timers().after(pause, this, [this] { updateAssets(); });
+}
+
+void HollyfenLauncherMobile::preloaderFinish() {
+    if (percents_ == 100) return finish();
+    maxPercents = 100;
+    rt::timers().after(finishRetry, this, [this] { preloaderFinish(); });
+}
+
+void HollyfenLauncherMobile::finish() {
+    rt::stage().off(Main::PRELODER, this);
+    rt::stage().off(Main::PRELODER_END, this);
+    Root3dAsset::loadBitmapFont();
+    LevelLoadingPanel::getInstance().setLoadingTextField(preloader_->takeBigText());
+    if (rt::devices::Module& tracker = *rt::device().attribution; tracker.supported())
+        tracker.call("trackEvent", rt::Value::list({AttributionTrackerData::launch}));
+    GameLoadingMonitor::event("preload_finish");
+    loadingFinish();
+}
+
+void HollyfenLauncherMobile::loadingFinish() {
+    HollyfenLauncher::loadingFinish();
+    isLoading_ = false;
+    KontagentApiWrapperMobile::instance().trackEvent("main_menu/end_load_game");
+    rt::app().keepAwake(false);
+    rt::app().runInBackground(false);
+    Connection::GLOBAL_DISPATCHER().dispatch(NetworkEvent::PRELOADER_END);
+    if (!rt::app().active()) rt::app().dispatch(rt::App::DEACTIVATE); // who left while it loaded must not hear the menu's music
+}
+
+} // namespace hollyfen

@@ -1,0 +1,73 @@
+#include "app/LogLoader.h"
+
+#include "app/Email.h"
+#include "app/Main.h"
+#include "base/lang/LangManager.h"
+#include "base/log/Log.h"
+#include "map/SettingsPanelMobile.h"
+#include "runtime/data/Guard.h"
+#include "runtime/net/Http.h"
+#include "server/Connection.h"
+#include "toolkit/windows/NotificationToaster.h"
+
+namespace hollyfen {
+namespace {
+
+constexpr std::size_t shortestAddress = 5;
+constexpr double idleTimeout = 20 * 60 * 1000;
+
+// While it is dimmed, the panel ignores taps on it.
+void dimReportButton(bool dim) {
+    if (Main::settingsPanelInstance) Main::settingsPanelInstance->btnMail->setAlpha(dim ? 0.5 : 1);
+}
+
+} // namespace
+
+void LogLoader::doWork(const rt::Value& data, std::function<void()> callback) {
+    if (Connection::REPORT_URL.size() < shortestAddress) {
+        Log::e("LogLoader:construct not available Connection.REPORT_URL, value =", Connection::REPORT_URL);
+        NotificationToaster::getInstance().show("Not available Connection url, for send report.");
+        return;
+    }
+    data_ = data;
+    callback_ = std::move(callback);
+    numTryToUpload_ = 0;
+    workDone_ = false;
+    dimReportButton(true);
+    Log::i("LogLoader.sendToLogServer: Sending report to", rt::withoutQuery(Connection::REPORT_URL));
+    send();
+}
+
+void LogLoader::send() {
+    rt::HttpRequest request;
+    request.url = Connection::REPORT_URL;
+    request.method = "POST";
+    request.form = {{"log_old", data_["oldLog"].text()}, {"log", data_["log"].text()}};
+    request.idleTimeout = idleTimeout;
+    rt::http().send(std::move(request), this,
+                    [this](const rt::HttpResult& result) { result.ok ? sent(result.body) : failed(result.error); });
+}
+
+void LogLoader::sent(const std::string& answer) {
+    Log::i("LogLoader.sentToLogServer: Report sent to", rt::withoutQuery(Connection::REPORT_URL));
+    const auto callback = std::move(callback_);
+    finish();
+    if (callback) rt::guarded("after a report", callback);
+    Email::sendMail(answer);
+}
+
+void LogLoader::failed(const std::string& error) {
+    Log::i("LogLoader.onIOError: error=" + error);
+    if (++numTryToUpload_ <= MAX_NUM_TRY_TO_UPLOAD) return send();
+    finish();
+    NotificationToaster::getInstance().show(LangManager::getText("no_send_mail"), NotificationToaster::CROSS_MARK);
+}
+
+void LogLoader::finish() {
+    data_ = {};
+    callback_ = {};
+    workDone_ = true;
+    dimReportButton(false);
+}
+
+} // namespace hollyfen

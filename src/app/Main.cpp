@@ -1,0 +1,254 @@
+#include "app/Main.h"
+
+#include "analytics/AttributionTrackerData.h"
+#include "analytics/GameLoadingMonitor.h"
+#include "analytics/KontagentApiWrapperMobile.h"
+#include "analytics/notifications/CorvidCoreMobile.h"
+#include "app/Display.h"
+#include "assets/Res.h"
+#include "assets/Root3dAsset.h"
+#include "base/Dim.h"
+#include "base/DimensionManager.h"
+#include "base/GuiEvent.h"
+#include "base/SharedManager.h"
+#include "base/lang/LangManager.h"
+#include "base/lang/Translit.h"
+#include "base/log/Log.h"
+#include "base/sound/SoundManager.h"
+#include "level/BubbleMain.h"
+#include "level/field/BubbleAnimator.h"
+#include "level/field/BubbleField.h"
+#include "map/MainPanelMobile.h"
+#include "map/Map.h"
+#include "runtime/app/App.h"
+#include "runtime/data/Json.h"
+#include "runtime/device/Device.h"
+#include "runtime/display/Stage.h"
+#include "runtime/net/Http.h"
+#include "server/Connection.h"
+#include "server/IpManager.h"
+#include "server/MobileNetworkingManager.h"
+#include "server/NetworkChecker.h"
+#include "shop/PurchaseProofPopUp.h"
+#include "shop/ShopDialog.h"
+#include "shop/ShopDialogMobile.h"
+#include "social/AskFriendsManager.h"
+#include "social/PellSocApi.h"
+#include "toolkit/effects/SkelObject.h"
+#include "toolkit/windows/LevelLoadingPanel.h"
+
+#include <algorithm>
+
+namespace hollyfen {
+namespace {
+
+void tellLauncher(const char* type) { rt::stage().dispatch(type); }
+
+// "network=vkm" on the command line; on a telephone there are none.
+rt::Value startParameters() {
+    rt::Value parameters = rt::Value::record();
+    for (const std::string& argument : rt::app().options().arguments)
+        if (const std::size_t equals = argument.find('='); equals != std::string::npos && argument.find(':') == std::string::npos)
+            parameters.set(argument.substr(0, equals), argument.substr(equals + 1));
+    return parameters;
+}
+
+// A link carries a signature in its query.
+void logInvocation(const rt::Value& arguments, const char* reason) {
+    rt::Value shown = rt::Value::list();
+    for (const rt::Value& argument : arguments.items())
+        shown.push(rt::withoutQuery(argument.isText() ? argument.text() : rt::json::write(argument)));
+    Log::add("[Main] onInvoke ::", rt::json::write(shown), reason);
+}
+
+bool isOldSystem(const std::string& system) {
+    return system.find("OS 4") != std::string::npos || system.find("OS 5") != std::string::npos;
+}
+
+} // namespace
+
+Main::Main() { instance = this; }
+
+Main::~Main() {
+    if (instance == this) instance = nullptr;
+    activatedBefore_.reset();
+}
+
+void Main::created() {
+    Log::add("[Main] Main :: Compiler constants :: debug:false");
+    if (rt::devices::Module& tracker = *rt::device().attribution; tracker.supported())
+        tracker.call("start", rt::Value::list({AttributionTrackerData::token, AttributionTrackerData::environment,
+                                               AttributionTrackerData::LOG_LEVEL_ALL}));
+    on(ADDED_TO_STAGE, this, &Main::init);
+    rt::app().on(rt::App::INVOKE, this, &Main::onInvoke);
+    rt::app().on(rt::App::ACTIVATE, this, &Main::onActivate);
+    rt::app().on(rt::App::DEACTIVATE, this, &Main::onDeactivate);
+    rt::device().notifications->on(rt::devices::Notifications::OPENED, this,
+                                   [this](rt::Event& event) { onNotification(event.data); });
+    rt::device().push->on(rt::devices::Push::OPENED, this, [this](rt::Event& event) { onNotification(event.data); });
+    timeoutUtil_.init();
+    GameLoadingMonitor::event("created_main");
+}
+
+// -- the way to the menu
+
+void Main::init() {
+    off(ADDED_TO_STAGE, this, &Main::init);
+    NetworkChecker::getInstance().on(NetworkChecker::STATUS, this, &Main::networkCheckerReady);
+    Connection::readAddresses(rt::json::parse(Res::mob_urls).value_or(rt::Value()));
+    NetworkChecker::getInstance().startChecking(true);
+}
+
+void Main::networkCheckerReady() {
+    NetworkChecker::getInstance().off(NetworkChecker::STATUS, this, &Main::networkCheckerReady);
+    const std::string system = rt::device().facts->system();
+    Log::add("[Main] System ::", system, Dim::W, "x", Dim::H, "dpi", Dim::DPI);
+    Dim::H2 = double(rt::stage().pixelHeight()) / rt::stage().pixelWidth() * Dim::W;
+    rt::app().on(rt::App::KEY, this, &Main::onKeys);
+    if (rt::app().active()) onActivate(); // the system told it when only the asset update listened
+
+    SkelObject::init();
+    Translit::init();
+    isIOS5 = isOldSystem(system);
+    if (!isIOS5) CorvidCoreMobile::instance().init();
+
+    launchParams_ = startParameters();
+    if (launchParams_.has("secure")) IpManager::secure = launchParams_["secure"].integer() != 0;
+    if (launchParams_.has("ab_test")) test_group_from_launch_params = launchParams_["ab_test"].text();
+    createSharedPanels();
+    start();
+}
+
+void Main::createSharedPanels() {
+    settingsPanelInstance = rt::make<SettingsPanelMobile>();
+    socNetworkPanelInstance = rt::make<SocNetworkPanelMobile>();
+    socNetworkButtonInstance = rt::make<SocNetworkButtonMobile>();
+    socNetworkTopInstance = rt::make<SocNetworkButtonMobile>();
+}
+
+void Main::start() {
+    Connection::GLOBAL_DISPATCHER().on(NetworkEvent::UPDATE_USER, this, &Main::update_user);
+    tellLauncher(PRELODER);
+    PellSocApi::GLOBAL_DISPATCHER().on(NetworkEvent::INIT_OK, this, &Main::loadLanguage);
+    PellSocApi::init(launchParams_);
+}
+
+void Main::loadLanguage() {
+    PellSocApi::GLOBAL_DISPATCHER().off(NetworkEvent::INIT_OK, this, &Main::loadLanguage);
+    tellLauncher(PRELODER);
+    Connection::GLOBAL_DISPATCHER().on(NetworkEvent::LANG_READY, this, &Main::logIn);
+    const std::string ofDevice = rt::device().facts->language();
+    const std::string first = LangManager::isValidLang(ofDevice) ? ofDevice : LangManager::EN;
+    LangManager::load(SharedManager::getOrSetSettingByDefaultVal(SharedManager::KEY_COOKIES, SharedManager::LANG, first).text());
+}
+
+void Main::logIn() {
+    Connection::GLOBAL_DISPATCHER().off(NetworkEvent::LANG_READY, this, &Main::logIn);
+    SoundManager::loadAll();
+    Connection::GLOBAL_DISPATCHER().on(NetworkEvent::AUTH_OK, this, &Main::initGui);
+    Connection::auth();
+}
+
+void Main::initGui() {
+    Connection::GLOBAL_DISPATCHER().off(NetworkEvent::AUTH_OK, this, &Main::initGui);
+    tellLauncher(PRELODER);
+    Log::add("Main::initGui");
+    Display::getInstance().initSplash();
+    DimensionManager::dispatcher().on(DimensionManager::RESIZE, this, &Main::onResize);
+    onResize();
+    Connection::GLOBAL_DISPATCHER().on(NetworkEvent::PRELOADER_END, this, &Main::startMenu);
+    tellLauncher(PRELODER_END);
+}
+
+void Main::startMenu() {
+    Connection::GLOBAL_DISPATCHER().off(NetworkEvent::PRELOADER_END, this, &Main::startMenu);
+    map = &Map::getInstance();
+    MobileNetworkingManager::init();
+    AskFriendsManager::init();
+    KontagentApiWrapperMobile::instance().api.trackPageRequest(PellSocApi::KT_network_user_id());
+
+    const std::string lastNetwork = SharedManager::getSetting(SharedManager::KEY_LAST_SN_CONNECT, "sn").text();
+    if (lastNetwork.empty()) return;
+    sn_ = PellSocApi::getNetworkNameByKey(lastNetwork);
+    LevelLoadingPanel::getInstance().showWithoutCook();
+    NetworkChecker::getInstance().checkNetwork({this, [this](bool available) { checkNetworkCallback(available); }}, false, true);
+}
+
+void Main::checkNetworkCallback(bool available) {
+    if (available) return MobileNetworkingManager::connectTo(sn_);
+    LevelLoadingPanel::getInstance().hideWithoutCook();
+    PellSocApi::init(launchParams_);
+    MobileNetworkingManager::tryToRestoreLastSession(false);
+}
+
+// -- state
+
+void Main::update_user(rt::Event& event) {
+    rt::Value user = event.data;
+    const int before = player.level();
+    if (user["level"].integer() > MAX_LVL_AVAILABLE) user.set("level", MAX_LVL_AVAILABLE);
+    player.updateFromObject(user);
+    player.ab_test = User::TEST_GROUP_DEFAULT;
+    if (PellSocApi::socApiUser()) PellSocApi::socApiUser()->level = player.level();
+
+    if (before != 0 && before != player.level() && Display::isMap())
+        Display::dispEvent(GuiEvent::UPDATE_MAP, rt::Value::record({{"updateMap", true}}));
+    Display::dispEvent(GuiEvent::UI_UPDATE_USER);
+    if (ShopDialogMobile::ShopDialogMobileShow) ShopDialog::getInstance().updateCoinsCounter();
+    PurchaseProofPopUp::updateCoinsCounter();
+    isPlayerReady = Display::isMenu();
+}
+
+void Main::updateGameState() {
+    const bool guest = PellSocApi::isNO(), hasMap = map && map->isInited;
+    if (hasMap) map->loadMe(guest);
+    Connection::auth();
+    Display::getInstance().updateSocNetworkPanelState();
+    if (hasMap) {
+        map->onFriendsLoaded();
+        map->updateMap();
+    } else {
+        isNeedLoadFriendsOnMap = true;
+    }
+    if (guest || Display::isMenu()) return;
+    if (socNetworkPanelInstance) socNetworkPanelInstance->hide();
+    if (!Display::isMap()) return;
+    if (auto* const panel = dynamic_cast<MainPanelMobile*>(MainPanel::instance)) panel->updateBtnGPlayPosition();
+}
+
+const rt::Value& Main::getTopScoresByLevel(int level) const {
+    static const rt::Value none;
+    const auto list = topScores_.find(level);
+    return list == topScores_.end() ? none : list->second;
+}
+
+void Main::setTopScoresByLevel(int level, rt::Value list) { topScores_[level] = std::move(list); }
+void Main::fadeInFromScreen(const rt::Bitmap& picture) { Root3dAsset::fadeInFromScreen(picture); }
+
+std::string Main::getApplicationDump() const {
+    if (!Display::isGame()) return "NO GAME DUMP";
+    const std::string line(58, '*');
+    const BubbleMain* const level = BubbleMain::getInstance();
+    const BubbleField* const field = level ? level->field() : nullptr;
+    return line + "\n DUMP\n" + line + "\n" + (level ? level->getDump() : "BubbleMain is NULL") + "\n\n" +
+           (field ? field->getDump() : "BubbleField is NULL") + "\n\n" + BubbleAnimator::getDump();
+}
+
+// -- what the system hands over
+
+void Main::onInvoke(rt::Event& event) {
+    logInvocation(event.data, "standard");
+    if (event.data.empty()) return;
+    Connection::invokeArguments = event.data[0].text();
+    if (!std::exchange(Connection::IsSendAdLinkDataComplte, false)) return;
+    Connection::sendAdLinkData();
+}
+
+void Main::onNotification(const rt::Value& argument) {
+    logInvocation(rt::Value::list({argument}), "notification");
+    const rt::Value notice = argument.isText() ? rt::json::parse(argument.text()).value_or(rt::Value()) : argument;
+    if (!notice.isRecord()) return Log::w("[Main] onInvoke :: The notification's argument is no record");
+    if (notice.has("id")) KontagentApiWrapperMobile::instance().trackEvent("push_new_click/" + notice["id"].text());
+}
+
+} // namespace hollyfen

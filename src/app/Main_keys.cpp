@@ -1,0 +1,131 @@
+#include "app/Main.h"
+
+#include "app/Display.h"
+#include "level/BubbleMain.h"
+#include "level/dialogs/LevelCompletedPopup.h"
+#include "level/dialogs/QuitLevelDialog.h"
+#include "level/dialogs/StartLevelOnTime.h"
+#include "level/dialogs/boss/BossIntroDialog.h"
+#include "level/hud/GamePanel.h"
+#include "level/hud/MegaHarvesterPanel.h"
+#include "map/Map.h"
+#include "minesweeper/MinerDialog.h"
+#include "minesweeper/MinerManager.h"
+#include "minesweeper/MinesweeperGamePanel.h"
+#include "notices/SeeYouDialog.h"
+#include "notices/SyncDialog.h"
+#include "notices/UrgentUpdateDialog.h"
+#include "runtime/app/App.h"
+#include "server/Connection.h"
+#include "shop/BuySeedsPopup.h"
+#include "shop/PurchaseProofPopUp.h"
+#include "shop/ShopDialog.h"
+#include "shop/ShopDialogMobile.h"
+#include "shop/SubscriptionPopUp.h"
+#include "shop/wheel/WheelDialog.h"
+#include "shop/wheel/WheelOfFortunePopup.h"
+#include "toolkit/Root3d.h"
+#include "toolkit/WebBrowser.h"
+#include "toolkit/windows/Dialog.h"
+#include "toolkit/windows/LevelLoadingPanel.h"
+#include "tutorial/HelperHF.h"
+
+namespace hollyfen {
+namespace {
+
+constexpr double keyDelay = 750; // milliseconds between two keys that count
+
+void nothing() {}
+
+void leaveLevel() {
+    BubbleMain* const level = Display::getInstance().game.get();
+    if (!level || !level->canEscapeGame) return;
+    if (QuitLevelDialog::hasInstance() && (QuitLevelDialog::getInstance().hiding || QuitLevelDialog::getInstance().showing))
+        return;
+    level->pause(true); // asks whether to leave
+}
+
+void leaveMap() {
+    Display::getInstance().initSplash();
+    Display::unfreezeAll();
+    Map::IS_LEVEL_INFO_SHOWN = false;
+}
+
+void askWhetherToLeave() {
+    if (SeeYouDialog::hasInstance() && (SeeYouDialog::getInstance().hiding || SeeYouDialog::getInstance().showing)) return;
+    SeeYouDialog::getInstance().show();
+}
+
+bool hasWindow() { return !Dialog::queue.empty() || Dialog::popup; }
+
+void closeWindow() {
+    if (Dialog::queue.empty()) return Dialog::popup->onBack();
+    const auto first = Dialog::queue.front(); // the queue changes meanwhile
+    first->onBack();
+}
+
+// What "back" means: the first that holds acts, and the rest is not asked, unless it says "and on".
+struct BackRule {
+    bool (*holds)();
+    void (*act)();
+    bool andOn = false;
+};
+constexpr BackRule backRules[] = {
+    {[] { return MinerManager::instance().isStarting; }, [] { Connection::discardStartingMinesweeper(); }},
+    {[] { return MinerDialog::isShowing; }, nothing},
+    {[] { return MinerDialog::isShown; }, [] { MinerDialog::instance().onBack(); }},
+    {[] { return PurchaseProofPopUp::isShown; }, [] { PurchaseProofPopUp::instance().hide(); }},
+    {[] { return ShopDialogMobile::ShopDialogMobileShow; }, [] { ShopDialog::getInstance().hide(); }},
+    {[] { return WheelOfFortunePopup::WheelOfFortunePopupOnSreen; }, [] { WheelOfFortunePopup::getInstance().hide(); }},
+    {[] { return WheelDialog::isRoll; }, nothing},
+    {[] { return UrgentUpdateDialog::needUpdate; }, nothing},
+    {[] { return BossIntroDialog::BossIntroDialogOnScreen; }, [] { BossIntroDialog::instance().hide(); }},
+    {[] { return LevelCompletedPopup::hasInstance() && LevelCompletedPopup::getInstance().onScreen; }, nothing},
+    {[] { return SyncDialog::isSync; }, nothing},
+    {[] { return HelperHF::onScreen || HelperHF::onScreenSessionHelper; }, nothing},
+    {[] { return StartLevelOnTime::onScreenLvOnTime; }, nothing},
+    {[] { return BubbleMain::megaHarvester || MegaHarvesterPanel::PanelOnScreen; }, nothing},
+    {[] { return WebBrowser::onScreen; }, [] { WebBrowser::close(true, true); }},
+    {[] { return LevelLoadingPanel::shownWithoutCook || LevelLoadingPanel::onScreen; }, nothing},
+    {[] { return Display::isMap(); }, TimeoutUtil::clearQueue, true},
+    {[] { return !Root3d::instance->touchable(); }, nothing},
+    {[] { return GamePanel::instance && GamePanel::instance->boosterIslelected; },
+     [] { GamePanel::instance->deactivateManualBooster(true); }},
+    {[] { return SubscriptionPopUp::isShown; }, [] { SubscriptionPopUp::instance().hide(); }},
+    {[] { return BuySeedsPopup::isShown; }, [] { BuySeedsPopup::instance().hide(); }},
+    {hasWindow, closeWindow},
+    {Display::isGame, leaveLevel},
+    {[] { return Display::isMinesweeperGame() && MinesweeperGamePanel::currentInstanse; },
+     [] { MinesweeperGamePanel::currentInstanse->quit(); }, true},
+    {Display::isMap, leaveMap},
+    {Display::isMenu, askWhetherToLeave},
+};
+
+} // namespace
+
+void Main::onKeys(rt::KeyEvent& event) {
+    event.handled = true; // the system would leave the game
+    event.stopAtOnce();
+    if (rt::milliseconds() - lastTimeKeyDown_ < keyDelay) return;
+    lastTimeKeyDown_ = rt::milliseconds();
+    if (event.name == "back") onBackKey();
+    if (event.name == "menu") onMenuKey();
+}
+
+void Main::onBackKey() {
+    for (const BackRule& rule : backRules) {
+        if (!rule.holds()) continue;
+        rule.act();
+        if (!rule.andOn) return;
+    }
+}
+
+void Main::onMenuKey() {
+    if (!settingsPanelInstance || settingsPanelInstance->busy || LevelLoadingPanel::onScreen) return;
+    if (settingsPanelInstance->panelShown)
+        settingsPanelInstance->hide();
+    else
+        settingsPanelInstance->show();
+}
+
+} // namespace hollyfen

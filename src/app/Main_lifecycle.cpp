@@ -1,0 +1,193 @@
+#include "app/Main.h"
+
+#include "analytics/KontagentApiWrapperMobile.h"
+#include "analytics/notifications/CorvidCoreMobile.h"
+#include "app/Display.h"
+#include "app/HollyfenLauncherMobile.h"
+#include "base/BodyEvent.h"
+#include "base/Dim.h"
+#include "base/DimensionManager.h"
+#include "base/SharedManager.h"
+#include "base/log/Log.h"
+#include "base/sound/SoundManager.h"
+#include "level/BubbleMain.h"
+#include "map/MainPanel.h"
+#include "map/Map.h"
+#include "notices/StartDialogManagerMobile.h"
+#include "runtime/anim/Clock.h"
+#include "runtime/anim/Timers.h"
+#include "runtime/app/App.h"
+#include "runtime/data/Guard.h"
+#include "server/Connection.h"
+#include "server/MobileNetworkingManager.h"
+#include "server/NetworkChecker.h"
+#include "shop/InAppPurchaseManger.h"
+#include "shop/PurchaseProofPopUp.h"
+#include "social/PellSocApi.h"
+#include "social/StuckManager.h"
+#include "toolkit/Root3d.h"
+#include "toolkit/particles/ParticleManager.h"
+#include "toolkit/windows/Dialog.h"
+#include "tutorial/HelperHF.h"
+
+#include <algorithm>
+
+namespace hollyfen {
+namespace {
+
+constexpr const char* ACTIVATED = "activated"; // "1" while the game is in the foreground
+constexpr double helperDelay = 30;             // milliseconds
+
+// A level that runs against the clock, in sight.
+BubbleMain* timedLevel() {
+    BubbleMain* const level = Display::isGame() ? Display::getInstance().game.get() : nullptr;
+    return level && level->visible() && level->gdata && level->gdata->type == Game::ON_TIME ? level : nullptr;
+}
+
+void planNotifications() {
+    CorvidCoreMobile::instance().cancelAFKLocalPushes();
+    CorvidCoreMobile::instance().initAFKLocalPushes();
+}
+
+} // namespace
+
+bool Main::checkActivatedFlagInSO() {
+    if (!activatedBefore_) activatedBefore_ = SharedManager::getSetting(SharedManager::KEY_COOKIES, ACTIVATED).text("0") == "1";
+    return *activatedBefore_;
+}
+
+// At once: a game that is killed cannot write any more.
+void Main::storeActivated(bool inFront) {
+    checkActivatedFlagInSO();
+    SharedManager::setSetting(SharedManager::KEY_COOKIES, ACTIVATED, inFront ? "1" : "0");
+    SharedManager::flushData();
+}
+
+void Main::onDeactivate() {
+    storeActivated(false);
+    const bool isLoading = HollyfenLauncherMobile::isLoading();
+    Log::add("[Main] onDeactivate :: Start ==============> isLoading =", isLoading);
+    if (isLoading)
+        rt::app().keepAwake(true);
+    else
+        leaveScreen();
+    Log::add("[Main] onDeactivate :: End");
+    Log::writeBufferToFile();
+}
+
+void Main::leaveScreen() {
+    DEACTIVATED = true;
+    timeDeactivate_ = rt::milliseconds();
+    if (MainPanel::instance) MainPanel::instance->stopRecoveryLifeTimer();
+    if (BubbleMain* const level = timedLevel(); level && !PurchaseProofPopUp::isShown) level->pause(true, true);
+    planNotifications();
+    NetworkChecker::getInstance().deactivateHandler();
+    rt::app().stopEngine();
+    SoundManager::pause(true);
+    Display::isZoom = false;
+    Connection::GLOBAL_DISPATCHER().dispatch(BodyEvent(BodyEvent::SAVE_PROGRESS));
+}
+
+void Main::onActivate() {
+    storeActivated(true);
+    Log::add("[Main] onActivate :: Start, the last run ended in the foreground:", checkActivatedFlagInSO());
+    if (!HollyfenLauncherMobile::isLoading()) {
+        // Apart, so that a failure in the first never leaves the screen dark.
+        try {
+            returnToScreen();
+        } catch (const std::exception& failure) {
+            Log::e("[Main] onActivate :: ERROR TRY #1:", failure);
+        }
+        try {
+            restartEngine();
+        } catch (const std::exception& failure) {
+            Log::e("[Main] onActivate :: ERROR TRY #2:", failure);
+        }
+    }
+    Log::add("[Main] onActivate :: End");
+}
+
+void Main::returnToScreen() {
+    CorvidCoreMobile::instance().cancelAFKLocalPushes();
+    NetworkChecker::getInstance().activateHandler();
+    const double left = std::exchange(timeDeactivate_, 0);
+    refillLives(left > 0 ? std::int64_t((rt::milliseconds() - left) / 1000) : 0);
+    if (MainPanel::instance) MainPanel::instance->startRecoveryLifeTimer();
+    DEACTIVATED = false;
+    KontagentApiWrapperMobile::instance().trackPrf("fps", TimeoutUtil::frameRate);
+    if (BubbleMain* const level = timedLevel()) level->pause(false, true); // its clock starts with the next touch
+}
+
+void Main::refillLives(std::int64_t secondsAway) {
+    std::int64_t left = player.timeLeftForNewLife() - secondsAway;
+    const bool gained = left < 0;
+    for (; left < 0; left += User::DEFAULT_LIFE_REFILL_TIME)
+        if (player.life < player.max_life) ++player.life;
+    player.setTimeLeftForNewLife(int(left));
+    if (!gained) return;
+
+    rt::Value save = Connection::load(), user = save["user"];
+    player.life = std::max(player.life, user["life"].integer()); // it has also counted the time before the player left
+    user.set("life", player.life);
+    save.set("user", user);
+    Connection::save(save);
+    if (PellSocApi::isNO() && NetworkChecker::getInstance().networkAvailable(false)) Connection::sendSaveToMobServer();
+}
+
+void Main::restartEngine() {
+    rt::app().startEngine();
+    ParticleManager::pause = false;
+    SoundManager::pause(false);
+    if (Display::isMenu()) {
+        Log::add("onActivate second startMainMenuWindows");
+        StartDialogManagerMobile::startMainMenuWindows();
+    }
+    rt::clock().after(1, this, [] { Connection::getSocialMail(); });
+    rt::clock().after(2, this, [] { Connection::getStock(); });
+    rt::clock().after(0, this, [] { InAppPurchaseManger::restoreTransactions(); });
+    rt::clock().after(4, this, [] {
+        if (MobileNetworkingManager::inited) MobileNetworkingManager::checkMoneyBack();
+    });
+    rt::clock().after(5, this, [] { StuckManager::instance().updateStuckList(); });
+}
+
+// Through the background, so that what the player has changed is written and the next run finds no crash.
+void Main::close() {
+    rt::guarded("exit", planNotifications);
+    rt::app().close();
+}
+
+void Main::onResize() {
+    Log::add("[Main] onResize :: Start", Dim::orientation, Dim::W, "x", Dim::H);
+    // An upright screen is as wide as the field's design, a wide one shows as much of the map across.
+    const bool portrait = Dim::isPortrait();
+    const double root = Dim::W / (portrait ? Dim::SOC_W : Map::mapSize.width * Dim::SOC_W / Map::mapSize.height);
+    const int layoutWidth = portrait ? Dim::MOB_GUI_HEIGHT : Dim::MOB_GUI_WIDTH,
+              layoutHeight = portrait ? Dim::MOB_GUI_WIDTH : Dim::MOB_GUI_HEIGHT;
+    const double gui = std::min(double(Dim::W) / layoutWidth, double(Dim::H) / layoutHeight);
+    constexpr double rounding = 1e-6; // or 760 units become 759 on many widths
+    Dim::guiScale = gui / root;
+    Dim::W_S = int(Dim::W / root + rounding);
+    Dim::H_S = int(Dim::H / root + rounding);
+    Dim::guiRect = {0, 0, Dim::W / gui, Dim::H / gui};
+    Log::add("[Main] onResize :: Dim.W x Dim.H :", Dim::W, "x", Dim::H);
+
+    Root3d::instance->setScale(root);
+    Root3d::instance->gameContainer().setRotation(0);
+    HelperHF::isRotating = true;
+    TimeoutUtil::timeout(
+        this, 3, [this] { resizeHelper(); }, TimeoutUtil::OnClear::Keep);
+
+    Display::getInstance().resize();
+    Dialog::resizeLayer();
+    dispatch(RESIZE_RECALCULATION_COMPLETE);
+    rt::timers().after(helperDelay, this, [] { HelperHF::onResize(); });
+    Log::add("[Main] onResize :: End");
+}
+
+void Main::resizeHelper() {
+    HelperHF::isRotating = false;
+    HelperHF::onResize();
+}
+
+} // namespace hollyfen

@@ -1,0 +1,67 @@
+#include "app/PrePreloaderMobile.h"
+
+#include "app/HelpFunctions.h"
+#include "app/HollyfenLauncherMobile.h"
+#include "base/VersionGame.h"
+#include "base/log/Log.h"
+#include "runtime/anim/Timers.h"
+#include "runtime/data/Guard.h"
+#include "runtime/display/Stage.h"
+#include "toolkit/containers/Container.h"
+
+#include <algorithm>
+#include <numbers>
+
+namespace hollyfen {
+namespace {
+
+constexpr double logoTime = 1500;                   // milliseconds
+constexpr double turn = 8 * std::numbers::pi / 180; // of the wheel, a frame
+constexpr double logoShare = 0.9;                   // of the screen's short side
+constexpr rt::Color backdrop = 0xfff0c4;
+
+} // namespace
+
+void PrePreloaderMobile::created() {
+    rt::setErrorHandler([](const std::string& where, const std::string& what) {
+        HelpFunctions::globalErrorHandler({.message = what, .name = where});
+    });
+    on(ADDED_TO_STAGE, this, &PrePreloaderMobile::init);
+}
+
+void PrePreloaderMobile::init() {
+    off(ADDED_TO_STAGE, this, &PrePreloaderMobile::init);
+    Log::add("[PrePreloaderMobile] Version ::", VersionGame::getVersionWithBuild(), VersionGame::getVersion(),
+             VersionGame::appVersionString());
+    Log::add("| CONFIG :: debug: false, android: true, amazon: false, int: true, emulator: false, release: true");
+    rt::stage().setColor(backdrop);
+    preloaderLogo_ = add(rt::make<Container>(UIParser::parse("LoaderLogo")));
+    progressView_ = add(rt::make<Container>(UIParser::parse("PrePreloaderViewMobile")));
+    progressWheel_ = progressView_->child("progressWheel");
+    on(FRAME, this, &PrePreloaderMobile::onEnterFrame);
+    onEnterFrame();
+    rt::timers().after(logoTime, this, [this] { startLauncher(); });
+}
+
+void PrePreloaderMobile::onEnterFrame() {
+    const double width = rt::stage().pixelWidth(), height = rt::stage().pixelHeight();
+    const rt::Rect logo = preloaderLogo_->localBounds();
+    const double scale = std::min(width, height) / logo.width * logoShare;
+    preloaderLogo_->setScale(scale);
+    preloaderLogo_->setPosition(width / 2 - logo.centre().x * scale, height / 2 - logo.centre().y * scale);
+    if (!progressWheel_) return;
+    progressWheel_->setScale(scale);
+    progressWheel_->setPosition(width / 2, height / 1.2);
+    progressWheel_->setRotation(progressWheel_->rotation() + turn);
+}
+
+void PrePreloaderMobile::startLauncher() {
+    off(FRAME, this, &PrePreloaderMobile::onEnterFrame);
+    const auto launcher = rt::make<HollyfenLauncherMobile>();
+    preloaderLogo_->destruct();
+    progressView_->destruct();
+    rt::stage().above().add(launcher);
+    removeFromParent(true);
+}
+
+} // namespace hollyfen

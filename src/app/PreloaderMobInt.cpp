@@ -1,0 +1,89 @@
+#include "app/PreloaderMobInt.h"
+
+#include "base/Dim.h"
+#include "base/DimensionManager.h"
+#include "runtime/display/Text.h"
+
+#include <algorithm>
+
+namespace hollyfen {
+namespace {
+
+constexpr double fillStart = 12; // of the bar: its round end shows from the first percent on
+// Where the menu has its title too: it stands still while this screen fades into that one.
+struct TitlePlace {
+    double scale, top;
+};
+constexpr TitlePlace upright{0.9, 50}, onItsSide{0.77, 20};
+
+} // namespace
+
+std::string PreloaderMobInt::parseUIClass() const { return Dim::isPortrait() ? "PreloaderMobInt" : "PreloaderMobIntLandscape"; }
+
+void PreloaderMobInt::created() {
+    drawn_ = parseUIClass();
+    Container::created();
+    showState();
+}
+
+void PreloaderMobInt::layOut() {
+    if (drawn_ != parseUIClass()) {
+        drawn_ = parseUIClass();
+        rebuild();
+        showState();
+    }
+    const rt::Rect& layout = Dim::isPortrait() ? DimensionManager::sizeHDlayoutPortrait : DimensionManager::sizeHDlayoutLandscape;
+    const double across = Dim::W / layout.width, down = Dim::H / layout.height;
+    const double cover = std::max(across, down);
+    setScale(cover);
+    setPosition((Dim::W - layout.width * cover) / 2, Dim::H - layout.height * cover);
+
+    rt::DisplayObject* const title = child("titleFirst");
+    if (!title) return;
+    const TitlePlace place = Dim::isPortrait() ? upright : onItsSide;
+    const double fit = std::min(across, down); // the screen may show less than the layout
+    const double scale = fit * place.scale / cover;
+    const rt::Rect drawn = title->localBounds();
+    title->setScale(scale);
+    title->setPosition((Dim::W / 2.0 - x()) / cover - drawn.centre().x * scale,
+                       (place.top * fit - y()) / cover - drawn.y * scale);
+}
+
+void PreloaderMobInt::showState() {
+    if (auto* const big = child("persent_big")) big->setVisible(false);
+    setInfo(info_);
+    setPercents(percents_);
+    setProgress(frame_);
+}
+
+void PreloaderMobInt::setInfo(const std::string& text) {
+    info_ = text;
+    if (auto* const line = child<rt::Text>("persent_info")) line->setText(text);
+}
+
+void PreloaderMobInt::setPercents(int percents) {
+    percents_ = percents;
+    if (auto* const number = child<rt::Text>("persent")) number->setText(std::to_string(percents) + " %");
+}
+
+void PreloaderMobInt::setProgress(int frame) {
+    frame_ = std::clamp(frame, 1, 100);
+    const auto* const bar = child<Container>("progressLoader");
+    rt::DisplayObject* const fill = bar ? bar->child("fill") : nullptr;
+    if (!fill) return;
+    fill->setClip(std::nullopt);
+    const rt::Rect whole = fill->localBounds();
+    fill->setClip(rt::Rect{whole.x, whole.y, fillStart + (whole.width - fillStart) * frame_ / 100, whole.height});
+}
+
+std::shared_ptr<rt::Text> PreloaderMobInt::takeBigText() {
+    auto* const big = child<rt::Text>("persent_big");
+    if (!big) return nullptr;
+    const auto text = big->shared<rt::Text>();
+    children.erase("persent_big");
+    text->removeFromParent();
+    text->setVisible(true);
+    return text;
+}
+
+} // namespace hollyfen

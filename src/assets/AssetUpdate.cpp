@@ -1,0 +1,402 @@
+#include "assets/AssetUpdate.h"
+
+#include "analytics/GameLoadingMonitor.h"
+#include "base/Dim.h"
+#include "base/GameUtils.h"
+#include "base/SharedManager.h"
+#include "base/VersionGame.h"
+#include "base/log/Log.h"
+#include "notices/RateDialogManager.h"
+#include "runtime/app/App.h"
+#include "runtime/data/Json.h"
+#include "runtime/device/Device.h"
+#include "runtime/store/Files.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace hollyfen {
+namespace {
+
+constexpr double patience = 5000;                          // milliseconds for a probe, and between two looks at the network
+constexpr double firstPause = 1000, longestPause = 60'000; // milliseconds before a stage that keeps failing begins again
+constexpr const char* assetFolder = "android";
+constexpr int steps[] = {20, 40, 60, 80, 100}; // of the download, told to the statistics
+
+bool hasScheme(const std::string& address) { return address.find("://") != address.npos; }
+bool isBeside(const std::string& address) { return address.starts_with("file:"); }
+
+// Only an address of the settings may lie beside the program: what a host names is read from a host.
+std::string ofSettings(const std::string& address) {
+    return address.empty() || hasScheme(address) ? address : rt::fileUrl(rt::bundle().root() + "/" + address);
+}
+std::string ofConfiguration(const std::string& address) {
+    return address.starts_with("http://") || address.starts_with("https://") ? address : "http://" + address;
+}
+
+std::string encodedPath(const std::string& path) {
+    std::string result;
+    for (std::size_t from = 0; from <= path.size();) {
+        const std::size_t slash = std::min(path.find('/', from), path.size());
+        result += rt::urlEncode(std::string_view(path).substr(from, slash - from)) + (slash < path.size() ? "/" : "");
+        from = slash + 1;
+    }
+    return result;
+}
+
+std::string hourQuery() {
+    return "?v=" + std::to_string(std::llround(rt::wallClock() / 3600)) + AssetsLoader::settings().configQuery;
+}
+const std::string& listQuery() { // another one at every start of the game
+    static const std::string query =
+        "?rev=" + std::to_string(std::int64_t(rt::wallClock() * 1000 / 7200 - 100000)) + VersionGame::getVersion();
+    return query;
+}
+
+} // namespace
+
+AssetUpdate::Known& AssetUpdate::known() {
+    static std::unique_ptr<Known> known;
+    if (!known) {
+        known = std::make_unique<Known>();
+        rt::app().on(rt::App::EXITING, known.get(), [] { known = nullptr; });
+    }
+    return *known;
+}
+
+void AssetUpdate::start() {
+    removeOtherVersion();
+    zip_.dispatcher.on(ZipManager::ZIP_COMPLETE, this, &AssetUpdate::onUnpacked);
+    zip_.dispatcher.on(ZipManager::ZIP_ERROR, this, &AssetUpdate::onZipError);
+    pingConfigurations();
+}
+
+void AssetUpdate::removeOtherVersion() {
+    const std::string installed = SharedManager::getSetting(SharedManager::KEY_COOKIES, SharedManager::VERSION_GAME).text();
+    if (installed.empty() || installed == VersionGame::appVersionString()) return;
+    Log::add("[AssetsLoader] The assets are those of version", installed);
+    rt::storage().remove(AssetVersions::FILE_NAME);
+    rt::storage().remove(assetFolder);
+}
+
+bool AssetUpdate::hasLocalList() {
+    const auto list = rt::storage().read(AssetVersions::FILE_NAME);
+    return list && AssetVersions::parse(*list);
+}
+
+bool AssetUpdate::isComplete() {
+    return hasLocalList() && SharedManager::getSetting(SharedManager::KEY_COOKIES, SharedManager::VERSION_GAME).text() ==
+                                 VersionGame::appVersionString();
+}
+
+void AssetUpdate::alert(const char* message, std::function<void()> answered) {
+    picture_.setInfo("Waiting for connection");
+    if (std::exchange(alerted_, true)) return;
+    rt::device().desk->alert("No connection", message, {"OK"}, this, [this, answered = std::move(answered)](int) {
+        alerted_ = false;
+        if (answered && !finished_) answered();
+    });
+}
+
+// -- which host, and is there a network?
+
+void AssetUpdate::pingConfigurations() {
+    const auto& settings = AssetsLoader::settings();
+    for (const std::string& address : {ofSettings(settings.config), ofSettings(settings.configBackup)}) ping(address);
+    if (pings_.empty()) waitForConfiguration(); // a deployment without any
+}
+
+void AssetUpdate::ping(const std::string& address) {
+    if (address.empty()) { // a deployment without a second host
+        known().reachable[address] = false;
+        return;
+    }
+    auto& probe = pings_[address] = std::make_unique<rt::Reachability>(address, patience, [this, address](bool reachable) {
+        const bool isMain = address == ofSettings(AssetsLoader::settings().config);
+        if (!reachable || !isMain || chosen_) return;
+        known().reachable[address] = true;
+        choose(address);
+    });
+    probe->setIdleTimeout(patience);
+    if (isBeside(address)) probe->allowFile();
+    probe->start();
+    rt::timers().after(patience, this, [this, address] {
+        const auto ended = pings_.find(address);
+        if (ended == pings_.end()) return;
+        const bool reachable = ended->second->reachable();
+        pings_.erase(ended);
+        recordPing(address, reachable);
+    });
+}
+
+void AssetUpdate::recordPing(const std::string& address, bool reachable) {
+    auto& answers = known().reachable;
+    answers[address] = reachable;
+    const std::string main = ofSettings(AssetsLoader::settings().config),
+                      backup = ofSettings(AssetsLoader::settings().configBackup);
+    if (chosen_ || finished_ || !pings_.empty()) return;
+    if (answers[main])
+        choose(main);
+    else if (answers[backup])
+        choose(backup);
+    else
+        waitForConfiguration();
+}
+
+void AssetUpdate::choose(const std::string& address) {
+    chosen_ = true;
+    known().probeAddress = address;
+    rt::app().on(rt::App::ACTIVATE, this, &AssetUpdate::checkNetwork);
+    checkNetwork();
+}
+
+void AssetUpdate::waitForConfiguration() {
+    if (isComplete()) return finish();
+    alert("You must be connected to the internet when launching the game for the first time.", [this] {
+        known().reachable.clear();
+        pingConfigurations();
+    });
+}
+
+// Looks every five seconds whether there is a network, to the end of the update.
+void AssetUpdate::checkNetwork() {
+    if (finished_ || waitsForSpace_) return;
+    stopWatching();
+    probed_ = false;
+    const std::string& address = known().probeAddress;
+    probe_ = std::make_unique<rt::Reachability>(address, patience, [this](bool reachable) { onProbe(reachable); });
+    probe_->setIdleTimeout(patience);
+    if (isBeside(address)) probe_->allowFile();
+    probe_->start();
+    watchdog_ = rt::timers().after(patience, this, [this] { onWatchdog(); });
+}
+
+void AssetUpdate::stopWatching() {
+    rt::timers().cancel(watchdog_);
+    if (probe_) probe_->stop();
+}
+
+void AssetUpdate::onProbe(bool reachable) {
+    if (!reachable || probed_) return; // one report counts
+    probed_ = true;
+    if (!loading_ && pause_ == 0) loadMissingPiece();
+}
+
+void AssetUpdate::onWatchdog() {
+    // On a slow line the probe waits behind the archive: as long as bytes come there is a network. Unpacking needs none.
+    const bool stuck = request_ != 0 ? rt::milliseconds() - lastByte_ >= patience : !loading_ && index_ == 0;
+    if (!probed_ && stuck) { // no answer is as good as a bad one
+        rt::http().cancel(request_);
+        loading_ = false;
+        waitNetwork();
+    }
+    checkNetwork();
+}
+
+void AssetUpdate::waitNetwork() {
+    if (isComplete()) return finish();
+    alert("Check network connection.", [this] { checkNetwork(); });
+}
+
+// -- stages
+
+void AssetUpdate::loadMissingPiece() {
+    loading_ = true;
+    if (!known().config.isRecord())
+        requestConfiguration();
+    else if (!known().server)
+        requestServerList();
+    else if (!local_)
+        readLocalList();
+    else if (archives_.empty())
+        createUpdateList();
+    else
+        requestArchive();
+}
+
+void AssetUpdate::request(const std::string& address, void (AssetUpdate::*next)(const std::string& body),
+                          rt::Http::Progress progress) {
+    rt::HttpRequest request;
+    request.url = address;
+    request.allowFile = isBeside(address);
+    lastByte_ = rt::milliseconds();
+    request_ = rt::http().send(
+        std::move(request), this,
+        [this, next](const rt::HttpResult& result) {
+            request_ = 0;
+            if (finished_) return;
+            if (result.status == 200) return (this->*next)(result.body);
+            Log::e("[AssetsLoader] A request failed ::", result.status, result.error);
+            failed();
+        },
+        [this, progress = std::move(progress)](double received, double total) {
+            lastByte_ = rt::milliseconds();
+            transferSize_ = total;
+            if (progress) progress(received, total);
+        });
+}
+
+void AssetUpdate::failed() {
+    loading_ = false;
+    alert("You must be connected to the internet.");
+    resumeLater();
+}
+
+// At once after a first failure, then ever more slowly: a host that gives nothing useful must not be asked without end.
+void AssetUpdate::resumeLater() {
+    const double pause = failures_ == 0 ? 0 : std::min(longestPause, firstPause * std::pow(2, failures_ - 1));
+    ++failures_;
+    rt::timers().cancel(pause_);
+    pause_ = rt::timers().after(pause, this, [this] {
+        pause_ = 0;
+        checkNetwork();
+    });
+}
+
+void AssetUpdate::requestConfiguration() {
+    const auto& settings = AssetsLoader::settings();
+    const std::string main = ofSettings(settings.config);
+    request((known().reachable[main] ? main : ofSettings(settings.configBackup)) + hourQuery(), &AssetUpdate::onConfiguration);
+}
+
+void AssetUpdate::onConfiguration(const std::string& body) {
+    const rt::Value config = rt::json::parse(body).value_or(rt::Value());
+    if (!config.isRecord()) {
+        Log::e("[AssetsLoader] The configuration is damaged");
+        return failed();
+    }
+    known().config = config;
+    if (const std::string probe = config["internet_static"].text(); !probe.empty()) known().probeAddress = ofConfiguration(probe);
+    GameLoadingMonitor::init(config);
+    GameLoadingMonitor::event("config_json_loaded");
+
+    const bool fromMain = known().reachable[ofSettings(AssetsLoader::settings().config)];
+    const std::string host = config[fromMain ? "update" : "update_backup"].text();
+    known().base = host.empty() ? ofSettings(AssetsLoader::settings().base) : ofConfiguration(host);
+    requestServerList();
+}
+
+std::string AssetUpdate::folderOfDevice() const {
+    const auto& settings = AssetsLoader::settings();
+    const std::string directory = VersionGame::getVersion() < settings.directorySince ? "" : settings.directory;
+    return known().base + "/" + directory + "/" + settings.build + "/AND_" + (Dim::HD ? "HD" : "SD") + "/";
+}
+
+void AssetUpdate::requestServerList() {
+    request(folderOfDevice() + AssetVersions::FILE_NAME + listQuery(), &AssetUpdate::onServerList);
+}
+
+void AssetUpdate::onServerList(const std::string& body) {
+    known().server = AssetVersions::parse(body);
+    if (!known().server) {
+        Log::e("[AssetsLoader] The list of the host is damaged");
+        return failed();
+    }
+    known().serverXml = body;
+    readLocalList();
+}
+
+void AssetUpdate::readLocalList() {
+    if (const auto xml = rt::storage().read(AssetVersions::FILE_NAME)) local_ = AssetVersions::parse(*xml);
+    if (!local_) {
+        RateDialogManager::firstLaunch();
+        local_.emplace();
+    }
+    createUpdateList();
+}
+
+void AssetUpdate::createUpdateList() {
+    archives_ = known().server->changedSince(*local_);
+    if (archives_.empty()) return saveServerList();
+    if (local_->pack() != AssetVersions().pack()) GameLoadingMonitor::event("loading_asset_updates");
+    requestArchive();
+}
+
+void AssetUpdate::requestArchive() {
+    if (index_ == archives_.size()) {
+        if (unpackingShown_) GameLoadingMonitor::event("unpacking_zips_complete");
+        return saveServerList();
+    }
+    if (!GameUtils::isAvailableStorageSpace(std::int64_t(transferSize_), [owner = rt::Weak(this)] {
+            if (owner) owner->onOverStorageSpace();
+        })) {
+        loading_ = false;
+        waitsForSpace_ = true;
+        stopWatching();
+        GameLoadingMonitor::event("error_no_space");
+        return;
+    }
+    request(folderOfDevice() + encodedPath(archives_[index_]) + "?" + rt::urlEncode(known().server->pack()),
+            &AssetUpdate::onArchive, [this](double received, double total) { onProgress(received, total); });
+}
+
+void AssetUpdate::onProgress(double received, double total) {
+    const double part = total > 0 ? received / total : 0; // of unknown size: nothing until it is there
+    const double progress = std::min(100.0, (double(index_) + part) / double(archives_.size()) * 100);
+    loading_ = true;
+    picture_.setInfo("Downloading updates");
+    picture_.setPercents(int(std::ceil(progress)));
+    picture_.setProgress(std::max(1, int(progress)));
+    for (const int step : steps)
+        if (progress >= step && reportedProgress_ < step)
+            GameLoadingMonitor::event("dowloading_zips", std::to_string(reportedProgress_ = step));
+}
+
+void AssetUpdate::onArchive(const std::string& body) {
+    onProgress(1, 1);
+    if (picture_.progress() == 100) {
+        picture_.setInfo("Unpacking updates");
+        GameLoadingMonitor::event("unpacking_zips");
+        unpackingShown_ = true;
+    }
+    rt::storage().writeLater(archives_[index_], body, this, [this](bool written) {
+        if (written) return zip_.setupZip(archives_[index_]);
+        Log::e("[AssetsLoader] An archive cannot be written");
+        onZipError();
+    });
+}
+
+void AssetUpdate::onUnpacked() {
+    zip_.deleteZip();
+    failures_ = 0;
+    ++index_;
+    requestArchive();
+}
+
+// Fetched again as soon as the network answers.
+void AssetUpdate::onZipError() {
+    GameLoadingMonitor::event("zip_error");
+    if (rt::storage().size(archives_[index_]) >= 0) rt::storage().remove(archives_[index_]); // never a folder that bears its name
+    loading_ = false;
+    resumeLater();
+}
+
+void AssetUpdate::saveServerList() {
+    rt::storage().writeLater(AssetVersions::FILE_NAME, known().serverXml, this, [this](bool written) {
+        if (!written) Log::e("[AssetsLoader] The list cannot be written; the next start fetches the archives again");
+        finish();
+    });
+}
+
+void AssetUpdate::onOverStorageSpace() {
+    waitsForSpace_ = false;
+    if (finished_) return;
+    if (hasLocalList()) return finish(); // the old assets will do
+    checkNetwork();
+}
+
+void AssetUpdate::finish() {
+    if (std::exchange(finished_, true)) return;
+    picture_.setInfo("Load game");
+    picture_.setProgress(100);
+    zip_.clearZip();
+    rt::http().cancel(request_);
+    stopWatching();
+    pings_.clear();
+    SharedManager::setSetting(SharedManager::KEY_COOKIES, SharedManager::VERSION_GAME, VersionGame::appVersionString());
+    SharedManager::flushData(); // together with the list it says that the assets are complete
+    rt::app().off(rt::App::ACTIVATE, this, &AssetUpdate::checkNetwork);
+    onFinished_();
+}
+
+} // namespace hollyfen

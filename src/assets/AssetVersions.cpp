@@ -1,0 +1,61 @@
+#include "assets/AssetVersions.h"
+
+#include "base/log/Log.h"
+#include "base/log/Logger.h"
+#include "runtime/data/Utf8.h"
+#include "runtime/data/Xml.h"
+
+#include <algorithm>
+
+namespace hollyfen {
+namespace {
+
+constexpr std::string_view ownFiles[] = {AssetVersions::FILE_NAME, Logger::FILE_NAME, Logger::OLD_FILE_NAME, "stores.db",
+                                         "secrets.json"};
+
+// "./stores.db" is the same file as "stores.db".
+bool hasDotFolder(std::string_view name) {
+    return name.starts_with("./") || name.find("/./") != name.npos || name.ends_with("/.");
+}
+
+} // namespace
+
+bool AssetVersions::isAllowed(std::string_view name) {
+    if (name.empty() || name.front() == '/' || name.find("..") != name.npos || name.find_first_of("\\:") != name.npos)
+        return false;
+    if (name == "." || hasDotFolder(name)) return false;
+    if (std::ranges::any_of(name, [](char c) { return static_cast<unsigned char>(c) < ' ' || c == '\x7f'; })) return false;
+    const std::string lower = rt::utf8::lower(name);
+    return std::ranges::none_of(ownFiles,
+                                [&](std::string_view own) { return lower.starts_with(own); }); // stores.db has files beside it
+}
+
+std::optional<AssetVersions> AssetVersions::parse(std::string_view xml) {
+    const auto root = rt::xml::parse(xml);
+    const rt::xml::Element* const version = root ? root->child("version") : nullptr;
+    if (!version) return {};
+    AssetVersions list;
+    list.pack_ = version->attribute("v");
+    for (const rt::xml::Element& file : version->children) {
+        if (file.name != "file") continue;
+        const std::string name = file.attribute("name");
+        if (isAllowed(name))
+            list.files_.push_back({name, file.attribute("v")});
+        else
+            Log::e("[AssetVersions] The list names a file that it must not:", name);
+    }
+    if (const rt::xml::Element* const app = root->child("app")) Log::add("[AssetVersions] For the version", app->attribute("v"));
+    return list;
+}
+
+std::vector<std::string> AssetVersions::changedSince(const AssetVersions& local) const {
+    std::vector<std::string> changed;
+    if (pack_ == local.pack_) return changed;
+    for (const File& file : files_) {
+        const auto known = std::ranges::find(local.files_, file.name, &File::name);
+        if (known == local.files_.end() || known->version != file.version) changed.push_back(file.name);
+    }
+    return changed;
+}
+
+} // namespace hollyfen

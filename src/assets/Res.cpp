@@ -1,0 +1,41 @@
+#include "assets/Res.h"
+
+#include "base/log/Log.h"
+#include "runtime/data/Json.h"
+#include "runtime/layout/Layout.h"
+#include "runtime/sound/Sound.h"
+#include "runtime/store/Files.h"
+
+#include <stdexcept>
+
+namespace hollyfen {
+namespace {
+
+std::string skeletonFile(const std::string& name) { return "skeletons/" + name + ".json"; }
+
+const std::map<std::string, Res::Item>& predefined() {
+    static const std::map<std::string, Res::Item> items{
+        {"CauldronSkeletonJSON", {Res::Item::Kind::Data, skeletonFile("CauldronSkeletonJSON")}},
+    };
+    return items;
+}
+
+} // namespace
+
+rt::Value Res::getLevels() {
+    std::string error;
+    if (const auto parsed = rt::json::parse(levels, &error)) return *parsed;
+    throw std::runtime_error("The levels file is damaged: " + error);
+}
+
+Res::Item Res::get(const std::string& name) {
+    if (const auto found = predefined().find(name); found != predefined().end()) return found->second;
+    if (rt::layoutExists(name)) return {Item::Kind::Layout, name};
+    if (rt::sound().exists(name)) return {Item::Kind::Sound, name};
+    if (rt::bundle().exists(skeletonFile(name))) return {Item::Kind::Data, skeletonFile(name)};
+    const std::string failure = "RES: " + name + " not found";
+    Log::add(failure);
+    throw std::runtime_error(failure);
+}
+
+} // namespace hollyfen

@@ -1,0 +1,154 @@
+#include "assets/Root3dAsset.h"
+
+#include "app/Display.h"
+#include "base/Dim.h"
+#include "base/DimensionManager.h"
+#include "base/log/Log.h"
+#include "runtime/anim/Clock.h"
+#include "runtime/display/Picture.h"
+#include "runtime/display/Stage.h"
+#include "runtime/display/Text.h"
+#include "runtime/store/Files.h"
+#include "toolkit/windows/Dialog.h"
+
+#include <algorithm>
+#include <set>
+#include <stdexcept>
+
+namespace hollyfen {
+namespace {
+
+constexpr const char* ALWAYS_HD_ATLASES[] = {Root3dAsset::ATLAS_MAP, Root3dAsset::ATLAS_BOSS, Root3dAsset::MEGA_HARVEST_RAY,
+                                             Root3dAsset::ATLAS_ICONS, Root3dAsset::ATLAS_HELPER};
+constexpr int mapLocations = 15;
+constexpr double smallScale = 0.5, smallMapScale = 0.68;
+constexpr double fadeSeconds = 0.5;
+
+std::map<std::string, rt::AtlasPtr, std::less<>> atlases;
+std::set<std::string, std::less<>> missing; // told already; a level asks for the pictures of each piece
+bool mapFontsLoaded = false;
+
+double scaleOf(std::string_view name) {
+    if (Dim::HD || Root3dAsset::checkIfAlwaysHD(name)) return 1;
+    return Root3dAsset::checkMapAtlas(name) ? smallMapScale : smallScale;
+}
+
+std::string fileOf(std::string_view name, const char* extension) {
+    return "android/" + Root3dAsset::getPostfixDir(name) + "/" + std::string(name) + extension;
+}
+
+rt::TexturePtr readTexture(const std::string& file, double scale) {
+    const auto data = rt::storage().read(file);
+    if (!data) throw std::runtime_error(file + " cannot be read");
+    const rt::TexturePtr texture = rt::Texture::fromAstc(*data, scale);
+    if (!texture) throw std::runtime_error(file + " is no texture");
+    texture->onRestore([file](const rt::Texture& lost) {
+        if (const auto again = rt::storage().read(file)) lost.uploadAstc(*again);
+    });
+    return texture;
+}
+
+void registerFont(const char* name, const char* atlas) {
+    const rt::AtlasPtr glyphs = Root3dAsset::getAtlas(atlas);
+    const auto descriptor = Root3dAsset::XMLArray.find(name);
+    const rt::TexturePtr region = glyphs ? glyphs->find(name) : nullptr;
+    if (!region || descriptor == Root3dAsset::XMLArray.end()) return Log::w("[Root3dAsset] No letters of the font", name);
+    if (auto font = rt::makeBitmapFont(region, descriptor->second)) rt::registerBitmapFont(name, std::move(font));
+}
+
+void unloadLocations(std::string_view ending) {
+    for (int location = 0; location <= Root3dAsset::MAP_ATLASES_LN; ++location)
+        Root3dAsset::unloadAsset(Root3dAsset::TEXTURE_MAP_ + std::to_string(location) + std::string(ending));
+}
+
+} // namespace
+
+bool Root3dAsset::checkIfAlwaysHD(std::string_view name) {
+    return std::ranges::find(ALWAYS_HD_ATLASES, name) != std::end(ALWAYS_HD_ATLASES);
+}
+
+bool Root3dAsset::checkMapAtlas(std::string_view name) {
+    if (name == TEXTURE_CLOUDS) return true;
+    for (int location = 1; location <= mapLocations; ++location)
+        if (name == TEXTURE_MAP_ + std::to_string(location)) return true;
+    return false;
+}
+
+std::string Root3dAsset::getPostfixDir(std::string_view name) { return checkIfAlwaysHD(name) ? "HD" : postfixDir; }
+std::string Root3dAsset::descriptorFile(std::string_view name) { return fileOf(name, ".xml"); }
+
+rt::AtlasPtr Root3dAsset::openAtlas(std::string_view name) {
+    if (const auto found = atlases.find(name); found != atlases.end()) return found->second;
+    const rt::TexturePtr texture = readTexture(fileOf(name, ".astc"), scaleOf(name));
+    const auto descriptor = XMLArray.find(name);
+    const auto atlas = std::make_shared<rt::Atlas>(std::string(name), texture,
+                                                   descriptor == XMLArray.end() ? std::string() : descriptor->second);
+    missing.erase(std::string(name));
+    return atlases[std::string(name)] = atlas;
+}
+
+rt::AtlasPtr Root3dAsset::getAtlas(std::string_view name) {
+    try {
+        return openAtlas(name);
+    } catch (const std::exception& failure) {
+        if (missing.insert(std::string(name)).second) Log::w("[Root3dAsset] getAtlas ::", failure);
+        return nullptr;
+    }
+}
+
+void Root3dAsset::unloadAsset(std::string_view name) {
+    if (const auto single = textures.find(name); single != textures.end()) textures.erase(single);
+    if (const auto atlas = atlases.find(name); atlas != atlases.end()) atlases.erase(atlas);
+}
+
+void Root3dAsset::unloadRes_MAP() {
+    unloadLocations("");
+    unloadMapBitmapFont();
+}
+
+void Root3dAsset::unloadRes_BLUR() { unloadLocations("_blur"); }
+
+void Root3dAsset::unloadRes_GAME() {
+    unloadGameBitmapFont();
+    Dialog::cleanAll();
+    for (const char* name : {ATLAS_CRYSTALS_MAIN, ATLAS_SUPER_EFFECTS, ATLAS_CAULDRON, ATLAS_BUG, ATLAS_CLOUD}) unloadAsset(name);
+    unloadRes_BOOSTERS();
+}
+
+void Root3dAsset::unloadRes_BOOSTERS() {
+    for (const char* name : {ATLAS_BOOSTER_LOCUST_NEW, ATLAS_BOOSTER_PICK_NEW, ATLAS_BOOSTER_CAT_NEW, ATLAS_BOOSTER_PLUS_ONE_NEW})
+        unloadAsset(name);
+}
+
+void Root3dAsset::loadBitmapFont() {
+    registerFont(GRAY_FONT, ATLAS_PARTICLES);
+    registerFont(BARREL_FONT, ATLAS_PARTICLES);
+}
+
+void Root3dAsset::loadMapBitmapFont() {
+    if (std::exchange(mapFontsLoaded, true)) return;
+    registerFont(MAP_FONT, ATLAS_MAP);
+    registerFont(MAP_WITE_FONT, ATLAS_MAP);
+}
+
+void Root3dAsset::unloadMapBitmapFont() {
+    if (!std::exchange(mapFontsLoaded, false)) return;
+    rt::unregisterBitmapFont(MAP_FONT);
+    rt::unregisterBitmapFont(MAP_WITE_FONT);
+}
+
+void Root3dAsset::loadGameBitmapFont() { registerFont(EXTRA_VALUE_FONT, ATLAS_CRYSTALS_MAIN); }
+void Root3dAsset::unloadGameBitmapFont() { rt::unregisterBitmapFont(EXTRA_VALUE_FONT); }
+
+void Root3dAsset::fadeInFromScreen(const rt::Bitmap& picture) {
+    const auto image = rt::stage().above().add(rt::make<rt::Picture>(rt::Texture::fromBitmap(picture)));
+    rt::stage().on(rt::Stage::RESIZE, image.get(),
+                   [image = image.get()] { image->setVisible(false); }); // it would cover a part only
+    rt::clock().tween(image.get(), fadeSeconds).fadeTo(0).onComplete(rt::forever(), [image = image.get()] {
+        image->removeFromParent(true);
+        DimensionManager::turnOnAutoOrient();
+        Display::getInstance().activateMenuScreenTouch();
+    });
+}
+
+} // namespace hollyfen

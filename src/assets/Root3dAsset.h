@@ -1,0 +1,89 @@
+#pragma once
+
+#include "runtime/gpu/Bitmap.h"
+#include "runtime/gpu/Texture.h"
+
+#include <map>
+#include <string>
+#include <string_view>
+
+namespace hollyfen {
+
+// The texture atlases and bitmap fonts that the asset update has brought. An atlas is read when it is first asked for and
+// released by name or with the screen that needed it.
+class Root3dAsset {
+public:
+    static constexpr const char* MENU_LANDSCAPE = "menu_landscape";
+    static constexpr const char* MENU_PORTRAIT = "menu_portrait";
+    static constexpr const char* TEXTURE_MAP_ = "map_loc"; // and the number of the location, 1 to 15; "_blur" for the blurred one
+    static constexpr const char* TEXTURE_CLOUDS = "CloudsSprite";
+    static constexpr const char* POPUP_BACK = "PopupBack_new";
+    static constexpr const char* BOSS_CELL_BACK = "BossCellBack";
+    static constexpr const char* WHEEL_BACK = "WheelBack";
+    static constexpr const char* ATLAS_BOSS = "BossDamage";
+    static constexpr const char* ATLAS_CRYSTALS_MAIN = "AtlasCrystalsMainNew";
+    static constexpr const char* ATLAS_WORM = ATLAS_CRYSTALS_MAIN;
+    static constexpr const char* ATLAS_SAND_WORM = ATLAS_CRYSTALS_MAIN;
+    static constexpr const char* ATLAS_SUPER_EFFECTS = "AtlasSuperEffects";
+    static constexpr const char* ATLAS_BOMB_EFFECTS = ATLAS_SUPER_EFFECTS;
+    static constexpr const char* ATLAS_ICONS = "AtlasIcons";
+    static constexpr const char* ATLAS_GUI_GAME = ATLAS_ICONS;
+    static constexpr const char* ATLAS_BOOSTER_LOCUST_NEW = "AtlasBoosterLocust_new";
+    static constexpr const char* ATLAS_BOOSTER_PICK_NEW = "AtlasBoosterPick_new";
+    static constexpr const char* ATLAS_BOOSTER_CAT_NEW = "AtlasBoosterCat_new";
+    static constexpr const char* ATLAS_BOOSTER_PLUS_ONE_NEW = "AtlasBoosterPlusOne_new";
+    static constexpr const char* ATLAS_BOOSTER_LOCUST = "AtlasBoosterLocust";
+    static constexpr const char* ATLAS_BOOSTER_PICK = "AtlasBoosterPick";
+    static constexpr const char* ATLAS_BOOSTER_HAND = "AtlasBoosterHand";
+    static constexpr const char* ATLAS_MAP = "MapAssets";
+    static constexpr const char* ATLAS_PARTICLES = "AtlasParticles";
+    static constexpr const char* ATLAS_HELPER = "AtlasHelper";
+    static constexpr const char* ATLAS_MINESWEEPER = "AtlasMinesweeper";
+    static constexpr const char* ATLAS_CAULDRON = "AtlasCauldron";
+    static constexpr const char* ATLAS_BUG = "AtlasBug";
+    static constexpr const char* ATLAS_CLOUD = "AtlasCloud";
+    static constexpr const char* MEGA_HARVEST_RAY = "MegaHarvestRay";
+
+    static constexpr const char* GRAY_FONT = "GrayFont";
+    static constexpr const char* BARREL_FONT = "fontBarrel";
+    static constexpr const char* MAP_FONT = "fontMap";
+    static constexpr const char* MAP_WITE_FONT = "fontMapWite";
+    static constexpr const char* EXTRA_VALUE_FONT = "ExtrValFont";
+
+    static constexpr int MAP_ATLASES_LN = 20; // the highest location that is ever released
+
+    static inline std::string postfixDir = "HD";                            // or "SD": the pictures of this device
+    static inline std::map<std::string, std::string, std::less<>> XMLArray; // descriptors of atlases and fonts, read at the start
+    static inline std::map<std::string, rt::TexturePtr, std::less<>> textures; // single ones that others keep here by name
+    static inline std::string nameAtlasField = ATLAS_CRYSTALS_MAIN;
+    static inline int mapBlurIndex = 0; // of the blurred location that the map keeps
+    static inline bool atlasBoringVegLoaded = false;
+
+    // None, with a log line, when its files are missing or damaged; the next call tries again.
+    static rt::AtlasPtr getAtlas(std::string_view name);
+    static rt::AtlasPtr openAtlas(std::string_view name); // throws instead: the launcher repairs what is broken
+    static void unloadAsset(std::string_view name);
+
+    static std::string getPostfixDir(std::string_view name);
+    static std::string descriptorFile(std::string_view name);
+    static bool checkIfAlwaysHD(std::string_view name);
+    static bool checkMapAtlas(std::string_view name);
+
+    // What a screen leaves behind.
+    static void unloadRes_MENU() {} // its pictures stay: the loading screen shows them too
+    static void unloadRes_MAP();
+    static void unloadRes_BLUR();
+    static void unloadRes_GAME();
+    static void unloadRes_BOOSTERS();
+
+    static void loadBitmapFont();
+    static void loadMapBitmapFont();
+    static void unloadMapBitmapFont();
+    static void loadGameBitmapFont();
+    static void unloadGameBitmapFont();
+
+    // Lays the launcher's last look over the game and fades it out; then the screen may turn and the menu takes touches.
+    static void fadeInFromScreen(const rt::Bitmap& picture);
+};
+
+} // namespace hollyfen

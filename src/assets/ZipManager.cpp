@@ -1,0 +1,82 @@
+#include "assets/ZipManager.h"
+
+#include "base/log/Log.h"
+#include "runtime/display/Stage.h"
+#include "runtime/store/Files.h"
+
+#include <algorithm>
+
+namespace hollyfen {
+
+bool ZipManager::isAllowed(std::string_view name) {
+    if (!isFile(name)) return true; // never written
+    if (!name.starts_with(FOLDER) || name.find('\\') != name.npos || name.find(':') != name.npos) return false;
+    for (std::size_t from = 0; from <= name.size();) {
+        const std::size_t slash = std::min(name.find('/', from), name.size());
+        if (name.substr(from, slash - from) == "..") return false;
+        from = slash + 1;
+    }
+    return true;
+}
+
+void ZipManager::setupZip(std::string file) {
+    file_ = std::move(file);
+    bytes = 0;
+    visited_ = 0;
+    writing_ = 0;
+    ++archive_;
+    entries_.clear();
+    const auto archive = rt::storage().read(file_);
+    const auto names = archive ? rt::zip::names(*archive) : std::nullopt;
+    if (!names) return fail("it is no archive");
+    if (!std::ranges::all_of(*names, isAllowed)) return fail("a file of it would lie outside the assets");
+    auto entries = rt::zip::read(*archive);
+    if (!entries) return fail("it is damaged");
+    entries_ = std::move(*entries);
+    rt::stage().on(rt::DisplayObject::FRAME, this, &ZipManager::onFrame);
+}
+
+void ZipManager::onFrame() {
+    if (visited_ < entries_.size())
+        if (rt::zip::Entry& entry = entries_[visited_++]; !entry.folder && isFile(entry.name)) write(entry);
+    finishWhenDone();
+}
+
+void ZipManager::write(rt::zip::Entry& entry) {
+    ++writing_;
+    const double size = double(entry.data.size());
+    rt::storage().writeLater(entry.name, std::move(entry.data), this, [this, size, archive = archive_](bool written) {
+        if (archive != archive_) return;
+        --writing_;
+        if (!written) return fail("a file of it cannot be written");
+        bytes += size;
+        finishWhenDone();
+    });
+}
+
+void ZipManager::finishWhenDone() {
+    if (visited_ < entries_.size() || writing_ > 0) return;
+    rt::stage().off(rt::DisplayObject::FRAME, this, &ZipManager::onFrame);
+    entries_.clear();
+    dispatcher.dispatch(ZIP_COMPLETE);
+}
+
+void ZipManager::fail(const std::string& reason) {
+    Log::e("[ZipManager]", file_, "::", reason);
+    rt::stage().off(rt::DisplayObject::FRAME, this, &ZipManager::onFrame);
+    entries_.clear();
+    ++archive_;
+    dispatcher.dispatch(ZIP_ERROR);
+}
+
+void ZipManager::deleteZip() {
+    if (!rt::storage().remove(file_)) Log::w("[ZipManager] deleteZip ::", file_, "cannot be deleted");
+}
+
+void ZipManager::clearZip() {
+    rt::stage().off(rt::DisplayObject::FRAME, this, &ZipManager::onFrame);
+    dispatcher.offAll();
+    end();
+}
+
+} // namespace hollyfen

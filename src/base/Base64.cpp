@@ -1,0 +1,62 @@
+#include "base/Base64.h"
+
+#include "runtime/data/Utf8.h"
+
+#include <array>
+#include <cstdint>
+
+namespace hollyfen {
+namespace {
+
+constexpr std::string_view alphabet = "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789+/";
+constexpr int lineLength = 76;
+constexpr int foreign = -1;
+
+constexpr std::array<int, 256> values = [] {
+    std::array<int, 256> table{};
+    table.fill(foreign);
+    for (std::size_t i = 0; i < alphabet.size(); ++i) table[static_cast<unsigned char>(alphabet[i])] = int(i);
+    return table;
+}();
+
+} // namespace
+
+std::string Base64::Encode(std::string_view text) {
+    std::string bytes;
+    for (const char32_t character : rt::utf8::decode(text)) {
+        if (character > 0xffff) bytes += char((0xd800 + ((character - 0x10000) >> 10)) & 0xff); // two units stand for it
+        bytes += char(character & 0xff);
+    }
+
+    std::string encoded;
+    int written = 0;
+    for (std::size_t i = 0; i < bytes.size(); i += 3) {
+        const std::size_t count = std::min<std::size_t>(3, bytes.size() - i);
+        std::uint32_t group = 0;
+        for (std::size_t k = 0; k < 3; ++k) group = group << 8 | (k < count ? static_cast<unsigned char>(bytes[i + k]) : 0u);
+        for (std::size_t k = 0; k < 4; ++k) encoded += k <= count ? alphabet[group >> (18 - 6 * k) & 63] : '=';
+        if (count == 3 && (written += 4) == lineLength) {
+            encoded += '\n';
+            written = 0;
+        }
+    }
+    return encoded;
+}
+
+std::string Base64::Decode(std::string_view text) {
+    std::string bytes;
+    std::uint32_t bits = 0;
+    int held = 0; // bits that are not written yet
+    for (const char character : text) {
+        const int value = values[static_cast<unsigned char>(character)];
+        if (value == foreign) continue;
+        bits = bits << 6 | std::uint32_t(value);
+        held += 6;
+        if (held < 8) continue;
+        held -= 8;
+        bytes += char(bits >> held & 0xff);
+    }
+    return bytes;
+}
+
+} // namespace hollyfen

@@ -1,0 +1,171 @@
+#include "base/DimensionManager.h"
+
+#include "base/Dim.h"
+#include "base/TimeoutUtil.h"
+#include "base/log/Log.h"
+#include "level/BubbleMain.h"
+#include "level/hud/CookCollectsVegetables.h"
+#include "level/hud/MegaHarvesterPanel.h"
+#include "notices/RateDialog.h"
+#include "runtime/anim/Timers.h"
+#include "runtime/device/Device.h"
+#include "runtime/display/Stage.h"
+#include "shop/wheel/WheelDialog.h"
+#include "toolkit/Root3d.h"
+#include "toolkit/WebBrowser.h"
+
+#include <algorithm>
+#include <optional>
+#include <stdexcept>
+
+namespace hollyfen {
+namespace {
+
+using rt::devices::Orientation;
+
+constexpr double checkEvery = 2000;     // milliseconds
+constexpr int framesWithoutButtons = 5; // after a turn
+constexpr int leastWidthOfHD = 640;
+constexpr double tabletInches = 3;
+constexpr double defaultDensity = 160;
+
+// What listens to the screen and the device between one init() and the next.
+struct Watch : rt::Owner {
+    bool systemOrientOn = false;                // the system has announced that it would turn the screen
+    std::optional<Orientation> prevOrientation; // of the device, seen once
+};
+std::unique_ptr<Watch> watch;
+
+int stageWidth() { return std::max(1, rt::stage().pixelWidth()); }
+int stageHeight() { return std::max(1, rt::stage().pixelHeight()); }
+
+void setRootVisible(bool visible) {
+    if (Root3d::instance) Root3d::instance->setVisible(visible);
+}
+
+void finishResize() {
+    rt::stage().on(rt::Stage::RESIZE, watch.get(), [](rt::Event& event) { DimensionManager::onResize(&event); });
+    if (stageWidth() != Dim::W ||
+        stageHeight() != Dim::H) { // changed again meanwhile, as a window does that is dragged by its edge
+        const rt::Event again(rt::Stage::RESIZE);
+        return DimensionManager::onResize(&again);
+    }
+    setRootVisible(true);
+    DimensionManager::dispatcher().dispatch(DimensionManager::RESIZE);
+}
+
+void measure() {
+    Dim::W = stageWidth();
+    Dim::H = stageHeight();
+    const double longSide = std::max(Dim::W, Dim::H), shortSide = std::min(Dim::W, Dim::H);
+    const bool landscape = Dim::W > Dim::H;
+    Dim::orientation = landscape ? DimensionManager::LANDSCAPE : DimensionManager::PORTRAIT;
+    if (landscape)
+        Dim::sizeLayout = Dim::HD ? DimensionManager::sizeHDlayoutLandscape : DimensionManager::sizeNonHDlayoutLandscape;
+    else
+        Dim::sizeLayout = Dim::HD ? DimensionManager::sizeHDlayoutPortrait : DimensionManager::sizeNonHDlayoutPortrait;
+    Dim::fitScale = longSide / shortSide * Dim::MOB_GUI_HEIGHT / Dim::MOB_GUI_WIDTH;
+    Dim::tablet = shortSide / Dim::DPI > tabletInches;
+    Dim::H2 = Dim::H;
+}
+
+// The way in which the screen stands upright when the device is held like this.
+std::optional<Orientation> matching(Orientation device) {
+    switch (device) {
+    case Orientation::Upright: return Orientation::Upright;
+    case Orientation::RotatedRight: return Orientation::RotatedLeft;
+    case Orientation::RotatedLeft: return Orientation::RotatedRight;
+    case Orientation::UpsideDown: return Orientation::UpsideDown;
+    case Orientation::Flat:
+    case Orientation::Unknown: break;
+    }
+    return {};
+}
+
+const char* nameOf(Orientation orientation) {
+    switch (orientation) {
+    case Orientation::Upright: return "upright";
+    case Orientation::RotatedRight: return "rotated right";
+    case Orientation::RotatedLeft: return "rotated left";
+    case Orientation::UpsideDown: return "upside down";
+    case Orientation::Flat: return "flat";
+    case Orientation::Unknown: break;
+    }
+    return "unknown";
+}
+
+void turnScreen(Orientation orientation) {
+    DimensionManager::ButtonsDisable = true;
+    // Whatever else is dropped: buttons that stay dead would end the game.
+    TimeoutUtil::timeout(
+        watch.get(), framesWithoutButtons, [] { DimensionManager::ButtonsDisable = false; }, TimeoutUtil::OnClear::Keep);
+    rt::device().facts->turnScreen(orientation);
+    Log::add("[DimensionManager] tryOrient :: The screen is now", nameOf(orientation));
+}
+
+// A turn would cut what these show.
+bool mustStay() {
+    return WheelDialog::isRoll || BubbleMain::megaHarvester || CookCollectsVegetables::onScreen ||
+           MegaHarvesterPanel::PanelOnScreen || WebBrowser::onScreen ||
+           (RateDialog::hasInstance() && RateDialog::blockOrientation);
+}
+
+void checkOrientation() {
+    if (!watch->systemOrientOn || !Dim::autoOrient || mustStay()) return;
+    Log::add("Try Orient");
+    const Orientation device = rt::device().facts->deviceOrientation();
+    if (const auto wanted = matching(device)) {
+        if (rt::device().facts->screenOrientation() == *wanted) {
+            watch->prevOrientation.reset();
+        } else if (!watch->prevOrientation) {
+            watch->prevOrientation = device;
+        } else {
+            if (watch->prevOrientation == device) turnScreen(*wanted);
+            watch->prevOrientation.reset();
+        }
+    }
+    if (watch->prevOrientation != device) watch->systemOrientOn = false;
+}
+
+bool refuseTurn() {
+    Log::add("[DimensionManager] orientationChanging ::", watch->systemOrientOn);
+    return watch->systemOrientOn = true;
+}
+
+} // namespace
+
+rt::Dispatcher& DimensionManager::dispatcher() {
+    static rt::Dispatcher dispatcher;
+    return dispatcher;
+}
+
+void DimensionManager::init() {
+    Log::add("[DimensionManager] init");
+    watch = std::make_unique<Watch>();
+    ButtonsDisable = false;
+
+    const auto screen = rt::device().facts->screen();
+    const std::string system = rt::device().facts->system();
+    Dim::DPI = screen.dpi > 0 ? screen.dpi : defaultDensity;
+    // Chosen once: the player's device has the pictures of one size only, and a window may be dragged across the border.
+    Dim::HD =
+        screen.width >= leastWidthOfHD && system.find("iPod") == std::string::npos && system.find("iPad1,") == std::string::npos;
+
+    onResize();
+    if (rt::device().facts->canTurn()) rt::timers().every(checkEvery, watch.get(), checkOrientation);
+    rt::device().facts->onRotationNotice(watch.get(), refuseTurn);
+}
+
+void DimensionManager::onResize(const rt::Event* event) {
+    Log::add("[DimensionManager] onResize ::", event ? event->type : "null");
+    if (!watch) throw std::logic_error("stage is not defined. call init() first");
+    if (event) rt::stage().off(rt::Stage::RESIZE, watch.get());
+    measure();
+    setRootVisible(false);
+    TimeoutUtil::timeout(watch.get(), 1, finishResize, TimeoutUtil::OnClear::Keep);
+    checkOrientation();
+}
+
+void DimensionManager::turnOnAutoOrient() { Dim::autoOrient = true; }
+
+} // namespace hollyfen

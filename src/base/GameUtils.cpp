@@ -1,0 +1,88 @@
+#include "base/GameUtils.h"
+
+#include "base/log/Log.h"
+#include "runtime/anim/Timers.h"
+#include "runtime/data/Random.h"
+#include "runtime/device/Device.h"
+#include "runtime/display/Picture.h"
+#include "runtime/display/Stage.h"
+#include "runtime/store/Files.h"
+
+#include <cmath>
+
+namespace hollyfen {
+namespace {
+
+constexpr int minute = 60, hour = 3600, day = 86400;
+constexpr std::int64_t megabyte = 1 << 20, storageReserve = 30 * megabyte;
+
+// Invisible, and as large as the stage is at any time.
+class TouchBlocker : public rt::Quad {
+public:
+    TouchBlocker() : Quad(1, 1, 0xff0000) { setAlpha(0); }
+    DisplayObject* hitTest(rt::Point) override { return hittable() ? this : nullptr; }
+};
+rt::Weak<TouchBlocker> touchBlocker;
+rt::TimerId release = 0;
+
+struct StorageTexts {
+    const char *title, *before, *after, *button;
+};
+constexpr StorageTexts russian{"Недостаточно места на диске!", "Для корректной работы приложения нужно еще ",
+                               " Мб памяти. Пожалуйста, освободите место на устройстве и нажмите ", "Обновить"};
+constexpr StorageTexts english{"Not enough disk space!", "To work correctly, the application must also ",
+                               " mb of memory. Please free up space on the device and press ", "Refresh"};
+
+} // namespace
+
+std::string GameUtils::getFormatInt(std::int64_t number) { return (number < 10 ? "0" : "") + std::to_string(number); }
+
+std::string GameUtils::convertSecondsToTime(std::int64_t seconds, bool showDays, bool showHours, bool showMinutes,
+                                            bool showSeconds, const std::string& separator) {
+    std::string text;
+    const auto add = [&](const std::string& part) { text += (text.empty() ? "" : separator) + part; };
+    if (showDays) add(std::to_string(seconds / day));
+    if (showHours) add(getFormatInt(showDays ? seconds / hour % 24 : seconds / hour));
+    if (showMinutes) add(getFormatInt(showHours ? seconds / minute % 60 : seconds / minute));
+    if (showSeconds) add(getFormatInt(showMinutes ? seconds % 60 : seconds));
+    return text;
+}
+
+std::string GameUtils::getLifeTime(std::int64_t seconds) {
+    return getFormatInt(seconds / minute) + ":" + getFormatInt(seconds % minute);
+}
+
+bool GameUtils::isAvailableStorageSpace(std::int64_t bytes, std::function<void()> onRefresh) {
+    const std::int64_t need = bytes + storageReserve, available = rt::storage().freeSpace();
+    const std::string needMb = std::to_string((need + megabyte - 1) / megabyte);
+    const std::string figures = fmt::format("Available space = {}mb | need space = {}mb.", double(available) / megabyte, needMb);
+    if (available >= need) {
+        Log::add("[GameUtils] isAvailableStorageSpace :: Storage space is available!", figures);
+        return true;
+    }
+    Log::add("[GameUtils] isAvailableStorageSpace :: Disk is full!", figures);
+    const StorageTexts& texts = rt::device().facts->language() == "ru" ? russian : english;
+    rt::device().desk->alert(texts.title, texts.before + needMb + texts.after + '"' + texts.button + "\".", {texts.button},
+                             rt::forever(), [onRefresh = std::move(onRefresh)](int) { onRefresh(); });
+    return false;
+}
+
+void GameUtils::deactivateGlobalTouch(double milliseconds) {
+    Log::add("[GameUtils] deactivateGlobalTouch :: Touch quad is", bool(touchBlocker));
+    if (touchBlocker) return;
+    touchBlocker = rt::stage().content().add(rt::make<TouchBlocker>()).get();
+    if (milliseconds > 0) release = rt::timers().after(milliseconds, touchBlocker.get(), activateGlobalTouch);
+}
+
+void GameUtils::activateGlobalTouch() {
+    Log::add("[GameUtils] activateGlobalTouch :: Touch quad is", bool(touchBlocker));
+    if (!touchBlocker) return;
+    rt::timers().cancel(release);
+    touchBlocker->dispose();
+}
+
+int GameUtils::getRandom(double max, double min) { return int(std::floor(rt::looks().unit() * max + min + 0.5)); }
+
+int GameUtils::randomize() { return rt::looks().unit() > 0.5 ? 1 : -1; }
+
+} // namespace hollyfen

@@ -1,0 +1,31 @@
+#pragma once
+
+#include "runtime/data/Owner.h"
+
+#include <functional>
+#include <type_traits>
+
+namespace hollyfen {
+
+// What is called when an answer comes, and who waits for it: once that one is gone, nobody is called. It is written
+// {this, [this] {...}}; a function that captures nothing belongs to nobody and stands alone.
+template <class... Args>
+class OwnedCall {
+public:
+    OwnedCall() = default;
+    OwnedCall(std::nullptr_t) {}
+    OwnedCall(const rt::Owner* owner, std::function<void(Args...)> call) : owner_(rt::refOf(owner)), call_(std::move(call)) {}
+    template <class F>
+    requires std::is_convertible_v<F, void (*)(Args...)> OwnedCall(F function) : OwnedCall(rt::forever(), function) {}
+
+    explicit operator bool() const { return call_ && owner_.alive(); }
+    void operator()(Args... args) const {
+        if (*this) call_(args...);
+    }
+
+private:
+    rt::OwnerRef owner_;
+    std::function<void(Args...)> call_;
+};
+
+} // namespace hollyfen

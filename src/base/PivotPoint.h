@@ -1,0 +1,19 @@
+#pragma once
+
+#include "runtime/display/DisplayObject.h"
+
+namespace hollyfen {
+
+// Moves the point about which an object turns and grows. The object stays where it is on the screen, unless it is turned already.
+class PivotPoint {
+public:
+    static void center(rt::DisplayObject& object) { setToPoint(object, object.localBounds().centre()); }
+    static void reset(rt::DisplayObject& object) { setToPoint(object, {0, 0}); }
+    static void setToPoint(rt::DisplayObject& object, rt::Point point) {
+        object.setPosition(object.x() + (point.x - object.pivotX()) * object.scaleX(),
+                           object.y() + (point.y - object.pivotY()) * object.scaleY());
+        object.setPivot(point.x, point.y);
+    }
+};
+
+} // namespace hollyfen

@@ -1,0 +1,104 @@
+#include "base/SharedManager.h"
+
+#include "base/BodyEvent.h"
+#include "base/log/Log.h"
+#include "runtime/data/Json.h"
+#include "runtime/data/Utf8.h"
+#include "runtime/store/Stores.h"
+#include "server/Connection.h"
+
+#include <map>
+#include <set>
+
+namespace hollyfen {
+namespace {
+
+// Every store that this run has used.
+std::set<std::string, std::less<>> opened;
+
+// Login records lie with the system's credentials and not among the plain stores.
+struct Login {
+    rt::Value record = rt::Value::record();
+    std::string saved;
+};
+std::map<std::string, Login, std::less<>> logins;
+
+bool holdsLogin(std::string_view store) { return store == "_vkmconnect" || store == "_okmconnect"; }
+
+rt::Value loginRecord(std::string_view store) {
+    if (const auto found = logins.find(store); found != logins.end()) return found->second.record;
+    Login login;
+    login.saved = rt::secrets().get(store);
+    if (const auto record = rt::json::parse(login.saved); record && record->isRecord()) login.record = *record;
+    return logins.emplace(store, std::move(login)).first->second.record;
+}
+
+void saveLogins() {
+    for (auto& [store, login] : logins) {
+        const std::string text = login.record.empty() ? std::string() : rt::json::write(login.record);
+        if (text == login.saved) continue;
+        rt::secrets().set(store, text);
+        login.saved = text;
+    }
+}
+
+void clearStore(std::string_view store) {
+    if (!holdsLogin(store)) return rt::stores().clear(store);
+    loginRecord(store).clear();
+    saveLogins();
+}
+
+std::string sizeText(std::size_t bytes) {
+    constexpr const char* units[] = {"bytes", "Kb", "MB", "GB"};
+    std::size_t unit = 0;
+    for (; bytes >= 1024 && unit + 1 < std::size(units); ++unit) bytes /= 1024;
+    return fmt::format("{} {}", bytes, units[unit]);
+}
+
+} // namespace
+
+void SharedManager::init() {
+    static rt::Owner listener;
+    Connection::GLOBAL_DISPATCHER().off(BodyEvent::SAVE_PROGRESS, &listener);
+    Connection::GLOBAL_DISPATCHER().on(BodyEvent::SAVE_PROGRESS, &listener, flushData);
+}
+
+rt::Value SharedManager::getStoreData(std::string_view store) {
+    if (!opened.contains(store)) opened.emplace(store);
+    return holdsLogin(store) ? loginRecord(store) : rt::stores().open(store);
+}
+
+rt::Value SharedManager::getSetting(std::string_view store, std::string_view key) { return getStoreData(store)[key]; }
+
+void SharedManager::setSetting(std::string_view store, std::string_view key, rt::Value value) {
+    getStoreData(store).set(key, std::move(value));
+}
+
+rt::Value SharedManager::getOrSetSettingByDefaultVal(std::string_view store, std::string_view key, rt::Value byDefault) {
+    rt::Value data = getStoreData(store);
+    if (data.has(key)) return data[key];
+    if (!byDefault.exists()) return nullptr;
+    data.set(key, byDefault);
+    return byDefault;
+}
+
+bool SharedManager::hasData(std::string_view store, std::string_view key) { return getStoreData(store).has(key); }
+
+void SharedManager::clear(std::string_view store) {
+    if (rt::utf8::lower(store) == "all") {
+        for (const std::string& name : opened) clearStore(name);
+    } else {
+        getStoreData(store); // from now on "all" means it too
+        clearStore(store);
+    }
+}
+
+void SharedManager::flushData() {
+    saveLogins();
+    if (rt::stores().flush()) return;
+    for (const std::string& name : opened) // they stay in memory; the next flush tries again
+        if (!holdsLogin(name))
+            Log::add("[SharedManager] flushData :: ERROR PENDING", name, ", size =", sizeText(rt::stores().size(name)));
+}
+
+} // namespace hollyfen

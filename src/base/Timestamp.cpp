@@ -1,0 +1,39 @@
+#include "base/Timestamp.h"
+
+#include "base/lang/LangManager.h"
+#include "runtime/anim/Time.h"
+
+#include <cmath>
+#include <fmt/format.h>
+
+namespace hollyfen {
+namespace {
+
+constexpr int minute = 60, hour = 3600, day = 86400;
+std::int64_t serverOffset = 0; // the device's clock minus the server's
+
+} // namespace
+
+void Timestamp::setTime(std::uint32_t serverSeconds) { serverOffset = std::int64_t(rt::wallClock()) - serverSeconds; }
+
+std::uint32_t Timestamp::time() { return std::uint32_t(std::int64_t(rt::wallClock()) - serverOffset); }
+
+std::string Timestamp::formatTime(double seconds) {
+    const auto whole = std::int64_t(std::floor(std::max(seconds, 0.0)));
+    return fmt::format("{}:{:02}:{:02}", whole / hour, whole % hour / minute, whole % minute);
+}
+
+std::string Timestamp::formatTimeShort(double seconds) {
+    const auto whole = std::int64_t(std::max(seconds, 0.0));
+    const int days = int(whole / day), hours = int(whole % day / hour), minutes = int(whole % hour / minute);
+    if (days > 0) return fmt::format("{} {} {} {}", days, LangManager::getDays(days), hours, LangManager::getHour(hours));
+    const std::string rest = fmt::format("{} {}", minutes, LangManager::getMinutes(minutes));
+    return hours > 0 ? fmt::format("{} {} {}", hours, LangManager::getHour(hours), rest) : rest;
+}
+
+std::string Timestamp::getDateInDays(double seconds) {
+    const int days = int(std::ceil(std::max(seconds, 0.0) / day));
+    return fmt::format("{} {}", days, LangManager::getDays(days));
+}
+
+} // namespace hollyfen

@@ -1,0 +1,195 @@
+#include "base/lang/LangManager.h"
+
+#include "app/Main.h"
+#include "assets/Res.h"
+#include "base/NetworkEvent.h"
+#include "base/SharedManager.h"
+#include "base/VersionGame.h"
+#include "base/log/Log.h"
+#include "runtime/data/Random.h"
+#include "runtime/data/Xml.h"
+#include "runtime/device/Device.h"
+#include "runtime/net/Http.h"
+#include "server/Connection.h"
+#include "server/IpManager.h"
+#include "social/PellSocApi.h"
+
+#include <algorithm>
+#include <array>
+#include <charconv>
+#include <cmath>
+#include <regex>
+#include <unordered_map>
+
+namespace hollyfen {
+namespace {
+
+constexpr std::array order{LangManager::RU, LangManager::EN, LangManager::DE, LangManager::FR,
+                           LangManager::ES, LangManager::PT, LangManager::IT};
+constexpr int minute = 60, hour = 3600, day = 86400;
+
+struct TransparentHash : std::hash<std::string_view> {
+    using is_transparent = void;
+};
+std::unordered_map<std::string, std::string, TransparentHash, std::equal_to<>> texts;
+
+std::size_t placeOf(std::string_view code) { return std::size_t(std::find(order.begin(), order.end(), code) - order.begin()); }
+
+rt::RequestId loading = 0; // of a language that does not ship with the game
+
+void announce() {
+    Log::add("dispatch LANG_READY");
+    Connection::GLOBAL_DISPATCHER().dispatch(NetworkEvent(NetworkEvent::LANG_READY));
+}
+
+// English stands in for what cannot be read.
+void loadInstead(const std::string& reason) {
+    Log::e("[LangManager] load ::", LangManager::language, reason);
+    if (LangManager::language == LangManager::EN)
+        announce(); // there is nothing else, and the game must go on
+    else
+        LangManager::load();
+}
+
+void parseLang(const std::string& file) {
+    Log::add("parseLang");
+    std::string error;
+    const auto root = rt::xml::parse(file, &error);
+    if (!root) return loadInstead(error);
+    texts.clear();
+    for (const auto& element : root->children) texts[element.name] = element.text;
+    announce();
+}
+
+bool isLetter(char character) { return (character >= 'a' && character <= 'z') || (character >= 'A' && character <= 'Z'); }
+
+} // namespace
+
+const std::vector<std::string> LangManager::QUEST_COMPLETE_TAGS{"ready_quest_post_1", "ready_quest_post_2"};
+
+void LangManager::load(const std::string& wanted) {
+    // The code becomes part of an address.
+    const std::string code = !wanted.empty() && std::all_of(wanted.begin(), wanted.end(), isLetter) ? wanted : EN;
+    Log::i("LangManager.load, lang:", code);
+    language = code;
+    SharedManager::setSetting(SharedManager::KEY_COOKIES, SharedManager::LANG, code);
+    rt::http().cancel(loading);
+    Log::add("Load language", code);
+    if (const auto embedded = Res::langData.find(code); embedded != Res::langData.end()) return parseLang(embedded->second);
+    const std::string root = IpManager::getLangIp();
+    if (root.empty()) return loadInstead("There is no server for it");
+    loading = rt::http().get(VersionGame::doAntiCache(root + code + ".xml"), rt::forever(), [](const rt::HttpResult& result) {
+        result.ok ? parseLang(result.body) : loadInstead(result.error);
+    });
+}
+
+std::string LangManager::get(std::string_view key) {
+    const auto found = texts.find(key);
+    if (found == texts.end() || found->second.empty()) return "{" + std::string(key) + "}";
+    std::string text = found->second;
+    for (std::size_t at = 0; (at = text.find("\\n", at)) != std::string::npos; ++at) text.replace(at, 2, "\n");
+    return text;
+}
+
+// In one pass, because a player's name may itself hold a placeholder.
+std::string LangManager::fill(const std::string& text, std::vector<rt::Value> args) {
+    if (args.size() == 1 && args[0].isList()) args = rt::Value(args[0]).items();
+    std::string filled;
+    std::size_t from = 0;
+    for (std::size_t open; (open = text.find('{', from)) != std::string::npos;) {
+        const char* const end = text.data() + text.size();
+        std::size_t index = 0;
+        const auto [after, error] = std::from_chars(text.data() + open + 1, end, index);
+        const bool known = error == std::errc() && after != end && *after == '}' && index < args.size();
+        filled += text.substr(from, open - from) + (known ? args[index].text() : "{");
+        from = known ? std::size_t(after + 1 - text.data()) : open + 1;
+    }
+    return filled + text.substr(from);
+}
+
+std::string LangManager::getSexText(std::string_view key, std::string_view sex) {
+    static const std::regex group(R"(\[(.+?)\])"); // within one line
+    const std::string text = get(key);
+    std::string chosen;
+    auto from = text.cbegin();
+    for (std::sregex_iterator it(text.begin(), text.end(), group), end; it != end; ++it) {
+        const std::string forms = (*it)[1];
+        const std::size_t bar = forms.find('|');
+        chosen.append(from, (*it)[0].first);
+        if (sex == SocApiUser::MALE || bar == std::string::npos)
+            chosen += forms.substr(0, bar);
+        else
+            chosen += forms.substr(bar + 1, forms.find('|', bar + 1) - bar - 1);
+        from = (*it)[0].second;
+    }
+    return chosen.append(from, text.cend());
+}
+
+std::string LangManager::getRandomTagFrom(const std::vector<std::string>& keys) {
+    return keys.empty() ? std::string() : keys[std::size_t(rt::looks().below(int(keys.size())))];
+}
+
+std::string LangManager::getRandomTextFrom(const std::vector<std::string>& keys, std::string_view sex, int number) {
+    const std::string text = getSexText(getRandomTagFrom(keys), sex);
+    return fill(text, {rt::Value(number >= 0 ? number : Main::player.level() - 1)});
+}
+
+std::string LangManager::getForms(int number, const std::vector<std::string>& keys) {
+    std::vector<std::string> forms; // a missing one leaves no gap
+    for (const std::string& key : keys)
+        if (const auto found = texts.find(key); found != texts.end() && !found->second.empty()) forms.push_back(get(key));
+    if (forms.empty()) return {};
+    const int ones = number % 10, tens = number % 100;
+    const std::size_t form = ones == 1 && tens != 11 ? 0 : ones >= 2 && ones <= 4 && (tens < 12 || tens > 14) ? 1 : 2;
+    return form < forms.size() ? forms[form] : forms[0];
+}
+
+namespace {
+
+std::string durationWord(int count, const char* one, const char* few, const char* many) {
+    const int tens = std::abs(count % 100), ones = tens % 10;
+    return LangManager::get(tens >= 11 && tens <= 19 ? many : ones == 1 ? one : ones >= 2 && ones <= 4 ? few : many);
+}
+
+} // namespace
+
+std::string LangManager::getDays(int count) { return durationWord(count, "duration_day", "duration_day_rod", "duration_days"); }
+std::string LangManager::getHour(int count) {
+    return durationWord(count, "duration_hour", "duration_hour_rod", "duration_hours");
+}
+std::string LangManager::getMinutes(int count) {
+    return durationWord(count, "duration_minute_one", "duration_minutes", "duration_minute_rod");
+}
+
+std::string LangManager::getDate(int seconds) {
+    const auto in = [seconds](int unit) { return (seconds + unit - 1) / unit; };
+    if (seconds <= hour) return fmt::format("{} {}", in(minute), getMinutes(in(minute)));
+    if (seconds <= day) return fmt::format("{} {}", in(hour), getHour(in(hour)));
+    return fmt::format("{} {}", in(day), getDays(in(day)));
+}
+
+std::string LangManager::getSimpleDateString(int seconds) {
+    return fmt::format("{}:{:02}:{:02}", seconds / hour, seconds % hour / minute, seconds % minute);
+}
+
+std::string LangManager::getLanguageOfPriority() {
+    constexpr std::array<std::string_view, 8> known{"fr", "de", "it", "es", "sp", "pt", "ko", "ru"};
+    const std::string own = rt::device().facts->language();
+    if (own == "ja" || own == "jp") return "jp";
+    if (std::find(known.begin(), known.end(), own) != known.end()) return own;
+    // English stands for every other language, so whoever knows better is asked.
+    const std::string network = !PellSocApi::isNO() && PellSocApi::api ? PellSocApi::api->getLanguage() : EN;
+    return network != EN ? network : language;
+}
+
+void LangManager::setNextLang() {
+    const std::size_t place = placeOf(language);
+    load(place + 1 < order.size() ? order[place + 1] : order[0]);
+    SharedManager::flushData();
+}
+
+bool LangManager::isValidLang(std::string_view code) { return placeOf(code) < order.size(); }
+
+std::string LangManager::currentUIFrame() { return isValidLang(language) ? std::to_string(placeOf(language) + 1) : "1"; }
+
+} // namespace hollyfen

@@ -1,0 +1,103 @@
+#include "base/log/Log.h"
+
+#include "app/LogLoader.h"
+#include "base/log/Logger.h"
+#include "runtime/anim/Time.h"
+#include "runtime/anim/Timers.h"
+#include "runtime/data/Json.h"
+#include "runtime/data/Log.h"
+#include "runtime/data/Utf8.h"
+
+#include <cstdio>
+#include <stdexcept>
+
+namespace hollyfen {
+namespace {
+
+constexpr std::size_t longestValue = 3000;
+
+void takeFromRuntime(rt::log::Level level, const std::string& message) {
+    switch (level) {
+    case rt::log::Level::Info: return Log::i(message);
+    case rt::log::Level::Warning: return Log::w(message);
+    case rt::log::Level::Error: return Log::e(message);
+    }
+}
+
+// Never destroyed: whatever ends last may still have something to say.
+Logger& logger() {
+    static Logger* instance = nullptr;
+    if (!instance) {
+        instance = new Logger;
+        rt::log::setSink(takeFromRuntime);
+    }
+    return *instance;
+}
+
+} // namespace
+
+void Log::write(const char* tag, const std::vector<std::string>& parts) {
+    if (parts.empty() || parts[0].empty()) return;
+    std::string message;
+    auto part = parts.begin();
+    if (*tag)
+        message = tag;
+    else if (rt::utf8::length(*part) == 1)
+        message = *part++; // a tag that the caller gives
+    if (!message.empty()) message += ":";
+    for (; part != parts.end(); ++part) message += (message.empty() ? "" : " ") + *part;
+
+    logger().write(fmt::format("{:.3f} {}", rt::milliseconds() / 1000, message));
+    std::fprintf(stderr, "%s\n", message.c_str());
+}
+
+void Log::writeBufferToFile() { logger().writeBufferToFile(); }
+
+rt::Value Log::getLoggerData() { return logger().getData(); }
+
+void Log::sendReport(std::function<void()> callback) {
+    constexpr double delay = 200;
+    static LogLoader& loader = *new LogLoader; // like the log itself
+    static rt::TimerId pending = 0;
+    if (!loader.workDone() || rt::timers().running(pending)) return;
+    writeBufferToFile();
+    pending = rt::timers().after(delay, &loader,
+                                 [data = getLoggerData(), callback = std::move(callback)] { loader.doWork(data, callback); });
+}
+
+rt::Value Log::replacer(std::string_view key, const rt::Value& value) {
+    return key == "levels" ? rt::Value("[LEVELS_INFO]") : value;
+}
+
+namespace {
+
+rt::Value shortened(const rt::Value& value) {
+    if (value.isList()) {
+        rt::Value list = rt::Value::list();
+        for (const rt::Value& item : value.items()) list.push(shortened(item));
+        return list;
+    }
+    if (!value.isRecord()) return value;
+    rt::Value record = rt::Value::record();
+    for (const auto& [key, member] : value.members()) record.set(key, shortened(Log::replacer(key, member)));
+    return record;
+}
+
+} // namespace
+
+std::string Log::optimize(const rt::Value& value) {
+    rt::Value shown = value;
+    if (value.isText()) {
+        std::string error;
+        const auto parsed = rt::json::parse(value.text(), &error);
+        if (!parsed) throw std::runtime_error("Not JSON: " + error);
+        shown = *parsed;
+    }
+    return rt::utf8::substring(rt::json::write(shortened(shown)), 0, longestValue) + " ...";
+}
+
+std::string Log::text(const rt::Value& value) {
+    return value.isList() || value.isRecord() ? rt::json::write(value) : value.text();
+}
+
+} // namespace hollyfen

@@ -1,0 +1,69 @@
+#include "base/log/Logger.h"
+
+#include "runtime/anim/Time.h"
+#include "runtime/data/Utf8.h"
+#include "runtime/store/Files.h"
+
+#include <ctime>
+#include <fmt/chrono.h>
+
+namespace hollyfen {
+namespace {
+
+constexpr std::size_t leastWritten = 10; // a buffer must be longer to be worth a write
+
+std::string localDate() {
+    const int zone = rt::timeZoneMinutes();
+    const std::time_t local = std::time_t(rt::wallClock()) + zone * 60;
+    return fmt::format("{:%a %b %d %H:%M:%S} GMT{}{:02}{:02} {:%Y}", fmt::gmtime(local), zone < 0 ? "-" : "+",
+                       std::abs(zone) / 60, std::abs(zone) % 60, fmt::gmtime(local));
+}
+
+} // namespace
+
+Logger::Logger() {
+    if (rt::storage().exists(FILE_NAME)) rt::storage().rename(FILE_NAME, OLD_FILE_NAME);
+    append(localDate());
+}
+
+void Logger::write(const std::string& line) {
+    append(line);
+    if (characters_ > MAX_CHARACTERS) writeBufferToFile();
+}
+
+void Logger::append(const std::string& line) {
+    buffer_ += line + '\n';
+    characters_ += rt::utf8::length(line) + 1;
+}
+
+void Logger::writeBufferToFile() {
+    if (characters_ <= leastWritten || writing_) return;
+    writing_ = true;
+    const std::size_t bytes = buffer_.size();
+    const bool written = rt::storage().append(FILE_NAME, buffer_);
+    writing_ = false;
+    if (written) {
+        buffer_.erase(0, bytes); // lines that came meanwhile stay
+        characters_ = rt::utf8::length(buffer_);
+    } else if (characters_ > MAX_CHARACTERS) {
+        dropOldest();
+    }
+}
+
+// Down to half, so that a full disk is not asked again for every line.
+void Logger::dropOldest() {
+    const std::size_t line = buffer_.find('\n', buffer_.size() / 2);
+    buffer_.erase(0, line == std::string::npos ? line : line + 1);
+    characters_ = rt::utf8::length(buffer_);
+}
+
+rt::Value Logger::getData() const {
+    return rt::Value::record({{"log", readDataFromFile(FILE_NAME)}, {"oldLog", readDataFromFile(OLD_FILE_NAME)}});
+}
+
+rt::Value Logger::readDataFromFile(const char* file) {
+    const auto text = rt::storage().read(file);
+    return text ? rt::Value(*text) : rt::Value(nullptr);
+}
+
+} // namespace hollyfen

@@ -1,0 +1,134 @@
+#include "base/sound/SoundManager.h"
+
+#include "assets/Res.h"
+#include "base/SharedManager.h"
+#include "base/log/Log.h"
+#include "runtime/anim/Time.h"
+#include "runtime/sound/Sound.h"
+
+#include <map>
+#include <set>
+
+namespace hollyfen {
+namespace {
+
+constexpr const char* soundKey = "sound";
+constexpr const char* musicKey = "music";
+
+bool soundEnabled = false, musicEnabled = false;
+std::string lastTrack_; // asked for last: it plays, or will when music is switched on
+std::set<std::string> postSounds;
+std::map<std::string, rt::Sound::Channel> ambient;
+
+bool read(const char* key) { return SharedManager::getSetting(SharedManager::KEY_COOKIES, key).text() != "no"; }
+// At once, like all that the player sets: nobody knows when the system ends the game.
+void store(const char* key, bool on) {
+    SharedManager::setSetting(SharedManager::KEY_COOKIES, key, on ? "yes" : "no");
+    SharedManager::flushData();
+}
+
+const std::string* fileOf(const std::string& id) {
+    const auto& files = MSound::filesDictionary();
+    if (const auto found = files.find(id); found != files.end()) return &found->second;
+    Log::add("[SoundManager] -> ERROR: not found sound key", id);
+    return nullptr;
+}
+
+bool isFirstNow(const std::string& id) {
+    static rt::Ticks moment = -1;
+    static std::set<std::string> heard;
+    if (std::exchange(moment, rt::now()) != rt::now()) heard.clear();
+    return heard.insert(id).second;
+}
+
+void startAgain() {
+    const std::string track = std::exchange(lastTrack_, {});
+    if (!track.empty()) SoundManager::playMusic(track);
+}
+
+} // namespace
+
+void SoundManager::loadPreferences() {
+    soundEnabled = read(soundKey);
+    musicEnabled = read(musicKey);
+}
+
+bool SoundManager::isSoundEnabled() { return soundEnabled; }
+bool SoundManager::isMusicEnabled() { return musicEnabled; }
+
+void SoundManager::turnSoundOnOff() {
+    soundEnabled = !soundEnabled;
+    store(soundKey, soundEnabled);
+}
+
+void SoundManager::turnMusicOnOff() {
+    musicEnabled = !musicEnabled;
+    store(musicKey, musicEnabled);
+    if (musicEnabled)
+        startAgain();
+    else
+        rt::sound().stopMusic();
+}
+
+// Two reasons for one sound in the same moment do not make it louder.
+void SoundManager::playSound(const std::string& id) {
+    if (!soundEnabled || !isFirstNow(id)) return;
+    if (const std::string* file = fileOf(id)) rt::sound().play(*file, SOUND_VOLUME);
+}
+
+void SoundManager::addPostSound(const std::string& id) { postSounds.insert(id); }
+
+void SoundManager::playPostSounds() {
+    for (const std::string& id : std::exchange(postSounds, {})) playSound(id);
+}
+
+// The file is streamed, so a track starts at once and there is never more than one.
+void SoundManager::playMusic(const std::string& id, bool loop) {
+    constexpr int looped = 999;
+    if (id == lastTrack_) return;
+    rt::sound().stopMusic();
+    lastTrack_ = id;
+    if (!musicEnabled) return;
+    if (const std::string* file = fileOf(id))
+        rt::sound().playMusic(*file, _MAX_MUSIC_VOLUME, 0, loop ? looped : 1);
+    else
+        lastTrack_.clear(); // nothing plays: the track before may be asked for again
+}
+
+void SoundManager::stopSound(const std::string& id) {
+    if (id == lastTrack_) rt::sound().stopMusic();
+}
+
+// Effects and the loops of a place only rest; the music begins anew.
+void SoundManager::pause(bool stop) {
+    if (stop) {
+        rt::sound().stopMusic();
+        rt::sound().pause();
+    } else {
+        rt::sound().resume();
+        if (musicEnabled) startAgain();
+    }
+}
+
+void SoundManager::doSilenceMusic() { rt::sound().setMusicVolume(_MIN_MUSIC_VOLUME); }
+void SoundManager::doLoudMusic() { rt::sound().setMusicVolume(_MAX_MUSIC_VOLUME); }
+
+void SoundManager::playAmbientSound(const std::string& id, bool loop) {
+    if (!soundEnabled) return; // nor does it start when effects are switched on later
+    if (const auto found = ambient.find(id); found != ambient.end() && rt::sound().playing(found->second)) return;
+    try {
+        ambient[id] = rt::sound().play(Res::get(id).name, SOUND_VOLUME, loop ? 0 : 1);
+    } catch (const std::exception&) {
+        Log::e("Sound not found:", id);
+    }
+}
+
+void SoundManager::stopAmbientSound(const std::string& id) {
+    if (const auto found = ambient.extract(id)) rt::sound().stop(found.mapped());
+}
+
+void SoundManager::stopAllAmbientSounds() {
+    for (const auto& [id, channel] : std::exchange(ambient, {})) rt::sound().stop(channel);
+}
+
+} // namespace hollyfen

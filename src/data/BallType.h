@@ -1,0 +1,56 @@
+#pragma once
+
+#include <vector>
+
+namespace hollyfen {
+
+// What a piece is. Vegetables are exactly the codes 1 to 6.
+struct BallType {
+    static constexpr int UNDEFINED = -1;
+    static constexpr int INHERIT = -1; // in a transform action: keep the type or subtype
+    static constexpr int PEPPER = 1, WATERMELON = 2, PUMPKIN = 3, TOMATO = 4, AUBERGINE = 5, MELON = 6;
+    static constexpr int BASE_TYPES_TOTAL = 6;
+    static constexpr int PEPPERBOX = 8;
+    static constexpr int WORM = 10; // the butterfly, its last stage
+    static constexpr int SAND_WORM_ATTACK = 31, SAND_WORM_RETREAT = 32, SAND_WORM_HOLE = 33;
+    static constexpr int SNAIL = 500, GOO = 501;
+    static constexpr int BASKET = 700, STORAGE_PART = 701, MINI_BASKET = 705, CAULDRON = 710, PIZZA = 720;
+    static constexpr int FLASK_GREEN = 800, FLASK_RED = 801, SHIVERS_GREEN = 802, SHIVERS_RED = 803;
+    static constexpr int BOX_PEPPER = 901, BOX_WATERMELON = 902, BOX_PUMPKIN = 903, BOX_TOMATO = 904, BOX_AUBERGINE = 905,
+                         BOX_MELON = 906;
+    static constexpr int BOX_SUPER = 907, BOX_GOOD = 908, BOX_BAD = 909;
+
+    // Target keys; no piece has these types.
+    static constexpr int FLOWER_RED = 19, FLOWER = 20, CLOUD = 21;
+    // Prime codes: a piece of these has its vegetable's type.
+    static constexpr int CHERRYBOMB_PEPPER = 81, CHERRYBOMB_WATERMELON = 82, CHERRYBOMB_PUMPKIN = 83, CHERRYBOMB_TOMATO = 84,
+                         CHERRYBOMB_AUBERGINE = 85, CHERRYBOMB_MELON = 86;
+    static constexpr int BUG_PEPPER = 91; // also the one target key of all bugs
+    static constexpr int BUG_WATERMELON = 92, BUG_PUMPKIN = 93, BUG_TOMATO = 94, BUG_AUBERGINE = 95, BUG_MELON = 96;
+
+    static constexpr int DEFAULT_STATE_BALL = 1;
+
+    static constexpr bool isBaseType(int type) { return type >= PEPPER && type <= MELON; }
+    static constexpr bool isSuperType(int subtype) { return (subtype >= 15 && subtype <= 20) || subtype == 26; }
+    static constexpr bool isFlaskType(int type) { return type == FLASK_GREEN || type == FLASK_RED; }
+    static constexpr bool isBoxType(int type) { return type >= BOX_PEPPER && type <= BOX_BAD; }
+    static constexpr int getPrimitiveTypeBox(int boxType) { return boxType - 900; } // the vegetable inside
+    static constexpr bool isCherryBombType(int code) { return code >= CHERRYBOMB_PEPPER && code <= CHERRYBOMB_MELON; }
+    static std::vector<int> getCherryBombs() { return {81, 82, 83, 84, 85, 86}; }
+};
+
+// What a piece can do, or the state it is in. `BaseBall` carries these names too.
+struct BallSubtype {
+    static constexpr int DEFAULT = 0;
+    static constexpr int STRIPE_HORIZONTAL = 1, STRIPE_VERTICAL = 2; // powers only; no piece keeps them
+    static constexpr int SUPERBOMB = 4;                              // asks for the vegetable's own super piece
+    static constexpr int SUPERBOMB_PUMPKIN = 15, SUPERBOMB_MELON = 16, SUPERBOMB_WATERMELON = 17, SUPERBOMB_TOMATO = 18,
+                         SUPERBOMB_PEPPER = 19, SUPERBOMB_AUBERGINE = 20;
+    static constexpr int L_BOMB = 24, T_BOMB = 25;
+    static constexpr int TIMER_BOMB_WATERMELON = 26; // what a super watermelon becomes after its first blast
+    static constexpr int CHERRY_BOMB = 27, BUG_BALL = 28;
+    static constexpr int WORM_TRANFORM_1 = 601, WORM_TRANFORM_2 = 602,
+                         WORM_TRANFORM_3 = 10; // worm, chrysalis, butterfly; also the type
+};
+
+} // namespace hollyfen

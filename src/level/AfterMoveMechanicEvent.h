@@ -1,0 +1,27 @@
+#pragma once
+
+#include "runtime/data/Event.h"
+
+namespace hollyfen {
+
+// The steps between two moves, on BubbleMain::dispatcher. Each event starts the step that the next one ends.
+class AfterMoveMechanicEvent : public rt::Event {
+public:
+    static constexpr const char* START = "afterMoveStart";
+    static constexpr const char* SPIDERS_COMPLETE = "spidersComplete";
+    static constexpr const char* SNOWBALL_COMPLETE = "snowballComplete";
+    static constexpr const char* SWAMP_COMPLETE = "swampComplete";
+    static constexpr const char* SAND_WORM_COMPLETE = "sandwormComplete";
+    static constexpr const char* SNAILS_COMPLETE = "snailsComplete";
+    static constexpr const char* EXTRA_HERBAL_COMPLETE = "extraHerbalComplete";
+    static constexpr const char* MEGA_HARVEST_COMPLETE = "megaHarvestComplete";
+    static constexpr const char* SPAWN_BUG = "spawnBug";
+    static constexpr const char* MOVE_BUG = "moveBug";
+    static constexpr const char* PIZZA_ROTATE = "pizzaRotate";
+    static constexpr const char* CHERRYBOMBS_UPDATE_COMPLETE = "cherryBombsUpdateComplete";
+    static constexpr const char* ALL_COMPLETE = "afterMoveComplete"; // nobody sends it
+
+    explicit AfterMoveMechanicEvent(std::string type) : Event(std::move(type)) {}
+};
+
+} // namespace hollyfen

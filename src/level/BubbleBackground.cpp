@@ -1,0 +1,49 @@
+#include "level/BubbleBackground.h"
+
+#include "data/CellGroundType.h"
+#include "data/FieldMeasures.h"
+#include "runtime/anim/Timers.h"
+
+#include <cstdlib>
+
+namespace hollyfen {
+
+namespace {
+
+constexpr int size = FieldMeasures::FIELD_SIZE;
+constexpr double cell = FieldMeasures::CELL_SIZE;
+
+constexpr int waveCentre = 5, waveDelay = 7; // milliseconds for each step away from the centre's column and row
+constexpr double blinkAlphas[] = {0.4, 0.8, 0.4};
+constexpr int blinkInterval = 70; // milliseconds
+
+rt::Weak<BubbleBackground>& present() {
+    static rt::Weak<BubbleBackground> background;
+    return background;
+}
+
+} // namespace
+
+BubbleBackground* BubbleBackground::instance() { return present().get(); }
+void BubbleBackground::created() { present() = this; }
+
+void BubbleBackground::doLightAnim2() {
+    for (int row = 0; row < size; ++row) {
+        for (int column = 0; column < size; ++column) {
+            if (groundMap_[std::size_t(row)][std::size_t(column)] == CellGroundType::CLOSE) continue;
+            const int delay = std::abs(waveDelay * (column - waveCentre) * (row - waveCentre));
+            rt::timers().after(delay, this, [this, column, row] { blink(column * cell, row * cell); });
+        }
+    }
+}
+
+void BubbleBackground::blink(double x, double y) {
+    rt::Quad* const square = add(rt::make<rt::Quad>(cell, cell)).get();
+    square->setPosition(x, y);
+    square->setAlpha(blinkAlphas[0]);
+    for (std::size_t i = 1; i < std::size(blinkAlphas); ++i)
+        rt::timers().after(double(i) * blinkInterval, square, [square, i] { square->setAlpha(blinkAlphas[i]); });
+    rt::timers().after(std::size(blinkAlphas) * blinkInterval, square, [square] { square->dispose(); });
+}
+
+} // namespace hollyfen

@@ -1,0 +1,282 @@
+#include "level/BubbleMain.h"
+
+#include "app/Display.h"
+#include "app/Main.h"
+#include "base/GuiEvent.h"
+#include "base/log/Log.h"
+#include "base/sound/SoundManager.h"
+#include "data/ShopListItems.h"
+#include "data/UserBoosters.h"
+#include "level/BubbleBackground.h"
+#include "level/animations/CloudUpdateAnimation.h"
+#include "level/animations/powers/SuperTransformAnimation.h"
+#include "level/animations/powers/SuperWaterwelonAnimation.h"
+#include "level/animations/powers/TBombAnimation.h"
+#include "level/animations/powers/Vine.h"
+#include "level/balls/BallImage.h"
+#include "level/balls/BaseBall.h"
+#include "level/balls/ExtraValueCounter.h"
+#include "level/balls/creatures/CherryBombFire.h"
+#include "level/cells/BubbleCellBackground.h"
+#include "level/cells/CloudCell.h"
+#include "level/cells/GlassGround.h"
+#include "level/cells/SwampCell.h"
+#include "level/dialogs/QuitLevelDialog.h"
+#include "level/dialogs/QuitLevelWithAmuletDialog.h"
+#include "level/field/BubbleAnimator.h"
+#include "level/field/BubbleField.h"
+#include "level/field/BubbleFieldMask.h"
+#include "level/field/SelectionCells.h"
+#include "level/hud/FloatingWordsLayer.h"
+#include "level/hud/GamePanel.h"
+#include "level/hud/MegaHarvesterPanel.h"
+#include "level/mechanics/IngredientsManager.h"
+#include "level/mechanics/SpawnBugManager.h"
+#include "quests/QuestManager.h"
+#include "runtime/data/Json.h"
+#include "toolkit/Root3d.h"
+#include "toolkit/windows/LevelLoadingPanel.h"
+#include "tutorial/HelperHF.h"
+
+// The level from its construction to its tear-down.
+namespace hollyfen {
+
+namespace {
+
+// The last level stays reachable until the next one is built, so this pointer also outlives the program's other static objects.
+std::shared_ptr<BubbleMain>& lastLevel() {
+    static auto& level = *new std::shared_ptr<BubbleMain>;
+    return level;
+}
+
+constexpr int tickSeconds = 1, slowTickSeconds = 2;
+constexpr int amuletOfTimePercent = 115, subscriptionSeconds = 10;
+
+bool owns(int amulet) { return UserBoosters::hasAmulet(std::to_string(amulet)); }
+
+struct MovesBonus {
+    int amulet, moves;
+    const char* log;
+};
+constexpr MovesBonus movesBonuses[] = {
+    {ShopListItems::AMULET_OF_MOVEMENT, 5, "AM_MOVEMENT activated"},
+    {ShopListItems::AMULET_OF_SAINT_PUMPKIN, 5, "AM_SAINT_PUMPKIN activated"},
+};
+constexpr int subscriptionMoves = 2;
+
+} // namespace
+
+BubbleMain::BubbleMain(rt::Value start) : start_(std::move(start)) {}
+BubbleMain::~BubbleMain() = default;
+BubbleMain* BubbleMain::getInstance() { return lastLevel().get(); }
+
+rt::Clock& BubbleMain::levelClock() { return lastLevel() && lastLevel()->clock_ ? *lastLevel()->clock_ : rt::clock(); }
+
+void BubbleMain::created() {
+    lastLevel() = shared<BubbleMain>();
+    clock_ = std::make_shared<rt::Clock>();
+    rt::clock().add(std::static_pointer_cast<rt::Animatable>(clock_));
+    gdata = std::make_shared<Game>(start_);
+    if (levelOfTopFriends != gdata->level) friendMaxScoreOnCurrentLevel = friendBeforeTheTopCurrentLevel = nullptr;
+    try {
+        Main::player.addLevelToPlayed(gdata->level);
+    } catch (const std::exception& error) {
+        Log::e("Mark level outside of BubbleMain", error);
+        Log::processCrashLog();
+    }
+    createLayers();
+    dispatcher.on(BubbleEvent::ADD_MOVES, this, &BubbleMain::onAddMoves); // after the field, which reopens play
+    dispatcher.on(BubbleEvent::ADD_TIME, this, &BubbleMain::onAddTime);
+    on(REMOVED_FROM_STAGE, this, &BubbleMain::dispose);
+    GamePanel::stopGame = false;
+    Log::i("BubbleMain  constructor complete");
+}
+
+void BubbleMain::createLayers() {
+    bgFieldMask_ = rt::make<BubbleFieldMask>(gdata->groundMap);
+    if (BubbleFieldMask::fieldBG_) add(BubbleFieldMask::fieldBG_);
+    if (Root3d::instance) Root3d::instance->gameContainer().add(bgFieldMask_); // below the panel and the level, which follow
+    fieldBackground = add(rt::make<BubbleBackground>(gdata->groundMap));
+    fieldBackground->setTouchable(false);
+    field_ = rt::make<BubbleField>(*gdata);
+    field_->dispatcher.on(BubbleEvent::FIN_DO_STEP, this, &BubbleMain::onFinDoStep);
+    field_->dispatcher.on(BubbleEvent::NO_MOVES, this, &BubbleMain::onNoMoves);
+    add(field_);
+    field_->disableMove(true);
+    setTouchable(false);
+    floatingWords = add(rt::make<FloatingWordsLayer>());
+    for (const rt::SpritePtr& layer : {rt::SpritePtr(fieldBackground), rt::SpritePtr(field_), rt::SpritePtr(floatingWords)})
+        layer->setPosition(FIELD_X, FIELD_Y);
+}
+
+void BubbleMain::init() {
+    applyAmulets();
+    field_->dispatcher.on(BubbleEvent::DO_MOVE, this, &BubbleMain::onDoMove);
+    BubbleAnimator::dispatcher().on(BubbleEvent::INGRIDIENT_FALL_COMPLETE, this, &BubbleMain::onIngredientFallComplete);
+    initLimits();
+    gdata->initSandWorm();
+    gdata->initSnowballMachine();
+    gdata->initSpiderManager();
+    gdata->initSnailsManager();
+    QuestManager::instance().sendQueueAfterWin(false); // of an earlier level
+    awaitTutorial();
+    if (QuitLevelDialog::onScreenNow) QuitLevelDialog::getInstance().hide();
+    if (QuitLevelWithAmuletDialog::onScreenNow) QuitLevelWithAmuletDialog::getInstance().hide();
+    BubbleAnimator::dispatcher().on(BubbleEvent::SWAMP_DESTROYED, this, &BubbleMain::onSwampDestroyed);
+    SelectionCells::init();
+    field_->addExtraValueHerbalField();
+    if (parent())
+        hideLoadingPanel();
+    else
+        on(ADDED, this, &BubbleMain::hideLoadingPanel);
+}
+
+void BubbleMain::applyAmulets() {
+    if (gdata->type == Game::ON_TIME) {
+        if (owns(ShopListItems::AMULET_OF_TIME)) {
+            gdata->timeLimit = (gdata->timeLimit * amuletOfTimePercent + 50) / 100;
+            Log::i("AM_TIME activated");
+        }
+        if (UserBoosters::hasSubscription()) {
+            gdata->timeLimit += subscriptionSeconds;
+            Log::i("VIP activated");
+        }
+        return;
+    }
+    for (const MovesBonus& bonus : movesBonuses) {
+        if (!owns(bonus.amulet)) continue;
+        gdata->maxMoves += bonus.moves;
+        Log::i(bonus.log);
+    }
+    if (UserBoosters::hasSubscription()) {
+        gdata->maxMoves += subscriptionMoves;
+        Log::i("VIP activated");
+    }
+}
+
+void BubbleMain::initLimits() {
+    if (gdata->type != Game::ON_TIME) return Display::dispEvent(GuiEvent::UPDATE_MOVES, gdata->maxMoves);
+    const int period = gdata->hasAmulet(Game::BOOSTER_ID_FREEZE) ? slowTickSeconds : tickSeconds;
+    timerCountdown_ = std::make_shared<rt::DelayedCall>(
+        period, this, [this] { tick(); }, 0);
+    gdata->setTimeLeft(gdata->timeLimit);
+}
+
+// The gift of the amulet of destruction must not spoil the arrangement that a tutorial explains.
+void BubbleMain::awaitTutorial() {
+    if (HelperHF::getInstance().absenceHelper(*gdata))
+        useAmuletOfDestruction();
+    else
+        Display::GLOBAL_DISPATCHER().on(GuiEvent::TUTORIAL_COMPLETE, this, &BubbleMain::onTutorialComplete);
+}
+
+void BubbleMain::onTutorialComplete() {
+    Display::GLOBAL_DISPATCHER().off(GuiEvent::TUTORIAL_COMPLETE, this);
+    field_->dispatcher.on(BubbleEvent::FIN_DO_STEP, this, &BubbleMain::onFirstStepAfterTutorial);
+}
+
+void BubbleMain::onFirstStepAfterTutorial() {
+    field_->dispatcher.off(BubbleEvent::FIN_DO_STEP, this, &BubbleMain::onFirstStepAfterTutorial);
+    useAmuletOfDestruction();
+}
+
+void BubbleMain::useAmuletOfDestruction() {
+    if (owns(ShopListItems::AMULET_OF_DESTRUCTION)) field_->upgradeRandomVegetableToSuper();
+}
+
+void BubbleMain::hideLoadingPanel() {
+    if (LevelLoadingPanel::onScreen) LevelLoadingPanel::getInstance().hideNow();
+}
+
+void BubbleMain::showGameTypeMessage() {
+    startCountdown();
+    setTouchable(true);
+    field_->assurePossibleMoves(); // opens the field. Before the tutorial, whose hint must not wait as long as an idle player's
+    const bool hasHelp = !Main::player.haveHelpOnJammedLevel.empty() && Main::player.level() == gdata->level;
+    if (hasHelp && gdata->type != Game::ON_TIME)
+        checkJammed();
+    else
+        checkHelper();
+}
+
+void BubbleMain::onDoMove() {
+    ++gdata->moves;
+    Display::dispEvent(GuiEvent::UPDATE_MOVES);
+    if (IngredientsManager* supply = gdata->getIngredientsManager()) supply->updateTurn(gdata->moves);
+    if (SpawnBugManager* spawner = gdata->getSpawnManager()) spawner->updateTurn(gdata->moves);
+}
+
+void BubbleMain::onFinDoStep() {
+    field_->somethingGoingOn = false;
+    Log::i("FinDoStep");
+}
+
+void BubbleMain::onIngredientFallComplete(BubbleEvent& event) {
+    Log::i("onIngredientFallCompleteHandler :", event.ball->toString());
+    if (IngredientsManager* supply = gdata->getIngredientsManager()) supply->addIngredientCollected(event.ball->type);
+    SoundManager::playSound(MSound::INGREDIENT);
+}
+
+void BubbleMain::onSwampDestroyed() { field_->setSwampExpansionAllowed(false); }
+
+void BubbleMain::redrawBubbleFieldMask() {
+    if (BubbleFieldMask::instanse()) BubbleFieldMask::instanse()->redrawBubbleFieldMask();
+}
+
+std::string BubbleMain::getDump() const {
+    rt::Value data;
+    if (gdata) {
+        data = rt::Value::record({{"level", gdata->level},
+                                  {"type", gdata->type},
+                                  {"moves", gdata->moves},
+                                  {"maxMoves", gdata->maxMoves},
+                                  {"timeLeft", gdata->timeLeft()},
+                                  {"timeLimit", gdata->timeLimit},
+                                  {"score", Game::score},
+                                  {"currentLevelObj", gdata->currentLevelObj}});
+    }
+    return fmt::format(
+        "* BubbleMain: \n\n- gameData : {}\n- _paused : {}\n- _typeEndGame : {}\n- megaHarvester : {}\n- gameWithMushrooms : {}\n"
+        "- isCherryBoomTime : {}\n- mushroomsInfected : {}",
+        rt::json::write(data), paused_, typeEndGame_, megaHarvester, gameWithMushrooms, isCherryBoomTime, mushroomsInfected);
+}
+
+void BubbleMain::destructor() {
+    if (std::exchange(destructed_, true)) return;
+    Log::i("BUBLEMAIN DELETE");
+    stopCountdown();
+    timerCountdown_ = nullptr;
+    canEscapeGame = false;
+    for (const auto release : {&Vine::destructor, &BubbleCellBackground::destructor, &BaseBall::destructor,
+                               &TBombAnimation::destructor, &SuperWaterwelonAnimation::destructor, &ExtraValueCounter::destructor,
+                               &BallImage::destructor, &SuperTransformAnimation::destructor, &CherryBombFire::destructor,
+                               &FloatingWordsLayer::destructor, &MegaHarvesterPanel::destructor, &SwampCell::cleanTexture,
+                               &CloudCell::cleanTexture, &GlassGround::cleanTexture, &CloudUpdateAnimation::cleanTexture})
+        release();
+    megaHarvester = false;
+    off(REMOVED_FROM_STAGE, this);
+    BubbleAnimator::dispatcher().off(BubbleEvent::SWAMP_DESTROYED, this);
+    BubbleAnimator::dispatcher().off(BubbleEvent::INGRIDIENT_FALL_COMPLETE, this);
+    Display::GLOBAL_DISPATCHER().off(GuiEvent::TUTORIAL_COMPLETE, this);
+    SelectionCells::destructor();
+    rt::timers().cancel(pendingCheck_);
+    field_->stopGame();
+    field_->dispose(); // while its level data still exists
+    field_ = nullptr;
+    if (const auto mask = std::exchange(bgFieldMask_, nullptr)) mask->destructor();
+    gdata = nullptr;
+    dispatcher.offAll();
+    clock_->purge();
+    rt::clock().remove(*clock_);
+    clock_ = nullptr;
+}
+
+void BubbleMain::dispose() {
+    if (disposed()) return;
+    destructor();
+    Sprite::dispose();
+    floatingWords = nullptr;
+    fieldBackground = nullptr;
+}
+
+} // namespace hollyfen

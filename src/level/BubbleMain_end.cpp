@@ -1,0 +1,151 @@
+#include "app/Display.h"
+#include "base/GuiEvent.h"
+#include "base/log/Log.h"
+#include "base/sound/SoundManager.h"
+#include "level/BubbleLog.h"
+#include "level/BubbleMain.h"
+#include "level/EndGameDialogManager.h"
+#include "level/animations/MushroomInfectionAnimation.h"
+#include "level/dialogs/LevelCompletedPopup.h"
+#include "level/field/BubbleField.h"
+#include "level/hud/CookCollectsVegetables.h"
+#include "level/hud/CounterPanel.h"
+#include "level/hud/GamePanel.h"
+#include "level/mechanics/MegaHarvest.h"
+#include "quests/QuestManager.h"
+
+// The decision after every turn: won, lost, "hero mode" or on to the next move.
+namespace hollyfen {
+
+namespace {
+
+constexpr int flightCheckPeriod = 200;    // milliseconds
+constexpr int lastTimedHarvestLevel = 10; // on later timed levels the player plays on until the time is out
+constexpr int pointsPerMove = 5;
+
+int lossOf(const std::string& type) {
+    if (type == Game::ON_TIME) return BubbleMain::END_GAME_LOSE_TIME;
+    return type == Game::ON_INGRID ? BubbleMain::END_GAME_INGRID : BubbleMain::END_GAME_LOSE_MOVE;
+}
+
+} // namespace
+
+bool BubbleMain::areTargetsMet() const { return CounterPanel::instance && CounterPanel::instance->checkTargets(); }
+bool BubbleMain::isSpent() const { return (gdata->type == Game::ON_TIME ? gdata->timeLeft() : gdata->movesLeft()) <= 0; }
+
+void BubbleMain::checkEndGame(int code) {
+    if (!field_) return;
+    rt::timers().cancel(pendingCheck_);
+    if (CounterPanel::countFlyElementsNow != 0 || MushroomInfectionAnimation::currentInfectionsLength > 0) {
+        field_->lockField();
+        pendingCheck_ = rt::timers().after(flightCheckPeriod, field_.get(), [this, code] { checkEndGame(code); });
+        return;
+    }
+    if (field_->isGameFinished()) return;
+    if (code != END_GAME_WIN) return endGame(code);
+    if (conditionForWinner() || conditionForLoser()) return;
+    if (!MegaHarvest::isActive()) field_->assurePossibleMoves(); // the harvest drives the field itself
+}
+
+// Both conditions: true when they have dealt with the turn.
+bool BubbleMain::conditionForWinner() {
+    const bool isBoss = gdata->type == Game::ON_BOSS, isTimed = gdata->type == Game::ON_TIME;
+    if (isBoss) Display::dispEvent(GuiEvent::UPDATE_MOVES);
+    if (!areTargetsMet() || (isBoss && gdata->movesLeft() < 0)) return false;
+    if (isSpent() || (!isTimed && gdata->level == 1)) {
+        endGame(END_GAME_WIN);
+        return true;
+    }
+    if (!MegaHarvest::getInstance().isAllowed() || (isTimed && gdata->level > lastTimedHarvestLevel)) return false;
+    MegaHarvest::getInstance().act();
+    return true;
+}
+
+bool BubbleMain::conditionForLoser() {
+    if (isSpent() && !areTargetsMet())
+        endGame(field_->checkForPossibleMoves() ? lossOf(gdata->type) : END_GAME_NO_POSSIBLES);
+    else if (isCherryBoomTime)
+        endGame(END_GAME_CHERRY_BOOM);
+    else
+        return false;
+    return true;
+}
+
+void BubbleMain::endGame(int code, bool first) {
+    if (!field_) return;
+    Log::i("endGame:", code);
+    if (first && field_->isGameFinished()) return;
+    if (code == END_GAME_CHERRY_BOOM && areTargetsMet()) code = END_GAME_WIN;
+    // Special pieces fire before the level is won, and their cascade ends with a new decision. After the banner nobody would take
+    // it.
+    if (first && code == END_GAME_WIN && field_->explodeBombsOnField()) return;
+    if (code == END_GAME_NO_POSSIBLES && areTargetsMet()) code = END_GAME_WIN;
+
+    BubbleLog::write("event endGame {}", code);
+    typeEndGame_ = code;
+    field_->stopGame();
+    GamePanel::stopGame = true;
+    stopCountdown();
+    EndGameDialogManager::setEndGameData(gdata, code, isCherryBoomTime);
+    if (code != END_GAME_WIN)
+        endGameMobile();
+    else if (gdata->type == Game::ON_BOSS)
+        showLevelCompleteBoss();
+    else if (first)
+        showLevelCompleteNormal();
+    else
+        endGameMobile();
+}
+
+void BubbleMain::endGameMobile() {
+    if (typeEndGame_ == END_GAME_UNKNOWN_CLEAR)
+        typeEndGame_ = Game::score < gdata->scoreTargets.at(0) ? END_GAME_CLEAR_NO_SCORE : END_GAME_WIN;
+    EndGameDialogManager::setEndGameData(gdata, typeEndGame_, isCherryBoomTime);
+    EndGameDialogManager::endGameDialogsMobile();
+}
+
+std::function<void()> BubbleMain::ifStillHere(void (BubbleMain::*call)()) {
+    return [level = rt::Weak<BubbleMain>(this), call] {
+        if (level) (level.get()->*call)();
+    };
+}
+
+void BubbleMain::showLevelCompleteNormal() {
+    SoundManager::playMusic(MSound::MUSIC_WIN, false);
+    LevelCompletedPopup& banner = LevelCompletedPopup::getInstance();
+    banner.onHideComplete = ifStillHere(&BubbleMain::onHideLevelComplete);
+    banner.showNormal();
+}
+
+void BubbleMain::onHideLevelComplete() {
+    if (GamePanel::instance) GamePanel::instance->destroySettingsUI();
+    CookCollectsVegetables::getInstance().show(); // comes back to endGame
+}
+
+void BubbleMain::showLevelCompleteBoss() {
+    SoundManager::playMusic(MSound::BOSS_WIN, true);
+    LevelCompletedPopup& banner = LevelCompletedPopup::getInstance();
+    banner.onHideComplete = ifStillHere(&BubbleMain::endGameMobile);
+    banner.showBoss();
+}
+
+void BubbleMain::convertMoveToScore() {
+    CounterPanel::instance->addingScore(pointsPerMove);
+    ++gdata->moves;
+    Display::dispEvent(GuiEvent::UPDATE_MOVES);
+}
+
+void BubbleMain::convertTimeToScore() {
+    CounterPanel::instance->addingScore(pointsPerMove);
+    gdata->setTimeLeft(std::max(0, gdata->timeLeft() - MegaHarvest::SECONDS_FOR_BOMB));
+}
+
+// The screen is left right after.
+void BubbleMain::surrender() {
+    if (!gdata) return;
+    QuestManager::instance().sendQueueAfterWin(false);
+    EndGameDialogManager::setEndGameData(gdata, END_GAME_SURRENDER, isCherryBoomTime);
+    EndGameDialogManager::surrender();
+}
+
+} // namespace hollyfen

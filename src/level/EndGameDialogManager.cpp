@@ -1,0 +1,321 @@
+#include "level/EndGameDialogManager.h"
+
+#include "analytics/PellStatistics.h"
+#include "app/Display.h"
+#include "app/Main.h"
+#include "base/GameConstants.h"
+#include "base/GuiEvent.h"
+#include "base/log/Log.h"
+#include "base/sound/SoundManager.h"
+#include "data/GameCounters.h"
+#include "data/LocationList.h"
+#include "data/ShopListItems.h"
+#include "data/Userlevels.h"
+#include "level/BubbleLog.h"
+#include "level/BubbleMain.h"
+#include "level/dialogs/BeatFriendOnLevelDialog.h"
+#include "level/dialogs/BeatFriendOnMapDialog.h"
+#include "level/dialogs/BoosterUnlockedDialog.h"
+#include "level/dialogs/LevelCompletedResultsDialog.h"
+#include "level/dialogs/LevelFailedLastChanceDialog.h"
+#include "level/dialogs/RetryLevelDialog.h"
+#include "level/dialogs/boss/BossLevelCompletedResultsDialog.h"
+#include "level/dialogs/boss/BossLevelFailedLastChanceDialog.h"
+#include "level/dialogs/boss/BossLooseDialog.h"
+#include "level/dialogs/boss/NoMoreCombinationsBossDialog.h"
+#include "level/field/BubbleField.h"
+#include "level/mechanics/BossHitManager.h"
+#include "map/MainPanel.h"
+#include "map/Map.h"
+#include "minesweeper/MinerManager.h"
+#include "notices/RateDialogManager.h"
+#include "quests/QuestEvent.h"
+#include "quests/QuestManager.h"
+#include "server/Connection.h"
+#include "server/MobileNetworkingManager.h"
+#include "server/NetworkChecker.h"
+#include "server/services/GP.h"
+#include "shop/wheel/WheelDialog.h"
+#include "shop/wheel/WheelOfFortuneManager.h"
+#include "social/FriendData.h"
+#include "social/FriendsManager.h"
+#include "social/PellSocApi.h"
+#include "toolkit/windows/LevelLoadingPanel.h"
+
+#include <algorithm>
+
+// A static class: the steps follow one another through the windows' callbacks, and the level may be gone at any of them.
+namespace hollyfen {
+
+namespace {
+
+constexpr int screenPause = 30; // frames between the loading screen, the end of the level and the map
+constexpr int lastLevelOfDetailedTrack = 10, lastLevelWithoutBeatenFriends = 10;
+constexpr int allStars = 3;
+
+struct Ending {
+    std::shared_ptr<Game> gdata;
+    int code = -1, score = 0;
+    bool cherry = false; // a cherry bomb had reached 0
+    bool retry = false;  // a loss whose retry window comes from here: the answer of the server changes nothing more
+    bool sandWorm = false, infected = false, mushrooms = false;
+    std::shared_ptr<FriendData> bestFriend;
+    int oldLevel = 0; // of the player, before the report
+};
+Ending ending;
+rt::Owner flow; // of the listeners
+
+QuestManager& quests() { return QuestManager::instance(); }
+bool isWon() { return ending.code == BubbleMain::END_GAME_WIN; }
+
+// -- A won level
+
+template <class Results>
+void prepare(Results& results) {
+    results.on(Dialog::WAS_SHOWN, &flow, [&results] {
+        results.off(Dialog::WAS_SHOWN, &flow);
+        if (isWon()) {
+            BoosterUnlockedDialog::getInstance().checkBoosterOpen(*ending.gdata);
+            LocationList::getInstance().checkEpisodeComplete(ending.gdata->level);
+        }
+        if (LevelLoadingPanel::onScreen) LevelLoadingPanel::getInstance().hideNow();
+    });
+}
+
+void showBeatDialog() {
+    if (!ending.bestFriend || PellSocApi::isNO() || ending.bestFriend->currentLevelScore >= ending.score) return;
+    quests().trackProgress(QuestEvent::BEAT_ON_LVL, 1);
+    BeatFriendOnLevelDialog::getInstance().showBeat(ending.gdata);
+}
+
+void trackBossQuests() {
+    const bool withoutHelp =
+        Game::extraDamageToBoss == 0 || ShopListItems::getInstance().getBoosterById(ShopListItems::VIP_SUBSCRIPTION);
+    quests().trackProgress(withoutHelp ? QuestEvent::BOSS_ANY : QuestEvent::BOSS_HARD, 1);
+    quests().trackProgressOnLevel(QuestEvent::BOSS_ON_LEVEL, ending.gdata->level);
+}
+
+void unlockAchievement() {
+    const int location = LocationList::getInstance().levelOfLocation(ending.gdata->level);
+    if (MobileNetworkingManager::gameService) MobileNetworkingManager::gameService->unlockAchievement(location);
+}
+
+void onShowEndGameComplete() {
+    WheelOfFortuneManager::instance().checkWinLevel();
+    EndGameDialogManager::surrender();
+}
+
+void showBossResults() {
+    GP::incrementQuestData(GP::WIN_BOSS_QUEST, 1);
+    auto& results = BossLevelCompletedResultsDialog::getInstance();
+    prepare(results);
+    results.onComplete_ = &onShowEndGameComplete;
+    results.showAtEnd(ending.code, ending.gdata);
+    trackBossQuests();
+    unlockAchievement();
+    showBeatDialog();
+}
+
+void showResults() {
+    prepare(LevelCompletedResultsDialog::getInstance());
+    LevelLoadingPanel::getInstance().on(LevelLoadingPanel::WAS_HIDEN, &flow, [] {
+        LevelLoadingPanel::getInstance().off(LevelLoadingPanel::WAS_HIDEN, &flow);
+        auto& results = LevelCompletedResultsDialog::getInstance();
+        results.onComplete = &onShowEndGameComplete;
+        results.showAtEnd(ending.code, ending.gdata);
+        showBeatDialog();
+    });
+}
+
+void showWin() {
+    const int level = ending.gdata->level;
+    Display::switchScreen(Display::MAP_SCREEN, {.timeout = screenPause}); // the level ends here
+    PellStatistics::trackMission(PellStatistics::MISSION_TYPE_WON, level);
+    if (level <= lastLevelOfDetailedTrack) PellStatistics::trackCustom("detailed_track", 1, "level_" + std::to_string(level));
+    if (ending.gdata->type == Game::ON_BOSS)
+        showBossResults();
+    else
+        showResults();
+    RateDialogManager::checkOptions();
+    RateDialogManager::incVictory();
+    RateDialogManager::checkOptions();
+}
+
+// -- A lost one
+
+void onShowFailGameComplete() {
+    RateDialogManager::incFail();
+    EndGameDialogManager::surrender();
+    if (ending.gdata->type != Game::ON_BOSS && ending.retry) EndGameDialogManager::showRetryDialog();
+}
+
+void onLevelFailedLastChanceDialogClosed() {
+    if (ending.cherry && BubbleField::getInstance())
+        return BubbleField::getInstance()->explodeExpiredCherryBombs(); // then the retry window
+    ending.retry = true;
+    onShowFailGameComplete();
+}
+
+void showBossLoss() {
+    if (ending.code == BubbleMain::END_GAME_NO_POSSIBLES) {
+        RateDialogManager::incFail();
+        auto& window = NoMoreCombinationsBossDialog::getInstance();
+        window.onHideComplete = &EndGameDialogManager::surrender;
+        window.showResults(ending.gdata);
+    } else {
+        auto& lastChance = BossLevelFailedLastChanceDialog::getInstance();
+        lastChance.onHideComplete = &EndGameDialogManager::onBossLevelFailedLastChanceDialogClosed;
+        lastChance.showResults(ending.code, ending.gdata);
+    }
+}
+
+void showLoss() {
+    if (ending.code == BubbleMain::END_GAME_NO_POSSIBLES) {
+        RateDialogManager::incFail();
+        BubbleLog::write("report {} {} {}", ending.gdata->level, ending.score, ending.code);
+        Connection::endGame(ending.gdata->level, ending.score, ending.code);
+        RetryLevelDialog::getInstance().noPossibleMoves = true;
+        EndGameDialogManager::showRetryDialog();
+    } else {
+        auto& lastChance = LevelFailedLastChanceDialog::getInstance();
+        lastChance.onHideComplete = &onLevelFailedLastChanceDialogClosed;
+        lastChance.showResults(ending.code, ending.gdata);
+    }
+}
+
+void showNext() {
+    if (isWon())
+        showWin();
+    else if (ending.gdata->type == Game::ON_BOSS)
+        showBossLoss();
+    else
+        showLoss();
+}
+
+// -- The answer of the server
+
+void onLevelUp() {
+    const int level = Main::player.level();
+    const SocApiUsers& friends = FriendsManager::instance().appFriends();
+    if (const SocApiUserPtr behind = EndGameDialogManager::findFriendBehindYou(friends, ending.oldLevel)) {
+        quests().trackProgress(QuestEvent::BEAT_ON_MAP, 1);
+        if (level > lastLevelWithoutBeatenFriends) BeatFriendOnMapDialog::showBeat(behind);
+    }
+    const int stars = Map::getStar(ending.score, ending.gdata->scoreTargets);
+    if (PellSocApi::isFb()) {
+        PellSocApi::fbAction(FBAction::COMPLETE_A_LEVEL, rt::Value::record({{"id", ending.gdata->level}, {"stars", stars}}));
+        if (ending.oldLevel == GameConstants::UNLOCK_WHEEL_OF_FORTUNE_LEVEL)
+            PellSocApi::fbAction(FBAction::UNLOCK_A_WHEEL_OF_FORTUNE, rt::Value::record());
+    }
+    if (MinerManager::isGotFreeGame && stars == allStars) Connection::upMinerFreeGame([] { MinerManager::isGotFreeGame = true; });
+}
+
+void offerWheel() {
+    rt::DisplayObject* button = MainPanel::instance ? MainPanel::instance->getWheelBtn() : nullptr;
+    if (!button || button->visible() || !WheelOfFortuneManager::canShow()) return;
+    button->setVisible(true);
+    WheelDialog::getInstance().addToShow();
+}
+
+void trackLevelQuests() {
+    const int level = Main::player.level();
+    quests().trackStart(QuestEvent::LEVEL, level);
+    quests().trackStart(QuestEvent::LEVEL_IS, level);
+    quests().trackProgress(QuestEvent::LEVEL, Userlevels::getLevelById(level).exists() ? level : level - 1);
+    if (!isWon()) return;
+    if (ending.mushrooms && !ending.infected) {
+        quests().trackProgress(QuestEvent::MUSHROOM_INFECTED, 1);
+        ending.mushrooms = ending.infected = false;
+    }
+    if (std::exchange(ending.sandWorm, false)) quests().trackProgress(QuestEvent::WIN_WITH_SAND_WORM, 1);
+}
+
+// How much a friend is worth telling about, 1 being best; days since the last visit and whether they have paid.
+int priorityOf(const SocApiUser& user) {
+    const int days = user.last_days_visit;
+    if (user.paying > 0 && days > 1) return days <= 7 ? 1 : days <= 30 ? 2 : 3;
+    return days > 2 ? 4 : 5;
+}
+
+} // namespace
+
+const std::shared_ptr<Game>& EndGameDialogManager::gdata() { return ending.gdata; }
+int EndGameDialogManager::typeEndGame() { return ending.code; }
+const std::shared_ptr<FriendData>& EndGameDialogManager::maxFriendDataOnCurrentLevel() { return ending.bestFriend; }
+
+void EndGameDialogManager::setEndGameData(std::shared_ptr<Game> gdata, int code, bool cherry) {
+    const BubbleMain& level = *BubbleMain::getInstance();
+    const auto& best = BubbleMain::friendMaxScoreOnCurrentLevel;
+    ending = {.oldLevel = ending.oldLevel}; // the answer about the last ending may still come
+    ending.gdata = std::move(gdata);
+    ending.code = code;
+    ending.score = Game::score; // the next level starts at 0
+    ending.cherry = cherry;
+    ending.sandWorm = ending.gdata && ending.gdata->hasSandWorm != 0;
+    ending.infected = level.mushroomsInfected;
+    ending.mushrooms = level.gameWithMushrooms;
+    if (best) ending.bestFriend = std::make_shared<FriendData>(*best);
+    if (isWon()) Connection::keepWin(ending.gdata->level, ending.score); // the report follows the results
+}
+
+void EndGameDialogManager::endGameDialogsMobile() {
+    Display::dispEvent(GuiEvent::END_GAME, ending.code);
+    if (isWon()) LevelLoadingPanel::getInstance().show(&showNext, screenPause);
+    quests().sendQueueAfterWin(isWon());
+    if (!isWon()) showNext();
+    quests().SendQueue();
+}
+
+void EndGameDialogManager::onBossLevelFailedLastChanceDialogClosed() {
+    if (!ending.gdata && BubbleMain::getInstance()) ending.gdata = BubbleMain::getInstance()->gdata;
+    ending.retry = true;
+    RateDialogManager::incFail();
+    BossLooseDialog& window = BossLooseDialog::getInstance();
+    window.game = ending.gdata;
+    window.onComplete = &onShowFailGameComplete;
+    window.show();
+}
+
+void EndGameDialogManager::showRetryDialog() {
+    if (BossHitManager::isBossMode) {
+        BossLooseDialog& window = BossLooseDialog::getInstance();
+        window.onComplete = nullptr;
+        window.game = ending.gdata;
+        window.show();
+    } else {
+        RetryLevelDialog& window = RetryLevelDialog::getInstance();
+        window.level = ending.gdata->level;
+        window.show();
+    }
+}
+
+void EndGameDialogManager::surrender() {
+    Log::i("EndGameDialogManager.endGameHandler");
+    ending.oldLevel = Main::player.level();
+    if (PellSocApi::isFb())
+        GameCounters::brag();
+    else
+        SoundManager::playSound(MSound::ZOOM_IN);
+    BubbleLog::write("report {} {} {}", ending.gdata->level, ending.score, ending.code);
+    // What the device counts by itself has no consequences.
+    const bool isAnswered = !PellSocApi::isNO() && NetworkChecker::getInstance().networkAvailable(false);
+    Connection::endGame(ending.gdata->level, ending.score, ending.code, isAnswered ? OwnedCall<>(&endGameCallBack) : nullptr);
+}
+
+void EndGameDialogManager::endGameCallBack() {
+    if (ending.retry) return;
+    if (ending.oldLevel < Main::player.level()) onLevelUp();
+    offerWheel();
+    trackLevelQuests();
+}
+
+SocApiUserPtr EndGameDialogManager::findFriendBehindYou(const SocApiUsers& friends, int oldLevel) {
+    SocApiUsers behind;
+    std::ranges::copy_if(friends, std::back_inserter(behind),
+                         [oldLevel](const auto& user) { return user->level > 0 && user->level == oldLevel; });
+    if (behind.empty()) return nullptr;
+    if (PellSocApi::isFb()) return behind.front();
+    return *std::ranges::min_element(behind, {}, [](const auto& user) { return priorityOf(*user); }); // the first of the best
+}
+
+} // namespace hollyfen

@@ -1,0 +1,52 @@
+#include "level/LevelLayout.h"
+
+#include "level/BubbleMain.h"
+#include "level/cells/BubbleCell.h"
+
+namespace hollyfen {
+namespace {
+
+constexpr int extentOfField = 585;              // of eight cells and what surrounds them
+constexpr double panelSide = 650;               // short side of the screen for which the panel is drawn
+constexpr double longSide = 960, farEdge = 880; // the field ends there
+
+// Along the long side, in device pixels. Every step is cut to whole pixels.
+struct LongSide {
+    int screen;
+    double scoreSize; // of the score panel, in units
+    int margin, nudge;
+
+    int placeOf(int field, double score, double rootScale) const {
+        const int beyond = int(screen - farEdge * (screen / longSide) + margin);
+        const int before = int(score + scoreSize * rootScale);
+        const int free = screen - (beyond + before);
+        return int(before + (free - field) / 2.0 - nudge);
+    }
+};
+
+} // namespace
+
+LevelLayout LevelLayout::of(const Screen& screen, const Level& level) {
+    LevelLayout result;
+    const int shortSide = screen.portrait ? screen.unitsWidth : screen.unitsHeight;
+    result.panelScale = shortSide / panelSide;
+    result.scale = shortSide / (screen.portrait ? level.frameWidth : level.frameHeight);
+    if (screen.fitScale < 1) {
+        result.scale *= screen.fitScale;
+        result.panelScale *= screen.fitScale;
+    }
+
+    const int emptyAcross = screen.portrait ? level.emptyColumn : level.emptyRow,
+              emptyAlong = screen.portrait ? level.emptyRow : level.emptyColumn;
+    const int extent = int((extentOfField + BubbleCell::CELL_SIZE * emptyAcross) * result.scale);
+    const double across = (shortSide - extent + 20) / 2.0;
+    const int field = int(BubbleCell::CELL_SIZE * (8 + emptyAlong) * screen.rootScale * result.scale);
+    const LongSide side = screen.portrait ? LongSide{screen.height, 235, 15, 13} : LongSide{screen.width, 210, 10, 5};
+    const double along = side.placeOf(field, level.score, screen.rootScale) / screen.rootScale;
+
+    result.x = (screen.portrait ? across : along) - BubbleMain::FIELD_X * result.scale;
+    result.y = (screen.portrait ? along : across) - BubbleMain::FIELD_Y * result.scale;
+    return result;
+}
+
+} // namespace hollyfen

@@ -1,0 +1,32 @@
+#include "level/Textures.h"
+
+#include "assets/Root3dAsset.h"
+
+namespace hollyfen {
+
+rt::TexturePtr textureOf(std::string_view atlas, std::string_view name) {
+    const rt::AtlasPtr pictures = Root3dAsset::getAtlas(atlas);
+    return pictures ? pictures->find(name) : nullptr;
+}
+
+std::vector<rt::TexturePtr> framesOf(std::string_view atlas, std::string_view prefix) {
+    const rt::AtlasPtr pictures = Root3dAsset::getAtlas(atlas);
+    return pictures ? pictures->all(prefix) : std::vector<rt::TexturePtr>();
+}
+
+const rt::TexturePtr& LevelPictures::one(std::string_view name) {
+    const auto known = stills_.find(name);
+    return known != stills_.end() ? known->second : stills_.emplace(name, textureOf(atlas_, name)).first->second;
+}
+
+const std::vector<rt::TexturePtr>& LevelPictures::frames(std::string_view prefix) {
+    const auto known = clips_.find(prefix);
+    return known != clips_.end() ? known->second : clips_.emplace(prefix, framesOf(atlas_, prefix)).first->second;
+}
+
+void LevelPictures::clear() {
+    stills_.clear();
+    clips_.clear();
+}
+
+} // namespace hollyfen

@@ -1,0 +1,51 @@
+#include "level/animations/BoxExplosionAnimation.h"
+
+#include "level/Textures.h"
+#include "level/animations/PlayedClip.h"
+#include "level/balls/ingredients/BoxBall.h"
+#include "level/field/BubbleField.h"
+
+#include <cmath>
+
+namespace hollyfen {
+
+namespace {
+constexpr double cloudScale = 0.6;
+}
+
+void BoxExplosionAnimation::start() {
+    throwLater();
+    if (const auto box = std::dynamic_pointer_cast<BoxBall>(epicentre_.ball())) box->crush();
+}
+
+rt::TexturePtr BoxExplosionAnimation::getProjectileTexture() const {
+    return textureOf("AtlasParticles", good_ ? "mist/mistGreenOrange" : "smoke/bad_cloud");
+}
+
+void BoxExplosionAnimation::throwProjectile(const rt::TexturePtr& picture, rt::Point to) {
+    const rt::Point from = epicentre_.getCenterPoint();
+    rt::DisplayObject* const cloud = fieldContainer_.add(centredPicture(picture, from, cloudScale)).get();
+    if (good_) cloud->setBlend(rt::Blend::Screen);
+    lastPlaces_[cloud] = from;
+    animationClock().tween(cloud, FLY_TIME, rt::Ease::OutQuad).y(to.y);
+    animationClock()
+        .tween(cloud, FLY_TIME)
+        .x(to.x)
+        .onUpdate([this, cloud] { onProjectileMoveUpdateHandler(*cloud); })
+        .onComplete([this, cloud] { onProjectileFallCompleteHandler(*cloud); });
+}
+
+void BoxExplosionAnimation::onProjectileMoveUpdateHandler(rt::DisplayObject& cloud) {
+    rt::Point& last = lastPlaces_[&cloud];
+    const rt::Point way = cloud.position() - last;
+    if (good_ && way.length() > 0) cloud.setRotation(std::atan2(way.y, way.x)); // one that stands still keeps its heading
+    last = cloud.position();
+    emit(fieldContainer_, getTailParticlesPresetID(), last, cloud.rotation());
+}
+
+void BoxExplosionAnimation::onProjectileFallCompleteHandler(rt::DisplayObject& cloud) {
+    emit(fieldContainer_, good_ ? "rainbow_splash" : "bad_cloud_splash", cloud.position());
+    SpreadProjectilesAnimation::onProjectileFallCompleteHandler(cloud);
+}
+
+} // namespace hollyfen

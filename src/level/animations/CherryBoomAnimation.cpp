@@ -1,0 +1,20 @@
+#include "level/animations/CherryBoomAnimation.h"
+
+#include "base/PivotPoint.h"
+#include "level/balls/BaseBall.h"
+#include "level/field/BubbleField.h"
+#include "runtime/anim/FrameClip.h"
+
+namespace hollyfen {
+
+void CherryBoomAnimation::explode() {
+    TBombAnimation::explode();
+    boom_->setBlend(rt::Blend::Screen);
+    animationClock().tween(boom_.get(), 1, rt::Ease::OutQuad).scale(4).alpha(0);
+    const BallPtr& bomb = epicentre_.ball();
+    if (!bomb) return;
+    PivotPoint::setToPoint(*bomb, {BaseBall::SIZE / 2.0, BaseBall::SIZE / 2.0});
+    animationClock().tween(bomb.get(), 0.5, rt::Ease::InOutBack).alpha(0).scale(2 * bomb->scaleX());
+}
+
+} // namespace hollyfen

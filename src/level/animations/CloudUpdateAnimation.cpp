@@ -1,0 +1,30 @@
+#include "level/animations/CloudUpdateAnimation.h"
+
+#include "assets/Root3dAsset.h"
+#include "data/CellType.h"
+#include "level/Textures.h"
+#include "level/animations/PlayedClip.h"
+#include "runtime/anim/Clock.h"
+
+namespace hollyfen {
+
+namespace {
+
+LevelPictures pictures(Root3dAsset::ATLAS_CLOUD);
+
+constexpr double seconds = 0.4, grown = 1.2, faded = 0.4;
+constexpr rt::Point corner{-20, -15}; // of the picture, from the cell's
+
+} // namespace
+
+void CloudUpdateAnimation::cleanTexture() { pictures.clear(); }
+
+void CloudUpdateAnimation::StartCloudUpdateAnimation(int stage, double x, double y) {
+    const rt::TexturePtr& texture = pictures.one("Cloud_0" + std::to_string(stage - CellType::CLOUD_1 + 1));
+    if (!texture) return item->dispose();
+    const auto cloud =
+        item->add(centredPicture(texture, {x + corner.x + texture->width() / 2, y + corner.y + texture->height() / 2}));
+    rt::clock().tween(cloud.get(), seconds).alpha(faded).scale(grown).onComplete([item = item.get()] { item->dispose(); });
+}
+
+} // namespace hollyfen

@@ -1,0 +1,56 @@
+#include "level/animations/CollectItemAnimation.h"
+
+#include "base/PivotPoint.h"
+#include "level/animations/Effects.h"
+#include "level/field/BubbleField.h"
+#include "runtime/anim/Clock.h"
+#include "runtime/anim/Timers.h"
+
+namespace hollyfen {
+
+namespace {
+constexpr double shortestFlight = 0.2, secondsPerPixel = 0.001;
+constexpr double grown = 1.2, arrived = 0.5; // of the scale at the start
+} // namespace
+
+CollectItemAnimation::CollectItemAnimation(std::shared_ptr<rt::DisplayObject> item, rt::Point target, rt::Sprite* flightLayer)
+    : item_(std::move(item)), flightLayer_(flightLayer ? flightLayer : &BubbleField::getInstance()->layerTop()) {
+    targetPoint_ = flightLayer_->toLocal(target);
+}
+
+void CollectItemAnimation::start(int delay, double speed) {
+    if (delay > 0)
+        rt::timers().after(delay, this, [this, speed] { fly(speed); });
+    else
+        fly(speed);
+}
+
+void CollectItemAnimation::fly(double speed) {
+    PivotPoint::center(*item_);
+    if (item_->parent() && item_->parent() != flightLayer_.get()) {
+        const rt::Point place = item_->parent()->convert(item_->position(), *flightLayer_.get());
+        flightLayer_->add(item_);
+        item_->setPosition(place.x, place.y);
+    }
+    item_->setVisible(true);
+    const double way = (targetPoint_ - item_->position()).length() * secondsPerPixel;
+    const double seconds = (shortestFlight + way) * speed, leadIn = way / 2;
+    const double scale = item_->scaleX();
+    rt::DisplayObject* const item = item_.get();
+    // Eased across but not down: a curve.
+    rt::clock().tween(item, seconds, rt::Ease::InQuad).x(targetPoint_.x).delay(leadIn);
+    rt::clock().tween(item, seconds).y(targetPoint_.y).delay(leadIn);
+    rt::clock().tween(item, seconds / 2, rt::Ease::OutQuad).scale(scale * grown).delay(leadIn).onComplete([item, seconds, scale] {
+        rt::clock().tween(item, seconds / 2, rt::Ease::InQuad).scale(scale * arrived);
+    });
+    // Not the tween's own end: the level waits for what flies, also when the item was freed on its way.
+    rt::clock().after(leadIn + seconds, this, [this] { arrive(); });
+}
+
+void CollectItemAnimation::arrive() {
+    dispatch(COMPLETE);
+    std::exchange(item_, nullptr)->dispose();
+    releaseEffect(*this);
+}
+
+} // namespace hollyfen

@@ -1,0 +1,29 @@
+#include "level/animations/DestroyItemAnimation.h"
+
+#include "base/PivotPoint.h"
+#include "data/FieldMeasures.h"
+#include "runtime/anim/Clock.h"
+#include "runtime/anim/Timers.h"
+
+namespace hollyfen {
+
+namespace {
+constexpr double seconds = 0.4, shrunk = 0.2;
+constexpr double half = FieldMeasures::CELL_SIZE / 2.0;
+} // namespace
+
+void DestroyItemAnimation::start(int delay) {
+    if (delay > 0)
+        rt::timers().after(delay, this, [this] { BaseItemAnimation::start(); });
+    else
+        BaseItemAnimation::start();
+}
+
+void DestroyItemAnimation::addItemTweens() {
+    PivotPoint::setToPoint(*item_, {half, half});
+    rt::clock().tween(item_.get(), seconds, rt::Ease::InBack).scale(shrunk).alpha(0).onComplete(this, [this] {
+        animationsComplete();
+    });
+}
+
+} // namespace hollyfen

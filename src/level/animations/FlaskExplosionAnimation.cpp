@@ -1,0 +1,43 @@
+#include "level/animations/FlaskExplosionAnimation.h"
+
+#include "base/PivotPoint.h"
+#include "base/sound/MSound.h"
+#include "base/sound/SoundManager.h"
+#include "level/balls/ingredients/FlaskBall.h"
+#include "level/field/BubbleField.h"
+#include "runtime/data/Random.h"
+
+#include <numbers>
+
+namespace hollyfen {
+
+namespace {
+constexpr double liftSeconds = 0.3, liftScale = 1.5;
+constexpr double widestTurn = 0.3 * std::numbers::pi;
+} // namespace
+
+void FlaskExplosionAnimation::start() {
+    if (const BallPtr& flask = epicentre_.ball()) {
+        PivotPoint::setToPoint(*flask, {BaseBall::SIZE / 2.0, BaseBall::SIZE / 2.0});
+        rt::Clock& clock = animationClock();
+        const double scale = flask->scaleX();
+        clock.tween(flask.get(), 2 * liftSeconds).rotation(rt::looks().between(-widestTurn, widestTurn));
+        clock.tween(flask.get(), liftSeconds, rt::Ease::OutQuad)
+            .scale(scale * liftScale)
+            .onComplete([&clock, flask = flask.get(), scale] { clock.tween(flask, liftSeconds, rt::Ease::InQuad).scale(scale); });
+    }
+    animationClock().after(2 * liftSeconds, this, [this] { breakFlask(); });
+}
+
+void FlaskExplosionAnimation::breakFlask() {
+    if (const auto flask = std::dynamic_pointer_cast<FlaskBall>(epicentre_.ball())) flask->crush();
+    SoundManager::addPostSound(MSound::USE_SUPER_PEPPER);
+    throwLater();
+}
+
+void FlaskExplosionAnimation::onProjectileFallCompleteHandler(rt::DisplayObject& projectile) {
+    emit(fieldContainer_.layerTop(), getSplashPresetID(), projectile.position());
+    SpreadProjectilesAnimation::onProjectileFallCompleteHandler(projectile);
+}
+
+} // namespace hollyfen

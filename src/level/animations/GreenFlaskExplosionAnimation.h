@@ -1,0 +1,20 @@
+#pragma once
+
+#include "level/Textures.h"
+#include "level/animations/FlaskExplosionAnimation.h"
+
+namespace hollyfen {
+
+// Drops that help.
+class GreenFlaskExplosionAnimation : public FlaskExplosionAnimation {
+public:
+    using FlaskExplosionAnimation::FlaskExplosionAnimation;
+
+protected:
+    rt::TexturePtr getProjectileTexture() const override { return textureOf("AtlasParticles", "drops/green"); }
+    const char* getTailParticlesPresetID() const override { return "greenSpray"; }
+    const char* getEpicentreBoomPresetID() const override { return "smokeGreem"; }
+    const char* getSplashPresetID() const override { return "nuclearExplosionGreen"; }
+};
+
+} // namespace hollyfen

@@ -1,0 +1,33 @@
+#include "level/animations/PlayedClip.h"
+
+namespace hollyfen {
+
+namespace {
+
+void centre(rt::Picture& picture, rt::Point at) {
+    const rt::Point middle = picture.localBounds().centre();
+    picture.setPivot(middle.x, middle.y);
+    picture.setPosition(at.x, at.y);
+    picture.setTouchable(false);
+}
+
+} // namespace
+
+std::shared_ptr<rt::FrameClip> playClip(rt::Sprite& layer, const std::vector<rt::TexturePtr>& frames, double framesPerSecond,
+                                        rt::Point at, rt::Clock& clock) {
+    const auto clip = layer.add(rt::make<rt::FrameClip>(frames, framesPerSecond));
+    centre(*clip, at);
+    clip->setLoop(false);
+    clip->on(rt::FrameClip::COMPLETE, clip.get(), [clip = clip.get()] { clip->dispose(); });
+    clock.add(*clip);
+    return clip;
+}
+
+rt::PicturePtr centredPicture(rt::TexturePtr texture, rt::Point at, double scale) {
+    auto picture = rt::make<rt::Picture>(std::move(texture));
+    centre(*picture, at);
+    picture->setScale(scale);
+    return picture;
+}
+
+} // namespace hollyfen

@@ -1,0 +1,20 @@
+#pragma once
+
+#include "level/Textures.h"
+#include "level/animations/FlaskExplosionAnimation.h"
+
+namespace hollyfen {
+
+// Drops that spoil.
+class RedFlaskExplosionAnimation : public FlaskExplosionAnimation {
+public:
+    using FlaskExplosionAnimation::FlaskExplosionAnimation;
+
+protected:
+    rt::TexturePtr getProjectileTexture() const override { return textureOf("AtlasParticles", "drops/red"); }
+    const char* getTailParticlesPresetID() const override { return "redSpray"; }
+    const char* getEpicentreBoomPresetID() const override { return "smokeRed"; }
+    const char* getSplashPresetID() const override { return "nuclearExplosionRed"; }
+};
+
+} // namespace hollyfen

@@ -1,0 +1,90 @@
+#include "level/animations/RemixGroundAnimation.h"
+
+#include "assets/Root3dAsset.h"
+#include "base/PivotPoint.h"
+#include "base/log/Log.h"
+#include "level/Textures.h"
+#include "level/animations/Effects.h"
+#include "level/animations/PlayedClip.h"
+#include "level/balls/BallImage.h"
+#include "level/balls/BaseBall.h"
+#include "level/field/BubbleField.h"
+#include "runtime/anim/Clock.h"
+#include "runtime/data/Random.h"
+#include "toolkit/particles/ParticleManager.h"
+
+#include <algorithm>
+
+namespace hollyfen {
+
+namespace {
+
+constexpr double half = BaseBall::SIZE / 2.0;
+constexpr double sinkSeconds = 0.5, hiddenSeconds = 0.3, shortestRise = 0.7;
+constexpr double sunk = 0.25, sprout = 0.1; // scales
+constexpr double trembling = 4;             // pixels at most, each frame
+constexpr double holeAbove = 30;
+
+} // namespace
+
+void RemixGroundAnimation::start() {
+    Log::w("RemixGroundAnimation start");
+    BubbleField& field = *BubbleField::getInstance();
+    sand_ = rt::make<rt::Sprite>();
+    sand_->setTouchable(false);
+    holes_ = rt::make<rt::Sprite>();
+    field.addAt(sand_, 0);
+    field.addAt(holes_, 0); // under everything that stands on the field
+    for (const BallPtr& piece : pieces_) sink(piece);
+    rt::clock().after(pieces_.empty() ? 0 : sinkSeconds, this, [this] { hide(); });
+}
+
+void RemixGroundAnimation::sink(const BallPtr& piece) {
+    PivotPoint::setToPoint(*piece, {half, half});
+    if (const rt::TexturePtr hole = textureOf(Root3dAsset::ATLAS_CRYSTALS_MAIN, "sandwormHole"))
+        holes_->add(centredPicture(hole, {piece->x(), piece->y() - holeAbove}, 1 / BallImage::TEXTURE_SCALE_ATLAS_MAIN));
+    ParticleManager::createParticles(*sand_, "SandWormCreepingDust", piece->x(), piece->y());
+    rt::clock().tween(piece.get(), sinkSeconds, rt::Ease::InOutQuad).scale(sunk).onUpdate([piece = piece.get()] {
+        const auto shift = [] { return rt::looks().between(-trembling, trembling); };
+        piece->setPosition(piece->x() + shift(), piece->y() + shift());
+    });
+}
+
+void RemixGroundAnimation::hide() {
+    holes_->dispose();
+    if (pieces_.empty()) return finish();
+    for (const BallPtr& piece : pieces_) piece->setVisible(false);
+    rt::clock().after(hiddenSeconds, this, [this] { rise(); });
+}
+
+void RemixGroundAnimation::rise() {
+    double longest = 0;
+    for (const BallPtr& piece : pieces_) {
+        const double seconds = shortestRise + rt::rules().unit(); // not a mere sight: the field opens after the last
+        longest = std::max(longest, seconds);
+        piece->setPosition(BaseBall::SIZE * piece->pos()->x + half, BaseBall::SIZE * piece->pos()->y + half);
+        piece->setScale(sprout);
+        piece->setVisible(true);
+        rt::clock().tween(piece.get(), seconds, rt::Ease::OutElastic).scale(1);
+    }
+    rt::clock().after(longest, this, [this] { finish(); });
+}
+
+void RemixGroundAnimation::finish() {
+    for (const BallPtr& piece : pieces_) {
+        rt::clock().removeTweens(piece.get());
+        piece->correctPosition();
+    }
+    destroy();
+    Log::w("RemixGroundAnimation complete");
+    dispatch(COMPLETE);
+    releaseEffect(*this);
+}
+
+void RemixGroundAnimation::destroy() {
+    sand_->dispose();
+    holes_->dispose();
+    pieces_.clear();
+}
+
+} // namespace hollyfen

@@ -1,0 +1,30 @@
+#pragma once
+
+#include "level/field/BubbleActionVO.h"
+#include "runtime/data/Event.h"
+#include "runtime/display/Sprite.h"
+
+#include <vector>
+
+namespace hollyfen {
+
+// Pieces sink into the ground and come up in the cells that they already belong to. COMPLETE comes when the last one is back, on
+// the next frame when there is none. Held like every effect (holdEffect).
+class RemixGroundAnimation : public rt::Dispatcher {
+public:
+    static constexpr const char* COMPLETE = "complete";
+    explicit RemixGroundAnimation(std::vector<BallPtr> pieces) : pieces_(std::move(pieces)) {}
+    void start();
+    void destroy();
+
+private:
+    void sink(const BallPtr& piece);
+    void hide();
+    void rise();
+    void finish();
+
+    std::vector<BallPtr> pieces_;
+    rt::SpritePtr sand_, holes_;
+};
+
+} // namespace hollyfen

@@ -1,0 +1,64 @@
+#include "level/animations/SpreadProjectilesAnimation.h"
+
+#include "data/FieldMeasures.h"
+#include "level/animations/PlayedClip.h"
+#include "level/field/BubbleField.h"
+#include "runtime/data/Random.h"
+#include "toolkit/particles/ParticleManager.h"
+
+#include <numbers>
+
+namespace hollyfen {
+
+namespace {
+
+constexpr int throwDelay = 200; // milliseconds
+constexpr double startScale = 0.1, landingScale = 0.2;
+constexpr double widestTurn = std::numbers::pi / 4;
+
+// The nearer the target, the higher the arc seems.
+double scaleAtTop(double distance) { return 0.5 + 0.5 * FieldMeasures::CELL_SIZE / distance; }
+
+} // namespace
+
+void SpreadProjectilesAnimation::throwLater() {
+    rt::timers().after(throwDelay, this, [this] { throwAll(); });
+}
+
+void SpreadProjectilesAnimation::throwAll() {
+    const rt::TexturePtr picture = getProjectileTexture();
+    for (const BubblePosition& target : *affectedCells_)
+        throwProjectile(picture, fieldContainer_.getCellByPosition(target).getCenterPoint());
+    emit(fieldContainer_, getEpicentreBoomPresetID(), epicentre_.getCenterPoint());
+    rt::timers().after(FLY_TIME * 1000, this, [this] { complete(); });
+    rt::timers().after(2 * FLY_TIME * 1000, this, [this] { leave(); }); // the last may land a frame after the end
+}
+
+void SpreadProjectilesAnimation::throwProjectile(const rt::TexturePtr& picture, rt::Point to) {
+    const rt::Point from = epicentre_.getCenterPoint();
+    rt::DisplayObject* const projectile = fieldContainer_.add(centredPicture(picture, from, startScale)).get();
+    rt::Clock& clock = animationClock();
+    clock.tween(projectile, FLY_TIME, rt::Ease::OutQuad)
+        .moveTo(to.x, to.y)
+        .rotation(rt::looks().between(-widestTurn, widestTurn))
+        .onUpdate([this, projectile] { onProjectileMoveUpdateHandler(*projectile); });
+    clock.tween(projectile, FLY_TIME / 2, rt::Ease::OutQuad)
+        .scale(scaleAtTop((to - from).length()))
+        .onComplete([this, &clock, projectile] {
+            clock.tween(projectile, FLY_TIME / 2, rt::Ease::InQuad).scale(landingScale).onComplete([this, projectile] {
+                onProjectileFallCompleteHandler(*projectile);
+            });
+        });
+}
+
+void SpreadProjectilesAnimation::onProjectileMoveUpdateHandler(rt::DisplayObject& projectile) {
+    emit(fieldContainer_, getTailParticlesPresetID(), projectile.position());
+}
+
+void SpreadProjectilesAnimation::onProjectileFallCompleteHandler(rt::DisplayObject& projectile) { projectile.dispose(); }
+
+void SpreadProjectilesAnimation::emit(rt::Sprite& layer, const char* preset, rt::Point at, double rotation) {
+    if (preset) ParticleManager::createParticles(layer, preset, at.x, at.y, rotation);
+}
+
+} // namespace hollyfen

@@ -1,0 +1,32 @@
+#pragma once
+
+#include "level/animations/powers/SuperPowerAnimation.h"
+#include "runtime/display/Picture.h"
+
+namespace hollyfen {
+
+// Something small flies from the epicentre to every affected cell. All land together.
+class SpreadProjectilesAnimation : public SuperPowerAnimation {
+public:
+    using SuperPowerAnimation::SuperPowerAnimation;
+    virtual void start() { throwLater(); }
+
+protected:
+    static constexpr double FLY_TIME = 0.8; // seconds
+    void throwLater();
+
+    virtual rt::TexturePtr getProjectileTexture() const = 0;
+    virtual void throwProjectile(const rt::TexturePtr& picture, rt::Point to);
+    virtual void onProjectileMoveUpdateHandler(rt::DisplayObject& projectile);
+    virtual void onProjectileFallCompleteHandler(rt::DisplayObject& projectile);
+    // Particles, or none.
+    virtual const char* getTailParticlesPresetID() const { return nullptr; }
+    virtual const char* getEpicentreBoomPresetID() const { return nullptr; }
+
+    static void emit(rt::Sprite& layer, const char* preset, rt::Point at, double rotation = 0);
+
+private:
+    void throwAll();
+};
+
+} // namespace hollyfen

@@ -1,0 +1,82 @@
+#include "level/animations/powers/LBombAnimation.h"
+
+#include "assets/Root3dAsset.h"
+#include "base/sound/MSound.h"
+#include "base/sound/SoundManager.h"
+#include "level/BubbleMain.h"
+#include "level/Textures.h"
+#include "level/animations/PlayedClip.h"
+#include "level/animations/powers/RayLBomb.h"
+#include "level/balls/BaseBall.h"
+#include "level/field/BubbleField.h"
+
+#include <algorithm>
+#include <numbers>
+
+namespace hollyfen {
+
+namespace {
+
+constexpr double pi = std::numbers::pi;
+
+struct Side {
+    double angle;
+    bool (*holds)(int dx, int dy); // of a cell, from the bomb
+};
+constexpr Side sides[] = {
+    {pi, [](int dx, int) { return dx < 0; }},
+    {0, [](int dx, int) { return dx > 0; }},
+    {-pi / 2, [](int dx, int dy) { return dx == 0 && dy < 0; }},
+    {pi / 2, [](int dx, int dy) { return dx == 0 && dy > 0; }},
+};
+
+constexpr double glowStart = 0.2, glowScale = 1.3, glowAlpha = 0.8, glowEnd = 0.1;
+constexpr double glowGrows = 0.2, glowFades = 0.4; // seconds
+
+} // namespace
+
+void LBombAnimation::start() {
+    const BallPtr& bomb = epicentre_.ball();
+    const int vegetable = bomb ? bomb->type : 0;
+    shootRays(vegetable);
+    if (bomb && bomb->parent()) bomb->parent()->setIndexOf(*bomb, bomb->parent()->childCount() - 1);
+    glow(vegetable);
+    SoundManager::addPostSound(MSound::USE_L_BOMB);
+    animationClock().after(RayLBomb::GROW_TIME, this, [this] { completeAndLeave(); });
+}
+
+void LBombAnimation::shootRays(int vegetable) {
+    const rt::Point centre = epicentre_.getCenterPoint();
+    for (const Side& side : sides) {
+        const auto cells = std::ranges::count_if(*affectedCells_, [&](const BubblePosition& at) {
+            return side.holds(int(at.x) - int(epicentre_.x), int(at.y) - int(epicentre_.y));
+        });
+        if (cells == 0) continue;
+        const auto ray = fieldContainer_.add(rt::make<RayLBomb>(int(cells), vegetable));
+        ray->setTouchable(false);
+        ray->setPosition(centre.x, centre.y);
+        ray->setRotation(side.angle);
+        ray->spread();
+    }
+}
+
+void LBombAnimation::glow(int vegetable) {
+    for (const char* name : {"L-Bomb/glow_bg", "L-Bomb/glow_ray"}) {
+        const rt::TexturePtr texture = textureOf(Root3dAsset::ATLAS_SUPER_EFFECTS, name);
+        if (!texture) continue;
+        const auto light = fieldContainer_.add(centredPicture(texture, epicentre_.getCenterPoint(), glowStart));
+        if (name == std::string_view("L-Bomb/glow_bg"))
+            light->setFilter(RayLBomb::getMatrixFilter(vegetable));
+        else
+            light->setBlend(rt::Blend::Screen);
+        rt::Clock& clock = BubbleMain::levelClock();
+        clock.tween(light.get(), glowGrows, rt::Ease::OutQuad)
+            .scale(glowScale)
+            .alpha(glowAlpha)
+            .onComplete([&clock, light = light.get()] {
+                clock.tween(light, glowFades).alpha(glowEnd).onComplete([light] { light->dispose(); });
+            });
+    }
+}
+
+} // namespace hollyfen

@@ -1,0 +1,18 @@
+#pragma once
+
+#include "level/animations/powers/SuperPowerAnimation.h"
+
+namespace hollyfen {
+
+// Rays along row and column, and a glow on the bomb.
+class LBombAnimation : public SuperPowerAnimation {
+public:
+    using SuperPowerAnimation::SuperPowerAnimation;
+    void start();
+
+private:
+    void shootRays(int vegetable);
+    void glow(int vegetable);
+};
+
+} // namespace hollyfen

@@ -1,0 +1,64 @@
+#include "level/animations/powers/SoulAbsorbAnimation.h"
+
+#include "base/PivotPoint.h"
+#include "level/balls/BaseBall.h"
+#include "level/field/BubbleField.h"
+#include "toolkit/particles/ParticleManager.h"
+
+namespace hollyfen {
+
+namespace {
+
+constexpr double popShare = 0.4, popScale = 1.2;
+constexpr int timeOnTop = 1300, timeToLand = 100; // milliseconds
+constexpr const char* stars = "setParamsDestroyBall";
+
+} // namespace
+
+SoulAbsorbAnimation::SoulAbsorbAnimation(BubbleCell& epicentre, std::vector<BallPtr> parts, double seconds)
+    : SuperPowerAnimation(epicentre, std::nullopt), parts_(std::move(parts)), seconds_(seconds) {
+    std::erase(parts_, nullptr);
+}
+
+void SoulAbsorbAnimation::start() {
+    for (const BallPtr& soul : parts_) absorb(soul);
+    if (const BallPtr& piece = epicentre_.ball()) fieldContainer_.layerTop().add(piece); // over the souls that fly into it
+    rt::timers().after(timeOnTop, this, [this, piece = epicentre_.ball()] { putBack(piece); });
+    const rt::Point centre = epicentre_.getCenterPoint();
+    ParticleManager::createParticles(fieldContainer_, stars, centre.x, centre.y);
+    animationClock().after(parts_.empty() ? 0 : seconds_, this, [this] {
+        for (const BallPtr& soul : parts_) soul->setVisible(false);
+        complete();
+    });
+}
+
+void SoulAbsorbAnimation::absorb(const BallPtr& soul) {
+    PivotPoint::setToPoint(*soul, {BaseBall::SIZE / 2.0, BaseBall::SIZE / 2.0});
+    fieldContainer_.layerTop().add(soul);
+    ParticleManager::createParticles(fieldContainer_, stars, soul->x(), soul->y());
+    animationClock()
+        .tween(soul.get(), popShare * seconds_, rt::Ease::OutQuad)
+        .scale(popScale)
+        .onComplete([seconds = seconds_, centre = epicentre_.getCenterPoint(), soul = soul.get()] {
+            animationClock().tween(soul, (1 - popShare) * seconds, rt::Ease::InQuad).moveTo(centre.x, centre.y).scale(1);
+        });
+}
+
+// By then the piece may be gone, or on its way to a counter; it goes back only as a piece of the field.
+void SoulAbsorbAnimation::putBack(const BallPtr& piece) {
+    if (!isComplete()) { // the game is in the background, where timers go on and the souls stand still
+        rt::timers().after(timeToLand, this, [this, piece] { putBack(piece); });
+        return;
+    }
+    if (!piece || piece->disposed() || piece->parent() != &fieldContainer_.layerTop()) return releaseEffect(*this);
+    BubbleCell& cell = fieldContainer_.getCellByPosition(*piece->pos());
+    if (cell.ball() != piece) { // falling, or being collected
+        rt::timers().after(timeToLand, this, [this, piece] { putBack(piece); });
+        return;
+    }
+    fieldContainer_.add(piece);
+    cell.updateView();
+    releaseEffect(*this);
+}
+
+} // namespace hollyfen

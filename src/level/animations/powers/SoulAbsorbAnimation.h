@@ -1,0 +1,22 @@
+#pragma once
+
+#include "level/animations/powers/SuperPowerAnimation.h"
+
+namespace hollyfen {
+
+// The pieces of a match fly into the one that becomes special.
+class SoulAbsorbAnimation : public SuperPowerAnimation {
+public:
+    static constexpr double ABSORB_TIME_DEFAULT = 0.3; // seconds
+    SoulAbsorbAnimation(BubbleCell& epicentre, std::vector<BallPtr> parts, double seconds = ABSORB_TIME_DEFAULT);
+    void start(); // without parts it completes on the next frame
+
+private:
+    void absorb(const BallPtr& soul);
+    void putBack(const BallPtr& piece);
+
+    std::vector<BallPtr> parts_;
+    double seconds_;
+};
+
+} // namespace hollyfen

@@ -1,0 +1,39 @@
+#include "level/animations/powers/SuperAubergineAnimation.h"
+
+#include "base/sound/MSound.h"
+#include "base/sound/SoundManager.h"
+#include "level/animations/powers/Lightning.h"
+#include "level/field/BubbleField.h"
+#include "runtime/data/Random.h"
+
+#include <array>
+
+namespace hollyfen {
+
+namespace {
+constexpr int showInterval = 200; // milliseconds; each quarter strikes at some moment of its own interval
+}
+
+void SuperAubergineAnimation::start() {
+    double delay = 0;
+    int number = 0;
+    for (const Positions& quarter : sortTargetsByQuarters()) {
+        delay =
+            showInterval * (number++ + rt::rules().unit()); // not a mere sight: a level's time runs on until the last has struck
+        const auto lightning = rt::make<Lightning>(epicentre_.pos(), quarter);
+        rt::timers().after(delay, this, [this, lightning] { lightning->strike(fieldContainer_); });
+    }
+    rt::timers().after(delay + Lightning::LIFE_TIME, this, [this] { completeAndLeave(); });
+    SoundManager::addPostSound(MSound::USE_SUPER_AUBERGINE);
+}
+
+std::vector<Positions> SuperAubergineAnimation::sortTargetsByQuarters() const {
+    std::array<Positions, 4> quarters;
+    for (const BubblePosition& at : *affectedCells_)
+        quarters[std::size_t(2 * (at.y >= epicentre_.y) + (at.x >= epicentre_.x))].push_back(at);
+    std::vector<Positions> filled(quarters.begin(), quarters.end());
+    std::erase_if(filled, [](const Positions& quarter) { return quarter.empty(); });
+    return filled;
+}
+
+} // namespace hollyfen

@@ -1,0 +1,97 @@
+#include "level/animations/powers/SuperMelonAnimation.h"
+
+#include "assets/Root3dAsset.h"
+#include "base/sound/MSound.h"
+#include "base/sound/SoundManager.h"
+#include "level/Textures.h"
+#include "level/animations/GroundShake.h"
+#include "level/animations/PlayedClip.h"
+#include "level/balls/BaseBall.h"
+#include "level/field/BubbleField.h"
+
+#include <algorithm>
+
+namespace hollyfen {
+
+namespace {
+
+constexpr double secondsBetweenStrikes = 0.5;
+constexpr double jumpSeconds = 0.2, jumpHeight = 30, jumpScale = 1.1;
+constexpr double shake = 1.1, strongerShake = 0.05; // of each further strike
+constexpr double crackFades = 0.5, dustRises = 0.1, dustSettles = 0.5;
+constexpr int milliseconds = 1000;
+
+} // namespace
+
+void SuperMelonAnimation::defineVulnerableItems() {
+    claimWhere([](const BaseBall& piece) { return piece.isPrimitive() || piece.isCherryBomb() || piece.isBug(); });
+}
+
+void SuperMelonAnimation::start() {
+    sortIntoRings();
+    const auto picture = [this](const char* name) {
+        auto hidden = centredPicture(textureOf(Root3dAsset::ATLAS_SUPER_EFFECTS, name), epicentre_.getCenterPoint());
+        hidden->setAlpha(0);
+        return hidden;
+    };
+    crack_ = picture("crack");
+    fieldContainer_.addAt(crack_, 0); // under the pieces
+    dust_ = fieldContainer_.add(picture("dust"));
+    animationClock().every(
+        secondsBetweenStrikes, this, [this] { strike(struck_++); }, strikes);
+}
+
+void SuperMelonAnimation::sortIntoRings() {
+    const auto distance = [this](const BubblePosition& at) {
+        return rt::Point{double(at.x) - epicentre_.x, double(at.y) - epicentre_.y}.length();
+    };
+    double farthest = 0;
+    for (const BubblePosition& at : *affectedCells_) farthest = std::max(farthest, distance(at));
+    for (const BubblePosition& at : *affectedCells_) rings_[std::size_t((strikes - 1) * distance(at) / farthest)].push_back(at);
+}
+
+void SuperMelonAnimation::strike(int number) {
+    if (number == 0) SoundManager::addPostSound(MSound::USE_SUPER_MELON);
+    const bool anyJumps = lift(number);
+    shakeGround(fieldContainer_.toGlobal(epicentre_.getCenterPoint()), shake + strongerShake * number);
+    breakGround(number);
+    if (number < strikes - 1) return;
+    rt::timers().after((anyJumps ? jumpSeconds * milliseconds : 0) + 1, this, [this] { complete(); });
+    rt::timers().after(milliseconds, this, [this] {
+        crack_->dispose();
+        dust_->dispose();
+        leave();
+    });
+}
+
+// After the last strike the pieces stay up until they are collected.
+bool SuperMelonAnimation::lift(int number) {
+    bool any = false;
+    for (int ring = 0; ring <= number; ++ring) {
+        for (const BubblePosition& at : rings_[std::size_t(ring)]) {
+            const BubbleCell& cell = fieldContainer_.getCellByPosition(at);
+            const BallPtr& piece = cell.ball();
+            if (!piece || cell.isFrozen() || !hasClaimed(piece)) continue;
+            piece->addContusion();
+            rt::Tween& jump = animationClock().tween(piece.get(), jumpSeconds, rt::Ease::OutQuad);
+            jump.y(piece->y() - jumpHeight).scale(piece->scaleX() * jumpScale);
+            if (number < strikes - 1) jump.repeat(2).reverse();
+            any = true;
+        }
+    }
+    return any;
+}
+
+void SuperMelonAnimation::breakGround(int number) {
+    rt::Clock& clock = animationClock();
+    clock.removeTweens(crack_.get());
+    crack_->setAlpha(1);
+    clock.tween(crack_.get(), crackFades).alpha(0);
+    clock.removeTweens(dust_.get());
+    dust_->setScale(1);
+    clock.tween(dust_.get(), dustRises, rt::Ease::OutQuad).alpha(1).onComplete([&clock, dust = dust_.get(), number] {
+        clock.tween(dust, dustSettles).alpha(0).scale(2 + number);
+    });
+}
+
+} // namespace hollyfen

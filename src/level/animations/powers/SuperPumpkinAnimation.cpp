@@ -1,0 +1,117 @@
+#include "level/animations/powers/SuperPumpkinAnimation.h"
+
+#include "base/PivotPoint.h"
+#include "base/lang/LangManager.h"
+#include "base/sound/MSound.h"
+#include "base/sound/SoundManager.h"
+#include "level/balls/BallImage.h"
+#include "level/balls/BaseBall.h"
+#include "level/field/BubbleField.h"
+#include "level/hud/CounterPanel.h"
+#include "runtime/data/Random.h"
+#include "toolkit/TextFieldUni.h"
+
+#include <algorithm>
+#include <numbers>
+
+namespace hollyfen {
+
+namespace {
+
+constexpr int bonus = 3;
+constexpr int turnInterval = 700, blessingDelay = 200, nothingToBless = 100; // milliseconds
+
+constexpr double riseSeconds = 0.7, stays = 0.5, fadeSeconds = 0.2;
+constexpr double iconSize = 0.75 * BaseBall::SIZE, textWidth = 200, textHeight = 80, textSize = 40;
+constexpr double startScale = 0.2, endScale = 2, endAlpha = 0.5;
+constexpr double widestTurn = std::numbers::pi / 12;
+
+struct Spell {
+    int type;
+    const char* key;
+    rt::Color glow;
+};
+constexpr Spell spells[] = {
+    {BallType::PEPPER, "spellwordpepper", 0x5993ff},       {BallType::WATERMELON, "spellwordwatermelon", 0x3f9c27},
+    {BallType::PUMPKIN, "spellwordpumpkin", 0xff9732},     {BallType::TOMATO, "spellwordtomato", 0xfe4210},
+    {BallType::AUBERGINE, "spellwordaubergine", 0x9364c3}, {BallType::MELON, "spellwordmelon", 0xceaa24},
+};
+constexpr Spell otherSpell{0, "spellworddefault", 0x000000};
+
+bool counts(int type) { return CounterPanel::instance && CounterPanel::instance->checkTypeForExtraValue(type); }
+
+rt::SpritePtr drawSpell(int type) {
+    const auto found = std::ranges::find(spells, type, &Spell::type);
+    const Spell& spell = found == std::end(spells) ? otherSpell : *found;
+    const auto view = rt::make<rt::Sprite>();
+    const auto icon = view->add(rt::make<BallImage>(type, BaseBall::DEFAULT, BallImage::ANIMATION_IDLE, false));
+    icon->setScale(iconSize / BaseBall::SIZE);
+    const auto word =
+        view->add(rt::make<TextFieldUni>(textWidth, textHeight, LangManager::get(spell.key), "", textSize, 0xffffff));
+    word->setPosition(iconSize, (iconSize - textHeight) / 2);
+    rt::TextFormat format = word->format();
+    format.vertical = rt::Align::Center;
+    word->setFormat(format);
+    word->setFit(rt::TextFit::Shrink);
+    word->setEffects({{.kind = rt::TextEffect::Kind::Glow, .color = spell.glow, .blurX = 5, .blurY = 5, .strength = 100}});
+    view->setPivot((iconSize + textWidth) / 2, iconSize / 2);
+    return view;
+}
+
+} // namespace
+
+void SuperPumpkinAnimation::defineVulnerableItems() {
+    claimWhere([](const BaseBall& piece) { return piece.isPrimitive() && counts(piece.type); });
+}
+
+void SuperPumpkinAnimation::start() {
+    sortAffectedTargetsByType();
+    if (groups_.empty()) {
+        rt::timers().after(nothingToBless, this, [this] { completeAndLeave(); });
+        return;
+    }
+    SoundManager::addPostSound(MSound::USE_SUPER_PUMPKIN);
+    for (const auto& [type, group] : groups_) {
+        const int turn = turnInterval * spells_++;
+        rt::timers().after(turn, this, [this, type = type] { showSpellForType(type); });
+        rt::timers().after(turn + blessingDelay, this, [this, type = type] { applyBlessingToType(type); });
+    }
+}
+
+// Special pieces join their vegetable's group.
+void SuperPumpkinAnimation::sortAffectedTargetsByType() {
+    for (const BubblePosition& at : *affectedCells_) {
+        const BubbleCell& cell = fieldContainer_.getCellByPosition(at);
+        const BallPtr& piece = cell.ball();
+        if (!cell.isImmuneToExtraBonus() && piece && !piece->isCherryBomb() && !piece->isBug() && counts(piece->type))
+            groups_[piece->type].push_back(at);
+    }
+}
+
+void SuperPumpkinAnimation::showSpellForType(int type) {
+    const auto holder = fieldContainer_.add(rt::make<rt::Sprite>());
+    holder->setTouchable(false);
+    holder->setPosition(epicentre_.getCenterPoint().x, epicentre_.getCenterPoint().y);
+    holder->setRotation(rt::looks().between(-widestTurn, widestTurn));
+    rt::Sprite* const spell = holder->add(drawSpell(type)).get();
+    spell->setScale(startScale);
+    rt::Clock& clock = animationClock();
+    clock.tween(spell, riseSeconds, rt::Ease::OutQuad).scale(1).y(-30 - 50 * rt::looks().unit()).onComplete([&clock, spell] {
+        clock.tween(spell, fadeSeconds).delay(stays).scale(endScale).alpha(endAlpha);
+    });
+    clock.after(riseSeconds + stays + fadeSeconds, this, [this, holder] {
+        holder->dispose();
+        if (groups_.empty()) complete(); // later spells fade while play goes on
+        if (--spells_ == 0) releaseEffect(*this);
+    });
+}
+
+void SuperPumpkinAnimation::applyBlessingToType(int type) {
+    const auto group = groups_.extract(type);
+    for (const BubblePosition& at : group.mapped())
+        if (const BallPtr& piece = fieldContainer_.getCellByPosition(at).ball())
+            piece->setExtraValuePermanent(piece->extraValuePermanent() + bonus);
+    SoundManager::playSound(MSound::EXTRA_BONUS);
+}
+
+} // namespace hollyfen

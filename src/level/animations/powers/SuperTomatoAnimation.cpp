@@ -1,0 +1,58 @@
+#include "level/animations/powers/SuperTomatoAnimation.h"
+
+#include "assets/Root3dAsset.h"
+#include "base/sound/MSound.h"
+#include "base/sound/SoundManager.h"
+#include "level/Textures.h"
+#include "level/animations/PlayedClip.h"
+#include "level/field/BubbleField.h"
+
+#include <cstdlib>
+#include <map>
+#include <numbers>
+
+namespace hollyfen {
+
+namespace {
+
+constexpr double pi = std::numbers::pi;
+constexpr double blastRate = 15;
+constexpr double blastSeconds = 13 / blastRate; // of its thirteen pictures, also in a game without pictures
+
+constexpr double waveSeconds = 3, waveSwells = 0.6; // of them
+constexpr double waveStart = 0.2, waveScale = 1.5, waveEnd = 2;
+
+} // namespace
+
+void SuperTomatoAnimation::start() {
+    const auto blast = playClip(fieldContainer_, framesOf(Root3dAsset::ATLAS_SUPER_EFFECTS, "TomatoBlast"), blastRate,
+                                epicentre_.getCenterPoint());
+    std::map<double, int> cells; // by the direction in which they lie; the blast itself covers the nearest
+    for (const BubblePosition& at : *affectedCells_) {
+        const int dx = int(at.x) - int(epicentre_.x), dy = int(at.y) - int(epicentre_.y);
+        if (std::abs(dx) <= 1 && std::abs(dy) <= 1) continue;
+        ++cells[dx < 0 ? pi : dx > 0 ? 0 : dy < 0 ? -pi / 2 : pi / 2];
+    }
+    for (const auto& [angle, count] : cells) sendWave(angle, count);
+    SoundManager::addPostSound(MSound::USE_SUPER_TOMATO);
+    animationClock().after(blast->frameCount() ? blast->totalSeconds() : blastSeconds, this, [this] { completeAndLeave(); });
+}
+
+void SuperTomatoAnimation::sendWave(double angle, int cells) {
+    const rt::TexturePtr texture = textureOf(Root3dAsset::ATLAS_SUPER_EFFECTS, "TomatoWave");
+    if (!texture) return;
+    const auto line = fieldContainer_.add(rt::make<rt::Sprite>());
+    line->setTouchable(false);
+    line->setPosition(epicentre_.getCenterPoint().x, epicentre_.getCenterPoint().y);
+    line->setRotation(angle);
+    const auto wave = line->add(rt::make<rt::Picture>(texture));
+    wave->setPivot(0, texture->height() / 2);
+    wave->setScale(waveStart);
+    rt::Clock& clock = animationClock();
+    clock.tween(wave.get(), waveSeconds).x(cells * FieldMeasures::CELL_SIZE).onComplete([line = line.get()] { line->dispose(); });
+    clock.tween(wave.get(), waveSwells, rt::Ease::OutQuad).scale(waveScale).onComplete([&clock, wave = wave.get()] {
+        clock.tween(wave, waveSeconds - waveSwells, rt::Ease::InQuad).scaleY(waveEnd).alpha(0);
+    });
+}
+
+} // namespace hollyfen

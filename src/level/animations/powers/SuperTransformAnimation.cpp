@@ -1,0 +1,36 @@
+#include "level/animations/powers/SuperTransformAnimation.h"
+
+#include "assets/Root3dAsset.h"
+#include "level/BubbleMain.h"
+#include "level/Textures.h"
+#include "level/animations/PlayedClip.h"
+#include "level/balls/BaseBall.h"
+
+#include <algorithm>
+#include <numbers>
+
+namespace hollyfen {
+
+namespace {
+
+LevelPictures pictures(Root3dAsset::ATLAS_SUPER_EFFECTS);
+
+constexpr double rate = 20;
+constexpr double width = 6 * BaseBall::SIZE;
+
+} // namespace
+
+void SuperTransformAnimation::destructor() { pictures.clear(); }
+
+void SuperTransformAnimation::transformToSuper(BaseBall& piece, const std::vector<BallPtr>& parts) {
+    const std::vector<rt::TexturePtr>& frames = pictures.frames("merger/merge");
+    if (parts.size() < 2 || !piece.parent() || frames.empty()) return;
+    rt::Sprite& layer = *piece.parent();
+    const rt::Point centre = piece.convert({BaseBall::SIZE / 2.0, BaseBall::SIZE / 2.0}, layer);
+    const auto flash = playClip(layer, frames, rate, centre, BubbleMain::levelClock());
+    flash->setScale(width / frames.front()->width());
+    if (parts[0]->pos()->x == parts[1]->pos()->x) flash->setRotation(std::numbers::pi / 2);
+    layer.setIndexOf(*flash, std::max(0, layer.indexOf(piece) - 1));
+}
+
+} // namespace hollyfen

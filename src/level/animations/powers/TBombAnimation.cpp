@@ -1,0 +1,35 @@
+#include "level/animations/powers/TBombAnimation.h"
+
+#include "assets/Root3dAsset.h"
+#include "base/sound/MSound.h"
+#include "base/sound/SoundManager.h"
+#include "level/Textures.h"
+#include "level/animations/PlayedClip.h"
+#include "level/field/BubbleField.h"
+
+namespace hollyfen {
+
+namespace {
+
+LevelPictures pictures(Root3dAsset::ATLAS_SUPER_EFFECTS);
+
+constexpr double boomRate = 15;
+constexpr double explodeSeconds = 0.5;
+
+} // namespace
+
+void TBombAnimation::destructor() { pictures.clear(); }
+
+void TBombAnimation::start() {
+    explode();
+    SoundManager::addPostSound(MSound::USE_T_BOMB);
+    rt::timers().after(explodeSeconds * 1000, this, [this] { completeAndLeave(); });
+}
+
+void TBombAnimation::explode() {
+    const rt::Point centre = epicentre_.getCenterPoint();
+    boom_ = playClip(fieldContainer_, pictures.frames("T-Bomb/boom/"), boomRate, centre);
+    blastNeighboursFromEpicentre(centre, explodeSeconds);
+}
+
+} // namespace hollyfen

@@ -1,0 +1,24 @@
+#pragma once
+
+#include "level/animations/ExplodeAnimation.h"
+
+namespace rt {
+class FrameClip;
+}
+
+namespace hollyfen {
+
+// A boom that throws the 3 by 3 square apart.
+class TBombAnimation : public ExplodeAnimation {
+public:
+    using ExplodeAnimation::ExplodeAnimation;
+    static void destructor(); // forgets the frames
+    void start();
+
+protected:
+    virtual void explode();
+
+    std::shared_ptr<rt::FrameClip> boom_;
+};
+
+} // namespace hollyfen

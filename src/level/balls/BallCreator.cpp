@@ -1,0 +1,77 @@
+#include "level/balls/BallCreator.h"
+
+#include "data/BallPrimeType.h"
+#include "level/balls/BaseBall.h"
+#include "level/balls/creatures/BugBall.h"
+#include "level/balls/creatures/ButterflyBall.h"
+#include "level/balls/creatures/CherryBombBall.h"
+#include "level/balls/creatures/GooBall.h"
+#include "level/balls/creatures/SandWormHoleBall.h"
+#include "level/balls/creatures/SnailBall.h"
+#include "level/balls/ingredients/BoxBall.h"
+#include "level/balls/ingredients/GreenFlaskBall.h"
+#include "level/balls/ingredients/PepperboxBall.h"
+#include "level/balls/ingredients/RedFlaskBall.h"
+#include "level/balls/storages/BasketBall.h"
+#include "level/balls/storages/CauldronBall.h"
+#include "level/balls/storages/MiniBasketBall.h"
+#include "level/balls/storages/PizzaBall.h"
+
+namespace hollyfen {
+
+namespace {
+
+template <class T>
+BallPtr makeBall() {
+    return rt::make<T>();
+}
+
+struct Kind {
+    int type;
+    BallPtr (*make)();
+};
+constexpr Kind kinds[] = {
+    {BallType::PEPPERBOX, makeBall<PepperboxBall>},
+    {BallType::FLASK_RED, makeBall<RedFlaskBall>},
+    {BallType::FLASK_GREEN, makeBall<GreenFlaskBall>},
+    {BallSubtype::WORM_TRANFORM_1, makeBall<ButterflyBall>},
+    {BallSubtype::WORM_TRANFORM_2, makeBall<ButterflyBall>},
+    {BallSubtype::WORM_TRANFORM_3, makeBall<ButterflyBall>},
+    {BallType::SAND_WORM_HOLE, makeBall<SandWormHoleBall>},
+    {BallType::BASKET, makeBall<BasketBall>},
+    {BallType::STORAGE_PART, makeBall<StorageBallPart>},
+    {BallType::MINI_BASKET, makeBall<MiniBasketBall>},
+    {BallType::CAULDRON, makeBall<CauldronBall>},
+    {BallType::PIZZA, makeBall<PizzaBall>},
+    {BallType::SNAIL, makeBall<SnailBall>},
+    {BallType::GOO, makeBall<GooBall>},
+};
+
+BallPtr ofKind(const BallPrimeType& code) {
+    if (code.subtype == BallSubtype::CHERRY_BOMB) return rt::make<CherryBombBall>();
+    if (code.subtype == BallSubtype::BUG_BALL) return rt::make<BugBall>(code.type);
+    if (BallType::isBoxType(code.type)) return rt::make<BoxBall>(code.type);
+    for (const Kind& kind : kinds)
+        if (kind.type == code.type) return kind.make();
+    return rt::make<BaseBall>();
+}
+
+// Their look comes with the first display, not with the piece.
+bool isShownLate(int subtype) {
+    return subtype == BallSubtype::L_BOMB || subtype == BallSubtype::T_BOMB || subtype == BallSubtype::SUPERBOMB;
+}
+
+} // namespace
+
+BallPtr BallCreator::createBall(int prime) {
+    const BallPrimeType code = BallPrimeType::fromPrime(prime);
+    BallPtr ball = ofKind(code);
+    ball->type = code.type;
+    if (isShownLate(code.subtype))
+        ball->doLateTransform(code.subtype);
+    else
+        ball->setSubType(code.subtype);
+    return ball;
+}
+
+} // namespace hollyfen

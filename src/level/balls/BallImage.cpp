@@ -1,0 +1,202 @@
+#include "level/balls/BallImage.h"
+
+#include "assets/Root3dAsset.h"
+#include "base/log/Log.h"
+#include "level/Textures.h"
+#include "level/balls/BallTextureName.h"
+#include "level/balls/BaseBall.h"
+#include "level/balls/creatures/BugBall.h"
+#include "runtime/display/Holder.h"
+
+#include <algorithm>
+
+namespace hollyfen {
+
+namespace {
+
+LevelPictures pictures(Root3dAsset::ATLAS_CRYSTALS_MAIN), bugs(Root3dAsset::ATLAS_BUG);
+
+constexpr double sandWormScale = 1.7 * 0.83333; // its frames are drawn smaller than the others
+constexpr double bugRate = 18;
+
+struct TypeName {
+    int type;
+    const char* name;
+};
+constexpr TypeName typeNames[] = {
+    {BallType::FLASK_GREEN, BallTextureName::FLASK_GREEN},
+    {BallType::FLASK_RED, BallTextureName::FLASK_RED},
+    {BallType::PEPPERBOX, BallTextureName::PEPPERBOX},
+    {BallSubtype::WORM_TRANFORM_1, BallTextureName::WORM_1},
+    {BallSubtype::WORM_TRANFORM_2, BallTextureName::WORM_2},
+    {BallType::WORM, BallTextureName::WORM_3},
+    {BallType::SAND_WORM_ATTACK, BallTextureName::SAND_WORM_ATTACK},
+    {BallType::SAND_WORM_HOLE, BallTextureName::SAND_WORM_RETREAT},
+    {BallType::SNAIL, BallTextureName::SNAIL},
+    {BallType::GOO, BallTextureName::GOO},
+};
+
+// Pieces that move while they rest, or that show once how they came to be.
+struct ClipRule {
+    int type;
+    const char* more; // of the frames' names, after the type's
+    double rate;
+    bool loop;
+};
+constexpr ClipRule clipRules[] = {
+    {BallType::PEPPERBOX, "", 15, true},
+    {BallType::FLASK_GREEN, "", 15, true},
+    {BallType::FLASK_RED, "", 15, true},
+    {BallSubtype::WORM_TRANFORM_2, "/worm_transform", 30, false},
+    {BallType::WORM, "/worm_transform", 30, false},
+    {BallType::SAND_WORM_ATTACK, "", 20, false},
+    {BallType::SAND_WORM_HOLE, "", 15, false},
+};
+
+bool isSandWorm(int type) { return type == BallType::SAND_WORM_ATTACK || type == BallType::SAND_WORM_HOLE; }
+
+// The special forms of a vegetable look like it; their aura tells them apart.
+bool looksPlain(int subtype) {
+    return subtype == BallSubtype::DEFAULT || subtype == BallSubtype::SUPERBOMB || subtype == BallSubtype::L_BOMB ||
+           subtype == BallSubtype::T_BOMB ||
+           (subtype >= BallSubtype::SUPERBOMB_PUMPKIN && subtype <= BallSubtype::SUPERBOMB_AUBERGINE);
+}
+
+std::string bugFrames(int type, const char* state) { return fmt::format("type_{}/{}/", type, state); }
+
+std::shared_ptr<rt::FrameClip> clipOf(std::vector<rt::TexturePtr> frames, double rate, bool loop) {
+    auto clip = rt::make<rt::FrameClip>(std::move(frames), rate);
+    clip->setLoop(loop);
+    return clip;
+}
+
+} // namespace
+
+std::string BallImage::getClassName(int type) {
+    if (BallType::isBaseType(type)) return fmt::format("Crystal_{}_idle", type);
+    const auto found = std::ranges::find(typeNames, type, &TypeName::type);
+    return found == std::end(typeNames) ? std::string() : found->name;
+}
+
+void BallImage::destructor() {
+    pictures.clear();
+    bugs.clear();
+}
+
+BallImage::BallImage(int type, int subtype, std::string animation, bool start, BaseBall* owner)
+    : animationType(std::move(animation)), subType(subtype), type_(type), start_(start), owner_(owner) {}
+
+void BallImage::created() {
+    mcCurrent_ = idle_ = makeIdle();
+    if (idle_) {
+        // A game without pictures plays alike: swipes and flights are measured by the piece.
+        if (idle_->localBounds().empty()) add(rt::make<rt::Holder>(BaseBall::SIZE, BaseBall::SIZE));
+        inscribe(*idle_);
+        add(idle_);
+    } else if (type_ != BallType::STORAGE_PART) {
+        Log::e(fmt::format("Element not found: {},{},{},{},{} class {}", type_, subType, animationType, start_,
+                           owner_ ? owner_->toString() : "null", getClassName(type_)));
+    }
+    if (start_) startAnimation();
+    if (animationType == ANIMATION_DIE) animateCollect();
+}
+
+std::shared_ptr<rt::DisplayObject> BallImage::makeIdle() {
+    const auto still = [](const std::string& name) { return rt::make<rt::Picture>(pictures.one(name)); };
+    if (BallType::isBoxType(type_)) return still(BallTextureName::BOX + std::to_string(owner_ ? owner_->currentState : 1));
+    if (subType == BallSubtype::CHERRY_BOMB) return still(BallTextureName::CHERRY_BOMB + std::to_string(type_));
+    if (type_ == BallSubtype::WORM_TRANFORM_1 || (BallType::isBaseType(type_) && looksPlain(subType)))
+        return still(getClassName(type_));
+    std::shared_ptr<rt::FrameClip> clip;
+    if (BallType::isBaseType(type_) && subType == BallSubtype::BUG_BALL)
+        clip = clipOf(bugs.frames(bugFrames(type_, "idle")), bugRate, true);
+    const auto rule = std::ranges::find(clipRules, type_, &ClipRule::type);
+    if (rule != std::end(clipRules)) clip = clipOf(pictures.frames(getClassName(type_) + rule->more), rule->rate, rule->loop);
+    if (clip) rt::clock().add(*clip);
+    return clip;
+}
+
+// With its middle on the cell's.
+void BallImage::inscribe(rt::DisplayObject& element) const {
+    const rt::Point centre = element.localBounds().centre();
+    element.setPivot(centre.x, centre.y);
+    element.setScale(1 / (isSandWorm(type_) ? sandWormScale : TEXTURE_SCALE_ATLAS_MAIN));
+    element.setPosition(BaseBall::SIZE / 2.0, BaseBall::SIZE / 2.0);
+}
+
+void BallImage::startAnimation(const std::string& animation) {
+    if (!animation.empty()) animationType = animation; // no state but a bug's has a look of its own
+}
+
+void BallImage::stopMcCurrent() {
+    if (const auto clip = std::dynamic_pointer_cast<rt::FrameClip>(mcCurrent_); clip && clip->playing()) {
+        clip->off(rt::FrameClip::COMPLETE);
+        clip->pause();
+        rt::clock().remove(*clip);
+        clip->removeFromParent();
+    }
+    if (idle_) add(idle_);
+    mcCurrent_ = idle_;
+    animationType = ANIMATION_IDLE;
+}
+
+void BallImage::stopAnimation() {
+    stopMcCurrent();
+    const auto clip = std::dynamic_pointer_cast<rt::FrameClip>(idle_);
+    if (!clip || !owner_ || !owner_->isBug()) return;
+    rt::clock().add(*clip);
+    clip->play();
+}
+
+void BallImage::animateCollect() { animationType = ANIMATION_DIE; }
+
+void BallImage::updateIdleImage(int type, int subtype, int state) {
+    if (BallType::isBoxType(type)) return showCrack(type, subtype, state);
+    if (subtype != BallSubtype::BUG_BALL) return;
+    switch (state) {
+    case BugBall::TRANSFORM_STATE: return showBugClip(subtypeClip_, bugs.frames(bugFrames(type, "transform")), false);
+    case BugBall::FLY_STATE: return showBugClip(alternativeIdle_, bugs.frames(bugFrames(type, "fly")), true);
+    case BugBall::TRANSFORM_STATE_TO_IDLE: {
+        std::vector<rt::TexturePtr> folding = bugs.frames(bugFrames(type, "transform"));
+        std::ranges::reverse(folding);
+        return showBugClip(transformClip_, std::move(folding), false);
+    }
+    default: return;
+    }
+}
+
+void BallImage::showCrack(int type, int subtype, int state) {
+    const rt::TexturePtr& texture = pictures.one(BallTextureName::BOX + std::to_string(state));
+    if (!texture) return Log::e(fmt::format("noState{} {} stateParentBall: {}", type, subtype, state));
+    if (const auto picture = std::dynamic_pointer_cast<rt::Picture>(idle_)) return picture->setTexture(texture);
+    mcCurrent_ = idle_ = add(rt::make<rt::Picture>(texture));
+    inscribe(*idle_);
+}
+
+void BallImage::showBugClip(std::shared_ptr<rt::FrameClip>& place, std::vector<rt::TexturePtr> frames, bool loop) {
+    stopMcCurrent();
+    if (place) place->dispose();
+    place = add(clipOf(std::move(frames), bugRate, loop));
+    inscribe(*place);
+    mcCurrent_ = place;
+    if (!loop) place->on(rt::FrameClip::COMPLETE, this, &BallImage::onTransformBugComplete);
+    rt::clock().add(*place);
+}
+
+void BallImage::onTransformBugComplete() {
+    for (const auto& clip : {subtypeClip_, transformClip_}) {
+        if (!clip) continue;
+        clip->off(rt::FrameClip::COMPLETE);
+        clip->removeFromParent();
+    }
+    dispatch(CHANGE);
+}
+
+void BallImage::destroy() {
+    for (const std::shared_ptr<rt::FrameClip>& clip : {alternativeIdle_, subtypeClip_, transformClip_})
+        if (clip) clip->dispose(); // it may be off the display
+    if (idle_) idle_->dispose();
+    dispose();
+}
+
+} // namespace hollyfen

@@ -1,0 +1,55 @@
+#pragma once
+
+#include "runtime/anim/FrameClip.h"
+#include "runtime/data/Owner.h"
+#include "runtime/display/Sprite.h"
+
+namespace hollyfen {
+
+class BaseBall;
+
+// The picture of a piece, fitted into its cell. A piece makes a new one whenever its look changes; it also stands alone.
+class BallImage : public rt::Sprite {
+public:
+    static constexpr const char* ANIMATION_IDLE = "idle";
+    static constexpr const char* ANIMATION_HINT = "hint";
+    static constexpr const char* ANIMATION_BORING = "boring";
+    static constexpr const char* ANIMATION_COLLECT = "collect";
+    static constexpr const char* ANIMATION_DIE = "die";
+    static constexpr double TEXTURE_SCALE_ATLAS_MAIN = 2; // its pictures are drawn at twice the field's size
+    static constexpr const char* CHANGE = "change";       // a bug has folded or unfolded its wings
+
+    BallImage(int type, int subtype, std::string animation, bool start, BaseBall* owner = nullptr);
+    static std::string getClassName(int type);
+    static void destructor(); // empties the level's cache of pictures
+
+    std::string animationType;
+    int subType;
+    std::shared_ptr<rt::DisplayObject> mcCurrent_; // what is shown now
+
+    void startAnimation(const std::string& animation = {});
+    void stopAnimation();
+    void animateCollect();
+    void updateIdleImage(int type, int subtype, int state);
+    void destroy();
+
+protected:
+    void created() override;
+
+private:
+    std::shared_ptr<rt::DisplayObject> makeIdle();
+    void inscribe(rt::DisplayObject& element) const;
+    void stopMcCurrent();
+    void showCrack(int type, int subtype, int state);
+    void showBugClip(std::shared_ptr<rt::FrameClip>& place, std::vector<rt::TexturePtr> frames, bool loop);
+    void onTransformBugComplete();
+
+    int type_;
+    bool start_;
+    rt::Weak<BaseBall> owner_;
+    std::shared_ptr<rt::DisplayObject> idle_;
+    std::shared_ptr<rt::FrameClip> alternativeIdle_, subtypeClip_,
+        transformClip_; // of a bug: flying, unfolding, folding its wings
+};
+
+} // namespace hollyfen

@@ -1,0 +1,264 @@
+#include "level/balls/BaseBall.h"
+
+#include "base/PivotPoint.h"
+#include "base/sound/MSound.h"
+#include "base/sound/SoundManager.h"
+#include "level/BubbleMain.h"
+#include "level/animations/ShakyItemAnimation.h"
+#include "level/balls/BallImage.h"
+#include "level/balls/ExtraValueCounter.h"
+#include "level/balls/ingredients/IngredientBall.h"
+#include "level/field/BubbleAnimator.h"
+#include "level/field/BubbleField.h"
+#include "level/hud/CounterPanel.h"
+#include "level/mechanics/MegaHarvest.h"
+#include "quests/QuestEvent.h"
+#include "quests/QuestManager.h"
+#include "runtime/anim/Clock.h"
+
+#include <cmath>
+
+namespace hollyfen {
+
+namespace {
+
+constexpr double stepSeconds = 0.12; // one cell at speed 1
+constexpr int hopHeight = BaseBall::SIZE / 20;
+constexpr int transformReport = 50;                    // milliseconds
+constexpr double swipeOnTheWay = 3, swipeAtTheEnd = 4; // parts of the piece's size that a finger must have gone
+
+// The vegetable's own super piece.
+int superOf(int type) {
+    switch (type) {
+    case BallType::PUMPKIN: return BaseBall::SUPERBOMB_PUMPKIN;
+    case BallType::MELON: return BaseBall::SUPERBOMB_MELON;
+    case BallType::WATERMELON: return BaseBall::SUPERBOMB_WATERMELON;
+    case BallType::TOMATO: return BaseBall::SUPERBOMB_TOMATO;
+    case BallType::PEPPER: return BaseBall::SUPERBOMB_PEPPER;
+    case BallType::AUBERGINE: return BaseBall::SUPERBOMB_AUBERGINE;
+    default: return BaseBall::SUPERBOMB;
+    }
+}
+
+} // namespace
+
+BaseBall::BaseBall() {
+    if (BubbleField* field = BubbleField::getInstance()) field_ = field->ref();
+}
+BaseBall::~BaseBall() { reportLostMove(); }
+
+void BaseBall::created() {
+    addShadow();
+    on(ADDED_TO_STAGE, this, &BaseBall::onFirstDisplay);
+}
+
+void BaseBall::dispose() {
+    if (disposed()) return;
+    if (!std::exchange(destructed_, true)) destruct();
+    Sprite::dispose();
+    reportLostMove();
+}
+
+void BaseBall::destruct() {} // pictures, tweens, timers and listeners end with the piece
+
+bool BaseBall::canBeActivated() const { return isSuper() || subtype_ == TIMER_BOMB_WATERMELON || isFlask() || isBox(); }
+
+bool BaseBall::isMovable() const {
+    return subtype_ != TIMER_BOMB_WATERMELON && type != BallType::SAND_WORM_ATTACK && type != BallType::SAND_WORM_HOLE;
+}
+
+bool BaseBall::isStorage() const {
+    return type == BallType::BASKET || type == BallType::STORAGE_PART || type == BallType::MINI_BASKET ||
+           type == BallType::CAULDRON || type == BallType::PIZZA;
+}
+
+bool BaseBall::isSuper() const {
+    return (subtype_ >= SUPERBOMB_PUMPKIN && subtype_ <= SUPERBOMB_AUBERGINE) || subtype_ == L_BOMB || subtype_ == T_BOMB;
+}
+
+bool BaseBall::isMatchable() const {
+    if (type == BallType::SAND_WORM_ATTACK || type == BallType::SAND_WORM_HOLE) return false;
+    return type != BallType::STORAGE_PART && type != BallType::MINI_BASKET && !isIngredient() && !isGoo() && !isSnail();
+}
+
+std::string BaseBall::toString() const {
+    return (pos_ ? pos_->toString() : "null") + ":" + std::to_string(type) + "_" + (subtype_ ? std::to_string(subtype_) : "00");
+}
+
+void BaseBall::setPos(std::uint32_t x, std::uint32_t y) {
+    prevPos_ = pos_;
+    pos_ = BubblePosition{x, y};
+}
+
+void BaseBall::updateView() { setPosition(double(SIZE) * pos_->x, double(SIZE) * pos_->y); }
+bool BaseBall::isPositionCorrect() const { return x() == double(SIZE) * pos_->x && y() == double(SIZE) * pos_->y; }
+
+void BaseBall::correctPosition() {
+    if (isPositionCorrect()) return;
+    setPivot(0, 0);
+    setScale(1);
+    updateView();
+}
+
+void BaseBall::tweenToPosition(double seconds) {
+    if (!parent()) return;
+    parent()->setIndexOf(*this, parent()->childCount() - 1);
+    BubbleMain::levelClock().tween(this, seconds, rt::Ease::InQuad).moveTo(SIZE * pos_->x, SIZE * pos_->y);
+}
+
+// -- Actions
+
+void BaseBall::moveTo(std::uint32_t x, std::uint32_t y, double speedFactor, BubbleAction action) {
+    moving_ = action;
+    rt::Tween& tween = rt::clock().tween(this, stepSeconds / speedFactor, rt::Ease::InQuad);
+    if (action == BubbleAction::ADD && pos_ == BubblePosition{x, y}) { // falls in from the cell above
+        setAlpha(0);
+        setY(this->y() - SIZE);
+        tween.alpha(1);
+    }
+    if (pos_->x != x) tween.x(SIZE * x);
+    tween.y(SIZE * y).onComplete([this, action] { onActionTweenComplete(action); });
+    setPos(x, y);
+}
+
+void BaseBall::jump(double speedFactor) {
+    moving_ = BubbleAction::JUMP;
+    if (const auto* ingredient = dynamic_cast<IngredientBall*>(this); ingredient && ingredient->isFallen)
+        return onActionTweenComplete(BubbleAction::JUMP);
+    const double halfTime = stepSeconds / speedFactor / 2;
+    rt::clock().tween(this, halfTime, rt::Ease::OutQuad).y(y() - hopHeight).onComplete([this, halfTime] {
+        rt::clock().tween(this, halfTime, rt::Ease::InQuad).y(y() + hopHeight).onComplete([this] {
+            finalizeBubbleAction(BubbleAction::JUMP);
+        });
+    });
+}
+
+void BaseBall::onActionTweenComplete(BubbleAction action) {
+    if (auto* ingredient = dynamic_cast<IngredientBall*>(this); ingredient && ingredient->isFallen) ingredient->finishFalling();
+    finalizeBubbleAction(action);
+}
+
+void BaseBall::finalizeBubbleAction(BubbleAction action) {
+    if (moving_ == action) moving_.reset();
+    BubbleAnimator::dispatcher().dispatch(
+        BubbleActionComplete(field_, *pos_, shared<BaseBall>(), action, "finalizeBubbleAction : " + toString()));
+}
+
+// The turn waits for a piece that was freed on its way. Its report comes later, because the field may just be changing its cells.
+void BaseBall::reportLostMove() {
+    const auto action = std::exchange(moving_, std::nullopt);
+    BubbleField* field = BubbleField::getInstance();
+    if (!action || !field || field->ref() != field_) return;
+    rt::timers().after(0, field, [field = field_, at = *pos_, action = *action] {
+        BubbleAnimator::dispatcher().dispatch(BubbleActionComplete(field, at, nullptr, action, "freed on the way"));
+    });
+}
+
+void BaseBall::upgrade(int delay) {
+    if (delay > 0) rt::timers().after(delay, this, [this] { upgrade(0); });
+}
+
+void BaseBall::doTransform(int, int subtype, bool report) {
+    affectedBySuperPower = false;
+    if (report)
+        rt::timers().after(transformReport, BubbleField::getInstance(),
+                           [self = shared<BaseBall>()] { self->onActionTweenComplete(BubbleAction::TRANSFORM); });
+    if (subtype == BallType::INHERIT || subtype == subtype_) return;
+    if (pos_) correctPosition();
+    hideHint();
+    const int old = std::exchange(subtype_, subtype);
+    takeSubtype(old);
+    if (old == BUG_BALL && isSuper() && !transformedByCauldron && CounterPanel::instance)
+        CounterPanel::instance->addCollectedBug();
+}
+
+void BaseBall::takeSubtype(int old) {
+    // The others look like their vegetable already.
+    const auto drawAsVegetable = [&] {
+        if (old == CHERRY_BOMB || old == BUG_BALL) draw(BallImage::ANIMATION_IDLE);
+    };
+    switch (subtype_) {
+    case SUPERBOMB:
+        subtype_ = superOf(type);
+        drawAsVegetable();
+        SoundManager::addPostSound(MSound::TRANSFORM_TO_SUPERBOMB);
+        addSuperAura();
+        if (BubbleMain::megaHarvester) return;
+        QuestManager::instance().QueueTrackProgress(QuestEvent::FIVE_IN_LINE, 1);
+        QuestManager::instance().queueTrackProgressWinLevel(QuestEvent::COLLECT_SUPER_BALL, 1);
+        return;
+    case L_BOMB:
+    case T_BOMB:
+        SoundManager::addPostSound(MSound::TRANSFORM_TO_TL_BOMB);
+        if (subtype_ == L_BOMB)
+            addLAura();
+        else
+            addTAura();
+        return drawAsVegetable();
+    case WORM_TRANFORM_2:
+    case WORM_TRANFORM_3:
+        stopShaking();
+        type = subtype_;
+        SoundManager::addPostSound(type == WORM_TRANFORM_2 ? MSound::UPGRADE_WORM : MSound::UPGRADE_BUTTERFLY);
+        draw(BallImage::ANIMATION_IDLE);
+        return;
+    case TIMER_BOMB_WATERMELON: draw(BallImage::ANIMATION_DIE, SUPERBOMB_WATERMELON); return;
+    default: draw(BallImage::ANIMATION_IDLE);
+    }
+}
+
+// -- Display
+
+void BaseBall::onFirstDisplay() {
+    off(ADDED_TO_STAGE, this, &BaseBall::onFirstDisplay);
+    draw(BallImage::ANIMATION_IDLE);
+    if (lateSubtype_ && lateSubtype_ != subtype_) doTransform(BallType::INHERIT, lateSubtype_, false);
+}
+
+std::shared_ptr<BallImage> BaseBall::draw(const std::string& animation, int subtype) {
+    const bool start = animation != BallImage::ANIMATION_IDLE;
+    const auto image = rt::make<BallImage>(type, subtype == BallType::INHERIT ? subtype_ : subtype, animation, start, this);
+    if (currentImage) currentImage->destroy();
+    currentImage = image;
+    PivotPoint::center(*image);
+    addAt(image, frontAura_ ? indexOf(*frontAura_) : childCount());
+    return image;
+}
+
+void BaseBall::makeBoring() {
+    if (currentImage) currentImage->startAnimation(BallImage::ANIMATION_BORING);
+}
+
+// -- Touch
+
+void BaseBall::setMouseDownCallback(TouchCallback callback) {
+    mouseDownCallback_ = std::move(callback);
+    on(TOUCH, this, &BaseBall::onTouch);
+}
+
+void BaseBall::onTouch(rt::TouchEvent& event) {
+    if (MegaHarvest::isActive() || !parent()) return;
+    if (pressed_ && event.moved()) {
+        drag_ = drag_ + event.touch.movementIn(*parent());
+        if (isSwipe(swipeOnTheWay)) swipe();
+    } else if (pressed_ && event.ended()) {
+        pressed_ = false;
+        if (!event.touch.cancelled && isSwipe(swipeAtTheEnd)) swipe();
+    } else if (event.began() && mouseDownCallback_) {
+        if (BubbleField* field = BubbleField::getInstance()) ++field->downCounter;
+        mouseDownCallback_(*this, false, 0, 0);
+        drag_ = {};
+        pressed_ = true;
+    }
+}
+
+bool BaseBall::isSwipe(double part) const { return std::abs(drag_.x) > width() / part || std::abs(drag_.y) > height() / part; }
+
+void BaseBall::swipe() {
+    pressed_ = false;
+    const bool across = std::abs(drag_.x) > std::abs(drag_.y);
+    const int direction = (across ? drag_.x : drag_.y) < 0 ? -1 : 1;
+    mouseDownCallback_(*this, true, across ? direction : 0, across ? 0 : direction);
+}
+
+} // namespace hollyfen

@@ -1,0 +1,204 @@
+#include "assets/Root3dAsset.h"
+#include "base/PivotPoint.h"
+#include "base/log/Log.h"
+#include "level/BubbleMain.h"
+#include "level/Textures.h"
+#include "level/animations/ShakyItemAnimation.h"
+#include "level/balls/BallImage.h"
+#include "level/balls/BaseBall.h"
+#include "level/balls/ExtraValueCounter.h"
+#include "runtime/anim/Clock.h"
+#include "runtime/data/Random.h"
+#include "toolkit/particles/ParticleManager.h"
+
+#include <algorithm>
+#include <numbers>
+
+// What a piece draws around its picture.
+namespace hollyfen {
+
+namespace {
+
+LevelPictures pictures(Root3dAsset::ATLAS_CRYSTALS_MAIN), effects(Root3dAsset::ATLAS_SUPER_EFFECTS);
+
+constexpr double half = BaseBall::SIZE / 2.0;
+constexpr double shadowScale = 0.5, shadowInside = 0.8; // the part of its height that lies in the cell
+constexpr double contusionRate = 20;
+
+constexpr double secondsBetweenShakes = 3;
+constexpr int longestShakeDelay = 300; // milliseconds; the pieces of a hint do not shake in step
+
+constexpr double growSeconds = 0.3, grown = 1.2;
+constexpr rt::Point badgeAt{15, 15};
+
+constexpr double flashStart = 0.2, flashScale = 1.3, flashAlpha = 0.8, flashEnd = 0.1;
+constexpr double flashGrows = 0.2, flashFades = 0.4;
+
+std::shared_ptr<rt::FrameClip> loopAt(const std::vector<rt::TexturePtr>& frames, double rate, double scale, rt::Point at) {
+    if (frames.empty()) return nullptr;
+    auto clip = rt::make<rt::FrameClip>(frames, rate);
+    clip->setPivot(clip->localBounds().centre().x, clip->localBounds().centre().y);
+    clip->setScale(scale);
+    clip->setPosition(at.x, at.y);
+    clip->setTouchable(false); // touches reach the vegetable
+    rt::clock().add(*clip);
+    return clip;
+}
+
+} // namespace
+
+struct BaseBall::Aura {
+    const char *back, *front; // frames
+    double backRate, frontRate, backScale, frontScale;
+};
+
+void BaseBall::destructor() {
+    pictures.clear();
+    effects.clear();
+}
+
+void BaseBall::addShadow() {
+    shadow_ = rt::make<rt::Picture>(pictures.one("shadow"));
+    shadow_->setTouchable(false); // it reaches into the cell below
+    shadow_->setPivot(shadow_->localBounds().centre().x, shadow_->localBounds().centre().y);
+    shadow_->setScale(shadowScale);
+    shadow_->setPosition(half, SIZE - shadowInside * shadow_->height());
+    addAt(shadow_, 0);
+}
+
+// -- Auras of special pieces
+
+void BaseBall::addSuperAura() { addAura({"back/SuperVeg_back", "front/SuperVeg_front", 16, 20, 1, 1}); }
+void BaseBall::addTAura() { addAura({"T-Bomb/back/", "T-Bomb/front/", 20, 20, 0.6, 0.4}); }
+void BaseBall::addLAura() { addAura({"L-Bomb/back/back_", "L-Bomb/new_front/", 20, 18, 0.6, 0.5}); }
+
+void BaseBall::addAura(const Aura& aura) {
+    cleanAura();
+    backAura_ = loopAt(effects.frames(aura.back), aura.backRate, aura.backScale, {half, half});
+    frontAura_ = loopAt(effects.frames(aura.front), aura.frontRate, aura.frontScale, {half, half});
+    const bool drawn = currentImage && currentImage->parent() == this;
+    if (backAura_) addAt(backAura_, drawn ? std::max(0, indexOf(*currentImage) - 1) : 0); // below the shadow
+    if (frontAura_) add(frontAura_);
+}
+
+void BaseBall::cleanAura() {
+    for (auto* aura : {&backAura_, &frontAura_})
+        if (const auto clip = std::exchange(*aura, nullptr)) clip->dispose();
+    if (rt::DisplayObject* charge = childNamed("charge")) {
+        Log::w("Remove charge on clean aura");
+        charge->dispose();
+    }
+}
+
+void BaseBall::addContusion() {
+    if (contusion_) return;
+    contusion_ = loopAt(effects.frames("contusion_"), contusionRate, 1, {half, half / 2});
+    if (contusion_) add(contusion_);
+}
+
+// -- Hint
+
+void BaseBall::showHint() {
+    if (hintOn_ || !currentImage) return;
+    for (const char* busy : {BallImage::ANIMATION_DIE, BallImage::ANIMATION_COLLECT, BallImage::ANIMATION_HINT})
+        if (currentImage->animationType == busy) return;
+    hintOn_ = true;
+    shake();
+    hintRepetition_ = rt::clock().every(secondsBetweenShakes, this, [this] {
+        rt::timers().cancel(hintWait_);
+        hintWait_ = rt::timers().after(rt::looks().below(longestShakeDelay), this, [this] { shake(); });
+    });
+}
+
+void BaseBall::hideHint() {
+    if (!hintOn_) return;
+    rt::timers().cancel(hintWait_);
+    rt::clock().remove(std::exchange(hintRepetition_, nullptr));
+    hintOn_ = false;
+}
+
+void BaseBall::shake() {
+    if (!currentImage) return;
+    if (!shake_ || shake_->item() != currentImage) {
+        shake_ = std::make_shared<ShakyItemAnimation>(currentImage);
+        shake_->on(ShakyItemAnimation::COMPLETE, this, [this] {
+            if (currentImage) currentImage->stopAnimation();
+        });
+    }
+    shake_->start();
+    currentImage->startAnimation(BallImage::ANIMATION_HINT);
+}
+
+void BaseBall::stopShaking() {
+    hideHint();
+    if (const auto shake = std::exchange(shake_, nullptr)) shake->destroy();
+    if (currentImage) currentImage->stopAnimation();
+}
+
+// -- Extra value
+
+void BaseBall::setExtraValue(int value) { changeExtraValue(extraValue_, value); }
+void BaseBall::setExtraValuePermanent(int value) { changeExtraValue(extraValuePermanent_, value); }
+
+void BaseBall::changeExtraValue(int& kept, int value) {
+    if (value == kept) return;
+    const int before = std::exchange(kept, std::max(0, value));
+    if (kept > before)
+        animateExtraValueGrow();
+    else
+        updateExtraValueView();
+}
+
+void BaseBall::updateExtraValueView() {
+    if (extraValueTotal() == 0) {
+        if (badge_) badge_->removeFromParent();
+        return;
+    }
+    if (!badge_) {
+        badge_ = rt::make<ExtraValueCounter>();
+        badge_->setPosition(badgeAt.x, badgeAt.y);
+    }
+    badge_->setValue(extraValueTotal());
+    add(badge_);
+}
+
+// The badge changes at the height of the pulse.
+void BaseBall::animateExtraValueGrow() {
+    rt::timers().after(growSeconds * 1000, this, [this] { updateExtraValueView(); });
+    if (currentImage)
+        rt::clock().tween(currentImage.get(), growSeconds).scale(grown).onComplete([image = currentImage.get()] {
+            rt::clock().tween(image, growSeconds).scale(1);
+        });
+}
+
+// -- The flash of a collect by four in a row. It lies in the layer, so it outlives the piece.
+
+void BaseBall::addEffectPreciousCollect() {
+    if (!parent()) return;
+    const rt::Point centre = convert({half, half}, *parent());
+    ParticleManager::createParticles(*parent(), "setParamsDestroyBall", centre.x, centre.y);
+    flash_ = rt::make<rt::Picture>(pictures.one("ball_destroy"));
+    flash_->setPivot(flash_->localBounds().centre().x, flash_->localBounds().centre().y);
+    flash_->setPosition(centre.x, centre.y);
+    flash_->setRotation(rt::looks().between(0, 2 * std::numbers::pi));
+    flash_->setScale(flashStart);
+    flash_->setBlend(rt::Blend::Screen);
+    flash_->setTouchable(false);
+    parent()->add(flash_);
+    BubbleMain::levelClock()
+        .tween(flash_.get(), flashGrows, rt::Ease::OutQuad)
+        .scale(flashScale)
+        .alpha(flashAlpha)
+        .onComplete([flash = flash_.get()] {
+            const double turned = flash->rotation() + std::numbers::pi;
+            BubbleMain::levelClock().tween(flash, flashFades).alpha(flashEnd).rotation(turned).onComplete([flash] {
+                flash->dispose();
+            });
+        });
+}
+
+void BaseBall::cleanEffect() {
+    if (const auto flash = std::exchange(flash_, nullptr)) flash->dispose();
+}
+
+} // namespace hollyfen

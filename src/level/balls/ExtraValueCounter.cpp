@@ -1,0 +1,39 @@
+#include "level/balls/ExtraValueCounter.h"
+
+#include "assets/Root3dAsset.h"
+#include "base/PivotPoint.h"
+#include "level/Textures.h"
+#include "level/balls/BallImage.h"
+
+namespace hollyfen {
+
+namespace {
+
+LevelPictures pictures(Root3dAsset::ATLAS_CRYSTALS_MAIN);
+
+constexpr double leafScale = 0.933 / (BallImage::TEXTURE_SCALE_ATLAS_MAIN * 1.1);
+constexpr double textSize = 20, textBox = 30, textX = 10;
+constexpr const char* font = "ExtrValFont";
+
+} // namespace
+
+void ExtraValueCounter::destructor() { pictures.clear(); }
+
+// Leaf and digits lie in the pieces' own atlas, so they are drawn together with the pieces.
+void ExtraValueCounter::created() {
+    setTouchable(false);
+    const auto leaf = add(rt::make<rt::Picture>(pictures.one("leaf")));
+    leaf->setScale(leafScale);
+    text_ = add(rt::make<rt::BitmapText>(textBox, textBox, "", font, textSize));
+    text_->setX(textX);
+    text_->setAlign(rt::Align::Left, rt::Align::Center);
+    PivotPoint::center(*this);
+}
+
+void ExtraValueCounter::setValue(int value) {
+    if (value == value_) return;
+    value_ = value;
+    text_->setText("+" + std::to_string(value));
+}
+
+} // namespace hollyfen

@@ -1,0 +1,23 @@
+#pragma once
+
+#include "runtime/display/Sprite.h"
+#include "runtime/display/Text.h"
+
+namespace hollyfen {
+
+// The leaf with "+3" on a piece that counts for more than one.
+class ExtraValueCounter : public rt::Sprite {
+public:
+    static void destructor(); // lets go of the shared leaf
+    int value() const { return value_; }
+    void setValue(int value);
+
+protected:
+    void created() override;
+
+private:
+    int value_ = 0;
+    std::shared_ptr<rt::BitmapText> text_;
+};
+
+} // namespace hollyfen

@@ -1,0 +1,10 @@
+#pragma once
+
+#include "level/balls/BaseBall.h"
+
+namespace hollyfen {
+
+// Not built yet.
+class SandWormHoleBall : public BaseBall {};
+
+} // namespace hollyfen

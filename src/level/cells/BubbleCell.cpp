@@ -1,0 +1,392 @@
+#include "level/cells/BubbleCell.h"
+
+#include "assets/Root3dAsset.h"
+#include "base/PivotPoint.h"
+#include "base/log/Log.h"
+#include "base/sound/MSound.h"
+#include "base/sound/SoundManager.h"
+#include "level/Textures.h"
+#include "level/animations/CloudUpdateAnimation.h"
+#include "level/animations/CollectItemAnimation.h"
+#include "level/animations/Effects.h"
+#include "level/balls/BallImage.h"
+#include "level/balls/BaseBall.h"
+#include "level/balls/creatures/CherryBombBall.h"
+#include "level/balls/creatures/SnailBall.h"
+#include "level/cells/BubbleCellBackground.h"
+#include "level/cells/SpiderWebCell.h"
+#include "level/cells/SwampCell.h"
+#include "level/field/BubbleAnimator.h"
+#include "level/field/BubbleField.h"
+#include "level/hud/CounterPanel.h"
+#include "level/mechanics/BossHitManager.h"
+#include "quests/QuestEvent.h"
+#include "quests/QuestManager.h"
+#include "runtime/anim/Timers.h"
+#include "toolkit/particles/ParticleManager.h"
+
+#include <algorithm>
+#include <iterator>
+#include <utility>
+
+namespace hollyfen {
+
+namespace {
+
+constexpr int thawBonus = 3;
+constexpr int thawNotice = 100; // milliseconds from a thaw to its callback
+
+// What one hit makes of an overlay. Those that are missing here need more than a sound, or do not change.
+struct Wear {
+    int from, to;
+    const char* sound;
+};
+constexpr Wear wears[] = {
+    {CellType::FLOWER_1, CellType::FLOWER_2, MSound::UPGRADE_STONE},
+    {CellType::FLOWER_2, CellType::FLOWER_3, MSound::UPGRADE_STONE},
+    {CellType::FLOWER_RED_1, CellType::FLOWER_RED_2, MSound::UPGRADE_STONE},
+    {CellType::FLOWER_RED_2, CellType::FLOWER_RED_3, MSound::UPGRADE_STONE},
+    {CellType::FLOWER_RED_3, CellType::FLOWER_RED_4, MSound::UPGRADE_STONE},
+    {CellType::LEAVES_1, CellType::LEAVES_2, MSound::UPGRADE_LEAVES},
+    {CellType::LEAVES_2, CellType::LEAVES_3, MSound::UPGRADE_LEAVES},
+    {CellType::MUSHROOM_1, CellType::MUSHROOM_2, MSound::UPGRADE_MUSHROOM},
+    {CellType::MUSHROOM_2, CellType::MUSHROOM_3, MSound::UPGRADE_MUSHROOM_V2},
+    {CellType::MUSHROOM_3, CellType::MUSHROOM_4, MSound::UPGRADE_MUSHROOM_V3},
+    {CellType::MUSHROOM_4, CellType::MUSHROOM_5, MSound::MUSHROOM_INFECTION},
+};
+
+struct GlassStage {
+    int from, to;
+};
+constexpr GlassStage glassStages[] = {
+    {CellGroundType::GLASS_1_1, CellGroundType::GLASS_2_1}, {CellGroundType::GLASS_2_1, CellGroundType::GLASS_3_1},
+    {CellGroundType::GLASS_3_1, CellGroundType::GLASS_4_1}, {CellGroundType::GLASS_1_2, CellGroundType::GLASS_2_2},
+    {CellGroundType::GLASS_2_2, CellGroundType::GLASS_3_2}, {CellGroundType::GLASS_3_2, CellGroundType::GLASS_4_2},
+};
+
+// What flies to the counter of a cleared overlay or glass.
+struct Trophy {
+    int target;
+    const char* atlas;
+    const char* picture;
+    const char* sound;
+};
+constexpr int glassTarget = CellGroundType::GLASS_4_1; // of both kinds
+constexpr Trophy trophies[] = {
+    {BallType::FLOWER, Root3dAsset::ATLAS_CRYSTALS_MAIN, "flower_3_idle", MSound::DESTROY_STONE},
+    {BallType::FLOWER_RED, Root3dAsset::ATLAS_CRYSTALS_MAIN, "flowerRed_4_idle", MSound::DESTROY_STONE},
+    {BallType::CLOUD, Root3dAsset::ATLAS_CLOUD, "tucha_00_cloud_3", MSound::DESTROY_CLOUD},
+    {glassTarget, Root3dAsset::ATLAS_CRYSTALS_MAIN, "glass_4/glass_40", MSound::DESTROY_GLASS},
+};
+
+// These fill their cell; a piece that was there goes.
+constexpr int clearingOverlays[] = {CellType::MUSHROOM_1,   CellType::FLOWER_1, CellType::FLOWER_3, CellType::FLOWER_RED_1,
+                                    CellType::FLOWER_RED_4, CellType::CLOUD_1,  CellType::CLOUD_3};
+
+bool isTarget(int code) {
+    return CounterPanel::instance && CounterPanel::instance->checkKeyRequiredForQuest(CounterPanel::getQuestCellKey(code));
+}
+
+// An overlay that the level asks for flies to its counter by itself.
+template <class Overlay>
+void collectOverlay(BubbleCellBackground& view, int target) {
+    const auto overlay = std::dynamic_pointer_cast<Overlay>(view.cellForeground);
+    if (!overlay || !isTarget(target)) return;
+    view.cellForeground = nullptr;
+    CounterPanel::registerFlyingToCounterElement(*overlay);
+    overlay->collect();
+}
+
+CherryBombBall* cherryBombIn(const BallPtr& ball) { return dynamic_cast<CherryBombBall*>(ball.get()); }
+
+} // namespace
+
+void BubbleCell::setBall(BallPtr ball) {
+    ball_ = std::move(ball);
+    if (ball_ && isSwamp() && ball_->isOfBaseType()) ball_->setVisible(false); // under the reeds
+}
+
+void BubbleCell::setSnow(int level) {
+    if (level == snow_) return;
+    if (snow_ == 0)
+        if (CherryBombBall* bomb = cherryBombIn(ball_)) bomb->extinguish();
+    snow_ = level;
+    if (snow_ == 0) {
+        giveSnowBonus();
+        if (CherryBombBall* bomb = cherryBombIn(ball_)) bomb->ignite();
+    }
+    updateView();
+}
+
+void BubbleCell::giveSnowBonus() {
+    if (!ball_ || isImmuneToExtraBonus()) return;
+    if (CounterPanel::instance && CounterPanel::instance->checkElementForExtraValue(*ball_))
+        ball_->setExtraValuePermanent(ball_->extraValuePermanent() + thawBonus);
+}
+
+BubbleCellBackground* BubbleCell::cellView() const {
+    BubbleField* field = BubbleField::getInstance();
+    return field ? field->getCellBackground(*this) : nullptr;
+}
+
+bool BubbleCell::isGlass() const {
+    return isGlassFull() || std::ranges::find(glassStages, ground_, &GlassStage::from) != std::end(glassStages);
+}
+
+bool BubbleCell::isEnabledForMove() const { return ball_ && ball_->isMovable() && !isAntiMove() && !isBlocked() && !isCloud(); }
+
+bool BubbleCell::isVulnerableToSwamp(const BubbleCell& cell) {
+    const BallPtr& ball = cell.ball();
+    return ball && cell.isOpened() && cell.isBlank() && !ball->isBug() &&
+           (ball->isPrimitive() || ball->isWorm() || ball->isMiniBasket() || ball->isBox());
+}
+
+bool BubbleCell::isVulnerableToBossShot(const BubbleCell& cell) {
+    const BallPtr& ball = cell.ball();
+    return ball && cell.isClean() && (ball->isOfBaseType() || ball->isWorm()) && !ball->isCherryBomb() && !ball->isBug();
+}
+
+bool BubbleCell::isVulnerableToMushroom(const BubbleCell& cell) {
+    return cell.ball() && cell.isOpened() && cell.isBlank() && cell.ball()->isPrimitive();
+}
+
+bool BubbleCell::isVulnerableToSuperPepper(const BubbleCell& cell) {
+    return cell.ball() && cell.ball()->isPrimitive() && !cell.ball()->affectedByCatBooster && !cell.isFrozen();
+}
+
+bool BubbleCell::isVulnerableToBugSpawn(const BubbleCell& cell) {
+    const BallPtr& ball = cell.ball();
+    return ball && ball->isOfBaseType() && !ball->isBug() && !ball->isCherryBomb() && !ball->affectedByCatBooster &&
+           !ball->affectedBySuperPower && !cell.isFrozen() && !cell.isCloud();
+}
+
+bool BubbleCell::isVulnerableToBugMove(const BubbleCell& cell) {
+    const BallPtr& ball = cell.ball();
+    return ball && !ball->affectedByCatBooster && !ball->affectedBySuperPower &&
+           ((ball->isOfBaseType() && !ball->isBug()) || ball->isWorm()) && !cell.isFrozen() && !cell.isSpiderWeb() &&
+           !cell.isCloud();
+}
+
+bool BubbleCell::isVulnerableToDarkMagic(const BubbleCell& cell) { return isVulnerableToLightMagic(cell) && !cell.isSpiderWeb(); }
+
+bool BubbleCell::isVulnerableToLightMagic(const BubbleCell& cell) {
+    const BallPtr& ball = cell.ball();
+    return ball && ball->isPrimitive() && !ball->affectedBySuperPower && !cell.isFrozen() && !cell.isCloud();
+}
+
+bool BubbleCell::isVulnerableToSnowball(const BubbleCell& cell) {
+    if (cell.isSnowCovered()) return false;
+    if (cell.isMushroom() || cell.isSwamp()) return true;
+    const BallPtr& ball = cell.ball();
+    return ball && !cell.isFrozen() &&
+           (ball->isPrimitive() || ball->isCherryBomb() || ball->isMiniBasket() || ball->isFlask() || ball->isBox() ||
+            ball->isBug());
+}
+
+bool BubbleCell::isVulnerableToSpiderWeb(const BubbleCell& cell) {
+    return cell.ball() && cell.isClean() && (cell.ball()->isOfBaseType() || cell.ball()->isWorm());
+}
+
+bool BubbleCell::isVulnerableToCauldronPotion(const BubbleCell& cell, int) {
+    const BallPtr& ball = cell.ball();
+    return ball && cell.isClean() && (ball->isPrimitive() || ball->isCherryBomb() || ball->isBug());
+}
+
+void BubbleCell::changeGroundType(int code) {
+    ground_ = code;
+    if (BubbleField* field = BubbleField::getInstance())
+        field->dispatcher.dispatch(BubbleEvent(BubbleEvent::REDRAW_GROUND, *this));
+}
+
+void BubbleCell::updateGroundType() {
+    if (ground_ == CellGroundType::GLASS_4_1) return breakGlass(CellGroundType::OPEN);
+    if (ground_ == CellGroundType::GLASS_4_2) return breakGlass(CellGroundType::RICH);
+    const auto stage = std::ranges::find(glassStages, ground_, &GlassStage::from);
+    if (stage != std::end(glassStages)) changeGroundType(stage->to);
+}
+
+void BubbleCell::breakGlass(int groundBelow) {
+    if (isTarget(glassTarget)) collectItem(glassTarget);
+    changeGroundType(groundBelow);
+}
+
+void BubbleCell::changeCellType(int code) {
+    overlay_ = code;
+    if (std::ranges::find(clearingOverlays, code) != std::end(clearingOverlays)) clearFromBall();
+    if (isSwamp() && ball_ && (ball_->isOfBaseType() || ball_->isBox())) ball_->setVisible(false);
+    updateView();
+}
+
+void BubbleCell::updateView() {
+    if (BubbleField* field = BubbleField::getInstance()) field->dispatcher.dispatch(BubbleEvent(BubbleEvent::REDRAW_CELL, *this));
+}
+
+void BubbleCell::upgradeCellType() {
+    if (isFlower()) raiseDust();
+    const auto wear = std::ranges::find(wears, overlay_, &Wear::from);
+    if (wear != std::end(wears)) {
+        SoundManager::addPostSound(wear->sound);
+        return changeCellType(wear->to);
+    }
+    switch (overlay_) {
+    case CellType::FLOWER_3:
+    case CellType::FLOWER_RED_4: {
+        const int target = overlay_ == CellType::FLOWER_3 ? BallType::FLOWER : BallType::FLOWER_RED;
+        if (isTarget(target) && !BossHitManager::isBossMode) collectItem(target);
+        return changeCellType(CellType::BLANK);
+    }
+    case CellType::LEAVES_3:
+        SoundManager::addPostSound(MSound::UPGRADE_LEAVES);
+        QuestManager::instance().QueueTrackProgress(QuestEvent::COLLECT_BLOCKED_LEAVES, 1);
+        return changeCellType(CellType::BLANK);
+    case CellType::SWAMP: return clearSwamp();
+    case CellType::SWAMP_GENERATOR:
+        SoundManager::addPostSound(MSound::SWAMP_REMOVE);
+        QuestManager::instance().QueueTrackProgress(QuestEvent::DESTROY_REEDS, 1);
+        return changeCellType(CellType::BLANK);
+    case CellType::SPIDER_WEB: return clearWeb();
+    case CellType::CLOUD_1:
+    case CellType::CLOUD_2:
+        changeCloud(overlay_);
+        SoundManager::addPostSound(MSound::UPDATE_CLOUD);
+        return changeCellType(overlay_ + 1);
+    case CellType::CLOUD_3: return collectCloud();
+    default: return; // nothing there, or nothing that a hit changes
+    }
+}
+
+void BubbleCell::clearSwamp() {
+    SoundManager::addPostSound(MSound::SWAMP_REMOVE);
+    QuestManager::instance().QueueTrackProgress(QuestEvent::DESTROY_REEDS, 1);
+    if (BubbleCellBackground* view = cellView()) collectOverlay<SwampCell>(*view, CellType::SWAMP);
+    changeCellType(CellType::BLANK);
+    if (ball_) ball_->setVisible(true);
+}
+
+void BubbleCell::clearWeb() {
+    BubbleCellBackground* view = cellView();
+    if (!view) return;
+    SoundManager::addPostSound(MSound::SWAMP_REMOVE);
+    QuestManager::instance().queueTrackProgressWinLevel(QuestEvent::COLLECT_SPIDERWEB, 1);
+    collectOverlay<SpiderWebCell>(*view, CellType::SPIDER_WEB);
+    changeCellType(CellType::BLANK);
+    if (ball_) ball_->setVisible(true);
+}
+
+void BubbleCell::raiseDust() {
+    const rt::Point centre = getCenterPoint();
+    rt::Sprite& ground = BubbleField::getInstance()->layerGround();
+    for (const char* preset : {"SandWormCreepingDust", "SandWormCreepingDust", "SandWormCreepingSoil"})
+        ParticleManager::createParticles(ground, preset, centre.x, centre.y);
+}
+
+void BubbleCell::collectCloud(int stage) {
+    if (isTarget(BallType::CLOUD)) collectItem(BallType::CLOUD);
+    changeCloud(stage);
+    changeCellType(CellType::BLANK);
+}
+
+void BubbleCell::changeCloud(int stage) {
+    BubbleCellBackground* view = cellView();
+    if (!view || !view->parent()) return;
+    CloudUpdateAnimation animation;
+    view->parent()->add(animation.item);
+    animation.StartCloudUpdateAnimation(stage, getZeroPoint().x, getZeroPoint().y);
+}
+
+void BubbleCell::collectItem(int code) {
+    const Trophy& trophy = *std::ranges::find(trophies, code, &Trophy::target);
+    SoundManager::addPostSound(trophy.sound);
+    BubbleField* field = BubbleField::getInstance();
+    const auto picture = rt::make<rt::Picture>(textureOf(trophy.atlas, trophy.picture));
+    picture->setPivot(picture->localBounds().centre().x, picture->localBounds().centre().y);
+    picture->setScale(1 / BallImage::TEXTURE_SCALE_ATLAS_MAIN);
+    picture->setPosition(getCenterPoint().x, getCenterPoint().y);
+    field->add(picture);
+    CounterPanel::registerFlyingToCounterElement(*picture);
+    const auto flight = makeEffect<CollectItemAnimation>(
+        picture, CounterPanel::instance->getCounterPosition(CounterPanel::getQuestCellKey(code)));
+    flight->on(CollectItemAnimation::COMPLETE, field,
+               [picture, code] { CounterPanel::instance->addCollectedFlower(*picture, code); });
+    flight->start();
+}
+
+bool BubbleCell::collectElement(int delay) {
+    if (isMushroom()) {
+        Log::w("BubbleAnimator has collect Mushroom. Don't let him do it!!!");
+        reportCollected();
+        return false;
+    }
+    if (delay > 0) {
+        rt::timers().after(delay, this, [this] {
+            if (!ball_ && !isMushroom())
+                reportCollected(); // something else took the piece meanwhile; the turn still waits for it
+            collectElement();
+        });
+        return false;
+    }
+    if (isSnowCovered()) setSnow(0);
+    if (isSpiderWeb()) destroySpiderWeb();
+    if (!ball_) return false;
+    const BallPtr piece = std::exchange(ball_, nullptr);
+    piece->collect();
+    return true;
+}
+
+void BubbleCell::reportCollected() {
+    BubbleAnimator::dispatcher().dispatch(BubbleActionComplete(BubbleField::getInstance()->ref(), pos(), ball_,
+                                                               BubbleAction::COLLECT, "collectElement : " + toString()));
+}
+
+void BubbleCell::upgradeElement(int delay) {
+    if (!ball_) return;
+    ball_->upgrade(delay);
+    const auto snail = std::dynamic_pointer_cast<SnailBall>(ball_);
+    if (snail && snail->hitPoints == 0) collectElement();
+}
+
+bool BubbleCell::applySuperPower(int, int) {
+    collectElement();
+    return true;
+}
+
+bool BubbleCell::applyBoosterPower(const std::string&) {
+    collectElement();
+    return true;
+}
+
+void BubbleCell::applySnowball(int level) {
+    setSnow(level);
+    if (level <= 0 || !ball_ || ball_->extraValue() == 0) return;
+    ball_->setExtraValuePermanent(ball_->extraValuePermanent() + ball_->extraValue());
+    ball_->setExtraValue(0);
+}
+
+void BubbleCell::meltSnow() {
+    setSnow(std::max(0, snow_ - 1));
+    rt::timers().after(thawNotice, this, [this] {
+        if (const auto callback = std::exchange(onMeltSnowCompleteCallback, nullptr)) callback();
+    });
+}
+
+void BubbleCell::clearFromBall() {
+    if (!ball_) return;
+    ball_->removeFromParent();
+    ball_ = nullptr;
+}
+
+BubbleCell BubbleCell::copy() const {
+    BubbleCell cell(ground_, overlay_);
+    cell.x = x, cell.y = y;
+    cell.ball_ = ball_;
+    cell.snow_ = snow_;
+    cell.keyType = keyType;
+    cell.isReserved = isReserved;
+    return cell;
+}
+
+std::string BubbleCell::toString() const {
+    return fmt::format("{{[{},{}]:{}_{}_{}:{}}}", x, y, ground_, overlay_, keyType, ball_ ? ball_->toString() : "null");
+}
+
+} // namespace hollyfen

@@ -1,0 +1,132 @@
+#include "level/cells/BubbleCellBackground.h"
+
+#include "assets/Root3dAsset.h"
+#include "base/PivotPoint.h"
+#include "base/log/Log.h"
+#include "data/FieldMeasures.h"
+#include "level/Textures.h"
+#include "level/animations/PlayedClip.h"
+#include "level/balls/BallImage.h"
+#include "level/cells/BubbleCell.h"
+#include "level/cells/CloudCell.h"
+#include "level/cells/SpiderCell.h"
+#include "level/cells/SpiderWebCell.h"
+#include "level/cells/SwampCell.h"
+#include "level/cells/SwampGeneratorCell.h"
+#include "runtime/anim/FrameClip.h"
+
+#include <algorithm>
+#include <numbers>
+
+namespace hollyfen {
+
+namespace {
+
+LevelPictures pictures(Root3dAsset::ATLAS_CRYSTALS_MAIN), effects(Root3dAsset::ATLAS_SUPER_EFFECTS);
+
+constexpr double cell = FieldMeasures::CELL_SIZE;
+constexpr double bounceSeconds = 0.2, bounceScale = 1.2;
+constexpr double fadeSeconds = 0.5, fadeScale = 1.5;
+constexpr double changeRate = 15, splashRate = 24;
+constexpr const char* splash = "L-Bomb/leaves";
+
+// Flowers that have opened a little more show how they did it; everything else rests.
+struct Look {
+    int overlay;
+    const char* frames;
+    bool plays = false;
+};
+constexpr Look looks[] = {
+    {CellType::FLOWER_1, "flower_1_idle"},
+    {CellType::FLOWER_2, "transform_1/flower_", true},
+    {CellType::FLOWER_3, "transform_2/flower_", true},
+    {CellType::FLOWER_RED_1, "flowerRed_1_idle"},
+    {CellType::FLOWER_RED_2, "transform_1/flowerRed", true},
+    {CellType::FLOWER_RED_3, "transform_2/flowerRed", true},
+    {CellType::FLOWER_RED_4, "transform_3/flowerRed", true},
+    {CellType::LEAVES_1, "leaves_1"},
+    {CellType::LEAVES_2, "leaves_2"},
+    {CellType::LEAVES_3, "leaves_3"},
+    {CellType::MUSHROOM_1, "mushroom_1"},
+    {CellType::MUSHROOM_2, "mushroom_2"},
+    {CellType::MUSHROOM_3, "mushroom_3"},
+    {CellType::MUSHROOM_4, "mushroom_4"},
+    {CellType::MUSHROOM_5, "mushroom_5"},
+};
+
+constexpr int growingAway[] = {CellType::FLOWER_3,        CellType::FLOWER_RED_4, CellType::CLOUD_3,
+                               CellType::SWAMP_GENERATOR, CellType::SPIDER_WEB,   CellType::SPIDER};
+
+} // namespace
+
+void BubbleCellBackground::destructor() {
+    pictures.clear();
+    effects.clear();
+}
+
+void BubbleCellBackground::created() {
+    setTouchable(false);
+    cellForeground = makeForeground();
+    if (!cellForeground) return;
+    add(cellForeground);
+    bounce();
+}
+
+std::shared_ptr<rt::DisplayObject> BubbleCellBackground::makeForeground() const {
+    std::shared_ptr<rt::DisplayObject> view;
+    if (const auto look = std::ranges::find(looks, cellType, &Look::overlay); look != std::end(looks)) {
+        const auto clip = rt::make<rt::FrameClip>(pictures.frames(look->frames), changeRate);
+        clip->setLoop(false);
+        if (look->plays) rt::clock().add(*clip);
+        view = clip;
+    } else if (BubbleCell::isCloudType(cellType)) {
+        view = rt::make<CloudCell>(cellType - CellType::CLOUD_1 + 1);
+    } else {
+        switch (cellType) {
+        case CellType::SWAMP: return rt::make<SwampCell>();
+        case CellType::SWAMP_GENERATOR: return rt::make<SwampGeneratorCell>();
+        case CellType::SPIDER_WEB: return rt::make<SpiderWebCell>();
+        case CellType::SPIDER: return rt::make<SpiderCell>();
+        default: return nullptr;
+        }
+    }
+    view->setScale(1 / BallImage::TEXTURE_SCALE_ATLAS_MAIN);
+    view->setPivot(cell, cell); // half the cell, in pictures of twice its size
+    view->setPosition(cell / 2, cell / 2);
+    return view;
+}
+
+void BubbleCellBackground::bounce() {
+    rt::clock().tween(cellForeground.get(), bounceSeconds).scale(bounceScale * cellForeground->scaleX()).repeat(2).reverse();
+}
+
+void BubbleCellBackground::animateDestroy() {
+    if (std::ranges::find(growingAway, cellType) != std::end(growingAway)) return growAndFade();
+    if (BubbleCell::isLeavesType(cellType)) return animateUpgradeLeaves();
+    const auto swamp = std::dynamic_pointer_cast<SwampCell>(cellForeground);
+    if (swamp)
+        swamp->playRemove([this] { dispose(); });
+    else
+        dispose();
+}
+
+void BubbleCellBackground::growAndFade() {
+    PivotPoint::center(*this);
+    rt::clock().tween(this, fadeSeconds, rt::Ease::OutQuad).scale(fadeScale * scaleX()).alpha(0).onComplete([this] {
+        dispose();
+    });
+}
+
+void BubbleCellBackground::animateUpgradeLeaves() {
+    if (const auto leaves = std::exchange(cellForeground, nullptr)) leaves->dispose();
+    const std::vector<rt::TexturePtr>& frames = effects.frames(splash);
+    if (frames.empty()) {
+        Log::e(std::string("can not find Texture ") + splash);
+        return dispose();
+    }
+    const auto clip = playClip(*this, frames, splashRate, {cell / 2, cell / 4});
+    clip->setRotation(-std::numbers::pi / 2);
+    rt::clock().after(clip->totalSeconds(), this, [this] { dispose(); });
+}
+
+} // namespace hollyfen

@@ -1,0 +1,52 @@
+#include "level/cells/GlassGround.h"
+
+#include "assets/Root3dAsset.h"
+#include "level/Textures.h"
+#include "runtime/anim/Clock.h"
+#include "runtime/data/Random.h"
+
+namespace hollyfen {
+
+namespace {
+
+LevelPictures pictures(Root3dAsset::ATLAS_CRYSTALS_MAIN);
+
+struct Look {
+    const char *middle, *top; // over the plate
+    double y, scale;
+};
+constexpr Look looks[] = {
+    {nullptr, nullptr, -5, 1},
+    {"glass_2/glass_20", "glass_2/glass_21", -5, 1},
+    {"glass_3/glass_30", "glass_3/glass_31", -3, 0.98},
+    {"glass_4/glass_40", nullptr, -3, 0.98},
+};
+constexpr double left = -5;
+
+constexpr double fadeSeconds = 1, longestWait = 10, brightest = 0.5;
+
+} // namespace
+
+void GlassGround::cleanTexture() { pictures.clear(); }
+
+void GlassGround::created() {
+    const Look& look = looks[phase_ - 1];
+    setPosition(left, look.y);
+    setScale(look.scale);
+    add(rt::make<rt::Picture>(pictures.one("glass_1/glass_10")));
+    if (look.middle) add(rt::make<rt::Picture>(pictures.one(look.middle)));
+    if (look.top) shimmer(*add(rt::make<rt::Picture>(pictures.one(look.top))));
+}
+
+void GlassGround::shimmer(rt::DisplayObject& top) {
+    top.setBlend(rt::Blend::Add);
+    top.setAlpha(0);
+    rt::clock()
+        .tween(&top, fadeSeconds, rt::Ease::InQuad)
+        .alpha(brightest)
+        .delay(longestWait * rt::looks().unit())
+        .repeat(0)
+        .reverse();
+}
+
+} // namespace hollyfen

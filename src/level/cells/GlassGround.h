@@ -1,0 +1,23 @@
+#pragma once
+
+#include "runtime/display/Picture.h"
+#include "runtime/display/Sprite.h"
+
+namespace hollyfen {
+
+// A glass plate, whole or in one of three stages of breaking. Cracked glass shimmers now and then.
+class GlassGround : public rt::Sprite {
+public:
+    explicit GlassGround(int phase) : phase_(phase) {} // 1 to 4
+    static void cleanTexture();                        // forgets the level's pictures
+
+protected:
+    void created() override;
+
+private:
+    void shimmer(rt::DisplayObject& top);
+
+    const int phase_;
+};
+
+} // namespace hollyfen

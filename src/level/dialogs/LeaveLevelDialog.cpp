@@ -1,0 +1,90 @@
+#include "level/dialogs/LeaveLevelDialog.h"
+
+#include "analytics/KontagentApiWrapperMobile.h"
+#include "base/lang/LangManager.h"
+#include "level/BubbleMain.h"
+#include "level/dialogs/RetryLevelDialog.h"
+#include "level/dialogs/boss/BossLooseDialog.h"
+#include "level/field/BubbleField.h"
+#include "level/hud/MegaHarvesterPanel.h"
+#include "quests/QuestManager.h"
+#include "runtime/display/Text.h"
+#include "toolkit/Root3d.h"
+#include "toolkit/buttons/Button.h"
+
+namespace hollyfen {
+namespace {
+
+void giveUp() {
+    if (BubbleMain* const level = BubbleMain::getInstance()) level->surrender();
+}
+
+void openLostLevel(const std::shared_ptr<Game>& record) {
+    if (record->type == Game::ON_BOSS) {
+        BossLooseDialog& window = BossLooseDialog::getInstance();
+        window.game = record;
+        window.onClose = &giveUp;
+        window.show();
+    } else {
+        RetryLevelDialog& window = RetryLevelDialog::getInstance();
+        window.level = record->level;
+        window.onClose = &giveUp;
+        window.show();
+    }
+}
+
+} // namespace
+
+void LeaveLevelDialog::show() {
+    if (MegaHarvesterPanel::PanelOnScreen || BubbleMain::megaHarvester) return;
+    shownFlag() = true;
+    getChild<rt::Text>(names().title).setText(LangManager::get("want_to_go"));
+    Button &stay = getChild<Button>(names().goOn), &exit = getChild<Button>(names().leave);
+    stay.setLabel(LangManager::get("button_continue"));
+    exit.setLabel(LangManager::get("button_quit"));
+    stay.on(Button::TRIGGERED, this, &LeaveLevelDialog::goOn);
+    exit.on(Button::TRIGGERED, this, &LeaveLevelDialog::leave);
+    Dialog::show();
+    if (Root3d::instance) Root3d::instance->add(layer()); // above the level and its panel
+}
+
+void LeaveLevelDialog::hide() {
+    shownFlag() = false;
+    Dialog::hide();
+}
+
+void LeaveLevelDialog::disarm() {
+    for (const char* const button : {names().goOn, names().leave}) getChild(button).off(Button::TRIGGERED, this);
+}
+
+void LeaveLevelDialog::goOn() {
+    disarm();
+    BubbleMain* const level = BubbleMain::getInstance();
+    if (level && level->gdata->type == Game::ON_TIME) {
+        level->pause(false);
+        level->startCountdown();
+    }
+    hide();
+}
+
+void LeaveLevelDialog::leave() {
+    if (const BubbleMain* const level = BubbleMain::getInstance()) {
+        reportLeaving();
+        if (level->field()) level->field()->stopGame(); // or its last second or cascade would end it once more
+        openLostLevel(level->gdata);
+    }
+    disarm();
+    hide();
+}
+
+void LeaveLevelDialog::reportLeaving() {
+    QuestManager::instance().SendQueue();
+    KontagentApiWrapperMobile::instance().trackEvent("levelexit/" + std::to_string(BubbleMain::getInstance()->gdata->level));
+}
+
+void LeaveLevelDialog::onHideCompleteHandler() {
+    if (BubbleMain* const level = BubbleMain::getInstance()) level->pause(false);
+    Dialog::onHideCompleteHandler();
+}
+
+} // namespace hollyfen

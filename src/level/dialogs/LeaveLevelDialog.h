@@ -1,0 +1,31 @@
+#pragma once
+
+#include "toolkit/windows/Dialog.h"
+
+namespace hollyfen {
+
+// What both windows share that ask whether to leave the running level. The level stands still meanwhile; closing the window goes
+// on with it, leaving hands over to the window of a lost level.
+class LeaveLevelDialog : public Dialog {
+public:
+    void show() override; // not any more once the level is being harvested
+    void hide() override;
+
+protected:
+    struct Names { // of the layout's children
+        const char *title, *goOn, *leave;
+    };
+    virtual Names names() const = 0;
+    virtual bool& shownFlag() = 0; // asked for and not closed yet
+    virtual void reportLeaving();
+
+    void onCloseTriggeredHandler() override { goOn(); }
+    void onHideCompleteHandler() override;
+
+private:
+    void goOn();
+    void leave();
+    void disarm();
+};
+
+} // namespace hollyfen

@@ -1,0 +1,192 @@
+#include "level/dialogs/LevelCompletedResultsDialog.h"
+
+#include "analytics/PellStatistics.h"
+#include "app/Main.h"
+#include "base/PivotPoint.h"
+#include "base/TimeoutUtil.h"
+#include "base/lang/LangManager.h"
+#include "base/sound/SoundManager.h"
+#include "data/Game.h"
+#include "map/Map.h"
+#include "runtime/display/Text.h"
+#include "server/MobileNetworkingManager.h"
+#include "server/NetworkChecker.h"
+#include "shop/wheel/WheelOfFortuneManager.h"
+#include "social/PellSocApi.h"
+#include "social/SocNetworkButtonMobile.h"
+#include "social/TopFriendsPanel.h"
+#include "social/mail/FacebookPermissionManager.h"
+#include "social/mail/FacebookPublishActionsPermissionDialog.h"
+#include "social/mail/PostingManager.h"
+#include "toolkit/buttons/Button.h"
+#include "toolkit/particles/ParticleManager.h"
+#include "toolkit/particles/ParticlesPreset.h"
+#include "tutorial/HelperHF.h"
+
+namespace hollyfen {
+
+namespace {
+
+constexpr int stars = 3;
+constexpr double starSeconds = 0.3, starStartScale = 0.8, starStartAlpha = 0.5;
+constexpr double reportDelay = 200; // milliseconds, before the first star and after the last
+constexpr int framePeriod = 30;     // milliseconds
+constexpr int pointsPerPercent = 1000;
+constexpr int firstBoastingLevel = 10, lastTrackedLevel = 10;
+
+} // namespace
+
+void LevelCompletedResultsDialog::showAtEnd(int, std::shared_ptr<Game> record) {
+    record_ = std::move(record);
+    score_ = Game::score;
+    starCount_ = Map::getStar(score_, record_->scoreTargets);
+    fill();
+    WheelOfFortuneManager::instance().checkWinLevel();
+    show();
+}
+
+void LevelCompletedResultsDialog::fill() {
+    getChild<rt::Text>("completed_text").setText(LangManager::get("finish_lvl_text"));
+    getChild<rt::Text>("scoreText").setText(LangManager::get("label_score"));
+    getChild<rt::Text>("scoreCountText").setText(std::to_string(score_ * pointsPerPercent));
+    for (const char* name : {"btnContinue", "next_button"}) {
+        Button* const button = child<Button>(name);
+        if (!button) continue;
+        button->setLabel(LangManager::get("button_continue_2"));
+        button->on(Button::TRIGGERED, this, &LevelCompletedResultsDialog::onCloseTriggeredHandler);
+    }
+    Button& share = getChild<Button>("btnShare");
+    share.setLabel(LangManager::get("button_say"));
+    share.on(Button::TRIGGERED, this, &LevelCompletedResultsDialog::onShare);
+    const bool boasts = Main::player.level() >= firstBoastingLevel; // before this win is reported
+    share.setVisible(boasts);
+    getChild("btnContinue").setVisible(!boasts);
+}
+
+// -- Stars
+
+void LevelCompletedResultsDialog::beforeShow() {
+    for (int i = 1; i <= stars; ++i) {
+        rt::DisplayObject* const picture = star(i);
+        if (!picture) continue;
+        PivotPoint::center(*picture);
+        picture->setVisible(false);
+    }
+}
+
+void LevelCompletedResultsDialog::onShowCompleteHandler() {
+    startStars();
+    // The report must go out whatever closes meanwhile.
+    if (onComplete)
+        rt::timers().after(reportDelay + SHOW_STAR_INTERVAL * (starCount_ + 1), rt::forever(),
+                           std::exchange(onComplete, nullptr));
+    showTopPanel();
+    Dialog::onShowCompleteHandler();
+}
+
+void LevelCompletedResultsDialog::startStars() {
+    for (int i = 1; i < stars; ++i) TimeoutUtil::timeout(this, i * SHOW_STAR_INTERVAL / framePeriod, [this] { nextStar(); });
+    currentStar_ = 1;
+    revealStar();
+}
+
+void LevelCompletedResultsDialog::nextStar() {
+    if (!onScreen) return;
+    const std::vector<int>& targets = record_->scoreTargets;
+    if (currentStar_ == int(targets.size())) MobileNetworkingManager::submitScore(currentStar_);
+    if (currentStar_ <= int(targets.size()) && score_ >= targets[std::size_t(currentStar_ - 1)]) revealStar();
+}
+
+void LevelCompletedResultsDialog::revealStar() {
+    rt::DisplayObject* const picture = star(currentStar_);
+    if (!picture) return;
+    const double size = picture->scaleX();
+    picture->setVisible(true);
+    picture->setScale(starStartScale * size);
+    picture->setAlpha(starStartAlpha);
+    rt::clock()
+        .tween(picture, starSeconds, rt::Ease::OutBack)
+        .scale(size)
+        .alpha(1)
+        .onComplete(this, [this, last = currentStar_ == starCount_] {
+            if (last) showEarnedStars();
+        });
+
+    rt::Sprite& around = *picture->parent();
+    const auto sparks = rt::make<rt::Sprite>();
+    sparks->setPosition(picture->x(), picture->y());
+    sparks->setTouchable(false);
+    around.addAt(sparks, around.childCount() - 1);
+    ParticleManager::createParticles(*sparks, ParticlesPreset::GET_PROGRESS_STAR_IN_RESULT);
+    ParticleManager::createParticles(*sparks, ParticlesPreset::PROGRESS_STAR_RESULT_MIST);
+    SoundManager::playSound(MSound::GET_STAR_IN_DIALOG);
+    ++currentStar_;
+}
+
+void LevelCompletedResultsDialog::showEarnedStars() {
+    for (int i = 1; i <= starCount_; ++i)
+        if (rt::DisplayObject* const picture = star(i)) picture->setVisible(true);
+}
+
+// -- Friends
+
+std::shared_ptr<TopFriendsPanel> LevelCompletedResultsDialog::makeTopPanel() const {
+    return TopFriendsPanel::factory(record_->currentLevelObj, true);
+}
+
+void LevelCompletedResultsDialog::onResize() {
+    TopPanelDialog::onResize();
+    if (!showing && !hiding) showEarnedStars();
+}
+
+// -- The boast
+
+void LevelCompletedResultsDialog::onShare() {
+    if (!NetworkChecker::getInstance().networkAvailable()) return; // it says so
+    if (PellSocApi::isNO()) {
+        rt::DisplayObject& share = getChild("btnShare");
+        if (!connectButton_) connectButton_ = rt::make<SocNetworkButtonMobile>();
+        connectButton_->init(*share.parent(), &share);
+        return;
+    }
+    post();
+}
+
+void LevelCompletedResultsDialog::post() {
+    const std::string number = std::to_string(starCount_);
+    const std::string message =
+        LangManager::getText("posting_i_have_harvest_" + number, std::to_string(score_) + "%", record_->level);
+    PostingManager::preparePost(
+        rt::Value::record(
+            {{"message", message}, {"wallPost", "LEVEL_COMPLETE_" + number}, {"level", std::to_string(record_->level)}}),
+        "levelComplete");
+    hide();
+    if (FacebookPermissionManager::getInstance().checkPermission(FacebookPermissionManager::PUBLISH_ACTIONS))
+        PostingManager::posting();
+    else
+        FacebookPublishActionsPermissionDialog::getInstance().show();
+}
+
+// -- The end
+
+void LevelCompletedResultsDialog::hide() {
+    const bool wasHiding = hiding;
+    Dialog::hide();
+    if (wasHiding || !hiding) return; // it waits behind another window
+    fadeTopPanel();
+    if (record_) Main::player.setCurrentLevel(record_->level);
+}
+
+void LevelCompletedResultsDialog::onHideCompleteHandler() {
+    const auto self = shared<LevelCompletedResultsDialog>();
+    if (const auto report = std::exchange(onComplete, nullptr)) report(); // closed while it was sliding in
+    if (const auto button = std::exchange(connectButton_, nullptr)) button->destruct();
+    Dialog::onHideCompleteHandler();
+    if (!record_) return;
+    if (record_->level == 1 && Main::player.level() > 1 && HelperHF::isNeedShowMapTotor())
+        HelperHF::getInstance().onMapShowHelper();
+    if (record_->level <= lastTrackedLevel)
+        PellStatistics::trackCustom("detailed_track", 1, "level_" + std::to_string(record_->level) + "_win");
+}
+
+} // namespace hollyfen

@@ -1,0 +1,21 @@
+#pragma once
+
+#include "level/dialogs/LeaveLevelDialog.h"
+#include "toolkit/windows/SingleDialog.h"
+
+namespace hollyfen {
+
+// Warns that leaving the level costs a life.
+class QuitLevelDialog : public SingleDialog<QuitLevelDialog, LeaveLevelDialog> {
+public:
+    static inline bool onScreenNow = false;
+    void show() override;
+
+protected:
+    std::string parseUIClass() const override { return "QuitLevelDialogMobile"; }
+    Names names() const override { return {"header_text", "btnContinue", "btnCancel"}; }
+    bool& shownFlag() override { return onScreenNow; }
+    void reportLeaving() override;
+};
+
+} // namespace hollyfen

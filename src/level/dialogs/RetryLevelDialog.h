@@ -1,0 +1,35 @@
+#pragma once
+
+#include "level/dialogs/TopPanelDialog.h"
+#include "toolkit/windows/SingleDialog.h"
+
+namespace hollyfen {
+
+class Button;
+class SocNetworkButtonMobile;
+
+// Closes a level that was lost or left: another try, or the way back to the map. The level still lies behind it.
+class RetryLevelDialog : public SingleDialog<RetryLevelDialog, TopPanelDialog> {
+public:
+    int level = 0;
+    std::function<void()> onClose; // once it has hidden, before anything else
+    bool noPossibleMoves = false;  // how the level ended; the text says so
+
+    void show() override;
+    void showNext() override; // the other try, behind the loading screen
+    void okHandler();
+
+protected:
+    std::string parseUIClass() const override { return "RetryLevelDialogMobileINT"; }
+    void onShowCompleteHandler() override;
+    void onHideCompleteHandler() override;
+    std::shared_ptr<TopFriendsPanel> makeTopPanel() const override;
+
+private:
+    void onInvite();
+
+    bool retries_ = false;
+    std::shared_ptr<SocNetworkButtonMobile> connectButton_;
+};
+
+} // namespace hollyfen

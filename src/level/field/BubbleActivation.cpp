@@ -1,0 +1,178 @@
+#include "level/field/BubbleActivation.h"
+
+#include "level/BubbleLog.h"
+#include "level/balls/BaseBall.h"
+#include "level/balls/creatures/SnailBall.h"
+#include "level/balls/ingredients/BoxBall.h"
+#include "level/balls/storages/MiniBasketBall.h"
+#include "level/field/BubbleMatch.h"
+#include "level/hud/CounterPanel.h"
+#include "runtime/data/Random.h"
+
+namespace hollyfen {
+
+namespace {
+
+using Transform = BubbleActionTransformVO;
+
+bool isFlask(int kind) { return BallType::isFlaskType(kind); }
+bool isBox(int kind) { return BallType::isBoxType(kind); }
+
+std::shared_ptr<Transform> toSubtype(int subtype) {
+    auto action = std::make_shared<Transform>();
+    action->subtype = subtype;
+    return action;
+}
+std::shared_ptr<Transform> toType(int type) {
+    auto action = std::make_shared<Transform>();
+    action->type = type;
+    return action;
+}
+std::shared_ptr<Transform> toCover(int overlay) {
+    auto action = std::make_shared<Transform>();
+    action->celltype = overlay;
+    return action;
+}
+
+// A bad box does one of these; glass never turns into swamp.
+BubbleActionPtr curse(const BubbleCell& cell) {
+    switch (rt::rules().below(cell.isGlass() ? 3 : 4)) {
+    case 0: return toSubtype(BaseBall::CHERRY_BOMB);
+    case 1: return toCover(CellType::SPIDER_WEB);
+    case 2: return toCover(CellType::LEAVES_1);
+    default: return toCover(CellType::SWAMP);
+    }
+}
+
+// What a power does to a piece that it reaches; none for the super pumpkin, whose animation does it.
+BubbleActionPtr effectOf(int kind, const BubbleCell& cell) {
+    switch (kind) {
+    case BaseBall::SUPERBOMB_PUMPKIN: return nullptr;
+    case BaseBall::SUPERBOMB_PEPPER: return toSubtype(rt::rules().chance(0.5) ? BaseBall::L_BOMB : BaseBall::T_BOMB);
+    case BallType::FLASK_RED:
+        return rt::rules().chance(0.5) && !cell.isGlass() ? toCover(CellType::SWAMP) : toSubtype(BaseBall::CHERRY_BOMB);
+    case BallType::FLASK_GREEN:
+    case BallType::BOX_GOOD: return toType(CounterPanel::instance->getRandomTransformColorForGreenFlask());
+    case BallType::BOX_SUPER: return toSubtype(BaseBall::SUPERBOMB);
+    case BallType::BOX_BAD: return curse(cell);
+    default: break;
+    }
+    if (isBox(kind)) return toType(BallType::getPrimitiveTypeBox(kind));
+    return std::make_shared<BubbleActionCollectVO>();
+}
+
+std::string textOf(const std::vector<BubblePosition>& area) {
+    std::string text;
+    for (const BubblePosition& position : area) text += " " + position.toString();
+    return text;
+}
+
+void address(BubbleActionVO& action, const BubbleCell& cell, int chainLevel) {
+    action.from = cell.pos();
+    action.reason = BubbleActionReason::AFFECTED_BY_SUPERPOWER;
+    action.timeout = chainLevel;
+}
+
+// The power of one piece, cell by cell.
+class Power {
+public:
+    Power(const CellGrid& cells, ActionMatrix& matrix, int kind, int chainLevel)
+        : cells_(cells), matrix_(matrix), kind_(kind), chainLevel_(chainLevel) {}
+
+    void reach(const BubblePosition& position) {
+        BubbleCell& cell = *cells_[position.y][position.x];
+        BubbleActionPtr& claim = matrix_[position.y][position.x];
+        if (claim && !isFlask(kind_) && !isBox(kind_)) return;
+        if (!isPumpkin()) claim = claimed();
+        if (cell.isImmuneToSuperEffects()) return;
+        if (cell.isLeaves() || cell.isSwamp() || cell.isSpiderWeb() || cell.isFlower() || cell.isCloud()) {
+            if (isPumpkin()) return;
+            if (!isBox(kind_) && !isFlask(kind_) && kind_ != BaseBall::SUPERBOMB_PEPPER) push<BubbleActionUpgradeCellVO>(cell);
+            if (cell.isLeaves() || cell.isSwamp()) return; // the piece below is spared
+        }
+        const BallPtr piece = cell.ball();
+        const auto snail = std::dynamic_pointer_cast<SnailBall>(piece);
+        if (piece &&
+            (piece->isOfBaseType() || piece->isFlask() || piece->isBox() || piece->isGoo() || (snail && snail->hitPoints == 1))) {
+            hit(cell, *piece);
+        } else if (piece && piece->isMiniBasket() && reachesIn(cell)) {
+            static_cast<MiniBasketBall&>(*piece).overturn();
+        } else if (snail && reachesIn(cell)) {
+            snail->upgradeFast();
+            if (snail->hitPoints == 0) push<BubbleActionCollectVO>(cell);
+        } else if (cell.isBlocked() && !cell.isClosed()) {
+            push<BubbleActionCollectVO>(cell);
+        }
+    }
+
+    BubbleActionsPack actions;
+
+private:
+    bool isPumpkin() const { return kind_ == BaseBall::SUPERBOMB_PUMPKIN; }
+    bool reachesIn(const BubbleCell& cell) const { return !cell.isFrozen() && !isPumpkin(); }
+
+    template <class Action>
+    void push(const BubbleCell& cell) {
+        actions.push_back(std::make_shared<Action>());
+        address(*actions.back(), cell, chainLevel_);
+    }
+
+    void hit(BubbleCell& cell, const BaseBall& piece) {
+        if (cell.isSnowCovered()) {
+            if (kind_ == BaseBall::SUPERBOMB_AUBERGINE) return;
+            if (piece.isFlask() || piece.isBox()) return cell.setSnow(0);
+        }
+        BubbleActionPtr action = effectOf(kind_, cell);
+        if (!action) return;
+        address(*action, cell, chainLevel_);
+        action->breakCell = true;
+        action = checkCreateTimerBomb(action, cell);
+        actions.push_back(action);
+        if (!piece.canBeActivated()) return;
+        ++action->timeout;
+        const BubbleActionsPack more = activateSpecialItem(cells_, cell.pos(), matrix_, chainLevel_ + 1);
+        actions.insert(actions.end(), more.begin(), more.end());
+    }
+
+    const CellGrid& cells_;
+    ActionMatrix& matrix_;
+    const int kind_, chainLevel_;
+};
+
+} // namespace
+
+const BubbleActionPtr& claimed() {
+    static const BubbleActionPtr check = std::make_shared<BubbleActionCheckVO>();
+    return check;
+}
+
+BubbleActionPtr checkCreateTimerBomb(const BubbleActionPtr& action, const BubbleCell& cell) {
+    if (!cell.ball() || cell.ball()->getSubType() != BaseBall::SUPERBOMB_WATERMELON || action->actionType == BubbleAction::CHECK)
+        return action;
+    auto bomb = toSubtype(BaseBall::TIMER_BOMB_WATERMELON);
+    bomb->from = action->from;
+    bomb->reason = action->reason;
+    bomb->breakCell = action->breakCell;
+    bomb->timeout = action->timeout;
+    return bomb;
+}
+
+BubbleActionsPack activateSpecialItem(const CellGrid& cells, BubblePosition position, ActionMatrix& matrix, int chainLevel) {
+    BubbleCell& cell = *cells[position.y][position.x];
+    const BallPtr activator = cell.ball();
+    if (!activator) return {};
+    if (const auto box = std::dynamic_pointer_cast<BoxBall>(activator)) {
+        if (box->wasActivated()) return {};
+        box->activate();
+    }
+    const int kind = activator->getSuperPowerType();
+    const std::vector<BubblePosition> area = BubbleMatch::getCellsAffectedBySuperPower(cells, kind, position);
+    if (BubbleLog::watcher) BubbleLog::write("fire {} area{}", cell.toString(), textOf(area));
+    Power power(cells, matrix, kind, chainLevel);
+    for (const BubblePosition& reached : area) power.reach(reached);
+    if (!area.empty()) BubbleMatch::startSuperPowerAnimation(cell, kind, area);
+    if (CounterPanel::instance) CounterPanel::instance->addCollectedSuperItem(*activator);
+    return std::move(power.actions);
+}
+
+} // namespace hollyfen

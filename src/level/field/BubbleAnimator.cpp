@@ -1,0 +1,342 @@
+#include "level/field/BubbleAnimator.h"
+
+#include "base/log/Log.h"
+#include "base/sound/MSound.h"
+#include "base/sound/SoundManager.h"
+#include "level/BubbleLog.h"
+#include "level/BubbleMain.h"
+#include "level/animations/MushroomInfectionAnimation.h"
+#include "level/animations/powers/SoulAbsorbAnimation.h"
+#include "level/animations/powers/SuperTransformAnimation.h"
+#include "level/balls/BaseBall.h"
+#include "level/balls/creatures/SnailBall.h"
+#include "level/balls/ingredients/IngredientBall.h"
+#include "level/field/BubbleField.h"
+#include "level/field/BubbleMatch.h"
+#include "runtime/data/Random.h"
+
+#include <deque>
+#include <map>
+#include <set>
+
+namespace hollyfen {
+
+namespace {
+
+constexpr double superAbsorbSeconds = 0.5; // five in a line
+
+// Only one action of a kind can be in flight at a place.
+struct Key {
+    BubbleAction kind;
+    std::uint32_t row, column;
+    auto operator<=>(const Key&) const = default;
+    std::string toString() const { return textOf(kind) + BubblePosition{column, row}.toString(); }
+};
+
+struct State {
+    bool started = false;
+    bool active = false; // neither stopped nor paused
+    rt::OwnerRef field;
+    std::deque<BubbleActionsPack> queue;
+    std::map<Key, BubbleActionPtr> inProcess;
+    // Of the present pack.
+    std::set<int> blocked; // cells beside a match that take one hit, by row * 8 + column
+    bool anyCollected = false, anyMoved = false;
+    int registrations = 0; // of the whole level
+};
+State state;
+
+struct Listener : rt::Owner {
+    void onComplete(BubbleActionComplete& report);
+};
+Listener listener;
+
+BubbleField& field() { return *BubbleField::getInstance(); }
+
+void registerAction(const BubbleActionPtr& action, BubblePosition at) {
+    const Key key{action->actionType, at.y, at.x};
+    const auto [entry, added] = state.inProcess.try_emplace(key, action);
+    if (!added)
+        return Log::w("Attempt to override registered action: " + key.toString(), ":", entry->second->toString(), ">",
+                      action->toString());
+    ++state.registrations;
+}
+
+void startNextPack();
+
+// -- What a pack does to the cells beside it
+
+void recordBlockedAround(const BubbleCell& cell) {
+    constexpr int below[] = {0, 1}, above[] = {0, -1}, right[] = {1, 0}, left[] = {-1, 0};
+    for (const int* step : {below, above, right, left}) {
+        const BubblePosition at{cell.x + std::uint32_t(step[0]), cell.y + std::uint32_t(step[1])};
+        if (!at.isValid()) continue;
+        const BubbleCell& neighbour = field().getCellByPosition(at);
+        const bool holdsCrawler = neighbour.ball() && (neighbour.ball()->isGoo() || neighbour.ball()->isSnail());
+        if (neighbour.isBlocked() || neighbour.isFrozen() || neighbour.isCloud() || holdsCrawler)
+            state.blocked.insert(int(at.y) * FieldMeasures::FIELD_SIZE + int(at.x));
+    }
+}
+
+void infectAround(BubbleCell& mushroom) {
+    auto targets =
+        BubbleMatch::getCellsAffectedBySuperPower(field().getFieldCells(), BubbleCell::MUSHROOM_INFECTION_PHASE, mushroom.pos());
+    makeAnimation<MushroomInfectionAnimation>(mushroom, std::move(targets))->start();
+    if (!BubbleMain::megaHarvester) BubbleMain::getInstance()->mushroomsInfected = true;
+}
+
+void hitCover(BubbleCell& cell) {
+    const int before = cell.getCellType();
+    if (cell.isSwamp()) {
+        BubbleLog::write("event {}", BubbleEvent::SWAMP_DESTROYED);
+        BubbleAnimator::dispatchBubbleEvent(BubbleEvent::SWAMP_DESTROYED);
+    }
+    cell.upgradeCellType();
+    BubbleLog::write("hit {} {} > {}", cell.pos().toString(), before, cell.getCellType());
+    if (cell.getCellType() != before && cell.getCellType() == BubbleCell::MUSHROOM_INFECTION_PHASE) infectAround(cell);
+}
+
+void damageBlocked() {
+    const std::set<int> hit = std::exchange(state.blocked, {});
+    for (const int index : hit) {
+        BubbleCell& cell = field().cellAt(index % FieldMeasures::FIELD_SIZE, index / FieldMeasures::FIELD_SIZE);
+        if (cell.isSnowCovered() || cell.isSwampGenerator()) continue;
+        if (cell.isBlocked() || cell.isFrozen() || cell.isCloud()) {
+            hitCover(cell);
+        } else if (const auto snail = std::dynamic_pointer_cast<SnailBall>(cell.ball())) {
+            snail->upgrade();
+            if (snail->hitPoints == 0) cell.collectElement();
+        } else if (cell.ball() && cell.ball()->isGoo()) {
+            cell.collectElement();
+        }
+    }
+}
+
+void updateGlass(BubbleCell& cell, const BaseBall& piece) {
+    if (cell.isGlass() && piece.isAvailableToGlassUpdate()) cell.updateGroundType();
+}
+
+// -- Starting one action
+
+void startAdd(const BubbleActionPtr& action, const BallPtr& piece) {
+    registerAction(action, *action->to);
+    state.anyMoved = true;
+    field().setBallToField(piece, int(action->to->x), int(action->to->y));
+    piece->moveTo(action->to->x, action->to->y, action->speedFactor, BubbleAction::ADD);
+}
+
+void startMove(const BubbleActionPtr& action, const BallPtr& piece) {
+    registerAction(action, *action->to);
+    piece->moveTo(action->to->x, action->to->y, action->speedFactor);
+    field().getCellByPosition(*action->from).setBall(nullptr); // the piece is bound again where it arrives
+}
+
+void startJump(const BubbleActionPtr& action, const BallPtr& piece) {
+    registerAction(action, *piece->pos());
+    state.anyMoved = true;
+    if (piece->isBox()) SoundManager::addPostSound(MSound::BOX_FALL);
+    piece->jump();
+}
+
+void startCollect(const BubbleActionPtr& action, const BallPtr& piece) {
+    if (piece->getSubType() == BaseBall::SUPERBOMB_WATERMELON) return; // it becomes a timer bomb instead
+    if (const auto ingredient = std::dynamic_pointer_cast<IngredientBall>(piece);
+        ingredient && action->falldown && !ingredient->isFallen) {
+        ingredient->isFallen = true;
+        BubbleLog::write("event {} {}", BubbleEvent::INGRIDIENT_FALL_COMPLETE, piece->toString());
+        BubbleAnimator::dispatcher().dispatch(BubbleEvent(BubbleEvent::INGRIDIENT_FALL_COMPLETE, piece));
+    }
+    BubbleCell& cell = field().getCellByPosition(*action->from);
+    registerAction(action, *action->from);
+    if (action->reason == BubbleActionReason::MATCH)
+        recordBlockedAround(cell);
+    else
+        field().affectElementsAdjacentToCell(cell);
+    cell.collectElement(action->timeout);
+    if (action->comboType == BubbleCombinationPattern::SHAPE_4LINE) piece->addEffectPreciousCollect();
+    state.anyCollected = true;
+    updateGlass(cell, *piece);
+}
+
+// The other pieces of the match fly into this one before it changes.
+void absorbAndTransform(const BubbleActionTransformVO& action, BubbleCell& cell, const BallPtr& piece) {
+    const bool five = action.comboType == BubbleCombinationPattern::SHAPE_5LINE;
+    if (five && !piece->isWorm()) {
+        SuperTransformAnimation::transformToSuper(*piece, action.transformParts);
+        updateGlass(cell, *piece);
+    }
+    if (cell.isSpiderWeb()) cell.destroySpiderWeb();
+    const auto absorb = makeAnimation<SoulAbsorbAnimation>(cell, action.transformParts,
+                                                           five ? superAbsorbSeconds : SoulAbsorbAnimation::ABSORB_TIME_DEFAULT);
+    absorb->on(SoulAbsorbAnimation::COMPLETE, &field(),
+               [piece, subtype = action.subtype] { piece->doTransform(BallType::INHERIT, subtype); });
+    absorb->start();
+}
+
+void changePiece(const BubbleActionTransformVO& action, BubbleCell& cell, const BallPtr& piece) {
+    const int type = action.type == BallType::INHERIT ? piece->type : action.type;
+    const int subtype = action.subtype == BallType::INHERIT ? piece->getSubType() : action.subtype;
+    if (type != piece->type || action.subtype == BaseBall::CHERRY_BOMB) {
+        Log::i("TRANSFORM : recreate ball", cell.toString());
+        field().replaceBall(int(cell.x), int(cell.y), type, subtype)->doTransform(BallType::INHERIT, BallType::INHERIT);
+    } else {
+        Log::i("TRANSFORM : same ball", cell.toString());
+        piece->doTransform(BallType::INHERIT, subtype);
+    }
+}
+
+void startTransform(const BubbleActionPtr& record, const BallPtr& piece) {
+    const auto& action = static_cast<const BubbleActionTransformVO&>(*record);
+    BubbleCell& cell = field().getCellByPosition(*action.from);
+    registerAction(record, *piece->pos());
+    if (piece->isWorm() && !piece->isWormChrysalis()) updateGlass(cell, *piece);
+    if (action.breakCell && action.reason == BubbleActionReason::MATCH) {
+        Log::i("Add to stack blocked around :", action.toString());
+        recordBlockedAround(cell);
+    }
+    const bool changesPiece = action.type != BallType::INHERIT || action.subtype != BallType::INHERIT;
+    if (!action.transformParts.empty())
+        absorbAndTransform(action, cell, piece);
+    else if (changesPiece)
+        changePiece(action, cell, piece);
+    if (action.celltype == CellType::INHERIT) return;
+    cell.changeCellType(action.celltype);
+    if (cell.ball()) cell.ball()->affectedBySuperPower = false;
+    if (!changesPiece)
+        BubbleAnimator::dispatcher().dispatch(BubbleActionComplete(field().ref(), cell.pos(), piece, BubbleAction::TRANSFORM,
+                                                                   "finalizeBubbleAction : " + action.toString()));
+}
+
+void startAction(const BubbleActionPtr& action) {
+    if (action->actionType == BubbleAction::CHECK) return;
+    if (action->actionType == BubbleAction::UPGRADE_CELL) return field().getCellByPosition(*action->from).upgradeCellType();
+    const BallPtr piece =
+        action->manualBall || !action->from ? action->manualBall : field().getCellByPosition(*action->from).ball();
+    if (!piece) return;
+    switch (action->actionType) {
+    case BubbleAction::ADD: return startAdd(action, piece);
+    case BubbleAction::MOVE: return startMove(action, piece);
+    case BubbleAction::JUMP: return startJump(action, piece);
+    case BubbleAction::COLLECT: return startCollect(action, piece);
+    case BubbleAction::TRANSFORM: return startTransform(action, piece);
+    case BubbleAction::UPGRADE_CELL:
+    case BubbleAction::CHECK: return;
+    }
+}
+
+std::string describe(const BubbleActionVO& action) {
+    std::string line = textOf(action.actionType);
+    if (action.from) line += " " + action.from->toString();
+    if (action.to && action.to != action.from) line += " > " + action.to->toString();
+    if (action.actionType == BubbleAction::ADD)
+        line += fmt::format(" {}_{}", action.manualBall->type, action.manualBall->getSubType());
+    if (action.actionType == BubbleAction::TRANSFORM) {
+        const auto& change = static_cast<const BubbleActionTransformVO&>(action);
+        line += fmt::format(" to {}_{}", change.type, change.subtype);
+        if (change.celltype != CellType::INHERIT) line += fmt::format(" cell {}", change.celltype);
+    }
+    if (action.actionType == BubbleAction::COLLECT && action.timeout) line += fmt::format(" after {}", action.timeout);
+    if (action.speedFactor != 1) line += fmt::format(" x{:.1f}", action.speedFactor);
+    return line;
+}
+
+void playCollectionSounds() {
+    if (state.anyCollected) {
+        SoundManager::playSound(std::string(MSound::UPLINE) + "1");
+        SoundManager::playSound(std::string(MSound::VEGETABLE_YAHOO) + (rt::looks().chance(0.5) ? "_1" : "_2"));
+    }
+    SoundManager::playPostSounds();
+}
+
+void startNextPack() {
+    if (!state.inProcess.empty()) return;
+    state.blocked.clear();
+    state.anyCollected = state.anyMoved = false;
+    if (state.queue.empty()) return BubbleAnimator::checkAndProcessNextAction();
+    const BubbleActionsPack pack = std::move(state.queue.front());
+    state.queue.pop_front();
+    if (pack.empty()) return BubbleAnimator::checkAndProcessNextAction();
+
+    BubbleLog::write("pack of {}", pack.size());
+    bool anyRegistered = false; // not in `state`: an action that ends at once may start the next pack in here
+    for (const BubbleActionPtr& action : pack) {
+        if (BubbleLog::watcher) BubbleLog::write("{}", describe(*action));
+        const int before = state.registrations;
+        startAction(action);
+        anyRegistered |= state.registrations != before;
+    }
+    playCollectionSounds();
+    field().collectCompleteStorages();
+    damageBlocked();
+    if (!anyRegistered) BubbleAnimator::checkAndProcessNextAction(); // nothing will report, so nobody else goes on
+}
+
+void Listener::onComplete(BubbleActionComplete& report) {
+    if (report.field != state.field) return; // of a level that has ended
+    const Key key{report.actionType, report.at.y, report.at.x};
+    if (!state.inProcess.erase(key)) Log::w("Attempt to delete unregistered action: " + key.toString());
+    const bool changesCell = report.actionType != BubbleAction::COLLECT && report.actionType != BubbleAction::TRANSFORM;
+    if (changesCell && report.obj && !report.obj->disposed())
+        field().bindBallToCell(int(report.at.x), int(report.at.y), report.obj);
+    BubbleAnimator::checkAndProcessNextAction();
+}
+
+} // namespace
+
+rt::Dispatcher& BubbleAnimator::dispatcher() {
+    static rt::Dispatcher dispatcher;
+    return dispatcher;
+}
+
+void BubbleAnimator::start(rt::OwnerRef field) {
+    state = {};
+    state.started = state.active = true;
+    state.field = std::move(field);
+    dispatcher().on(BubbleEvent::BUBBLE_ACTION_COMPLETE, &listener, &Listener::onComplete);
+}
+
+void BubbleAnimator::stop() {
+    state = {};
+    dispatcher().off(BubbleEvent::BUBBLE_ACTION_COMPLETE, &listener, &Listener::onComplete);
+}
+
+void BubbleAnimator::pause(bool paused) {
+    if (!state.started || state.active == !paused) return;
+    state.active = !paused;
+    if (!paused) startNextPack();
+}
+
+void BubbleAnimator::addActionsPack(BubbleActionsPack pack) {
+    if (!state.started) return;
+    state.queue.push_back(std::move(pack));
+    if (state.active && state.queue.size() == 1) startNextPack();
+}
+
+void BubbleAnimator::checkAndProcessNextAction() {
+    if (!state.started || !state.inProcess.empty()) return;
+    if (!state.queue.empty())
+        startNextPack();
+    else
+        dispatchBubbleEvent(BubbleEvent::NEXT_STEP);
+}
+
+bool BubbleAnimator::isIdle() { return state.active && state.queue.empty() && state.inProcess.empty(); }
+int BubbleAnimator::actionsInProcessTotal() { return int(state.inProcess.size()); }
+
+std::string BubbleAnimator::getDump() {
+    std::string queued, flying, blocked;
+    for (const BubbleActionsPack& pack : state.queue)
+        for (const BubbleActionPtr& action : pack) queued += (queued.empty() ? "" : ",") + action->toString();
+    for (const auto& [key, action] : state.inProcess)
+        flying += (flying.empty() ? "" : ",") + key.toString() + ":" + action->toString();
+    for (const int index : state.blocked)
+        blocked += (blocked.empty() ? "" : ",") + BubblePosition{std::uint32_t(index % 8), std::uint32_t(index / 8)}.toString();
+    return "* BubbleAnimator: \n- _actionsQueue : " +
+           (state.started ? fmt::format("{} : {}", state.queue.size(), queued) : std::string()) +
+           fmt::format("\n- _active : {}\n- _blockedItemsStack : {}\n- _hasAnyBallMoved : {}\n- _hasAnyMatchCollected : {}\n"
+                       "- _actionsInProcessTotal : {}\n- actionsInProcess : Actions in process : {} : {}",
+                       state.active, blocked, state.anyMoved, state.anyCollected, state.inProcess.size(), state.inProcess.size(),
+                       flying);
+}
+
+} // namespace hollyfen

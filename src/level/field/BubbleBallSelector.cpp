@@ -1,0 +1,83 @@
+#include "level/field/BubbleBallSelector.h"
+
+#include "assets/Root3dAsset.h"
+#include "level/Textures.h"
+#include "level/balls/BallImage.h"
+#include "level/balls/BaseBall.h"
+#include "level/cells/BubbleCell.h"
+#include "runtime/anim/Clock.h"
+
+namespace hollyfen {
+
+namespace {
+
+constexpr double restingScale = 1 / BallImage::TEXTURE_SCALE_ATLAS_MAIN;
+constexpr double pulse = 1.2, pulseSeconds = 1;
+
+std::shared_ptr<BubbleBallSelector>& present() {
+    static std::shared_ptr<BubbleBallSelector> ring;
+    return ring;
+}
+
+} // namespace
+
+BubbleBallSelector& BubbleBallSelector::instance() {
+    if (!present()) present() = rt::make<BubbleBallSelector>();
+    return *present();
+}
+
+void BubbleBallSelector::setInstance(std::shared_ptr<BubbleBallSelector> ring) {
+    if (const auto old = std::exchange(present(), std::move(ring)); old && old != present()) old->destroy();
+}
+
+void BubbleBallSelector::created() {
+    selectionIcon_ = add(rt::make<rt::Picture>(textureOf(Root3dAsset::ATLAS_CRYSTALS_MAIN, "cellSelection")));
+    const rt::Point centre = selectionIcon_->localBounds().centre();
+    selectionIcon_->setPivot(centre.x, centre.y);
+    selectionIcon_->setPosition(BaseBall::SIZE / 2.0, BaseBall::SIZE / 2.0);
+    selectionIcon_->setScale(restingScale);
+    setTouchable(false);
+    setVisible(false);
+}
+
+void BubbleBallSelector::select(BaseBall& piece) {
+    setPosition(piece.x(), piece.y());
+    start();
+}
+
+void BubbleBallSelector::selectOnCell(const BubbleCell* cell) {
+    if (!cell) return;
+    setPosition(cell->getZeroPoint().x, cell->getZeroPoint().y);
+    start();
+}
+
+void BubbleBallSelector::selectOnMinesweeperCell(rt::Sprite* cellView) {
+    if (!cellView) return;
+    cellView->add(shared());
+    start();
+}
+
+void BubbleBallSelector::start() {
+    if (parent()) parent()->setIndexOf(*this, parent()->childCount() - 1);
+    setVisible(true);
+    selectionIcon_->setAlpha(1);
+    stopPulse();
+    rt::clock().tween(selectionIcon_.get(), pulseSeconds).scale(pulse * restingScale).repeat(0).reverse();
+}
+
+void BubbleBallSelector::stopPulse() {
+    rt::clock().removeTweens(selectionIcon_.get());
+    selectionIcon_->setScale(restingScale); // the next pulse begins there too, also when the ring goes straight to another piece
+}
+
+void BubbleBallSelector::unselect() {
+    stopPulse();
+    setVisible(false);
+}
+
+void BubbleBallSelector::destroy() {
+    stopPulse();
+    dispose();
+}
+
+} // namespace hollyfen

@@ -1,0 +1,54 @@
+#include "level/field/BubbleCombination.h"
+
+#include "data/Game.h"
+#include "level/balls/BaseBall.h"
+#include "level/field/BubbleField.h"
+#include "level/hud/CounterPanel.h"
+#include "level/hud/FloatingWordsLayer.h"
+
+namespace hollyfen {
+
+std::string BubbleCombination::toString() const {
+    std::string text = fmt::format("priority={}, generate={}, id: {}, cells: ", priority, generate, ballType);
+    for (std::size_t i = 0; i < cellCoordinates.size(); ++i) text += (i ? "," : "") + cellCoordinates[i].toString();
+    return text;
+}
+
+std::optional<BubbleCombination> BubbleCombination::checkTimerBomb(const CellGrid& cells, int x, int y) {
+    const BubbleCell& cell = *cells[std::size_t(y)][std::size_t(x)];
+    const BallPtr& ball = cell.ball();
+    if (!ball || ball->getSubType() != BaseBall::TIMER_BOMB_WATERMELON || ball->detonationDelay != 0) return std::nullopt;
+    BubbleCombination bomb;
+    bomb.ballType = ball->type;
+    bomb.cellCoordinates = {cell.pos()};
+    bomb.balls = {ball};
+    bomb.priority = TIMER_BOMB_PRIORITY;
+    bomb.ignoreIntersect = true;
+    bomb.x = x, bomb.y = y;
+    return bomb;
+}
+
+// The number that the match adds to the targets, over its middle piece.
+void BubbleCombination::showScoreForCombination(const BubbleCombination& combination) {
+    FloatingWordsLayer* words = FloatingWordsLayer::instance;
+    const CounterPanel* counters = CounterPanel::instance;
+    if (!words || !counters) return;
+    const BubbleField& field = *BubbleField::getInstance();
+    const auto pieceIn = [&](const BubblePosition& position) -> const BaseBall& {
+        return *field.getCellByPosition(position).ball();
+    };
+    if (!counters->checkElementForExtraValue(pieceIn(combination.cellCoordinates.back()))) return;
+    int value = 0;
+    for (const BubblePosition& position : combination.cellCoordinates)
+        value += 1 + pieceIn(position).extraValueTotal() + (counters->isBossMode ? Game::extraDamageToBoss : 0);
+    if (combination.ballType == BallSubtype::WORM_TRANFORM_2) value = 1;
+
+    const BaseBall& middle = pieceIn(combination.cellCoordinates[combination.cellCoordinates.size() / 2]);
+    if (!middle.parent()) return;
+    constexpr double half = BaseBall::SIZE / 2.0;
+    words->moveOnTop(); // first: there its units are others
+    const rt::Point place = words->toLocal(middle.parent()->toGlobal(middle.position() + rt::Point{half, half}));
+    words->showComboScore(value, place.x, place.y);
+}
+
+} // namespace hollyfen

@@ -1,0 +1,74 @@
+#include "level/field/BubbleCombinationAlt.h"
+
+#include "level/balls/BaseBall.h"
+#include "level/cells/BubbleCell.h"
+
+namespace hollyfen {
+
+namespace {
+
+using Pattern = BubbleCombinationPattern;
+
+// What a match leaves behind: the next stage of a worm, or the special form of a vegetable.
+int getGeneratedItemType(const Pattern& pattern, int type) {
+    if (type == BallSubtype::WORM_TRANFORM_1) return BallSubtype::WORM_TRANFORM_2;
+    if (type == BallSubtype::WORM_TRANFORM_2) return BallSubtype::WORM_TRANFORM_3;
+    if (!BallType::isBaseType(type)) return -1;
+    switch (pattern.shape) {
+    case Pattern::SHAPE_L: return BallSubtype::L_BOMB;
+    case Pattern::SHAPE_T: return BallSubtype::T_BOMB;
+    case Pattern::SHAPE_5LINE: return BallSubtype::SUPERBOMB;
+    default: return -1;
+    }
+}
+
+} // namespace
+
+const std::array<Pattern, BubbleCombinationAlt::PATTERNS_TOTAL> BubbleCombinationAlt::PATTERNS{{
+    {Pattern::SHAPE_3LINE, 3, {{{0, 0}, {1, 0}, {2, 0}}}, 3, 1, {1, 0}},                 // #T#
+    {Pattern::SHAPE_3LINE, 3, {{{0, 0}, {0, 1}, {0, 2}}}, 1, 3, {0, 1}},                 // # / T / #
+    {Pattern::SHAPE_4LINE, 4, {{{0, 0}, {1, 0}, {2, 0}, {3, 0}}}, 4, 1, {1, 0}},         // #T##
+    {Pattern::SHAPE_4LINE, 4, {{{0, 0}, {0, 1}, {0, 2}, {0, 3}}}, 1, 4, {0, 1}},         // # / T / # / #
+    {Pattern::SHAPE_T, 5, {{{0, 0}, {1, 0}, {2, 0}, {1, 1}, {1, 2}}}, 3, 3, {1, 0}},     // #T# / .#. / .#.
+    {Pattern::SHAPE_T, 5, {{{2, 0}, {2, 1}, {2, 2}, {0, 1}, {1, 1}}}, 3, 3, {2, 1}},     // ..# / ##T / ..#
+    {Pattern::SHAPE_T, 5, {{{0, 2}, {1, 2}, {2, 2}, {1, 0}, {1, 1}}}, 3, 3, {1, 2}},     // .#. / .#. / #T#
+    {Pattern::SHAPE_T, 5, {{{0, 0}, {0, 1}, {0, 2}, {1, 1}, {2, 1}}}, 3, 3, {0, 1}},     // #.. / T## / #..
+    {Pattern::SHAPE_L, 5, {{{0, 0}, {1, 0}, {2, 0}, {0, 1}, {0, 2}}}, 3, 3, {0, 0}},     // T## / #.. / #..
+    {Pattern::SHAPE_L, 5, {{{0, 0}, {1, 0}, {2, 0}, {2, 1}, {2, 2}}}, 3, 3, {2, 0}},     // ##T / ..# / ..#
+    {Pattern::SHAPE_L, 5, {{{0, 2}, {1, 2}, {2, 2}, {0, 0}, {0, 1}}}, 3, 3, {0, 2}},     // #.. / #.. / T##
+    {Pattern::SHAPE_L, 5, {{{0, 2}, {1, 2}, {2, 2}, {2, 0}, {2, 1}}}, 3, 3, {2, 2}},     // ..# / ..# / ##T
+    {Pattern::SHAPE_5LINE, 5, {{{0, 0}, {1, 0}, {2, 0}, {3, 0}, {4, 0}}}, 5, 1, {2, 0}}, // ##T##
+    {Pattern::SHAPE_5LINE, 5, {{{0, 0}, {0, 1}, {0, 2}, {0, 3}, {0, 4}}}, 1, 5, {0, 2}}, // # / # / T / # / #
+}};
+
+bool BubbleCombinationAlt::matches(const Pattern& pattern, const CellGrid& cells, int x, int y) {
+    int type = BallType::UNDEFINED;
+    for (const auto& [dx, dy] : pattern.coordinates()) {
+        const BubbleCell& cell = *cells[std::size_t(y + dy)][std::size_t(x + dx)];
+        if (!cell.ball()) return false;
+        if (type == BallType::UNDEFINED) type = cell.ball()->type;
+        if (cell.ball()->type != type || cell.isFrozen() || cell.isMushroom() || !cell.ball()->isMatchable()) return false;
+    }
+    return true;
+}
+
+std::optional<BubbleCombination> BubbleCombinationAlt::searchForCombination(const Pattern& pattern, const CellGrid& cells, int x,
+                                                                            int y) {
+    if (!matches(pattern, cells, x, y)) return std::nullopt;
+    const auto place = [x, y](Pattern::Offset offset) {
+        return BubblePosition{std::uint32_t(x + offset.dx), std::uint32_t(y + offset.dy)};
+    };
+    BubbleCombination found;
+    for (const Pattern::Offset offset : pattern.coordinates()) found.cellCoordinates.push_back(place(offset));
+    for (const BubblePosition& position : found.cellCoordinates) found.balls.push_back(cells[position.y][position.x]->ball());
+    found.ballType = found.balls.front()->type;
+    found.type = pattern.shape;
+    found.pattern = &pattern;
+    found.priority = int(&pattern - PATTERNS.data());
+    found.x = x, found.y = y;
+    found.generate = getGeneratedItemType(pattern, found.ballType);
+    if (found.generate != -1) found.generatePosition = place(pattern.transformPoint);
+    return found;
+}
+
+} // namespace hollyfen

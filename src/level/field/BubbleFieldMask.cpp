@@ -1,0 +1,160 @@
+#include "level/field/BubbleFieldMask.h"
+
+#include "assets/Root3dAsset.h"
+#include "base/Dim.h"
+#include "data/CellGroundType.h"
+#include "data/FieldMeasures.h"
+#include "data/LocationList.h"
+#include "level/BubbleMain.h"
+#include "level/Textures.h"
+#include "map/Map.h"
+#include "runtime/display/Picture.h"
+#include "runtime/layout/Layout.h"
+#include "toolkit/Root3d.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace hollyfen {
+
+namespace {
+
+BubbleFieldMask* present = nullptr;
+
+constexpr int size = FieldMeasures::FIELD_SIZE;
+constexpr double cell = FieldMeasures::CELL_SIZE;
+constexpr double margin = 10; // of the tiles' picture beyond the cells, twice: within it and around it
+constexpr double tileSize = 69;
+constexpr double bedScale = 0.5;
+
+constexpr double mapShrunk = 1.46484375; // the blurred pictures are so much smaller than the map
+constexpr int firstExtraLevel = 10000;   // one for each location
+
+int locationOf(int level) {
+    return level > firstExtraLevel ? level - firstExtraLevel : LocationList::getInstance().levelOfLocation(level);
+}
+
+// A drawing as a texture; none when it is missing.
+rt::TexturePtr textureOfLayout(const char* name, double scale, double pixelsPerUnit) {
+    const rt::LayoutPtr layout = rt::loadLayout(name);
+    if (!layout) return nullptr;
+    const rt::Rect area = layout->bounds(0);
+    const double pixels = scale * pixelsPerUnit;
+    const auto draw = [layout, area, pixels] {
+        rt::Bitmap bitmap(int(area.width * pixels),
+                          int(area.height * pixels)); // whole pixels, so that pieces join without a seam
+        layout->draw(bitmap, 0, {pixels, 0, 0, pixels, -area.x * pixels, -area.y * pixels}, true);
+        return bitmap;
+    };
+    const rt::TexturePtr texture = rt::Texture::fromBitmap(draw(), pixelsPerUnit);
+    texture->onRestore([draw](const rt::Texture& lost) { lost.upload(draw()); });
+    return texture;
+}
+
+double rootScale() { return Root3d::instance ? Root3d::instance->scaleX() : 1; }
+
+} // namespace
+
+BubbleFieldMask* BubbleFieldMask::instanse() { return present; }
+
+void BubbleFieldMask::created() {
+    if (present) present->destructor();
+    present = this;
+    drawLocation();
+    drawTiles();
+    fieldMH_img_ = add(rt::make<rt::Sprite>());
+    fieldMH_img_->setTouchable(false);
+    fieldMH_img_->setVisible(false);
+    on(REMOVED_FROM_STAGE, this, &BubbleFieldMask::destructor);
+    lastWidth_ = Dim::W_S, lastHeight_ = Dim::H_S;
+}
+
+// Covers the screen.
+void BubbleFieldMask::drawLocation() {
+    if (picture_) picture_->dispose();
+    picture_ = nullptr;
+    const std::string name = "map_loc" + std::to_string(locationOf(BubbleMain::getInstance()->gdata->level)) + "_blur";
+    const rt::TexturePtr texture = textureOf(name, name);
+    if (!texture) return;
+    const auto picture = rt::make<rt::Picture>(texture);
+    const double width = Map::mapSize.width / mapShrunk, height = Map::mapSize.height / mapShrunk;
+    const double scale = std::max(Dim::W / rootScale() / width, Dim::H / rootScale() / height);
+    picture->setBlend(rt::Blend::None);
+    picture->setScale(scale);
+    if (Dim::H > Dim::W) picture->setPivot(std::abs((Dim::W_S - width * scale) / 2) / scale, 0);
+    picture_ = picture;
+    addAt(picture, 0);
+}
+
+void BubbleFieldMask::drawTiles() {
+    fieldBG_ = rt::make<rt::Sprite>();
+    fieldBG_->setPosition(BubbleMain::FIELD_X - margin, BubbleMain::FIELD_Y - margin);
+    const double whole = size * cell + 4 * margin;
+    const auto extent = fieldBG_->add(rt::make<rt::Quad>(whole, whole)); // the level is scaled by it, whatever cells are open
+    extent->setPosition(-margin, -margin);
+    extent->setVisible(false);
+    rt::TexturePtr tile = textureOf(Root3dAsset::ATLAS_ICONS, "fieldCellLight");
+    if (!tile) tile = textureOfLayout("FieldCellLight", 2, 1);
+    if (!tile) return;
+    fieldBG_->add(makeBed());
+    for (int row = 0; row < size; ++row) {
+        for (int column = 0; column < size; ++column) {
+            if (groundMap_[std::size_t(row)][std::size_t(column)] == CellGroundType::CLOSE) continue;
+            const auto picture = fieldBG_->add(rt::make<rt::Picture>(tile));
+            picture->setWidth(tileSize);
+            picture->setHeight(tileSize);
+            picture->setPosition(margin + cell * column + (cell - tileSize) / 2, margin + cell * row + (cell - tileSize) / 2);
+        }
+    }
+    fieldBG_->freeze(); // five layers for the price of one
+}
+
+// A wooden frame round all open cells. Each of its layers is one drawing under every cell: together they make the outline.
+std::shared_ptr<rt::Batch> BubbleFieldMask::makeBed() const {
+    auto bed = rt::make<rt::Batch>();
+    for (const rt::TexturePtr& layer : framesOf(Root3dAsset::ATLAS_ICONS, "fieldBed/")) {
+        const double overhang = (layer->width() * bedScale - cell) / 2;
+        for (int row = 0; row < size; ++row)
+            for (int column = 0; column < size; ++column)
+                if (groundMap_[std::size_t(row)][std::size_t(column)] != CellGroundType::CLOSE)
+                    bed->items.push_back(
+                        {layer, {bedScale, 0, 0, bedScale, margin + cell * column - overhang, margin + cell * row - overhang}});
+    }
+    return bed;
+}
+
+// One drawing, repeated along all four edges of the screen.
+void BubbleFieldMask::createMegaHarvestField() {
+    if (!present) return;
+    present->add(fieldMH_img_);
+    fieldMH_img_->removeChildren(true);
+    const rt::TexturePtr piece = textureOfLayout("FieldCellHarvestMode", 0.5, std::max(1.0, rootScale()));
+    if (!piece) return;
+    const auto frame = fieldMH_img_->add(rt::make<rt::Batch>());
+    const double width = Dim::W_S, height = Dim::H_S, step = piece->width();
+    for (double x = 0; x < width; x += step) {
+        frame->items.push_back({piece, {1, 0, 0, 1, x, 0}});
+        frame->items.push_back({piece, {1, 0, 0, -1, x, height}});
+    }
+    for (double y = 0; y < height; y += step) {
+        frame->items.push_back({piece, {0, 1, -1, 0, width, y}});
+        frame->items.push_back({piece, {0, 1, 1, 0, 0, y}});
+    }
+}
+
+void BubbleFieldMask::redrawBubbleFieldMask() {
+    if (Dim::W_S == lastWidth_ && Dim::H_S == lastHeight_) return;
+    lastWidth_ = Dim::W_S, lastHeight_ = Dim::H_S;
+    drawLocation();
+    createMegaHarvestField();
+}
+
+void BubbleFieldMask::destructor() {
+    if (present != this) return;
+    present = nullptr;
+    std::exchange(fieldBG_, nullptr)->dispose();
+    fieldMH_img_ = nullptr;
+    dispose();
+}
+
+} // namespace hollyfen

@@ -1,0 +1,35 @@
+#pragma once
+
+#include "data/LevelData.h"
+#include "runtime/display/Sprite.h"
+
+namespace hollyfen {
+
+// What lies behind the level and takes the touches that miss it: the blurred picture of its location and the frame of the last
+// harvest. It also makes the tiles under the cells, which lie in the level itself. One exists at a time; a new one takes the
+// place of the old.
+class BubbleFieldMask : public rt::Sprite {
+public:
+    explicit BubbleFieldMask(const LevelData::TileMap& groundMap) : groundMap_(groundMap) {}
+    static BubbleFieldMask* instanse();       // none between levels
+    static inline rt::SpritePtr fieldBG_;     // the tiles; their size fixes the level's
+    static inline rt::SpritePtr fieldMH_img_; // the harvest frame; hidden until the HUD shows it
+    static rt::SpritePtr returnFieldImage() { return fieldBG_; }
+    static void createMegaHarvestField();
+    void redrawBubbleFieldMask(); // after every layout pass of the screen
+    void destructor();
+
+protected:
+    void created() override;
+
+private:
+    void drawLocation();
+    void drawTiles();
+    std::shared_ptr<rt::Batch> makeBed() const;
+
+    LevelData::TileMap groundMap_;
+    rt::DisplayPtr picture_;
+    int lastWidth_ = 0, lastHeight_ = 0;
+};
+
+} // namespace hollyfen

@@ -1,0 +1,169 @@
+#include "base/log/Log.h"
+#include "level/AfterMoveMechanicEvent.h"
+#include "level/BubbleLog.h"
+#include "level/BubbleMain.h"
+#include "level/balls/storages/PizzaBall.h"
+#include "level/field/BubbleField.h"
+#include "level/mechanics/BossHitManager.h"
+#include "level/mechanics/BugBallActionManager.h"
+#include "level/mechanics/SandWorm.h"
+#include "level/mechanics/SnailManager.h"
+#include "level/mechanics/SnowballMachine.h"
+#include "level/mechanics/SpiderManager.h"
+#include "tutorial/HelperHF.h"
+
+// What happens between two moves: each mechanic of the level acts once, in a fixed order, and its event starts the next one. A
+// level without any runs through all of them at once.
+namespace hollyfen {
+
+namespace {
+
+constexpr int bombSweepDelay = 100; // milliseconds, so that the player sees the last match first
+
+bool isBossTurn() { return BossHitManager::isBossMode && !HelperHF::hasInstance(); }
+
+// The phase of a mechanic that the level does not have is over at once.
+template <class Mechanic>
+void actOrPass(Mechanic* mechanic, const std::function<void()>& complete) {
+    if (mechanic)
+        mechanic->act(complete);
+    else
+        complete();
+}
+
+} // namespace
+
+const std::array<BubbleField::AfterMoveStep, 12>& BubbleField::afterMoveSteps() {
+    using Event = AfterMoveMechanicEvent;
+    static constexpr std::array<AfterMoveStep, 12> steps{{
+        {Event::START, &BubbleField::startSpidersPhase},
+        {Event::SPIDERS_COMPLETE, &BubbleField::startSnowballPhase},
+        {Event::SNOWBALL_COMPLETE, &BubbleField::startSwampExpansion},
+        {Event::SWAMP_COMPLETE, &BubbleField::startSandWormPhase},
+        {Event::SAND_WORM_COMPLETE, &BubbleField::startSnailsPhase},
+        {Event::SNAILS_COMPLETE, &BubbleField::startExtraHerbalPhase},
+        {Event::EXTRA_HERBAL_COMPLETE, &BubbleField::startMegaHarvestPhase},
+        {Event::MEGA_HARVEST_COMPLETE, &BubbleField::updateCherryBombs},
+        {Event::SPAWN_BUG, &BubbleField::spawnBug},
+        {Event::MOVE_BUG, &BubbleField::moveBug},
+        {Event::PIZZA_ROTATE, &BubbleField::rotateAllPizza},
+        {Event::CHERRYBOMBS_UPDATE_COMPLETE, &BubbleField::finishAfterMove},
+    }};
+    return steps;
+}
+
+void BubbleField::executeAftermoveMechanics() {
+    Log::i("Execute aftermove mechanics");
+    if (std::exchange(lastSwapSuccessful, false)) {
+        lockField();
+        subscribeForAfterMoveEvents();
+        startNextAfterMoveStep(AfterMoveMechanicEvent::START);
+    } else if (needMoveBoss && isBossTurn()) {
+        needMoveBoss = false;
+        BossHitManager::doBossActions();
+    } else {
+        BubbleMain::getInstance()->checkEndGame();
+    }
+}
+
+void BubbleField::subscribeForAfterMoveEvents() {
+    for (const AfterMoveStep& step : afterMoveSteps())
+        BubbleMain::getInstance()->dispatcher.on(step.event, this, &BubbleField::onAfterMoveMechanicsProgressHandler);
+}
+
+void BubbleField::onAfterMoveMechanicsProgressHandler(rt::Event& event) {
+    // First of all: a step without animations sends the next event from in here, and a second copy of this one must find nobody.
+    BubbleMain::getInstance()->dispatcher.off(event.type, this, &BubbleField::onAfterMoveMechanicsProgressHandler);
+    BubbleLog::write("chain {}", event.type);
+    for (const AfterMoveStep& step : afterMoveSteps())
+        if (event.type == step.event) return (this->*step.run)();
+}
+
+void BubbleField::startNextAfterMoveStep(const char* event) {
+    BubbleMain::getInstance()->dispatcher.dispatch(AfterMoveMechanicEvent(event));
+}
+
+std::function<void()> BubbleField::onPhaseComplete(const char* event) {
+    return [field = rt::Weak<BubbleField>(this), event] {
+        if (field) field->startNextAfterMoveStep(event);
+    };
+}
+
+void BubbleField::startSpidersPhase() {
+    actOrPass(gameData.getSpidersManager(), onPhaseComplete(AfterMoveMechanicEvent::SPIDERS_COMPLETE));
+}
+
+void BubbleField::startSnowballPhase() {
+    actOrPass(gameData.getSnowballMachine(), onPhaseComplete(AfterMoveMechanicEvent::SNOWBALL_COMPLETE));
+}
+
+void BubbleField::startSandWormPhase() {
+    if (SandWorm* worm = gameData.getSandWorm())
+        worm->act(); // sends the event itself
+    else
+        startNextAfterMoveStep(AfterMoveMechanicEvent::SAND_WORM_COMPLETE);
+}
+
+void BubbleField::startSnailsPhase() {
+    actOrPass(gameData.getSnailsManager(), onPhaseComplete(AfterMoveMechanicEvent::SNAILS_COMPLETE));
+}
+
+void BubbleField::startExtraHerbalPhase() {
+    addExtraValueHerbalField();
+    startNextAfterMoveStep(AfterMoveMechanicEvent::EXTRA_HERBAL_COMPLETE);
+}
+
+// The harvest has nothing to do between two moves: it begins when the targets are met.
+void BubbleField::startMegaHarvestPhase() { startNextAfterMoveStep(AfterMoveMechanicEvent::MEGA_HARVEST_COMPLETE); }
+
+void BubbleField::rotateAllPizza() {
+    for (const BubbleCell* cell : getCellsWithBallsOfType(BallType::PIZZA))
+        if (const auto pizza = std::dynamic_pointer_cast<PizzaBall>(cell->ball())) pizza->rotate();
+    startNextAfterMoveStep(AfterMoveMechanicEvent::CHERRYBOMBS_UPDATE_COMPLETE);
+}
+
+// The hazards of this turn have emptied cells.
+bool BubbleField::isRefillNeeded() const {
+    const SandWorm* worm = gameData.getSandWorm();
+    const SnowballMachine* machine = gameData.getSnowballMachine();
+    return (worm && worm->anyHoleClosed) || (machine && machine->anySnowdriftMeltdown) ||
+           BugBallActionManager::inst().anyBugWasMoved();
+}
+
+void BubbleField::finishAfterMove() {
+    if (isRefillNeeded()) {
+        needMoveBoss = true; // the cascades of the refill come back to executeAftermoveMechanics
+        fullDown();
+    } else if (isBossTurn() && !BubbleMain::getInstance()->isCherryBoomTime) {
+        BossHitManager::doBossActions();
+    } else {
+        BubbleMain::getInstance()->checkEndGame();
+    }
+}
+
+void BubbleField::assurePossibleMoves() {
+    if (!suggest->getSuggestedComboCells().empty())
+        unlockField();
+    else
+        remix();
+}
+
+bool BubbleField::checkForPossibleMoves() {
+    if (!suggest->getSuggestedComboCells().empty()) return true;
+    savedRemixedBalls_ = tryToRemix(false); // the next remix takes it
+    return !savedRemixedBalls_.empty();
+}
+
+bool BubbleField::explodeBombsOnField(int count) {
+    Balls bombs;
+    for (const auto& cell : cells_)
+        if (cell->ball() && cell->ball()->isSuper() && !cell->isFrozen()) bombs.push_back(cell->ball());
+    if (bombs.empty()) return false;
+    if (count >= 0 && count < int(bombs.size())) bombs.resize(std::size_t(count));
+    lockField(); // the decision also falls on an open field, when the time runs out: no swap may come between
+    BubbleLog::write("event explodeBombs {}", bombs.size());
+    rt::timers().after(bombSweepDelay, this, [this, bombs = std::move(bombs)] { useBoosterOnBalls(bombs); });
+    return true;
+}
+
+} // namespace hollyfen

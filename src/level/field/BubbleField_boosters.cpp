@@ -1,0 +1,271 @@
+#include "base/log/Log.h"
+#include "base/sound/MSound.h"
+#include "base/sound/SoundManager.h"
+#include "data/ShopListItems.h"
+#include "level/BubbleLog.h"
+#include "level/animations/Effects.h"
+#include "level/balls/BallImage.h"
+#include "level/balls/BaseBall.h"
+#include "level/boosters/BoosterCat.h"
+#include "level/boosters/BoosterHand.h"
+#include "level/boosters/BoosterLocust.h"
+#include "level/boosters/BoosterWand.h"
+#include "level/cells/BubbleCellBackground.h"
+#include "level/field/BubbleAnimator.h"
+#include "level/field/BubbleField.h"
+#include "level/field/BubbleMatch.h"
+#include "level/hud/GamePanel.h"
+#include "level/mechanics/SpiderManager.h"
+#include "quests/QuestEvent.h"
+#include "quests/QuestManager.h"
+#include "runtime/display/Stage.h"
+#include "tutorial/HelperHF.h"
+
+// Boosters that act on the field.
+namespace hollyfen {
+
+namespace {
+
+constexpr int handRefillDelay = 350; // milliseconds, while the second piece glides to its place
+constexpr int locustScanSteps = 63;
+constexpr double scanStep = BubbleCell::CELL_SIZE / 2.0;
+
+bool isStorage(const BallPtr& ball) { return ball && ball->isStorage(); }
+bool heldByPlants(const BubbleCell& cell) { return cell.isLeaves() || cell.isSwamp(); }
+
+// Each booster's own rule: what it cannot be used on.
+bool refusesPick(const BubbleCell& cell) {
+    return (isStorage(cell.ball()) || (cell.ball() && cell.ball()->isPepperbox())) && !cell.isFrozen();
+}
+bool refusesLocust(const BubbleCell& cell) {
+    const BallPtr& ball = cell.ball();
+    if (cell.isEmpty() || (!ball && !cell.isFlower() && !cell.isCloud())) return true;
+    if (ball && (ball->isWorm() || ball->isIngredient()) && !heldByPlants(cell)) return true;
+    return isStorage(ball) || cell.isSnowCovered() || cell.isMushroom() || cell.isSwampGenerator() || cell.isSpider();
+}
+bool refusesCat(const BubbleCell& cell) {
+    const BallPtr& ball = cell.ball();
+    return !ball || cell.isFrozen() || (!ball->isOfBaseType() && !ball->isGoo());
+}
+bool refusesHand(const BubbleCell& cell) {
+    const BallPtr& ball = cell.ball();
+    if (!ball && !cell.isEmpty()) return true;
+    if (ball && !ball->isOfBaseType() && !ball->isWorm() && !ball->isIngredient() && !ball->isSnail()) return true;
+    return cell.isBlocked() || cell.isFrozen() || cell.isCloud() || cell.isSpiderWeb();
+}
+
+bool refuses(int booster, const BubbleCell& cell) {
+    switch (booster) {
+    case ShopListItems::BOOST_PICK: return refusesPick(cell);
+    case ShopListItems::BOOST_LOCUST: return refusesLocust(cell);
+    case ShopListItems::BOOST_CAT: return refusesCat(cell);
+    case ShopListItems::BOOST_HAND: return refusesHand(cell);
+    default: return false;
+    }
+}
+
+// The tutorial lets a booster reach only what it points at.
+bool refusedByTutorial(const BubbleCell& cell) {
+    return HelperHF::onScreen && (!cell.ball() || !HelperHF::inHotItems(cell.ball()->currentImage.get()));
+}
+
+void clearLeaves(BubbleCell& cell) {
+    QuestManager::instance().QueueTrackProgress(QuestEvent::COLLECT_BLOCKED_LEAVES, 1);
+    cell.changeCellType(CellType::BLANK);
+}
+
+void clearCloud(BubbleCell& cell) {
+    const BubbleCellBackground* view = cell.cellView();
+    cell.collectCloud(view ? view->cellType : cell.getCellType());
+}
+
+} // namespace
+
+void BubbleField::onBoosterChoose(rt::Event& event) { currentBoosterId = event.data.integer(); }
+
+bool BubbleField::mayUseAnyBooster(const BubbleCell& cell) const {
+    return !GamePanel::stopGame && currentBoosterId != 0 && !refusedByTutorial(cell);
+}
+
+bool BubbleField::checkUseBooster(BubbleCell& cell) const {
+    if (!mayUseAnyBooster(cell)) return false;
+    if (currentBoosterId == ShopListItems::BOOST_PICK && cell.isEmpty()) return false;
+    return !refuses(currentBoosterId, cell);
+}
+
+bool BubbleField::tryUseBooster(BubbleCell& cell) {
+    if (!mayUseAnyBooster(cell)) return false;
+    suggest->finishAnimation();
+    if (refuses(currentBoosterId, cell)) return false;
+    switch (currentBoosterId) {
+    case ShopListItems::BOOST_PICK: startBooster(makeEffect<BoosterWand>(), cell, &BubbleField::useBoosterPick); break;
+    case ShopListItems::BOOST_LOCUST: startBooster(makeEffect<BoosterLocust>(), cell, &BubbleField::useBoosterLocust); break;
+    case ShopListItems::BOOST_CAT: startBooster(makeEffect<BoosterCat>(), cell, &BubbleField::useBoosterCat); break;
+    case ShopListItems::BOOST_HAND: {
+        const std::shared_ptr<BoosterHand> hand = std::exchange(BoosterHand::readyBooster, nullptr);
+        if (!hand) return false;
+        hold(hand);
+        hand->on(ManualBooster::COMPLETE, this,
+                 [this, first = hand->firstCell, second = hand->secondCell] { useBoosterHand(*first, *second); });
+        hand->applyToCell(cell);
+        break;
+    }
+    default: return false;
+    }
+    BubbleLog::write("event booster {} {}", currentBoosterId, cell.toString());
+    if (HelperHF::onScreen) HelperHF::getInstance().animateHide();
+    lockField();
+    GamePanel::useBoosterComplete(); // spends it and disarms; the effect comes when the actor has finished
+    return true;
+}
+
+void BubbleField::startBooster(const std::shared_ptr<ManualBooster>& actor, BubbleCell& cell,
+                               void (BubbleField::*effect)(BubbleCell&)) {
+    actor->on(ManualBooster::COMPLETE, this, [this, actor = actor.get(), effect] {
+        actor->off(ManualBooster::COMPLETE, this);
+        (this->*effect)(*actor->cell);
+    });
+    actor->applyToCell(cell);
+}
+
+void BubbleField::useBoosterPick(BubbleCell& cell) {
+    if (cell.isSnowCovered()) cell.setSnow(0);
+    if (cell.isSwampGenerator()) {
+        QuestManager::instance().trackProgress(QuestEvent::KILL_FROG, 1);
+        SoundManager::playSound(MSound::FROG_DIE);
+    }
+    if (cell.isSpider()) {
+        QuestManager::instance().trackProgress(QuestEvent::KILL_SPIDER, 1);
+        SoundManager::playSound(MSound::SPIDER_DIE);
+        cell.changeCellType(CellType::BLANK);
+        if (SpiderManager* spiders = gameData.getSpidersManager()) spiders->killSpiderInPlace(cell);
+        fullDown();
+    } else if (cell.isFlower() || cell.isSwamp() || cell.isSwampGenerator()) {
+        cell.upgradeCellType();
+        fullDown();
+    } else if (cell.isLeaves()) {
+        clearLeaves(cell);
+        fullDown();
+    } else if (cell.isMushroom()) {
+        cell.changeCellType(CellType::BLANK);
+        fullDown();
+    } else if (cell.isCloud()) {
+        clearCloud(cell);
+        fullDown();
+    } else if (cell.ball()) {
+        pickPiece(cell, cell.ball());
+    } else {
+        fullDown(); // it went while the wand was on its way; the field still has to open again
+    }
+    SoundManager::playSound(MSound::BOOSTER_PICK);
+}
+
+void BubbleField::pickPiece(BubbleCell& cell, const BallPtr ball) {
+    if (ball->type == BaseBall::WORM_TRANFORM_1) {
+        ball->doTransform(BallType::INHERIT, BaseBall::WORM_TRANFORM_2, false);
+        if (cell.isSpiderWeb()) cell.destroySpiderWeb();
+        if (cell.isGlass()) cell.updateGroundType();
+        return fullDown();
+    }
+    if (ball->isSnail()) {
+        cell.upgradeElement();
+        return fullDown();
+    }
+    if (ball->type == BaseBall::WORM_TRANFORM_2) {
+        auto butterfly = std::make_shared<BubbleActionTransformVO>();
+        butterfly->from = cell.pos();
+        butterfly->subtype = BaseBall::WORM_TRANFORM_3;
+        BubbleAnimator::addActionsPack({butterfly});
+    }
+    if (ball->type == BallType::SAND_WORM_ATTACK) gameData.killSandWorm();
+    useBoosterOnBalls(ball->isStorage() || ball->isPepperbox() ? Balls{} : Balls{ball});
+}
+
+void BubbleField::useBoosterLocust(BubbleCell& chosen) {
+    Balls balls;
+    for (BubbleCell* cell : fieldCells_[chosen.y]) {
+        if (cell->isSnowCovered()) continue;
+        if (cell->isSpiderWeb()) cell->upgradeCellType();
+        const BallPtr ball = cell->ball();
+        if (cell->isCloud())
+            clearCloud(*cell);
+        else if (cell->isFlower() || cell->isSwamp())
+            cell->upgradeCellType();
+        else if (cell->isLeaves())
+            clearLeaves(*cell);
+        else if (ball && ball->isSnail())
+            cell->upgradeElement();
+        else if (ball && (ball->isOfBaseType() || ball->isGoo()))
+            balls.push_back(ball);
+    }
+    useBoosterOnBalls(balls);
+    SoundManager::playSound(MSound::BOOSTER_LOCUST);
+}
+
+void BubbleField::useBoosterCat(BubbleCell& chosen) {
+    Balls balls;
+    if (const BallPtr wanted = chosen.ball())
+        for (const auto& cell : cells_)
+            if (cell->ball() && cell->ball()->type == wanted->type && !cell->isFrozen()) balls.push_back(cell->ball());
+    useBoosterOnBalls(balls);
+}
+
+void BubbleField::useBoosterHand(BubbleCell& first, BubbleCell& second) {
+    const BallPtr moved = first.ball(), displaced = second.ball();
+    Log::i("Hand cells :", first.toString(), second.toString());
+    Log::i("Hand balls :", moved ? moved->toString() : "null", displaced ? displaced->toString() : "null");
+    first.setBall(displaced);
+    second.setBall(moved);
+    if (displaced) {
+        displaced->setPos(first.x, first.y);
+        displaced->setAlpha(1);
+        displaced->tweenToPosition();
+    }
+    if (moved) {
+        moved->setPos(second.x, second.y);
+        moved->updateView();
+        moved->setAlpha(1);
+    }
+    rt::timers().after(handRefillDelay, this, [this] { useBoosterOnBalls({}); });
+}
+
+void BubbleField::useBoosterOnBalls(const Balls& balls) {
+    if (balls.empty()) {
+        fullDown();
+    } else {
+        BubbleMatch::search(fieldCells_, true, balls, true);
+        pushStep("fullDown", &BubbleField::fullDown);
+        lockField();
+    }
+    SoundManager::playPostSounds();
+    cleanLastCombination();
+}
+
+BubbleCell* BubbleField::getNeihgborCellNotEmptyByCoords(rt::Point stagePoint) const {
+    const BubbleCell* start = getCellByCoords(stagePoint);
+    if (!start) return nullptr;
+    const int column = int(start->x);
+    for (int row = int(start->y); row > 0; --row)
+        if (cellAt(column, row).isNonEmpty()) return &cellAt(column, row);
+    for (int row = int(start->y); row < FIELD_SIZE; ++row)
+        if (cellAt(column, row).isNonEmpty()) return &cellAt(column, row);
+    return &cellAt(column, FIELD_SIZE - 1);
+}
+
+BubbleCell* BubbleField::getCellByCoordsForLocust(rt::Point stagePoint) const {
+    if (stagePoint.x < 0 || stagePoint.y < 0) return nullptr;
+    BubbleCell* found = nullptr;
+    for (int i = 0; i < locustScanSteps && stagePoint.y <= rt::stage().pixelHeight(); ++i) {
+        if (stagePoint.x > rt::stage().pixelWidth()) {
+            stagePoint = {0, stagePoint.y + scanStep};
+            continue;
+        }
+        rt::Point place = stagePoint;
+        found = getCellByCoords(place);
+        if (found && !found->isClosed()) break;
+        stagePoint.x += scanStep;
+    }
+    return found;
+}
+
+} // namespace hollyfen

@@ -1,0 +1,321 @@
+#include "base/log/Log.h"
+#include "base/sound/MSound.h"
+#include "base/sound/SoundManager.h"
+#include "data/BallPrimeType.h"
+#include "data/KeyCellType.h"
+#include "level/BubbleMain.h"
+#include "level/balls/BallCreator.h"
+#include "level/balls/BaseBall.h"
+#include "level/balls/creatures/BugBall.h"
+#include "level/balls/creatures/CherryBombBall.h"
+#include "level/balls/storages/StorageBall.h"
+#include "level/field/BubbleBallSelector.h"
+#include "level/field/BubbleField.h"
+#include "level/hud/CounterPanel.h"
+#include "level/mechanics/IngredientsManager.h"
+#include "runtime/anim/Timers.h"
+#include "runtime/data/Random.h"
+
+#include <algorithm>
+#include <cmath>
+
+// The start arrangement, new pieces and their extra value.
+namespace hollyfen {
+
+namespace {
+
+constexpr int startAttempts = 50;
+constexpr int redraws = 100;          // where every kind completes a line, one of them has to do
+constexpr int startSoundsDelay = 100; // milliseconds
+
+// A cherry bomb or bug lines up as its vegetable.
+bool looksLike(const BallPtr& ball, int kind) {
+    return ball && (ball->type == kind || ball->type == kind - 80 || ball->type == kind - 90 || ball->type == kind - 580);
+}
+
+int nearest(double value) { return int(std::floor(value + 0.5)); }
+
+bool countsForTargets(const BallPtr& ball) {
+    return ball && CounterPanel::instance && CounterPanel::instance->checkElementForExtraValue(*ball);
+}
+
+} // namespace
+
+void BubbleField::startGame() {
+    swampExpansionAllowed_ = false;
+    generatePermutation();
+}
+
+void BubbleField::generatePermutation() {
+    Log::i("Generate permutation :", generatePermutationTry_);
+    generatePermutationTry_ = 0;
+    bool possible = false;
+    while (!possible && generatePermutationTry_ < startAttempts) {
+        ++generatePermutationTry_;
+        possible = generateNewPermutation();
+    }
+    // The last one is played all the same: the level's opening remixes a field without a move.
+    if (!possible) Log::e("Field generation failed !", generatePermutationTry_);
+    finalizeStart();
+}
+
+bool BubbleField::generateNewPermutation() {
+    CherryBombBall::createdCount = 0;
+    if (gameData.hasIngredientGeneration()) gameData.getIngredientsManager()->reset();
+    createFieldCells();
+    setPredefinedBallsOnField();
+    initKeyCells();
+    randomFillEmptyCells();
+    initCherryBombsOnField();
+    initIngredientsOnField();
+    return !suggest->getSuggestedComboCells().empty();
+}
+
+void BubbleField::createFieldCells() {
+    for (const auto& cell : cells_) // of a rejected attempt; parts of storages are already on display
+        if (cell->ball()) cell->ball()->dispose();
+    layerKeyCells_->removeChildren(true);
+    cells_.clear();
+    topCells_.clear();
+    spawnBugCells_.clear();
+    keys_.clear();
+    std::array<bool, FIELD_SIZE> hasTop{};
+    for (std::size_t row = 0; row < FIELD_SIZE; ++row) {
+        for (std::size_t column = 0; column < FIELD_SIZE; ++column) {
+            BubbleCell& cell = *cells_.emplace_back(
+                std::make_unique<BubbleCell>(gameData.groundMap[row][column], gameData.cellMap[row][column]));
+            cell.setPos(std::uint32_t(column), std::uint32_t(row));
+            fieldCells_[row][column] = &cell;
+            if (!cell.isClosed() && !std::exchange(hasTop[column], true)) topCells_.push_back(&cell);
+            if (cell.isMushroom() && cell.getCellType() != CellType::MUSHROOM_5)
+                BubbleMain::getInstance()->gameWithMushrooms = true;
+        }
+    }
+}
+
+void BubbleField::setPredefinedBallsOnField() {
+    if (!gameData.crysMap) return;
+    for (int row = 0; row < FIELD_SIZE; ++row) {
+        for (int column = 0; column < FIELD_SIZE; ++column) {
+            const int code = (*gameData.crysMap)[std::size_t(row)][std::size_t(column)];
+            if (code == 0) continue;
+            const BallPtr ball = addBall(column, row, code, -1, false);
+            if (const auto bug = std::dynamic_pointer_cast<BugBall>(ball)) bug->levelUp(); // acts after the first move already
+        }
+    }
+}
+
+bool BubbleField::hasAnyDropIngredientKey() const { return std::ranges::any_of(keys_, KeyCellType::isAnyDropIngredientKeyType); }
+
+void BubbleField::initKeyCells() {
+    Log::i("initKeyCells");
+    if (gameData.keyMap) {
+        for (int column = 0; column < FIELD_SIZE; ++column) {
+            for (int row = 0; row < FIELD_SIZE; ++row) {
+                const int key = (*gameData.keyMap)[std::size_t(row)][std::size_t(column)];
+                if (key == 0) continue;
+                BubbleCell& cell = cellAt(column, row);
+                cell.keyType = key;
+                keys_.insert(key);
+                if (key == KeyCellType::COLLECT_INGREDIENTS) addKeyCellIcon(column, row);
+                if (key == KeyCellType::SPAWN_BUG) spawnBugCells_.push_back(&cell);
+            }
+        }
+    }
+    if (gameData.type != Game::ON_INGRID || hasKeyCollectIngredients()) return;
+    // Without gates ingredients leave at the bottom; the icons say so.
+    for (int column = 0; column < FIELD_SIZE; ++column) {
+        for (int row = FIELD_SIZE - 1; row >= 0; --row) {
+            if (cellAt(column, row).isClosed()) continue;
+            addKeyCellIcon(column, row);
+            break;
+        }
+    }
+}
+
+void BubbleField::randomFillEmptyCells() {
+    Log::i("randomFillEmptyCells");
+    for (int row = 0; row < FIELD_SIZE; ++row) {
+        for (int column = 0; column < FIELD_SIZE; ++column) {
+            const BubbleCell& cell = cellAt(column, row);
+            if (cell.isClosed() || cell.isBlocked() || cell.isCloud() || cell.ball()) continue;
+            int kind = getRandBallType(cell);
+            for (int i = 0; i < redraws && hasAdjacentOfSameColor(column, row, kind); ++i) kind = getRandBallType(cell);
+            if (kind != 0) addBall(column, row, kind, -1, false);
+        }
+    }
+}
+
+bool BubbleField::hasAdjacentOfSameColor(int column, int row, int kind, int depth) const {
+    const auto same = [&](int dx, int dy) {
+        const BubblePosition at{std::uint32_t(column + dx), std::uint32_t(row + dy)};
+        return at.isValid() && looksLike(getCellByPosition(at).ball(), kind);
+    };
+    const auto run = [&](int dx, int dy) {
+        for (int i = 1; i <= depth; ++i)
+            if (!same(dx * i, dy * i)) return false;
+        return true;
+    };
+    return run(1, 0) || run(-1, 0) || run(0, 1) || run(0, -1) || (same(0, -1) && same(0, 1)) || (same(-1, 0) && same(1, 0));
+}
+
+int BubbleField::getRandBallType(const BubbleCell& cell) {
+    const bool mayBeIngredient = !hasAnyDropIngredientKey() || KeyCellType::isAnyDropIngredientKeyType(cell.keyType);
+    if (gameData.hasIngredientGeneration() && mayBeIngredient)
+        if (const int ingredient = gameData.getIngredientsManager()->getCertainTypeOfIngredientToAdd(cell.keyType))
+            return ingredient;
+    return getRandomChanceFromElementsEnabled();
+}
+
+int BubbleField::getRandomChanceFromElementsEnabled() {
+    const bool noMoreBombs = CherryBombBall::createdCount >= gameData.cherryBombsMax;
+    const auto enabled = [&](const LevelData::Chance& chance) {
+        return !noMoreBombs || !BallType::isCherryBombType(chance.code);
+    };
+    double total = 0;
+    for (const LevelData::Chance& chance : gameData.elementsChances)
+        if (enabled(chance)) total += chance.weight;
+    const double drawn = rt::rules().unit() * total;
+    double sum = 0;
+    for (const LevelData::Chance& chance : gameData.elementsChances) {
+        if (!enabled(chance)) continue;
+        sum += chance.weight;
+        if (sum >= drawn) return lastRandomType_ = chance.code;
+    }
+    return lastRandomType_;
+}
+
+// What the supply still wants on the field after the random fill.
+void BubbleField::initIngredientsOnField() {
+    if (!gameData.hasIngredientGeneration()) return;
+    IngredientsManager& supply = *gameData.getIngredientsManager();
+    int wanted = supply.ingredientsToAddTotal();
+    if (wanted <= 0) return;
+    Cells candidates = getCellsForIngridients(wanted);
+    wanted = std::min(wanted, int(candidates.size()));
+    for (int i = 0; i < wanted; ++i) {
+        const auto chosen = candidates.begin() + nearest(rt::rules().unit() * double(candidates.size() - 1));
+        const BubbleCell& cell = **chosen;
+        if (const int ingredient = supply.getCertainTypeOfIngredientToAdd(cell.keyType))
+            addBall(int(cell.x), int(cell.y), ingredient, -1, false);
+        candidates.erase(chosen);
+    }
+}
+
+// The topmost rows that together have room enough.
+BubbleField::Cells BubbleField::getCellsForIngridients(int count) const {
+    Cells found;
+    for (const auto& row : fieldCells_) {
+        for (BubbleCell* cell : row) {
+            if (cell->isBlocked() || cell->isCloud() || cell->isAntiMove() || (cell->ball() && cell->ball()->isIngredient()))
+                continue;
+            if (!hasAnyDropIngredientKey() || KeyCellType::isAnyDropIngredientKeyType(cell->keyType)) found.push_back(cell);
+        }
+        if (int(found.size()) >= count) break;
+    }
+    Log::i("Cells for ingredient :", hasAnyDropIngredientKey(), found.size());
+    return found;
+}
+
+BallPtr BubbleField::createBall(int type, int subtype) {
+    BallPtr ball = BallCreator::createBall(BallPrimeType::fromComplex(type, subtype).prime);
+    if (const auto bomb = std::dynamic_pointer_cast<CherryBombBall>(ball)) bomb->setCountdownTime(gameData.cherryBombTime);
+    if (ball->isIngredient() && gameData.hasIngredientGeneration())
+        gameData.getIngredientsManager()->addIngredientCreated(ball->type);
+    return ball;
+}
+
+void BubbleField::setBallToField(const BallPtr& ball, int column, int row, bool display) {
+    ball->setPosition(BaseBall::SIZE * column, BaseBall::SIZE * row);
+    ball->setPos(std::uint32_t(column), std::uint32_t(row));
+    ball->setMouseDownCallback(
+        [this](BaseBall& pressed, bool swiped, int dirX, int dirY) { click(pressed, swiped, dirX, dirY); });
+    const BallPtr old = getBallByPosition(column, row);
+    if (old && old != ball) {
+        const int place = old->parent() == this ? indexOf(*old) : -1;
+        old->dispose();
+        if (display && place >= 0) return addAt(ball, place);
+    }
+    if (display) add(ball);
+}
+
+BallPtr BubbleField::addBall(int column, int row, int type, int subtype, bool display) {
+    BallPtr ball = createBall(type, subtype);
+    setBallToField(ball, column, row, display);
+    bindBallToCell(column, row, ball);
+    const auto storage = std::dynamic_pointer_cast<StorageBall>(ball);
+    if (storage) setupStorageBall(*storage);
+    if (ball->isSnail()) BubbleMain::getInstance()->gameWithSnails = true;
+    return ball;
+}
+
+void BubbleField::displayBall(BubbleCell& cell) {
+    if (cell.ball() && !cell.ball()->parent()) add(cell.ball());
+}
+
+void BubbleField::displayBallsOnField() { // lower rows lie over upper ones
+    for (const auto& row : fieldCells_)
+        for (BubbleCell* cell : row) displayBall(*cell);
+}
+
+void BubbleField::finalizeStart() {
+    displayBallsOnField();
+    suggest->startTimer();
+    dispatcher.on(BubbleEvent::REDRAW_CELL, this,
+                  [this](rt::Event& event) { onRedrawCellsHandler(static_cast<BubbleEvent*>(&event)); });
+    dispatcher.on(BubbleEvent::REDRAW_GROUND, this, &BubbleField::onRedrawGround);
+    onRedrawCellsHandler(nullptr);
+    const auto ring = rt::make<BubbleBallSelector>();
+    BubbleBallSelector::setInstance(ring);
+    add(ring);
+    BubbleMain::getInstance()->dispatcher.on(BubbleEvent::ADD_MOVES, this, &BubbleField::onAddMovesOrTime);
+    BubbleMain::getInstance()->dispatcher.on(BubbleEvent::ADD_TIME, this, &BubbleField::onAddMovesOrTime);
+    rt::timers().after(startSoundsDelay, this, [] { SoundManager::playPostSounds(); });
+}
+
+void BubbleField::addExtraValueHerbalField() {
+    bool any = false;
+    for (const auto& row : fieldCells_) {
+        for (BubbleCell* cell : row) {
+            if (!cell->isRich() || !countsForTargets(cell->ball())) continue;
+            BaseBall& ball = *cell->ball();
+            const int bonus = 1 + nearest(2 * rt::rules().unit()); // 2 comes as often as 1 and 3 together
+            if (cell->isSnowCovered())
+                ball.setExtraValuePermanent(ball.extraValuePermanent() + bonus);
+            else
+                ball.setExtraValue(ball.extraValue() + bonus);
+            any = true;
+        }
+    }
+    if (any) SoundManager::playSound(MSound::EXTRA_BONUS);
+}
+
+void BubbleField::resetExtraValues(const BubbleCombination& combination) {
+    for (const auto& row : fieldCells_)
+        for (BubbleCell* cell : row)
+            if (cell->ball() && std::ranges::find(combination.cellCoordinates, cell->pos()) == combination.cellCoordinates.end())
+                cell->ball()->setExtraValue(0);
+}
+
+BubbleField::Balls BubbleField::getBallsThoseWhoNeedExtraValue() {
+    Balls found;
+    for (const auto& row : fieldCells_)
+        for (const BubbleCell* cell : row)
+            if (!cell->isImmuneToExtraBonus() && countsForTargets(cell->ball())) found.push_back(cell->ball());
+    return found;
+}
+
+void BubbleField::upgradeRandomVegetableToSuper(const std::vector<int>& types) {
+    Balls candidates;
+    for (const auto& row : fieldCells_) {
+        for (const BubbleCell* cell : row) {
+            const BallPtr& ball = cell->ball();
+            if (!ball || cell->isFrozen() || !ball->isOfBaseType() || ball->isCherryBomb() || ball->isBug()) continue;
+            if (types.empty() || std::ranges::find(types, ball->type) != types.end()) candidates.push_back(ball);
+        }
+    }
+    if (candidates.empty()) return;
+    candidates[std::size_t(rt::rules().below(int(candidates.size())))]->doTransform(BallType::INHERIT, BaseBall::SUPERBOMB);
+}
+
+} // namespace hollyfen

@@ -1,0 +1,31 @@
+#include "level/balls/BallImage.h"
+#include "level/balls/BaseBall.h"
+#include "level/field/BubbleField.h"
+#include "runtime/data/Random.h"
+
+// Pieces that fidget while nobody plays.
+namespace hollyfen {
+
+namespace {
+constexpr double fidgetsPerFrame = 0.05;
+}
+
+void BubbleField::startBoringMode() { on(FRAME, this, &BubbleField::onFrame); }
+
+void BubbleField::onFrame() {
+    if (rt::looks().chance(fidgetsPerFrame)) makeRandomItemBoring();
+}
+
+void BubbleField::makeRandomItemBoring() {
+    Balls idle;
+    for (const auto& row : fieldCells_) {
+        for (const BubbleCell* cell : row) {
+            const BallPtr& ball = cell->ball();
+            if (!ball || !ball->currentImage || ball->currentImage->animationType != BallImage::ANIMATION_IDLE) continue;
+            if (ball->isPrimitive() || ball->type == BaseBall::WORM_TRANFORM_1) idle.push_back(ball);
+        }
+    }
+    if (!idle.empty()) idle[std::size_t(rt::looks().below(int(idle.size())))]->makeBoring();
+}
+
+} // namespace hollyfen

@@ -1,0 +1,182 @@
+#include "app/Main.h"
+#include "base/sound/MSound.h"
+#include "base/sound/SoundManager.h"
+#include "level/BubbleLog.h"
+#include "level/BubbleMain.h"
+#include "level/animations/RemixGroundAnimation.h"
+#include "level/balls/BaseBall.h"
+#include "level/balls/storages/CauldronBall.h"
+#include "level/field/BubbleAnimator.h"
+#include "level/field/BubbleBallSelector.h"
+#include "level/field/BubbleField.h"
+#include "level/field/BubbleMatch.h"
+#include "level/hud/GamePanel.h"
+#include "runtime/data/Random.h"
+#include "tutorial/HelperHF.h"
+
+#include <cstdlib>
+
+// Touches, selection, swap and the lock of the field.
+namespace hollyfen {
+
+namespace {
+
+constexpr int forcedHintDelay = 10; // milliseconds
+
+bool areNeighbours(BubblePosition a, BubblePosition b) {
+    const int columns = std::abs(int(a.x) - int(b.x)), rows = std::abs(int(a.y) - int(b.y));
+    return columns + rows == 1;
+}
+
+BubbleActionPtr moveAction(BubblePosition from, BubblePosition to) {
+    auto action = std::make_shared<BubbleActionMoveVO>();
+    action->from = from;
+    action->to = to;
+    return action;
+}
+
+} // namespace
+
+void BubbleField::click(BaseBall& ball, bool swiped, int dirX, int dirY) {
+    const auto reject = [this] { downCounter = 0; };
+    const auto isHeld = [this](const BaseBall& piece) {
+        return getCellByPosition(*piece.pos()).isAntiMove() || !piece.isMovable();
+    };
+    BubbleMain& level = *BubbleMain::getInstance();
+
+    if (GamePanel::boosterTargetWasChosen) return reject();
+    level.startCountdown(); // any touch starts the clock of a timed level, also one that is refused below
+    BubbleMain::wait_for_click = true;
+    if (level.paused() || !weCanMove || gameFinished_) return reject();
+    if (HelperHF::onScreen) {
+        const int column = int(ball.pos()->x), row = int(ball.pos()->y);
+        if ((swiped && !HelperHF::canMoveTo(column + dirX, row + dirY)) || !HelperHF::canMoveTo(column, row)) return reject();
+    }
+    if (HelperHF::noNoGodPleasesNoNoooooClick) return reject();
+    if (ball.isCauldron() && !isManualToolActive()) {
+        auto* cauldron = dynamic_cast<CauldronBall*>(static_cast<StorageBallPart&>(ball).storageBall.get());
+        if (!cauldron || !cauldron->isReadyToUse()) return;
+        lockField();
+        return cauldron->beginUsePhase();
+    }
+    if (isHeld(ball)) return reject();
+
+    BaseBall* target = &ball;
+    if (swiped && selectedBall) {
+        if (selectedBall.get() != &ball) {
+            selectedBall = ball.shared<BaseBall>();
+            BubbleBallSelector::instance().select(ball);
+        }
+        const BubblePosition to{selectedBall->pos()->x + std::uint32_t(dirX), selectedBall->pos()->y + std::uint32_t(dirY)};
+        target = to.isValid() ? getCellByPosition(to).ball().get() : nullptr;
+        if (!target || isHeld(*target)) {
+            resetSelect();
+            return reject();
+        }
+    }
+    if (!selectedBall) {
+        selectedBall = target->shared<BaseBall>();
+        return BubbleBallSelector::instance().select(*target);
+    }
+    if (target == selectedBall.get() && !swiped) {
+        if (downCounter == 2) downCounter = 1;
+        return;
+    }
+    if (downCounter < 2 && !swiped) return;
+    if (!swiped && !areNeighbours(*selectedBall->pos(), *target->pos())) {
+        downCounter = 1;
+        triggerBalls_.clear();
+        selectedBall = target->shared<BaseBall>();
+        return BubbleBallSelector::instance().select(*target);
+    }
+    downCounter = 0;
+    BubbleBallSelector::instance().unselect();
+    triggerBalls_ = {target->shared<BaseBall>(), selectedBall};
+    if (!isManualToolActive()) trySwap(*target);
+}
+
+void BubbleField::trySwap(BaseBall& target) {
+    const BubblePosition from = *selectedBall->pos(), to = *target.pos();
+    if (BubbleMatch::canSwap(from, to, fieldCells_, triggerBalls_)) {
+        suggest->stopTimer();
+        suggest->finishAnimation();
+        BubbleMatch::cascadeStep = 1;
+        lastSwapSuccessful = true;
+        BubbleLog::write("event do_move");
+        dispatcher.dispatch(BubbleEvent(BubbleEvent::DO_MOVE)); // the move counts before it is played
+        swap(from, to);
+        selectedBall = nullptr;
+    } else {
+        lastSwapSuccessful = false;
+        const int voice = int(1.5 + 3 * rt::looks().unit()); // 1 to 4; the outer ones come half as often
+        SoundManager::playSound(MSound::FALSE_PASSAGE + std::to_string(voice));
+        swap(from, to, false);
+    }
+}
+
+void BubbleField::swap(BubblePosition from, BubblePosition to, bool valid) {
+    weCanMove = false;
+    BubbleAnimator::addActionsPack({moveAction(from, to), moveAction(to, from)});
+    if (valid) {
+        setSwampExpansionAllowed(true);
+        pushStep("searchForMatches", &BubbleField::searchForMatches);
+    } else {
+        BubbleAnimator::addActionsPack({moveAction(to, from), moveAction(from, to)});
+        pushStep("resetSelect", &BubbleField::resetSelect);
+    }
+    SoundManager::playSound(MSound::SWAP);
+}
+
+void BubbleField::resetSelect() {
+    triggerBalls_.clear();
+    if (selectedBall) {
+        BubbleBallSelector::instance().unselect();
+        selectedBall = nullptr;
+    }
+    weCanMove = true;
+    decideIfTimeIsOut();
+}
+
+void BubbleField::resetSelectBeforeUseBooster() {
+    if (!selectedBall) return;
+    BubbleBallSelector::instance().unselect();
+    selectedBall = nullptr;
+}
+
+void BubbleField::bindBallToCell(int column, int row, BallPtr ball) { cellAt(column, row).setBall(std::move(ball)); }
+
+void BubbleField::lockField() {
+    weCanMove = false;
+    suggest->stopTimer();
+}
+
+void BubbleField::unlockField() {
+    if (const auto remix = std::exchange(remixAnimation_, nullptr)) remix->off(RemixGroundAnimation::COMPLETE, this);
+    weCanMove = true;
+    for (const auto& row : fieldCells_)
+        for (const BubbleCell* cell : row)
+            if (cell->ball()) cell->ball()->affectedBySuperPower = false;
+    if (Main::DEACTIVATED && gameData.type == Game::ON_TIME) BubbleMain::getInstance()->pause(true);
+    suggest->startTimer(std::exchange(nextHintDelay_, 0));
+    decideIfTimeIsOut();
+}
+
+// The clock may have run out while nobody could decide: during a refused swap, a remix or a pour.
+void BubbleField::decideIfTimeIsOut() {
+    if (gameData.type == Game::ON_TIME && gameData.timeLeft() <= 0 && !gameFinished_)
+        BubbleMain::getInstance()->finishGameOnTime();
+}
+
+void BubbleField::forceSuggest(const std::vector<std::pair<int, int>>& rowsAndColumns) {
+    if (!rowsAndColumns.empty()) {
+        Cells cells;
+        for (const auto& [row, column] : rowsAndColumns) cells.push_back(&cellAt(column, row));
+        suggest->setCache(std::move(cells));
+    }
+    if (weCanMove)
+        suggest->startTimer(forcedHintDelay);
+    else
+        nextHintDelay_ = forcedHintDelay; // the field starts its timer anew when it opens
+}
+
+} // namespace hollyfen

@@ -1,0 +1,225 @@
+#include "base/log/Log.h"
+#include "data/BallPrimeType.h"
+#include "level/balls/BaseBall.h"
+#include "level/balls/storages/CauldronBall.h"
+#include "level/balls/storages/StorageBall.h"
+#include "level/field/BubbleAnimator.h"
+#include "level/field/BubbleField.h"
+#include "level/hud/CounterPanel.h"
+#include "runtime/data/Random.h"
+
+#include <algorithm>
+#include <cmath>
+
+// Questions about cells and pieces.
+namespace hollyfen {
+
+namespace {
+
+struct Direction {
+    int degrees, dx, dy;
+};
+constexpr Direction DIRECTION_DELTAS[] = {{0, 0, -1},  {45, 1, -1},  {90, 1, 0},   {135, 1, 1},
+                                          {180, 0, 1}, {225, -1, 1}, {270, -1, 0}, {315, -1, -1}};
+
+bool isOf(const BallPtr& ball, int type, int subtype) {
+    return ball && (type == -1 || ball->type == type) && (subtype == -1 || ball->getSubType() == subtype);
+}
+
+// What the level asks for first, or last; in random order within the two groups.
+BubbleField::Cells sortTargetCellsByQuestPriority(const BubbleField::Cells& cells, bool targetsFirst) {
+    BubbleField::Cells first, rest;
+    for (BubbleCell* cell : cells) {
+        const bool isTarget =
+            CounterPanel::instance && CounterPanel::instance->checkPrimitiveTypeRequiredForQuest(cell->ball()->type);
+        (isTarget == targetsFirst ? first : rest).push_back(cell);
+    }
+    rt::rules().shuffle(first);
+    rt::rules().shuffle(rest);
+    std::ranges::copy(rest, std::back_inserter(first));
+    return first;
+}
+
+template <class List, class Text>
+std::string join(const List& list, Text text) {
+    std::string line;
+    for (const auto& item : list) line += (line.empty() ? "" : ",") + text(item);
+    return line;
+}
+
+std::string textOf(const BallPtr& ball) { return ball ? ball->toString() : "null"; }
+std::string textOf(const LevelData::TileMap& map) {
+    return join(map, [](const std::vector<int>& row) { return join(row, [](int code) { return std::to_string(code); }); });
+}
+
+} // namespace
+
+BubbleCell* BubbleField::getCellByCoords(rt::Point& stagePoint) const {
+    stagePoint = toLocal(stagePoint);
+    const int column = int(std::floor(stagePoint.x / BubbleCell::CELL_SIZE)),
+              row = int(std::floor(stagePoint.y / BubbleCell::CELL_SIZE));
+    return column >= 0 && column < FIELD_SIZE && row >= 0 && row < FIELD_SIZE ? &cellAt(column, row) : nullptr;
+}
+
+bool BubbleField::hasAnyBallOfType(int type, int subtype) const {
+    return std::ranges::any_of(cells_, [&](const auto& cell) { return isOf(cell->ball(), type, subtype); });
+}
+
+BubbleField::Cells BubbleField::getCellsWithBallsOfType(int type, int subtype) const {
+    Cells found;
+    for (int column = 0; column < FIELD_SIZE; ++column)
+        for (int row = 0; row < FIELD_SIZE; ++row)
+            if (isOf(getBallByPosition(column, row), type, subtype)) found.push_back(&cellAt(column, row));
+    return found;
+}
+
+BubbleField::Balls BubbleField::getExtraQuestElements() const {
+    Balls found;
+    for (const auto& cell : cells_) {
+        const BallPtr& ball = cell->ball();
+        if (ball && !cell->isFrozen() && ball->isOfBaseType() && CounterPanel::instance &&
+            CounterPanel::instance->checkElementForExtraValue(*ball))
+            found.push_back(ball);
+    }
+    return found;
+}
+
+int BubbleField::getBombsCount() const {
+    return int(std::ranges::count_if(
+        cells_, [](const auto& cell) { return cell->ball() && !cell->isFrozen() && cell->ball()->isSuper(); }));
+}
+
+bool BubbleField::hasAnyBoilingCauldron() const {
+    for (const auto& cell : cells_) {
+        const auto cauldron = std::dynamic_pointer_cast<CauldronBall>(cell->ball());
+        if (!cauldron || !cauldron->isBoiling()) continue;
+        Log::i("found boiling cauldron at :", cell->toString());
+        return true;
+    }
+    return false;
+}
+
+int BubbleField::getCountByType(int overlay) const {
+    return int(std::ranges::count_if(cells_, [overlay](const auto& cell) { return cell->getCellType() == overlay; }));
+}
+
+BubbleField::Cells BubbleField::getEffectTargetCandidates(CellTest test) const {
+    Cells found;
+    for (const auto& cell : cells_)
+        if (test(*cell)) found.push_back(cell.get());
+    return found;
+}
+
+// What harms hits the wanted vegetables first, what helps the others.
+BubbleField::Cells BubbleField::getDarkMagicTargetCandidates() const {
+    return sortTargetCellsByQuestPriority(getEffectTargetCandidates(BubbleCell::isVulnerableToDarkMagic), true);
+}
+BubbleField::Cells BubbleField::getLightMagicTargetCandidates() const {
+    return sortTargetCellsByQuestPriority(getEffectTargetCandidates(BubbleCell::isVulnerableToLightMagic), false);
+}
+
+BubbleField::Cells BubbleField::getFlaskTargetCandidates(int flask) const {
+    if (!BallType::isFlaskType(flask)) return {};
+    return flask == BallType::FLASK_RED ? getDarkMagicTargetCandidates() : getLightMagicTargetCandidates();
+}
+
+BubbleField::Cells BubbleField::getBoxTargetCandidates(int box) const {
+    if (!BallType::isBoxType(box)) return {};
+    return box == BallType::BOX_BAD ? getDarkMagicTargetCandidates() : getLightMagicTargetCandidates();
+}
+
+BubbleField::Cells BubbleField::getAdjacentCells(const Cells& cells) const {
+    Cells found;
+    for (const BubbleCell* cell : cells) {
+        for (const int degrees : {180, 90, 0, 270}) {
+            const Cells towards = getCellsInDirection(cell->pos(), degrees);
+            if (!towards.empty() && std::ranges::find(found, towards.front()) == found.end()) found.push_back(towards.front());
+        }
+    }
+    return found;
+}
+
+BubbleField::Cells BubbleField::getCellsSnowFree(const Cells& cells) {
+    Cells found = cells;
+    std::erase_if(found, [](const BubbleCell* cell) { return cell->isSnowCovered(); });
+    return found;
+}
+
+BubbleField::Cells BubbleField::getCellsInDirection(BubblePosition position, int degrees) const {
+    const Direction& direction = *std::ranges::find(DIRECTION_DELTAS, degrees, &Direction::degrees);
+    Cells found;
+    for (;;) {
+        position.setTo(position.x + std::uint32_t(direction.dx), position.y + std::uint32_t(direction.dy));
+        if (!position.isValid()) return found;
+        found.push_back(&getCellByPosition(position));
+    }
+}
+
+BubbleField::Cells BubbleField::getCellsVulnerableToBossShot() const {
+    Cells found = getCellsWithBallsOfType();
+    std::erase_if(found, [](const BubbleCell* cell) { return !BubbleCell::isVulnerableToBossShot(*cell); });
+    return found;
+}
+
+BubbleField::Cells BubbleField::getBossTargetCandidateCells() const {
+    const auto isWanted = [this](int type) {
+        return std::ranges::any_of(gameData.questRequirements, [type](const auto& target) {
+            if (target.first.starts_with('c')) return false;
+            const BallPrimeType code = BallPrimeType::fromPrime(std::atoi(target.first.c_str()));
+            return code.subtype != BallSubtype::BUG_BALL && code.type == type;
+        });
+    };
+    Cells found = getCellsVulnerableToBossShot();
+    std::erase_if(found, [&](const BubbleCell* cell) { return !isWanted(cell->ball()->type); });
+    return found;
+}
+
+void BubbleField::collectCompleteStorages() {
+    BubbleActionsPack pack;
+    for (const int type : {BallType::BASKET, BallType::MINI_BASKET, BallType::CAULDRON, BallType::PIZZA}) {
+        for (const BubbleCell* cell : getCellsWithBallsOfType(type)) {
+            auto& storage = static_cast<StorageBall&>(*cell->ball());
+            if (storage.isComplete()) std::ranges::move(storage.collectStorage(), std::back_inserter(pack));
+        }
+    }
+    if (!pack.empty()) BubbleAnimator::addActionsPack(std::move(pack));
+}
+
+std::string BubbleField::toString() const { // a line for each column
+    std::string text;
+    for (int column = 0; column < FIELD_SIZE; ++column) {
+        text += "[";
+        for (int row = 0; row < FIELD_SIZE; ++row) text += cellAt(column, row).toString() + "\t";
+        text += "]\n";
+    }
+    return text;
+}
+
+std::string BubbleField::getDump() const {
+    const std::pair<const char*, std::string> lines[] = {
+        {"* BubbleField : \n", ""},
+        {"- somethingGoingOn : ", fmt::to_string(somethingGoingOn)},
+        {"- _actionStack : ", join(actionStack_, [](const NamedFunctionVO& step) { return step.toString(); })},
+        {"- _animData : ",
+         join(animData_, [](const BubbleActionsPack& pack) { return join(pack, [](const auto& a) { return a->toString(); }); })},
+        {"- _fieldCells : ", join(cells_, [](const auto& cell) { return cell->toString(); })},
+        {"- _gameFinished : ", fmt::to_string(gameFinished_)},
+        {"- _lastCombination : ", lastCombination_ ? lastCombination_->toString() : "null"},
+        {"- _lastRandomType : ", std::to_string(lastRandomType_)},
+        {"- _swampExpansionAllowed : ", fmt::to_string(swampExpansionAllowed_)},
+        {"- _triggerBalls : ",
+         triggerBalls_.empty() ? "null" : join(triggerBalls_, [](const BallPtr& ball) { return textOf(ball); })},
+        {"- _remixingBalls : ",
+         savedRemixedBalls_.empty() ? "null" : join(savedRemixedBalls_, [](const BallPtr& ball) { return textOf(ball); })},
+        {"- _weCanMove : ", fmt::to_string(weCanMove)},
+        {"- fieldData0 : ", textOf(gameData.groundMap)},
+        {"- fieldData1 : ", textOf(gameData.cellMap)},
+        {"- selectedBall : ", textOf(selectedBall)},
+        {"- suggest : ", suggest ? "[BubbleSuggest]" : "null"},
+    };
+    std::string dump;
+    for (const auto& [label, value] : lines) dump += (dump.empty() ? "" : "\n") + (label + value);
+    return dump;
+}
+
+} // namespace hollyfen

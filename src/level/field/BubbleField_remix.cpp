@@ -1,0 +1,80 @@
+#include "base/log/Log.h"
+#include "level/BubbleLog.h"
+#include "level/BubbleMain.h"
+#include "level/animations/Effects.h"
+#include "level/animations/RemixGroundAnimation.h"
+#include "level/balls/BaseBall.h"
+#include "level/field/BubbleField.h"
+#include "runtime/data/Random.h"
+
+#include <algorithm>
+
+// A field without a move gives its pieces other places.
+namespace hollyfen {
+
+namespace {
+constexpr int triesWithoutMove = 21; // shuffles without a ready line that offer no move either
+constexpr int tries = 1000;          // on some fields every order makes a line
+} // namespace
+
+BubbleField::Cells BubbleField::getRemixableCells() const {
+    Cells found;
+    for (const auto& row : fieldCells_) {
+        for (BubbleCell* cell : row) {
+            const BallPtr& ball = cell->ball();
+            if (!ball || cell->isAntiMove() || !ball->isMovable()) continue;
+            if (!ball->isIngredient() && !ball->isCherryBomb() && !ball->isWormChrysalis() && !ball->isBug())
+                found.push_back(cell);
+        }
+    }
+    return found;
+}
+
+void BubbleField::placeBallsToCells(const Balls& balls, const Cells& cells) {
+    for (std::size_t i = 0; i < cells.size(); ++i) {
+        cells[i]->setBall(balls[i]);
+        balls[i]->setPos(cells[i]->x, cells[i]->y);
+    }
+}
+
+BubbleField::Balls BubbleField::tryToRemix(bool keep) {
+    const Cells cells = getRemixableCells();
+    Balls former;
+    for (const BubbleCell* cell : cells) former.push_back(cell->ball());
+    Balls balls = former;
+    for (int i = 0, failed = 0; i < tries && failed < triesWithoutMove; ++i) {
+        rt::rules().shuffle(balls);
+        placeBallsToCells(balls, cells);
+        if (BubbleSuggest::hasCombinations(fieldCells_)) continue;
+        if (!suggest->getSuggestedComboCells().empty()) {
+            if (!keep) placeBallsToCells(former, cells);
+            return balls;
+        }
+        ++failed;
+    }
+    placeBallsToCells(former, cells);
+    return {};
+}
+
+void BubbleField::remix() {
+    Log::i("remix");
+    BubbleLog::write("event remix");
+    weCanMove = false;
+    Balls balls = std::exchange(savedRemixedBalls_, {});
+    const Cells cells = getRemixableCells();
+    const auto isHere = [&](const BallPtr& ball) { return std::ranges::find(cells, ball, &BubbleCell::ball) != cells.end(); };
+    if (!balls.empty() && balls.size() == cells.size() && std::ranges::all_of(balls, isHere))
+        placeBallsToCells(balls, cells);
+    else
+        balls = tryToRemix();
+    if (balls.empty()) {
+        weCanMove = true;
+        Log::i("No Possible Moves -> game over");
+        return BubbleMain::getInstance()->checkEndGame(BubbleMain::END_GAME_NO_POSSIBLES);
+    }
+    remixAnimation_ = makeEffect<RemixGroundAnimation>(std::move(balls));
+    remixAnimation_->on(RemixGroundAnimation::COMPLETE, this, [this] { unlockField(); });
+    remixAnimation_->start();
+}
+
+} // namespace hollyfen

@@ -1,0 +1,146 @@
+#include "base/log/Log.h"
+#include "base/sound/MSound.h"
+#include "base/sound/SoundManager.h"
+#include "level/BubbleLog.h"
+#include "level/balls/BaseBall.h"
+#include "level/balls/ingredients/BoxBall.h"
+#include "level/balls/storages/StorageBall.h"
+#include "level/field/BallPhysics.h"
+#include "level/field/BubbleAnimator.h"
+#include "level/field/BubbleField.h"
+#include "level/field/BubbleMatch.h"
+#include "level/hud/CounterPanel.h"
+#include "runtime/anim/Timers.h"
+
+#include <algorithm>
+#include <set>
+
+// The steps of a turn, and what a match does to its neighbours.
+namespace hollyfen {
+
+namespace {
+
+constexpr double speedGain = 0.1; // of each further frame of a fall
+
+struct Step {
+    int dx, dy;
+};
+constexpr Step aroundCell[] = {{-1, 0}, {0, -1}, {1, 0}, {0, 1}};
+
+} // namespace
+
+void BubbleField::pushStep(std::string name, void (BubbleField::*step)()) {
+    actionStack_.push_back({[this, step] { (this->*step)(); }, std::move(name)});
+    if (!BubbleAnimator::isIdle()) return;
+    // Nothing in the packs before it took any time: "next_step" came too early for this step, and would not come again.
+    rt::timers().after(0, this, [this] {
+        if (BubbleAnimator::isIdle() && !actionStack_.empty()) BubbleAnimator::checkAndProcessNextAction();
+    });
+}
+
+void BubbleField::execNextFunc() {
+    if (!actionStack_.empty()) {
+        const NamedFunctionVO step = std::move(actionStack_.front());
+        actionStack_.pop_front();
+        BubbleLog::write("step {}", step.functionName);
+        step.functionBody();
+    }
+    if (!actionStack_.empty() || destructed_) return;
+    BubbleLog::write("event FIN_DO_STEP");
+    dispatcher.dispatch(BubbleEvent(BubbleEvent::FIN_DO_STEP));
+}
+
+void BubbleField::searchForMatches() {
+    Log::i("Search for matches");
+    if (gameFinished_) BubbleMatch::cascadeStep = 1;
+    if (BubbleMatch::search(fieldCells_, true, triggerBalls_)) {
+        Log::i("BubbleMatch.search true, next - FullDown");
+        triggerBalls_.clear();
+        pushStep("fullDown", &BubbleField::fullDown);
+        lockField();
+        SoundManager::playPostSounds();
+        cleanLastCombination();
+    } else {
+        Log::i("No combinations found,", gameFinished_);
+        if (!gameFinished_) executeAftermoveMechanics();
+    }
+}
+
+void BubbleField::fullDown() {
+    Log::i("fullDown");
+    speedBonus_ = 0;
+    animData_ = BallPhysics::fallDown(fieldCells_);
+    if (animData_.empty())
+        searchForMatches();
+    else
+        fullDownStepAnimation();
+}
+
+void BubbleField::fullDownStepAnimation() {
+    BubbleActionsPack frame = std::move(animData_.front());
+    animData_.pop_front();
+    for (const BubbleActionPtr& action : frame) action->speedFactor += speedBonus_;
+    speedBonus_ += speedGain;
+    BubbleAnimator::addActionsPack(std::move(frame));
+    if (!animData_.empty())
+        pushStep("fullDownStepAnimation", &BubbleField::fullDownStepAnimation);
+    else
+        pushStep("searchForMatches", &BubbleField::searchForMatches);
+}
+
+bool BubbleField::checkInCombination(const BubbleCombination& combination, int column, int row) const {
+    const BallPtr& ball = getBallByPosition(column, row);
+    return ball && std::ranges::find(combination.balls, ball) != combination.balls.end();
+}
+
+void BubbleField::affectElementsAdjacentToCombination(const BubbleCombination& combination) {
+    const bool seen = lastCombination_ &&
+                      std::ranges::find_first_of(lastCombination_->balls, combination.balls) != lastCombination_->balls.end();
+    if (!seen && giveToNeighbours(combination)) SoundManager::addPostSound(MSound::EXTRA_BONUS);
+    lastCombination_ = combination;
+}
+
+// True when a piece gained extra value.
+bool BubbleField::giveToNeighbours(const BubbleCombination& combination) {
+    const int bonus = combination.type == BubbleCombinationPattern::SHAPE_4LINE ? 2 : 1;
+    std::set<std::string> fed;
+    bool gained = false;
+    for (const BubblePosition& position : combination.cellCoordinates) {
+        for (const Step& step : aroundCell) {
+            const BubblePosition at{position.x + std::uint32_t(step.dx), position.y + std::uint32_t(step.dy)};
+            if (!at.isValid()) continue;
+            const BubbleCell& cell = getCellByPosition(at);
+            const BallPtr ball = cell.ball();
+            if (!ball) continue;
+            if (const auto part = std::dynamic_pointer_cast<StorageBallPart>(ball)) {
+                StorageBall* storage = part->storageBall.get();
+                if (!storage || storage->isFrozen() || fed.contains(storage->storageID)) continue;
+                storage->collectItem(combination.ballType, position);
+                if (!storage->isPizza()) fed.insert(storage->storageID); // a pizza takes one for each cell beside it
+            } else if (const auto box = std::dynamic_pointer_cast<BoxBall>(ball)) {
+                if (!combination.isStrongTriggered && !cell.isFrozen()) box->update();
+            } else if (!cell.isImmuneToExtraBonus() && !checkInCombination(combination, int(at.x), int(at.y)) &&
+                       CounterPanel::instance && CounterPanel::instance->checkElementForExtraValue(*ball)) {
+                if (cell.isSnowCovered())
+                    ball->setExtraValuePermanent(ball->extraValuePermanent() + bonus);
+                else
+                    ball->setExtraValue(ball->extraValue() + bonus);
+                gained = true;
+            }
+        }
+    }
+    return gained;
+}
+
+void BubbleField::affectElementsAdjacentToCell(BubbleCell& cell) {
+    if (!cell.ball()) return;
+    for (const Step& step : aroundCell) {
+        const BubblePosition at{cell.x + std::uint32_t(step.dx), cell.y + std::uint32_t(step.dy)};
+        if (!at.isValid()) continue;
+        const auto part = std::dynamic_pointer_cast<StorageBallPart>(getCellByPosition(at).ball());
+        if (part && part->storageBall && !part->storageBall->isFrozen())
+            part->storageBall->collectItem(cell.ball()->type, cell.pos());
+    }
+}
+
+} // namespace hollyfen

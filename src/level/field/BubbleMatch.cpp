@@ -1,0 +1,263 @@
+#include "level/field/BubbleMatch.h"
+
+#include "base/log/Log.h"
+#include "level/BubbleLog.h"
+#include "level/balls/BaseBall.h"
+#include "level/balls/ingredients/BoxBall.h"
+#include "level/field/BubbleActivation.h"
+#include "level/field/BubbleAnimator.h"
+#include "level/field/BubbleCombinationAlt.h"
+#include "level/field/BubbleField.h"
+#include "level/hud/FloatingWordsLayer.h"
+#include "level/mechanics/PraiseManager.h"
+
+#include <algorithm>
+
+namespace hollyfen {
+
+namespace {
+
+constexpr int size = FieldMeasures::FIELD_SIZE;
+constexpr int activationDelay = 10; // milliseconds before a special piece of a match goes
+constexpr int delayInSpecial = 50;  // for each further cell of a match that makes a special piece
+
+using Combinations = std::vector<BubbleCombination>;
+using Balls = BubbleMatch::Balls;
+
+BubbleCell& cellOf(const CellGrid& cells, BubblePosition position) { return *cells[position.y][position.x]; }
+
+BubbleActionPtr collectAction(BubblePosition from) {
+    auto action = std::make_shared<BubbleActionCollectVO>();
+    action->from = from;
+    return action;
+}
+
+std::string textOf(const Balls& balls) {
+    std::string text;
+    for (const BallPtr& ball : balls) text += (text.empty() ? "" : ",") + ball->toString();
+    return balls.empty() ? "null" : text;
+}
+
+// The pieces of a booster go together, whatever they form. One piece alone goes too; the two of a swap count only in a shape.
+std::optional<BubbleCombination> triggeredCombination(const Balls& triggerBalls, bool strong) {
+    if (triggerBalls.empty() || (!strong && triggerBalls.size() != 1)) return std::nullopt;
+    BubbleCombination combination;
+    for (const BallPtr& ball : triggerBalls) combination.cellCoordinates.push_back(*ball->pos());
+    combination.balls = triggerBalls;
+    combination.ballType = triggerBalls.front()->type;
+    combination.x = int(triggerBalls.front()->pos()->x), combination.y = int(triggerBalls.front()->pos()->y);
+    combination.ignoreIntersect = combination.isStrongTriggered = strong;
+    return combination;
+}
+
+// Armed by the step before; they go off before anything else is looked for.
+Combinations searchForTimerBombs(const CellGrid& cells) {
+    Combinations found;
+    for (int column = 0; column < size; ++column) {
+        for (int row = 0; row < size; ++row) {
+            auto bomb = BubbleCombination::checkTimerBomb(cells, column, row);
+            if (!bomb) continue;
+            found.push_back(std::move(*bomb));
+            BubbleCell& cell = *cells[std::size_t(row)][std::size_t(column)];
+            BubbleMatch::startSuperPowerAnimation(cell, BaseBall::TIMER_BOMB_WATERMELON, {cell.pos()});
+        }
+    }
+    return found;
+}
+
+template <class Visit> // true from `visit` ends the search
+bool forEachPlace(const BubbleCombinationPattern& pattern, Visit visit) {
+    for (int y = 0; y <= size - pattern.height; ++y)
+        for (int x = 0; x <= size - pattern.width; ++x)
+            if (visit(x, y)) return true;
+    return false;
+}
+
+bool anyMatch(const CellGrid& cells) {
+    return std::ranges::any_of(BubbleCombinationAlt::PATTERNS, [&](const BubbleCombinationPattern& pattern) {
+        return forEachPlace(pattern, [&](int x, int y) { return BubbleCombinationAlt::matches(pattern, cells, x, y); });
+    });
+}
+
+// Longer shapes win over the lines within them, and the earlier of two equal ones.
+Combinations searchForMatchCombinations(const CellGrid& cells) {
+    Combinations found;
+    std::array<std::array<bool, size>, size> matched{};
+    for (auto pattern = BubbleCombinationAlt::PATTERNS.rbegin(); pattern != BubbleCombinationAlt::PATTERNS.rend(); ++pattern) {
+        forEachPlace(*pattern, [&](int x, int y) {
+            auto combination = BubbleCombinationAlt::searchForCombination(*pattern, cells, x, y);
+            if (!combination) return false;
+            const auto isMatched = [&](const BubblePosition& position) { return matched[position.y][position.x]; };
+            if (std::ranges::any_of(combination->cellCoordinates, isMatched)) return false;
+            for (const BubblePosition& position : combination->cellCoordinates) matched[position.y][position.x] = true;
+            found.push_back(std::move(*combination));
+            return false;
+        });
+    }
+    return found;
+}
+
+void announce(const BubbleCombination& combination) {
+    BubbleField& field = *BubbleField::getInstance();
+    if (BubbleMatch::cascadeStep == 1 && !field.somethingGoingOn) field.resetExtraValues(combination);
+    field.somethingGoingOn = true;
+    BubbleCombination::showScoreForCombination(combination);
+    field.affectElementsAdjacentToCombination(combination);
+}
+
+// One step of a turn that collects: every cell gets at most one action, and special pieces fire.
+class Step {
+public:
+    Step(CellGrid& cells, const Balls& triggerBalls) : cells_(cells), triggerBalls_(triggerBalls) {}
+
+    // False when it lies over something that has been claimed before.
+    bool take(const BubbleCombination& combination) {
+        const auto isClaimed = [this](const BubblePosition& position) { return bool(matrix_[position.y][position.x]); };
+        const bool taken = combination.ignoreIntersect || std::ranges::none_of(combination.cellCoordinates, isClaimed);
+        if (taken) {
+            const std::optional<BubblePosition> transformCell = transformCellOf(combination);
+            for (std::size_t i = 0; i < combination.cellCoordinates.size(); ++i) {
+                const BubblePosition position = combination.cellCoordinates[i];
+                if (isClaimed(position)) continue;
+                const BubbleActionPtr action = actionFor(combination, i, transformCell);
+                matrix_[position.y][position.x] = action;
+                const BallPtr& ball = cellOf(cells_, position).ball();
+                if (!ball || !ball->canBeActivated()) continue;
+                toActivate_.push_back(position);
+                action->timeout = activationDelay;
+            }
+        }
+        findAndActivateBox();
+        return taken;
+    }
+
+    void activate() {
+        for (const BubblePosition& position : toActivate_) {
+            BubbleCell& cell = cellOf(cells_, position);
+            const BubbleActionPtr action = checkCreateTimerBomb(matrix_[position.y][position.x], cell);
+            if (action->actionType != BubbleAction::CHECK) actions_.push_back(action);
+            matrix_[position.y][position.x] = claimed();
+            BubbleActionsPack more = activateSpecialItem(cells_, position, matrix_, 1);
+            actions_.insert(actions_.end(), more.begin(), more.end());
+        }
+    }
+
+    // New special pieces first, then what goes. True when something goes.
+    bool queue() {
+        for (const auto& row : matrix_) {
+            for (const BubbleActionPtr& action : row) {
+                if (!action || action->actionType == BubbleAction::CHECK) continue;
+                actions_.push_back(action);
+                if (action->actionType == BubbleAction::TRANSFORM &&
+                    static_cast<const BubbleActionTransformVO&>(*action).subtype == BaseBall::WORM_TRANFORM_3)
+                    actions_.push_back(collectAction(*action->from)); // a butterfly leaves at once
+            }
+        }
+        const auto isTransform = [](const BubbleActionPtr& action) { return action->actionType == BubbleAction::TRANSFORM; };
+        BubbleActionsPack transforms;
+        std::copy_if(actions_.rbegin(), actions_.rend(), std::back_inserter(transforms), isTransform);
+        std::erase_if(actions_, isTransform);
+        if (!transforms.empty()) {
+            Log::i("addActionsPack transfromActionsPack");
+            BubbleAnimator::addActionsPack(std::move(transforms));
+        }
+        if (actions_.empty()) return false;
+        BubbleAnimator::addActionsPack(std::move(actions_));
+        return true;
+    }
+
+private:
+    // The piece that the player moved becomes the special one, wherever it lies in the shape.
+    std::optional<BubblePosition> transformCellOf(const BubbleCombination& combination) const {
+        if (combination.generate == -1) return std::nullopt;
+        for (const BubblePosition& position : combination.cellCoordinates)
+            if (std::ranges::find(triggerBalls_, cellOf(cells_, position).ball()) != triggerBalls_.end()) return position;
+        return combination.generatePosition;
+    }
+
+    BubbleActionPtr actionFor(const BubbleCombination& combination, std::size_t index,
+                              const std::optional<BubblePosition>& transformCell) {
+        const BubblePosition position = combination.cellCoordinates[index];
+        BubbleActionPtr action;
+        if (position == transformCell) {
+            auto transform = std::make_shared<BubbleActionTransformVO>();
+            transform->from = position;
+            transform->subtype = combination.generate;
+            transform->breakCell = true;
+            for (const BubblePosition& other : combination.cellCoordinates)
+                if (other != position) transform->transformParts.push_back(cellOf(cells_, other).ball());
+            action = std::move(transform);
+        } else {
+            action = collectAction(position);
+            if (transformCell) action->timeout = int(index) * delayInSpecial;
+        }
+        action->reason = combination.isStrongTriggered ? BubbleActionReason::AFFECTED_BY_SUPERPOWER : BubbleActionReason::MATCH;
+        action->comboType = combination.type;
+        if (const BallPtr& ball = cellOf(cells_, position).ball()) ball->affectedBySuperPower = true;
+        return action;
+    }
+
+    void findAndActivateBox() {
+        for (std::size_t column = 0; column < size; ++column) {
+            for (std::size_t row = 0; row < size; ++row) {
+                const BubbleCell& cell = *cells_[row][column];
+                const auto box = std::dynamic_pointer_cast<BoxBall>(cell.ball());
+                if (!box || !box->needActivate()) continue;
+                toActivate_.push_back(cell.pos()); // maybe again; it acts once
+                matrix_[row][column] = collectAction(cell.pos());
+                matrix_[row][column]->reason = BubbleActionReason::AFFECTED_BY_SUPERPOWER;
+            }
+        }
+    }
+
+    CellGrid& cells_;
+    const Balls& triggerBalls_;
+    ActionMatrix matrix_{};
+    std::vector<BubblePosition> toActivate_;
+    BubbleActionsPack actions_;
+};
+
+} // namespace
+
+bool BubbleMatch::search(CellGrid& cells, bool collectMode, const Balls& triggerBalls, bool strongTrigger) {
+    Log::i(
+        fmt::format("Search : {}, triggerBalls : {}, triggerCombination : {}", collectMode, textOf(triggerBalls), strongTrigger));
+    std::optional<BubbleCombination> triggered = triggeredCombination(triggerBalls, strongTrigger);
+    if (!collectMode) return triggered || anyMatch(cells);
+
+    Combinations combinations;
+    if (triggered) combinations.push_back(std::move(*triggered));
+    Combinations found = searchForTimerBombs(cells);
+    if (found.empty()) {
+        found = searchForMatchCombinations(cells);
+        std::ranges::for_each(found, announce);
+    }
+    std::ranges::move(found, std::back_inserter(combinations));
+
+    Step step(cells, triggerBalls);
+    int steps = 1;
+    for (std::size_t i = 0; i < combinations.size(); ++i) {
+        BubbleLog::write("match {}", combinations[i].toString());
+        if (i > 0 && !triggerBalls.empty()) ++steps;
+        if (!step.take(combinations[i])) --steps;
+    }
+    step.activate();
+    if (step.queue()) {
+        PraiseManager::getInstance().praiseUpline(cascadeStep);
+        FloatingWordsLayer::combo(cascadeStep);
+    }
+    cascadeStep += steps;
+    if (!combinations.empty()) BubbleField::getInstance()->affectElementsAdjacentToCombination(combinations.back());
+    return !combinations.empty();
+}
+
+bool BubbleMatch::canSwap(BubblePosition from, BubblePosition to, CellGrid& cells, const Balls& triggerBalls) {
+    const int columns = std::abs(int(from.x) - int(to.x)), rows = std::abs(int(from.y) - int(to.y));
+    if (columns + rows != 1) return false;
+    std::swap(cells[from.y][from.x], cells[to.y][to.x]);
+    const bool result = search(cells, false, triggerBalls);
+    std::swap(cells[from.y][from.x], cells[to.y][to.x]);
+    return result;
+}
+
+} // namespace hollyfen

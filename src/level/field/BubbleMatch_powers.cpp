@@ -1,0 +1,183 @@
+#include "base/log/Log.h"
+#include "level/BubbleMain.h"
+#include "level/animations/BoxExplosionAnimation.h"
+#include "level/animations/GreenFlaskExplosionAnimation.h"
+#include "level/animations/RedFlaskExplosionAnimation.h"
+#include "level/animations/powers/LBombAnimation.h"
+#include "level/animations/powers/SuperAubergineAnimation.h"
+#include "level/animations/powers/SuperMelonAnimation.h"
+#include "level/animations/powers/SuperPepperAnimation.h"
+#include "level/animations/powers/SuperPumpkinAnimation.h"
+#include "level/animations/powers/SuperTomatoAnimation.h"
+#include "level/animations/powers/SuperWaterwelonAnimation.h"
+#include "level/animations/powers/TBombAnimation.h"
+#include "level/balls/BaseBall.h"
+#include "level/field/BubbleAnimator.h"
+#include "level/field/BubbleField.h"
+#include "level/field/BubbleMatch.h"
+#include "level/mechanics/IngredientsManager.h"
+#include "level/mechanics/PraiseManager.h"
+#include "runtime/data/Random.h"
+
+#include <algorithm>
+#include <cstdlib>
+
+// How far powers reach, and what they look like.
+namespace hollyfen {
+
+namespace {
+
+constexpr int size = FieldMeasures::FIELD_SIZE;
+constexpr int randomTargets = 3; // of the super pepper and of a ripe mushroom
+constexpr int aubergineDraws = 7;
+
+std::vector<std::shared_ptr<SuperPowerAnimation>> running; // the animator waits for them
+
+using Area = std::vector<BubblePosition>;
+
+template <class Test>
+Area where(const CellGrid& cells, Test test) {
+    Area area;
+    for (const auto& row : cells)
+        for (const BubbleCell* cell : row)
+            if (test(*cell)) area.push_back(cell->pos());
+    return area;
+}
+
+// Occupied cells, without the place itself.
+template <class Test>
+Area occupiedWhere(const CellGrid& cells, BubblePosition position, Test test) {
+    return where(cells, [&](const BubbleCell& cell) {
+        return cell.isNonEmpty() && cell.pos() != position && test(int(cell.x) - int(position.x), int(cell.y) - int(position.y));
+    });
+}
+
+Area square(const CellGrid& cells, BubblePosition position, int reach) {
+    return occupiedWhere(cells, position, [reach](int dx, int dy) { return std::abs(dx) <= reach && std::abs(dy) <= reach; });
+}
+
+// From the place outwards: first towards the start of the line, then towards its end.
+Area line(BubblePosition position, bool alongRow) {
+    Area area;
+    const int start = int(alongRow ? position.x : position.y);
+    const auto push = [&](int i) {
+        area.push_back(alongRow ? BubblePosition{std::uint32_t(i), position.y} : BubblePosition{position.x, std::uint32_t(i)});
+    };
+    for (int i = start - 1; i >= 0; --i) push(i);
+    for (int i = start + 1; i < size; ++i) push(i);
+    return area;
+}
+
+Area cross(BubblePosition position) {
+    Area area = line(position, true);
+    std::ranges::copy(line(position, false), std::back_inserter(area));
+    return area;
+}
+
+Area oneKind(const CellGrid& cells, BubblePosition position) {
+    for (int draw = 0; draw < aubergineDraws; ++draw) {
+        const int type = 1 + rt::rules().below(BallType::BASE_TYPES_TOTAL);
+        const Area area = where(cells, [&](const BubbleCell& cell) {
+            return cell.ball() && cell.ball()->type == type && !cell.ball()->affectedByCatBooster && cell.pos() != position;
+        });
+        if (!area.empty()) return area;
+    }
+    return {};
+}
+
+Area positionsOf(const BubbleField::Cells& cells, int count) {
+    Area area;
+    for (std::size_t i = 0; i < cells.size() && int(i) < count; ++i) area.push_back(cells[i]->pos());
+    return area;
+}
+
+Area randomOf(BubbleField::Cells cells, BubblePosition position) {
+    std::erase_if(cells, [&](const BubbleCell* cell) { return cell->pos() == position; });
+    rt::rules().shuffle(cells);
+    return positionsOf(cells, randomTargets);
+}
+
+// How many cells a flask or box affects; none on a level that does not supply it.
+int cargoOf(int kind) {
+    const IngredientsManager* supply = BubbleField::getInstance()->gameData.getIngredientsManager();
+    return supply ? supply->getIngredientCargo(kind) : 0;
+}
+
+template <class Animation, class... Args>
+std::shared_ptr<SuperPowerAnimation> play(BubbleCell& cell, Area area, Args... phase) {
+    const auto animation = makeAnimation<Animation>(cell, std::move(area));
+    SuperPowerAnimation* const key = animation.get();
+    running.push_back(animation);
+    BubbleAnimator::pause(true);
+    animation->on(SuperPowerAnimation::COMPLETE, BubbleField::getInstance(), [key] {
+        key->off(SuperPowerAnimation::COMPLETE, BubbleField::getInstance());
+        std::erase_if(running, [key](const auto& other) { return other.get() == key; });
+        if (running.empty()) BubbleAnimator::pause(false);
+    });
+    animation->start(phase...);
+    return animation;
+}
+
+struct BadBoxExplosionAnimation : BoxExplosionAnimation {
+    BadBoxExplosionAnimation(BubbleCell& cell, Area area) : BoxExplosionAnimation(cell, std::move(area), false) {}
+};
+
+bool playPower(BubbleCell& cell, int kind, Area area) {
+    switch (kind) {
+    case BaseBall::SUPERBOMB_WATERMELON:
+        return bool(play<SuperWaterwelonAnimation>(cell, area, SuperWaterwelonAnimation::ABSORB));
+    case BaseBall::TIMER_BOMB_WATERMELON:
+        return bool(play<SuperWaterwelonAnimation>(cell, area, SuperWaterwelonAnimation::EXPLODE));
+    case BaseBall::SUPERBOMB_AUBERGINE: return bool(play<SuperAubergineAnimation>(cell, area));
+    case BaseBall::SUPERBOMB_MELON: return bool(play<SuperMelonAnimation>(cell, area));
+    case BaseBall::SUPERBOMB_PUMPKIN: return bool(play<SuperPumpkinAnimation>(cell, area));
+    case BaseBall::SUPERBOMB_PEPPER: return bool(play<SuperPepperAnimation>(cell, area));
+    case BaseBall::SUPERBOMB_TOMATO: return bool(play<SuperTomatoAnimation>(cell, area));
+    case BaseBall::L_BOMB: return bool(play<LBombAnimation>(cell, area));
+    case BaseBall::T_BOMB: return bool(play<TBombAnimation>(cell, area));
+    case BallType::FLASK_RED: return bool(play<RedFlaskExplosionAnimation>(cell, area));
+    case BallType::FLASK_GREEN: return bool(play<GreenFlaskExplosionAnimation>(cell, area));
+    case BallType::BOX_BAD: return bool(play<BadBoxExplosionAnimation>(cell, area));
+    default: return BallType::isBoxType(kind) && play<BoxExplosionAnimation>(cell, area);
+    }
+}
+
+} // namespace
+
+std::vector<BubblePosition> BubbleMatch::getCellsAffectedBySuperPower(const CellGrid& cells, int kind, BubblePosition position) {
+    const BubbleField& field = *BubbleField::getInstance();
+    switch (kind) {
+    case BaseBall::STRIPE_HORIZONTAL: return line(position, true);
+    case BaseBall::STRIPE_VERTICAL: return line(position, false);
+    case BaseBall::L_BOMB: return cross(position);
+    case BaseBall::T_BOMB: return square(cells, position, 1);
+    case BaseBall::SUPERBOMB_WATERMELON:
+    case BaseBall::TIMER_BOMB_WATERMELON: return square(cells, position, 2);
+    case BaseBall::SUPERBOMB_TOMATO:
+        return occupiedWhere(cells, position, [](int dx, int dy) { return std::abs(dx) <= 1 || std::abs(dy) <= 1; });
+    case BaseBall::SUPERBOMB:
+    case BaseBall::SUPERBOMB_AUBERGINE: return oneKind(cells, position);
+    case BaseBall::SUPERBOMB_MELON:
+    case BaseBall::SUPERBOMB_PUMPKIN: return occupiedWhere(cells, position, [](int, int) { return true; });
+    case BaseBall::SUPERBOMB_PEPPER: return randomOf(field.getSuperPepperTargetCandidates(), position);
+    case BubbleCell::MUSHROOM_INFECTION_PHASE: return randomOf(field.getMushroomCandidates(), position);
+    default: break;
+    }
+    if (BallType::isFlaskType(kind)) return positionsOf(field.getFlaskTargetCandidates(kind), cargoOf(kind));
+    if (BallType::isBoxType(kind)) return positionsOf(field.getBoxTargetCandidates(kind), cargoOf(kind));
+    return {};
+}
+
+void BubbleMatch::startSuperPowerAnimation(BubbleCell& cell, int kind, std::vector<BubblePosition> area) {
+    if (BallType::isBoxType(kind) && !BubbleMain::megaHarvester)
+        Log::i(kind >= BallType::BOX_SUPER ? "Quests merge, need implement in to mobile, QuestEvent.OPEN_QUESTION_BOX"
+                                           : "Quests merge, need implement in to mobile, QuestEvent.OPEN_BOX");
+    if (playPower(cell, kind, std::move(area))) PraiseManager::getInstance().praiseSuperElement(kind);
+}
+
+void BubbleMatch::clean() {
+    running.clear();
+    cascadeStep = 1;
+}
+
+} // namespace hollyfen

@@ -1,0 +1,144 @@
+#include "level/field/BubbleSuggest.h"
+
+#include "level/balls/BaseBall.h"
+#include "level/field/BubbleCombinationAlt.h"
+#include "level/field/BubbleField.h"
+#include "runtime/data/Random.h"
+
+#include <numeric>
+
+namespace hollyfen {
+
+namespace {
+
+constexpr int size = FieldMeasures::FIELD_SIZE;
+
+struct Delta {
+    int dx, dy;
+};
+// Where a line of three can begin that passes through one of the two swapped cells, seen from the second of them.
+struct SwapDirection {
+    Delta partner;
+    Delta origins[7];
+};
+constexpr SwapDirection directions[] = {
+    {{1, 0}, {{0, 0}, {-1, 0}, {-3, 0}, {0, -1}, {0, -2}, {-1, -1}, {-1, -2}}},
+    {{0, 1}, {{0, 0}, {0, -1}, {0, -3}, {-1, 0}, {-2, 0}, {-1, -1}, {-2, -1}}},
+};
+
+std::array<int, size> getShuffledInt() {
+    std::array<int, size> order;
+    std::iota(order.begin(), order.end(), 0);
+    rt::rules().shuffle(order);
+    return order;
+}
+
+bool mayChangePlaces(const BubbleCell& a, const BubbleCell& b) {
+    return a.isEnabledForMove() && b.isEnabledForMove() && a.ball()->type != b.ball()->type;
+}
+
+BubbleSuggest::Cells searchComboFromPoint(const CellGrid& cells, int column, int row, const SwapDirection& direction) {
+    for (int priority = BubbleCombinationAlt::FAST_SEARCH_START_PRIORITY; priority >= 0; --priority) {
+        const BubbleCombinationPattern& pattern = BubbleCombinationAlt::PATTERNS[std::size_t(priority)];
+        for (const auto [dx, dy] : direction.origins) {
+            const int x = column + dx, y = row + dy;
+            if (x < 0 || y < 0 || x > size - pattern.width || y > size - pattern.height) continue;
+            if (!BubbleCombinationAlt::matches(pattern, cells, x, y)) continue;
+            BubbleSuggest::Cells line;
+            for (const auto offset : pattern.coordinates())
+                line.push_back(cells[std::size_t(y + offset.dy)][std::size_t(x + offset.dx)]);
+            return line;
+        }
+    }
+    return {};
+}
+
+} // namespace
+
+void BubbleSuggest::destructor() {
+    stopTimer();
+    cache_.clear();
+    end();
+}
+
+void BubbleSuggest::startTimer(int delay) {
+    stopTimer();
+    timer_ = rt::timers().after(delay ? delay : ANIMATION_TIMEOUT, this, [this] { startAnimation(); });
+    field_.startBoringMode();
+}
+
+void BubbleSuggest::stopTimer() {
+    finishAnimation();
+    rt::timers().cancel(timer_);
+}
+
+void BubbleSuggest::finishAnimation() {
+    for (const BubbleCell* cell : cache_)
+        if (cell->ball()) cell->ball()->hideHint();
+}
+
+void BubbleSuggest::startAnimation() {
+    stopTimer();
+    for (const BubbleCell* cell : getSuggestedComboCells()) // snow may have fallen on the cached move
+        if (cell->ball()) cell->ball()->showHint();
+}
+
+bool BubbleSuggest::hasCombinations(const CellGrid& cells) {
+    for (int priority = BubbleCombinationAlt::FAST_SEARCH_START_PRIORITY; priority >= 0; --priority) {
+        const BubbleCombinationPattern& pattern = BubbleCombinationAlt::PATTERNS[std::size_t(priority)];
+        for (int y = 0; y <= size - pattern.height; ++y)
+            for (int x = 0; x <= size - pattern.width; ++x)
+                if (BubbleCombinationAlt::matches(pattern, cells, x, y)) return true;
+    }
+    return false;
+}
+
+BubbleSuggest::Cells BubbleSuggest::getSuggestedComboCells() {
+    std::string hash = getCurrentFieldHash();
+    if (!cache_.empty() && hash == cachedHash_) return cache_;
+    cachedHash_ = std::move(hash);
+    return cache_ = search();
+}
+
+// The copy exchanges cells, not pieces, so the line that it finds names the real cells: that of the piece to move and those it
+// joins.
+BubbleSuggest::Cells BubbleSuggest::search() const {
+    const auto rows = getShuffledInt(), columns = getShuffledInt();
+    CellGrid cells = field_.cloneFieldCells();
+    for (const int row : rows) {
+        for (const int column : columns) {
+            for (const SwapDirection& direction : directions) {
+                const int otherColumn = column + direction.partner.dx, otherRow = row + direction.partner.dy;
+                if (otherColumn >= size || otherRow >= size) continue;
+                BubbleCell*& first = cells[std::size_t(row)][std::size_t(column)];
+                BubbleCell*& second = cells[std::size_t(otherRow)][std::size_t(otherColumn)];
+                if (!mayChangePlaces(*first, *second)) continue;
+                std::swap(first, second);
+                Cells line = searchComboFromPoint(cells, otherColumn, otherRow, direction);
+                std::swap(first, second);
+                if (!line.empty()) return line;
+            }
+        }
+    }
+    return {};
+}
+
+void BubbleSuggest::setCache(Cells cells) {
+    cache_ = std::move(cells);
+    cachedHash_ = getCurrentFieldHash();
+}
+
+std::string BubbleSuggest::getCurrentFieldHash() const {
+    std::string hash;
+    hash.reserve(size * size * 8);
+    for (const auto& row : field_.cloneFieldCells()) {
+        for (const BubbleCell* cell : row) {
+            hash += std::to_string(cell->getCellType()) + (cell->isSnowCovered() ? "*," : ",");
+            hash += cell->ball() ? std::to_string(cell->ball()->type) + "," + std::to_string(cell->ball()->getSubType()) : "-";
+            hash += "|";
+        }
+    }
+    return hash;
+}
+
+} // namespace hollyfen

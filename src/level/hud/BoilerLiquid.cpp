@@ -1,0 +1,36 @@
+#include "level/hud/BoilerLiquid.h"
+
+#include "assets/Root3dAsset.h"
+#include "level/Textures.h"
+#include "runtime/anim/FrameClip.h"
+
+#include <cmath>
+
+namespace hollyfen {
+
+namespace {
+constexpr const char* maskLayout = "BoilerMask";
+constexpr double framesPerSecond = 12, glideSeconds = 1;
+constexpr int surface = 5; // the waves stand out of the juice by this much
+} // namespace
+
+void BoilerLiquid::created() {
+    mask_ = UIParser::parse(maskLayout);
+    width_ = mask_->texture->width(), height_ = mask_->texture->height();
+    setFilter(rt::Filter::masked(mask_->texture));
+    setClip(localBounds()); // a mask goes on beyond its edges
+    juice_ = add(rt::make<rt::FrameClip>(framesOf(Root3dAsset::ATLAS_CRYSTALS_MAIN, "boiler"), framesPerSecond));
+    juice_->setPosition(-1, height_ - surface);
+    rt::clock().add(*juice_);
+}
+
+BoilerLiquid::~BoilerLiquid() { UIParser::del(maskLayout); }
+
+void BoilerLiquid::fill(double share) {
+    rt::clock().removeTweens(juice_.get());
+    rt::clock().tween(juice_.get(), glideSeconds, rt::Ease::OutQuad).y(std::trunc(height_ - share * height_ - surface));
+}
+
+double BoilerLiquid::level() const { return juice_->y(); }
+
+} // namespace hollyfen

@@ -1,0 +1,43 @@
+#include "level/hud/CheckmarkCounter.h"
+
+#include "assets/Root3dAsset.h"
+#include "level/Textures.h"
+#include "runtime/anim/Clock.h"
+
+namespace hollyfen {
+
+namespace {
+constexpr double END_SCALE = 0.12;
+constexpr double glowScale = 0.3;
+} // namespace
+
+void CheckmarkCounter::created() {
+    glow_ = addPicture("check_vg_bg");
+    glow_->setScale(glowScale);
+    shadow_ = addPicture("check_vg_glow");
+    shadow_->setBlend(rt::Blend::Screen);
+    check_ = addPicture("check_vg_green");
+}
+
+rt::PicturePtr CheckmarkCounter::addPicture(const char* name) {
+    const auto picture = add(rt::make<rt::Picture>(textureOf(Root3dAsset::ATLAS_ICONS, name)));
+    const rt::Point centre = picture->localBounds().centre();
+    picture->setPivot(centre.x, centre.y);
+    return picture;
+}
+
+void CheckmarkCounter::startAnim() {
+    rt::Clock& clock = rt::clock();
+    clock.tween(check_.get(), 0.8, rt::Ease::OutInQuad).scale(END_SCALE);
+    clock.tween(shadow_.get(), 0.8, rt::Ease::OutInQuad).scale(1.2).alpha(0).onComplete(this, [this] { settle(); });
+    clock.tween(glow_.get(), 0.4, rt::Ease::OutInQuad).scale(2).rotation(0.2).onComplete([this] {
+        rt::clock().tween(glow_.get(), 0.5, rt::Ease::OutInQuad).scale(glowScale).rotation(0);
+    });
+}
+
+void CheckmarkCounter::settle() {
+    removeChildren(true);
+    addPicture("check_vg_min");
+}
+
+} // namespace hollyfen

@@ -1,0 +1,46 @@
+#include "level/hud/CollectHitAnimation.h"
+
+#include "assets/Root3dAsset.h"
+#include "level/Textures.h"
+#include "runtime/anim/Clock.h"
+#include "toolkit/particles/ParticleManager.h"
+#include "toolkit/particles/ParticlesPreset.h"
+
+namespace hollyfen {
+
+namespace {
+constexpr double holderScale = 0.4, largest = 2.5;
+}
+
+CollectHitAnimation::CollectHitAnimation(rt::Sprite& icon)
+    : icon_(&icon), holder_(rt::make<rt::Sprite>()),
+      splash_(rt::make<rt::Picture>(textureOf(Root3dAsset::ATLAS_PARTICLES, "collectHit/splash"))) {
+    const rt::Point centre = splash_->localBounds().centre();
+    splash_->setPivot(centre.x, centre.y);
+    holder_->setScale(holderScale);
+    holder_->setPosition(icon.x(), icon.y());
+    holder_->setTouchable(false);
+}
+
+CollectHitAnimation::~CollectHitAnimation() { holder_->dispose(); }
+
+void CollectHitAnimation::start() {
+    if (playing_ || !icon_ || !icon_->parent()) return;
+    playing_ = true;
+    rt::Sprite& place = *icon_->parent();
+    place.add(holder_);
+    holder_->add(splash_);
+    place.add(icon_->shared<rt::Sprite>()); // back on top
+    splash_->setScale(1);
+    rt::clock().tween(splash_.get(), ANIMATION_TIME / 2).scale(largest).onComplete(this, [this] { burst(); });
+}
+
+void CollectHitAnimation::burst() {
+    ParticleManager::createParticles(*holder_, ParticlesPreset::COLLECT_HIT_SPARKLES, splash_->x(), splash_->y());
+    rt::clock().tween(splash_.get(), ANIMATION_TIME / 2).scale(1).onComplete(this, [this] {
+        splash_->removeFromParent(); // the sparkles go on in the holder
+        playing_ = false;
+    });
+}
+
+} // namespace hollyfen

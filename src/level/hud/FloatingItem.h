@@ -1,0 +1,39 @@
+#pragma once
+
+#include "runtime/anim/Clock.h"
+#include "runtime/display/Sprite.h"
+
+namespace hollyfen {
+
+// A word that grows while it rises, then vanishes at once or stays and pulses.
+class FloatingItem : public rt::Sprite {
+public:
+    explicit FloatingItem(rt::DisplayPtr content) : content_(std::move(content)) {}
+    void animate(double duration = 0, int rise = 0, bool autoDelete = true); // 0: one second, its own height
+    double animating() const { return animating_; }
+    void setAnimating(double share); // 0 to 1
+
+protected:
+    void created() override;
+
+private:
+    void finish();
+
+    rt::DisplayPtr content_;
+    double animating_ = 0, startY_ = 0;
+    int rise_ = 0;
+    bool autoDelete_ = true;
+};
+
+// The number of a match: swells and fades where it stands.
+class ScoreFloatingItem {
+public:
+    static constexpr int COMBO_SCORE_WIDTH = 150, COMBO_SCORE_HEIGHT = 60;
+    static constexpr double COMBO_SCORE_SCALE = 1;
+
+    ScoreFloatingItem(rt::DisplayPtr displayObject, double x, double y);
+    void animate(); // and away with it
+    const rt::DisplayPtr displayObj;
+};
+
+} // namespace hollyfen

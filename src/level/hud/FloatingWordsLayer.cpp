@@ -1,0 +1,105 @@
+#include "level/hud/FloatingWordsLayer.h"
+
+#include "app/Display.h"
+#include "base/lang/LangManager.h"
+#include "base/log/Log.h"
+#include "base/sound/SoundManager.h"
+#include "data/FieldMeasures.h"
+#include "level/BubbleMain.h"
+#include "level/dialogs/QuitLevelDialog.h"
+#include "level/dialogs/QuitLevelWithAmuletDialog.h"
+#include "level/hud/FloatingItem.h"
+#include "toolkit/Root3d.h"
+#include "toolkit/TextFieldUni.h"
+
+#include <algorithm>
+
+namespace hollyfen {
+
+namespace {
+
+constexpr int lastUpline = 7;
+constexpr int voices = 3; // of the vegetables, for the second match on
+constexpr double fieldWidth = FieldMeasures::FIELD_SIZE * FieldMeasures::CELL_SIZE;
+
+struct Look {
+    double size;
+    rt::Color color;
+    double rimBlur, rimStrength;
+};
+constexpr Look boosterWord{80, 0xF5CD22, 8, 10}, comboScore{50, 0xFBEC31, 5, 15};
+
+std::shared_ptr<TextFieldUni> makeText(const std::string& text, double width, double height, const Look& look) {
+    const auto made = rt::make<TextFieldUni>(width, height, text, "Verdana", look.size, look.color);
+    rt::TextFormat format = made->format();
+    format.align = format.vertical = rt::Align::Center;
+    made->setFormat(format);
+    made->setFit(rt::TextFit::Shrink);
+    made->setEffects({{.kind = rt::TextEffect::Kind::Shadow,
+                       .blurX = 20,
+                       .blurY = 20,
+                       .strength = 2,
+                       .distance = 15,
+                       .angle = 90,
+                       .gradient = {{0, {0xD6D6D5, 0}}, {1, {0xF99F01, 1}}},
+                       .inner = true},
+                      {.kind = rt::TextEffect::Kind::Glow,
+                       .color = 0x562C03,
+                       .blurX = look.rimBlur,
+                       .blurY = look.rimBlur,
+                       .strength = look.rimStrength}});
+    made->setTouchable(false);
+    return made;
+}
+
+} // namespace
+
+void FloatingWordsLayer::created() {
+    Log::i("FloatingWordsLayer  init");
+    instance = this;
+    setTouchable(false);
+}
+
+FloatingWordsLayer::~FloatingWordsLayer() {
+    if (instance == this) instance = nullptr;
+}
+
+void FloatingWordsLayer::destructor() {
+    if (FloatingWordsLayer* const layer = std::exchange(instance, nullptr)) layer->removeFromParent(true);
+}
+
+void FloatingWordsLayer::combo(int step) {
+    if (!instance) return;
+    if (step >= 2 && step < 2 + voices)
+        SoundManager::playSound(MSound::VEGETABLE_YAHOO_COMBINATION + ("_" + std::to_string(step - 1)));
+    SoundManager::playSound(MSound::UPLINE + std::to_string(std::min(step, lastUpline)));
+}
+
+void FloatingWordsLayer::superwords(const std::string& key) {
+    if (!instance) return;
+    Log::add("BOOSTER word", key);
+    moveOnTop(); // the word's place is measured there
+    const auto word = rt::make<FloatingItem>(makeText(LangManager::get(key), 600, 300, boosterWord));
+    const rt::DisplayObject* const level = Display::getInstance().game.get();
+    const double scale = level ? level->scaleX() : 1, left = level ? level->x() : 0;
+    word->setPosition(int(fieldWidth / 2 * scale + left / scale), int(fieldWidth * 0.6 * scale));
+    instance->add(word);
+    word->animate(1.2, 100);
+}
+
+void FloatingWordsLayer::showComboScore(int value, double x, double y) {
+    if (!instance) return;
+    ScoreFloatingItem number(
+        makeText(std::to_string(value), ScoreFloatingItem::COMBO_SCORE_WIDTH, ScoreFloatingItem::COMBO_SCORE_HEIGHT, comboScore),
+        x, y);
+    moveOnTop();
+    instance->add(number.displayObj);
+    number.animate();
+}
+
+void FloatingWordsLayer::moveOnTop() {
+    if (!instance || !Root3d::instance || QuitLevelDialog::hasInstance() || QuitLevelWithAmuletDialog::hasInstance()) return;
+    Root3d::instance->add(instance->shared<FloatingWordsLayer>());
+}
+
+} // namespace hollyfen

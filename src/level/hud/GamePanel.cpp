@@ -1,0 +1,140 @@
+#include "level/hud/GamePanel.h"
+
+#include "app/Display.h"
+#include "app/Main.h"
+#include "base/Dim.h"
+#include "base/GuiEvent.h"
+#include "base/NetworkEvent.h"
+#include "level/BubbleMain.h"
+#include "level/hud/BoilerLiquid.h"
+#include "level/hud/CounterPanel.h"
+#include "level/hud/VegetablesPanel.h"
+#include "map/SettingsPanelMobile.h"
+#include "runtime/anim/Clock.h"
+#include "server/Connection.h"
+#include "toolkit/buttons/Button.h"
+
+namespace hollyfen {
+
+namespace {
+constexpr const char* targetPlaces[] = {"count1", "count2", "count3", "count4"};
+constexpr const char* windowsOverLevel[] = {"HeroModePopupMobile", "LevelCompletedPopupMobile"};
+constexpr double settingsWidth = 0.9; // of the slide-out, in widths of its button
+} // namespace
+
+GamePanel::GamePanel() = default;
+
+GamePanel::~GamePanel() {
+    if (instance == this) instance = nullptr;
+}
+
+std::string GamePanel::parseUIClass() const {
+    return level().type == Game::ON_BOSS ? "GamePanelHFBossModeMobile" : "GamePanelHFMobile";
+}
+const Game& GamePanel::level() const { return *BubbleMain::getInstance()->gdata; }
+
+void GamePanel::created() {
+    Container::created();
+    isBossMode_ = level().type == Game::ON_BOSS;
+    scoreTargets_ = level().scoreTargets;
+    topLayer = rt::make<rt::Sprite>();
+    panelPoints = getChild<Container>("panelPoints").shared<rt::Sprite>();
+    createCounters();
+    createSettings();
+    createScore();
+    getChild("addMoves").setVisible(false);
+    updateBoosters();
+    instance = this;
+    subscribe();
+    onResize();
+    acceptBoosterBtnAvailable = true;
+    for (const char* layout : windowsOverLevel) prepared_.push_back(rt::make<Container>(UIParser::parse(layout)));
+}
+
+void GamePanel::createCounters() {
+    std::vector<rt::Sprite*> places;
+    for (const char* name : targetPlaces) places.push_back(&getChild<rt::Sprite>(name));
+    counters_ = std::make_unique<CounterPanel>();
+    counters_->createCounterPanel(places, isBossMode_ ? child<rt::Sprite>("boss_stand") : nullptr);
+    plate_ = &getChild<VegetablesPanel>("bg_veg");
+    choosePlate();
+    if (isBossMode_) return;
+    for (const char* name : targetPlaces) getChild<Container>(name).getChild("placeholder").setVisible(false);
+}
+
+void GamePanel::createSettings() {
+    settingsButton_ = &getChild<Button>("btnSettings");
+    settingsButton_->on(Button::TRIGGERED, this, &GamePanel::onSettings);
+    const auto settings = rt::make<SettingsPanelMobile>();
+    Main::settingsPanelInstance = settings;
+    settings->gameMod = true;
+    rt::Sprite& content = *settings->container;
+    if (content.width() > 0) content.setScale(settingsButton_->width() * settingsWidth / content.width() * content.scaleX());
+}
+
+void GamePanel::onSettings() {
+    if (!Main::settingsPanelInstance) return;
+    if (Main::settingsPanelInstance->visible())
+        Main::settingsPanelInstance->hide();
+    else
+        Main::settingsPanelInstance->show();
+}
+
+void GamePanel::subscribe() {
+    rt::Dispatcher& events = Display::GLOBAL_DISPATCHER();
+    events.on(GuiEvent::UPDATE_MOVES, this, &GamePanel::onMoves);
+    events.on(GuiEvent::UPDATE_TIME, this, &GamePanel::onTime);
+    events.on(GuiEvent::UPDATE_SCORE, this, &GamePanel::onScore);
+    Connection::GLOBAL_DISPATCHER().on(NetworkEvent::UPDATE_USER_BOOSTERS, this, &GamePanel::updateBoosters);
+    on(FRAME, this, &GamePanel::onFrame);
+    on(REMOVED_FROM_STAGE, this, &GamePanel::destruct);
+}
+
+void GamePanel::reorgonizeSettings() {
+    if (Main::settingsPanelInstance) topLayer->add(Main::settingsPanelInstance->shared<rt::Sprite>());
+    topLayer->add(settingsButton_->shared<Button>());
+}
+
+void GamePanel::destroySettingsUI() {
+    if (settingsButton_) settingsButton_->removeFromParent();
+    Main::settingsPanelInstance = nullptr;
+}
+
+void GamePanel::destruct() {
+    if (!isParsed_) return;
+    deactivateManualBooster();
+    counters_.reset(); // before the places that it fills
+    if (plate_) plate_->destroy();
+    if (instance == this) instance = nullptr;
+    prepared_.clear();
+    Container::destruct();
+}
+
+// -- What others point at
+
+rt::DisplayObject* GamePanel::returnMovePanel() {
+    return instance ? instance->getChild<Container>("panelMoves").child("placeholder") : nullptr;
+}
+rt::DisplayObject* GamePanel::returnVegetablesBg() { return instance ? instance->plate_->currBGImage.get() : nullptr; }
+
+rt::DisplayObject* GamePanel::targetPlace(std::string_view name) {
+    if (!instance) return nullptr;
+    return instance->isBossMode_ ? returnVegetablesBg() : instance->getChild<Container>(name).child("placeholder");
+}
+
+rt::DisplayObject* GamePanel::returnBooster(std::string_view name) {
+    return instance ? instance->getChild<rt::Sprite>("panelBoosters").childNamed(name) : nullptr;
+}
+
+rt::DisplayObject* GamePanel::returnAcceptBoosterBtn() {
+    return instance ? instance->child(Dim::isPortrait() ? "boosterAcceptBtnPortr" : "boosterAcceptBtnLands") : nullptr;
+}
+
+rt::Point GamePanel::getClockPosition() const {
+    const Container& moves = getChild<Container>("panelMoves");
+    return toGlobal({moves.x() + moves.width() / 2, moves.y() + moves.height() / 2});
+}
+
+rt::Point GamePanel::returnGlobalPointMoves() const { return moves_->parent()->toGlobal(moves_->position()); }
+
+} // namespace hollyfen

@@ -1,0 +1,123 @@
+#pragma once
+
+#include "toolkit/containers/Container.h"
+
+#include <memory>
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace rt {
+class Text;
+class Tween;
+} // namespace rt
+
+namespace hollyfen {
+
+class BoilerLiquid;
+class Button;
+class CounterPanel;
+class Game;
+class SocApiUser;
+class VegetablesPanel;
+
+// What lies round the field of a running level: moves or seconds left, the score with its jar and stars, the player and friends
+// beside it, the targets, the boosters and the settings. It only shows; the level's record is read anew at every event. One
+// exists at a time.
+class GamePanel : public Container {
+public:
+    static inline GamePanel* instance = nullptr;
+    static GamePanel* exist() { return instance; }
+    static inline bool stopGame = false; // the level has ended
+    static inline rt::Value top;         // friends' results on the level that starts next: list of {user_id, score}, or absent
+
+    GamePanel();
+    ~GamePanel() override;
+    void destruct() override;
+
+    // How far a score has come on its way past the three targets, 0 to 1.
+    static double progress(int score, const std::vector<int>& targets);
+
+    rt::SpritePtr panelPoints; // the score; the field takes its place from it
+    rt::SpritePtr topLayer;    // lies above the field and carries the settings
+    void onResize();           // puts everything in its place on the present screen
+    void reorgonizeSettings(); // moves them to the top layer
+    void destroySettingsUI();
+
+    // What the tutorial points at.
+    static rt::DisplayObject* returnMovePanel();
+    static rt::DisplayObject* returnVegetablesBg();
+    static rt::DisplayObject* returnVegetableFirst() { return targetPlace("count1"); }
+    static rt::DisplayObject* returnVegetableTwo() { return targetPlace("count2"); }
+    static rt::DisplayObject* returnBooster(std::string_view name);
+    static rt::DisplayObject* returnAcceptBoosterBtn();
+
+    // Stage pixels.
+    rt::Point getClockPosition() const;       // where collected clocks fly
+    rt::Point returnGlobalPointMoves() const; // where given moves fly
+
+    // -- The booster bar. Not built yet.
+    static inline bool boosterTargetWasChosen = false;
+    bool boosterIslelected = false; // it waits for its target
+    bool acceptBoosterBtnAvailable = false;
+    static void useBoosterComplete() {}
+    void deactivateManualBooster(bool = false) {}
+    void updateBoosters() {}
+
+protected:
+    std::string parseUIClass() const override;
+    void created() override;
+
+private:
+    static rt::DisplayObject* targetPlace(std::string_view name);
+    const Game& level() const;
+    void place(std::string_view child, double x, double y);
+
+    // -- GamePanel.cpp
+    void createCounters();
+    void createSettings();
+    void onSettings();
+    void subscribe();
+
+    // -- GamePanel_layout.cpp
+    int countTargets() const;
+    void choosePlate();
+    void placeSettings();
+    void placeBoosters();
+    void placeCounters();
+    void placeBossCounters();
+
+    // -- GamePanel_score.cpp
+    void createScore();
+    void createAvatars();
+    void addFriends();
+    void addFriend(const SocApiUser& user, int score);
+    static void showPicture(rt::TexturePtr texture, Container& avatar);
+    void onMoves();
+    void onTime();
+    void onScore() { scoreIsStale_ = true; }
+    void onFrame();
+    void showMoves();
+    void showTime();
+    void showHarvestFrame();
+    void showScore();
+    void popStar(int number);
+    void moveAvatar(double share);
+
+    bool isBossMode_ = false;
+    std::vector<int> scoreTargets_;
+    std::unique_ptr<CounterPanel> counters_;
+    VegetablesPanel* plate_ = nullptr;
+    Button* settingsButton_ = nullptr;
+    rt::Text* percent_ = nullptr;
+    rt::Text* moves_ = nullptr;
+    Container* avatar_ = nullptr; // the player's
+    BoilerLiquid* liquid_ = nullptr;
+    std::shared_ptr<rt::Tween> avatarGlide_;
+    std::vector<std::shared_ptr<Container>> prepared_; // keep the drawings of windows that must open without a hitch
+    int bossCountersOffset_ = 0;                       // on an upright screen
+    bool scoreIsStale_ = false;
+    bool harvestIsShown_ = false;
+};
+
+} // namespace hollyfen

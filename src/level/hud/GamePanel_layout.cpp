@@ -1,0 +1,123 @@
+#include "app/Main.h"
+#include "base/Dim.h"
+#include "level/hud/CounterPanel.h"
+#include "level/hud/GamePanel.h"
+#include "level/hud/VegetablesPanel.h"
+#include "map/SettingsPanelMobile.h"
+#include "toolkit/buttons/Button.h"
+
+#include <algorithm>
+
+// Where everything lies, on a wide and on an upright screen. The panel is drawn for a screen whose short side is 650 units and
+// whose long side is 975; on a longer one (`fitScale` above 1) things move apart.
+namespace hollyfen {
+
+namespace {
+
+constexpr int counters = 4;
+constexpr double counterStep = 43;
+
+// Fewer targets hang lower, so that they stay near the field.
+struct Drop {
+    int plate, counters;
+};
+constexpr Drop drops[] = {{0, 0}, {55, 75}, {30, 43}, {10, 10}, {0, 0}}; // by the number of targets
+
+std::string counterName(int index) { return "count" + std::to_string(index + 1); }
+
+} // namespace
+
+void GamePanel::place(std::string_view name, double x, double y) { getChild(name).setPosition(x, y); }
+
+int GamePanel::countTargets() const {
+    int shown = 0;
+    for (int i = 0; i < counters; ++i) shown += getChild(counterName(i)).visible();
+    return shown;
+}
+
+void GamePanel::choosePlate() {
+    const int targets = countTargets();
+    plate_->showPanel(targets, isBossMode_);
+    if (isBossMode_ && Dim::isPortrait() && targets > 2) bossCountersOffset_ = int(-(targets - 2) * CounterPanel::ELEMENT_SIZE);
+}
+
+void GamePanel::onResize() {
+    const double fit = Dim::fitScale;
+    const bool upright = Dim::isPortrait();
+    placeSettings();
+    if (upright) {
+        const double apart = 23 * fit - 23;
+        place("panelPoints", 15, 22 * fit);
+        place("panelMoves", isBossMode_ ? 44 : 40, (isBossMode_ ? 155 : 135) + apart);
+    } else {
+        const double apart = 25 * fit - 25;
+        place("panelPoints", 21 * fit, 22);
+        place("panelMoves", (isBossMode_ ? 49 : 43) + apart, isBossMode_ ? 155 : 135);
+    }
+    if (child("cook")) place("cook", upright ? 430 : 28, upright ? 20 * fit : 222);
+    placeBoosters();
+    if (isBossMode_)
+        placeBossCounters();
+    else
+        placeCounters();
+}
+
+void GamePanel::placeSettings() {
+    if (!Main::settingsPanelInstance) return; // the level is won
+    settingsButton_->setScale(Dim::guiScale);
+    const int width = int(settingsButton_->width()), height = int(settingsButton_->height());
+    settingsButton_->setPosition(Dim::W_S - 1.1 * width, Dim::H_S - 1.1 * height);
+    Main::settingsPanelInstance->setPosition(settingsButton_->x() + (width - Main::settingsPanelInstance->width()) / 2,
+                                             settingsButton_->y() - height);
+    settingsButton_->setVisible(!boosterIslelected);
+}
+
+// They keep their place on the screen when the panel as a whole is shrunk.
+void GamePanel::placeBoosters() {
+    const double fit = Dim::fitScale, shrunk = std::min(fit, 1.0);
+    const bool upright = Dim::isPortrait();
+    const auto put = [&](const char* name, double x, double y) { place(name, x / shrunk, y / shrunk); };
+    put("boosterDeclineBtnLands", 882 * fit, 164);
+    put("boosterAcceptBtnLands", 882 * fit, 396);
+    put("boosterDeclineBtnPortr", 30, 890 * fit);
+    put("boosterAcceptBtnPortr", 445, 890 * fit);
+    for (const char* name : {"boosterDeclineBtnLands", "boosterAcceptBtnLands"})
+        getChild(name).setVisible(boosterIslelected && !upright);
+    for (const char* name : {"boosterDeclineBtnPortr", "boosterAcceptBtnPortr"})
+        getChild(name).setVisible(boosterIslelected && upright);
+    if (upright)
+        put("panelBoosters", 25, 884 * fit);
+    else
+        put("panelBoosters", 882 * fit, 25);
+}
+
+void GamePanel::placeCounters() {
+    const Drop drop = drops[plate_->countVeg];
+    const bool upright = Dim::isPortrait();
+    const double fit = Dim::fitScale;
+    if (upright)
+        plate_->setPosition(260, 13 * fit + drop.plate);
+    else
+        plate_->setPosition(18, 420 + drop.plate);
+    const rt::Point first = upright ? rt::Point{274, 25 + 3 * fit + drop.counters} : rt::Point{32, 435.0 + drop.counters};
+    for (int i = 0; i < counters; ++i) place(counterName(i), first.x, first.y + i * counterStep);
+    counters_->checkmarksContainer->setPosition(plate_->x(), plate_->y());
+    counters_->placeCheckmarks();
+}
+
+void GamePanel::placeBossCounters() {
+    choosePlate();
+    if (Dim::isPortrait()) {
+        const int offset = bossCountersOffset_, targets = plate_->countVeg;
+        plate_->setPosition(270 + offset / 0.7 - (targets == 3 ? 45 : targets == 2 ? 90 : 0), 142);
+        for (int i = 0; i < counters; ++i) place(counterName(i), 263 + offset + i * 65, 150);
+        place("boss_stand", 325, 154);
+    } else {
+        const double apart = 22 * Dim::fitScale - 34;
+        plate_->setPosition(22 * Dim::fitScale, 495);
+        for (int i = 0; i < counters; ++i) place(counterName(i), (i % 2 == 0 ? 51 : 112) + apart, i < 2 ? 514 : 571);
+        place("boss_stand", 106 + apart, 535);
+    }
+}
+
+} // namespace hollyfen

@@ -1,0 +1,214 @@
+#include "app/Main.h"
+#include "base/PivotPoint.h"
+#include "base/lang/LangManager.h"
+#include "base/log/Log.h"
+#include "base/sound/SoundManager.h"
+#include "data/ShopListItems.h"
+#include "data/UserBoosters.h"
+#include "level/BubbleMain.h"
+#include "level/field/BubbleFieldMask.h"
+#include "level/hud/BoilerLiquid.h"
+#include "level/hud/CounterPanel.h"
+#include "level/hud/GamePanel.h"
+#include "notices/RateDialogManager.h"
+#include "runtime/anim/Clock.h"
+#include "runtime/display/Text.h"
+#include "social/FriendsManager.h"
+#include "social/MobileAvaLoader.h"
+#include "toolkit/ImageLoaderA.h"
+#include "toolkit/containers/VipSticker.h"
+
+#include <algorithm>
+#include <cmath>
+
+// Moves or time, the score with its jar and stars, and whose picture has climbed how far beside it.
+namespace hollyfen {
+
+namespace {
+
+constexpr int fewMoves = 6, fewSeconds = 16;
+constexpr double glideSeconds = 1, starSeconds = 1, starStart = 0.1;
+constexpr double harvestFrameSeconds = 1, pictureSeconds = 0.2;
+
+// The way that the pictures climb, in units of the score panel.
+constexpr double climbStart = 95, climbHeight = 130, highest = -20;
+constexpr int mostFriends = 3;
+constexpr double highestFriend = 0.9, friendScale = 0.5, friendIndent = 3;
+constexpr double stickerX = 30, stickerScale = 0.25;
+
+// A friend's picture beside the jar.
+class ProgressAva : public Container {
+protected:
+    std::string parseUIClass() const override { return "ProgressAva"; }
+};
+
+// Of the way from one target to the next; one that has no length is behind us.
+double share(int score, double from, double to) { return to > from ? (score - from) / (to - from) : 1; }
+
+std::string percentOf(int score) { return std::to_string(score) + " %"; }
+
+rt::TexturePtr textureOf(const rt::Bitmap& photo) {
+    const rt::TexturePtr texture = rt::Texture::fromBitmap(photo);
+    texture->onRestore([photo](const rt::Texture& lost) { lost.upload(photo); });
+    return texture;
+}
+
+} // namespace
+
+double GamePanel::progress(int score, const std::vector<int>& targets) {
+    if (targets.size() < 3) return 0;
+    const int first = targets[0], second = targets[1], third = targets[2];
+    if (score < first) return 0.01 + 0.18 * share(score, 0, first);
+    if (score < second) return 0.25 + 0.27 * share(score, first, second);
+    if (score < third) return 0.52 + 0.33 * share(score, second, third);
+    return std::min(1.0, 0.85 + 0.15 * share(score, third, 1.2 * third));
+}
+
+void GamePanel::createScore() {
+    for (const char* name : {"star1", "star2", "star3"}) {
+        rt::DisplayObject& star = getChild<Container>("panelPoints").getChild(name);
+        PivotPoint::center(star);
+        star.setAlpha(0);
+    }
+    Container& score = getChild<Container>("panelPoints");
+    Container& moves = getChild<Container>("panelMoves");
+    for (const Container* panel : {&score, &moves}) panel->getChild("placeholder").setVisible(false);
+
+    const bool isTimed = level().type == Game::ON_TIME;
+    moves.getChild<rt::Text>("tfTitle").setText(LangManager::get(isTimed ? "label_time_left" : "label_moves_left"));
+    moves_ = &moves.getChild<rt::Text>("tfMoves");
+    percent_ = &score.getChild<rt::Text>("tfPointsPercent");
+    percent_->setText(percentOf(Game::score));
+    if (isTimed)
+        showTime();
+    else
+        showMoves();
+
+    createAvatars();
+
+    Container& boiler = score.getChild<Container>("boiler");
+    liquid_ = boiler.getChild<rt::Sprite>("boiler_bg").add(rt::make<BoilerLiquid>()).get();
+    score.setIndexOf(boiler, 0);
+}
+
+// -- Who has come how far
+
+void GamePanel::createAvatars() {
+    Container& score = getChild<Container>("panelPoints");
+    avatar_ = &score.getChild<Container>("ava");
+    avatar_->DisplayObject::setY(climbStart -
+                                 progress(0, scoreTargets_) * climbHeight); // not cut: the first glide sets out from it
+    MobileAvaLoader::loadAva(this, [panel = rt::Weak<GamePanel>(this)](const MobileAvaLoader::Picture& picture) {
+        if (!panel) return;
+        const auto* const photo = std::get_if<rt::Bitmap>(&picture);
+        panel->showPicture(photo ? textureOf(*photo) : std::get<rt::TexturePtr>(picture), *panel->avatar_);
+    });
+    const auto sticker = avatar_->add(rt::make<VipSticker>());
+    sticker->setPosition(stickerX, 0);
+    sticker->setScale(stickerScale); // it is drawn for the avatars of dialogs
+    sticker->setVisible(UserBoosters::hasAmulet(std::to_string(ShopListItems::VIP_SUBSCRIPTION_NEW)));
+    addFriends();
+    score.add(avatar_->shared<Container>()); // above the friends
+}
+
+void GamePanel::addFriends() {
+    int added = 0;
+    for (const rt::Value& result : top.items()) {
+        const std::string id = result["user_id"].text();
+        if (id.empty() || id == Main::player.user_id) continue;
+        const auto& friends = FriendsManager::instance().allFriendsHash();
+        const auto found = friends.find(id);
+        if (found == friends.end()) return Log::e("ошибка создания авок друзей в гейм панели");
+        addFriend(*found->second, result["score"].integer());
+        if (++added == mostFriends) return;
+    }
+}
+
+void GamePanel::addFriend(const SocApiUser& user, int score) {
+    const auto avatar = panelPoints->add(rt::make<ProgressAva>());
+    avatar->setScale(friendScale);
+    avatar->setPosition(avatar_->x() + friendIndent,
+                        climbStart - std::min(progress(score, scoreTargets_), highestFriend) * climbHeight);
+    avatar->getChild("vip_sticker").setVisible(user.vip);
+    ImageLoaderA::addLoading(user.photo, [holder = rt::Weak<Container>(avatar.get())](const rt::Bitmap& photo) {
+        if (holder) showPicture(textureOf(photo), *holder.get());
+    });
+}
+
+void GamePanel::showPicture(rt::TexturePtr texture, Container& avatar) {
+    if (!texture) return;
+    rt::Sprite& icon = avatar.getChild<rt::Sprite>("icon");
+    icon.setClip(icon.localBounds()); // photos are seldom square
+    const auto picture = rt::make<rt::Picture>(std::move(texture));
+    UIParser::fitIn(picture, icon);
+    picture->setAlpha(0);
+    rt::clock().tween(picture.get(), pictureSeconds).alpha(1);
+    avatar.setIndexOf(icon, 0); // below the frame
+}
+
+void GamePanel::moveAvatar(double share) {
+    rt::clock().remove(avatarGlide_);
+    const double y = std::max(highest, std::trunc(climbStart - share * climbHeight));
+    avatarGlide_ = rt::clock().tween(avatar_, glideSeconds, rt::Ease::OutQuad).y(y).shared_from_this();
+}
+
+// -- What has changed
+
+void GamePanel::onMoves() {
+    const bool isTimed = level().type == Game::ON_TIME;
+    if (level().movesLeft() < fewMoves && !BubbleMain::megaHarvester && !isTimed) RateDialogManager::isNeedCheckMoveOrTime = true;
+    showScore();
+    if (!isTimed) showMoves();
+}
+
+void GamePanel::onTime() {
+    const bool isTimed = level().type == Game::ON_TIME;
+    if (level().timeLeft() < fewSeconds && isTimed && !counters_->checkTargets()) RateDialogManager::isNeedCheckMoveOrTime = true;
+    if (level().timeLeft() >= 0) showTime();
+}
+
+// Several changes of one frame are shown at once. The number pulses at every gain, also at one of less than a percent.
+void GamePanel::onFrame() {
+    if (!std::exchange(scoreIsStale_, false)) return;
+    UIParser::scaleTextField(*percent_);
+    showScore();
+}
+
+void GamePanel::showMoves() { moves_->setText(std::to_string(level().movesLeft())); }
+void GamePanel::showTime() { moves_->setText(std::to_string(level().timeLeft()) + " " + LangManager::get("seconds")); }
+
+void GamePanel::showScore() {
+    showHarvestFrame();
+    if (const std::string text = percentOf(Game::score); percent_->text() != text) {
+        percent_->setText(text);
+        UIParser::scaleTextField(*percent_);
+    }
+    const double share = progress(Game::score, scoreTargets_);
+    liquid_->fill(share);
+    for (std::size_t i = 0; i < scoreTargets_.size(); ++i)
+        if (Game::score >= scoreTargets_[i]) popStar(int(i) + 1);
+    moveAvatar(share);
+}
+
+void GamePanel::popStar(int number) {
+    rt::DisplayObject* const star = getChild<Container>("panelPoints").child("star" + std::to_string(number));
+    if (!star || star->alpha() > 0) return;
+    const double size = star->scaleX();
+    star->setAlpha(1);
+    star->setScale(starStart);
+    rt::clock().tween(star, starSeconds, rt::Ease::OutElastic).scale(size);
+    SoundManager::playSound(MSound::GET_STAR);
+}
+
+// Once, when hero mode has begun.
+void GamePanel::showHarvestFrame() {
+    if (!BubbleMain::megaHarvester || std::exchange(harvestIsShown_, true)) return;
+    const rt::SpritePtr frame = BubbleFieldMask::fieldMH_img_;
+    if (!frame || frame->visible()) return;
+    BubbleFieldMask::createMegaHarvestField();
+    frame->setVisible(true);
+    frame->setAlpha(0);
+    rt::clock().tween(frame.get(), harvestFrameSeconds, rt::Ease::InOutElastic).alpha(1);
+}
+
+} // namespace hollyfen

@@ -1,0 +1,129 @@
+#include "level/mechanics/MegaHarvest.h"
+
+#include "app/Main.h"
+#include "base/log/Log.h"
+#include "base/sound/SoundManager.h"
+#include "level/BubbleLog.h"
+#include "level/BubbleMain.h"
+#include "level/balls/BaseBall.h"
+#include "level/dialogs/QuitLevelDialog.h"
+#include "level/dialogs/QuitLevelWithAmuletDialog.h"
+#include "level/field/BubbleField.h"
+#include "level/hud/MegaHarvesterPanel.h"
+#include "quests/QuestEvent.h"
+#include "quests/QuestManager.h"
+#include "runtime/anim/Clock.h"
+#include "runtime/data/Random.h"
+#include "server/Connection.h"
+
+#include <algorithm>
+
+namespace hollyfen {
+
+namespace {
+
+constexpr int BOMBS_PER_CASCADE[] = {48, 24, 12, 6};
+constexpr double bombPeriod = 0.2; // seconds, also of burnt moves
+
+BubbleMain& level() { return *BubbleMain::getInstance(); }
+
+int unitsLeft() {
+    const Game& game = *level().gdata;
+    if (game.type != Game::ON_TIME) return game.movesLeft();
+    return (game.timeLeft() + MegaHarvest::SECONDS_FOR_BOMB - 1) / MegaHarvest::SECONDS_FOR_BOMB;
+}
+
+int batchOf(int left) {
+    const int* size = std::ranges::find_if(BOMBS_PER_CASCADE, [left](int bombs) { return left >= bombs; });
+    return size == std::end(BOMBS_PER_CASCADE) ? left : *size;
+}
+
+void turnUnitToScore() {
+    if (level().gdata->type == Game::ON_TIME)
+        level().convertTimeToScore();
+    else
+        level().convertMoveToScore();
+}
+
+bool canBecomeBomb(const BubbleCell& cell) { return cell.ball() && cell.ball()->isPrimitive() && !cell.isFrozen(); }
+
+} // namespace
+
+MegaHarvest& MegaHarvest::getInstance() {
+    static MegaHarvest harvest;
+    return harvest;
+}
+
+bool MegaHarvest::isAllowed() const {
+    const bool early = Main::player.ab_test == User::TEST_GROUP_C || Main::player.ab_test == User::TEST_GROUP_D;
+    return level().gdata->level > (early ? 0 : 1);
+}
+
+bool MegaHarvest::isActive() { return BubbleMain::megaHarvester; }
+
+void MegaHarvest::act() {
+    Log::i("Megaharvest : act");
+    if (QuitLevelDialog::onScreenNow) QuitLevelDialog::getInstance().hide();
+    if (QuitLevelWithAmuletDialog::onScreenNow) QuitLevelWithAmuletDialog::getInstance().hide();
+    BubbleField* field = level().field();
+    if (!field || !isAllowed()) return;
+    if (!isActive()) return announce();
+    if (planting_ == field->ref()) return;
+    field->lockField();
+    if (field->explodeBombsOnField()) return; // the next batch comes after their cascades
+    if (level().gdata->type == Game::ON_TIME) level().stopCountdown();
+    addBombs(batchOf(unitsLeft()));
+}
+
+void MegaHarvest::announce() {
+    const rt::OwnerRef present = level().field()->ref();
+    if (std::exchange(announced_, present) == present) return;
+    BubbleLog::write("event megaHarvest");
+    level().field()->lockField();
+    Connection::keepWin(level().gdata->level, Game::score);
+    QuestManager::instance().trackProgress(QuestEvent::MEGA_HARVEST, 1);
+    MegaHarvesterPanel::getInstance().show(); // calls act() again when it has gone
+    SoundManager::playMusic(MSound::MUSIC_MAGAHARVESTER, true);
+}
+
+void MegaHarvest::addBombs(int count) {
+    BubbleField& field = *level().field();
+    targets_.clear();
+    for (const BubbleCell* cell : field.getEffectTargetCandidates(canBecomeBomb)) targets_.push_back(cell->ball());
+    rt::rules().shuffle(targets_);
+    if (int(targets_.size()) > count) targets_.resize(std::size_t(count));
+
+    planting_ = field.ref();
+    if (!targets_.empty()) {
+        rt::clock().every(
+            bombPeriod, &field, [this] { plantBomb(); }, int(targets_.size()));
+    } else if (unitsToBurn_ = unitsLeft(); unitsToBurn_ > 0) {
+        rt::clock().every(
+            bombPeriod, &field, [this] { burnUnit(); }, unitsToBurn_);
+    } else {
+        planting_ = {};
+        level().checkEndGame();
+    }
+}
+
+void MegaHarvest::plantBomb() {
+    const BallPtr piece = std::move(targets_.back());
+    targets_.pop_back();
+    piece->doTransform(BallType::INHERIT, rt::rules().chance(0.5) ? BaseBall::T_BOMB : BaseBall::L_BOMB);
+    turnUnitToScore();
+    SoundManager::playPostSounds();
+    if (!targets_.empty()) return;
+    planting_ = {};
+    level().field()->explodeBombsOnField();
+}
+
+// Nothing is left that could become a bomb.
+void MegaHarvest::burnUnit() {
+    turnUnitToScore();
+    if (--unitsToBurn_ > 0) return;
+    planting_ = {};
+    Log::i("MegaHarvest.onCompleteBurnBombTimer");
+    level().checkEndGame();
+}
+
+} // namespace hollyfen

@@ -1,0 +1,53 @@
+#include "map/MapZoom.h"
+
+#include "app/Display.h"
+#include "base/Dim.h"
+#include "map/Map.h"
+#include "runtime/display/Touch.h"
+
+#include <algorithm>
+
+namespace hollyfen {
+namespace {
+
+constexpr double centimetresPerInch = 2.54;
+constexpr double zoomOfOneCentimetre = 0.9 * 9.5 * 1.1; // the smaller the screen, the larger the level buttons have to be
+constexpr double reach = 0.5;                           // up and down from the best zoom
+
+} // namespace
+
+MapZoom::MapZoom() : container_(rt::make<rt::Sprite>()) {}
+
+void MapZoom::findBounds() {
+    const int centimetres = std::max(1, int(std::min(Dim::W, Dim::H) / Dim::DPI * centimetresPerInch));
+    const double best = std::max(1.0, zoomOfOneCentimetre / centimetres);
+    Dim::minMapScale = std::max(1.0, best - reach);
+    Dim::maxMapScale = Dim::minMapScale + 2 * reach;
+    Dim::mapScale = Dim::minMapScale + (Dim::maxMapScale - Dim::minMapScale) / 4;
+}
+
+void MapZoom::prepare() {
+    if (Dim::mapScale == 0) findBounds();
+    if (container_->disposed()) container_ = rt::make<rt::Sprite>();
+    container_->on(rt::PinchEvent::PINCH, this, &MapZoom::onPinch);
+    container_->setScale(Dim::mapScale);
+}
+
+void MapZoom::onPinch(rt::PinchEvent& event) {
+    Display::isZoom = !event.ended;
+    if (event.ended) return;
+    const double before = Dim::mapScale;
+    Dim::mapScale = std::clamp(before * event.factor, Dim::minMapScale, Dim::maxMapScale);
+    container_->setScale(Dim::mapScale);
+
+    Map& map = Map::getInstance();
+    if (Dim::mapScale != before) {
+        // By how much the container would have to move for the point between the fingers to stay where it is.
+        const rt::Point fingers = container_->parent() ? container_->parent()->toLocal(event.centre) : event.centre;
+        const rt::Point shift = fingers * (1 - event.factor);
+        map.mapGo(map.y() + shift.y / Dim::mapScale, map.x() + shift.x / Dim::mapScale, true);
+    }
+    map.updateMapBounds();
+}
+
+} // namespace hollyfen

@@ -1,0 +1,167 @@
+#include "map/MenuPanel.h"
+
+#include "analytics/KontagentApiWrapperMobile.h"
+#include "app/Display.h"
+#include "app/Main.h"
+#include "assets/Root3dAsset.h"
+#include "base/Dim.h"
+#include "base/DimensionManager.h"
+#include "base/NetworkEvent.h"
+#include "base/TimeoutUtil.h"
+#include "base/lang/LangManager.h"
+#include "level/Textures.h"
+#include "map/SettingsPanelMobile.h"
+#include "notices/SeeYouDialog.h"
+#include "notices/SyncDialog.h"
+#include "runtime/anim/Timers.h"
+#include "server/Connection.h"
+#include "toolkit/Root3d.h"
+#include "toolkit/windows/Dialog.h"
+#include "toolkit/windows/LevelLoadingPanel.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace hollyfen {
+namespace {
+
+constexpr const char* titleLayout = "MenuTitleFirstHalloweenInt";
+constexpr int untilLoginRefreshes = 60; // frames
+constexpr double touchReturns = 6000;   // milliseconds
+constexpr int settingsWidth = 126;      // of the slide-out's board
+constexpr double portraitTitle = 0.9;
+
+struct Edges {
+    const char* name;
+    bool right, bottom;
+};
+constexpr Edges childAlign[] = {{"btnPlay", false, true}, {"btnSettings", true, true}, {"socNetworkPanel", false, true}};
+
+} // namespace
+
+rt::Sprite& MenuPanel::parseContainer() {
+    controls_ = add(rt::make<rt::Sprite>());
+    return *controls_;
+}
+
+void MenuPanel::created() {
+    Container::created();
+    btnPlay = &getChild<Button>("btnPlay");
+    btnSettings = &getChild<Button>("btnSettings");
+    socNetworkButton = &getChild<Button>("btnLogin");
+    socNetworkPanel = getChild<SocNetworkPanelMobile>("socNetworkPanel").shared<SocNetworkPanelMobile>();
+    titleFirst_ = add(rt::make<rt::Picture>(UIParser::parse(titleLayout)->texture));
+    titleFirst_->setTouchable(false);
+    socNetworkPanel->setVisible(true);
+    socNetworkButton->setVisible(false);
+    on(ADDED_TO_STAGE, this, &MenuPanel::firstArrival);
+    on(REMOVED_FROM_STAGE, this, &MenuPanel::removeListenerFromBtn);
+}
+
+void MenuPanel::destruct() {
+    if (isParsed_) UIParser::del(titleLayout);
+    Container::destruct();
+}
+
+void MenuPanel::firstArrival() {
+    if (std::exchange(arrived_, true)) return;
+    createSettings();
+    onLangReady();
+    for (const Edges& edges : childAlign) {
+        auto& object = getChild(edges.name);
+        initPositions_.push_back({&object, edges.right, edges.bottom, object.position(), object.width()});
+    }
+    socNetworkPanel->setVisible(true);
+    TimeoutUtil::timeout(this, untilLoginRefreshes, [this] { socNetworkPanel->updateBtnsFrames(); });
+    bgLandscape_ = rt::make<rt::Picture>(textureOf(Root3dAsset::MENU_LANDSCAPE, Root3dAsset::MENU_LANDSCAPE));
+    bgPortrait_ = rt::make<rt::Picture>(textureOf(Root3dAsset::MENU_PORTRAIT, Root3dAsset::MENU_PORTRAIT));
+    addAt(bgLandscape_, 0);
+    addAt(bgPortrait_, 0);
+    onResize();
+    addListenerFromBtn();
+    // Whatever took the touches away meanwhile, and also when the menu has been left.
+    rt::timers().after(touchReturns, rt::forever(), [] { Root3d::instance->setTouchable(true); });
+}
+
+void MenuPanel::createSettings() {
+    Main::settingsPanelInstance = rt::make<SettingsPanelMobile>();
+    Main::settingsPanelInstance->gameMod = false;
+    const std::shared_ptr<SettingsPanelMobile> settings = Main::settingsPanelInstance;
+    controls_->addAt(settings, controls_->indexOf(*btnSettings));
+}
+
+void MenuPanel::addListenerFromBtn() {
+    Connection::GLOBAL_DISPATCHER().on(NetworkEvent::LANG_READY, this, &MenuPanel::onLangReady);
+    btnPlay->on(Button::TRIGGERED, this, &MenuPanel::onPlay);
+    btnSettings->on(Button::TRIGGERED, this, &MenuPanel::onSettings);
+}
+
+void MenuPanel::removeListenerFromBtn() {
+    Connection::GLOBAL_DISPATCHER().off(NetworkEvent::LANG_READY, this);
+    btnPlay->off(Button::TRIGGERED, this);
+    btnSettings->off(Button::TRIGGERED, this);
+}
+
+void MenuPanel::onLangReady() { btnPlay->setLabel(LangManager::getText("button_play")); }
+
+void MenuPanel::onPlay() {
+    if (SeeYouDialog::hasInstance()) SeeYouDialog::getInstance().hideForced(); // counts as a window until it has gone
+    if (SyncDialog::hasInstance() || Dialog::hasAnyDialog()) return;
+    if (!Dialog::queue.empty()) Dialog::cleanAll();
+    Connection::passingToMapScreen = true;
+    LevelLoadingPanel::getInstance().show([] { Display::getInstance().initLayers(); }, 0, true);
+    KontagentApiWrapperMobile::instance().trackEvent("main_menu/start_game");
+    Connection::getStock();
+}
+
+void MenuPanel::onSettings() {
+    if (Main::settingsPanelInstance->visible())
+        Main::settingsPanelInstance->hide();
+    else
+        Main::settingsPanelInstance->show();
+}
+
+// -- where everything stands
+
+void MenuPanel::onResize() {
+    if (!arrived_) return;
+    placeControls();
+    placePictures(*bgLandscape_, *bgPortrait_, *titleFirst_);
+}
+
+void MenuPanel::placeControls() {
+    const double root = Root3d::instance->scaleX();
+    const double scale = double(std::max(Dim::W, Dim::H)) / Dim::MOB_GUI_WIDTH / root;
+    const double width = Dim::W / scale / root, height = Dim::H / scale / root; // what the screen shows of the layout
+    const double dx = std::trunc(Dim::MOB_GUI_WIDTH - width), dy = std::trunc(Dim::MOB_GUI_HEIGHT - height);
+    controls_->setScale(scale);
+    for (const Place& place : initPositions_)
+        place.child->setPosition(place.position.x - (place.right ? dx : 0), place.position.y - (place.bottom ? dy : 0));
+
+    if (Dim::isPortrait()) { // the login and the settings in the middle of what the way into the game leaves on both sides
+        const double play = (width - initPositions_[0].width) / 2, login = initPositions_[2].width;
+        btnPlay->setX(play);
+        socNetworkPanel->setX((play - login) / 2);
+        btnSettings->setX(width - socNetworkPanel->x() - initPositions_[1].width);
+    }
+    Main::settingsPanelInstance->setPosition(btnSettings->x() + (initPositions_[1].width - settingsWidth) / 2,
+                                             btnSettings->y() + 5);
+}
+
+void MenuPanel::placePictures(rt::Picture& landscape, rt::Picture& portrait, rt::Picture& title) {
+    const bool upright = Dim::isPortrait();
+    const rt::Rect design = upright ? DimensionManager::sizeHDlayoutPortrait : DimensionManager::sizeHDlayoutLandscape;
+    const double width = Dim::W_S, height = Dim::H_S;
+
+    landscape.setVisible(!upright);
+    portrait.setVisible(upright);
+    rt::Picture& background = upright ? portrait : landscape;
+    background.setScale(std::max(width / design.width, height / design.height)); // covers the screen and stands on its lower edge
+    background.setPosition((width - background.width()) / 2, height - background.height());
+
+    const double fit = std::min(width / design.width, height / design.height);
+    title.setScale(fit * (upright ? portraitTitle : ADDED_LANDSCAPE_SCALE));
+    title.setPosition((width - title.width()) / 2, (upright ? 50 : 20) * fit);
+}
+
+} // namespace hollyfen

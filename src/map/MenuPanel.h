@@ -1,0 +1,55 @@
+#pragma once
+
+#include "runtime/display/Picture.h"
+#include "social/SocNetworkPanelMobile.h"
+#include "toolkit/buttons/Button.h"
+
+#include <memory>
+#include <vector>
+
+namespace hollyfen {
+
+// The start menu: the garden, the game's name, the way into the game and the settings.
+class MenuPanel : public Container {
+public:
+    static constexpr double ADDED_LANDSCAPE_SCALE = 0.77; // of the title in landscape
+    // On the present screen. The loading screen shows the same pictures.
+    static void placePictures(rt::Picture& landscape, rt::Picture& portrait, rt::Picture& title);
+
+    Button* btnPlay = nullptr;
+    Button* btnSettings = nullptr;
+    Button* socNetworkButton = nullptr;                     // a login of its own, never shown
+    std::shared_ptr<SocNetworkPanelMobile> socNetworkPanel; // shared with the map
+
+    void destruct() override;
+    void onResize();
+    void addListenerFromBtn();
+    void removeListenerFromBtn();
+
+protected:
+    void created() override;
+    std::string parseUIClass() const override { return "MenuPanel"; }
+    rt::Sprite& parseContainer() override;
+
+private:
+    struct Place { // of a child in the layout
+        rt::DisplayObject* child;
+        bool right, bottom; // the edges that it keeps its distance to
+        rt::Point position;
+        double width; // at rest: a pressed button is smaller
+    };
+
+    void firstArrival();
+    void createSettings();
+    void placeControls();
+    void onPlay();
+    void onSettings();
+    void onLangReady();
+
+    rt::SpritePtr controls_; // scaled as a whole
+    rt::PicturePtr titleFirst_, bgLandscape_, bgPortrait_;
+    std::vector<Place> initPositions_;
+    bool arrived_ = false;
+};
+
+} // namespace hollyfen

@@ -1,0 +1,16 @@
+#pragma once
+
+#include "toolkit/windows/SingleDialog.h"
+
+namespace hollyfen {
+
+// Asks whether to leave the game.
+class SeeYouDialog : public SingleDialog<SeeYouDialog> {
+public:
+    void show() override; // closes at once while the tutorial is there
+
+protected:
+    std::string parseUIClass() const override { return "SeeYouDialogMobile"; }
+};
+
+} // namespace hollyfen

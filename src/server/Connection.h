@@ -1,0 +1,242 @@
+#pragma once
+
+#include "base/NetworkEvent.h"
+#include "base/OwnedCall.h"
+#include "server/ServerCommands.h"
+
+#include <functional>
+#include <initializer_list>
+#include <map>
+#include <memory>
+#include <optional>
+#include <string>
+#include <vector>
+
+namespace rt {
+class Bitmap;
+}
+
+namespace hollyfen {
+
+class Booster;
+
+// The player's account: his progress on this device, and the game server. Each command has a local answer, which the game gives
+// itself for a guest, without a network and when the server fails; both kinds change the player's state by the same way,
+// `parseResponse`. Each concern has a source file of its own.
+class Connection : public ServerCommands {
+public:
+    using Ids = std::vector<std::string>;
+
+    static rt::Dispatcher& GLOBAL_DISPATCHER(); // of the whole application: NetworkEvent, BodyEvent
+
+    // -- Connection_save.cpp: the progress on each network, a guest's included. An empty code means the present network.
+
+    // The live record: lives that came back meanwhile are in it, and it is written at once.
+    static rt::Value load(const std::string& network = {});
+    // Takes over the members of `record`. True when it was refused, because levels would be lost.
+    static bool save(const rt::Value& record, const std::string& network = {});
+    static rt::Value createNewSave();
+    static void checkSocNetLost(const std::string& network = {}); // a local answer ran that the server does not know of
+    static void clearUserData(const std::string& network);        // makes that record the player's state
+    static void savePhoto(const rt::Bitmap& picture);             // the player's picture, for the time without a network
+    static std::shared_ptr<rt::Bitmap> getPhoto();                // or none
+    static inline std::map<std::string, int> daysInActive;        // by network, before the game was started
+
+    // -- Connection.cpp: the commands' way to the server
+
+    static void setIDs(rt::Value record); // adds what is known of the device
+    static std::string getUserID();
+    static void addLock(const Ids& friendIds, int requestType);
+    static void sendFriendsRequests(const Ids& friendIds, int requestType, const std::string& message);
+
+    // -- Connection_answer.cpp
+
+    // Applies an answer by its keys and returns it; absent when it is none.
+    static rt::Value parseResponse(const std::string& text);
+    static bool hasError(const rt::Value& value) { return value == rt::Value("no_life"); }
+    static bool isLevel(const rt::Value& value) { return value["id"].integer() > 0; } // a "new_game" record: `id`, `top`
+    static inline rt::Value levelData;                                                // the last one
+    static inline bool IS_NEED_SHOW_PUBLISH_PERMISSION_DIALOG = false;
+    static inline bool IS_NEED_SHOW_USER_FRIEND_PERMISSION_DIALOG = false;
+
+    // -- Connection_auth.cpp
+
+    static void auth();                          // ends with AUTH_OK
+    static void emulateBoostersTimersChecking(); // counts the amulets' time by the device's clock
+    static inline bool AuthSocReady = false;     // a login has ended in this run
+
+    // -- Connection_urls.cpp: where the servers are
+
+    static void initFromJSONs();                               // and the catalogues
+    static void getUrlsFromJson(const std::string& text = {}); // empty: the set that ships with the game
+    static void readAddresses(const rt::Value& set);           // alone, for a login that comes before the rest is read
+    static std::string pingUrl(const rt::Value& set);          // of the small file by which the network is seen
+    static constexpr const char* IS_QUESTS = "is_quests";
+    static constexpr const char* IS_PACKS = "is_packs";
+    static constexpr const char* IS_NEW_VIP = "is_new_vip";
+    static inline bool IS_QUESTS_ENABLE = false, IS_PACKS_ENABLE = false;
+    static inline std::string SOCIAL_BACKEND_FB, SOCIAL_BACKEND_VK, SOCIAL_BACKEND_OK, SOCIAL_BACKEND_MM, MOBILE_BACKEND;
+    static inline std::string MM_CONNECT_URL, OK_CONNECT_URL, OK_MOBILE_SHARE_URL, POSTS_IMAGES_URL, STORE_LINK;
+    static inline std::string REPORT_URL, VERIFY_PURCHASE, PUSH_TOKEN_URL, LOCALPUSH_URL;
+    static inline rt::Value REPORT_EMAILS_LIST; // language to address
+
+    // -- Connection_levels.cpp
+
+    static void loadLevelTopResults(const std::string& levelID); // opens the level's window
+    // Does nothing while the last start has no end; who restarts a level clears the flag. The keys of `amulets` are the ids of
+    // what was chosen.
+    static void startLevel(const rt::Value& amulets, OwnedCall<> callback = {});
+    static inline bool startLevelBeenCalled = false;
+    // `success`: the end code, 0 for a win.
+    static void endGame(int id = 0, int score = 0, int success = 0, OwnedCall<> onDone = {});
+    // From the moment that a win is sure until `endGame` has reported it: if the game ends before that, the next start counts it.
+    static void keepWin(int id, int score);
+    static void accept_help_jammed_level(const rt::Value& params, OwnedCall<const rt::Value&> callback = {});
+    static void loadJammedFriends(OwnedCall<const std::string&> handler);
+
+    // -- Connection_shop.cpp
+
+    static inline int ACTION_COINS_COUNT = 100; // gold of the sale pack "sell_out"
+    static inline bool buyLevelBoosterRunning = false;
+    static bool buyBoosterForSeeds(const std::shared_ptr<Booster>& booster, OwnedCall<> callback = {}, OwnedCall<> failed = {});
+    static bool buyLevelBooster(const std::shared_ptr<Booster>& booster, OwnedCall<> callback = {}, OwnedCall<> failed = {});
+    static void emulateBuy(int itemID, OwnedCall<> callback = {}, bool getForFree = false, int amount = 0, bool fake = false);
+    static void sendSeeds(int count, OwnedCall<> callback = {}, const std::string& social = {});
+    static bool addCoins(int amount); // false when the gold does not suffice
+    static void getSeedPackCallback(const std::string& answer = {});
+    static void buyCoinsPack(const rt::Value& pack, OwnedCall<> callback = {}, OwnedCall<> failed = {});
+    static void buySaleActionPack(const rt::Value& pack, OwnedCall<> callback = {}, OwnedCall<> failed = {});
+    static void onOrderSeedsComplete(const rt::Value& order, bool upload = false, const std::string& network = {});
+    static void wheel(const rt::Value& params, OwnedCall<> failed = {}, OwnedCall<const std::string&> handler = {});
+    static void getWheelData(OwnedCall<const std::string&> handler);
+    static void updateWheelData(OwnedCall<> callback = {});
+
+    // -- Connection_items.cpp
+
+    static void updateBooster(int idBooster, OwnedCall<bool> callback = {}); // spends one; false: the server refused
+    static inline bool updBoosterIsProcessing_ = false;
+    static inline OwnedCall<> updBoosterAfterBuy_; // what the player asked for meanwhile; runs once the spending is done
+    static void updateAmulet();
+    static void updateNewYearAmulet();
+    static void openLocation();
+    static void up();
+    static void trackEvent(const std::string& name);
+    static void questsAll(const rt::Value& quests);
+    static void sendPermissionData(const rt::Value& permission);
+    static void packs(const rt::Value& action);
+    static void enableEasement();
+
+    // -- Connection_friends.cpp
+
+    // A message in the social network, and a record at the game server, which the friends' games show as mail. `onOk` is called
+    // at once.
+    static void sendRequestsToFriends(const Ids& ids, int requestType, int value, OwnedCall<const Ids&> onOk = {});
+    static void friendRequest(const std::string& friendId, int requestType, int value, OwnedCall<const Ids&> onOk = {});
+    static void finalizeSendRequestsToFriends(const Ids& ids, const std::string& messageKey, int requestType, int value);
+    static void friendRequestSendSeeds(const std::string& friendId, int requestType, int value);
+    static void friendRequestDailyBonus(const std::string& friendId, int requestType, int value);
+    static void acceptRequest(const rt::Value& mail);
+    static void ask3Moves(const std::string& friendId);
+    static void getSocialMail();
+    static void sendPostingToWall(const std::string& name);
+    static void useViralHelp(int level, OwnedCall<bool> callback = {});
+    static void viralActionProgress(const rt::Value& step);
+    static void viralActionPayOut();
+    static void sendGiftToFriend(const rt::Value& gift, const Ids& ids, OwnedCall<> callback = {});
+    static void openGift(int id, OwnedCall<> callback = {});
+    static void openFreeCoinsGift(int id, OwnedCall<> callback = {});
+    static void accept_NY_Gift(int id, OwnedCall<> callback = {});
+
+    // -- Connection_miner.cpp: the mini-game
+
+    static void getTopMinerGame(OwnedCall<> callback = {}, bool spinner = true);
+    static void onErrorGetTop();
+    static void discardStartingMinesweeper();
+    static void startMinerGame(int type, OwnedCall<> callback = {}, OwnedCall<> failed = {});
+    static void endMinerGame(int status, const rt::Value& results);
+    static void getTipMiner(OwnedCall<> callback = {});
+    static void upMinerData(OwnedCall<> callback = {});
+    static void upMinerFreeGame(OwnedCall<> callback = {});
+    static std::string getSODump();
+
+    // -- Connection_upload.cpp: the save server, which settles between two devices of one player
+
+    static void sendSaveToMobServer(bool force = false, const std::string& social = {},
+                                    const std::string& method = MOBILE_METHOD_SAVE, OwnedCall<> callback = {},
+                                    const std::string& saveName = {});
+    static void getStock();
+    static void onUseBtnCallback();
+    static int countBoosters(const rt::Value& list);
+    static void sendAdLinkData();
+    static void sendAdLinkData_complte(const std::string& answer); // hands over the gifts of such a link
+    static inline std::string invokeArguments;                     // the link that opened the game
+    static inline bool IsSendAdLinkDataComplte = false;
+    // What it promised, for the analytics.
+    static inline std::string kt_notify_reward_id, kt_notify_reward_desc, kt_notify_n, kt_notify_slice;
+    static inline bool passingToMapScreen = false;
+
+private:
+    // While one lives, saves are only kept in memory: what belongs together reaches the device in one piece, or not at all when
+    // the game is killed meanwhile.
+    class OneSave {
+    public:
+        OneSave() { ++open_; }
+        OneSave(const OneSave&) = delete;
+        ~OneSave();
+        static void write();
+
+    private:
+        static inline int open_ = 0;
+        static inline bool waiting_ = false;
+    };
+
+    using Handler = std::function<void(const std::string& answer)>;
+
+    // Exactly one of the two is called, or none when the command waited for another one and the network went.
+    static void sendCommand(const std::string& command, Handler handler, rt::Value parameters = {},
+                            std::function<void()> error = {});
+    static rt::Value commandRecord(const std::string& command, rt::Value parameters);
+    static void sign(rt::Value record);
+    static const std::string& endpoint();
+    static std::string joined(const Ids& ids); // as the game server takes them
+    static void resetLostNetOnSoc(const std::string& network);
+
+    // Applies an answer to a command that changes these members of the player. One that does not tell them all gives false, and
+    // is taken without his lives and boosters: the local answer counts those, so that nothing is lost or counted twice.
+    static bool parsePlayer(const std::string& text, std::initializer_list<const char*> changed);
+    // What the answer to a login leaves out of the player is as his save has it, and not as the last account left him.
+    static rt::Value parseLogin(const std::string& text);
+    static bool isOutdated(const rt::Value& answer) { return answer["error"] == rt::Value("invalid_game_version"); }
+    // Nobody plays on behind the dialogs of these errors.
+    static bool isBlocking(const rt::Value& answer) { return isOutdated(answer) || answer["error"].isRecord(); }
+    static rt::Value withoutPlayer(rt::Value answer);
+    static void mergeIntoSave(const rt::Value& answer);
+    static void applyState(const rt::Value& answer);
+    static void applyEvents(const rt::Value& answer);
+    static void applyQuests(const rt::Value& value);
+    static void storeTop(const rt::Value& level);
+    static void openLevelInfo(const rt::Value& level);
+    static void trackQuests();
+
+    static void answerLocally(const std::string& network, const rt::Value& answer);
+    static void startLocally(const std::string& network, const Ids& chosen);
+    static void endLocally(const std::string& network, int id, std::optional<int> score); // no score: lost
+    static void forgetWin(const std::string& network);
+    static void finishLastRun();             // a win that was never reported, or not answered
+    static inline bool winIsAwaited = false; // by this run
+
+    static void openOwnSave(); // puts that of another account on this network aside until he is back
+    static void authLocally(const std::string& network);
+    static void updateBoostersTimers();
+    static void saveBoostersTimers();
+
+    static inline int instance_key = 0; // of the server's process that keeps the player; goes with every command
+    static inline int localAnswers = 0; // how many ran for the social networks
+
+    // One waiting call for each kind of request; a newer request takes the place of the older.
+    static inline OwnedCall<> openGiftCall_, bspCallback_, callback_, openNYGiftCall_;
+    static inline OwnedCall<bool> useViralHelpCall_;
+    static inline OwnedCall<const rt::Value&> onJammedCallback_;
+};
+
+} // namespace hollyfen

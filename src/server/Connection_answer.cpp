@@ -1,0 +1,311 @@
+#include "server/Connection.h"
+
+#include "app/Display.h"
+#include "app/Main.h"
+#include "base/Timestamp.h"
+#include "base/log/Log.h"
+#include "data/Actions.h"
+#include "data/AmuletData.h"
+#include "data/Game.h"
+#include "data/LocationList.h"
+#include "data/ShopListItems.h"
+#include "data/UserBoosters.h"
+#include "data/UserLock.h"
+#include "data/Userlevels.h"
+#include "level/dialogs/LevelInfoDialog.h"
+#include "level/dialogs/boss/BossIntroDialog.h"
+#include "map/Map.h"
+#include "minesweeper/MinerManager.h"
+#include "notices/CompetitionDialog.h"
+#include "notices/UrgentUpdateDialog.h"
+#include "quests/QuestEvent.h"
+#include "quests/QuestManager.h"
+#include "quests/QuestMobileLocalStorage.h"
+#include "runtime/anim/Timers.h"
+#include "runtime/data/Guard.h"
+#include "runtime/data/Json.h"
+#include "shop/PackManager.h"
+#include "shop/wheel/WheelOfFortuneManager.h"
+#include "social/FriendsHelper.h"
+#include "social/FriendsLock.h"
+#include "social/StuckManager.h"
+#include "social/mail/GiftManager.h"
+#include "social/mail/UserMail.h"
+#include "social/mail/UserVirality.h"
+#include "toolkit/windows/ErrorDialog.h"
+#include "toolkit/windows/LevelLoadingPanel.h"
+
+#include <algorithm>
+#include <span>
+#include <string_view>
+
+namespace hollyfen {
+namespace {
+
+enum class Kind { Any, Number, Text, List, Record };
+
+// One kind of news in an answer, and where it goes.
+struct News {
+    std::string_view key;
+    Kind kind;
+    void (*apply)(const rt::Value& value);
+};
+
+bool isNumeric(const rt::Value& value) { return value.number(0) == value.number(1); } // also one written as a text
+
+bool isOfKind(const rt::Value& value, Kind kind) {
+    switch (kind) {
+    case Kind::Any: return true;
+    case Kind::Number: return isNumeric(value);
+    case Kind::Text: return value.isText() || value.isNumber();
+    case Kind::List: return value.isList();
+    case Kind::Record: return value.isRecord();
+    }
+    return false;
+}
+
+// A fault in one kind of news must not keep the player from the others.
+void apply(std::span<const News> news, const rt::Value& answer) {
+    for (const News& each : news) {
+        if (!answer.has(each.key)) continue;
+        const rt::Value value = answer[each.key];
+        if (!isOfKind(value, each.kind)) {
+            Log::w("[Connection] parseResponse :: left out, not what it should be:", each.key);
+            continue;
+        }
+        rt::guarded("news of the game server", [&] { each.apply(value); });
+    }
+}
+
+template <class... Args>
+void callOnce(OwnedCall<Args...>& slot, std::type_identity_t<Args>... args) {
+    std::exchange(slot, {})(args...);
+}
+
+} // namespace
+
+rt::Value Connection::parseResponse(const std::string& text) {
+    if (text == "error") {
+        Log::e("[Connection] parseResponse :: the server answered with an error");
+        return {};
+    }
+    std::string error;
+    const rt::Value answer = rt::json::parse(text, &error).value_or(rt::Value());
+    if (!answer.isRecord()) {
+        Log::e("parseResponse:: JSON.parse error", error);
+        return {};
+    }
+    if (isOutdated(answer)) {
+        LevelLoadingPanel::getInstance().hideWithoutCook(true); // it would lie over the dialog's button
+        UrgentUpdateDialog::getInstance().showDialog();
+        return {};
+    }
+    const OneSave together;
+    // The server's clock comes first, because lives are counted by it.
+    if (const std::int64_t now = answer["timestamp"].longInteger(); now > 0) Timestamp::setTime(std::uint32_t(now));
+    mergeIntoSave(answer);
+    applyState(answer);
+    applyEvents(answer);
+    if (answer["buy_status"] == rt::Value("ok")) callOnce(callback_);
+    updateBoostersTimers();
+    saveBoostersTimers();
+    callOnce(openNYGiftCall_);
+    LocationList::checkStartOpenLocationTimer();
+    if (IS_QUESTS_ENABLE) trackQuests();
+    return answer;
+}
+
+rt::Value Connection::withoutPlayer(rt::Value answer) {
+    for (const char* const member : {"user", "user_boosters", "levels", "my_time"}) answer.remove(member);
+    return answer;
+}
+
+bool Connection::parsePlayer(const std::string& text, std::initializer_list<const char*> changed) {
+    rt::Value answer = rt::json::parse(text).value_or(rt::Value()), user = answer["user"];
+    const bool complete = std::ranges::all_of(changed, [&user](const char* member) {
+        const rt::Value value = user[std::string_view(member)];
+        return value.exists() && isNumeric(value);
+    });
+    if (complete || !answer.isRecord()) return parseResponse(text).exists() && complete;
+    for (const char* const member : {"life", "my_time"}) user.remove(member);
+    for (const char* const member : {"user_boosters", "my_time"}) answer.remove(member);
+    parseResponse(rt::json::write(answer));
+    return false;
+}
+
+rt::Value Connection::parseLogin(const std::string& text) {
+    rt::Value answer = rt::json::parse(text).value_or(rt::Value());
+    if (!answer.isRecord()) return parseResponse(text);
+    rt::Value user = load()["user"].copy();
+    for (const auto& [name, value] : answer["user"].members())
+        if (!user[name].isNumber() || isNumeric(value)) user.set(name, value);
+    answer.set("user", user);
+    return parseResponse(rt::json::write(answer));
+}
+
+// The save comes first: who hears of the news finds it there already.
+void Connection::mergeIntoSave(const rt::Value& answer) {
+    rt::Value save = load(), user = save["user"];
+    const rt::Value news = answer["user"];
+    const auto hasAllLives = [&user] { return user["life"].integer() >= user["max_life"].integer(); };
+    const bool hadAllLives = hasAllLives();
+    for (const char* const name : {"level", "seeds", "life", "max_life", "my_time", "coins", "first_vip", "first_vip_duration"}) {
+        const rt::Value value = news[std::string_view(name)];
+        if (value.exists() && isNumeric(value)) user.set(name, value.number());
+    }
+    // Lives are counted from `life_time`, of which no answer tells. A second may have passed since `my_time` was counted from it.
+    constexpr int refillTime = User::DEFAULT_LIFE_REFILL_TIME;
+    int left = news["my_time"].integer();
+    if (left <= 0 && hadAllLives && !hasAllLives()) left = refillTime; // the first one that is missing
+    if (left > 0 && left <= refillTime) {
+        const std::int64_t since = std::int64_t(Timestamp::time()) - (refillTime - left);
+        if (std::abs(since - user["life_time"].longInteger()) > 1) user.set("life_time", since);
+    }
+    if (user["first_vip_duration"].number() < 0) user.set("first_vip_duration", 0);
+    if (news["level_played"].isList()) user.set("level_played", news["level_played"]);
+    for (const auto& [name, id] :
+         {std::pair{"levels", "level_id"}, {"user_boosters", "booster_id"}, {"friends_level", "user_id"}}) {
+        rt::Value list = answer[std::string_view(name)];
+        if (!list.isList()) continue;
+        std::erase_if(list.items(), [id](const rt::Value& entry) { return !entry[std::string_view(id)].exists(); });
+        save.set(name, list);
+    }
+    Connection::save(save);
+}
+
+// What the player has, and what his friends do.
+void Connection::applyState(const rt::Value& answer) {
+    static constexpr News news[] = {
+        {"instance", Kind::Number, [](const rt::Value& value) { instance_key = value.integer(); }},
+        {"error", Kind::Record,
+         [](const rt::Value& value) {
+             ErrorDialog::errorData = value;
+             ErrorDialog::showError();
+         }},
+        {"user_boosters", Kind::List,
+         [](const rt::Value& value) {
+             for (rt::Value entry : value.items()) {
+                 const int id = entry["booster_id"].integer();
+                 if (id != ShopListItems::VIP_SUBSCRIPTION_1_DAY && id != ShopListItems::VIP_SUBSCRIPTION_7_DAY) continue;
+                 Log::i("[Connection.parseResonse] change amulet", id, "to", int(ShopListItems::VIP_SUBSCRIPTION));
+                 entry.set("booster_id", ShopListItems::VIP_SUBSCRIPTION);
+             }
+             UserBoosters::setList(value);
+             GLOBAL_DISPATCHER().dispatch(NetworkEvent(NetworkEvent::UPDATE_USER_BOOSTERS, value));
+         }},
+        {"levels", Kind::List,
+         [](const rt::Value& value) {
+             Userlevels::setLevels(value);
+             if (Map::hasInited) Map::getInstance().updateMapElements();
+         }},
+        {"user", Kind::Record,
+         [](const rt::Value& value) { GLOBAL_DISPATCHER().dispatch(NetworkEvent(NetworkEvent::UPDATE_USER, value)); }},
+        {"help_jammed_level", Kind::Text, [](const rt::Value& value) { Main::player.haveHelpOnJammedLevel = value.text(); }},
+        {"lock_time", Kind::Number, [](const rt::Value& value) { LocationList::setOpenLocationTimer(value.integer()); }},
+        {"unl", Kind::Record, [](const rt::Value& value) { LocationList::setUnLocksConfig(value); }},
+        {"user_lock", Kind::List, [](const rt::Value& value) { UserLock::instance().setList(value); }},
+        {"mail_out", Kind::List, [](const rt::Value& value) { UserMail::setOutMail(value); }},
+        {"mail_in", Kind::List, [](const rt::Value& value) { UserMail::setInMail(value); }},
+        {"gifts", Kind::Any,
+         [](const rt::Value& value) {
+             GiftManager::instance().setData(value);
+             callOnce(openGiftCall_);
+         }},
+        {"friends_level", Kind::List, [](const rt::Value& value) { FriendsHelper::setLevelDataForAppFriendsBy(value); }},
+        {"vip_friends", Kind::List, [](const rt::Value& value) { FriendsHelper::setVipForAppFriendsBy(value); }},
+        {"collected_friends", Kind::List,
+         [](const rt::Value& value) {
+             FriendsHelper::setCollectedForAppFriendsBy(value);
+             GLOBAL_DISPATCHER().dispatch(NetworkEvent::FRIEND_COLLECTED);
+         }},
+        {"friends_lock", Kind::List, [](const rt::Value& value) { FriendsLock::instance().setList(value); }},
+        {"friends_jammed", Kind::List, [](const rt::Value& value) { StuckManager::instance().setStuckList(value); }},
+        {"jammed_status", Kind::Any, [](const rt::Value& value) { onJammedCallback_(value); }},
+        {"show_fb_perm_dialog_ext", Kind::Record,
+         [](const rt::Value& value) {
+             IS_NEED_SHOW_PUBLISH_PERMISSION_DIALOG = value["publish_action"].boolean();
+             IS_NEED_SHOW_USER_FRIEND_PERMISSION_DIALOG = value["friend_list"].boolean();
+             Log::i("[Connection] parsePermission ::", IS_NEED_SHOW_PUBLISH_PERMISSION_DIALOG,
+                    IS_NEED_SHOW_USER_FRIEND_PERMISSION_DIALOG);
+         }},
+        {"v_help", Kind::Any,
+         [](const rt::Value& value) {
+             UserVirality::setData(value);
+             callOnce(useViralHelpCall_, true);
+         }},
+        {"curr_top", Kind::Record, [](const rt::Value& value) { storeTop(value); }},
+        {"next_top", Kind::Record, [](const rt::Value& value) { storeTop(value); }},
+        {"miner_data", Kind::Any,
+         [](const rt::Value& value) {
+             MinerManager::instance().setData(value);
+             callOnce(bspCallback_);
+             MinerManager::instance().isStarting = false;
+         }},
+    };
+    apply(news, answer);
+}
+
+// What starts something on the screen, or builds on the state.
+void Connection::applyEvents(const rt::Value& answer) {
+    static constexpr News news[] = {
+        {"quest_data", Kind::Any, [](const rt::Value& value) { applyQuests(value); }},
+        {"wheel_prizes", Kind::Any, [](const rt::Value& value) { WheelOfFortuneManager::instance().setData(value); }},
+        {"pack_data", Kind::Any, [](const rt::Value& value) { PackManager::instance().setData(value); }},
+        {"stock", Kind::List, [](const rt::Value& value) { Actions::setActions(value); }},
+        {"friends_unlocks", Kind::List, [](const rt::Value& value) { LocationList::getInstance().initFriendsUnlock(value); }},
+        {"my_time", Kind::Number, [](const rt::Value& value) { Main::player.setTimeLeftForNewLife(value.integer()); }},
+        {"new_year_amulet_time", Kind::Number, [](const rt::Value& value) { AmuletData::setNewYearAmuletTime(value.integer()); }},
+        {"interview", Kind::Any, [](const rt::Value& value) { CompetitionDialog::setParam(value); }},
+        {"new_game", Kind::Any, [](const rt::Value& value) { openLevelInfo(value); }},
+        {"new_hardcore_game", Kind::Record,
+         [](const rt::Value& value) {
+             storeTop(value);
+             levelData = value;
+             rt::timers().after(500, rt::forever(), [] { LevelLoadingPanel::getInstance().hide(); });
+         }},
+        {"miner_up", Kind::Any, [](const rt::Value& value) { MinerManager::instance().up(value); }},
+    };
+    apply(news, answer);
+}
+
+// The friends' results of a level; false instead of a list when there are none.
+void Connection::storeTop(const rt::Value& level) {
+    if (Main::instance)
+        Main::instance->setTopScoresByLevel(level["id"].integer(), level["top"].isList() ? level["top"] : rt::Value());
+}
+
+void Connection::openLevelInfo(const rt::Value& level) {
+    LevelLoadingPanel::getInstance().hideWithoutCook();
+    if (hasError(level) || !isLevel(level) || Display::isMenu()) return;
+    storeTop(level);
+    levelData = level;
+    if (Game::getLevelById(level["id"].integer())["type"].text() == Game::ON_BOSS)
+        return BossIntroDialog::instance().startNewGame(level);
+    LevelInfoDialog::setLevelData(level);
+    LevelInfoDialog::createAndShow();
+}
+
+void Connection::applyQuests(const rt::Value& value) {
+    if (!IS_QUESTS_ENABLE) return;
+    auto& storage = QuestManager::instance().localStorage;
+    if (!storage) {
+        QuestMobileLocalStorage::lockSaveToSever = true;
+        storage = std::make_shared<QuestMobileLocalStorage>();
+        QuestMobileLocalStorage::lockSaveToSever = false;
+    }
+    const rt::Value data = value.isText() && !value.text().empty() ? rt::json::parse(value.text()).value_or(value) : value;
+    if (data.isText())
+        storage->migrateFromBinary();
+    else
+        storage->syncFromSave(load(), data);
+}
+
+void Connection::trackQuests() {
+    const int level = Main::player.level();
+    QuestManager& quests = QuestManager::instance();
+    quests.trackStart(QuestEvent::LEVEL, level);
+    quests.trackStart(QuestEvent::LEVEL_IS, level);
+    quests.trackProgress(QuestEvent::LEVEL, Userlevels::getLevelById(level).exists() ? level : level - 1);
+}
+
+} // namespace hollyfen

@@ -1,0 +1,163 @@
+#include "server/Connection.h"
+
+#include "app/Display.h"
+#include "app/Main.h"
+#include "base/SharedManager.h"
+#include "base/Timestamp.h"
+#include "base/log/Log.h"
+#include "data/ShopListItems.h"
+#include "data/UserBoosters.h"
+#include "data/Userlevels.h"
+#include "map/Map.h"
+#include "runtime/anim/Time.h"
+#include "runtime/data/Json.h"
+#include "server/NetworkChecker.h"
+#include "social/FriendsManager.h"
+#include "social/PellSocApi.h"
+
+#include <cmath>
+#include <set>
+
+namespace hollyfen {
+namespace {
+
+constexpr int hour = 3600, day = 86400;
+
+// -- amulets: each is owned for a time, counted by the device's clock
+
+bool runsOut(const rt::Value& entry) {
+    return ShopListItems::isBoosterIsAmuletWithTime(entry["booster_id"].integer()) && entry["count"].integer() != 0;
+}
+
+int validity(const rt::Value& entry, bool firstBuy) {
+    return ShopListItems::getInstance().getBoosterTimeById(entry["booster_id"].text(), firstBuy);
+}
+
+bool isFirstVip(const rt::Value& entry) {
+    return entry["booster_id"].integer() == ShopListItems::VIP_SUBSCRIPTION && entry["first_vip"].integer() == 1;
+}
+
+void expire(rt::Value entry) {
+    if (!entry["days"].exists() || entry["days"].integer() > 0) return;
+    Log::i("boosterExpired", entry["booster_id"].text());
+    if (isFirstVip(entry)) entry.set("first_vip", 0);
+    for (const char* const member : {"count", "days", "buyTime"}) entry.set(member, 0);
+}
+
+} // namespace
+
+void Connection::auth() {
+    openOwnSave();
+    finishLastRun();
+    const std::string network = PellSocApi::network();
+    const rt::Value save = load();
+    IS_QUESTS_ENABLE = SharedManager::getSetting(SharedManager::KEY_COOKIES, IS_QUESTS).boolean();
+    IS_PACKS_ENABLE = SharedManager::getSetting(SharedManager::KEY_COOKIES, IS_PACKS).boolean();
+    if (PellSocApi::isNO() || !NetworkChecker::getInstance().networkAvailable(false)) return authLocally(network);
+
+    const SocApiUserPtr& me = Main::player.socData = PellSocApi::socApiUser();
+    const std::string invitedBy = PellSocApi::startParams()["user_id"].text();
+    const rt::Value person = me ? rt::Value::record({{"sex", me->sex}, {"bdate", me->bdate}}) : rt::Value::record();
+    const rt::Value parameters =
+        rt::Value::record({{"ref_user", invitedBy == PellSocApi::startParams()["viewer_id"].text() ? "" : invitedBy},
+                           {"friends_list", FriendsManager::instance().appFriendIds()},
+                           {"vk_referrer", PellSocApi::getVkReferrer()},
+                           {"vk_user", rt::json::write(person)},
+                           {"login_data", PellSocApi::loginData()},
+                           {"level", save["user"]["level"]},
+                           {"hero", save["user"]["hero"]}});
+    // Nothing of the last account may be seen, or taken into this save, while this one is awaited.
+    Userlevels::setLevels(save["levels"]);
+    UserBoosters::setList(rt::Value::list());
+    GLOBAL_DISPATCHER().dispatch(NetworkEvent(NetworkEvent::UPDATE_USER_BOOSTERS, rt::Value::list()));
+
+    sendCommand(
+        COMMAND_AUTH,
+        [network](const std::string& text) {
+            UserBoosters::setList(load()["user_boosters"]); // the answer may bring no others
+            if (!parseLogin(text).exists()) return authLocally(network);
+            GLOBAL_DISPATCHER().dispatch(NetworkEvent(NetworkEvent::UPDATE_USER_BOOSTERS, UserBoosters::list()));
+            GLOBAL_DISPATCHER().dispatch(NetworkEvent::AUTH_OK);
+            rt::Value user = load()["user"];
+            user.set("hero", Main::player.hero);
+            user.set("level", Main::player.level());
+            Connection::save(rt::Value::record({{"user", user}}));
+            AuthSocReady = true;
+        },
+        parameters, [network] { authLocally(network); });
+}
+
+void Connection::authLocally(const std::string& network) {
+    if (network != PellSocApi::network())
+        return Log::w("auth:: EMULATE is not actual anymore! have been logged to another network", network,
+                      PellSocApi::network());
+    Main::player.socData = std::make_shared<SocApiUser>();
+    parseResponse(rt::json::write(load()));
+    AuthSocReady = true;
+    GLOBAL_DISPATCHER().dispatch(NetworkEvent::AUTH_OK);
+}
+
+void Connection::emulateBoostersTimersChecking() {
+    const OneSave together;
+    rt::Value save = load();
+    const auto now = std::int64_t(std::floor(rt::wallClock())), last = save["lastRegisteredDeviceTime"].longInteger();
+    const rt::Value boosters = save["user_boosters"];
+    bool cheated = false;
+    for (rt::Value entry : boosters.items()) {
+        if (!runsOut(entry)) continue;
+        if (now < last) { // the clock was set back: a day is the price
+            Log::w("player is cheating!");
+            cheated = true;
+            entry.set("days", entry["days"].integer() - day);
+            entry.set("buyTime", now - (last - now) - (validity(entry, false) - entry["days"].integer()));
+        }
+        expire(entry);
+    }
+    save.set("lastRegisteredDeviceTime", now);
+    if (!cheated)
+        for (rt::Value entry : boosters.items()) {
+            if (!runsOut(entry)) continue;
+            if (const std::int64_t bought = entry["buyTime"].longInteger())
+                entry.set("days", validity(entry, isFirstVip(entry)) - (now - bought));
+            expire(entry);
+        }
+    Connection::save(save);
+    parseResponse(rt::json::write(rt::Value::record({{"user_boosters", boosters}})));
+    parseResponse(rt::json::write(rt::Value::record({{"user", save["user"]}})));
+    if (Display::isMap()) Map::getInstance().updateVipSticker();
+}
+
+// -- free boosters: one of each kind that the player never had comes after some hours
+
+void Connection::updateBoostersTimers() {
+    const rt::Value save = load(), timers = save["boosters_timers"];
+    if (!timers.isList()) return;
+    rt::Value waiting = rt::Value::list();
+    for (const rt::Value& timer : timers.items()) {
+        const double elapsed = double(Timestamp::time()) - timer["start"].number();
+        if (elapsed < timer["time"].number() * hour) {
+            waiting.push(timer);
+            continue;
+        }
+        const int id = timer["id"].integer();
+        rt::Value owned;
+        for (const rt::Value& entry : save["user_boosters"].items())
+            if (entry["booster_id"].integer() == id) owned = entry;
+        UserBoosters::addBooster(id, 1, owned);
+    }
+    Connection::save(rt::Value::record({{"boosters_timers", waiting}}));
+}
+
+void Connection::saveBoostersTimers() {
+    const rt::Value stored = load()["boosters_timers"], candidates = UserBoosters::emptyTimersBoosters();
+    if (!stored.isList()) return void(Connection::save(rt::Value::record({{"boosters_timers", candidates}})));
+    if (candidates.empty()) return;
+    std::set<int> known;
+    for (const rt::Value& timer : stored.items()) known.insert(timer["id"].integer());
+    rt::Value timers = stored;
+    for (const rt::Value& candidate : candidates.items())
+        if (!known.contains(candidate["id"].integer())) timers.push(candidate);
+    Connection::save(rt::Value::record({{"boosters_timers", timers}}));
+}
+
+} // namespace hollyfen

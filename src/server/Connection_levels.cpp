@@ -1,0 +1,203 @@
+#include "server/Connection.h"
+
+#include "app/Main.h"
+#include "base/Timestamp.h"
+#include "base/log/Log.h"
+#include "data/ShopListItems.h"
+#include "data/Userlevels.h"
+#include "map/Map.h"
+#include "runtime/data/Json.h"
+#include "server/LocalAnswer.h"
+#include "server/NetworkChecker.h"
+#include "social/FriendsManager.h"
+#include "social/PellSocApi.h"
+
+#include <algorithm>
+#include <optional>
+
+namespace hollyfen {
+namespace {
+
+constexpr int lives = 5, livesWithAmulet = 8;
+constexpr const char* awaitedWin = "awaited_win"; // record of the save: `level`, `score`
+
+bool isOnline() { return NetworkChecker::getInstance().networkAvailable(false); }
+
+// Asked of the save and not of the player: a late answer may be about an account that he has left.
+bool owns(const rt::Value& save, int id) {
+    const char* const left = ShopListItems::isBoosterIsAmuletWithTime(id) ? "days" : "count";
+    return std::ranges::any_of(save["user_boosters"].items(), [&](const rt::Value& entry) {
+        return entry["booster_id"].integer() == id && entry[std::string_view(left)].integer() > 0;
+    });
+}
+
+bool hasEndlessLives(const rt::Value& save) { return owns(save, ShopListItems::VIP_SUBSCRIPTION); }
+
+int mostLives(const rt::Value& save) {
+    const bool amulet = owns(save, ShopListItems::AMULET_OF_LIFE) || save["user"]["max_life"].integer() == livesWithAmulet;
+    return amulet ? livesWithAmulet : lives;
+}
+
+rt::Value some(const rt::Value& record, std::initializer_list<const char*> members) {
+    rt::Value chosen = rt::Value::record();
+    for (const char* const name : members) chosen.set(name, record[std::string_view(name)]);
+    return chosen;
+}
+
+} // namespace
+
+// The local answers are applied like a server's. One about an account that the player has left stays in its save.
+void Connection::answerLocally(const std::string& network, const rt::Value& answer) {
+    if (network == PellSocApi::network()) parseResponse(rt::json::write(answer));
+}
+
+// -- the friends' results, with which a level's window opens
+
+void Connection::loadLevelTopResults(const std::string& levelID) {
+    Log::i("[Connection] loadLevelTopResults ::", levelID);
+    const LocalAnswer local([levelID, network = PellSocApi::network()] {
+        checkSocNetLost(network);
+        parseResponse(
+            rt::json::write(rt::Value::record({{"new_game", rt::Value::record({{"id", levelID}, {"top", rt::Value::list()}})}})));
+    });
+    const auto ask = [levelID, local](bool available) {
+        if (!available || PellSocApi::isNO()) return local();
+        const auto answered = [local](const std::string& text) {
+            const rt::Value level = parseResponse(text)["new_game"];
+            if (!isLevel(level) && !hasError(level) && !isBlocking(rt::json::parse(text).value_or(rt::Value()))) local();
+        };
+        sendCommand(COMMAND_LEVEL_TOP, answered,
+                    rt::Value::record({{"level", levelID}, {"friends_list", FriendsManager::instance().appFriendIds()}}), local);
+    };
+    NetworkChecker::getInstance().checkNetwork({rt::forever(), ask}, false, true);
+}
+
+// -- the start, which costs a life
+
+void Connection::startLevel(const rt::Value& amulets, OwnedCall<> callback) {
+    if (std::exchange(startLevelBeenCalled, true)) return;
+    const OneSave together;
+    Ids chosen;
+    for (const auto& [id, value] : amulets.members()) chosen.push_back(id);
+    const LocalAnswer local([network = PellSocApi::network(), chosen, callback] {
+        startLocally(network, chosen);
+        callback();
+    });
+    if (PellSocApi::isNO() || !isOnline()) return local();
+    const auto answered = [local, callback](const std::string& text) {
+        if (!parsePlayer(text, {"life"})) return local(); // nobody has taken it
+        local.drop();
+        callback();
+    };
+    sendCommand(COMMAND_NEW_GAME, answered, chosen.empty() ? rt::Value() : rt::Value::record({{"amulets", joined(chosen)}}),
+                local);
+}
+
+void Connection::startLocally(const std::string& network, const Ids& chosen) {
+    const OneSave together;
+    checkSocNetLost(network);
+    if (network == PellSocApi::network()) emulateBoostersTimersChecking();
+    const rt::Value save = load(network);
+    rt::Value user = save["user"];
+    if (user["life"].integer() == user["max_life"].integer()) { // from now on the next one is waited for
+        user.set("life_time", Timestamp::time());
+        user.set("my_time", User::DEFAULT_LIFE_REFILL_TIME);
+    }
+    if (!hasEndlessLives(save)) user.set("life", std::max(0, user["life"].integer() - 1));
+    for (rt::Value entry : save["user_boosters"].items())
+        if (std::ranges::count(chosen, entry["booster_id"].text()) > 0 && entry["count"].integer() > 0)
+            entry.set("count", entry["count"].integer() - 1);
+    Connection::save(save, network);
+    answerLocally(network,
+                  rt::Value::record({{"user", some(user, {"life", "my_time"})}, {"user_boosters", save["user_boosters"]}}));
+}
+
+// -- the end, which gives the life back when the level was won
+
+void Connection::endGame(int id, int score, int success, OwnedCall<> onDone) {
+    startLevelBeenCalled = false;
+    const OneSave together;
+    id = std::min(id, Main::MAX_LVL_AVAILABLE);
+    if (success == 0) Userlevels::saveLevelRecord(id, score);
+    if (Map::hasInited) Map::getInstance().updateLevel(id);
+
+    const auto won = success == 0 ? std::optional(score) : std::nullopt;
+    const LocalAnswer local([network = PellSocApi::network(), id, won, onDone] {
+        endLocally(network, id, won);
+        onDone();
+    });
+    const bool online = isOnline();
+    if (PellSocApi::isNO() || !online) {
+        local();
+        if (online) sendSaveToMobServer();
+        return;
+    }
+    if (won) keepWin(id, score);
+    const auto answered = [network = PellSocApi::network(), won, local, onDone](const std::string& text) {
+        const OneSave answer;
+        const bool counted = won ? parsePlayer(text, {"level", "life"}) : parseResponse(text).exists();
+        if (!counted) return local(); // the win must not be lost
+        local.drop();
+        forgetWin(network);
+        onDone();
+    };
+    const auto failed = [local] {
+        Log::e("[Connection] COMMAND_END_GAME Error");
+        local();
+    };
+    sendCommand(
+        COMMAND_END_GAME, answered,
+        rt::Value::record(
+            {{"level", id}, {"score", score}, {"success", success}, {"friends_list", FriendsManager::instance().appFriendIds()}}),
+        failed);
+}
+
+void Connection::endLocally(const std::string& network, int id, std::optional<int> score) {
+    const OneSave together;
+    checkSocNetLost(network);
+    forgetWin(network);
+    rt::Value save = load(network), user = save["user"];
+    if (score) {
+        if (!hasEndlessLives(save)) {
+            user.set("life", std::min(user["life"].integer() + 1, mostLives(save)));
+            if (user["life"].integer() == user["max_life"].integer()) user.set("my_time", 0);
+        }
+        if (user["level"].integer() == id && id < Main::MAX_LVL_AVAILABLE) user.set("level", id + 1);
+        // It stands there already, unless an answer that knew nothing of this level has brought another list since.
+        Userlevels::saveLevelRecord(id, *score, save["levels"]);
+    }
+    Connection::save(save, network);
+    answerLocally(network, rt::Value::record({{"user", some(user, {"life", "level"})}}));
+}
+
+void Connection::keepWin(int id, int score) {
+    rt::Value save = load();
+    save.set(awaitedWin, rt::Value::record({{"level", id}, {"score", score}}));
+    Connection::save(save);
+    winIsAwaited = true;
+}
+
+void Connection::forgetWin(const std::string& network) {
+    winIsAwaited = false;
+    rt::Value save = load(network);
+    if (save.remove(awaitedWin)) Connection::save(save, network);
+}
+
+void Connection::finishLastRun() {
+    const rt::Value win = load()[std::string_view(awaitedWin)];
+    if (win.isRecord() && !winIsAwaited) endLocally(PellSocApi::network(), win["level"].integer(), win["score"].integer());
+}
+
+// -- friends who cannot get past a level
+
+void Connection::accept_help_jammed_level(const rt::Value& params, OwnedCall<const rt::Value&> callback) {
+    onJammedCallback_ = std::move(callback);
+    sendCommand(COMMAND_JAMMED_LEVEL, &Connection::parseResponse, params);
+}
+
+void Connection::loadJammedFriends(OwnedCall<const std::string&> handler) {
+    sendCommand(COMMAND_LOAD_JAMMED_FRIENDS, handler,
+                rt::Value::record({{"friends_list", FriendsManager::instance().appFriendIds()}}));
+}
+
+} // namespace hollyfen

@@ -1,0 +1,249 @@
+#include "server/Connection.h"
+
+#include "assets/Res.h"
+#include "base/BodyEvent.h"
+#include "base/SharedManager.h"
+#include "base/Timestamp.h"
+#include "base/log/Log.h"
+#include "data/ShopListItems.h"
+#include "data/User.h"
+#include "runtime/anim/Time.h"
+#include "runtime/data/Guard.h"
+#include "runtime/data/Json.h"
+#include "runtime/gpu/Bitmap.h"
+#include "server/MobileNetworkingManager.h"
+#include "server/ServerLoader.h"
+#include "social/PellSocApi.h"
+
+#include <algorithm>
+#include <chrono>
+#include <cmath>
+
+namespace hollyfen {
+namespace {
+
+constexpr int refillTime = User::DEFAULT_LIFE_REFILL_TIME;
+constexpr int day = 86400;
+constexpr const char* photoStore = "as/photoSO";
+constexpr int largestPhoto = 4096; // pixels on a side
+
+// Codes come from servers and links too: only those of real networks have a store.
+std::string codeOf(const std::string& network) {
+    return PellSocApi::getNetworkNameByKey(network.empty() ? PellSocApi::network() : network);
+}
+
+std::int64_t deviceTime() { return std::int64_t(std::ceil(rt::wallClock())); }
+
+std::string localMoment() {
+    const auto now = std::chrono::sys_seconds(std::chrono::seconds(std::int64_t(rt::wallClock()) + rt::timeZoneMinutes() * 60));
+    const auto date = std::chrono::floor<std::chrono::days>(now);
+    const std::chrono::year_month_day ymd(date);
+    const std::chrono::hh_mm_ss time(now - date);
+    return fmt::format("{:04}-{:02}-{:02} {:02}:{:02}:{:02}", int(ymd.year()), unsigned(ymd.month()), unsigned(ymd.day()),
+                       time.hours().count(), time.minutes().count(), time.seconds().count());
+}
+
+rt::Value boosterList(std::initializer_list<std::pair<int, int>> counts) {
+    rt::Value list = rt::Value::list();
+    for (const auto& [id, count] : counts)
+        list.push(rt::Value::record({{"booster_id", id}, {"user_id", PellSocApi::network_user_id()}, {"count", count}}));
+    return list;
+}
+
+// One life for each whole refill time since `life_time`.
+void refillLives(rt::Value& user) {
+    const int most = user["max_life"].integer(5);
+    std::int64_t life = user["life"].integer();
+    std::int64_t elapsed = std::int64_t(Timestamp::time()) - user["life_time"].longInteger();
+    if (elapsed < 0 && life < most) { // the clock was set back
+        elapsed = 0;
+        user.set("life_time", Timestamp::time());
+    }
+    if (const std::int64_t earned = elapsed / refillTime; earned > 0) {
+        life += earned;
+        user.set("life_time", user["life_time"].longInteger() + earned * refillTime);
+        elapsed -= earned * refillTime;
+    }
+    user.set("life", std::min<std::int64_t>(life, most));
+    user.set("my_time", life >= most ? 0 : refillTime - elapsed);
+}
+
+// A damaged member from outside must not take the place of a good one.
+bool fits(const std::string& name, const rt::Value& value) {
+    if (name == "user") return value.isRecord();
+    if (name == "levels" || name == "user_boosters") return value.isList();
+    return true;
+}
+
+} // namespace
+
+rt::Value Connection::load(const std::string& network) {
+    const std::string code = codeOf(network), store = "as/" + code;
+    Log::i("[Connection] load ::", store);
+    rt::Value record = SharedManager::getStoreData(store);
+    rt::Value user = record["user"];
+    if (!record["levels"].isList()) record.set("levels", rt::Value::list());
+    if (!user.isRecord()) {
+        rt::Value fresh = createNewSave();
+        fresh.set("levels", record["levels"]); // a damaged record may still know how far he came
+        fresh["user"].set("level", std::max(1, record["maxlevelreached"].integer()));
+        save(fresh, code);
+        return record;
+    }
+    if (!record["user_boosters"].isList())
+        record.set("user_boosters",
+                   boosterList({{1, 0}, {2, 1}, {3, 3}, {4, 1}, {5, 3}, {6, 3}, {7, 1}, {8, 3}, {9, 1}, {10, 1}}));
+    refillLives(user);
+
+    const std::int64_t away = deviceTime() - record["timestamp"].longInteger();
+    user.set("first_vip_duration", user["first_vip_duration"].number() - away);
+    if (int& days = daysInActive[code]; days == 0) days = int(away / day);
+    save(record, code);
+    return record;
+}
+
+bool Connection::save(const rt::Value& record, const std::string& network) {
+    const std::string code = codeOf(network);
+    rt::Value stored = SharedManager::getStoreData("as/" + code);
+    const rt::Value levels = record["levels"], storedLevels = stored["levels"];
+    if (levels.isList() && storedLevels.isList() && storedLevels.size() > levels.size()) {
+        Log::w("[Connection] save :: LEVELS BACK DETECTED : newLevelsLen", levels.size(), "oldLevelsLen", storedLevels.size());
+        return true;
+    }
+    int highest = stored["maxlevelreached"].integer();
+    if (!record.same(stored))
+        for (const auto& [name, value] : record.members()) {
+            if (fits(name, value))
+                stored.set(name, value);
+            else
+                Log::w("[Connection] save :: left out, not what it should be:", name);
+        }
+    stored.set("timestamp", deviceTime());
+    if (record["user"].isRecord()) {
+        rt::Value user = stored["user"];
+        user.set("sn", code);
+        highest = std::max({highest, stored["maxlevelreached"].integer(), user["level"].integer()});
+        if (highest > 0) stored.set("maxlevelreached", highest);
+    }
+    OneSave::write();
+    return false;
+}
+
+void Connection::OneSave::write() {
+    waiting_ = open_ > 0;
+    if (!waiting_) GLOBAL_DISPATCHER().dispatch(BodyEvent(BodyEvent::SAVE_PROGRESS));
+}
+
+Connection::OneSave::~OneSave() {
+    if (--open_ == 0 && waiting_) rt::guarded("save", write);
+}
+
+void Connection::openOwnSave() {
+    const std::string player = PellSocApi::network_user_id();
+    if (PellSocApi::isNO() || player.empty()) return;
+    const OneSave together;
+    rt::Value save = load();
+    const std::string owner = save["user"]["uid"].text();
+    if (!owner.empty() && owner != player) {
+        Log::i("[Connection] openOwnSave :: another account");
+        ServerLoader::getInstance().cancelCurrentLoad(); // what he has still asked for belongs into his save
+        const std::string store = "as/" + codeOf({}) + "/";
+        rt::Value aside = SharedManager::getStoreData(store + owner);
+        aside.clear();
+        for (const auto& [name, value] : save.members()) aside.set(name, value);
+        save.clear();
+        const rt::Value own = SharedManager::getStoreData(store + player);
+        for (const auto& [name, value] : own.members()) save.set(name, value.copy());
+        load(); // a new one when he has none
+    }
+    save["user"].set("uid", player);
+    Connection::save(save);
+}
+
+rt::Value Connection::createNewSave() {
+    rt::Value boosters = boosterList({{ShopListItems::FIVE_MOVES, 0},
+                                      {ShopListItems::BOOST_PICK, 0},
+                                      {ShopListItems::BOOST_LOCUST, 0},
+                                      {ShopListItems::BOOST_PLUS_1, 0},
+                                      {ShopListItems::BOOST_CAT, 0},
+                                      {ShopListItems::AMULET_OF_LIFE, 0},
+                                      {ShopListItems::LOCATION, 0},
+                                      {ShopListItems::BOSS_DAMAGE_PLUS_1, 0},
+                                      {ShopListItems::BOSS_DAMAGE_PLUS_2, 0},
+                                      {ShopListItems::ADD_TIME, 0},
+                                      {ShopListItems::AMULET_OF_TIME, 0},
+                                      {ShopListItems::AMULET_OF_DESTRUCTION, 0}});
+    const rt::Value user = rt::Value::record({{"user_id", ""},
+                                              {"level", 1},
+                                              {"life", 5},
+                                              {"reserv_life", 0},
+                                              {"max_life", 5},
+                                              {"life_time", 1357905656}, // long ago, so the first load finds all lives there
+                                              {"ban_time", 0},
+                                              {"hero", 0},
+                                              {"register", localMoment()},
+                                              {"fps", 0},
+                                              {"my_time", refillTime},
+                                              {"coins", 30},
+                                              {"first_vip", 0},
+                                              {"first_vip_duration", 14 * day},
+                                              {"tweet_list", rt::Value::record()}});
+    return rt::Value::record({{"user", user},
+                              {"user_boosters", boosters},
+                              {"levels", rt::Value::list()},
+                              {"friends_level", rt::Value::list()},
+                              {"mail_in", rt::Value::list()},
+                              {"var1", 3},
+                              {"var2", 25},
+                              {"boosters", rt::json::parse(Res::boosters).value_or(rt::Value::record())},
+                              {"timestamp", 0}});
+}
+
+void Connection::checkSocNetLost(const std::string& network) {
+    const std::string code = codeOf(network);
+    if (code == PellSocApi::NO) return;
+    ++localAnswers;
+    rt::Value record = load(code);
+    record.set("lostNetOnSoc", true);
+    save(record, code);
+}
+
+void Connection::resetLostNetOnSoc(const std::string& network) {
+    rt::Value record = load(network);
+    record.set("lostNetOnSoc", false);
+    save(record, network);
+}
+
+void Connection::clearUserData(const std::string& network) {
+    MobileNetworkingManager::userClean();
+    const rt::Value record = load(network);
+    parseResponse(rt::json::write(record));
+    GLOBAL_DISPATCHER().dispatch(NetworkEvent(NetworkEvent::UPDATE_USER, record["user"].copy()));
+    GLOBAL_DISPATCHER().dispatch(NetworkEvent(NetworkEvent::UPDATE_USER_BOOSTERS, record["user_boosters"]));
+}
+
+void Connection::savePhoto(const rt::Bitmap& picture) {
+    std::string bytes;
+    for (const std::uint32_t pixel : picture.read(0, 0, picture.width(), picture.height()))
+        for (const int shift : {24, 16, 8, 0}) bytes += char(pixel >> shift);
+    rt::Value store = SharedManager::getStoreData(photoStore);
+    store.set("photo",
+              rt::Value::record({{"width", picture.width()}, {"height", picture.height()}, {"byteArr", std::move(bytes)}}));
+    store.set("timestamp", deviceTime());
+    GLOBAL_DISPATCHER().dispatch(BodyEvent(BodyEvent::SAVE_PROGRESS));
+}
+
+std::shared_ptr<rt::Bitmap> Connection::getPhoto() {
+    const rt::Value photo = SharedManager::getSetting(photoStore, "photo");
+    const int width = photo["width"].integer(), height = photo["height"].integer();
+    const std::string bytes = photo["byteArr"].text();
+    if (width <= 0 || height <= 0 || width > largestPhoto || height > largestPhoto) return nullptr;
+    std::vector<std::uint32_t> pixels(std::size_t(width) * std::size_t(height));
+    if (bytes.size() != pixels.size() * 4) return nullptr;
+    for (std::size_t i = 0; i < bytes.size(); ++i) pixels[i / 4] = pixels[i / 4] << 8 | static_cast<unsigned char>(bytes[i]);
+    const auto picture = std::make_shared<rt::Bitmap>(width, height);
+    picture->write(0, 0, width, height, pixels);
+    return picture;
+}
+
+} // namespace hollyfen

@@ -1,0 +1,92 @@
+#include "server/Connection.h"
+
+#include "analytics/notifications/APN.h"
+#include "assets/Res.h"
+#include "base/SharedManager.h"
+#include "base/log/Log.h"
+#include "data/LocationList.h"
+#include "data/SeedPacksList.h"
+#include "data/ShopListItems.h"
+#include "runtime/data/Guard.h"
+#include "runtime/data/Json.h"
+#include "server/NetworkChecker.h"
+#include "social/networks/FBMNetwork.h"
+
+#include <stdexcept>
+#include <string_view>
+
+namespace hollyfen {
+namespace {
+
+rt::Value embedded(const std::string& json) { return rt::json::parse(json).value_or(rt::Value::record()); }
+
+// A member that is missing, or is no text, leaves the address as it was.
+struct Address {
+    std::string_view group, name; // an empty group is the set itself
+    std::string* into;
+};
+
+} // namespace
+
+void Connection::getUrlsFromJson(const std::string& text) {
+    const std::string& json = text.empty() ? Res::mob_urls : text;
+    const rt::Value set = rt::json::parse(json).value_or(rt::Value());
+    if (!set.isRecord()) throw std::runtime_error("The set of server addresses is no JSON record");
+    Log::i("[Connection] getUrlsFromJson :: version", set["version"].text("NO"));
+
+    if (set["is_new_vip"] == rt::Value(true)) SharedManager::setSetting(IS_NEW_VIP, "vip", true);
+    if (const rt::Value switches = set["functionality"]; switches.isRecord()) {
+        IS_PACKS_ENABLE = switches["is_enable_custom_packs"] == rt::Value(true);
+        IS_QUESTS_ENABLE = switches["is_enable_quests"] == rt::Value(true);
+        SharedManager::setSetting(SharedManager::KEY_COOKIES, IS_PACKS, IS_PACKS_ENABLE);
+        SharedManager::setSetting(SharedManager::KEY_COOKIES, IS_QUESTS, IS_QUESTS_ENABLE);
+        Log::i("[Connection] getUrlsFromJson :: packs", IS_PACKS_ENABLE, "quests", IS_QUESTS_ENABLE);
+    }
+    readAddresses(set);
+    APN::sendPushToken(); // its address may be a new one
+}
+
+void Connection::readAddresses(const rt::Value& set) {
+    const Address addresses[] = {
+        {"store_links", "android_int", &STORE_LINK},
+        {"soc", "ok", &SOCIAL_BACKEND_OK},
+        {"soc", "mm", &SOCIAL_BACKEND_MM},
+        {"soc", "vk", &SOCIAL_BACKEND_VK},
+        {"soc", "fb", &SOCIAL_BACKEND_FB},
+        {"", "mobile", &MOBILE_BACKEND},
+        {"soc_connections", "mm", &MM_CONNECT_URL},
+        {"soc_connections", "ok", &OK_CONNECT_URL},
+        {"", "posts", &POSTS_IMAGES_URL},
+        {"", "okMobileShare", &OK_MOBILE_SHARE_URL},
+        {"", "token", &PUSH_TOKEN_URL},
+        {"", "verifyPurchase", &VERIFY_PURCHASE},
+        {"", "localpush", &LOCALPUSH_URL},
+        {"", "log", &REPORT_URL},
+        {"og", "fb_action_url", &FBMNetwork::FB_ACTION_URL},
+    };
+    for (const Address& each : addresses) {
+        const rt::Value group = each.group.empty() ? set : set[each.group], address = group[each.name];
+        if (address.isText()) *each.into = address.text();
+    }
+    if (const rt::Value letters = set["support_maillist_android_int"]; letters.isRecord()) REPORT_EMAILS_LIST = letters;
+    if (const rt::Value id = set["social"]["fbm"]["id"]; id.isText()) FBMNetwork::APP_ID = id.text();
+    if (set["internet"].isText() || set["internet_static"].isText()) NetworkChecker::getInstance().setUrl(pingUrl(set));
+}
+
+std::string Connection::pingUrl(const rt::Value& set) {
+    const rt::Value first = set["internet_static"], second = set["internet"];
+    if (first.isText() && !first.text().empty()) return first.text();
+    return second.isText() ? second.text() : "";
+}
+
+void Connection::initFromJSONs() {
+    rt::guarded("embedded server addresses", [] { getUrlsFromJson(); });
+    SeedPacksList::initList(embedded(Res::seed_packs));
+    LocationList::getInstance().initList(embedded(Res::locations));
+    rt::Value items = rt::Value::list();
+    const rt::Value boosters = embedded(Res::boosters);
+    for (const auto& [id, item] : boosters.members()) items.push(item);
+    ShopListItems::getInstance().initList(items);
+}
+
+} // namespace hollyfen

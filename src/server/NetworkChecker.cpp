@@ -1,0 +1,108 @@
+#include "server/NetworkChecker.h"
+
+#include "base/NetworkEvent.h"
+#include "base/lang/LangManager.h"
+#include "base/log/Log.h"
+#include "runtime/data/Guard.h"
+#include "server/ServerLoader.h"
+#include "toolkit/Root3d.h"
+#include "toolkit/windows/NotificationToaster.h"
+
+#include <algorithm>
+
+namespace hollyfen {
+namespace {
+
+constexpr double pingInterval = 5000; // milliseconds
+
+void toast(const char* text, const char* mark) {
+    if (!Root3d::instance) return; // nobody would see it
+    rt::guarded("toast", [&] { NotificationToaster::getInstance().show(LangManager::getText(text), mark, false, text); });
+}
+
+void toastNoNetwork() { toast("no_conn_label", NotificationToaster::CROSS_MARK); }
+
+} // namespace
+
+NetworkChecker& NetworkChecker::getInstance() {
+    static NetworkChecker& checker = *new NetworkChecker; // never destroyed: its monitor needs the timers, which end first
+    return checker;
+}
+
+NetworkChecker::NetworkChecker() : monitor_({}, pingInterval, [this](bool reachable) { onMonitor(reachable); }) {
+    monitor_.setIdleTimeout(pingInterval); // a slower answer is as good as none
+}
+
+void NetworkChecker::setUrl(const std::string& address) {
+    pingUrl_ = address;
+    startChecking();
+}
+
+bool NetworkChecker::networkAvailable(bool showToast) const {
+    if (!available_ && showToast) toastNoNetwork();
+    return available_;
+}
+
+void NetworkChecker::startChecking(bool forced) {
+    if (pingUrl_.empty()) {
+        monitor_.stop();
+        onMonitor(false);
+    } else {
+        monitor_.setUrl(pingUrl_);
+        monitor_.start();
+    }
+    if (!forced) return;
+    rt::timers().cancel(deadline_);
+    deadline_ = rt::timers().after(FORCED_DELAY, this, [this] {
+        Log::w("[NetworkChecker] notifyURLMonitorStatus :: Ping timeout!");
+        tellStatus();
+    });
+}
+
+void NetworkChecker::onMonitor(bool reachable) {
+    if (reachable == available_) return; // the first result may say what was assumed
+    available_ = reachable;
+    if (active_) tellStatus();
+}
+
+void NetworkChecker::tellStatus() {
+    rt::timers().cancel(deadline_);
+    told_ = available_;
+    Log::i("[NetworkChecker] network available ::", available_);
+    if (available_) {
+        toast("yes_conn_label", NotificationToaster::CHECK_MARK);
+    } else {
+        if (!pingUrl_.empty()) toastNoNetwork(); // without a server nothing is lost
+        ServerLoader::getInstance().cancelCurrentLoad();
+    }
+    dispatch(STATUS);
+}
+
+void NetworkChecker::activateHandler() {
+    active_ = true;
+    if (available_ != told_) tellStatus();
+}
+
+void NetworkChecker::deactivateHandler() { active_ = false; }
+
+void NetworkChecker::checkNetwork(OwnedCall<bool> callback, bool showToast, bool forced) {
+    dispatch(NetworkEvent::STARTED_NET_CKECKING);
+    if (!forced) return callback(networkAvailable(showToast));
+
+    waiting_.push_back({std::move(callback), showToast});
+    rt::http().cancel(forcedRequest_);
+    if (!pingUrl_.empty())
+        forcedRequest_ = rt::http().get(pingUrl_, this, [this](const rt::HttpResult& result) { answerForced(result.ok); });
+    rt::timers().cancel(forcedDeadline_);
+    forcedDeadline_ = rt::timers().after(pingUrl_.empty() ? 0 : FORCED_DELAY, this, [this] { answerForced(false); });
+}
+
+void NetworkChecker::answerForced(bool reachable) {
+    rt::http().cancel(forcedRequest_);
+    rt::timers().cancel(forcedDeadline_);
+    const std::vector<Waiting> waiting = std::exchange(waiting_, {}); // a callback may ask again
+    if (!reachable && std::ranges::any_of(waiting, &Waiting::showToast)) toastNoNetwork();
+    for (const Waiting& each : waiting) rt::guarded("network check", [&] { each.callback(reachable); });
+}
+
+} // namespace hollyfen

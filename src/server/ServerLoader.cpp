@@ -1,0 +1,138 @@
+#include "server/ServerLoader.h"
+
+#include "analytics/KontagentApiWrapperMobile.h"
+#include "base/log/Log.h"
+#include "runtime/data/Guard.h"
+#include "server/NetworkChecker.h"
+#include "toolkit/Root3d.h"
+#include "toolkit/windows/LevelLoadingPanel.h"
+
+#include <algorithm>
+#include <string_view>
+
+namespace hollyfen {
+namespace {
+
+constexpr double idleTimeout = 7600; // milliseconds
+constexpr int streamError = 0, badGateway = 502;
+constexpr std::string_view errorMark = "ОШИБКА"; // begins the pages on which the servers tell a fault of theirs
+
+// What a proxy or a dying server leaves is no answer. Any other status may come with one.
+std::string failureOf(const rt::HttpResult& result) {
+    const bool broken = !result.ok && result.status >= 200 && result.status < 300; // it ended in mid-answer
+    if (result.status == streamError || result.status == badGateway || broken) return result.error;
+    if (result.body.empty()) return "an empty answer";
+    if (result.body.find(errorMark) != std::string::npos) return "an error page";
+    return {};
+}
+
+std::string fieldOf(const rt::HttpRequest& request, std::string_view name) {
+    const auto field = std::ranges::find(request.form, name, [](const auto& each) { return std::string_view(each.first); });
+    return field == request.form.end() ? std::string() : field->second;
+}
+
+} // namespace
+
+struct ServerLoader::Item {
+    rt::HttpRequest request;
+    Completion completion;
+    ErrorHandler error;
+    OnCancel onCancel;
+    std::string uid; // for the log
+    rt::RequestId loading = 0;
+    bool ended = false; // its outcome has been told
+
+    void fail() {
+        if (std::exchange(ended, true) || !error) return;
+        rt::guarded("error handler of a server request", error);
+    }
+    // The reason when the completion handler could not take the body.
+    std::string complete(const std::string& body) {
+        if (!completion) return {};
+        try {
+            completion(body);
+            return {};
+        } catch (const std::exception& fault) {
+            return fault.what();
+        }
+    }
+};
+
+ServerLoader& ServerLoader::getInstance() {
+    static ServerLoader loader;
+    return loader;
+}
+
+rt::HttpRequest ServerLoader::createRequest(const std::string& url, Fields fields) {
+    rt::HttpRequest request;
+    request.url = url;
+    request.method = "POST";
+    request.form = std::move(fields);
+    request.idleTimeout = idleTimeout;
+    return request;
+}
+
+void ServerLoader::append(rt::HttpRequest request, Completion completion, ErrorHandler error, OnCancel onCancel) {
+    items_.push_back(std::make_shared<Item>(Item{std::move(request), std::move(completion), std::move(error), onCancel}));
+    if (!isLoading_) load(items_.front());
+}
+
+void ServerLoader::load(const ItemPtr& item) {
+    static int last = 0;
+    isLoading_ = true;
+    item->uid = "request" + std::to_string(++last);
+    Log::i("[ServerLoader] load ::", item->uid, fieldOf(item->request, "command"), fieldOf(item->request, "method"));
+    item->loading = rt::http().send(item->request, this, [this, item](const rt::HttpResult& result) { finish(item, result); });
+}
+
+void ServerLoader::finish(const ItemPtr& item, const rt::HttpResult& result) {
+    if (item->ended) return;
+    if (!result.ok) Log::w("[ServerLoader] status ::", item->uid, result.status);
+    std::string failure = failureOf(result);
+    if (failure.empty()) {
+        item->ended = true; // the handler may give up the queue
+        failure = item->complete(result.body);
+        item->ended = failure.empty();
+    }
+    if (!failure.empty()) {
+        Log::e("[ServerLoader] failed ::", item->uid, failure);
+        KontagentApiWrapperMobile::instance().trackError("server_response", result.timedOut ? "timeout" : "error", failure);
+        item->fail();
+    }
+    if (!items_.empty() && items_.front() == item) nextLoad();
+}
+
+void ServerLoader::nextLoad() {
+    items_.erase(items_.begin());
+    isLoading_ = false;
+    if (!NetworkChecker::getInstance().networkAvailable(false))
+        failNeeded();
+    else if (!items_.empty())
+        load(items_.front());
+}
+
+void ServerLoader::failNeeded() {
+    const auto firstNeeded =
+        std::ranges::stable_partition(items_, [](const ItemPtr& each) { return each->onCancel == OnCancel::Forget; });
+    const std::vector<ItemPtr> needed(firstNeeded.begin(), firstNeeded.end());
+    items_.erase(firstNeeded.begin(), firstNeeded.end());
+    for (const ItemPtr& item : needed) item->fail(); // may append another one
+}
+
+void ServerLoader::cancelCurrentLoad() {
+    if (items_.empty()) return;
+    // By index, and still loading: what the handlers append now is given up as well.
+    isLoading_ = true;
+    for (std::size_t i = 0; i < items_.size(); ++i) {
+        const ItemPtr item = items_[i];
+        rt::http().cancel(item->loading);
+        if (i == 0 || item->onCancel == OnCancel::Fail) item->fail();
+        item->ended = true;
+    }
+    items_.clear();
+    isLoading_ = false;
+    if (LevelLoadingPanel::superImmortal) LevelLoadingPanel::getInstance().hideSuperImmortalSpinner();
+    if (Root3d::instance) Root3d::instance->setTouchable(true);
+}
+
+} // namespace hollyfen

@@ -1,0 +1,45 @@
+#pragma once
+
+#include "runtime/data/Owner.h"
+#include "runtime/net/Http.h"
+
+#include <functional>
+#include <memory>
+#include <string>
+#include <utility>
+#include <vector>
+
+namespace hollyfen {
+
+// The one queue of requests to the game's servers. It sends one at a time and none twice; each ends with its completion or its
+// error handler. When the checker sees no network at the end of a request, the rest waits for the next one that is appended;
+// those that must not be forgotten fail instead.
+class ServerLoader : public rt::Owner {
+public:
+    using Fields = std::vector<std::pair<std::string, std::string>>;
+    using Completion = std::function<void(const std::string& body)>; // one that throws has failed too
+    using ErrorHandler = std::function<void()>;
+    enum class OnCancel { Forget, Fail }; // what becomes of a request that still waits when the queue is given up
+
+    static ServerLoader& getInstance();
+
+    static rt::HttpRequest createRequest(const std::string& url, Fields fields);
+    void append(rt::HttpRequest request, Completion completion = {}, ErrorHandler error = {},
+                OnCancel onCancel = OnCancel::Forget);
+    // Gives up everything: the network is gone, or another one was chosen. The running request fails.
+    void cancelCurrentLoad();
+
+private:
+    struct Item;
+    using ItemPtr = std::shared_ptr<Item>;
+
+    void load(const ItemPtr& item);
+    void finish(const ItemPtr& item, const rt::HttpResult& result);
+    void nextLoad();
+    void failNeeded();
+
+    std::vector<ItemPtr> items_; // the first is the current one
+    bool isLoading_ = false;
+};
+
+} // namespace hollyfen

@@ -1,0 +1,15 @@
+#pragma once
+
+#include "toolkit/windows/UnbuiltDialog.h"
+
+namespace hollyfen {
+
+// Not built yet.
+class WheelDialog : public UnbuiltDialog<WheelDialog> {
+public:
+    static inline bool isRoll = false; // a paid turn is under way
+    static bool isOnScreen() { return false; }
+    void addToShow() {}
+};
+
+} // namespace hollyfen

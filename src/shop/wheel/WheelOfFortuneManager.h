@@ -1,0 +1,21 @@
+#pragma once
+
+#include "runtime/data/Value.h"
+
+namespace hollyfen {
+
+// Not built yet.
+class WheelOfFortuneManager {
+public:
+    static WheelOfFortuneManager& instance() {
+        static WheelOfFortuneManager manager;
+        return manager;
+    }
+    static inline bool haveFailedTry = false; // a paid turn that was not played yet
+    static bool canShow() { return false; }
+    void setData(const rt::Value&) {}
+    void checkWinLevel() {}
+    void checkFailLevel(int, bool = false) {}
+};
+
+} // namespace hollyfen

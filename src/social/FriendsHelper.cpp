@@ -1,0 +1,89 @@
+#include "social/FriendsHelper.h"
+
+#include "base/log/Log.h"
+#include "social/FriendsLock.h"
+#include "social/FriendsManager.h"
+
+#include <algorithm>
+#include <array>
+#include <iterator>
+#include <optional>
+
+namespace hollyfen {
+namespace {
+
+template <class Test>
+SocApiUsers chosen(const SocApiUsers& friends, Test test) {
+    SocApiUsers list;
+    std::ranges::copy_if(friends, std::back_inserter(list), test);
+    return list;
+}
+
+// None when the server tells of somebody who no longer plays, or of nobody.
+SocApiUser* appFriend(const rt::Value& id, const char* operation) {
+    const auto& hash = FriendsManager::instance().appFriendsHash();
+    const auto found = hash.find(id.text());
+    if (found != hash.end()) return found->second.get();
+    Log::w("FriendsHelper." + std::string(operation) + ": lost friend with id=" + id.text());
+    return nullptr;
+}
+
+// Who was away for a few days likes to be called back; who played lately is not bothered. Strangers to the game come between.
+std::optional<int> bucketFor3Moves(const SocApiUser& user) {
+    constexpr int recent = 3, longAway = 5; // days
+    if (!FriendsManager::instance().appFriendsHash().contains(user.network_id)) return user.online ? 3 : 6;
+    if (user.last_days_visit < recent) return {};
+    const bool paying = user.paying > 0;
+    if (user.last_days_visit < longAway) return (user.online ? 1 : 4) + !paying;
+    return (user.online ? 7 : 9) + !paying;
+}
+
+} // namespace
+
+SocApiUsers FriendsHelper::getNotLocked(const SocApiUsers& friends, int requestType) {
+    return chosen(friends,
+                  [&](const SocApiUserPtr& user) { return !FriendsLock::instance().isLocked(user->network_id, requestType); });
+}
+
+void FriendsHelper::sortByOnline(SocApiUsers& friends) {
+    std::ranges::stable_partition(friends, &SocApiUser::online, &SocApiUserPtr::operator*);
+}
+
+SocApiUsers FriendsHelper::getJammedFriends(const SocApiUsers& friends) {
+    return chosen(friends, [](const SocApiUserPtr& user) { return user->jammed; });
+}
+
+SocApiUsers FriendsHelper::getListFor3MovesRequests() {
+    std::array<SocApiUsers, 11> buckets;
+    for (const SocApiUserPtr& user : FriendsManager::instance().allFriends()) {
+        Log::i("[FriendsHelper] getListFor3MovesRequests ::", user->online, user->last_name);
+        if (const auto bucket = bucketFor3Moves(*user)) buckets[std::size_t(*bucket)].push_back(user);
+    }
+    SocApiUsers list;
+    for (const SocApiUsers& bucket : buckets) list.insert(list.end(), bucket.begin(), bucket.end());
+    return list;
+}
+
+void FriendsHelper::setVipForAppFriendsBy(const rt::Value& records) {
+    for (const rt::Value& record : records.items())
+        if (SocApiUser* const user = appFriend(record["user_id"], "setVipForAppFriendsBy")) user->vip = true;
+}
+
+void FriendsHelper::setCollectedForAppFriendsBy(const rt::Value& ids) {
+    for (const rt::Value& id : ids.items())
+        if (SocApiUser* const user = appFriend(id, "setCollectedForAppFriendsBy")) user->collected = true;
+}
+
+void FriendsHelper::setLevelDataForAppFriendsBy(const rt::Value& records) {
+    for (const rt::Value& record : records.items()) {
+        SocApiUser* const user = appFriend(record["user_id"], "setLevelDataForAppFriendsBy");
+        if (!user) continue;
+        user->level = record["level"].integer();
+        user->total_score = record["total_score"].integer();
+        user->last_level_score = record["last_level_score"].integer();
+        user->last_days_visit = record["last_days_visit"].integer();
+        user->paying = record["paying"].integer();
+    }
+}
+
+} // namespace hollyfen

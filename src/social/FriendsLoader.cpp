@@ -1,0 +1,71 @@
+#include "social/FriendsLoader.h"
+
+#include "analytics/KontagentApiWrapperMobile.h"
+#include "app/Main.h"
+#include "base/NetworkEvent.h"
+#include "base/log/Log.h"
+#include "social/FriendsManager.h"
+#include "social/PellSocApi.h"
+#include "social/networks/SocApiNetwork.h"
+
+namespace hollyfen {
+namespace {
+
+int currentLoad = 0; // of all loaders: they fill the same registry
+
+} // namespace
+
+// An answer to this load, heard only while no later one has begun.
+template <class Step>
+auto FriendsLoader::ifCurrent(Step step) {
+    return SocApiNetwork::UsersCall(this, [step, load = currentLoad](const SocApiUsers& users) {
+        if (load == currentLoad) step(users);
+    });
+}
+
+void FriendsLoader::load() {
+    Log::i("[FriendsLoader] load ::", PellSocApi::network());
+    ++currentLoad;
+    FriendsManager::instance().reset();
+    api_->getAppUserInfo(ifCurrent([this](const SocApiUsers& users) {
+        Log::i("[FriendsLoader] player ::", users.size());
+        // Without a profile an empty record stands for the player, so that the game can go on.
+        SocApiUserPtr me = users.empty() ? nullptr : users.front();
+        if (!me) me = std::make_shared<SocApiUser>();
+        FriendsManager::instance().me = Main::player.socData = me;
+        loadAppFriends();
+    }));
+}
+
+void FriendsLoader::loadAppFriends() {
+    api_->getAppFriends(ifCurrent([this](const SocApiUsers& users) {
+        Log::i("[FriendsLoader] friends who play ::", users.size());
+        for (const SocApiUserPtr& user : users) FriendsManager::instance().addAppFriend(user);
+
+        const std::string player = PellSocApi::KT_network_user_id();
+        const SocApiUserPtr& me = FriendsManager::instance().me;
+        auto& analytics = KontagentApiWrapperMobile::instance().api;
+        analytics.trackUserInformation(player, std::atoi(me->birthYear().c_str()), me->sex, int(users.size()));
+        if (!PellSocApi::isNO()) analytics.trackPageRequest(player);
+        PellSocApi::GLOBAL_DISPATCHER().dispatch(NetworkEvent::FRIENDS_APP_LIST_LOADED);
+        loadAllFriends();
+    }));
+}
+
+void FriendsLoader::loadAllFriends() {
+    api_->getAllFriends(ifCurrent([this](const SocApiUsers& users) {
+        Log::i("[FriendsLoader] all friends ::", users.size());
+        for (const SocApiUserPtr& user : users) FriendsManager::instance().addFriend(user);
+        PellSocApi::GLOBAL_DISPATCHER().dispatch(NetworkEvent::FRIENDS_LIST_LOADED);
+        dispatch(FRIENDS_LOADED);
+    }));
+}
+
+void FriendsLoader::loadFriendsAfterPermission() {
+    if (!FriendsManager::instance().me) return; // the first load has not come that far and will ask for them
+    if (!FriendsManager::instance().allFriends().empty()) return dispatch(FRIENDS_LOADED);
+    ++currentLoad;
+    loadAppFriends();
+}
+
+} // namespace hollyfen

@@ -1,0 +1,35 @@
+#include "social/FriendsLock.h"
+
+#include "app/Display.h"
+#include "base/GuiEvent.h"
+#include "base/log/Log.h"
+
+#include <algorithm>
+
+namespace hollyfen {
+
+FriendsLock& FriendsLock::instance() {
+    static FriendsLock lock;
+    return lock;
+}
+
+void FriendsLock::setList(const rt::Value& list) {
+    for (const rt::Value& lock : list.items()) {
+        const std::string id = lock["friend_id"].text(); // a number or a text
+        if (id.empty() || !lock["request_id"].exists())
+            Log::w("[FriendsLock] setList :: a damaged record");
+        else
+            locks_.emplace_back(id, lock["request_id"].integer());
+    }
+}
+
+bool FriendsLock::isLocked(const std::string& friendId, int requestType) const {
+    return std::ranges::find(locks_, std::pair(friendId, requestType)) != locks_.end();
+}
+
+void FriendsLock::addToLock(const std::string& friendId, int requestType) {
+    locks_.emplace_back(friendId, requestType);
+    Display::dispEvent(GuiEvent::UI_UPDATE_FRIENDS);
+}
+
+} // namespace hollyfen

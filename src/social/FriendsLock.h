@@ -1,0 +1,25 @@
+#pragma once
+
+#include "runtime/data/Value.h"
+
+#include <string>
+#include <utility>
+#include <vector>
+
+namespace hollyfen {
+
+// To which friends which kind of request was already sent, so that nobody is asked twice. It only grows, also over a change of
+// the network.
+class FriendsLock {
+public:
+    static FriendsLock& instance();
+
+    void setList(const rt::Value& list); // the server's records {friend_id, request_id}; adds them
+    bool isLocked(const std::string& friendId, int requestType) const;
+    void addToLock(const std::string& friendId, int requestType);
+
+private:
+    std::vector<std::pair<std::string, int>> locks_;
+};
+
+} // namespace hollyfen

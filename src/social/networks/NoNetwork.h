@@ -1,0 +1,21 @@
+#pragma once
+
+#include "social/networks/SocApiNetwork.h"
+
+namespace hollyfen {
+
+// The guest: a player without friends, who is asked and answered at once.
+class NoNetwork : public SocApiNetwork {
+public:
+    using SocApiNetwork::SocApiNetwork;
+    std::string getUserNetworkId() const override { return "1"; }
+    void getAppUserInfo(UsersCall callback) override;
+    void getProfiles(const Ids& ids, UsersCall callback) override;
+    void getUserSettings(OwnedCall<> callback) override { callback(); }
+    void showPaymentOrOrderBox(double price, int count, const std::string& itemName, const std::string& itemType,
+                               OrderCall callback, OrderCall failed = {}) override;
+    std::string getLanguage() const override;
+    std::string loginData() const override { return "NO"; }
+};
+
+} // namespace hollyfen

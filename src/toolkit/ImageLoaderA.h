@@ -1,0 +1,24 @@
+#pragma once
+
+#include "runtime/display/Sprite.h"
+#include "runtime/gpu/Bitmap.h"
+
+#include <functional>
+#include <string>
+
+namespace hollyfen {
+
+// Pictures from the network, one download at a time. Avatars become square and are kept for the rest of the run.
+class ImageLoaderA {
+public:
+    using Loaded = std::function<void(const rt::Bitmap&)>;
+
+    // Shows the avatar in the holder, whose first child is its placeholder picture: at once or, behind a spinner, when it has
+    // arrived.
+    static void loadAva(const std::string& url, rt::Sprite& container);
+    static void addLoading(const std::string& url, Loaded callback); // none when the picture cannot be had
+    static void onRestoreAddLoading(const std::string& url,
+                                    Loaded callback); // before all others: its place on the screen is empty
+};
+
+} // namespace hollyfen

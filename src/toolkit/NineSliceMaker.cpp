@@ -1,0 +1,33 @@
+#include "toolkit/NineSliceMaker.h"
+
+#include "runtime/display/Picture.h"
+
+namespace hollyfen {
+
+std::shared_ptr<NineSliceMaker> NineSliceMaker::makeSpriteFromAtlas(const rt::Atlas& atlas, int width, int height,
+                                                                    const std::string& prefix) {
+    // What is stretched overlaps its neighbours by half a pixel on each side, or seams would show.
+    constexpr double overlap = 0.5;
+    struct Span {
+        double at, length; // length 0: the picture's own
+    };
+    const auto spans = [](int total) {
+        const int inner = total - 2 * PIECE_SIZE;
+        return std::array{Span{0, 0}, Span{PIECE_SIZE - overlap, inner + 2 * overlap}, Span{double(inner + PIECE_SIZE), 0}};
+    };
+    const auto columns = spans(width), rows = spans(height);
+
+    auto panel = rt::make<NineSliceMaker>();
+    for (std::size_t i = 0; i < PIECES_AMOUNT; ++i) {
+        const Span &column = columns[i % 3], &row = rows[i / 3];
+        auto piece = rt::make<rt::Picture>(atlas.find(prefix + std::to_string(i + 1)));
+        piece->setSmoothing(false);
+        piece->setPosition(column.at, row.at);
+        if (column.length > 0) piece->setWidth(column.length);
+        if (row.length > 0) piece->setHeight(row.length);
+        panel->add(std::move(piece));
+    }
+    return panel;
+}
+
+} // namespace hollyfen

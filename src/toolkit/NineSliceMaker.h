@@ -1,0 +1,20 @@
+#pragma once
+
+#include "runtime/display/Sprite.h"
+#include "runtime/gpu/Texture.h"
+
+namespace hollyfen {
+
+// A panel background of any size from nine pictures: four corners, four edges and the middle.
+class NineSliceMaker : public rt::Sprite {
+public:
+    static constexpr int PIECE_SIZE = 64; // side of a corner
+    static constexpr int PIECES_AMOUNT = 9;
+
+    // The pictures are named `prefix` and 1 to 9, row by row.
+    static std::shared_ptr<NineSliceMaker> makeSpriteFromAtlas(const rt::Atlas& atlas, int width, int height,
+                                                               const std::string& prefix = "p");
+    void destruct() { dispose(); }
+};
+
+} // namespace hollyfen

@@ -1,0 +1,27 @@
+#include "toolkit/TextFieldUni.h"
+
+#include "base/NetworkEvent.h"
+#include "base/lang/LangManager.h"
+#include "server/Connection.h"
+
+namespace hollyfen {
+
+TextFieldUni::TextFieldUni(double width, double height, std::string text, const std::string&, double size, rt::Color color, bool)
+    : Text(width, height, std::move(text), {.font = fontOfLanguage(), .size = size, .color = color}) {
+    Connection::GLOBAL_DISPATCHER().on(NetworkEvent::LANG_READY, this, &TextFieldUni::notifyLangReady);
+}
+
+void TextFieldUni::setFormat(rt::TextFormat format) {
+    format.font = fontOfLanguage();
+    format.bold = false;
+    Text::setFormat(std::move(format));
+}
+
+std::string TextFieldUni::fontOfLanguage() {
+    if (LangManager::language == "jp") return "_sans";
+    return LangManager::language == LangManager::RU ? "FontCyr" : "FontLat";
+}
+
+void TextFieldUni::notifyLangReady() { setFormat(format()); }
+
+} // namespace hollyfen

@@ -1,0 +1,360 @@
+#include "toolkit/UIParser.h"
+
+#include "app/Main.h"
+#include "assets/Root3dAsset.h"
+#include "base/Config.h"
+#include "base/Dim.h"
+#include "base/TweenHelper.h"
+#include "base/log/Log.h"
+#include "level/hud/VegetablesPanel.h"
+#include "runtime/anim/Clock.h"
+#include "runtime/display/Holder.h"
+#include "social/SocNetworkPanelMobile.h"
+#include "toolkit/NineSliceMaker.h"
+#include "toolkit/TextFieldUni.h"
+#include "toolkit/buttons/Button.h"
+#include "toolkit/containers/DialogHeader.h"
+#include "toolkit/containers/HScroll.h"
+#include "toolkit/containers/MobileScroll.h"
+#include "toolkit/containers/TabButton.h"
+#include "toolkit/containers/VScroll.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace hollyfen {
+
+namespace {
+
+constexpr int highestSheet = 2048, frameGap = 2;
+
+std::map<std::string, ParseRecordPtr, std::less<>>& cache() {
+    static auto& records = *new std::map<std::string, ParseRecordPtr, std::less<>>; // a window may end after all static objects
+    return records;
+}
+
+// Where the frames of a layout lie in its bitmap: one below the other.
+struct Sheet {
+    rt::LayoutPtr layout;
+    rt::Rect area; // of every frame, in the layout's units
+    double scale;  // pixels for each of them
+
+    explicit Sheet(rt::LayoutPtr drawn) : layout(std::move(drawn)), scale((Dim::HD ? 1 : 0.7) * Dim::DPI_Scale) {
+        for (int i = 0; i < frames(); ++i) area = area.united(layout->bounds(i));
+        // Whole units, so that what is drawn on them stays sharp.
+        const double left = std::floor(area.left()), top = std::floor(area.top());
+        area = {left, top, std::ceil(area.right()) - left, std::ceil(area.bottom()) - top};
+        scale *= std::min(1.0, UIParser::fitToPow2(width(), std::min(highestSheet, height()), layout->classPath()));
+        if (height() > highestSheet) scale = (double(highestSheet) / frames() - frameGap) / area.height;
+    }
+
+    int frames() const { return layout->frameCount(); }
+    int width() const { return int(area.width * scale); }
+    int height() const { return int((area.height * scale + frameGap) * frames()); }
+    int top(int frame) const { return frame * int(area.height * scale + frameGap); }
+
+    rt::Bitmap draw() const {
+        rt::Bitmap bitmap(std::max(1, width()), std::max(1, height()));
+        for (int i = 0; i < frames(); ++i)
+            layout->draw(bitmap, i, {scale, 0, 0, scale, -area.x * scale, top(i) - area.y * scale}, false);
+        return bitmap;
+    }
+
+    // The rows and columns of a frame that hold anything, in pixels from its corner: nothing else is worth drawing.
+    rt::Rect filled(const rt::Bitmap& bitmap, int frame) const {
+        const int first = top(frame), rows = std::min(int(std::ceil(area.height * scale)), bitmap.height() - first);
+        int left = bitmap.width(), right = 0, upper = rows, lower = 0;
+        for (int y = 0; y < rows; ++y) {
+            const std::uint32_t* const row = bitmap.pixels() + std::size_t(first + y) * std::size_t(bitmap.width());
+            const auto any = [](std::uint32_t pixel) { return pixel != 0; };
+            const auto begin = std::find_if(row, row + bitmap.width(), any);
+            if (begin == row + bitmap.width()) continue;
+            left = std::min(left, int(begin - row));
+            for (int x = bitmap.width(); x > right; --x)
+                if (row[x - 1] != 0) right = x;
+            upper = std::min(upper, y), lower = y + 1;
+        }
+        if (right <= left) return {0, 0, 1, 1};
+        return {double(left), double(upper), double(right - left), double(lower - upper)};
+    }
+};
+
+std::string labelOf(const rt::Layout& layout, int frame) {
+    const std::string label = layout.frameLabel(frame);
+    return label.empty() ? std::to_string(frame + 1) : label;
+}
+
+void drawSheet(ParseRecord& record) {
+    if (record.layout && record.layout->hasDecoration(0)) {
+        const Sheet sheet(record.layout);
+        const rt::Bitmap bitmap = sheet.draw();
+        if (!bitmap.transparent()) {
+            const auto texture = rt::Texture::fromBitmap(bitmap, sheet.scale);
+            texture->onRestore([sheet](const rt::Texture& lost) { lost.upload(sheet.draw()); });
+            record.atlas_ = std::make_shared<rt::Atlas>(record.cls, texture);
+            for (int i = 0; i < sheet.frames(); ++i) {
+                const rt::Rect filled = sheet.filled(bitmap, i);
+                const double unit = 1 / sheet.scale;
+                record.labels.push_back(labelOf(*record.layout, i));
+                record.atlas_->add(record.labels.back(),
+                                   {filled.x * unit, (sheet.top(i) + filled.y) * unit, filled.width * unit, filled.height * unit},
+                                   {-filled.x * unit, -filled.y * unit, sheet.area.width, sheet.area.height});
+            }
+            record.position = {sheet.area.x, sheet.area.y};
+        }
+    }
+    if (!record.atlas_) { // nothing but named children
+        record.labels = {"1"};
+        record.atlas_ = std::make_shared<rt::Atlas>(record.cls, rt::Texture::fromColor(1, 1, 0, 0));
+        record.atlas_->add("1", {0, 0, 1, 1});
+    }
+    record.texture = record.atlas_->find(record.labels.front());
+}
+
+ParseRecordPtr recordOf(const std::string& classPath, rt::LayoutPtr layout) {
+    ParseRecordPtr& record = cache()[classPath];
+    if (record) {
+        ++record->count;
+        return record;
+    }
+    record = std::make_shared<ParseRecord>();
+    record->cls = classPath;
+    record->layout = std::move(layout);
+    if (record->layout) record->children = &record->layout->children(0);
+    drawSheet(*record);
+    return record;
+}
+
+// Pictures that stand in for a placeholder, by its name. A plate is put together from nine pictures that begin with `picture`.
+struct Stand {
+    enum Kind { Picture, Mirrored, Plate, TurnedPlate } kind;
+    const char* name;
+    const char* atlas;
+    const char* picture;
+};
+constexpr Stand stands[] = {
+    {Stand::Plate, "backPlaceHolder", Root3dAsset::POPUP_BACK, "p"},
+    {Stand::Plate, "backBrownPlaceHolder", Root3dAsset::POPUP_BACK, "p"},
+    {Stand::Plate, "back2PlaceHolder", Root3dAsset::POPUP_BACK, "pp"},
+    {Stand::Plate, "backTopPort", Root3dAsset::POPUP_BACK, "pt"},
+    {Stand::TurnedPlate, "backTopLand", Root3dAsset::POPUP_BACK, "pt"},
+    {Stand::Plate, "shopItemBack", Root3dAsset::POPUP_BACK, "spb"},
+    {Stand::Plate, "goldShopBack", Root3dAsset::POPUP_BACK, "gpb"},
+    {Stand::Picture, "labelBrownBackPlaceHolder", Root3dAsset::POPUP_BACK, "LabelBrownBack"},
+    {Stand::Picture, "backTopList", Root3dAsset::POPUP_BACK, "TopListItem"},
+    {Stand::Picture, "backTopListFirst", Root3dAsset::POPUP_BACK, "TopListFirstItem"},
+    {Stand::Picture, "backTopListSecond", Root3dAsset::POPUP_BACK, "TopListSecondItem"},
+    {Stand::Picture, "sale_label", Root3dAsset::POPUP_BACK, "sale_label"},
+    {Stand::Picture, "wheelFrontLand", Root3dAsset::WHEEL_BACK, "wheel_land"},
+    {Stand::Picture, "wheelFrontPort", Root3dAsset::WHEEL_BACK, "wheel_port"},
+    {Stand::Picture, "bossBackPaperPort", Root3dAsset::BOSS_CELL_BACK,
+     "BossDiffSelPopUpPaperBackLand"}, // the two are not mixed up:
+    {Stand::Picture, "bossBackPaperLands", Root3dAsset::BOSS_CELL_BACK,
+     "BossDiffSelPopUpPaperBackPort"}, // they tell how the paper lies
+    {Stand::Picture, "ray1", Root3dAsset::MEGA_HARVEST_RAY, "MG_Ray"},
+    {Stand::Picture, "helper_bg", Root3dAsset::ATLAS_HELPER, "bubble"},
+    {Stand::Picture, "frame1", Root3dAsset::ATLAS_HELPER, "helper_1"},
+    {Stand::Picture, "frame2", Root3dAsset::ATLAS_HELPER, "helper_2"},
+    {Stand::Picture, "frame3", Root3dAsset::ATLAS_HELPER, "helper_3"},
+    {Stand::Picture, "frame4", Root3dAsset::ATLAS_HELPER, "helper_4"},
+    {Stand::Picture, "handPort", Root3dAsset::ATLAS_ICONS, "addMovesPanel"},
+    {Stand::Mirrored, "handLand", Root3dAsset::ATLAS_ICONS, "addMovesPanel"},
+    {Stand::Picture, "cat_quest_icon", Root3dAsset::ATLAS_ICONS, "cat_quest_icon"},
+    {Stand::Picture, "cook_quest_icon", Root3dAsset::ATLAS_ICONS, "cook_quest_icon"},
+    {Stand::Picture, "doc_quest_icon", Root3dAsset::ATLAS_ICONS, "doc_quest_icon"},
+};
+
+// One that is too small for its corners is a larger one made smaller.
+rt::DisplayPtr plateFor(const rt::Atlas& atlas, const char* prefix, double width, double height) {
+    const double scale = std::min({1.0, width / (2 * NineSliceMaker::PIECE_SIZE), height / (2 * NineSliceMaker::PIECE_SIZE)});
+    if (scale <= 0) return rt::make<rt::Holder>(width, height);
+    auto plate = NineSliceMaker::makeSpriteFromAtlas(atlas, int(width / scale), int(height / scale), prefix);
+    plate->setScale(scale);
+    return plate;
+}
+
+// None when the atlas or the picture is missing.
+rt::DisplayPtr pictureFor(const Stand& stand, double width, double height) {
+    const rt::AtlasPtr atlas = Root3dAsset::getAtlas(stand.atlas);
+    if (!atlas) return nullptr;
+    if (stand.kind == Stand::Plate || stand.kind == Stand::TurnedPlate) {
+        if (!atlas->has(stand.picture + std::string("1"))) return nullptr;
+        if (stand.kind == Stand::Plate) return plateFor(*atlas, stand.picture, width, height);
+        // Lies on its left side. It is made as long as the placeholder is high, so its corners keep their shape.
+        auto plate = plateFor(*atlas, stand.picture, height, width);
+        plate->setPivot(int(height / plate->scaleX()), 0);
+        plate->setRotation(TweenHelper::deg2rad(-90));
+        return plate;
+    }
+    const rt::TexturePtr texture = atlas->find(stand.picture);
+    if (!texture) return nullptr;
+    auto picture = rt::make<rt::Picture>(texture);
+    picture->setHeight(height);
+    if (stand.kind == Stand::Mirrored) { // keeps its own width
+        picture->setPivot(picture->localBounds().width, 0);
+        picture->setScaleX(-1);
+    } else {
+        picture->setWidth(width);
+    }
+    return picture;
+}
+
+rt::DisplayPtr buildPlaceholder(const rt::LayoutChild& child) {
+    if (child.name == "bg_veg") return rt::make<VegetablesPanel>(); // the plate behind the counters of a level
+    const auto stand = std::ranges::find(stands, child.name, &Stand::name);
+    if (stand == std::end(stands)) return rt::make<rt::Holder>(child.width, child.height); // filled by code later
+    rt::DisplayPtr picture = pictureFor(*stand, child.width, child.height);
+    if (!picture) {
+        Log::w("[UIParser] constructChildren :: no picture", stand->picture, "of atlas", stand->atlas, "for", child.name);
+        return rt::make<rt::Holder>(child.width, child.height);
+    }
+    if (stand->kind != Stand::TurnedPlate) picture->setRotation(TweenHelper::deg2rad(child.rotation));
+    return picture;
+}
+
+// What is drawn in place within another layout has that one's class path before its own name, which says nothing about its kind.
+std::string_view ownClass(const rt::LayoutChild& child) {
+    return std::string_view(child.classPath).substr(child.classPath.rfind('/') + 1);
+}
+
+rt::DisplayPtr buildButton(const rt::LayoutChild& child, double wPadding, double hPadding) {
+    auto button = Button::factory(UIParser::parse(child.layout), ownClass(child));
+    button->wPadding = wPadding, button->hPadding = hPadding;
+    return button;
+}
+
+template <class Element>
+rt::DisplayPtr build(const rt::LayoutChild& child) {
+    return rt::make<Element>(UIParser::parse(child.layout));
+}
+
+// The first rule that holds decides.
+rt::DisplayPtr buildNested(const rt::LayoutChild& child) {
+    const std::string_view path = ownClass(child);
+    const auto isOneOf = [path](std::initializer_list<const char*> parts) {
+        return std::ranges::any_of(parts, [path](const char* part) { return path.find(part) != std::string_view::npos; });
+    };
+    if (isOneOf({"CloseButtonMobile"})) return buildButton(child, 40, 40);
+    if (isOneOf({"ExitButtonSettings", "MailButtonSetings", "BaseCheckBoxLang", "BaseCheckBoxMusic", "BaseCheckBoxSound",
+                 "BaseCheckBoxNotif"}))
+        return buildButton(child, 50, 20);
+    if (isOneOf({"DialogHeader"})) return build<DialogHeader>(child);
+    if (child.baseClass == "ui.clips::BaseButton") return buildButton(child, Button::PADDING, Button::PADDING);
+    if (isOneOf({"SocNetworkPanel"})) return Main::socNetworkPanelInstance; // one for all screens: it moves
+    if (isOneOf({"VScroll"})) return build<VScroll>(child);
+    if (isOneOf({"HScroll"})) return build<HScroll>(child);
+    if (isOneOf({"MobileScrollElement"})) return build<Container>(child);
+    if (isOneOf({"MobileScroll"})) return build<MobileScroll>(child);
+    if (path.starts_with("ui.clips::TabButton")) return build<TabButton>(child);
+    if (!UIParser::HELLOWEEN_DECORATION && isOneOf({"HelloweenDecoration"})) return rt::make<Container>();
+    return build<Container>(child);
+}
+
+} // namespace
+
+ParseRecordPtr UIParser::parse(std::string_view classPath) { return recordOf(std::string(classPath), rt::loadLayout(classPath)); }
+
+ParseRecordPtr UIParser::parse(rt::LayoutPtr layout) {
+    const std::string classPath = layout->classPath();
+    return recordOf(classPath, std::move(layout));
+}
+
+void UIParser::del(std::string_view classPath) {
+    const auto found = cache().find(classPath);
+    if (found != cache().end() && --found->second->count == 0) cache().erase(found);
+}
+
+const std::map<std::string, ParseRecordPtr, std::less<>>& UIParser::objects() { return cache(); }
+
+NamedChildren UIParser::constructChildren(rt::Sprite& holder, const std::vector<rt::LayoutChild>& children) {
+    NamedChildren built;
+    for (const rt::LayoutChild& child : children) {
+        if (child.name == "ny2015_image") continue; // a New Year's picture of old
+        const bool placeholder =
+            child.kind == rt::LayoutChild::Kind::Placeholder || ownClass(child).find("PlaceHolder") != std::string_view::npos;
+        const rt::DisplayPtr object = child.kind == rt::LayoutChild::Kind::Text ? convertToGpuText(child)
+                                      : placeholder                             ? buildPlaceholder(child)
+                                                                                : buildNested(child);
+        if (!object || object->disposed()) { // the shared panel may have ended with the screen that showed it last
+            Log::i("unknown");
+            continue;
+        }
+        object->setPosition(std::floor(child.x), std::floor(child.y));
+        if (!placeholder) {
+            object->setScaleX(child.scaleX);
+            object->setScaleY(child.scaleY);
+            object->setRotation(TweenHelper::deg2rad(child.rotation));
+        }
+        object->setName(child.name);
+        holder.add(object);
+        built[child.name] = object;
+    }
+    return built;
+}
+
+rt::DisplayPtr UIParser::convertToGpuText(const rt::LayoutChild& text) {
+    const rt::TextFormat& format = text.format;
+    const char* const bitmapFont = text.name == "count_text" ? Root3dAsset::GRAY_FONT
+                                   : text.name == "tfPoints" ? Root3dAsset::BARREL_FONT
+                                                             : nullptr;
+    if (bitmapFont) {
+        auto made = rt::make<rt::BitmapText>(text.width, text.height, text.text, bitmapFont, format.size);
+        made->setAlign(format.align, format.vertical);
+        made->setFit(rt::TextFit::Shrink);
+        return made;
+    }
+    auto made = rt::make<TextFieldUni>(text.width, text.height, text.text, format.font, format.size, format.color, format.bold);
+    made->setFormat(format);
+    made->setEffects(text.effects);
+    made->setFit(rt::TextFit::Shrink);
+    return made;
+}
+
+void UIParser::fitIn(rt::DisplayPtr object, rt::Sprite& holder, bool add) {
+    const int width = int(holder.width()), height = int(holder.height());
+    const double scale = std::max(width / object->width(), height / object->height());
+    if (std::isfinite(scale)) object->setScale(scale); // its picture may be missing
+    object->setPosition(std::floor((width - object->width()) / 2) + object->pivotX(),
+                        std::floor((height - object->height()) / 2) + object->pivotY());
+    if (add) holder.add(std::move(object));
+}
+
+void UIParser::scaleTextField(rt::DisplayObject& text) {
+    if (rt::clock().hasTweens(&text)) return;
+    if (text.pivotX() == 0) {
+        const int x = int(text.width() / 2), y = int(text.height() / 2);
+        text.setPivot(x, y);
+        text.setPosition(text.x() + x, text.y() + y);
+    }
+    rt::clock().tween(&text, Config::TEXT_FIELD_SCALE_TIME, rt::Ease::InQuad).scale(1.2).repeat(2, 0.1).reverse();
+}
+
+double UIParser::fitToPow2(int width, int height, std::string_view classPath) {
+    constexpr std::string_view keptWhole[] = {"add5movesMobile",
+                                              "btnSettings",
+                                              "QuestItemView",
+                                              "ProgressAva",
+                                              "BoosterDeclineBtnPortr",
+                                              "BoosterDeclineBtnLands",
+                                              "BoosterAcceptBtnPortr",
+                                              "BoosterAcceptBtnLands",
+                                              "MobileScrollH",
+                                              "MobileScrollW",
+                                              "arrowHelper",
+                                              "BannerBig",
+                                              "Banner_728x90",
+                                              "arrow_buster"};
+    const std::size_t package = classPath.rfind("::");
+    if (std::ranges::find(keptWhole, package == std::string_view::npos ? classPath : classPath.substr(package + 2)) !=
+        std::end(keptWhole))
+        return 1;
+
+    const auto factor = [](int size) {
+        for (const int step : {1008, 504, 252, 126, 63}) // a little below the powers of two
+            if (size >= step) return size % step < step / 1.6 ? double(step) / size : 1.0;
+        return 1.0;
+    };
+    return std::min(factor(width), factor(height));
+}
+
+} // namespace hollyfen

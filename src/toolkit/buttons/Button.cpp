@@ -1,0 +1,175 @@
+#include "toolkit/buttons/Button.h"
+
+#include "base/Dim.h"
+#include "base/DimensionManager.h"
+#include "base/sound/SoundManager.h"
+#include "runtime/anim/Clock.h"
+#include "runtime/anim/Timers.h"
+#include "toolkit/buttons/BaseCheckBox.h"
+#include "toolkit/buttons/ButtonWithPrice.h"
+
+#include <algorithm>
+
+namespace hollyfen {
+
+namespace {
+
+constexpr double springSeconds = 0.5;
+
+// Layouts that never draw the eye by breathing.
+constexpr std::string_view aniBtnClsList[] = {"ui.clips::SettingsPanelMobile",
+                                              "ui.clips::btnSettings2",
+                                              "ui.clips::btnSettings",
+                                              "assets.mobile_ui::btnSettings2",
+                                              "assets.mobile_ui::btnSettings",
+                                              "assets.mobile_ui::BaseCheckBoxMobile",
+                                              "assets.mobile_ui::BaseCheckBoxNotif",
+                                              "assets.mobile_ui::BaseCheckBoxLang",
+                                              "assets.mobile_ui::BaseCheckBoxMusic",
+                                              "assets.mobile_ui::BaseCheckBoxSound",
+                                              "assets.mobile_ui::CloseButtonMobile"};
+// Layouts whose frames are states that touches do not change.
+constexpr std::string_view frameBtnClsList[] = {"assets.mobile_ui::BaseCheckBoxNotif", "assets.mobile_ui::BaseCheckBoxMobile",
+                                                "assets.mobile_ui::BaseCheckBoxLang",  "assets.mobile_ui::BaseCheckBoxMusic",
+                                                "assets.mobile_ui::BaseCheckBoxSound", "assets.mobile_ui::CloseButtonMobile"};
+
+bool isIn(const auto& list, std::string_view classPath) { return std::ranges::find(list, classPath) != std::end(list); }
+
+} // namespace
+
+std::shared_ptr<Button> Button::factory(ParseRecordPtr record, std::string_view classPath) {
+    if (classPath == "ui.clips::BaseCheckBox" || classPath == "ui.clips::BaseCheckBoxMobile")
+        return rt::make<BaseCheckBox>(std::move(record));
+    if (classPath.find("BuyButton") != std::string_view::npos || classPath == "BuyExpensiveButton")
+        return rt::make<ButtonWithPrice>(std::move(record));
+    const bool breathes = Dim::HD && !isIn(aniBtnClsList, classPath);
+    const std::shared_ptr<Button> button =
+        breathes ? rt::make<ButtonAnim>(std::move(record)) : rt::make<Button>(std::move(record));
+    button->overrideFrameLabel = !isIn(frameBtnClsList, classPath);
+    if (classPath == "assets.mobile_ui::BaseCheckBoxMobile") button->animated = false;
+    return button;
+}
+
+void Button::parse(ParseRecordPtr record) {
+    if (!record)
+        if (const std::string layout = parseUIClass(); !layout.empty()) record = UIParser::parse(layout);
+    cfg_ = std::move(record);
+    isParsed_ = true;
+    animated = true;
+    holder = rt::make<rt::Sprite>();
+    holder->setTouchable(false);
+    container = holder.get();
+    if (cfg_) {
+        bg = holder->add(rt::make<rt::Picture>(cfg_->texture));
+        setFrame(UP);
+        if (cfg_->children) children = UIParser::constructChildren(*holder, *cfg_->children);
+        w = int(bg->width()), h = int(bg->height());
+    }
+    if (w < 5) w = int(holder->width()), h = int(holder->height());
+    txt = child<rt::Text>("txt");
+
+    const auto hitRectangle = add(rt::make<rt::Quad>(w, h));
+    hitRectangle->setAlpha(0);
+    add(holder);
+    on(TOUCH, this, &Button::onTouch);
+    on(ADDED_TO_STAGE, this, &Button::firstArrival);
+    on(REMOVED_FROM_STAGE, this, &Button::onRemoved);
+}
+
+void Button::firstArrival() {
+    if (!std::exchange(arrived_, true)) aniOut();
+}
+
+void Button::onRemoved() { rt::clock().removeTweens(holder.get()); }
+
+void Button::cancel() {
+    if (current) current->rest();
+    current = {};
+}
+
+void Button::rest() {
+    isDown = isOver = false;
+    if (animated) aniOut();
+    if (overrideFrameLabel) setFrame(UP);
+}
+
+void Button::onTouch(rt::TouchEvent& event) {
+    const rt::Touch& touch = event.touch;
+    const auto show = [this](const char* frame) {
+        if (overrideFrameLabel) setFrame(frame);
+    };
+    if (event.left || touch.cancelled) return rest();
+    if (event.hovers() && !isOver) {
+        cancel();
+        current = this;
+        isOver = true;
+        show(OVER);
+        if (animated && isScalable) aniOver();
+    } else if (event.began() && !isDown) {
+        if (animated) aniDown();
+        isDown = true;
+        show(DOWN);
+        pressPoint = touch.global;
+    } else if (event.moved() && isDown && draggedFar(touch) && !hitArea().contains(toLocal(touch.global))) {
+        rest();
+    } else if (event.ended() && isDown) {
+        isDown = false;
+        isOver = true;
+        show(OVER);
+        const bool inside = hitArea().contains(toLocal(touch.global));
+        if (animated)
+            aniUp(inside);
+        else if (inside)
+            click();
+    }
+}
+
+bool Button::draggedFar(const rt::Touch& touch) const { return (touch.global - pressPoint).length() > SCROLL_THRESHOLD; }
+
+void Button::moveTo(double x, double y, double scale) {
+    rt::clock().removeTweens(holder.get());
+    rt::clock().tween(holder.get(), springSeconds, rt::Ease::OutElastic).moveTo(x, y).scale(scale);
+}
+
+void Button::aniOut() { moveTo(0, 0, 1); }
+void Button::aniDown() { moveTo(0.1 * w, 0.1 * h, 0.8); } // shrinks about its middle
+
+void Button::aniUp(bool clicks) {
+    moveTo(0, 0, 1);
+    // At once, but not within the touch: what the click opens or closes may be under the finger.
+    if (clicks) rt::timers().after(0.5, this, [this] { click(); });
+}
+
+void Button::click() {
+    if (DimensionManager::ButtonsDisable) return;
+    dispatch(TRIGGERED);
+    SoundManager::playSound(MSound::CLICK);
+}
+
+void Button::setSelected(bool on) {
+    if (!disabled_) return;
+    setFrame(on ? OVER : UP);
+    isSelected_ = on;
+}
+
+void Button::setDisabled(bool on) {
+    disabled_ = on;
+    off(TOUCH, this, &Button::onTouch);
+    if (!on) this->on(TOUCH, this, &Button::onTouch);
+    setFilter(on ? rt::Filter::saturation(-1) : nullptr);
+}
+
+void Button::setLabel(const std::string& text) {
+    if (!txt) return;
+    txt->setText(text);
+    txt->setVisible(!text.empty());
+}
+
+rt::Rect Button::hitArea() const {
+    const rt::Rect area = localBounds();
+    return {area.x - wPadding, area.y - hPadding, area.width + 2 * wPadding, area.height + 2 * hPadding};
+}
+
+rt::DisplayObject* Button::hitTest(rt::Point local) { return hittable() && hitArea().contains(local) ? this : nullptr; }
+
+} // namespace hollyfen

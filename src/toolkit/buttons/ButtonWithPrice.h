@@ -1,0 +1,26 @@
+#pragma once
+
+#include "toolkit/buttons/ButtonAnim.h"
+
+namespace hollyfen {
+
+class ButtonWithPrice : public ButtonAnim {
+public:
+    using ButtonAnim::ButtonAnim;
+    rt::Text* price_txt = nullptr; // the label where the layout has no text of its own for the price
+
+    std::string price() const { return price_txt ? price_txt->text() : std::string(); }
+    void setPrice(const std::string& text) { // an empty one hides it
+        if (!price_txt) return;
+        price_txt->setText(text);
+        price_txt->setVisible(!text.empty());
+    }
+
+protected:
+    void parse(ParseRecordPtr record = {}) override {
+        ButtonAnim::parse(std::move(record));
+        price_txt = hasChild("price_txt") ? child<rt::Text>("price_txt") : txt;
+    }
+};
+
+} // namespace hollyfen

@@ -1,0 +1,27 @@
+#pragma once
+
+#include "runtime/display/Text.h"
+#include "toolkit/containers/Container.h"
+
+namespace hollyfen {
+
+// A plate with a label, as dialogs have at their top.
+class DialogHeader : public Container {
+public:
+    using Container::Container;
+    rt::Text* txt = nullptr;
+    std::string label() const { return txt ? txt->text() : std::string(); }
+    void setLabel(const std::string& text) { // an empty one hides it
+        if (!txt) return;
+        txt->setText(text);
+        txt->setVisible(!text.empty());
+    }
+
+protected:
+    void parse(ParseRecordPtr record = {}) override {
+        Container::parse(std::move(record));
+        txt = child<rt::Text>("txt");
+    }
+};
+
+} // namespace hollyfen

@@ -1,0 +1,94 @@
+#include "toolkit/containers/MobileScroll.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace hollyfen {
+
+namespace {
+
+// Where the dots lead, for lists of 4, 5, 6 and 7 or more items.
+struct Jump {
+    enum { Nowhere, Position, Share } to = Nowhere; // share: of the whole way
+    double value = 0;
+};
+constexpr Jump jumps[4][5] = {
+    {{}, {}, {Jump::Position, 0}, {Jump::Share, 1}, {}},
+    {{}, {Jump::Position, 0}, {Jump::Position, 1}, {Jump::Share, 1}, {}},
+    {{}, {Jump::Position, 0}, {Jump::Position, 1}, {Jump::Position, 2}, {Jump::Share, 1}},
+    {{Jump::Share, 0}, {Jump::Share, 0.25}, {Jump::Share, 0.5}, {Jump::Share, 0.75}, {Jump::Share, 1}},
+};
+constexpr int fewestWithDots = 4, mostWithOwnDots = 7;
+
+} // namespace
+
+void MobileScroll::parse(ParseRecordPtr record) {
+    PagedList::parse(std::move(record));
+    for (int number = 1; Container* const dot = child<Container>("shape_" + std::to_string(number)); ++number) {
+        dots_.push_back(dot);
+        dot->on(TOUCH, this, [this, number](rt::Event& event) {
+            if (const auto* touch = dynamic_cast<rt::TouchEvent*>(&event); touch && touch->ended() && !touch->touch.cancelled)
+                jump(number);
+        });
+    }
+}
+
+void MobileScroll::setContent(rt::Sprite& aContainer, rt::Sprite& aContent, double, int customW, int customH) {
+    const int width = customW ? customW : int(aContent.width()), height = customH ? customH : int(aContent.height());
+    attach(aContainer, aContent);
+    itemCount_ = int(items().size());
+    keepDots(itemCount_);
+    measure(width, height, 0);
+    for (int i = 0; i < itemCount_; ++i) {
+        const rt::Point corner = cornerOf(i);
+        items()[std::size_t(i)]->setPosition(std::floor(corner.x), std::floor(corner.y));
+    }
+}
+
+// A short list has as many dots as it has places to stand.
+void MobileScroll::keepDots(int items) {
+    if (items < fewestWithDots) {
+        for (Container* const dot : dots_) dot->setVisible(false);
+        return;
+    }
+    const auto& row = jumps[std::min(items, mostWithOwnDots) - fewestWithDots];
+    std::vector<Container*> kept;
+    for (std::size_t i = 0; i < dots_.size(); ++i) {
+        if (i >= std::size(row) || row[i].to != Jump::Nowhere)
+            kept.push_back(dots_[i]);
+        else
+            dots_[i]->destruct();
+    }
+    dots_ = std::move(kept);
+}
+
+void MobileScroll::jump(int dot) {
+    if (itemCount_ < fewestWithDots || dot > int(std::size(jumps[0]))) return;
+    const Jump& target = jumps[std::min(itemCount_, mostWithOwnDots) - fewestWithDots][dot - 1];
+    stopSnap();
+    scrollTo(target.to == Jump::Share ? target.value * scrollMax : target.value);
+    if (scrollPos() != std::floor(scrollPos())) snap();
+}
+
+void MobileScroll::showPosition() {
+    placeContent();
+    if (scrollMax <= 0) {
+        for (Container* const dot : dots_) dot->setVisible(false);
+        return;
+    }
+    const double gaps = double(dots_.size()) - 1, share = scrollPos() / scrollMax;
+    Container* large = nullptr;
+    for (std::size_t i = 0; i < dots_.size(); ++i) {
+        const double distance = gaps > 0 ? std::abs(double(i) / gaps - share) : 0;
+        dots_[i]->setScale(MIN_SCALE + (1 - MIN_SCALE) * (1 - distance));
+        const bool near = gaps <= 0 || distance < 0.5 / gaps;
+        dots_[i]->setFrame(near ? "2" : "1");
+        if (near) large = dots_[i];
+    }
+    if (large)
+        largeDot_ = large;
+    else if (largeDot_)
+        largeDot_->setFrame("2"); // halfway between two dots
+}
+
+} // namespace hollyfen

@@ -1,0 +1,14 @@
+#pragma once
+
+#include "toolkit/containers/HScroll.h"
+
+namespace hollyfen {
+
+// The same list upright: it fills row by row and scrolls by whole rows.
+class VScroll : public HScroll {
+public:
+    using HScroll::HScroll;
+    bool isVertical() const override { return true; }
+};
+
+} // namespace hollyfen

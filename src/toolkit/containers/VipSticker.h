@@ -1,0 +1,19 @@
+#pragma once
+
+#include "toolkit/containers/Container.h"
+
+namespace hollyfen {
+
+// The badge over the avatar of a subscriber. Touches reach what lies below it.
+class VipSticker : public Container {
+protected:
+    std::string parseUIClass() const override { return "assets.mobile_ui::VipSticker"; }
+    void created() override {
+        Container::created();
+        if (rt::DisplayObject* const icon = child("icon")) icon->setScale(0.5);
+        setTouchable(false);
+        for (const auto& [name, child] : children) child->setTouchable(false);
+    }
+};
+
+} // namespace hollyfen

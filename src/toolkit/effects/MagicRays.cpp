@@ -1,0 +1,71 @@
+#include "toolkit/effects/MagicRays.h"
+
+#include "assets/Root3dAsset.h"
+#include "runtime/anim/Clock.h"
+#include "runtime/display/Picture.h"
+
+#include <cmath>
+#include <numbers>
+
+namespace hollyfen {
+namespace {
+
+constexpr double pi = std::numbers::pi;
+
+struct Ring {
+    int rays;
+    double scale, alpha;
+    double turn; // in each frame
+};
+constexpr Ring rings[] = {{8, 1, 1, pi / 1440}, {12, 0.9, 1, -pi / 360}, {30, 0.8, 0.8, pi / 720}};
+
+rt::SpritePtr makeRing(const Ring& ring, const rt::TexturePtr& ray) {
+    const auto sprite = rt::make<rt::Sprite>();
+    for (int i = 0; i < ring.rays; ++i) {
+        const auto picture = sprite->add(rt::make<rt::Picture>(ray));
+        picture->setPivot(0, picture->height() / 2);
+        picture->setRotation(2 * pi * i / ring.rays);
+    }
+    sprite->setScale(ring.scale);
+    sprite->setAlpha(ring.alpha);
+    return sprite;
+}
+
+// Between half and full.
+double pulse(double angle) { return 0.5 + 0.5 * std::abs(std::sin(angle)); }
+
+} // namespace
+
+void MagicRays::created() {
+    Sprite::created();
+    const rt::AtlasPtr atlas = Root3dAsset::getAtlas(Root3dAsset::ATLAS_PARTICLES);
+    const rt::TexturePtr ray = atlas ? atlas->find("rayOfLight") : nullptr;
+    for (std::size_t i = 0; i < rings_.size(); ++i) rings_[i] = add(makeRing(rings[i], ray));
+    setScale(2);
+    setVisible(false);
+}
+
+void MagicRays::show() {
+    on(FRAME, this, &MagicRays::turn);
+    rt::clock().removeTweens(this);
+    setVisible(true);
+    setAlpha(0);
+    rt::clock().tween(this, 1, rt::Ease::OutQuad).fadeTo(1);
+}
+
+void MagicRays::hide() {
+    rt::clock().removeTweens(this);
+    rt::clock().tween(this, 0.5, rt::Ease::OutQuad).fadeTo(0).onComplete([this] {
+        off(FRAME, this, &MagicRays::turn);
+        setVisible(false);
+    });
+}
+
+void MagicRays::turn() {
+    for (std::size_t i = 0; i < rings_.size(); ++i) rings_[i]->setRotation(rings_[i]->rotation() + rings[i].turn);
+    rings_[0]->setAlpha(pulse(rings_[0]->rotation()));
+    rings_[1]->setAlpha(pulse(rings_[1]->rotation() / 4));
+    rings_[1]->setScale(2 - rings_[1]->alpha()); // grows as it fades
+}
+
+} // namespace hollyfen

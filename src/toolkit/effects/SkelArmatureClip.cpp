@@ -1,0 +1,48 @@
+#include "toolkit/effects/SkelArmatureClip.h"
+
+#include "base/log/Log.h"
+
+namespace hollyfen {
+
+void SkelArmatureClip::created() {
+    SkelSprite::created();
+    setArmature(std::exchange(given_, nullptr));
+    on(ADDED_TO_STAGE, this, [this] {
+        if (armature()) rt::armatureClock().add(*armature());
+    });
+    on(REMOVED_FROM_STAGE, this, [this] {
+        if (armature()) rt::armatureClock().remove(*armature());
+    });
+}
+
+void SkelArmatureClip::setState(const std::string& state) {
+    if (state == state_) return;
+    state_ = state;
+    playState(state);
+}
+
+void SkelArmatureClip::stop() {
+    if (armature()) armature()->stop();
+}
+
+void SkelArmatureClip::reskinBone(std::string_view boneName, rt::DisplayPtr skin) {
+    if (armature()) reskinBoneInArmature(*armature(), boneName, std::move(skin));
+}
+
+void SkelArmatureClip::reskinBoneInArmature(rt::Armature& armature, std::string_view boneName, rt::DisplayPtr skin) {
+    try {
+        replacePicture(armature, boneName, std::move(skin));
+    } catch (const std::exception& failure) {
+        Log::e("SkelArmatureClip :: Reskin bone failed :", armature.name(), boneName, failure);
+    }
+}
+
+void SkelArmatureClip::destruct() {
+    dropCallback();
+    if (const rt::ArmaturePtr gone = armature()) {
+        setArmature(nullptr);
+        gone->dispose();
+    }
+}
+
+} // namespace hollyfen

@@ -1,0 +1,19 @@
+#pragma once
+
+#include "assets/Root3dAsset.h"
+#include "toolkit/effects/SkelObject.h"
+
+namespace hollyfen {
+
+// The tambourine that calls the rain.
+class SkelBuben : public SkelObject {
+public:
+    SkelBuben() : SkelObject(figure) {}
+    static void parseData() { preparseData(figure.skeleton); }
+
+private:
+    static constexpr Figure figure{"SkelBuben_SkeletonJSONData", "TB_FX_BUSTER_BUBEN_ANIMATION_THUNDER",
+                                   Root3dAsset::ATLAS_BOOSTER_PLUS_ONE_NEW, 0.5};
+};
+
+} // namespace hollyfen

@@ -1,0 +1,19 @@
+#pragma once
+
+#include "assets/Root3dAsset.h"
+#include "toolkit/effects/SkelObject.h"
+
+namespace hollyfen {
+
+// The drop that waters one piece.
+class SkelBubenItem : public SkelObject {
+public:
+    SkelBubenItem() : SkelObject(figure) {}
+    static void parseData() { preparseData(figure.skeleton); }
+
+private:
+    static constexpr Figure figure{"SkelBubenItem_SkeletonJSONData", "TB_FX_BUSTER_BUBEN_ANIMATION_ITEM",
+                                   Root3dAsset::ATLAS_BOOSTER_PLUS_ONE_NEW, 0.5};
+};
+
+} // namespace hollyfen

@@ -1,0 +1,18 @@
+#pragma once
+
+#include "assets/Root3dAsset.h"
+#include "toolkit/effects/SkelObject.h"
+
+namespace hollyfen {
+
+// The grasshopper that leaps along a row.
+class SkelLocust : public SkelObject {
+public:
+    SkelLocust() : SkelObject(figure) {}
+    static void parseData() { preparseData(figure.skeleton); }
+
+private:
+    static constexpr Figure figure{"SkelLocust_SkeletonJSONData", "TB_FX_BUSTER_LOCUST", Root3dAsset::ATLAS_BOOSTER_LOCUST_NEW};
+};
+
+} // namespace hollyfen

@@ -1,0 +1,21 @@
+#pragma once
+
+#include "runtime/skeleton/Armature.h"
+
+namespace hollyfen {
+
+// Keeps the atlases and skeletons of the named factories.
+class SkelManager {
+public:
+    static SkelManager* getInstance() {
+        static SkelManager manager;
+        return &manager;
+    }
+    rt::ArmatureFactory& factory() { return factory_; }
+
+private:
+    SkelManager() = default;
+    rt::ArmatureFactory factory_;
+};
+
+} // namespace hollyfen

@@ -1,0 +1,19 @@
+#pragma once
+
+#include "assets/Root3dAsset.h"
+#include "toolkit/effects/SkelObject.h"
+
+namespace hollyfen {
+
+// The player's marker on the map.
+class SkelMapUser : public SkelObject {
+public:
+    static constexpr const char* AVATAR = "Слой 1"; // the bone that takes his picture
+
+    SkelMapUser() : SkelObject(figure) {}
+
+private:
+    static constexpr Figure figure{"SkelMapUser_SkeletonJSONData", "TB_FX_ROADPOINT_ANIMATION_1", Root3dAsset::ATLAS_MAP};
+};
+
+} // namespace hollyfen

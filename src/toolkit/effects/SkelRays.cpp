@@ -1,0 +1,49 @@
+#include "toolkit/effects/SkelRays.h"
+
+#include "runtime/layout/Layout.h"
+
+namespace hollyfen {
+namespace {
+
+constexpr const char* pictureName = "SkelRays_TextureData";
+constexpr int pictureWidth = 488, pictureHeight = 166;
+
+const std::vector<std::pair<std::string, rt::Rect>> regions{
+    {"TB_FX_SPRITE_12", {0, 0, 168, 165}},  {"TB_ITEM2", {169, 0, 165, 165}},      {"TB_FX_SPRITE21", {335, 0, 110, 110}},
+    {"TB_FX_SPRITE_7", {447, 0, 40, 40}},   {"TB_FX_SPRITE_8", {447, 42, 40, 40}}, {"TB_FX_SPRITE_9", {335, 112, 40, 40}},
+    {"TB_FX_SPRITE_10", {447, 84, 40, 40}},
+};
+
+rt::Bitmap draw() {
+    rt::Bitmap picture(pictureWidth, pictureHeight);
+    if (const rt::LayoutPtr layout = rt::loadLayout(pictureName)) layout->draw(picture, 0, {}, true);
+    return picture;
+}
+
+} // namespace
+
+// All rays share one texture, which goes with the last of them.
+rt::AtlasPtr SkelRays::textureAtlas() const {
+    static std::weak_ptr<rt::Atlas> shared;
+    if (const rt::AtlasPtr atlas = shared.lock()) return atlas;
+    const rt::TexturePtr texture = rt::Texture::fromBitmap(draw());
+    texture->onRestore([](const rt::Texture& lost) { lost.upload(draw()); });
+    const auto atlas = std::make_shared<rt::Atlas>("TB_FX_2", texture, regions);
+    shared = atlas;
+    return atlas;
+}
+
+void SkelRays::created() {
+    SkelObject::created();
+    playState(ANIM, {}, 0);
+}
+
+void SkelRays::fit(const rt::DisplayObject& target) {
+    constexpr double reach = 2.5;
+    if (!armature()) return;
+    armature()->setWidth(reach * target.width());
+    armature()->setHeight(reach * target.height());
+    armature()->setPosition(target.x() + target.width() / 2, target.y() + target.height() / 2);
+}
+
+} // namespace hollyfen

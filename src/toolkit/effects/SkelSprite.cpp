@@ -1,0 +1,35 @@
+#include "toolkit/effects/SkelSprite.h"
+
+namespace hollyfen {
+
+void SkelSprite::setArmature(rt::ArmaturePtr armature) {
+    armature_ = std::move(armature);
+    if (armature_) add(armature_);
+}
+
+void SkelSprite::playState(std::string_view state, std::function<void()> complete, int times) {
+    if (!armature_) { // logged when it was to be built; the caller's turn must go on
+        if (complete && times != 0) rt::clock().after(0, this, std::move(complete));
+        return;
+    }
+    if (complete) {
+        completeHandler_ = std::move(complete);
+        armature_->on(rt::Armature::COMPLETE, this, &SkelSprite::onComplete);
+    }
+    armature_->play(state, times);
+}
+
+void SkelSprite::onComplete() {
+    armature_->off(rt::Armature::COMPLETE, this, &SkelSprite::onComplete);
+    if (const auto call = completeHandler_) call(); // a copy: it may set another
+}
+
+void SkelSprite::replacePicture(rt::Armature& armature, std::string_view bone, rt::DisplayPtr display) {
+    rt::DisplayObject* const old = armature.bonePicture(bone);
+    if (old && old == display.get()) return;
+    const rt::DisplayPtr gone = old ? old->shared() : nullptr;
+    armature.setBonePicture(bone, std::move(display));
+    if (gone) gone->dispose();
+}
+
+} // namespace hollyfen

@@ -1,0 +1,18 @@
+#pragma once
+
+#include "assets/Root3dAsset.h"
+#include "toolkit/effects/SkelObject.h"
+
+namespace hollyfen {
+
+// The magic wand that strikes a cell.
+class SkelWand : public SkelObject {
+public:
+    SkelWand() : SkelObject(figure) {}
+    static void parseData() { preparseData(figure.skeleton); }
+
+private:
+    static constexpr Figure figure{"SkelWand_SkeletonJSONData", "TB_FX_MAGIC_WAND", Root3dAsset::ATLAS_BOOSTER_PICK_NEW};
+};
+
+} // namespace hollyfen

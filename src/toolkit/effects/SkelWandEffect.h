@@ -1,0 +1,19 @@
+#pragma once
+
+#include "assets/Root3dAsset.h"
+#include "toolkit/effects/SkelObject.h"
+
+namespace hollyfen {
+
+// The lights that a wand leaves behind.
+class SkelWandEffect : public SkelObject {
+public:
+    SkelWandEffect() : SkelObject(figure) {}
+    static void parseData() { preparseData(figure.skeleton); }
+
+private:
+    static constexpr Figure figure{"SkelWandEffect_SkeletonJSONData", "TB_FX_MAGIC_WIND_ITEM_LIGHTS",
+                                   Root3dAsset::ATLAS_BOOSTER_PICK_NEW};
+};
+
+} // namespace hollyfen

@@ -1,0 +1,72 @@
+#pragma once
+
+#include "runtime/gpu/Texture.h"
+
+namespace hollyfen {
+
+// The pictures that particles show.
+class ParticleID {
+public:
+    enum {
+        STAR_SHARP_GOLDEN = 1,
+        GREEN_LEAF,
+        PIECE_OF_SOIL,
+        FISH_SCALE,
+        MIST_WHITE,
+        MIST_GREEN_ORANGE,
+        MIST_GOLDEN,
+        MIST_GREEN,
+        STARLIGHT_SHARP_WHITE,
+        STARLIGHT_BLUR_WHITE,
+        SPARK_GOLDEN,
+        MIST_BROWN,
+        STAR_BLUE,
+        STAR_GREEN,
+        STAR_ORANGE,
+        STAR_RED,
+        STAR_MAGENTA,
+        STAR_YELLOW,
+        SNOWFLAKE,
+        SNOWBALL_SPARK,
+        ICE_SHARD,
+        PIECE_OF_SNOW,
+        MIST_GRAY,
+        SMOKE_PINK,
+        STAR_PRECIOUS,
+        STAR_PRECIOUS_UNBALANCED,
+        WAND_LITTLE_STAR,
+        DESTROY_BALL_STAR,
+        DESTROY_T_BOMB_STAR,
+        MIST_BLUE,
+        SEED_BLUE,
+        GROUP_STARS,
+        SWAMP_PARTICLE,
+        SMOKE_RED,
+        SMOKE_GREEN,
+        SHARDS_GREEN_1,
+        SHARDS_GREEN_2,
+        SHARDS_RED_1,
+        SHARDS_RED_2,
+        BULLET_HIT,
+        DROP_RED,
+        DROP_GREEN,
+        BLUE_RIBBON,
+        TINSEL,
+        GROUP_STARS_2,
+        SLIVER_BIG,
+        SLIVER_SMALL,
+        RAINBOW,
+        BAD_CLOUD,
+        DROP_GOO,
+        COLLECT_HIT_SPARKLE,
+        BUG_LEG,
+        BUG_WINGLET,
+        CLOUD_DROP
+    };
+    static constexpr int TYPES_TOTAL = CLOUD_DROP;
+
+    static const char* textureName(int id);
+    static rt::TexturePtr linkImage(int id); // none, with a log line, when its atlas does not hold it
+};
+
+} // namespace hollyfen

@@ -1,0 +1,102 @@
+#include "toolkit/particles/ParticlePack.h"
+
+#include "base/TimeoutUtil.h"
+#include "runtime/data/Random.h"
+#include "toolkit/particles/ParticlesPreset.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
+namespace hollyfen {
+namespace {
+
+double randomAtInterval(double from, double to) { return from + (to - from) * rt::looks().unit(); }
+
+// Denser at the left and right ends of the disc than in its middle.
+rt::Point randomVectorInArea(double radius) {
+    const double x = randomAtInterval(-radius, radius);
+    const double half = std::sqrt(radius * radius - x * x);
+    return {x, randomAtInterval(-half, half)};
+}
+
+} // namespace
+
+void ParticleState::doFrame(bool shrinksBack) {
+    x += speedVector.x;
+    y += speedVector.y;
+    speedVector = speedVector + accelerationVector;
+    speedVector.y += fall;
+    rotation += rotationAngleSpeed;
+    scale += shrinksBack ? -sizeChangeSpeed : sizeChangeSpeed;
+}
+
+ParticlePack::ParticlePack() : drawBatch_(rt::make<rt::Batch>()) { drawBatch_->setTouchable(false); }
+
+void ParticlePack::setParam(const ParticlesPreset& preset, rt::TexturePtr image, rt::Point at, double rotation) {
+    image_ = std::move(image);
+    drawBatch_->setBlend(preset.blendMode ? *preset.blendMode : rt::looks().unit() > 0.5 ? rt::Blend::Add : rt::Blend::Normal);
+    lifeTimeFrames_ = std::max(
+        1, int(preset.lifeTimeMaxSeconds * randomAtInterval(ParticlesPreset::lifeTimeMinPart, 1) * TimeoutUtil::frameRate));
+    frameCounter_ = lifeTimeFrames_;
+    alpha_ = preset.startAlphaCoef;
+    transparencyChangeSpeed_ = (preset.endAlphaCoef - preset.startAlphaCoef) / lifeTimeFrames_;
+    isSizeCycled_ = preset.isSizeCycled;
+    for (int i = 0; i < preset.particlesCount; ++i) particles_.push_back(start(preset, at, rotation));
+}
+
+ParticleState ParticlePack::start(const ParticlesPreset& preset, rt::Point at, double rotation) const {
+    const double frameRate = TimeoutUtil::frameRate;
+    const rt::Point place = at + randomVectorInArea(preset.startRadius);
+    const double speed = randomAtInterval(preset.speedAbsMin, preset.speedAbsMax) / frameRate;
+    const double direction = randomAtInterval(preset.speedAngleMin, preset.speedAngleMax) * std::numbers::pi / 180;
+
+    ParticleState state;
+    state.x = place.x;
+    state.y = place.y;
+    state.speedVector = {speed * std::cos(direction), speed * std::sin(direction)};
+    state.accelerationVector = state.speedVector * ((preset.endSpeedCoef - 1) / lifeTimeFrames_);
+    state.fall = preset.gravitationalConstant / frameRate;
+    state.rotation = rotation != 0 ? rotation : preset.randomAngle ? randomAtInterval(0, 360) : 0; // radians: any angle
+    state.rotationAngleSpeed = randomAtInterval(preset.rotationAngleSpeedMin, preset.rotationAngleSpeedMax) / frameRate;
+    state.scale = randomAtInterval(preset.startSizeCoefMin, preset.startSizeCoefMax);
+    state.sizeChangeSpeed = state.scale * (preset.endSizeMultiplier - 1) / lifeTimeFrames_ * (preset.isSizeCycled ? 2 : 1);
+    return state;
+}
+
+bool ParticlePack::doFrame() {
+    --frameCounter_;
+    draw();
+    alpha_ += transparencyChangeSpeed_;
+    const bool shrinksBack = isSizeCycled_ && frameCounter_ < lifeTimeFrames_ / 2.0;
+    for (ParticleState& particle : particles_) particle.doFrame(shrinksBack);
+    return frameCounter_ > 0;
+}
+
+void ParticlePack::draw() {
+    drawBatch_->items.clear();
+    const double halfWidth = image_ ? image_->width() / 2 : 0, halfHeight = image_ ? image_->height() / 2 : 0;
+    for (const ParticleState& particle : particles_) {
+        const double cos = particle.scale * std::cos(particle.rotation), sin = particle.scale * std::sin(particle.rotation);
+        const rt::Matrix place{cos,
+                               sin,
+                               -sin,
+                               cos,
+                               particle.x - cos * halfWidth + sin * halfHeight,
+                               particle.y - sin * halfWidth - cos * halfHeight};
+        drawBatch_->items.push_back({image_, place, 0xffffff, float(alpha_)});
+    }
+}
+
+void ParticlePack::utilization() {
+    particles_.clear();
+    image_ = nullptr;
+    if (drawBatch_->disposed()) {
+        *this = ParticlePack();
+        return;
+    }
+    drawBatch_->items.clear();
+    drawBatch_->removeFromParent();
+}
+
+} // namespace hollyfen

@@ -1,0 +1,91 @@
+#pragma once
+
+#include "runtime/gpu/Filter.h"
+
+#include <optional>
+#include <span>
+#include <string_view>
+
+namespace hollyfen {
+
+// An effect: so many copies of one picture, each with a start of its own. Times are in seconds, lengths in units of the
+// container, directions in degrees (90 is down), spins in radians. What depends on an end value reaches it as the life is over.
+struct ParticlesPreset {
+    std::string_view key;
+    int particlesType;                  // ParticleID
+    std::optional<rt::Blend> blendMode; // none: adding or normal, by chance
+    int particlesCount;
+    double lifeTimeMaxSeconds; // all particles live equally long: between half of it and all of it
+    double speedAbsMin, speedAbsMax;
+    double speedAngleMin, speedAngleMax;
+    double endSpeedCoef; // times the start speed
+    double startSizeCoefMin, startSizeCoefMax;
+    double endSizeMultiplier; // times the start size
+    double rotationAngleSpeedMin, rotationAngleSpeedMax;
+    double startRadius; // of the disc in which they appear
+    double startAlphaCoef, endAlphaCoef;
+    double gravitationalConstant; // 0: does not fall
+    bool isSizeCycled = false;    // the end size comes at half of the life, the start size again at its end
+    bool randomAngle = true;
+
+    static constexpr double lifeTimeMinPart = 0.5;
+    static constexpr bool NEW_YEAR = false; // snowflakes instead of fish scales
+
+    static std::span<const ParticlesPreset> all();
+    static const ParticlesPreset* find(std::string_view key); // none when nothing has this name
+
+    static constexpr const char* BOOSTER_CURSOR_DUST = "BoosterCursorDust";
+    static constexpr const char* BOOSTER_CURSOR_FISH = "BoosterCursorFish";
+    static constexpr const char* SEEDS_SALE_DUST = "SeedsSaleDust";
+    static constexpr const char* BLUE_MISTY_TRAIN = "BlueMistyTrain";
+    static constexpr const char* BLUE_SEEDS_BOOM = "BlueSeedsBoom";
+    static constexpr const char* GET_PROGRESS_STAR_IN_RESULT = "GetProgressStarInResult";
+    static constexpr const char* PROGRESS_STAR_RESULT_MIST = "ProgressStarResultMist";
+    static constexpr const char* SAND_WORM_CREEPING_SOIL = "SandWormCreepingSoil";
+    static constexpr const char* SAND_WORM_CREEPING_DUST = "SandWormCreepingDust";
+    static constexpr const char* WEB_DUST = "WebDust";
+    static constexpr const char* STARFALL_BLUE = "StarfallBlue";
+    static constexpr const char* STARFALL_GREEN = "StarfallGreen";
+    static constexpr const char* STARFALL_ORANGE = "StarfallOrange";
+    static constexpr const char* STARFALL_RED = "StarfallRed";
+    static constexpr const char* STARFALL_MAGENTA = "StarfallMagenta";
+    static constexpr const char* STARFALL_YELLOW = "StarfallYellow";
+    static constexpr const char* SNOWBALL_TAIL = "SnowballTail";
+    static constexpr const char* SNOWBALL_SPARKS = "SnowballSparks";
+    static constexpr const char* DESTRUCTION_ICE = "destructionIce";
+    static constexpr const char* DESTRUCTION_SNOWBALL = "destructionSnowball";
+    static constexpr const char* PRECIOUS_STARS_SPLASH = "preciousStarsSplash";
+    static constexpr const char* WAND_STARS = "wandStars";
+    static constexpr const char* PRAISE_WORD_STARS = "praizeWordStars";
+    static constexpr const char* DESTROY_BALL = "setParamsDestroyBall";
+    static constexpr const char* DESTROY_T_BOMB = "setParamsDestroyTBomb";
+    static constexpr const char* SWAMP_MIST = "swampMist";
+    static constexpr const char* SWAMP_PARTICLES = "swampParticles";
+    static constexpr const char* FLASH_RED = "smokeRed";
+    static constexpr const char* FLASH_GREEN = "smokeGreem";
+    static constexpr const char* SHARDS_GREEN_1 = "shardsGreen_1";
+    static constexpr const char* SHARDS_GREEN_2 = "shardsGreen_2";
+    static constexpr const char* SHARDS_RED_1 = "shardsRed_1";
+    static constexpr const char* SHARDS_RED_2 = "shardsRed_2";
+    static constexpr const char* NUCLEAR_EXPLOSION_GREEN = "nuclearExplosionGreen";
+    static constexpr const char* NUCLEAR_EXPLOSION_RED = "nuclearExplosionRed";
+    static constexpr const char* RED_SPRAY = "redSpray";
+    static constexpr const char* GREEN_SPRAY = "greenSpray";
+    static constexpr const char* TINSEL_RIGHT = "tinsel_r";
+    static constexpr const char* TINSEL_LEFT = "tinsel_l";
+    static constexpr const char* WOOD_SLIVER_BIG = "woodSliverBig";
+    static constexpr const char* WOOD_SLIVER_SMALL = "woodSliverSmall";
+    static constexpr const char* VINE_WOOD_SLIVER = "vineWoodSliver";
+    static constexpr const char* RAINBOW = "rainbow";
+    static constexpr const char* RAINBOW_SPLASH = "rainbow_splash";
+    static constexpr const char* BAD_CLOUD = "bad_cloud";
+    static constexpr const char* BAD_CLOUD_SPLASH = "bad_cloud_splash";
+    static constexpr const char* GOO_SPLASH = "goo_splash";
+    static constexpr const char* COLLECT_HIT_SPARKLES = "\u0441ollectHitSparkles"; // the first letter is the Cyrillic one
+    static constexpr const char* PIZZA_STEAM = "pizzaSteam";
+    static constexpr const char* BUG_DESTROY_LEG = "bugDestroyLeg";
+    static constexpr const char* BUG_DESTROY_WINGLET = "bugDestroyWinglet";
+    static constexpr const char* CLOUD_DROP_WATER = "cloudDropWater";
+};
+
+} // namespace hollyfen

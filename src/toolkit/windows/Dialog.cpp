@@ -1,0 +1,413 @@
+#include "toolkit/windows/Dialog.h"
+
+#include "app/Display.h"
+#include "app/Main.h"
+#include "base/Dim.h"
+#include "base/GuiEvent.h"
+#include "base/log/Log.h"
+#include "base/sound/SoundManager.h"
+#include "level/BubbleMain.h"
+#include "level/hud/GamePanel.h"
+#include "notices/StartWindowsManager.h"
+#include "shop/ActionDialogMobile.h"
+#include "shop/wheel/WheelOfFortunePopup.h"
+#include "social/SocNetworkButtonMobile.h"
+#include "social/mail/FacebookPermissionManager.h"
+#include "toolkit/buttons/Button.h"
+#include "toolkit/effects/MagicRays.h"
+#include "toolkit/windows/LevelLoadingPanel.h"
+#include "tutorial/HelperHF.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <cxxabi.h>
+#include <typeinfo>
+
+namespace hollyfen {
+
+namespace {
+
+constexpr double blockedRetry = 100, refusedRetry = 3000; // milliseconds
+constexpr double shadeFade = 0.5;
+
+struct Shared {
+    rt::SpritePtr layer;
+    std::shared_ptr<rt::Quad> shade;
+    std::shared_ptr<rt::Clock> clock;
+};
+Shared& common() {
+    static Shared all;
+    return all;
+}
+
+// While the shade is on the screen the level stands still.
+void onBlur() {
+    Log::add("[Dialog] onBlur");
+    if (BubbleMain* const level = BubbleMain::getInstance()) level->pauseTimeForHelper(true);
+    if (GamePanel::instance) GamePanel::instance->deactivateManualBooster();
+}
+
+void onUnBlur() {
+    Log::add("[Dialog] onUnBlur");
+    if (BubbleMain* const level = BubbleMain::getInstance()) level->pauseTimeForHelper(false);
+}
+
+} // namespace
+
+// ---- shared by all
+
+const rt::SpritePtr& Dialog::layer() {
+    rt::SpritePtr& layer = common().layer;
+    if (!layer || layer->disposed()) {
+        layer = rt::make<rt::Sprite>();
+        layer->setName("dialogs");
+        resizeLayer();
+    }
+    return layer;
+}
+
+void Dialog::resizeLayer() {
+    if (common().layer) common().layer->setScale(Dim::guiScale);
+}
+
+rt::Clock& Dialog::tweenClock() {
+    std::shared_ptr<rt::Clock>& clock = common().clock;
+    if (!clock) clock = std::make_shared<rt::Clock>();
+    rt::clock().add(clock);
+    return *clock;
+}
+
+bool Dialog::hasAnyDialog() {
+    Log::add("hasAnyDialog:", createdDialogs.size());
+    return !createdDialogs.empty();
+}
+
+void Dialog::addManualToCreatedDialogs(Dialog& dialog) { createdDialogs.push_back(dialog.shared<Dialog>()); }
+
+void Dialog::removeManualFromCreatedDialogs(const Dialog& dialog) {
+    std::erase_if(createdDialogs, [&dialog](const auto& listed) { return listed.get() == &dialog; });
+}
+
+void Dialog::cleanAll() {
+    if (common().shade) common().shade->removeFromParent();
+}
+
+void Dialog::hideAll() {
+    Log::add("Hide All");
+    if (ActionDialogMobile::ActionDialogMobileOnScreen) return;
+    if (current_) current_->onCloseTriggeredHandler();
+    for (const auto& left : std::exchange(queue, {}))
+        if (left->onScreen) left->hide(); // it lay below the current one
+    StartWindowsManager::instance().clearQueueWindows();
+}
+
+rt::Quad& Dialog::shade() {
+    std::shared_ptr<rt::Quad>& shade = common().shade;
+    if (!shade || shade->disposed()) {
+        shade = rt::make<rt::Quad>(1, 1, 0x000000);
+        shade->setName("shade");
+        shade->setAlpha(SHADE_ALPHA);
+        shade->on(ADDED_TO_STAGE, rt::forever(), [] { onBlur(); });
+        shade->on(REMOVED_FROM_STAGE, rt::forever(), [] { onUnBlur(); });
+    }
+    return *shade;
+}
+
+// Larger than the screen, so that it covers one that turns, too.
+void Dialog::sizeShadeForShowing() {
+    const double side = 1.5 * std::max(Dim::guiRect.width, Dim::guiRect.height);
+    shade().setSize(side, side);
+    shade().setPosition((Dim::guiRect.width - side) / 2, (Dim::guiRect.height - side) / 2);
+}
+
+void Dialog::putShadeBelow(rt::DisplayObject& window) {
+    layer()->add(shade().shared<rt::Quad>());
+    layer()->setIndexOf(shade(), layer()->indexOf(window));
+}
+
+void Dialog::showShadow(bool onTop) {
+    if (onTop || shade().parent() != layer().get()) layer()->add(shade().shared<rt::Quad>());
+    if (!onTop) return;
+    shade().setAlpha(0);
+    shade().setTouchable(true);
+    tweenClock().removeTweens(&shade());
+    tweenClock().tween(&shade(), shadeFade, rt::Ease::OutQuad).alpha(SHADE_ALPHA);
+}
+
+void Dialog::addTweedShadowHide() {
+    tweenClock().removeTweens(&shade());
+    tweenClock().tween(&shade(), shadeFade, rt::Ease::OutQuad).alpha(0);
+}
+
+// ---- from the making to the end
+
+void Dialog::created() {
+    Container::created();
+    Display::freezeAll();
+    initBounds();
+    initDialog();
+}
+
+std::string Dialog::className() const {
+    const std::unique_ptr<char, decltype(&std::free)> name(abi::__cxa_demangle(typeid(*this).name(), nullptr, nullptr, nullptr),
+                                                           &std::free);
+    const std::string full = name ? name.get() : "";
+    return full.substr(full.rfind(':') + 1);
+}
+
+void Dialog::initBounds() {
+    if (rt::DisplayObject* const gizmo = child(GIZMO)) {
+        dialogBounds_ = gizmo->bounds();
+        gizmo->removeFromParent(true);
+        children.erase(GIZMO);
+    } else if (bg) {
+        dialogBounds_ = bg->bounds();
+    }
+}
+
+void Dialog::initDialog() {
+    buttonClose_ = hasChild("close_button") ? child("close_button") : child("btnClose");
+    if (buttonClose_ && buttonClose_->parent()) buttonClose_->parent()->add(buttonClose_->shared<>());
+    FacebookPermissionManager::getInstance().updateSessionPermission();
+}
+
+void Dialog::show() { showLater(alwaysNext() ? Place::Second : Place::Last); }
+void Dialog::showShifted() { showLater(Place::Second); }
+
+void Dialog::showNext() {
+    if (queue.empty() || disposed()) return show(); // one that has ended would hold up the others
+    queue.insert(queue.begin() + 1, shared<Dialog>());
+}
+
+// The call keeps the window alive: nobody else may hold it yet.
+void Dialog::showLater(Place place) {
+    pendingShow_ = rt::clock().after(SHOW_DELAY, this, [self = shared<Dialog>(), place] { self->tryToShow(place); });
+}
+
+void Dialog::tryToShow(Place place) {
+    if (hiding) return; // closed before it came
+    const bool blocked = LevelLoadingPanel::onScreen || HelperHF::onScreen || WheelOfFortunePopup::hasInstance();
+    if (blocked || !canShowOnScreen()) {
+        pendingRetry_ = rt::timers().after(blocked ? blockedRetry : refusedRetry, this,
+                                           [self = shared<Dialog>(), place] { self->tryToShow(place); });
+        return;
+    }
+    if (!onScreen && takeTurn(place)) comeOnScreen();
+}
+
+bool Dialog::takeTurn(Place place) {
+    const auto self = shared<Dialog>();
+    const auto found = std::ranges::find(queue, self);
+    if (found != queue.end()) { // asked for a second time while it waited: as the head it can be closed again
+        std::rotate(queue.begin(), found, found + 1);
+        return true;
+    }
+    const bool alone = queue.empty();
+    queue.insert(place == Place::Second && !alone ? queue.begin() + 1 : queue.end(), self);
+    return alone;
+}
+
+void Dialog::comeOnScreen() {
+    Dim::autoOrient = false;
+    setTouchable(false);
+    onScreen = true;
+    if (popup && popup->visible()) popup->hide();
+    sizeShadeForShowing();
+    showShadow();
+    layer()->add(shared<Dialog>());
+    setVisible(true);
+    setAlpha(1);
+    setStartDefaultPosAndTween();
+    beforeShow();
+    if (Main::instance) Main::instance->on(Main::RESIZE_RECALCULATION_COMPLETE, this, &Dialog::onResize);
+    currentState = SHOWING;
+    onShow();
+    SoundManager::playSound(MSound::DIALOG_SHOW);
+    StartWindowsManager::instance().isDialogActive = true;
+    current_ = this;
+    addManualToCreatedDialogs(*this);
+    if (isForAnotherScreen()) onResize();
+}
+
+rt::Point Dialog::centredPlace(const rt::Rect& bounds) {
+    return {(Dim::guiRect.width - bounds.width) / 2 - bounds.x, (Dim::guiRect.height - bounds.height) / 2 - bounds.y};
+}
+
+void Dialog::setStartDefaultPosAndTween() {
+    const rt::Rect bounds = dialogBounds();
+    const rt::Point place = centredPlace(bounds);
+    setPosition(place.x, -bounds.height - bounds.y);
+    showing = true;
+    slide(place.y, SHOW_TIME, rt::Ease::OutBack, [this] { onShowCompleteHandler(); });
+}
+
+void Dialog::slide(double y, double seconds, rt::Ease ease, std::function<void()> atEnd) {
+    stopSlide();
+    slide_ = rt::clock().tween(this, seconds, ease).y(y).onComplete(std::move(atEnd)).shared_from_this();
+}
+
+void Dialog::stopSlide() {
+    rt::clock().remove(slide_);
+    slide_.reset();
+}
+
+// One that has not come yet is held by nobody, and still has to report its end.
+void Dialog::keepWhileHiding() {
+    rt::clock().after(HIDE_TIME + 0.1, this, [self = shared<Dialog>()] {});
+}
+
+void Dialog::onShow() {
+    if (magicRays_) magicRays_->show();
+}
+
+void Dialog::onShowCompleteHandler() {
+    stopSlide();
+    currentState = SHOWED;
+    Dim::autoOrient = true;
+    showing = false;
+    setTouchable(true);
+    if (buttonClose_) buttonClose_->on(Button::TRIGGERED, this, &Dialog::onCloseTriggeredHandler);
+    dispatch(WAS_SHOWN);
+}
+
+void Dialog::onCloseTriggeredHandler() {
+    Log::add("onCloseTriggeredHandler");
+    setTouchable(false);
+    hide();
+}
+
+void Dialog::hide() {
+    if (hiding || disposed()) return;
+    if (!queue.empty() && queue.front().get() != this) return Log::add("| ... not top");
+    if (magicRays_) magicRays_->hide();
+    onScreen = false;
+    Dim::autoOrient = false;
+    hiding = true;
+    showing = false;
+    slide(-Dim::guiRect.height, HIDE_TIME, rt::Ease::InBack, [this] { onHideCompleteHandler(); });
+    setTouchable(false);
+    SoundManager::playSound(MSound::DIALOG_HIDE);
+    addTweedShadowHide();
+    currentState = HIDING;
+    current_ = {};
+    keepWhileHiding();
+}
+
+void Dialog::hideForced() {
+    const auto self = shared<Dialog>(); // the pending call may hold the last pointer
+    rt::clock().remove(pendingShow_.lock());
+    rt::timers().cancel(pendingRetry_);
+    hide();
+}
+
+void Dialog::onHideCompleteHandler() {
+    const auto self = shared<Dialog>(); // the lists may hold the last pointer
+    currentState = HIDDEN;
+    Dim::autoOrient = true;
+    hiding = false;
+    StartWindowsManager::instance().close_window(className());
+    setVisible(false);
+    removeFromParent();
+    if (Main::socNetworkButtonInstance) Main::socNetworkButtonInstance->removeFromParent();
+    std::erase(queue, self);
+    passShadeOn();
+    if (Main::instance) Main::instance->off(Main::RESIZE_RECALCULATION_COMPLETE, this);
+    if (const auto call = std::exchange(onHideComplete, {})) call();
+    removeManualFromCreatedDialogs(*this);
+    if (unfreezes_) Display::unfreezeAll();
+    StartWindowsManager::instance().isDialogActive = false;
+    Display::dispEvent(GuiEvent::UI_ON_HIDE_COMPLETE_DIALOG);
+    showNextInQueue();
+    destruct();
+}
+
+// A pop-up, or a window that was on screen below this one, goes on being dimmed behind.
+void Dialog::passShadeOn() {
+    Dialog* const left = highest<Dialog>();
+    if (!left) return cleanAll();
+    putShadeBelow(*left);
+    if (left->hiding) return;
+    if (!queue.empty() && queue.front().get() == left) current_ = left;
+    if (!tweenClock().hasTweens(&shade())) tweenClock().tween(&shade(), shadeFade, rt::Ease::OutQuad).alpha(SHADE_ALPHA);
+}
+
+void Dialog::showNextInQueue() {
+    if (queue.empty()) return;
+    if (!queue.front()->onScreen) queue.front()->show();
+    Log::add("[Dialog] queue:", queue.size());
+    for (const auto& waiting : queue) Log::add("|", waiting->className());
+}
+
+bool Dialog::isForAnotherScreen() const {
+    const std::string layout = parseUIClass();
+    return cfg_ && !layout.empty() && layout != cfg_->cls;
+}
+
+void Dialog::onResize() {
+    shade().setSize(Dim::guiRect.width + 2, Dim::guiRect.height + 2);
+    shade().setPosition(-1, -1);
+    if (disposed()) return;
+    if (hiding) return setX(centredPlace(dialogBounds()).x); // on its way out
+    if (isForAnotherScreen()) {
+        setVisible(false);
+        recreate();
+        setVisible(true);
+    }
+    const rt::Point place = centredPlace(dialogBounds());
+    setPosition(place.x, place.y);
+    if (showing) setStartDefaultPosAndTween();
+}
+
+void Dialog::recreate() {
+    const bool hadRays = std::exchange(magicRays_, nullptr) != nullptr;
+    rebuild();
+    setAlpha(1);
+    initBounds();
+    initDialog();
+    beforeShow();
+    if (hadRays && !magicRays_) addMagicRays();
+    if (magicRays_) magicRays_->show();
+    onShowCompleteHandler();
+}
+
+void Dialog::addMagicRays() {
+    if (!Dim::HD) return;
+    magicRays_ = rt::make<MagicRays>();
+    const rt::Point middle = dialogBounds().centre();
+    magicRays_->setPosition(middle.x, middle.y);
+    addAt(magicRays_, 0);
+}
+
+void Dialog::destruct() {
+    const auto self = shared<Dialog>(); // the lists may hold the last pointer
+    if (isParsed_ && !rebuilding()) leave();
+    Container::destruct();
+}
+
+// Also for a window that is destroyed without having hidden, or without ever having been shown.
+void Dialog::leave() {
+    const auto self = shared<Dialog>();
+    const int state = std::exchange(currentState, HIDDEN);
+    const bool wasThere = parent() == layer().get(), wasNext = !queue.empty() && queue.front() == self;
+    onScreen = false;
+    std::erase(queue, self);
+    removeManualFromCreatedDialogs(*this);
+    if (state == HIDDEN) return;
+    if (wasThere) {
+        Dim::autoOrient = true;
+        removeFromParent();
+        passShadeOn();
+    }
+    if (wasThere || wasNext) showNextInQueue();
+    thawWhenNoneIsLeft();
+}
+
+void Dialog::thawWhenNoneIsLeft() {
+    if (createdDialogs.empty() && queue.empty()) Display::unfreezeAll();
+}
+
+Dialog::~Dialog() {
+    if (isParsed_ && Main::instance) thawWhenNoneIsLeft(); // never shown, and dropped without a word
+}
+
+} // namespace hollyfen

@@ -1,0 +1,79 @@
+#include "toolkit/windows/ErrorDialog.h"
+
+#include "app/Display.h"
+#include "app/Main.h"
+#include "base/Dim.h"
+#include "base/log/Log.h"
+#include "runtime/anim/Clock.h"
+#include "runtime/data/Json.h"
+#include "runtime/display/Text.h"
+#include "toolkit/Root3d.h"
+#include "toolkit/containers/Container.h"
+#include "toolkit/windows/LevelLoadingPanel.h"
+#include "tutorial/HelperHF.h"
+
+#include <algorithm>
+
+namespace hollyfen {
+
+namespace {
+
+class ErrorBox : public Container {
+public:
+    void fit() {
+        constexpr double margin = 60; // round a box that is too large for the screen
+        const double width = Dim::W_S, height = Dim::H_S;
+        const bool fits = bounds_.height <= height && bounds_.width <= width;
+        const double scale = fits ? 1 : std::min(height / (bounds_.height + margin), width / (bounds_.width + margin));
+        setScale(scale);
+        setPosition((width - bounds_.width * scale) / 2 - bounds_.x * scale,
+                    (height - bounds_.height * scale) / 2 - bounds_.y * scale);
+    }
+
+protected:
+    std::string parseUIClass() const override { return "ErrorDialog"; }
+    void created() override {
+        Container::created();
+        rt::DisplayObject& gizmo = getChild("gizmo");
+        bounds_ = gizmo.bounds();
+        gizmo.removeFromParent(true);
+        children.erase("gizmo");
+    }
+
+private:
+    rt::Rect bounds_;
+};
+
+std::shared_ptr<ErrorBox> box;
+rt::DisplayPtr shade;
+
+void onResize() {
+    box->fit();
+    const double side = 1.5 * std::max(Dim::W_S, Dim::H_S);
+    shade->setWidth(side);
+    shade->setHeight(side);
+    shade->setPosition((Dim::W_S - side) / 2, (Dim::H_S - side) / 2);
+}
+
+} // namespace
+
+void ErrorDialog::showError() {
+    if (LevelLoadingPanel::onScreen) LevelLoadingPanel::getInstance().hideNow();
+    Log::i("ErrorDialog::showError");
+    Log::i(rt::json::write(errorData));
+    Display::freezeAll();
+    if (!box || box->disposed()) {
+        shade = HelperHF::createBGforObject();
+        box = rt::make<ErrorBox>();
+        box->setAlpha(0);
+        rt::clock().tween(box.get(), 0.5).alpha(1);
+        if (Main::instance) Main::instance->on(Main::RESIZE_RECALCULATION_COMPLETE, box.get(), [] { onResize(); });
+    }
+    rt::Sprite& game = Root3d::instance->gameContainer();
+    game.add(shade);
+    game.add(box);
+    box->getChild<rt::Text>("desc_text").setText(errorData["error_message"].text());
+    box->fit();
+}
+
+} // namespace hollyfen

@@ -1,0 +1,236 @@
+#include "toolkit/windows/LevelLoadingPanel.h"
+
+#include "app/Display.h"
+#include "app/Main.h"
+#include "assets/Root3dAsset.h"
+#include "base/Dim.h"
+#include "base/NetworkEvent.h"
+#include "base/TimeoutUtil.h"
+#include "base/lang/LangManager.h"
+#include "base/log/Log.h"
+#include "level/Textures.h"
+#include "map/MenuPanel.h"
+#include "runtime/anim/Clock.h"
+#include "server/Connection.h"
+#include "social/SocNetworkPanelMobile.h"
+#include "toolkit/Root3d.h"
+#include "toolkit/UIParser.h"
+#include "toolkit/WebBrowser.h"
+
+#include <numbers>
+
+namespace hollyfen {
+
+namespace {
+
+constexpr double slideSeconds = 0.33333;
+constexpr const char* titleLayout = "MenuTitleFirstHalloweenInt";
+constexpr const char* spinnerLayout = "LoadingSpinner";
+
+} // namespace
+
+LevelLoadingPanel& LevelLoadingPanel::getInstance() {
+    static std::shared_ptr<LevelLoadingPanel> instance;
+    if (!instance || instance->disposed()) {
+        onScreen = shownWithoutCook = superImmortal = false;
+        instance = rt::make<LevelLoadingPanel>();
+    }
+    return *instance;
+}
+
+void LevelLoadingPanel::created() {
+    Log::add("[LevelLoadingPanel] LevelLoadingPanel :: shownWithoutCook:", shownWithoutCook);
+    setName("loading");
+    loading_ = LangManager::getText("loading");
+    Connection::GLOBAL_DISPATCHER().on(NetworkEvent::LANG_READY, this, &LevelLoadingPanel::notifyLangReady);
+    landscape_ = rt::make<rt::Picture>(textureOf(Root3dAsset::MENU_LANDSCAPE, Root3dAsset::MENU_LANDSCAPE));
+    portrait_ = rt::make<rt::Picture>(textureOf(Root3dAsset::MENU_PORTRAIT, Root3dAsset::MENU_PORTRAIT));
+    title_ = rt::make<rt::Picture>(UIParser::parse(titleLayout)->texture);
+}
+
+void LevelLoadingPanel::notifyLangReady() {
+    Log::add("[LevelLoadingPanel] notifyLangReady :: shownWithoutCook:", shownWithoutCook);
+    loading_ = LangManager::getText("loading");
+}
+
+void LevelLoadingPanel::setLoadingTextField(std::shared_ptr<rt::Text> text) { text_ = std::move(text); }
+
+void LevelLoadingPanel::createContent() {
+    if (landscape_->parent()) return;
+    add(landscape_);
+    add(portrait_);
+    add(title_);
+}
+
+// ---- the loading screen
+
+void LevelLoadingPanel::show(std::function<void()> callback, int timeout, bool immediately) {
+    Log::add("[LevelLoadingPanel] show :: onScreen:", onScreen, "timeout:", timeout, "immediately:", immediately);
+    if (onScreen) return;
+    Display::freezeAll();
+    onScreen = true;
+    Dim::autoOrient = false;
+    createContent();
+    if (text_) {
+        add(text_);
+        text_->setText(loading_);
+        text_->setFontSize(80);
+    }
+    listenToResize(true);
+    layOut();
+    showPictures(true);
+    setX(immediately ? 0 : Dim::W_S);
+    moveOnTop();
+    rt::clock().removeTweens(this); // the last one may still be leaving
+    hiding_ = false;
+    rt::clock().tween(this, slideSeconds, rt::Ease::OutQuad).x(0).onComplete([this, callback = std::move(callback), timeout] {
+        TimeoutUtil::timeout(this, 1, [this] { dispatch(COMPLETE); });
+        if (!callback) return;
+        if (timeout > 0)
+            TimeoutUtil::timeout(rt::forever(), timeout, callback);
+        else
+            callback();
+    });
+}
+
+void LevelLoadingPanel::hide() {
+    Log::add("[LevelLoadingPanel]\t\tHIDE");
+    hideNow();
+}
+
+void LevelLoadingPanel::hideNow() {
+    if (hiding_) return; // or this call would end the next showing
+    rt::clock().after(0.2, this, [this] { realHide(); });
+}
+
+void LevelLoadingPanel::realHide() {
+    Log::add("[LevelLoadingPanel] realHideNow :: Try onScreen:", onScreen);
+    if (!onScreen || hiding_) return;
+    hiding_ = true;
+    Dim::autoOrient = true;
+    TimeoutUtil::timeout(
+        this, 10, [] { onScreen = false; }, TimeoutUtil::OnClear::Keep);
+    slideOut();
+    Display::unfreezeAll();
+}
+
+// A spinner stays behind: it still holds back the player's touches.
+double LevelLoadingPanel::wayOut() const { return shownWithoutCook ? 0 : -Dim::W_S; }
+
+void LevelLoadingPanel::slideOut() {
+    rt::clock().remove(leaving_);
+    rt::Tween& slide = rt::clock().tween(this, slideSeconds, rt::Ease::OutQuad).x(wayOut()).delay(0.5);
+    leaving_ = slide.shared_from_this();
+    slide.onComplete([this] {
+        showPictures(false);
+        listenToResize(shownWithoutCook);
+        if (!shownWithoutCook) removeFromParent();
+        hiding_ = false;
+        dispatch(WAS_HIDEN);
+    });
+}
+
+void LevelLoadingPanel::showPictures(bool on) {
+    if (text_) text_->setVisible(on);
+    title_->setVisible(on);
+    landscape_->setVisible(on && !Dim::isPortrait());
+    portrait_->setVisible(on && Dim::isPortrait());
+}
+
+void LevelLoadingPanel::layOut() {
+    if (shade_) shade_->setSize(2 * Dim::W_S + 2, 2 * Dim::H_S + 2); // a screen that turns stays covered
+    if (hiding_) leaving_->setEnd(std::size_t(0), wayOut());         // a turn that had to wait for the loading comes now
+    MenuPanel::placePictures(*landscape_, *portrait_, *title_);
+    if (text_) text_->setPosition((Dim::W_S - text_->width()) / 2, (Dim::H_S - text_->height()) / 1.05);
+}
+
+void LevelLoadingPanel::listenToResize(bool on) {
+    if (!Main::instance) return;
+    if (on)
+        Main::instance->on(Main::RESIZE_RECALCULATION_COMPLETE, this, &LevelLoadingPanel::layOut);
+    else
+        Main::instance->off(Main::RESIZE_RECALCULATION_COMPLETE, this);
+}
+
+void LevelLoadingPanel::moveOnTop() { Root3d::instance->gameContainer().add(shared<LevelLoadingPanel>()); }
+
+// ---- the spinner
+
+void LevelLoadingPanel::showWithoutCook(bool immortal) {
+    Log::add(fmt::format("[LevelLoadingPanel] showWithoutCook :: Has shown: {}, immortal: {}", shownWithoutCook, immortal));
+    if (shownWithoutCook) return;
+    if (!immortal && !superImmortal && !autoHide_) autoHide_ = rt::timers().after(7000, this, [this] { onHideTimer(); });
+    shownWithoutCook = true;
+    Dim::autoOrient = false;
+    showPictures(false);
+    setX(0);
+    if (hiding_) slideOut();
+    makeSpinner();
+    moveOnTop();
+    Root3d::instance->setTouchable(false);
+    listenToResize(true);
+}
+
+void LevelLoadingPanel::makeSpinner() {
+    if (!shade_) shade_ = rt::make<rt::Quad>(Dim::W_S + 2, Dim::H_S + 2, 0x000000);
+    add(shade_);
+    shade_->setAlpha(0);
+    rt::clock().removeTweens(shade_.get());
+    rt::clock().tween(shade_.get(), 0.5, rt::Ease::OutQuad).alpha(0.6);
+
+    spinner_ = rt::make<rt::Picture>(UIParser::parse(spinnerLayout)->texture);
+    spinner_->setPivot(spinner_->width() / 2, spinner_->width() / 2);
+    spinner_->setPosition(shade_->width() / 2, shade_->height() / 2);
+    add(spinner_);
+    constexpr double turnsPerSecond = 1.8;
+    rt::clock().tween(spinner_.get(), 1 / turnsPerSecond).rotation(2 * std::numbers::pi).repeat(0);
+}
+
+void LevelLoadingPanel::freeSpinner() {
+    if (shade_) shade_->dispose();
+    shade_.reset();
+    if (!spinner_) return;
+    spinner_->dispose();
+    spinner_.reset();
+    UIParser::del(spinnerLayout);
+}
+
+void LevelLoadingPanel::onHideTimer() {
+    Log::add("[LevelLoadingPanel] onHideTimer");
+    clearHideTimer();
+    if (!shownWithoutCook || WebBrowser::onScreen) return;
+    hideWithoutCook();
+    if (Main::socNetworkPanelInstance && Main::socNetworkPanelInstance->onStage())
+        Main::socNetworkPanelInstance->updateBtnsFrames();
+}
+
+void LevelLoadingPanel::hideWithoutCook(bool discardSuperImmortal) {
+    Log::add(fmt::format("[LevelLoadingPanel] hideWithoutCook :: Has shown: {}, discardSuperImmortal: {}, superImmortal: {}",
+                         shownWithoutCook, discardSuperImmortal, superImmortal));
+    if (!shownWithoutCook || (superImmortal && !discardSuperImmortal)) return;
+    shownWithoutCook = false;
+    Dim::autoOrient = true;
+    freeSpinner();
+    removeFromParent();
+    Root3d::instance->setTouchable(true);
+    showPictures(false);
+    listenToResize(false);
+    clearHideTimer();
+}
+
+void LevelLoadingPanel::clearHideTimer() {
+    if (autoHide_) Log::add("[LevelLoadingPanel] clearHideTimer");
+    rt::timers().cancel(autoHide_);
+}
+
+void LevelLoadingPanel::showSuperImmortalSpinner() {
+    superImmortal = true;
+    showWithoutCook(true);
+}
+
+void LevelLoadingPanel::hideSuperImmortalSpinner() {
+    superImmortal = false;
+    hideWithoutCook();
+}
+
+} // namespace hollyfen

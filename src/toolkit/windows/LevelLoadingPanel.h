@@ -1,0 +1,66 @@
+#pragma once
+
+#include "runtime/anim/Clock.h"
+#include "runtime/anim/Timers.h"
+#include "runtime/display/Picture.h"
+#include "runtime/display/Sprite.h"
+#include "runtime/display/Text.h"
+
+#include <functional>
+
+namespace hollyfen {
+
+// Covers the screen while the game is busy, in one of two ways. The loading screen slides in from the right and out to the left,
+// and the next screen is built behind it. The spinner lies over whatever is there while a request runs; a plain one leaves by
+// itself.
+class LevelLoadingPanel : public rt::Sprite {
+public:
+    static constexpr const char* WAS_HIDEN = "wasHiden";
+    static constexpr const char* COMPLETE = "complete"; // one tick after the loading screen has come to rest
+
+    static inline bool onScreen = false;         // the loading screen; clears a little before it has left
+    static inline bool shownWithoutCook = false; // the spinner
+    static inline bool superImmortal = false;    // only its own hide takes the spinner away
+    static LevelLoadingPanel& getInstance();
+
+    void setLoadingTextField(std::shared_ptr<rt::Text> text);
+    void createContent(); // backgrounds and title, once
+    // The callback comes when it covers the screen, and `timeout` ticks later when that is above 0; not at all when it covers it
+    // already.
+    void show(std::function<void()> callback = {}, int timeout = 0, bool immediately = false);
+    void hide();
+    void hideNow();
+
+    void showWithoutCook(bool immortal = false);
+    void hideWithoutCook(bool discardSuperImmortal = false);
+    void showSuperImmortalSpinner();
+    void hideSuperImmortalSpinner();
+
+protected:
+    void created() override;
+
+private:
+    void realHide();
+    void slideOut();
+    double wayOut() const;
+    void notifyLangReady();
+    void layOut();
+    void showPictures(bool on);
+    void listenToResize(bool on);
+    void moveOnTop();
+    void onHideTimer();
+    void clearHideTimer();
+    void makeSpinner();
+    void freeSpinner();
+
+    bool hiding_ = false;
+    std::shared_ptr<rt::Tween> leaving_;
+    std::shared_ptr<rt::Text> text_;
+    std::string loading_;
+    rt::PicturePtr landscape_, portrait_, title_;
+    std::shared_ptr<rt::Quad> shade_;
+    rt::DisplayPtr spinner_;
+    rt::TimerId autoHide_ = 0;
+};
+
+} // namespace hollyfen

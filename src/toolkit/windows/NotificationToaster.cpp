@@ -1,0 +1,72 @@
+#include "toolkit/windows/NotificationToaster.h"
+
+#include "app/Main.h"
+#include "base/Dim.h"
+#include "base/NetworkEvent.h"
+#include "base/lang/LangManager.h"
+#include "base/lang/Translit.h"
+#include "base/log/Log.h"
+#include "runtime/display/Text.h"
+#include "server/Connection.h"
+#include "toolkit/Root3d.h"
+
+namespace hollyfen {
+
+NotificationToaster& NotificationToaster::getInstance() {
+    static std::shared_ptr<NotificationToaster> toast;
+    if (!toast || toast->disposed()) toast = rt::make<NotificationToaster>();
+    return *toast;
+}
+
+void NotificationToaster::created() {
+    if (instance) throw std::logic_error("hollyfen::NotificationToaster is a Singleton!");
+    instance = this;
+    Container::created();
+    setName("toast");
+    Connection::GLOBAL_DISPATCHER().on(NetworkEvent::LANG_READY, this, &NotificationToaster::updateText);
+}
+
+void NotificationToaster::show(const std::string& message, const std::string& mark, bool force, const std::string& textKey) {
+    Log::add("[NotificationToaster] show :: Message:", Translit::convertFromRu(message), "=", mark);
+    if (!Root3d::instance || (isShown_ && !force)) return;
+    isShown_ = true;
+    if (Main::instance) Main::instance->on(Main::RESIZE_RECALCULATION_COMPLETE, this, &NotificationToaster::onResize);
+    textKey_ = textKey;
+    getChild<rt::Text>("txt").setText(message);
+    for (const char* const name : {CHECK_MARK, CROSS_MARK}) getChild(name).setVisible(mark == name);
+
+    setVisible(true);
+    Root3d::instance->gameContainer().add(shared<NotificationToaster>());
+    onResize();
+    setY(-height());
+    slide(0, SHOW_TWEEN_DURATION);
+    rt::timers().cancel(hiding_);
+    hiding_ = rt::timers().after((SHOWN_TIME + SHOW_TWEEN_DURATION) * 1000, this, [this] { hide(); });
+}
+
+void NotificationToaster::hide() {
+    slide(-height(), HIDE_TWEEN_DURATION, [this] {
+        isShown_ = false;
+        textKey_.clear();
+        getChild<rt::Text>("txt").setText({});
+        setVisible(false);
+    });
+}
+
+void NotificationToaster::slide(double y, double seconds, std::function<void()> atEnd) {
+    rt::clock().removeTweens(this);
+    rt::Tween& tween = rt::clock().tween(this, seconds).y(y);
+    if (atEnd) tween.onComplete(std::move(atEnd));
+}
+
+void NotificationToaster::updateText() {
+    if (!textKey_.empty()) getChild<rt::Text>("txt").setText(LangManager::getText(textKey_));
+}
+
+void NotificationToaster::onResize() {
+    if (!isShown_) return;
+    setScale(Dim::guiScale);
+    setX((Dim::W_S - width()) / 2);
+}
+
+} // namespace hollyfen

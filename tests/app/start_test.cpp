@@ -1,0 +1,280 @@
+#include "play/GameTest.h"
+
+#include "assets/AssetHost.h"
+#include "assets/AssetsLoader.h"
+#include "assets/Root3dAsset.h"
+#include "base/Dim.h"
+#include "base/SharedManager.h"
+#include "base/Timestamp.h"
+#include "base/log/Log.h"
+#include "base/sound/SoundManager.h"
+#include "data/Game.h"
+#include "level/BubbleMain.h"
+#include "level/dialogs/StartLevelOnTime.h"
+#include "level/hud/MegaHarvesterPanel.h"
+#include "map/Map.h"
+#include "minesweeper/MinerDialog.h"
+#include "notices/SyncDialog.h"
+#include "notices/UrgentUpdateDialog.h"
+#include "play/PlayedLevel.h"
+#include "runtime/sound/Sound.h"
+#include "runtime/store/Stores.h"
+#include "server/Connection.h"
+#include "shop/wheel/WheelDialog.h"
+#include "toolkit/Root3d.h"
+#include "toolkit/windows/Dialog.h"
+#include "toolkit/windows/LevelLoadingPanel.h"
+#include "tutorial/HelperHF.h"
+
+#include <filesystem>
+#include <sys/wait.h>
+
+using namespace hollyfen;
+
+namespace {
+
+std::string savedFlag() { // what a killed game would leave
+    rt::closeStores();
+    return SharedManager::getSetting(SharedManager::KEY_COOKIES, "activated").text();
+}
+
+} // namespace
+
+TEST_F(GameTest, TheStartLeadsToTheMenu) {
+    driver.options.arguments = {"https://example.org/gift?reward=5&sig_reward=secret"};
+    start();
+    EXPECT_EQ(Main::MAX_LVL_AVAILABLE, 120);
+    EXPECT_EQ(Main::MAX_LOC_AVAILABLE, 8);
+    EXPECT_EQ(rt::storage().read("version.xml"), rt::bundle().read("host/data/1.3.60/AND_HD/version.xml"));
+    EXPECT_TRUE(Root3dAsset::getAtlas(Root3dAsset::ATLAS_ICONS)->has("icon_heart") ||
+                !Root3dAsset::getAtlas(Root3dAsset::ATLAS_ICONS)->names().empty());
+    EXPECT_EQ(savedFlag(), "1") << "a game that is killed now has crashed";
+
+    EXPECT_EQ(Connection::invokeArguments, driver.options.arguments[0]);
+    Log::writeBufferToFile();
+    EXPECT_EQ(rt::storage().read("log.txt")->find("secret"), std::string::npos);
+}
+
+TEST_F(GameTest, LeavingWhileItLoadsIsNoCrash) {
+    driver.start();
+    driver.run(2);
+    ASSERT_TRUE(HollyfenLauncherMobile::isLoading());
+    EXPECT_EQ(savedFlag(), "1") << "but to be killed is one";
+    driver.background();
+    EXPECT_EQ(savedFlag(), "0");
+    driver.foreground();
+    driver.run(1.5);
+    EXPECT_EQ(savedFlag(), "1");
+    driver.background();
+    EXPECT_EQ(savedFlag(), "0");
+}
+
+TEST_F(GameTest, WhoLeavesWhileItLoadsComesBackToAQuietMenu) {
+    driver.start();
+    driver.run(2);
+    driver.background();
+    for (int second = 0; second < 30 && !isReady(); ++second) driver.run(1);
+    EXPECT_TRUE(isReady());
+    EXPECT_FALSE(rt::app().engineRuns());
+    EXPECT_EQ(rt::sound().music(), "");
+    driver.foreground();
+    driver.run(2);
+    EXPECT_TRUE(rt::app().engineRuns());
+    EXPECT_EQ(rt::sound().music(), "map");
+    driver.press("btnPlay");
+}
+
+TEST_F(GameTest, WhoLeavesKeepsTheSettingsAndHasNotCrashed) {
+    start();
+    SoundManager::turnSoundOnOff();
+    Main::instance->close();
+    driver.run(0.1);
+    EXPECT_EQ(savedFlag(), "0");
+    EXPECT_EQ(SharedManager::getSetting(SharedManager::KEY_COOKIES, "sound").text(), "no");
+}
+
+// The first level is over with its targets, the second one goes on by itself in hero mode.
+TEST_F(GameTest, AWinCountsAsSoonAsNothingCanChangeItWhateverEndsTheGame) {
+    for (int level = 1; level <= 2; ++level) {
+        const pid_t game = fork();
+        if (game == 0) {
+            start();
+            driver.press("btnPlay");
+            const LevelPlayer player;
+            for (int wait = 0; wait < 3000 && !(player.hasLevel() && (player.hasEnded() || BubbleMain::megaHarvester)); ++wait) {
+                if (player.hasLevel() && player.isOpen()) player.makeGoodMove();
+                driver.run(0.1);
+            }
+            _exit(0);
+        }
+        waitpid(game, nullptr, 0);
+    }
+    start();
+    EXPECT_EQ(Main::player.level(), 3);
+}
+
+TEST_F(GameTest, AMissingFileIsFetchedAgain) {
+    start();
+    driver.quit();
+    std::filesystem::remove(driver.options.storage + "/android/HD/map_loc7_blur.xml");
+    start();
+    EXPECT_TRUE(rt::storage().exists("android/HD/map_loc7_blur.xml"));
+}
+
+TEST_F(GameTest, AFileThatTheHostHasBrokenIsFetchedEverMoreSlowly) {
+    AssetHost host;
+    const std::string shelf = "/data/1.3.60/", device = "AND_HD/", broken = "CloudsSprite.zip";
+    for (const std::string& file : rt::bundle().list("host" + shelf + device))
+        host.serve(shelf + "/" + device + file, *rt::bundle().read("host" + shelf + device + file));
+    host.serve(shelf + "/" + device + broken, AssetHost::archive("android/HD/CloudsSprite.astc", "no picture"));
+    AssetsLoader::settings().config = host.url("/config.json");
+    AssetsLoader::settings().base = host.url("/data");
+    driver.start();
+    for (int second = 0; second < 60; ++second) driver.run(1); // each waits for the host
+    EXPECT_FALSE(Main::instance);
+    EXPECT_GE(host.fetched(broken), 3);
+    EXPECT_LE(host.fetched(broken), 6);
+    host.serve(shelf + "/" + device + broken, *rt::bundle().read("host" + shelf + device + broken));
+    for (int second = 0; second < 80 && !isReady(); ++second) driver.run(1);
+    EXPECT_TRUE(isReady());
+}
+
+TEST_F(GameTest, TheScreenIs760WideWhenUpright) {
+    start();
+    for (const int width : {390, 420, 767, 1081, 1440}) {
+        driver.resize(width, width * 2);
+        driver.run(0.2);
+        EXPECT_EQ(Dim::W_S, 760) << width;
+    }
+    driver.resize(1080, 1920);
+    driver.run(0.2);
+    EXPECT_EQ(Dim::H_S, 1351);
+    EXPECT_DOUBLE_EQ(Dim::guiScale, 0.59375);
+    driver.resize(1920, 1080);
+    driver.run(1 / 60.0);
+    EXPECT_FALSE(Root3d::instance->visible()) << "never shown with old measures";
+    driver.run(0.2);
+    EXPECT_TRUE(Root3d::instance->visible());
+    EXPECT_EQ(Dim::W_S, 1266);
+    EXPECT_EQ(Dim::H_S, 712);
+}
+
+TEST_F(GameTest, LivesComeBackWhileThePlayerIsAway) {
+    start();
+    struct {
+        int lives, secondsToNext, away, livesThen, secondsThen;
+    } constexpr cases[] = {{3, 100, 3100, 5, 0}, {4, 100, 1700, 5, 1400}, {1, 1500, 60, 1, 1440}};
+    for (const auto& given : cases) {
+        Main::player.max_life = 5;
+        Main::player.life = given.lives;
+        Main::player.setTimeLeftForNewLife(given.secondsToNext);
+        driver.background();
+        driver.run(given.away);
+        driver.foreground();
+        EXPECT_EQ(Main::player.life, given.livesThen);
+        EXPECT_EQ(Main::player.timeLeftForNewLife(), given.secondsThen);
+        driver.run(1);
+    }
+}
+
+TEST_F(GameTest, ALifeThatIsPartlyWaitedForInTheGameIsNotLost) {
+    start();
+    rt::Value save = Connection::load(), user = save["user"];
+    user.set("life", 1);
+    user.set("life_time", Timestamp::time());
+    Connection::save(save);
+    Main::player.life = 1;
+    Main::player.setTimeLeftForNewLife(User::DEFAULT_LIFE_REFILL_TIME);
+    driver.run(1200);
+    driver.background();
+    driver.run(2400);
+    driver.foreground();
+    EXPECT_EQ(Main::player.life, 3);
+    EXPECT_EQ(Connection::load()["user"]["life"].integer(), 3);
+}
+
+TEST_F(GameTest, BackFromTheMapInTheMomentOfATurnLeavesNoDarkScreen) {
+    start();
+    Display::switchScreen(Display::MAP_SCREEN);
+    driver.run(2);
+    driver.resize(1920, 1080);
+    driver.run(1 / 60.0);
+    driver.key("back");
+    driver.run(1);
+    EXPECT_TRUE(Display::isMenu());
+    EXPECT_TRUE(Root3d::instance->visible());
+
+    Display::switchScreen(Display::MAP_SCREEN);
+    driver.run(1);
+    driver.key("back");
+    Display::switchScreen(Display::MAP_SCREEN);
+    driver.run(0.5);
+    driver.key("back");
+    EXPECT_TRUE(Display::isMap()) << "two keys within 750 ms are one";
+}
+
+TEST_F(GameTest, WhatWaitsForItsEndHoldsTheBackKey) {
+    start();
+    Display::switchScreen(Display::MAP_SCREEN);
+    driver.run(2);
+    for (bool* const busy : {&LevelLoadingPanel::onScreen, &LevelLoadingPanel::shownWithoutCook, &HelperHF::onScreen,
+                             &HelperHF::onScreenSessionHelper, &UrgentUpdateDialog::needUpdate, &SyncDialog::isSync,
+                             &WheelDialog::isRoll, &StartLevelOnTime::onScreenLvOnTime, &MinerDialog::isShowing,
+                             &BubbleMain::megaHarvester, &MegaHarvesterPanel::PanelOnScreen}) {
+        *busy = true;
+        driver.key("back");
+        driver.run(1);
+        EXPECT_TRUE(Display::isMap());
+        *busy = false;
+    }
+    driver.key("back");
+    EXPECT_TRUE(Display::isMenu());
+}
+
+TEST_F(GameTest, BackClosesAWindowAndMenuOpensAndClosesTheSettings) {
+    start();
+    for (const bool open : {true, false}) {
+        driver.key("back");
+        driver.run(2);
+        EXPECT_EQ(Dialog::hasAnyDialog(), open);
+    }
+    for (const bool open : {true, false}) {
+        driver.key("menu");
+        driver.run(2);
+        EXPECT_EQ(Main::settingsPanelInstance->panelShown, open);
+    }
+}
+
+TEST_F(GameTest, AScreenThatWasLeftIsNotBuiltAnyMore) {
+    start();
+    rt::Value level = Game::getLevelById(1);
+    level.set("id", 1);
+    Display::switchScreen(Display::GAME_SCREEN, {.timeout = 60, .level = level, .amulets = rt::Value::record()});
+    driver.run(0.5);
+    Display::switchScreen(Display::MENU_SCREEN);
+    driver.run(4);
+    EXPECT_TRUE(Display::isMenu());
+    EXPECT_FALSE(Display::getInstance().game);
+}
+
+TEST_F(GameTest, FiftyScreensLeaveNothingBehind) {
+    start();
+    rt::Value level = Game::getLevelById(1);
+    level.set("id", 1);
+    const auto around = [&] {
+        Display::switchScreen(Display::MAP_SCREEN, {.timeout = 5});
+        driver.run(1);
+        Display::switchScreen(Display::GAME_SCREEN, {.timeout = 10, .level = level, .amulets = rt::Value::record()});
+        driver.run(4);
+        EXPECT_TRUE(Display::getInstance().game);
+        Display::switchScreen(Display::MAP_SCREEN, {.timeout = 5});
+        driver.run(1);
+        Display::switchScreen(Display::MENU_SCREEN);
+        driver.run(1);
+    };
+    around();
+    const std::string before = driver.tree();
+    for (int i = 0; i < 12; ++i) around();
+    EXPECT_EQ(driver.tree(), before);
+    EXPECT_FALSE(Main::settingsPanelInstance->disposed());
+}

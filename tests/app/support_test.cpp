@@ -1,0 +1,130 @@
+#include "app/Email.h"
+#include "app/HelpFunctions.h"
+#include "app/LogLoader.h"
+#include "app/Main.h"
+#include "assets/Res.h"
+#include "base/lang/LangManager.h"
+#include "base/log/Log.h"
+#include "data/EmbeddedData.h"
+#include "runtime/LoopbackServer.h"
+#include "runtime/device/Scripted.h"
+#include "runtime/net/Http.h"
+#include "server/Connection.h"
+#include "server/MobileNetworkingManager.h"
+#include "server/NetworkChecker.h"
+#include "social/PellSocApi.h"
+#include "toolkit/Root3d.h"
+
+using namespace hollyfen;
+
+namespace {
+
+class Support : public SteppedApp {
+protected:
+    Support() {
+        Res::langData["en"] = embeddedFile("lang/en.xml");
+        LangManager::load("en");
+        Root3d::instance = rt::stage().content().add(rt::make<Root3d>()).get(); // for the toasts
+        NetworkChecker::getInstance().setUrl(network.url("/ping"));
+        rt::app().settle();
+    }
+    ~Support() override { Root3d::instance = nullptr; }
+    // Subject and body of the only letter, as the player reads them.
+    std::pair<std::string, std::string> letter() {
+        EXPECT_EQ(device.desk->links.size(), 1u);
+        const std::string link = device.desk->links.empty() ? "" : device.desk->links.back();
+        const std::size_t subject = link.find("?subject="), body = link.find("&body=");
+        EXPECT_EQ(link.find_first_of(" \n\"<", 0), std::string::npos) << link;
+        if (body == std::string::npos) return {};
+        EXPECT_EQ(link.find('&', body + 1), std::string::npos) << "what the player writes ends no part";
+        recipient = link.substr(0, subject);
+        std::string text = rt::urlDecode(link.substr(body + 6));
+        std::erase(text, '\r');
+        return {rt::urlDecode(link.substr(subject + 9, body - subject - 9)), text};
+    }
+
+    rt::scripted::Set device;
+    std::string recipient;
+    LoopbackServer network{[](const std::string&) { return LoopbackServer::reply("200 OK", "1"); }};
+};
+
+} // namespace
+
+TEST_F(Support, AGuestsFeedbackNamesTheDeviceOnly) {
+    Connection::REPORT_EMAILS_LIST = rt::Value::record({{"en", "help@garden.example"}});
+    Email::sendFeedback("Fine & 100% good?\nYes");
+    const auto [subject, body] = letter();
+    EXPECT_EQ(recipient, "mailto:help@garden.example");
+    EXPECT_EQ(subject, "Из окна оценки игры");
+    EXPECT_EQ(body, "Model: Test\nBuild: 1.3.60\n\n\nFine & 100% good?\nYes");
+}
+
+TEST_F(Support, AReportNamesThePlayerAndCarriesTheAnswer) {
+    Connection::REPORT_EMAILS_LIST = {};
+    PellSocApi::setNetwork("vkm");
+    Main::player.user_id = "77";
+    MobileNetworkingManager::adv_id = "abc";
+    Email::sendMail("ticket 5");
+    const auto [subject, body] = letter();
+    EXPECT_EQ(recipient, "mailto:") << "the player fills it in";
+    EXPECT_EQ(subject, LangManager::get("support_email_title"));
+    EXPECT_EQ(body, LangManager::getText("support_email_body", "Soc UID: vkm 77", "LOC: ", "Device ID: \n\t\tadv_id: abc\n",
+                                         "Test", "1.3.60") +
+                        "\n\nticket 5");
+}
+
+TEST_F(Support, WithoutNetworkThereIsNoLetter) {
+    NetworkChecker::getInstance().setUrl("");
+    Email::sendFeedback("text");
+    EXPECT_TRUE(device.desk->links.empty());
+}
+
+TEST_F(Support, AReportIsSentOnceAndFollowedByALetter) {
+    std::string received;
+    LoopbackServer server([&received](const std::string& request) {
+        received = rt::urlDecode(request);
+        return LoopbackServer::reply("200 OK", "thanks");
+    });
+    Connection::REPORT_URL = server.url("/log");
+    int done = 0;
+    Log::add("the last line");
+    Log::sendReport([&done] { ++done; });
+    Log::sendReport([&done] { ++done; }); // while the first one waits
+    rt::app().pass(0.3);
+    rt::app().settle();
+    EXPECT_EQ(done, 1);
+    EXPECT_EQ(server.requests(), 1);
+    EXPECT_NE(received.find("the last line"), std::string::npos);
+    EXPECT_TRUE(letter().second.ends_with("\n\nthanks"));
+}
+
+TEST_F(Support, AFailedReportIsTriedFourTimes) {
+    LoopbackServer server([](const std::string&) { return LoopbackServer::reply("500 Oh", ""); });
+    Connection::REPORT_URL = server.url("/log");
+    LogLoader loader;
+    loader.doWork(Log::getLoggerData(), [] { FAIL(); });
+    EXPECT_FALSE(loader.workDone());
+    for (int i = 0; i < 6; ++i) rt::app().settle();
+    EXPECT_TRUE(loader.workDone());
+    EXPECT_EQ(server.requests(), 4);
+}
+
+TEST_F(Support, LanguagesThatDoNotShipFallBackToEnglish) {
+    for (const char* code : {"ja", "../x", ""}) {
+        LangManager::load(code);
+        rt::app().settle();
+        EXPECT_EQ(LangManager::language, "en") << code;
+        EXPECT_NE(LangManager::get("button_play"), "{button_play}");
+    }
+    Res::langData["de"] = "<text><broken";
+    LangManager::load("de");
+    EXPECT_EQ(LangManager::language, "en");
+}
+
+TEST(UncaughtErrors, AreCountedByAShortCode) {
+    using Error = HelpFunctions::UncaughtError;
+    EXPECT_EQ(HelpFunctions::shortCode(Error{.message = "boom"}), "boom");
+    EXPECT_EQ(HelpFunctions::shortCode(Error{.message = "boom", .stackTrace = "Error\n\tat f::Field/go\r\tat Main"}),
+              "Error; Field/go; at Main");
+    EXPECT_EQ(HelpFunctions::shortCode(Error{.stackTrace = std::string(500, 'x')}).size(), 100u);
+}

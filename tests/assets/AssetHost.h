@@ -1,0 +1,66 @@
+#pragma once
+
+#include "assets/AssetsLoader.h"
+#include "runtime/LoopbackServer.h"
+#include "runtime/data/Zip.h"
+#include "runtime/net/Http.h"
+
+#include <map>
+#include <mutex>
+#include <string>
+
+// A host of assets on this machine. What it serves can be changed while the game runs. The game that was sent here asks its own
+// host again when this one has gone.
+class AssetHost {
+public:
+    AssetHost() : server_([this](const std::string& request) { return answer(request); }) { serve("/config.json", "{}"); }
+    ~AssetHost() { hollyfen::AssetsLoader::settings() = before_; }
+    AssetHost(const AssetHost&) = delete;
+
+    void serve(const std::string& path, std::string body, std::string status = "200 OK") {
+        const std::lock_guard lock(mutex_);
+        pages_[path] = {std::move(body), std::move(status)};
+    }
+    void publish(const std::string& archive, const std::string& version, std::string bytes) {
+        versions_[archive] = version;
+        serve(pathOf(archive), std::move(bytes));
+    }
+    std::string publishList(const std::string& pack) {
+        std::string list = "<data><app v=\"1.3.60\"/><version v=\"" + pack + "\">";
+        for (const auto& [name, version] : versions_) list += "<file name=\"" + name + "\" v=\"" + version + "\"/>";
+        list += "</version></data>";
+        serve(folder + "version.xml", list);
+        return list;
+    }
+    int fetched(const std::string& archive) {
+        const std::lock_guard lock(mutex_);
+        return fetched_[pathOf(archive)];
+    }
+    std::string url(const std::string& path) const { return server_.url(path); }
+
+    static std::string archive(const std::string& name, const std::string& content) {
+        return rt::zip::write({{name, content, false}});
+    }
+
+private:
+    static inline const std::string folder = "/data/1.3.60//AND_HD/";
+    static std::string pathOf(const std::string& archive) { return folder + rt::urlEncode(archive); }
+    struct Page {
+        std::string body, status;
+    };
+    std::string answer(const std::string& request) {
+        const std::lock_guard lock(mutex_);
+        const std::string path = request.substr(4, request.find_first_of("? ", 4) - 4);
+        ++fetched_[path];
+        const auto page = pages_.find(path);
+        if (page == pages_.end()) return LoopbackServer::reply("404 Not Found", "<html>not here</html>");
+        return LoopbackServer::reply(page->second.status, page->second.body);
+    }
+
+    const hollyfen::AssetsLoader::Settings before_ = hollyfen::AssetsLoader::settings();
+    std::mutex mutex_;
+    std::map<std::string, Page> pages_;
+    std::map<std::string, int> fetched_;
+    std::map<std::string, std::string> versions_;
+    LoopbackServer server_; // last: its threads use the rest
+};

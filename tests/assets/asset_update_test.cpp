@@ -1,0 +1,260 @@
+#include "assets/AssetHost.h"
+#include "assets/AssetVersions.h"
+#include "assets/AssetsLoader.h"
+#include "base/Dim.h"
+#include "base/SharedManager.h"
+#include "drive/Driver.h"
+#include "runtime/store/Files.h"
+
+#include <filesystem>
+#include <fstream>
+#include <gtest/gtest.h>
+#include <memory>
+
+using namespace hollyfen;
+
+namespace {
+
+struct Picture : LoadingPicture {
+    std::vector<std::string> infos;
+    int frame = 1;
+    std::function<void()> progressed;
+    void setInfo(const std::string& text) override {
+        if (infos.empty() || infos.back() != text) infos.push_back(text);
+    }
+    void setPercents(int) override {}
+    void setProgress(int progress) override {
+        frame = progress;
+        if (progressed) progressed();
+    }
+    int progress() const override { return frame; }
+};
+
+// The update as the launcher runs it, against a host that the test changes. `start` is a new start of the game on the same
+// device.
+struct AssetUpdateTest : testing::Test, rt::Owner {
+    AssetHost host;
+    std::unique_ptr<drive::Driver> driver;
+    Picture picture;
+    int ends = 0;
+    std::string configuration = host.url("/config.json"), backup;
+    const std::string folder = std::filesystem::temp_directory_path() / ("assets-" + std::to_string(getpid()));
+
+    AssetUpdateTest() {
+        for (const char* name : {"A", "B", "C"}) publish(name, "1");
+        host.publishList("p1");
+    }
+    ~AssetUpdateTest() override {
+        driver = nullptr;
+        std::filesystem::remove_all(folder);
+    }
+
+    void onEnd() { ++ends; }
+    void publish(const std::string& name, const std::string& version) {
+        host.publish(name + ".zip", version, AssetHost::archive("android/HD/" + name + ".xml", name + version));
+    }
+    void start(double seconds = 5, rt::Network network = rt::Network::Loopback) {
+        driver = nullptr;
+        driver = std::make_unique<drive::Driver>();
+        driver->options.mode = rt::Renderer::Mode::None;
+        driver->options.storage = folder;
+        driver->network = network;
+        driver->start();
+        Dim::HD = true;
+        SharedManager::init();
+        AssetsLoader::settings() = {.config = configuration,
+                                    .configBackup = backup,
+                                    .base = host.url("/data"),
+                                    .directory = "1.3.60",
+                                    .directorySince = "1",
+                                    .build = {},
+                                    .configQuery = {}};
+        ends = 0;
+        picture = {};
+        AssetsLoader::dispatcher().on(AssetsLoader::ASSETS_LOADER_COMPLETE, this, &AssetUpdateTest::onEnd);
+        AssetsLoader::init(picture);
+        driver->run(seconds);
+    }
+    std::string alert() const { return driver->devices.desk->alerts.empty() ? "" : driver->devices.desk->alerts.back().message; }
+    static std::string asset(const std::string& name) {
+        return rt::storage().read("android/HD/" + name + ".xml").value_or("missing");
+    }
+    std::vector<int> fetches() { return {host.fetched("A.zip"), host.fetched("B.zip"), host.fetched("C.zip")}; }
+};
+
+} // namespace
+
+TEST_F(AssetUpdateTest, FetchesOnlyWhatHasChanged) {
+    start();
+    EXPECT_EQ(ends, 1);
+    EXPECT_EQ(asset("A") + asset("B") + asset("C"), "A1B1C1");
+    EXPECT_EQ(picture.infos, (std::vector<std::string>{"Downloading updates", "Unpacking updates", "Load game"}));
+    EXPECT_FALSE(rt::storage().exists("A.zip"));
+
+    SharedManager::flushData();
+    start();
+    EXPECT_EQ(fetches(), (std::vector{1, 1, 1})) << "nothing has changed";
+
+    publish("B", "2");
+    start();
+    EXPECT_EQ(asset("B"), "B1") << "the pack still bears the same version";
+    const std::string list = host.publishList("p2");
+    start();
+    EXPECT_EQ(fetches(), (std::vector{1, 2, 1}));
+    EXPECT_EQ(asset("B"), "B2");
+    EXPECT_EQ(rt::storage().read("version.xml"), list);
+}
+
+TEST_F(AssetUpdateTest, AConnectionLostAfterTwoArchivesCostsOnlyTheThird) {
+    start(0);
+    picture.progressed = [this] {
+        if (picture.frame >= 66) driver->setNetwork(rt::Network::Off);
+    };
+    driver->run(30);
+    EXPECT_EQ(ends, 0);
+    EXPECT_EQ(alert(), "You must be connected to the internet.");
+
+    picture.progressed = {};
+    driver->setNetwork(rt::Network::Loopback);
+    driver->run(8);
+    EXPECT_EQ(ends, 1) << "without an answer to the alert";
+    EXPECT_EQ(fetches(), (std::vector{1, 1, 1}));
+}
+
+TEST_F(AssetUpdateTest, WithoutANetworkOnlyCompleteAssetsOfThisVersionWillDo) {
+    start(8, rt::Network::Off);
+    EXPECT_EQ(ends, 0);
+    EXPECT_EQ(alert(), "You must be connected to the internet when launching the game for the first time.");
+    driver->setNetwork(rt::Network::Loopback);
+    driver->answerAlert("OK");
+    driver->run(8);
+    EXPECT_EQ(ends, 1);
+
+    SharedManager::flushData();
+    start(5.5, rt::Network::Off);
+    EXPECT_EQ(ends, 1);
+    EXPECT_EQ(alert(), "");
+
+    SharedManager::setSetting(SharedManager::KEY_COOKIES, SharedManager::VERSION_GAME, "1.3.59");
+    SharedManager::flushData();
+    start(5.5, rt::Network::Off);
+    EXPECT_EQ(ends, 0);
+    EXPECT_EQ(asset("A"), "missing") << "assets of another version are deleted";
+}
+
+TEST_F(AssetUpdateTest, WhatTheHostServesBrokenIsAskedForEverMoreSlowly) {
+    const std::string good = AssetHost::archive("android/HD/B.xml", "B1");
+    std::string flipped = good;
+    flipped[good.find("B1", good.find("B.xml"))] ^= 1;
+    const std::string broken[] = {"<html>sorry</html>",
+                                  good.substr(0, good.size() / 2),
+                                  flipped,
+                                  AssetHost::archive("android/../../evil.txt", "x"),
+                                  AssetHost::archive("/tmp/evil.txt", "x"),
+                                  AssetHost::archive("log.txt", "x"),
+                                  AssetHost::archive("android/a\\b.txt", "x")};
+    int before = 0;
+    for (const std::string& bytes : broken) {
+        host.publish("B.zip", "1", bytes);
+        std::filesystem::remove_all(folder);
+        start(60);
+        EXPECT_EQ(ends, 0) << bytes;
+        EXPECT_FALSE(rt::storage().exists("version.xml"));
+        EXPECT_FALSE(std::filesystem::exists(folder + "/../evil.txt"));
+        const int tries = host.fetched("B.zip") - std::exchange(before, host.fetched("B.zip"));
+        EXPECT_GE(tries, 4) << bytes;
+        EXPECT_LE(tries, 9) << bytes;
+    }
+    publish("B", "1");
+    driver->run(61);
+    EXPECT_EQ(ends, 1);
+}
+
+TEST_F(AssetUpdateTest, BadAnswersAreFailedRequests) {
+    struct {
+        const char* path;
+        const char* body;
+        const char* status;
+    } constexpr cases[] = {{"/config.json", "<html>", "200 OK"},
+                           {"/data/1.3.60//AND_HD/version.xml", "no list", "200 OK"},
+                           {"/data/1.3.60//AND_HD/version.xml", "<data><version v=\"p1\"/></data>", "503 Busy"}};
+    for (const auto& bad : cases) {
+        std::filesystem::remove_all(folder);
+        host.serve(bad.path, bad.body, bad.status);
+        start();
+        EXPECT_EQ(ends, 0) << bad.path;
+        EXPECT_EQ(alert(), "You must be connected to the internet.") << bad.path;
+        EXPECT_EQ(driver->devices.desk->alerts.size(), 1u);
+        host.serve("/config.json", "{}");
+        host.publishList("p1");
+        driver->run(20);
+        EXPECT_EQ(ends, 1) << bad.path;
+    }
+}
+
+TEST_F(AssetUpdateTest, WithoutAnyHostTheInstalledAssetsWillDo) {
+    start();
+    SharedManager::flushData();
+    host.serve("/config.json", "", "204 No Content");
+    start(0);
+    driver->run(20);
+    EXPECT_EQ(ends, 0) << "an answer without content is no configuration";
+    EXPECT_EQ(alert(), "You must be connected to the internet.");
+    configuration = "";
+    start(0.1);
+    EXPECT_EQ(ends, 1);
+}
+
+TEST_F(AssetUpdateTest, TheBackupStepsInWithAssetsOfItsOwn) {
+    host.serve("/backup.json", R"({"update": "127.0.0.1:1/nobody", "update_backup": ")" + host.url("/data").substr(7) + "\"}");
+    backup = host.url("/backup.json");
+    configuration = "http://127.0.0.1:1/config.json"; // nobody answers there
+    start(10);
+    EXPECT_EQ(ends, 1);
+    EXPECT_EQ(asset("C"), "C1");
+}
+
+TEST_F(AssetUpdateTest, AListThatNamesTheAssetFolderCannotDeleteIt) {
+    start();
+    SharedManager::flushData();
+    host.publish("android", "1", "no archive");
+    host.publishList("p2");
+    start();
+    EXPECT_EQ(ends, 0);
+    EXPECT_EQ(asset("A"), "A1");
+}
+
+TEST_F(AssetUpdateTest, AHostCannotNameFilesOfTheDevice) {
+    const std::string here = folder + "-here", list = here + "/1.3.60/AND_HD";
+    std::filesystem::create_directories(list);
+    std::ofstream(list + "/version.xml") << "<data><version v=\"p1\"/></data>";
+    host.serve("/config.json", "{\"update\": \"" + rt::fileUrl(here) + "\"}");
+    start();
+    EXPECT_EQ(ends, 0);
+    std::filesystem::remove_all(here);
+}
+
+TEST_F(AssetUpdateTest, AnArchiveMayBearAnyName) {
+    publish("Äpfel & Birnen #1?", "1");
+    host.publishList("p1");
+    start();
+    EXPECT_EQ(ends, 1);
+}
+
+TEST_F(AssetUpdateTest, ADamagedListOfTheDeviceCountsAsNone) {
+    start();
+    SharedManager::flushData();
+    rt::storage().write("version.xml", "<data><vers");
+    start();
+    EXPECT_EQ(ends, 1);
+    EXPECT_EQ(fetches(), (std::vector{2, 2, 2}));
+}
+
+TEST(AssetVersionsTest, NamesThatReachBeyondTheDownloadsAreRefused) {
+    for (const char* name :
+         {"", "/etc/passwd", "../up.zip", "a/../../up.zip", "a\\b.zip", "C:a.zip", "a\nb.zip", "version.xml", "Log.txt",
+          "log.old.txt", "stores.db", "stores.db-wal", "secrets.json", ".", "./stores.db", "a/./b.zip"})
+        EXPECT_FALSE(AssetVersions::isAllowed(name)) << name;
+    for (const char* name : {"AtlasIcons.zip", "maps/map_loc1.zip", "été 1.zip"})
+        EXPECT_TRUE(AssetVersions::isAllowed(name)) << name;
+}

@@ -1,0 +1,119 @@
+#include "base/Dim.h"
+#include "base/DimensionManager.h"
+#include "toolkit/Root3d.h"
+
+#include "runtime/SteppedApp.h"
+#include "runtime/device/Scripted.h"
+
+using namespace hollyfen;
+using rt::devices::Orientation;
+
+namespace {
+
+class Screen : public SteppedApp {
+protected:
+    Screen() {
+        rt::app().resize(1080, 1920);
+        DimensionManager::dispatcher().on(DimensionManager::RESIZE, &owner_, [this] { ++resizes; });
+    }
+    void start(int width, int height, double dpi = 160, const char* system = "Linux") {
+        device.facts->size = {width, height, dpi};
+        device.facts->systemName = system;
+        rt::app().resize(width, height);
+        DimensionManager::init();
+    }
+
+    rt::scripted::Set device;
+    int resizes = 0;
+
+private:
+    rt::Owner owner_;
+};
+
+class Turning : public Screen {
+protected:
+    Turning() {
+        device.facts->accelerometer = true;
+        start(1080, 1920);
+        steps(5);
+        DimensionManager::turnOnAutoOrient();
+    }
+    // The player turns the device; what the screen shows after so many seconds.
+    Orientation after(double seconds) {
+        rt::app().pass(seconds);
+        return device.facts->shown;
+    }
+};
+
+} // namespace
+
+TEST_F(Screen, IsMeasured) {
+    struct Case {
+        int width, height;
+        double dpi;
+        const char* system;
+        bool portrait, HD, tablet;
+        double layoutWidth, fitScale;
+    };
+    for (const Case& c : {Case{1920, 1080, 420, "", false, true, false, 1920, 1.185},
+                          {1080, 1920, 420, "", true, true, false, 1280, 1.185},
+                          {1024, 768, 132, "", false, true, true, 1920, 0.889},
+                          {800, 800, 0, "", true, true, true, 1280, 0.667},
+                          {480, 800, 240, "", true, false, false, 640, 1.111},
+                          {1024, 768, 132, "iOS 5 iPad1,1", false, false, true, 960, 0.889}}) {
+        start(c.width, c.height, c.dpi, c.system);
+        SCOPED_TRACE(fmt::format("{} x {}", c.width, c.height));
+        EXPECT_EQ(Dim::isPortrait(), c.portrait);
+        EXPECT_EQ(Dim::HD, c.HD);
+        EXPECT_EQ(Dim::tablet, c.tablet);
+        EXPECT_EQ(Dim::sizeLayout.width, c.layoutWidth);
+        EXPECT_NEAR(Dim::fitScale, c.fitScale, 0.001);
+        EXPECT_EQ(Dim::H2, c.height);
+        EXPECT_EQ(Dim::DPI, c.dpi > 0 ? c.dpi : 160);
+    }
+}
+
+TEST_F(Screen, ItsNewSizeIsToldAFrameLaterAndNothingIsShownBetween) {
+    const auto root = rt::stage().content().add(rt::make<Root3d>());
+    Root3d::instance = root.get();
+    start(1080, 1920);
+    steps(5);
+    EXPECT_EQ(resizes, 1);
+    rt::app().resize(1920, 1080);
+    steps(1);
+    EXPECT_EQ(resizes, 1);
+    EXPECT_FALSE(root->visible());
+    rt::app().resize(1000, 1900); // while the first size is still waiting
+    steps(6);
+    EXPECT_EQ(resizes, 2);
+    EXPECT_TRUE(root->visible());
+    EXPECT_EQ(Dim::W, 1000);
+    EXPECT_TRUE(Dim::isPortrait());
+    Root3d::instance = nullptr;
+}
+
+TEST_F(Turning, TheScreenFollowsTheDeviceAtTheSecondCheck) {
+    device.facts->held = Orientation::RotatedRight;
+    EXPECT_EQ(after(10), Orientation::Upright) << "the system has announced nothing";
+    EXPECT_TRUE(device.facts->turnDevice(Orientation::RotatedRight)) << "the system's own turning is refused";
+    EXPECT_EQ(after(2.1), Orientation::Upright);
+    EXPECT_EQ(after(1.85), Orientation::RotatedLeft);
+    EXPECT_TRUE(DimensionManager::ButtonsDisable);
+    rt::app().pass(0.25);
+    EXPECT_FALSE(DimensionManager::ButtonsDisable);
+}
+
+TEST_F(Turning, ADeviceTurnedBackTurnsNothing) {
+    device.facts->turnDevice(Orientation::RotatedLeft);
+    rt::app().pass(2.1);
+    device.facts->turnDevice(Orientation::Upright);
+    EXPECT_EQ(after(10), Orientation::Upright);
+}
+
+TEST_F(Turning, WaitsWhileSomethingMoves) {
+    Dim::autoOrient = false;
+    device.facts->turnDevice(Orientation::UpsideDown);
+    EXPECT_EQ(after(10), Orientation::Upright);
+    Dim::autoOrient = true;
+    EXPECT_EQ(after(4), Orientation::UpsideDown);
+}

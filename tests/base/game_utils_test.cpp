@@ -1,0 +1,67 @@
+#include "base/GameUtils.h"
+
+#include "runtime/SteppedApp.h"
+#include "runtime/device/Scripted.h"
+#include "runtime/display/Stage.h"
+
+using hollyfen::GameUtils;
+
+TEST(GameUtilsTimes, ShowTheChosenParts) {
+    constexpr std::int64_t all = 90061; // a day, an hour, a minute and a second
+    EXPECT_EQ(GameUtils::convertSecondsToTime(all, true, true, true, true), "1:01:01:01");
+    EXPECT_EQ(GameUtils::convertSecondsToTime(all, false, true, true, true), "25:01:01");
+    EXPECT_EQ(GameUtils::convertSecondsToTime(all, true, false, false, false, "-"), "1");
+    EXPECT_EQ(GameUtils::convertSecondsToTime(all, true, false, true, false, "-"), "1-1501");
+    EXPECT_EQ(GameUtils::convertSecondsToTime(59, false, false, true, true), "00:59");
+    EXPECT_EQ(GameUtils::convertSecondsToTime(59, false, false, true), "00");
+    EXPECT_EQ(GameUtils::getLifeTime(61), "01:01");
+    EXPECT_EQ(GameUtils::getLifeTime(3600), "60:00");
+}
+
+TEST(GameUtilsChance, EndsComeHalfAsOften) {
+    int counts[3] = {};
+    for (int i = 0; i < 4000; ++i) ++counts[GameUtils::getRandom(2)];
+    EXPECT_NEAR(counts[0], 1000, 150);
+    EXPECT_NEAR(counts[1], 2000, 150);
+    EXPECT_NEAR(counts[2], 1000, 150);
+}
+
+class GameUtilsOnAPhone : public SteppedApp {
+protected:
+    static rt::DisplayObject* touched(double x, double y) { return rt::stage().hitTest({x, y}); }
+    rt::scripted::Set device;
+};
+
+TEST_F(GameUtilsOnAPhone, AFullDiskIsToldAndTheAnswerGoesOn) {
+    int refreshed = 0;
+    const auto refresh = [&] { ++refreshed; };
+    EXPECT_TRUE(GameUtils::isAvailableStorageSpace(0, refresh));
+    EXPECT_TRUE(device.desk->alerts.empty());
+
+    constexpr std::int64_t megabyte = 1 << 20, tooMuch = (std::int64_t(1) << 50) + 1;
+    EXPECT_FALSE(GameUtils::isAvailableStorageSpace(tooMuch, refresh));
+    ASSERT_EQ(device.desk->alerts.size(), 1u);
+    const std::string need = std::to_string(tooMuch / megabyte + 31);
+    EXPECT_EQ(device.desk->alerts[0].message, "To work correctly, the application must also " + need +
+                                                  " mb of memory. Please free up space on the device and press \"Refresh\".");
+    device.desk->answerAlert(0);
+    steps(1);
+    EXPECT_EQ(refreshed, 1);
+}
+
+TEST_F(GameUtilsOnAPhone, APurchaseTakesEveryTouchOfTheWholeScreen) {
+    rt::app().resize(1080, 1920);
+    rt::stage().content().add(rt::make<rt::Quad>(1080, 1920));
+    rt::DisplayObject* game = touched(1000, 1900);
+    GameUtils::deactivateGlobalTouch(500);
+    EXPECT_NE(touched(1000, 1900), game);
+    EXPECT_EQ(touched(1000, 1900), touched(5, 5));
+    rt::app().pass(0.4);
+    GameUtils::deactivateGlobalTouch(500); // the first time counts
+    rt::app().pass(0.2);
+    EXPECT_EQ(touched(1000, 1900), game);
+
+    GameUtils::deactivateGlobalTouch();
+    GameUtils::activateGlobalTouch();
+    EXPECT_EQ(touched(1000, 1900), game);
+}

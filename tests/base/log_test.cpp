@@ -1,0 +1,81 @@
+#include "base/log/Log.h"
+
+#include "base/log/Logger.h"
+#include "runtime/SteppedApp.h"
+#include "runtime/data/Log.h"
+#include "runtime/data/Utf8.h"
+#include "runtime/store/Files.h"
+
+using hollyfen::Log;
+using hollyfen::Logger;
+
+namespace {
+
+class LogTest : public SteppedApp {
+protected:
+    static std::string written() { return rt::storage().read(Logger::FILE_NAME).value_or(""); }
+    static std::string writtenNow() {
+        Log::writeBufferToFile();
+        return written();
+    }
+};
+
+} // namespace
+
+TEST_F(LogTest, ALineHoldsItsTimeItsTagAndItsParts) {
+    rt::app().pass(1.5);
+    Log::add("plain", 7, true, rt::Value("text"));
+    Log::e("Sound not found:", "boo");
+    Log::add("x", "a tag of its own");
+    Log::add("two\nlines");
+    Log::add();
+    Log::e(static_cast<const char*>(nullptr), "nobody reads this");
+    Log::add("", "nor this");
+    rt::log::warn("from below {}", 1);
+    const std::string text = writtenNow();
+    const std::string lines = text.substr(text.find('\n') + 1); // the first one is the date
+    EXPECT_EQ(lines, "1.500 plain 7 true text\n1.500 E: Sound not found: boo\n1.500 x: a tag of its own\n1.500 two\nlines\n1.500 "
+                     "W: from below 1\n");
+}
+
+TEST_F(LogTest, TheLastRunsLogIsKept) {
+    rt::storage().write(Logger::FILE_NAME, "the last run");
+    Log::add("this run");
+    Log::writeBufferToFile();
+    const rt::Value logs = Log::getLoggerData();
+    EXPECT_EQ(logs["oldLog"].text(), "the last run");
+    EXPECT_NE(logs["log"].text().find("this run"), std::string::npos);
+}
+
+TEST_F(LogTest, IsWrittenInBlocks) {
+    Logger logger;
+    logger.writeBufferToFile();
+    const std::size_t date = written().size();
+    logger.write("123456789"); // ten characters with the line's end
+    logger.writeBufferToFile();
+    EXPECT_EQ(written().size(), date) << "too short to be worth it";
+    logger.write(std::string(Logger::MAX_CHARACTERS - 11, '-'));
+    EXPECT_EQ(written().size(), date) << "full to the last character";
+    logger.write("");
+    EXPECT_EQ(written().size(), date + Logger::MAX_CHARACTERS + 1);
+}
+
+TEST_F(LogTest, WithoutAFileTheOldestLinesGo) {
+    Logger logger;
+    std::filesystem::create_directories(rt::storage().root() + "/" + Logger::FILE_NAME); // nothing can be written there
+    for (int i = 0; i < 5000; ++i) logger.write("line " + std::to_string(i));
+    std::filesystem::remove_all(rt::storage().root() + "/" + Logger::FILE_NAME);
+    logger.writeBufferToFile();
+    const std::string text = written();
+    EXPECT_LE(text.size(), Logger::MAX_CHARACTERS + 100);
+    EXPECT_TRUE(text.ends_with("line 4999\n"));
+    EXPECT_TRUE(text.starts_with("line ")) << "cut within a line";
+}
+
+TEST_F(LogTest, ValuesAreShortened) {
+    EXPECT_EQ(Log::optimize(R"({"a": {"levels": [1, 2, 3]}, "b": 1})"), R"({"a":{"levels":"[LEVELS_INFO]"},"b":1} ...)");
+    rt::Value longList = rt::Value::list();
+    for (int i = 0; i < 3000; ++i) longList.push("ё");
+    EXPECT_EQ(rt::utf8::length(Log::optimize(longList)), 3004u);
+    EXPECT_THROW(Log::optimize("no json"), std::runtime_error);
+}

@@ -1,0 +1,82 @@
+#include "base/SharedManager.h"
+
+#include "base/BodyEvent.h"
+#include "runtime/SteppedApp.h"
+#include "runtime/data/Json.h"
+#include "runtime/store/Files.h"
+#include "runtime/store/Stores.h"
+#include "server/Connection.h"
+
+using namespace hollyfen;
+
+namespace {
+
+class Settings : public SteppedApp {
+protected:
+    Settings() { SharedManager::init(); }
+    static void save() { Connection::GLOBAL_DISPATCHER().dispatch(BodyEvent(BodyEvent::SAVE_PROGRESS)); }
+    static rt::Value saved(const std::string& store) {
+        rt::closeStores();
+        return rt::stores().open(store);
+    }
+};
+
+} // namespace
+
+TEST_F(Settings, ADefaultIsStoredUnlessItIsNull) {
+    const auto get = [](const char* key, rt::Value byDefault) {
+        return SharedManager::getOrSetSettingByDefaultVal("s", key, std::move(byDefault));
+    };
+    SharedManager::setSetting("s", "off", false);
+    SharedManager::setSetting("s", "nothing", nullptr);
+    EXPECT_EQ(get("off", true), rt::Value(false));
+    EXPECT_TRUE(get("nothing", 1).isNull());
+    EXPECT_EQ(get("new", false), rt::Value(false));
+    EXPECT_TRUE(SharedManager::hasData("s", "new"));
+    EXPECT_TRUE(get("never", nullptr).isNull());
+    EXPECT_FALSE(SharedManager::hasData("s", "never"));
+    EXPECT_TRUE(SharedManager::getSetting("s", "never").isAbsent());
+}
+
+TEST_F(Settings, ReachTheDiskWithTheSavedProgress) {
+    SharedManager::setSetting("a/../../b", "level", 7);
+    rt::Value friends = rt::Value::list({1});
+    SharedManager::setSetting("s", "friends", friends);
+    friends.push(2);
+    EXPECT_FALSE(saved("a/../../b").has("level"));
+
+    SharedManager::setSetting("a/../../b", "level", 7);
+    SharedManager::setSetting("s", "friends", friends);
+    friends.push(3); // the live list
+    save();
+    EXPECT_EQ(saved("a/../../b")["level"], rt::Value(7));
+    EXPECT_EQ(saved("s")["friends"].size(), 3u);
+}
+
+TEST_F(Settings, ClearingAllSparesWhatThisRunHasNotOpened) {
+    rt::stores().open("other").set("kept", 1);
+    rt::stores().flush();
+    rt::closeStores();
+    SharedManager::setSetting("s", "a", 1);
+    SharedManager::clear("ALL");
+    save();
+    EXPECT_FALSE(SharedManager::hasData("s", "a"));
+    EXPECT_TRUE(saved("other").has("kept"));
+}
+
+TEST_F(Settings, LoginTokensLieOnlyInProtectedStorage) {
+    SharedManager::setSetting("_vkmconnect", "access_token", "very-secret");
+    SharedManager::setSetting("_vkmconnect", "expires", 86400);
+    SharedManager::setSetting("s", "a", 1);
+    save();
+    EXPECT_EQ(rt::json::parse(rt::secrets().get("_vkmconnect")).value()["access_token"].text(), "very-secret");
+    for (const auto& file : std::filesystem::recursive_directory_iterator(rt::storage().root())) {
+        const std::string name = file.path().filename();
+        if (!file.is_regular_file() || rt::storage().read(name)->find("very-secret") == std::string::npos) continue;
+        EXPECT_EQ(file.status().permissions() & std::filesystem::perms(077), std::filesystem::perms::none) << name;
+        EXPECT_FALSE(name.ends_with(".db") || name.ends_with(".txt")) << name;
+    }
+    SharedManager::clear("_vkmconnect");
+    EXPECT_EQ(rt::secrets().get("_vkmconnect"), "");
+    EXPECT_FALSE(SharedManager::hasData("_vkmconnect", "access_token"));
+}

@@ -1,0 +1,121 @@
+#include "base/sound/SoundManager.h"
+
+#include "base/SharedManager.h"
+#include "runtime/SteppedApp.h"
+#include "runtime/sound/Sound.h"
+#include "runtime/store/Stores.h"
+
+#include <fstream>
+
+using namespace hollyfen;
+
+namespace {
+
+using Played = std::vector<std::string>;
+
+// Half a minute of silence for every sound.
+class Sounds : public SteppedApp {
+protected:
+    Sounds() : folder_(rt::app().options().storage + "/sound") {
+        std::filesystem::create_directories(folder_);
+        constexpr std::uint32_t rate = 8000, length = 30 * rate;
+        const auto number = [](std::uint32_t value, int bytes) {
+            return std::string(reinterpret_cast<const char*>(&value), std::size_t(bytes));
+        };
+        const std::string wave = "RIFF" + number(36 + length, 4) + "WAVEfmt " + number(16, 4) + number(1, 2) + number(1, 2) +
+                                 number(rate, 4) + number(rate, 4) + number(1, 2) + number(8, 2) + "data" + number(length, 4) +
+                                 std::string(length, '\x80');
+        for (const char* file : {"map", "theme_levels_1_1", "click", "change", "sound_boilerBrews"})
+            std::ofstream(folder_ + "/" + file + ".wav", std::ios::binary) << wave;
+        rt::sound().setFolder(folder_);
+        SoundManager::loadPreferences();
+    }
+    static Played played() { return rt::sound().played(); }
+
+private:
+    const std::string folder_;
+};
+
+} // namespace
+
+TEST_F(Sounds, SwitchesAreKeptAndObeyed) {
+    EXPECT_TRUE(SoundManager::isSoundEnabled() && SoundManager::isMusicEnabled()) << "on until somebody says no";
+    SoundManager::turnSoundOnOff();
+    SoundManager::playSound(MSound::CLICK);
+    SoundManager::addPostSound(MSound::CLICK);
+    SoundManager::playPostSounds();
+    SoundManager::playAmbientSound(MSound::CAULDRON_BREWS);
+    EXPECT_EQ(played(), Played{});
+    rt::closeStores(); // as a killed game leaves them
+    EXPECT_EQ(SharedManager::getSetting(SharedManager::KEY_COOKIES, "sound").text(), "no");
+    SoundManager::loadPreferences();
+    EXPECT_FALSE(SoundManager::isSoundEnabled());
+    SoundManager::turnSoundOnOff();
+    EXPECT_EQ(played(), Played{}) << "what was asked for in silence stays silent";
+}
+
+TEST_F(Sounds, PostSoundsAreHeardOnceEach) {
+    for (int i = 0; i < 3; ++i) SoundManager::addPostSound(MSound::SWAP);
+    SoundManager::addPostSound(MSound::CLICK);
+    SoundManager::playPostSounds();
+    SoundManager::playPostSounds();
+    Played all = played();
+    std::sort(all.begin(), all.end());
+    EXPECT_EQ(all, (Played{"change", "click"}));
+}
+
+TEST_F(Sounds, TwoReasonsForOneSoundDoNotMakeItLouder) {
+    for (int moment = 0; moment < 2; ++moment) {
+        SoundManager::playSound(MSound::CLICK);
+        SoundManager::playSound(MSound::CLICK);
+        EXPECT_EQ(played(), Played{"click"});
+        steps(1);
+    }
+}
+
+TEST_F(Sounds, OnlyTheTrackAskedForLastPlays) {
+    SoundManager::playMusic(MSound::MUSIC_LOBBY);
+    SoundManager::playMusic(MSound::MUSIC_LOBBY);
+    SoundManager::playMusic(MSound::MUSIC_GAMEPLAY);
+    SoundManager::playMusic(MSound::MUSIC_LOBBY);
+    EXPECT_EQ(played(), (Played{"map", "theme_levels_1_1", "map"}));
+    SoundManager::playMusic(MSound::ZOOM_IN); // has no file
+    EXPECT_EQ(rt::sound().music(), "");
+    SoundManager::playMusic(MSound::MUSIC_LOBBY);
+    EXPECT_EQ(rt::sound().music(), "map");
+}
+
+TEST_F(Sounds, MusicComesBackWithItsSwitchAndAfterTheBackground) {
+    SoundManager::turnMusicOnOff();
+    SoundManager::playMusic(MSound::MUSIC_LOBBY);
+    SoundManager::pause(false);
+    EXPECT_EQ(rt::sound().music(), "");
+    SoundManager::turnMusicOnOff();
+    EXPECT_EQ(rt::sound().music(), "map");
+    SoundManager::pause(true);
+    EXPECT_EQ(rt::sound().music(), "");
+    SoundManager::pause(false);
+    EXPECT_EQ(rt::sound().music(), "map");
+    SoundManager::stopSound(MSound::MUSIC_GAMEPLAY);
+    EXPECT_EQ(rt::sound().music(), "map");
+    SoundManager::stopSound(MSound::MUSIC_LOBBY);
+    EXPECT_EQ(rt::sound().music(), "");
+}
+
+TEST_F(Sounds, AmbienceRunsUntilItIsStopped) {
+    SoundManager::playAmbientSound(MSound::CAULDRON_BREWS);
+    SoundManager::playAmbientSound(MSound::CAULDRON_BREWS);
+    SoundManager::playAmbientSound("no such sound");
+    EXPECT_EQ(played(), Played{"sound_boilerBrews"});
+    SoundManager::stopAmbientSound(MSound::CAULDRON_BREWS);
+    SoundManager::playAmbientSound(MSound::CAULDRON_BREWS);
+    SoundManager::stopAllAmbientSounds();
+    SoundManager::playAmbientSound(MSound::CAULDRON_BREWS);
+    EXPECT_EQ(played().size(), 2u);
+}
+
+TEST_F(Sounds, TheLevelsHaveTwoTracks) {
+    std::set<std::string> tracks;
+    for (int i = 0; i < 100; ++i) tracks.insert(MSound::getGamePlayTrackName());
+    EXPECT_EQ(tracks, (std::set<std::string>{MSound::MUSIC_GAMEPLAY, MSound::MUSIC_GAMEPLAY_ALT}));
+}

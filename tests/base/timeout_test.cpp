@@ -1,0 +1,88 @@
+#include "base/TimeoutUtil.h"
+
+#include "runtime/SteppedApp.h"
+
+#include <optional>
+
+using hollyfen::TimeoutUtil;
+
+namespace {
+
+class Timeouts : public SteppedApp {
+protected:
+    ~Timeouts() override { TimeoutUtil::frameRate = 60; }
+
+    // The frame after the request in which a delay is called.
+    std::optional<int> calledInFrame(int delay) {
+        int frame = 0;
+        std::optional<int> called;
+        TimeoutUtil::timeout(&owner, delay, [&] { called = frame; });
+        while (!called && frame < 1000) {
+            ++frame;
+            steps(1);
+        }
+        return called;
+    }
+
+    rt::Owner owner;
+};
+
+} // namespace
+
+TEST_F(Timeouts, LastAsLongAtAnyFrameRate) {
+    struct Case {
+        double frameRate;
+        int delay, frame;
+    };
+    for (const auto& [frameRate, delay, frame] :
+         {Case{60, 1, 3}, {30, 1, 2}, {60, 30, 61}, {30, 30, 31}, {60, 0, 1}, {60, -3, 1}, {0.5, 30, 2}}) {
+        TimeoutUtil::frameRate = frameRate;
+        EXPECT_EQ(calledInFrame(delay), frame) << delay << " at " << frameRate;
+    }
+}
+
+TEST_F(Timeouts, SeveralListenersCountAFrameOnce) {
+    TimeoutUtil first, second;
+    first.init();
+    first.init();
+    second.init();
+    EXPECT_EQ(calledInFrame(30), 61);
+    EXPECT_EQ(calledInFrame(1), 3) << "after the queue was empty";
+}
+
+TEST_F(Timeouts, AFailingCallComesOnceAndHoldsUpNoOther) {
+    int failing = 0;
+    std::string order;
+    TimeoutUtil::timeout(&owner, 1, [&] {
+        ++failing;
+        throw std::runtime_error("on purpose");
+    });
+    TimeoutUtil::timeout(&owner, 1, [&] { order += "a"; });
+    TimeoutUtil::timeout(&owner, 1, [&] { order += "b"; });
+    steps(10);
+    EXPECT_EQ(failing, 1);
+    EXPECT_EQ(order, "ab");
+}
+
+TEST_F(Timeouts, TheQueueCanBeClearedAndFilledByACall) {
+    std::string called;
+    TimeoutUtil::timeout(&owner, 1, [&] {
+        TimeoutUtil::clearQueue();
+        TimeoutUtil::timeout(&owner, 1, [&] { called += "new "; });
+    });
+    TimeoutUtil::timeout(&owner, 1, [&] { called += "dropped "; });
+    TimeoutUtil::timeout(
+        &owner, 1, [&] { called += "kept "; }, TimeoutUtil::OnClear::Keep);
+    steps(10);
+    EXPECT_EQ(called, "kept new ");
+}
+
+TEST_F(Timeouts, EndWithTheirOwner) {
+    bool called = false;
+    {
+        rt::Owner closed;
+        TimeoutUtil::timeout(&closed, 1, [&] { called = true; });
+    }
+    steps(10);
+    EXPECT_FALSE(called);
+}

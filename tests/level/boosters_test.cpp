@@ -1,0 +1,79 @@
+#include "app/Display.h"
+#include "base/GuiEvent.h"
+#include "data/ShopListItems.h"
+#include "level/balls/BaseBall.h"
+#include "play/FieldBench.h"
+#include "play/Pictures.h"
+#include "runtime/SteppedApp.h"
+
+using namespace hollyfen;
+
+class Boosters : public SteppedApp {
+protected:
+    static bool use(FieldBench& bench, int booster, int column, int row) {
+        Display::dispEvent(GuiEvent::BOOSTER_CHOOSE, std::to_string(booster)); // ids travel as text
+        const bool used = bench.field().tryUseBooster(bench.cell(column, row));
+        Display::dispEvent(GuiEvent::BOOSTER_CHOOSE, 0);
+        if (used) bench.settle();
+        return used;
+    }
+    static rt::Value cells(int column, int row, const std::string& codes) {
+        return rt::Value::record({{"cellMap", mapOf(with(emptyMap, column, row, codes))}});
+    }
+};
+
+TEST_F(Boosters, ThePickTakesOnePieceAndCostsNoMove) {
+    FieldBench bench(quietField);
+    ASSERT_TRUE(use(bench, ShopListItems::BOOST_PICK, 4, 4));
+    EXPECT_EQ(bench.logged("collect").at(0), "collect {x:4,y:4}");
+    EXPECT_EQ(bench.main->gdata->movesLeft(), 20);
+    EXPECT_TRUE(bench.isOpen());
+}
+
+TEST_F(Boosters, ThePickClearsLeavesAndLeavesThePiece) {
+    FieldBench bench(quietField, cells(4, 4, "51"));
+    const BallPtr held = bench.cell(4, 4).ball();
+    ASSERT_TRUE(use(bench, ShopListItems::BOOST_PICK, 4, 4));
+    EXPECT_TRUE(bench.cell(4, 4).isBlank());
+    EXPECT_EQ(bench.cell(4, 4).ball(), held);
+}
+
+TEST_F(Boosters, TheLocustEatsARowButNotThroughSnow) {
+    FieldBench bench(quietField, cells(5, 4, "81 51"));
+    bench.cell(2, 4).setSnow(3);
+    const BallPtr buried = bench.cell(2, 4).ball(), held = bench.cell(6, 4).ball();
+    ASSERT_TRUE(use(bench, ShopListItems::BOOST_LOCUST, 0, 4));
+    EXPECT_EQ(bench.cell(2, 4).ball(), buried);
+    EXPECT_EQ(bench.logged("collect {x:5,y:4}").size(), 1u) << "a web holds nothing back";
+    EXPECT_FALSE(held->disposed()) << "leaves give their piece free, not away";
+}
+
+TEST_F(Boosters, TheCatTakesEveryPieceOfTheKind) {
+    FieldBench bench(with(with(quietField, 0, 0, "4"), 7, 4, "84"));
+    ASSERT_TRUE(use(bench, ShopListItems::BOOST_CAT, 0, 0));
+    const std::vector<std::string> collects = bench.logged("collect");
+    ASSERT_GE(collects.size(), 2u);
+    EXPECT_EQ(collects[0], "collect {x:0,y:0}");
+    EXPECT_EQ(collects[1], "collect {x:7,y:4}");
+}
+
+TEST_F(Boosters, RefuseWhatTheyCannotReach) {
+    struct Case {
+        int booster;
+        const char* piece;
+        const char* overlay;
+        bool allowed;
+    };
+    const Case table[] = {
+        {ShopListItems::BOOST_PICK, "8", "0", false},     {ShopListItems::BOOST_PICK, "8", "51", true},
+        {ShopListItems::BOOST_LOCUST, "601", "0", false}, {ShopListItems::BOOST_LOCUST, "601", "71", true},
+        {ShopListItems::BOOST_LOCUST, "1", "61", false},  {ShopListItems::BOOST_LOCUST, "1", "31", true},
+        {ShopListItems::BOOST_CAT, "1", "51", false},     {ShopListItems::BOOST_CAT, "501", "0", true},
+        {ShopListItems::BOOST_HAND, "1", "81", false},    {0, "1", "0", false},
+    };
+    for (const auto& [booster, piece, overlay, allowed] : table) {
+        FieldBench bench(with(quietField, 3, 3, piece), cells(3, 3, overlay));
+        Display::dispEvent(GuiEvent::BOOSTER_CHOOSE, booster);
+        EXPECT_EQ(bench.field().checkUseBooster(bench.cell(3, 3)), allowed) << booster << " on " << piece << " under " << overlay;
+    }
+}

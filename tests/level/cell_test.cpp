@@ -1,0 +1,71 @@
+#include "data/BallPrimeType.h"
+#include "level/balls/BaseBall.h"
+#include "level/field/BubbleAnimator.h"
+#include "play/FieldBench.h"
+#include "play/Pictures.h"
+#include "runtime/SteppedApp.h"
+
+using namespace hollyfen;
+
+class Cells : public SteppedApp {};
+
+TEST_F(Cells, OverlaysWearOffHitByHit) {
+    struct Case {
+        int first;
+        std::vector<int> after;
+    };
+    const Case table[] = {
+        {31, {32, 33, 0, 0}}, {35, {36, 37, 38, 0}}, {51, {52, 53, 0}}, {61, {62, 63, 64, 65, 65}}, {71, {0}}, {72, {0}},
+        {82, {82}},           {101, {102, 103, 0}},
+    };
+    FieldBench bench(quietField);
+    BubbleCell& cell = bench.cell(3, 3);
+    for (const auto& [first, after] : table) {
+        cell.changeCellType(first);
+        for (const int code : after) {
+            cell.upgradeCellType();
+            EXPECT_EQ(cell.getCellType(), code) << "from " << first;
+        }
+    }
+}
+
+TEST_F(Cells, AMushroomIsNeverCollectedButTheTurnGoesOn) {
+    FieldBench bench(quietField);
+    bench.cell(3, 3).changeCellType(CellType::MUSHROOM_2);
+    int reports = 0;
+    rt::Owner listener;
+    BubbleAnimator::dispatcher().on(BubbleEvent::BUBBLE_ACTION_COMPLETE, &listener, [&reports] { ++reports; });
+    EXPECT_FALSE(bench.cell(3, 3).collectElement());
+    EXPECT_EQ(reports, 1);
+    EXPECT_NE(bench.type(3, 3), 0);
+}
+
+TEST_F(Cells, SnowKeepsTheBonusOfItsPieceAndAddsToItWhenItMelts) {
+    FieldBench bench(with(quietField, 3, 3, "4")); // a target
+    BubbleCell& cell = bench.cell(3, 3);
+    cell.ball()->setExtraValue(2);
+    cell.ball()->setExtraValuePermanent(1);
+    cell.applySnowball();
+    EXPECT_EQ(cell.ball()->extraValue(), 0);
+    EXPECT_EQ(cell.ball()->extraValuePermanent(), 3);
+    int told = 0;
+    cell.onMeltSnowCompleteCallback = [&told] { ++told; };
+    for (int i = 0; i < 3; ++i) cell.meltSnow();
+    bench.run(0.5);
+    EXPECT_EQ(told, 1);
+    EXPECT_EQ(cell.ball()->extraValuePermanent(), 6);
+}
+
+TEST(PrimeCodes, PackTypeAndSubtype) {
+    struct Case {
+        int type, subtype, prime, subtypeBack;
+    };
+    const Case table[] = {{3, 0, 3, 0},     {3, 24, 23, 24}, {5, 25, 45, 25},      {2, 17, 62, 4},
+                          {4, 27, 84, 27},  {6, 28, 96, 28}, {601, 601, 601, 601}, {10, 10, 603, 10},
+                          {710, 0, 710, 0}, {2, 26, 2, 0},   {700, 24, 700, 0}};
+    for (const auto& [type, subtype, prime, subtypeBack] : table) {
+        EXPECT_EQ(BallPrimeType::fromComplex(type, subtype).prime, prime);
+        EXPECT_EQ(BallPrimeType::fromPrime(prime).type, type);
+        EXPECT_EQ(BallPrimeType::fromPrime(prime).subtype, subtypeBack) << prime;
+    }
+}

@@ -1,0 +1,83 @@
+#include "level/AfterMoveMechanicEvent.h"
+#include "level/BubbleEvent.h"
+#include "level/balls/creatures/CherryBombBall.h"
+#include "play/FieldBench.h"
+#include "play/Pictures.h"
+#include "runtime/SteppedApp.h"
+
+using namespace hollyfen;
+
+// What happens between two moves.
+class Chain : public SteppedApp {
+protected:
+    static void matchTomatoes(FieldBench& bench) {
+        bench.swipe(2, 5, 0, 1);
+        bench.settle();
+    }
+};
+
+TEST_F(Chain, EveryStepComesOnceAndInItsOrderAfterAMove) {
+    const std::vector<std::string> steps{
+        "chain afterMoveStart",   "chain spidersComplete", "chain snowballComplete",    "chain swampComplete",
+        "chain sandwormComplete", "chain snailsComplete",  "chain extraHerbalComplete", "chain megaHarvestComplete",
+        "chain spawnBug",         "chain moveBug",         "chain pizzaRotate",         "chain cherryBombsUpdateComplete"};
+    FieldBench bench(threeTomatoes);
+    matchTomatoes(bench);
+    EXPECT_EQ(bench.logged("chain"), steps);
+    EXPECT_TRUE(bench.isOpen());
+
+    bench.main->dispatcher.dispatch(AfterMoveMechanicEvent(AfterMoveMechanicEvent::SAND_WORM_COMPLETE)); // comes a second time
+    bench.swipe(4, 0, 1, 0);                                                                             // no line
+    bench.settle();
+    bench.removeAndFall(4, 4); // as a booster does
+    bench.settle();
+    EXPECT_EQ(bench.logged("chain"), steps);
+    EXPECT_TRUE(bench.isOpen());
+}
+
+struct Growth {
+    const char* name;
+    int column, row; // of the codes
+    const char* overlays;
+    int snow; // on the first of them
+    int swamps;
+};
+
+class Swamp : public Chain, public testing::WithParamInterface<Growth> {};
+
+TEST_P(Swamp, GrowsAfterAMove) {
+    const Growth& growth = GetParam();
+    FieldBench bench(threeTomatoes,
+                     rt::Value::record({{"cellMap", mapOf(with(emptyMap, growth.column, growth.row, growth.overlays))}}));
+    if (growth.snow) bench.cell(growth.column, growth.row).setSnow(growth.snow);
+    matchTomatoes(bench);
+    EXPECT_EQ(bench.field().getCountByType(CellType::SWAMP), growth.swamps) << bench.cellPicture();
+    EXPECT_TRUE(bench.isOpen());
+}
+INSTANTIATE_TEST_SUITE_P(From, Swamp,
+                         testing::Values(Growth{"AGeneratorByOneCell", 5, 2, "72", 0, 1},
+                                         Growth{"ItselfByOneCell", 5, 2, "71", 0, 2},
+                                         Growth{"BothByTwoCells", 5, 2, "72 0 71", 0, 3},
+                                         Growth{"UnderSnowNot", 5, 2, "71", 3, 1},
+                                         Growth{"NotWhenItWasHit", 3, 6, "71 0 72", 0, 0}),
+                         [](const auto& info) { return std::string(info.param.name); });
+
+TEST_F(Chain, ACherryBombEndsTheLevelUnlessThePlayerBuysTime) {
+    const rt::Value more = rt::Value::record({{"cherryBombs", rt::Value::record({{"25", 1}, {"23", 1}})}});
+    FieldBench bench(with(threeTomatoes, 3, 2, "81 82 83"), more);
+    const auto timeOf = [&](int column) { return dynamic_cast<CherryBombBall&>(*bench.cell(column, 2).ball()).countdownTime(); };
+    bench.cell(3, 2).setSnow(3); // its fuse is out
+    matchTomatoes(bench);
+    EXPECT_EQ(timeOf(3), 1);
+    EXPECT_EQ(timeOf(4), 98);
+    EXPECT_EQ(timeOf(5), 0);
+    EXPECT_EQ(bench.main->endCode(), BubbleMain::END_GAME_CHERRY_BOOM);
+
+    bench.main->dispatcher.dispatch(BubbleEvent(BubbleEvent::ADD_MOVES, rt::Value::record({{"Moves", 3}, {"CherryBombs", 5}})));
+    EXPECT_EQ(bench.main->gdata->movesLeft(), 22);
+    EXPECT_EQ(timeOf(3), 6);
+    EXPECT_EQ(timeOf(4), 99);
+    EXPECT_EQ(timeOf(5), 5);
+    EXPECT_FALSE(bench.main->isCherryBoomTime);
+    EXPECT_TRUE(bench.isOpen());
+}

@@ -1,0 +1,249 @@
+#include "level/BubbleBackground.h"
+#include "level/animations/BoxExplosionAnimation.h"
+#include "level/animations/CollectItemAnimation.h"
+#include "level/animations/RedFlaskExplosionAnimation.h"
+#include "level/animations/RemixGroundAnimation.h"
+#include "level/animations/powers/LBombAnimation.h"
+#include "level/animations/powers/SoulAbsorbAnimation.h"
+#include "level/animations/powers/SuperAubergineAnimation.h"
+#include "level/animations/powers/SuperMelonAnimation.h"
+#include "level/animations/powers/SuperPepperAnimation.h"
+#include "level/animations/powers/SuperPumpkinAnimation.h"
+#include "level/animations/powers/SuperTomatoAnimation.h"
+#include "level/animations/powers/SuperWaterwelonAnimation.h"
+#include "level/animations/powers/TBombAnimation.h"
+#include "level/balls/BallImage.h"
+#include "level/balls/BaseBall.h"
+#include "level/balls/ExtraValueCounter.h"
+#include "level/field/BubbleBallSelector.h"
+#include "level/field/BubbleFieldMask.h"
+#include "play/FieldBench.h"
+#include "play/Pictures.h"
+#include "runtime/SteppedApp.h"
+
+#include <algorithm>
+#include <numbers>
+
+using namespace hollyfen;
+
+namespace {
+
+using Animation = std::shared_ptr<SuperPowerAnimation>;
+
+template <class T, class... Arguments>
+Animation start(BubbleCell& cell, Positions reached, Arguments... arguments) {
+    const auto animation = makeAnimation<T>(cell, std::move(reached));
+    animation->start(arguments...);
+    return animation;
+}
+template <class T>
+Animation play(BubbleCell& cell, Positions reached) {
+    return start<T>(cell, std::move(reached));
+}
+Animation pull(BubbleCell& cell, Positions reached) {
+    return start<SuperWaterwelonAnimation>(cell, std::move(reached), SuperWaterwelonAnimation::ABSORB);
+}
+Animation throwOut(BubbleCell& cell, Positions reached) {
+    return start<SuperWaterwelonAnimation>(cell, std::move(reached), SuperWaterwelonAnimation::EXPLODE);
+}
+
+// The turn waits for an effect this long.
+struct Effect {
+    const char* name;
+    Animation (*play)(BubbleCell& cell, Positions reached);
+    double earliest, latest; // seconds
+};
+void PrintTo(const Effect& effect, std::ostream* out) { *out << effect.name; }
+
+const Effect effects[] = {
+    {"LBomb", play<LBombAnimation>, 0.28, 0.28},
+    {"TBomb", play<TBombAnimation>, 0.5, 0.5},
+    {"WatermelonPulls", pull, 1.2, 1.2},
+    {"WatermelonThrows", throwOut, 1, 1},
+    {"MelonStrikesFourTimes", play<SuperMelonAnimation>, 2.2, 2.2},
+    {"Pepper", play<SuperPepperAnimation>, 1, 1},
+    {"Flask", play<RedFlaskExplosionAnimation>, 1.6, 1.6},
+    {"Box", play<BoxExplosionAnimation>, 1, 1},
+    {"AubergineStrikesInFourQuarters", play<SuperAubergineAnimation>, 0.9, 1.1},
+    {"PumpkinBlessesTheOneKindThatCounts", play<SuperPumpkinAnimation>, 1.4, 1.4},
+};
+
+Positions allBut(BubblePosition epicentre) {
+    Positions all;
+    for (std::uint32_t row = 0; row < 8; ++row)
+        for (std::uint32_t column = 0; column < 8; ++column)
+            if (BubblePosition{column, row} != epicentre) all.push_back({column, row});
+    return all;
+}
+
+const ExtraValueCounter* badgeOf(const BaseBall& piece) {
+    for (const rt::DisplayPtr& child : piece.childList())
+        if (const auto* badge = dynamic_cast<const ExtraValueCounter*>(child.get())) return badge;
+    return nullptr;
+}
+
+} // namespace
+
+class Effects : public SteppedApp {};
+class EffectTimes : public SteppedApp, public testing::WithParamInterface<Effect> {};
+
+TEST_P(EffectTimes, HoldTheTurnOnce) {
+    const Effect& effect = GetParam();
+    FieldBench bench(with(quietField, 0, 7, "4"));
+    int completions = 0, completedAt = 0;
+    const Animation animation = effect.play(bench.cell(3, 3), allBut({3, 3}));
+    animation->on(SuperPowerAnimation::COMPLETE, &bench.field(), [&] {
+        ++completions;
+        completedAt = bench.frame + 1;
+    });
+    bench.run(4);
+    EXPECT_EQ(completions, 1);
+    EXPECT_GE(completedAt, int(effect.earliest * 60) - 1);
+    EXPECT_LE(completedAt, int(effect.latest * 60) + 3);
+}
+INSTANTIATE_TEST_SUITE_P(Of, EffectTimes, testing::ValuesIn(effects),
+                         [](const auto& info) { return std::string(info.param.name); });
+
+TEST_F(Effects, ABlastThrowsEachPieceEquallyFarAndLeavesTheOneInItsMiddle) {
+    FieldBench bench(quietField);
+    const rt::Point centre = bench.cell(3, 3).getCenterPoint();
+    const BallPtr middle = bench.cell(3, 3).ball(), beside = bench.cell(4, 3).ball(), diagonal = bench.cell(2, 2).ball();
+    play<TBombAnimation>(bench.cell(3, 3), {{3, 3}, {4, 3}, {2, 2}});
+    bench.run(0.6);
+    EXPECT_EQ(middle->position(), centre);
+    EXPECT_EQ(beside->position(), centre + rt::Point(142, 0));
+    EXPECT_NEAR((diagonal->position() - centre).length(), 142, 0.01);
+}
+
+TEST_F(Effects, AFlightEndsAtItsPointOnTheScreen) {
+    FieldBench bench(quietField);
+    const rt::Point target{40, 30};
+    const auto flight = makeEffect<CollectItemAnimation>(bench.cell(5, 5).ball(), target);
+    std::optional<rt::Point> end;
+    flight->on(CollectItemAnimation::COMPLETE, &bench.field(),
+               [&] { end = flight->item()->parent()->toGlobal(flight->item()->position()); });
+    flight->start();
+    bench.run(2);
+    ASSERT_TRUE(end);
+    EXPECT_LT((*end - target).length(), 1);
+}
+
+TEST_F(Effects, ASuperPumpkinAddsThreeToWhatCountsAndLiesOpen) {
+    FieldBench bench(with(quietField, 0, 0, "4 24 84 4"),
+                     rt::Value::record({{"cellMap", mapOf(with(emptyMap, 3, 0, "51"))},
+                                        {"questRequirements", rt::Value::record({{"4", 50}})}}));
+    play<SuperPumpkinAnimation>(bench.cell(3, 3), allBut({3, 3}));
+    bench.run(2);
+    const int expected[] = {3, 3, 0, 0, 0}; // tomato, L bomb, cherry bomb, under leaves, of another kind
+    for (int column = 0; column < 5; ++column)
+        EXPECT_EQ(bench.cell(column, 0).ball()->extraValueTotal(), expected[column]) << column;
+}
+
+TEST_F(Effects, WithoutPiecesAnAbsorbAndARemixEndOnTheNextFrame) {
+    FieldBench bench(quietField);
+    int ended = 0;
+    const auto absorb = makeAnimation<SoulAbsorbAnimation>(bench.cell(3, 3), std::vector<BallPtr>{nullptr});
+    absorb->on(SoulAbsorbAnimation::COMPLETE, &bench.field(), [&] { ++ended; });
+    absorb->start();
+    const auto remix = makeEffect<RemixGroundAnimation>(std::vector<BallPtr>());
+    remix->on(RemixGroundAnimation::COMPLETE, &bench.field(), [&] { ++ended; });
+    remix->start();
+    EXPECT_EQ(ended, 0);
+    steps(2);
+    EXPECT_EQ(ended, 2);
+}
+
+TEST_F(Effects, APieceThatAbsorbedOthersReturnsToTheFieldUnlessItIsCollectedMeanwhile) {
+    FieldBench bench(quietField);
+    const BallPtr stays = bench.cell(2, 2).ball(), leaves = bench.cell(5, 5).ball();
+    makeAnimation<SoulAbsorbAnimation>(bench.cell(2, 2), std::vector{bench.cell(1, 2).ball()})->start();
+    makeAnimation<SoulAbsorbAnimation>(bench.cell(5, 5), std::vector{bench.cell(4, 5).ball()})->start();
+    EXPECT_EQ(stays->parent(), &bench.field().layerTop());
+    bench.run(1.2);
+    bench.cell(5, 5).collectElement();
+    bench.run(0.2);
+    EXPECT_EQ(stays->parent(), &bench.field());
+    EXPECT_NE(leaves->parent(), &bench.field());
+}
+
+TEST_F(Effects, LeavesGoAlsoWithoutAPictureOfTheirFall) {
+    FieldBench bench(quietField, rt::Value::record({{"cellMap", mapOf(with(emptyMap, 3, 3, "53"))}}));
+    const rt::Sprite& overlays = bench.field().getForegroundCellsLayer();
+    EXPECT_EQ(overlays.childCount(), 1);
+    bench.cell(3, 3).changeCellType(CellType::BLANK);
+    steps(2);
+    EXPECT_EQ(overlays.childCount(), 0);
+}
+
+TEST_F(Effects, TheBadgeShowsAGainAtTheHeightOfThePulseAndALossAtOnce) {
+    FieldBench bench(quietField);
+    BaseBall& piece = *bench.cell(3, 3).ball();
+    piece.setExtraValue(1);
+    piece.setExtraValuePermanent(2);
+    bench.run(0.25);
+    EXPECT_EQ(badgeOf(piece), nullptr);
+    EXPECT_GT(piece.currentImage->scaleX(), 1.1);
+    bench.run(0.1);
+    ASSERT_NE(badgeOf(piece), nullptr);
+    EXPECT_EQ(badgeOf(piece)->value(), 3);
+    piece.setExtraValue(-5);
+    EXPECT_EQ(piece.extraValue(), 0);
+    EXPECT_EQ(badgeOf(piece)->value(), 2);
+    piece.setExtraValuePermanent(0);
+    EXPECT_EQ(badgeOf(piece), nullptr);
+}
+
+TEST_F(Effects, AHintShakesAPieceEveryThreeSecondsUntilItIsHidden) {
+    FieldBench bench(quietField);
+    BaseBall& piece = *bench.cell(3, 3).ball();
+    const auto turned = [&] { return std::abs(piece.currentImage->rotation()) > 0.4; };
+    piece.showHint();
+    bench.run(0.1);
+    EXPECT_NEAR(piece.currentImage->rotation(), -std::numbers::pi / 6, 0.1);
+    bench.run(1);
+    EXPECT_EQ(piece.currentImage->rotation(), 0);
+    EXPECT_EQ(piece.currentImage->animationType, BallImage::ANIMATION_IDLE);
+    bool again = false;
+    for (int frame = 0; frame < 150; ++frame, bench.run(1 / 60.0)) again = again || turned();
+    EXPECT_TRUE(again);
+    piece.hideHint();
+    bench.run(1.5);
+    for (int frame = 0; frame < 240; ++frame, bench.run(1 / 60.0)) ASSERT_FALSE(turned());
+}
+
+TEST_F(Effects, TheRingPulsesAtTheSameSizeOnEveryPieceThatIsChosen) {
+    FieldBench bench(quietField);
+    for (const int column : {0, 3, 6, 1, 4}) {
+        bench.press(column, 0);
+        bench.run(0.9);
+        EXPECT_NEAR(BubbleBallSelector::instance().childList().at(0)->scaleX(), 0.59, 0.01) << column;
+    }
+}
+
+TEST_F(Effects, APieceThatShakesWhileItGainsValueKeepsItsSize) {
+    FieldBench bench(quietField);
+    BaseBall& piece = *bench.cell(3, 3).ball();
+    piece.setExtraValue(1);
+    bench.run(0.45);
+    piece.showHint();
+    bench.run(1.1);
+    EXPECT_EQ(piece.currentImage->scaleX(), 1);
+}
+
+TEST_F(Effects, TheCellsFlashInAWaveThatEndsInTheFarthestCorner) {
+    FieldBench bench(quietField);
+    const auto flashing = [&] { return bench.main->fieldBackground->childCount(); };
+    bench.main->fieldBackground->doLightAnim2();
+    bench.run(0.32);
+    EXPECT_EQ(flashing(), 6);
+    bench.run(0.1);
+    EXPECT_EQ(flashing(), 0);
+}
+
+TEST_F(Effects, TheTilesAreAsLargeAsAWholeFieldWhateverCellsAreOpen) {
+    std::string centre = quietField;
+    for (const int row : {0, 1, 6, 7}) centre = with(centre, 0, row, "- - - - - - - -");
+    FieldBench bench(centre);
+    EXPECT_EQ(BubbleFieldMask::returnFieldImage()->width(), 608);
+    EXPECT_EQ(BubbleFieldMask::returnFieldImage()->height(), 608);
+}

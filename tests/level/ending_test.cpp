@@ -1,0 +1,171 @@
+#include "level/EndGameDialogManager.h"
+#include "level/dialogs/LevelFailedLastChanceDialog.h"
+#include "level/mechanics/MegaHarvest.h"
+#include "play/FieldBench.h"
+#include "play/Pictures.h"
+#include "runtime/SteppedApp.h"
+
+using namespace hollyfen;
+
+namespace {
+
+// A level of moves, or of seconds, whose first move collects three tomatoes.
+struct Limits {
+    const char* name;
+    const char* type;
+    int level, limit, tomatoes;
+};
+
+rt::Value recordOf(const Limits& limits) {
+    return rt::Value::record({{"id", limits.level},
+                              {"type", limits.type},
+                              {limits.type == Game::ON_TIME ? "timeLimit" : "moveLimit", limits.limit},
+                              {"questRequirements", rt::Value::record({{"4", limits.tomatoes}})}});
+}
+
+void playOneMove(FieldBench& bench) {
+    bench.swipe(2, 5, 0, 1);
+    for (int seconds = 0; !bench.hasEnded() && seconds < 60; ++seconds) bench.run(1);
+}
+
+} // namespace
+
+struct Decision {
+    Limits limits;
+    int code, left;
+};
+
+class Ending : public SteppedApp {};
+class Decisions : public Ending, public testing::WithParamInterface<Decision> {};
+
+TEST_P(Decisions, EndTheLevel) {
+    const auto& [limits, code, left] = GetParam();
+    FieldBench bench(threeTomatoes, recordOf(limits));
+    playOneMove(bench);
+    EXPECT_EQ(bench.main->endCode(), code);
+    EXPECT_EQ(limits.type == Game::ON_TIME ? bench.main->gdata->timeLeft() : bench.main->gdata->movesLeft(), left);
+    EXPECT_TRUE(bench.logged("event megaHarvest").empty());
+    EXPECT_FALSE(bench.isOpen());
+}
+INSTANTIATE_TEST_SUITE_P(
+    When, Decisions,
+    testing::Values(Decision{{"NoMoveIsLeft", "move", 5, 1, 9}, BubbleMain::END_GAME_LOSE_MOVE, 0},
+                    Decision{{"IngredientsAreMissing", "ingrid", 5, 1, 9}, BubbleMain::END_GAME_INGRID, 0},
+                    Decision{{"TheTimeIsOut", "time", 5, 5, 30}, BubbleMain::END_GAME_LOSE_TIME, 0},
+                    Decision{{"TheLastMoveMeetsTheTargets", "move", 5, 1, 3}, BubbleMain::END_GAME_WIN, 0},
+                    Decision{{"TheFirstLevelIsWonAtOnce", "move", 1, 5, 3}, BubbleMain::END_GAME_WIN, 4},
+                    Decision{{"ALateTimedLevelIsPlayedToTheLastSecond", "time", 12, 10, 3}, BubbleMain::END_GAME_WIN, 0}),
+    [](const auto& info) { return std::string(info.param.limits.name); });
+
+// -- Hero mode
+
+struct Harvest {
+    Limits limits;
+    std::vector<int> left; // after each bomb
+};
+
+class HeroMode : public Ending, public testing::WithParamInterface<Harvest> {};
+
+TEST_P(HeroMode, TurnsWhatIsLeftIntoBombsAndPoints) {
+    const auto& [limits, expected] = GetParam();
+    FieldBench bench(threeTomatoes, recordOf(limits));
+    const Game& game = *bench.main->gdata;
+    const bool timed = game.type == Game::ON_TIME;
+    bench.swipe(2, 5, 0, 1);
+    while (!BubbleMain::megaHarvester && bench.frame < 1200) bench.run(1 / 60.0);
+    if (timed) bench.main->gdata->setTimeLeft(limits.limit);
+
+    std::vector<int> left;
+    int units = timed ? game.timeLeft() : game.movesLeft(), score = Game::score;
+    for (const int end = bench.frame + 3600; !bench.hasEnded() && bench.frame < end; score = Game::score) {
+        bench.run(1 / 60.0);
+        const int now = timed ? game.timeLeft() : game.movesLeft();
+        if (now == units) continue;
+        units = now;
+        left.push_back(now);
+        EXPECT_EQ(Game::score, score + 5) << now << " left";
+    }
+    EXPECT_EQ(left, expected);
+    EXPECT_EQ(bench.main->endCode(), BubbleMain::END_GAME_WIN);
+    EXPECT_EQ(bench.logged("event megaHarvest").size(), 1u);
+}
+INSTANTIATE_TEST_SUITE_P(With, HeroMode,
+                         testing::Values(Harvest{{"FourMoves", "move", 2, 5, 3}, {3, 2, 1, 0}},
+                                         Harvest{{"TwelveSeconds", "time", 8, 12, 3}, {7, 2, 0}}),
+                         [](const auto& info) { return std::string(info.param.limits.name); });
+
+TEST_F(Ending, HeroModeStartsOnceHoweverOftenItIsCalled) {
+    FieldBench bench(threeTomatoes, recordOf({"", "move", 2, 31, 3}));
+    bench.swipe(2, 5, 0, 1);
+    while (bench.logged("event megaHarvest").empty() && bench.frame < 1200) bench.run(1 / 60.0);
+    MegaHarvest::getInstance().act();
+    bench.settle();
+    EXPECT_EQ(bench.logged("event megaHarvest").size(), 1u);
+    EXPECT_EQ(bench.logged("event explodeBombs").at(0), "event explodeBombs 24") << "the largest batch that 30 moves fill";
+    EXPECT_EQ(bench.main->endCode(), BubbleMain::END_GAME_WIN);
+    EXPECT_EQ(bench.main->gdata->movesLeft(), 0);
+}
+
+TEST_F(Ending, HeroModeTurnsMovesIntoPointsWhenNothingCanBecomeABomb) {
+    FieldBench bench(with(quietField, 0, 0, "4"), recordOf({"", "move", 2, 3, 1}));
+    for (const auto& row : bench.field().getFieldCells())
+        for (BubbleCell* cell : row) cell->changeCellType(CellType::LEAVES_1);
+    bench.counters.addCollectedItem(*bench.cell(0, 0).ball());
+    BubbleMain::megaHarvester = true;
+    const int score = Game::score;
+    MegaHarvest::getInstance().act();
+    bench.run(0.5);
+    EXPECT_EQ(bench.main->gdata->movesLeft(), 1);
+    bench.settle();
+    EXPECT_EQ(Game::score, score + 15);
+    EXPECT_EQ(bench.main->endCode(), BubbleMain::END_GAME_WIN);
+}
+
+// -- Special pieces that are left
+
+TEST_F(Ending, AWinWaitsForTheSpecialPiecesThatCanFire) {
+    FieldBench bench(with(with(threeTomatoes, 5, 1, "22 43"), 7, 5, "23"),
+                     rt::Value::record({{"moveLimit", 1},
+                                        {"cellMap", mapOf(with(emptyMap, 7, 5, "51"))},
+                                        {"questRequirements", rt::Value::record({{"4", 3}})}}));
+    bench.swipe(2, 5, 0, 1);
+    bench.settle();
+    EXPECT_EQ(bench.logged("event explodeBombs").at(0), "event explodeBombs 2");
+    EXPECT_EQ(bench.main->endCode(), BubbleMain::END_GAME_WIN);
+}
+
+// -- What follows a loss
+
+TEST_F(Ending, ALossIsReportedOnceTheLastChanceIsDeclined) {
+    FieldBench bench(threeTomatoes, recordOf({"", "move", 5, 1, 9}));
+    bench.swipe(2, 5, 0, 1);
+    bench.settle();
+    EXPECT_TRUE(bench.logged("report").empty());
+    const auto declined = std::exchange(LevelFailedLastChanceDialog::getInstance().onHideComplete, nullptr);
+    ASSERT_TRUE(declined);
+    declined();
+    bench.run(3);
+    EXPECT_EQ(bench.logged("report"), std::vector<std::string>{"report 5 " + std::to_string(Game::score) + " 1"});
+}
+
+TEST_F(Ending, TheFriendWhoMattersMostIsNamed) {
+    const auto friendOf = [](const char* name, int days, int paying, int level = 12) {
+        const auto user = std::make_shared<SocApiUser>();
+        user->first_name = name;
+        user->level = level;
+        user->last_days_visit = days;
+        user->paying = paying;
+        return user;
+    };
+    const SocApiUserPtr a = friendOf("A", 3, 0), b = friendOf("B", 5, 1), c = friendOf("C", 40, 1), d = friendOf("D", 1, 0),
+                        e = friendOf("E", 2, 0), elsewhere = friendOf("F", 5, 1, 13);
+    const auto named = [](const SocApiUsers& friends) {
+        const SocApiUserPtr behind = EndGameDialogManager::findFriendBehindYou(friends, 12);
+        return behind ? behind->first_name : "";
+    };
+    EXPECT_EQ(named({a, b, c}), "B");
+    EXPECT_EQ(named({a, c}), "C");
+    EXPECT_EQ(named({d, a}), "A");
+    EXPECT_EQ(named({d, e, elsewhere}), "D");
+    EXPECT_EQ(named({elsewhere}), "");
+}

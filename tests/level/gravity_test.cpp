@@ -1,0 +1,88 @@
+#include "level/balls/BaseBall.h"
+#include "play/FieldBench.h"
+#include "play/Pictures.h"
+#include "runtime/SteppedApp.h"
+
+#include <algorithm>
+
+using namespace hollyfen;
+
+class Gravity : public SteppedApp {
+protected:
+    using Lines = std::vector<std::string>;
+    static bool has(const Lines& lines, const std::string& start) {
+        return std::ranges::any_of(lines, [&](const std::string& line) { return line.starts_with(start); });
+    }
+    static rt::Value more(const char* key, const std::string& map) { return rt::Value::record({{key, mapOf(map)}}); }
+};
+
+TEST_F(Gravity, BelowAStoneAPieceSlidesInFromTheSide) {
+    FieldBench bench(with(quietField, 3, 3, "0"), more("cellMap", with(emptyMap, 3, 3, "31")));
+    bench.removeAndFall(3, 4);
+    bench.settle();
+    const Lines moves = bench.logged("move");
+    EXPECT_TRUE(has(moves, "move {x:2,y:3} > {x:3,y:4}") || has(moves, "move {x:4,y:3} > {x:3,y:4}"));
+    EXPECT_FALSE(has(moves, "move {x:3,y:2}")) << "nothing passes the stone";
+    EXPECT_EQ(bench.logged("add").size(), 1u);
+}
+
+TEST_F(Gravity, PiecesCrossAHoleInOneMove) {
+    FieldBench bench(withColumn(quietField, 3, 3, "- - -"));
+    bench.removeAndFall(3, 7);
+    bench.settle();
+    EXPECT_EQ(bench.logged("move").at(0), "move {x:3,y:6} > {x:3,y:7}");
+    EXPECT_EQ(bench.logged("move").at(1), "move {x:3,y:2} > {x:3,y:6}");
+}
+
+TEST_F(Gravity, CloudsAreNoObstacleAndNoRest) {
+    FieldBench bench(with(quietField, 3, 5, "0"), more("cellMap", with(emptyMap, 3, 5, "101")));
+    EXPECT_EQ(bench.type(3, 5), 0);
+    bench.removeAndFall(3, 6);
+    bench.settle();
+    EXPECT_EQ(bench.logged("move").at(0), "move {x:3,y:4} > {x:3,y:6}");
+    EXPECT_EQ(bench.type(3, 5), 0);
+}
+
+TEST_F(Gravity, AWebHoldsWhatLiesAboveIt) {
+    FieldBench bench(quietField, more("cellMap", with(emptyMap, 3, 5, "81")));
+    const int held = bench.type(3, 5);
+    bench.removeAndFall(3, 7);
+    bench.settle();
+    EXPECT_EQ(bench.type(3, 5), held);
+    EXPECT_TRUE(has(bench.logged("move"), "move {x:3,y:6} > {x:3,y:7}"));
+    EXPECT_FALSE(has(bench.logged("move"), "move {x:3,y:4}"));
+}
+
+TEST_F(Gravity, OnLevelsWithKeysNewPiecesEnterOnlyThere) {
+    for (const int column : {0, 1}) {
+        FieldBench bench(quietField, more("keyMap", with(emptyMap, 0, 0, "2")));
+        bench.removeAndFall(column, 7);
+        bench.settle();
+        EXPECT_EQ(has(bench.logged("add"), "add > {x:0,y:0}"), column == 0);
+        EXPECT_EQ(bench.type(column, 0) == 0, column == 1) << bench.picture();
+    }
+}
+
+TEST_F(Gravity, IngredientsLeaveFromTheLowestCellOrThroughTheirGate) {
+    struct Case {
+        std::string keys;
+        int column;
+        bool leaves;
+    };
+    for (const auto& [keys, column, leaves] :
+         {Case{emptyMap, 2, true}, Case{with(emptyMap, 5, 7, "3"), 2, false}, Case{with(emptyMap, 5, 7, "3"), 5, true}}) {
+        FieldBench bench(with(quietField, column, 7, "8"), more("keyMap", keys));
+        bench.field().lockField();
+        bench.field().fullDown();
+        bench.settle();
+        EXPECT_EQ(bench.type(column, 7) != BallType::PEPPERBOX, leaves) << column << keys;
+    }
+}
+
+TEST_F(Gravity, ALevelThatNamesNoKindsRefillsNothing) {
+    FieldBench bench(threeTomatoes, rt::Value::record({{"elementsChances", rt::Value::record()}}));
+    bench.swipe(2, 5, 0, 1);
+    bench.settle();
+    EXPECT_TRUE(bench.logged("add").empty());
+    EXPECT_EQ(bench.picture().find("0 0 0 5"), 0u) << bench.picture();
+}

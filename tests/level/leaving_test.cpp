@@ -1,0 +1,52 @@
+#include "level/field/BubbleAnimator.h"
+#include "play/FieldBench.h"
+#include "play/Pictures.h"
+#include "runtime/SteppedApp.h"
+#include "runtime/data/Random.h"
+
+using namespace hollyfen;
+
+class Leaving : public SteppedApp, public testing::WithParamInterface<int> {};
+
+namespace {
+
+std::string playToTheEnd(FieldBench& bench) { // what came of it
+    for (bench.settle(); !bench.hasEnded() && !testing::Test::HasFailure(); bench.settle()) EXPECT_TRUE(bench.makeGoodMove());
+    return bench.picture() + std::to_string(bench.frame);
+}
+
+} // namespace
+
+// Bombs, glass, leaves, swamp, flights, hints, hero mode: whatever was in the air, the next level is played as if it were the
+// first.
+TEST_P(Leaving, AtAnyMomentLeavesNothingToTheNextLevel) {
+    const auto more = [](int moves) {
+        return rt::Value::record({{"cellMap", mapOf(with(with(emptyMap, 2, 4, "51 31 72"), 5, 2, "101 53"))},
+                                  {"moveLimit", moves},
+                                  {"questRequirements", rt::Value::record({{"4", 6}})}});
+    };
+    const std::string lively = with(with(quietField, 1, 1, "64 25"), 5, 5, "43 62");
+    std::string expected;
+    rt::Random chance(7 + GetParam());
+    for (int i = GetParam(); i < GetParam() + 50 && !HasFailure(); ++i) {
+        SCOPED_TRACE("run " + std::to_string(i));
+        {
+            rt::seedRandom(std::uint64_t(i + 1));
+            FieldBench left(lively, more(6));
+            for (int moment = chance.below(900); moment > 0 && !left.hasEnded(); --moment) {
+                if (left.isOpen()) left.makeGoodMove();
+                left.run(1 / 60.0);
+            }
+        }
+        EXPECT_EQ(BubbleAnimator::actionsInProcessTotal(), 0);
+        EXPECT_EQ(BubbleField::getInstance(), nullptr);
+
+        rt::seedRandom(42);
+        FieldBench next(quietField, more(1));
+        const std::string game = playToTheEnd(next);
+        if (expected.empty()) expected = game;
+        EXPECT_EQ(game, expected);
+    }
+}
+
+INSTANTIATE_TEST_SUITE_P(FiveHundred, Leaving, testing::Range(0, 500, 50));

@@ -1,0 +1,265 @@
+#include "play/GameTest.h"
+
+#include "base/Dim.h"
+#include "base/GuiEvent.h"
+#include "level/BubbleMain.h"
+#include "level/balls/BaseBall.h"
+#include "level/dialogs/QuitLevelDialog.h"
+#include "level/field/BubbleField.h"
+#include "level/hud/BoilerLiquid.h"
+#include "level/hud/CheckmarkCounter.h"
+#include "level/hud/CounterPanel.h"
+#include "level/hud/FloatingWordsLayer.h"
+#include "level/hud/GamePanel.h"
+#include "level/hud/MegaHarvesterPanel.h"
+#include "play/PlayedLevel.h"
+#include "runtime/LoopbackServer.h"
+#include "runtime/sound/Sound.h"
+#include "social/FriendsManager.h"
+
+#include <algorithm>
+#include <cmath>
+
+using namespace hollyfen;
+
+namespace {
+
+struct LevelPanelTest : GameTest {
+    void SetUp() override {
+        GameTest::SetUp();
+        if (!IsSkipped()) start();
+    }
+    void open(std::initializer_list<rt::Value::Member> more) {
+        rt::Value level = levelRecord(5);
+        for (const auto& [key, value] : more) level.set(key, value);
+        Display::switchScreen(Display::GAME_SCREEN, {.level = level, .amulets = rt::Value::record()});
+        driver.run(3);
+        ASSERT_TRUE(GamePanel::instance);
+    }
+    static rt::Value targets(std::initializer_list<rt::Value::Member> keys) { return rt::Value::record(keys); }
+    static BaseBall& piece(int type) {
+        const BubbleField& field = *BubbleField::getInstance();
+        for (int i = 0; i < 64; ++i)
+            if (BaseBall* const ball = field.cellAt(i % 8, i / 8).ball().get(); ball && ball->type == type) return *ball;
+        throw std::out_of_range("no such piece on the field");
+    }
+    static CounterPanel& counters() { return *CounterPanel::instance; }
+    int starSounds() const {
+        const auto played = rt::sound().played();
+        return int(
+            std::ranges::count_if(played, [](const std::string& file) { return file.find("star_get") != std::string::npos; }));
+    }
+};
+
+} // namespace
+
+TEST(ScoreProgress, AnEmptySpanIsBehindThePlayer) {
+    struct Case {
+        std::vector<int> targets;
+        int score;
+        double expected;
+    };
+    for (const auto& [targets, score, expected] : {Case{{100, 150, 200}, 0, 0.01},
+                                                   {{100, 150, 200}, 99, 0.1882},
+                                                   {{100, 150, 200}, 100, 0.25},
+                                                   {{100, 150, 200}, 150, 0.52},
+                                                   {{100, 150, 200}, 200, 0.85},
+                                                   {{100, 150, 200}, 220, 0.925},
+                                                   {{100, 150, 200}, 240, 1},
+                                                   {{100, 150, 200}, 900, 1},
+                                                   {{0, 0, 0}, 0, 1},
+                                                   {{100, 100, 100}, 100, 0.85},
+                                                   {{0, 50, 100}, 0, 0.25}})
+        EXPECT_NEAR(GamePanel::progress(score, targets), expected, 1e-9)
+            << score << " of " << targets[0] << " " << targets[1] << " " << targets[2];
+}
+
+TEST_F(LevelPanelTest, ThePictureClimbsWithTheJuiceAndEachStarPopsOnce) {
+    open({{"scoreTargets", rt::Value::list({100, 150, 200})}});
+    const auto* const juice = dynamic_cast<BoilerLiquid*>(dynamic_cast<rt::Sprite*>(driver.find("boiler/boiler_bg"))->childAt(0));
+    ASSERT_TRUE(juice);
+    starSounds();
+    struct Case {
+        int score, picture, stars;
+    };
+    for (const auto& [score, picture, stars] :
+         {Case{0, 93, 0}, {99, 70, 0}, {100, 62, 1}, {150, 27, 1}, {149, 28, 0}, {200, -15, 1}, {220, -20, 0}, {240, -20, 0}}) {
+        SCOPED_TRACE(score);
+        Game::score = score;
+        Display::dispEvent(GuiEvent::UPDATE_SCORE);
+        driver.run(1.2);
+        EXPECT_EQ(driver.find("panelPoints/ava")->y(), picture);
+        const double height = juice->localBounds().height;
+        EXPECT_EQ(juice->level(), std::trunc(height * (1 - GamePanel::progress(score, {100, 150, 200})) - 5));
+        EXPECT_EQ(starSounds(), stars);
+    }
+}
+
+TEST_F(LevelPanelTest, CountingGoesOnPastTheTargets) {
+    open({{"questRequirements", targets({{"4", 9}, {"c20", 5}, {"6", 4}})}});
+    ASSERT_EQ(counters().elements[0].key, "c20") << "cells come first";
+    for (int i = 0; i < 9; ++i) counters().addCollectedItem(piece(4));
+    piece(4).setExtraValue(2);
+    counters().addCollectedItem(piece(4));
+    driver.run(0.1);
+    const RequiredItemVO& tomatoes = counters().elements[1];
+    EXPECT_EQ(tomatoes.label->text(), "12/9");
+    EXPECT_TRUE(tomatoes.check->visible());
+    EXPECT_EQ(Game::score, 66);
+    EXPECT_NE(driver.texts().find("66 %"), std::string::npos);
+    EXPECT_FALSE(counters().checkTargets());
+
+    const auto checkInItsPlace = [&tomatoes] {
+        return tomatoes.check->parent()->convert(tomatoes.check->position(), *tomatoes.image->parent());
+    };
+    const rt::Point before = checkInItsPlace();
+    driver.resize(1920, 1080);
+    driver.run(0.5);
+    EXPECT_NEAR(checkInItsPlace().x, before.x, 0.01);
+    EXPECT_NEAR(checkInItsPlace().y, before.y, 0.01);
+}
+
+TEST_F(LevelPanelTest, TheFifthTargetCountsWithoutAPlace) {
+    open({{"questRequirements", targets({{"1", 2}, {"2", 2}, {"3", 2}, {"4", 2}, {"5", 2}})}});
+    EXPECT_FALSE(counters().elements[4].image);
+    for (int i = 0; i < 2; ++i) counters().addCollectedItem(piece(5));
+    EXPECT_EQ(counters().elements[4].count, 2);
+    EXPECT_EQ(Game::score, 20);
+    EXPECT_EQ(counters().getCounterPosition("5"), rt::Point());
+}
+
+TEST_F(LevelPanelTest, ALevelWithoutTargetsHasAScoreAllTheSame) {
+    open({{"questRequirements", targets({})}});
+    EXPECT_TRUE(counters().checkTargets());
+    counters().addingScore();
+    EXPECT_EQ(Game::score, 5);
+}
+
+TEST_F(LevelPanelTest, WhatIsLostOnItsWayToACounterHoldsNothingUp) {
+    open({});
+    const auto stays = rt::make<rt::Sprite>(), lost = rt::make<rt::Sprite>();
+    for (const auto& flying : {stays, lost}) {
+        BubbleMain::getInstance()->add(flying);
+        CounterPanel::registerFlyingToCounterElement(*flying);
+        GamePanel::instance->topLayer->add(flying); // only another layer
+    }
+    driver.run(0.1);
+    EXPECT_EQ(CounterPanel::countFlyElementsNow, 2);
+    lost->dispose();
+    driver.run(0.1);
+    EXPECT_EQ(CounterPanel::countFlyElementsNow, 1);
+    CounterPanel::unregisterFlyingToCounterElement(*stays);
+    EXPECT_EQ(CounterPanel::countFlyElementsNow, 0);
+}
+
+TEST_F(LevelPanelTest, TurningTheScreenMovesThingsAndChangesNothingElse) {
+    const auto places = [this] { return driver.tree("panelPoints") + driver.tree("panelMoves") + driver.tree("count2"); };
+    open({});
+    counters().addCollectedItem(piece(2));
+    driver.run(2);
+    const std::string upright = places();
+    const rt::Point field = BubbleMain::getInstance()->position();
+    driver.resize(1920, 1080);
+    driver.run(1);
+    EXPECT_NE(places(), upright);
+    driver.resize(1080, 1920);
+    driver.run(1);
+    EXPECT_EQ(places(), upright);
+    EXPECT_EQ(BubbleMain::getInstance()->position(), field);
+}
+
+// -- Friends
+
+TEST_F(LevelPanelTest, ThreeFriendsShowHowFarTheyCame) {
+    LoopbackServer slow([](const std::string&) {
+        usleep(200'000);
+        return LoopbackServer::reply("200 OK", rt::Bitmap(4, 4).png());
+    });
+    rt::Value top = rt::Value::list({rt::Value::record({{"user_id", Main::player.user_id}, {"score", 150}})});
+    for (const char* const id : {"a", "b", "c", "d"}) {
+        const auto user = std::make_shared<SocApiUser>();
+        user->network_id = id;
+        user->photo = slow.url("/" + user->network_id);
+        FriendsManager::instance().addAppFriend(user);
+        top.push(rt::Value::record({{"user_id", id}, {"score", 900}}));
+    }
+    GamePanel::top = top;
+    open({});
+    int friends = 0;
+    for (const rt::DisplayPtr& child : GamePanel::instance->panelPoints->childList()) {
+        if (child->scaleX() != 0.5 || !dynamic_cast<Container*>(child.get()) ||
+            !dynamic_cast<Container*>(child.get())->hasChild("vip_sticker"))
+            continue;
+        ++friends;
+        EXPECT_EQ(child->y(), -22);
+    }
+    EXPECT_EQ(friends, 3);
+
+    GamePanel::top = rt::Value::list({rt::Value::record({{"user_id", "nobody"}, {"score", 1}})});
+    open({}); // the pictures of the first level are still on their way
+    EXPECT_EQ(GamePanel::instance->panelPoints->childAt(GamePanel::instance->panelPoints->childCount() - 1)->name(), "ava");
+    driver.run(2);
+    GamePanel::top = {};
+}
+
+// -- Words and hero mode
+
+TEST_F(LevelPanelTest, TheWordsGoWithTheirLevel) {
+    open({});
+    const rt::Weak<rt::Sprite> words = FloatingWordsLayer::instance;
+    QuitLevelDialog::getInstance();
+    FloatingWordsLayer::showComboScore(3, 100, 100);
+    EXPECT_TRUE(words->isInside(*BubbleMain::getInstance())) << "the question whether to leave stays on top";
+    QuitLevelDialog::getInstance().destruct();
+    FloatingWordsLayer::showComboScore(3, 100, 100);
+    EXPECT_FALSE(words->isInside(*BubbleMain::getInstance()));
+    driver.run(0.3);
+    Display::switchScreen(Display::MENU_SCREEN);
+    Display::getInstance().hideMainGame();
+    driver.run(0.1);
+    EXPECT_FALSE(words);
+    FloatingWordsLayer::combo(2);
+}
+
+TEST_F(LevelPanelTest, ACascadeSoundsHigherWithEveryMatch) {
+    open({});
+    using Played = std::vector<std::string>;
+    for (const auto& [step, expected] : {std::pair{1, Played{"upline1"}},
+                                         {2, {"veg_voice_surp_01", "upline2"}},
+                                         {4, {"veg_voice_surp_03", "upline4"}},
+                                         {7, {"upline7"}},
+                                         {9, {"upline7"}}}) {
+        driver.run(0.1); // within one moment a sound is heard once
+        rt::sound().played();
+        FloatingWordsLayer::combo(step);
+        EXPECT_EQ(rt::sound().played(), expected) << step;
+    }
+}
+
+TEST_F(LevelPanelTest, HeroModeRisesToTheMiddleOfAScreenThatChangesMeanwhile) {
+    open({});
+    MegaHarvesterPanel& panel = MegaHarvesterPanel::getInstance();
+    panel.show();
+    driver.run(0.2);
+    driver.resize(1920, 1080);
+    driver.run(0.6);
+    EXPECT_NEAR(panel.x() + panel.dialogBounds().width / 2, Dim::guiRect.width / 2, 1);
+    EXPECT_NEAR(panel.y() + panel.dialogBounds().height / 2, Dim::guiRect.height / 2, 1);
+}
+
+TEST_F(LevelPanelTest, HeroModeIsAnnouncedAndEndsWithItsLevel) {
+    for (const double leaveAfter : {1.0, 2.4}) { // on the screen, and between its end and the harvest
+        SCOPED_TRACE(leaveAfter);
+        open({});
+        MegaHarvesterPanel::getInstance().show();
+        driver.run(leaveAfter);
+        EXPECT_EQ(MegaHarvesterPanel::PanelOnScreen, leaveAfter < 2);
+        EXPECT_EQ(BubbleMain::megaHarvester, leaveAfter > 2);
+        Display::getInstance().hideMainGame();
+        EXPECT_FALSE(MegaHarvesterPanel::PanelOnScreen);
+        EXPECT_FALSE(BubbleMain::megaHarvester);
+        driver.run(3);
+        EXPECT_FALSE(BubbleMain::megaHarvester);
+        EXPECT_FALSE(MegaHarvesterPanel::hasInstance());
+    }
+}

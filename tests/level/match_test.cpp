@@ -1,0 +1,75 @@
+#include "level/balls/BaseBall.h"
+#include "level/field/BubbleMatch.h"
+#include "play/FieldBench.h"
+#include "runtime/SteppedApp.h"
+
+using namespace hollyfen;
+
+namespace {
+
+// Tomatoes on a field where nothing else matches.
+std::string tomatoesAt(const std::string& drawing) {
+    std::string picture;
+    const int others[] = {1, 2, 3, 5, 6};
+    for (int row = 0, i = 0; row < 8; ++row, ++i) // i skips the line breaks
+        for (int column = 0; column < 8; ++column, ++i)
+            picture +=
+                (drawing[std::size_t(i)] == '#' ? "4" : std::to_string(others[(row + column) % 5])) + (column == 7 ? "\n" : " ");
+    return picture;
+}
+
+const std::string nothing = "........\n";
+
+struct Shape {
+    const char* name;
+    std::string drawing;
+    std::vector<std::string> matches; // pattern index and cells, in the order of the search
+    std::string transform;
+};
+
+void PrintTo(const Shape& shape, std::ostream* out) { *out << shape.name; }
+
+const Shape shapes[] = {
+    {"APlusKeepsTwoPieces",
+     "..#.....\n.###....\n..#.....\n" + nothing + nothing + nothing + nothing + nothing,
+     {"priority=1, generate=-1, id: 4, cells: {x:2,y:0},{x:2,y:1},{x:2,y:2}"},
+     ""},
+    {"AnLBeatsATInTheSamePieces",
+     "###.....\n#.#.....\n#.#.....\n" + nothing + nothing + nothing + nothing + nothing,
+     {"priority=9, generate=24, id: 4, cells: {x:0,y:0},{x:1,y:0},{x:2,y:0},{x:2,y:1},{x:2,y:2}"},
+     "transform {x:2,y:0} to -1_24"},
+    {"ATLeavesItsBombAtTheJunction",
+     nothing + "..#.....\n..#.....\n.###....\n" + nothing + nothing + nothing + nothing,
+     {"priority=6, generate=25, id: 4, cells: {x:1,y:3},{x:2,y:3},{x:3,y:3},{x:2,y:1},{x:2,y:2}"},
+     "transform {x:2,y:3} to -1_25"},
+    {"EightInARowGiveFiveAndThree",
+     nothing + nothing + "########\n" + nothing + nothing + nothing + nothing + nothing,
+     {"priority=12, generate=4, id: 4, cells: {x:0,y:2},{x:1,y:2},{x:2,y:2},{x:3,y:2},{x:4,y:2}",
+      "priority=0, generate=-1, id: 4, cells: {x:5,y:2},{x:6,y:2},{x:7,y:2}"},
+     "transform {x:2,y:2} to -1_4"},
+    {"FourInARowLeaveNothing",
+     nothing + "..####..\n" + nothing + nothing + nothing + nothing + nothing + nothing,
+     {"priority=2, generate=-1, id: 4, cells: {x:2,y:1},{x:3,y:1},{x:4,y:1},{x:5,y:1}"},
+     ""},
+    {"TwoLinesAreFoundFromTheTop",
+     "###.....\n" + nothing + nothing + "....###.\n" + nothing + nothing + nothing + nothing,
+     {"priority=0, generate=-1, id: 4, cells: {x:0,y:0},{x:1,y:0},{x:2,y:0}",
+      "priority=0, generate=-1, id: 4, cells: {x:4,y:3},{x:5,y:3},{x:6,y:3}"},
+     ""},
+};
+
+} // namespace
+
+class Shapes : public SteppedApp, public testing::WithParamInterface<Shape> {};
+
+TEST_P(Shapes, AreTakenByTheirPriority) {
+    FieldBench bench(tomatoesAt(GetParam().drawing));
+    bench.log.clear();
+    BubbleMatch::search(bench.field().getFieldCells());
+    std::vector<std::string> expected;
+    for (const std::string& match : GetParam().matches) expected.push_back("match " + match);
+    EXPECT_EQ(bench.logged("match"), expected);
+    EXPECT_EQ(bench.logged("transform"),
+              GetParam().transform.empty() ? std::vector<std::string>{} : std::vector{GetParam().transform});
+}
+INSTANTIATE_TEST_SUITE_P(Match, Shapes, testing::ValuesIn(shapes), [](const auto& info) { return std::string(info.param.name); });

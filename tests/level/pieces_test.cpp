@@ -1,0 +1,96 @@
+#include "level/balls/BaseBall.h"
+#include "level/balls/storages/StorageBallPart.h"
+#include "level/field/BubbleAnimator.h"
+#include "play/FieldBench.h"
+#include "play/Pictures.h"
+#include "runtime/SteppedApp.h"
+
+using namespace hollyfen;
+
+class Pieces : public SteppedApp {};
+
+TEST_F(Pieces, BecomeTheirOwnKindOfSpecialPieceAndReportItOnce) {
+    struct Case {
+        const char* piece;
+        int asked, type, subtype;
+    };
+    const Case table[] = {
+        {"1", 4, 1, 19},   {"2", 4, 2, 17},  {"3", 4, 3, 15},        {"4", 4, 4, 18},     {"5", 4, 5, 20},
+        {"6", 4, 6, 16},   {"8", 4, 8, 4},   {"2", 24, 2, 24},       {"62", 26, 2, 26},   {"84", 4, 4, 18},
+        {"63", -1, 3, 15}, {"23", 4, 3, 15}, {"601", 602, 602, 602}, {"602", 10, 10, 10},
+    };
+    for (const auto& [piece, asked, type, subtype] : table) {
+        FieldBench bench(with(quietField, 3, 3, piece));
+        int reports = 0;
+        rt::Owner listener;
+        BubbleAnimator::dispatcher().on(BubbleEvent::BUBBLE_ACTION_COMPLETE, &listener, [&reports] { ++reports; });
+        bench.cell(3, 3).ball()->doTransform(BallType::INHERIT, asked);
+        EXPECT_EQ(bench.type(3, 3), type) << piece;
+        EXPECT_EQ(bench.subtype(3, 3), subtype) << piece;
+        EXPECT_EQ(reports, 0);
+        bench.run(0.5);
+        EXPECT_EQ(reports, 1) << piece;
+    }
+}
+
+TEST_F(Pieces, ReportTheEndOfAMoveAlsoWhenTheyAreFreedOnTheWay) {
+    FieldBench bench(quietField);
+    std::vector<BubblePosition> reports;
+    rt::Owner listener;
+    BubbleAnimator::dispatcher().on(BubbleEvent::BUBBLE_ACTION_COMPLETE, &listener, [&reports](rt::Event& report) {
+        reports.push_back(static_cast<BubbleActionComplete&>(report).at);
+    });
+    const BallPtr piece = bench.cell(3, 3).ball();
+    piece->moveTo(3, 4);
+    bench.run(0.05);
+    piece->dispose();
+    bench.run(0.3);
+    EXPECT_EQ(reports, std::vector<BubblePosition>({{3, 4}}));
+}
+
+TEST_F(Pieces, ABugThatBecomesABombCountsUnlessACauldronDidIt) {
+    FieldBench bench(with(quietField, 3, 3, "94 96"), rt::Value::record({{"questRequirements", rt::Value::record({{"91", 5}})}}));
+    bench.cell(4, 3).ball()->transformedByCauldron = true;
+    bench.cell(4, 3).ball()->doTransform(BallType::INHERIT, BaseBall::L_BOMB);
+    EXPECT_EQ(bench.count("91"), 0);
+    bench.cell(3, 3).ball()->doTransform(BallType::INHERIT, BaseBall::L_BOMB);
+    EXPECT_EQ(bench.count("91"), 1);
+}
+
+TEST_F(Pieces, AreSwipedByAThirdOfTheirSizeOnTheWayOrAQuarterAtTheEnd) {
+    struct Case {
+        rt::Point way;
+        const char *onTheWay, *atTheEnd;
+    };
+    const Case table[] = {
+        {{24, 10}, "1,0", "1,0"}, {{20, 0}, "", "1,0"}, {{15, 0}, "", ""}, {{30, -30}, "0,-1", "0,-1"}, {{-3, 18}, "", "0,1"},
+    };
+    FieldBench bench(quietField);
+    BaseBall& piece = *bench.cell(3, 3).ball();
+    std::string heard;
+    piece.setMouseDownCallback([&heard](BaseBall&, bool swiped, int dirX, int dirY) {
+        if (swiped) heard += fmt::format("{},{}", dirX, dirY);
+    });
+    const auto touch = [&](rt::TouchPhase phase, rt::Point from, rt::Point to) {
+        rt::TouchEvent event(
+            {.id = 1, .phase = phase, .global = bench.field().toGlobal(to), .previousGlobal = bench.field().toGlobal(from)});
+        piece.dispatch(event);
+    };
+    for (const auto& [way, onTheWay, atTheEnd] : table) {
+        heard.clear();
+        touch(rt::TouchPhase::Began, {}, {});
+        touch(rt::TouchPhase::Moved, {}, way);
+        EXPECT_EQ(heard, onTheWay);
+        touch(rt::TouchPhase::Ended, way, way);
+        EXPECT_EQ(heard, atTheEnd);
+    }
+}
+
+// They shrink and fly at their own pace.
+TEST_F(Pieces, APartForgetsAStorageThatLeavesFirst) {
+    FieldBench bench(with(with(quietField, 3, 3, "710 0"), 3, 4, "0 0"));
+    const BallPtr part = bench.cell(4, 4).ball();
+    EXPECT_TRUE(part->isCauldron());
+    bench.cell(3, 3).ball()->dispose();
+    EXPECT_FALSE(part->isCauldron());
+}

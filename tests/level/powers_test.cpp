@@ -1,0 +1,119 @@
+#include "level/balls/BaseBall.h"
+#include "play/FieldBench.h"
+#include "play/Pictures.h"
+#include "runtime/SteppedApp.h"
+
+#include <algorithm>
+#include <set>
+
+using namespace hollyfen;
+
+namespace {
+
+// A tomato with a power in the middle of a ready line of three.
+struct Power {
+    const char* name;
+    const char* piece; // prime code
+    int column, row;
+    int collected; // the line and what the power reaches
+};
+void PrintTo(const Power& power, std::ostream* out) { *out << power.name; }
+
+const Power powers[] = {
+    {"LBombTakesRowAndColumn", "24", 3, 3, 15},
+    {"LBombInACorner", "24", 0, 0, 15},
+    {"TBombTakesTheSquareAround", "44", 3, 3, 9},
+    {"TBombAtTheEdge", "44", 3, 0, 7},
+    {"SuperTomatoTakesThreeRowsAndColumns", "64", 3, 3, 39},
+};
+
+std::string lineAround(const Power& power) { // vertical, so that edges work too
+    const int top = std::clamp(power.row - 1, 0, 5);
+    std::string codes;
+    for (int row = top; row < top + 3; ++row) codes += row == power.row ? std::string(power.piece) + " " : "4 ";
+    return withColumn(quietField, power.column, top, codes);
+}
+
+} // namespace
+
+class Powers : public SteppedApp, public testing::WithParamInterface<Power> {};
+
+TEST_P(Powers, ReachTheirCellsOnce) {
+    const Power& power = GetParam();
+    FieldBench bench(lineAround(power));
+    bench.field().lockField();
+    bench.field().searchForMatches();
+    bench.run(1.1); // the animation holds the pack until it has ended
+    std::vector<std::string> collects = bench.logged("collect");
+    collects.resize(std::min(collects.size(), std::size_t(power.collected)));
+    EXPECT_EQ(std::set<std::string>(collects.begin(), collects.end()).size(), std::size_t(power.collected));
+    const auto firstPack = std::ranges::find_if(bench.log, [](const auto& line) { return line.text.starts_with("pack"); });
+    ASSERT_NE(firstPack, bench.log.end());
+    EXPECT_EQ(firstPack->text, "pack of " + std::to_string(power.collected));
+    EXPECT_GT(firstPack->frame, 10);
+    bench.settle();
+}
+INSTANTIATE_TEST_SUITE_P(Match, Powers, testing::ValuesIn(powers), [](const auto& info) { return std::string(info.param.name); });
+
+class Chains : public SteppedApp {};
+
+TEST_F(Chains, ABombSetsOffTheBombsThatItReachesBeforeItGoesOn) {
+    // The L bomb's row ends in a T bomb.
+    FieldBench bench(with(with(quietField, 2, 3, "4 24 4"), 7, 3, "41"));
+    bench.field().lockField();
+    bench.field().searchForMatches();
+    bench.settle();
+    std::string order; // column, row and delay of the first collects
+    for (const std::string& line : bench.logged("collect")) {
+        int column = 0, row = 0, delay = 0;
+        std::sscanf(line.c_str(), "collect {x:%d,y:%d} after %d", &column, &row, &delay);
+        order += fmt::format("{}{}:{} ", column, row, delay);
+    }
+    EXPECT_TRUE(order.starts_with("33:10 "                    // the L bomb itself
+                                  "13:1 03:1 53:1 63:1 "      // its row
+                                  "73:2 62:2 72:2 64:2 74:2 " // the T bomb and its square
+                                  "32:1 31:1 30:1 34:1 35:1 36:1 37:1 "
+                                  "23:0 43:0 ")) // the rest of the match
+        << order;
+}
+
+TEST_F(Chains, AWatermelonGoesOffTwice) {
+    FieldBench bench(with(quietField, 2, 3, "2 62 2"));
+    bench.field().lockField();
+    bench.field().searchForMatches();
+    bench.settle();
+    const std::vector<std::string> fires = bench.logged("fire");
+    ASSERT_GE(fires.size(), 2u);
+    EXPECT_TRUE(fires[0].find("2_17") != std::string::npos) << fires[0];
+    EXPECT_TRUE(fires[1].find("2_26") != std::string::npos) << "the timer bomb it has become: " << fires[1];
+    for (int row = 0; row < 8; ++row)
+        for (int column = 0; column < 8; ++column) EXPECT_NE(bench.subtype(column, row), BaseBall::TIMER_BOMB_WATERMELON);
+}
+
+TEST_F(Chains, PlantsWearOffAndSpareWhatTheyHold) {
+    FieldBench bench(with(quietField, 2, 3, "4 24 4"), rt::Value::record({{"cellMap", mapOf(with(emptyMap, 6, 3, "51 31"))}}));
+    bench.field().lockField();
+    bench.field().searchForMatches();
+    bench.run(0.5);
+    EXPECT_EQ(bench.cell(6, 3).getCellType(), CellType::LEAVES_2);
+    EXPECT_EQ(bench.cell(7, 3).getCellType(), CellType::FLOWER_2);
+    EXPECT_NE(bench.type(6, 3), 0);
+    bench.settle();
+}
+
+TEST_F(Chains, HolesAndTheWormsHeadNeverMatch) {
+    FieldBench bench(with(with(quietField, 2, 3, "33 33 33"), 2, 5, "31 31 31"));
+    EXPECT_FALSE(BubbleSuggest::hasCombinations(bench.field().getFieldCells()));
+}
+
+TEST_F(Chains, NeighboursOfAMatchGainExtraValueUntilTheNextMove) {
+    FieldBench bench(threeTomatoes, rt::Value::record({{"questRequirements", rt::Value::record({{"6", 50}})}}));
+    const BallPtr melon = bench.cell(3, 6).ball();
+    bench.swipe(2, 5, 0, 1);
+    bench.settle();
+    EXPECT_GE(melon->extraValue(), 1);
+    bench.swipe(6, 6, 0, 1); // three other melons
+    bench.run(0.3);
+    EXPECT_EQ(melon->extraValue(), 0);
+    bench.settle();
+}

@@ -1,0 +1,81 @@
+#include "toolkit/WidgetScreen.h"
+
+#include "data/Game.h"
+#include "level/dialogs/LevelCompletedPopup.h"
+#include "level/dialogs/LevelCompletedResultsDialog.h"
+#include "play/PlayedLevel.h"
+
+using namespace hollyfen;
+
+namespace {
+
+struct ResultsTest : WidgetScreen {
+    int reports = 0;
+
+    LevelCompletedResultsDialog& show(int score, int until = Dialog::SHOWED) {
+        rt::Value level = levelRecord(5);
+        level.set("scoreTargets", rt::Value::list({100, 150, 200}));
+        const auto game = std::make_shared<Game>(rt::Value::record({{"level", level}}));
+        Game::score = score;
+        LevelCompletedResultsDialog& results = LevelCompletedResultsDialog::getInstance();
+        results.onComplete = [this] { ++reports; };
+        results.showAtEnd(0, game);
+        secondsUntil([&results, until] { return results.currentState == until; });
+        return results;
+    }
+};
+
+} // namespace
+
+TEST_F(ResultsTest, TheStarsComeOneByOneAndTheReportAfterThem) {
+    struct Case {
+        int score, stars;
+        double report; // seconds
+    };
+    for (const auto& [score, stars, report] : {Case{110, 1, 0.7}, {150, 2, 0.7}, {151, 2, 0.95}, {240, 3, 1.2}}) {
+        SCOPED_TRACE(score);
+        LevelCompletedResultsDialog& results = show(score);
+        EXPECT_EQ(results.getChild<rt::Text>("scoreCountText").text(), std::to_string(score) + "000");
+        reports = 0;
+        EXPECT_NEAR(secondsUntil([this] { return reports > 0; }), report, 0.05);
+        int shown = 0;
+        for (const char* const star : {"star1", "star2", "star3"}) shown += results.getChild(star).visible();
+        EXPECT_EQ(shown, stars);
+        driver.press("btnContinue");
+        secondsUntil([] { return !LevelCompletedResultsDialog::hasInstance(); });
+    }
+}
+
+TEST_F(ResultsTest, TheReportGoesOutAfterAQuickClose) {
+    for (const int moment : {Dialog::SHOWING, Dialog::SHOWED}) {
+        reports = 0;
+        show(240, moment).hide();
+        driver.run(1.5);
+        EXPECT_FALSE(LevelCompletedResultsDialog::hasInstance());
+        EXPECT_EQ(reports, 1);
+    }
+}
+
+TEST_F(ResultsTest, PlayersBoastFromLevelTenOn) {
+    Main::MAX_LVL_AVAILABLE = 15;
+    for (const int level : {9, 10}) {
+        Main::player.setLevel(level);
+        LevelCompletedResultsDialog& results = show(110);
+        EXPECT_EQ(results.getChild("btnShare").visible(), level == 10);
+        EXPECT_EQ(results.getChild("btnContinue").visible(), level == 9);
+        results.hide();
+        driver.run(1.5);
+    }
+}
+
+TEST_F(ResultsTest, TheBannerGivesTheLifeBackAndLeaves) {
+    const int life = Main::player.life;
+    bool left = false;
+    LevelCompletedPopup& banner = LevelCompletedPopup::getInstance();
+    banner.onHideComplete = [&left] { left = true; };
+    banner.showNormal();
+    EXPECT_EQ(Main::player.life, life + 1);
+    EXPECT_EQ(banner.getChild<rt::Text>("tfWord2").text(), "COMPLETE!");
+    EXPECT_NEAR(secondsUntil([&left] { return left; }), 0.5 + 0.666 + 1 + 0.666, 0.1);
+    EXPECT_FALSE(LevelCompletedPopup::hasInstance());
+}

@@ -1,0 +1,72 @@
+#include "play/GameTest.h"
+
+#include "level/BubbleLog.h"
+#include "level/dialogs/QuitLevelDialog.h"
+#include "level/dialogs/RetryLevelDialog.h"
+#include "play/FieldBench.h"
+#include "play/Pictures.h"
+
+using namespace hollyfen;
+
+// A level with the real screens around it.
+class LevelOnScreen : public GameTest {
+protected:
+    LevelPlayer player;
+    std::vector<std::string> reports;
+
+    LevelOnScreen() {
+        BubbleLog::watcher = [this](const std::string& line) {
+            if (line.starts_with("report")) reports.push_back(line);
+        };
+    }
+    ~LevelOnScreen() override { BubbleLog::watcher = nullptr; }
+
+    template <class Condition>
+    void runUntil(Condition&& condition) {
+        for (int tenth = 0; tenth < 300 && !condition(); ++tenth) driver.run(0.1);
+        ASSERT_TRUE(condition());
+    }
+    void open(const rt::Value& record) {
+        start();
+        Display::switchScreen(Display::GAME_SCREEN, {.timeout = 60, .level = record, .amulets = rt::Value::record()});
+        runUntil([this] { return LevelPlayer::hasLevel() && player.level().canEscapeGame; });
+    }
+    static rt::Value levelWith(const std::string& pieces, int tomatoes) {
+        return levelRecord(pieces,
+                           rt::Value::record({{"moveLimit", 3}, {"questRequirements", rt::Value::record({{"4", tomatoes}})}}));
+    }
+};
+
+TEST_F(LevelOnScreen, IsWonLeftAndReportedOnce) {
+    open(levelWith(threeTomatoes, 3));
+    player.make({2, 5, true});
+    runUntil([] { return !LevelPlayer::hasLevel(); });
+    driver.run(5);
+    ASSERT_EQ(reports.size(), 1u);
+    EXPECT_TRUE(reports[0].starts_with("report 2 ") && reports[0].ends_with(" 0")) << reports[0];
+}
+
+// The piece that is left must not fire after the banner: nobody would wait for its cascade.
+TEST_F(LevelOnScreen, NoPossibleMoveWithTheTargetsMetIsAWinToTheEnd) {
+    open(levelWith(with(quietField, 5, 1, "22"), 0));
+    player.level().checkEndGame(BubbleMain::END_GAME_NO_POSSIBLES);
+    runUntil([] { return !LevelPlayer::hasLevel(); });
+}
+
+// The clock moves on while one window follows the other.
+TEST_F(LevelOnScreen, LeftInItsLastSecondIsNotLostOnceMore) {
+    rt::Value record = levelWith(quietField, 9);
+    record.set("type", "time");
+    record.set("timeLimit", 2);
+    open(record);
+    driver.run(1.7);
+    player.level().pause(true);
+    runUntil([] { return QuitLevelDialog::getInstance().currentState == Dialog::SHOWED; });
+    driver.press("btnCancel");
+    runUntil([] { return RetryLevelDialog::getInstance().currentState == Dialog::SHOWED; });
+    EXPECT_EQ(player.level().gdata->timeLeft(), 0);
+    driver.press("close_button");
+    driver.run(5);
+    ASSERT_EQ(reports.size(), 1u);
+    EXPECT_TRUE(reports[0].ends_with(" 4")) << reports[0];
+}

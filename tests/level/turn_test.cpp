@@ -1,0 +1,247 @@
+#include "level/balls/BallImage.h"
+#include "level/balls/BaseBall.h"
+#include "level/field/BubbleAnimator.h"
+#include "play/FieldBench.h"
+#include "play/Pictures.h"
+#include "runtime/SteppedApp.h"
+#include "runtime/data/Random.h"
+
+#include <algorithm>
+
+using namespace hollyfen;
+
+namespace {
+
+int countOf(const std::vector<std::string>& lines) { return int(lines.size()); }
+
+} // namespace
+
+class Turn : public SteppedApp {};
+
+TEST_F(Turn, ASwapThatCompletesThreeCollectsThemAndFillsTheField) {
+    FieldBench bench(threeTomatoes);
+    bench.swipe(2, 5, 0, 1);
+    EXPECT_EQ(bench.main->gdata->movesLeft(), 19) << "the move counts before the pieces move";
+    EXPECT_EQ(bench.type(2, 5), 0) << "a cell is empty while its piece is on the way";
+    EXPECT_FALSE(bench.field().weCanMove);
+    bench.settle();
+    bench.run(1);
+    EXPECT_EQ(bench.count("4"), 3);
+    EXPECT_EQ(bench.logged("collect"), (std::vector<std::string>{"collect {x:0,y:6}", "collect {x:1,y:6}", "collect {x:2,y:6}"}));
+    EXPECT_EQ(countOf(bench.logged("match")), 1);
+    EXPECT_EQ(bench.picture().find('0'), std::string::npos) << bench.picture();
+    EXPECT_TRUE(bench.isOpen());
+}
+
+TEST_F(Turn, ASwapWithoutALineGoesThereAndBackAndCostsNothing) {
+    FieldBench bench(quietField);
+    bench.swipe(2, 2, 1, 0);
+    EXPECT_EQ(bench.settle(), 16);
+    EXPECT_EQ(bench.picture(), quietField);
+    EXPECT_EQ(bench.main->gdata->movesLeft(), 20);
+    EXPECT_TRUE(bench.logged("event do_move").empty());
+    EXPECT_EQ(bench.field().selectedBall, nullptr);
+    EXPECT_EQ(bench.logged("step"), std::vector<std::string>{"step resetSelect"});
+}
+
+TEST_F(Turn, ASecondPressSwapsWithANeighbourAndSelectsAnythingElse) {
+    FieldBench bench(quietField);
+    const auto selected = [&] { return bench.field().selectedBall; };
+    for (const auto& [column, row] : {std::pair{3, 3}, {3, 3}, {5, 3}, {6, 4}}) { // itself, two cells away, across the corner
+        bench.press(column, row);
+        EXPECT_EQ(selected(), bench.cell(column, row).ball());
+    }
+    bench.field().currentBoosterId = 1;
+    bench.press(6, 3);
+    EXPECT_TRUE(bench.isOpen()) << "an armed booster waits for its target";
+    bench.field().currentBoosterId = 0;
+    bench.press(0, 0); // the piece chosen before stays until the second
+    bench.press(0, 0);
+    bench.press(0, 1);
+    EXPECT_FALSE(bench.isOpen());
+    bench.settle();
+    EXPECT_EQ(selected(), nullptr);
+}
+
+TEST_F(Turn, NeighboursOfAMatchGainValueForEachCellThatTheyTouch) {
+    const std::string corner = with(withColumn(with(quietField, 1, 4, "4 4"), 0, 5, "4 4"), 0, 3, "4");
+    FieldBench bench(corner,
+                     rt::Value::record({{"questRequirements", rt::Value::record({{"1", 9}, {"2", 9}, {"3", 9}, {"6", 9}})},
+                                        {"cellMap", mapOf(with(emptyMap, 2, 3, "51"))}}));
+    bench.cell(1, 3).setSnow(1);
+    bench.swipe(0, 3, 0, 1);
+    bench.run(0.2);
+    const auto value = [&](int column, int row) { return bench.cell(column, row).ball()->extraValue(); };
+    EXPECT_EQ(value(1, 5), 2) << "in the corner";
+    EXPECT_EQ(value(2, 5), 1);
+    EXPECT_EQ(value(1, 3), 0);
+    EXPECT_EQ(bench.cell(1, 3).ball()->extraValuePermanent(), 1) << "under snow it lasts";
+    EXPECT_EQ(value(2, 3), 0) << "held by leaves";
+}
+
+TEST_F(Turn, FiveInARowLeaveTheSuperPieceWhereThePlayerMovedIt) {
+    FieldBench bench(with(with(quietField, 0, 4, "6 6 6 6"), 4, 3, "6"));
+    bench.swipe(4, 3, 0, 1);
+    bench.settle();
+    EXPECT_EQ(bench.type(4, 4), BallType::MELON) << bench.picture();
+    EXPECT_EQ(bench.subtype(4, 4), BaseBall::SUPERBOMB_MELON);
+    EXPECT_EQ(bench.logged("transform"), std::vector<std::string>{"transform {x:4,y:4} to -1_4"});
+    EXPECT_GE(countOf(bench.logged("collect")), 4);
+}
+
+// In the background timers go on and animations do not.
+TEST_F(Turn, TransformationsAndPowersSurviveTheBackground) {
+    for (const char* row : {"6 6 6 6", "1 1 21 21"}) { // a super melon is made, super peppers throw
+        for (double moment = 0; moment < 2; moment += 0.1) {
+            SCOPED_TRACE(fmt::format("{} left after {:.1f} s", row, moment));
+            FieldBench bench(with(with(quietField, 0, 4, row), 4, 3, std::string(row, 1)));
+            bench.swipe(4, 3, 0, 1);
+            bench.run(moment);
+            rt::app().stopEngine();
+            bench.run(3);
+            rt::app().startEngine();
+            bench.settle();
+            EXPECT_TRUE(bench.isOpen());
+            bench.run(1);
+        }
+    }
+}
+
+TEST_F(Turn, TheColumnAboveAGapMovesDownTogetherThenBouncesOnce) {
+    FieldBench bench(quietField);
+    bench.removeAndFall(3, 7);
+    bench.settle();
+    EXPECT_EQ(bench.logged("pack"), (std::vector<std::string>{"pack of 8", "pack of 8"}));
+    EXPECT_EQ(countOf(bench.logged("move")), 7);
+    EXPECT_EQ(countOf(bench.logged("add")), 1);
+    EXPECT_EQ(countOf(bench.logged("jump")), 8);
+    const auto secondPack = std::ranges::find(bench.log, "jump {x:3,y:7} x1.1", &FieldBench::Line::text);
+    ASSERT_NE(secondPack, bench.log.end()) << "the bounces come after the moves, from the lowest up";
+}
+
+TEST_F(Turn, GlassOfTheSecondKindBreaksIntoRichGroundAndCounts) {
+    FieldBench bench(quietField, rt::Value::record({{"questRequirements", rt::Value::record({{"c51", 2}})}}));
+    bench.cell(2, 2).changeGroundType(CellGroundType::GLASS_1_2);
+    for (int hit = 0; hit < 3; ++hit) {
+        bench.cell(2, 2).updateGroundType();
+        bench.run(1);
+    }
+    EXPECT_EQ(bench.cell(2, 2).getGroundType(), CellGroundType::RICH);
+    bench.run(2);
+    EXPECT_EQ(bench.count("c51"), 1);
+}
+
+TEST_F(Turn, AFieldWithoutAMoveIsRemixedWithTheSamePieces) {
+    // The cherry bomb and the webbed tomato stay where they are.
+    const std::string stuck = with(with(with(quietField, 2, 2, "84"), 6, 6, "4"), 5, 7, "3");
+    FieldBench bench(stuck, rt::Value::record({{"cellMap", mapOf(with(emptyMap, 6, 6, "81"))}}));
+    bench.settle();
+    EXPECT_FALSE(bench.moves().empty());
+    EXPECT_FALSE(BubbleSuggest::hasCombinations(bench.field().getFieldCells()));
+    EXPECT_EQ(bench.subtype(2, 2), BaseBall::CHERRY_BOMB);
+    EXPECT_EQ(bench.type(6, 6), BallType::TOMATO);
+    const auto sorted = [](std::string picture) {
+        std::ranges::sort(picture);
+        return picture;
+    };
+    EXPECT_EQ(sorted(bench.picture()), sorted(stuck));
+    for (const auto& row : bench.field().getFieldCells())
+        for (const BubbleCell* cell : row) EXPECT_TRUE(cell->ball()->isPositionCorrect()) << cell->toString();
+    EXPECT_TRUE(bench.isOpen());
+}
+
+// The decision about a lost level looks for an arrangement with a move; moves that are bought then bring exactly that one.
+TEST_F(Turn, ARemixTakesTheArrangementFoundBeforeIfItStillFits) {
+    const auto remixed = [](bool drawMeanwhile, bool snowMeanwhile) {
+        FieldBench bench(quietField);
+        rt::rules().reseed(7);
+        bench.cell(6, 6).setSnow(3); // on the only move
+        const std::string before = bench.picture();
+        EXPECT_TRUE(bench.field().checkForPossibleMoves());
+        EXPECT_EQ(bench.picture(), before);
+        if (drawMeanwhile) rt::rules().unit();
+        const BallPtr buried = bench.cell(1, 1).ball();
+        if (snowMeanwhile) bench.cell(1, 1).setSnow(3);
+        bench.field().lockField();
+        bench.field().assurePossibleMoves();
+        bench.settle();
+        EXPECT_FALSE(bench.moves().empty());
+        EXPECT_TRUE(!snowMeanwhile || bench.cell(1, 1).ball() == buried);
+        return bench.picture();
+    };
+    EXPECT_EQ(remixed(false, false), remixed(true, false));
+    remixed(false, true);
+}
+
+TEST_F(Turn, WhereEveryOrderMakesALineTheLevelEnds) {
+    std::string tomatoes;
+    for (int i = 0; i < 64; ++i) tomatoes += i % 8 == 7 ? "4\n" : "4 ";
+    FieldBench bench(tomatoes);
+    bench.settle();
+    EXPECT_EQ(bench.main->endCode(), BubbleMain::END_GAME_NO_POSSIBLES);
+}
+
+TEST_F(Turn, WhatLiesOnAMushroomNeitherStartsThereNorMatches) {
+    FieldBench covered(threeTomatoes, rt::Value::record({{"cellMap", mapOf(with(emptyMap, 0, 6, "61 62 65"))}}));
+    EXPECT_EQ(covered.picture().find("0 0 0 6 1 2 6 5"), threeTomatoes.find("4 4 5 6 1 2 6 5"));
+    covered.settle();
+
+    FieldBench bench(threeTomatoes);
+    bench.cell(0, 6).changeCellType(CellType::MUSHROOM_2); // keeps its piece
+    bench.swipe(2, 5, 0, 1);
+    bench.settle();
+    EXPECT_EQ(bench.logged("step"), std::vector<std::string>{"step resetSelect"});
+}
+
+TEST_F(Turn, AReportOfAnEarlierLevelReleasesNothing) {
+    rt::OwnerRef ended;
+    {
+        FieldBench first(quietField);
+        ended = first.field().ref();
+    }
+    FieldBench bench(threeTomatoes);
+    bench.swipe(2, 5, 0, 1);
+    const int flying = BubbleAnimator::actionsInProcessTotal();
+    BubbleAnimator::dispatcher().dispatch(BubbleActionComplete(ended, {2, 6}, nullptr, BubbleAction::MOVE));
+    EXPECT_EQ(BubbleAnimator::actionsInProcessTotal(), flying);
+    bench.settle();
+}
+
+TEST_F(Turn, ALevelWithOneKindOfPieceStillStarts) {
+    FieldBench bench(". . . . . . . .\n. . . . . . . .\n. . . . . . . .\n. . . . . . . .\n"
+                     ". . . . . . . .\n. . . . . . . .\n. . . . . . . .\n. . . . . . . .\n",
+                     rt::Value::record({{"elementsChances", rt::Value::record({{"3", 1}})}}));
+    EXPECT_EQ(bench.type(7, 7), 3);
+    EXPECT_TRUE(bench.cell(7, 7).ball()->onStage()) << "the last arrangement is shown";
+}
+
+TEST_F(Turn, RejectedArrangementsLeaveNothingBehind) {
+    FieldBench bench(with(with(with(quietField, 0, 0, "700"), 6, 6, "4"), 5, 7, "3")); // no move, so none is accepted
+    int shown = 0;
+    for (const auto& child : bench.field().childList()) shown += dynamic_cast<BaseBall*>(child.get()) != nullptr;
+    EXPECT_EQ(shown, 64);
+    EXPECT_EQ(bench.type(1, 1), BallType::STORAGE_PART);
+}
+
+// It is given when the last step of a turn is done, and then pieces may still be on their way to the counters.
+TEST_F(Turn, AHintThatIsAskedForShowsAsSoonAsTheFieldOpens) {
+    FieldBench bench(threeTomatoes);
+    bench.field().dispatcher.on(BubbleEvent::FIN_DO_STEP, &bench.field(), [&] {
+        EXPECT_FALSE(bench.isOpen());
+        bench.field().forceSuggest({{6, 6}, {7, 5}, {7, 7}});
+    });
+    bench.swipe(2, 5, 0, 1);
+    bench.settle();
+    bench.run(0.1);
+    for (const auto& [column, row] : {std::pair{6, 6}, {5, 7}, {7, 7}})
+        EXPECT_LT(bench.cell(column, row).ball()->currentImage->rotation(), -0.3) << column;
+}
+
+TEST_F(Turn, SnowOnTheOnlyMoveTakesItAway) {
+    FieldBench bench(quietField);
+    BubbleSuggest suggest(bench.field());
+    const BubbleSuggest::Cells line = suggest.getSuggestedComboCells();
+    ASSERT_EQ(line.size(), 3u);
+    line[0]->setSnow(3);
+    EXPECT_TRUE(suggest.getSuggestedComboCells().empty()) << "a hint never points under the snow";
+}

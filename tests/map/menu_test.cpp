@@ -1,0 +1,203 @@
+#include "play/GameTest.h"
+
+#include "base/sound/SoundManager.h"
+#include "level/balls/BaseBall.h"
+#include "level/dialogs/LevelCompletedResultsDialog.h"
+#include "level/dialogs/NoMoreLivesDialog.h"
+#include "level/hud/GamePanel.h"
+#include "map/SettingsPanelMobile.h"
+#include "play/PlayedLevel.h"
+#include "server/Connection.h"
+#include "tutorial/LevelAdvice.h"
+
+using namespace hollyfen;
+
+namespace {
+
+struct MenuTest : GameTest {
+    void press(const char* name, double seconds = 1) {
+        driver.press(name);
+        driver.run(seconds);
+    }
+    bool isOpen() const { return Main::settingsPanelInstance->panelShown && Main::settingsPanelInstance->visible(); }
+    bool reads(const char* text) const { return driver.texts().find(text) != std::string::npos; }
+    template <class Condition>
+    bool waitFor(Condition holds, int seconds = 20) {
+        for (; seconds > 0 && !holds(); --seconds) driver.run(1);
+        return holds();
+    }
+    // A finger draws one piece over the other.
+    void swipe(const LevelPlayer& hand, const LevelPlayer::Move& move) {
+        const auto middle = [&hand](int column, int row) {
+            const BaseBall& piece = *hand.field().getBallByPosition(column, row);
+            return piece.toGlobal(piece.localBounds().centre());
+        };
+        driver.swipe(middle(move.column, move.row), middle(move.column + !move.down, move.row + move.down));
+    }
+};
+
+} // namespace
+
+TEST_F(MenuTest, SettingsWorkAtOnceAndSurviveARestart) {
+    start();
+    press("btnSettings");
+    for (const char* const button : {"btnMusic", "btnSound", "btnLang"}) press(button);
+    EXPECT_TRUE(isOpen());
+    EXPECT_FALSE(SoundManager::isMusicEnabled());
+    EXPECT_FALSE(SoundManager::isSoundEnabled());
+    EXPECT_TRUE(reads("SPIELEN"));
+    press("btnNotif");
+    EXPECT_TRUE(reads("Kommt bald!"));
+    driver.quit();
+
+    start();
+    EXPECT_FALSE(SoundManager::isMusicEnabled());
+    EXPECT_FALSE(SoundManager::isSoundEnabled());
+    EXPECT_TRUE(reads("SPIELEN"));
+}
+
+TEST_F(MenuTest, TheSettingsCloseWhereverATouchEndsOutside) {
+    start();
+    press("btnSettings");
+    EXPECT_TRUE(isOpen());
+    press("btnSettings");
+    EXPECT_FALSE(isOpen()) << "the touch closes them, and the button must not open them again";
+    press("btnSettings");
+    driver.tap({100, 300});
+    driver.run(1);
+    EXPECT_FALSE(isOpen());
+}
+
+TEST_F(MenuTest, TheBackKeyAsksBeforeTheGameEnds) {
+    start();
+    driver.key("back");
+    driver.run(2);
+    press("close_button");
+    EXPECT_TRUE(driver.started());
+    driver.key("back");
+    driver.run(2);
+    press("closebtn");
+    EXPECT_FALSE(driver.started());
+}
+
+TEST_F(MenuTest, AWonLevelLeadsBackToTheMenuAndOnToTheNext) {
+    start();
+    press("btnPlay", 7);
+    const LevelPlayer hand;
+    const int moves = hand.level().gdata->movesLeft();
+    swipe(hand, hand.moves().front());
+    driver.run(1);
+    EXPECT_EQ(hand.level().gdata->movesLeft(), moves - 1);
+    while (!hand.hasEnded()) {
+        if (hand.isOpen()) hand.makeGoodMove();
+        driver.run(0.5);
+    }
+    ASSERT_EQ(hand.level().endCode(), BubbleMain::END_GAME_WIN);
+
+    ASSERT_TRUE(waitFor([] {
+        return LevelCompletedResultsDialog::hasInstance() &&
+               LevelCompletedResultsDialog::getInstance().currentState == Dialog::SHOWED;
+    }));
+    driver.run(2);
+    press("btnContinue", 3);
+    ASSERT_TRUE(Display::isMenu());
+    EXPECT_EQ(Main::player.level(), 2);
+    EXPECT_EQ(Main::player.life, 5);
+    press("btnPlay", 7);
+    ASSERT_TRUE(Display::isGame());
+    EXPECT_EQ(BubbleMain::getInstance()->gdata->level, 2);
+}
+
+TEST_F(MenuTest, TheCookSpeaksOfNoMoveThatIsGone) {
+    start();
+    press("btnPlay", 7);
+    EXPECT_TRUE(reads("three tomatoes"));
+    LevelPlayer().make({3, 5, true}); // what she would have explained next
+    driver.run(5);
+    EXPECT_FALSE(reads("three tomatoes"));
+    EXPECT_FALSE(reads("two rows"));
+    EXPECT_TRUE(reads("your turn"));
+    EXPECT_EQ(GamePanel::instance->child("cook")->alpha(), 0) << "she stands in one place at a time";
+    LevelPlayer().makeGoodMove();
+    driver.run(5);
+    EXPECT_FALSE(reads("your turn"));
+    EXPECT_EQ(GamePanel::instance->child("cook")->alpha(), 1);
+}
+
+TEST_F(MenuTest, TheCookSpeaksOfWhatTheMoveBeforeHasMade) {
+    start();
+    const rt::Value save = Connection::load();
+    save["user"].set("level", 7);
+    Connection::save(save);
+    Main::player.setLevel(7);
+    press("btnPlay");
+    ASSERT_TRUE(waitFor([this] { return reads("Five in a row"); }));
+    LevelPlayer().make({3, 2, true});
+    driver.run(5);
+    EXPECT_TRUE(reads("see what it does"));
+}
+
+// A word that is too long for the narrow plate would make all letters small.
+TEST_F(MenuTest, TheCooksWordsFillHerPlateBesideTheFieldOfATablet) {
+    driver.options.width = 1024;
+    driver.options.height = 768;
+    for (const char* const language : {"de", "es", "fr", "it", "pt"}) {
+        driver.devices.facts->languageCode = language;
+        start();
+        Display::switchScreen(Display::GAME_SCREEN, {.level = levelRecord(7), .amulets = rt::Value::record()});
+        driver.run(5);
+        ASSERT_TRUE(LevelAdvice::show(LevelPlayer().field(), *LevelPlayer().level().gdata));
+        driver.run(1);
+        const std::string texts = driver.texts();
+        const std::size_t height = texts.find('x', texts.rfind('\n', texts.find("uper"))) + 1;
+        EXPECT_GT(std::stoi(texts.substr(height)), 120) << texts;
+        driver.quit();
+        std::filesystem::remove_all(driver.options.storage);
+    }
+}
+
+TEST_F(MenuTest, ALevelThatIsLeftCostsALifeAndCanBePlayedAgain) {
+    start();
+    press("btnPlay", 7);
+    ASSERT_TRUE(Display::isGame());
+    EXPECT_EQ(Main::player.life, 4);
+    driver.key("back");
+    driver.run(2);
+    press("btnCancel", 3);
+    press("ok_button", 7); // try again
+    ASSERT_TRUE(Display::isGame());
+    EXPECT_EQ(Main::player.life, 3);
+    driver.key("back");
+    driver.run(2);
+    press("btnCancel", 3);
+    press("close_button", 5);
+    EXPECT_TRUE(Display::isMenu());
+}
+
+TEST_F(MenuTest, BoughtLivesLeadOnToTheLevel) {
+    start();
+    const rt::Value save = Connection::load();
+    save["user"].set("level", 2);
+    save["user"].set("life", 0);
+    save["user"].set("my_time", 1500);
+    Connection::save(save);
+    Main::player.setLevel(2);
+    press("btnPlay", 4);
+    driver.resize(1920, 1080); // the window is built anew
+    driver.run(1);
+    press("buy_button", 7);
+    ASSERT_TRUE(Display::isGame());
+    EXPECT_EQ(BubbleMain::getInstance()->gdata->level, 2);
+    EXPECT_EQ(Main::player.life, 4);
+}
+
+TEST_F(MenuTest, APlayerWithoutGoldIsToldWhyNoLivesAreSold) {
+    start();
+    Main::player.life = 0;
+    Main::player.setCoins(0);
+    NoMoreLivesDialog::getInstance().show();
+    driver.run(2);
+    press("buy_button");
+    EXPECT_TRUE(reads("Not enough gold"));
+    EXPECT_TRUE(NoMoreLivesDialog::hasInstance());
+}

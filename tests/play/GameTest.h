@@ -1,0 +1,43 @@
+#pragma once
+
+#include "app/Display.h"
+#include "app/HollyfenLauncherMobile.h"
+#include "app/Main.h"
+#include "app/PrePreloaderMobile.h"
+#include "drive/Driver.h"
+#include "runtime/display/Stage.h"
+#include "runtime/store/Files.h"
+
+#include <filesystem>
+#include <gtest/gtest.h>
+
+namespace hollyfen {
+
+// The real game with the assets that the build has packed.
+struct GameTest : testing::Test {
+    drive::Driver driver;
+
+    GameTest() {
+        driver.options.mode = rt::Renderer::Mode::None;
+        driver.options.storage = std::filesystem::temp_directory_path() / ("game-" + std::to_string(getpid()));
+        driver.options.width = 1080;
+        driver.options.height = 1920;
+        driver.game = [] { rt::stage().above().add(rt::make<PrePreloaderMobile>()); };
+    }
+    ~GameTest() override {
+        driver.quit();
+        std::filesystem::remove_all(driver.options.storage);
+    }
+    void SetUp() override {
+        if (!rt::bundle().exists("host/config_prod.json")) GTEST_SKIP() << "the target \"assets\" is not built";
+    }
+    void start() {
+        driver.start();
+        for (int second = 0; second < 30 && !isReady(); ++second) driver.run(1);
+        ASSERT_TRUE(isReady());
+        driver.run(1);
+    }
+    static bool isReady() { return Main::instance && Display::isMenu() && !HollyfenLauncherMobile::isLoading(); }
+};
+
+} // namespace hollyfen

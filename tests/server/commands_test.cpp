@@ -1,0 +1,352 @@
+#include "server/GameServer.h"
+
+#include "base/BodyEvent.h"
+#include "base/SharedManager.h"
+#include "data/EmbeddedData.h"
+#include "data/UserBoosters.h"
+#include "data/Userlevels.h"
+#include "runtime/data/Digest.h"
+#include "runtime/display/Stage.h"
+#include "runtime/store/Stores.h"
+#include "server/Connection.h"
+#include "server/MobileNetworkingManager.h"
+#include "server/NetworkChecker.h"
+#include "social/FriendsLock.h"
+#include "social/PellSocApi.h"
+#include "toolkit/Root3d.h"
+#include "toolkit/windows/LevelLoadingPanel.h"
+
+#include <algorithm>
+
+using namespace hollyfen;
+using rt::Value;
+
+namespace {
+
+// A player of a social network and his game server.
+class Commands : public EmbeddedData {
+protected:
+    Commands() {
+        Root3d::instance = rt::stage().content().add(rt::make<Root3d>()).get();
+        SharedManager::init();
+        // What the application's main object does.
+        Connection::GLOBAL_DISPATCHER().on(NetworkEvent::UPDATE_USER, &listener,
+                                           [](rt::Event& event) { Main::player.updateFromObject(event.data); });
+        Connection::GLOBAL_DISPATCHER().on(NetworkEvent::AUTH_OK, &listener, [this] { ++logins; });
+        Res::mob_urls = R"({"social": {"auth_key": "123"}})";
+        server.on("auth", GameServer::json(R"({"user": {"level": 1, "life": 5, "max_life": 5, "coins": 30}})"));
+    }
+    ~Commands() override { Root3d::instance = nullptr; }
+
+    void goOnline() {
+        Connection::getUrlsFromJson(rt::json::write(Value::record(
+            {{"internet", server.pingUrl()}, {"soc", Value::record({{"vk", server.url()}, {"ok", server.url()}})}})));
+        rt::app().settle();
+    }
+    void logIn(const std::string& network) {
+        PellSocApi::init(Value::record({{"network", network}}));
+        Connection::auth();
+        rt::app().pass(0.1);
+    }
+    void playAndWin(int level) {
+        LevelLoadingPanel::getInstance().showWithoutCook();
+        Connection::loadLevelTopResults(std::to_string(level));
+        rt::app().pass(1.1);
+        EXPECT_FALSE(LevelLoadingPanel::shownWithoutCook) << "the level's window waits for ever";
+        Connection::startLevel(Value::record(), {&listener, [this] { ++started; }});
+        rt::app().pass(0.1);
+        Connection::endGame(level, 150, 0, {&listener, [this] { ++ended; }});
+        rt::app().pass(0.1);
+    }
+    static std::string state() { // what a killed game finds again
+        rt::closeStores();
+        const Value save = SharedManager::getStoreData("as/" + PellSocApi::network()), user = save["user"];
+        return fmt::format("level {} life {} coins {} passed {}", user["level"].integer(), user["life"].integer(),
+                           user["coins"].integer(), save["levels"].size());
+    }
+
+    GameServer server;
+    rt::Owner listener;
+    int logins = 0, started = 0, ended = 0;
+};
+
+} // namespace
+
+TEST_F(Commands, AreSignedAndEncodedAsTheServerExpects) {
+    goOnline();
+    MobileNetworkingManager::udid = "device";
+    logIn("vkm");
+    Connection::sendFriendsRequests({"7", "8"}, Connection::FRIEND_REQUEST_LIFE, "Привет, 🌽 \uE000");
+    rt::app().pass(0.1);
+    const auto commands = server.commands();
+    ASSERT_EQ(server.names(), "auth request_friends");
+    Value record = commands[1].record;
+    EXPECT_EQ(record["message"].text(), "Привет, 🌽 \uE000");
+    EXPECT_EQ(record["uids"].text(), "7,8");
+    EXPECT_EQ(record["mob_version"].text(), "100300600");
+    EXPECT_EQ(record["udid"].text(), "device");
+
+    const std::string signature = record["sig"].text();
+    record.remove("sig");
+    record.remove("udid");
+    std::vector<std::string> pairs;
+    for (const auto& [name, value] : record.members()) pairs.push_back(name + "=" + value.text());
+    std::ranges::sort(pairs);
+    std::string joined;
+    for (const std::string& pair : pairs) joined += pair;
+    EXPECT_EQ(signature, rt::md5(joined + "123"));
+}
+
+TEST_F(Commands, FriendsAreToldAndNotAskedTwice) {
+    struct Case {
+        int requestType, value;
+        const char* text;
+    };
+    goOnline();
+    logIn("vkm");
+    for (const Case& each : {Case{Connection::FRIEND_REQUEST_LIFE, 1, "post_simple_ask_life"},
+                             {Connection::FRIEND_REQUEST_ASK, ShopListItems::BOOST_CAT, "post_get_booster"},
+                             {Connection::FRIEND_REQUEST_INVITE, 1, "post_invite"}}) {
+        Connection::sendRequestsToFriends({"7", "8"}, each.requestType, each.value,
+                                          {&listener, [this](const Connection::Ids&) { ++started; }});
+        rt::app().pass(0.1);
+        const Value command = server.commands().back().record;
+        EXPECT_EQ(command["uids"].text(), "7,8");
+        EXPECT_EQ(command["message"].text(), each.text);
+        EXPECT_TRUE(FriendsLock::instance().isLocked("8", each.requestType));
+    }
+    EXPECT_EQ(started, 3);
+}
+
+TEST_F(Commands, ThePlayerGetsOnWhereverTheServerDies) {
+    const std::pair<const char*, std::string> faults[] = {
+        {"page", LoopbackServer::reply("500 Oh", "<html>Sorry</html>")},
+        {"half an answer", "HTTP/1.1 200 OK\r\nContent-Length: 500\r\n\r\neyJ1c2VyIjp7"},
+        {"error", GameServer::json("error")},
+        {"nothing", GameServer::json("{}")},
+        {"list", GameServer::json("[1, 2]")},
+        {"half the news", GameServer::json(R"({"user": {"coins": 30}, "new_game": {}})")},
+        {"nonsense",
+         GameServer::json(R"({"user": 5, "levels": "x", "new_game": [], "error": 7, "user_boosters": null, "timestamp": "a"})")},
+    };
+    goOnline();
+    int level = 0;
+    for (const auto& [fault, reply] : faults) {
+        for (const char* const command : {"level_top", "new_game", "end_game"}) {
+            SCOPED_TRACE(fmt::format("{} for {}", fault, command));
+            ++level;
+            server.on("auth", GameServer::json(
+                                  fmt::format(R"({{"user": {{"level": {}, "life": 5, "max_life": 5, "coins": 30}}}})", level)));
+            server.on("level_top", GameServer::json(fmt::format(R"({{"new_game": {{"id": "{}", "top": false}}}})", level)));
+            server.on("new_game", GameServer::json(R"({"user": {"life": 4, "my_time": 1500}})"));
+            server.on("end_game", GameServer::json(fmt::format(R"({{"user": {{"life": 5, "level": {}}}}})", level + 1)));
+            server.on(command, reply);
+            started = ended = 0;
+            logIn("vkm");
+            playAndWin(level);
+            EXPECT_EQ(started, 1);
+            EXPECT_EQ(ended, 1);
+            EXPECT_EQ(Main::player.level(), level + 1);
+            EXPECT_EQ(state(), fmt::format("level {} life 5 coins 30 passed {}", level + 1, level));
+        }
+    }
+}
+
+TEST_F(Commands, TwoCommandsOfWhichTheFirstIsNeverAnswered) {
+    goOnline();
+    logIn("vkm");
+    server.on("new_game", "");
+    server.on("end_game", GameServer::json(R"({"user": {"life": 5, "level": 2}})"));
+    Connection::startLevel(Value::record(), {&listener, [this] { ++started; }});
+    Connection::endGame(1, 120, 0, {&listener, [this] { ++ended; }});
+    rt::app().pass(0.1);
+    EXPECT_EQ(started, 0);
+    EXPECT_EQ(server.names(), "auth new_game");
+    rt::app().settle(8);
+    rt::app().settle();
+    EXPECT_EQ(started, 1);
+    EXPECT_EQ(ended, 1);
+    EXPECT_EQ(server.names(), "auth new_game end_game");
+    EXPECT_EQ(state(), "level 2 life 5 coins 30 passed 1");
+}
+
+TEST_F(Commands, WhatWasPlayedWithoutTheServerTravelsWithTheNextCommand) {
+    goOnline();
+    logIn("vkm");
+    NetworkChecker::getInstance().setUrl("");
+    playAndWin(1);
+    EXPECT_EQ(state(), "level 2 life 5 coins 30 passed 1");
+    goOnline();
+    for (int i = 0; i < 2; ++i) {
+        Connection::addLock({"7"}, Connection::FRIEND_REQUEST_LIFE);
+        rt::app().pass(0.1);
+    }
+    const auto commands = server.commands();
+    ASSERT_EQ(server.names(), "auth addLock addLock");
+    const auto save = rt::json::parse(commands[1].record["save"].text());
+    ASSERT_TRUE(save);
+    EXPECT_EQ((*save)["user"]["level"].integer(), 2);
+    EXPECT_EQ((*save)["levels"][0]["score"].integer(), 150);
+    EXPECT_FALSE(commands[2].record.has("save"));
+}
+
+TEST_F(Commands, TwoAccountsInARowShareNothing) {
+    goOnline();
+    server.on("auth",
+              GameServer::json(
+                  R"({"user": {"level": 9, "life": 3, "max_life": 5, "coins": 500}, "levels": [{"level_id": 8, "score": 90}]})"));
+    logIn("vkm");
+    EXPECT_EQ(state(), "level 9 life 3 coins 500 passed 1");
+    server.on("auth", GameServer::json("error"));
+    logIn("okm");
+    EXPECT_EQ(logins, 2);
+    EXPECT_EQ(state(), "level 1 life 5 coins 30 passed 0");
+    EXPECT_EQ(Main::player.level(), 1);
+    EXPECT_EQ(Userlevels::list().size(), 0u);
+    PellSocApi::setNetwork("vkm");
+    EXPECT_EQ(state(), "level 9 life 3 coins 500 passed 1");
+}
+
+TEST_F(Commands, WhatALoginLeavesOutIsAsTheSaveHasIt) {
+    goOnline();
+    server.on("auth", GameServer::json(R"({"user": {"level": 9, "life": 3, "max_life": 5, "coins": 500}})"));
+    logIn("vkm");
+    for (const auto& [answer, coins] : {std::pair{R"({"user": {"coins": 70}})", 70},
+                                        {R"({"user_boosters": [{"booster_id": 2, "count": 6}]})", 70},
+                                        {R"({"user": {"level": "x"}})", 70}}) {
+        server.on("auth", GameServer::json(answer));
+        logIn("okm");
+        EXPECT_EQ(Main::player.level(), 1);
+        EXPECT_EQ(Main::player.coins(), coins);
+        EXPECT_EQ(state(), fmt::format("level 1 life 5 coins {} passed 0", coins));
+    }
+    EXPECT_EQ(UserBoosters::getCountById(ShopListItems::BOOST_PICK), 6);
+    EXPECT_EQ(logins, 4);
+}
+
+TEST_F(Commands, AnAnswerThatTellsOnlyHalfLosesNothingOfIt) {
+    goOnline();
+    server.on("new_game", GameServer::json(R"({"user": {"coins": 40}})"));
+    server.on("end_game", GameServer::json(R"({"user": {"level": 2, "coins": 50}})"));
+    logIn("vkm");
+    playAndWin(1);
+    EXPECT_EQ(state(), "level 2 life 5 coins 50 passed 1");
+    server.on("end_game", GameServer::json(R"({"user": {"life": 3}})")); // of a lost one there is no more to tell
+    Connection::endGame(2, 0, 1, {&listener, [this] { ++ended; }});
+    rt::app().pass(0.1);
+    EXPECT_EQ(ended, 2);
+    EXPECT_EQ(state(), "level 2 life 3 coins 50 passed 1");
+}
+
+TEST_F(Commands, WhoHasToUpdateIsShownNoLevel) {
+    goOnline();
+    logIn("vkm");
+    server.on("level_top", GameServer::json(R"({"error": "invalid_game_version", "user": {"coins": 0}})"));
+    LevelLoadingPanel::getInstance().showWithoutCook();
+    Connection::loadLevelTopResults("1");
+    rt::app().pass(1.1);
+    EXPECT_FALSE(LevelLoadingPanel::shownWithoutCook);
+    EXPECT_TRUE(Connection::levelData.isAbsent());
+    EXPECT_EQ(state(), "level 1 life 5 coins 30 passed 0");
+}
+
+TEST_F(Commands, AccountsOfOneNetworkShareNothingEither) {
+    struct Account : SocApiNetwork {
+        std::string id;
+        std::string getUserNetworkId() const override { return id; }
+    };
+    const auto account = std::make_shared<Account>();
+    const auto enter = [&](const char* id) {
+        account->id = id;
+        Connection::auth();
+        rt::app().pass(0.1);
+    };
+    goOnline();
+    PellSocApi::init(Value::record({{"network", "vkm"}}));
+    PellSocApi::api = account;
+    server.on("auth", GameServer::json("error"));
+    enter("Ann");
+    playAndWin(1);
+    EXPECT_EQ(state(), "level 2 life 5 coins 30 passed 1");
+    enter("Ben");
+    EXPECT_EQ(state(), "level 1 life 5 coins 30 passed 0");
+    EXPECT_FALSE(server.commands().back().record.has("save"));
+    enter("Ann");
+    EXPECT_EQ(state(), "level 2 life 5 coins 30 passed 1");
+    EXPECT_EQ(Main::player.level(), 2);
+    server.on("end_game", "");
+    Connection::endGame(2, 150, 0);
+    enter("Ben");
+    EXPECT_EQ(state(), "level 1 life 5 coins 30 passed 0");
+    enter("Ann");
+    EXPECT_EQ(state(), "level 3 life 5 coins 30 passed 2");
+}
+
+TEST_F(Commands, AWinThatIsAnsweredAfterAChangeOfTheAccountStaysInItsSave) {
+    goOnline();
+    logIn("vkm");
+    server.on("end_game", GameServer::json(R"({"user": {"level": 9, "life": 3, "coins": 500}})"));
+    Connection::endGame(1, 150, 0, {&listener, [this] { ++ended; }});
+    PellSocApi::setNetwork("okm");
+    Connection::load();
+    rt::app().pass(0.1);
+    EXPECT_EQ(ended, 1);
+    EXPECT_EQ(state(), "level 1 life 5 coins 30 passed 0");
+    PellSocApi::setNetwork("vkm");
+    EXPECT_EQ(state(), "level 2 life 5 coins 30 passed 1");
+}
+
+TEST_F(Commands, AWinThatAKillLeftUnansweredCountsAtTheNextStart) {
+    goOnline();
+    logIn("vkm");
+    server.on("end_game", "");
+    Connection::endGame(1, 150, 0);
+    rt::closeStores();
+    const Value killed = SharedManager::getStoreData("as/vkm").copy();
+    NetworkChecker::getInstance().setUrl(""); // this run ends its own way
+
+    rt::stores().clear("as/vkm");
+    for (const auto& [name, value] : killed.members()) SharedManager::getStoreData("as/vkm").set(name, value);
+    server.on("auth", [](const Value& command) { // it takes over what was played without it
+        return GameServer::json(
+            rt::json::write(Value::record({{"user", rt::json::parse(command["save"].text()).value_or(Value())["user"]}})));
+    });
+    goOnline();
+    for (int i = 0; i < 2; ++i) {
+        logIn("vkm");
+        EXPECT_EQ(state(), "level 2 life 5 coins 30 passed 1");
+    }
+}
+
+TEST_F(Commands, AGuestPlaysByTheRulesOfTheServer) {
+    PellSocApi::init({});
+    Connection::auth();
+    EXPECT_EQ(logins, 1);
+    Connection::startLevel(Value::record());
+    EXPECT_EQ(state(), "level 1 life 4 coins 30 passed 0");
+    EXPECT_EQ(Main::player.timeLeftForNewLife(), 1500);
+    Connection::startLevel(Value::record()); // the window was pressed twice
+    EXPECT_EQ(Main::player.life, 4);
+    Connection::endGame(1, 0, 1);
+    EXPECT_EQ(state(), "level 1 life 4 coins 30 passed 0");
+    for (int i = 0; i < 6; ++i) {
+        Connection::startLevelBeenCalled = false;
+        Connection::startLevel(Value::record());
+    }
+    EXPECT_EQ(Main::player.life, 0);
+    rt::app().pass(1501);
+    Connection::load();
+    EXPECT_EQ(state(), "level 1 life 1 coins 30 passed 0");
+    int written = 0;
+    Connection::GLOBAL_DISPATCHER().on(BodyEvent::SAVE_PROGRESS, &listener, [&written] { ++written; });
+    Connection::endGame(1, 100, 0);
+    EXPECT_EQ(written, 1) << "a kill could take half of the win";
+    EXPECT_EQ(state(), "level 2 life 2 coins 30 passed 1");
+    Connection::endGame(1, 90, 0); // an old level
+    EXPECT_EQ(state(), "level 2 life 3 coins 30 passed 1");
+    written = 0;
+    Connection::buyBoosterForSeeds(std::make_shared<Booster>(Value::record({{"id", ShopListItems::LIFE}, {"price", 12}})));
+    EXPECT_EQ(written, 1) << "a kill could take the gold and leave no lives";
+    EXPECT_EQ(state(), "level 2 life 5 coins 18 passed 1");
+    EXPECT_EQ(server.names(), "");
+}

@@ -1,0 +1,95 @@
+#include "data/EmbeddedData.h"
+
+#include "base/SharedManager.h"
+#include "data/UserBoosters.h"
+#include "server/Connection.h"
+#include "social/PellSocApi.h"
+
+using namespace hollyfen;
+using rt::Value;
+
+namespace {
+
+constexpr int hour = 3600, day = 86400;
+
+// A guest, and what he owns by the device's clock.
+class Guest : public EmbeddedData {
+protected:
+    Guest() {
+        SharedManager::init();
+        PellSocApi::init({});
+        Connection::auth();
+    }
+    static void own(int id, int validity, int secondsLeft) {
+        const int now = int(rt::wallClock());
+        Value save = Connection::load();
+        save.set("user_boosters",
+                 Value::list({Value::record(
+                     {{"booster_id", id}, {"count", 1}, {"days", secondsLeft}, {"buyTime", now - validity + secondsLeft}})}));
+        Connection::save(save);
+    }
+    static int left() { return Connection::load()["user_boosters"][0]["days"].integer(); }
+};
+
+} // namespace
+
+TEST_F(Guest, AmuletsRunByTheClockOfTheDeviceAndADayIsThePriceForSettingItBack) {
+    const int week = 7 * day;
+    own(ShopListItems::AMULET_OF_TIME, week, 3 * day);
+    Connection::emulateBoostersTimersChecking();
+    EXPECT_EQ(left(), 3 * day);
+    rt::setWallClock(rt::wallClock() + 1000);
+    Connection::emulateBoostersTimersChecking();
+    EXPECT_EQ(left(), 3 * day - 1000);
+
+    own(ShopListItems::AMULET_OF_TIME, week, 3 * day);
+    rt::setWallClock(rt::wallClock() - 2 * hour);
+    Connection::emulateBoostersTimersChecking();
+    EXPECT_EQ(left(), 2 * day);
+    rt::setWallClock(rt::wallClock() + 600);
+    Connection::emulateBoostersTimersChecking();
+    EXPECT_EQ(left(), 2 * day - 2 * hour - 600);
+    rt::setWallClock(rt::wallClock() + 2 * day);
+    Connection::emulateBoostersTimersChecking();
+    EXPECT_FALSE(UserBoosters::hasAmulet("106"));
+}
+
+TEST_F(Guest, TheFirstSubscriptionIsTheShorterOne) {
+    own(ShopListItems::VIP_SUBSCRIPTION, 14 * day, 5);
+    Value(Connection::load()["user_boosters"][0]).set("first_vip", 1);
+    Connection::emulateBoostersTimersChecking();
+    EXPECT_EQ(left(), 5);
+    rt::setWallClock(rt::wallClock() + 5);
+    Connection::emulateBoostersTimersChecking();
+    EXPECT_EQ(left(), 0);
+    EXPECT_EQ(Connection::load()["user_boosters"][0]["first_vip"].integer(), 0);
+}
+
+TEST_F(Guest, AKindOfBoosterThatHeNeverHadComesOnceAfterItsHours) {
+    own(ShopListItems::AMULET_OF_TIME, 7 * day, 7 * day);
+    const auto hearNews = [] { Connection::parseResponse(R"({"instance": 1})"); };
+    Connection::parseResponse(rt::json::write(Value::record({{"user_boosters", Connection::load()["user_boosters"]}})));
+    EXPECT_EQ(Connection::load()["boosters_timers"].size(), 4u);
+    rt::setWallClock(rt::wallClock() + 24 * hour - 1);
+    hearNews();
+    EXPECT_EQ(UserBoosters::getCountById(ShopListItems::BOOST_PICK), -1);
+    rt::setWallClock(rt::wallClock() + 12 * hour + 1); // two are due
+    hearNews();
+    hearNews();
+    EXPECT_EQ(UserBoosters::getCountById(ShopListItems::BOOST_PICK), 1);
+    EXPECT_EQ(UserBoosters::getCountById(ShopListItems::BOOST_PLUS_1), 1);
+    EXPECT_EQ(Connection::load()["boosters_timers"].size(), 2u);
+}
+
+TEST_F(Guest, ARemoteSetOfAddressesChangesOnlyWhatItNames) {
+    Connection::getUrlsFromJson(
+        R"({"mobile": "http://127.0.0.1:9/a", "soc": {"vk": "http://127.0.0.1:9/vk"}, "is_new_vip": true, "functionality": {}})");
+    Connection::getUrlsFromJson(R"({"soc": {"vk": 5}, "is_new_vip": false, "functionality": {"is_enable_quests": true}})");
+    EXPECT_EQ(Connection::MOBILE_BACKEND, "http://127.0.0.1:9/a");
+    EXPECT_EQ(Connection::SOCIAL_BACKEND_VK, "http://127.0.0.1:9/vk");
+    EXPECT_TRUE(SharedManager::getSetting("is_new_vip", "vip").boolean());
+    EXPECT_TRUE(SharedManager::getSetting(SharedManager::KEY_COOKIES, "is_quests").boolean());
+    EXPECT_FALSE(Connection::IS_PACKS_ENABLE);
+    EXPECT_THROW(Connection::getUrlsFromJson("<html>"), std::runtime_error);
+    EXPECT_EQ(Connection::pingUrl(Value::record({{"internet", "a"}, {"internet_static", ""}})), "a");
+}

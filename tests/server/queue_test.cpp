@@ -1,0 +1,132 @@
+#include "server/GameServer.h"
+
+#include "data/EmbeddedData.h"
+#include "server/NetworkChecker.h"
+#include "server/ServerLoader.h"
+
+using namespace hollyfen;
+
+namespace {
+
+class Network : public EmbeddedData {
+protected:
+    void goOnline() {
+        NetworkChecker::getInstance().setUrl(server.pingUrl());
+        rt::app().settle();
+        ASSERT_TRUE(NetworkChecker::getInstance().networkAvailable(false));
+    }
+    void send(const std::string& name, ServerLoader::OnCancel onCancel = ServerLoader::OnCancel::Forget) {
+        ServerLoader::getInstance().append(
+            ServerLoader::createRequest(server.url(), {{"command", name}}),
+            [this, name](const std::string&) { told += name + "+ "; }, [this, name] { told += name + "- "; }, onCancel);
+    }
+
+    GameServer server;
+    std::string told; // each outcome in its order
+};
+
+using Queue = Network;
+using Checker = Network;
+
+} // namespace
+
+TEST_F(Queue, SendsOneRequestAtATimeAndTellsEachOutcomeOnce) {
+    goOnline();
+    server.on("empty", LoopbackServer::reply("200 OK", ""));
+    server.on("fault", LoopbackServer::reply("200 OK", "<html>ОШИБКА</html>"));
+    server.on("gateway", LoopbackServer::reply("502 Bad Gateway", "body"));
+    server.on("broken", "HTTP/1.1 200 OK\r\nContent-Length: 500\r\n\r\nhalf an ans");
+    server.on("dead", "\r\n");
+    for (const char* const name : {"first", "empty", "fault", "gateway", "broken", "dead", "last"}) send(name);
+    rt::app().pass(1);
+    EXPECT_EQ(told, "first+ empty- fault- gateway- broken- dead- last+ ");
+    EXPECT_EQ(server.names(), "first empty fault gateway broken dead last");
+}
+
+TEST_F(Queue, AHandlerThatThrowsHasFailed) {
+    goOnline();
+    ServerLoader::getInstance().append(
+        ServerLoader::createRequest(server.url(), {}), [](const std::string&) { throw std::runtime_error("no"); },
+        [this] { told += "failed "; });
+    send("next");
+    rt::app().pass(0.5);
+    EXPECT_EQ(told, "failed next+ ");
+}
+
+TEST_F(Queue, WhenTheNetworkGoesOnlyTheNeededRequestsAreTold) {
+    goOnline();
+    server.on("hangs", "");
+    send("hangs");
+    send("forgotten");
+    send("needed", ServerLoader::OnCancel::Fail);
+    NetworkChecker::getInstance().setUrl("");
+    EXPECT_EQ(told, "hangs- needed- ");
+    NetworkChecker::getInstance().setUrl(server.pingUrl());
+    send("next");
+    rt::app().pass(0.1);
+    EXPECT_EQ(told, "hangs- needed- next+ ");
+}
+
+TEST_F(Queue, WithoutANetworkTheRestWaitsForTheNextOneAndTheNeededOnesDoNot) {
+    for (const char* const name : {"first", "waits"}) send(name);
+    send("needed", ServerLoader::OnCancel::Fail);
+    rt::app().pass(0.5);
+    EXPECT_EQ(told, "first+ needed- ");
+    send("next");
+    rt::app().pass(0.5);
+    EXPECT_EQ(told, "first+ needed- waits+ ");
+}
+
+TEST_F(Checker, TheFirstStatusComesWithinASecondAlsoWithoutANetwork) {
+    int told = 0;
+    rt::Owner listener;
+    NetworkChecker::getInstance().on(NetworkChecker::STATUS, &listener, [&told] { ++told; });
+    rt::http().setOnline(false);
+    NetworkChecker::getInstance().setUrl(server.pingUrl());
+    NetworkChecker::getInstance().startChecking(true);
+    rt::app().pass(0.9);
+    EXPECT_EQ(told, 0);
+    rt::app().pass(0.2);
+    EXPECT_EQ(told, 1);
+    EXPECT_FALSE(NetworkChecker::getInstance().networkAvailable(false));
+    rt::http().setOnline(true);
+    rt::app().pass(5);
+    EXPECT_EQ(told, 2);
+    EXPECT_TRUE(NetworkChecker::getInstance().networkAvailable(false));
+}
+
+TEST_F(Checker, AllWhoWaitGetTheNewestResultInTheirOrder) {
+    std::string answers;
+    rt::Owner asking;
+    auto gone = std::make_unique<rt::Owner>();
+    const auto ask = [&answers](const rt::Owner* owner, char name) {
+        NetworkChecker::getInstance().checkNetwork(
+            {owner, [&answers, name](bool on) { answers += name + std::string(on ? "+" : "-"); }}, false, true);
+    };
+    NetworkChecker::getInstance().setUrl(server.pingUrl());
+    ask(&asking, 'a');
+    ask(gone.get(), 'b');
+    ask(&asking, 'c');
+    gone.reset();
+    EXPECT_EQ(answers, "");
+    rt::app().pass(0.5);
+    EXPECT_EQ(answers, "a+c+");
+    rt::http().setOnline(false);
+    ask(&asking, 'd');
+    rt::app().pass(1.1);
+    EXPECT_EQ(answers, "a+c+d-");
+}
+
+TEST_F(Checker, WhatChangedInTheBackgroundIsToldOnReturn) {
+    goOnline();
+    int told = 0;
+    rt::Owner listener;
+    NetworkChecker& checker = NetworkChecker::getInstance();
+    checker.on(NetworkChecker::STATUS, &listener, [&told] { ++told; });
+    checker.deactivateHandler();
+    server.setReachable(false);
+    rt::app().pass(6);
+    EXPECT_EQ(told, 0);
+    checker.activateHandler();
+    EXPECT_EQ(told, 1);
+}

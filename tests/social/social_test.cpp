@@ -1,0 +1,125 @@
+#include "data/EmbeddedData.h"
+
+#include "social/FriendsHelper.h"
+#include "social/FriendsLoader.h"
+#include "social/FriendsLock.h"
+#include "social/FriendsManager.h"
+#include "social/PellSocApi.h"
+
+#include <functional>
+#include <vector>
+
+using namespace hollyfen;
+using rt::Value;
+
+namespace {
+
+SocApiUserPtr user(const std::string& id) {
+    const auto person = std::make_shared<SocApiUser>();
+    person->network_id = id;
+    return person;
+}
+
+// A network that answers when the test wants it to.
+class SlowNetwork : public SocApiNetwork {
+public:
+    void getAppUserInfo(UsersCall callback) override { wait(callback, player); }
+    void getAppFriends(UsersCall callback) override { wait(callback, playing); }
+    void getAllFriends(UsersCall callback) override { wait(callback, all); }
+    void answer() {
+        while (!waiting_.empty()) std::exchange(waiting_, {}).front()();
+    }
+    SocApiUsers player, playing, all;
+
+private:
+    void wait(const UsersCall& callback, const SocApiUsers& users) {
+        waiting_.push_back([callback, users] { callback(users); });
+    }
+    std::vector<std::function<void()>> waiting_;
+};
+
+class Friends : public EmbeddedData {
+protected:
+    static std::string ids(const SocApiUsers& users) {
+        std::string text;
+        for (const SocApiUserPtr& each : users) text += each->network_id;
+        return text;
+    }
+    static FriendsManager& friends() { return FriendsManager::instance(); }
+    rt::Owner listener;
+};
+
+} // namespace
+
+TEST_F(Friends, AGuestIsReadyAtOnceAndAnUnknownNetworkMakesOne) {
+    std::string told;
+    PellSocApi::GLOBAL_DISPATCHER().on(NetworkEvent::INIT_OK, &listener, [&told] { told += "ready "; });
+    EXPECT_EQ(PellSocApi::network_user_id(), "");
+    for (const char* const network : {"no", "vk", "../x"}) {
+        PellSocApi::init(Value::record({{"network", network}}), {&listener, [&told] { told += "called "; }});
+        EXPECT_TRUE(PellSocApi::isNO() && PellSocApi::isApiNO());
+    }
+    EXPECT_EQ(told, "ready called ready called ready called ");
+    EXPECT_EQ(PellSocApi::socApiUser()->nameSurname(), "Player Player");
+    EXPECT_TRUE(friends().allFriends().empty());
+}
+
+TEST_F(Friends, AnswersOfTheLastNetworkAreDropped) {
+    const auto first = std::make_shared<SlowNetwork>(), second = std::make_shared<SlowNetwork>();
+    first->player = {user("A")};
+    first->playing = {user("a")};
+    second->all = {user("b"), user("c")}; // and no profile: it could not be had
+    second->playing = {user("b")};
+    FriendsLoader before(first), after(second);
+    int loaded = 0;
+    for (FriendsLoader* const loader : {&before, &after})
+        loader->on(FriendsLoader::FRIENDS_LOADED, &listener, [&loaded] { ++loaded; });
+    before.load();
+    after.load();
+    first->answer();
+    EXPECT_EQ(friends().me, nullptr);
+    second->answer();
+    first->answer();
+    EXPECT_EQ(loaded, 1);
+    ASSERT_TRUE(friends().me);
+    EXPECT_EQ(ids(friends().appFriends()), "b");
+    EXPECT_EQ(ids(friends().notInAppFriends()), "c");
+    friends().addAppFriend(user("c")); // he plays by now
+    EXPECT_EQ(ids(friends().notInAppFriends()), "");
+    EXPECT_EQ(ids(friends().allFriends()), "bc");
+}
+
+TEST_F(Friends, WhoWasAwayForSomeDaysIsAskedFirst) {
+    friends().reset();
+    struct {
+        const char* id;
+        bool plays, online;
+        int paying, daysAway;
+    } constexpr people[] = {{"a", true, false, 0, 10}, {"b", false, false, 0, -1}, {"c", true, true, 0, 1},
+                            {"d", true, true, 0, 3},   {"e", false, true, 0, -1},  {"f", true, true, 2, 4},
+                            {"g", true, true, 1, 5},   {"h", true, false, 1, 3}};
+    Value news = Value::list({Value::record({{"level", 3}}), "nonsense"}); // and two records of nobody
+    for (const auto& person : people) {
+        friends().addFriend(user(person.id), person.plays);
+        friends().allFriends().back()->online = person.online;
+        if (person.plays)
+            news.push(Value::record(
+                {{"user_id", person.id}, {"level", "7"}, {"paying", person.paying}, {"last_days_visit", person.daysAway}}));
+    }
+    FriendsHelper::setLevelDataForAppFriendsBy(news);
+    EXPECT_EQ(friends().appFriends()[0]->level, 7);
+    EXPECT_EQ(ids(FriendsHelper::getListFor3MovesRequests()), "fdehbga");
+
+    FriendsLock::instance().setList(Value::list({Value::record({{"friend_id", 5}, {"request_id", "9"}}), Value::record()}));
+    EXPECT_TRUE(FriendsLock::instance().isLocked("5", 9));
+    EXPECT_EQ(ids(FriendsHelper::getNotLocked({user("5"), user("6")}, 9)), "6");
+}
+
+TEST_F(Friends, TheYearOfBirthIsReadAsTheNetworksWriteIt) {
+    for (const auto& [date, year] :
+         {std::pair{"03/25/1990", "1990"}, {"1990.3.25", "1990"}, {"25.3.1990", "1990"}, {"25.3", "9999"}, {"", "9999"}}) {
+        SocApiUser person;
+        person.bdate = date;
+        EXPECT_EQ(person.birthYear(), year) << date;
+    }
+}

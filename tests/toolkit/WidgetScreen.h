@@ -1,0 +1,88 @@
+#pragma once
+
+#include "app/Display.h"
+#include "app/Main.h"
+#include "assets/Res.h"
+#include "assets/Root3dAsset.h"
+#include "base/DimensionManager.h"
+#include "base/lang/LangManager.h"
+#include "data/EmbeddedData.h"
+#include "drive/Driver.h"
+#include "runtime/display/Stage.h"
+#include "runtime/store/Files.h"
+#include "toolkit/Root3d.h"
+#include "toolkit/windows/Dialog.h"
+#include "toolkit/windows/LevelLoadingPanel.h"
+
+#include <filesystem>
+#include <fstream>
+#include <gtest/gtest.h>
+#include <unistd.h>
+
+namespace hollyfen {
+
+// The display of the game without the game: widgets, dialogs and panels are tried on it one by one.
+class WidgetScreen : public testing::Test {
+protected:
+    explicit WidgetScreen(rt::Renderer::Mode mode = rt::Renderer::Mode::None) {
+        driver.options.mode = mode;
+        driver.options.storage = std::filesystem::temp_directory_path() / ("widgets-" + std::to_string(getpid()));
+        driver.options.width = 1080;
+        driver.options.height = 1920;
+        driver.game = [this] {
+            rt::stage().content().add(rt::make<Root3d>());
+            main = rt::make<Main>();
+            DimensionManager::init();
+            DimensionManager::dispatcher().on(DimensionManager::RESIZE, main.get(), &Main::onResize);
+            Res::langData["en"] = embeddedFile("lang/en.xml");
+            LangManager::load("en");
+            Display::getInstance().removeMainScreen(); // of a game that ran before
+            LevelLoadingPanel::onScreen = LevelLoadingPanel::shownWithoutCook = false;
+            main->onResize();
+            screen().add(Dialog::layer());
+        };
+        driver.start();
+        driver.run(0.1); // a new screen is shown a little later
+    }
+    ~WidgetScreen() override {
+        for (const std::string& atlas : atlases_) Root3dAsset::unloadAsset(atlas);
+        main->dispose();
+        main.reset();
+        driver.quit();
+        std::filesystem::remove_all(driver.options.storage);
+    }
+
+    static rt::Sprite& screen() { return Root3d::instance->gameContainer(); }
+    // Most widgets do without their pictures; these are here to be seen.
+    void provide(std::initializer_list<const char*> atlases) {
+        const std::filesystem::path packed =
+            std::filesystem::read_symlink("/proc/self/exe").parent_path().parent_path() / "assets/HD";
+        for (const std::string atlas : atlases) {
+            std::stringstream texture, descriptor;
+            texture << std::ifstream(packed / (atlas + ".astc"), std::ios::binary).rdbuf();
+            descriptor << std::ifstream(packed / (atlas + ".xml")).rdbuf();
+            rt::storage().write("android/HD/" + atlas + ".astc", texture.str());
+            Root3dAsset::XMLArray[atlas] = descriptor.str();
+            Root3dAsset::unloadAsset(atlas);
+            atlases_.push_back(atlas);
+        }
+    }
+    template <class Test>
+    double secondsUntil(Test test, double patience = 10) {
+        int frames = 0;
+        for (; !test() && frames < patience * 60; ++frames) driver.run(1 / 60.0);
+        return frames / 60.0;
+    }
+    void drag(rt::Point to) { // the finger that holds
+        rt::stage().touch(1, rt::TouchPhase::Moved, to);
+        driver.run(1 / 60.0);
+    }
+
+    drive::Driver driver;
+    std::shared_ptr<Main> main;
+
+private:
+    std::vector<std::string> atlases_;
+};
+
+} // namespace hollyfen

@@ -1,0 +1,123 @@
+#include "toolkit/WidgetScreen.h"
+
+#include "base/Dim.h"
+#include "toolkit/buttons/BaseCheckBox.h"
+#include "toolkit/buttons/ButtonWithPrice.h"
+
+using namespace hollyfen;
+
+namespace {
+
+class ButtonTest : public WidgetScreen {
+protected:
+    std::shared_ptr<Button> put(const char* layout) {
+        auto button = Button::factory(UIParser::parse(layout), layout);
+        screen().add(button);
+        button->setPosition(200, 300);
+        button->on(Button::TRIGGERED, button.get(), [this] { ++taps; });
+        return button;
+    }
+    int tapsAfter(rt::Point from, const std::vector<rt::Point>& way) {
+        taps = 0;
+        driver.hold(from);
+        for (const rt::Point& point : way) drag(point);
+        driver.release(way.empty() ? from : way.back());
+        driver.run(0.1);
+        return taps;
+    }
+
+    int taps = 0;
+};
+
+constexpr const char* plain = "ui.clips::GreenButton280";
+
+} // namespace
+
+TEST_F(ButtonTest, ATapIsToldFromADrag) {
+    const auto button = put(plain);
+    const rt::Rect area = button->boundsIn(rt::stage());
+    const double unit = (button->toGlobal({1, 0}) - button->toGlobal({0, 0})).length();
+    const rt::Point middle = area.centre(), right{area.right(), middle.y};
+    const auto beside = [&](double units) { return right + rt::Point{units * unit, 0}; };
+    const struct {
+        const char* what;
+        rt::Point from;
+        std::vector<rt::Point> way;
+        int taps;
+    } cases[] = {
+        {"a tap", middle, {}, 1},
+        {"in the margin", beside(Button::PADDING - 5), {}, 1},
+        {"beyond the margin", beside(Button::PADDING + 5), {}, 0},
+        {"far, but on the button", area.centre() - rt::Point{100, 0}, {middle + rt::Point{60, 0}}, 1},
+        {"lifted outside", right, {beside(40)}, 0},
+        {"out and back, near", right, {beside(40), right}, 1},
+        {"out and back, far", right, {beside(300), right}, 0},
+    };
+    for (const auto& each : cases) EXPECT_EQ(tapsAfter(each.from, each.way), each.taps) << each.what;
+
+    DimensionManager::ButtonsDisable = true;
+    EXPECT_EQ(tapsAfter(middle, {}), 0) << "while the screen turns";
+    DimensionManager::ButtonsDisable = false;
+}
+
+TEST_F(ButtonTest, AClickEndsWithItsButton) {
+    const auto button = put(plain);
+    const rt::Point middle = button->boundsIn(rt::stage()).centre();
+    driver.hold(middle);
+    rt::stage().touch(1, rt::TouchPhase::Ended, middle);
+    button->destruct();
+    driver.run(1);
+    EXPECT_EQ(taps, 0);
+}
+
+TEST_F(ButtonTest, ANewOneReadsDisabledAndWorks) {
+    const auto button = put(plain);
+    const rt::Point middle = button->boundsIn(rt::stage()).centre();
+    EXPECT_TRUE(button->disabled());
+    EXPECT_EQ(tapsAfter(middle, {}), 1);
+    button->setSelected(true);
+    EXPECT_EQ(button->frame(), Button::OVER);
+    button->setDisabled(false);
+    button->setSelected(false);
+    EXPECT_EQ(button->frame(), Button::OVER) << "only while it reads disabled";
+    button->setDisabled(true);
+    EXPECT_EQ(tapsAfter(middle, {}), 0);
+    EXPECT_TRUE(button->filter());
+}
+
+TEST_F(ButtonTest, ACheckBoxFlipsAlsoWhenItIsLeftOutside) {
+    const auto box = std::dynamic_pointer_cast<BaseCheckBox>(put("ui.clips::BaseCheckBox"));
+    ASSERT_TRUE(box);
+    const rt::Rect area = box->boundsIn(rt::stage());
+    EXPECT_EQ(tapsAfter(area.centre(), {}), 1);
+    EXPECT_TRUE(box->isSelected());
+    EXPECT_EQ(box->frame(), BaseCheckBox::GREEN);
+    EXPECT_EQ(tapsAfter({area.right(), area.centre().y}, {{area.right() + 40, area.centre().y}}), 0);
+    EXPECT_FALSE(box->isSelected());
+    box->setRed();
+    EXPECT_EQ(tapsAfter(area.centre(), {}), 0) << "only shows a state";
+    EXPECT_EQ(box->frame(), BaseCheckBox::RED);
+}
+
+TEST_F(ButtonTest, TheBreathStaysWithinItsSwing) {
+    const auto button = std::dynamic_pointer_cast<ButtonAnim>(put(plain));
+    ASSERT_TRUE(button) << "on a large device";
+    const double width = button->localBounds().width;
+    double narrowest = width, widest = 0;
+    secondsUntil(
+        [&] {
+            const double now = button->container->width();
+            narrowest = std::min(narrowest, now), widest = std::max(widest, now);
+            return false;
+        },
+        2);
+    EXPECT_NEAR(widest - narrowest, 8.2, 0.3);
+    button->setDisabled(false);
+    tapsAfter(button->boundsIn(rt::stage()).centre(), {});
+    driver.run(1);
+    EXPECT_FALSE(rt::clock().hasTweens(button->container)) << "explicitly enabled, it rests for good";
+    Dim::HD = false;
+    EXPECT_FALSE(std::dynamic_pointer_cast<ButtonAnim>(put(plain)));
+    EXPECT_TRUE(std::dynamic_pointer_cast<ButtonAnim>(put("ui.clips::BuyButton280")));
+    Dim::HD = true;
+}

@@ -1,0 +1,300 @@
+#include "toolkit/WidgetScreen.h"
+
+#include "base/Dim.h"
+#include "base/log/Log.h"
+#include "play/FieldBench.h"
+#include "play/Pictures.h"
+#include "runtime/display/Text.h"
+#include "runtime/store/Files.h"
+#include "toolkit/buttons/Button.h"
+#include "toolkit/windows/BasePopUp.h"
+#include "toolkit/windows/CustomPopup.h"
+#include "toolkit/windows/ErrorDialog.h"
+#include "toolkit/windows/MessageDialog.h"
+
+#include <random>
+
+using namespace hollyfen;
+
+namespace {
+
+template <class Base>
+class Window : public Base {
+public:
+    explicit Window(std::string text) : text(std::move(text)) {}
+    const std::string text;
+    int refreshed = 0;
+
+    std::string shownText() const { return this->template getChild<rt::Text>(Dim::isPortrait() ? "tfText" : "text").text(); }
+    void recreate() override {
+        Base::recreate();
+        fill();
+    }
+    void refresh() override { ++refreshed; }
+
+protected:
+    std::string parseUIClass() const override { return Dim::isPortrait() ? "PopupSeeYouMobile" : "CustomPopup"; }
+    void created() override {
+        Base::created();
+        fill();
+    }
+
+private:
+    void fill() { this->template getChild<rt::Text>(Dim::isPortrait() ? "tfText" : "text").setText(text); }
+};
+using Card = Window<Dialog>;
+using Popup = Window<BasePopUp>;
+
+class DialogTest : public WidgetScreen {
+protected:
+    static std::shared_ptr<Card> card(const char* text) { return rt::make<Card>(text); }
+    static bool thawed() { // what the game did last to what lies under its windows
+        Log::writeBufferToFile();
+        const std::string log = rt::storage().read("log.txt").value_or("");
+        const std::size_t thaw = log.rfind("] unfreezeAll"), freeze = log.rfind("] freezeAll");
+        return freeze == std::string::npos || (thaw != std::string::npos && thaw > freeze);
+    }
+    void expectNothingLeft() {
+        EXPECT_TRUE(Dialog::queue.empty());
+        EXPECT_TRUE(Dialog::createdDialogs.empty());
+        EXPECT_EQ(Dialog::layer()->childCount(), 0);
+        EXPECT_TRUE(Dim::autoOrient);
+        EXPECT_TRUE(thawed());
+    }
+};
+
+} // namespace
+
+TEST_F(DialogTest, OneFollowsAnother) {
+    const auto a = card("A"), b = card("B"), c = card("C");
+    a->show();
+    b->show();
+    EXPECT_NEAR(secondsUntil([&] { return a->onScreen; }), 0.5, 0.02);
+    c->showShifted();
+    EXPECT_NEAR(secondsUntil([&] { return a->currentState == Dialog::SHOWED; }), 0.666, 0.02);
+    for (const auto& [leaving, next] : {std::pair{a, c}, {c, b}}) {
+        driver.press("close_button");
+        EXPECT_NEAR(secondsUntil([&] { return leaving->disposed(); }), 0.666, 0.05);
+        EXPECT_NEAR(secondsUntil([&] { return next->onScreen; }), 0.5, 0.02) << next->text;
+        EXPECT_EQ(Dialog::layer()->childCount(), 2) << "the window and the one shade";
+        driver.run(1);
+    }
+    driver.press("close_button");
+    driver.run(1);
+    expectNothingLeft();
+}
+
+TEST_F(DialogTest, ATimedLevelStandsStillBehindThem) {
+    FieldBench bench(
+        quietField,
+        rt::Value::record({{"type", "time"}, {"timeLimit", 30}, {"questRequirements", rt::Value::record({{"4", 99}})}}));
+    driver.run(1.5);
+    card("pause")->show();
+    driver.run(0.6);
+    const int left = bench.main->gdata->timeLeft();
+    EXPECT_LT(left, 30);
+    driver.run(5);
+    EXPECT_EQ(bench.main->gdata->timeLeft(), left);
+}
+
+TEST_F(DialogTest, HidingAtAnyTimeLeavesNoDeadEnd) {
+    for (const double moment : {0.1, 0.45, 0.55, 0.9, 1.2, 1.9}) { // before it comes, while it slides in, shown
+        SCOPED_TRACE(moment);
+        const auto first = card("first"), second = card("second");
+        int hidden = 0;
+        first->onHideComplete = [&] { ++hidden; };
+        first->show();
+        driver.run(moment);
+        first->hide();
+        driver.run(0.2);
+        first->onBack(); // again, on its way out
+        second->show();
+        driver.run(3);
+        EXPECT_EQ(hidden, 1);
+        EXPECT_TRUE(first->disposed());
+        EXPECT_TRUE(second->onScreen);
+        second->hide();
+        driver.run(1);
+        expectNothingLeft();
+    }
+}
+
+TEST_F(DialogTest, HiddenBeforeItCameItStillReportsItsEnd) {
+    const std::function<void(Dialog&)> ways[] = {[](Dialog& window) { window.hide(); },
+                                                 [](Dialog& window) { window.hideForced(); }};
+    for (const auto& hide : ways) {
+        int hidden = 0;
+        auto window = card("early");
+        Dialog& alone = *window;
+        window->onHideComplete = [&] { ++hidden; };
+        window->show();
+        window.reset(); // only the showing that is to come holds it now
+        hide(alone);
+        driver.run(1);
+        EXPECT_EQ(hidden, 1);
+        auto popup = rt::make<Popup>("early");
+        Dialog& above = *popup;
+        popup->show();
+        popup.reset();
+        hide(above);
+        driver.run(1);
+        expectNothingLeft();
+    }
+}
+
+TEST_F(DialogTest, AWaitingOneThatIsAskedForAgainCanBeClosed) {
+    const auto head = card("head"), waiting = card("waiting");
+    head->show();
+    waiting->show();
+    driver.run(1.5);
+    waiting->hide();
+    driver.run(1);
+    EXPECT_FALSE(waiting->disposed()) << "it still waits";
+    waiting->show();
+    driver.run(1.5);
+    EXPECT_TRUE(waiting->onScreen);
+    driver.press("close_button");
+    driver.run(2);
+    EXPECT_TRUE(waiting->disposed());
+    EXPECT_DOUBLE_EQ(Dialog::layer()->childNamed("shade")->alpha(), Dialog::SHADE_ALPHA) << "behind the head again";
+    driver.press("close_button");
+    driver.run(1);
+    expectNothingLeft();
+}
+
+TEST_F(DialogTest, DestroyedOnesHoldNobodyUp) {
+    card("never shown")->destruct();
+    EXPECT_TRUE(thawed());
+    card("dropped");
+    EXPECT_TRUE(thawed());
+
+    const auto a = card("A"), b = card("B"), c = card("C");
+    a->show(), b->show(), c->show();
+    driver.run(1.5);
+    a->hide();
+    driver.run(0.8); // B is next, but has not come
+    b->destruct();
+    driver.run(0.6);
+    EXPECT_TRUE(c->onScreen);
+    c->destruct();
+    driver.run(1);
+    expectNothingLeft();
+}
+
+TEST_F(DialogTest, ATurnWhileTheySlideOrWaitBuildsThemAgainWithTheirData) {
+    const auto window = card("seeds"), waiting = card("waits");
+    window->show();
+    waiting->show();
+    driver.run(0.8);
+    driver.resize(1920, 1080);
+    driver.run(1);
+    for (const auto& each : {window, waiting}) {
+        EXPECT_EQ(each->shownText(), each->text);
+        EXPECT_EQ(each->currentState, Dialog::SHOWED);
+        const rt::Rect place = each->boundsIn(rt::stage());
+        EXPECT_NEAR(place.centre().x, 960, 2);
+        EXPECT_NEAR(place.centre().y, 540, 2);
+        each->hide();
+        driver.run(2.5);
+    }
+    expectNothingLeft();
+}
+
+TEST_F(DialogTest, APopupLiesOverTheDialogAndHandsTheScreenBack) {
+    const auto below = card("below");
+    below->show();
+    driver.run(1.5);
+    const auto neverComes = rt::make<Popup>("gone");
+    neverComes->show();
+    driver.run(0.3);
+    neverComes->hide();
+    driver.run(1);
+    EXPECT_TRUE(neverComes->disposed());
+    EXPECT_EQ(below->refreshed, 1);
+
+    const auto popup = rt::make<Popup>("above");
+    popup->show();
+    driver.run(1.5);
+    const rt::Sprite& layer = *Dialog::layer();
+    EXPECT_EQ(layer.childAt(2), popup.get());
+    EXPECT_EQ(layer.childAt(0), below.get()) << "dimmed";
+    popup->onBack();
+    driver.run(1);
+    EXPECT_EQ(layer.childAt(1), below.get());
+    EXPECT_EQ(below->refreshed, 2);
+    EXPECT_EQ(Dialog::queue.size(), 1u);
+
+    const auto destroyed = rt::make<Popup>("destroyed");
+    destroyed->show();
+    driver.run(0.8);
+    destroyed->destruct();
+    driver.press("close_button");
+    driver.run(1);
+    expectNothingLeft();
+}
+
+TEST_F(DialogTest, WhateverOrderTheyComeAndGoInTheBackKeyClosesThemAll) {
+    for (unsigned seed = 1; seed <= 100; ++seed) {
+        SCOPED_TRACE(seed);
+        std::mt19937 dice(seed);
+        std::vector<rt::Weak<Dialog>> windows; // nobody but the game holds them
+        const std::function<void(Dialog&)> acts[] = {
+            [](Dialog& window) { window.show(); },     [](Dialog& window) { window.showShifted(); },
+            [](Dialog& window) { window.showNext(); }, [](Dialog& window) { window.hide(); },
+            [](Dialog& window) { window.onBack(); },   [](Dialog& window) { window.destruct(); }};
+        for (int step = 0; step < 25; ++step) {
+            const std::shared_ptr<Dialog> made = dice() % 3 ? std::shared_ptr<Dialog>(card("card")) : rt::make<Popup>("popup");
+            made->show();
+            windows.emplace_back(made.get());
+            if (Dialog* const any = windows[dice() % windows.size()].get()) acts[dice() % std::size(acts)](*any);
+            if (dice() % 10 == 0) driver.resize(dice() % 2 ? 1920 : 1080, 1500);
+            if (dice() % 20 == 0) Dialog::hideAll();
+            driver.run(dice() % 9 / 10.0);
+        }
+        for (int key = 0; key < 60 && !Dialog::createdDialogs.empty(); ++key) {
+            if (Dialog* const top = Dialog::queue.empty() ? Dialog::popup.get() : Dialog::queue.front().get()) top->onBack();
+            driver.run(2);
+        }
+        expectNothingLeft();
+        if (HasFailure()) return;
+    }
+}
+
+TEST_F(DialogTest, EveryMessageHasItsOwnBox) {
+    std::string answers;
+    MessageDialog::getInstance().showMessage(
+        "One", "first", [&] { answers += "ok "; }, [&] { answers += "closed "; });
+    MessageDialog::getInstance().showMessage(
+        "Two", "second", [&] { answers += "OK"; }, [&] { answers += "Closed"; });
+    driver.run(1.5);
+    EXPECT_NE(driver.texts().find("first"), std::string::npos);
+    driver.press("close_button");
+    driver.run(2);
+    EXPECT_NE(driver.texts().find("second"), std::string::npos);
+    driver.press("btnShare");
+    driver.run(0.2);
+    Dialog::queue.front()->onBack(); // too late for another answer
+    driver.run(1);
+    EXPECT_EQ(answers, "closed OK");
+    expectNothingLeft();
+}
+
+TEST_F(DialogTest, ANoticeClosesItself) {
+    CustomPopup::getInstance().showMessage("No seeds");
+    driver.run(2.1);
+    EXPECT_FALSE(Dialog::createdDialogs.front()->hiding);
+    driver.run(0.8);
+    expectNothingLeft();
+}
+
+TEST_F(DialogTest, AServerThatKeepsFailingShowsOneBoxWithItsNewestWords) {
+    const int before = screen().childCount();
+    for (const char* const text : {"first", "second"}) {
+        ErrorDialog::errorData = rt::Value::record({{"error_message", text}});
+        ErrorDialog::showError();
+        driver.run(1);
+    }
+    EXPECT_EQ(screen().childCount(), before + 2) << "the box and its shade";
+    EXPECT_NE(driver.texts().find("second"), std::string::npos);
+    EXPECT_EQ(driver.texts().find("first"), std::string::npos);
+}

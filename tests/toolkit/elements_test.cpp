@@ -1,0 +1,213 @@
+#include "toolkit/WidgetScreen.h"
+
+#include "assets/Root3dAsset.h"
+#include "runtime/LoopbackServer.h"
+#include "runtime/display/Holder.h"
+#include "runtime/display/Picture.h"
+#include "runtime/gpu/Renderer.h"
+#include "server/NetworkChecker.h"
+#include "toolkit/ImageLoaderA.h"
+#include "toolkit/NineSliceMaker.h"
+#include "toolkit/TextFieldUni.h"
+#include "toolkit/buttons/BaseCheckBox.h"
+#include "toolkit/buttons/ButtonWithPrice.h"
+#include "toolkit/containers/DialogHeader.h"
+#include "toolkit/containers/MobileScroll.h"
+#include "toolkit/containers/TabButton.h"
+#include "toolkit/containers/VScroll.h"
+#include "toolkit/effects/SkelWand.h"
+
+#include <fstream>
+#include <typeindex>
+
+using namespace hollyfen;
+
+namespace {
+
+class ElementTest : public WidgetScreen {
+protected:
+    ~ElementTest() override {
+        if (!folder.empty()) std::filesystem::remove_all(folder);
+        rt::forgetLayouts();
+    }
+    // A layout that exists for one test, beside those of the game.
+    std::string folder;
+};
+
+class LostContextTest : public WidgetScreen {
+protected:
+    LostContextTest() : WidgetScreen(rt::Renderer::Mode::Offscreen) {}
+    static std::vector<std::uint32_t> look() {
+        const rt::Bitmap picture = rt::stage().snapshot();
+        return {picture.pixels(), picture.pixels() + picture.width() * picture.height()};
+    }
+};
+
+} // namespace
+
+TEST_F(ElementTest, TheFirstRuleThatHoldsDecidesWhatAChildBecomes) {
+    provide({Root3dAsset::ATLAS_ICONS, Root3dAsset::POPUP_BACK});
+    using Kind = rt::LayoutChild::Kind;
+    const std::type_index nothing = typeid(void);
+    const struct {
+        Kind kind;
+        const char *name, *classPath, *base, *layout;
+        std::type_index becomes;
+    } cases[] = {
+        {Kind::Nested, "ny2015_image", "Plain", "", "MobileScrollElement", nothing},
+        {Kind::Text, "count_text", "TextField", "", "", typeid(rt::BitmapText)},
+        {Kind::Text, "tfPoints", "TextField", "", "", typeid(rt::BitmapText)},
+        {Kind::Text, "title", "TextField", "", "", typeid(TextFieldUni)},
+        {Kind::Placeholder, "avatar", "PlaceHolder", "", "", typeid(rt::Holder)},
+        {Kind::Placeholder, "handLand", "PlaceHolder", "", "", typeid(rt::Picture)},
+        {Kind::Placeholder, "backPlaceHolder", "PlaceHolder", "", "", typeid(NineSliceMaker)},
+        {Kind::Placeholder, "backTopLand", "PlaceHolder", "", "", typeid(NineSliceMaker)},
+        {Kind::Placeholder, "wheelFrontLand", "PlaceHolder", "", "", typeid(rt::Holder)}, // its atlas is missing
+        {Kind::Nested, "close", "assets.mobile_ui::CloseButtonMobile", "ui.clips::BaseButton",
+         "assets.mobile_ui::CloseButtonMobile", typeid(Button)},
+        {Kind::Nested, "music", "assets.mobile_ui::BaseCheckBoxMusic", "", "ui.clips::GreenButton280", typeid(Button)},
+        {Kind::Nested, "header", "DialogHeaderWide", "", "DialogHeaderWide", typeid(DialogHeader)},
+        {Kind::Nested, "box", "ui.clips::BaseCheckBox", "ui.clips::BaseButton", "ui.clips::BaseCheckBox", typeid(BaseCheckBox)},
+        {Kind::Nested, "buy", "ui.clips::BuyButton280", "ui.clips::BaseButton", "ui.clips::BuyButton280",
+         typeid(ButtonWithPrice)},
+        {Kind::Nested, "play", "ui.clips::GreenButton280", "ui.clips::BaseButton", "ui.clips::GreenButton280",
+         typeid(ButtonAnim)},
+        {Kind::Nested, "friends", "SocNetworkPanel", "", "MobileScrollElement", nothing}, // the shared one does not exist yet
+        {Kind::Nested, "down", "assets.mobile_ui::VScroll", "", "assets.mobile_ui::VScroll", typeid(VScroll)},
+        {Kind::Nested, "across", "assets.mobile_ui::HScroll", "", "assets.mobile_ui::HScroll", typeid(HScroll)},
+        {Kind::Nested, "dot", "MobileScrollElement", "", "MobileScrollElement", typeid(Container)},
+        {Kind::Nested, "pages", "MobileScrollH", "", "MobileScrollH", typeid(MobileScroll)},
+        {Kind::Nested, "tab", "ui.clips::TabButton", "", "ui.clips::TabButton", typeid(TabButton)},
+        {Kind::Nested, "bats", "ui.clips::HelloweenDecoration", "", "MobileScrollElement", typeid(Container)},
+        {Kind::Nested, "other", "Anything", "", "MobileScrollElement", typeid(Container)},
+    };
+    std::vector<rt::LayoutChild> children;
+    for (const auto& each : cases) {
+        rt::LayoutChild& child = children.emplace_back();
+        child.kind = each.kind;
+        child.name = each.name, child.classPath = each.classPath, child.baseClass = each.base;
+        child.x = 10.7, child.y = -3.2, child.width = 60, child.height = 40;
+        if (*each.layout) child.layout = rt::loadLayout(each.layout);
+    }
+    Main::socNetworkPanelInstance = nullptr;
+    const auto holder = screen().add(rt::make<rt::Sprite>());
+    const NamedChildren built = UIParser::constructChildren(*holder, children);
+    int place = 0;
+    for (const auto& each : cases) {
+        const auto found = built.find(each.name);
+        const rt::DisplayObject* const object = found == built.end() ? nullptr : found->second.get();
+        EXPECT_EQ(object ? std::type_index(typeid(*object)) : nothing, each.becomes) << each.name;
+        if (!object) continue;
+        EXPECT_EQ(holder->indexOf(*object), place++) << each.name;
+    }
+    EXPECT_EQ(built.at("tab")->position(), (rt::Point{10, -4}));
+    EXPECT_EQ(static_cast<Button&>(*built.at("close")).wPadding, 40);
+    EXPECT_EQ(static_cast<Button&>(*built.at("music")).hPadding, 20);
+    EXPECT_EQ(static_cast<rt::Sprite&>(*built.at("bats")).childCount(), 0);
+    EXPECT_DOUBLE_EQ(built.at("avatar")->width(), 60);
+    EXPECT_LT(built.at("handLand")->scaleX(), 0);
+    for (const char* const plate : {"backPlaceHolder", "backTopLand"}) { // smaller than its corners
+        const rt::Rect place = built.at(plate)->bounds();
+        EXPECT_NEAR(place.x, 10, 1) << plate;
+        EXPECT_NEAR(place.right(), 70, 1) << plate;
+        EXPECT_NEAR(place.bottom(), 36, 1) << plate;
+    }
+}
+
+TEST_F(ElementTest, WhatIsDrawnInPlaceIsNotOfItsParentsKind) {
+    const auto bar = rt::make<VScroll>(UIParser::parse("assets.mobile_ui::VScroll"));
+    const rt::DisplayObject& thumb = bar->getChild("btn");
+    EXPECT_EQ(std::type_index(typeid(thumb)), typeid(Container));
+}
+
+TEST_F(ElementTest, ElementsOfOneLayoutShareOneTexture) {
+    const auto uses = [] {
+        const auto found = UIParser::objects().find("ui.clips::TabButton");
+        return found == UIParser::objects().end() ? 0 : found->second->count;
+    };
+    const auto first = rt::make<TabButton>(UIParser::parse("ui.clips::TabButton"));
+    const auto second = rt::make<TabButton>(UIParser::parse("ui.clips::TabButton"));
+    EXPECT_EQ(first->bg->texture()->storage(), second->bg->texture()->storage());
+    EXPECT_EQ(uses(), 2);
+    first->setFrame("2");
+    first->setFrame("no such frame");
+    EXPECT_NE(first->bg->texture(), second->bg->texture()) << "the picture stays";
+    first->destruct();
+    first->destruct();
+    EXPECT_EQ(uses(), 1);
+    second->destruct();
+    EXPECT_EQ(uses(), 0);
+    UIParser::del("ui.clips::TabButton");
+}
+
+TEST_F(ElementTest, PicturesShrinkToTheNextSmallerTextureWhenTheyAreNear) {
+    const struct {
+        int width, height;
+        const char* layout;
+        double factor;
+    } cases[] = {{300, 60, "Card", 252.0 / 300},
+                 {420, 60, "Card", 1},
+                 {1100, 60, "Card", 1008.0 / 1100},
+                 {2100, 60, "Card", 0.48},
+                 {3000, 60, "Card", 1},
+                 {60, 60, "Card", 1},
+                 {60, 300, "Card", 0.84},
+                 {300, 60, "ui.clips::btnSettings", 1},
+                 {300, 60, "arrow_buster", 1}};
+    for (const auto& each : cases)
+        EXPECT_DOUBLE_EQ(UIParser::fitToPow2(each.width, each.height, each.layout), each.factor) << each.width;
+}
+
+TEST_F(ElementTest, TallLayoutsKeepAllTheirFrames) {
+    folder = driver.options.storage + "-layouts";
+    std::filesystem::create_directories(folder);
+    std::ofstream file(folder + "/Tall.svg");
+    file
+        << R"(<svg xmlns="http://www.w3.org/2000/svg" xmlns:inkscape="http://www.inkscape.org/namespaces/inkscape" viewBox="0 0 100 700">)";
+    for (int i = 0; i < 5; ++i)
+        file << R"(<g inkscape:groupmode="layer")" << (i ? R"( display="none")" : "")
+             << R"(><rect width="100" height="700" fill="#f0301c"/></g>)";
+    file << "</svg>";
+    file.close();
+    rt::setLayoutFolder(folder);
+    const auto tall = rt::make<Container>(UIParser::parse("Tall"));
+    for (const char* const frame : {"1", "2", "3", "4", "5"}) {
+        tall->setFrame(frame);
+        const rt::Rect pixels = tall->bg->texture()->pixels();
+        EXPECT_LE(pixels.bottom(), 2048) << frame;
+        EXPECT_GT(pixels.height, 300) << frame;
+        EXPECT_NEAR(tall->height(), 700, 3) << frame;
+    }
+    tall->destruct();
+    rt::setLayoutFolder(std::filesystem::read_symlink("/proc/self/exe").parent_path() / "layouts");
+}
+
+TEST_F(LostContextTest, TheScreenLooksAsBefore) {
+    provide({Root3dAsset::ATLAS_ICONS, Root3dAsset::POPUP_BACK, Root3dAsset::ATLAS_BOOSTER_PICK_NEW});
+    rt::Bitmap face(40, 40);
+    face.fill(0x2ec4d4);
+    LoopbackServer server([&](const std::string&) { return LoopbackServer::reply("200 OK", face.png()); });
+    NetworkChecker::getInstance().setUrl(server.url("/ping"));
+    secondsUntil([] { return NetworkChecker::getInstance().networkAvailable(false); });
+
+    const auto header = screen().add(rt::make<DialogHeader>(UIParser::parse("DialogHeader")));
+    header->setLabel("Seeds");
+    const auto picture = screen().add(rt::make<rt::Picture>(Root3dAsset::getAtlas(Root3dAsset::POPUP_BACK)->find("sale_label")));
+    picture->setPosition(0, 200);
+    const auto wand = screen().add(rt::make<SkelWand>());
+    wand->setPosition(300, 500);
+    wand->playState(SkelObject::SHOW);
+    const auto holder = screen().add(rt::make<rt::Sprite>());
+    holder->setPosition(0, 500);
+    holder->add(rt::make<rt::Quad>(80, 80));
+    ImageLoaderA::loadAva(server.url("/face"), *holder);
+    driver.run(5); // the toast about the network has gone
+
+    look(); // texts are drawn as sharp as their first showing asks for
+    const auto before = look();
+    EXPECT_GT(std::set(before.begin(), before.end()).size(), 1000u);
+    rt::app().loseContext();
+    rt::app().settle();
+    driver.run(0.1);
+    EXPECT_TRUE(look() == before);
+}

@@ -1,0 +1,170 @@
+#include "runtime/SteppedApp.h"
+#include "runtime/display/Picture.h"
+#include "runtime/display/Stage.h"
+#include "runtime/layout/Layout.h"
+#include "toolkit/effects/MagicRays.h"
+#include "toolkit/effects/SkelArmatureClip.h"
+#include "toolkit/effects/SkelBuben.h"
+#include "toolkit/effects/SkelBubenItem.h"
+#include "toolkit/effects/SkelCat.h"
+#include "toolkit/effects/SkelLocust.h"
+#include "toolkit/effects/SkelMapUser.h"
+#include "toolkit/effects/SkelRays.h"
+#include "toolkit/effects/SkelWand.h"
+
+#include <numbers>
+
+using namespace hollyfen;
+
+class FigureTest : public SteppedApp {
+protected:
+    template <class Figure>
+    std::shared_ptr<Figure> show() {
+        return rt::stage().content().add(rt::make<Figure>());
+    }
+    // Steps until the state has told its end, and a second longer to hear it twice.
+    static double secondsOf(SkelObject& figure, const char* state, int times = -1) {
+        int told = 0, frames = 0;
+        figure.playState(
+            state, [&] { ++told; }, times);
+        while (!told && frames < 600) steps(1), ++frames;
+        steps(60);
+        EXPECT_EQ(told, 1) << state;
+        return frames / 60.0;
+    }
+};
+
+TEST_F(FigureTest, EveryStateTellsItsEndOnce) {
+    EXPECT_NEAR(secondsOf(*show<SkelWand>(), SkelObject::SHOW), 0.6, 0.05);
+    EXPECT_GT(secondsOf(*show<SkelWand>(), SkelObject::ACTION), 2); // strikes after two seconds
+    secondsOf(*show<SkelLocust>(), SkelObject::SHOW);
+    secondsOf(*show<SkelLocust>(), SkelObject::ACTION);
+    EXPECT_GT(secondsOf(*show<SkelCat>(), SkelCat::CAT_JUMPIN), 1.5);
+    const auto buben = show<SkelBuben>();
+    const double once = secondsOf(*buben, SkelObject::ACTION, 1);
+    EXPECT_NEAR(secondsOf(*buben, SkelObject::ACTION, 2), 2 * once, 0.05);
+    secondsOf(*buben, SkelObject::HIDE);
+    secondsOf(*show<SkelBubenItem>(), SkelObject::ACTION, 1);
+    secondsOf(*show<SkelMapUser>(), SkelObject::ACTION, 3);
+    secondsOf(*show<SkelWand>(), "no such state"); // turns wait for it all the same
+}
+
+TEST_F(FigureTest, ACallbackThatWaitsAnswersTheNextEnd) {
+    const auto wand = show<SkelWand>();
+    int told = 0;
+    wand->playState(
+        SkelObject::IDLE, [&] { ++told; }, 0);
+    steps(600);
+    EXPECT_EQ(told, 0);
+    wand->playState(SkelObject::SHOW);
+    steps(60);
+    EXPECT_EQ(told, 1);
+    wand->playState(SkelObject::SHOW);
+    steps(60);
+    EXPECT_EQ(told, 1);
+    wand->playState(SkelObject::SHOW, [&] { wand->removeFromParent(true); });
+    steps(60);
+    EXPECT_TRUE(wand->disposed());
+}
+
+TEST_F(FigureTest, AFigureStandsStillOnceItHasLeftAndAClipGoesOn) {
+    const auto wand = show<SkelWand>();
+    int told = 0;
+    wand->playState(SkelObject::SHOW, [&] { ++told; });
+    wand->removeFromParent();
+    rt::stage().content().add(wand);
+    steps(120);
+    EXPECT_EQ(told, 0);
+
+    rt::ArmatureFactory factory;
+    factory.addSkeleton("blinker", R"({"name": "blinker", "armatures": {"EYE": {"bones": [{"name": "lid"}], "states": {
+        "SHUT": {"seconds": 0.5, "bones": {"lid": [{"at": 0.5, "x": 8}]}}, "OPEN": {"seconds": 0.5}}}}})");
+    const auto clip = rt::stage().content().add(rt::make<SkelArmatureClip>(factory.build("EYE")));
+    clip->setState("SHUT");
+    steps(15);
+    clip->setState("SHUT"); // the present one: goes on
+    clip->playState("SHUT", [&] { ++told; });
+    clip->removeFromParent();
+    steps(60);
+    EXPECT_EQ(told, 0);
+    rt::stage().content().add(clip);
+    steps(31);
+    EXPECT_EQ(told, 1);
+    clip->destruct();
+    clip->removeFromParent();
+    EXPECT_EQ(clip->display(), nullptr);
+}
+
+TEST_F(FigureTest, ABoneTakesAnotherPicture) {
+    const auto marker = show<SkelMapUser>();
+    const auto photo = rt::make<rt::Quad>(60, 60);
+    marker->swap(SkelMapUser::AVATAR, photo);
+    EXPECT_EQ(marker->getBone(SkelMapUser::AVATAR), photo.get());
+    EXPECT_TRUE(photo->onStage());
+    const double before = photo->toGlobal({}).y;
+    marker->playState(SkelObject::ACTION);
+    steps(28);
+    EXPECT_LT(photo->toGlobal({}).y, before - 10); // hops
+    marker->swap(SkelMapUser::AVATAR, rt::make<rt::Quad>(60, 60));
+    EXPECT_TRUE(photo->disposed());
+    marker->swap("no such bone", rt::make<rt::Quad>(1, 1));
+
+    const auto cat = show<SkelCat>();
+    const auto ground = rt::stage().content().add(rt::make<rt::Sprite>());
+    for (int i = 1; i <= 6; ++i) {
+        rt::DisplayObject* wind = cat->getBone("TB_FX_MAGIC_WIND_SPRITE_13_" + std::to_string(i));
+        ASSERT_TRUE(wind) << i;
+        ground->add(wind->shared());
+    }
+    const rt::Point start = ground->childAt(0)->toGlobal({});
+    cat->playState(SkelCat::CAT_JUMPIN);
+    steps(105);
+    EXPECT_GT((ground->childAt(0)->toGlobal({}) - start).length(), 50);
+    cat->dispose();
+    EXPECT_EQ(ground->childCount(), 0);
+}
+
+TEST_F(FigureTest, RaysReachBeyondThePrizeAndShareOneTexture) {
+    const auto prize = rt::stage().content().add(rt::make<rt::Quad>(80, 60));
+    prize->setPosition(100, 200);
+    auto first = show<SkelRays>(), second = show<SkelRays>();
+    first->fit(*prize);
+    const rt::Rect reach = first->bounds();
+    EXPECT_NEAR(reach.width, 200, 0.1);
+    EXPECT_NEAR(reach.height, 150, 0.1);
+    EXPECT_NEAR(reach.centre().x, 140, 8);
+    EXPECT_NEAR(reach.centre().y, 230, 8);
+    const auto textureOf = [](SkelRays& rays) { return static_cast<rt::Picture*>(rays.getBone("glow"))->texture()->storage(); };
+    std::weak_ptr<rt::Texture::Storage> texture = textureOf(*first);
+    EXPECT_EQ(texture.lock(), textureOf(*second));
+    first->removeFromParent(true);
+    second->removeFromParent(true);
+    first = second = nullptr;
+    steps(2);
+    EXPECT_TRUE(texture.expired());
+}
+
+TEST_F(FigureTest, TheMagicRaysTurnAndPulse) {
+    const auto rays = show<MagicRays>();
+    EXPECT_FALSE(rays->visible());
+    rays->show();
+    rays->show();
+    steps(90);
+    EXPECT_EQ(rays->alpha(), 1);
+    const auto& rings = rays->childList();
+    ASSERT_EQ(rings.size(), 3u);
+    EXPECT_NEAR(rings[1]->rotation(), -90 * std::numbers::pi / 360, 0.02); // once a frame, though shown twice
+    for (int frame = 0; frame < 1440; ++frame) {
+        steps(1);
+        ASSERT_LE(rings[1]->alpha(), 0.855);
+        ASSERT_NEAR(rings[1]->scaleX() + rings[1]->alpha(), 2, 1e-9);
+    }
+    rays->hide();
+    steps(15);
+    EXPECT_TRUE(rays->visible());
+    steps(20);
+    EXPECT_FALSE(rays->visible());
+    const double rest = rings[0]->rotation();
+    steps(10);
+    EXPECT_EQ(rings[0]->rotation(), rest);
+}

@@ -1,0 +1,123 @@
+#include "toolkit/WidgetScreen.h"
+
+#include "toolkit/containers/MobileScroll.h"
+#include "toolkit/containers/VScroll.h"
+
+#include <algorithm>
+
+using namespace hollyfen;
+
+namespace {
+
+class ListTest : public WidgetScreen {
+protected:
+    rt::Sprite& window(double width, double height) {
+        if (viewport) viewport->dispose();
+        viewport = screen().add(rt::make<rt::Sprite>());
+        viewport->add(rt::make<rt::Quad>(width, height))->setAlpha(0);
+        return *viewport;
+    }
+    rt::Sprite& items(int count, double width, double height) {
+        holder = rt::make<rt::Sprite>();
+        for (int i = 0; i < count; ++i) holder->add(rt::make<Container>())->add(rt::make<rt::Quad>(width, height));
+        return *holder;
+    }
+    template <class List>
+    std::shared_ptr<List> list(const char* layout) {
+        return screen().add(rt::make<List>(UIParser::parse(layout)));
+    }
+    int shown() const {
+        return int(std::ranges::count_if(holder->childList(), [](const auto& item) { return item->visible(); }));
+    }
+    void dragBy(double x, double y) { // interface units, in one stroke
+        const double unit = Root3d::instance->scaleX();
+        const rt::Point start = viewport->toGlobal({150, 100});
+        driver.swipe(start, start + rt::Point{x * unit, y * unit}, 0.1);
+        driver.run(1);
+    }
+
+    rt::SpritePtr viewport, holder;
+};
+
+} // namespace
+
+TEST_F(ListTest, GridsHoldAnyNumberOfItems) {
+    const struct {
+        bool upright;
+        int count;
+        double width, height, scrollMax;
+        int shown;
+    } cases[] = {
+        {false, 0, 100, 100, 0, 0}, {false, 1, 100, 100, 0, 1},     {false, 6, 100, 100, 0, 6}, {false, 10, 100, 100, 2, 6},
+        {true, 10, 150, 100, 3, 4}, {true, 1000, 100, 100, 332, 6}, {false, 5, 700, 450, 4, 2}, // larger than the window
+    };
+    for (const auto& each : cases) {
+        SCOPED_TRACE(fmt::format("{} items of {} x {}", each.count, each.width, each.height));
+        const auto bar = each.upright ? list<VScroll>("assets.mobile_ui::VScroll") : list<HScroll>("assets.mobile_ui::HScroll");
+        bar->setContent(window(300, 200), items(each.count, each.width, each.height));
+        bar->scrollTo(0);
+        EXPECT_EQ(bar->scrollMax, each.scrollMax);
+        EXPECT_EQ(shown(), each.shown);
+        EXPECT_EQ(bar->bg->visible(), each.scrollMax > 0);
+        bar->scrollTo(5000);
+        EXPECT_EQ(bar->scrollPos(), each.scrollMax);
+        bar->destruct();
+        EXPECT_FALSE(holder->disposed()) << "it belongs to the screen";
+    }
+}
+
+TEST_F(ListTest, AReleasedListSettlesOnTheWayItWent) {
+    const auto bar = list<HScroll>("assets.mobile_ui::HScroll");
+    bar->setContent(window(300, 200), items(20, 100, 100));
+    bar->scrollTo(0);
+    dragBy(-130, 0);
+    EXPECT_DOUBLE_EQ(bar->scrollPos(), 2);
+    dragBy(40, 0);
+    EXPECT_DOUBLE_EQ(bar->scrollPos(), 1);
+    dragBy(0, 80);
+    EXPECT_DOUBLE_EQ(bar->scrollPos(), 1) << "across it";
+    dragBy(5000, 0);
+    EXPECT_DOUBLE_EQ(bar->scrollPos(), 0);
+}
+
+TEST_F(ListTest, DotsTellWhereATouchListStandsAndLeadThere) {
+    for (const auto& [count, dots] : {std::pair{0, 0}, {1, 0}, {3, 0}, {4, 2}, {5, 3}, {6, 4}, {9, 5}, {1000, 5}}) {
+        SCOPED_TRACE(count);
+        const auto paged = list<MobileScroll>("MobileScrollH");
+        paged->setPosition(0, 300);
+        paged->setContent(window(300, 100), items(count, 100, 100));
+        paged->scrollTo(0);
+        EXPECT_EQ(std::ranges::count_if(paged->childList(),
+                                        [&](const auto& dot) { return dot->visible() && dot.get() != paged->bg.get(); }),
+                  dots);
+        EXPECT_EQ(paged->scrollMax, std::max(0, count - 3));
+        EXPECT_EQ(holder->x(), 0);
+        paged->destruct();
+    }
+    const auto paged = list<MobileScroll>("MobileScrollH");
+    paged->setPosition(0, 300);
+    paged->setContent(window(300, 100), items(6, 100, 100));
+    paged->scrollTo(0);
+    driver.press("shape_4");
+    driver.run(1);
+    EXPECT_EQ(paged->scrollPos(), 2);
+    EXPECT_EQ(paged->getChild<Container>("shape_4").frame(), "2");
+    EXPECT_EQ(paged->getChild<Container>("shape_2").frame(), "1");
+}
+
+TEST_F(ListTest, ASingleDotIsTheCurrentOne) {
+    std::vector<rt::LayoutChild> dots(3); // of which four items leave the last
+    for (std::size_t i = 0; i < dots.size(); ++i) {
+        dots[i].name = "shape_" + std::to_string(i + 1);
+        dots[i].classPath = "MobileScrollElement";
+        dots[i].layout = rt::loadLayout("MobileScrollElement");
+    }
+    const auto record = std::make_shared<ParseRecord>();
+    record->children = &dots;
+    const auto paged = screen().add(rt::make<MobileScroll>(record));
+    paged->setContent(window(300, 100), items(4, 100, 100));
+    paged->scrollTo(1);
+    const auto& dot = paged->getChild<Container>("shape_3");
+    EXPECT_DOUBLE_EQ(dot.scaleX(), 1);
+    EXPECT_EQ(dot.frame(), "2");
+}

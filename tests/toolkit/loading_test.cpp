@@ -1,0 +1,148 @@
+#include "toolkit/WidgetScreen.h"
+
+#include "base/Dim.h"
+#include "runtime/display/Text.h"
+#include "toolkit/WebBrowser.h"
+#include "toolkit/windows/LevelLoadingPanel.h"
+#include "toolkit/windows/MessageDialog.h"
+#include "toolkit/windows/NotificationToaster.h"
+
+using namespace hollyfen;
+
+namespace {
+
+class LoadingTest : public WidgetScreen {
+protected:
+    LoadingTest() {
+        panel().on(LevelLoadingPanel::WAS_HIDEN, panel_.get(), [this] { ++hidden; });
+    }
+    ~LoadingTest() override { panel().dispose(); }
+    static LevelLoadingPanel& panel() { return LevelLoadingPanel::getInstance(); }
+
+    int hidden = 0;
+
+private:
+    std::unique_ptr<rt::Owner> panel_ = std::make_unique<rt::Owner>();
+};
+
+class ToastTest : public WidgetScreen {
+protected:
+    ~ToastTest() override { toast().dispose(); }
+    static NotificationToaster& toast() { return NotificationToaster::getInstance(); }
+    static std::string text() { return toast().getChild<rt::Text>("txt").text(); }
+};
+
+} // namespace
+
+TEST_F(LoadingTest, CallsBackOnceItCoversTheScreen) {
+    bool called = false, dropped = false;
+    panel().show([&] { called = true; }, 30);
+    panel().show([&] { dropped = true; });
+    EXPECT_NEAR(secondsUntil([&] { return panel().x() == 0; }), 0.333, 0.03);
+    EXPECT_NEAR(secondsUntil([&] { return called; }), 1, 0.05);
+    EXPECT_FALSE(dropped);
+}
+
+TEST_F(LoadingTest, EveryShowingEndsOnce) {
+    panel().show();
+    driver.run(1);
+    MessageDialog::getInstance().showMessage("waits");
+    driver.run(1);
+    EXPECT_TRUE(Dialog::createdDialogs.empty());
+    panel().hide();
+    panel().hideNow();
+    const double wait = secondsUntil([] { return !Dialog::createdDialogs.empty(); });
+    EXPECT_TRUE(wait >= 0.55 && wait <= 0.66) << wait << ": it uncovers the window";
+    EXPECT_EQ(hidden, 0);
+    panel().hide();
+    panel().show(); // before the last one has left
+    driver.run(2);
+    EXPECT_EQ(hidden, 0) << "the next showing stays";
+    EXPECT_EQ(panel().x(), 0);
+    panel().hide();
+    driver.run(0.4);
+    panel().hide();
+    driver.run(2);
+    EXPECT_EQ(hidden, 1);
+    EXPECT_FALSE(panel().onStage());
+}
+
+TEST_F(LoadingTest, ItCoversAScreenThatTurnsWhileItLeaves) {
+    panel().show();
+    driver.run(1);
+    panel().hide();
+    driver.run(0.3);
+    driver.resize(1920, 1080);
+    driver.run(0.1);
+    const rt::DisplayObject& title = *panel().childAt(2);
+    EXPECT_NEAR(title.boundsIn(rt::stage()).centre().x, 960, 3);
+    driver.run(2);
+    EXPECT_EQ(hidden, 1);
+    EXPECT_EQ(panel().x(), -Dim::W_S);
+}
+
+TEST_F(LoadingTest, ASpinnerLeavesByItselfUnlessItMayNot) {
+    const auto secondsShown = [&] { return secondsUntil([] { return !LevelLoadingPanel::shownWithoutCook; }, 8); };
+    panel().showWithoutCook();
+    EXPECT_FALSE(Root3d::instance->touchable());
+    EXPECT_NEAR(secondsShown(), 7, 0.05);
+    EXPECT_TRUE(Root3d::instance->touchable());
+
+    panel().showWithoutCook(true);
+    EXPECT_GE(secondsShown(), 8);
+    panel().hideWithoutCook();
+    EXPECT_FALSE(LevelLoadingPanel::shownWithoutCook);
+
+    panel().showSuperImmortalSpinner();
+    panel().hideWithoutCook();
+    EXPECT_TRUE(LevelLoadingPanel::shownWithoutCook);
+    panel().hideSuperImmortalSpinner();
+    EXPECT_FALSE(LevelLoadingPanel::shownWithoutCook);
+
+    WebBrowser::show("https://example.org/");
+    panel().showWithoutCook();
+    EXPECT_GE(secondsShown(), 8) << "as long as a page is open";
+    WebBrowser::close();
+    EXPECT_FALSE(LevelLoadingPanel::shownWithoutCook);
+    EXPECT_TRUE(Root3d::instance->touchable());
+}
+
+TEST_F(LoadingTest, ASpinnerOutlivesTheLoadingScreen) {
+    for (const double spinnerComes : {0.0, 0.4, 0.8}) { // before the loading screen is to leave, and while it does
+        SCOPED_TRACE(spinnerComes);
+        hidden = 0;
+        panel().show();
+        driver.run(1);
+        if (spinnerComes == 0) panel().showWithoutCook();
+        panel().hide();
+        driver.run(spinnerComes);
+        panel().showWithoutCook();
+        driver.run(2);
+        EXPECT_EQ(hidden, 1);
+        EXPECT_TRUE(panel().onStage()) << "the player sees why nothing answers";
+        EXPECT_EQ(panel().x(), 0);
+        panel().hideWithoutCook();
+        EXPECT_FALSE(panel().onStage());
+        EXPECT_TRUE(Root3d::instance->touchable());
+    }
+}
+
+TEST_F(ToastTest, MessagesThatComeTooEarlyAreDropped) {
+    toast().show("first");
+    driver.run(3.3);
+    toast().show("while it leaves");
+    EXPECT_EQ(text(), "first");
+    driver.run(0.2);
+    toast().show("second");
+    driver.run(2);
+    toast().show("now", NotificationToaster::CROSS_MARK, true);
+    EXPECT_EQ(text(), "now");
+    EXPECT_FALSE(toast().getChild(NotificationToaster::CHECK_MARK).visible());
+    driver.run(3);
+    EXPECT_TRUE(toast().isShown()) << "its full three seconds";
+    driver.resize(1920, 1080);
+    driver.run(0.1);
+    EXPECT_NEAR(toast().boundsIn(rt::stage()).centre().x, 960, 3);
+    driver.run(0.5);
+    EXPECT_FALSE(toast().visible());
+}

@@ -1,0 +1,113 @@
+#include "toolkit/particles/ParticleManager.h"
+
+#include "runtime/SteppedApp.h"
+#include "runtime/display/Picture.h"
+#include "runtime/display/Stage.h"
+#include "toolkit/Root3d.h"
+#include "toolkit/particles/ParticlesPreset.h"
+
+using namespace hollyfen;
+
+class ParticleTest : public SteppedApp {
+protected:
+    ParticleTest() { rt::stage().content().add(root_); }
+    ~ParticleTest() override { ParticleManager::pause = false; }
+
+    rt::Batch* emit(const char* preset, double x = 0, double y = 0, double rotation = 0) {
+        ParticleManager::createParticles(*place_, preset, x, y, rotation);
+        return static_cast<rt::Batch*>(place_->childAt(place_->childCount() - 1));
+    }
+    int framesUntilGone() {
+        int frames = 0;
+        while (place_->childCount() && frames < 1000) steps(1), ++frames;
+        return frames;
+    }
+
+    std::shared_ptr<Root3d> root_ = rt::make<Root3d>();
+    rt::SpritePtr place_ = root_->add(rt::make<rt::Sprite>());
+};
+
+TEST_F(ParticleTest, AnEmissionIsOneBatchUntilItsLifeIsOver) {
+    struct {
+        const char* preset;
+        int quads, shortest, longest; // frames
+        rt::Blend blend;
+    } const cases[] = {{ParticlesPreset::DESTROY_BALL, 15, 30, 60, rt::Blend::Screen},
+                       {ParticlesPreset::DESTROY_T_BOMB, 32, 27, 54, rt::Blend::Normal},
+                       {ParticlesPreset::FLASH_GREEN, 1, 6, 12, rt::Blend::Screen},
+                       {ParticlesPreset::SHARDS_RED_1, 5, 24, 48, rt::Blend::Multiply}};
+    for (const auto& expected : cases) {
+        const rt::Batch* batch = emit(expected.preset);
+        ASSERT_EQ(place_->childCount(), 1) << expected.preset;
+        steps(1);
+        EXPECT_EQ(int(batch->items.size()), expected.quads) << expected.preset;
+        EXPECT_EQ(batch->blend(), expected.blend) << expected.preset;
+        const int frames = 1 + framesUntilGone();
+        EXPECT_GE(frames, expected.shortest) << expected.preset;
+        EXPECT_LE(frames, expected.longest) << expected.preset;
+    }
+}
+
+TEST_F(ParticleTest, ParticlesMoveAsTheirPresetSays) {
+    const auto at = [](const rt::Batch& batch) { // of its middle
+        const auto& [texture, place, color, alpha] = batch.items[0];
+        return place.apply(texture ? rt::Point{texture->width() / 2, texture->height() / 2} : rt::Point());
+    };
+    rt::Batch* smoke = emit(ParticlesPreset::NUCLEAR_EXPLOSION_RED, 100.9, -50.9);
+    steps(1);
+    const rt::Point start = at(*smoke);
+    EXPECT_LE((start - rt::Point{100, -50}).length(), 30);
+    EXPECT_NEAR(smoke->items[0].alpha, 0.8, 1e-6);
+    steps(1);
+    EXPECT_NEAR(at(*smoke).x, start.x, 1e-6); // straight up, 250 to 300 a second
+    EXPECT_LT(at(*smoke).y, start.y - 4);
+    framesUntilGone();
+
+    // Grows to the fourfold by the middle of its life and comes back.
+    rt::Batch* boom = emit(ParticlesPreset::DESTROY_T_BOMB);
+    double largest = 0, last = 0;
+    while (boom->parent()) {
+        steps(1);
+        if (boom->items.empty()) break;
+        const rt::Matrix& place = boom->items[0].place;
+        last = std::hypot(place.a, place.b);
+        largest = std::max(largest, last);
+    }
+    EXPECT_NEAR(largest, 1.2, 0.05);
+    EXPECT_LT(last, 0.45);
+
+    const rt::Batch* trail = emit(ParticlesPreset::RAINBOW, 0, 0, 1.5);
+    steps(1);
+    EXPECT_NEAR(std::atan2(trail->items[0].place.b, trail->items[0].place.a), 1.5, 1e-6);
+}
+
+TEST_F(ParticleTest, AContainerMayGoBeforeItsParticles) {
+    emit(ParticlesPreset::PIZZA_STEAM);
+    steps(5);
+    place_->dispose();
+    steps(100);
+    place_ = root_->add(rt::make<rt::Sprite>());
+    const rt::Batch* next = emit(ParticlesPreset::DESTROY_BALL);
+    steps(1);
+    EXPECT_EQ(next->parent(), place_.get());
+    EXPECT_EQ(next->items.size(), 15u);
+}
+
+TEST_F(ParticleTest, APauseHoldsWhatIsThereAndLetsNothingNewIn) {
+    const rt::Batch* tinsel = emit(ParticlesPreset::TINSEL_LEFT);
+    steps(2);
+    const rt::Matrix before = tinsel->items[0].place;
+    ParticleManager::pause = true;
+    emit(ParticlesPreset::TINSEL_RIGHT);
+    steps(300);
+    ASSERT_EQ(place_->childCount(), 1);
+    EXPECT_EQ(tinsel->items[0].place, before);
+    ParticleManager::pause = false;
+    EXPECT_LE(framesUntilGone(), 180);
+}
+
+TEST_F(ParticleTest, AnUnknownEffectIsLoggedAndLeftOut) {
+    ParticleManager::createParticles(*place_, "collectHitSparkles"); // not the Cyrillic letter
+    EXPECT_EQ(place_->childCount(), 0);
+    EXPECT_TRUE(emit(ParticlesPreset::COLLECT_HIT_SPARKLES));
+}

@@ -1,0 +1,120 @@
+#include "toolkit/WidgetScreen.h"
+
+#include "base/log/Log.h"
+#include "runtime/LoopbackServer.h"
+#include "runtime/display/Picture.h"
+#include "runtime/store/Files.h"
+#include "server/NetworkChecker.h"
+#include "toolkit/ImageLoaderA.h"
+#include "toolkit/WebBrowser.h"
+
+#include <mutex>
+
+using namespace hollyfen;
+
+namespace {
+
+using BrowserTest = WidgetScreen;
+
+// Serves 200 x 100 pictures, blue in the middle and red at both ends, under every name but some.
+class AvatarTest : public WidgetScreen {
+protected:
+    std::shared_ptr<rt::Sprite> holder() {
+        auto made = screen().add(rt::make<rt::Sprite>());
+        made->add(rt::make<rt::Quad>(80, 80, 0xffffff));
+        return made;
+    }
+    static const rt::Picture* avatarIn(const rt::Sprite& holder) {
+        return holder.childCount() == 1 ? dynamic_cast<const rt::Picture*>(holder.childAt(0)) : nullptr;
+    }
+    static std::string picture() {
+        rt::Bitmap bitmap(200, 100);
+        bitmap.fill(0xff0000);
+        bitmap.fillRect({50, 0, 100, 100}, 0x0000ff);
+        return bitmap.png();
+    }
+    void waitForNetwork() {
+        NetworkChecker::getInstance().setUrl(server.url("/ping"));
+        secondsUntil([] { return NetworkChecker::getInstance().networkAvailable(false); });
+    }
+
+    std::mutex mutex;
+    std::vector<std::string> asked;
+    LoopbackServer server{[this](const std::string& request) {
+        const std::string path = request.substr(4, request.find(' ', 4) - 4);
+        const std::lock_guard lock(mutex);
+        asked.push_back(path);
+        if (path.starts_with("/dead")) return LoopbackServer::reply("404 Not Found", "no");
+        return LoopbackServer::reply("200 OK", path.starts_with("/text") ? "no picture" : picture());
+    }};
+};
+
+} // namespace
+
+TEST_F(BrowserTest, OnlyTheOwnHostOfAnAddressCounts) {
+    WebBrowser::checkURL = "login.example.org/done";
+    for (const auto& [url, allowed] : {
+             std::pair{"https://login.example.org/done?token=1", true},
+             {"http://m.Login.Example.org:8080/done/more", true},
+             {"https://login.example.org/", false},
+             {"https://evil.example/login.example.org/done", false},
+             {"https://evil.example/?next=login.example.org/done", false},
+             {"https://evil.example/#login.example.org/done", false},
+             {"https://login.example.org@evil.example/done", false},
+             {"https://evil.example\\@login.example.org/done", false},
+             {"https://evillogin.example.org/done", false},
+             {"https://login.example.org.evil.example/done", false},
+             {"ftp://login.example.org/done", false},
+             {"javascript:login.example.org/done", false},
+         })
+        EXPECT_EQ(WebBrowser::isAllowed(url), allowed) << url;
+}
+
+TEST_F(BrowserTest, APageThatLeadsAstrayIsLeft) {
+    WebBrowser::checkURL = "example.org";
+    WebBrowser::show("https://example.org/login");
+    WebBrowser::show("https://example.org/login");
+    EXPECT_EQ(driver.tree().find("web_close"), driver.tree().rfind("web_close")) << "one close button";
+    driver.devices.web->go("https://other.example/?access_token=secret");
+    EXPECT_EQ(driver.devices.web->location(), "https://example.org/login");
+    driver.devices.web->go("file:///etc/passwd");
+    EXPECT_EQ(driver.devices.web->location(), "https://example.org/login");
+    EXPECT_FALSE(Root3d::instance->touchable());
+    driver.press("web_close");
+    EXPECT_FALSE(WebBrowser::onScreen);
+    EXPECT_TRUE(Root3d::instance->touchable());
+    Log::writeBufferToFile();
+    EXPECT_EQ(rt::storage().read("log.txt")->find("secret"), std::string::npos);
+    WebBrowser::checkURL.clear();
+}
+
+TEST_F(AvatarTest, DeadAddressesHoldNobodyUp) {
+    const auto first = holder(), second = holder(), third = holder(), again = holder();
+    const auto offline = holder();
+    NetworkChecker::getInstance().setUrl("");
+    ImageLoaderA::loadAva(server.url("/offline"), *offline);
+    waitForNetwork();
+    asked.clear();
+    ImageLoaderA::loadAva(server.url("/dead?token=secret"), *first);
+    ImageLoaderA::loadAva(server.url("/text"), *second);
+    ImageLoaderA::loadAva(server.url("/gone"), *holder());
+    screen().removeChildren(true, screen().childCount() - 1);
+    ImageLoaderA::loadAva(server.url("/alive"), *third);
+    secondsUntil([&] { return avatarIn(*third); });
+    const std::vector<std::string> order{
+        "/dead?token=secret", "/dead?token=secret", "/dead?token=secret", "/text", "/gone", "/alive"};
+    std::erase(asked, "/ping");
+    EXPECT_EQ(asked, order);
+    EXPECT_FALSE(avatarIn(*first)) << "the wheel stays";
+    EXPECT_FALSE(avatarIn(*offline));
+    ASSERT_TRUE(avatarIn(*third));
+    EXPECT_DOUBLE_EQ(third->width(), 80);
+
+    ImageLoaderA::loadAva(server.url("/alive"), *again);
+    driver.run(0.5);
+    EXPECT_TRUE(avatarIn(*again)) << "kept, also for those who come later";
+    std::erase(asked, "/ping");
+    EXPECT_EQ(asked, order);
+    Log::writeBufferToFile();
+    EXPECT_EQ(rt::storage().read("log.txt")->find("secret"), std::string::npos);
+}
