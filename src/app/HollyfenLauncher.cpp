@@ -2,7 +2,6 @@
 
 #include "app/Main.h"
 #include "app/PreloaderMobInt.h"
-#include "assets/Root3dAsset.h"
 #include "base/Dim.h"
 #include "base/DimensionManager.h"
 #include "base/log/Log.h"
@@ -23,7 +22,6 @@ void HollyfenLauncher::created() { on(ADDED_TO_STAGE, this, &HollyfenLauncher::i
 void HollyfenLauncher::init() {
     off(ADDED_TO_STAGE, this, &HollyfenLauncher::init);
     DimensionManager::init();
-    Root3dAsset::postfixDir = Dim::HD ? "HD" : "SD";
     initPreloader();
 }
 

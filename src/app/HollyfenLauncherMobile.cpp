@@ -10,6 +10,7 @@
 #include "assets/AssetsLoader.h"
 #include "assets/Res.h"
 #include "assets/Root3dAsset.h"
+#include "base/Dim.h"
 #include "base/SharedManager.h"
 #include "base/log/Log.h"
 #include "base/sound/SoundManager.h"
@@ -161,6 +162,7 @@ void HollyfenLauncherMobile::updateAssets() {
 void HollyfenLauncherMobile::preloadAssets() {
     AssetsLoader::dispatcher().off(AssetsLoader::ASSETS_LOADER_COMPLETE, this, &HollyfenLauncherMobile::preloadAssets);
     preloader_->setPercents(100);
+    Root3dAsset::postfixDir = Dim::HD ? "HD" : "SD"; // the update has the last word on that
     try {
         for (; !xmlQueue.empty(); xmlQueue.pop_front(), raiseTarget(1))
             Root3dAsset::XMLArray[xmlQueue.front()] = readDescriptor(xmlQueue.front());

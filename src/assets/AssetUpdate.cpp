@@ -2,6 +2,7 @@
 
 #include "analytics/GameLoadingMonitor.h"
 #include "base/Dim.h"
+#include "base/DimensionManager.h"
 #include "base/GameUtils.h"
 #include "base/SharedManager.h"
 #include "base/VersionGame.h"
@@ -22,6 +23,10 @@ constexpr double patience = 5000;                          // milliseconds for a
 constexpr double firstPause = 1000, longestPause = 60'000; // milliseconds before a stage that keeps failing begins again
 constexpr const char* assetFolder = "android";
 constexpr int steps[] = {20, 40, 60, 80, 100}; // of the download, told to the statistics
+
+constexpr const char* installedSizeKey = "assetSize"; // "HD" or "SD": the pictures that the local list speaks of
+
+const char* wantedSize() { return Dim::HD ? "HD" : "SD"; }
 
 bool hasScheme(const std::string& address) { return address.find("://") != address.npos; }
 bool isBeside(const std::string& address) { return address.starts_with("file:"); }
@@ -87,6 +92,17 @@ bool AssetUpdate::hasLocalList() {
 bool AssetUpdate::isComplete() {
     return hasLocalList() && SharedManager::getSetting(SharedManager::KEY_COOKIES, SharedManager::VERSION_GAME).text() ==
                                  VersionGame::appVersionString();
+}
+
+// Devices that have not noted it yet have had pictures of one size only.
+bool AssetUpdate::hasWantedSize() {
+    const char* const onDisk = rt::storage().exists(std::string(assetFolder) + "/SD") ? "SD" : "HD";
+    const std::string noted = SharedManager::getSetting(SharedManager::KEY_COOKIES, installedSizeKey).text();
+    return (noted.empty() ? onDisk : noted) == wantedSize();
+}
+
+void AssetUpdate::closeAlert() {
+    if (std::exchange(alerted_, false)) rt::device().desk->closeAlerts();
 }
 
 void AssetUpdate::alert(const char* message, std::function<void()> answered) {
@@ -225,7 +241,7 @@ void AssetUpdate::request(const std::string& address, void (AssetUpdate::*next)(
         [this, next](const rt::HttpResult& result) {
             request_ = 0;
             if (finished_) return;
-            if (result.status == 200) return (this->*next)(result.body);
+            if (result.ok && result.status == 200) return (this->*next)(result.body);
             Log::e("[AssetsLoader] A request failed ::", result.status, result.error);
             failed();
         },
@@ -238,12 +254,14 @@ void AssetUpdate::request(const std::string& address, void (AssetUpdate::*next)(
 
 void AssetUpdate::failed() {
     loading_ = false;
-    alert("You must be connected to the internet.");
+    if (!isComplete()) alert("You must be connected to the internet.");
     resumeLater();
 }
 
-// At once after a first failure, then ever more slowly: a host that gives nothing useful must not be asked without end.
+// At once after a first failure, then ever more slowly: a host that gives nothing useful must not be asked without end. Nor must
+// it, or a hotel's login page in its place, keep out a player whom no network at all would let in.
 void AssetUpdate::resumeLater() {
+    if (failures_ > 0 && isComplete()) return finish();
     const double pause = failures_ == 0 ? 0 : std::min(longestPause, firstPause * std::pow(2, failures_ - 1));
     ++failures_;
     rt::timers().cancel(pause_);
@@ -266,6 +284,7 @@ void AssetUpdate::onConfiguration(const std::string& body) {
         return failed();
     }
     known().config = config;
+    failures_ = 0;
     if (const std::string probe = config["internet_static"].text(); !probe.empty()) known().probeAddress = ofConfiguration(probe);
     GameLoadingMonitor::init(config);
     GameLoadingMonitor::event("config_json_loaded");
@@ -279,7 +298,7 @@ void AssetUpdate::onConfiguration(const std::string& body) {
 std::string AssetUpdate::folderOfDevice() const {
     const auto& settings = AssetsLoader::settings();
     const std::string directory = VersionGame::getVersion() < settings.directorySince ? "" : settings.directory;
-    return known().base + "/" + directory + "/" + settings.build + "/AND_" + (Dim::HD ? "HD" : "SD") + "/";
+    return known().base + "/" + directory + "/" + settings.build + "/AND_" + wantedSize() + "/";
 }
 
 void AssetUpdate::requestServerList() {
@@ -293,6 +312,7 @@ void AssetUpdate::onServerList(const std::string& body) {
         return failed();
     }
     known().serverXml = body;
+    failures_ = 0;
     readLocalList();
 }
 
@@ -301,6 +321,8 @@ void AssetUpdate::readLocalList() {
     if (!local_) {
         RateDialogManager::firstLaunch();
         local_.emplace();
+    } else if (!hasWantedSize()) {
+        local_.emplace(); // it lists other pictures
     }
     createUpdateList();
 }
@@ -358,6 +380,7 @@ void AssetUpdate::onArchive(const std::string& body) {
 
 void AssetUpdate::onUnpacked() {
     zip_.deleteZip();
+    closeAlert();
     failures_ = 0;
     ++index_;
     requestArchive();
@@ -373,7 +396,11 @@ void AssetUpdate::onZipError() {
 
 void AssetUpdate::saveServerList() {
     rt::storage().writeLater(AssetVersions::FILE_NAME, known().serverXml, this, [this](bool written) {
-        if (!written) Log::e("[AssetsLoader] The list cannot be written; the next start fetches the archives again");
+        if (written)
+            SharedManager::setSetting(SharedManager::KEY_COOKIES, installedSizeKey, wantedSize());
+        else
+            Log::e("[AssetsLoader] The list cannot be written; the next start fetches the archives again");
+        upToDate_ = true;
         finish();
     });
 }
@@ -387,6 +414,11 @@ void AssetUpdate::onOverStorageSpace() {
 
 void AssetUpdate::finish() {
     if (std::exchange(finished_, true)) return;
+    closeAlert();
+    if (!upToDate_ && !hasWantedSize()) {
+        Log::add("[AssetsLoader] No pictures in", wantedSize(), "can be had; the installed ones serve");
+        DimensionManager::setHD(!Dim::HD);
+    }
     picture_.setInfo("Load game");
     picture_.setProgress(100);
     zip_.clearZip();

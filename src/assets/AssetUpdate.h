@@ -69,9 +69,11 @@ private:
     void failed(); // a request
     void resumeLater();
 
-    static bool hasLocalList(); // an update has come to its end here
-    static bool isComplete();   // and it was one of this version of the game
+    static bool hasLocalList();  // an update has come to its end here
+    static bool isComplete();    // and it was one of this version of the game
+    static bool hasWantedSize(); // of pictures, for this screen
     void onOverStorageSpace();
+    void closeAlert();
     void alert(const char* message, std::function<void()> answered = {});
     std::string folderOfDevice() const; // on the host
 
@@ -92,6 +94,7 @@ private:
     int reportedProgress_ = 0;
     int failures_ = 0; // in a row
     bool loading_ = false, finished_ = false, alerted_ = false, unpackingShown_ = false;
+    bool upToDate_ = false;      // everything that the host lists is here
     bool waitsForSpace_ = false; // for the player's answer
     ZipManager zip_;
 };

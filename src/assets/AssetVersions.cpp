@@ -1,33 +1,17 @@
 #include "assets/AssetVersions.h"
 
 #include "base/log/Log.h"
-#include "base/log/Logger.h"
-#include "runtime/data/Utf8.h"
 #include "runtime/data/Xml.h"
 
 #include <algorithm>
 
 namespace hollyfen {
-namespace {
 
-constexpr std::string_view ownFiles[] = {AssetVersions::FILE_NAME, Logger::FILE_NAME, Logger::OLD_FILE_NAME, "stores.db",
-                                         "secrets.json"};
-
-// "./stores.db" is the same file as "stores.db".
-bool hasDotFolder(std::string_view name) {
-    return name.starts_with("./") || name.find("/./") != name.npos || name.ends_with("/.");
-}
-
-} // namespace
-
+// None of the game's own files ends in ".zip". A folder with a dot could bear the name of one, or lead upwards.
 bool AssetVersions::isAllowed(std::string_view name) {
-    if (name.empty() || name.front() == '/' || name.find("..") != name.npos || name.find_first_of("\\:") != name.npos)
-        return false;
-    if (name == "." || hasDotFolder(name)) return false;
-    if (std::ranges::any_of(name, [](char c) { return static_cast<unsigned char>(c) < ' ' || c == '\x7f'; })) return false;
-    const std::string lower = rt::utf8::lower(name);
-    return std::ranges::none_of(ownFiles,
-                                [&](std::string_view own) { return lower.starts_with(own); }); // stores.db has files beside it
+    if (!name.ends_with(".zip") || name.front() == '/' || name.find_first_of("\\:") != name.npos) return false;
+    if (const std::size_t slash = name.rfind('/'); slash != name.npos && name.find('.') < slash) return false;
+    return std::ranges::none_of(name, [](char c) { return static_cast<unsigned char>(c) < ' ' || c == '\x7f'; });
 }
 
 std::optional<AssetVersions> AssetVersions::parse(std::string_view xml) {

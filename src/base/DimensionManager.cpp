@@ -166,6 +166,11 @@ void DimensionManager::onResize(const rt::Event* event) {
     checkOrientation();
 }
 
+void DimensionManager::setHD(bool on) {
+    Dim::HD = on;
+    measure();
+}
+
 void DimensionManager::turnOnAutoOrient() { Dim::autoOrient = true; }
 
 } // namespace hollyfen

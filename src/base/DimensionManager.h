@@ -20,6 +20,7 @@ public:
 
     static void init(); // before the first screen; a second call starts over
     static void onResize(const rt::Event* event = nullptr);
+    static void setHD(bool on);          // before any picture is loaded: when only those of the other size can be had
     static void turnOnAutoOrient();      // from the end of the loading screen on
     static rt::Dispatcher& dispatcher(); // sends RESIZE
 };

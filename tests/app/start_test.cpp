@@ -40,14 +40,23 @@ std::string savedFlag() { // what a killed game would leave
 
 } // namespace
 
+TEST_F(GameTest, ASmallScreenThatWasTurnedStartsWithoutAHost) {
+    driver.resize(480, 800);
+    ASSERT_EXIT((start(), driver.quit(), std::_Exit(HasFailure())), testing::ExitedWithCode(0), "");
+    driver.resize(800, 480);
+    AssetsLoader::settings().config = "http://127.0.0.1:1/config.json"; // nobody answers there
+    start();
+    EXPECT_FALSE(Dim::HD);
+    EXPECT_TRUE(rt::storage().exists("version.xml"));
+}
+
 TEST_F(GameTest, TheStartLeadsToTheMenu) {
     driver.options.arguments = {"https://example.org/gift?reward=5&sig_reward=secret"};
     start();
     EXPECT_EQ(Main::MAX_LVL_AVAILABLE, 120);
     EXPECT_EQ(Main::MAX_LOC_AVAILABLE, 8);
     EXPECT_EQ(rt::storage().read("version.xml"), rt::bundle().read("host/data/1.3.60/AND_HD/version.xml"));
-    EXPECT_TRUE(Root3dAsset::getAtlas(Root3dAsset::ATLAS_ICONS)->has("icon_heart") ||
-                !Root3dAsset::getAtlas(Root3dAsset::ATLAS_ICONS)->names().empty());
+    EXPECT_TRUE(Root3dAsset::getAtlas(Root3dAsset::ATLAS_ICONS)->has("icon_addLife"));
     EXPECT_EQ(savedFlag(), "1") << "a game that is killed now has crashed";
 
     EXPECT_EQ(Connection::invokeArguments, driver.options.arguments[0]);

@@ -25,6 +25,10 @@ public:
         versions_[archive] = version;
         serve(pathOf(archive), std::move(bytes));
     }
+    void cutInTheMiddle(const std::string& archive) { // until it is published again
+        const std::lock_guard lock(mutex_);
+        pages_[pathOf(archive)].cut = true;
+    }
     std::string publishList(const std::string& pack) {
         std::string list = "<data><app v=\"1.3.60\"/><version v=\"" + pack + "\">";
         for (const auto& [name, version] : versions_) list += "<file name=\"" + name + "\" v=\"" + version + "\"/>";
@@ -47,6 +51,7 @@ private:
     static std::string pathOf(const std::string& archive) { return folder + rt::urlEncode(archive); }
     struct Page {
         std::string body, status;
+        bool cut = false;
     };
     std::string answer(const std::string& request) {
         const std::lock_guard lock(mutex_);
@@ -54,7 +59,9 @@ private:
         ++fetched_[path];
         const auto page = pages_.find(path);
         if (page == pages_.end()) return LoopbackServer::reply("404 Not Found", "<html>not here</html>");
-        return LoopbackServer::reply(page->second.status, page->second.body);
+        const auto& [body, status, cut] = page->second;
+        const std::string reply = LoopbackServer::reply(status, body);
+        return reply.substr(0, reply.size() - (cut ? body.size() / 2 : 0));
     }
 
     const hollyfen::AssetsLoader::Settings before_ = hollyfen::AssetsLoader::settings();

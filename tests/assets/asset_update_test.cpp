@@ -6,6 +6,7 @@
 #include "drive/Driver.h"
 #include "runtime/store/Files.h"
 
+#include <algorithm>
 #include <filesystem>
 #include <fstream>
 #include <gtest/gtest.h>
@@ -37,6 +38,7 @@ struct AssetUpdateTest : testing::Test, rt::Owner {
     std::unique_ptr<drive::Driver> driver;
     Picture picture;
     int ends = 0;
+    bool large = true; // the screen
     std::string configuration = host.url("/config.json"), backup;
     const std::string folder = std::filesystem::temp_directory_path() / ("assets-" + std::to_string(getpid()));
 
@@ -60,7 +62,7 @@ struct AssetUpdateTest : testing::Test, rt::Owner {
         driver->options.storage = folder;
         driver->network = network;
         driver->start();
-        Dim::HD = true;
+        Dim::HD = large;
         SharedManager::init();
         AssetsLoader::settings() = {.config = configuration,
                                     .configBackup = backup,
@@ -106,19 +108,19 @@ TEST_F(AssetUpdateTest, FetchesOnlyWhatHasChanged) {
 }
 
 TEST_F(AssetUpdateTest, AConnectionLostAfterTwoArchivesCostsOnlyTheThird) {
-    start(0);
-    picture.progressed = [this] {
-        if (picture.frame >= 66) driver->setNetwork(rt::Network::Off);
-    };
-    driver->run(30);
+    host.cutInTheMiddle("C.zip");
+    start();
     EXPECT_EQ(ends, 0);
     EXPECT_EQ(alert(), "You must be connected to the internet.");
+    EXPECT_EQ(std::ranges::count(picture.infos, "Unpacking updates"), 0) << "half an archive has not arrived";
 
-    picture.progressed = {};
-    driver->setNetwork(rt::Network::Loopback);
-    driver->run(8);
+    const int tries = host.fetched("C.zip");
+    publish("C", "1");
+    driver->run(10);
     EXPECT_EQ(ends, 1) << "without an answer to the alert";
-    EXPECT_EQ(fetches(), (std::vector{1, 1, 1}));
+    EXPECT_EQ(alert(), "") << "which has gone by itself";
+    EXPECT_EQ(asset("C"), "C1");
+    EXPECT_EQ(fetches(), (std::vector{1, 1, tries + 1}));
 }
 
 TEST_F(AssetUpdateTest, WithoutANetworkOnlyCompleteAssetsOfThisVersionWillDo) {
@@ -192,17 +194,46 @@ TEST_F(AssetUpdateTest, BadAnswersAreFailedRequests) {
     }
 }
 
-TEST_F(AssetUpdateTest, WithoutAnyHostTheInstalledAssetsWillDo) {
+TEST_F(AssetUpdateTest, AHostThatFailsKeepsNobodyOutWhoseAssetsAreComplete) {
     start();
-    SharedManager::flushData();
-    host.serve("/config.json", "", "204 No Content");
-    start(0);
-    driver->run(20);
-    EXPECT_EQ(ends, 0) << "an answer without content is no configuration";
-    EXPECT_EQ(alert(), "You must be connected to the internet.");
-    configuration = "";
-    start(0.1);
+    const auto installed = rt::storage().read("version.xml");
+    const std::pair<const char*, std::function<void()>> faults[] = {
+        {"a login page", [this] { host.serve("/config.json", "<html>Welcome to our hotel</html>"); }},
+        {"no content", [this] { host.serve("/config.json", "", "204 No Content"); }},
+        {"no list", [this] { host.serve("/data/1.3.60//AND_HD/version.xml", "", "503 Busy"); }},
+        {"half an archive", [this] { host.cutInTheMiddle("B.zip"); }},
+        {"no archive", [this] { host.publish("B.zip", "2", "<html>sorry</html>"); }},
+        {"no host", [this] { configuration = ""; }}};
+    for (const auto& [name, cause] : faults) {
+        host.serve("/config.json", "{}");
+        publish("B", "2");
+        host.publishList("p2");
+        cause();
+        start(2);
+        EXPECT_EQ(ends, 1) << name;
+        EXPECT_EQ(std::ranges::count(picture.infos, "Waiting for connection"), 0) << name;
+        EXPECT_EQ(rt::storage().read("version.xml"), installed) << name;
+    }
+}
+
+TEST_F(AssetUpdateTest, TheInstalledSizeOfPicturesServesWhileTheOtherCannotBeHad) {
+    start();
+    large = false;
+    start(); // the host has none for small screens
     EXPECT_EQ(ends, 1);
+    EXPECT_TRUE(Dim::HD);
+
+    const std::string small = "/data/1.3.60//AND_SD/";
+    host.serve(small + "version.xml", R"(<data><version v="p1"><file name="A.zip" v="1"/></version></data>)");
+    host.serve(small + "A.zip", AssetHost::archive("android/SD/A.xml", "small"));
+    start();
+    EXPECT_FALSE(Dim::HD);
+    EXPECT_EQ(rt::storage().read("android/SD/A.xml"), "small") << "though its list bears the same versions";
+
+    large = true;
+    start(5.5, rt::Network::Off);
+    EXPECT_EQ(ends, 1);
+    EXPECT_FALSE(Dim::HD);
 }
 
 TEST_F(AssetUpdateTest, TheBackupStepsInWithAssetsOfItsOwn) {
@@ -220,7 +251,7 @@ TEST_F(AssetUpdateTest, AListThatNamesTheAssetFolderCannotDeleteIt) {
     host.publish("android", "1", "no archive");
     host.publishList("p2");
     start();
-    EXPECT_EQ(ends, 0);
+    EXPECT_EQ(host.fetched("android"), 0);
     EXPECT_EQ(asset("A"), "A1");
 }
 
@@ -251,9 +282,9 @@ TEST_F(AssetUpdateTest, ADamagedListOfTheDeviceCountsAsNone) {
 }
 
 TEST(AssetVersionsTest, NamesThatReachBeyondTheDownloadsAreRefused) {
-    for (const char* name :
-         {"", "/etc/passwd", "../up.zip", "a/../../up.zip", "a\\b.zip", "C:a.zip", "a\nb.zip", "version.xml", "Log.txt",
-          "log.old.txt", "stores.db", "stores.db-wal", "secrets.json", ".", "./stores.db", "a/./b.zip"})
+    for (const char* name : {"", "/etc/passwd", "../up.zip", "a/../../up.zip", "a\\b.zip", "C:a.zip", "a\nb.zip", "version.xml",
+                             "Log.txt", "log.old.txt", "stores.db", "stores.db-wal", "secrets.json", ".", "./stores.db",
+                             "a/./b.zip", "running", "android", "version.xml/a.zip"})
         EXPECT_FALSE(AssetVersions::isAllowed(name)) << name;
     for (const char* name : {"AtlasIcons.zip", "maps/map_loc1.zip", "été 1.zip"})
         EXPECT_TRUE(AssetVersions::isAllowed(name)) << name;
