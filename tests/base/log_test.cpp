@@ -47,6 +47,12 @@ TEST_F(LogTest, TheLastRunsLogIsKept) {
     EXPECT_NE(logs["log"].text().find("this run"), std::string::npos);
 }
 
+TEST_F(LogTest, ARunThatWroteNothingLeavesNoOlderLogInItsPlace) {
+    rt::storage().write(Logger::FILE_NAME, "a clean run");
+    const Logger killedEarly, next;
+    EXPECT_EQ(next.getData()["oldLog"].text(), "");
+}
+
 TEST_F(LogTest, IsWrittenInBlocks) {
     Logger logger;
     logger.writeBufferToFile();
@@ -62,6 +68,7 @@ TEST_F(LogTest, IsWrittenInBlocks) {
 
 TEST_F(LogTest, WithoutAFileTheOldestLinesGo) {
     Logger logger;
+    rt::storage().remove(Logger::FILE_NAME);
     std::filesystem::create_directories(rt::storage().root() + "/" + Logger::FILE_NAME); // nothing can be written there
     for (int i = 0; i < 5000; ++i) logger.write("line " + std::to_string(i));
     std::filesystem::remove_all(rt::storage().root() + "/" + Logger::FILE_NAME);

@@ -48,7 +48,7 @@ void Log::write(const char* tag, const std::vector<std::string>& parts) {
     for (; part != parts.end(); ++part) message += (message.empty() ? "" : " ") + *part;
 
     logger().write(fmt::format("{:.3f} {}", rt::milliseconds() / 1000, message));
-    std::fprintf(stderr, "%s\n", message.c_str());
+    if (toTerminal) std::fprintf(stderr, "%s\n", message.c_str());
 }
 
 void Log::writeBufferToFile() { logger().writeBufferToFile(); }

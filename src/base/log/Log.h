@@ -34,6 +34,7 @@ public:
         write("N", {text(parts)...});
     } // a notice
 
+    static inline bool toTerminal = true; // too: for the tools and tests, and for a player who asks
     static void writeBufferToFile();
     static void processCrashLog() {}
     // Uploads both logs, then opens a letter to the support. Does nothing while the last report is under way.

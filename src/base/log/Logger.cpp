@@ -23,6 +23,7 @@ std::string localDate() {
 
 Logger::Logger() {
     if (rt::storage().exists(FILE_NAME)) rt::storage().rename(FILE_NAME, OLD_FILE_NAME);
+    rt::storage().append(FILE_NAME, ""); // or a run that is killed early would pass an older one's log off as its own
     append(localDate());
 }
 
