@@ -127,7 +127,7 @@ void SeedPacksList::updateActionTimer(const rt::Value& offer) {
 }
 
 int SeedPacksList::getActionTime(const rt::Value& offer) {
-    return int(offer["offer_end_day"].number() * day - double(Main::player.registered));
+    return int(offer["offer_end_day"].number() * day - double(Main::player.registered()));
 }
 
 void SeedPacksList::removeTimer() { rt::timers().cancel(offerTimer); }

@@ -8,6 +8,7 @@
 
 #include <algorithm>
 #include <chrono>
+#include <cmath>
 #include <ctime>
 #include <optional>
 
@@ -15,6 +16,7 @@ namespace hollyfen {
 
 namespace {
 
+constexpr double oldest = 4294967295; // seconds of an account's age
 constexpr double secondsPerDay = 86400;
 
 // "2014-03-05 17:08:00" as the clocks of the device showed it that day, which may have been on summer time; without a time it is
@@ -82,11 +84,16 @@ void User::updateFromObject(const rt::Value& source) {
 void User::setRegister(const rt::Value& value) {
     const std::string text = value.text();
     if (value.isText() && text.find('-') != std::string::npos) {
-        if (const auto moment = localTime(text))
-            registered = std::uint32_t(std::clamp(rt::wallClock() - *moment, 0.0, 4294967295.0));
+        if (const auto moment = localTime(text)) setRegistered(rt::wallClock() - *moment);
     } else {
-        registered = std::uint32_t(std::clamp(value.number(), 0.0, 4294967295.0));
+        setRegistered(value.number());
     }
+}
+
+void User::setRegistered(double seconds) { registeredAt_ = std::floor(rt::wallClock()) - std::clamp(seconds, 0.0, oldest); }
+
+std::uint32_t User::registered() const {
+    return registeredAt_ ? std::uint32_t(std::clamp(std::floor(rt::wallClock()) - *registeredAt_, 0.0, oldest)) : 0;
 }
 
 void User::setLevel(int level) {
@@ -106,7 +113,7 @@ void User::setActionSeeds(int bought) {
     if (actionSeeds_ != 1) actionSeeds_ = bought;
 }
 
-double User::dayAfterRegister() const { return registered / secondsPerDay; }
+double User::dayAfterRegister() const { return registered() / secondsPerDay; }
 
 void User::addLevelToPlayed(int number) {
     if (number < 0) return;

@@ -4,6 +4,7 @@
 
 #include <cstdint>
 #include <memory>
+#include <optional>
 #include <string>
 
 namespace hollyfen {
@@ -58,7 +59,6 @@ public:
     int life = 0;
     int max_life = 0;
     int life_time = 0;                   // game clock at which the present life began to refill
-    std::uint32_t registered = 0;        // the key `register`: seconds since registration
     int first_vip = 0;                   // 1 once the first-buy VIP offer was taken
     int first_vip_duration = 0;          // seconds left of that offer; 0 or less: over
     std::string user_id;                 // at the game server
@@ -75,6 +75,8 @@ public:
     rt::Value tweet_list = rt::Value::record(); // level number to the milliseconds of the last wall post about it
     rt::Value level_played = rt::Value::list(); // by level number: how often it was started
 
+    std::uint32_t registered() const; // the key `register`: seconds since registration, by now
+    void setRegistered(double seconds);
     double dayAfterRegister() const;
     void addLevelToPlayed(int number);
     bool isLevelPlayed(int number) const; // started at least once before the present attempt
@@ -92,6 +94,7 @@ private:
     static constexpr std::uint32_t unset = 0xFFFFFFFF;
     void setRegister(const rt::Value& value);
 
+    std::optional<double> registeredAt_; // wall clock
     int level_ = 0;
     std::uint32_t currentLevel_ = unset;
     int timeLeftForNewLife_ = DEFAULT_LIFE_REFILL_TIME;

@@ -15,7 +15,7 @@ TEST_F(CoinPacksTest, TheDayOfferFollowsTheAgeOfTheAccount) {
     } cases[] = {{1, "3", false, true},      {13.9, "7", false, true}, {14, "14", true, true}, {16.9, "14", true, true},
                  {17.5, "14", false, false}, {20, "20", false, false}, {21, "20", false, true}};
     for (const auto& [days, id, ends, shown] : cases) {
-        Main::player.registered = std::uint32_t(days * 86400);
+        Main::player.setRegistered(days * 86400);
         const Value offer = SeedPacksList::getActionPackByDay();
         EXPECT_EQ(offer["id"].text(), id) << days;
         EXPECT_EQ(SeedPacksList::timeToShow(), shown) << days;
@@ -28,6 +28,19 @@ TEST_F(CoinPacksTest, TheDayOfferFollowsTheAgeOfTheAccount) {
         steps(130);
         EXPECT_EQ(ticks, ends ? 2 : 0) << days;
     }
+}
+
+TEST_F(CoinPacksTest, ANewLookAtTheOfferDoesNotWindItsCountdownBack) {
+    Main::player.setRegistered(17 * 86400 - 100);
+    int left = 0;
+    rt::Owner listener;
+    Connection::GLOBAL_DISPATCHER().on(BodyEvent::COINS_ACTION_TICK, &listener,
+                                       [&left](rt::Event& tick) { left = tick.data.integer(); });
+    for (int look = 0; look < 3; ++look) {
+        SeedPacksList::checkAction();
+        steps(10 * 60);
+    }
+    EXPECT_NEAR(left, 70, 1);
 }
 
 TEST_F(CoinPacksTest, EveryPackThatCanBeBoughtIsFoundForItsCredit) {

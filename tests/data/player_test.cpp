@@ -41,7 +41,7 @@ TEST_F(PlayerTest, TheAgeOfAnAccountIsNeverBelowZero) {
     for (const auto& [text, age] : cases) {
         User user;
         user.update(Value::record({{"register", text}}));
-        EXPECT_NEAR(user.registered, age, 1) << text;
+        EXPECT_NEAR(user.registered(), age, 1) << text;
     }
 }
 
@@ -51,7 +51,7 @@ TEST_F(PlayerTest, ARegistrationInSummerIsNotAnHourOffInWinter) {
     rt::setWallClock(1767870000.0); // noon of 8 January 2026 in that zone
     User user;
     user.update(Value::record({{"register", "2025-07-08 12:00:00"}}));
-    EXPECT_NEAR(user.registered, 184 * 86400 + 3600, 1);
+    EXPECT_NEAR(user.registered(), 184 * 86400 + 3600, 1);
 }
 
 TEST_F(PlayerTest, ALevelCountsAsPlayedFromItsSecondStart) {
