@@ -1,5 +1,6 @@
 #include "PackProject.h"
 #include "Workshop.h"
+#include "runtime/data/Json.h"
 #include "runtime/data/Xml.h"
 #include "runtime/data/Zip.h"
 #include "runtime/gpu/Astc.h"
@@ -185,4 +186,11 @@ TEST_F(Packing, GivesSmallDevicesTheFontOfALargeAtlasInItsOwnPixels) {
     EXPECT_EQ(size("AND_SD", "SD", "fontMap"), 30);
     EXPECT_EQ(size("AND_SD", "SD", "GrayFont"), 15);
     EXPECT_TRUE(atlas("AND_SD", "MapAssets", "HD", 1)->has("fontMap"));
+}
+
+TEST_F(Packing, NoSecretGoesToTheHost) {
+    write("data/servers.json", R"({"apiKey": "s1", "social": {"auth_key": "s2", "vkm": {"app_secret": "s3", "group": "ours"}}})");
+    pack();
+    EXPECT_EQ(rt::json::write(*rt::json::parse(readFile(folder_ / "bin/host/config_prod.json"))),
+              R"({"social":{"vkm":{"group":"ours"}}})");
 }

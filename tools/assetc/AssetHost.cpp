@@ -1,12 +1,27 @@
 #include "AssetHost.h"
 
 #include "runtime/data/Json.h"
+#include "runtime/data/Utf8.h"
 #include "runtime/data/Xml.h"
 #include "runtime/data/Zip.h"
 
 #include <fmt/format.h>
 
 namespace assetc {
+namespace {
+
+// Anybody can read what lies on the host. A secret of a deployment has a name that ends in "key" or "secret".
+void removeSecrets(rt::Value settings) {
+    std::vector<std::string> secrets;
+    for (const auto& [name, value] : settings.members()) {
+        const std::string lower = rt::utf8::lower(name);
+        if (lower.ends_with("key") || lower.ends_with("secret")) secrets.push_back(name);
+        if (value.isRecord()) removeSecrets(value);
+    }
+    for (const std::string& name : secrets) settings.remove(name);
+}
+
+} // namespace
 
 void AssetHost::publish(const std::string& device, const std::map<std::string, std::map<std::string, fs::path>>& archives) const {
     const fs::path shelf = folder_ / "data" / HOLLYFEN_VERSION / device;
@@ -42,6 +57,7 @@ void AssetHost::configure(const fs::path& servers) const {
     if (!config) throw Fault(fmt::format("{}: {}", servers.string(), error));
     // Without these the game takes its assets from this folder, and finds out from this file whether there is a network.
     for (const char* elsewhere : {"update", "update_backup", "internet_static"}) config->remove(elsewhere);
+    removeSecrets(*config);
     writeIfChanged(folder_ / "config_prod.json", rt::json::write(*config, {2}) + "\n");
 }
 
