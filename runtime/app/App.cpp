@@ -86,6 +86,8 @@ bool App::start(const Options& options) {
     if (options.mode == Renderer::Mode::Window) {
         window_ = std::make_unique<Window>(options.title, options.width, options.height);
         if (!*window_) return false;
+        if (const auto icon = options.icon.empty() ? std::nullopt : decodePicture(bundle().read(options.icon).value_or("")))
+            window_->setIcon(*icon);
         options_.width = window_->pixelWidth();
         options_.height = window_->pixelHeight();
         if (options_.dpi == 0) options_.dpi = window_->dpi();
@@ -152,8 +154,10 @@ int App::run() {
         owed = std::min(owed, mostStepsAtOnce * frame);
         for (; owed >= frame - early && !left_; owed -= frame) step(false);
         if (left_ || !framesGo()) continue;
-        guarded("drawing", [] { renderer().draw(stage()); });
-        guarded("drawing", [] { renderer().present(); });
+        const bool uncovered = window_ && window_->takeUncovered();
+        guarded("drawing", [uncovered] {
+            if (renderer().drawIfChanged(stage()) || uncovered) renderer().present();
+        });
     }
     return exitCode_;
 }

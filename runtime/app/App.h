@@ -28,7 +28,8 @@ public:
         std::string title = "Hollyfen";
         std::string organisation = "hollyfen"; // names the user's data folder
         std::string storage;                   // overrides the user's data folder
-        int width = 540, height = 960;         // of the window; a device has its own
+        int width = 540, height = 960;         // of the window, less on a small display; a device has its own
+        std::string icon;                      // a PNG file beside the program
         double dpi = 0;                        // 0: ask the system
         Renderer::Mode mode = Renderer::Mode::Window;
         bool stepped = false;   // time stands still but for step()

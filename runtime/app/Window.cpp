@@ -10,6 +10,7 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdlib>
+#include <utility>
 
 namespace rt {
 namespace {
@@ -17,6 +18,8 @@ namespace {
 constexpr int mouse = 0; // fingers have ids from 1
 constexpr double zoomOfNotch = 1.1;
 constexpr int framesOfZoom = 15;
+constexpr int smallestSide = 280;      // points; below that no text can be read
+constexpr double shareOfDisplay = 0.9; // leaves room for the title bar
 
 struct KeyName {
     SDL_Keycode code;
@@ -25,6 +28,15 @@ struct KeyName {
 constexpr KeyName keyNames[] = {
     {SDLK_ESCAPE, "back"}, {SDLK_BACKSPACE, "back"}, {SDLK_AC_BACK, "back"}, {SDLK_F1, "menu"}, {SDLK_MENU, "menu"},
 };
+
+// In the same proportions.
+void fitToDisplay(int& width, int& height) {
+    SDL_Rect room{};
+    if (SDL_GetDisplayUsableBounds(0, &room) != 0 || room.w < 1 || room.h < 1) return;
+    const double scale = std::min({1.0, shareOfDisplay * room.w / width, shareOfDisplay * room.h / height});
+    width = int(width * scale);
+    height = int(height * scale);
+}
 
 } // namespace
 
@@ -42,9 +54,13 @@ Window::Window(const std::string& title, int width, int height) {
     if ((driver == "offscreen" || driver == "dummy") && !std::getenv("SDL_VIDEODRIVER"))
         log::warn("There is no display here: the game runs, but cannot be seen");
     prepareWindow();
+    fitToDisplay(width, height);
     window_ = SDL_CreateWindow(title.c_str(), SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, width, height,
                                SDL_WINDOW_OPENGL | SDL_WINDOW_RESIZABLE | SDL_WINDOW_ALLOW_HIGHDPI);
-    if (!window_) log::error("No window: {}", SDL_GetError());
+    if (window_)
+        SDL_SetWindowMinimumSize(window_, smallestSide, smallestSide);
+    else
+        log::error("No window: {}", SDL_GetError());
 }
 
 Window::~Window() {
@@ -76,6 +92,17 @@ void Window::setPixelSize(int width, int height) {
     SDL_SetWindowSize(window_, int(std::lround(width / perPoint)), int(std::lround(height / perPoint)));
 }
 
+void Window::setIcon(const Bitmap& icon) {
+    const int width = icon.width(), height = icon.height();
+    std::vector<std::uint32_t> pixels = icon.read(0, 0, width, height);
+    SDL_Surface* const picture =
+        SDL_CreateRGBSurfaceWithFormatFrom(pixels.data(), width, height, 32, width * 4, SDL_PIXELFORMAT_ARGB8888);
+    SDL_SetWindowIcon(window_, picture);
+    SDL_FreeSurface(picture);
+}
+
+bool Window::takeUncovered() { return std::exchange(uncovered_, false); }
+
 void Window::await(double milliseconds) { SDL_WaitEventTimeout(nullptr, std::max(int(milliseconds), 1)); }
 
 void Window::pump(App& app) {
@@ -100,6 +127,7 @@ void Window::take(App& app, const SDL_Event& event) {
         case SDL_WINDOWEVENT_MAXIMIZED:
         case SDL_WINDOWEVENT_SHOWN: return app.foreground();
         case SDL_WINDOWEVENT_SIZE_CHANGED: return app.resize(pixelWidth(), pixelHeight(), app.options().dpi);
+        case SDL_WINDOWEVENT_EXPOSED: uncovered_ = true; return;
         case SDL_WINDOWEVENT_LEAVE:
             if (!pressed_) touch(mouse, TouchPhase::Hover, {-1, -1}); // over nothing
             return;

@@ -12,11 +12,12 @@ union SDL_Event;
 namespace rt {
 
 class App;
+class Bitmap;
 
 // The window of the system: brings its events to the app and the stage. For App alone.
 class Window {
 public:
-    Window(const std::string& title, int width, int height); // of points; the stage counts pixels
+    Window(const std::string& title, int width, int height); // of points; the stage counts pixels. It fits its display
     Window(const Window&) = delete;
     Window& operator=(const Window&) = delete;
     ~Window();
@@ -27,6 +28,8 @@ public:
     int pixelHeight() const;
     double dpi() const; // 0: the system does not tell
     void setPixelSize(int width, int height);
+    void setIcon(const Bitmap& icon);
+    bool takeUncovered(); // since the last call: the system has lost what the window showed
 
     void pump(App& app);             // everything that has happened since the last call
     void await(double milliseconds); // rests until then, or until something happens
@@ -42,7 +45,7 @@ private:
     SDL_Window* window_ = nullptr;
     std::vector<std::int64_t> fingers_;        // system ids; the place + 1 is the stage's id
     std::vector<std::pair<int, Point>> moves_; // not yet told: a frame has one move for each finger
-    bool pressed_ = false;
+    bool pressed_ = false, uncovered_ = false;
     int zoomRests_ = 0; // frames until the wheel counts as let go
 };
 

@@ -56,7 +56,7 @@ Canvas::~Canvas() {
     if (buffer_ && context_ == gpu_.context()) glDeleteBuffers(1, &buffer_);
 }
 
-void Canvas::record(const Target& target, const Box& part, bool clear, std::optional<Color> background,
+bool Canvas::record(const Target& target, const Box& part, bool clear, std::optional<Color> background,
                     const std::function<void()>& paint) {
     counts_ = {};
     gpu_.hold(true);
@@ -70,9 +70,17 @@ void Canvas::record(const Target& target, const Box& part, bool clear, std::opti
     pass.background = background.value_or(0);
     pass.backgroundAlpha = background ? 1 : 0;
     passes_.push_back(std::move(pass));
-    run();
+    const bool changed = gpu_.changes() != last_.gpuChanges || passes_ != last_.passes || effects_ != last_.effects;
+    if (changed) {
+        run();
+        gpu_.noteChange();
+        last_.passes.swap(passes_);
+        last_.effects.swap(effects_);
+        last_.gpuChanges = gpu_.changes();
+    }
     endFrame();
     gpu_.hold(false);
+    return changed;
 }
 
 Canvas::Pass Canvas::collect(const State& state, const std::function<void()>& paint) {

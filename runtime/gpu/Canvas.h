@@ -27,15 +27,18 @@ public:
     struct Target {
         GLuint framebuffer = 0;
         int width = 0, height = 0;
+        bool operator==(const Target&) const = default;
     };
 
     explicit Canvas(Gpu& gpu) : gpu_(gpu) {}
     ~Canvas() override;
 
     // Runs `paint`, in pixels, and draws into that part of the target. Without `clear` it keeps what it shows; without a
-    // background it is cleared to transparent.
-    void record(const Target& target, const Box& part, bool clear, std::optional<Color> background,
+    // background it is cleared to transparent. False: nothing was drawn, because it is the same as the last time and no texture
+    // has changed since.
+    bool record(const Target& target, const Box& part, bool clear, std::optional<Color> background,
                 const std::function<void()>& paint);
+    void forget() { last_.passes.clear(); } // the next recording is drawn in any case
     bool recording() const { return pass_ != nullptr; }
 
     void paint(const DisplayObject& object) override;
@@ -55,6 +58,7 @@ private:
         float x, y, u, v;
         std::uint32_t color;
         float slot;
+        bool operator==(const Vertex&) const = default;
     };
     struct Slot {
         GLuint texture = 0;
@@ -83,6 +87,7 @@ private:
         std::size_t first, quads = 0;
         int slotCount = 0;
         std::array<Slot, Gpu::slots> slots;
+        bool operator==(const Call&) const = default;
     };
     struct Pass {
         Box clip; // that of everything painted in it
@@ -94,6 +99,12 @@ private:
         Box drawn{far, far, -far, -far};
         std::vector<Vertex> vertices;
         std::vector<Call> calls;
+        bool operator==(const Pass&) const = default;
+    };
+    struct Drawn {
+        std::vector<Pass> passes;
+        std::vector<Effect> effects;
+        std::uint64_t gpuChanges = 0;
     };
     struct Spare { // an off-screen target
         GLuint texture, framebuffer;
@@ -127,6 +138,7 @@ private:
     std::vector<std::shared_ptr<Texture::Storage>> captured_; // somebody may let go of them before they are drawn
     GLuint buffer_ = 0;
     unsigned context_ = 0;
+    Drawn last_;
     Counts counts_;
 };
 

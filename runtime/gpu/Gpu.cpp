@@ -321,6 +321,7 @@ GLuint Gpu::makeTexture(int width, int height, const std::uint32_t* pixels) {
 }
 
 void Gpu::writeLevel(GLuint texture, GLint level, int width, int height, const std::uint32_t* pixels) {
+    noteChange();
     const std::size_t count = std::size_t(width) * std::size_t(height);
     std::vector<std::uint32_t> own;
     if (!pixels)
@@ -335,6 +336,7 @@ void Gpu::writeLevel(GLuint texture, GLint level, int width, int height, const s
 }
 
 void Gpu::writeTexture(GLuint texture, int x, int y, int width, int height, const std::uint32_t* pixels) {
+    noteChange();
     std::vector<std::uint32_t> own;
     if (!blueFirst_) own = redFirst(pixels, std::size_t(width) * std::size_t(height));
     glActiveTexture(GL_TEXTURE0);

@@ -55,6 +55,9 @@ public:
     // What was recorded for drawing may still name them, so they go when `hold` is off.
     void drop(GLuint texture, GLuint framebuffer, unsigned context);
     void hold(bool on);
+    // Counts up whenever pixels are written or drawn anywhere.
+    std::uint64_t changes() const { return changes_; }
+    void noteChange() { ++changes_; }
 
     Renderer::Mode mode() const { return mode_; }
     unsigned context() const { return context_; } // counts up with every new one
@@ -80,6 +83,7 @@ private:
     Program programs_[8];
     GLuint white_ = 0, samplers_[3] = {}, vertexArray_ = 0, indices_ = 0;
     std::size_t indexedQuads_ = 0;
+    std::uint64_t changes_ = 0;
     int held_ = 0;
     std::vector<std::pair<GLuint, GLuint>> dropped_;
 };

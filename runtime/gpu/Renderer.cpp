@@ -17,6 +17,7 @@ public:
     Mode mode() const override { return Mode::None; }
     void resize(int, int) override {}
     void draw(Stage&) override {}
+    bool drawIfChanged(Stage&) override { return false; }
     void present() override {}
     Bitmap read() override { return Bitmap(std::max(stage().pixelWidth(), 1), std::max(stage().pixelHeight(), 1)); }
     void loseContext() override {}
@@ -50,10 +51,15 @@ public:
     }
 
     void draw(Stage& stage) override {
+        canvases_[0]->forget();
+        drawIfChanged(stage);
+    }
+
+    bool drawIfChanged(Stage& stage) override {
         resize(stage.pixelWidth(), stage.pixelHeight());
         Canvas& canvas = *canvases_[0];
-        canvas.record({framebuffer_, width_, height_}, {0, 0, width_, height_}, true, stage.color(),
-                      [&] { canvas.paint(stage); });
+        return canvas.record({framebuffer_, width_, height_}, {0, 0, width_, height_}, true, stage.color(),
+                             [&] { canvas.paint(stage); });
     }
 
     // Another than the one that draws the screen: something may be painted into a texture while the screen is being painted.
@@ -104,6 +110,7 @@ std::unique_ptr<GpuRenderer>& running() {
 void paintOnce(const Canvas::Target& target, const Canvas::Box& part, bool clear, const DisplayObject& object,
                const Matrix& place) {
     Canvas& canvas = running()->sideCanvas();
+    canvas.forget();
     canvas.record(target, part, clear, {}, [&] { canvas.paintAt(object, place); });
 }
 

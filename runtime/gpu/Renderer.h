@@ -19,10 +19,11 @@ public:
     virtual ~Renderer() = default;
     virtual Mode mode() const = 0;
     virtual void resize(int width, int height) = 0;
-    virtual void draw(Stage& stage) = 0; // into the framebuffer
-    virtual void present() = 0;          // to the window
-    virtual Bitmap read() = 0;           // the framebuffer
-    virtual void loseContext() = 0;      // forgets every GPU object, as a device does; textures are restored by their actions
+    virtual void draw(Stage& stage) = 0;          // into the framebuffer
+    virtual bool drawIfChanged(Stage& stage) = 0; // false: the framebuffer shows just this already
+    virtual void present() = 0;                   // to the window
+    virtual Bitmap read() = 0;                    // the framebuffer
+    virtual void loseContext() = 0; // forgets every GPU object, as a device does; textures are restored by their actions
     virtual int largestTexture() const = 0;
     virtual const Painter::Counts& counts() const = 0; // of the last frame
     virtual std::size_t textureBytes() const = 0;

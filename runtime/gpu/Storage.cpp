@@ -98,6 +98,7 @@ void Texture::Storage::writeAstc(std::string_view data) {
     }
     release();
     solid.clear();
+    gpu->noteChange();
     glGenTextures(1, &name);
     context = gpu->context();
     compressed = true;

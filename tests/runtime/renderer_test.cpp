@@ -241,3 +241,25 @@ TEST_F(Screen, ReadsCompressedTexturesAndRefusesDamagedOnes) {
 }
 
 } // namespace
+
+TEST_F(Screen, AFrameInWhichNothingChangedIsNotDrawnAgain) {
+    const TexturePtr texture = plain(20, 20, 0xff0000), target = Texture::target(20, 20, 1);
+    const auto picture = show(make<Picture>(texture));
+    show(make<Picture>(target), 100, 0);
+    Bitmap green(20, 20);
+    green.fill(0x00ff00);
+    const std::pair<const char*, std::function<void()>> changes[] = {
+        {"the first frame", [] {}},
+        {"a move", [&] { picture->setX(1); }},
+        {"a fade", [&] { picture->setAlpha(0.5); }},
+        {"new pixels", [&] { texture->upload(green); }},
+        {"a drawing into a texture", [&] { paintInto(*target, *picture); }},
+        {"the ground", [] { stage().setColor(0x102030); }},
+        {"the size", [] { stage().resize(width, height + 1); }},
+        {"a lost context", [] { renderer().loseContext(); }}};
+    for (const auto& [name, change] : changes) {
+        change();
+        EXPECT_TRUE(renderer().drawIfChanged(stage())) << name;
+        EXPECT_FALSE(renderer().drawIfChanged(stage())) << "after " << name;
+    }
+}

@@ -72,6 +72,19 @@ struct WindowTest : testing::Test {
 
 } // namespace
 
+TEST_F(WindowTest, TheFirstSizeFitsTheDisplay) {
+    SDL_Rect display{};
+    SDL_GetDisplayBounds(0, &display);
+    shutDown();
+    App::Options options;
+    options.storage = folder;
+    options.width = display.h;
+    options.height = 2 * display.h;
+    ASSERT_TRUE(app().start(options));
+    EXPECT_LT(stage().pixelHeight(), display.h - 30) << "with its title bar";
+    EXPECT_NEAR(stage().pixelHeight(), 2 * stage().pixelWidth(), 2);
+}
+
 TEST_F(WindowTest, TheMouseIsATouchWithOneMoveAFrame) {
     hearTouches();
     mouse(SDL_MOUSEMOTION, 10, 10);

@@ -3,6 +3,7 @@
 #include "AssetHost.h"
 #include "AtlasList.h"
 #include "AtlasSource.h"
+#include "Drawing.h"
 #include "FontRecipe.h"
 #include "LayoutFiles.h"
 #include "runtime/data/Json.h"
@@ -42,6 +43,8 @@ public:
             i == 0 ? copyData() : i == 1 ? copyLayouts(art_, beside_) : makeAtlas(atlases_[i - 2]);
         });
         drawSlowLayoutPictures(beside_);
+        if (const fs::path icon = art_ / "icon.svg"; fs::exists(icon))
+            writeIfChanged(beside_ / "icon.png", Drawing(icon).render(1).png());
 
         const AssetHost host(beside_ / "host", marks_);
         host.configure(data_ / "servers.json");
