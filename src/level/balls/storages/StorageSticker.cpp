@@ -1,0 +1,76 @@
+#include "level/balls/storages/StorageSticker.h"
+
+#include "assets/Root3dAsset.h"
+#include "data/BallType.h"
+#include "level/Textures.h"
+#include "runtime/anim/Clock.h"
+#include "runtime/display/Picture.h"
+#include "toolkit/TextFieldUni.h"
+
+namespace hollyfen {
+
+namespace {
+
+constexpr rt::Color BORDER_COLORS[] = {0x3B82FF, 0x158B01, 0xE16B01, 0xFF2000, 0x5E3383, 0xCC9900}; // by vegetable
+constexpr rt::Color otherBorder = 0x158B01;
+
+constexpr double missingIcon = 45;
+constexpr double numberBox = 28, numberSize = 24;
+constexpr rt::Point numberAt{2, 12}; // low enough to leave the vegetable its face
+
+constexpr double checkFall = 100, checkStartScale = 5, checkSeconds = 0.4;
+
+} // namespace
+
+void StorageSticker::created() {
+    if (type_ != 0) addIcon();
+    if (type_ != BallType::WORM) addNumber();
+    const rt::Point centre = localBounds().centre();
+    setPivot(centre.x, centre.y);
+}
+
+void StorageSticker::addIcon() {
+    if (auto texture = textureOf(Root3dAsset::ATLAS_CRYSTALS_MAIN, "sticker_" + std::to_string(type_)))
+        sticker_ = add(rt::make<rt::Picture>(std::move(texture)));
+    else
+        sticker_ = add(rt::make<rt::Quad>(missingIcon, missingIcon, 0x000000));
+    sticker_->setScale(size_ / 2);
+}
+
+void StorageSticker::addNumber() {
+    const auto number = add(rt::make<TextFieldUni>(numberBox * size_, numberBox * size_));
+    number->setFormat(
+        {.size = numberSize * size_, .color = 0xffffff, .align = rt::Align::Center, .vertical = rt::Align::Center, .wrap = false});
+    number->setFit(rt::TextFit::Shrink);
+    const rt::Color border = BallType::isBaseType(type_) ? BORDER_COLORS[type_ - 1] : otherBorder;
+    number->setEffects({{.color = border, .blurX = 2, .blurY = 2, .strength = 10}});
+    number->setPosition(numberAt.x * size_, numberAt.y * size_);
+    count_ = number;
+}
+
+void StorageSticker::setCount(int count) {
+    if (const auto old = std::exchange(checkMark_, nullptr)) old->dispose();
+    if (count_) {
+        count_->setText(std::to_string(count));
+        count_->setVisible(count != 0);
+    }
+    if (count == 0 && !isPizza_) dropCheckMark();
+}
+
+void StorageSticker::dropCheckMark() {
+    checkMark_ = add(rt::make<rt::Picture>(textureOf(Root3dAsset::ATLAS_ICONS, "check")));
+    const rt::Point centre = checkMark_->localBounds().centre();
+    checkMark_->setPivot(centre.x, centre.y);
+    checkMark_->setPosition(pivotX(), pivotY() - checkFall);
+    checkMark_->setScale(checkStartScale);
+    checkMark_->setAlpha(0);
+    rt::clock().tween(checkMark_.get(), checkSeconds, rt::Ease::OutBack).alpha(1).scale(size_).y(pivotY());
+}
+
+void StorageSticker::hideStickerBody() {
+    if (sticker_) sticker_->setVisible(false);
+}
+
+std::string StorageSticker::shownCount() const { return count_ && count_->visible() ? count_->text() : std::string(); }
+
+} // namespace hollyfen
