@@ -109,9 +109,9 @@ void Display::later(int frames, std::function<void()> step) {
 
 void Display::enterMenu() {
     Log::i("Display::switchScreen: MENU_SCREEN");
-    if (!Dialog::queue.empty()) {
+    if (!Dialog::queue().empty()) {
         Log::i("Display::switchScreen: MENU_SCREEN hide dialog");
-        const auto first = Dialog::queue.front();
+        const auto first = Dialog::queue().front();
         first->hide();
     }
     QuestManager::checkQuestsForLocalPush();
@@ -245,7 +245,7 @@ void Display::enterMinesweeper(const ScreenParam& param) {
         hideMap();
         build();
     }
-    Dialog::queue.clear();
+    Dialog::clearQueue();
 }
 
 // -- what all screens share

@@ -7,6 +7,7 @@
 #include "runtime/display/Sprite.h"
 #include "social/SocNetworkButtonMobile.h"
 #include "social/SocNetworkPanelMobile.h"
+#include "toolkit/containers/Container.h"
 
 #include <concepts>
 #include <cstdint>
@@ -31,6 +32,7 @@ public:
     SharedPanel& operator=(std::shared_ptr<Panel> panel) {
         if (panel_ && panel_ != panel) panel_->destruct();
         panel_ = std::move(panel);
+        if (panel_) Container::shareAmongHosts(*panel_);
         return *this;
     }
     template <class Base>

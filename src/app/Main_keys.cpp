@@ -36,12 +36,12 @@ namespace {
 constexpr double keyDelay = 750; // milliseconds between two keys that count
 
 void nothing() {}
+bool slides(const Dialog* window) { return window && (window->showing() || window->hiding()); }
 
 void leaveLevel() {
     BubbleMain* const level = Display::getInstance().game.get();
     if (!level || !level->canEscapeGame) return;
-    if (QuitLevelDialog::hasInstance() && (QuitLevelDialog::getInstance().hiding || QuitLevelDialog::getInstance().showing))
-        return;
+    if (slides(QuitLevelDialog::existing())) return;
     level->pause(true); // asks whether to leave
 }
 
@@ -52,15 +52,14 @@ void leaveMap() {
 }
 
 void askWhetherToLeave() {
-    if (SeeYouDialog::hasInstance() && (SeeYouDialog::getInstance().hiding || SeeYouDialog::getInstance().showing)) return;
-    SeeYouDialog::getInstance().show();
+    if (!slides(SeeYouDialog::existing())) SeeYouDialog::getInstance().show();
 }
 
-bool hasWindow() { return !Dialog::queue.empty() || Dialog::popup; }
+bool hasWindow() { return !Dialog::queue().empty() || Dialog::popup(); }
 
 void closeWindow() {
-    if (Dialog::queue.empty()) return Dialog::popup->onBack();
-    const auto first = Dialog::queue.front(); // the queue changes meanwhile
+    if (Dialog::queue().empty()) return Dialog::popup()->onBack();
+    const auto first = Dialog::queue().front(); // the queue changes meanwhile
     first->onBack();
 }
 
@@ -74,13 +73,13 @@ constexpr BackRule backRules[] = {
     {[] { return MinerManager::instance().isStarting; }, [] { Connection::discardStartingMinesweeper(); }},
     {[] { return MinerDialog::isShowing; }, nothing},
     {[] { return MinerDialog::isShown; }, [] { MinerDialog::instance().onBack(); }},
-    {[] { return PurchaseProofPopUp::isShown; }, [] { PurchaseProofPopUp::instance().hide(); }},
-    {[] { return ShopDialogMobile::ShopDialogMobileShow; }, [] { ShopDialog::getInstance().hide(); }},
-    {[] { return WheelOfFortunePopup::WheelOfFortunePopupOnSreen; }, [] { WheelOfFortunePopup::getInstance().hide(); }},
+    {[] { return PurchaseProofPopUp::isShown; }, PurchaseProofPopUp::hideIfAny},
+    {[] { return ShopDialogMobile::ShopDialogMobileShow; }, ShopDialog::hideIfAny},
+    {[] { return WheelOfFortunePopup::WheelOfFortunePopupOnSreen; }, WheelOfFortunePopup::hideIfAny},
     {[] { return WheelDialog::isRoll; }, nothing},
     {[] { return UrgentUpdateDialog::needUpdate; }, nothing},
-    {[] { return BossIntroDialog::BossIntroDialogOnScreen; }, [] { BossIntroDialog::instance().hide(); }},
-    {[] { return LevelCompletedPopup::hasInstance() && LevelCompletedPopup::getInstance().onScreen; }, nothing},
+    {[] { return BossIntroDialog::BossIntroDialogOnScreen; }, BossIntroDialog::hideIfAny},
+    {LevelCompletedPopup::isOnScreen, nothing},
     {[] { return SyncDialog::isSync; }, nothing},
     {[] { return HelperHF::onScreen || HelperHF::onScreenSessionHelper; }, nothing},
     {[] { return StartLevelOnTime::onScreenLvOnTime; }, nothing},
@@ -91,8 +90,8 @@ constexpr BackRule backRules[] = {
     {[] { return !Root3d::instance->touchable(); }, nothing},
     {[] { return GamePanel::instance && GamePanel::instance->boosterIslelected; },
      [] { GamePanel::instance->deactivateManualBooster(true); }},
-    {[] { return SubscriptionPopUp::isShown; }, [] { SubscriptionPopUp::instance().hide(); }},
-    {[] { return BuySeedsPopup::isShown; }, [] { BuySeedsPopup::instance().hide(); }},
+    {[] { return SubscriptionPopUp::isShown; }, SubscriptionPopUp::hideIfAny},
+    {[] { return BuySeedsPopup::isShown; }, BuySeedsPopup::hideIfAny},
     {hasWindow, closeWindow},
     {Display::isGame, leaveLevel},
     {[] { return Display::isMinesweeperGame() && MinesweeperGamePanel::currentInstanse; },

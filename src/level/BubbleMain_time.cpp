@@ -76,7 +76,7 @@ void BubbleMain::finishGameOnTime() {
 void BubbleMain::pause(bool on, bool fromApplication) {
     Log::i("[BubbleMain] pause :: Try to set value:", on);
     if (HelperHF::onScreen || HelperHF::onScreenSessionHelper || on == paused_) return;
-    if (on && (GamePanel::stopGame || !Dialog::queue.empty() || MegaHarvest::isActive())) return;
+    if (on && (GamePanel::stopGame || !Dialog::queue().empty() || MegaHarvest::isActive())) return;
     if (field_ && !field_->weCanMove) return;
     paused_ = on;
     if (on)

@@ -54,7 +54,7 @@ void Map::onResize(bool) {
 
 // Not before the server, or the save, knows how the level has ended: the next one could not start.
 void Map::returnToMenu() {
-    const bool windows = !Dialog::createdDialogs.empty() || !Dialog::queue.empty() || NoMoreLivesDialog::hasInstance();
+    const bool windows = !Dialog::createdDialogs().empty() || !Dialog::queue().empty() || NoMoreLivesDialog::existing();
     quietFrames_ = windows || Connection::startLevelBeenCalled ? 0 : quietFrames_ + 1;
     if (!returns_ || !Display::isMap() || quietFrames_ < quietUntilMenu) return;
     returns_ = false;

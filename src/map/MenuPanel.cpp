@@ -107,7 +107,7 @@ void MenuPanel::onLangReady() { btnPlay->setLabel(LangManager::getText("button_p
 void MenuPanel::onPlay() {
     if (SeeYouDialog::hasInstance()) SeeYouDialog::getInstance().hideForced(); // counts as a window until it has gone
     if (SyncDialog::hasInstance() || Dialog::hasAnyDialog()) return;
-    if (!Dialog::queue.empty()) Dialog::cleanAll();
+    if (!Dialog::queue().empty()) Dialog::cleanAll();
     Connection::passingToMapScreen = true;
     LevelLoadingPanel::getInstance().show([] { Display::getInstance().initLayers(); }, 0, true);
     KontagentApiWrapperMobile::instance().trackEvent("main_menu/start_game");

@@ -11,6 +11,7 @@ public:
 
 protected:
     std::string parseUIClass() const override { return "SeeYouDialogMobile"; }
+    void fill() override;
 };
 
 } // namespace hollyfen

@@ -20,7 +20,7 @@ namespace {
 // What the last page has opened over itself.
 void closeWindows() {
     if (WebBrowser::webView) WebBrowser::close();
-    for (const auto& windows : {Dialog::queue, Dialog::createdDialogs})
+    for (const auto& windows : {Dialog::queue(), Dialog::createdDialogs()})
         for (const auto& window : windows) window->destruct();
     NotificationToaster::getInstance().dispose();
     LevelLoadingPanel::getInstance().hideWithoutCook(true);

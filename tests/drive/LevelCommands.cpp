@@ -70,8 +70,8 @@ void waitForResults(Driver& driver) {
 
 // The results of the last level, say, would lie over the new one.
 void closeWindows() {
-    hollyfen::Dialog::queue.clear();
-    for (const auto open = hollyfen::Dialog::createdDialogs; const auto& window : open) window->destruct();
+    hollyfen::Dialog::clearQueue();
+    for (const auto open = hollyfen::Dialog::createdDialogs(); const auto& window : open) window->destruct();
 }
 
 } // namespace

@@ -89,7 +89,7 @@ TEST_F(Countdown, APausedLevelStandsStill) {
         bench.main->pause(false);
         bench.run(1);
         EXPECT_EQ(bench.main->gdata->timeLeft(), 28) << "only the first resume starts the clock";
-        Dialog::queue.clear(); // the question whether to leave has been answered
+        Dialog::clearQueue(); // the question whether to leave has been answered
         if (first) bench.main->pause(true);
     }
     bench.press(4, 4); // later the next touch does

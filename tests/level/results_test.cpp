@@ -12,7 +12,7 @@ namespace {
 struct ResultsTest : WidgetScreen {
     int reports = 0;
 
-    LevelCompletedResultsDialog& show(int score, int until = Dialog::SHOWED) {
+    LevelCompletedResultsDialog& show(int score, Dialog::State until = Dialog::SHOWED) {
         rt::Value level = levelRecord(5);
         level.set("scoreTargets", rt::Value::list({100, 150, 200}));
         const auto game = std::make_shared<Game>(rt::Value::record({{"level", level}}));
@@ -20,7 +20,7 @@ struct ResultsTest : WidgetScreen {
         LevelCompletedResultsDialog& results = LevelCompletedResultsDialog::getInstance();
         results.onComplete = [this] { ++reports; };
         results.showAtEnd(0, game);
-        secondsUntil([&results, until] { return results.currentState == until; });
+        secondsUntil([&results, until] { return results.currentState() == until; });
         return results;
     }
 };
@@ -42,12 +42,12 @@ TEST_F(ResultsTest, TheStarsComeOneByOneAndTheReportAfterThem) {
         for (const char* const star : {"star1", "star2", "star3"}) shown += results.getChild(star).visible();
         EXPECT_EQ(shown, stars);
         driver.press("btnContinue");
-        secondsUntil([] { return !LevelCompletedResultsDialog::hasInstance(); });
+        secondsUntil([] { return !LevelCompletedResultsDialog::existing(); });
     }
 }
 
 TEST_F(ResultsTest, TheReportGoesOutAfterAQuickClose) {
-    for (const int moment : {Dialog::SHOWING, Dialog::SHOWED}) {
+    for (const Dialog::State moment : {Dialog::SHOWING, Dialog::SHOWED}) {
         reports = 0;
         show(240, moment).hide();
         driver.run(1.5);

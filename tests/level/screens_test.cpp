@@ -61,9 +61,9 @@ TEST_F(LevelOnScreen, LeftInItsLastSecondIsNotLostOnceMore) {
     open(record);
     driver.run(1.7);
     player.level().pause(true);
-    runUntil([] { return QuitLevelDialog::getInstance().currentState == Dialog::SHOWED; });
+    runUntil([] { return QuitLevelDialog::getInstance().currentState() == Dialog::SHOWED; });
     driver.press("btnCancel");
-    runUntil([] { return RetryLevelDialog::getInstance().currentState == Dialog::SHOWED; });
+    runUntil([] { return RetryLevelDialog::getInstance().currentState() == Dialog::SHOWED; });
     EXPECT_EQ(player.level().gdata->timeLeft(), 0);
     driver.press("close_button");
     driver.run(5);

@@ -96,7 +96,7 @@ TEST_F(MenuTest, AWonLevelLeadsBackToTheMenuAndOnToTheNext) {
 
     ASSERT_TRUE(waitFor([] {
         return LevelCompletedResultsDialog::hasInstance() &&
-               LevelCompletedResultsDialog::getInstance().currentState == Dialog::SHOWED;
+               LevelCompletedResultsDialog::getInstance().currentState() == Dialog::SHOWED;
     }));
     driver.run(2);
     press("btnContinue", 3);

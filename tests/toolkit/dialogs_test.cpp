@@ -23,24 +23,22 @@ class Window : public Base {
 public:
     explicit Window(std::string text) : text(std::move(text)) {}
     const std::string text;
-    int refreshed = 0;
+    int refreshed = 0, arrivals = 0;
 
     std::string shownText() const { return this->template getChild<rt::Text>(Dim::isPortrait() ? "tfText" : "text").text(); }
-    void recreate() override {
-        Base::recreate();
-        fill();
-    }
     void refresh() override { ++refreshed; }
 
 protected:
-    std::string parseUIClass() const override { return Dim::isPortrait() ? "PopupSeeYouMobile" : "CustomPopup"; }
-    void created() override {
-        Base::created();
-        fill();
+    std::string parseUIClass() const override { return Base::byOrientation("PopupSeeYouMobile", "CustomPopup"); }
+    void fill() override { this->setTextOf(Dim::isPortrait() ? "tfText" : "text", text); }
+    void onShowCompleteHandler() override {
+        ++arrivals;
+        Base::onShowCompleteHandler();
     }
-
-private:
-    void fill() { this->template getChild<rt::Text>(Dim::isPortrait() ? "tfText" : "text").setText(text); }
+    void onHideCompleteHandler() override {
+        if (text == "faulty") throw std::runtime_error("at its end");
+        Base::onHideCompleteHandler();
+    }
 };
 using Card = Window<Dialog>;
 using Popup = Window<BasePopUp>;
@@ -55,8 +53,8 @@ protected:
         return freeze == std::string::npos || (thaw != std::string::npos && thaw > freeze);
     }
     void expectNothingLeft() {
-        EXPECT_TRUE(Dialog::queue.empty());
-        EXPECT_TRUE(Dialog::createdDialogs.empty());
+        EXPECT_TRUE(Dialog::queue().empty());
+        EXPECT_TRUE(Dialog::createdDialogs().empty());
         EXPECT_EQ(Dialog::layer()->childCount(), 0);
         EXPECT_TRUE(Dim::autoOrient);
         EXPECT_TRUE(thawed());
@@ -69,13 +67,13 @@ TEST_F(DialogTest, OneFollowsAnother) {
     const auto a = card("A"), b = card("B"), c = card("C");
     a->show();
     b->show();
-    EXPECT_NEAR(secondsUntil([&] { return a->onScreen; }), 0.5, 0.02);
+    EXPECT_NEAR(secondsUntil([&] { return a->onScreen(); }), 0.5, 0.02);
     c->showShifted();
-    EXPECT_NEAR(secondsUntil([&] { return a->currentState == Dialog::SHOWED; }), 0.666, 0.02);
+    EXPECT_NEAR(secondsUntil([&] { return a->currentState() == Dialog::SHOWED; }), 0.666, 0.02);
     for (const auto& [leaving, next] : {std::pair{a, c}, {c, b}}) {
         driver.press("close_button");
         EXPECT_NEAR(secondsUntil([&] { return leaving->disposed(); }), 0.666, 0.05);
-        EXPECT_NEAR(secondsUntil([&] { return next->onScreen; }), 0.5, 0.02) << next->text;
+        EXPECT_NEAR(secondsUntil([&] { return next->onScreen(); }), 0.5, 0.02) << next->text;
         EXPECT_EQ(Dialog::layer()->childCount(), 2) << "the window and the one shade";
         driver.run(1);
     }
@@ -112,7 +110,7 @@ TEST_F(DialogTest, HidingAtAnyTimeLeavesNoDeadEnd) {
         driver.run(3);
         EXPECT_EQ(hidden, 1);
         EXPECT_TRUE(first->disposed());
-        EXPECT_TRUE(second->onScreen);
+        EXPECT_TRUE(second->onScreen());
         second->hide();
         driver.run(1);
         expectNothingLeft();
@@ -152,7 +150,7 @@ TEST_F(DialogTest, AWaitingOneThatIsAskedForAgainCanBeClosed) {
     EXPECT_FALSE(waiting->disposed()) << "it still waits";
     waiting->show();
     driver.run(1.5);
-    EXPECT_TRUE(waiting->onScreen);
+    EXPECT_TRUE(waiting->onScreen());
     driver.press("close_button");
     driver.run(2);
     EXPECT_TRUE(waiting->disposed());
@@ -175,7 +173,7 @@ TEST_F(DialogTest, DestroyedOnesHoldNobodyUp) {
     driver.run(0.8); // B is next, but has not come
     b->destruct();
     driver.run(0.6);
-    EXPECT_TRUE(c->onScreen);
+    EXPECT_TRUE(c->onScreen());
     c->destruct();
     driver.run(1);
     expectNothingLeft();
@@ -190,7 +188,8 @@ TEST_F(DialogTest, ATurnWhileTheySlideOrWaitBuildsThemAgainWithTheirData) {
     driver.run(1);
     for (const auto& each : {window, waiting}) {
         EXPECT_EQ(each->shownText(), each->text);
-        EXPECT_EQ(each->currentState, Dialog::SHOWED);
+        EXPECT_EQ(each->currentState(), Dialog::SHOWED);
+        EXPECT_EQ(each->arrivals, 1);
         const rt::Rect place = each->boundsIn(rt::stage());
         EXPECT_NEAR(place.centre().x, 960, 2);
         EXPECT_NEAR(place.centre().y, 540, 2);
@@ -222,7 +221,7 @@ TEST_F(DialogTest, APopupLiesOverTheDialogAndHandsTheScreenBack) {
     driver.run(1);
     EXPECT_EQ(layer.childAt(1), below.get());
     EXPECT_EQ(below->refreshed, 2);
-    EXPECT_EQ(Dialog::queue.size(), 1u);
+    EXPECT_EQ(Dialog::queue().size(), 1u);
 
     const auto destroyed = rt::make<Popup>("destroyed");
     destroyed->show();
@@ -251,13 +250,50 @@ TEST_F(DialogTest, WhateverOrderTheyComeAndGoInTheBackKeyClosesThemAll) {
             if (dice() % 20 == 0) Dialog::hideAll();
             driver.run(dice() % 9 / 10.0);
         }
-        for (int key = 0; key < 60 && !Dialog::createdDialogs.empty(); ++key) {
-            if (Dialog* const top = Dialog::queue.empty() ? Dialog::popup.get() : Dialog::queue.front().get()) top->onBack();
+        for (int key = 0; key < 60 && !Dialog::createdDialogs().empty(); ++key) {
+            if (Dialog* const top = Dialog::queue().empty() ? Dialog::popup() : Dialog::queue().front().get()) top->onBack();
             driver.run(2);
         }
         expectNothingLeft();
         if (HasFailure()) return;
     }
+}
+
+TEST_F(DialogTest, WhatFailsAtTheEndOfAHideHoldsNobodyUp) {
+    const std::shared_ptr<Dialog> windows[] = {card("faulty"), card("sound"), rt::make<Popup>("faulty")};
+    for (const auto& window : windows) {
+        window->onHideComplete = [] { throw std::runtime_error("after it"); };
+        window->show();
+        driver.run(1.5);
+        window->hide();
+        driver.run(1);
+        EXPECT_TRUE(window->disposed());
+        expectNothingLeft();
+    }
+}
+
+TEST_F(DialogTest, ASingleWindowTakesARequestThatComesWhileItLeaves) {
+    CustomPopup::getInstance().showMessage("first");
+    secondsUntil([] { return CustomPopup::existing()->hiding(); });
+    CustomPopup::hideIfAny();
+    CustomPopup::getInstance().showMessage("second");
+    driver.run(2);
+    EXPECT_NE(driver.texts().find("second"), std::string::npos);
+    driver.run(2);
+    EXPECT_FALSE(CustomPopup::existing());
+    expectNothingLeft();
+}
+
+TEST_F(DialogTest, WhatAWindowHasBorrowedOrLentOutlivesItsLayout) {
+    Main::socNetworkButtonInstance = rt::make<SocNetworkButtonMobile>();
+    const auto host = card("host");
+    const auto ok = host->getChild<Button>("btnShare").shared<Button>();
+    host->add(std::shared_ptr<rt::Sprite>(Main::socNetworkButtonInstance));
+    host->recreate();
+    driver.run(0.1);
+    EXPECT_FALSE(Main::socNetworkButtonInstance->disposed());
+    ok->setLabel("late");
+    EXPECT_EQ(ok->label(), "");
 }
 
 TEST_F(DialogTest, EveryMessageHasItsOwnBox) {
@@ -273,7 +309,7 @@ TEST_F(DialogTest, EveryMessageHasItsOwnBox) {
     EXPECT_NE(driver.texts().find("second"), std::string::npos);
     driver.press("btnShare");
     driver.run(0.2);
-    Dialog::queue.front()->onBack(); // too late for another answer
+    Dialog::queue().front()->onBack(); // too late for another answer
     driver.run(1);
     EXPECT_EQ(answers, "closed OK");
     expectNothingLeft();
@@ -282,7 +318,7 @@ TEST_F(DialogTest, EveryMessageHasItsOwnBox) {
 TEST_F(DialogTest, ANoticeClosesItself) {
     CustomPopup::getInstance().showMessage("No seeds");
     driver.run(2.1);
-    EXPECT_FALSE(Dialog::createdDialogs.front()->hiding);
+    EXPECT_FALSE(Dialog::createdDialogs().front()->hiding());
     driver.run(0.8);
     expectNothingLeft();
 }

@@ -1,5 +1,6 @@
 #include "toolkit/WidgetScreen.h"
 
+#include "toolkit/buttons/Button.h"
 #include "toolkit/containers/MobileScroll.h"
 #include "toolkit/containers/VScroll.h"
 
@@ -78,6 +79,25 @@ TEST_F(ListTest, AReleasedListSettlesOnTheWayItWent) {
     EXPECT_DOUBLE_EQ(bar->scrollPos(), 1) << "across it";
     dragBy(5000, 0);
     EXPECT_DOUBLE_EQ(bar->scrollPos(), 0);
+}
+
+TEST_F(ListTest, AScrollPressesNoButton) {
+    const auto bar = list<HScroll>("assets.mobile_ui::HScroll");
+    int presses = 0;
+    for (const rt::DisplayPtr& item : items(20, 100, 200).childList()) {
+        const auto button = static_cast<Container&>(*item).add(rt::make<Button>());
+        button->add(rt::make<rt::Quad>(100, 200));
+        button->on(Button::TRIGGERED, button.get(), [&presses] { ++presses; });
+    }
+    bar->setContent(window(300, 200), *holder);
+    bar->scrollTo(0);
+    dragBy(20, 0);
+    EXPECT_EQ(presses, 1) << "the list is at its end and has not moved";
+    dragBy(-20, 0);
+    dragBy(-130, 0);
+    EXPECT_EQ(presses, 1);
+    dragBy(0, 0);
+    EXPECT_EQ(presses, 2);
 }
 
 TEST_F(ListTest, DotsTellWhereATouchListStandsAndLeadThere) {

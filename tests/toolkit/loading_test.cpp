@@ -48,10 +48,10 @@ TEST_F(LoadingTest, EveryShowingEndsOnce) {
     driver.run(1);
     MessageDialog::getInstance().showMessage("waits");
     driver.run(1);
-    EXPECT_TRUE(Dialog::createdDialogs.empty());
+    EXPECT_TRUE(Dialog::createdDialogs().empty());
     panel().hide();
     panel().hideNow();
-    const double wait = secondsUntil([] { return !Dialog::createdDialogs.empty(); });
+    const double wait = secondsUntil([] { return !Dialog::createdDialogs().empty(); });
     EXPECT_TRUE(wait >= 0.55 && wait <= 0.66) << wait << ": it uncovers the window";
     EXPECT_EQ(hidden, 0);
     panel().hide();

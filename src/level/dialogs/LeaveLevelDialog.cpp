@@ -8,7 +8,6 @@
 #include "level/field/BubbleField.h"
 #include "level/hud/MegaHarvesterPanel.h"
 #include "quests/QuestManager.h"
-#include "runtime/display/Text.h"
 #include "toolkit/Root3d.h"
 #include "toolkit/buttons/Button.h"
 
@@ -38,14 +37,14 @@ void openLostLevel(const std::shared_ptr<Game>& record) {
 void LeaveLevelDialog::show() {
     if (MegaHarvesterPanel::PanelOnScreen || BubbleMain::megaHarvester) return;
     shownFlag() = true;
-    getChild<rt::Text>(names().title).setText(LangManager::get("want_to_go"));
-    Button &stay = getChild<Button>(names().goOn), &exit = getChild<Button>(names().leave);
-    stay.setLabel(LangManager::get("button_continue"));
-    exit.setLabel(LangManager::get("button_quit"));
-    stay.on(Button::TRIGGERED, this, &LeaveLevelDialog::goOn);
-    exit.on(Button::TRIGGERED, this, &LeaveLevelDialog::leave);
     Dialog::show();
     if (Root3d::instance) Root3d::instance->add(layer()); // above the level and its panel
+}
+
+void LeaveLevelDialog::fill() {
+    setTextOf(names().title, LangManager::get("want_to_go"));
+    onPress(names().goOn, LangManager::get("button_continue"), [this] { goOn(); });
+    onPress(names().leave, LangManager::get("button_quit"), [this] { leave(); });
 }
 
 void LeaveLevelDialog::hide() {

@@ -19,6 +19,7 @@ protected:
     virtual bool& shownFlag() = 0; // asked for and not closed yet
     virtual void reportLeaving();
 
+    void fill() override;
     void onCloseTriggeredHandler() override { goOn(); }
     void onHideCompleteHandler() override;
 

@@ -4,7 +4,6 @@
 #include "app/Main.h"
 #include "base/GuiEvent.h"
 #include "base/lang/LangManager.h"
-#include "runtime/display/Text.h"
 
 namespace hollyfen {
 
@@ -22,11 +21,15 @@ void LevelCompletedPopup::showNormal() {
 void LevelCompletedPopup::showBoss() { greet(LangManager::get("yelk"), LangManager::get("defeated")); }
 
 void LevelCompletedPopup::greet(const std::string& first, const std::string& second) {
-    getChild<rt::Text>("tfWord1").setText(first);
-    getChild<rt::Text>("tfWord2").setText(second);
+    first_ = first, second_ = second;
     ++Main::player.life;
     Display::dispEvent(GuiEvent::UI_UPDATE_USER);
     show();
+}
+
+void LevelCompletedPopup::fill() {
+    setTextOf("tfWord1", first_);
+    setTextOf("tfWord2", second_);
 }
 
 void LevelCompletedPopup::onShowCompleteHandler() {

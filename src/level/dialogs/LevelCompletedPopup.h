@@ -12,10 +12,13 @@ public:
 
 protected:
     std::string parseUIClass() const override { return "LevelCompletedPopupMobile"; }
+    void fill() override;
     void onShowCompleteHandler() override;
 
 private:
     void greet(const std::string& first, const std::string& second);
+
+    std::string first_, second_; // its two lines
 };
 
 } // namespace hollyfen

@@ -40,7 +40,6 @@ void LevelCompletedResultsDialog::showAtEnd(int, std::shared_ptr<Game> record) {
     record_ = std::move(record);
     score_ = Game::score;
     starCount_ = Map::getStar(score_, record_->scoreTargets);
-    fill();
     WheelOfFortuneManager::instance().checkWinLevel();
     show();
 }
@@ -91,7 +90,7 @@ void LevelCompletedResultsDialog::startStars() {
 }
 
 void LevelCompletedResultsDialog::nextStar() {
-    if (!onScreen) return;
+    if (!onScreen()) return;
     const std::vector<int>& targets = record_->scoreTargets;
     if (currentStar_ == int(targets.size())) MobileNetworkingManager::submitScore(currentStar_);
     if (currentStar_ <= int(targets.size()) && score_ >= targets[std::size_t(currentStar_ - 1)]) revealStar();
@@ -136,7 +135,7 @@ std::shared_ptr<TopFriendsPanel> LevelCompletedResultsDialog::makeTopPanel() con
 
 void LevelCompletedResultsDialog::onResize() {
     TopPanelDialog::onResize();
-    if (!showing && !hiding) showEarnedStars();
+    if (currentState() == SHOWED) showEarnedStars();
 }
 
 // -- The boast
@@ -170,9 +169,9 @@ void LevelCompletedResultsDialog::post() {
 // -- The end
 
 void LevelCompletedResultsDialog::hide() {
-    const bool wasHiding = hiding;
+    const bool wasHiding = hiding();
     Dialog::hide();
-    if (wasHiding || !hiding) return; // it waits behind another window
+    if (wasHiding || !hiding()) return; // it waits behind another window
     fadeTopPanel();
     if (record_) Main::player.setCurrentLevel(record_->level);
 }

@@ -20,6 +20,7 @@ public:
 
 protected:
     std::string parseUIClass() const override { return "LevelCompletedResultsDialogMobile"; }
+    void fill() override;
     void beforeShow() override;
     void onShowCompleteHandler() override;
     void onHideCompleteHandler() override;
@@ -27,7 +28,6 @@ protected:
     std::shared_ptr<TopFriendsPanel> makeTopPanel() const override;
 
 private:
-    void fill();
     void onShare();
     void post();
     rt::DisplayObject* star(int number) const { return child("star" + std::to_string(number)); }

@@ -3,7 +3,6 @@
 #include "app/Display.h"
 #include "app/Main.h"
 #include "assets/Root3dAsset.h"
-#include "base/Dim.h"
 #include "base/lang/LangManager.h"
 #include "data/Booster.h"
 #include "data/ShopListItems.h"
@@ -46,15 +45,6 @@ void setOffer(const Container& where, const char* name, const char* label, int i
 }
 
 } // namespace
-
-std::string NoMoreLivesDialog::parseUIClass() const {
-    return Dim::isPortrait() ? "ExtraLivesDialogMobilePort" : "ExtraLivesDialogMobile";
-}
-
-void NoMoreLivesDialog::initDialog() {
-    SingleDialog::initDialog();
-    fill();
-}
 
 // -- what it says
 
@@ -101,11 +91,6 @@ rt::Rect NoMoreLivesDialog::dialogBounds() const {
 
 // -- how it comes
 
-void NoMoreLivesDialog::show() {
-    setText(*this, "desc_text", std::to_string(Main::player.max_life) + " " + LangManager::get("five_lives"));
-    Dialog::show();
-}
-
 void NoMoreLivesDialog::showAndStart(const std::string& level, int origin) {
     level_ = level;
     origin_ = origin;
@@ -150,7 +135,7 @@ void NoMoreLivesDialog::onPurchased() {
     placeOffer();
     if (MainPanel::instance) MainPanel::instance->updatePanels();
     const std::string level = level_;
-    if (onScreen) hide();
+    if (onScreen()) hide();
     if (level == RESTART_BOSS)
         SelectBossDamage::getInstance().show();
     else if (!level.empty())

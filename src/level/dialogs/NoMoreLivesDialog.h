@@ -15,20 +15,18 @@ public:
     static constexpr int LIFE_PANEL = 0, MAP_LEVEL = 1, GAME = 2; // where it was opened
     static constexpr const char* RESTART_BOSS = "restartBoss";    // in place of a level
 
-    static bool isShown() { return hasInstance() && getInstance().onScreen; }
-    void show() override;
+    static bool isShown() { return isOnScreen(); }
     void showAndStart(const std::string& level, int origin = LIFE_PANEL);
     void showAndRestartBoss() { showAndStart(RESTART_BOSS, GAME); }
     rt::Rect dialogBounds() const override;
 
 protected:
-    std::string parseUIClass() const override;
-    void initDialog() override;
+    std::string parseUIClass() const override { return byOrientation("ExtraLivesDialogMobilePort", "ExtraLivesDialogMobile"); }
+    void fill() override;
     void beforeShow() override;
     void onHideCompleteHandler() override;
 
 private:
-    void fill();
     void fillOffer();
     void placeOffer();
     void onBuy();

@@ -4,13 +4,12 @@
 #include "analytics/PellStatistics.h"
 #include "base/lang/LangManager.h"
 #include "level/BubbleMain.h"
-#include "runtime/display/Text.h"
 
 namespace hollyfen {
 
-void QuitLevelDialog::show() {
-    getChild<rt::Text>("bottomText").setText(LangManager::get("loss_of_life"));
-    LeaveLevelDialog::show();
+void QuitLevelDialog::fill() {
+    setTextOf("bottomText", LangManager::get("loss_of_life"));
+    LeaveLevelDialog::fill();
 }
 
 void QuitLevelDialog::reportLeaving() {

@@ -9,10 +9,10 @@ namespace hollyfen {
 class QuitLevelDialog : public SingleDialog<QuitLevelDialog, LeaveLevelDialog> {
 public:
     static inline bool onScreenNow = false;
-    void show() override;
 
 protected:
     std::string parseUIClass() const override { return "QuitLevelDialogMobile"; }
+    void fill() override;
     Names names() const override { return {"header_text", "btnContinue", "btnCancel"}; }
     bool& shownFlag() override { return onScreenNow; }
     void reportLeaving() override;

@@ -37,17 +37,14 @@ void returnToMap() {
 
 void RetryLevelDialog::show() {
     AskFriendsManager::resetAskedFriendOnLevel(level);
-    getChild<rt::Text>("failed_text").setText(LangManager::get("level_failed"));
-    getChild<rt::Text>("desc_text").setText(LangManager::get(noPossibleMoves ? "no_combo_hint" : "retry_desk"));
-    Button& retry = getChild<Button>("ok_button");
-    retry.setLabel(LangManager::get("button_retry"));
-    retry.on(Button::TRIGGERED, this, &RetryLevelDialog::okHandler);
-    if (Button* const invite = child<Button>("btnInvite")) {
-        invite->setLabel(LangManager::get("invite"));
-        invite->on(Button::TRIGGERED, this, &RetryLevelDialog::onInvite);
-    }
     Dialog::show();
-    retries_ = false;
+}
+
+void RetryLevelDialog::fill() {
+    setTextOf("failed_text", LangManager::get("level_failed"));
+    setTextOf("desc_text", LangManager::get(noPossibleMoves ? "no_combo_hint" : "retry_desk"));
+    onPress("ok_button", LangManager::get("button_retry"), [this] { okHandler(); });
+    if (hasChild("btnInvite")) onPress("btnInvite", LangManager::get("invite"), [this] { onInvite(); });
 }
 
 // -- buttons

@@ -21,6 +21,7 @@ public:
 
 protected:
     std::string parseUIClass() const override { return "RetryLevelDialogMobileINT"; }
+    void fill() override;
     void onShowCompleteHandler() override;
     void onHideCompleteHandler() override;
     std::shared_ptr<TopFriendsPanel> makeTopPanel() const override;

@@ -53,7 +53,7 @@ void TopPanelDialog::refreshTopPanel() {
 
 void TopPanelDialog::onResize() {
     Dialog::onResize();
-    if (hiding || !topPanel_ || topPanelIsUpright_ == Dim::isPortrait()) return;
+    if (closed() || !topPanel_ || topPanelIsUpright_ == Dim::isPortrait()) return;
     removeTopPanel();
     addTopPanel(false);
 }

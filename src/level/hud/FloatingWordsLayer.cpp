@@ -98,7 +98,7 @@ void FloatingWordsLayer::showComboScore(int value, double x, double y) {
 }
 
 void FloatingWordsLayer::moveOnTop() {
-    if (!instance || !Root3d::instance || QuitLevelDialog::hasInstance() || QuitLevelWithAmuletDialog::hasInstance()) return;
+    if (!instance || !Root3d::instance || QuitLevelDialog::existing() || QuitLevelWithAmuletDialog::existing()) return;
     Root3d::instance->add(instance->shared<FloatingWordsLayer>());
 }
 

@@ -1,7 +1,6 @@
 #include "level/hud/MegaHarvesterPanel.h"
 
 #include "app/Display.h"
-#include "app/Main.h"
 #include "base/Dim.h"
 #include "base/TimeoutUtil.h"
 #include "base/lang/LangManager.h"
@@ -9,7 +8,6 @@
 #include "base/sound/SoundManager.h"
 #include "level/BubbleMain.h"
 #include "level/mechanics/MegaHarvest.h"
-#include "runtime/display/Text.h"
 #include "toolkit/particles/ParticleManager.h"
 #include "toolkit/particles/ParticlesPreset.h"
 #include "tutorial/HelperHF.h"
@@ -25,39 +23,24 @@ constexpr double shownTime = 1500; // milliseconds
 constexpr double below = 100, fallDepth = 700;
 } // namespace
 
-void MegaHarvesterPanel::initDialog() {
-    Dialog::initDialog();
-    getChild<rt::Text>("tfHeroMode").setText(LangManager::get("hero_mode"));
-}
+void MegaHarvesterPanel::fill() { setTextOf("tfHeroMode", LangManager::get("hero_mode")); }
 
 void MegaHarvesterPanel::destructor() {
-    if (hasInstance()) getInstance().destruct();
+    if (MegaHarvesterPanel* const panel = existing()) panel->destruct();
 }
 
 void MegaHarvesterPanel::show() {
-    if (Display::isMap() || onScreen) return;
+    if (Display::isMap() || onScreen() || !beginWaiting()) return;
     Log::add("Show", className());
-    const auto self = shared<Dialog>();
-    if (!queue.empty() && queue.front() != self) {
-        if (std::ranges::find(queue, self) == queue.end()) queue.push_back(self); // the queue shows it in its turn
-        return;
-    }
-    if (queue.empty()) queue.push_back(self);
-    PanelOnScreen = onScreen = true;
-    if (popup && popup->visible()) popup->hide();
-    sizeShadeForShowing();
-    showShadow();
-    layer()->add(self);
-    setVisible(true);
-    currentState = SHOWING;
-    setStartDefaultPosAndTween();
-    if (Main::instance) Main::instance->on(Main::RESIZE_RECALCULATION_COMPLETE, this, &MegaHarvesterPanel::onResize);
+    const bool waits = std::ranges::find(queue(), shared<Dialog>()) != queue().end() && queue().front().get() != this;
+    if (waits || !takeTurn(Place::Last)) return; // the queue shows it in its turn
+    PanelOnScreen = true;
+    appear();
     setTouchable(true);
     SoundManager::playSound(MSound::START_MEGAHARVEST);
 }
 
 void MegaHarvesterPanel::setStartDefaultPosAndTween() {
-    showing = true;
     const double height = dialogBounds().height;
     setPosition(centredPlace(dialogBounds()).x, Dim::guiRect.height + height + below);
     slide(std::trunc((Dim::guiRect.height - height) / 2), riseSeconds, rt::Ease::OutQuad, [this] { onShowCompleteHandler(); });
@@ -67,8 +50,7 @@ void MegaHarvesterPanel::setStartDefaultPosAndTween() {
 }
 
 void MegaHarvesterPanel::onShowCompleteHandler() {
-    currentState = SHOWED;
-    showing = false;
+    Dialog::onShowCompleteHandler();
     rt::timers().after(shownTime, this, [this] { hide(); });
     const auto tinsel = rt::make<rt::Sprite>();
     addAt(tinsel, 0);
@@ -80,16 +62,11 @@ void MegaHarvesterPanel::onShowCompleteHandler() {
 }
 
 void MegaHarvesterPanel::hide() {
-    if (hiding || disposed()) return;
-    onScreen = showing = false;
-    hiding = true;
-    currentState = HIDING;
+    if (closed()) return;
     addTweedShadowHide();
     Log::add("Hide", className());
-    slide(std::trunc((Dim::H_S - dialogBounds().height) / 2 + fallDepth), fallSeconds, rt::Ease::InQuad,
-          [this] { onHideCompleteHandler(); });
+    slideOut(std::trunc((Dim::H_S - dialogBounds().height) / 2 + fallDepth), fallSeconds, rt::Ease::InQuad);
     rt::clock().tween(this, fallSeconds, rt::Ease::InQuad).alpha(0);
-    setTouchable(false);
 }
 
 void MegaHarvesterPanel::onHideCompleteHandler() {
@@ -104,7 +81,7 @@ void MegaHarvesterPanel::onHideCompleteHandler() {
 }
 
 void MegaHarvesterPanel::destruct() {
-    if (!rebuilding()) PanelOnScreen = false;
+    PanelOnScreen = false;
     SingleDialog::destruct();
 }
 

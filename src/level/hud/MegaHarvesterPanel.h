@@ -18,7 +18,7 @@ public:
 
 protected:
     std::string parseUIClass() const override { return "HeroModePopupMobile"; }
-    void initDialog() override;
+    void fill() override;
     void onShowCompleteHandler() override;
     void onHideCompleteHandler() override;
     void setStartDefaultPosAndTween() override;

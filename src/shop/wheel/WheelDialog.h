@@ -8,7 +8,6 @@ namespace hollyfen {
 class WheelDialog : public UnbuiltDialog<WheelDialog> {
 public:
     static inline bool isRoll = false; // a paid turn is under way
-    static bool isOnScreen() { return false; }
     void addToShow() {}
 };
 

@@ -25,7 +25,7 @@ public:
     bool isScalable = true;         // moves under the pointer, where its kind does
     bool overrideFrameLabel = true; // touches change the frame; false where frames mean something else
     double wPadding = PADDING, hPadding = PADDING;
-    rt::Text* txt = nullptr; // the label
+    rt::Weak<rt::Text> txt; // the label
 
     virtual void setSelected(bool on); // only while `disabled` reads true
     bool isSelected() const { return isSelected_; }
@@ -38,6 +38,7 @@ public:
     void setLabel(const std::string& text); // an empty one hides it
 
     void click();
+    void rest(); // neither over nor down: a press that is under way ends without a click
     rt::DisplayObject* hitTest(rt::Point local) override;
 
 protected:
@@ -48,7 +49,6 @@ protected:
     virtual void aniDown();
     virtual void aniUp(bool clicks);
     rt::Rect hitArea() const; // with the margins, in its own units
-    void rest();              // neither over nor down
     bool draggedFar(const rt::Touch& touch) const;
 
     double w = 0, h = 0;

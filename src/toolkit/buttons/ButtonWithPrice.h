@@ -7,7 +7,7 @@ namespace hollyfen {
 class ButtonWithPrice : public ButtonAnim {
 public:
     using ButtonAnim::ButtonAnim;
-    rt::Text* price_txt = nullptr; // the label where the layout has no text of its own for the price
+    rt::Weak<rt::Text> price_txt; // the label where the layout has no text of its own for the price
 
     std::string price() const { return price_txt ? price_txt->text() : std::string(); }
     void setPrice(const std::string& text) { // an empty one hides it
@@ -19,7 +19,7 @@ public:
 protected:
     void parse(ParseRecordPtr record = {}) override {
         ButtonAnim::parse(std::move(record));
-        price_txt = hasChild("price_txt") ? child<rt::Text>("price_txt") : txt;
+        price_txt = hasChild("price_txt") ? child<rt::Text>("price_txt") : txt.get();
     }
 };
 

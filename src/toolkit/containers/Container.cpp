@@ -1,10 +1,20 @@
 #include "toolkit/containers/Container.h"
 
+#include "base/Dim.h"
 #include "base/log/Log.h"
+#include "toolkit/buttons/Button.h"
+#include "toolkit/containers/DialogHeader.h"
 
 #include <cmath>
 
 namespace hollyfen {
+
+namespace {
+std::vector<rt::Weak<rt::DisplayObject>>& sharedObjects() {
+    static auto& objects = *new std::vector<rt::Weak<rt::DisplayObject>>; // a host may end after all static objects
+    return objects;
+}
+} // namespace
 
 Container::~Container() {
     if (isParsed_ && cfg_) UIParser::del(cfg_->cls);
@@ -31,9 +41,44 @@ void Container::setFrame(const std::string& name) {
     if (bg && cfg_ && cfg_->atlas_ && cfg_->atlas_->has(name)) bg->setTexture(cfg_->atlas_->find(name));
 }
 
+std::string Container::byOrientation(const char* portrait, const char* landscape) {
+    return Dim::isPortrait() ? portrait : landscape;
+}
+
+void Container::setTextOf(std::string_view name, const std::string& text) const {
+    if (Button* const button = child<Button>(name)) return button->setLabel(text);
+    if (DialogHeader* const header = child<DialogHeader>(name)) return header->setLabel(text);
+    if (rt::BitmapText* const figures = child<rt::BitmapText>(name)) return figures->setText(text);
+    getChild<rt::Text>(name).setText(text);
+}
+
+Button& Container::onPress(std::string_view name, std::function<void()> call) {
+    Button& button = getChild<Button>(name);
+    button.on(Button::TRIGGERED, this, std::move(call));
+    return button;
+}
+
+Button& Container::onPress(std::string_view name, const std::string& label, std::function<void()> call) {
+    setTextOf(name, label);
+    return onPress(name, std::move(call));
+}
+
+void Container::shareAmongHosts(rt::DisplayObject& object) {
+    std::erase_if(sharedObjects(), [](const auto& known) { return !known; });
+    sharedObjects().emplace_back(&object);
+}
+
 void Container::destruct() {
     if (!isParsed_) return;
+    releaseLayout();
+    Sprite::dispose();
+}
+
+void Container::releaseLayout() {
     isParsed_ = false;
+    container = this;
+    for (const auto lent = sharedObjects(); const auto& object : lent)
+        if (object && object.get() != this && object->isInside(*this)) object->removeFromParent();
     const std::vector<rt::DisplayPtr> all = childList();
     for (const rt::DisplayPtr& child : all) {
         try {
@@ -45,7 +90,6 @@ void Container::destruct() {
     bg.reset();
     children.clear();
     if (cfg_) UIParser::del(cfg_->cls);
-    if (!rebuilding_) Sprite::dispose();
 }
 
 void Container::dispose() {
@@ -55,9 +99,7 @@ void Container::dispose() {
 
 void Container::rebuild() {
     if (disposed()) return;
-    rebuilding_ = true;
-    destruct();
-    rebuilding_ = false;
+    if (isParsed_) releaseLayout();
     parse();
 }
 

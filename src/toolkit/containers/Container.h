@@ -3,9 +3,12 @@
 #include "runtime/display/Picture.h"
 #include "toolkit/UIParser.h"
 
+#include <functional>
 #include <stdexcept>
 
 namespace hollyfen {
+
+class Button;
 
 // A screen element built from a layout: its picture and its named children. A subclass names its layout in `parseUIClass`, or
 // gets a record from whoever makes it, and finds its parts by name in `created()`, after calling that of its base. `destruct`
@@ -40,6 +43,13 @@ public:
         throw std::out_of_range("Child \"" + std::string(name) + "\" " + (hasChild(name) ? "is of another kind" : "not found"));
     }
 
+    void setTextOf(std::string_view name, const std::string& text) const; // a text, or the label of a button or header
+    Button& onPress(std::string_view name, std::function<void()> call);   // for as long as that button and this element live
+    Button& onPress(std::string_view name, const std::string& label, std::function<void()> call);
+
+    // An object that several hosts show in turn: one that is torn down or rebuilt gives it back, and does not free it.
+    static void shareAmongHosts(rt::DisplayObject& object);
+
     virtual void destruct();
     void dispose() override;
     void setX(double x) override; // whole units, cut towards zero
@@ -50,16 +60,16 @@ protected:
     virtual void parse(ParseRecordPtr record = {});
     virtual rt::Sprite& parseContainer() { return *this; }
     virtual std::string parseUIClass() const { return {}; } // class path of the layout; depends on how the screen is held
-    // Tears everything down and builds it again from the present layout, in place. Whoever waits for this element still finds it.
+    static std::string byOrientation(const char* portrait, const char* landscape);
+    // Frees all children and builds them again from the present layout. The element itself stays: this is no `destruct`.
     void rebuild();
-    bool rebuilding() const { return rebuilding_; } // for `destruct`: the element itself stays
 
     ParseRecordPtr cfg_;
     std::string frame_;
     bool isParsed_ = false;
 
 private:
-    bool rebuilding_ = false;
+    void releaseLayout();
 };
 
 } // namespace hollyfen

@@ -9,7 +9,7 @@ namespace hollyfen {
 class DialogHeader : public Container {
 public:
     using Container::Container;
-    rt::Text* txt = nullptr;
+    rt::Weak<rt::Text> txt;
     std::string label() const { return txt ? txt->text() : std::string(); }
     void setLabel(const std::string& text) { // an empty one hides it
         if (!txt) return;

@@ -31,7 +31,7 @@ private:
     middleOf(const rt::DisplayObject& item) const; // from its corner to its own place, for those that turn about their middle
     double trackLength() const;
 
-    rt::DisplayObject* thumb_ = nullptr;
+    rt::Weak<rt::DisplayObject> thumb_;
     int thumbLength_ = 26;
     double givenStep_ = 0;
     int customW_ = 0, customH_ = 0, margin_ = 0, itemWidth_ = 0, itemHeight_ = 0;

@@ -47,12 +47,13 @@ void MobileScroll::setContent(rt::Sprite& aContainer, rt::Sprite& aContent, doub
 
 // A short list has as many dots as it has places to stand.
 void MobileScroll::keepDots(int items) {
+    if (disposed()) return;
     if (items < fewestWithDots) {
-        for (Container* const dot : dots_) dot->setVisible(false);
+        for (const auto& dot : dots_) dot->setVisible(false);
         return;
     }
     const auto& row = jumps[std::min(items, mostWithOwnDots) - fewestWithDots];
-    std::vector<Container*> kept;
+    std::vector<rt::Weak<Container>> kept;
     for (std::size_t i = 0; i < dots_.size(); ++i) {
         if (i >= std::size(row) || row[i].to != Jump::Nowhere)
             kept.push_back(dots_[i]);
@@ -72,8 +73,9 @@ void MobileScroll::jump(int dot) {
 
 void MobileScroll::showPosition() {
     placeContent();
+    std::erase_if(dots_, [](const auto& dot) { return !dot; });
     if (scrollMax <= 0) {
-        for (Container* const dot : dots_) dot->setVisible(false);
+        for (const auto& dot : dots_) dot->setVisible(false);
         return;
     }
     const double gaps = double(dots_.size()) - 1, share = scrollPos() / scrollMax;
@@ -83,7 +85,7 @@ void MobileScroll::showPosition() {
         dots_[i]->setScale(MIN_SCALE + (1 - MIN_SCALE) * (1 - distance));
         const bool near = gaps <= 0 || distance < 0.5 / gaps;
         dots_[i]->setFrame(near ? "2" : "1");
-        if (near) large = dots_[i];
+        if (near) large = dots_[i].get();
     }
     if (large)
         largeDot_ = large;

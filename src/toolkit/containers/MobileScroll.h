@@ -27,8 +27,8 @@ private:
     void keepDots(int items);
     void jump(int dot);
 
-    std::vector<Container*> dots_;
-    Container* largeDot_ = nullptr;
+    std::vector<rt::Weak<Container>> dots_;
+    rt::Weak<Container> largeDot_;
     int itemCount_ = 0;
 };
 

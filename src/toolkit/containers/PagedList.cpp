@@ -1,5 +1,7 @@
 #include "toolkit/containers/PagedList.h"
 
+#include "toolkit/buttons/Button.h"
+
 #include <algorithm>
 #include <cmath>
 
@@ -61,7 +63,8 @@ void PagedList::onViewportTouch(rt::TouchEvent& event) {
     if (event.began()) {
         stopSnap();
         start_ = touch.global;
-        scrolling_ = false;
+        startPosition_ = position_;
+        scrolling_ = dragged_ = false;
     } else if (event.moved()) {
         if (!scrolling_ && !snap_ && std::abs(along(touch.global - start_)) <= SCROLLER_THRESHOLD) return;
         scrolling_ = true;
@@ -69,9 +72,19 @@ void PagedList::onViewportTouch(rt::TouchEvent& event) {
         const double way = -along(touch.movementIn(*viewport_.get())) / step_;
         if (way != 0) direction_ = way > 0 ? 1 : -1;
         scrollTo(position_ + way);
+        endPressWhenMoved(event);
     } else if (event.ended()) {
         snap();
     }
+}
+
+// A button moves with its list and stays under the finger, so it cannot tell by itself.
+void PagedList::endPressWhenMoved(rt::TouchEvent& event) {
+    const double way = (position_ - startPosition_) * step_;
+    const rt::Point onScreen = viewport_->toGlobal({way, way}) - viewport_->toGlobal({});
+    if (dragged_ || std::abs(along(onScreen)) <= SCROLLER_THRESHOLD) return;
+    dragged_ = true;
+    if (Button* const pressed = dynamic_cast<Button*>(event.target)) pressed->rest();
 }
 
 void PagedList::snap() {

@@ -17,6 +17,7 @@ public:
     double scrollPos() const { return position_; } // in columns or rows
     void setScrollPos(double position) { scrollTo(position); }
     void scrollTo(double position);
+    bool dragged() const { return dragged_; } // the present or last touch has moved the list, and so is no tap on an item
     virtual bool isVertical() const = 0;
     void destruct() override;
 
@@ -40,11 +41,13 @@ protected:
 
 private:
     void onViewportTouch(rt::TouchEvent& event);
+    void endPressWhenMoved(rt::TouchEvent& event);
 
     double position_ = 0;
     rt::DisplayPtr backing_; // lets touches between the items reach the viewport
     rt::Point start_;
-    bool scrolling_ = false;
+    double startPosition_ = 0;
+    bool scrolling_ = false, dragged_ = false;
     std::shared_ptr<rt::Tween> snap_;
 };
 

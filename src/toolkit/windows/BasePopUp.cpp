@@ -4,55 +4,51 @@
 #include "app/Main.h"
 #include "base/Dim.h"
 #include "base/log/Log.h"
-#include "toolkit/effects/MagicRays.h"
+#include "runtime/data/Guard.h"
 
 namespace hollyfen {
 
 void BasePopUp::show() {
-    if (hiding || disposed()) return;
+    if (!beginWaiting()) return;
     Log::add("[BasePopUp] show ::", className());
-    onScreen = true;
     const auto self = shared<BasePopUp>(); // the call that is taken back may hold the last pointer
-    rt::clock().remove(pendingShowing_.lock());
-    pendingShowing_ = rt::clock().after(SHOW_DELAY, this, [self] { self->showWithDelay(); });
+    rt::clock().remove(pendingShow_.lock());
+    pendingShow_ = rt::clock().after(SHOW_DELAY, this, [self] { self->showWithDelay(); });
 }
 
 void BasePopUp::showWithDelay() {
     Log::add("[BasePopUp] showWithDelay ::", className());
     Display::freezeAll();
+    if (isForAnotherScreen()) recreate();
+    if (closed()) return;
+    const bool again = std::exchange(state_, SHOWING) == SHOWED;
     const rt::Rect bounds = dialogBounds();
     const rt::Point place{(Dim::guiRect.width - bounds.width) / 2, (Dim::guiRect.height - bounds.height) / 2};
-    popup = this;
+    popup_ = this;
     setVisible(true);
     setPosition(place.x, place.y - Dim::guiRect.height);
-    showing = true;
-    slide(place.y, SHOW_TIME, rt::Ease::OutBack, [this] { onShowCompleteHandler(); });
+    slide(place.y, SHOW_TIME, rt::Ease::OutBack,
+          [this, again] { again ? Dialog::onShowCompleteHandler() : onShowCompleteHandler(); });
     tweenClock().removeTweens(&shade()); // a dialog may be on its way out
     shade().setAlpha(SHADE_ALPHA);
     shade().setTouchable(true);
     sizeShadeForShowing();
-    if (Main::instance) Main::instance->on(Main::RESIZE_RECALCULATION_COMPLETE, this, &BasePopUp::onResize);
+    listenToResize();
     layer()->add(shade().shared<rt::Quad>());
     layer()->add(shared<BasePopUp>());
     removeManualFromCreatedDialogs(*this); // shown once more
     addManualToCreatedDialogs(*this);
     onShow();
-    if (isForAnotherScreen()) onResize();
 }
 
 void BasePopUp::hide() {
-    if (hiding || disposed()) return;
+    if (closed()) return;
     Log::add("[BasePopUp] hide ::", className());
-    keepWhileHiding();
-    rt::clock().remove(pendingShowing_.lock());
-    hiding = true;
-    setTouchable(false);
-    onScreen = false;
-    if (magicRays_) magicRays_->hide();
-    slide(-Dim::guiRect.height, HIDE_TIME, rt::Ease::InBack, [this] { onHideTweenComplete(); });
+    slideOut(-Dim::guiRect.height, HIDE_TIME, rt::Ease::InBack);
+    rt::clock().remove(pendingShow_.lock());
 }
 
-void BasePopUp::onHideTweenComplete() {
+void BasePopUp::endHide() {
     const auto self = shared<BasePopUp>();
     Log::add("[BasePopUp] onHideTweenComplete ::", className());
     if (Main::instance) Main::instance->off(Main::RESIZE_RECALCULATION_COMPLETE, this);
@@ -63,24 +59,24 @@ void BasePopUp::onHideTweenComplete() {
         putShadeBelow(*left);
     else
         cleanAll();
-    if (popup.get() == this) popup = highest<BasePopUp>(); // the back key closes that one next
-    onHideCompleteHandler();
+    if (popup() == this) popup_ = highest<BasePopUp>(); // the back key closes that one next
+    rt::guarded("closing a pop-up", [this] { onHideCompleteHandler(); });
+    if (state_ != HIDDEN) BasePopUp::onHideCompleteHandler();
 }
 
 void BasePopUp::destruct() {
     const auto self = shared<BasePopUp>();
-    const bool newest = popup.get() == this && !rebuilding();
+    const bool newest = popup() == this;
     Dialog::destruct();
-    if (newest) popup = highest<BasePopUp>();
+    if (newest) popup_ = highest<BasePopUp>();
 }
 
 void BasePopUp::onHideCompleteHandler() {
     const auto self = shared<BasePopUp>();
-    hiding = false;
-    currentState = HIDDEN;
+    state_ = HIDDEN;
     removeManualFromCreatedDialogs(*this);
     Display::unfreezeAll();
-    if (current_) current_->refresh();
+    if (current_) rt::guarded("the window below a pop-up", [] { current_->refresh(); });
     destruct();
 }
 

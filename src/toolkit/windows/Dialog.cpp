@@ -9,6 +9,7 @@
 #include "level/BubbleMain.h"
 #include "level/hud/GamePanel.h"
 #include "notices/StartWindowsManager.h"
+#include "runtime/data/Guard.h"
 #include "shop/ActionDialogMobile.h"
 #include "shop/wheel/WheelOfFortunePopup.h"
 #include "social/SocNetworkButtonMobile.h"
@@ -78,26 +79,33 @@ rt::Clock& Dialog::tweenClock() {
 }
 
 bool Dialog::hasAnyDialog() {
-    Log::add("hasAnyDialog:", createdDialogs.size());
-    return !createdDialogs.empty();
+    Log::add("hasAnyDialog:", createdDialogs_.size());
+    return !createdDialogs_.empty();
 }
 
-void Dialog::addManualToCreatedDialogs(Dialog& dialog) { createdDialogs.push_back(dialog.shared<Dialog>()); }
+void Dialog::addManualToCreatedDialogs(Dialog& dialog) { createdDialogs_.push_back(dialog.shared<Dialog>()); }
 
 void Dialog::removeManualFromCreatedDialogs(const Dialog& dialog) {
-    std::erase_if(createdDialogs, [&dialog](const auto& listed) { return listed.get() == &dialog; });
+    std::erase_if(createdDialogs_, [&dialog](const auto& listed) { return listed.get() == &dialog; });
 }
 
 void Dialog::cleanAll() {
     if (common().shade) common().shade->removeFromParent();
 }
 
+void Dialog::clearQueue() {
+    for (const auto& window : std::exchange(queue_, {}))
+        if (window->state_ == WAITING) window->destruct();
+}
+
 void Dialog::hideAll() {
     Log::add("Hide All");
     if (ActionDialogMobile::ActionDialogMobileOnScreen) return;
     if (current_) current_->onCloseTriggeredHandler();
-    for (const auto& left : std::exchange(queue, {}))
-        if (left->onScreen) left->hide(); // it lay below the current one
+    const List queued = queue_;
+    clearQueue();
+    for (const auto& left : queued)
+        if (left->onScreen()) left->hide(); // it lay below the current one
     StartWindowsManager::instance().clearQueueWindows();
 }
 
@@ -175,58 +183,81 @@ void Dialog::show() { showLater(alwaysNext() ? Place::Second : Place::Last); }
 void Dialog::showShifted() { showLater(Place::Second); }
 
 void Dialog::showNext() {
-    if (queue.empty() || disposed()) return show(); // one that has ended would hold up the others
-    queue.insert(queue.begin() + 1, shared<Dialog>());
+    if (queue_.empty()) return show();
+    const auto self = shared<Dialog>();
+    if (beginWaiting() && std::ranges::find(queue_, self) == queue_.end()) queue_.insert(queue_.begin() + 1, self);
+}
+
+// A window that could not be filled comes all the same: it can be closed, and whoever waits for its end goes on.
+bool Dialog::beginWaiting() {
+    if (state_ != CREATED) return !closed();
+    state_ = WAITING;
+    if (isForAnotherScreen())
+        recreate();
+    else
+        rt::guarded("filling a window", [this] { fill(); });
+    return !closed();
 }
 
 // The call keeps the window alive: nobody else may hold it yet.
 void Dialog::showLater(Place place) {
-    pendingShow_ = rt::clock().after(SHOW_DELAY, this, [self = shared<Dialog>(), place] { self->tryToShow(place); });
+    if (beginWaiting())
+        pendingShow_ = rt::clock().after(SHOW_DELAY, this, [self = shared<Dialog>(), place] { self->tryToShow(place); });
 }
 
 void Dialog::tryToShow(Place place) {
-    if (hiding) return; // closed before it came
-    const bool blocked = LevelLoadingPanel::onScreen || HelperHF::onScreen || WheelOfFortunePopup::hasInstance();
+    if (state_ != WAITING) return; // closed before it came, or there already
+    const bool blocked = LevelLoadingPanel::onScreen || HelperHF::onScreen || WheelOfFortunePopup::existing();
     if (blocked || !canShowOnScreen()) {
         pendingRetry_ = rt::timers().after(blocked ? blockedRetry : refusedRetry, this,
                                            [self = shared<Dialog>(), place] { self->tryToShow(place); });
         return;
     }
-    if (!onScreen && takeTurn(place)) comeOnScreen();
+    if (takeTurn(place)) comeOnScreen();
 }
 
 bool Dialog::takeTurn(Place place) {
     const auto self = shared<Dialog>();
-    const auto found = std::ranges::find(queue, self);
-    if (found != queue.end()) { // asked for a second time while it waited: as the head it can be closed again
-        std::rotate(queue.begin(), found, found + 1);
+    const auto found = std::ranges::find(queue_, self);
+    if (found != queue_.end()) { // asked for a second time while it waited: as the head it can be closed again
+        std::rotate(queue_.begin(), found, found + 1);
         return true;
     }
-    const bool alone = queue.empty();
-    queue.insert(place == Place::Second && !alone ? queue.begin() + 1 : queue.end(), self);
+    const bool alone = queue_.empty();
+    queue_.insert(place == Place::Second && !alone ? queue_.begin() + 1 : queue_.end(), self);
     return alone;
 }
 
 void Dialog::comeOnScreen() {
     Dim::autoOrient = false;
     setTouchable(false);
-    onScreen = true;
-    if (popup && popup->visible()) popup->hide();
+    appear();
+    rt::guarded("showing a window", [this] {
+        beforeShow();
+        onShow();
+    });
+    SoundManager::playSound(MSound::DIALOG_SHOW);
+    if (disposed()) return;
+    StartWindowsManager::instance().isDialogActive = true;
+    if (!closed()) current_ = this;
+    addManualToCreatedDialogs(*this);
+}
+
+void Dialog::appear() {
+    if (isForAnotherScreen()) recreate();
+    state_ = SHOWING;
+    if (popup_ && popup_->visible()) popup_->hide();
     sizeShadeForShowing();
     showShadow();
     layer()->add(shared<Dialog>());
     setVisible(true);
     setAlpha(1);
     setStartDefaultPosAndTween();
-    beforeShow();
+    listenToResize();
+}
+
+void Dialog::listenToResize() {
     if (Main::instance) Main::instance->on(Main::RESIZE_RECALCULATION_COMPLETE, this, &Dialog::onResize);
-    currentState = SHOWING;
-    onShow();
-    SoundManager::playSound(MSound::DIALOG_SHOW);
-    StartWindowsManager::instance().isDialogActive = true;
-    current_ = this;
-    addManualToCreatedDialogs(*this);
-    if (isForAnotherScreen()) onResize();
 }
 
 rt::Point Dialog::centredPlace(const rt::Rect& bounds) {
@@ -237,7 +268,6 @@ void Dialog::setStartDefaultPosAndTween() {
     const rt::Rect bounds = dialogBounds();
     const rt::Point place = centredPlace(bounds);
     setPosition(place.x, -bounds.height - bounds.y);
-    showing = true;
     slide(place.y, SHOW_TIME, rt::Ease::OutBack, [this] { onShowCompleteHandler(); });
 }
 
@@ -251,21 +281,19 @@ void Dialog::stopSlide() {
     slide_.reset();
 }
 
-// One that has not come yet is held by nobody, and still has to report its end.
-void Dialog::keepWhileHiding() {
-    rt::clock().after(HIDE_TIME + 0.1, this, [self = shared<Dialog>()] {});
-}
-
 void Dialog::onShow() {
     if (magicRays_) magicRays_->show();
 }
 
 void Dialog::onShowCompleteHandler() {
     stopSlide();
-    currentState = SHOWED;
+    state_ = SHOWED;
     Dim::autoOrient = true;
-    showing = false;
     setTouchable(true);
+    comeToRest();
+}
+
+void Dialog::comeToRest() {
     if (buttonClose_) buttonClose_->on(Button::TRIGGERED, this, &Dialog::onCloseTriggeredHandler);
     dispatch(WAS_SHOWN);
 }
@@ -277,20 +305,22 @@ void Dialog::onCloseTriggeredHandler() {
 }
 
 void Dialog::hide() {
-    if (hiding || disposed()) return;
-    if (!queue.empty() && queue.front().get() != this) return Log::add("| ... not top");
-    if (magicRays_) magicRays_->hide();
-    onScreen = false;
+    if (closed()) return;
+    if (!queue_.empty() && queue_.front().get() != this) return Log::add("| ... not top");
     Dim::autoOrient = false;
-    hiding = true;
-    showing = false;
-    slide(-Dim::guiRect.height, HIDE_TIME, rt::Ease::InBack, [this] { onHideCompleteHandler(); });
-    setTouchable(false);
+    slideOut(-Dim::guiRect.height, HIDE_TIME, rt::Ease::InBack);
     SoundManager::playSound(MSound::DIALOG_HIDE);
     addTweedShadowHide();
-    currentState = HIDING;
     current_ = {};
-    keepWhileHiding();
+}
+
+void Dialog::slideOut(double y, double seconds, rt::Ease ease) {
+    state_ = HIDING;
+    setTouchable(false);
+    if (magicRays_) magicRays_->hide();
+    slide(y, seconds, ease, [this] { endHide(); });
+    // One that has not come yet is held by nobody, and still has to report its end.
+    rt::clock().after(seconds + 0.1, this, [self = shared<Dialog>()] {});
 }
 
 void Dialog::hideForced() {
@@ -300,24 +330,30 @@ void Dialog::hideForced() {
     hide();
 }
 
+// Whatever fails at its end, the window goes and the scene thaws.
+void Dialog::endHide() {
+    const auto self = shared<Dialog>();
+    rt::guarded("closing a window", [this] { onHideCompleteHandler(); });
+    if (state_ != HIDDEN) Dialog::onHideCompleteHandler();
+}
+
 void Dialog::onHideCompleteHandler() {
     const auto self = shared<Dialog>(); // the lists may hold the last pointer
-    currentState = HIDDEN;
+    state_ = HIDDEN;
     Dim::autoOrient = true;
-    hiding = false;
-    StartWindowsManager::instance().close_window(className());
+    rt::guarded("closing a window", [this] { StartWindowsManager::instance().close_window(className()); });
     setVisible(false);
     removeFromParent();
     if (Main::socNetworkButtonInstance) Main::socNetworkButtonInstance->removeFromParent();
-    std::erase(queue, self);
+    std::erase(queue_, self);
     passShadeOn();
     if (Main::instance) Main::instance->off(Main::RESIZE_RECALCULATION_COMPLETE, this);
-    if (const auto call = std::exchange(onHideComplete, {})) call();
+    if (const auto call = std::exchange(onHideComplete, {})) rt::guarded("after a window", call);
     removeManualFromCreatedDialogs(*this);
     if (unfreezes_) Display::unfreezeAll();
     StartWindowsManager::instance().isDialogActive = false;
     Display::dispEvent(GuiEvent::UI_ON_HIDE_COMPLETE_DIALOG);
-    showNextInQueue();
+    rt::guarded("the next window", [this] { showNextInQueue(); });
     destruct();
 }
 
@@ -326,16 +362,16 @@ void Dialog::passShadeOn() {
     Dialog* const left = highest<Dialog>();
     if (!left) return cleanAll();
     putShadeBelow(*left);
-    if (left->hiding) return;
-    if (!queue.empty() && queue.front().get() == left) current_ = left;
+    if (left->hiding()) return;
+    if (!queue_.empty() && queue_.front().get() == left) current_ = left;
     if (!tweenClock().hasTweens(&shade())) tweenClock().tween(&shade(), shadeFade, rt::Ease::OutQuad).alpha(SHADE_ALPHA);
 }
 
 void Dialog::showNextInQueue() {
-    if (queue.empty()) return;
-    if (!queue.front()->onScreen) queue.front()->show();
-    Log::add("[Dialog] queue:", queue.size());
-    for (const auto& waiting : queue) Log::add("|", waiting->className());
+    if (queue_.empty()) return;
+    if (const auto next = queue_.front(); next->state_ == WAITING) next->show();
+    Log::add("[Dialog] queue:", queue_.size());
+    for (const auto& waiting : queue_) Log::add("|", waiting->className());
 }
 
 bool Dialog::isForAnotherScreen() const {
@@ -347,27 +383,31 @@ void Dialog::onResize() {
     shade().setSize(Dim::guiRect.width + 2, Dim::guiRect.height + 2);
     shade().setPosition(-1, -1);
     if (disposed()) return;
-    if (hiding) return setX(centredPlace(dialogBounds()).x); // on its way out
-    if (isForAnotherScreen()) {
-        setVisible(false);
-        recreate();
-        setVisible(true);
-    }
+    if (hiding()) return setX(centredPlace(dialogBounds()).x); // on its way out
+    if (isForAnotherScreen()) return recreate();
     const rt::Point place = centredPlace(dialogBounds());
     setPosition(place.x, place.y);
-    if (showing) setStartDefaultPosAndTween();
+    if (showing()) setStartDefaultPosAndTween();
 }
 
 void Dialog::recreate() {
+    if (closed()) return;
     const bool hadRays = std::exchange(magicRays_, nullptr) != nullptr;
     rebuild();
     setAlpha(1);
     initBounds();
     initDialog();
-    beforeShow();
+    rt::guarded("filling a window", [this] {
+        if (state_ != CREATED) fill();
+        if (hasAppeared()) beforeShow();
+    });
+    if (closed()) return;
     if (hadRays && !magicRays_) addMagicRays();
+    if (!hasAppeared()) return;
     if (magicRays_) magicRays_->show();
-    onShowCompleteHandler();
+    const rt::Point place = centredPlace(dialogBounds());
+    setPosition(place.x, place.y);
+    showing() ? onShowCompleteHandler() : comeToRest();
 }
 
 void Dialog::addMagicRays() {
@@ -380,17 +420,16 @@ void Dialog::addMagicRays() {
 
 void Dialog::destruct() {
     const auto self = shared<Dialog>(); // the lists may hold the last pointer
-    if (isParsed_ && !rebuilding()) leave();
+    if (isParsed_) leave();
     Container::destruct();
 }
 
 // Also for a window that is destroyed without having hidden, or without ever having been shown.
 void Dialog::leave() {
     const auto self = shared<Dialog>();
-    const int state = std::exchange(currentState, HIDDEN);
-    const bool wasThere = parent() == layer().get(), wasNext = !queue.empty() && queue.front() == self;
-    onScreen = false;
-    std::erase(queue, self);
+    const State state = std::exchange(state_, HIDDEN);
+    const bool wasThere = parent() == layer().get(), wasNext = !queue_.empty() && queue_.front() == self;
+    std::erase(queue_, self);
     removeManualFromCreatedDialogs(*this);
     if (state == HIDDEN) return;
     if (wasThere) {
@@ -403,7 +442,7 @@ void Dialog::leave() {
 }
 
 void Dialog::thawWhenNoneIsLeft() {
-    if (createdDialogs.empty() && queue.empty()) Display::unfreezeAll();
+    if (createdDialogs_.empty() && queue_.empty()) Display::unfreezeAll();
 }
 
 Dialog::~Dialog() {

@@ -1,15 +1,16 @@
 #pragma once
 
 #include "runtime/anim/Timers.h"
+#include "runtime/data/Event.h"
 
 #include <functional>
 #include <utility>
 
 namespace hollyfen {
 
-// What any dialog answers. The dialogs that nobody has built stand on it: they are never on the screen. Not built yet.
+// What a SingleDialog answers. The dialogs that nobody has built stand on it: they are never on the screen. Not built yet.
 template <class T>
-class UnbuiltDialog {
+class UnbuiltDialog : public rt::Dispatcher {
 public:
     static T& getInstance() {
         static T dialog;
@@ -17,10 +18,19 @@ public:
     }
     static T& instance() { return getInstance(); }
     static bool hasInstance() { return false; }
-    bool onScreen = false, showing = false, hiding = false;
+    static T* existing() { return nullptr; }
+    static bool isOpen() { return false; }
+    static bool isOnScreen() { return false; }
+    static void hideIfAny() {}
+
+    bool onScreen() const { return false; }
+    bool showing() const { return false; }
+    bool hiding() const { return false; }
+    bool closed() const { return false; }
     std::function<void()> onHideComplete;
     void show() {}
-    void showNow() {}
+    void showShifted() {}
+    void showNext() {}
     void hide() {}
     void hideForced() {}
     void onBack() {}

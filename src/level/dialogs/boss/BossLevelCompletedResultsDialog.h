@@ -9,7 +9,7 @@ namespace hollyfen {
 class Game;
 
 // The results of a won boss level. Not built yet.
-class BossLevelCompletedResultsDialog : public UnbuiltDialog<BossLevelCompletedResultsDialog>, public rt::Dispatcher {
+class BossLevelCompletedResultsDialog : public UnbuiltDialog<BossLevelCompletedResultsDialog> {
 public:
     std::function<void()> onComplete_; // once, a moment after it has appeared
     void showAtEnd(int, const std::shared_ptr<Game>&) {
