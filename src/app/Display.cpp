@@ -142,7 +142,6 @@ void Display::activateMenuScreenTouch() {
 void Display::initLayers() {
     if (Main::player.level() <= 1) return startFirstLevel();
     FacebookPermissionManager::getInstance().checkStartPermission();
-    if (!Map::isBuilt) return Map::showLevelInfo(std::to_string(Main::player.level()));
     switchScreen(MAP_SCREEN, {.timeout = 5});
 }
 

@@ -72,6 +72,7 @@ Main::Main() { instance = this; }
 Main::~Main() {
     if (instance == this) instance = nullptr;
     activatedBefore_.reset();
+    if (Map* const kept = std::exchange(map, nullptr)) kept->dispose(); // it may be off the stage
 }
 
 void Main::created() {

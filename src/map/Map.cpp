@@ -4,86 +4,263 @@
 #include "app/Main.h"
 #include "assets/Root3dAsset.h"
 #include "base/Dim.h"
+#include "base/log/Log.h"
 #include "data/LocationList.h"
 #include "level/Textures.h"
-#include "level/dialogs/LevelInfoDialog.h"
-#include "level/dialogs/NoMoreLivesDialog.h"
-#include "server/Connection.h"
-#include "toolkit/windows/Dialog.h"
-#include "toolkit/windows/LevelLoadingPanel.h"
+#include "map/MainPanel.h"
+#include "map/MapAnimatorHF.h"
+#include "map/MapClouds.h"
+#include "map/MapLevel.h"
+#include "map/MapMarker.h"
+#include "runtime/layout/Layout.h"
+#include "shop/wheel/WheelOfFortuneManager.h"
+#include "social/PellSocApi.h"
 
 #include <algorithm>
+#include <cmath>
 
 namespace hollyfen {
 namespace {
 
-constexpr int lastLevel = 15;      // the next ones are not made yet
-constexpr int quietUntilMenu = 45; // frames after a window: the next may still be on its way
+constexpr int firstWithMobilePlaces = 3; // location
+constexpr int pulseRings = 3;
+constexpr double pulseSeconds = 2.4;
+constexpr double shineRate = 20; // frames a second
 
-rt::TexturePtr pictureOf(int location) {
-    const std::string name = Root3dAsset::TEXTURE_MAP_ + std::to_string(location);
-    return textureOf(name, name);
+std::shared_ptr<Map> instance;
+
+const rt::LayoutChild* childOf(const rt::Layout* layout, std::string_view name) {
+    if (!layout) return nullptr;
+    const auto& children = layout->children(0);
+    const auto found = std::ranges::find(children, name, &rt::LayoutChild::name);
+    return found == children.end() ? nullptr : &*found;
+}
+
+// Of the location's button number `place`, from 1.
+std::optional<rt::Point> placeIn(const rt::Layout* location, std::string_view group, int place) {
+    const rt::LayoutChild* const places = childOf(location, group);
+    const rt::LayoutChild* const spot = childOf(places ? places->layout.get() : nullptr, "l" + std::to_string(place));
+    return spot ? std::optional(rt::Point{spot->x, spot->y}) : std::nullopt;
+}
+
+rt::LayoutPtr layoutOf(int location) {
+    const std::string name = "Location_" + std::to_string(location);
+    if (rt::LayoutPtr layout = rt::layoutExists(name) ? rt::loadLayout(name) : nullptr) return layout;
+    Log::e("not_found: " + name);
+    return rt::loadLayout("Location_dummy");
 }
 
 } // namespace
 
-void Map::redrawTextures() {
-    if (location_) return;
-    rt::TexturePtr picture = pictureOf(LocationList::getInstance().levelOfLocation(std::min(Main::player.level(), lastLevel)));
-    location_ = add(rt::make<rt::Picture>(picture ? picture : pictureOf(1)));
+Map& Map::getInstance() {
+    if (!instance || instance->disposed()) instance = rt::make<Map>();
+    return *instance;
+}
+
+int Map::LVLNUM() { return LocationList::maxlevel; }
+int Map::LOCNUM() { return LocationList::maxLocation(); }
+
+rt::Clock& Map::animationClock() {
+    static rt::Clock clock;
+    return clock;
+}
+
+// -- built once
+
+void Map::init() {
+    Log::add("[Map] init");
+    isInited = hasInited = true;
+    rt::clock().add(animationClock());
+    MapAnimatorHF::init();
+    buildLayers();
+    initLevelPulseContainer();
+    buildButtons();
+    if (Main::isNeedLoadFriendsOnMap)
+        onFriendsLoaded();
+    else
+        initAvatars();
+    target_ = position();
+    initClouds();
+    on(TOUCH, this, &Map::onTouch);
+    Log::add("[Map] size:", width(), "x", height());
+    PellSocApi::GLOBAL_DISPATCHER().on(NetworkEvent::FRIENDS_LIST_LOADED, this, &Map::onFriendsLoaded);
     onResize();
-    returns_ = true;
-    quietFrames_ = quietUntilMenu; // nothing to wait for when the level's end was told before
-    on(FRAME, this, &Map::returnToMenu);
+}
+
+void Map::buildLayers() {
+    const auto layer = [](rt::Sprite& parent, const char* name, bool touchable) {
+        const auto made = parent.add(rt::make<rt::Sprite>());
+        made->setName(name);
+        made->setTouchable(touchable);
+        return made;
+    };
+    mapBG_ = layer(*this, "mapBG", true);
+    mapLvls_ = layer(*this, "mapLvls", true);
+    levelPulseContainer_ = layer(*mapLvls_, "levelPulseContainer", false);
+    lvlBacks = layer(*mapLvls_, "lvlBacks", true);
+    lvlIcons = layer(*mapLvls_, "lvlIcons", false);
+    lvlShines = layer(*mapLvls_, "lvlShines", false);
+    lvlNums = layer(*mapLvls_, "lvlNums", false);
+    lvlStars = layer(*mapLvls_, "lvlStars", false);
+    mapChips_ = layer(*this, "mapChips", true);
+}
+
+void Map::buildButtons() {
+    for (int location = 1; location <= LOCNUM(); ++location) {
+        const rt::LayoutPtr layout = layoutOf(location);
+        for (int place = 1; place <= LocationList::getInstance().numLevelOfLocation(location); ++place) {
+            std::optional<rt::Point> spot;
+            if (location >= firstWithMobilePlaces) {
+                spot = placeIn(layout.get(), "levels_mob", place);
+                if (!spot) Log::e(fmt::format("not_found: levels_{}_mob, use default config level {}", place, levels_.size()));
+            }
+            if (!spot) spot = placeIn(layout.get(), "levels", place);
+            if (!spot) Log::e("[Map] location", location, "has no place for its level", place);
+
+            const rt::Point at = spot.value_or(rt::Point());
+            const auto button = levels_.emplace_back(rt::make<MapLevel>(*this, int(levels_.size()) + 1));
+            button->setPosition(std::round(at.x), std::round(at.y - Dim::SOC_W * (location - 1)));
+            lvlBacks->addAt(button, 0);
+        }
+    }
+}
+
+void Map::initLevelPulseContainer() {
+    levelPulseContainer_->removeChildren(true);
+    for (int i = 0; i < pulseRings; ++i) {
+        const auto ring = levelPulseContainer_->add(rt::make<rt::Picture>(textureOf(Root3dAsset::ATLAS_MAP, "smoke")));
+        ring->setPivot(ring->width() / 2, ring->height() / 2);
+        ring->setScale(0.6);
+        animationClock().tween(ring.get(), pulseSeconds).delay(i * pulseSeconds / pulseRings).scale(1.6).alpha(0).repeat(0);
+    }
+}
+
+// -- entries and exits
+
+void Map::redrawTextures() {
+    Log::add("[Map] redrawTextures");
+    initClouds();
+    initLevelPulseContainer();
+    marker_->showPicture();
+    on(TOUCH, this, &Map::onTouch);
 }
 
 void Map::unloadData() {
+    visibleLocation_.reset();
+    releaseLocations();
+    if (const auto clouds = std::exchange(clouds_, nullptr)) clouds->dispose();
+    for (const auto& button : levels_) {
+        button->clean();
+        listenTo(*button, false);
+    }
+    maxActiveLevel_ = 0;
+    off(TOUCH, this);
     off(FRAME, this);
-    if (location_) location_->dispose();
-    location_ = nullptr;
+    drag_.reset();
+    if (walk_) endWalk();
+    walkTarget_ = nullptr;
+    IS_LEVEL_INFO_SHOWN = false;
+    Root3dAsset::unloadMapBitmapFont();
 }
 
-void Map::onResize(bool) {
-    setPosition(0, 0);
-    if (!location_ || Dim::mapScale == 0) return;
-    const double width = Dim::W_S / Dim::mapScale, height = Dim::H_S / Dim::mapScale; // the zoom changes nothing yet
-    location_->setScale(1);
-    location_->setScale(std::max(width / location_->width(), height / location_->height()));
-    location_->setPosition((width - location_->width()) / 2, height - location_->height());
+void Map::dispose() {
+    if (disposed()) return;
+    for (const auto& button : levels_) button->dispose(); // the released ones are in no layer
+    walk_.reset();
+    animationClock().purge();
+    hasInited = IS_LEVEL_INFO_SHOWN = playerAvaIsMoving = locked_ = false;
+    Sprite::dispose();
 }
 
-// Not before the server, or the save, knows how the level has ended: the next one could not start.
-void Map::returnToMenu() {
-    const bool windows = !Dialog::createdDialogs().empty() || !Dialog::queue().empty() || NoMoreLivesDialog::existing();
-    quietFrames_ = windows || Connection::startLevelBeenCalled ? 0 : quietFrames_ + 1;
-    if (!returns_ || !Display::isMap() || quietFrames_ < quietUntilMenu) return;
-    returns_ = false;
-    Display::getInstance().initSplash();
+// -- progress
+
+void Map::updateMap(bool now) {
+    if (!onStage()) return; // the next entry does all of it
+    const int level = Main::player.level();
+    Log::add("[Map] updateMap :: now:", now, "level before:", seenLevel_, "level:", level);
+    placeClouds(MapClouds::sight);
+    if (level == seenLevel_) {
+        Log::add("[Map] updateMap :: FAIL");
+        mapOpen(true);
+        return setNewStatusLevels(now);
+    }
+    mapOpen(now);
+    setNewStatusLevels(now);
+    const LocationList& locations = LocationList::getInstance();
+    if (locations.levelOfLocation(seenLevel_) != locations.levelOfLocation(level)) {
+        MapAnimatorHF::deleteAllAnimation();
+        cull(); // or the locations would stay bare until the player scrolls to the next
+    }
+    if (MainPanel::instance) {
+        MainPanel::instance->setBtnWheelVisible(WheelOfFortuneManager::canShow());
+        MainPanel::instance->updateActionButtons();
+    }
+    seenLevel_ = level;
 }
 
-void Map::creditLives() {
-    const rt::Value user = Connection::load()["user"];
-    Main::player.life = user["life"].integer();
-    Main::player.setTimeLeftForNewLife(user["my_time"].integer());
+void Map::setNewStatusLevels(bool now) {
+    const int reached = Main::player.level();
+    for (const auto& button : levels_) {
+        const int level = button->numberLevel();
+        button->enabled = reached >= level;
+        if (level == reached) addlvlShineToCurrentLevel(button.get());
+        if (isActive(level)) button->update(now);
+    }
 }
 
-void Map::showLevelInfo(const std::string& level, bool) {
-    creditLives();
-    if (Main::player.life >= 1) return startLevelInfo(level);
-    LevelLoadingPanel::getInstance().hide();
-    NoMoreLivesDialog::getInstance().showAndStart(level, NoMoreLivesDialog::MAP_LEVEL);
+void Map::updateLevel(int level) {
+    if (MapLevel* const button = getMapLevelByID(level); button && button->updated()) button->update();
 }
 
-void Map::startLevelInfo(const std::string& level) {
-    LevelInfoDialog::setLevelData(rt::Value::record({{"id", std::min(std::stoi(level), lastLevel)}}));
-    const auto start = [] {
-        Display::getInstance().startLoadingLevel();
-        LevelInfoDialog::createAndShow();
-    };
-    if (LevelLoadingPanel::onScreen)
-        start();
-    else
-        LevelLoadingPanel::getInstance().show(start);
+MapLevel* Map::getMapLevelByID(int level) const {
+    if (level >= 1 && level <= int(levels_.size())) return levels_[std::size_t(level - 1)].get();
+    Log::e("[Map] getMapLevelByID :: ERROR: id:", level);
+    return nullptr;
+}
+
+rt::DisplayObject* Map::returnImageLevels(int level) const { return getMapLevelByID(level); }
+
+std::shared_ptr<rt::FrameClip> Map::makeShine() {
+    return rt::make<rt::FrameClip>(framesOf(Root3dAsset::ATLAS_MAP, "location_shine"), shineRate);
+}
+
+void Map::addlvlShineToCurrentLevel(MapLevel* button) {
+    if (!button) return;
+    if (!currentShine_) currentShine_ = makeShine();
+    if (!button->shine) button->update();
+    if (button->shine) button->showShine(currentShine_, 0.6);
+}
+
+// -- under a window
+
+void Map::freezeMap() {
+    Log::add("[Map] freezeMap :: map:", hasInited, "isMap:", Display::isMap(), "frozen:", hasInited && instance->frozen_);
+    if (hasInited && Display::isMap()) instance->setFrozen(true);
+}
+
+void Map::unfreezeMap() {
+    Log::add("[Map] unfreezeMap :: map:", hasInited, "isMap:", Display::isMap(), "frozen:", hasInited && instance->frozen_);
+    if (hasInited && Display::isMap()) instance->setFrozen(false);
+}
+
+// No cached drawing is made of it: that would be one more layer over the whole screen, dearer than the few batches of the map.
+void Map::setFrozen(bool on) {
+    frozen_ = on;
+    if (on) {
+        rt::clock().remove(animationClock());
+        endDrag();
+    } else {
+        rt::clock().add(animationClock());
+    }
+    updateTouchable();
+}
+
+void Map::hideSmallElements() {
+    if (hasInited && Display::isMap()) instance->lvlNums->setVisible(false);
+}
+
+void Map::showSmallElements() {
+    if (hasInited && Display::isMap()) instance->lvlNums->setVisible(true);
 }
 
 } // namespace hollyfen

@@ -45,6 +45,7 @@ void MapZoom::onPinch(rt::PinchEvent& event) {
         // By how much the container would have to move for the point between the fingers to stay where it is.
         const rt::Point fingers = container_->parent() ? container_->parent()->toLocal(event.centre) : event.centre;
         const rt::Point shift = fingers * (1 - event.factor);
+        map.updateMapBounds(); // those of the old zoom would let an edge of the pictures show
         map.mapGo(map.y() + shift.y / Dim::mapScale, map.x() + shift.x / Dim::mapScale, true);
     }
     map.updateMapBounds();

@@ -276,7 +276,10 @@ void Connection::storeTop(const rt::Value& level) {
 
 void Connection::openLevelInfo(const rt::Value& level) {
     LevelLoadingPanel::getInstance().hideWithoutCook();
-    if (hasError(level) || !isLevel(level) || Display::isMenu()) return;
+    if (hasError(level) || !isLevel(level) || Display::isMenu()) {
+        Map::IS_LEVEL_INFO_SHOWN = false; // no window will clear it
+        return;
+    }
     storeTop(level);
     levelData = level;
     if (Game::getLevelById(level["id"].integer())["type"].text() == Game::ON_BOSS)

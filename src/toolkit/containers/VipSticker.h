@@ -6,6 +6,9 @@ namespace hollyfen {
 
 // The badge over the avatar of a subscriber. Touches reach what lies below it.
 class VipSticker : public Container {
+public:
+    void fitWidth(double side) { setScale(side / localBounds().width); }
+
 protected:
     std::string parseUIClass() const override { return "assets.mobile_ui::VipSticker"; }
     void created() override {

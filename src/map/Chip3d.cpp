@@ -1,0 +1,82 @@
+#include "map/Chip3d.h"
+
+#include "base/log/Log.h"
+#include "map/FriendMapIcon.h"
+#include "map/MapLevel.h"
+#include "server/Connection.h"
+#include "social/FriendsHelper.h"
+#include "social/FriendsManager.h"
+#include "social/PellSocApi.h"
+#include "social/StuckManager.h"
+
+#include <algorithm>
+
+namespace hollyfen {
+
+Chip3d::Chip3d(const MapLevel& button) : level_(button.numberLevel()), gameType_(button.typeLevel()) {
+    setName("chip_" + button.name());
+    setPosition(button.x(), button.y());
+}
+
+Chip3d& Chip3d::initAva(const SocApiUserPtr& user) {
+    if (friends_.size() < MAX_FRIENDS_ON_CHIP) friends_.push_back(user);
+    return *this;
+}
+
+// The avatars are made when the chip first comes near the screen: the photos of those in sight need not wait for all others.
+void Chip3d::update() {
+    setVisible(true);
+    while (std::size_t(childCount()) < friends_.size()) showFriend(friends_[std::size_t(childCount())]);
+    for (FriendMapIcon* const avatar : stuck_) avatar->on(TOUCH, this, &Chip3d::onStuckTouch);
+}
+
+void Chip3d::clean() {
+    setVisible(false);
+    for (FriendMapIcon* const avatar : stuck_) avatar->off(TOUCH, this);
+}
+
+void Chip3d::showFriend(const SocApiUserPtr& user) {
+    const int before = childCount();
+    const auto avatar = rt::make<FriendMapIcon>(user);
+    avatar->setScale(0.7);
+    avatar->setPosition(28 - 20 * before, 28 + 20 * before);
+    avatar->setAlpha(1 - 0.3 * before);
+    addAt(avatar, 0);
+    if (!user->jammed || !PellSocApi::isFb()) return;
+    avatar->setState(FriendMapIcon::JAMMED);
+    stuck_.push_back(avatar.get());
+    Connection::GLOBAL_DISPATCHER().on(NetworkEvent::UNJAMMED_FRIEND, this, &Chip3d::onUnjammed);
+}
+
+// -- who is stuck
+
+void Chip3d::onStuckTouch(rt::TouchEvent& event) {
+    auto& avatar = static_cast<FriendMapIcon&>(*event.current);
+    if (!avatar.isTap(event)) return;
+    StuckManager::instance().unstuck(avatar.uid(), gameType_, avatar.callForHelp(), {this, [this, &avatar] { setFree(avatar); }});
+}
+
+// Also when the help was sent from somewhere else.
+void Chip3d::onUnjammed(rt::Event& event) {
+    const auto helped = std::ranges::find(stuck_, event.data["id"].text(), &FriendMapIcon::uid);
+    if (helped == stuck_.end()) return;
+    setFree(**helped);
+    stuck_.erase(helped);
+}
+
+void Chip3d::setFree(FriendMapIcon& avatar) {
+    avatar.setState(FriendMapIcon::NOT_JAMMED);
+    avatar.off(TOUCH, this);
+}
+
+void Chip3d::updateJammedFriends() {
+    const SocApiUsers jammed = FriendsHelper::getJammedFriends(FriendsManager::instance().appFriends());
+    for (FriendMapIcon* const avatar : stuck_) {
+        avatar->setState(FriendMapIcon::NOT_JAMMED);
+        if (std::ranges::none_of(jammed, [avatar](const auto& user) { return user->network_id == avatar->uid(); })) continue;
+        avatar->setState(FriendMapIcon::JAMMED);
+        Log::add("[Chip3d] updateJammedFriends :: still stuck:", avatar->uid());
+    }
+}
+
+} // namespace hollyfen

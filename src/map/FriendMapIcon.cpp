@@ -1,0 +1,67 @@
+#include "map/FriendMapIcon.h"
+
+#include "base/lang/LangManager.h"
+#include "toolkit/ImageLoaderA.h"
+#include "toolkit/TextFieldUni.h"
+#include "toolkit/containers/VipSticker.h"
+
+namespace hollyfen {
+namespace {
+
+constexpr double blinkPeriod = 5000; // milliseconds
+constexpr double stickerSide = 34;
+
+} // namespace
+
+void FriendMapIcon::created() {
+    Container::created();
+    setName("friend_" + uid());
+    web_ = &getChild("web");
+    bubble_ = &getChild("bubble");
+    getChild("map_avatar_border").setTouchable(false);
+    ImageLoaderA::loadAva(friend_->photo, getChild<rt::Sprite>("image_holder"));
+    if (friend_->vip) {
+        const auto sticker = add(rt::make<VipSticker>());
+        sticker->setName(uid());
+        sticker->fitWidth(stickerSide);
+        sticker->setPosition(-27, 2);
+    }
+    setState(NOT_JAMMED);
+}
+
+void FriendMapIcon::setState(State state) {
+    if (std::exchange(state_, state) == state) return;
+    const bool jammed = state == JAMMED;
+    setTouchable(jammed); // the others must not keep a tap from the level's button below them
+    web_->setVisible(jammed);
+    rt::timers().cancel(blink_);
+    if (jammed) {
+        if (helpTxt_) helpTxt_->dispose();
+        helpTxt_ = add(rt::make<TextFieldUni>(100, 24));
+        helpTxt_->setFormat({.font = TextFieldUni::fontOfLanguage(),
+                             .size = 18,
+                             .align = rt::Align::Center,
+                             .vertical = rt::Align::Center,
+                             .wrap = false});
+        helpTxt_->setFit(rt::TextFit::Shrink);
+        helpTxt_->setPosition(-165, 15);
+        blink_ = rt::timers().every(blinkPeriod, this, [this] { showCall(!bubble_->visible()); });
+    }
+    showCall(jammed);
+}
+
+void FriendMapIcon::showCall(bool on) {
+    bubble_->setVisible(on);
+    if (!helpTxt_) return;
+    helpTxt_->setVisible(on);
+    helpTxt_->setText(LangManager::get("jammed_help_me"));
+}
+
+std::vector<rt::DisplayPtr> FriendMapIcon::callForHelp() const { return {web_->shared(), bubble_->shared(), helpTxt_}; }
+
+bool FriendMapIcon::isTap(const rt::TouchEvent& event) {
+    if (event.began()) pressedAt_ = event.touch.global;
+    return event.ended() && !event.touch.cancelled && (event.touch.global - pressedAt_).length() <= SCROLL_THRESHOLD;
+}
+
+} // namespace hollyfen

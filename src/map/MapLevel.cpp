@@ -1,0 +1,205 @@
+#include "map/MapLevel.h"
+
+#include "app/Display.h"
+#include "app/Main.h"
+#include "assets/Root3dAsset.h"
+#include "base/TweenHelper.h"
+#include "data/Game.h"
+#include "data/Userlevels.h"
+#include "level/Textures.h"
+#include "map/Map.h"
+#include "quests/CompleteCheckers.h"
+#include "social/PellSocApi.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace hollyfen {
+namespace {
+
+struct Icons {
+    std::string_view kind;
+    const char *current, *passed, *locked;
+};
+constexpr std::string_view ownKind = "tobrel";
+constexpr Icons icons[] = {
+    {Game::ON_BOSS, "boss_unlock", "boss_select", "boss_lock"},
+    {ownKind, "tobrel_unlock", "tobrel_select", "tobrel_lock"},
+    {Game::ON_TIME, "timel_unlock", "time_select", "time_lock"},
+    {Game::ON_INGRID, "ingred_unlock", "ingred_select", "ingred_lock"},
+    {Game::ON_QUEST, "normal_unlock", "normal_select", "normal_lock"},
+};
+
+// They grow and tilt from left to right.
+struct Star {
+    rt::Point place;
+    double size;
+};
+constexpr Star starRow[] = {{{0, 3}, 0.5}, {{20, -1}, 0.65}, {{45, 1}, 0.9}};
+constexpr int allStars = int(std::size(starRow));
+constexpr double starScale = 27.0 / 46, starTilt = TweenHelper::deg2rad(15);
+
+rt::PicturePtr pictureOf(const char* name) { return rt::make<rt::Picture>(textureOf(Root3dAsset::ATLAS_MAP, name)); }
+
+template <class Part>
+void release(std::shared_ptr<Part>& part) {
+    if (const auto leaving = std::exchange(part, nullptr)) leaving->dispose();
+}
+
+// On the global clock, which does not stop for a window.
+void popIn(rt::Picture& star, double delay) {
+    const double rest = star.scaleX();
+    star.setAlpha(0);
+    star.setY(star.y() + 30);
+    star.setScale(0.1 * starScale);
+    rt::clock().tween(&star, 1, rt::Ease::OutBounce).delay(delay).alpha(1).y(0).scale(1.5 * starScale).onComplete([&star, rest] {
+        rt::clock().tween(&star, 2, rt::Ease::OutBack).scale(rest);
+    });
+}
+
+} // namespace
+
+void MapLevel::created() {
+    const rt::Value record = Game::getLevelById(level_);
+    type_ = record["type"].text();
+    tobrel_ = record["tobrel"].integer() == 1;
+    for (const rt::Value& target : record["scoreTargets"].items()) scoreTargets_.push_back(target.integer());
+    setName(std::to_string(level_));
+    updateTextures();
+    setScale(mobileScale);
+    stars_ = rt::make<rt::Sprite>();
+    stars_->setName("stars_" + name());
+}
+
+void MapLevel::updateTextures() { setTexture(textureOf(Root3dAsset::ATLAS_MAP, "levelBtn"), true); }
+
+bool MapLevel::isCurrent() const { return level_ == Main::player.level(); }
+
+void MapLevel::update(bool instant) {
+    if (enabled && !shine) {
+        shine = rt::make<rt::Sprite>();
+        shine->setPosition(x() - 8, y() - 130);
+        map_.lvlShines->addAt(shine, 0);
+    }
+    showIcon();
+    setTouchable(true);
+    map_.lvlBacks->add(shared());
+    updateTextures();
+    on(TOUCH, this, &MapLevel::onTouch);
+    setAlpha(enabled ? 1 : 0.6);
+    showNumber();
+    showStars(countStars(), instant);
+    showHelpMarker();
+}
+
+void MapLevel::clean() {
+    off(TOUCH, this);
+    pressedAt_.reset();
+    setTouchable(false);
+    removeFromParent();
+    if (shine) shine->removeChildren(); // the beams belong to the map
+    release(shine);
+    release(number_);
+    release(icon_);
+    release(helpMarker_);
+    stars_->removeChildren(true);
+}
+
+void MapLevel::showShine(const std::shared_ptr<rt::FrameClip>& beam, double fadeSeconds) {
+    rt::Clock& clock = Map::animationClock();
+    shine->add(beam);
+    clock.add(*beam);
+    clock.removeTweens(beam.get());
+    beam->setAlpha(0);
+    clock.tween(beam.get(), fadeSeconds).fadeTo(1);
+}
+
+// -- icon and number
+
+const char* MapLevel::iconName() const {
+    const auto set = std::ranges::find(icons, tobrel_ && type_ != Game::ON_BOSS ? ownKind : type_, &Icons::kind);
+    if (set == std::end(icons)) return "normal_select";
+    return isCurrent() ? set->current : enabled ? set->passed : set->locked;
+}
+
+void MapLevel::showIcon() {
+    release(icon_);
+    icon_ = pictureOf(iconName());
+    icon_->setName(fmt::format("{}_{}", iconName(), level_));
+    icon_->setScale(mobileScale);
+    placeIcon();
+    map_.lvlIcons->addAt(icon_, 0);
+}
+
+void MapLevel::placeIcon() {
+    icon_->setPosition(x() + (width() - icon_->width()) / 2, y() + (height() - icon_->height()) / 2 + (pressedAt_ ? 2 : 0));
+}
+
+void MapLevel::showNumber() {
+    Root3dAsset::loadMapBitmapFont();
+    release(number_);
+    number_ = rt::make<rt::BitmapText>(width() - 23, 25, name(), enabled ? Root3dAsset::MAP_FONT : Root3dAsset::MAP_WITE_FONT, 16);
+    number_->setPosition(x() + 15, y() + 30);
+    map_.lvlNums->addAt(number_, 0);
+}
+
+// -- stars
+
+int MapLevel::countStars() const {
+    const int best = level_ < Main::player.level() ? Userlevels::getLevelById(level_)["score"].integer() : 0;
+    const int count = Map::getStar(best, scoreTargets_);
+    if (auto& table = Userlevels::stars_list; count == allStars) {
+        table.resize(std::max(table.size(), std::size_t(level_) + 1));
+        table[std::size_t(level_)] = allStars;
+    }
+    CompleteCheckers::checkStarsContract();
+    return count;
+}
+
+void MapLevel::showStars(int count, bool instant) {
+    stars_->setPosition(std::round(x() + 13 + (width() - 54) / 2 + 10 * (allStars - count)), y() - 3);
+    if (count > 0 && enabled)
+        map_.lvlStars->addAt(stars_, 0);
+    else
+        stars_->removeFromParent();
+
+    const int before = stars_->childCount();
+    if (count == before && !instant) return; // those that are popping in go on
+    stars_->removeChildren(true);
+    for (int i = 0; i < count; ++i) {
+        const auto star = stars_->add(pictureOf("star"));
+        star->setPivot(star->width() / 2, star->height() / 2);
+        star->setRotation(i * starTilt);
+        star->setScale(starRow[i].size * starScale);
+        star->setPosition(starRow[i].place.x, starRow[i].place.y);
+        if (!instant && i >= before) popIn(*star, 1.5 + 0.5 * (i - before));
+    }
+}
+
+// A friend has sent help for the level on which the player is stuck.
+void MapLevel::showHelpMarker() {
+    if (helpMarker_ || !isCurrent() || Main::player.haveHelpOnJammedLevel.empty() || !PellSocApi::isFb()) return;
+    helpMarker_ = pictureOf(type_ == Game::ON_TIME ? "additional_time" : "additional_moves");
+    helpMarker_->setName("help_" + name());
+    helpMarker_->setPosition(stars_->x() + 10, stars_->y() + 20);
+    map_.lvlStars->addAt(helpMarker_, 0);
+}
+
+// -- a tap
+
+// The button moves with the map and so stays under a finger that drags it: only the finger's way tells a drag from a tap.
+void MapLevel::onTouch(rt::TouchEvent& event) {
+    const rt::Touch& touch = event.touch;
+    if (event.began() && enabled) {
+        pressedAt_ = touch.global;
+        return placeIcon();
+    }
+    if (!pressedAt_ || touch.phase == rt::TouchPhase::Hover) return;
+    const bool givenUp = touch.cancelled || Display::isZoom || (touch.global - *pressedAt_).length() > Container::SCROLL_THRESHOLD;
+    if (!givenUp && !event.ended()) return;
+    pressedAt_.reset();
+    placeIcon();
+    if (!givenUp && enabled) dispatch(TRIGGERED);
+}
+
+} // namespace hollyfen

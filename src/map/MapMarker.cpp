@@ -1,0 +1,132 @@
+#include "map/MapMarker.h"
+
+#include "data/ShopListItems.h"
+#include "data/UserBoosters.h"
+#include "level/Textures.h"
+#include "map/Map.h"
+#include "map/MapLevel.h"
+#include "runtime/display/Holder.h"
+#include "server/Connection.h"
+#include "social/MobileAvaLoader.h"
+#include "toolkit/Root3d.h"
+#include "toolkit/containers/VipSticker.h"
+#include "toolkit/effects/SkelMapUser.h"
+
+#include <algorithm>
+
+namespace hollyfen {
+namespace {
+
+constexpr const char* ME = "me"; // among the textures that are kept by name
+constexpr int photoPixels = 50;
+constexpr double photoSide = 60, stickerSide = 40;
+constexpr rt::Rect touchArea{-45, -45, 90, 115}; // frame and pointer
+constexpr double idleSeconds = 3;
+constexpr int hops = 3;
+
+rt::Bitmap squareOf(const rt::Bitmap& photo) {
+    const double scale = double(photoPixels) / std::max(1, std::min(photo.width(), photo.height()));
+    rt::Bitmap square(photoPixels, photoPixels);
+    square.draw(photo, {scale, 0, 0, scale, 0, 0});
+    return square;
+}
+
+rt::TexturePtr keep(const MobileAvaLoader::Picture& picture) {
+    const rt::Bitmap* const photo = std::get_if<rt::Bitmap>(&picture);
+    if (!photo) return std::get<rt::TexturePtr>(picture);
+    Connection::savePhoto(*photo);
+    const rt::TexturePtr texture = rt::Texture::fromBitmap(squareOf(*photo));
+    texture->onRestore([](const rt::Texture& lost) {
+        if (const auto stored = Connection::getPhoto()) lost.upload(squareOf(*stored));
+    });
+    return texture;
+}
+
+bool holds(int item) { return UserBoosters::hasAmulet(std::to_string(item)); }
+
+} // namespace
+
+void MapMarker::created() {
+    setName("marker");
+    setScale(0.7);
+    Root3d::instance->on(TOUCH, this, &MapMarker::onRootTouch);
+    showPicture();
+}
+
+// -- the picture
+
+void MapMarker::loadMe(bool fromStore) {
+    const auto loaded = [this](const MobileAvaLoader::Picture& picture) {
+        Root3dAsset::textures[ME] = keep(picture);
+        showPicture();
+    };
+    if (fromStore)
+        MobileAvaLoader::loadFromSO(loaded);
+    else
+        MobileAvaLoader::loadAva(this, loaded);
+}
+
+void MapMarker::showPicture() {
+    const auto me = Root3dAsset::textures.find(ME);
+    if (me == Root3dAsset::textures.end() || !me->second) return;
+    avatar_ = rt::make<rt::Sprite>();
+    const auto photo = avatar_->add(rt::make<rt::Picture>(me->second));
+    photo->setWidth(photoSide);
+    photo->setHeight(photoSide);
+    photo->setPosition(4 - photoSide / 2, 5 - photoSide / 2);
+    const auto frame = avatar_->add(rt::make<rt::Picture>(textureOf(Root3dAsset::ATLAS_MAP, "border_avatar_me")));
+    frame->setPosition(-32, -32);
+    frame->setScale(0.8 * MapLevel::mobileScale);
+
+    removeChildren(true);
+    add(rt::make<rt::Holder>(touchArea.width, touchArea.height))->setPosition(touchArea.x, touchArea.y);
+    figure_ = add(rt::make<SkelMapUser>());
+    figure_->swap(SkelMapUser::AVATAR, avatar_);
+    figure_->playState(SkelObject::PAUSE);
+    createTimer();
+
+    if (!holds(ShopListItems::VIP_SUBSCRIPTION))
+        Connection::GLOBAL_DISPATCHER().on(NetworkEvent::UPDATE_USER_BOOSTERS, this, &MapMarker::updateVipSticker);
+    updateVipSticker();
+}
+
+void MapMarker::updateVipSticker() {
+    if (!avatar_) return;
+    if (!holds(ShopListItems::VIP_SUBSCRIPTION_NEW)) {
+        if (vipSticker_) vipSticker_->dispose();
+        return;
+    }
+    Connection::GLOBAL_DISPATCHER().off(NetworkEvent::UPDATE_USER_BOOSTERS, this);
+    if (vipSticker_) return;
+    const auto sticker = avatar_->add(rt::make<VipSticker>());
+    sticker->fitWidth(stickerSide);
+    sticker->setPosition(3, -31);
+    vipSticker_ = sticker.get();
+}
+
+// -- the hops
+
+void MapMarker::createTimer() {
+    if (figure_ && !(idle_ && rt::clock().contains(*idle_))) idle_ = rt::clock().after(idleSeconds, this, [this] { onIdle(); });
+}
+
+void MapMarker::destroyTimer() {
+    rt::clock().remove(std::exchange(idle_, nullptr));
+    createTimer();
+}
+
+void MapMarker::onRootTouch(rt::TouchEvent& event) {
+    if (event.began()) destroyTimer();
+}
+
+void MapMarker::onIdle() {
+    const bool frozen = !rt::clock().contains(Map::animationClock());
+    if (frozen) return destroyTimer();
+    const auto rest = [this] {
+        destroyTimer();
+        figure_->playState(SkelObject::PAUSE);
+    };
+    figure_->playState(SkelObject::ACTION, rest, hops);
+}
+
+} // namespace hollyfen

@@ -1,0 +1,123 @@
+#include "map/Map.h"
+
+#include "analytics/KontagentApiWrapperMobile.h"
+#include "app/Display.h"
+#include "app/Main.h"
+#include "assets/Root3dAsset.h"
+#include "base/log/Log.h"
+#include "base/sound/SoundManager.h"
+#include "data/Game.h"
+#include "data/LocationList.h"
+#include "data/Userlevels.h"
+#include "level/dialogs/NoMoreLivesDialog.h"
+#include "map/MainPanelMobile.h"
+#include "map/MapLevel.h"
+#include "map/MapMarker.h"
+#include "minesweeper/MinerDialog.h"
+#include "notices/StartWindowsManager.h"
+#include "server/Connection.h"
+#include "shop/wheel/WheelDialog.h"
+#include "toolkit/windows/LevelLoadingPanel.h"
+#include "tutorial/HelperHF.h"
+
+// From a touch on the map to the request whose answer opens a level's window.
+namespace hollyfen {
+namespace {
+
+constexpr double touchShineSeconds = 0.4;
+
+// While the player waits for the answer anyway.
+void preload(int level) {
+    const int location = LocationList::getInstance().levelOfLocation(level);
+    if (Root3dAsset::mapBlurIndex != location) {
+        Root3dAsset::unloadRes_BLUR();
+        Root3dAsset::mapBlurIndex = location;
+        Root3dAsset::getAtlas(Root3dAsset::TEXTURE_MAP_ + std::to_string(location) + "_blur");
+    }
+    if (Game::getLevelById(level)["type"].text() == Game::ON_BOSS) Root3dAsset::getAtlas(Root3dAsset::ATLAS_BOSS);
+}
+
+} // namespace
+
+// -- the buttons
+
+void Map::listenTo(MapLevel& button, bool on) {
+    if (on) {
+        button.on(MapLevel::TRIGGERED, this, &Map::onLevelTriggeredHandler);
+        button.on(TOUCH, this, &Map::onLevelTouch);
+    } else {
+        button.off(MapLevel::TRIGGERED, this);
+        button.off(TOUCH, this);
+    }
+}
+
+void Map::onLevelTriggeredHandler(rt::Event& event) {
+    if (isDragged()) return;
+    if (!Display::isMap())
+        return Log::add("[Map] onLevelTriggeredHandler :: RETURN, Display.getInstance().screen != Display.MAP_SCREEN");
+    const auto& button = static_cast<MapLevel&>(*event.current);
+    Main::player.setCurrentLevel(button.numberLevel());
+    showLevelInfo(button.name());
+    SoundManager::playSound(MSound::CLICK);
+    marker_->destroyTimer();
+}
+
+void Map::onLevelTouch(rt::TouchEvent& event) {
+    auto& button = static_cast<MapLevel&>(*event.current);
+    if (!locked_ && !isDragged() && button.enabled && (event.began() || event.moved()))
+        showTouchShine(button);
+    else
+        fadeTouchShine(button);
+}
+
+void Map::showTouchShine(MapLevel& button) {
+    if (!touchShine_) touchShine_ = makeShine();
+    if (!button.shine || button.shine->childCount() > 0) return;
+    touchShineFades_ = false;
+    button.showShine(touchShine_, touchShineSeconds);
+}
+
+void Map::fadeTouchShine(const MapLevel& button) {
+    if (!touchShine_ || !button.shine || touchShine_->parent() != button.shine.get()) return;
+    if (std::exchange(touchShineFades_, true)) return;
+    animationClock().removeTweens(touchShine_.get());
+    animationClock().tween(touchShine_.get(), touchShineSeconds).fadeTo(0).onComplete([shine = touchShine_.get()] {
+        animationClock().remove(*shine);
+        shine->removeFromParent();
+    });
+}
+
+// -- the request
+
+void Map::showLevelInfo(const std::string& level, bool force) {
+    if ((locked_ && !force) || !Display::isMap()) return;
+    if (Main::player.life < 1) return NoMoreLivesDialog::getInstance().showAndStart(level, NoMoreLivesDialog::MAP_LEVEL);
+    if (IS_LEVEL_INFO_SHOWN || MainPanelMobile::isShowingPopup) return;
+    IS_LEVEL_INFO_SHOWN = true;
+    LevelLoadingPanel::getInstance().showWithoutCook(true);
+    preload(rt::Value(level).integer());
+    Connection::loadLevelTopResults(level);
+    KontagentApiWrapperMobile::instance().trackEvent("levelopen/" + level);
+}
+
+void Map::startLevelInfo(const std::string& level) {
+    LevelLoadingPanel::getInstance().show();
+    Connection::loadLevelTopResults(level);
+}
+
+// After the marker's walk, unless something else has the player's attention.
+void Map::startCurrentLevel() {
+    if (StartWindowsManager::instance().isPopupActive) return;
+    marker_->destroyTimer();
+    if (HelperHF::onScreen || WheelDialog::isOnScreen() || MinerDialog::isShowing || MinerDialog::isShown) return;
+    const int level = Main::player.level();
+    if (!Userlevels::getLevelById(level).exists()) showLevelInfo(std::to_string(level));
+}
+
+void Map::creditLives() {
+    const rt::Value user = Connection::load()["user"];
+    Main::player.life = user["life"].integer();
+    Main::player.setTimeLeftForNewLife(user["my_time"].integer());
+}
+
+} // namespace hollyfen

@@ -1,0 +1,151 @@
+#include "map/Map.h"
+
+#include "app/Main.h"
+#include "base/Dim.h"
+#include "base/log/Log.h"
+#include "base/sound/SoundManager.h"
+#include "map/Chip3d.h"
+#include "map/MapLevel.h"
+#include "map/MapMarker.h"
+#include "runtime/anim/Timers.h"
+#include "server/Connection.h"
+#include "social/FriendsHelper.h"
+#include "social/FriendsManager.h"
+
+#include <cmath>
+
+// Who stands where on the map: the player's marker, which walks on when a level is won, and the friends.
+namespace hollyfen {
+namespace {
+
+constexpr double untilWalk = 500; // milliseconds
+constexpr double walkSeconds = 1;
+constexpr int longestWalk = 300, untilButtonsFollow = 15; // frames
+
+rt::Point anchorAt(const MapLevel& button) { return {button.x() + button.width() / 2 + 1, button.y() - 35}; }
+
+} // namespace
+
+void Map::initAvatars(bool showAfterWalk) {
+    Log::add("initAvatars custom ==", showAfterWalk);
+    playerAvaIsMoving = false;
+    updateTouchable();
+    opensAfterWalk_ = showAfterWalk;
+
+    const rt::Point place = marker_ ? marker_->position() : rt::Point();
+    mapChips_->removeChildren(true);
+    buildChips();
+    marker_ = mapChips_->add(rt::make<MapMarker>());
+    marker_->setPosition(place.x, place.y);
+    marker_->on(TOUCH, this, &Map::onMarkerTouch);
+    loadMe();
+    Connection::GLOBAL_DISPATCHER().on(NetworkEvent::JAMMED_FRIENDS_UPDATED, this, &Map::updateJammedFriends);
+}
+
+// -- the friends
+
+void Map::buildChips() {
+    chips_.clear();
+    for (const SocApiUserPtr& user : FriendsManager::instance().appFriends()) {
+        if (user->level < 1 || user->level > int(levels_.size())) continue;
+        if (const auto chip = std::ranges::find(chips_, user->level, &Chip3d::level_number); chip != chips_.end())
+            (*chip)->initAva(user);
+        else
+            chips_.emplace_back(mapChips_->add(rt::make<Chip3d>(*getMapLevelByID(user->level))))->initAva(user);
+    }
+    updateChips();
+}
+
+void Map::updateChips() {
+    for (const auto& chip : chips_) isActive(chip->level_number()) ? chip->update() : chip->clean();
+}
+
+void Map::updateJammedFriends() {
+    for (const auto& chip : chips_) chip->updateJammedFriends();
+}
+
+void Map::onFriendsLoaded() {
+    Log::add("[Map] onFriendsLoaded ");
+    FriendsHelper::setLevelDataForAppFriendsBy(Connection::load()["friends_level"]);
+    initAvatars(false);
+    if (walkTarget_) tweenPlayerAvatar(); // the new marker finishes what the old one may have begun
+}
+
+// -- the marker
+
+void Map::loadMe(bool fromStore) {
+    if (marker_) marker_->loadMe(fromStore);
+}
+
+void Map::updateVipSticker() {
+    if (marker_) marker_->updateVipSticker();
+}
+
+bool Map::isCurrentLevelEnabled(int) const { return curLevel && curLevel->enabled; }
+
+void Map::onMarkerTouch(rt::TouchEvent& event) {
+    if (locked_ || !curLevel || !event.began()) return;
+    SoundManager::playSound(MSound::CLICK);
+    showLevelInfo(curLevel->name());
+}
+
+void Map::mapOpen(bool now) {
+    Log::add("mapOpen now =", now);
+    const int level = Main::player.level();
+    if (!onStage() || level > LVLNUM()) return;
+    Log::add("meGo: now +", now, "id", level);
+    if (MapLevel* const button = getMapLevelByID(level)) {
+        meGo(*button, now);
+        levelPulseContainer_->setPosition(button->x() + button->width() / 2, button->y() + button->height() / 2 + 2);
+    } else {
+        Log::add("meGo: !currentLevel ");
+    }
+    Log::add("[Map] currentLevel:", Main::player.currentLevel());
+    mapGoToCurrentLevel(now); // the level that was played stays in sight while the marker walks on
+}
+
+void Map::meGo(MapLevel& button, bool now) {
+    curLevel = &button;
+    if (walkTarget_ || !now) walkTarget_ = &button;
+    if (now) {
+        const rt::Point anchor = anchorAt(button);
+        return marker_->setPosition(std::round(anchor.x), std::round(anchor.y));
+    }
+    lockMap();
+    rt::timers().after(untilWalk, &walk_.emplace(), [this] { tweenPlayerAvatar(); });
+}
+
+void Map::tweenPlayerAvatar() {
+    walkTarget_->update();
+    Log::add("tweenPlayerAvatar level:" + walkTarget_->name());
+    playerAvaIsMoving = true;
+    updateTouchable();
+    Dim::autoOrient = false;
+    TimeoutUtil::timeout(&walk_.emplace(), longestWalk, [] { Dim::autoOrient = true; });
+
+    const rt::Point anchor = anchorAt(*walkTarget_);
+    rt::clock().removeTweens(marker_.get());
+    rt::clock().tween(marker_.get(), walkSeconds).moveTo(std::trunc(anchor.x), std::trunc(anchor.y)).onComplete(&*walk_, [this] {
+        onWalkComplete();
+    });
+}
+
+void Map::onWalkComplete() {
+    endWalk();
+    TimeoutUtil::timeout(this, untilButtonsFollow, [this] {
+        if (onStage()) setNewStatusLevels();
+    });
+    if (Main::player.level() != 1 && std::exchange(opensAfterWalk_, true)) startCurrentLevel();
+}
+
+// Also of one that is cut short.
+void Map::endWalk() {
+    walk_.reset();
+    rt::clock().removeTweens(marker_.get());
+    playerAvaIsMoving = false;
+    unlockMap();
+    updateTouchable();
+    Dim::autoOrient = true;
+}
+
+} // namespace hollyfen

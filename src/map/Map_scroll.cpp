@@ -1,0 +1,212 @@
+#include "map/Map.h"
+
+#include "app/Display.h"
+#include "app/Main.h"
+#include "assets/Root3dAsset.h"
+#include "base/Dim.h"
+#include "base/log/Log.h"
+#include "data/LocationList.h"
+#include "level/Textures.h"
+#include "map/MapAnimatorHF.h"
+#include "map/MapClouds.h"
+#include "map/MapLevel.h"
+#include "map/MapMarker.h"
+#include "toolkit/Root3d.h"
+
+#include <algorithm>
+#include <cmath>
+
+// Which part of the map is in sight, and which of its pictures exist for that.
+namespace hollyfen {
+namespace {
+
+constexpr double pictureScale = Dim::SOC_W / Map::mapSize.height;
+constexpr int sideMargin = (Map::calcWidthMap - Dim::SOC_W) / 2; // of a picture, beside the part that holds the levels
+constexpr int firstBoss = 7;                                     // level
+
+std::string pictureName(int location) { return Root3dAsset::TEXTURE_MAP_ + std::to_string(location); }
+
+// A sixth of what is left, and at least one unit: it ends exactly on the target.
+double glideStep(double left) { return left > 0 ? std::ceil(left / 6) : std::floor(left / 6); }
+
+} // namespace
+
+// -- moving
+
+void Map::mapGo(double y, double x, bool now, bool keepTarget) {
+    on(FRAME, this, &Map::glide);
+    if (!keepTarget) {
+        target_.y = std::trunc(std::max(std::trunc(bounds_.top), std::min(y, bounds_.bottom)));
+        target_.x = std::trunc(std::max(bounds_.left, std::min(x, bounds_.right)));
+    }
+    if (now) setPosition(target_.x, target_.y);
+    if (now || visibleLocation_ != locationAtTop()) cull();
+}
+
+void Map::glide() {
+    const rt::Point left = target_ - position();
+    if (std::abs(left.x) < 1 && std::abs(left.y) < 1) return off(FRAME, this, &Map::glide);
+    setPosition(x() + glideStep(left.x), y() + glideStep(left.y));
+    if (visibleLocation_ != locationAtTop()) mapGo(y(), x(), false, true);
+}
+
+void Map::mapGoToCurrentLevel(bool now) {
+    if (Main::player.currentLevel() <= LVLNUM()) goToLevel(Main::player.currentLevel(), now);
+}
+
+void Map::mapGoToCurrentBoss(bool now) { goToLevel(firstBoss, now); }
+
+// The button's lower right corner comes to the middle of the screen.
+void Map::goToLevel(int level, bool now) {
+    Log::add("[Map] getLevelPosition :: name:", level);
+    const MapLevel* const button = getMapLevelByID(level);
+    if (!button) return;
+    const rt::Point middle = rt::Point{double(Dim::W_S), double(Dim::H_S)} * (0.5 / Dim::mapScale);
+    mapGo(middle.y - button->y() - button->height(),
+          middle.x - button->x() - button->width() - (Dim::isPortrait() ? 0 : sideMargin), now);
+}
+
+void Map::onTouch(rt::TouchEvent& event) {
+    const rt::Touch& touch = event.touch;
+    const bool leads = drag_ && drag_->finger == touch.id;
+    if (event.ended() && leads) endDrag(); // whatever has begun meanwhile
+    if (Display::isZoom || locked_ || touch.phase == rt::TouchPhase::Hover) return;
+    if (event.began() && (!drag_ || leads)) {
+        mapGo(y(), x()); // stops a glide
+        drag_ = Drag{touch.id, 0, {}};
+        on(FRAME, this, &Map::countDragFrame);
+    } else if (event.moved() && leads) {
+        const rt::Point way = drag_->rest + touch.movementIn(*Root3d::instance);
+        const rt::Point whole{std::trunc(way.x), std::trunc(way.y)};
+        drag_->rest = way - whole;
+        mapGo(target_.y + whole.y, target_.x + whole.x);
+    }
+    marker_->destroyTimer();
+}
+
+void Map::endDrag() {
+    drag_.reset();
+    off(FRAME, this, &Map::countDragFrame);
+}
+
+// -- what is built
+
+int Map::locationAtTop() const { return int(std::ceil(y() / Dim::SOC_W)); }
+
+void Map::cull() {
+    const int visible = locationAtTop();
+    visibleLocation_ = visible;
+    placeClouds(MapClouds::sight);
+    const int count = int(std::ceil(std::max(Dim::H_S, Dim::W_S) / (Dim::SOC_W * Dim::mapScale))) + 1;
+    const int top = std::max(2, visible), bottom = std::max(1, top - count);
+
+    releaseLocations();
+    for (int location = visible; location > visible - count && location >= bottom; --location) showLocation(location);
+    MapAnimatorHF::removeAnimationExceptLocation(bottom, top);
+
+    const int spare = Dim::HD ? 1 : 0; // large devices keep the next picture at both ends
+    for (int location = 1; location <= LOCNUM() + 1; ++location)
+        if (location < bottom - spare || location > top + spare) Root3dAsset::unloadAsset(pictureName(location));
+
+    minActiveLevel_ = bottom == 1 ? 1 : LocationList::firstLevelOfLocation(bottom + 1);
+    maxActiveLevel_ = LocationList::lastLevelOfLocation(std::min(top, LOCNUM()));
+    updateMapElements();
+}
+
+void Map::showLocation(int location) {
+    const auto holder = mapBG_->add(rt::make<rt::Sprite>());
+    const std::string name = pictureName(location);
+    holder->setName(name);
+    holder->setY(-Dim::SOC_W * location);
+
+    const auto picture = holder->add(rt::make<rt::Picture>(textureOf(name, name)));
+    picture->setScaleX(pictureScale);
+    picture->setScaleY((Dim::SOC_W + 1) / mapSize.height); // covers the seam
+    picture->setBlend(rt::Blend::None);
+
+    if (const rt::SpritePtr decorations = MapAnimatorHF::returnAnimationToLocation(location)) {
+        decorations->setPivot(Dim::SOC_W / 2, 0);
+        decorations->setX(mapSize.width * pictureScale / 2);
+        holder->add(decorations);
+    }
+}
+
+// The decorations above each picture are only taken off: who made them frees them.
+void Map::releaseLocations() {
+    for (const rt::DisplayPtr& child : mapBG_->childList()) {
+        auto& holder = static_cast<rt::Sprite&>(*child);
+        if (rt::DisplayObject* const decorations = holder.childAt(1)) decorations->removeFromParent();
+    }
+    mapBG_->removeChildren(true);
+}
+
+void Map::updateMapElements() {
+    if (!onStage()) return;
+    for (const auto& button : levels_) {
+        const bool active = isActive(button->numberLevel());
+        if (!active) {
+            button->clean();
+        } else if (!button->updated()) {
+            button->update(true);
+            if (button->numberLevel() == Main::player.level()) addlvlShineToCurrentLevel(button.get());
+        }
+        listenTo(*button, active);
+    }
+    updateChips();
+}
+
+// -- the bounds
+
+void Map::initClouds() {
+    const double y = clouds_ ? clouds_->y() : 0;
+    if (clouds_) clouds_->dispose();
+    clouds_ = add(rt::make<MapClouds>());
+    clouds_->setY(y);
+}
+
+// `sight`: how far the screen may rise above the player's location. One that is taller than all it may show pushes the clouds up.
+void Map::placeClouds(double sight) {
+    const double edge = Dim::SOC_W * LocationList::getInstance().levelOfLocation(Main::player.level());
+    const double shortfall = std::max(0.0, bounds_.top - (edge + sight));
+    bounds_.bottom = edge + sight + shortfall;
+    if (!clouds_) initClouds();
+    clouds_->setY(-edge - MapClouds::rise - shortfall);
+}
+
+void Map::updateMapBounds() {
+    bounds_.top = Dim::H_S / Dim::mapScale;
+    bounds_.right = Dim::W_S >= calcWidthMap ? 0 : sideMargin;
+    bounds_.left = bounds_.right - calcWidthMap + Dim::W_S / Dim::mapScale;
+    placeClouds(MapClouds::farSight);
+    if (clouds_->hasStrayed()) clouds_->centre();
+    checkSizeTextField();
+}
+
+// Numbers that the zoom has made too small to be read are left out.
+void Map::checkSizeTextField() {
+    if (std::exchange(checkedZoom_, Dim::mapScale) == Dim::mapScale) return;
+    const MapLevel* const first = getMapLevelByID(minActiveLevel_);
+    if (!first || !first->getTextField()) return;
+    if (Dim::mapScale < Dim::minMapScale + (Dim::maxMapScale - Dim::minMapScale) / 2.4)
+        hideSmallElements();
+    else
+        showSmallElements();
+}
+
+void Map::onResize(bool now) {
+    if (!onStage()) return; // the screen is the map's already while the last one is still being left
+    Log::add("onResize MAP");
+    const auto centre = [](rt::Sprite& layer, double width) {
+        layer.setPivot(width / 2, 0);
+        layer.setX(Dim::W_S / 2.0);
+    };
+    centre(*mapLvls_, Dim::SOC_W);
+    centre(*mapChips_, Dim::SOC_W);
+    centre(*mapBG_, calcWidthMap);
+    if (clouds_) clouds_->centre();
+    updateMapBounds();
+    updateMap(now);
+    mapGoToCurrentLevel(true);
+}
+
+} // namespace hollyfen
