@@ -71,7 +71,7 @@ public:
 
     // -- Map_levels.cpp: the way into a level
 
-    static inline bool IS_LEVEL_INFO_SHOWN = false; // from the request until its window has hidden
+    static inline bool IS_LEVEL_INFO_SHOWN = false;                          // from the request until its window has hidden
     static void showLevelInfo(const std::string& level, bool force = false); // force: also on a locked map
     static void startLevelInfo(const std::string& level);                    // behind the loading screen
     static void lockMap() { locked_ = true; }

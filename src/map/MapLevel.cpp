@@ -138,7 +138,8 @@ void MapLevel::placeIcon() {
 void MapLevel::showNumber() {
     Root3dAsset::loadMapBitmapFont();
     release(number_);
-    number_ = rt::make<rt::BitmapText>(width() - 23, 25, name(), enabled ? Root3dAsset::MAP_FONT : Root3dAsset::MAP_WITE_FONT, 16);
+    number_ =
+        rt::make<rt::BitmapText>(width() - 23, 25, name(), enabled ? Root3dAsset::MAP_FONT : Root3dAsset::MAP_WITE_FONT, 16);
     number_->setPosition(x() + 15, y() + 30);
     map_.lvlNums->addAt(number_, 0);
 }
@@ -195,7 +196,8 @@ void MapLevel::onTouch(rt::TouchEvent& event) {
         return placeIcon();
     }
     if (!pressedAt_ || touch.phase == rt::TouchPhase::Hover) return;
-    const bool givenUp = touch.cancelled || Display::isZoom || (touch.global - *pressedAt_).length() > Container::SCROLL_THRESHOLD;
+    const bool givenUp =
+        touch.cancelled || Display::isZoom || (touch.global - *pressedAt_).length() > Container::SCROLL_THRESHOLD;
     if (!givenUp && !event.ended()) return;
     pressedAt_.reset();
     placeIcon();

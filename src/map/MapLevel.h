@@ -14,7 +14,8 @@ namespace hollyfen {
 class Map;
 
 // The button of one level, named by its number. It is the stone alone: icon, number and stars lie in the map's layers, so that
-// each kind is drawn in one go. Far from the screen it is released: in no layer and without parts, until `update` builds it again.
+// each kind is drawn in one go. Far from the screen it is released: in no layer and without parts, until `update` builds it
+// again.
 class MapLevel : public rt::Picture {
 public:
     static constexpr const char* TRIGGERED = "triggered"; // a completed tap, only while it is enabled

@@ -1,6 +1,8 @@
 #pragma once
 
+#include "base/OwnedCall.h"
 #include "runtime/data/Value.h"
+#include "runtime/display/DisplayObject.h"
 
 namespace hollyfen {
 
@@ -12,6 +14,8 @@ public:
         return manager;
     }
     void updateStuckList() {}
+    void unstuck(const std::string&, const std::string&, const std::vector<rt::DisplayPtr>&, OwnedCall<> = {}) {}
+    std::string getLevelType(const std::string&) const { return "move"; }
     void setStuckList(const rt::Value&) {}
 };
 

@@ -10,6 +10,7 @@
 #include "base/sound/SoundManager.h"
 #include "data/Game.h"
 #include "level/BubbleMain.h"
+#include "level/dialogs/LevelInfoDialog.h"
 #include "level/dialogs/StartLevelOnTime.h"
 #include "level/hud/MegaHarvesterPanel.h"
 #include "map/Map.h"
@@ -109,6 +110,10 @@ TEST_F(GameTest, AWinCountsAsSoonAsNothingCanChangeItWhateverEndsTheGame) {
         if (game == 0) {
             start();
             driver.press("btnPlay");
+            driver.run(3);
+            if (level > 1) driver.press(std::to_string(level));
+            driver.run(2);
+            if (LevelInfoDialog::isOpen()) driver.press("btnPlay");
             const LevelPlayer player;
             for (int wait = 0; wait < 3000 && !(player.hasLevel() && (player.hasEnded() || BubbleMain::megaHarvester)); ++wait) {
                 if (player.hasLevel() && player.isOpen()) player.makeGoodMove();

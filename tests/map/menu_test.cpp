@@ -3,6 +3,7 @@
 #include "base/sound/SoundManager.h"
 #include "level/balls/BaseBall.h"
 #include "level/dialogs/LevelCompletedResultsDialog.h"
+#include "level/dialogs/LevelInfoDialog.h"
 #include "level/dialogs/NoMoreLivesDialog.h"
 #include "level/hud/GamePanel.h"
 #include "map/SettingsPanelMobile.h"
@@ -25,6 +26,10 @@ struct MenuTest : GameTest {
     bool waitFor(Condition holds, int seconds = 20) {
         for (; seconds > 0 && !holds(); --seconds) driver.run(1);
         return holds();
+    }
+    void passLevelInfo() {
+        if (LevelInfoDialog::isOpen()) press("btnPlay", 0);
+        driver.run(7);
     }
     // A finger draws one piece over the other.
     void swipe(const LevelPlayer& hand, const LevelPlayer::Move& move) {
@@ -80,7 +85,7 @@ TEST_F(MenuTest, TheBackKeyAsksBeforeTheGameEnds) {
     EXPECT_FALSE(driver.started());
 }
 
-TEST_F(MenuTest, AWonLevelLeadsBackToTheMenuAndOnToTheNext) {
+TEST_F(MenuTest, AWonLevelLeadsOverTheMapToTheNext) {
     start();
     press("btnPlay", 7);
     const LevelPlayer hand;
@@ -99,11 +104,12 @@ TEST_F(MenuTest, AWonLevelLeadsBackToTheMenuAndOnToTheNext) {
                LevelCompletedResultsDialog::getInstance().currentState() == Dialog::SHOWED;
     }));
     driver.run(2);
-    press("btnContinue", 3);
-    ASSERT_TRUE(Display::isMenu());
+    press("btnContinue", 1.5);
+    ASSERT_TRUE(Display::isMap());
     EXPECT_EQ(Main::player.level(), 2);
     EXPECT_EQ(Main::player.life, 5);
-    press("btnPlay", 7);
+    driver.run(3);
+    passLevelInfo();
     ASSERT_TRUE(Display::isGame());
     EXPECT_EQ(BubbleMain::getInstance()->gdata->level, 2);
 }
@@ -130,7 +136,9 @@ TEST_F(MenuTest, TheCookSpeaksOfWhatTheMoveBeforeHasMade) {
     save["user"].set("level", 7);
     Connection::save(save);
     Main::player.setLevel(7);
-    press("btnPlay");
+    press("btnPlay", 3);
+    press("7", 2);
+    passLevelInfo();
     ASSERT_TRUE(waitFor([this] { return reads("Five in a row"); }));
     LevelPlayer().make({3, 2, true});
     driver.run(5);
@@ -171,7 +179,7 @@ TEST_F(MenuTest, ALevelThatIsLeftCostsALifeAndCanBePlayedAgain) {
     driver.run(2);
     press("btnCancel", 3);
     press("close_button", 5);
-    EXPECT_TRUE(Display::isMenu());
+    EXPECT_TRUE(Display::isMap());
 }
 
 TEST_F(MenuTest, BoughtLivesLeadOnToTheLevel) {
@@ -182,10 +190,13 @@ TEST_F(MenuTest, BoughtLivesLeadOnToTheLevel) {
     save["user"].set("my_time", 1500);
     Connection::save(save);
     Main::player.setLevel(2);
-    press("btnPlay", 4);
+    Main::player.life = 0;
+    press("btnPlay", 3);
+    press("2", 2);
     driver.resize(1920, 1080); // the window is built anew
     driver.run(1);
-    press("buy_button", 7);
+    press("buy_button", 4);
+    passLevelInfo();
     ASSERT_TRUE(Display::isGame());
     EXPECT_EQ(BubbleMain::getInstance()->gdata->level, 2);
     EXPECT_EQ(Main::player.life, 4);

@@ -6,6 +6,7 @@
 #include "level/dialogs/NoMoreLivesDialog.h"
 #include "map/Map.h"
 #include "server/Connection.h"
+#include "toolkit/windows/LevelLoadingPanel.h"
 
 namespace hollyfen {
 namespace {
@@ -21,6 +22,11 @@ void enterLevel() {
 } // namespace
 
 void LevelInfoDialog::setLevelData(const rt::Value& level) { keptLevel = level["id"].integer(); }
+
+void LevelInfoDialog::createAndShow() {
+    if (LevelLoadingPanel::onScreen) return restartLevel();
+    LevelLoadingPanel::getInstance().show(&restartLevel);
+}
 
 void LevelInfoDialog::restartLevel() {
     Map::creditLives();

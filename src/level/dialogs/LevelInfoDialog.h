@@ -10,7 +10,7 @@ namespace hollyfen {
 class LevelInfoDialog : public UnbuiltDialog<LevelInfoDialog> {
 public:
     static void setLevelData(const rt::Value& level); // the "new_game" record: `id`, `top`
-    static void createAndShow() { restartLevel(); }
+    static void createAndShow();
     static void restartLevel(); // behind the loading screen
 };
 
