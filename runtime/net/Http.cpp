@@ -18,7 +18,8 @@ class Requests : public Http {
 public:
     RequestId send(HttpRequest request, Owner* owner, Done done, Progress progress) override {
         const RequestId id = ++lastId;
-        calls_.emplace(id, Call{refOf(owner), withoutQuery(request.url), std::move(done), std::move(progress)});
+        calls_.emplace(id,
+                       Call{refOf(owner), request.quiet ? "" : withoutQuery(request.url), std::move(done), std::move(progress)});
         if (network_ == Network::Off)
             fail(id);
         else
@@ -56,14 +57,14 @@ public:
         if (result.ok) tellProgress(id, double(result.body.size()), double(result.body.size()));
         const auto call = calls_.extract(id);
         if (call.empty() || !call.mapped().owner) return;
-        if (!result.ok) log::info("{}: {}", call.mapped().address, result.error);
+        if (!result.ok && !call.mapped().address.empty()) log::info("{}: {}", call.mapped().address, result.error);
         if (call.mapped().done) call.mapped().done(result);
     }
 
 private:
     struct Call {
         OwnerRef owner;
-        std::string address; // without the query
+        std::string address; // for the log: without the query, or none
         Done done;
         Progress progress;
     };

@@ -18,10 +18,12 @@ struct HttpRequest {
         std::string field, fileName, type, data;
     };
     std::vector<File> files;       // then the form goes as multipart/form-data
+    bool multipart = false;        // also without files
     std::string body, contentType; // a raw body instead of a form
     std::vector<std::pair<std::string, std::string>> headers;
     double idleTimeout = 30'000; // milliseconds without a byte
     bool allowFile = false;      // "file:" addresses: only for those that the built-in configuration names
+    bool quiet = false;          // a failure is not logged: for an address whose path holds a key
     std::size_t largest = std::size_t(256) << 20;
 };
 

@@ -117,7 +117,7 @@ private:
     }
 
     void setContent() {
-        if (!request.files.empty()) {
+        if (request.multipart || !request.files.empty()) {
             parts = curl_mime_init(easy);
             for (const auto& [name, value] : request.form) addPart(name, value);
             for (const HttpRequest::File& file : request.files) {

@@ -2,15 +2,17 @@
 
 namespace hollyfen {
 
-// Tokens of the attribution tracker. Not built yet.
+// The tracker that finds out which advertisement has brought a player. The tokens of the game and of each event are settings of a
+// deployment. On a device without its module nothing happens.
 class AttributionTrackerData {
 public:
-    static constexpr const char* token = "";
-    static constexpr const char* environment = "sandbox";
-    static constexpr int LOG_LEVEL_ALL = 1;
-    static constexpr const char* launch = "";
-    static constexpr const char* levelUp = "";
-    static constexpr const char* tutorStart = "";
+    static constexpr const char* environment = "production";
+    static constexpr int LOG_LEVEL_ALL = 1, LOG_LEVEL_INFO = 3;
+    static constexpr const char *launch = "launch", *levelUp = "levelUp", *payWindow = "payWindow", *saleRevenue = "saleRevenue",
+                                *tutorStart = "tutorStart", *tutorFinish = "tutorFinish";
+
+    static void start();
+    static void track(const char* event); // one of the six
 };
 
 } // namespace hollyfen

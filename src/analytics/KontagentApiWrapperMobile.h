@@ -1,33 +1,43 @@
 #pragma once
 
-#include "runtime/data/Value.h"
+#include "analytics/KontagentApi.h"
+#include "runtime/anim/Timers.h"
 
 #include <string>
 #include <string_view>
 
 namespace hollyfen {
 
-// Not built yet.
-class KontagentApiWrapperMobile {
+// Where the game reports what players do. It adds who and where, and hands the message to `api`.
+class KontagentApiWrapperMobile : public rt::Owner {
 public:
-    static KontagentApiWrapperMobile& instance() {
-        static KontagentApiWrapperMobile client;
-        return client;
-    }
-    struct Api {
-        void trackPageRequest(const std::string&) {}
-        void trackUserInformation(const std::string&, int /*birthYear*/, const std::string& /*sex*/, int /*friends*/) {}
-        void trackEvent(const std::string&, const std::string&, const rt::Value&) {}
-        void trackRMK(const std::string&, const std::string& /*reward*/, const std::string& /*description*/, int /*level*/,
-                      int /*days*/, const std::string& /*n*/, const std::string& /*slice*/) {}
-    } api;
-    static inline bool ktAppStartStatSent = false;
-    int screen = 0;                         // goes with samples and errors
-    rt::Value params = rt::Value::record(); // of the start: build, device_model ...
-    void trackAppStart(bool, const std::string&) {}
-    void trackPrf(std::string_view, double) {}
-    void trackEvent(std::string_view, int = 1) {} // "subtype/subtype/name"
-    void trackError(std::string_view, std::string_view, std::string_view) {}
+    static KontagentApiWrapperMobile& instance();
+
+    static inline bool ktAppStartStatSent = false; // with the player's id, in this run
+    KontagentApi api;
+    int screen = -1;                        // as the display numbers them; goes with samples and errors
+    rt::Value params = rt::Value::record(); // the last record of the start: build, device_model ...
+
+    void trackEvent(std::string_view path, int value = 1); // "name", with up to three subtypes before it: "shop/buy"
+    void trackPrf(std::string_view name, double value);
+    void trackError(std::string_view category, std::string_view name, std::string_view stack = {});
+    void trackAppStart(bool install, const std::string& userId, KontagentApi::Done done = {});
+    // From these on the player is known, and the frame rate is reported every half minute.
+    void trackUserInformation(const std::string& userId, int birthYear, const std::string& sex, int friendCount);
+    void trackApplicationAdded(const std::string& userId);
+    void setUserId(const std::string& userId);
+    const std::string& userId() const { return userId_; }
+
+private:
+    explicit KontagentApiWrapperMobile(const rt::Value& settings);
+
+    const std::string key_;
+    std::string userId_;
+    rt::TimerId samples_ = 0;
+};
+
+struct DisplayScreenNameConverter {
+    static const char* getScreenName(int screen);
 };
 
 } // namespace hollyfen

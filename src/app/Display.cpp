@@ -24,7 +24,6 @@
 #include "quests/QuestManager.h"
 #include "runtime/anim/Clock.h"
 #include "runtime/anim/Timers.h"
-#include "runtime/device/Device.h"
 #include "server/Connection.h"
 #include "shop/InAppPurchaseManger.h"
 #include "social/PellSocApi.h"
@@ -283,10 +282,7 @@ void Display::trackEndOfLevel(int code) const {
     if (code == BubbleMain::END_GAME_SURRENDER) return statistics().trackEvent("levelexit/" + number);
     if (code != BubbleMain::END_GAME_WIN) return statistics().trackEvent("levellose/" + number);
 
-    if (rt::devices::Module& tracker = *rt::device().attribution; tracker.supported()) {
-        Log::add("[Display] The tracker is told of a new level");
-        tracker.call("trackEvent", rt::Value::list({AttributionTrackerData::levelUp}));
-    }
+    AttributionTrackerData::track(AttributionTrackerData::levelUp);
     statistics().trackEvent("levelwin/" + number);
     statistics().trackEvent("LEVEL_UP", level + 1);
     FBMNetwork::AppEvent_EVENT_NAME_ACHIEVED_LEVEL(level + 1);

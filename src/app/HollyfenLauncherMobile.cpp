@@ -205,8 +205,7 @@ void HollyfenLauncherMobile::finish() {
     rt::stage().off(Main::PRELODER_END, this);
     Root3dAsset::loadBitmapFont();
     LevelLoadingPanel::getInstance().setLoadingTextField(preloader_->takeBigText());
-    if (rt::devices::Module& tracker = *rt::device().attribution; tracker.supported())
-        tracker.call("trackEvent", rt::Value::list({AttributionTrackerData::launch}));
+    AttributionTrackerData::track(AttributionTrackerData::launch);
     GameLoadingMonitor::event("preload_finish");
     loadingFinish();
 }

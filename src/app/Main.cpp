@@ -77,16 +77,13 @@ Main::~Main() {
 
 void Main::created() {
     Log::add("[Main] Main :: Compiler constants :: debug:false");
-    if (rt::devices::Module& tracker = *rt::device().attribution; tracker.supported())
-        tracker.call("start", rt::Value::list({AttributionTrackerData::token, AttributionTrackerData::environment,
-                                               AttributionTrackerData::LOG_LEVEL_ALL}));
+    AttributionTrackerData::start();
     on(ADDED_TO_STAGE, this, &Main::init);
     rt::app().on(rt::App::INVOKE, this, &Main::onInvoke);
     rt::app().on(rt::App::ACTIVATE, this, &Main::onActivate);
     rt::app().on(rt::App::DEACTIVATE, this, &Main::onDeactivate);
     rt::device().notifications->on(rt::devices::Notifications::OPENED, this,
                                    [this](rt::Event& event) { onNotification(event.data); });
-    rt::device().push->on(rt::devices::Push::OPENED, this, [this](rt::Event& event) { onNotification(event.data); });
     timeoutUtil_.init();
     GameLoadingMonitor::event("created_main");
 }

@@ -16,7 +16,6 @@
 #include "level/hud/GamePanel.h"
 #include "level/mechanics/MegaHarvest.h"
 #include "runtime/data/Json.h"
-#include "runtime/device/Device.h"
 #include "server/Connection.h"
 #include "toolkit/windows/Dialog.h"
 #include "tutorial/HelperHF.h"
@@ -46,11 +45,6 @@ void logged(const char* failure, Call&& call) {
     } catch (const std::exception& error) {
         Log::e(failure, error);
     }
-}
-
-void reportTutorialStart() {
-    if (rt::devices::Module& tracker = *rt::device().attribution; tracker.supported())
-        tracker.call("trackEvent", rt::Value::list({AttributionTrackerData::tutorStart}));
 }
 
 } // namespace
@@ -158,7 +152,8 @@ void BubbleMain::checkHelper() {
         if (HelperHF::seeHelper()) {
             HelperHF::getInstance().learnGame(*field_, *gdata);
         } else if (Main::player.level() == level && !Main::player.isLevelPlayed(level) && HelperHF::needLearnGame(level)) {
-            if (HelperHF::getInstance().learnGame(*field_, *gdata) && level == 1) reportTutorialStart();
+            if (HelperHF::getInstance().learnGame(*field_, *gdata) && level == 1)
+                AttributionTrackerData::track(AttributionTrackerData::tutorStart);
         }
         if (!HelperHF::onScreen && gdata->type == Game::ON_TIME) StartLevelOnTime::getInstance().showDialog();
     });

@@ -1,5 +1,6 @@
 #include "level/EndGameDialogManager.h"
 
+#include "analytics/OrvoStatWrapper.h"
 #include "analytics/PellStatistics.h"
 #include "app/Display.h"
 #include "app/Main.h"
@@ -131,6 +132,7 @@ void showWin() {
     const int level = ending.gdata->level;
     Display::switchScreen(Display::MAP_SCREEN, {.timeout = screenPause}); // the level ends here
     PellStatistics::trackMission(PellStatistics::MISSION_TYPE_WON, level);
+    OrvoStatWrapper::trackMissionWon(level);
     if (level <= lastLevelOfDetailedTrack) PellStatistics::trackCustom("detailed_track", 1, "level_" + std::to_string(level));
     if (ending.gdata->type == Game::ON_BOSS)
         showBossResults();

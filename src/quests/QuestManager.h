@@ -16,6 +16,8 @@ public:
     }
     std::shared_ptr<QuestMobileLocalStorage> localStorage;      // none before the first quests
     static inline bool isQuestNew = false, isQuestDone = false; // for the notifications
+    static bool hasInstance() { return false; }
+    bool hasQuestState(int) const { return false; }
     static void checkQuestsForLocalPush() {}
     static void resetFlagsForLocalPush() { isQuestNew = isQuestDone = false; }
     static void destructor() {}

@@ -10,6 +10,10 @@ namespace hollyfen {
 class MobileDevicePropertiesUtil {
 public:
     static std::string model() { return rt::device().facts->model(); }
+    static std::string getIdForStartTrack() { return {}; }
+    static std::string getOpenDeviceId() { return {}; }
+    static std::string getMac() { return {}; }
+    static std::string getADVID() { return {}; }
     static std::string getSomeID() { return rt::device().facts->deviceId(); }
 };
 

@@ -44,9 +44,9 @@ void FriendsLoader::loadAppFriends() {
 
         const std::string player = PellSocApi::KT_network_user_id();
         const SocApiUserPtr& me = FriendsManager::instance().me;
-        auto& analytics = KontagentApiWrapperMobile::instance().api;
+        auto& analytics = KontagentApiWrapperMobile::instance();
         analytics.trackUserInformation(player, std::atoi(me->birthYear().c_str()), me->sex, int(users.size()));
-        if (!PellSocApi::isNO()) analytics.trackPageRequest(player);
+        if (!PellSocApi::isNO()) analytics.api.trackPageRequest(player);
         PellSocApi::GLOBAL_DISPATCHER().dispatch(NetworkEvent::FRIENDS_APP_LIST_LOADED);
         loadAllFriends();
     }));

@@ -1,17 +1,39 @@
 #pragma once
 
+#include "runtime/data/Event.h"
+
+#include <cstdint>
+
 namespace hollyfen {
 
-// The notifications that call the player back. Not built yet.
-class CorvidCoreMobile {
+class DayPlan;
+
+// The notifications that call the player back. They are planned from his state whenever he leaves, and cancelled when he returns.
+class CorvidCoreMobile : public rt::Owner {
 public:
-    static CorvidCoreMobile& instance() {
-        static CorvidCoreMobile planner;
-        return planner;
-    }
-    void init() {}
-    void initAFKLocalPushes() {} // plans all of them anew
-    void cancelAFKLocalPushes() {}
+    static constexpr int LOCALPUSH_LIFES = 310, LOCALPUSH_3DAYS = 200, LOCALPUSH_7DAYS = 100,
+                         LOCALPUSH_LAST_WHEEL_TURN_TIME = 320, LOCALPUSH_QUEST_NEW = 210, LOCALPUSH_QUEST_DONE = 220,
+                         LOCALPUSH_ACTION_FIRST_PURCHASE = 230, LOCALPUSH_VIP_EXPIRE = 330, LOCALPUSH_COINS_100 = 110;
+
+    static CorvidCoreMobile& instance();
+
+    void init();       // once
+    void loadConfig(); // the server's list of the kinds that are switched off
+    void initAFKLocalPushes();
+    void cancelAFKLocalPushes();
+
+private:
+    void onOpened(rt::Event& event);
+    void planWheel(DayPlan& plan) const;
+    void planQuests(DayPlan& plan) const;
+    void planPurchases(DayPlan& plan) const;
+    void wish(DayPlan& plan, int id, std::int64_t seconds) const; // at that time or the morning after
+    void localPush(int id, std::int64_t seconds) const;
+    bool isOn(int id) const;
+
+    bool inited_ = false, enabled_ = false;
+    std::int64_t delay_ = 0; // seconds before which nothing is planned
+    rt::Value serverConfig_;
 };
 
 } // namespace hollyfen

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "runtime/anim/Time.h"
 #include "runtime/data/Value.h"
 
 namespace hollyfen {
@@ -13,6 +14,7 @@ public:
     }
     static inline bool haveFailedTry = false; // a paid turn that was not played yet
     static bool canShow() { return false; }
+    static double getLastTurnTime() { return rt::wallClock() * 1000; } // milliseconds; now, before the first turn
     void setData(const rt::Value&) {}
     void checkWinLevel() {}
     void checkFailLevel(int, bool = false) {}

@@ -1,0 +1,22 @@
+#include "analytics/Collectors.h"
+
+#include "assets/Res.h"
+#include "runtime/data/Json.h"
+
+namespace hollyfen::collectors {
+
+rt::Value settings() { return rt::json::parse(Res::mob_urls).value_or(rt::Value())["analytics"]; }
+
+std::string onWire(const rt::Value& value) { return value.isBoolean() ? rt::json::write(value) : value.text(); }
+
+rt::HttpRequest query(const std::string& address, const rt::Value& fields) {
+    rt::HttpRequest request;
+    request.url = address;
+    request.quiet = true;
+    char joint = address.find('?') == address.npos ? '?' : '&';
+    for (const auto& [name, value] : fields.members())
+        if (value.exists()) request.url += std::exchange(joint, '&') + rt::urlEncode(name) + '=' + rt::urlEncode(onWire(value));
+    return request;
+}
+
+} // namespace hollyfen::collectors

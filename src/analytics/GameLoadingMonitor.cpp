@@ -1,0 +1,96 @@
+#include "analytics/GameLoadingMonitor.h"
+
+#include "analytics/KontagentApiWrapperMobile.h"
+#include "app/Main.h"
+#include "base/log/Log.h"
+#include "runtime/net/Http.h"
+#include "social/PellSocApi.h"
+
+#include <algorithm>
+#include <map>
+
+namespace hollyfen {
+namespace {
+
+constexpr const char* buildName = "ANDROID_INT";
+constexpr double waitForMain = 3000; // milliseconds
+constexpr std::string_view errors[] = {"error_no_space", "zip_error", "error_open_atlas", GameLoadingMonitor::E_UNCATCHED_ERROR};
+
+rt::Value settings; // absent while the monitor is off
+std::string sender;
+std::map<std::string, int> reports; // by event key
+bool uploaded = false;
+
+bool isOn(const char* name) { return settings[name].text("1") == "1"; }
+
+std::string keyOf(std::string_view name, std::string_view subtype1, std::string_view subtype2) {
+    std::string key(name);
+    for (const std::string_view subtype : {subtype1, subtype2})
+        if (!subtype.empty()) key.append("/").append(subtype);
+    return key;
+}
+
+} // namespace
+
+void GameLoadingMonitor::init(const rt::Value& configuration) {
+    const rt::Value metrics = configuration["loadingmetrics"];
+    if (!metrics.isRecord()) return Log::add("[GameLoadingMonitor] init :: DISABLED, empty config.json");
+    settings = metrics;
+    if (metrics[buildName].isRecord()) {
+        settings = metrics[buildName];
+        Log::add("[GameLoadingMonitor] init :: using", buildName);
+    }
+    checkWasCrush();
+    Log::add("[GameLoadingMonitor] init :: ENABLED");
+    sender = PellSocApi::KT_network_user_id();
+    Log::add("[GameLoadingMonitor] init :: ktId =", sender);
+}
+
+void GameLoadingMonitor::event(std::string_view name, std::string_view subtype1, std::string_view subtype2) {
+    if (!settings.exists()) return;
+    const bool toCollector = isOn("enabledkt"), toMakers = isOn("enabledorvo");
+    auto& analytics = KontagentApiWrapperMobile::instance();
+    const std::string key = keyOf(name, subtype1, subtype2);
+    if (std::ranges::count(errors, name) > 0)
+        analytics.trackError(name, name);
+    else if (reports.contains(key))
+        return;
+    else if (toCollector)
+        analytics.api.trackEvent(sender, std::string(name), rt::Value::record({{"subtype1", subtype1}, {"subtype2", subtype2}}),
+                                 [key] { Log::add("[GameLoadingMonitor] onKTSentOK ::", key); });
+    if (toCollector || toMakers)
+        Log::add(fmt::format("[GameLoadingMonitor] event :: {} #{} {}{}", key, ++reports[key], toCollector ? "KT " : "",
+                             toMakers ? "Orvo " : ""));
+}
+
+bool GameLoadingMonitor::hasSentEvent(std::string_view name, std::string_view subtype1, std::string_view subtype2) {
+    return reports.contains(keyOf(name, subtype1, subtype2));
+}
+
+void GameLoadingMonitor::checkWasCrush() {
+    if (!settings.exists() || !isOn("crushlogs")) return;
+    if (!Main::instance) {
+        rt::timers().after(waitForMain, rt::forever(), checkWasCrush);
+        return;
+    }
+    if (!Main::checkActivatedFlagInSO()) return Log::add("[GameLoadingMonitor] no crash");
+    Log::add("[GameLoadingMonitor] CRASH DETECTED");
+    if (const std::string last = Log::getLoggerData()["oldLog"].text(); !last.empty())
+        sendLogToServer(std::string(buildName) + "_CRASH", 0, last);
+}
+
+void GameLoadingMonitor::sendLogToServer(const std::string& title, int delay, const std::optional<std::string>& text) {
+    if (delay > 0) {
+        Log::writeBufferToFile(); // the game may not live that long
+        rt::timers().after(delay, rt::forever(), [title, text] { sendLogToServer(title, 0, text); });
+        return;
+    }
+    rt::HttpRequest request;
+    request.url = settings["autologurl"].text();
+    if (request.url.empty() || std::exchange(uploaded, true)) return;
+    Log::writeBufferToFile();
+    request.form = {{"ll_name", title}, {"ll_log", text ? *text : Log::getLoggerData()["log"].text()}};
+    rt::http().send(std::move(request), rt::forever(), [](const rt::HttpResult&) {});
+}
+
+} // namespace hollyfen

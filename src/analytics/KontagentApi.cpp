@@ -1,0 +1,225 @@
+#include "analytics/KontagentApi.h"
+
+#include "analytics/Collectors.h"
+#include "base/Base64.h"
+#include "base/log/Log.h"
+#include "runtime/anim/Time.h"
+#include "runtime/data/Digest.h"
+#include "runtime/data/Json.h"
+#include "runtime/data/Random.h"
+#include "runtime/data/Utf8.h"
+
+#include <cmath>
+#include <fmt/format.h>
+
+namespace hollyfen {
+namespace {
+
+using rt::Value;
+
+constexpr const char* protocol = "as00";
+constexpr int mostPageRequests = 2;
+
+// Nothing, an empty text, 0 and false are left out.
+void setIfGiven(Value parameters, std::string_view name, const Value& value) {
+    if (value.isText() ? !value.text().empty() : value.boolean()) parameters.set(name, value);
+}
+
+Value withData(Value parameters, const Value& options) {
+    setIfGiven(parameters, "data", Base64::Encode(options["data"].text()));
+    return parameters;
+}
+
+Value withSubtypes(Value parameters, const Value& options) {
+    for (const std::string number : {"1", "2", "3"}) setIfGiven(parameters, "st" + number, options["subtype" + number]);
+    return withData(parameters, options);
+}
+
+Value sentToOthers(const std::string& sender, const std::string& recipients, const std::string& tag, const Value& options) {
+    return withSubtypes(Value::record({{"s", sender}, {"r", recipients}, {"u", tag}}), options);
+}
+
+Value response(const std::string& tag, const std::string& recipient, const Value& options) {
+    Value parameters = Value::record({{"r", recipient}, {"u", tag}});
+    setIfGiven(parameters, "r", options["recipientUserId"]);
+    return withSubtypes(parameters, options);
+}
+
+// An advertisement packs its three subtypes into one, behind "kad_" or "ad_kad_".
+Value unpackedAdvertisement(const Value& options) {
+    std::string rest = options["subtype1"].text();
+    if (rest.find("kad") == rest.npos) return options;
+    const auto takePiece = [&rest] {
+        const std::size_t end = rest.find('_');
+        return std::exchange(rest, end == rest.npos ? "" : rest.substr(end + 1)).substr(0, end);
+    };
+    if (rest.find("ad_kad") != rest.npos) takePiece();
+    takePiece();
+    Value unpacked = options.copy();
+    unpacked.set("subtype1", takePiece());
+    unpacked.set("subtype2", takePiece());
+    unpacked.set("subtype3", rest);
+    return unpacked;
+}
+
+} // namespace
+
+KontagentApi::KontagentApi(std::string key, std::string collector, std::string appStart)
+    : key_(std::move(key)), collector_(collector.empty() || collector.ends_with('/') ? collector : collector + "/"),
+      appStart_(std::move(appStart)) {}
+
+void KontagentApi::trackEvent(Text userId, Text name, Options options, Done done) {
+    Value parameters = Value::record({{"s", userId}, {"n", name}});
+    setIfGiven(parameters, "v", options["value"]);
+    if (options["level"].exists()) parameters.set("l", options["level"]);
+    sendMessage("evt", withSubtypes(parameters, options), std::move(done));
+}
+
+void KontagentApi::trackPrf(const Value& parameters) { sendMessage("prf", parameters.copy()); }
+
+void KontagentApi::trackPageRequest(Text userId) {
+    if (pageRequests_ == mostPageRequests) return;
+    sendMessage("pgr", Value::record({{"s", userId}, {"ts", std::floor(rt::wallClock())}, {"repeat", pageRequests_++}}));
+}
+
+void KontagentApi::trackApplicationAdded(Text userId, Options options) {
+    Value parameters = Value::record({{"s", userId}});
+    setIfGiven(parameters, "u", options["uniqueTrackingTag"]);
+    setIfGiven(parameters, "su", options["shortUniqueTrackingTag"]);
+    if (!clickTag_.empty())
+        parameters.set("su", clickTag_);
+    else
+        setIfGiven(parameters, "u", responseTag_);
+    sendMessage("apa", withData(parameters, options));
+}
+
+void KontagentApi::trackApplicationRemoved(Text userId, Options options) {
+    sendMessage("apr", withData(Value::record({{"s", userId}}), options));
+}
+
+void KontagentApi::trackUserInformation(Text userId, Options options) {
+    Value parameters = Value::record({{"s", userId}});
+    setIfGiven(parameters, "b", options["birthYear"]);
+    setIfGiven(parameters, "g", options["gender"]);
+    setIfGiven(parameters, "lc", rt::utf8::upper(options["country"].text()));
+    setIfGiven(parameters, "f", options["friendCount"]);
+    sendMessage("cpu", withData(parameters, options));
+}
+
+void KontagentApi::trackRevenue(Text userId, int value, Options options) {
+    Value parameters = Value::record({{"s", userId}, {"v", value}});
+    setIfGiven(parameters, "tu", options["type"]);
+    sendMessage("mtu", withSubtypes(parameters, options));
+}
+
+void KontagentApi::trackGoalCount(Text userId, Options options) {
+    Value parameters = Value::record({{"s", userId}});
+    for (const std::string number : {"1", "2", "3", "4"}) setIfGiven(parameters, "gc" + number, options["goalCount" + number]);
+    sendMessage("gci", withData(parameters, options));
+}
+
+void KontagentApi::trackRMK(Text userId, Text rewardId, Text rewardDesc, int level, int days, Text n, Text slice) {
+    sendMessage("rmk", Value::record({{"s", userId},
+                                      {"reward_id", rewardId},
+                                      {"reward_desc", rewardDesc},
+                                      {"l", level},
+                                      {"d", days},
+                                      {"n", n},
+                                      {"slice", slice}}));
+}
+
+void KontagentApi::trackInviteSent(Text senderId, Text recipients, Text tag, Options options) {
+    sendMessage("ins", sentToOthers(senderId, recipients, tag, options));
+}
+
+void KontagentApi::trackInviteResponse(Text tag, Text recipientId, Options options) {
+    responseTag_ = tag;
+    sendMessage("inr", response(tag, recipientId, options));
+}
+
+void KontagentApi::trackNotificationSent(Text senderId, Text recipients, Text tag, Options options) {
+    sendMessage("nts", sentToOthers(senderId, recipients, tag, options));
+}
+
+void KontagentApi::trackNotificationResponse(Text tag, Text recipientId, Options options) {
+    sendMessage("ntr", response(tag, recipientId, options));
+}
+
+void KontagentApi::trackNotificationEmailSent(Text senderId, Text recipients, Text tag, Options options) {
+    sendMessage("nes", sentToOthers(senderId, recipients, tag, options));
+}
+
+void KontagentApi::trackNotificationEmailResponse(Text tag, Text recipientId, Options options) {
+    sendMessage("nei", response(tag, recipientId, options));
+}
+
+void KontagentApi::trackStreamPost(Text userId, Text tag, Text type, Options options) {
+    sendMessage("pst", withSubtypes(Value::record({{"s", userId}, {"u", tag}, {"tu", type}}), options));
+}
+
+void KontagentApi::trackStreamPostResponse(Text tag, Text recipientId, Text type, Options options) {
+    responseTag_ = tag;
+    Value parameters = response(tag, recipientId, options);
+    parameters.set("tu", type);
+    sendMessage("psr", parameters);
+}
+
+void KontagentApi::trackThirdPartyCommClick(Text type, Text shortTag, Options options) {
+    clickTag_ = shortTag;
+    sendMessage("ucc", withSubtypes(Value::record({{"tu", type}, {"su", shortTag}}), unpackedAdvertisement(options)));
+}
+
+std::string KontagentApi::genUniqueTrackingTag() {
+    return rt::md5(fmt::format("{}{}", std::int64_t(rt::wallClock()), rt::looks().below(10'000))).substr(0, 16);
+}
+
+std::string KontagentApi::genShortUniqueTrackingTag() { return genUniqueTrackingTag().substr(0, 8); }
+
+void KontagentApi::trackError(const Value& parameters, const std::vector<Attachment>& attachments) {
+    Log::i("KT:err", parameters);
+    if (!isOn()) return;
+    rt::HttpRequest request;
+    request.url = addressOf("err");
+    request.quiet = request.multipart = true;
+    for (const auto& [name, value] : parameters.members()) request.form.emplace_back(name, value.text());
+    request.form.emplace_back("sid", runId());
+    for (const auto& [field, fileName, type, data] : attachments)
+        request.files.push_back({field, fileName, type.empty() ? "application/octet-stream" : type, data});
+    rt::http().send(std::move(request), this, [](const rt::HttpResult&) {});
+}
+
+void KontagentApi::trackAppStart(Value record, Done done) {
+    Log::i("KT:trackAppStart", withoutSecrets(record));
+    record.set("sid", runId());
+    if (!appStart_.empty()) get(appStart_, record, std::move(done));
+}
+
+std::string KontagentApi::withoutSecrets(const Value& appStart) {
+    Value shown = appStart.copy();
+    for (const char* secret : {"kt_key", "push_token"}) shown.remove(secret);
+    return rt::json::write(shown);
+}
+
+void KontagentApi::sendMessage(const char* kind, Value parameters, Done done) {
+    if (!isOn()) return;
+    if (!std::exchange(introduced_, true)) parameters.set("sdk", protocol);
+    Log::i(std::string("KT:") + kind, parameters);
+    parameters.set("sid", runId());
+    get(addressOf(kind), parameters, std::move(done));
+}
+
+void KontagentApi::get(const std::string& address, const Value& fields, Done done) {
+    rt::http().send(collectors::query(address, fields), this, [done = std::move(done)](const rt::HttpResult& result) {
+        if (result.ok && done) done();
+    });
+}
+
+const std::string& KontagentApi::runId() {
+    if (runId_.empty()) {
+        const double product = std::floor(rt::wallClock() * 1000) * 20'000;
+        runId_ = std::to_string(std::uint32_t(std::fmod(std::abs(product), 0x1p32)) % 10'000'000);
+    }
+    return runId_;
+}
+
+} // namespace hollyfen

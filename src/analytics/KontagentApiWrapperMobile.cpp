@@ -1,0 +1,155 @@
+#include "analytics/KontagentApiWrapperMobile.h"
+
+#include "analytics/Collectors.h"
+#include "analytics/notifications/APN.h"
+#include "app/Main.h"
+#include "base/SharedManager.h"
+#include "base/TimeoutUtil.h"
+#include "base/VersionGame.h"
+#include "base/log/Log.h"
+#include "runtime/data/Digest.h"
+#include "runtime/data/Utf8.h"
+#include "runtime/device/Device.h"
+#include "server/MobileDevicePropertiesUtil.h"
+#include "social/PellSocApi.h"
+
+#include <charconv>
+#include <sstream>
+
+namespace hollyfen {
+namespace {
+
+using rt::Value;
+
+constexpr double sampleEvery = 30'000; // milliseconds
+constexpr int mostSubtypes = 3;
+constexpr const char* screenNames[] = {"menu_screen", "map_screen", "game_screen", "game_minesweeper_screen",
+                                       "load_game_res_screen"};
+
+bool hasPlayer() { return Main::instance != nullptr; }
+
+// The digest of the bytes that the hexadecimal digits stand for; absent when they are none.
+Value odin(const std::string& mac) {
+    std::string bytes;
+    for (std::size_t at = 0; at + 2 <= mac.size(); at += 2) {
+        unsigned char byte = 0;
+        if (std::from_chars(&mac[at], &mac[at] + 2, byte, 16).ptr != &mac[at] + 2) return {};
+        bytes += char(byte);
+    }
+    return rt::sha1(bytes);
+}
+
+// "6.1" of "Linux 6.1"; absent for a system of which the collector has not heard.
+Value systemVersion() {
+    const std::string system = rt::utf8::lower(rt::device().facts->system());
+    for (const std::string_view name : {"iphone os ", "windows ", "linux "}) {
+        std::string version;
+        if (system.starts_with(name) && std::istringstream(system.substr(name.size())) >> version) return version;
+    }
+    return {};
+}
+
+} // namespace
+
+const char* DisplayScreenNameConverter::getScreenName(int screen) {
+    return screen >= 0 && screen < std::ssize(screenNames) ? screenNames[screen] : "preloader_screen";
+}
+
+KontagentApiWrapperMobile::KontagentApiWrapperMobile(const Value& settings)
+    : api(settings["api_key"].text(), settings["collector"].text(), settings["app_start"].text()),
+      key_(settings["api_key"].text()) {}
+
+KontagentApiWrapperMobile& KontagentApiWrapperMobile::instance() {
+    static KontagentApiWrapperMobile only(collectors::settings());
+    return only;
+}
+
+void KontagentApiWrapperMobile::trackEvent(std::string_view path, int value) {
+    Log::add("[trackEvent] =", path);
+    Value options = Value::record();
+    int subtypes = 0;
+    for (std::size_t slash; (slash = path.find('/')) != path.npos; path.remove_prefix(slash + 1))
+        if (++subtypes <= mostSubtypes) options.set("subtype" + std::to_string(subtypes), path.substr(0, slash));
+    options.set("value", value);
+    if (hasPlayer()) options.set("level", Main::player.level());
+    Log::add("[trackEvent] =", path, "-", options);
+    api.trackEvent(PellSocApi::KT_network_user_id(), std::string(path), options);
+}
+
+void KontagentApiWrapperMobile::trackPrf(std::string_view name, double value) {
+    const rt::devices::Screen size = rt::device().facts->screen();
+    api.trackPrf(Value::record({{"n", name},
+                                {"v", value},
+                                {"b", VersionGame::getVersion()},
+                                {"r", rt::device().facts->system()},
+                                {"sw", size.width},
+                                {"sh", size.height},
+                                {"s", PellSocApi::KT_network_user_id()},
+                                {"l", Main::player.level()},
+                                {"st1", DisplayScreenNameConverter::getScreenName(screen)}}));
+}
+
+// The collector has no field for the category.
+void KontagentApiWrapperMobile::trackError(std::string_view, std::string_view name, std::string_view stack) {
+    api.trackError(Value::record({{"s", PellSocApi::KT_network_user_id()},
+                                  {"st", stack},
+                                  {"st1", VersionGame::getPlatform()},
+                                  {"st2", DisplayScreenNameConverter::getScreenName(screen)},
+                                  {"l", hasPlayer() ? Main::player.level() : 0},
+                                  {"n", name},
+                                  {"b", VersionGame::getVersion()}}));
+}
+
+void KontagentApiWrapperMobile::trackAppStart(bool install, const std::string& userId, KontagentApi::Done done) {
+    const rt::devices::Facts& device = *rt::device().facts;
+    params = Value::record({{"install", install},
+                            {"user_id", userId},
+                            {"client_uid", MobileDevicePropertiesUtil::getIdForStartTrack()},
+                            {"install_at", SharedManager::getSetting(SharedManager::KEY_UINFO, "install_at")},
+                            {"platform", VersionGame::getPlatform()},
+                            {"build", VersionGame::appVersionString()},
+                            {"app", "tobrel2_int"},
+                            {"dloc", rt::utf8::upper(device.language()) == "RU" ? "RU" : "EN"},
+                            {"gloc", "RU"},
+                            {"push_token", APN::token},
+                            {"tz", -rt::timeZoneMinutes() / 60},
+                            {"oudid", MobileDevicePropertiesUtil::getOpenDeviceId()}});
+    const auto addKnown = [this](const char* name, const Value& value) {
+        if (!value.text().empty()) params.set(name, value);
+    };
+    std::string mac = rt::utf8::lower(MobileDevicePropertiesUtil::getMac());
+    std::erase(mac, ':');
+    addKnown("mac", mac);
+    if (!mac.empty()) addKnown("odin", odin(mac));
+    params.set("advertising_id", MobileDevicePropertiesUtil::getADVID());
+    addKnown("android_imei", device.hardwareId());
+    addKnown("device_model", device.model());
+    addKnown("os", systemVersion());
+    if (!userId.empty()) {
+        params.set("kt_key", key_);
+        params.set("s", userId);
+    }
+    api.trackAppStart(params, std::move(done));
+    Log::add("[trackAppStart] =", KontagentApi::withoutSecrets(params));
+}
+
+void KontagentApiWrapperMobile::trackUserInformation(const std::string& userId, int birthYear, const std::string& sex,
+                                                     int friendCount) {
+    setUserId(userId);
+    const char* const gender = sex.empty() ? "u" : sex == SocApiUser::FEMALE ? "f" : "m";
+    api.trackUserInformation(userId, Value::record({{"birthYear", birthYear}, {"gender", gender}, {"friendCount", friendCount}}));
+}
+
+void KontagentApiWrapperMobile::trackApplicationAdded(const std::string& userId) {
+    setUserId(userId);
+    api.trackApplicationAdded(userId);
+}
+
+void KontagentApiWrapperMobile::setUserId(const std::string& userId) {
+    if (key_.empty()) return;
+    userId_ = userId;
+    if (!rt::timers().running(samples_))
+        samples_ = rt::timers().every(sampleEvery, this, [this] { trackPrf("fps", TimeoutUtil::frameRate); });
+}
+
+} // namespace hollyfen

@@ -1,0 +1,35 @@
+#include "analytics/OrvoReferral.h"
+
+#include "analytics/KontagentApiWrapperMobile.h"
+#include "analytics/OrvoReferralExtension.h"
+#include "base/SharedManager.h"
+#include "base/log/Log.h"
+#include "social/PellSocApi.h"
+
+namespace hollyfen {
+namespace {
+
+constexpr const char *store = "Referrel", *reported = "ref";
+
+} // namespace
+
+void OrvoReferral::init() {
+    using Module = OrvoReferralExtension;
+    if (!Module::isSupported()) return Log::i("OrvoReferral not supported!");
+    Log::i("[OrvoReferral] init ::", Module::getVersion(), Module::getAndroidStoreIntentRaw(),
+           Module::getAndroidStoreReferralObject());
+    uniqueTrackingTag = Module::getAndroidStoreReferralString();
+    Log::i("[OrvoReferral] uniqueTrackingTag ::", uniqueTrackingTag);
+}
+
+bool OrvoReferral::isNeedTrackRef() { return SharedManager::getSetting(store, reported).boolean(); }
+
+void OrvoReferral::report() {
+    if (uniqueTrackingTag.empty() || isNeedTrackRef()) return;
+    KontagentApiWrapperMobile::instance().api.trackStreamPostResponse(uniqueTrackingTag, PellSocApi::KT_network_user_id(),
+                                                                      "stream");
+    SharedManager::setSetting(store, reported, true);
+    SharedManager::flushData();
+}
+
+} // namespace hollyfen

@@ -1,0 +1,64 @@
+#include "analytics/OrvoReferralExtension.h"
+
+#include "base/log/Log.h"
+#include "runtime/device/Device.h"
+#include "runtime/net/Http.h"
+
+#include <algorithm>
+#include <cctype>
+#include <sstream>
+
+namespace hollyfen {
+namespace {
+
+std::string ask(const char* function) {
+    try {
+        return rt::device().referrer->call(function).text();
+    } catch (const std::exception& failure) {
+        Log::e("[OrvoReferralExtension]", function, "::", failure);
+        return {};
+    }
+}
+
+// Of the parts that are just a name, an equals sign and a value.
+std::vector<std::pair<std::string, std::string>> pairsOf(const std::string& text, char separator) {
+    std::vector<std::pair<std::string, std::string>> pairs;
+    std::istringstream parts(text);
+    for (std::string part; std::getline(parts, part, separator);)
+        if (std::ranges::count(part, '=') == 1)
+            pairs.emplace_back(part.substr(0, part.find('=')), part.substr(part.find('=') + 1));
+    return pairs;
+}
+
+// Empty when an escape is broken. A plus stays one: this is no form.
+std::string decoded(const std::string& text) {
+    const auto isDigit = [&](std::size_t at) { return at < text.size() && std::isxdigit(static_cast<unsigned char>(text[at])); };
+    std::string escaped;
+    for (std::size_t at = 0; at < text.size(); ++at) {
+        if (text[at] == '%' && !(isDigit(at + 1) && isDigit(at + 2))) return {};
+        escaped += text[at] == '+' ? "%2B" : text.substr(at, 1);
+    }
+    return rt::urlDecode(escaped);
+}
+
+} // namespace
+
+bool OrvoReferralExtension::isSupported() { return rt::device().referrer->supported(); }
+std::string OrvoReferralExtension::getVersion() { return ask("getAneVersion"); }
+std::string OrvoReferralExtension::getAndroidStoreIntentRaw() { return ask("getAndroidStoreReferral"); }
+
+std::string OrvoReferralExtension::getAndroidStoreReferralString() {
+    for (const auto& [name, value] : pairsOf(getAndroidStoreIntentRaw(), ';'))
+        if (name.find("referrer") != name.npos) return decoded(value);
+    return {};
+}
+
+rt::Value OrvoReferralExtension::getAndroidStoreReferralObject() {
+    const std::string referrer = getAndroidStoreReferralString();
+    if (referrer.empty()) return {};
+    rt::Value record = rt::Value::record();
+    for (const auto& [name, value] : pairsOf(referrer, '&')) record.set(name, value);
+    return record;
+}
+
+} // namespace hollyfen

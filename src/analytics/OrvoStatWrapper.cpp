@@ -1,0 +1,112 @@
+#include "analytics/OrvoStatWrapper.h"
+
+#include "analytics/Collectors.h"
+#include "analytics/PellStatistics.h"
+#include "analytics/TrackChannel.h"
+#include "base/log/SimpleLogger.h"
+
+#include <optional>
+
+namespace hollyfen {
+namespace {
+
+using rt::Value;
+
+constexpr const char* launchNames[] = {"gender", "age", "friends", "who_invite_", "c_code", "ab_group", "ref", "type"};
+
+std::optional<TrackChannel> client;
+
+bool isReady() {
+    if (!client) return false;
+    const bool complete = !client->appKey.empty() && !client->endpoint.empty() && !client->user.empty();
+    if (!complete) SimpleLogger::e("[stat] :: Sending failed. Not initialized. One of required initial params not set");
+    return complete;
+}
+
+void send(const char* type, const Value& values) {
+    if (isReady()) client->send(type, values);
+}
+
+void sendMission(const char* type, int level, int completion) {
+    if (isReady()) client->sendMission(type, level, completion);
+}
+
+void sendPayment(bool real, int price, int amount, const std::string& abGroup, int level, int item, const std::string& payFrom) {
+    send("payment", Value::record({{"price", price},
+                                   {"amount", amount},
+                                   {"ab_group", abGroup},
+                                   {"level", level},
+                                   {"real", real},
+                                   {"item_", item},
+                                   {"pay_from", payFrom.empty() ? Value() : Value(payFrom)}}));
+}
+
+} // namespace
+
+void OrvoStatWrapper::init(const std::string& userId, const std::string& appKey, const std::string& secret, bool production) {
+    const Value settings = collectors::settings();
+    client.emplace();
+    client->endpoint = (production ? settings["partner"]["production"] : settings["development"]).text();
+    client->user = userId;
+    client->appKey = appKey;
+    client->secret = secret;
+    client->onSend = [] { SimpleLogger::i("[stat] send."); };
+    client->onOutcome = [](const rt::HttpResult& result) {
+        result.ok ? SimpleLogger::i("[stat] response.", result.body) : SimpleLogger::w("[stat] fail.");
+    };
+}
+
+void OrvoStatWrapper::trackLaunch(const Value& values) {
+    Value named = Value::record();
+    for (std::size_t i = 0; i < std::size(launchNames); ++i) named.set(launchNames[i], values[i]);
+    send("launch", named);
+}
+
+void OrvoStatWrapper::trackAdCompaniesClick(const std::string& referrer) {
+    send("ad-companies", Value::record({{"ref", referrer}, {"type", PellStatistics::AD_TYPE_CLICK}}));
+}
+
+void OrvoStatWrapper::trackAdCompaniesInstall(const std::string& referrer) {
+    send("ad-companies", Value::record({{"ref", referrer}, {"type", PellStatistics::AD_TYPE_INSTALL}}));
+}
+
+void OrvoStatWrapper::trackMissionStarted(int level, int completion) {
+    sendMission(PellStatistics::MISSION_TYPE_STARTED, level, completion);
+}
+void OrvoStatWrapper::trackMissionWon(int level, int) { send("levelup", Value::record({{"level", level}})); }
+void OrvoStatWrapper::trackMissionFailed(int level, int completion) {
+    sendMission(PellStatistics::MISSION_TYPE_FAILED, level, completion);
+}
+void OrvoStatWrapper::trackMissionAborted(int level, int completion) {
+    sendMission(PellStatistics::MISSION_TYPE_ABORTED, level, completion);
+}
+
+void OrvoStatWrapper::trackPaymentVirtual(int price, int amount, const std::string& abGroup, int level, int item,
+                                          const std::string& payFrom) {
+    sendPayment(false, price, amount, abGroup, level, item, payFrom);
+}
+
+void OrvoStatWrapper::trackPaymentReal(int price, int amount, const std::string& abGroup, int level, int item,
+                                       const std::string& payFrom) {
+    sendPayment(true, price, amount, abGroup, level, item, payFrom);
+}
+
+void OrvoStatWrapper::trackPost(const std::string& type) {
+    if (isReady()) client->sendPost(type);
+}
+
+void OrvoStatWrapper::trackRequest(const std::string& fromUser, const std::string& toUsers) {
+    if (isReady()) client->sendRequest(fromUser, toUsers);
+}
+
+void OrvoStatWrapper::trackUseBooster(int booster, int level, int replay) {
+    send("usebooster", Value::record({{"booster_", booster}, {"level", level}, {"replay", replay}}));
+}
+
+void OrvoStatWrapper::trackCustom(const std::string& type, int value, const std::string& extra) {
+    if (isReady()) client->sendCustom(type, value, extra);
+}
+
+void OrvoStatWrapper::trackCounter(const std::string& type) { send("counter", Value::record({{"type", type}})); }
+
+} // namespace hollyfen

@@ -1,0 +1,83 @@
+#include "analytics/PellStatistics.h"
+
+#include "analytics/Collectors.h"
+#include "analytics/TrackChannel.h"
+#include "base/log/Log.h"
+#include "runtime/anim/Timers.h"
+#include "server/NetworkChecker.h"
+
+namespace hollyfen {
+namespace {
+
+using rt::Value;
+
+constexpr double sessionEvery = 60'000; // milliseconds
+
+Value partner() { return collectors::settings()["partner"]; }
+
+TrackChannel& channel() {
+    static TrackChannel only = [] {
+        TrackChannel unbound;
+        unbound.endpoint = partner()["test"].text();
+        return unbound;
+    }();
+    return only;
+}
+
+// Whether the event can go out; then the log has it.
+template <class... Values>
+bool admits(const char* type, const Values&... values) {
+    if (!NetworkChecker::getInstance().networkAvailable(false)) return false;
+    Log::n(type, values...);
+    return true;
+}
+
+} // namespace
+
+void PellStatistics::init(const std::string& applicationId, const std::string& user) {
+    channel().user = user;
+    const Value application = partner()["applications"][applicationId];
+    if (!application.isRecord()) return;
+    channel().appKey = application["key"].text();
+    channel().secret = application["secret"].text();
+    channel().endpoint = partner()[application["production"].boolean() ? "production" : "test"].text();
+}
+
+bool PellStatistics::initialized() { return !channel().appKey.empty(); }
+
+void PellStatistics::startSession() {
+    static rt::TimerId timer = 0;
+    rt::timers().cancel(timer);
+    timer = rt::timers().every(sessionEvery, &channel(), [] {
+        if (admits("session")) channel().send("session", {});
+    });
+}
+
+void PellStatistics::trackPayment(int price, int amount, int level, bool real, int item) {
+    if (!admits("payment", price, amount, level, real, item)) return;
+    channel().send("payment",
+                   Value::record({{"price", price}, {"amount", amount}, {"level", level}, {"real", real}, {"item_", item}}));
+}
+
+void PellStatistics::trackUseBooster(int booster, int level) {
+    if (admits("usebooster", booster, level))
+        channel().send("usebooster", Value::record({{"booster_", booster}, {"level", level}}));
+}
+
+void PellStatistics::trackRequest(const std::string& fromUser, const std::string& toUsers) {
+    if (admits("request", fromUser, toUsers)) channel().sendRequest(fromUser, toUsers);
+}
+
+void PellStatistics::trackPost(const std::string& type) {
+    if (admits("post", type)) channel().sendPost(type);
+}
+
+void PellStatistics::trackMission(std::string_view type, int level, int completion) {
+    if (admits("mission", type, level, completion)) channel().sendMission(type, level, completion);
+}
+
+void PellStatistics::trackCustom(std::string_view type, int value, std::string_view extra) {
+    if (admits("custom", type, extra, value)) channel().sendCustom(type, value, extra);
+}
+
+} // namespace hollyfen

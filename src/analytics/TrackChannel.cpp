@@ -1,0 +1,69 @@
+#include "analytics/TrackChannel.h"
+
+#include "analytics/Collectors.h"
+#include "runtime/data/Digest.h"
+#include "runtime/data/Utf8.h"
+
+#include <algorithm>
+
+namespace hollyfen {
+namespace {
+
+using rt::Value;
+
+constexpr std::size_t longestPostType = 100, signatureLength = 10;
+
+} // namespace
+
+void TrackChannel::send(const std::string& type, const Value& values) {
+    if (endpoint.empty()) return;
+    Value fields = Value::record();
+    if (!appKey.empty()) fields.set("app_key", appKey);
+    if (!user.empty() && type != "request") fields.set("user_", user); // a request names its sender itself
+    fields.set("event", type);
+    for (const auto& [name, value] : values.members())
+        if (value.exists() && value.number() >= 0) fields.set(name, value);
+    if (!secret.empty()) fields.set("sig", signature(fields));
+    queue_.push_back(collectors::query(endpoint, fields));
+    if (queue_.size() == 1) sendFirst();
+}
+
+void TrackChannel::sendRequest(const std::string& fromUser, const std::string& toUsers) {
+    send("request", Value::record({{"user_from_", fromUser}, {"user_to_", toUsers}}));
+}
+
+void TrackChannel::sendPost(const std::string& type) {
+    send("post", Value::record({{"type", rt::utf8::substring(type, 0, longestPostType)}}));
+}
+
+void TrackChannel::sendMission(std::string_view type, int level, int completion) {
+    send("mission", Value::record({{"event_type", type}, {"mission", level}, {"complete", completion}}));
+}
+
+void TrackChannel::sendCustom(std::string_view type, int value, std::string_view extra) {
+    send("custom", Value::record({{"type", type}, {"add", extra}, {"sort", value == -1 ? ++sort_ : value}}));
+}
+
+// Over the values in the order of their names. The server ends a value at its first equals sign.
+std::string TrackChannel::signature(const Value& fields) const {
+    std::vector<std::string> pairs;
+    for (const auto& [name, value] : fields.members()) pairs.push_back(name + '=' + collectors::onWire(value));
+    std::ranges::sort(pairs);
+    std::string text;
+    for (const std::string& pair : pairs) {
+        const std::size_t from = pair.find('=') + 1;
+        text += pair.substr(from, pair.find('=', from) - from);
+    }
+    return rt::md5(text + secret).substr(0, signatureLength);
+}
+
+void TrackChannel::sendFirst() {
+    if (onSend) onSend();
+    rt::http().send(queue_.front(), this, [this](const rt::HttpResult& result) {
+        queue_.pop_front();
+        if (!queue_.empty()) sendFirst();
+        if (onOutcome) onOutcome(result);
+    });
+}
+
+} // namespace hollyfen

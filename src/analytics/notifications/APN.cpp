@@ -1,0 +1,90 @@
+#include "analytics/notifications/APN.h"
+
+#include "analytics/Collectors.h"
+#include "analytics/KontagentApiWrapperMobile.h"
+#include "app/Main.h"
+#include "base/SharedManager.h"
+#include "base/lang/LangManager.h"
+#include "base/log/Log.h"
+#include "runtime/device/Device.h"
+#include "server/Connection.h"
+#include "server/MobileNetworkingManager.h"
+#include "server/services/GameServices.h"
+#include "social/PellSocApi.h"
+
+#include <cmath>
+
+namespace hollyfen {
+namespace {
+
+using rt::Value;
+using rt::devices::Push;
+
+std::function<void()> pending;
+
+struct Listener : rt::Owner {
+    void onToken(rt::Event& event) {
+        APN::token = event.data.text();
+        APN::sendPushToken();
+    }
+    void onRefused() { Log::w("[APN] The player does not allow push notifications"); }
+    void onOpened(rt::Event& event) {
+        if (const std::string id = event.data["id"].text(); !id.empty())
+            KontagentApiWrapperMobile::instance().trackEvent("push_new_click/" + id);
+    }
+};
+
+Value whoIsThis() {
+    const bool guest = PellSocApi::isNO();
+    Value player = Value::record();
+    Connection::setIDs(player);
+    player.set("ln", LangManager::getLanguageOfPriority());
+    player.set("isint", 1);
+    player.set("tz", int(std::floor(-rt::timeZoneMinutes() / 60.0 + 0.5)));
+    player.set("snname", PellSocApi::network());
+    player.set("uid", guest ? "1" : PellSocApi::network_user_id());
+    player.set("l", Main::player.level());
+    player.set("device", "android");
+    if (const auto& services = MobileNetworkingManager::gameService; services && services->authenticated)
+        player.set("name", services->gsName);
+    if (const auto& profile = Main::player.socData; profile && !guest) {
+        player.set("name", profile->first_name);
+        player.set("sex", profile->sex);
+        player.set("birthday", profile->bdate);
+    }
+    return player;
+}
+
+} // namespace
+
+void APN::subscribe(std::function<void()> onDone) {
+    pending = std::move(onDone);
+    Push& push = *rt::device().push;
+    if (!token.empty() || !push.supported()) return;
+    static Listener listener;
+    push.on(Push::TOKEN, &listener, &Listener::onToken);
+    push.on(Push::REFUSED, &listener, &Listener::onRefused);
+    push.on(Push::OPENED, &listener, &Listener::onOpened);
+    push.enroll(collectors::settings()["push_sender"].text());
+}
+
+void APN::sendPushToken() {
+    if (Connection::PUSH_TOKEN_URL.empty()) return;
+    if (const auto done = std::exchange(pending, {})) done();
+    Value fields = whoIsThis();
+    if (!token.empty()) fields.set("token", token);
+    rt::http().send(collectors::query(Connection::PUSH_TOKEN_URL, fields), rt::forever(),
+                    [sent = token](const rt::HttpResult& result) {
+                        if (!result.ok) {
+                            Log::w("[APN] sendPushToken :: failed with", result.status);
+                            isInited = false;
+                        } else if (sent.empty()) {
+                            Log::i("[APN] sendPushToken :: sent without a token");
+                        } else {
+                            SharedManager::setSetting(SharedManager::KEY_COOKIES, "pushtoken", sent);
+                            isInited = true;
+                        }
+                    });
+}
+
+} // namespace hollyfen

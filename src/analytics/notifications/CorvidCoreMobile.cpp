@@ -1,0 +1,161 @@
+#include "analytics/notifications/CorvidCoreMobile.h"
+
+#include "analytics/notifications/DayPlan.h"
+#include "app/Display.h"
+#include "app/Main.h"
+#include "base/SharedManager.h"
+#include "base/lang/LangManager.h"
+#include "base/log/Log.h"
+#include "data/SeedPacksList.h"
+#include "data/ShopListItems.h"
+#include "data/UserBoosters.h"
+#include "quests/QuestItem.h"
+#include "quests/QuestManager.h"
+#include "runtime/data/Json.h"
+#include "runtime/device/Device.h"
+#include "server/Connection.h"
+#include "server/NetworkChecker.h"
+#include "shop/wheel/WheelOfFortuneManager.h"
+
+#include <algorithm>
+
+namespace hollyfen {
+namespace {
+
+using Planner = CorvidCoreMobile;
+
+constexpr std::int64_t hour = 3600, day = 24 * hour, soon = 3 * hour;
+constexpr int goldWorthAReminder = 100, daysBeforeFirstPurchase = 7;
+
+struct Kind {
+    int id;
+    const char* message;
+    std::int64_t repeat = 0;
+};
+constexpr Kind kinds[] = {{Planner::LOCALPUSH_LIFES, "localpush_lifes"},
+                          {Planner::LOCALPUSH_3DAYS, "localpush_3days"},
+                          {Planner::LOCALPUSH_7DAYS, "localpush_7days"},
+                          {Planner::LOCALPUSH_LAST_WHEEL_TURN_TIME, "post_push_mob_1", day},
+                          {Planner::LOCALPUSH_QUEST_NEW, "post_push_mob_2"},
+                          {Planner::LOCALPUSH_QUEST_DONE, "post_push_mob_3"},
+                          {Planner::LOCALPUSH_ACTION_FIRST_PURCHASE, "post_push_mob_2"},
+                          {Planner::LOCALPUSH_VIP_EXPIRE, "post_push_mob_3"},
+                          {Planner::LOCALPUSH_COINS_100, "post_push_mob_4"}};
+
+// What the player has left ticked in the settings. Their rows are numbered as they are shown, and that of the quests may be
+// missing.
+struct Switches {
+    bool lives, wheel, quests, purchases, all;
+
+    static Switches stored() {
+        int row = 0;
+        const auto next = [&row] {
+            return !SharedManager::getSetting(SharedManager::KEY_PUSH, "checkBox_" + std::to_string(row++)).boolean();
+        };
+        return {next(), next(), Connection::IS_QUESTS_ENABLE && next(), next(), next()};
+    }
+};
+
+} // namespace
+
+CorvidCoreMobile& CorvidCoreMobile::instance() {
+    static CorvidCoreMobile planner;
+    return planner;
+}
+
+void CorvidCoreMobile::init() {
+    if (std::exchange(inited_, true)) return;
+    rt::devices::Notifications& module = *rt::device().notifications;
+    enabled_ = module.supported();
+    if (enabled_) {
+        module.cancelAll();
+        module.on(rt::devices::Notifications::OPENED, this, &CorvidCoreMobile::onOpened);
+    } else {
+        Log::i("[CorvidCoreMobile] init :: This device shows no notifications");
+    }
+    if (NetworkChecker::getInstance().networkAvailable(false)) loadConfig();
+}
+
+void CorvidCoreMobile::loadConfig() {
+    if (serverConfig_.exists() || Connection::LOCALPUSH_URL.empty()) return;
+    rt::http().get(Connection::LOCALPUSH_URL, this, [this](const rt::HttpResult& result) {
+        if (const auto list = result.ok ? rt::json::parse(result.body) : std::nullopt)
+            serverConfig_ = *list;
+        else
+            Log::w("[CorvidCoreMobile] loadConfig :: No list;", result.ok ? "the answer is no JSON" : result.error);
+    });
+}
+
+// Who came back for his lives has just played, and is left alone for an hour.
+void CorvidCoreMobile::onOpened(rt::Event& event) {
+    if (event.data["message"].text() == LangManager::get("localpush_lifes")) delay_ = hour;
+}
+
+void CorvidCoreMobile::cancelAFKLocalPushes() {
+    if (enabled_) rt::device().notifications->cancelAll();
+}
+
+void CorvidCoreMobile::initAFKLocalPushes() {
+    const Switches wants = Switches::stored();
+    if (!enabled_ || !wants.all) return;
+    const User& player = Main::player;
+    if (const int missing = player.max_life - player.life; wants.lives && missing > 0) // also at night
+        localPush(LOCALPUSH_LIFES, (missing - 1) * User::DEFAULT_LIFE_REFILL_TIME + player.timeLeftForNewLife());
+
+    DayPlan plan;
+    wish(plan, LOCALPUSH_3DAYS, 3 * day);
+    wish(plan, LOCALPUSH_7DAYS, 7 * day);
+    if (wants.wheel) planWheel(plan);
+    if (wants.quests) planQuests(plan);
+    if (wants.purchases) planPurchases(plan);
+    for (const auto& [id, seconds] : plan.entries()) localPush(id, seconds);
+}
+
+void CorvidCoreMobile::planWheel(DayPlan& plan) const {
+    if (!WheelOfFortuneManager::canShow()) return;
+    const auto elapsed = std::int64_t(rt::wallClock() - WheelOfFortuneManager::getLastTurnTime() / 1000);
+    if (elapsed > 0)
+        wish(plan, LOCALPUSH_LAST_WHEEL_TURN_TIME, day - elapsed);
+    else
+        plan.add(LOCALPUSH_LAST_WHEEL_TURN_TIME, day); // never turned: tomorrow at this time, or not at all
+}
+
+void CorvidCoreMobile::planQuests(DayPlan& plan) const {
+    bool isNew = QuestManager::isQuestNew, isDone = QuestManager::isQuestDone; // as they were when the map was left for the menu
+    if (QuestManager::hasInstance() && !Display::isMenu()) {
+        const QuestManager& quests = QuestManager::instance();
+        isNew = quests.hasQuestState(QuestItem::NEW);
+        isDone = quests.hasQuestState(QuestItem::DONE) || quests.hasQuestState(QuestItem::REWARD);
+    }
+    if (isNew) wish(plan, LOCALPUSH_QUEST_NEW, soon);
+    if (isDone) wish(plan, LOCALPUSH_QUEST_DONE, soon);
+}
+
+void CorvidCoreMobile::planPurchases(DayPlan& plan) const {
+    if (SeedPacksList::needActionFirstPurchase() && Main::player.dayAfterRegister() > daysBeforeFirstPurchase)
+        wish(plan, LOCALPUSH_ACTION_FIRST_PURCHASE, soon);
+    const std::string vip = std::to_string(ShopListItems::VIP_SUBSCRIPTION_NEW);
+    if (UserBoosters::hasAmulet(vip) && UserBoosters::getAmuletTime(vip) > 0)
+        wish(plan, LOCALPUSH_VIP_EXPIRE, UserBoosters::getAmuletExpire(vip));
+    if (Main::player.coins() > goldWorthAReminder) wish(plan, LOCALPUSH_COINS_100, 7 * day);
+}
+
+void CorvidCoreMobile::wish(DayPlan& plan, int id, std::int64_t seconds) const {
+    plan.add(id, plan.timeTrim(std::max(seconds, delay_)));
+}
+
+void CorvidCoreMobile::localPush(int id, std::int64_t seconds) const {
+    if (!isOn(id)) return;
+    const Kind& kind = *std::ranges::find(kinds, id, &Kind::id);
+    rt::device().notifications->schedule(id, rt::wallClock() + double(seconds), LangManager::get("game_name"),
+                                         LangManager::get(kind.message), double(kind.repeat));
+}
+
+// Any text but the empty one is "on", also "0".
+bool CorvidCoreMobile::isOn(int id) const {
+    const rt::Value on = serverConfig_[std::to_string(id)]["on"];
+    if (on.isText()) return !on.text().empty();
+    return !on.isNull() && on.boolean(true);
+}
+
+} // namespace hollyfen
