@@ -5,6 +5,7 @@
 #include "app/Main.h"
 #include "assets/Root3dAsset.h"
 #include "base/Dim.h"
+#include "base/Dispatchers.h"
 #include "base/GuiEvent.h"
 #include "base/SharedManager.h"
 #include "base/TimeoutUtil.h"
@@ -59,10 +60,7 @@ Display& Display::getInstance() {
     return display;
 }
 
-rt::Dispatcher& Display::GLOBAL_DISPATCHER() {
-    static rt::Dispatcher dispatcher;
-    return dispatcher;
-}
+rt::Dispatcher& Display::GLOBAL_DISPATCHER() { return Dispatchers::gui(); }
 
 Display::Display() : zoom_(std::make_unique<MapZoom>()) {
     GLOBAL_DISPATCHER().on(GuiEvent::UPDATE_MAP, this, &Display::onUpdateMap);

@@ -5,6 +5,7 @@
 #include "base/lang/LangManager.h"
 #include "base/log/Log.h"
 #include "map/SettingsPanelMobile.h"
+#include "runtime/anim/Timers.h"
 #include "runtime/data/Guard.h"
 #include "runtime/net/Http.h"
 #include "server/Connection.h"
@@ -22,6 +23,16 @@ void dimReportButton(bool dim) {
 }
 
 } // namespace
+
+void LogLoader::sendReport(std::function<void()> callback) {
+    constexpr double delay = 200;
+    static LogLoader& loader = *new LogLoader; // like the log itself
+    static rt::TimerId pending = 0;
+    if (!loader.workDone() || rt::timers().running(pending)) return;
+    Log::writeBufferToFile();
+    pending = rt::timers().after(
+        delay, &loader, [data = Log::getLoggerData(), callback = std::move(callback)] { loader.doWork(data, callback); });
+}
 
 void LogLoader::doWork(const rt::Value& data, std::function<void()> callback) {
     if (Connection::REPORT_URL.size() < shortestAddress) {

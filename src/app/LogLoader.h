@@ -13,6 +13,8 @@ class LogLoader : public rt::Owner {
 public:
     static constexpr int MAX_NUM_TRY_TO_UPLOAD = 3; // failures that are tried again
 
+    // Uploads both logs, then opens a letter to the support. Does nothing while the last report is under way.
+    static void sendReport(std::function<void()> callback = {});
     // `data` as Log::getLoggerData gives it; `callback` follows a good upload only.
     void doWork(const rt::Value& data, std::function<void()> callback);
     bool workDone() const { return workDone_; }

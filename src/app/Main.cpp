@@ -5,6 +5,7 @@
 #include "analytics/KontagentApiWrapperMobile.h"
 #include "analytics/notifications/CorvidCoreMobile.h"
 #include "app/Display.h"
+#include "app/GameShell.h"
 #include "assets/Res.h"
 #include "assets/Root3dAsset.h"
 #include "base/Dim.h"
@@ -67,7 +68,10 @@ bool isOldSystem(const std::string& system) {
 
 } // namespace
 
-Main::Main() { instance = this; }
+Main::Main() {
+    instance = this;
+    GameShell::install();
+}
 
 Main::~Main() {
     if (instance == this) instance = nullptr;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/Shell.h"
 #include "base/TimeoutUtil.h"
 #include "data/User.h"
 #include "map/GPGPanelMobile.h"
@@ -52,7 +53,7 @@ private:
 class Main : public rt::Sprite {
 public:
     static constexpr const char* RESIZE_RECALCULATION_COMPLETE =
-        "resize_recalculation_complete"; // all measures are those of the new screen
+        Shell::RESIZE_RECALCULATION_COMPLETE; // all measures are those of the new screen
     // Told to the launcher on the stage.
     static constexpr const char* PRELODER = "preloder";
     static constexpr const char* PRELODER_END = "preloder_end";

@@ -1,5 +1,6 @@
 #include "app/PrePreloaderMobile.h"
 
+#include "app/GameShell.h"
 #include "app/HelpFunctions.h"
 #include "app/HollyfenLauncherMobile.h"
 #include "base/VersionGame.h"
@@ -23,6 +24,7 @@ constexpr rt::Color backdrop = 0xfff0c4;
 } // namespace
 
 void PrePreloaderMobile::created() {
+    GameShell::install();
     rt::setErrorHandler([](const std::string& where, const std::string& what) {
         HelpFunctions::globalErrorHandler({.message = what, .name = where});
     });

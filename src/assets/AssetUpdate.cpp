@@ -1,13 +1,12 @@
 #include "assets/AssetUpdate.h"
 
-#include "analytics/GameLoadingMonitor.h"
 #include "base/Dim.h"
 #include "base/DimensionManager.h"
 #include "base/GameUtils.h"
 #include "base/SharedManager.h"
+#include "base/Shell.h"
 #include "base/VersionGame.h"
 #include "base/log/Log.h"
-#include "notices/RateDialogManager.h"
 #include "runtime/app/App.h"
 #include "runtime/data/Json.h"
 #include "runtime/device/Device.h"
@@ -286,8 +285,8 @@ void AssetUpdate::onConfiguration(const std::string& body) {
     known().config = config;
     failures_ = 0;
     if (const std::string probe = config["internet_static"].text(); !probe.empty()) known().probeAddress = ofConfiguration(probe);
-    GameLoadingMonitor::init(config);
-    GameLoadingMonitor::event("config_json_loaded");
+    Shell::get().onRemoteConfig(config);
+    Shell::get().onLoadingStep("config_json_loaded");
 
     const bool fromMain = known().reachable[ofSettings(AssetsLoader::settings().config)];
     const std::string host = config[fromMain ? "update" : "update_backup"].text();
@@ -319,7 +318,7 @@ void AssetUpdate::onServerList(const std::string& body) {
 void AssetUpdate::readLocalList() {
     if (const auto xml = rt::storage().read(AssetVersions::FILE_NAME)) local_ = AssetVersions::parse(*xml);
     if (!local_) {
-        RateDialogManager::firstLaunch();
+        Shell::get().onFirstLaunch();
         local_.emplace();
     } else if (!hasWantedSize()) {
         local_.emplace(); // it lists other pictures
@@ -330,13 +329,13 @@ void AssetUpdate::readLocalList() {
 void AssetUpdate::createUpdateList() {
     archives_ = known().server->changedSince(*local_);
     if (archives_.empty()) return saveServerList();
-    if (local_->pack() != AssetVersions().pack()) GameLoadingMonitor::event("loading_asset_updates");
+    if (local_->pack() != AssetVersions().pack()) Shell::get().onLoadingStep("loading_asset_updates");
     requestArchive();
 }
 
 void AssetUpdate::requestArchive() {
     if (index_ == archives_.size()) {
-        if (unpackingShown_) GameLoadingMonitor::event("unpacking_zips_complete");
+        if (unpackingShown_) Shell::get().onLoadingStep("unpacking_zips_complete");
         return saveServerList();
     }
     if (!GameUtils::isAvailableStorageSpace(std::int64_t(transferSize_), [owner = rt::Weak(this)] {
@@ -345,7 +344,7 @@ void AssetUpdate::requestArchive() {
         loading_ = false;
         waitsForSpace_ = true;
         stopWatching();
-        GameLoadingMonitor::event("error_no_space");
+        Shell::get().onLoadingStep("error_no_space");
         return;
     }
     request(folderOfDevice() + encodedPath(archives_[index_]) + "?" + rt::urlEncode(known().server->pack()),
@@ -361,14 +360,14 @@ void AssetUpdate::onProgress(double received, double total) {
     picture_.setProgress(std::max(1, int(progress)));
     for (const int step : steps)
         if (progress >= step && reportedProgress_ < step)
-            GameLoadingMonitor::event("dowloading_zips", std::to_string(reportedProgress_ = step));
+            Shell::get().onLoadingStep("dowloading_zips", std::to_string(reportedProgress_ = step));
 }
 
 void AssetUpdate::onArchive(const std::string& body) {
     onProgress(1, 1);
     if (picture_.progress() == 100) {
         picture_.setInfo("Unpacking updates");
-        GameLoadingMonitor::event("unpacking_zips");
+        Shell::get().onLoadingStep("unpacking_zips");
         unpackingShown_ = true;
     }
     rt::storage().writeLater(archives_[index_], body, this, [this](bool written) {
@@ -388,7 +387,7 @@ void AssetUpdate::onUnpacked() {
 
 // Fetched again as soon as the network answers.
 void AssetUpdate::onZipError() {
-    GameLoadingMonitor::event("zip_error");
+    Shell::get().onLoadingStep("zip_error");
     if (rt::storage().size(archives_[index_]) >= 0) rt::storage().remove(archives_[index_]); // never a folder that bears its name
     loading_ = false;
     resumeLater();

@@ -1,7 +1,7 @@
 #include "assets/AssetsLoader.h"
 
-#include "analytics/GameLoadingMonitor.h"
 #include "assets/AssetUpdate.h"
+#include "base/Shell.h"
 #include "base/log/Log.h"
 #include "runtime/app/App.h"
 #include "runtime/data/Json.h"
@@ -43,7 +43,7 @@ void AssetsLoader::init(LoadingPicture& picture) {
     update = std::make_shared<AssetUpdate>(picture, [] {
         rt::releaseLater(std::move(update)); // its functions are still running
         dispatcher().dispatch(ASSETS_LOADER_COMPLETE);
-        GameLoadingMonitor::event("assets_complete");
+        Shell::get().onLoadingStep("assets_complete");
     });
     rt::app().on(rt::App::EXITING, update.get(),
                  [] { rt::releaseLater(std::move(update)); }); // what it uses ends before static objects do

@@ -1,8 +1,8 @@
 #include "assets/Root3dAsset.h"
 
-#include "app/Display.h"
 #include "base/Dim.h"
 #include "base/DimensionManager.h"
+#include "base/Shell.h"
 #include "base/log/Log.h"
 #include "runtime/anim/Clock.h"
 #include "runtime/display/Picture.h"
@@ -147,7 +147,7 @@ void Root3dAsset::fadeInFromScreen(const rt::Bitmap& picture) {
     rt::clock().tween(image.get(), fadeSeconds).fadeTo(0).onComplete(rt::forever(), [image = image.get()] {
         image->removeFromParent(true);
         DimensionManager::turnOnAutoOrient();
-        Display::getInstance().activateMenuScreenTouch();
+        Shell::get().onLauncherFaded();
     });
 }
 

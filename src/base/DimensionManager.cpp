@@ -1,16 +1,12 @@
 #include "base/DimensionManager.h"
 
 #include "base/Dim.h"
+#include "base/Shell.h"
 #include "base/TimeoutUtil.h"
 #include "base/log/Log.h"
-#include "level/BubbleMain.h"
-#include "level/hud/CookCollectsVegetables.h"
-#include "level/hud/MegaHarvesterPanel.h"
-#include "notices/RateDialog.h"
 #include "runtime/anim/Timers.h"
 #include "runtime/device/Device.h"
 #include "runtime/display/Stage.h"
-#include "shop/wheel/WheelDialog.h"
 #include "toolkit/Root3d.h"
 #include "toolkit/WebBrowser.h"
 
@@ -104,11 +100,7 @@ void turnScreen(Orientation orientation) {
 }
 
 // A turn would cut what these show.
-bool mustStay() {
-    return WheelDialog::isRoll || BubbleMain::megaHarvester || CookCollectsVegetables::onScreen ||
-           MegaHarvesterPanel::PanelOnScreen || WebBrowser::onScreen ||
-           (RateDialog::hasInstance() && RateDialog::blockOrientation);
-}
+bool mustStay() { return WebBrowser::onScreen || Shell::get().refusesTurn(); }
 
 void checkOrientation() {
     if (!watch->systemOrientOn || !Dim::autoOrient || mustStay()) return;

@@ -1,11 +1,11 @@
 #include "base/SharedManager.h"
 
 #include "base/BodyEvent.h"
+#include "base/Dispatchers.h"
 #include "base/log/Log.h"
 #include "runtime/data/Json.h"
 #include "runtime/data/Utf8.h"
 #include "runtime/store/Stores.h"
-#include "server/Connection.h"
 
 #include <map>
 #include <set>
@@ -59,8 +59,8 @@ std::string sizeText(std::size_t bytes) {
 
 void SharedManager::init() {
     static rt::Owner listener;
-    Connection::GLOBAL_DISPATCHER().off(BodyEvent::SAVE_PROGRESS, &listener);
-    Connection::GLOBAL_DISPATCHER().on(BodyEvent::SAVE_PROGRESS, &listener, flushData);
+    Dispatchers::network().off(BodyEvent::SAVE_PROGRESS, &listener);
+    Dispatchers::network().on(BodyEvent::SAVE_PROGRESS, &listener, flushData);
 }
 
 rt::Value SharedManager::getStoreData(std::string_view store) {

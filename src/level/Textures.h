@@ -1,6 +1,6 @@
 #pragma once
 
-#include "runtime/gpu/Texture.h"
+#include "assets/Textures.h"
 
 #include <map>
 #include <string>
@@ -8,10 +8,6 @@
 #include <vector>
 
 namespace hollyfen {
-
-// Pictures of the atlases. A game without pictures has no atlases; then these are empty.
-rt::TexturePtr textureOf(std::string_view atlas, std::string_view name);
-std::vector<rt::TexturePtr> framesOf(std::string_view atlas, std::string_view prefix); // in name order
 
 // Pictures that a class shares during a level: looked up when they are first needed, forgotten with the level.
 class LevelPictures {

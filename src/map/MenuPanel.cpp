@@ -29,7 +29,6 @@ constexpr const char* titleLayout = "MenuTitleFirstHalloweenInt";
 constexpr int untilLoginRefreshes = 60; // frames
 constexpr double touchReturns = 6000;   // milliseconds
 constexpr int settingsWidth = 126;      // of the slide-out's board
-constexpr double portraitTitle = 0.9;
 
 struct Edges {
     const char* name;
@@ -126,7 +125,7 @@ void MenuPanel::onSettings() {
 void MenuPanel::onResize() {
     if (!arrived_) return;
     placeControls();
-    placePictures(*bgLandscape_, *bgPortrait_, *titleFirst_);
+    LevelLoadingPanel::placePictures(*bgLandscape_, *bgPortrait_, *titleFirst_);
 }
 
 void MenuPanel::placeControls() {
@@ -146,22 +145,6 @@ void MenuPanel::placeControls() {
     }
     Main::settingsPanelInstance->setPosition(btnSettings->x() + (initPositions_[1].width - settingsWidth) / 2,
                                              btnSettings->y() + 5);
-}
-
-void MenuPanel::placePictures(rt::Picture& landscape, rt::Picture& portrait, rt::Picture& title) {
-    const bool upright = Dim::isPortrait();
-    const rt::Rect design = upright ? DimensionManager::sizeHDlayoutPortrait : DimensionManager::sizeHDlayoutLandscape;
-    const double width = Dim::W_S, height = Dim::H_S;
-
-    landscape.setVisible(!upright);
-    portrait.setVisible(upright);
-    rt::Picture& background = upright ? portrait : landscape;
-    background.setScale(std::max(width / design.width, height / design.height)); // covers the screen and stands on its lower edge
-    background.setPosition((width - background.width()) / 2, height - background.height());
-
-    const double fit = std::min(width / design.width, height / design.height);
-    title.setScale(fit * (upright ? portraitTitle : ADDED_LANDSCAPE_SCALE));
-    title.setPosition((width - title.width()) / 2, (upright ? 50 : 20) * fit);
 }
 
 } // namespace hollyfen

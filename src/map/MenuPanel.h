@@ -12,10 +12,6 @@ namespace hollyfen {
 // The start menu: the garden, the game's name, the way into the game and the settings.
 class MenuPanel : public Container {
 public:
-    static constexpr double ADDED_LANDSCAPE_SCALE = 0.77; // of the title in landscape
-    // On the present screen. The loading screen shows the same pictures.
-    static void placePictures(rt::Picture& landscape, rt::Picture& portrait, rt::Picture& title);
-
     Button* btnPlay = nullptr;
     Button* btnSettings = nullptr;
     Button* socNetworkButton = nullptr;                     // a login of its own, never shown

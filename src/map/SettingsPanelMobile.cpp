@@ -1,6 +1,7 @@
 #include "map/SettingsPanelMobile.h"
 
 #include "app/Display.h"
+#include "app/LogLoader.h"
 #include "app/Main.h"
 #include "base/NetworkEvent.h"
 #include "base/lang/LangManager.h"
@@ -140,7 +141,7 @@ void SettingsPanelMobile::onMail() {
         if (!online) return;
         Log::add(Main::instance->getApplicationDump());
         Log::add(Connection::getSODump());
-        Log::sendReport();
+        LogLoader::sendReport();
     };
     NetworkChecker::getInstance().checkNetwork({this, send}, true);
 }

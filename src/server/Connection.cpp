@@ -1,6 +1,7 @@
 #include "server/Connection.h"
 
 #include "base/Base64.h"
+#include "base/Dispatchers.h"
 #include "base/Timestamp.h"
 #include "base/VersionGame.h"
 #include "base/lang/LangManager.h"
@@ -23,10 +24,7 @@ constexpr const char* neededCommands[] = {Connection::COMMAND_AUTH, Connection::
 
 } // namespace
 
-rt::Dispatcher& Connection::GLOBAL_DISPATCHER() {
-    static rt::Dispatcher dispatcher;
-    return dispatcher;
-}
+rt::Dispatcher& Connection::GLOBAL_DISPATCHER() { return Dispatchers::network(); }
 
 void Connection::sendCommand(const std::string& command, Handler handler, rt::Value parameters, std::function<void()> error) {
     const rt::Value record = commandRecord(command, std::move(parameters));

@@ -1,15 +1,15 @@
 #include "toolkit/ImageLoaderA.h"
 
 #include "assets/Root3dAsset.h"
+#include "assets/Textures.h"
 #include "base/Dim.h"
+#include "base/Shell.h"
 #include "base/log/Log.h"
-#include "level/Textures.h"
 #include "runtime/anim/Clock.h"
 #include "runtime/anim/Timers.h"
 #include "runtime/app/App.h"
 #include "runtime/display/Picture.h"
 #include "runtime/net/Http.h"
-#include "server/NetworkChecker.h"
 #include "toolkit/UIParser.h"
 
 #include <algorithm>
@@ -155,7 +155,7 @@ void ImageLoaderA::loadAva(const std::string& url, rt::Sprite& container) {
     if (const auto known = loader().avatars.find(url); known != loader().avatars.end()) return show(known->second, container);
 
     const rt::SpritePtr spinner = addSpinner(container);
-    if (!NetworkChecker::getInstance().networkAvailable(false)) return;
+    if (!Shell::get().isOnline()) return;
     addLoading(url, [url, holder = rt::Weak<rt::Sprite>(&container),
                      spinner = rt::Weak<rt::Sprite>(spinner.get())](const rt::Bitmap& picture) {
         const rt::TexturePtr texture = keep(url, picture);

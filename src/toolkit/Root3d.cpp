@@ -3,8 +3,17 @@
 namespace hollyfen {
 
 void Root3d::created() {
-    gameContainer_ = rt::Sprite::add(rt::make<rt::Sprite>());
+    gameContainer_ = rt::make<rt::Sprite>();
+    addAt(gameContainer_, 0);
     instance = this;
+}
+
+void Root3d::addAt(rt::DisplayPtr child, int index) {
+    child == gameContainer_ ? Sprite::addAt(std::move(child), index) : gameContainer_->addAt(std::move(child), index);
+}
+
+void Root3d::removeChild(rt::DisplayObject& child, bool dispose) {
+    &child == gameContainer_.get() ? Sprite::removeChild(child, dispose) : gameContainer_->removeChild(child, dispose);
 }
 
 Root3d::~Root3d() {

@@ -12,12 +12,14 @@ public:
     ~Root3d() override;
 
     rt::Sprite& gameContainer() { return *gameContainer_; }
-    // Children of the game container, not of the root.
+    // What is added to the root or taken from it is a child of the game container.
+    void addAt(rt::DisplayPtr child, int index) override;
+    void removeChild(rt::DisplayObject& child, bool dispose = false) override;
+    void removeChildren(bool dispose = false, int from = 0, int to = -1) { gameContainer_->removeChildren(dispose, from, to); }
     template <class T>
     std::shared_ptr<T> add(std::shared_ptr<T> child) {
         return gameContainer_->add(std::move(child));
     }
-    void addChildAt(rt::DisplayPtr child, int index) { gameContainer_->addAt(std::move(child), index); }
 
     rt::DisplayObject* hitTest(rt::Point local) override;
 

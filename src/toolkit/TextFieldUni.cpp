@@ -1,14 +1,14 @@
 #include "toolkit/TextFieldUni.h"
 
+#include "base/Dispatchers.h"
 #include "base/NetworkEvent.h"
 #include "base/lang/LangManager.h"
-#include "server/Connection.h"
 
 namespace hollyfen {
 
 TextFieldUni::TextFieldUni(double width, double height, std::string text, const std::string&, double size, rt::Color color, bool)
     : Text(width, height, std::move(text), {.font = fontOfLanguage(), .size = size, .color = color}) {
-    Connection::GLOBAL_DISPATCHER().on(NetworkEvent::LANG_READY, this, &TextFieldUni::notifyLangReady);
+    Dispatchers::network().on(NetworkEvent::LANG_READY, this, &TextFieldUni::notifyLangReady);
 }
 
 void TextFieldUni::setFormat(rt::TextFormat format) {

@@ -1,15 +1,13 @@
 #include "toolkit/UIParser.h"
 
-#include "app/Main.h"
 #include "assets/Root3dAsset.h"
 #include "base/Config.h"
 #include "base/Dim.h"
+#include "base/Shell.h"
 #include "base/TweenHelper.h"
 #include "base/log/Log.h"
-#include "level/hud/VegetablesPanel.h"
 #include "runtime/anim/Clock.h"
 #include "runtime/display/Holder.h"
-#include "social/SocNetworkPanelMobile.h"
 #include "toolkit/NineSliceMaker.h"
 #include "toolkit/TextFieldUni.h"
 #include "toolkit/buttons/Button.h"
@@ -200,7 +198,7 @@ rt::DisplayPtr pictureFor(const Stand& stand, double width, double height) {
 }
 
 rt::DisplayPtr buildPlaceholder(const rt::LayoutChild& child) {
-    if (child.name == "bg_veg") return rt::make<VegetablesPanel>(); // the plate behind the counters of a level
+    if (child.name == "bg_veg") return Shell::get().countersPlate(); // the plate behind the counters of a level
     const auto stand = std::ranges::find(stands, child.name, &Stand::name);
     if (stand == std::end(stands)) return rt::make<rt::Holder>(child.width, child.height); // filled by code later
     rt::DisplayPtr picture = pictureFor(*stand, child.width, child.height);
@@ -240,7 +238,7 @@ rt::DisplayPtr buildNested(const rt::LayoutChild& child) {
         return buildButton(child, 50, 20);
     if (isOneOf({"DialogHeader"})) return build<DialogHeader>(child);
     if (child.baseClass == "ui.clips::BaseButton") return buildButton(child, Button::PADDING, Button::PADDING);
-    if (isOneOf({"SocNetworkPanel"})) return Main::socNetworkPanelInstance; // one for all screens: it moves
+    if (isOneOf({"SocNetworkPanel"})) return Shell::get().loginPanel(); // one for all screens: it moves
     if (isOneOf({"VScroll"})) return build<VScroll>(child);
     if (isOneOf({"HScroll"})) return build<HScroll>(child);
     if (isOneOf({"MobileScrollElement"})) return build<Container>(child);

@@ -1,7 +1,7 @@
 #include "toolkit/WebBrowser.h"
 
-#include "app/Display.h"
 #include "base/Dim.h"
+#include "base/Shell.h"
 #include "base/lang/LangManager.h"
 #include "base/log/Log.h"
 #include "runtime/display/Stage.h"
@@ -141,7 +141,7 @@ void WebBrowser::close(bool touchable, bool byBackKey) {
         LevelLoadingPanel::getInstance().hideWithoutCook();
         LevelLoadingPanel::getInstance().hideSuperImmortalSpinner();
         takeTouches(true);
-        Display::getInstance().updateSocNetworkPanelState();
+        Shell::get().refreshLoginPanel();
     }
     if (byBackKey) LevelLoadingPanel::getInstance().hideWithoutCook();
     if (touchable || byBackKey) takeTouches(true);

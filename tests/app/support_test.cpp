@@ -88,8 +88,8 @@ TEST_F(Support, AReportIsSentOnceAndFollowedByALetter) {
     Connection::REPORT_URL = server.url("/log");
     int done = 0;
     Log::add("the last line");
-    Log::sendReport([&done] { ++done; });
-    Log::sendReport([&done] { ++done; }); // while the first one waits
+    LogLoader::sendReport([&done] { ++done; });
+    LogLoader::sendReport([&done] { ++done; }); // while the first one waits
     rt::app().pass(0.3);
     rt::app().settle();
     EXPECT_EQ(done, 1);

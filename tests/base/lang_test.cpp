@@ -1,5 +1,6 @@
 #include "base/lang/LangManager.h"
 
+#include "app/GameShell.h"
 #include "app/Main.h"
 #include "assets/Res.h"
 #include "base/NetworkEvent.h"
@@ -46,6 +47,7 @@ TEST_F(Languages, GenderGroupsGiveOneForm) {
     EXPECT_EQ(LangManager::getSexText("a", ""), "She gave her seeds to {0} []");
 
     Main::MAX_LVL_AVAILABLE = 120;
+    GameShell::install();
     Main::player.setLevel(8);
     EXPECT_EQ(LangManager::getRandomTextFrom({"many"}, "2"), "7 one");
     EXPECT_EQ(LangManager::getRandomTextFrom({"many"}, "2", 3), "3 one");

@@ -1,6 +1,7 @@
 #include "toolkit/WidgetScreen.h"
 
 #include "assets/Root3dAsset.h"
+#include "level/boosters/SkelWand.h"
 #include "runtime/LoopbackServer.h"
 #include "runtime/display/Holder.h"
 #include "runtime/display/Picture.h"
@@ -15,7 +16,6 @@
 #include "toolkit/containers/MobileScroll.h"
 #include "toolkit/containers/TabButton.h"
 #include "toolkit/containers/VScroll.h"
-#include "toolkit/effects/SkelWand.h"
 
 #include <fstream>
 #include <typeindex>

@@ -1,16 +1,16 @@
+#include "level/boosters/SkelBuben.h"
+#include "level/boosters/SkelBubenItem.h"
+#include "level/boosters/SkelCat.h"
+#include "level/boosters/SkelLocust.h"
+#include "level/boosters/SkelWand.h"
+#include "map/SkelMapUser.h"
 #include "runtime/SteppedApp.h"
 #include "runtime/display/Picture.h"
 #include "runtime/display/Stage.h"
 #include "runtime/layout/Layout.h"
 #include "toolkit/effects/MagicRays.h"
 #include "toolkit/effects/SkelArmatureClip.h"
-#include "toolkit/effects/SkelBuben.h"
-#include "toolkit/effects/SkelBubenItem.h"
-#include "toolkit/effects/SkelCat.h"
-#include "toolkit/effects/SkelLocust.h"
-#include "toolkit/effects/SkelMapUser.h"
 #include "toolkit/effects/SkelRays.h"
-#include "toolkit/effects/SkelWand.h"
 
 #include <numbers>
 

@@ -1,18 +1,16 @@
 #include "base/lang/LangManager.h"
 
-#include "app/Main.h"
 #include "assets/Res.h"
+#include "base/Dispatchers.h"
 #include "base/NetworkEvent.h"
 #include "base/SharedManager.h"
+#include "base/Shell.h"
 #include "base/VersionGame.h"
 #include "base/log/Log.h"
 #include "runtime/data/Random.h"
 #include "runtime/data/Xml.h"
 #include "runtime/device/Device.h"
 #include "runtime/net/Http.h"
-#include "server/Connection.h"
-#include "server/IpManager.h"
-#include "social/PellSocApi.h"
 
 #include <algorithm>
 #include <array>
@@ -26,6 +24,7 @@ namespace {
 
 constexpr std::array order{LangManager::RU, LangManager::EN, LangManager::DE, LangManager::FR,
                            LangManager::ES, LangManager::PT, LangManager::IT};
+constexpr std::string_view male = "2";
 constexpr int minute = 60, hour = 3600, day = 86400;
 
 struct TransparentHash : std::hash<std::string_view> {
@@ -39,7 +38,7 @@ rt::RequestId loading = 0; // of a language that does not ship with the game
 
 void announce() {
     Log::add("dispatch LANG_READY");
-    Connection::GLOBAL_DISPATCHER().dispatch(NetworkEvent(NetworkEvent::LANG_READY));
+    Dispatchers::network().dispatch(NetworkEvent(NetworkEvent::LANG_READY));
 }
 
 // English stands in for what cannot be read.
@@ -76,7 +75,7 @@ void LangManager::load(const std::string& wanted) {
     rt::http().cancel(loading);
     Log::add("Load language", code);
     if (const auto embedded = Res::langData.find(code); embedded != Res::langData.end()) return parseLang(embedded->second);
-    const std::string root = IpManager::getLangIp();
+    const std::string root = Shell::get().languageServer();
     if (root.empty()) return loadInstead("There is no server for it");
     loading = rt::http().get(VersionGame::doAntiCache(root + code + ".xml"), rt::forever(), [](const rt::HttpResult& result) {
         result.ok ? parseLang(result.body) : loadInstead(result.error);
@@ -116,7 +115,7 @@ std::string LangManager::getSexText(std::string_view key, std::string_view sex) 
         const std::string forms = (*it)[1];
         const std::size_t bar = forms.find('|');
         chosen.append(from, (*it)[0].first);
-        if (sex == SocApiUser::MALE || bar == std::string::npos)
+        if (sex == male || bar == std::string::npos)
             chosen += forms.substr(0, bar);
         else
             chosen += forms.substr(bar + 1, forms.find('|', bar + 1) - bar - 1);
@@ -131,7 +130,7 @@ std::string LangManager::getRandomTagFrom(const std::vector<std::string>& keys) 
 
 std::string LangManager::getRandomTextFrom(const std::vector<std::string>& keys, std::string_view sex, int number) {
     const std::string text = getSexText(getRandomTagFrom(keys), sex);
-    return fill(text, {rt::Value(number >= 0 ? number : Main::player.level() - 1)});
+    return fill(text, {rt::Value(number >= 0 ? number : Shell::get().playerLevel() - 1)});
 }
 
 std::string LangManager::getForms(int number, const std::vector<std::string>& keys) {
@@ -178,8 +177,8 @@ std::string LangManager::getLanguageOfPriority() {
     if (own == "ja" || own == "jp") return "jp";
     if (std::find(known.begin(), known.end(), own) != known.end()) return own;
     // English stands for every other language, so whoever knows better is asked.
-    const std::string network = !PellSocApi::isNO() && PellSocApi::api ? PellSocApi::api->getLanguage() : EN;
-    return network != EN ? network : language;
+    const std::string network = Shell::get().networkLanguage();
+    return !network.empty() && network != EN ? network : language;
 }
 
 void LangManager::setNextLang() {

@@ -1,9 +1,7 @@
 #include "base/log/Log.h"
 
-#include "app/LogLoader.h"
 #include "base/log/Logger.h"
 #include "runtime/anim/Time.h"
-#include "runtime/anim/Timers.h"
 #include "runtime/data/Json.h"
 #include "runtime/data/Log.h"
 #include "runtime/data/Utf8.h"
@@ -54,16 +52,6 @@ void Log::write(const char* tag, const std::vector<std::string>& parts) {
 void Log::writeBufferToFile() { logger().writeBufferToFile(); }
 
 rt::Value Log::getLoggerData() { return logger().getData(); }
-
-void Log::sendReport(std::function<void()> callback) {
-    constexpr double delay = 200;
-    static LogLoader& loader = *new LogLoader; // like the log itself
-    static rt::TimerId pending = 0;
-    if (!loader.workDone() || rt::timers().running(pending)) return;
-    writeBufferToFile();
-    pending = rt::timers().after(delay, &loader,
-                                 [data = getLoggerData(), callback = std::move(callback)] { loader.doWork(data, callback); });
-}
 
 rt::Value Log::replacer(std::string_view key, const rt::Value& value) {
     return key == "levels" ? rt::Value("[LEVELS_INFO]") : value;

@@ -37,8 +37,6 @@ public:
     static inline bool toTerminal = true; // too: for the tools and tests, and for a player who asks
     static void writeBufferToFile();
     static void processCrashLog() {}
-    // Uploads both logs, then opens a letter to the support. Does nothing while the last report is under way.
-    static void sendReport(std::function<void()> callback = {});
     static rt::Value getLoggerData(); // record: `log` and `oldLog`, null where there is no such file
     static rt::Value replacer(std::string_view key, const rt::Value& value);
     // A value as a short line of JSON. A text is read as JSON first, and one that is none is an error.

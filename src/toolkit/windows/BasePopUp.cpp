@@ -1,8 +1,7 @@
 #include "toolkit/windows/BasePopUp.h"
 
-#include "app/Display.h"
-#include "app/Main.h"
 #include "base/Dim.h"
+#include "base/Shell.h"
 #include "base/log/Log.h"
 #include "runtime/data/Guard.h"
 
@@ -18,7 +17,7 @@ void BasePopUp::show() {
 
 void BasePopUp::showWithDelay() {
     Log::add("[BasePopUp] showWithDelay ::", className());
-    Display::freezeAll();
+    Shell::get().freezeAll();
     if (isForAnotherScreen()) recreate();
     if (closed()) return;
     const bool again = std::exchange(state_, SHOWING) == SHOWED;
@@ -51,7 +50,7 @@ void BasePopUp::hide() {
 void BasePopUp::endHide() {
     const auto self = shared<BasePopUp>();
     Log::add("[BasePopUp] onHideTweenComplete ::", className());
-    if (Main::instance) Main::instance->off(Main::RESIZE_RECALCULATION_COMPLETE, this);
+    Shell::get().application().off(Shell::RESIZE_RECALCULATION_COMPLETE, this);
     stopSlide();
     setVisible(false);
     removeFromParent();
@@ -75,7 +74,7 @@ void BasePopUp::onHideCompleteHandler() {
     const auto self = shared<BasePopUp>();
     state_ = HIDDEN;
     removeManualFromCreatedDialogs(*this);
-    Display::unfreezeAll();
+    Shell::get().unfreezeAll();
     if (current_) rt::guarded("the window below a pop-up", [] { current_->refresh(); });
     destruct();
 }

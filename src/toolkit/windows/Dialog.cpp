@@ -1,23 +1,15 @@
 #include "toolkit/windows/Dialog.h"
 
-#include "app/Display.h"
-#include "app/Main.h"
 #include "base/Dim.h"
+#include "base/Dispatchers.h"
 #include "base/GuiEvent.h"
+#include "base/Shell.h"
 #include "base/log/Log.h"
 #include "base/sound/SoundManager.h"
-#include "level/BubbleMain.h"
-#include "level/hud/GamePanel.h"
-#include "notices/StartWindowsManager.h"
 #include "runtime/data/Guard.h"
-#include "shop/ActionDialogMobile.h"
-#include "shop/wheel/WheelOfFortunePopup.h"
-#include "social/SocNetworkButtonMobile.h"
-#include "social/mail/FacebookPermissionManager.h"
 #include "toolkit/buttons/Button.h"
 #include "toolkit/effects/MagicRays.h"
 #include "toolkit/windows/LevelLoadingPanel.h"
-#include "tutorial/HelperHF.h"
 
 #include <algorithm>
 #include <cstdlib>
@@ -41,16 +33,14 @@ Shared& common() {
     return all;
 }
 
-// While the shade is on the screen the level stands still.
 void onBlur() {
     Log::add("[Dialog] onBlur");
-    if (BubbleMain* const level = BubbleMain::getInstance()) level->pauseTimeForHelper(true);
-    if (GamePanel::instance) GamePanel::instance->deactivateManualBooster();
+    Shell::get().onShade(true);
 }
 
 void onUnBlur() {
     Log::add("[Dialog] onUnBlur");
-    if (BubbleMain* const level = BubbleMain::getInstance()) level->pauseTimeForHelper(false);
+    Shell::get().onShade(false);
 }
 
 } // namespace
@@ -100,13 +90,13 @@ void Dialog::clearQueue() {
 
 void Dialog::hideAll() {
     Log::add("Hide All");
-    if (ActionDialogMobile::ActionDialogMobileOnScreen) return;
+    if (Shell::get().refusesHideAll()) return;
     if (current_) current_->onCloseTriggeredHandler();
     const List queued = queue_;
     clearQueue();
     for (const auto& left : queued)
         if (left->onScreen()) left->hide(); // it lay below the current one
-    StartWindowsManager::instance().clearQueueWindows();
+    Shell::get().onAllHidden();
 }
 
 rt::Quad& Dialog::shade() {
@@ -151,7 +141,7 @@ void Dialog::addTweedShadowHide() {
 
 void Dialog::created() {
     Container::created();
-    Display::freezeAll();
+    Shell::get().freezeAll();
     initBounds();
     initDialog();
 }
@@ -176,7 +166,7 @@ void Dialog::initBounds() {
 void Dialog::initDialog() {
     buttonClose_ = hasChild("close_button") ? child("close_button") : child("btnClose");
     if (buttonClose_ && buttonClose_->parent()) buttonClose_->parent()->add(buttonClose_->shared<>());
-    FacebookPermissionManager::getInstance().updateSessionPermission();
+    Shell::get().onWindowBuilt();
 }
 
 void Dialog::show() { showLater(alwaysNext() ? Place::Second : Place::Last); }
@@ -207,7 +197,7 @@ void Dialog::showLater(Place place) {
 
 void Dialog::tryToShow(Place place) {
     if (state_ != WAITING) return; // closed before it came, or there already
-    const bool blocked = LevelLoadingPanel::onScreen || HelperHF::onScreen || WheelOfFortunePopup::existing();
+    const bool blocked = LevelLoadingPanel::onScreen || Shell::get().holdsWindowsBack();
     if (blocked || !canShowOnScreen()) {
         pendingRetry_ = rt::timers().after(blocked ? blockedRetry : refusedRetry, this,
                                            [self = shared<Dialog>(), place] { self->tryToShow(place); });
@@ -238,7 +228,7 @@ void Dialog::comeOnScreen() {
     });
     SoundManager::playSound(MSound::DIALOG_SHOW);
     if (disposed()) return;
-    StartWindowsManager::instance().isDialogActive = true;
+    Shell::get().onWindowShown();
     if (!closed()) current_ = this;
     addManualToCreatedDialogs(*this);
 }
@@ -256,9 +246,7 @@ void Dialog::appear() {
     listenToResize();
 }
 
-void Dialog::listenToResize() {
-    if (Main::instance) Main::instance->on(Main::RESIZE_RECALCULATION_COMPLETE, this, &Dialog::onResize);
-}
+void Dialog::listenToResize() { Shell::get().application().on(Shell::RESIZE_RECALCULATION_COMPLETE, this, &Dialog::onResize); }
 
 rt::Point Dialog::centredPlace(const rt::Rect& bounds) {
     return {(Dim::guiRect.width - bounds.width) / 2 - bounds.x, (Dim::guiRect.height - bounds.height) / 2 - bounds.y};
@@ -341,18 +329,17 @@ void Dialog::onHideCompleteHandler() {
     const auto self = shared<Dialog>(); // the lists may hold the last pointer
     state_ = HIDDEN;
     Dim::autoOrient = true;
-    rt::guarded("closing a window", [this] { StartWindowsManager::instance().close_window(className()); });
+    rt::guarded("closing a window", [this] { Shell::get().onWindowLeft(className()); });
     setVisible(false);
     removeFromParent();
-    if (Main::socNetworkButtonInstance) Main::socNetworkButtonInstance->removeFromParent();
     std::erase(queue_, self);
     passShadeOn();
-    if (Main::instance) Main::instance->off(Main::RESIZE_RECALCULATION_COMPLETE, this);
+    Shell::get().application().off(Shell::RESIZE_RECALCULATION_COMPLETE, this);
     if (const auto call = std::exchange(onHideComplete, {})) rt::guarded("after a window", call);
     removeManualFromCreatedDialogs(*this);
-    if (unfreezes_) Display::unfreezeAll();
-    StartWindowsManager::instance().isDialogActive = false;
-    Display::dispEvent(GuiEvent::UI_ON_HIDE_COMPLETE_DIALOG);
+    if (unfreezes_) Shell::get().unfreezeAll();
+    Shell::get().onWindowEnded();
+    Dispatchers::gui().dispatch(GuiEvent(GuiEvent::UI_ON_HIDE_COMPLETE_DIALOG));
     rt::guarded("the next window", [this] { showNextInQueue(); });
     destruct();
 }
@@ -442,11 +429,11 @@ void Dialog::leave() {
 }
 
 void Dialog::thawWhenNoneIsLeft() {
-    if (createdDialogs_.empty() && queue_.empty()) Display::unfreezeAll();
+    if (createdDialogs_.empty() && queue_.empty()) Shell::get().unfreezeAll();
 }
 
 Dialog::~Dialog() {
-    if (isParsed_ && Main::instance) thawWhenNoneIsLeft(); // never shown, and dropped without a word
+    if (isParsed_) thawWhenNoneIsLeft(); // never shown, and dropped without a word
 }
 
 } // namespace hollyfen

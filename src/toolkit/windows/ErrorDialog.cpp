@@ -1,8 +1,7 @@
 #include "toolkit/windows/ErrorDialog.h"
 
-#include "app/Display.h"
-#include "app/Main.h"
 #include "base/Dim.h"
+#include "base/Shell.h"
 #include "base/log/Log.h"
 #include "runtime/anim/Clock.h"
 #include "runtime/data/Json.h"
@@ -10,7 +9,6 @@
 #include "toolkit/Root3d.h"
 #include "toolkit/containers/Container.h"
 #include "toolkit/windows/LevelLoadingPanel.h"
-#include "tutorial/HelperHF.h"
 
 #include <algorithm>
 
@@ -61,13 +59,14 @@ void ErrorDialog::showError() {
     if (LevelLoadingPanel::onScreen) LevelLoadingPanel::getInstance().hideNow();
     Log::i("ErrorDialog::showError");
     Log::i(rt::json::write(errorData));
-    Display::freezeAll();
+    Shell::get().freezeAll();
     if (!box || box->disposed()) {
-        shade = HelperHF::createBGforObject();
+        shade = rt::make<rt::Quad>(Dim::W_S + 5, Dim::H_S + 5, 0x000000);
+        shade->setAlpha(0.6);
         box = rt::make<ErrorBox>();
         box->setAlpha(0);
         rt::clock().tween(box.get(), 0.5).alpha(1);
-        if (Main::instance) Main::instance->on(Main::RESIZE_RECALCULATION_COMPLETE, box.get(), [] { onResize(); });
+        Shell::get().application().on(Shell::RESIZE_RECALCULATION_COMPLETE, box.get(), [] { onResize(); });
     }
     rt::Sprite& game = Root3d::instance->gameContainer();
     game.add(shade);

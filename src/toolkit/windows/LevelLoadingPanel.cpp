@@ -1,18 +1,16 @@
 #include "toolkit/windows/LevelLoadingPanel.h"
 
-#include "app/Display.h"
-#include "app/Main.h"
 #include "assets/Root3dAsset.h"
+#include "assets/Textures.h"
 #include "base/Dim.h"
+#include "base/DimensionManager.h"
+#include "base/Dispatchers.h"
 #include "base/NetworkEvent.h"
+#include "base/Shell.h"
 #include "base/TimeoutUtil.h"
 #include "base/lang/LangManager.h"
 #include "base/log/Log.h"
-#include "level/Textures.h"
-#include "map/MenuPanel.h"
 #include "runtime/anim/Clock.h"
-#include "server/Connection.h"
-#include "social/SocNetworkPanelMobile.h"
 #include "toolkit/Root3d.h"
 #include "toolkit/UIParser.h"
 #include "toolkit/WebBrowser.h"
@@ -24,6 +22,7 @@ namespace hollyfen {
 namespace {
 
 constexpr double slideSeconds = 0.33333;
+constexpr double portraitTitle = 0.9, ADDED_LANDSCAPE_SCALE = 0.77; // scales of the title
 constexpr const char* titleLayout = "MenuTitleFirstHalloweenInt";
 constexpr const char* spinnerLayout = "LoadingSpinner";
 
@@ -42,7 +41,7 @@ void LevelLoadingPanel::created() {
     Log::add("[LevelLoadingPanel] LevelLoadingPanel :: shownWithoutCook:", shownWithoutCook);
     setName("loading");
     loading_ = LangManager::getText("loading");
-    Connection::GLOBAL_DISPATCHER().on(NetworkEvent::LANG_READY, this, &LevelLoadingPanel::notifyLangReady);
+    Dispatchers::network().on(NetworkEvent::LANG_READY, this, &LevelLoadingPanel::notifyLangReady);
     landscape_ = rt::make<rt::Picture>(textureOf(Root3dAsset::MENU_LANDSCAPE, Root3dAsset::MENU_LANDSCAPE));
     portrait_ = rt::make<rt::Picture>(textureOf(Root3dAsset::MENU_PORTRAIT, Root3dAsset::MENU_PORTRAIT));
     title_ = rt::make<rt::Picture>(UIParser::parse(titleLayout)->texture);
@@ -67,7 +66,7 @@ void LevelLoadingPanel::createContent() {
 void LevelLoadingPanel::show(std::function<void()> callback, int timeout, bool immediately) {
     Log::add("[LevelLoadingPanel] show :: onScreen:", onScreen, "timeout:", timeout, "immediately:", immediately);
     if (onScreen) return;
-    Display::freezeAll();
+    Shell::get().freezeAll();
     onScreen = true;
     Dim::autoOrient = false;
     createContent();
@@ -111,7 +110,7 @@ void LevelLoadingPanel::realHide() {
     TimeoutUtil::timeout(
         this, 10, [] { onScreen = false; }, TimeoutUtil::OnClear::Keep);
     slideOut();
-    Display::unfreezeAll();
+    Shell::get().unfreezeAll();
 }
 
 // A spinner stays behind: it still holds back the player's touches.
@@ -137,19 +136,34 @@ void LevelLoadingPanel::showPictures(bool on) {
     portrait_->setVisible(on && Dim::isPortrait());
 }
 
+void LevelLoadingPanel::placePictures(rt::Picture& landscape, rt::Picture& portrait, rt::Picture& title) {
+    const bool upright = Dim::isPortrait();
+    const rt::Rect design = upright ? DimensionManager::sizeHDlayoutPortrait : DimensionManager::sizeHDlayoutLandscape;
+    const double width = Dim::W_S, height = Dim::H_S;
+
+    landscape.setVisible(!upright);
+    portrait.setVisible(upright);
+    rt::Picture& background = upright ? portrait : landscape;
+    background.setScale(std::max(width / design.width, height / design.height)); // covers the screen and stands on its lower edge
+    background.setPosition((width - background.width()) / 2, height - background.height());
+
+    const double fit = std::min(width / design.width, height / design.height);
+    title.setScale(fit * (upright ? portraitTitle : ADDED_LANDSCAPE_SCALE));
+    title.setPosition((width - title.width()) / 2, (upright ? 50 : 20) * fit);
+}
+
 void LevelLoadingPanel::layOut() {
     if (shade_) shade_->setSize(2 * Dim::W_S + 2, 2 * Dim::H_S + 2); // a screen that turns stays covered
     if (hiding_) leaving_->setEnd(std::size_t(0), wayOut());         // a turn that had to wait for the loading comes now
-    MenuPanel::placePictures(*landscape_, *portrait_, *title_);
+    placePictures(*landscape_, *portrait_, *title_);
     if (text_) text_->setPosition((Dim::W_S - text_->width()) / 2, (Dim::H_S - text_->height()) / 1.05);
 }
 
 void LevelLoadingPanel::listenToResize(bool on) {
-    if (!Main::instance) return;
     if (on)
-        Main::instance->on(Main::RESIZE_RECALCULATION_COMPLETE, this, &LevelLoadingPanel::layOut);
+        Shell::get().application().on(Shell::RESIZE_RECALCULATION_COMPLETE, this, &LevelLoadingPanel::layOut);
     else
-        Main::instance->off(Main::RESIZE_RECALCULATION_COMPLETE, this);
+        Shell::get().application().off(Shell::RESIZE_RECALCULATION_COMPLETE, this);
 }
 
 void LevelLoadingPanel::moveOnTop() { Root3d::instance->gameContainer().add(shared<LevelLoadingPanel>()); }
@@ -200,8 +214,7 @@ void LevelLoadingPanel::onHideTimer() {
     clearHideTimer();
     if (!shownWithoutCook || WebBrowser::onScreen) return;
     hideWithoutCook();
-    if (Main::socNetworkPanelInstance && Main::socNetworkPanelInstance->onStage())
-        Main::socNetworkPanelInstance->updateBtnsFrames();
+    Shell::get().refreshLoginPanel();
 }
 
 void LevelLoadingPanel::hideWithoutCook(bool discardSuperImmortal) {

@@ -22,6 +22,8 @@ public:
     static inline bool shownWithoutCook = false; // the spinner
     static inline bool superImmortal = false;    // only its own hide takes the spinner away
     static LevelLoadingPanel& getInstance();
+    // For the present screen. The menu places its own in the same way, so that one passes into the other.
+    static void placePictures(rt::Picture& landscape, rt::Picture& portrait, rt::Picture& title);
 
     void setLoadingTextField(std::shared_ptr<rt::Text> text);
     void createContent(); // backgrounds and title, once

@@ -1,13 +1,13 @@
 #include "toolkit/windows/NotificationToaster.h"
 
-#include "app/Main.h"
 #include "base/Dim.h"
+#include "base/Dispatchers.h"
 #include "base/NetworkEvent.h"
+#include "base/Shell.h"
 #include "base/lang/LangManager.h"
 #include "base/lang/Translit.h"
 #include "base/log/Log.h"
 #include "runtime/display/Text.h"
-#include "server/Connection.h"
 #include "toolkit/Root3d.h"
 
 namespace hollyfen {
@@ -23,14 +23,14 @@ void NotificationToaster::created() {
     instance = this;
     Container::created();
     setName("toast");
-    Connection::GLOBAL_DISPATCHER().on(NetworkEvent::LANG_READY, this, &NotificationToaster::updateText);
+    Dispatchers::network().on(NetworkEvent::LANG_READY, this, &NotificationToaster::updateText);
 }
 
 void NotificationToaster::show(const std::string& message, const std::string& mark, bool force, const std::string& textKey) {
     Log::add("[NotificationToaster] show :: Message:", Translit::convertFromRu(message), "=", mark);
     if (!Root3d::instance || (isShown_ && !force)) return;
     isShown_ = true;
-    if (Main::instance) Main::instance->on(Main::RESIZE_RECALCULATION_COMPLETE, this, &NotificationToaster::onResize);
+    Shell::get().application().on(Shell::RESIZE_RECALCULATION_COMPLETE, this, &NotificationToaster::onResize);
     textKey_ = textKey;
     getChild<rt::Text>("txt").setText(message);
     for (const char* const name : {CHECK_MARK, CROSS_MARK}) getChild(name).setVisible(mark == name);

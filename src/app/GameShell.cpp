@@ -1,0 +1,85 @@
+#include "app/GameShell.h"
+
+#include "analytics/GameLoadingMonitor.h"
+#include "app/Display.h"
+#include "app/Main.h"
+#include "base/Shell.h"
+#include "level/BubbleMain.h"
+#include "level/hud/CookCollectsVegetables.h"
+#include "level/hud/GamePanel.h"
+#include "level/hud/MegaHarvesterPanel.h"
+#include "level/hud/VegetablesPanel.h"
+#include "notices/RateDialog.h"
+#include "notices/RateDialogManager.h"
+#include "notices/StartWindowsManager.h"
+#include "server/IpManager.h"
+#include "server/NetworkChecker.h"
+#include "shop/ActionDialogMobile.h"
+#include "shop/wheel/WheelDialog.h"
+#include "shop/wheel/WheelOfFortunePopup.h"
+#include "social/PellSocApi.h"
+#include "social/mail/FacebookPermissionManager.h"
+#include "tutorial/HelperHF.h"
+
+namespace hollyfen {
+namespace {
+
+class Answers : public Shell {
+    // -- the screens
+
+    rt::Dispatcher& application() override { return Main::instance ? *Main::instance : Shell::application(); }
+    bool refusesTurn() const override {
+        return WheelDialog::isRoll || BubbleMain::megaHarvester || CookCollectsVegetables::onScreen ||
+               MegaHarvesterPanel::PanelOnScreen || (RateDialog::existing() && RateDialog::blockOrientation);
+    }
+    void freezeAll() override { Display::freezeAll(); }
+    void unfreezeAll() override {
+        if (Main::instance) Display::unfreezeAll(); // a window may end after the game
+    }
+    void onLauncherFaded() override { Display::getInstance().activateMenuScreenTouch(); }
+    void refreshLoginPanel() override { Display::getInstance().updateSocNetworkPanelState(); }
+
+    rt::DisplayPtr loginPanel() override { return Main::socNetworkPanelInstance; }
+    rt::DisplayPtr countersPlate() override { return rt::make<VegetablesPanel>(); }
+
+    // -- the windows
+
+    bool holdsWindowsBack() const override { return HelperHF::onScreen || WheelOfFortunePopup::existing(); }
+    bool refusesHideAll() const override { return ActionDialogMobile::ActionDialogMobileOnScreen; }
+    void onWindowBuilt() override { FacebookPermissionManager::getInstance().updateSessionPermission(); }
+    void onWindowShown() override { StartWindowsManager::instance().isDialogActive = true; }
+    void onWindowLeft(const std::string& className) override {
+        if (Main::socNetworkButtonInstance) Main::socNetworkButtonInstance->removeFromParent();
+        StartWindowsManager::instance().close_window(className);
+    }
+    void onWindowEnded() override { StartWindowsManager::instance().isDialogActive = false; }
+    void onAllHidden() override { StartWindowsManager::instance().clearQueueWindows(); }
+    void onShade(bool onScreen) override { // the level stands still behind it
+        if (BubbleMain* const level = BubbleMain::getInstance()) level->pauseTimeForHelper(onScreen);
+        if (onScreen && GamePanel::instance) GamePanel::instance->deactivateManualBooster();
+    }
+
+    // -- the player and the network
+
+    int playerLevel() const override { return Main::player.level(); }
+    std::string networkLanguage() const override {
+        return !PellSocApi::isNO() && PellSocApi::api ? PellSocApi::api->getLanguage() : std::string();
+    }
+    std::string languageServer() const override { return IpManager::getLangIp(); }
+    bool isOnline() const override { return NetworkChecker::getInstance().networkAvailable(false); }
+
+    // -- the start
+
+    void onRemoteConfig(const rt::Value& config) override { GameLoadingMonitor::init(config); }
+    void onLoadingStep(std::string_view step, std::string_view detail) override { GameLoadingMonitor::event(step, detail); }
+    void onFirstLaunch() override { RateDialogManager::firstLaunch(); }
+};
+
+} // namespace
+
+void GameShell::install() {
+    static Answers& answers = *new Answers;
+    Shell::set(answers);
+}
+
+} // namespace hollyfen
