@@ -5,12 +5,12 @@
 #include "level/Textures.h"
 #include "map/Map.h"
 #include "map/MapLevel.h"
+#include "map/SkelMapUser.h"
 #include "runtime/display/Holder.h"
 #include "server/Connection.h"
 #include "social/MobileAvaLoader.h"
 #include "toolkit/Root3d.h"
 #include "toolkit/containers/VipSticker.h"
-#include "toolkit/effects/SkelMapUser.h"
 
 #include <algorithm>
 
