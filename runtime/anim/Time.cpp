@@ -1,17 +1,19 @@
 #include "runtime/anim/Time.h"
 
+#include <atomic>
 #include <chrono>
 #include <ctime>
 
 namespace rt {
 namespace {
 
+// The clocks may be read by any thread.
 struct Lived {
-    Ticks now = 0;
+    std::atomic<Ticks> now = 0;
     std::uint64_t count = 0;
     bool running = false;
-    bool driven = false;
-    double wallOffset = 0; // to the system's clock, or to now() when that drives it
+    std::atomic<bool> driven = false;
+    std::atomic<double> wallOffset = 0; // to the system's clock, or to now() when that drives it
 } lived;
 
 double systemClock() { return std::chrono::duration<double>(std::chrono::system_clock::now().time_since_epoch()).count(); }

@@ -68,6 +68,19 @@ void Notifications::open(int id) {
     dispatch(OPENED, opened);
 }
 
+void Push::enroll(const std::string& sender) {
+    senders.push_back(sender);
+    if (!present) return dispatch(REFUSED);
+    if (!token.empty()) timers().after(0, this, [this] { dispatch(TOKEN, token); });
+}
+
+Value Module::call(const std::string& function, const Value& arguments) {
+    calls.emplace_back(function, arguments);
+    if (!present) return {};
+    const Value own = answer ? answer(function, arguments) : Value();
+    return answers.has(function) ? answers[function] : own;
+}
+
 Set::Set() { replaceDevice(Device{facts, desk, web, notifications, push, billing, social, gameServices, referrer, attribution}); }
 Set::~Set() { replaceDevice({}); }
 

@@ -63,9 +63,11 @@ struct Desk : devices::Desk {
 
 struct WebView : devices::WebView {
     std::vector<std::string> pages; // the history, the page on view last
-    bool shown = false;
+    bool present = true, shown = false;
+    Value answers = Value::record();                      // what the player does on a page, for `visitor`
+    std::function<void(const std::string& url)> visitor; // fetches the page that the view has come to, and may go on from there
 
-    bool supported() const override { return true; }
+    bool supported() const override { return present; }
     void show(int, int, int, int) override { shown = true; }
     void hide() override { shown = false; }
     void load(const std::string& url) override { go(url); }
@@ -84,8 +86,9 @@ struct Notifications : devices::Notifications {
         double repeat = 0;
     };
     std::map<int, Notice> planned;
+    bool present = true;
 
-    bool supported() const override { return true; }
+    bool supported() const override { return present; }
     void schedule(int id, double atSeconds, const std::string& title, const std::string& message, double repeatSeconds) override {
         planned[id] = {atSeconds, title, message, repeatSeconds};
     }
@@ -93,21 +96,24 @@ struct Notifications : devices::Notifications {
     void open(int id); // the player returns through it
 };
 
+// Push and the modules are absent at first, as on a desktop.
 struct Push : devices::Push {
+    bool present = false;
+    std::string token; // given to who enrolls; empty: no answer comes
     std::vector<std::string> senders;
-    bool supported() const override { return true; }
-    void enroll(const std::string& sender) override { senders.push_back(sender); }
+
+    bool supported() const override { return present; }
+    void enroll(const std::string& sender) override;
 };
 
 struct Module : devices::Module {
+    bool present = false;
     std::vector<std::pair<std::string, Value>> calls;
     std::function<Value(const std::string& function, const Value& arguments)> answer;
+    Value answers = Value::record(); // by function; returned in place of what `answer` gives
 
-    bool supported() const override { return true; }
-    Value call(const std::string& function, const Value& arguments) override {
-        calls.emplace_back(function, arguments);
-        return answer ? answer(function, arguments) : Value();
-    }
+    bool supported() const override { return present; }
+    Value call(const std::string& function, const Value& arguments) override;
 };
 
 // All of them at once, in the place of the desktop's until it goes; a game that starts over meets the same ones.

@@ -18,12 +18,12 @@ class Requests : public Http {
 public:
     RequestId send(HttpRequest request, Owner* owner, Done done, Progress progress) override {
         const RequestId id = ++lastId;
-        calls_.emplace(id,
-                       Call{refOf(owner), request.quiet ? "" : withoutQuery(request.url), std::move(done), std::move(progress)});
-        if (network_ == Network::Off)
+        const bool isFile = request.url.starts_with("file:");
+        calls_.emplace(id, Call{refOf(owner), request.quiet ? "" : withoutQuery(request.url), std::move(done), std::move(progress), isFile});
+        if (network_ == Network::Off && !isFile)
             fail(id);
         else
-            transfers_.start(id, std::move(request), network_ == Network::Loopback);
+            transfers_.start(id, std::move(request), network_ != Network::All);
         return id;
     }
 
@@ -41,6 +41,7 @@ public:
         network_ = network;
         if (network != Network::Off) return;
         for (const auto& [id, call] : calls_) {
+            if (call.isFile) continue;
             transfers_.cancel(id);
             fail(id);
         }
@@ -67,6 +68,7 @@ private:
         std::string address; // for the log: without the query, or none
         Done done;
         Progress progress;
+        bool isFile = false;
     };
 
     static void fail(RequestId id) {

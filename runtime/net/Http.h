@@ -37,7 +37,7 @@ struct HttpResult {
 
 using RequestId = std::uint64_t;
 
-// What can be reached. The driver takes the network away: then every request fails, also one that is in flight.
+// What can be reached. The driver takes the network away: then every request but for a file fails, also one in flight.
 enum class Network { Off, Loopback, All }; // Loopback: files and this machine only
 
 // Exactly one outcome for a request, never inside the call that starts it; none when it was cancelled or its owner has ended.

@@ -8,6 +8,7 @@
 #include "app/PreloaderMobInt.h"
 #include "assets/AssetVersions.h"
 #include "assets/AssetsLoader.h"
+#include "assets/Deployment.h"
 #include "assets/Res.h"
 #include "assets/Root3dAsset.h"
 #include "base/Dim.h"
@@ -113,7 +114,7 @@ void HollyfenLauncherMobile::loadEmbeddedAssets() {
     Res::seed_packs = embedded("coin_packs.json");
     for (const char* language : {"ru", "en", "fr", "de", "it", "es", "pt"})
         Res::langData[language] = embedded("lang/" + std::string(language) + ".xml");
-    Res::mob_urls = embedded("servers.json");
+    Res::mob_urls = rt::json::write(Deployment::settings());
 }
 
 void HollyfenLauncherMobile::init() {

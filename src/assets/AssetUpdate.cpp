@@ -1,5 +1,6 @@
 #include "assets/AssetUpdate.h"
 
+#include "assets/Deployment.h"
 #include "base/Dim.h"
 #include "base/DimensionManager.h"
 #include "base/GameUtils.h"
@@ -285,7 +286,8 @@ void AssetUpdate::onConfiguration(const std::string& body) {
     known().config = config;
     failures_ = 0;
     if (const std::string probe = config["internet_static"].text(); !probe.empty()) known().probeAddress = ofConfiguration(probe);
-    Shell::get().onRemoteConfig(config);
+    // The built-in host holds a copy of the shipped settings, which must not undo those of a deployment.
+    Shell::get().onRemoteConfig(hasScheme(AssetsLoader::settings().config) ? config : Deployment::settings());
     Shell::get().onLoadingStep("config_json_loaded");
 
     const bool fromMain = known().reachable[ofSettings(AssetsLoader::settings().config)];

@@ -1,11 +1,10 @@
 #include "assets/AssetsLoader.h"
 
 #include "assets/AssetUpdate.h"
+#include "assets/Deployment.h"
 #include "base/Shell.h"
 #include "base/log/Log.h"
 #include "runtime/app/App.h"
-#include "runtime/data/Json.h"
-#include "runtime/store/Files.h"
 
 #include <memory>
 
@@ -13,8 +12,7 @@ namespace hollyfen {
 namespace {
 
 AssetsLoader::Settings readSettings() {
-    const rt::Value servers = rt::json::parse(rt::bundle().read("data/servers.json").value_or("")).value_or(rt::Value());
-    const rt::Value assets = servers["assets"];
+    const rt::Value assets = Deployment::settings()["assets"];
     if (!assets.isRecord()) Log::e("[AssetsLoader] data/servers.json does not say where the assets are");
     return {.config = assets["config"].text(),
             .configBackup = assets["config_backup"].text(),

@@ -23,6 +23,8 @@ auto FriendsLoader::ifCurrent(Step step) {
     });
 }
 
+void FriendsLoader::abandonLoad() { ++currentLoad; }
+
 void FriendsLoader::load() {
     Log::i("[FriendsLoader] load ::", PellSocApi::network());
     ++currentLoad;

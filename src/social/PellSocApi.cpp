@@ -24,6 +24,8 @@ rt::Value parameters;
 OwnedCall<> completed;
 rt::Owner starting; // hears of the adapter that is ready
 
+rt::Value socialSettings() { return rt::json::parse(Res::mob_urls).value_or(rt::Value())["social"]; }
+
 } // namespace
 
 rt::Dispatcher& PellSocApi::GLOBAL_DISPATCHER() {
@@ -44,6 +46,7 @@ void PellSocApi::init(const rt::Value& startParams, OwnedCall<> callback) {
     // A network that does not exist would never answer.
     if (startParams.has("network")) setNetwork(getNetworkNameByKey(startParams["network"].text()));
     configure();
+    FriendsLoader::abandonLoad();
 
     GLOBAL_DISPATCHER().off(NetworkEvent::API_READY, &starting);
     GLOBAL_DISPATCHER().on(NetworkEvent::API_READY, &starting, &PellSocApi::loadFriends);
@@ -51,10 +54,13 @@ void PellSocApi::init(const rt::Value& startParams, OwnedCall<> callback) {
     api->start();
 }
 
+rt::Value PellSocApi::settingsOf(const std::string& code) { return socialSettings()[code]; }
+
 void PellSocApi::configure() {
     if (getNetworkNameByKey(current) == NO) return; // what an earlier network has set stays
-    const rt::Value social = rt::json::parse(Res::mob_urls).value_or(rt::Value())["social"], own = social[current];
-    auth_key = social["auth_key"].text();
+    const rt::Value own = settingsOf(current);
+    auth_key = socialSettings()["auth_key"].text();
+    if (isFb()) FBMNetwork::APP_ID = own["id"].text();
     APP_GROUP_URL = own["group"].text();
     if (own.has("app")) APP_URL = own["app"].text();
 }

@@ -3,6 +3,7 @@
 #include "base/NetworkEvent.h"
 #include "base/OwnedCall.h"
 #include "social/SocApiUser.h"
+#include "social/networks/FBAction.h"
 #include "social/networks/SocApiNetwork.h"
 
 #include <memory>
@@ -12,18 +13,6 @@
 namespace hollyfen {
 
 class FriendsLoader;
-
-// An action published at Facebook.
-struct FBAction {
-    const char* action;
-    const char* type;
-    const char* name;
-    static const FBAction ASK_A_LIFE, USE_A_BOOSTER, COMPLETE_A_LEVEL, UNLOCK_A_WHEEL_OF_FORTUNE;
-};
-inline constexpr FBAction FBAction::ASK_A_LIFE{"ask", "life", "ask_a_life"};
-inline constexpr FBAction FBAction::USE_A_BOOSTER{"use", "booster", "use_a_booster"};
-inline constexpr FBAction FBAction::COMPLETE_A_LEVEL{"complete", "level", "complete_a_level"};
-inline constexpr FBAction FBAction::UNLOCK_A_WHEEL_OF_FORTUNE{"unlock", "wheel_of_fortune", "unlock_a_wheel_of_fortune"};
 
 // The door to the social network on which the player plays, a guest's included.
 class PellSocApi {
@@ -55,6 +44,7 @@ public:
     // Settings of the deployment. No key may reach the log.
     static inline std::string auth_key; // signs the commands to the game server; a guest has none
     static inline std::string APP_GROUP_URL, APP_URL;
+    static rt::Value settingsOf(const std::string& code); // ids, keys and hosts of one network
 
     // The player; empty or none before his network has told.
     static std::string network_user_id();

@@ -6,7 +6,7 @@
 #include "base/lang/LangManager.h"
 #include "base/log/Log.h"
 #include "data/EmbeddedData.h"
-#include "runtime/LoopbackServer.h"
+#include "world/LoopbackServer.h"
 #include "runtime/device/Scripted.h"
 #include "runtime/net/Http.h"
 #include "server/Connection.h"

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "assets/AssetsLoader.h"
-#include "runtime/LoopbackServer.h"
+#include "world/LoopbackServer.h"
 #include "runtime/data/Zip.h"
 #include "runtime/net/Http.h"
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <charconv>
 #include <cmath>
+#include <fstream>
 #include <iostream>
 #include <sstream>
 
@@ -46,6 +47,14 @@ rt::Point Words::point(const Driver& driver) {
     if (word.find_first_not_of("-.0123456789") != std::string::npos) return driver.at(text());
     const double x = number();
     return {x, number()};
+}
+
+std::string contentOf(const std::string& path) {
+    std::ifstream file(path);
+    if (!file) throw Refusal("cannot read " + path);
+    std::stringstream text;
+    text << file.rdbuf();
+    return text.str();
 }
 
 bool Console::obey(const std::string& line) {

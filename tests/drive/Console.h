@@ -49,6 +49,13 @@ struct Command {
 std::span<const Command> runtimeCommands();
 std::span<const Command> gameCommands(); // parts of the game add their rows here
 
+std::span<const Command> playerCommands();
+std::span<const Command> worldCommands();
+// For the process that takes over after "quit" and "kill": the commands that give it the same world, settings and modules.
+std::vector<std::string> handOverWorld(const Driver& driver);
+
+std::string contentOf(const std::string& path); // of a file that a command names
+
 // Reads commands, one a line, and answers each with its lines and a last one: "ok" or "error: why".
 class Console {
 public:

@@ -8,6 +8,7 @@
 #include <cxxabi.h>
 #include <fstream>
 #include <ranges>
+#include <thread>
 
 namespace drive {
 
@@ -17,14 +18,6 @@ namespace {
 
 constexpr int firstFinger = 1, secondFinger = 2;
 constexpr int framesOfTap = 3;
-
-std::string className(const DisplayObject& object) {
-    int status = 0;
-    char* const text = abi::__cxa_demangle(typeid(object).name(), nullptr, nullptr, &status);
-    std::string name = text ? text : typeid(object).name();
-    std::free(text);
-    return name.substr(name.rfind(':') + 1);
-}
 
 std::string nameOf(const DisplayObject& object) {
     return object.name().empty() ? "an unnamed " + className(object) : object.name();
@@ -142,6 +135,14 @@ void describeTexts(const DisplayObject& object, std::string& lines) {
 
 } // namespace
 
+std::string className(const DisplayObject& object) {
+    int status = 0;
+    char* const text = abi::__cxa_demangle(typeid(object).name(), nullptr, nullptr, &status);
+    std::string name = text ? text : typeid(object).name();
+    std::free(text);
+    return name.substr(name.rfind(':') + 1);
+}
+
 Driver::Driver() {
     options.mode = Renderer::Mode::Offscreen;
     options.stepped = true;
@@ -158,6 +159,7 @@ void Driver::start() {
     if (!app().start(options)) throw Refusal("the game cannot start here");
     started_ = true;
     http().setNetwork(network);
+    for (const auto& prepare : std::exchange(preparations, {})) prepare();
     if (game) game();
     app().step();
 }
@@ -183,6 +185,21 @@ void Driver::run(double seconds) {
     constexpr double year = 365 * 86'400;
     if (seconds < 0 || seconds > year) throw Refusal("time goes on by 0 seconds to a year");
     app().pass(seconds);
+    noticeEnd();
+}
+
+void Driver::wait(double seconds) {
+    constexpr double hour = 3600;
+    if (seconds < 0 || seconds > hour) throw Refusal("one waits for 0 seconds to an hour");
+    const auto begin = std::chrono::steady_clock::now();
+    for (Ticks passed = 0; passed < ticks(seconds) && !app().exiting(); passed += ticksPerFrame) {
+        std::this_thread::sleep_until(begin + std::chrono::duration<double>(rt::seconds(passed + ticksPerFrame)));
+        app().step();
+    }
+    noticeEnd();
+}
+
+void Driver::noticeEnd() {
     if (app().exiting() && std::exchange(started_, false)) shutDown(); // the game has ended by itself
 }
 
@@ -293,6 +310,20 @@ std::string Driver::texts() const {
     std::string lines;
     describeTexts(stage(), lines);
     return lines;
+}
+
+std::string Driver::pathTo(const DisplayObject& object) const {
+    const std::optional<Point> point = reach(object).point;
+    if (!point) return {};
+    std::string path = object.name();
+    for (const DisplayObject* up = &object; up && !path.empty(); up = up->parent()) {
+        if (up->name().empty()) continue;
+        if (up != &object) path = up->name() + "/" + path;
+        const std::vector<DisplayObject*> found = allAt(path);
+        const auto first = std::ranges::find_if(found, [](const auto* each) { return reach(*each).point.has_value(); });
+        if (first != found.end() && *first == &object) return path;
+    }
+    return fmt::format("{:.0f} {:.0f}", point->x, point->y);
 }
 
 void Driver::shot(const std::string& file) const {

@@ -18,6 +18,8 @@ public:
     using runtime_error::runtime_error;
 };
 
+std::string className(const rt::DisplayObject& object); // without its namespace
+
 // Plays the game as a person would, on stepped time and scripted devices. What a player could not do throws a Refusal. It takes
 // the place of the program's frame loop, so there is one at a time.
 class Driver {
@@ -29,6 +31,7 @@ public:
     // Set up before start().
     rt::App::Options options;
     std::function<void()> game; // puts the game on the stage; without one the runtime runs alone
+    std::vector<std::function<void()>> preparations; // run once, when the stores can be opened and before the game begins
     rt::Network network = rt::Network::Loopback;
     rt::scripted::Set devices;
 
@@ -38,6 +41,7 @@ public:
     void background();
     void foreground();
     void run(double seconds);
+    void wait(double seconds); // real time and game time pass together, and nothing in flight is waited for
     void resize(int width, int height, double dpi = 0);
     void setNetwork(rt::Network network);
     void answerAlert(const std::string& button); // by its text or number, from 0
@@ -55,9 +59,11 @@ public:
     rt::DisplayObject* find(const std::string& path) const; // the front-most of that name, seen or not
     std::string tree(const std::string& path = {}) const;
     std::string texts() const;
+    std::string pathTo(const rt::DisplayObject& object) const; // the shortest by which press() reaches it, else "X Y"; or empty
     void shot(const std::string& file) const; // what the player sees, as PNG
 
 private:
+    void noticeEnd();
     void touch(int finger, rt::TouchPhase phase, rt::Point point);
 
     bool started_ = false;

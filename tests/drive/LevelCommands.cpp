@@ -11,9 +11,7 @@
 #include "toolkit/windows/Dialog.h"
 #include "toolkit/windows/LevelLoadingPanel.h"
 
-#include <fstream>
 #include <iostream>
-#include <sstream>
 
 namespace drive {
 namespace {
@@ -28,14 +26,6 @@ constexpr double resultsDelay = 2;     // of the map, once it has come to rest
 
 // By the command; other levels belong to the game's screens. One that still runs at the end goes with the stage, not after it.
 std::unique_ptr<PlayedLevel>& started = *new std::unique_ptr<PlayedLevel>;
-
-std::string contentOf(const std::string& path) {
-    std::ifstream file(path);
-    if (!file) throw Refusal("cannot read " + path);
-    std::stringstream text;
-    text << file.rdbuf();
-    return text.str();
-}
 
 rt::Value recordOf(const std::string& name) {
     if (name.find_first_not_of("0123456789") != std::string::npos) {

@@ -3,6 +3,7 @@
 #include "runtime/display/Stage.h"
 #include "runtime/gpu/Renderer.h"
 
+#include <cmath>
 #include <limits>
 
 namespace drive {
@@ -14,6 +15,20 @@ rt::Network networkNamed(const std::string& name) {
     if (name == "off") return rt::Network::Off;
     if (name == "loopback") return rt::Network::Loopback;
     throw Refusal("the network is off or loopback");
+}
+
+std::string setClock(Driver&, Words& words) {
+    constexpr double latest = 4e9; // the game counts its seconds in 32 bits
+    if (words.left()) {
+        const std::string word = words.last(words.text());
+        if (word.find_first_of("+-=") != 0) throw Refusal("the clock takes +SECONDS, -SECONDS or =SECONDS");
+        const double seconds = Words({word.substr(1)}).number();
+        const double time = word[0] == '=' ? seconds : rt::wallClock() + (word[0] == '+' ? seconds : -seconds);
+        if (time < 0 || time > latest) throw Refusal("no clock shows such a time");
+        rt::setWallClock(time);
+        return {};
+    }
+    return fmt::format("{:.0f}", std::floor(rt::wallClock()));
 }
 
 constexpr Command commands[] = {
@@ -81,6 +96,18 @@ constexpr Command commands[] = {
          driver.run(words.last(words.number()));
          return std::string();
      }},
+    {"wait", "SECONDS", When::Running, "lets real time and game time pass together, for slow servers",
+     [](Driver& driver, Words& words) {
+         driver.wait(words.last(words.number()));
+         return std::string();
+     }},
+    {"clock", "[+N|-N|=N]", When::Always, "moves or sets the wall clock by seconds, or tells it", setClock},
+    {"invoke", "TEXT", When::Running, "opens the running game by a link",
+     [](Driver&, Words& words) {
+         rt::app().invoke({words.rest()});
+         rt::app().step();
+         return std::string();
+     }},
     {"tap", "PLACE", When::Running, "a place is X Y or a path of names",
      [](Driver& driver, Words& words) {
          driver.tap(words.last(words.point(driver)));
@@ -88,7 +115,8 @@ constexpr Command commands[] = {
      }},
     {"press", "NAME", When::Running, "taps a thing that a player can reach",
      [](Driver& driver, Words& words) {
-         driver.press(words.last(words.text()));
+         const std::string name = words.text();
+         driver.tap(words.left() ? Words({name, words.last(words.text())}).point(driver) : driver.at(name)); // as `buttons` lists it
          return std::string();
      }},
     {"swipe", "PLACE PLACE [SECONDS]", When::Running, "moves a finger",

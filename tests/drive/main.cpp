@@ -1,8 +1,10 @@
 #include "app/PrePreloaderMobile.h"
+#include "assets/Deployment.h"
 #include "drive/Console.h"
 #include "runtime/app/Process.h"
 #include "runtime/display/Stage.h"
 
+#include <algorithm>
 #include <filesystem>
 #include <iostream>
 #include <sstream>
@@ -39,7 +41,9 @@ bool asksToBeginAnew(const std::string& line) {
                                        "lang " + driver.devices.facts->languageCode,
                                        "storage " + options.storage,
                                        fmt::format("screen {} {} {}", options.width, options.height, options.dpi),
-                                       driver.network == rt::Network::Off ? "net off" : "net loopback"};
+                                       driver.network == rt::Network::Off ? "net off" : "net loopback",
+                                       fmt::format("clock ={}", rt::wallClock())};
+    for (std::string& command : drive::handOverWorld(driver)) arguments.push_back(std::move(command));
     std::vector<char*> pointers;
     for (std::string& argument : arguments) pointers.push_back(argument.data());
     pointers.push_back(nullptr);
@@ -58,10 +62,16 @@ int main(int count, char** arguments) {
     const std::string ownFolder = std::filesystem::temp_directory_path() / ("drive-" + std::to_string(getpid()));
     driver.options.storage = ownFolder;
 
-    drive::Console console(driver, {drive::runtimeCommands(), drive::gameCommands()});
+    drive::Console console(driver, {drive::runtimeCommands(), drive::gameCommands(), drive::playerCommands(), drive::worldCommands()});
     try {
-        for (int i = 1; i < count; ++i) console.answer(arguments[i]);
-    } catch (const drive::Refusal& refusal) {
+        std::vector<std::string> given(arguments + 1, arguments + count);
+        if (std::ranges::find(given, "--help") != given.end()) {
+            std::cout << "drive [--servers FILE] [COMMAND...], and commands on standard input:\n" << console.answer("help");
+            return 0;
+        }
+        hollyfen::Deployment::choose(given);
+        for (const std::string& command : given) console.answer(command);
+    } catch (const std::runtime_error& refusal) {
         std::cerr << refusal.what() << '\n';
         return 2;
     }

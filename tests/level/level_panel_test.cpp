@@ -13,7 +13,7 @@
 #include "level/hud/GamePanel.h"
 #include "level/hud/MegaHarvesterPanel.h"
 #include "play/PlayedLevel.h"
-#include "runtime/LoopbackServer.h"
+#include "world/LoopbackServer.h"
 #include "runtime/sound/Sound.h"
 #include "social/FriendsManager.h"
 

@@ -1,4 +1,4 @@
-#include "runtime/LoopbackServer.h"
+#include "world/LoopbackServer.h"
 #include "runtime/SteppedApp.h"
 #include "runtime/data/Mailbox.h"
 #include "runtime/net/Http.h"

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "base/Base64.h"
-#include "runtime/LoopbackServer.h"
+#include "world/LoopbackServer.h"
 #include "runtime/data/Json.h"
 #include "runtime/net/Http.h"
 

@@ -2,7 +2,7 @@
 
 #include "assets/Root3dAsset.h"
 #include "level/boosters/SkelWand.h"
-#include "runtime/LoopbackServer.h"
+#include "world/LoopbackServer.h"
 #include "runtime/display/Holder.h"
 #include "runtime/display/Picture.h"
 #include "runtime/gpu/Renderer.h"

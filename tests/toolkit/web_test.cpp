@@ -1,7 +1,7 @@
 #include "toolkit/WidgetScreen.h"
 
 #include "base/log/Log.h"
-#include "runtime/LoopbackServer.h"
+#include "world/LoopbackServer.h"
 #include "runtime/display/Picture.h"
 #include "runtime/store/Files.h"
 #include "server/NetworkChecker.h"

@@ -12,10 +12,11 @@ public:
     void getAppUserInfo(UsersCall callback) override;
     void getProfiles(const Ids& ids, UsersCall callback) override;
     void getUserSettings(OwnedCall<> callback) override { callback(); }
-    void showPaymentOrOrderBox(double price, int count, const std::string& itemName, const std::string& itemType,
-                               OrderCall callback, OrderCall failed = {}) override;
     std::string getLanguage() const override;
     std::string loginData() const override { return "NO"; }
+
+protected:
+    bool waitsForOpenOrder() const override { return false; }
 };
 
 } // namespace hollyfen

@@ -1,34 +1,101 @@
 #include "social/networks/SocApiNetwork.h"
 
+#include "analytics/KontagentApiWrapperMobile.h"
+#include "base/GameUtils.h"
 #include "base/NetworkEvent.h"
 #include "runtime/data/Digest.h"
 #include "runtime/data/Utf8.h"
+#include "server/Connection.h"
+#include "server/NetworkChecker.h"
+#include "shop/InAppPurchaseManger.h"
+#include "social/FriendsManager.h"
 #include "social/PellSocApi.h"
+#include "social/WallPostImageType.h"
+#include "toolkit/windows/LevelLoadingPanel.h"
 
 #include <algorithm>
 
 namespace hollyfen {
 namespace {
 
+constexpr std::size_t lengthOfInvitationTag = 16;
+
 std::string textOf(const rt::Value& value) {
     if (value.isBoolean()) return value.boolean() ? "true" : "false";
     if (!value.isList()) return value.text();
-    std::string joined;
-    for (const rt::Value& item : value.items()) joined += (joined.empty() ? "" : ",") + textOf(item);
-    return joined;
+    std::vector<std::string> items;
+    for (const rt::Value& item : value.items()) items.push_back(textOf(item));
+    return fmt::format("{}", fmt::join(items, ","));
 }
 
 } // namespace
 
 void SocApiNetwork::start() { PellSocApi::GLOBAL_DISPATCHER().dispatch(NetworkEvent::API_READY); }
 
-void SocApiNetwork::sigIt(rt::Value params) const {
+// -- the signature
+
+std::string SocApiNetwork::signedText(const rt::Value& params) {
     std::vector<std::string> pairs;
-    for (const auto& [name, value] : params.members()) pairs.push_back(name + "=" + textOf(value));
+    for (const auto& [name, value] : params.members())
+        if (!value.isAbsent()) pairs.push_back(name + "=" + textOf(value)); // an absent one is not sent either
     std::ranges::sort(pairs, rt::utf8::lessUtf16);
-    std::string signedText;
-    for (const std::string& pair : pairs) signedText += pair;
-    params.set("sig", rt::md5(signedText + (PellSocApi::auth_key.empty() ? "null" : PellSocApi::auth_key)));
+    return fmt::format("{}", fmt::join(pairs, ""));
 }
+
+void SocApiNetwork::sigIt(rt::Value params) const {
+    params.set("sig", rt::md5(signedText(params) + (PellSocApi::auth_key.empty() ? "null" : PellSocApi::auth_key)));
+}
+
+// -- orders
+
+bool SocApiNetwork::isOnlineForOrder() const { return NetworkChecker::getInstance().networkAvailable(); }
+
+void SocApiNetwork::showPaymentOrOrderBox(double price, int, const std::string& itemName, const std::string& itemType,
+                                          OrderCall paid, OrderCall failed) {
+    if (orderIsOpen_ && waitsForOpenOrder()) return;
+    if (!isOnlineForOrder()) {
+        LevelLoadingPanel::getInstance().hideWithoutCook();
+        return GameUtils::activateGlobalTouch();
+    }
+    orderIsOpen_ = true;
+    const rt::Value order = rt::Value::record({{"itemName", itemName}, {"itemType", itemType}});
+    // The caller hears of his order also when the player has changed the network meanwhile.
+    const rt::Weak<SocApiNetwork> adapter(this);
+    InAppPurchaseManger::buy(
+        order,
+        [=](const std::string& productId) {
+            if (adapter) adapter->orderIsOpen_ = false;
+            paid(order);
+            if (adapter) adapter->onOrderPaid(price, productId);
+        },
+        [=](const std::string& error) {
+            if (adapter) {
+                adapter->orderIsOpen_ = false;
+                adapter->onOrderFailed(error);
+            }
+            failed(order);
+        });
+}
+
+// -- what the adapters share
+
+void SocApiNetwork::trackInvitation() const {
+    Ids invited;
+    for (const SocApiUserPtr& user : FriendsManager::instance().notInAppFriends()) invited.push_back(user->network_id);
+    KontagentApiWrapperMobile::instance().api.trackInviteSent(PellSocApi::KT_network_user_id(), joined(invited),
+                                                              rt::md5(getUserNetworkId()).substr(0, lengthOfInvitationTag));
+}
+
+std::string SocApiNetwork::trackingTag(const std::string& message, const std::string& userId) { return rt::md5(message + userId); }
+
+void SocApiNetwork::trackPost(const std::string& tag) {
+    KontagentApiWrapperMobile::instance().api.trackStreamPost(PellSocApi::KT_network_user_id(), tag, "stream");
+}
+
+std::string SocApiNetwork::pictureAddress(const std::string& folder, const WallPostImageType* image, const char* ending) {
+    return Connection::POSTS_IMAGES_URL + folder + (image ? image->name : "") + ending;
+}
+
+std::string SocApiNetwork::joined(const Ids& ids) { return fmt::format("{}", fmt::join(ids, ",")); }
 
 } // namespace hollyfen

@@ -1,0 +1,43 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+
+namespace hollyfen {
+
+// The pictures that a post can carry. They lie at the asset host, in its folder of posting pictures. Kinds are told apart by
+// identity: two may show the same picture.
+class WallPostImageType {
+public:
+    static const WallPostImageType OPEN_LOCATION_2, OPEN_LOCATION_3, OPEN_LOCATION_4, OPEN_LOCATION_5, OPEN_LOCATION_6,
+        OPEN_LOCATION_7, OPEN_LOCATION_8, OPEN_LOCATION_9, OPEN_LOCATION_10, OPEN_LOCATION_11, OPEN_LOCATION_12, OPEN_LOCATION_13,
+        OPEN_LOCATION_14, OPEN_LOCATION_15;
+    static const WallPostImageType COMPLETE_LOCATION_1, COMPLETE_LOCATION_2, COMPLETE_LOCATION_3, COMPLETE_LOCATION_4,
+        COMPLETE_LOCATION_5, COMPLETE_LOCATION_6, COMPLETE_LOCATION_7, COMPLETE_LOCATION_8, COMPLETE_LOCATION_9,
+        COMPLETE_LOCATION_10, COMPLETE_LOCATION_11, COMPLETE_LOCATION_12, COMPLETE_LOCATION_13, COMPLETE_LOCATION_14,
+        COMPLETE_LOCATION_15;
+    static const WallPostImageType OPEN_BOOSTER_CAT, OPEN_BOOSTER_LOCUST, OPEN_BOOSTER_PLUS_5, OPEN_BOOSTER_PICK,
+        OPEN_BOOSTER_PLUS_1;
+    static const WallPostImageType OPEN_AMULET_OF_LIFE, OPEN_AMULET_OF_TIME, OPEN_AMULET_OF_DESTRUCTION, OPEN_AMULET_OF_MOVEMENT,
+        OPEN_AMULET_OF_SAINT_PUMPKIN, OPEN_AMULET_OF_FROZEN_HEART;
+    static const WallPostImageType LEVEL_COMPLETE_0, LEVEL_COMPLETE, LEVEL_COMPLETE_1, LEVEL_COMPLETE_2, LEVEL_COMPLETE_3,
+        LEVEL_COMPLETE_BOSS;
+    static const WallPostImageType FRIEND_PASSED, STEEPER_FRIEND, DAILY, QUEST_COMPLETED, SPECIAL_BONUS, FORTUNE_WHEEL,
+        NY_ACTION_GIFT_1, NY_ACTION_GIFT_2, WINESWEEPER_WIN, WINESWEEPER_WIN_TOURNAMENT, GAME_UPDATE, LOSE_LEVEL, INVITE, ASK_LIFE;
+
+    static const WallPostImageType* byName(std::string_view member); // "LEVEL_COMPLETE_2"; none when there is no such member
+    static const WallPostImageType* ofStars(int stars);              // of a level that was won
+    static const WallPostImageType* ofCompletedLocation(int location);
+    static const WallPostImageType* ofOpenedLocation(int location);
+
+    WallPostImageType(const WallPostImageType&) = delete;
+
+    const std::string member;      // its identifier above
+    const std::string name;        // of the picture's file, without the ending
+    std::string photoVkId() const; // of the same picture in the game's albums at VK; a setting of the deployment
+
+private:
+    explicit WallPostImageType(const char* identifier, const char* picture = nullptr); // none: the identifier in lower case
+};
+
+} // namespace hollyfen

@@ -1,0 +1,268 @@
+#include "social/networks/FBMNetwork.h"
+
+#include "base/CRC32.h"
+#include "base/lang/LangManager.h"
+#include "base/log/Log.h"
+#include "runtime/data/Guard.h"
+#include "runtime/net/Http.h"
+#include "server/Connection.h"
+#include "server/NetworkChecker.h"
+#include "social/PellSocApi.h"
+#include "social/mail/PostingManager.h"
+#include "social/networks/FacebookModule.h"
+#include "toolkit/windows/NotificationToaster.h"
+
+#include <algorithm>
+
+namespace hollyfen {
+namespace {
+
+using rt::Value;
+using Outcome = FacebookModule::Outcome;
+
+constexpr int mostFriends = 300; // of each kind: one page, and never a second
+constexpr std::size_t shortestId = 5;
+constexpr const char* profileFields = "id,first_name,last_name,picture,gender";
+constexpr std::pair<const char*, const char*> languages[] = {{"ru_RU", "ru"}, {"be_BY", "ru"}, {"az_AZ", "ru"}, {"hy_AM", "ru"},
+                                                             {"uk_UA", "ru"}, {"de_DE", "de"}, {"fr_FR", "fr"}, {"fr_CA", "fr"}};
+
+FacebookModule& facebook() { return FacebookModule::instance(); }
+bool isOnline() { return NetworkChecker::getInstance().networkAvailable(false); }
+
+std::string photoOf(const Value& profile) {
+    const Value picture = profile["picture"];
+    return picture.isText() ? picture.text() : picture["data"]["url"].text();
+}
+
+// None of an entry without an id.
+SocApiUserPtr userOf(const std::string& id, const Value& profile) {
+    if (id.empty() || !profile.isRecord()) return nullptr;
+    const auto user = std::make_shared<SocApiUser>();
+    user->network_id = id;
+    user->first_name = profile["first_name"].text();
+    user->last_name = profile["last_name"].text();
+    user->photo = photoOf(profile);
+    user->sex = profile["gender"].text() == "female" ? SocApiUser::FEMALE : SocApiUser::MALE;
+    return user;
+}
+
+SocApiUserPtr playingFriendOf(const Value& profile) { return userOf(profile["id"].text(), profile); }
+
+// Facebook gives no id of those who do not play, only a token that is another one each time.
+SocApiUserPtr invitableFriendOf(const Value& profile) {
+    if (profile["id"].text().empty()) return nullptr;
+    const auto user = std::make_shared<SocApiUser>();
+    user->token = profile["id"].text();
+    user->invitable = true;
+    user->first_name = profile["name"].text();
+    user->network_id = std::to_string(CRC32::checkSum(user->first_name));
+    user->photo = photoOf(profile);
+    user->sex = SocApiUser::MALE;
+    return user;
+}
+
+std::string objectAddress(const FBAction& action, const Value& params, const std::string& language) {
+    const auto field = [&](const char* name) { return fmt::format("&{}={}", name, rt::urlEncode(params[std::string_view(name)].text())); };
+    std::string address = FBMNetwork::FB_ACTION_URL + "?action=" + action.action;
+    if (action.object == FBAction::WithId) address += field("id");
+    address += fmt::format("&type={}", action.type);
+    if (action.object == FBAction::WithFriend) address += field("level") + field("friend_name");
+    return address + "&lang=" + language;
+}
+
+} // namespace
+
+void FBMNetwork::get(const std::string& path, const Value& parameters, std::function<void(const Value&)> answered) {
+    facebook().graphRequest(path, "GET", parameters, {this, answered}, {this, [path, answered](const std::string& error) {
+                                                                            Log::w("[FBMNetwork] request failed ::", path, error);
+                                                                            answered({});
+                                                                        }});
+}
+
+void FBMNetwork::start() {
+    get("/me/apprequests", Value::record(), [this](const Value& answer) {
+        const Value requests = answer["data"], wanted = startParams_["request_ids"];
+        const auto found = std::ranges::find_if(
+            requests.items(), [&](const Value& request) { return wanted.exists() && request["id"].text() == wanted.text(); });
+        if (found != requests.items().end())
+            referrer_ = int(std::uint32_t(std::strtoull((*found)["from"]["id"].text().c_str(), nullptr, 10)));
+        SocApiNetwork::start();
+    });
+}
+
+// -- people
+
+void FBMNetwork::getAppUserInfo(UsersCall callback) {
+    const Value fields = Value::record({{"fields", "first_name,last_name,picture,locale,birthday,gender,third_party_id"}});
+    get("/me", fields, [this, callback](const Value& profile) {
+        const SocApiUserPtr me = playingFriendOf(profile);
+        if (!me) return callback({});
+        startParams_.set("id", me->network_id);
+        me->bdate = profile["birthday"].text();
+        me->third_party_id = profile["third_party_id"].text();
+        language_ = profile["locale"].text();
+        callback({me});
+    });
+}
+
+void FBMNetwork::getAppFriends(UsersCall callback) {
+    getFriends("/me/friends", Value::record({{"fields", profileFields}, {"limit", mostFriends}}), playingFriendOf, std::move(callback));
+}
+
+void FBMNetwork::getAllFriends(UsersCall callback) {
+    getFriends("/me/invitable_friends", Value::record({{"limit", mostFriends}}), invitableFriendOf, std::move(callback));
+}
+
+void FBMNetwork::getFriends(const char* path, const Value& parameters, SocApiUserPtr (*userOf)(const Value&), UsersCall callback) {
+    if (!isOnline()) return callback({});
+    get(path, parameters, [path, userOf, callback](const Value& answer) {
+        const Value page = answer["data"];
+        SocApiUsers users;
+        for (const Value& profile : page.items())
+            if (SocApiUserPtr user = userOf(profile)) users.push_back(std::move(user));
+        Log::i("[FBMNetwork]", path, "::", users.size());
+        callback(users);
+    });
+}
+
+void FBMNetwork::getProfiles(const Ids& ids, UsersCall callback) {
+    if (!isOnline()) return;
+    Ids good;
+    for (const std::string& id : ids) {
+        if (id.size() < shortestId)
+            Log::w("FBMNetwork.getProfiles: WARNING bad id", id);
+        else
+            good.push_back(id);
+    }
+    profileRequests_.emplace_back(std::move(good), std::move(callback));
+    if (profileRequests_.size() == 1) askForFirstProfiles();
+}
+
+void FBMNetwork::askForFirstProfiles() {
+    const Ids ids = profileRequests_.front().first;
+    if (ids.empty()) return answerFirstProfiles({});
+    get("/", Value::record({{"ids", joined(ids)}, {"fields", profileFields}}), [this, ids](const Value& answer) {
+        if (answer.isAbsent() && ids.size() == 1)
+            return getUserV22(ids.front(), {this, [this](const SocApiUsers& users) { answerFirstProfiles(users); }});
+        SocApiUsers users;
+        for (const auto& [id, profile] : answer.members())
+            if (SocApiUserPtr user = userOf(id, profile)) users.push_back(std::move(user));
+        answerFirstProfiles(users);
+    });
+}
+
+void FBMNetwork::answerFirstProfiles(const SocApiUsers& users) {
+    const UsersCall callback = profileRequests_.front().second;
+    const rt::OwnerRef adapter = ref();
+    rt::guarded("profiles", [&] { callback(users); }); // what it asks for in turn waits behind the others
+    if (!adapter) return;
+    profileRequests_.pop_front();
+    if (!profileRequests_.empty()) askForFirstProfiles();
+}
+
+void FBMNetwork::getUserV22(const std::string& id, UsersCall callback) {
+    const std::string path = "/" + rt::urlEncode(id);
+    get(path, Value::record(), [this, path, callback](const Value& profile) {
+        const SocApiUserPtr user = playingFriendOf(profile);
+        if (!user) return callback({});
+        get(path + "/picture", Value::record({{"redirect", "false"}}), [user, callback](const Value& picture) {
+            user->photo = picture["data"]["url"].text();
+            callback({user});
+        });
+    });
+}
+
+std::string FBMNetwork::getLanguage() const {
+    const auto found = std::ranges::find_if(languages, [&](const auto& each) { return language_ == each.first; });
+    return found == std::end(languages) ? "en" : found->second;
+}
+
+// -- requests and posts
+
+void FBMNetwork::showInviteWindow() {
+    if (!isOnline()) return;
+    trackInvitation();
+    openRequestDialog(LangManager::getText("trythisapp"), {}, {}, {}, {});
+}
+
+SocApiNetwork::Ids FBMNetwork::sendRequest(const std::string& message, const Ids& ids, IdsCall onOk, IdsCall onFail,
+                                           IdsCall onCancel) {
+    return sendInvite(message, ids, {rt::forever(), [ids, onOk](const Ids&) { onOk(ids); }}, onFail, onCancel);
+}
+
+SocApiNetwork::Ids FBMNetwork::sendInvite(const std::string& message, const Ids& ids, IdsCall onOk, IdsCall onFail,
+                                          IdsCall onCancel) {
+    if (isOnline())
+        openRequestDialog(message, ids, onOk, onFail, onCancel);
+    else
+        Log::w("FBMNetwork.sendRequest:: no have available network, uids=" + joined(ids));
+    return ids;
+}
+
+void FBMNetwork::openRequestDialog(const std::string& message, const Ids& ids, IdsCall onFinished, IdsCall onFail,
+                                   IdsCall onCancel) {
+    facebook().showRequestDialog(message, LangManager::getText("game_name"), joined(ids),
+                                 {rt::forever(), [=](Outcome outcome, const Ids& reached) {
+                                      switch (outcome) {
+                                      case Outcome::Finished: return onFinished(reached);
+                                      case Outcome::Canceled: return onCancel(ids);
+                                      case Outcome::Failed: return onFail(ids);
+                                      }
+                                  }});
+}
+
+void FBMNetwork::sendNoticeOnWall(const std::string& userId, const std::string& message, const WallPostImageType* image, int,
+                                  OwnedCall<> onOK, const std::string&) {
+    if (!isOnline()) return;
+    const std::string tag = trackingTag(message, userId); // the store hands it to a game that is installed through this post
+    facebook().showFeedDialog({.name = LangManager::getText("game_name"),
+                               .caption = LangManager::getText("game_caption"),
+                               .description = message + " " + Connection::STORE_LINK + "&referrer=" + tag,
+                               .link = PellSocApi::APP_URL,
+                               .picture = pictureAddress("600/", image, ".png")},
+                              {rt::forever(), [tag, onOK](Outcome outcome, const Ids&) {
+                                   if (outcome != Outcome::Finished) {
+                                       Log::i("[FBMNetwork] sendNoticeOnWall ::", outcome == Outcome::Failed ? "failed" : "canceled");
+                                       return PostingManager::resetPostData();
+                                   }
+                                   trackPost(tag);
+                                   onOK();
+                               }});
+}
+
+void FBMNetwork::sendAction(const FBAction& action, const Value& params) {
+    if (!isOnline() || !facebook().isPermissionGranted("publish_actions")) return;
+    if (action.object == FBAction::Unpublished) return Log::w("sendAction: unknown action", action.name);
+    const std::string path = fmt::format("/me/{}:{}", PellSocApi::settingsOf(PellSocApi::FBMOBILE)["namespace"].text(), action.action);
+    facebook().graphRequest(
+        path, "POST", Value::record({{action.type, objectAddress(action, params, getLanguage())}}),
+        [](const Value& answer) { Log::i("[FBMNetwork] sendAction :: published", answer["id"].text()); },
+        [](const std::string& error) { Log::w("[FBMNetwork] sendAction :: failed", error); });
+}
+
+bool FBMNetwork::isOnlineForOrder() const {
+    if (!isOnline()) NotificationToaster::getInstance().show("Facebook network error", NotificationToaster::CROSS_MARK);
+    return isOnline();
+}
+
+// -- app events, under Facebook's own names
+
+void FBMNetwork::AppEvent_EVENT_NAME_ACHIEVED_LEVEL(int level) {
+    facebook().logAppEvent("fb_mobile_level_achieved", Value::record({{"fb_level", std::to_string(level)}}));
+}
+
+void FBMNetwork::AppEvent_EVENT_NAME_PURCHASED(int count) {
+    facebook().logAppEvent("fb_mobile_purchase", Value::record({{"fb_num_items", std::to_string(count)}}));
+}
+
+void FBMNetwork::AppEvent_EVENT_NAME_ACTIVATED_APP() { facebook().logAppEvent("fb_mobile_activate_app", Value::record()); }
+
+void FBMNetwork::AppEvent_EVENT_NAME_INITIATED_CHECKOUT() {
+    facebook().logAppEvent("fb_mobile_initiated_checkout", Value::record());
+}
+
+void FBMNetwork::AppEvent_EVENT_NAME_COMPLETED_TUTORIAL() {
+    facebook().logAppEvent("fb_mobile_tutorial_completion", Value::record());
+}
+
+} // namespace hollyfen

@@ -1,0 +1,72 @@
+#pragma once
+
+#include "base/OwnedCall.h"
+#include "runtime/data/Event.h"
+#include "runtime/device/Device.h"
+
+#include <deque>
+#include <map>
+#include <string>
+#include <vector>
+
+namespace hollyfen {
+
+// The device's Facebook module. It tells every outcome to all who listen and names only the graph path or the kind of dialog, so
+// here requests of one name wait for each other, and each outcome reaches the one who asked: exactly once, never inside the call.
+class FacebookModule : public rt::Dispatcher {
+public:
+    // Of the login; the data is the module's message.
+    static constexpr const char* LOGGED_IN = "logged_in";
+    static constexpr const char* LOGGED_OUT = "logged_out";
+    static constexpr const char* LOGIN_CANCELED = "login_canceled";
+    static constexpr const char* LOGIN_FAILED = "login_failed";
+    static constexpr const char* DIALOG_FINISHED = "dialog_finished"; // any dialog
+
+    using Ids = std::vector<std::string>;
+    enum class Outcome { Finished, Canceled, Failed };
+    using DialogCall = OwnedCall<Outcome, const Ids&>; // with those whom a request has reached
+    struct Story {
+        std::string name, caption, message, description, link, picture;
+    };
+
+    static FacebookModule& instance();
+
+    bool isSupported() const { return module_->supported(); }
+    void init(const std::string& appId);
+    bool isAuthenticated() const;
+    void login(const std::string& permissions); // joined by commas
+    void logout();
+
+    bool isPermissionGranted(std::string_view name) const;
+    // True: the module has answered; what is granted then has to be asked.
+    void requestPermissions(const std::string& permissions, OwnedCall<bool> done = {});
+    void refreshPermissions(OwnedCall<bool> done = {});
+
+    // `answered` gets a record, `failed` the reason.
+    void graphRequest(const std::string& path, const std::string& method, const rt::Value& parameters,
+                      OwnedCall<const rt::Value&> answered, OwnedCall<const std::string&> failed);
+    void showFeedDialog(const Story& story, DialogCall done);
+    void showRequestDialog(const std::string& message, const std::string& title, const std::string& recipients, DialogCall done);
+    void logAppEvent(const std::string& name, const rt::Value& parameters); // only while somebody is logged in
+
+private:
+    using Done = std::function<void(Outcome outcome, const rt::Value& report)>;
+    struct Request {
+        std::string function;
+        rt::Value arguments;
+        Done done;
+        std::uint64_t deadline = 0;
+    };
+
+    FacebookModule();
+    void askForPermissions(const char* function, const rt::Value& arguments, OwnedCall<bool> done);
+    void showDialog(const char* kind, const char* function, const rt::Value& arguments, DialogCall done);
+    void ask(const std::string& name, Request request);
+    void sendFirst(const std::string& name);
+    void finishFirst(const std::string& name, Outcome outcome, const rt::Value& report);
+
+    const std::shared_ptr<rt::devices::Module> module_;
+    std::map<std::string, std::deque<Request>> waiting_; // by name; the first of each is under way
+};
+
+} // namespace hollyfen

@@ -1,0 +1,87 @@
+#include "drive/Console.h"
+
+#include "app/Display.h"
+#include "app/HollyfenLauncherMobile.h"
+#include "app/Main.h"
+#include "data/UserBoosters.h"
+#include "play/Progress.h"
+#include "runtime/data/Json.h"
+#include "runtime/store/Stores.h"
+#include "social/FriendsManager.h"
+#include "social/PellSocApi.h"
+#include "toolkit/WebBrowser.h"
+#include "toolkit/buttons/Button.h"
+#include "toolkit/windows/Dialog.h"
+
+// Who the player is, what he has, and what he sees before him.
+namespace drive {
+namespace {
+
+using namespace hollyfen;
+
+constexpr int highestLevel = 120, mostGold = 1'000'000'000, firstGold = 30;
+
+std::string setProgress(Driver& driver, Words& words) {
+    const int level = int(words.whole(1, highestLevel)), gold = int(words.last(words.whole(0, mostGold, firstGold)));
+    driver.preparations.push_back([=] { storeGuestProgress(level, gold); });
+    return {};
+}
+
+std::string putStore(Driver& driver, Words& words) {
+    const std::string name = words.text(), file = words.rest();
+    const rt::Value record = rt::json::parse(contentOf(file)).value_or(rt::Value());
+    if (!record.isRecord()) throw Refusal(file + " is no JSON record");
+    driver.preparations.push_back([=] {
+        rt::Value store = rt::stores().open(name);
+        store.clear();
+        for (const auto& [member, value] : record.members()) store.set(member, value);
+        rt::stores().flush();
+    });
+    return {};
+}
+
+std::string showPlayer(Driver&, Words&) {
+    const User& player = Main::player;
+    std::string lines = fmt::format("network {}\nid {}\nlevel {}\nlives {}\nmax_lives {}\ngold {}\nfriends {}\n",
+                                    PellSocApi::network(), PellSocApi::network_user_id(), player.level(), player.life,
+                                    player.max_life, player.coins(), FriendsManager::instance().appFriends().size());
+    for (const rt::Value& item : UserBoosters::list().items())
+        if (item["count"].integer() != 0) lines += fmt::format("item_{} {}\n", item["booster_id"].text(), item["count"].text());
+    return lines;
+}
+
+std::string showWindows(Driver&, Words&) {
+    constexpr const char* screens[] = {"menu", "map", "level", "mini-game"};
+    if (!Main::instance || HollyfenLauncherMobile::isLoading()) return "screen loading";
+    std::string lines = fmt::format("screen {}\n", screens[Display::getInstance().screen()]);
+    for (const auto& window : Dialog::createdDialogs()) lines += className(*window) + "\n";
+    return WebBrowser::onScreen ? lines + "WebBrowser" : lines;
+}
+
+void listButtons(const Driver& driver, const rt::DisplayObject& object, std::string& lines) {
+    if (!object.visible()) return;
+    if (dynamic_cast<const Button*>(&object))
+        if (const std::string path = driver.pathTo(object); !path.empty()) lines += path + "\n";
+    if (const auto* const sprite = dynamic_cast<const rt::Sprite*>(&object))
+        for (const rt::DisplayPtr& child : sprite->childList()) listButtons(driver, *child, lines);
+}
+
+constexpr Command commands[] = {
+    {"progress", "N [GOLD]", When::BeforeStart, "the save of a guest who has won every level below N and seen its lessons",
+     setProgress},
+    {"put", "STORE FILE.json", When::BeforeStart, "any stored record", putStore},
+    {"player", "", When::Running, "network, level, lives, gold and items", showPlayer},
+    {"windows", "", When::Running, "the screen, and the open windows by class", showWindows},
+    {"buttons", "", When::Running, "what a player can press now, as press takes it",
+     [](Driver& driver, Words&) {
+         std::string lines;
+         listButtons(driver, rt::stage(), lines);
+         return lines;
+     }},
+};
+
+} // namespace
+
+std::span<const Command> playerCommands() { return commands; }
+
+} // namespace drive

@@ -1,0 +1,232 @@
+#include "drive/Console.h"
+
+#include "assets/Deployment.h"
+#include "play/Progress.h"
+#include "runtime/data/Json.h"
+#include "world/Modules.h"
+#include "world/People.h"
+
+#include <algorithm>
+#include <filesystem>
+#include <fstream>
+#include <unistd.h>
+
+// What lies outside the game: settings, the stand-in world, the scripted modules.
+namespace drive {
+namespace {
+
+using hollyfen::Deployment;
+using rt::Value;
+
+std::unique_ptr<world::World> standIn; // from the first command that needs it
+bool inUse = false;                    // the game is led there
+std::vector<std::string> conditions;   // the commands that set them
+
+world::World& theWorld() {
+    if (!standIn) standIn = std::make_unique<world::World>();
+    return *standIn;
+}
+
+Value jsonOf(const std::string& text) {
+    if (const auto value = rt::json::parse(text)) return *value;
+    throw Refusal(text + " is no JSON");
+}
+
+std::string networkOf(Words& words) {
+    const std::string name = words.text();
+    for (const char* code : {"fbm", "vkm", "okm", "mmm"})
+        if (name == code || name + "m" == code) return code;
+    throw Refusal("the networks are fbm, vkm, okm and mmm");
+}
+
+std::string useServers(Driver&, Words& words) {
+    Deployment::useFile(words.rest());
+    inUse = false;
+    return {};
+}
+
+void useWorld(Driver& driver) {
+    world::connect(theWorld(), driver.devices);
+    Deployment::use(theWorld().servers());
+    inUse = true;
+}
+
+std::string setCondition(const std::string& name, Words& words) {
+    using world::Condition;
+    constexpr std::pair<const char*, Condition::Kind> kinds[] = {{"up", Condition::Up},     {"down", Condition::Down},
+                                                                 {"slow", Condition::Slow}, {"silent", Condition::Silent},
+                                                                 {"cut", Condition::Cut},   {"nonsense", Condition::Nonsense}};
+    const auto kind = std::ranges::find_if(kinds, [&](const auto& each) { return name == each.first; });
+    if (kind == std::end(kinds)) throw Refusal("the world is on, up, down, slow, silent, cut or nonsense, or tells requests or state");
+    const std::string seconds = kind->second == Condition::Slow ? std::to_string(words.number()) : "";
+    const std::string peer = words.last(words.text(""));
+    theWorld().set({kind->second, std::atof(seconds.c_str())}, peer);
+    if (peer.empty()) conditions.clear();
+    conditions.push_back(fmt::format("world {} {} {}", name, seconds, peer));
+    return {};
+}
+
+// "accounts/fbm/100000/user/life", with a value to set it.
+std::string worldState(Words& words) {
+    const auto locked = theWorld().lock();
+    const std::vector<std::string> path = world::split(words.text(""), '/');
+    if (path.empty()) return rt::json::write(theWorld().saved()["state"], {.indent = 2});
+    Value parent, value = theWorld().state(path[0]);
+    for (std::size_t i = 1; i < path.size(); ++i) {
+        parent = value;
+        value = parent[path[i]];
+    }
+    if (!words.left()) return rt::json::write(value, {.indent = 2});
+    if (!parent.isRecord()) throw Refusal("the world has no such record");
+    parent.set(path.back(), jsonOf(words.rest()));
+    return {};
+}
+
+std::string commandWorld(Driver& driver, Words& words) {
+    const std::string what = words.text();
+    if (what == "state") return worldState(words);
+    if (what == "requests") {
+        std::string lines;
+        for (const world::Request& request : theWorld().requests(words.last(words.text(""))))
+            lines += request.peer + " " + request.name + "\n";
+        return lines;
+    }
+    if (what != "on") return setCondition(what, words);
+    words.end();
+    if (driver.started()) throw Refusal("the game runs already");
+    useWorld(driver);
+    return {};
+}
+
+std::string setAccount(Driver&, Words& words) {
+    world::Player player;
+    player.network = networkOf(words);
+    player.id = words.text();
+    player.friends = int(words.whole(0, 5000, player.friends));
+    player.invitable = player.friends / 2;
+    player.level = int(words.whole(1, 120, player.level));
+    player.gold = int(words.last(words.whole(0, 1'000'000'000, player.gold)));
+    world::join(theWorld(), player);
+    return {};
+}
+
+std::string rememberLogin(Driver& driver, Words& words) {
+    const std::string network = words.last(networkOf(words));
+    driver.preparations.push_back([network] {
+        const std::string id = world::nextLogin(theWorld(), network);
+        if (network == "fbm") world::openFacebookSession(theWorld());
+        hollyfen::storeLessonsSeen(id, world::account(theWorld(), network, id)["user"]["level"].integer());
+        hollyfen::storeLastNetwork(network);
+    });
+    return {};
+}
+
+// -- modules
+
+constexpr std::pair<const char*, std::shared_ptr<rt::scripted::Module> rt::scripted::Set::*> modules[] = {
+    {"store", &rt::scripted::Set::billing},
+    {"billing", &rt::scripted::Set::billing},
+    {"social", &rt::scripted::Set::social},
+    {"facebook", &rt::scripted::Set::social},
+    {"services", &rt::scripted::Set::gameServices},
+    {"gameServices", &rt::scripted::Set::gameServices},
+    {"referrer", &rt::scripted::Set::referrer},
+    {"attribution", &rt::scripted::Set::attribution}};
+
+// What the command can do with a module of any kind.
+struct Handle {
+    rt::Dispatcher& events;
+    bool& present;
+    Value answers; // absent where it has none
+    std::string calls;
+};
+
+Handle handleOf(const rt::scripted::Set& devices, const std::string& name) {
+    const auto lines = [](const std::vector<std::string>& all) { return fmt::format("{}", fmt::join(all, "\n")); };
+    if (name == "push") return {*devices.push, devices.push->present, {}, lines(devices.push->senders)};
+    if (name == "web") return {*devices.web, devices.web->present, devices.web->answers, lines(devices.web->pages)};
+    std::string calls;
+    if (name == "notifications") {
+        for (const auto& [id, notice] : devices.notifications->planned)
+            calls += fmt::format("{} at {:.0f} \"{}\" \"{}\"\n", id, notice.at, notice.title, notice.message);
+        return {*devices.notifications, devices.notifications->present, {}, calls};
+    }
+    const auto found = std::ranges::find_if(modules, [&](const auto& each) { return name == each.first; });
+    if (found == std::end(modules))
+        throw Refusal("the modules are store, social, services, push, referrer, attribution, notifications and web");
+    rt::scripted::Module& module = *(devices.*found->second);
+    for (const auto& [function, arguments] : module.calls)
+        calls += function + (arguments.exists() ? " " + rt::json::write(arguments) : "") + "\n";
+    return {module, module.present, module.answers, calls};
+}
+
+std::string commandModule(Driver& driver, Words& words) {
+    Handle module = handleOf(driver.devices, words.text());
+    const std::string what = words.text();
+    if (what == "calls") return words.last(module.calls);
+    if (what == "on" || what == "off") {
+        module.present = words.last(what == "on");
+    } else if (what == "answer") {
+        const std::string function = words.text();
+        if (!module.answers.isRecord()) throw Refusal("this module has no functions that answer");
+        if (words.left())
+            module.answers.set(function, jsonOf(words.rest()));
+        else
+            module.answers.remove(function);
+    } else if (what == "event") {
+        const std::string type = words.text();
+        const Value data = words.left() ? jsonOf(words.rest()) : Value();
+        if (!driver.started()) throw Refusal("start the game first");
+        rt::timers().after(0, &module.events, [&events = module.events, type, data] { events.dispatch(type, data); });
+        rt::app().step();
+    } else {
+        throw Refusal("a module is on or off, is given an answer or an event, or tells its calls");
+    }
+    return {};
+}
+
+// -- from one process to the next
+
+std::string takeOver(Driver& driver, Words& words) {
+    const std::string file = words.rest();
+    const Value left = jsonOf(contentOf(file));
+    std::filesystem::remove(file);
+    if (left.has("world")) standIn = std::make_unique<world::World>(left["world"]);
+    Deployment::use(left["settings"]);
+    if (left["in use"].boolean()) useWorld(driver);
+    return {};
+}
+
+constexpr Command commands[] = {
+    {"servers", "FILE", When::BeforeStart, "a deployment's settings in place of the shipped ones", useServers},
+    {"world", "WHAT", When::Always,
+     "on (before start) | up|down|slow SECONDS|silent|cut|nonsense [PEER] | requests [PEER] | state [A/B/C [JSON]]", commandWorld},
+    {"account", "NETWORK ID [FRIENDS]", When::Always, "who logs in next there; then LEVEL and GOLD, if he is new", setAccount},
+    {"login", "NETWORK", When::BeforeStart, "the device was logged in there when it last ran", rememberLogin},
+    {"module", "NAME WHAT", When::Always, "on | off | answer FUNCTION [JSON] | event TYPE [JSON] | calls", commandModule},
+    {"take-over", "FILE", When::BeforeStart, "the world as quit and kill hand it on", takeOver},
+};
+
+} // namespace
+
+std::span<const Command> worldCommands() { return commands; }
+
+std::vector<std::string> handOverWorld(const Driver& driver) {
+    Value left = Value::record({{"settings", Deployment::settings()}, {"in use", inUse}});
+    if (standIn) left.set("world", standIn->saved());
+    std::string file = std::filesystem::temp_directory_path() / "drive-world-XXXXXX"; // for its owner alone: it may hold keys
+    close(mkstemp(file.data()));
+    std::ofstream(file) << rt::json::write(left);
+
+    std::vector<std::string> lines{"take-over " + file};
+    lines.insert(lines.end(), conditions.begin(), conditions.end());
+    for (const char* name : {"store", "social", "services", "push", "referrer", "attribution", "notifications", "web"}) {
+        const Handle module = handleOf(driver.devices, name);
+        lines.push_back(fmt::format("module {} {}", name, module.present ? "on" : "off"));
+        for (const auto& [function, answer] : module.answers.members())
+            lines.push_back(fmt::format("module {} answer {} {}", name, function, rt::json::write(answer)));
+    }
+    return lines;
+}
+
+} // namespace drive

@@ -1,0 +1,58 @@
+#include "play/Progress.h"
+
+#include "base/SharedManager.h"
+#include "runtime/data/Json.h"
+#include "runtime/store/Files.h"
+#include "runtime/store/Stores.h"
+#include "server/Connection.h"
+
+#include <cmath>
+
+namespace hollyfen {
+namespace {
+
+using rt::Value;
+
+constexpr int levelOfMapLesson = 2, levelOfQuestLesson = 16;
+constexpr std::pair<const char*, const char*> boosterLessons[] = {{"2", "pickInGameHintWasShown"},
+                                                                  {"3", "locustInGameHintWasShown"},
+                                                                  {"4", "plusOneInGameHintWasShown"},
+                                                                  {"5", "catInGameHintWasShown"}};
+
+Value embedded(const std::string& file) { return rt::json::parse(rt::bundle().read("data/" + file).value_or("")).value_or(Value()); }
+
+} // namespace
+
+void storeGuestProgress(int level, int gold) {
+    const Value fresh = Connection::createNewSave(), levels = embedded("levels.json");
+    Value save = rt::stores().open("as/no");
+    save.clear();
+    for (const auto& [name, value] : fresh.members()) save.set(name, value);
+    save.set("timestamp", std::ceil(rt::wallClock()));
+    save["user"].set("level", level);
+    save["user"].set("coins", gold);
+    for (int won = 1; won < level; ++won) { // with three stars, two, one, three ...
+        const int score = levels[std::to_string(won)]["scoreTargets"][std::size_t(2 - (won - 1) % 3)].integer(100);
+        save["levels"].push(Value::record({{"level_id", won}, {"score", score}}));
+    }
+    storeLessonsSeen("1", level);
+}
+
+void storeLessonsSeen(const std::string& playerId, int level) {
+    Value seen = rt::stores().open("Helper" + playerId), cookies = rt::stores().open(SharedManager::KEY_COOKIES);
+    for (int won = 1; won < level; ++won) seen.set(std::to_string(won) + "_t_", true);
+    const Value boosters = embedded("boosters.json");
+    for (const auto& [id, lesson] : boosterLessons)
+        if (boosters[std::string_view(id)]["need"].integer() < level) seen.set(lesson, true);
+    if (level > 1) cookies.set((playerId == "1" ? "no" : playerId) + "_firstRunComplete", true);
+    if (level > levelOfMapLesson) cookies.set("tutorMap", true);
+    if (level > levelOfQuestLesson) cookies.set("qst_", true);
+    rt::stores().flush();
+}
+
+void storeLastNetwork(const std::string& network) {
+    rt::stores().open(SharedManager::KEY_LAST_SN_CONNECT).set("sn", network);
+    rt::stores().flush();
+}
+
+} // namespace hollyfen

@@ -1,0 +1,46 @@
+#include "play/WorldTest.h"
+
+#include "assets/Deployment.h"
+#include "play/Progress.h"
+#include "runtime/data/Mailbox.h"
+#include "social/PellSocApi.h"
+#include "world/Modules.h"
+
+namespace hollyfen {
+namespace {
+
+constexpr double restOfStart = 5; // seconds for the logins, their toasts and spinners
+
+} // namespace
+
+WorldTest::WorldTest() {
+    world::connect(world, driver.devices);
+    driver.preparations.push_back([this] { Deployment::use(world.servers()); });
+}
+
+WorldTest::~WorldTest() { driver.quit(); } // while the world is there
+
+void WorldTest::startAsGuest(int level, int gold) {
+    driver.preparations.push_back([=] { storeGuestProgress(level, gold); });
+    start();
+    driver.run(restOfStart);
+}
+
+void WorldTest::startLoggedIn(const world::Player& who) {
+    player = who;
+    world::join(world, player);
+    if (player.network == PellSocApi::FBMOBILE) world::openFacebookSession(world);
+    driver.preparations.push_back([this] { storeLessonsSeen(player.id, player.level); });
+    driver.options.arguments = {"network=" + player.network};
+    start();
+    driver.run(restOfStart);
+    ASSERT_EQ(PellSocApi::network(), player.network);
+    ASSERT_EQ(PellSocApi::network_user_id(), player.id);
+}
+
+rt::Value WorldTest::accountOf(const std::string& id) {
+    rt::mailbox::awaitAll(1);
+    return world::account(world, player.network, id);
+}
+
+} // namespace hollyfen

@@ -1,0 +1,21 @@
+#pragma once
+
+#include "play/GameTest.h"
+#include "world/GameServer.h"
+
+namespace hollyfen {
+
+// The real game against the stand-in world and the scripted modules. Both starts end on the menu, with the start's requests done.
+struct WorldTest : GameTest {
+    world::World world;
+    world::Player player; // who is logged in
+
+    WorldTest();
+    ~WorldTest() override;
+    void startAsGuest(int level = 1, int gold = 30);
+    void startLoggedIn(const world::Player& who = {}); // on a device that remembers his login
+    rt::Value me() { return accountOf(player.id); }
+    rt::Value accountOf(const std::string& id); // at the game server, live, once what is under way has arrived there
+};
+
+} // namespace hollyfen

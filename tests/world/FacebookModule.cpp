@@ -1,0 +1,84 @@
+#include "runtime/net/Http.h"
+#include "world/Modules.h"
+#include "world/People.h"
+
+// The device's Facebook module. State "facebook": `session` (the id of who is logged in) and his `permissions`.
+namespace world {
+namespace {
+
+Value problem(const char* why) { return Value::record({{"error", why}}); }
+
+// A session ends when the world names somebody else for this device.
+bool isOpen(World& world) {
+    const Value session = world.state("facebook")["session"];
+    return session.exists() && session.text() == nextLogin(world, "fbm");
+}
+
+void grant(World& world, const std::string& list) {
+    for (const std::string& name : split(list)) world.state("facebook")["permissions"].set(name, true);
+}
+
+void open(World& world, const std::string& permissions) {
+    world.state("facebook").set("session", nextLogin(world, "fbm"));
+    world.state("facebook").set("permissions", Value::record());
+    grant(world, permissions);
+}
+
+void login(const ModuleCall& call) {
+    if (call.outcome() == "cancel") return call.report("login_canceled", problem("The player has closed the login."));
+    if (call.outcome() != "ok") return call.report("login_failed", problem("The login has failed."));
+    open(call.world, call.arguments[0].text());
+    call.report("logged_in");
+}
+
+void changePermissions(const ModuleCall& call) {
+    if (call.outcome() != "ok" || !isOpen(call.world)) return call.report("permissions_failed", problem("Not granted."));
+    grant(call.world, call.arguments[0].text());
+    call.report("permissions_updated");
+}
+
+void showDialog(const ModuleCall& call, const char* dialog, const std::string& recipients) {
+    Value to = Value::list();
+    for (const std::string& id : split(recipients)) to.push(id.substr(id.rfind('-') + 1)); // an invitation tells whom it reached
+    const bool done = call.outcome() == "ok" && isOpen(call.world);
+    call.report(done                         ? "dialog_finished"
+                : call.outcome() == "cancel" ? "dialog_canceled"
+                                             : "dialog_failed",
+                Value::record({{"dialog", dialog}, {"to", done ? to : Value()}}));
+}
+
+// Over the wire, so that it fails with the network and with its peer.
+void askGraph(const ModuleCall& call) {
+    const std::string path = call.arguments[0].text();
+    const Value parameters = call.arguments[2];
+    rt::HttpRequest request{.url = call.world.url("/fb/graph" + path + "?"), .method = call.arguments[1].text()};
+    for (const auto& [name, value] : parameters.members()) request.url += name + "=" + escaped(value.text()) + "&";
+    request.url += "access_token=" + (isOpen(call.world) ? "secret-token-" + nextLogin(call.world, "fbm") : "");
+    rt::http().send(std::move(request), &call.module, [&module = call.module, path](const rt::HttpResult& result) {
+        if (result.ok) return module.dispatch("graph_response", Value::record({{"path", path}, {"data", parsed(result.body)}}));
+        module.dispatch("graph_failed", Value::record({{"path", path}, {"error", result.error}}));
+    });
+}
+
+} // namespace
+
+void openFacebookSession(World& world) {
+    const auto locked = world.lock();
+    open(world, "public_profile,user_friends,publish_actions");
+}
+
+Value facebook(const ModuleCall& call) {
+    const std::string& function = call.function;
+    if (function == "isAuthenticated") return isOpen(call.world);
+    if (function == "isPermissionGranted")
+        return isOpen(call.world) && call.world.state("facebook")["permissions"].has(call.arguments[0].text());
+    if (function == "login") login(call);
+    if (function == "logout" && call.world.state("facebook").remove("session")) call.report("logged_out");
+    if (function == "requestPermissions" || function == "refreshPermissions") changePermissions(call);
+    if (function == "graphRequest" && call.outcome() != "silent") askGraph(call);
+    if (function == "showFeedDialog") showDialog(call, "feed", {});
+    if (function == "showRequestDialog") showDialog(call, "request", call.arguments[4].text());
+    return {};
+}
+
+} // namespace world

@@ -1,0 +1,76 @@
+#include "world/GameServer.h"
+
+#include "runtime/data/Json.h"
+#include "world/Settings.h"
+
+namespace world {
+namespace {
+
+std::vector<Command>& allCommands() {
+    static std::vector<Command> commands;
+    return commands;
+}
+
+std::string textOf(const Value& value) {
+    if (value.isText()) return value.text();
+    if (!value.isList()) return rt::json::write(value);
+    std::vector<std::string> items;
+    for (const Value& item : value.items()) items.push_back(textOf(item));
+    return fmt::format("{}", fmt::join(items, ","));
+}
+
+bool isSigned(const Value& record) {
+    Fields fields;
+    for (const auto& [name, value] : record.members()) fields.all.emplace_back(name, textOf(value));
+    const std::string text = fields.signedText({"sig", "udid", "advertising_id", "orvo_id"});
+    const bool mayLackKey = fields["social"] == "no";
+    return fields["sig"] == md5(text + keys::signing) || (mayLackKey && fields["sig"] == md5(text + "null"));
+}
+
+// What he has played without the server.
+void takeOver(Value account, const Value& save) {
+    const Value user = save["user"];
+    for (const auto& [name, value] : user.members())
+        if (name != "user_id") account["user"].set(name, value);
+    for (const std::string_view list : {"user_boosters", "levels"})
+        if (save[list].isList()) account.set(list, save[list]);
+}
+
+Response refusal(const char* why) {
+    return Response::toCommand(rt::json::write(Value::record({{"error", Value::record({{"error_message", why}})}})));
+}
+
+Response command(World& world, const Request& request) {
+    const Value& record = request.record;
+    const std::string network = record["social"].text();
+    if (record["act"].text() != request.name) return refusal("This is no command.");
+    if (request.path != (network == "no" ? "/mobile" : "/game/" + network)) return refusal("This server is another network's.");
+    if (!isSigned(record)) return refusal("The signature is wrong.");
+
+    const std::string id = network == "no" ? record["udid"].text(record["orvo_id"].text()) : record["user_id"].text();
+    if (record.has("save")) takeOver(account(world, network, id), parsed(record["save"].text()));
+    Call call{world, record, network, id, account(world, network, id)};
+    call.account.set("last_visit", World::now());
+    for (const Command& each : allCommands())
+        if (request.name == each.name) each.run(call);
+    return Response::toCommand(rt::json::write(call.answer, {.ascii = true}));
+}
+
+const Routes routes{{"game", "/game/", command}, {"game", "/mobile", command, "data"}};
+
+} // namespace
+
+Commands::Commands(std::initializer_list<Command> commands) { allCommands().insert(allCommands().end(), commands); }
+
+void Call::tell(std::initializer_list<const char*> members) {
+    for (const std::string_view member : members) answer.set(member, account[member]);
+}
+
+std::vector<Value> Call::friendsAccounts() const {
+    std::vector<Value> found;
+    for (const std::string& other : split(record["friends_list"].text()))
+        if (hasAccount(world, network, other)) found.push_back(accountOf(other));
+    return found;
+}
+
+} // namespace world

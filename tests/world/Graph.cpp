@@ -1,0 +1,84 @@
+#include "world/People.h"
+
+// Facebook's Graph, which the scripted module asks. A token is the id of its owner behind a fixed beginning.
+namespace world {
+namespace {
+
+constexpr const char* network = "fbm";
+constexpr std::string_view root = "/fb/graph";
+
+Value pictureOf(const World& world, const Value& person) {
+    return Value::record({{"data", Value::record({{"url", photoOf(world, person)}})}});
+}
+
+std::string nameOf(const Value& person) { return person["first_name"].text() + " " + person["last_name"].text(); }
+
+Value profileOf(const World& world, const Value& person, const std::string& fields) {
+    const Value born = person["birthday"];
+    const Value all = Value::record(
+        {{"name", nameOf(person)},
+         {"first_name", person["first_name"]},
+         {"last_name", person["last_name"]},
+         {"picture", pictureOf(world, person)},
+         {"gender", person["female"].boolean() ? "female" : "male"},
+         {"locale", person["locale"].text("en_US")},
+         {"birthday", fmt::format("{:02}/{:02}/{}", born["month"].integer(), born["day"].integer(), born["year"].integer())},
+         {"third_party_id", "third-" + person["id"].text()}});
+    Value profile = Value::record({{"id", person["id"]}});
+    for (const std::string& field : split(fields.empty() ? "name,first_name,last_name" : fields))
+        if (all.has(field)) profile.set(field, all[field]);
+    return profile;
+}
+
+Response failure(const char* why) {
+    Response response = Response::json(Value::record({{"error", Value::record({{"message", why}})}}));
+    response.status = 400;
+    return response;
+}
+
+Response pageOfFriends(World& world, const Request& request, const Value& me, bool playing) {
+    Value data = Value::list(), page = Value::record({{"data", data}});
+    const std::size_t limit = request.query.has("limit") ? std::stoul(request.query["limit"]) : 25;
+    for (const std::string& id : friendsOf(me, world, network, playing)) {
+        if (data.size() == limit) {
+            page.set("paging", Value::record({{"next", world.url(request.path + "?after=" + id)}}));
+            break;
+        }
+        Value profile = profileOf(world, person(world, network, id), playing ? request.query["fields"] : "name,picture");
+        if (!playing) profile.set("id", "invitation-" + id);
+        data.push(profile);
+    }
+    return Response::json(page);
+}
+
+Response profiles(World& world, const Request& request) {
+    Value found = Value::record();
+    for (const std::string& id : split(request.query["ids"])) {
+        const Value one = person(world, network, id);
+        if (!one.exists()) return failure("Some of these ids do not exist.");
+        found.set(id, profileOf(world, one, request.query["fields"]));
+    }
+    return Response::json(found);
+}
+
+Response graph(World& world, const Request& request) {
+    const std::string token = request.query["access_token"];
+    const Value me = person(world, network, token.substr(token.rfind('-') + 1));
+    if (!me.exists()) return failure("An active access token must be used.");
+    const std::vector<std::string> parts = split(request.path.substr(root.size()), '/');
+    if (parts.empty()) return profiles(world, request);
+    const Value who = parts[0] == "me" ? me : person(world, network, parts[0]);
+    if (!who.exists()) return failure("This id does not exist.");
+    if (parts.size() == 1) return Response::json(profileOf(world, who, request.query["fields"]));
+    if (request.method == "POST") return Response::json(Value::record({{"id", "1"}})); // an action
+    if (parts[1] == "picture") return Response::json(pictureOf(world, who));
+    if (parts[1] == "friends") return pageOfFriends(world, request, who, true);
+    if (parts[1] == "invitable_friends") return pageOfFriends(world, request, who, false);
+    if (parts[1] == "apprequests") return Response::json(Value::record({{"data", Value::list()}}));
+    return failure("Unknown path.");
+}
+
+const Routes routes{{"fb", "/fb/graph/", graph}};
+
+} // namespace
+} // namespace world

@@ -1,0 +1,99 @@
+#include "world/GameServer.h"
+
+#include <algorithm>
+
+// The road of a level, and help for those who are stuck on one. An account is stuck while it has `jammed`; `helped_by` is the
+// friend whose help waits for it.
+namespace world {
+namespace {
+
+constexpr int lastLevel = 120;
+constexpr int vipSubscription = 110;
+constexpr int failuresUntilStuck = 5;
+
+Value resultOf(const Value& account, int level) {
+    const Value levels = account["levels"];
+    const auto found = std::ranges::find_if(levels.items(), [&](const Value& each) { return each["level_id"].integer() == level; });
+    return found == levels.items().end() ? Value() : *found;
+}
+
+// The best first; false when nobody has passed it.
+Value topOf(const Call& call, int level) {
+    std::vector<Value> accounts = call.friendsAccounts();
+    accounts.push_back(call.account);
+    Value top = Value::list();
+    for (const Value& account : accounts)
+        if (const Value result = resultOf(account, level); result.exists())
+            top.push(Value::record({{"user_id", account["user"]["user_id"]}, {"score", result["score"]}}));
+    std::ranges::stable_sort(top.items(), std::greater(), [](const Value& entry) { return entry["score"].integer(); });
+    return Value::record({{"id", level}, {"top", top.empty() ? Value(false) : top}});
+}
+
+bool paysWithLives(const Call& call) {
+    const Value items = call.account["user_boosters"];
+    return std::ranges::none_of(items.items(), [](const Value& item) {
+        return item["booster_id"].integer() == vipSubscription && item["count"].integer() > 0;
+    });
+}
+
+void levelTop(Call& call) { call.answer.set("new_game", topOf(call, call["level"].integer())); }
+
+void newGame(Call& call) {
+    if (paysWithLives(call)) addLives(call.account, -1);
+    for (const std::string& id : split(call["amulets"].text()))
+        if (const Value item = itemOf(call.account, std::atoi(id.c_str())); item["count"].integer() > 0) add(item, "count", -1);
+    call.tell({"user", "user_boosters"});
+}
+
+void win(Call& call, int level, int score) {
+    if (paysWithLives(call)) addLives(call.account, 1);
+    if (Value best = resultOf(call.account, level); best.exists())
+        best.set("score", std::max(score, best["score"].integer()));
+    else
+        call.account["levels"].push(Value::record({{"level_id", level}, {"score", score}}));
+    if (level != call.account["user"]["level"].integer()) return;
+    call.account["user"].set("level", std::min(level + 1, lastLevel));
+    for (const char* past : {"failures", "jammed", "helped_by"}) call.account.remove(past);
+}
+
+void endGame(Call& call) {
+    const int level = call["level"].integer();
+    if (call["success"].integer() == 0) {
+        win(call, level, call["score"].integer());
+    } else if (level == call.account["user"]["level"].integer()) {
+        add(call.account, "failures", 1);
+        if (call.account["failures"].integer() == failuresUntilStuck) call.account.set("jammed", true);
+    }
+    call.tellPlayer();
+    call.answer.set("curr_top", topOf(call, level));
+    call.answer.set("next_top", topOf(call, level + 1));
+}
+
+void tellWhoIsStuck(Call& call) {
+    Value stuck = Value::list();
+    for (const Value& account : call.friendsAccounts())
+        if (account["jammed"].boolean())
+            stuck.push(Value::record({{"user_id", account["user"]["user_id"]}, {"level", account["user"]["level"]}}));
+    call.answer.set("friends_jammed", stuck);
+    if (call.account.has("helped_by")) call.answer.set("help_jammed_level", call.account["helped_by"]);
+}
+
+void jammedLevel(Call& call) {
+    const Value data = parsed(call["j_data"].text());
+    if (data["action"].text() == "accept") {
+        call.account.remove("helped_by");
+        return;
+    }
+    const std::string id = data["user_id"].text();
+    Value his = call.accountOf(id);
+    const bool needed = his.remove("jammed");
+    if (needed) his.set("helped_by", call.id);
+    call.answer.set("jammed_status", Response::json(Value::record({{needed ? "ok" : "error_help_jammed_level", id}})).body);
+}
+
+const Commands commands{{"level_top", levelTop},       {"new_game", newGame},
+                        {"end_game", endGame},         {"auth", tellWhoIsStuck},
+                        {"jammedlevel", jammedLevel}, {"load_jammed_friends", tellWhoIsStuck}};
+
+} // namespace
+} // namespace world

@@ -1,0 +1,47 @@
+#include "world/GameServer.h"
+
+#include <algorithm>
+
+// "auth": the player, the time, and how far his friends have come.
+namespace world {
+namespace {
+
+constexpr int day = 86400;
+constexpr int vipSubscription = 110;
+
+Value progressOf(const Value& account) {
+    const Value levels = account["levels"];
+    std::int64_t total = 0;
+    for (const Value& level : levels.items()) total += level["score"].integer();
+    return Value::record({{"user_id", account["user"]["user_id"]},
+                          {"level", account["user"]["level"]},
+                          {"total_score", total},
+                          {"last_level_score", levels.empty() ? -1 : levels.items().back()["score"].integer()},
+                          {"last_days_visit", (World::now() - account["last_visit"].longInteger()) / day},
+                          {"paying", account["paying"].integer()}});
+}
+
+bool isVip(const Value& account) {
+    const Value items = account["user_boosters"];
+    return std::ranges::any_of(items.items(), [](const Value& item) {
+        return item["booster_id"].integer() == vipSubscription && item["count"].integer() > 0;
+    });
+}
+
+void auth(Call& call) {
+    Value progress = Value::list(), vips = Value::list();
+    for (const Value& account : call.friendsAccounts()) {
+        progress.push(progressOf(account));
+        if (isVip(account)) vips.push(Value::record({{"user_id", account["user"]["user_id"]}}));
+    }
+    call.tellPlayer();
+    call.answer.set("timestamp", World::now());
+    call.answer.set("instance", 1);
+    call.answer.set("friends_level", progress);
+    call.answer.set("vip_friends", vips);
+}
+
+const Commands commands{{"auth", auth}};
+
+} // namespace
+} // namespace world

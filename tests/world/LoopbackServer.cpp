@@ -1,0 +1,85 @@
+#include "world/LoopbackServer.h"
+
+#include <arpa/inet.h>
+#include <poll.h>
+#include <stdexcept>
+#include <sys/socket.h>
+#include <unistd.h>
+
+namespace {
+
+using namespace std::chrono_literals;
+
+bool isWhole(const std::string& request) {
+    const std::size_t body = request.find("\r\n\r\n");
+    if (body == std::string::npos) return false;
+    const std::size_t length = request.find("Content-Length: ");
+    return length > body || request.size() >= body + 4 + std::stoul(request.substr(length + 16));
+}
+
+// Adds what has come within a moment. False when the caller has gone.
+bool receive(int caller, std::string& request) {
+    constexpr int moment = 10; // milliseconds
+    pollfd line{caller, POLLIN, 0};
+    if (poll(&line, 1, moment) <= 0) return true;
+    char bytes[16384];
+    const ssize_t got = recv(caller, bytes, sizeof bytes, 0);
+    if (got > 0) request.append(bytes, std::size_t(got));
+    return got > 0;
+}
+
+} // namespace
+
+LoopbackServer::LoopbackServer(std::function<std::string(const std::string&)> answer, int port) : answer_(std::move(answer)) {
+    listener_ = socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0);
+    const int yes = 1;
+    setsockopt(listener_, SOL_SOCKET, SO_REUSEADDR, &yes, sizeof yes); // a server that begins anew takes its port again
+    sockaddr_in address{};
+    address.sin_family = AF_INET;
+    address.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
+    socklen_t size = sizeof address;
+    const auto bound = [&](int wanted) {
+        address.sin_port = htons(std::uint16_t(wanted));
+        return bind(listener_, reinterpret_cast<sockaddr*>(&address), size) == 0;
+    };
+    if (!(bound(port) || bound(0)) || listen(listener_, 64) != 0) throw std::runtime_error("no port of this machine is free");
+    getsockname(listener_, reinterpret_cast<sockaddr*>(&address), &size);
+    port_ = ntohs(address.sin_port);
+    thread_ = std::thread([this] {
+        for (int caller; (caller = accept4(listener_, nullptr, nullptr, SOCK_CLOEXEC)) >= 0;) {
+            callers_.remove_if([](const auto& served) { return served.wait_for(0s) == std::future_status::ready; });
+            callers_.push_back(std::async(std::launch::async, [this, caller] {
+                serve(caller);
+                close(caller);
+            }));
+        }
+    });
+}
+
+LoopbackServer::~LoopbackServer() {
+    ended_ = true;
+    shutdown(listener_, SHUT_RDWR);
+    thread_.join();
+    callers_.clear(); // waits for each
+    close(listener_);
+}
+
+void LoopbackServer::linger(double seconds) const {
+    const auto until = std::chrono::steady_clock::now() + std::chrono::duration<double>(seconds);
+    while (!ended_ && std::chrono::steady_clock::now() < until) std::this_thread::sleep_for(2ms);
+}
+
+std::string LoopbackServer::reply(const std::string& status, const std::string& body, const std::string& headers) {
+    return "HTTP/1.1 " + status + "\r\nContent-Length: " + std::to_string(body.size()) + "\r\nConnection: close\r\n" + headers +
+           "\r\n" + body;
+}
+
+void LoopbackServer::serve(int caller) {
+    std::string request;
+    while (!isWhole(request))
+        if (ended_ || !receive(caller, request)) return;
+    ++requests_;
+    const std::string reply = answer_(request);
+    if (reply != hangUp) send(caller, reply.data(), reply.size(), MSG_NOSIGNAL);
+    while (reply.empty() && !ended_ && receive(caller, request)) {}
+}

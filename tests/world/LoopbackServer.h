@@ -1,0 +1,35 @@
+#pragma once
+
+#include <atomic>
+#include <functional>
+#include <future>
+#include <list>
+#include <string>
+#include <thread>
+
+// Answers requests on this machine, each on a thread of its own. `answer` gets the whole request and returns the bytes to send;
+// an empty answer leaves the caller waiting until the server ends.
+class LoopbackServer {
+public:
+    static constexpr const char* hangUp = "\n"; // an answer: the line is closed without a byte
+
+    explicit LoopbackServer(std::function<std::string(const std::string& request)> answer, int port = 0); // 0: any that is free
+    ~LoopbackServer();
+
+    int port() const { return port_; }
+    std::string url(const std::string& path) const { return "http://127.0.0.1:" + std::to_string(port_) + path; }
+    int requests() const { return requests_; }
+    void linger(double seconds) const; // for a slow answer; no longer than the server lives
+
+    static std::string reply(const std::string& status, const std::string& body, const std::string& headers = {});
+
+private:
+    void serve(int caller);
+
+    std::function<std::string(const std::string&)> answer_;
+    int listener_ = -1, port_ = 0;
+    std::atomic<int> requests_ = 0;
+    std::atomic<bool> ended_ = false;
+    std::list<std::future<void>> callers_;
+    std::thread thread_;
+};

@@ -1,0 +1,83 @@
+#include "world/GameServer.h"
+
+#include <algorithm>
+
+// Requests between friends. One lies in the `mail_in` of its receiver until he accepts it.
+namespace world {
+namespace {
+
+enum RequestType { SendItem = 3, SendLife = 6, Daily = 1001, Invite = 1003 };
+constexpr int gold = 11;           // as the value of SendItem
+constexpr int lockTime = 86400; // seconds until a friend can be asked for the same again
+
+void lockFriend(const Call& call, const std::string& friendId, int type) {
+    const Value entry =
+        Value::record({{"user_id", call.id}, {"friend_id", friendId}, {"request_id", type}, {"until", World::now() + lockTime}});
+    call.account["friends_lock"].push(entry);
+    if (hasAccount(call.world, call.network, friendId)) call.accountOf(friendId)["user_lock"].push(entry.copy());
+}
+
+void tellMail(Call& call) { call.tell({"mail_in", "mail_out"}); }
+
+void tellLocks(Call& call) {
+    for (const std::string_view list : {"friends_lock", "user_lock"})
+        std::erase_if(call.account[list].items(), [](const Value& entry) { return entry["until"].longInteger() <= World::now(); });
+    call.tell({"friends_lock", "user_lock"});
+}
+
+void request(Call& call, const std::string& friendId) {
+    const int type = call["request_id"].integer();
+    if (type != Daily) lockFriend(call, friendId, type);
+    if (type != Invite) post(call.world, call.network, call.id, friendId, type, call["value"].integer());
+}
+
+void requestFriend(Call& call) {
+    request(call, call["friend_id"].text());
+    call.tell({"mail_out"});
+}
+
+void requestFriends(Call& call) {
+    for (const std::string& id : split(call["uids"].text())) request(call, id);
+    call.tell({"mail_out"});
+}
+
+bool takeOut(Value list, const char* member, const std::string& other, int type) {
+    const auto found = std::ranges::find_if(list.items(), [&](const Value& mail) {
+        return mail[std::string_view(member)].text() == other && mail["request_id"].integer() == type;
+    });
+    if (found == list.items().end()) return false;
+    list.items().erase(found);
+    return true;
+}
+
+// What was never sent, or is taken already, gives nothing.
+void accept(Call& call) {
+    const std::string sender = call["friend_id"].text();
+    const int type = call["request_id"].integer(), value = call["value"].integer();
+    if (takeOut(call.account["mail_in"], "user_id", sender, type)) {
+        takeOut(call.accountOf(sender)["mail_out"], "to_user_id", call.id, type);
+        if (type == SendLife) addLives(call.account, 1);
+        if (type == SendItem && value == gold) add(call.account["user"], "coins", 1);
+        if ((type == SendItem && value != gold) || type == Daily) add(itemOf(call.account, value), "count", 1);
+    }
+    call.tell({"user", "user_boosters", "mail_in"});
+}
+
+const Commands commands{{"auth", tellMail},
+                        {"auth", tellLocks},
+                        {"check_mail_in", tellMail},
+                        {"request_friend", requestFriend},
+                        {"request_friends", requestFriends},
+                        {"accept", accept},
+                        {"addLock", [](Call& call) { lockFriend(call, call["to_id"].text(), call["request_id"].integer()); }}};
+
+} // namespace
+
+void post(World& world, const std::string& network, const std::string& from, const std::string& to, int requestType, int value) {
+    const auto locked = world.lock();
+    const Value mail = Value::record({{"user_id", from}, {"to_user_id", to}, {"request_id", requestType}, {"value", value}});
+    account(world, network, to)["mail_in"].push(mail);
+    account(world, network, from)["mail_out"].push(mail.copy());
+}
+
+} // namespace world

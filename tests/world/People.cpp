@@ -1,0 +1,178 @@
+#include "world/People.h"
+
+#include <algorithm>
+#include <ctime>
+
+namespace world {
+namespace {
+
+constexpr int refillTime = 1500, day = 86400; // seconds
+constexpr int firstFriend = 100001, firstInvitable = 200001;
+constexpr int lastLevel = 120;
+
+// A woman, a man, a woman ...; some in another script, some too long for their place.
+constexpr const char* firstNames[] = {"Robin", "Tom",    "Anna",  "Luca",  "Ольга",        "Пётр",  "Chloé", "Jonas",
+                                      "Inês",  "Mateo",  "Hazel", "Oscar", "Maximiliane",  "Bruno", "Ivy",   "Hugo",
+                                      "Greta", "Сергей", "Nora",  "Felix", "Marie-Hélène", "Sam"};
+constexpr const char* lastNames[] = {"Green", "Miller", "Berg",    "Rossi",  "Moreau",  "Fields",           "Silva",
+                                     "Brook", "Keller", "Navarro", "Meadow", "Bonnard", "Featherstonehaugh"};
+
+Value recordIn(Value parent, const std::string& name) {
+    if (!parent.has(name)) parent.set(name, Value::record());
+    return parent[name];
+}
+
+unsigned numberOf(const std::string& id) { return unsigned(std::strtoull(id.c_str(), nullptr, 10) % 100'000); }
+
+Value makePerson(World& world, const std::string& network, const std::string& id, bool plays) {
+    Value people = recordIn(world.state("people"), network);
+    if (const Value known = people[id]; known.isRecord()) return known;
+    const unsigned n = numberOf(id) + (plays ? 0 : 110);
+    const Value made = Value::record({{"id", id},
+                                      {"first_name", firstNames[n % std::size(firstNames)]},
+                                      {"last_name", lastNames[n % std::size(lastNames)]},
+                                      {"female", n % 2 == 0},
+                                      {"birthday", Value::record({{"day", 1 + n % 28}, {"month", 1 + n % 12}, {"year", 1970 + n % 35}})},
+                                      {"online", n % 3 == 1},
+                                      {"plays", plays},
+                                      {"friends", Value::list()}});
+    people.set(id, made);
+    return made;
+}
+
+void befriend(const Value& one, const Value& other) {
+    if (other["friends"].indexOf(one["id"]) >= 0) return;
+    other["friends"].push(one["id"]);
+    one["friends"].push(other["id"]);
+}
+
+std::string momentOf(std::time_t time) {
+    std::tm parts{};
+    char text[32];
+    return {text, std::strftime(text, sizeof text, "%F %T", localtime_r(&time, &parts))};
+}
+
+Value newAccount(const std::string& id) {
+    const Value user = Value::record({{"user_id", id},
+                                      {"level", 1},
+                                      {"life", 5},
+                                      {"max_life", 5},
+                                      {"life_time", World::now()},
+                                      {"my_time", 0},
+                                      {"coins", 30},
+                                      {"hero", 0},
+                                      {"register", momentOf(World::now())},
+                                      {"first_vip", 0},
+                                      {"first_vip_duration", 14 * day}});
+    Value made = Value::record({{"user", user}, {"last_visit", World::now()}});
+    for (const char* list : {"user_boosters", "levels", "mail_in", "mail_out", "friends_lock", "user_lock"})
+        made.set(list, Value::list());
+    for (const int item : {1, 2, 3, 4, 5, 101, 102, 103, 104, 105, 106, 107}) itemOf(made, item);
+    return made;
+}
+
+void refillLives(Value user) {
+    const std::int64_t most = user["max_life"].integer(), since = std::min(World::now(), user["life_time"].longInteger());
+    const std::int64_t earned = (World::now() - since) / refillTime, life = std::min(most, user["life"].integer() + earned);
+    user.set("life", life);
+    user.set("life_time", life == most ? World::now() : since + earned * refillTime);
+    user.set("my_time", life == most ? 0 : user["life_time"].longInteger() + refillTime - World::now());
+}
+
+// Scores are per cent of a level's targets.
+void passLevels(const Value& account, int reached, unsigned skill) {
+    account["user"].set("level", reached);
+    for (int level = 1; level < reached; ++level)
+        account["levels"].push(Value::record({{"level_id", level}, {"score", 100 + (skill * 37 + unsigned(level) * 23) % 70}}));
+}
+
+void makeFriendWhoPlays(World& world, const Player& of, const std::string& id) {
+    const Value himself = makePerson(world, of.network, id, true);
+    befriend(person(world, of.network, of.id), himself);
+    if (hasAccount(world, of.network, id)) return;
+    const unsigned n = numberOf(id);
+    const int distance = int(n % 40 / 2) * (n % 2 == 0 ? 1 : -1); // the same level, one ahead, one behind ...
+    Value his = account(world, of.network, id);
+    passLevels(his, std::clamp(of.level + distance, 1, lastLevel), n);
+    his.set("last_visit", World::now() - n % 8 * day);
+    his.set("paying", n % 4 == 0 ? 1 : 0);
+}
+
+} // namespace
+
+void join(World& world, const Player& player) {
+    const auto locked = world.lock();
+    const Value himself = makePerson(world, player.network, player.id, true);
+    if (!hasAccount(world, player.network, player.id)) {
+        const Value his = account(world, player.network, player.id);
+        passLevels(his, player.level, numberOf(player.id));
+        his["user"].set("coins", player.gold);
+    }
+    Value players = recordIn(world.state("players"), player.network);
+    int missing = player.friends - int(friendsOf(himself, world, player.network, true).size());
+    const auto meet = [&](const std::string& id) {
+        if (missing <= 0 || id == player.id || himself["friends"].indexOf(id) >= 0) return;
+        makeFriendWhoPlays(world, player, id);
+        --missing;
+    };
+    for (const auto& [id, joined] : players.members()) meet(id);
+    for (int id = firstFriend; missing > 0; ++id) meet(std::to_string(id));
+    for (int i = 0; i < player.invitable; ++i)
+        befriend(himself, makePerson(world, player.network, std::to_string(firstInvitable + i), false));
+    players.set(player.id, true);
+    world.state("next logins").set(player.network, player.id);
+}
+
+std::string nextLogin(World& world, const std::string& network) {
+    const auto locked = world.lock();
+    if (!world.state("next logins").has(network)) join(world, {.network = network});
+    return world.state("next logins")[network].text();
+}
+
+Value person(World& world, const std::string& network, const std::string& id) { return world.state("people")[network][id]; }
+
+std::vector<std::string> friendsOf(const Value& himself, World& world, const std::string& network, bool playing) {
+    const Value people = world.state("people")[network], friends = himself["friends"];
+    std::vector<std::string> ids;
+    for (const Value& id : friends.items())
+        if (people[id.text()]["plays"].boolean() == playing) ids.push_back(id.text());
+    return ids;
+}
+
+std::string photoOf(const World& world, const Value& person) {
+    return world.url(fmt::format("/pictures/faces/{}.png?female={:d}", person["id"].text(), person["female"].boolean()));
+}
+
+bool hasAccount(World& world, const std::string& network, const std::string& id) {
+    return world.state("accounts")[network].has(id);
+}
+
+Value account(World& world, const std::string& network, const std::string& id) {
+    const auto locked = world.lock();
+    Value accounts = recordIn(world.state("accounts"), network);
+    if (!accounts.has(id)) accounts.set(id, newAccount(id));
+    const Value his = accounts[id];
+    refillLives(his["user"]);
+    return his;
+}
+
+Value itemOf(const Value& account, int id) {
+    Value items = account["user_boosters"];
+    for (const Value& item : items.items())
+        if (item["booster_id"].integer() == id) return item;
+    items.push(Value::record({{"booster_id", id}, {"user_id", account["user"]["user_id"]}, {"count", 0}}));
+    return items.items().back();
+}
+
+void add(Value record, const char* member, std::int64_t amount) {
+    record.set(member, record[std::string_view(member)].longInteger() + amount);
+}
+
+void addLives(const Value& account, int count) {
+    Value user = account["user"];
+    refillLives(user);
+    user.set("life", std::clamp(user["life"].integer() + count, 0, user["max_life"].integer()));
+    refillLives(user);
+}
+
+} // namespace world

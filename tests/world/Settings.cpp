@@ -1,0 +1,63 @@
+#include "world/Settings.h"
+
+#include "world/World.h"
+
+namespace world {
+namespace {
+
+// The form is that of data/servers.json; what is not named here stays as it is there. "@" stands for the world's address.
+constexpr const char* settings = R"({
+  "version": "2",
+  "remote_config": "@/tb2/server_mobile/assets_mobile/config_prod.json",
+  "internet": "@/ping.txt",
+  "internet_static": "@/ping.txt",
+  "is_new_vip": true,
+
+  "soc": {"fb": "@/game/fbm", "vk": "@/game/vkm", "ok": "@/game/okm", "mm": "@/game/mmm"},
+  "mobile": "@/mobile",
+
+  "verifyPurchase": "@/verify",
+
+  "log": "@/collect/log",
+  "token": "@/collect/token",
+
+  "soc_connections": {"ok": "@/ok/connect.php", "mm": "@/mm/mmAuth.php"},
+  "social": {
+    "fbm": {"id": "100000000000001", "namespace": "make_believe", "group": "@/pages/group", "app": "@/pages/make_believe"},
+    "vkm": {"id": "1000001", "oauth": "@/vk/oauth", "api": "@/vk/api", "site": "@/vk/site", "group": "@/pages/club10000001",
+            "app": "@/pages/app1000001"},
+    "okm": {"id": "100000001", "site": "@/ok/site", "api": "@/ok/api", "group": "@/pages/group/10000000000001"},
+    "mmm": {"id": "100001", "connect": "@/mm/connect", "api": "@/mm/api", "site": "@/pages", "group": ""}
+  },
+  "og": {"fb_action_url": "@/pages/data/og/object.php"},
+  "posts": "@/pictures/posts/",
+  "okMobileShare": "@/pages/share",
+  "store_links": {"android_int": "@/pages/store?id=hollyfen"}
+})";
+
+const Routes routes{
+    {"probe", "/ping.txt", [](World&, const Request&) { return Response{"1"}; }},
+    {"config", "/tb2/server_mobile/assets_mobile/config_prod.json",
+     [](World& world, const Request&) {
+         Value open = world.servers().copy();
+         open.remove("social"); // anybody may fetch this file
+         return Response::json(open);
+     }},
+    {"pages", "/pages/", [](World&, const Request&) { return Response::page("<h1>This page is make-believe.</h1>"); }},
+};
+
+} // namespace
+
+Value World::servers() {
+    const auto locked = lock();
+    if (servers_.isRecord()) return servers_;
+    std::string text = settings;
+    for (std::size_t at = 0; (at = text.find("\"@", at)) != text.npos;) text.replace(++at, 1, url());
+    servers_ = parsed(text);
+    servers_["social"].set("auth_key", keys::signing);
+    servers_["social"]["okm"].set("public_key", keys::okPublic);
+    servers_["social"]["mmm"].set("private_key", keys::mailPrivate);
+    return servers_;
+}
+
+} // namespace world

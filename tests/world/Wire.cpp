@@ -1,0 +1,104 @@
+#include "world/Wire.h"
+
+#include "runtime/data/Json.h"
+#include "world/LoopbackServer.h"
+
+#include <algorithm>
+#include <curl/curl.h>
+#include <glib.h>
+#include <ranges>
+
+namespace world {
+namespace {
+
+std::string taken(char* text, std::size_t size, void (*release)(void*)) {
+    std::string copy = text ? std::string(text, size) : std::string();
+    release(text);
+    return copy;
+}
+std::string taken(gchar* text) { return taken(text, text ? std::strlen(text) : 0, g_free); }
+
+std::string unescaped(std::string text) {
+    std::ranges::replace(text, '+', ' ');
+    int size = 0;
+    char* const plain = curl_easy_unescape(nullptr, text.c_str(), int(text.size()), &size);
+    return taken(plain, std::size_t(size), curl_free);
+}
+
+const guchar* bytesOf(std::string_view text) { return reinterpret_cast<const guchar*>(text.data()); }
+
+} // namespace
+
+std::string md5(std::string_view bytes) { return taken(g_compute_checksum_for_data(G_CHECKSUM_MD5, bytesOf(bytes), bytes.size())); }
+std::string toBase64(std::string_view bytes) { return taken(g_base64_encode(bytesOf(bytes), bytes.size())); }
+std::string escaped(std::string_view text) { return taken(g_uri_escape_string(std::string(text).c_str(), nullptr, false)); }
+Value parsed(std::string_view json) { return rt::json::parse(json).value_or(Value()); }
+
+std::string fromBase64(std::string_view text) {
+    gsize size = 0;
+    guchar* const bytes = g_base64_decode(std::string(text).c_str(), &size);
+    return taken(reinterpret_cast<char*>(bytes), size, g_free);
+}
+
+std::vector<std::string> split(std::string_view list, char separator) {
+    std::vector<std::string> parts;
+    for (const auto part : std::views::split(list, separator))
+        if (!part.empty()) parts.emplace_back(part.begin(), part.end());
+    return parts;
+}
+
+Fields Fields::of(std::string_view encoded) {
+    Fields fields;
+    for (const std::string& pair : split(encoded, '&')) {
+        const std::size_t equals = pair.find('=');
+        fields.all.emplace_back(unescaped(pair.substr(0, equals)), equals == pair.npos ? "" : unescaped(pair.substr(equals + 1)));
+    }
+    return fields;
+}
+
+bool Fields::has(std::string_view name) const {
+    return std::ranges::any_of(all, [&](const auto& field) { return field.first == name; });
+}
+
+std::string Fields::operator[](std::string_view name) const {
+    const auto found = std::ranges::find_if(all, [&](const auto& field) { return field.first == name; });
+    return found == all.end() ? std::string() : found->second;
+}
+
+std::string Fields::names() const { return fmt::format("{}", fmt::join(std::views::keys(all), " ")); }
+
+std::string Fields::signedText(std::initializer_list<std::string_view> except) const {
+    std::vector<std::string> pairs;
+    for (const auto& [name, value] : all)
+        if (std::ranges::find(except, name) == except.end()) pairs.push_back(name + "=" + value);
+    std::ranges::sort(pairs); // the names are ASCII and differ, so the order is settled before any other letter
+    return fmt::format("{}", fmt::join(pairs, ""));
+}
+
+Request Request::of(const std::string& bytes) {
+    Request request;
+    const std::vector<std::string> words = split(std::string_view(bytes).substr(0, bytes.find('\r')), ' ');
+    const std::size_t endOfHead = bytes.find("\r\n\r\n");
+    if (words.size() < 2 || endOfHead == bytes.npos) return request;
+    const std::size_t mark = words[1].find('?');
+    request.method = words[0];
+    request.path = words[1].substr(0, mark);
+    if (mark != std::string::npos) request.query = Fields::of(words[1].substr(mark + 1));
+    request.body = bytes.substr(endOfHead + 4);
+    if (bytes.find("application/x-www-form-urlencoded") < endOfHead) request.form = Fields::of(request.body);
+
+    request.name = request.path.substr(request.path.rfind('/') + 1);
+    if (request.query.has("method")) request.name = request.query["method"];
+    if (request.form.has("command")) request.name = request.form["command"];
+    if (request.form.has("command") && request.form.has("data")) request.record = parsed(fromBase64(request.form["data"]));
+    return request;
+}
+
+Response Response::json(const Value& value) { return {rt::json::write(value), 200, "application/json"}; }
+
+std::string Response::bytes() const {
+    const std::string headers = "Content-Type: " + type + "\r\n" + (location.empty() ? "" : "Location: " + location + "\r\n");
+    return LoopbackServer::reply(std::to_string(status) + " -", body, headers);
+}
+
+} // namespace world

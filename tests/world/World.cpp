@@ -1,0 +1,148 @@
+#include "world/World.h"
+
+#include "runtime/anim/Time.h"
+
+#include <algorithm>
+
+namespace world {
+namespace {
+
+std::vector<Route>& allRoutes() {
+    static std::vector<Route> routes;
+    return routes;
+}
+
+const Route* routeOf(const Request& request) {
+    const auto fits = [&](const Route& route) {
+        const std::string_view path = route.path;
+        return (path.ends_with('/') ? request.path.starts_with(path) : request.path == path) &&
+               (!route.field || request.form.has(route.field));
+    };
+    const auto found = std::ranges::find_if(allRoutes(), fits);
+    return found == allRoutes().end() ? nullptr : &*found;
+}
+
+} // namespace
+
+Routes::Routes(std::initializer_list<Route> routes) { allRoutes().insert(allRoutes().end(), routes); }
+
+World::World(const Value& saved)
+    : state_(saved["state"].isRecord() ? saved["state"].copy() : Value::record()),
+      server_([this](const std::string& bytes) { return serve(bytes); }, saved["port"].integer()) {}
+
+Value World::saved() const {
+    const auto locked = lock();
+    return Value::record({{"port", server_.port()}, {"state", state_.copy()}});
+}
+
+std::int64_t World::now() { return std::int64_t(rt::wallClock()); }
+
+Value World::state(const std::string& concern) {
+    const auto locked = lock();
+    if (!state_.has(concern)) state_.set(concern, Value::record());
+    return state_[concern];
+}
+
+void World::set(Condition condition, const std::string& peer) {
+    const auto locked = lock();
+    if (peer.empty()) conditions_.clear();
+    conditions_[peer] = condition;
+}
+
+Condition World::condition(const std::string& peer) const {
+    const auto locked = lock();
+    for (const std::string& name : {peer, std::string()})
+        if (const auto found = conditions_.find(name); found != conditions_.end()) return found->second;
+    return {};
+}
+
+void World::script(const std::string& name, Script script) {
+    const auto locked = lock();
+    scripts_[name] = std::move(script);
+}
+
+void World::script(const std::string& name, const Response& response) {
+    script(name, [response](const Request&) { return response; });
+}
+
+std::vector<Request> World::requests(const std::string& peers) const {
+    const auto locked = lock();
+    const std::vector<std::string> wanted = split(peers);
+    std::vector<Request> found;
+    std::ranges::copy_if(requests_, std::back_inserter(found), [&](const Request& request) {
+        return wanted.empty() || std::ranges::find(wanted, request.peer) != wanted.end();
+    });
+    return found;
+}
+
+std::string World::heard(const std::string& peers) const {
+    std::string names;
+    for (const Request& request : requests(peers)) names += (names.empty() ? "" : " ") + request.name;
+    return names;
+}
+
+Request World::last(const std::string& name) const {
+    const auto locked = lock();
+    const auto found = std::ranges::find(requests_.rbegin(), requests_.rend(), name, &Request::name);
+    return found == requests_.rend() ? Request() : *found;
+}
+
+int World::mostAtOnce(const std::string& peer) const {
+    const auto locked = lock();
+    return mostAtOnce_.contains(peer) ? mostAtOnce_.at(peer) : 0;
+}
+
+void World::forgetRequests() {
+    const auto locked = lock();
+    requests_.clear();
+    mostAtOnce_.clear();
+}
+
+std::string World::serve(const std::string& bytes) {
+    Request request = Request::of(bytes);
+    const Route* const route = routeOf(request);
+    request.peer = route ? route->peer : "nobody";
+
+    auto locked = lock();
+    if (request.peer != "probe") requests_.push_back(request);
+    mostAtOnce_[request.peer] = std::max(mostAtOnce_[request.peer], atOnce_[request.peer] + 1);
+    const Condition present = condition(request.peer);
+    switch (present.kind) {
+    case Condition::Up: break;
+    case Condition::Down: return LoopbackServer::hangUp;
+    case Condition::Silent: return {};
+    case Condition::Nonsense: return nonsense().bytes();
+    case Condition::Cut: {
+        const Response whole = respond(route, request);
+        const std::string sent = whole.bytes();
+        return sent.substr(0, sent.size() - (whole.body.size() + 1) / 2);
+    }
+    case Condition::Slow:
+        ++atOnce_[request.peer];
+        locked.unlock();
+        server_.linger(present.seconds);
+        locked.lock();
+        --atOnce_[request.peer];
+        break;
+    }
+    return respond(route, request).bytes();
+}
+
+Response World::respond(const Route* route, const Request& request) {
+    if (const Script script = scripts_.contains(request.name) ? scripts_[request.name] : nullptr) return script(request);
+    return route ? route->answer(*this, request) : Response{"There is no such page.", 404};
+}
+
+// Another kind each time.
+Response World::nonsense() {
+    const std::string wrongKinds = R"({"user": [], "levels": [null], "user_boosters": ["x"], "mail_in": 7, "response": "x"})";
+    const std::string kinds[] = {"<html><body>Welcome to our hotel. Please log in.</body></html>",
+                                 R"({"response": [{"uid": 1)",
+                                 toBase64(wrongKinds),
+                                 wrongKinds,
+                                 "[null, 7, {}]",
+                                 "\xff\xfe\x01"};
+    return {kinds[nonsenses_++ % std::size(kinds)]};
+}
+
+} // namespace world
