@@ -130,7 +130,7 @@ void Display::layLevelOut() {
     Log::i("onResize + game + gamePanel");
     additionalScale = 1;
     if (gamePanel_) gamePanel_->onResize(); // first: the field takes its place from the score
-    const rt::SpritePtr frame = BubbleFieldMask::fieldBG_;
+    const rt::SpritePtr frame = BubbleFieldMask::returnFieldImage();
     if (game && game->gdata && frame) {
         Log::add("Dim.fitScale", Dim::fitScale);
         const rt::DisplayObject* score = gamePanel_ ? gamePanel_->panelPoints.get() : nullptr;
@@ -146,7 +146,7 @@ void Display::layLevelOut() {
         additionalScale = place.panelScale;
         additionalScaleMob = place.scale;
         levelRestingY_ = place.y;
-        if (BubbleMain::bgFieldMask_) BubbleMain::bgFieldMask_->setPosition(0, 0);
+        game->bgFieldMask->setPosition(0, 0);
         game->redrawBubbleFieldMask();
     }
     if (gamePanel_) gamePanel_->setPosition(0, 0);

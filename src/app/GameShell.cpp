@@ -9,6 +9,7 @@
 #include "level/hud/GamePanel.h"
 #include "level/hud/MegaHarvesterPanel.h"
 #include "level/hud/VegetablesPanel.h"
+#include "level/mechanics/MegaHarvest.h"
 #include "notices/RateDialog.h"
 #include "notices/RateDialogManager.h"
 #include "notices/StartWindowsManager.h"
@@ -29,7 +30,7 @@ class Answers : public Shell {
 
     rt::Dispatcher& application() override { return Main::instance ? *Main::instance : Shell::application(); }
     bool refusesTurn() const override {
-        return WheelDialog::isRoll || BubbleMain::megaHarvester || CookCollectsVegetables::onScreen ||
+        return WheelDialog::isRoll || MegaHarvest::isActive() || CookCollectsVegetables::onScreen ||
                MegaHarvesterPanel::PanelOnScreen || (RateDialog::existing() && RateDialog::blockOrientation);
     }
     void freezeAll() override { Display::freezeAll(); }

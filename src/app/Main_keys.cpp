@@ -8,6 +8,7 @@
 #include "level/dialogs/boss/BossIntroDialog.h"
 #include "level/hud/GamePanel.h"
 #include "level/hud/MegaHarvesterPanel.h"
+#include "level/mechanics/MegaHarvest.h"
 #include "map/Map.h"
 #include "minesweeper/MinerDialog.h"
 #include "minesweeper/MinerManager.h"
@@ -83,7 +84,7 @@ constexpr BackRule backRules[] = {
     {[] { return SyncDialog::isSync; }, nothing},
     {[] { return HelperHF::onScreen || HelperHF::onScreenSessionHelper; }, nothing},
     {[] { return StartLevelOnTime::onScreenLvOnTime; }, nothing},
-    {[] { return BubbleMain::megaHarvester || MegaHarvesterPanel::PanelOnScreen; }, nothing},
+    {[] { return MegaHarvest::isActive() || MegaHarvesterPanel::PanelOnScreen; }, nothing},
     {[] { return WebBrowser::onScreen; }, [] { WebBrowser::close(true, true); }},
     {[] { return LevelLoadingPanel::shownWithoutCook || LevelLoadingPanel::onScreen; }, nothing},
     {[] { return Display::isMap(); }, TimeoutUtil::clearQueue, true},

@@ -4,6 +4,8 @@
 #include "assets/Res.h"
 #include "base/GuiEvent.h"
 #include "base/log/Log.h"
+#include "data/BallType.h"
+#include "data/CellType.h"
 #include "data/LocationList.h"
 #include "data/Userlevels.h"
 #include "level/mechanics/IngredientsManager.h"
@@ -26,13 +28,12 @@ namespace hollyfen {
 namespace {
 
 constexpr int lastOrdinaryLevel = 10000;
-constexpr int vegetableKinds = 6;
 
 // Stages 1 to 4; the fifth has stopped growing.
 bool hasGrowingMushroom(const rt::Value& cellMap) {
     for (const rt::Value& row : cellMap.items())
         for (const rt::Value& cell : row.items())
-            if (cell.integer() >= 61 && cell.integer() <= 64) return true;
+            if (cell.integer() >= CellType::MUSHROOM_1 && cell.integer() < CellType::MUSHROOM_5) return true;
     return false;
 }
 
@@ -105,14 +106,13 @@ rt::Value Game::getLevelById(int number) {
 
 Game::Game(const rt::Value& start)
     : LevelData(readLevel(start["level"])), currentLevelObj(start["level"]), amulets_(start["amulets"]) {
-    score = 0;
     hardcore = level > lastOrdinaryLevel;
     empty_row = emptyLines(groundMap);
     empty_col = emptyLines(turned(groundMap));
     for (const Chance& chance : elementsChances)
-        if (chance.code <= vegetableKinds) enabledBaseTypes_.push_back(chance.code);
-    if (ingredients.exists()) ingredientsManager_ = std::make_shared<IngredientsManager>(ingredients, questRequirements);
-    if (spawnConfig.exists()) spawnManager_ = std::make_shared<SpawnBugManager>(spawnConfig);
+        if (BallType::isBaseType(chance.code)) enabledBaseTypes_.push_back(chance.code);
+    if (hasIngredientGeneration()) ingredientsManager_ = std::make_shared<IngredientsManager>(ingredients, questRequirements);
+    if (spawnConfig) spawnManager_ = std::make_shared<SpawnBugManager>(*spawnConfig);
 }
 
 Game::~Game() = default;
@@ -160,21 +160,20 @@ int Game::getRandomBaseTypeFromEnabled() const {
 void Game::initSandWorm() {
     if (!hasSandWorm) return;
     SandWorm::enableSound = true;
-    sandWorm_ = std::make_shared<SandWorm>();
+    sandWorm_ = makePart<SandWorm>();
     sandWorm_->init();
 }
 
 void Game::initSnowballMachine() {
-    if (throwSnowPeriod > 0 && throwSnowBalls > 0)
-        snowballMachine_ = std::make_shared<SnowballMachine>(throwSnowPeriod, throwSnowBalls);
+    if (throwSnowPeriod > 0 && throwSnowBalls > 0) snowballMachine_ = makePart<SnowballMachine>(throwSnowPeriod, throwSnowBalls);
 }
 
 void Game::initSpiderManager() {
-    if (spiders.exists()) spiderManager_ = std::make_shared<SpiderManager>(spiders);
+    if (!spiders.empty()) spiderManager_ = makePart<SpiderManager>(spiders);
 }
 
 void Game::initSnailsManager() {
-    if (snails.exists()) snailManager_ = std::make_shared<SnailManager>(snails);
+    if (hasSnails()) snailManager_ = makePart<SnailManager>(snails);
 }
 
 void Game::killSandWorm() {

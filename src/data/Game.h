@@ -39,7 +39,7 @@ public:
     bool hardcore = false;
     int empty_row = 0, empty_col = 0; // empty lines before the field less those behind it
 
-    static inline int score = 0; // of the running level
+    int score = 0; // percent of the targets, and what hero mode adds
     int moves = 0;
     int movesLeft() const { return maxMoves - moves; }
     int timeLeft() const { return timeLeft_; }
@@ -52,7 +52,7 @@ public:
     int getLvlCompletePercentForStat() const;
     int getRandomBaseTypeFromEnabled() const; // -1 when no plain vegetable is enabled
 
-    // These look at the field, so they run once it exists.
+    // These look at the field, so they run once it exists. What they make ends with the level, though this record outlives it.
     void initSandWorm();
     void initSnowballMachine();
     void initSpiderManager();
@@ -63,8 +63,8 @@ public:
     SnowballMachine* getSnowballMachine() const { return snowballMachine_.get(); }
     SpiderManager* getSpidersManager() const { return spiderManager_.get(); }
     SnailManager* getSnailsManager() const { return snailManager_.get(); }
-    bool hasIngredientGeneration() const { return ingredients.exists(); }
-    bool hasSnails() const { return snails.exists(); }
+    bool hasIngredientGeneration() const { return !ingredients.empty(); }
+    bool hasSnails() const { return !snails.empty(); }
     void killSandWorm();
 
 private:

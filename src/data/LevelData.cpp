@@ -1,54 +1,44 @@
 #include "data/LevelData.h"
 
+#include "data/CellType.h"
+#include "data/KeyCellType.h"
+#include "data/LevelCodes.h"
+
 #include <algorithm>
 #include <charconv>
 #include <fmt/format.h>
-#include <span>
 
 namespace hollyfen {
 
 namespace {
 
-constexpr int fieldSize = 8;
-
-constexpr int groundCodes[] = {0, 1, 41, 11, 21, 31, 51, 12, 22, 32, 52};
-constexpr int overlayCodes[] = {0, 31, 32, 33, 35, 36, 37, 38, 51, 52, 53, 61, 62, 63, 64, 65, 71, 72, 81, 82, 101, 102, 103};
-constexpr int keyCodes[] = {0, 1, 2, 3, 4, 5, 6, 7};
-constexpr int pieceCodes[] = {0,   1,   2,   3,   4,   5,   6,   8,   21,  22,  23,  24,  25,  26,  33,  41,  42,  43,  44, 45,
-                              46,  61,  62,  63,  64,  65,  66,  81,  82,  83,  84,  85,  86,  91,  92,  93,  94,  95,  96, 500,
-                              501, 601, 602, 603, 700, 705, 710, 720, 800, 801, 901, 902, 903, 904, 905, 906, 907, 908, 909};
-constexpr int stepCodes[] = {0, 1, 2, 3, 4};
-constexpr int overlaysOverPieces[] = {0, 51, 52, 53, 71, 81}; // the others fill their cell
-constexpr int largeStorages[] = {700, 710, 720};              // two by two cells
-constexpr int spider = 82, snail = 500;
-constexpr int storedPieces[] = {1, 2, 3, 4, 5, 6, 10};
-constexpr int ingredientCodes[] = {8, 800, 801, 901, 902, 903, 904, 905, 906, 907, 908, 909};
-constexpr int cellTargets[] = {19, 20, 21, 51, 71, 81};
-// Targets that are counted without such a piece lying in a level file: the butterfly, and broken flasks.
-constexpr int countedOnly[] = {10, 802, 803};
+constexpr int fieldSize = FieldMeasures::FIELD_SIZE;
+constexpr int largestNumber = 1'000'000; // sums of such numbers, and what amulets make of them, still fit
+constexpr int lastStepCode = 4, lastCorner = 4;
+constexpr std::size_t mostKinds = 3, pizzaSectors = 8;
+constexpr double leastLastingShare = 0.01; // of the chances
 constexpr std::string_view types[] = {"move", "boss", "time", "ingrid"};
 
-bool contains(std::span<const int> codes, int code) { return std::ranges::find(codes, code) != codes.end(); }
+bool isGround(int code) { return GroundCode::find(code); }
+bool isOverlay(int code) { return OverlayCode::find(code); }
+bool isKey(int code) { return code >= 0 && code <= KeyCellType::SPAWN_BUG; }
+bool isPreset(int code) { return code == 0 || PieceCode::is(code, PieceCode::PLACED); }
+bool isStepCode(int code) { return code >= 0 && code <= lastStepCode; }
 
-std::optional<int> wholeNumber(std::string_view text) {
+int codeOf(std::string_view key) { // 0 when it is no whole number
     int number = 0;
-    const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), number);
-    if (error != std::errc() || end != text.data() + text.size()) return {};
-    return number;
+    const char* const end = key.data() + key.size();
+    return std::from_chars(key.data(), end, number).ptr == end ? number : 0;
 }
 
-bool isTargetKey(std::string_view key) {
-    if (key.starts_with('c')) {
-        const auto code = wholeNumber(key.substr(1));
-        return code && contains(cellTargets, *code);
-    }
-    const auto code = wholeNumber(key);
-    return code && *code != 0 && (contains(pieceCodes, *code) || contains(countedOnly, *code));
-}
+bool isNumber(const rt::Value& value) { return value.number(-1) >= 0 && value.number() <= largestNumber; }
+bool isAmount(const rt::Value& value) { return isNumber(value) && value.integer() > 0; }
 
 bool isCellKey(std::string_view key) {
     return key.size() == 2 && key[0] >= '0' && key[0] < '0' + fieldSize && key[1] >= '0' && key[1] < '0' + fieldSize;
 }
+BubblePosition columnFirst(std::string_view key) { return {std::uint32_t(key[0] - '0'), std::uint32_t(key[1] - '0')}; }
+BubblePosition rowFirst(std::string_view key) { return {std::uint32_t(key[1] - '0'), std::uint32_t(key[0] - '0')}; }
 
 // Takes what is sound from one record and reports the rest by key.
 class Reader {
@@ -60,12 +50,12 @@ public:
     double number(const char* key, double fallback = 0) const {
         const rt::Value value = record_[key];
         if (!value.exists()) return fallback;
-        if (value.number(-1) >= 0) return value.number();
-        report_(key, "is no number from 0 on");
+        if (isNumber(value)) return value.number();
+        report_(key, fmt::format("is no number from 0 to {}", largestNumber));
         return fallback;
     }
 
-    std::optional<LevelData::TileMap> map(const char* key, std::span<const int> codes) const {
+    std::optional<LevelData::TileMap> map(const char* key, bool (*isKnown)(int code)) const {
         const rt::Value rows = record_[key];
         if (!rows.exists()) return {};
         const auto isRow = [](const rt::Value& row) { return row.isList() && row.size() == fieldSize; };
@@ -75,41 +65,39 @@ public:
         for (int row = 0; row < fieldSize; ++row)
             for (int column = 0; column < fieldSize; ++column) {
                 int& code = map[std::size_t(row)][std::size_t(column)];
-                if (contains(codes, code)) continue;
+                if (isKnown(code)) continue;
                 report_(key, fmt::format("row {}, column {}: unknown code {}", row, column, code));
                 code = 0;
             }
         return map;
     }
 
-    // The entries of a record that pass both tests; absent when the level has no such record.
+    // The entries of a record that pass both tests.
+    using Entries = std::vector<rt::Value::Member>;
     template <class KeyTest, class ValueTest>
-    rt::Value entries(const char* key, KeyTest keyFits, ValueTest valueFits) const {
+    Entries entries(const char* key, KeyTest keyFits, ValueTest valueFits) const {
         const rt::Value all = record_[key];
         if (!all.exists() || (all.isList() && all.empty())) return {}; // an empty record may have been written as a list
-        if (!all.isRecord()) {
-            report_(key, "is no record");
-            return {};
-        }
-        rt::Value sound = rt::Value::record();
+        if (!all.isRecord()) report_(key, "is no record");
+        Entries sound;
         for (const auto& [name, value] : all.members()) {
             if (!keyFits(name))
                 report_(key, fmt::format("\"{}\" is no key of it", name));
             else if (!valueFits(value))
                 report_(key, fmt::format("\"{}\" has a wrong value", name));
             else
-                sound.set(name, value);
+                sound.emplace_back(name, value);
         }
         return sound;
     }
 
-    // Entries by row, then column, that describe something lying in that cell.
-    template <class Test>
-    rt::Value placed(const char* key, rt::Value entries, Test isThere) const {
-        rt::Value sound = entries.exists() ? rt::Value::record() : rt::Value();
-        for (const auto& [place, value] : entries.members()) {
-            if (isThere(place[0] - '0', place[1] - '0'))
-                sound.set(place, value);
+    // Entries that describe something lying in the cell that their key names.
+    template <class ValueTest, class Test>
+    auto placed(const char* key, BubblePosition (*cellOf)(std::string_view), ValueTest valueFits, Test isThere) const {
+        std::vector<std::pair<BubblePosition, rt::Value>> sound;
+        for (const auto& [place, value] : entries(key, isCellKey, valueFits)) {
+            if (isThere(cellOf(place)))
+                sound.emplace_back(cellOf(place), value);
             else
                 report_(key, fmt::format("\"{}\": nothing of that kind is there", place));
         }
@@ -121,27 +109,71 @@ private:
     const LevelData::Report& report_;
 };
 
-bool isAmount(const rt::Value& value) { return value.integer() > 0; }
-
 // Piece code to required count, as storages write it. A cauldron adds its charges.
 bool isStorage(const rt::Value& value) {
-    return value.isRecord() && std::ranges::all_of(value.members(), [](const auto& entry) {
+    return value.isRecord() && value.size() - value.has("charges") <= mostKinds &&
+           std::ranges::all_of(value.members(), [](const auto& entry) {
                return isAmount(entry.second) &&
-                      (entry.first == "charges" || contains(storedPieces, wholeNumber(entry.first).value_or(0)));
+                      (entry.first == "charges" || PieceCode::is(codeOf(entry.first), PieceCode::STORED));
            });
 }
 
-// Eight sectors, as a list or by number.
+void addNeeds(const rt::Value& value, LevelData::Storage& storage) {
+    for (const auto& [key, count] : value.members())
+        if (key != "charges") storage.needs.push_back({codeOf(key), count.integer()});
+}
+
+// Eight sectors of one kind each, as a list or by number.
+rt::Value sectorOf(const rt::Value& pizza, std::size_t sector) {
+    return pizza.isList() ? pizza[sector] : pizza[std::string_view(std::to_string(sector))];
+}
+
 bool isPizza(const rt::Value& value) {
-    for (std::size_t sector = 0; sector < 8; ++sector)
-        if (!isStorage(value.isList() ? value[sector] : value[std::string_view(std::to_string(sector))])) return false;
-    return value.size() == 8;
+    for (std::size_t i = 0; i < pizzaSectors; ++i)
+        if (const rt::Value sector = sectorOf(value, i); !isStorage(sector) || sector.size() != 1 || sector.has("charges"))
+            return false;
+    return value.size() == pizzaSectors;
 }
 
 // Whether it turns, its period in moves, and where it looks, in degrees.
 bool isSpider(const rt::Value& value) {
     const int direction = value[2].integer(-1);
-    return value.size() == 3 && isAmount(value[1]) && direction >= 0 && direction < 360 && direction % 45 == 0;
+    return value.size() == 3 && isNumber(value[1]) && direction >= 0 && direction < 360 && direction % 45 == 0;
+}
+
+bool isSupply(const rt::Value& value) {
+    return value.isRecord() && std::ranges::all_of(value.members(), [](const auto& entry) { return isNumber(entry.second); });
+}
+
+LevelData::Supply supplyOf(std::string_view key, const rt::Value& value) {
+    return {codeOf(key), value["period"].integer(), value["min"].integer(), value["cargo"].integer()};
+}
+
+// Ingredients fall out of the field and cherry bombs run short: with nothing else a refill would never come to rest.
+bool refillEnds(const std::vector<LevelData::Chance>& chances) {
+    double lasting = 0, total = 0;
+    bool anyIngredient = false;
+    for (const auto& [code, weight] : chances) {
+        const bool leaves = PieceCode::is(code, PieceCode::INGREDIENT);
+        anyIngredient |= leaves;
+        total += weight;
+        if (!leaves && !BallType::isCherryBombType(code)) lasting += weight;
+    }
+    return !anyIngredient || lasting > leastLastingShare * total;
+}
+
+std::vector<LevelData::Chance> readChances(const Reader& read, const LevelData::Report& report) {
+    const auto mayFall = [](std::string_view key) {
+        return PieceCode::is(codeOf(key), PieceCode::PLACED) && !PieceCode::is(codeOf(key), PieceCode::STORAGE);
+    };
+    std::vector<LevelData::Chance> chances;
+    for (const auto& [code, weight] : read.entries("elementsChances", mayFall, isNumber))
+        chances.push_back({codeOf(code), weight.number()});
+    if (refillEnds(chances)) return chances;
+    report("elementsChances", "yield nothing but ingredients");
+    chances.clear();
+    for (int vegetable = BallType::PEPPER; vegetable <= BallType::MELON; ++vegetable) chances.push_back({vegetable, 1});
+    return chances;
 }
 
 std::vector<int> readScoreTargets(const rt::Value& record, const LevelData::Report& report) {
@@ -156,16 +188,18 @@ std::vector<int> readScoreTargets(const rt::Value& record, const LevelData::Repo
 void readTutorial(const Reader& read, const rt::Value& record, LevelData& level) {
     for (int step = 0; step < LevelData::TUTORIAL_STEPS; ++step) {
         const std::size_t i = std::size_t(step);
-        level.suggestCord_step[i] = read.map(fmt::format("suggestCord_step{}", step + 1).c_str(), stepCodes);
+        level.suggestCord_step[i] = read.map(fmt::format("suggestCord_step{}", step + 1).c_str(), isStepCode);
         const rt::Value text = record[std::string_view(fmt::format("helper_step{}_text", step + 1))];
         if (text.isText()) level.helper_step_text[i] = text.text();
     }
     const auto isStep = [](std::string_view key) { return key.size() == 1 && key[0] >= '1' && key[0] <= '4'; };
-    level.helper_elementsGUI = read.entries("helper_elementsGUI", isStep, [](const rt::Value& names) {
-        return names.isRecord() || (names.isList() && names.empty());
-    });
-    level.helper_cat =
-        read.entries("helper_cat", isStep, [](const rt::Value& corner) { return contains(stepCodes, corner.integer(-1)); });
+    const auto areNames = [](const rt::Value& names) { return names.isRecord() || (names.isList() && names.empty()); };
+    for (const auto& [step, names] : read.entries("helper_elementsGUI", isStep, areNames))
+        for (const auto& [key, name] : names.members())
+            level.helper_elementsGUI[std::size_t(codeOf(step) - 1)].push_back(name.text());
+    const auto isCorner = [](const rt::Value& corner) { return isNumber(corner) && corner.integer() <= lastCorner; };
+    for (const auto& [step, corner] : read.entries("helper_cat", isStep, isCorner))
+        level.helper_cat[std::size_t(codeOf(step) - 1)] = corner.integer();
 }
 
 // Leaves out preset pieces that have no room. What lies on a cell of a large storage gives way to it.
@@ -173,7 +207,7 @@ void clearPieces(const LevelData::Report& report, LevelData& level) {
     if (!level.crysMap) return;
     const auto holdsPiece = [&level](int row, int column) {
         return row < fieldSize && column < fieldSize && level.groundMap[std::size_t(row)][std::size_t(column)] != 0 &&
-               contains(overlaysOverPieces, level.cellMap[std::size_t(row)][std::size_t(column)]);
+               !OverlayCode::find(level.cellMap[std::size_t(row)][std::size_t(column)])->is(OverlayCode::FILLS_CELL);
     };
     const auto leaveOut = [&](int row, int column, const char* reason) {
         int& piece = (*level.crysMap)[std::size_t(row)][std::size_t(column)];
@@ -183,7 +217,7 @@ void clearPieces(const LevelData::Report& report, LevelData& level) {
     for (int row = 0; row < fieldSize; ++row)
         for (int column = 0; column < fieldSize; ++column) {
             if (!holdsPiece(row, column)) leaveOut(row, column, "no piece can lie there");
-            if (!contains(largeStorages, (*level.crysMap)[std::size_t(row)][std::size_t(column)])) continue;
+            if (!PieceCode::is((*level.crysMap)[std::size_t(row)][std::size_t(column)], PieceCode::LARGE)) continue;
             if (!holdsPiece(row, column + 1) || !holdsPiece(row + 1, column) || !holdsPiece(row + 1, column + 1)) {
                 leaveOut(row, column, "the storage needs two by two cells");
                 continue;
@@ -193,25 +227,44 @@ void clearPieces(const LevelData::Report& report, LevelData& level) {
         }
 }
 
-void readMechanics(const Reader& read, const LevelData::Report& report, LevelData& level) {
-    const auto isRecord = [](const rt::Value& value) { return value.isRecord(); };
-    level.baskets = read.entries("baskets", isCellKey, isStorage);
-    level.pizza = read.entries("pizza", isCellKey, isPizza);
-    level.spiders = read.placed("spiders", read.entries("spiders", isCellKey, isSpider), [&level](int row, int column) {
-        return level.cellMap[std::size_t(row)][std::size_t(column)] == spider;
-    });
-    level.snails = read.placed("snails", read.entries("snails", isCellKey, isAmount), [&level](int row, int column) {
-        return level.crysMap && (*level.crysMap)[std::size_t(row)][std::size_t(column)] == snail;
-    });
-    level.cherryBombs = read.entries("cherryBombs", isCellKey, isAmount);
-    level.ingredients = read.entries(
-        "ingredients", [](std::string_view key) { return contains(ingredientCodes, wholeNumber(key).value_or(0)); }, isRecord);
-    level.spawnConfig = read.entries(
-        "spawnConfig", [](std::string_view key) { return key == "91"; }, isRecord);
-    if (level.spawnConfig.exists() && level.spawnConfig.empty()) {
-        report("spawnConfig", "needs the entry \"91\"");
-        level.spawnConfig = {};
+void readStorages(const Reader& read, const LevelData::Report& report, LevelData& level) {
+    const auto holdsPizza = [&level](BubblePosition at) { return level.preset(at) == BallType::PIZZA; };
+    const auto holdsOther = [&](BubblePosition at) {
+        return PieceCode::is(level.preset(at), PieceCode::STORAGE) && !holdsPizza(at);
+    };
+    for (const auto& [at, value] : read.placed("baskets", columnFirst, isStorage, holdsOther)) {
+        LevelData::Storage storage{at, {}, value["charges"].integer()};
+        addNeeds(value, storage);
+        if (level.preset(at) == BallType::MINI_BASKET && storage.needs.size() > 1) {
+            report("baskets", fmt::format("\"{}{}\": a mini basket takes one kind", at.x, at.y));
+            storage.needs.resize(1);
+        }
+        level.baskets.push_back(std::move(storage));
     }
+    for (const auto& [at, value] : read.placed("pizza", columnFirst, isPizza, holdsPizza)) {
+        level.pizza.push_back({at, {}});
+        for (std::size_t sector = 0; sector < pizzaSectors; ++sector) addNeeds(sectorOf(value, sector), level.pizza.back());
+    }
+}
+
+void readMechanics(const Reader& read, const rt::Value& record, const LevelData::Report& report, LevelData& level) {
+    const auto holdsSpider = [&level](BubblePosition at) { return level.cellMap[at.y][at.x] == CellType::SPIDER; };
+    for (const auto& [at, value] : read.placed("spiders", rowFirst, isSpider, holdsSpider))
+        level.spiders.push_back({at, value[0].boolean(), value[1].integer(), value[2].integer()});
+    const auto holdsSnail = [&level](BubblePosition at) { return level.preset(at) == BallType::SNAIL; };
+    for (const auto& [at, value] : read.placed("snails", rowFirst, isAmount, holdsSnail))
+        level.snails.push_back({at, value.integer()});
+    const auto holdsBomb = [&level](BubblePosition at) { return BallType::isCherryBombType(level.preset(at)); };
+    for (const auto& [at, value] : read.placed("cherryBombs", rowFirst, isAmount, holdsBomb))
+        level.cherryBombs.push_back({at, value.integer()});
+
+    const auto isIngredient = [](std::string_view key) { return PieceCode::is(codeOf(key), PieceCode::INGREDIENT); };
+    for (const auto& [key, value] : read.entries("ingredients", isIngredient, isSupply))
+        level.ingredients.push_back(supplyOf(key, value));
+    const auto isBug = [](std::string_view key) { return codeOf(key) == BallType::BUG_PEPPER; };
+    for (const auto& [key, value] : read.entries("spawnConfig", isBug, isSupply)) level.spawnConfig = supplyOf(key, value);
+    if (record["spawnConfig"].isRecord() && !level.spawnConfig) report("spawnConfig", "needs the entry \"91\"");
+
     level.cherryBombsMax = read.integer("cherryBombsMax");
     level.cherryBombTime = read.integer("cherryBombTime", 99);
     level.throwSnowPeriod = read.integer("throwSnowPeriod");
@@ -231,7 +284,7 @@ LevelData::TileMap LevelData::createTileMap(const rt::Value& rows) {
 LevelData LevelData::read(const rt::Value& record, const Report& report) {
     const Reader read(record, report);
     LevelData level;
-    level.level = record["id"].integer();
+    level.level = read.integer("id");
     level.type = record["type"].text();
     if (std::ranges::find(types, level.type) == std::end(types)) {
         report("type", fmt::format("unknown type \"{}\"", level.type));
@@ -242,24 +295,32 @@ LevelData LevelData::read(const rt::Value& record, const Report& report) {
     level.scoreTargets = readScoreTargets(record, report);
     level.tobrel = read.integer("tobrel");
 
-    const auto isPiece = [](std::string_view key) {
-        return wholeNumber(key).value_or(0) != 0 && contains(pieceCodes, *wholeNumber(key));
-    };
-    const auto isWeight = [](const rt::Value& value) { return value.number(-1) >= 0; };
-    const rt::Value chances = read.entries("elementsChances", isPiece, isWeight);
-    for (const auto& [code, weight] : chances.members()) level.elementsChances.push_back({*wholeNumber(code), weight.number()});
-    const rt::Value requirements = read.entries("questRequirements", isTargetKey, isAmount);
-    for (const auto& [target, count] : requirements.members()) level.questRequirements.emplace_back(target, count.integer());
+    level.elementsChances = readChances(read, report);
+    const auto isTarget = [](const std::string& key) { return RequiredItemVO(key).isKnown(); };
+    for (const auto& [key, count] : read.entries("questRequirements", isTarget, isAmount))
+        level.questRequirements.emplace_back(key, count.integer());
 
     if (!record["groundMap"].exists()) report("groundMap", "is missing");
-    level.groundMap = read.map("groundMap", groundCodes).value_or(createTileMap({}));
-    level.cellMap = read.map("cellMap", overlayCodes).value_or(createTileMap({}));
-    level.keyMap = read.map("keyMap", keyCodes);
-    level.crysMap = read.map("crysMap", pieceCodes);
+    level.groundMap = read.map("groundMap", isGround).value_or(createTileMap({}));
+    level.cellMap = read.map("cellMap", isOverlay).value_or(createTileMap({}));
+    level.keyMap = read.map("keyMap", isKey);
+    level.crysMap = read.map("crysMap", isPreset);
     clearPieces(report, level);
     readTutorial(read, record, level);
-    readMechanics(read, report, level);
+    readStorages(read, report, level);
+    readMechanics(read, record, report, level);
     return level;
+}
+
+const LevelData::Storage* LevelData::storageAt(BubblePosition at) const {
+    for (const auto* storages : {&baskets, &pizza})
+        if (const auto found = std::ranges::find(*storages, at, &Storage::at); found != storages->end()) return &*found;
+    return nullptr;
+}
+
+int LevelData::required(int code) const {
+    const auto found = std::ranges::find(questRequirements, code, &RequiredItemVO::primeType);
+    return found != questRequirements.end() ? found->target : 0;
 }
 
 } // namespace hollyfen

@@ -1,12 +1,13 @@
 #pragma once
 
+#include "data/BubblePosition.h"
+#include "data/RequiredItemVO.h"
 #include "runtime/data/Value.h"
 
 #include <array>
 #include <functional>
 #include <optional>
 #include <string>
-#include <utility>
 #include <vector>
 
 namespace hollyfen {
@@ -20,11 +21,46 @@ struct LevelData {
         int code; // piece code
         double weight;
     };
-    using Requirements = std::vector<std::pair<std::string, int>>; // target key to count, in the order of the file
+    using Requirements = std::vector<RequiredItemVO>; // in the order of the file, as all lists here
+
+    // What stands at `at` has been looked for in the maps: it is there.
+    struct Storage {
+        struct Need {
+            int type, count; // a vegetable, or the butterfly
+        };
+        BubblePosition at;       // its top left cell
+        std::vector<Need> needs; // up to three kinds, one for a mini basket; of a pizza its eight sectors
+        int charges = 0;         // the potions of a cauldron
+    };
+    struct Spider {
+        BubblePosition at;
+        bool rotates;  // before each throw
+        int period;    // moves from throw to throw; 0 = never
+        int direction; // degrees clockwise from up, in steps of 45
+    };
+    struct Snail {
+        BubblePosition at;
+        int hitPoints;
+    };
+    struct CherryBomb {
+        BubblePosition at;
+        int countdown; // moves
+    };
+    struct Supply { // of ingredients or bugs
+        int type;
+        int period; // moves for each further one; 0 = none
+        int min;    // on the field
+        int cargo;  // cells that a flask or box affects
+    };
+
     using Report = std::function<void(const std::string& key, const std::string& problem)>;
 
     static LevelData read(const rt::Value& record, const Report& report);
     static TileMap createTileMap(const rt::Value& rows); // zeros where there is nothing
+
+    int preset(BubblePosition at) const { return crysMap ? (*crysMap)[at.y][at.x] : 0; } // the piece that starts there, or 0
+    const Storage* storageAt(BubblePosition at) const;                                   // none when it is not described
+    int required(int code) const;                                                        // of a piece; 0 when it is no target
 
     int level = 0; // the record's `id`
     std::string type;
@@ -37,10 +73,14 @@ struct LevelData {
     std::optional<TileMap> keyMap, crysMap;
     std::array<std::optional<TileMap>, TUTORIAL_STEPS> suggestCord_step; // a level without the first has no tutorial
     std::array<std::optional<std::string>, TUTORIAL_STEPS> helper_step_text;
-    rt::Value helper_elementsGUI, helper_cat; // by step number
-    rt::Value baskets, pizza;                 // by column, then row
-    rt::Value spiders, snails, cherryBombs;   // by row, then column
-    rt::Value ingredients, spawnConfig;       // by piece code
+    std::array<std::vector<std::string>, TUTORIAL_STEPS> helper_elementsGUI; // the parts of the panel that a step shows
+    std::array<int, TUTORIAL_STEPS> helper_cat{};                            // the cook's corner, 1 to 4; 0 leaves it to her
+    std::vector<Storage> baskets, pizza;                                     // cauldrons are among the baskets
+    std::vector<Spider> spiders;
+    std::vector<Snail> snails;
+    std::vector<CherryBomb> cherryBombs; // the others start with `cherryBombTime`
+    std::vector<Supply> ingredients;
+    std::optional<Supply> spawnConfig; // of bugs
     int cherryBombsMax = 0, cherryBombTime = 99;
     int throwSnowPeriod = 0;
     double throwSnowBalls = 0;

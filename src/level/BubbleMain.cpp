@@ -8,19 +8,8 @@
 #include "data/ShopListItems.h"
 #include "data/UserBoosters.h"
 #include "level/BubbleBackground.h"
-#include "level/animations/CloudUpdateAnimation.h"
-#include "level/animations/powers/SuperTransformAnimation.h"
-#include "level/animations/powers/SuperWaterwelonAnimation.h"
-#include "level/animations/powers/TBombAnimation.h"
-#include "level/animations/powers/Vine.h"
-#include "level/balls/BallImage.h"
+#include "level/LevelTargets.h"
 #include "level/balls/BaseBall.h"
-#include "level/balls/ExtraValueCounter.h"
-#include "level/balls/creatures/CherryBombFire.h"
-#include "level/cells/BubbleCellBackground.h"
-#include "level/cells/CloudCell.h"
-#include "level/cells/GlassGround.h"
-#include "level/cells/SwampCell.h"
 #include "level/dialogs/QuitLevelDialog.h"
 #include "level/dialogs/QuitLevelWithAmuletDialog.h"
 #include "level/field/BubbleAnimator.h"
@@ -28,9 +17,8 @@
 #include "level/field/BubbleFieldMask.h"
 #include "level/field/SelectionCells.h"
 #include "level/hud/FloatingWordsLayer.h"
-#include "level/hud/GamePanel.h"
-#include "level/hud/MegaHarvesterPanel.h"
 #include "level/mechanics/IngredientsManager.h"
+#include "level/mechanics/MegaHarvest.h"
 #include "level/mechanics/SpawnBugManager.h"
 #include "quests/QuestManager.h"
 #include "runtime/data/Json.h"
@@ -73,10 +61,13 @@ BubbleMain* BubbleMain::getInstance() { return lastLevel().get(); }
 rt::Clock& BubbleMain::levelClock() { return lastLevel() && lastLevel()->clock_ ? *lastLevel()->clock_ : rt::clock(); }
 
 void BubbleMain::created() {
+    if (lastLevel()) lastLevel()->dispose();
     lastLevel() = shared<BubbleMain>();
+    LevelState::renew();
     clock_ = std::make_shared<rt::Clock>();
     rt::clock().add(std::static_pointer_cast<rt::Animatable>(clock_));
     gdata = std::make_shared<Game>(start_);
+    levelTargets().start(*gdata);
     if (levelOfTopFriends != gdata->level) friendMaxScoreOnCurrentLevel = friendBeforeTheTopCurrentLevel = nullptr;
     try {
         Main::player.addLevelToPlayed(gdata->level);
@@ -88,21 +79,19 @@ void BubbleMain::created() {
     dispatcher.on(BubbleEvent::ADD_MOVES, this, &BubbleMain::onAddMoves); // after the field, which reopens play
     dispatcher.on(BubbleEvent::ADD_TIME, this, &BubbleMain::onAddTime);
     on(REMOVED_FROM_STAGE, this, &BubbleMain::dispose);
-    GamePanel::stopGame = false;
     Log::i("BubbleMain  constructor complete");
 }
 
 void BubbleMain::createLayers() {
-    bgFieldMask_ = rt::make<BubbleFieldMask>(gdata->groundMap);
-    if (BubbleFieldMask::fieldBG_) add(BubbleFieldMask::fieldBG_);
-    if (Root3d::instance) Root3d::instance->gameContainer().add(bgFieldMask_); // below the panel and the level, which follow
+    bgFieldMask = rt::make<BubbleFieldMask>(gdata->groundMap);
+    add(bgFieldMask->fieldBG);
+    if (Root3d::instance) Root3d::instance->gameContainer().add(bgFieldMask); // below the panel and the level, which follow
     fieldBackground = add(rt::make<BubbleBackground>(gdata->groundMap));
     fieldBackground->setTouchable(false);
     field_ = rt::make<BubbleField>(*gdata);
     field_->dispatcher.on(BubbleEvent::FIN_DO_STEP, this, &BubbleMain::onFinDoStep);
     field_->dispatcher.on(BubbleEvent::NO_MOVES, this, &BubbleMain::onNoMoves);
     add(field_);
-    field_->disableMove(true);
     setTouchable(false);
     floatingWords = add(rt::make<FloatingWordsLayer>());
     for (const rt::SpritePtr& layer : {rt::SpritePtr(fieldBackground), rt::SpritePtr(field_), rt::SpritePtr(floatingWords)})
@@ -232,13 +221,14 @@ std::string BubbleMain::getDump() const {
                                   {"maxMoves", gdata->maxMoves},
                                   {"timeLeft", gdata->timeLeft()},
                                   {"timeLimit", gdata->timeLimit},
-                                  {"score", Game::score},
+                                  {"score", gdata->score},
                                   {"currentLevelObj", gdata->currentLevelObj}});
     }
     return fmt::format(
         "* BubbleMain: \n\n- gameData : {}\n- _paused : {}\n- _typeEndGame : {}\n- megaHarvester : {}\n- gameWithMushrooms : {}\n"
         "- isCherryBoomTime : {}\n- mushroomsInfected : {}",
-        rt::json::write(data), paused_, typeEndGame_, megaHarvester, gameWithMushrooms, isCherryBoomTime, mushroomsInfected);
+        rt::json::write(data), paused_, typeEndGame_, MegaHarvest::isActive(), gameWithMushrooms, isCherryBoomTime,
+        mushroomsInfected);
 }
 
 void BubbleMain::destructor() {
@@ -247,23 +237,10 @@ void BubbleMain::destructor() {
     stopCountdown();
     timerCountdown_ = nullptr;
     canEscapeGame = false;
-    for (const auto release : {&Vine::destructor, &BubbleCellBackground::destructor, &BaseBall::destructor,
-                               &TBombAnimation::destructor, &SuperWaterwelonAnimation::destructor, &ExtraValueCounter::destructor,
-                               &BallImage::destructor, &SuperTransformAnimation::destructor, &CherryBombFire::destructor,
-                               &FloatingWordsLayer::destructor, &MegaHarvesterPanel::destructor, &SwampCell::cleanTexture,
-                               &CloudCell::cleanTexture, &GlassGround::cleanTexture, &CloudUpdateAnimation::cleanTexture})
-        release();
-    megaHarvester = false;
-    off(REMOVED_FROM_STAGE, this);
-    BubbleAnimator::dispatcher().off(BubbleEvent::SWAMP_DESTROYED, this);
-    BubbleAnimator::dispatcher().off(BubbleEvent::INGRIDIENT_FALL_COMPLETE, this);
-    Display::GLOBAL_DISPATCHER().off(GuiEvent::TUTORIAL_COMPLETE, this);
-    SelectionCells::destructor();
-    rt::timers().cancel(pendingCheck_);
     field_->stopGame();
     field_->dispose(); // while its level data still exists
     field_ = nullptr;
-    if (const auto mask = std::exchange(bgFieldMask_, nullptr)) mask->destructor();
+    LevelState::renew();
     gdata = nullptr;
     dispatcher.offAll();
     clock_->purge();
@@ -275,6 +252,7 @@ void BubbleMain::dispose() {
     if (disposed()) return;
     destructor();
     Sprite::dispose();
+    bgFieldMask = nullptr;
     floatingWords = nullptr;
     fieldBackground = nullptr;
 }

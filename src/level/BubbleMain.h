@@ -18,7 +18,8 @@ class FloatingWordsLayer;
 struct FriendData;
 
 // The screen of one running level, from its start to its end. One exists at a time; the last one stays reachable after its
-// tear-down, then without `gdata` and `field`: whoever may come late asks for them first.
+// tear-down, then without `gdata` and `field`: whoever may come late asks for them first. All else that belongs to the level
+// is a part of its LevelState.
 class BubbleMain : public rt::Sprite {
 public:
     // What a level ends with. The server and the statistics know these numbers.
@@ -51,14 +52,13 @@ public:
     BubbleField* field() const { return field_.get(); }
     std::shared_ptr<BubbleBackground> fieldBackground;
     std::shared_ptr<FloatingWordsLayer> floatingWords;
-    static inline std::shared_ptr<BubbleFieldMask> bgFieldMask_;
+    std::shared_ptr<BubbleFieldMask> bgFieldMask; // lies outside, behind the panel
 
     bool isCherryBoomTime = false; // a cherry bomb has reached 0
     bool mushroomsInfected = false, gameWithMushrooms = false, gameWithSnails = false;
-    bool canEscapeGame = false;               // the back key may ask to quit
-    bool canShowHelperNow = true;             // the tutorial may speak
-    static inline bool megaHarvester = false; // "hero mode" runs
-    static inline bool wait_for_action = false, wait_for_click = true, wait_start = true;
+    bool canEscapeGame = false;           // the back key may ask to quit
+    bool canShowHelperNow = true;         // the tutorial may speak
+    static inline bool wait_start = true; // no pause has been resumed since the program started
     // The best friends on a level, found by its top list. A level that starts without its own list compares with nobody.
     static inline std::shared_ptr<FriendData> friendMaxScoreOnCurrentLevel, friendBeforeTheTopCurrentLevel;
     static inline int levelOfTopFriends = 0; // goes with them
@@ -113,7 +113,6 @@ private:
     void playOn(int cherryBombs, bool reopen); // after moves or time were added
 
     // _end
-    bool areTargetsMet() const;
     bool isSpent() const; // no move, or on timed levels no second, is left
     bool conditionForWinner();
     bool conditionForLoser();

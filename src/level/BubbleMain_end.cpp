@@ -5,11 +5,10 @@
 #include "level/BubbleLog.h"
 #include "level/BubbleMain.h"
 #include "level/EndGameDialogManager.h"
-#include "level/animations/MushroomInfectionAnimation.h"
+#include "level/LevelTargets.h"
 #include "level/dialogs/LevelCompletedPopup.h"
 #include "level/field/BubbleField.h"
 #include "level/hud/CookCollectsVegetables.h"
-#include "level/hud/CounterPanel.h"
 #include "level/hud/GamePanel.h"
 #include "level/mechanics/MegaHarvest.h"
 #include "quests/QuestManager.h"
@@ -30,13 +29,12 @@ int lossOf(const std::string& type) {
 
 } // namespace
 
-bool BubbleMain::areTargetsMet() const { return CounterPanel::instance && CounterPanel::instance->checkTargets(); }
 bool BubbleMain::isSpent() const { return (gdata->type == Game::ON_TIME ? gdata->timeLeft() : gdata->movesLeft()) <= 0; }
 
 void BubbleMain::checkEndGame(int code) {
     if (!field_) return;
     rt::timers().cancel(pendingCheck_);
-    if (CounterPanel::countFlyElementsNow != 0 || MushroomInfectionAnimation::currentInfectionsLength > 0) {
+    if (field_->isAnythingUnderWay()) {
         field_->lockField();
         pendingCheck_ = rt::timers().after(flightCheckPeriod, field_.get(), [this, code] { checkEndGame(code); });
         return;
@@ -51,7 +49,7 @@ void BubbleMain::checkEndGame(int code) {
 bool BubbleMain::conditionForWinner() {
     const bool isBoss = gdata->type == Game::ON_BOSS, isTimed = gdata->type == Game::ON_TIME;
     if (isBoss) Display::dispEvent(GuiEvent::UPDATE_MOVES);
-    if (!areTargetsMet() || (isBoss && gdata->movesLeft() < 0)) return false;
+    if (!levelTargets().checkTargets() || (isBoss && gdata->movesLeft() < 0)) return false;
     if (isSpent() || (!isTimed && gdata->level == 1)) {
         endGame(END_GAME_WIN);
         return true;
@@ -62,7 +60,7 @@ bool BubbleMain::conditionForWinner() {
 }
 
 bool BubbleMain::conditionForLoser() {
-    if (isSpent() && !areTargetsMet())
+    if (isSpent() && !levelTargets().checkTargets())
         endGame(field_->checkForPossibleMoves() ? lossOf(gdata->type) : END_GAME_NO_POSSIBLES);
     else if (isCherryBoomTime)
         endGame(END_GAME_CHERRY_BOOM);
@@ -75,16 +73,15 @@ void BubbleMain::endGame(int code, bool first) {
     if (!field_) return;
     Log::i("endGame:", code);
     if (first && field_->isGameFinished()) return;
-    if (code == END_GAME_CHERRY_BOOM && areTargetsMet()) code = END_GAME_WIN;
+    if (code == END_GAME_CHERRY_BOOM && levelTargets().checkTargets()) code = END_GAME_WIN;
     // Special pieces fire before the level is won, and their cascade ends with a new decision. After the banner nobody would take
     // it.
     if (first && code == END_GAME_WIN && field_->explodeBombsOnField()) return;
-    if (code == END_GAME_NO_POSSIBLES && areTargetsMet()) code = END_GAME_WIN;
+    if (code == END_GAME_NO_POSSIBLES && levelTargets().checkTargets()) code = END_GAME_WIN;
 
     BubbleLog::write("event endGame {}", code);
     typeEndGame_ = code;
     field_->stopGame();
-    GamePanel::stopGame = true;
     stopCountdown();
     EndGameDialogManager::setEndGameData(gdata, code, isCherryBoomTime);
     if (code != END_GAME_WIN)
@@ -99,7 +96,7 @@ void BubbleMain::endGame(int code, bool first) {
 
 void BubbleMain::endGameMobile() {
     if (typeEndGame_ == END_GAME_UNKNOWN_CLEAR)
-        typeEndGame_ = Game::score < gdata->scoreTargets.at(0) ? END_GAME_CLEAR_NO_SCORE : END_GAME_WIN;
+        typeEndGame_ = gdata->score < gdata->scoreTargets.at(0) ? END_GAME_CLEAR_NO_SCORE : END_GAME_WIN;
     EndGameDialogManager::setEndGameData(gdata, typeEndGame_, isCherryBoomTime);
     EndGameDialogManager::endGameDialogsMobile();
 }
@@ -130,13 +127,13 @@ void BubbleMain::showLevelCompleteBoss() {
 }
 
 void BubbleMain::convertMoveToScore() {
-    CounterPanel::instance->addingScore(pointsPerMove);
+    levelTargets().addingScore(pointsPerMove);
     ++gdata->moves;
     Display::dispEvent(GuiEvent::UPDATE_MOVES);
 }
 
 void BubbleMain::convertTimeToScore() {
-    CounterPanel::instance->addingScore(pointsPerMove);
+    levelTargets().addingScore(pointsPerMove);
     gdata->setTimeLeft(std::max(0, gdata->timeLeft() - MegaHarvest::SECONDS_FOR_BOMB));
 }
 

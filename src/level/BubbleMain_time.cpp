@@ -13,7 +13,6 @@
 #include "level/dialogs/QuitLevelWithAmuletDialog.h"
 #include "level/dialogs/StartLevelOnTime.h"
 #include "level/field/BubbleField.h"
-#include "level/hud/GamePanel.h"
 #include "level/mechanics/MegaHarvest.h"
 #include "runtime/data/Json.h"
 #include "server/Connection.h"
@@ -57,7 +56,7 @@ void BubbleMain::tick() {
 }
 
 void BubbleMain::startCountdown() {
-    if (timerCountdown_ && !megaHarvester && !paused_ && gdata->timeLeft() > 0) rt::clock().add(timerCountdown_);
+    if (timerCountdown_ && !MegaHarvest::isActive() && !paused_ && gdata->timeLeft() > 0) rt::clock().add(timerCountdown_);
 }
 
 void BubbleMain::stopCountdown() { rt::clock().remove(timerCountdown_); }
@@ -70,14 +69,13 @@ void BubbleMain::finishGameOnTime() {
 void BubbleMain::pause(bool on, bool fromApplication) {
     Log::i("[BubbleMain] pause :: Try to set value:", on);
     if (HelperHF::onScreen || HelperHF::onScreenSessionHelper || on == paused_) return;
-    if (on && (GamePanel::stopGame || !Dialog::queue().empty() || MegaHarvest::isActive())) return;
-    if (field_ && !field_->weCanMove) return;
+    if (!field_ || (on && (!field_->weCanMove() || !Dialog::queue().empty() || MegaHarvest::isActive()))) return;
     paused_ = on;
     if (on)
         stopCountdown();
     else if (!fromApplication)
         resumeCountdown();
-    if (on && !wait_for_action) {
+    if (on) {
         if (UserBoosters::hasAmulet(std::to_string(ShopListItems::AMULET_FROZEN_HEART)))
             QuitLevelWithAmuletDialog::getInstance().show();
         else
@@ -95,14 +93,13 @@ void BubbleMain::pauseTimeForHelper(bool on) {
 
 // Only the first resume of the process starts the clock; later the player's next touch does.
 void BubbleMain::resumeCountdown() {
-    if (!timerCountdown_ || megaHarvester || (!wait_start && wait_for_click)) return;
+    if (!timerCountdown_ || MegaHarvest::isActive() || !wait_start) return;
     startCountdown();
-    wait_for_click = true;
     wait_start = false;
 }
 
 bool BubbleMain::isAvailableForExtraTime() const {
-    return field_ && gdata->type == Game::ON_TIME && !field_->isGameFinished() && Game::score < gdata->scoreTargets.at(0);
+    return field_ && gdata->type == Game::ON_TIME && !field_->isGameFinished() && gdata->score < gdata->scoreTargets.at(0);
 }
 
 void BubbleMain::addExtraTime(int seconds) {
@@ -131,7 +128,7 @@ void BubbleMain::playOn(int cherryBombs, bool reopen) {
     SoundManager::playMusic(MSound::getGamePlayTrackName(), true);
     field_->addTimeToCherryBombs(cherryBombs);
     // A turn that is still under way opens the field at its own end.
-    if (reopen && (hadEnded || field_->weCanMove)) field_->assurePossibleMoves();
+    if (hadEnded || (reopen && field_->weCanMove())) field_->assurePossibleMoves();
 }
 
 void BubbleMain::checkJammed() {

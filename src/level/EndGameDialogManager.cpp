@@ -25,7 +25,6 @@
 #include "level/dialogs/boss/BossLooseDialog.h"
 #include "level/dialogs/boss/NoMoreCombinationsBossDialog.h"
 #include "level/field/BubbleField.h"
-#include "level/mechanics/BossHitManager.h"
 #include "map/MainPanel.h"
 #include "map/Map.h"
 #include "minesweeper/MinerManager.h"
@@ -251,9 +250,9 @@ void EndGameDialogManager::setEndGameData(std::shared_ptr<Game> gdata, int code,
     ending = {.oldLevel = ending.oldLevel}; // the answer about the last ending may still come
     ending.gdata = std::move(gdata);
     ending.code = code;
-    ending.score = Game::score; // the next level starts at 0
+    ending.score = ending.gdata->score;
     ending.cherry = cherry;
-    ending.sandWorm = ending.gdata && ending.gdata->hasSandWorm != 0;
+    ending.sandWorm = ending.gdata->hasSandWorm != 0;
     ending.infected = level.mushroomsInfected;
     ending.mushrooms = level.gameWithMushrooms;
     if (best) ending.bestFriend = std::make_shared<FriendData>(*best);
@@ -279,7 +278,7 @@ void EndGameDialogManager::onBossLevelFailedLastChanceDialogClosed() {
 }
 
 void EndGameDialogManager::showRetryDialog() {
-    if (BossHitManager::isBossMode) {
+    if (ending.gdata->type == Game::ON_BOSS) {
         BossLooseDialog& window = BossLooseDialog::getInstance();
         window.onComplete = nullptr;
         window.game = ending.gdata;

@@ -1,20 +1,34 @@
 #include "level/Textures.h"
 
+#include "level/LevelState.h"
+
+#include <map>
+#include <string>
+
 namespace hollyfen {
 
-const rt::TexturePtr& LevelPictures::one(std::string_view name) {
-    const auto known = stills_.find(name);
-    return known != stills_.end() ? known->second : stills_.emplace(name, textureOf(atlas_, name)).first->second;
+namespace {
+
+struct PictureCache : LevelPart {
+    struct Found {
+        std::map<std::string, rt::TexturePtr, std::less<>> stills;
+        std::map<std::string, std::vector<rt::TexturePtr>, std::less<>> clips;
+    };
+    std::map<std::string_view, Found> atlases;
+};
+
+} // namespace
+
+const rt::TexturePtr& LevelPictures::one(std::string_view name) const {
+    auto& stills = ofLevel<PictureCache>().atlases[atlas_].stills;
+    const auto known = stills.find(name);
+    return known != stills.end() ? known->second : stills.emplace(name, textureOf(atlas_, name)).first->second;
 }
 
-const std::vector<rt::TexturePtr>& LevelPictures::frames(std::string_view prefix) {
-    const auto known = clips_.find(prefix);
-    return known != clips_.end() ? known->second : clips_.emplace(prefix, framesOf(atlas_, prefix)).first->second;
-}
-
-void LevelPictures::clear() {
-    stills_.clear();
-    clips_.clear();
+const std::vector<rt::TexturePtr>& LevelPictures::frames(std::string_view prefix) const {
+    auto& clips = ofLevel<PictureCache>().atlases[atlas_].clips;
+    const auto known = clips.find(prefix);
+    return known != clips.end() ? known->second : clips.emplace(prefix, framesOf(atlas_, prefix)).first->second;
 }
 
 } // namespace hollyfen

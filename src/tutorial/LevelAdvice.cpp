@@ -13,6 +13,7 @@
 #include "level/balls/BaseBall.h"
 #include "level/field/BubbleField.h"
 #include "level/hud/GamePanel.h"
+#include "level/mechanics/MegaHarvest.h"
 #include "runtime/anim/Clock.h"
 #include "runtime/anim/Timers.h"
 #include "runtime/display/Picture.h"
@@ -46,9 +47,8 @@ constexpr double fadeSeconds = 0.3;
 constexpr std::string_view partsOfPanel[] = {"panel_moves", "vegetable_bg", "vegetable_first", "vegetable_two"};
 
 bool needsMissingBooster(const Game& game, int step) {
-    const rt::Value parts = game.helper_elementsGUI[std::to_string(step + 1)];
-    for (const auto& [key, name] : parts.members())
-        if (!std::ranges::count(partsOfPanel, name.text()) && !GamePanel::returnBooster(name.text())) return true;
+    for (const std::string& name : game.helper_elementsGUI[std::size_t(step)])
+        if (!std::ranges::count(partsOfPanel, name) && !GamePanel::returnBooster(name)) return true;
     return false;
 }
 
@@ -114,8 +114,8 @@ void LevelAdvice::created() {
 void LevelAdvice::tellNext() {
     if (talk_) return;
     while (step_ < LevelData::TUTORIAL_STEPS && !stillStands(step_)) ++step_;
-    if (step_ == LevelData::TUTORIAL_STEPS || needsMissingBooster(game_, step_) || GamePanel::stopGame ||
-        BubbleMain::getInstance()->megaHarvester) {
+    if (step_ == LevelData::TUTORIAL_STEPS || needsMissingBooster(game_, step_) || GamePanel::stopGame() ||
+        MegaHarvest::isActive()) {
         showCookOnPanel(true);
         return removeFromParent(true);
     }

@@ -13,6 +13,7 @@
 #include "level/dialogs/LevelInfoDialog.h"
 #include "level/dialogs/StartLevelOnTime.h"
 #include "level/hud/MegaHarvesterPanel.h"
+#include "level/mechanics/MegaHarvest.h"
 #include "map/Map.h"
 #include "minesweeper/MinerDialog.h"
 #include "notices/SyncDialog.h"
@@ -115,7 +116,7 @@ TEST_F(GameTest, AWinCountsAsSoonAsNothingCanChangeItWhateverEndsTheGame) {
             driver.run(2);
             if (LevelInfoDialog::isOpen()) driver.press("btnPlay");
             const LevelPlayer player;
-            for (int wait = 0; wait < 3000 && !(player.hasLevel() && (player.hasEnded() || BubbleMain::megaHarvester)); ++wait) {
+            for (int wait = 0; wait < 3000 && !(player.hasLevel() && (player.hasEnded() || MegaHarvest::isActive())); ++wait) {
                 if (player.hasLevel() && player.isOpen()) player.makeGoodMove();
                 driver.run(0.1);
             }
@@ -234,7 +235,7 @@ TEST_F(GameTest, WhatWaitsForItsEndHoldsTheBackKey) {
     for (bool* const busy : {&LevelLoadingPanel::onScreen, &LevelLoadingPanel::shownWithoutCook, &HelperHF::onScreen,
                              &HelperHF::onScreenSessionHelper, &UrgentUpdateDialog::needUpdate, &SyncDialog::isSync,
                              &WheelDialog::isRoll, &StartLevelOnTime::onScreenLvOnTime, &MinerDialog::isShowing,
-                             &BubbleMain::megaHarvester, &MegaHarvesterPanel::PanelOnScreen}) {
+                             &MegaHarvest::getInstance().megaHarvester, &MegaHarvesterPanel::PanelOnScreen}) {
         *busy = true;
         driver.key("back");
         driver.run(1);

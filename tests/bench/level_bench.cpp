@@ -29,13 +29,13 @@ Played play(int number, int seed) {
         locked = level.isOpen() ? 0 : locked + 1;
         if (level.isOpen()) level.makeGoodMove();
         rt::app().step();
-        if (met || !level.counters.checkTargets()) continue;
+        if (met || !levelTargets().checkTargets()) continue;
         met = true;
         game.movesLeft = level.main->gdata->movesLeft();
     }
     game.ended = level.hasEnded();
     game.won = level.main->endCode() == BubbleMain::END_GAME_WIN;
-    game.stars = Map::getStar(Game::score, level.main->gdata->scoreTargets);
+    game.stars = Map::getStar(level.main->gdata->score, level.main->gdata->scoreTargets);
     return game;
 }
 

@@ -52,23 +52,59 @@ TEST_F(LevelTest, BrokenEntriesAreReportedAndLeftOut) {
         LevelData::read(record, [&reported](const std::string& key, const std::string&) { reported.push_back(key); });
     EXPECT_EQ(reported, (std::vector<std::string>{"moveLimit", "elementsChances", "questRequirements", "questRequirements",
                                                   "groundMap", "cellMap", "crysMap", "crysMap", "snails", "snails"}));
-    EXPECT_EQ(level.questRequirements, (LevelData::Requirements{{"4", 9}}));
+    EXPECT_EQ(level.questRequirements.size(), 1u);
+    EXPECT_EQ(level.required(4), 9);
     EXPECT_EQ(level.groundMap[2][3], 0);
     EXPECT_EQ(level.elementsChances.size(), 2u);
-    EXPECT_EQ(level.snails.size(), 1u);
+    ASSERT_EQ(level.snails.size(), 1u);
+    EXPECT_EQ(level.snails[0].at, (BubblePosition{5, 3}));
     EXPECT_EQ(level.spiders.size(), 1u);
     EXPECT_EQ((*level.crysMap)[0], (std::vector<int>{0, 0, 4, 0, 0, 0, 0, 0}));
     EXPECT_FALSE(level.keyMap);
     EXPECT_EQ(level.cherryBombTime, 99);
 }
 
+TEST_F(LevelTest, StoragesAreNamedByColumnAndRowAndAllElseByRowAndColumn) {
+    Value cells = map(0), pieces = map(0);
+    cells.items()[2].items()[0] = 82;
+    pieces.items()[3].items()[1] = 710;
+    pieces.items()[2].items()[5] = 84;
+    Value record = rt::json::parse(R"({"baskets": {"13": {"4": 3, "charges": 2, "2": 5}, "31": {"1": 1}},
+        "spiders": {"20": [1, 0, 90], "02": [1, 2, 90]}, "cherryBombs": {"25": 7, "52": 2}})")
+                       .value();
+    for (const auto& [key, value] : {std::pair{"groundMap", map(1)}, {"cellMap", cells}, {"crysMap", pieces}})
+        record.set(key, value);
+    const LevelData level = LevelData::read(record, [](const std::string&, const std::string&) {});
+    ASSERT_EQ(level.baskets.size() + level.spiders.size() + level.cherryBombs.size(), 3u);
+    const LevelData::Storage* const cauldron = level.storageAt({1, 3});
+    ASSERT_TRUE(cauldron);
+    EXPECT_EQ(cauldron->charges, 2);
+    ASSERT_EQ(cauldron->needs.size(), 2u);
+    EXPECT_EQ(cauldron->needs[1].count, 5);
+    EXPECT_EQ(level.spiders.at(0).at, (BubblePosition{0, 2}));
+    EXPECT_EQ(level.cherryBombs.at(0).countdown, 7);
+}
+
+TEST_F(LevelTest, SenselessNumbersAndChancesThatNeverFillTheFieldFallBack) {
+    for (const char* chances : {R"({"8": 1})", R"({"8": 1, "4": 0, "81": 5})", R"({"901": 1, "4": 1e-9})"}) {
+        Value record = Game::getLevelById(1).copy();
+        record.set("elementsChances", rt::json::parse(chances).value());
+        record.set("id", -1e300);
+        record.set("moveLimit", 1e300);
+        std::vector<std::string> reported;
+        const LevelData level =
+            LevelData::read(record, [&](const std::string& key, const std::string&) { reported.push_back(key); });
+        EXPECT_EQ(reported, (std::vector<std::string>{"id", "moveLimit", "elementsChances"})) << chances;
+        EXPECT_EQ(level.elementsChances.size(), 6u);
+        EXPECT_EQ(level.level + level.maxMoves, 0);
+    }
+}
+
 TEST_F(LevelTest, ANewAttemptStartsItsCounters) {
     Value record = Game::getLevelById(1).copy();
     record.set("type", "time");
     record.set("timeLimit", 60);
-    Game::score = 500;
     Game game(Value::record({{"level", record}, {"amulets", Value::record({{"9", 1}})}}));
-    EXPECT_EQ(Game::score, 0);
     EXPECT_TRUE(game.hasAmulet(9));
     EXPECT_EQ(game.empty_row, -1); // one empty row below, one empty column to the right
     EXPECT_EQ(game.empty_col, -1);

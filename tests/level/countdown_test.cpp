@@ -60,7 +60,7 @@ TEST_F(Countdown, BoughtTimeReopensTheLevelUpToItsLimit) {
     ASSERT_EQ(bench.main->endCode(), BubbleMain::END_GAME_LOSE_TIME);
     add(bench, BubbleEvent::ADD_TIME, 15);
     EXPECT_EQ(bench.main->gdata->timeLeft(), 3);
-    EXPECT_FALSE(GamePanel::stopGame);
+    EXPECT_FALSE(GamePanel::stopGame());
     EXPECT_TRUE(bench.isOpen());
     bench.run(1.1);
     EXPECT_EQ(bench.main->gdata->timeLeft(), 2) << "the clock runs again";

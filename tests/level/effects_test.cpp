@@ -48,14 +48,14 @@ Animation throwOut(BubbleCell& cell, Positions reached) {
 }
 
 // The turn waits for an effect this long.
-struct Effect {
+struct Timing {
     const char* name;
     Animation (*play)(BubbleCell& cell, Positions reached);
     double earliest, latest; // seconds
 };
-void PrintTo(const Effect& effect, std::ostream* out) { *out << effect.name; }
+void PrintTo(const Timing& effect, std::ostream* out) { *out << effect.name; }
 
-const Effect effects[] = {
+const Timing effects[] = {
     {"LBomb", play<LBombAnimation>, 0.28, 0.28},
     {"TBomb", play<TBombAnimation>, 0.5, 0.5},
     {"WatermelonPulls", pull, 1.2, 1.2},
@@ -85,10 +85,10 @@ const ExtraValueCounter* badgeOf(const BaseBall& piece) {
 } // namespace
 
 class Effects : public SteppedApp {};
-class EffectTimes : public SteppedApp, public testing::WithParamInterface<Effect> {};
+class EffectTimes : public SteppedApp, public testing::WithParamInterface<Timing> {};
 
 TEST_P(EffectTimes, HoldTheTurnOnce) {
-    const Effect& effect = GetParam();
+    const Timing& effect = GetParam();
     FieldBench bench(with(quietField, 0, 7, "4"));
     int completions = 0, completedAt = 0;
     const Animation animation = effect.play(bench.cell(3, 3), allBut({3, 3}));
@@ -118,7 +118,7 @@ TEST_F(Effects, ABlastThrowsEachPieceEquallyFarAndLeavesTheOneInItsMiddle) {
 TEST_F(Effects, AFlightEndsAtItsPointOnTheScreen) {
     FieldBench bench(quietField);
     const rt::Point target{40, 30};
-    const auto flight = makeEffect<CollectItemAnimation>(bench.cell(5, 5).ball(), target);
+    const auto flight = makePart<CollectItemAnimation>(bench.cell(5, 5).ball(), target);
     std::optional<rt::Point> end;
     flight->on(CollectItemAnimation::COMPLETE, &bench.field(),
                [&] { end = flight->item()->parent()->toGlobal(flight->item()->position()); });
@@ -145,7 +145,7 @@ TEST_F(Effects, WithoutPiecesAnAbsorbAndARemixEndOnTheNextFrame) {
     const auto absorb = makeAnimation<SoulAbsorbAnimation>(bench.cell(3, 3), std::vector<BallPtr>{nullptr});
     absorb->on(SoulAbsorbAnimation::COMPLETE, &bench.field(), [&] { ++ended; });
     absorb->start();
-    const auto remix = makeEffect<RemixGroundAnimation>(std::vector<BallPtr>());
+    const auto remix = makePart<RemixGroundAnimation>(std::vector<BallPtr>());
     remix->on(RemixGroundAnimation::COMPLETE, &bench.field(), [&] { ++ended; });
     remix->start();
     EXPECT_EQ(ended, 0);

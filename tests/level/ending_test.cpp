@@ -72,18 +72,18 @@ TEST_P(HeroMode, TurnsWhatIsLeftIntoBombsAndPoints) {
     const Game& game = *bench.main->gdata;
     const bool timed = game.type == Game::ON_TIME;
     bench.swipe(2, 5, 0, 1);
-    while (!BubbleMain::megaHarvester && bench.frame < 1200) bench.run(1 / 60.0);
+    while (!MegaHarvest::isActive() && bench.frame < 1200) bench.run(1 / 60.0);
     if (timed) bench.main->gdata->setTimeLeft(limits.limit);
 
     std::vector<int> left;
-    int units = timed ? game.timeLeft() : game.movesLeft(), score = Game::score;
-    for (const int end = bench.frame + 3600; !bench.hasEnded() && bench.frame < end; score = Game::score) {
+    int units = timed ? game.timeLeft() : game.movesLeft(), score = bench.main->gdata->score;
+    for (const int end = bench.frame + 3600; !bench.hasEnded() && bench.frame < end; score = bench.main->gdata->score) {
         bench.run(1 / 60.0);
         const int now = timed ? game.timeLeft() : game.movesLeft();
         if (now == units) continue;
         units = now;
         left.push_back(now);
-        EXPECT_EQ(Game::score, score + 5) << now << " left";
+        EXPECT_EQ(bench.main->gdata->score, score + 5) << now << " left";
     }
     EXPECT_EQ(left, expected);
     EXPECT_EQ(bench.main->endCode(), BubbleMain::END_GAME_WIN);
@@ -110,14 +110,14 @@ TEST_F(Ending, HeroModeTurnsMovesIntoPointsWhenNothingCanBecomeABomb) {
     FieldBench bench(with(quietField, 0, 0, "4"), recordOf({"", "move", 2, 3, 1}));
     for (const auto& row : bench.field().getFieldCells())
         for (BubbleCell* cell : row) cell->changeCellType(CellType::LEAVES_1);
-    bench.counters.addCollectedItem(*bench.cell(0, 0).ball());
-    BubbleMain::megaHarvester = true;
-    const int score = Game::score;
+    levelTargets().addCollectedItem(*bench.cell(0, 0).ball());
+    MegaHarvest::getInstance().megaHarvester = true;
+    const int score = bench.main->gdata->score;
     MegaHarvest::getInstance().act();
     bench.run(0.5);
     EXPECT_EQ(bench.main->gdata->movesLeft(), 1);
     bench.settle();
-    EXPECT_EQ(Game::score, score + 15);
+    EXPECT_EQ(bench.main->gdata->score, score + 15);
     EXPECT_EQ(bench.main->endCode(), BubbleMain::END_GAME_WIN);
 }
 
@@ -145,7 +145,7 @@ TEST_F(Ending, ALossIsReportedOnceTheLastChanceIsDeclined) {
     ASSERT_TRUE(declined);
     declined();
     bench.run(3);
-    EXPECT_EQ(bench.logged("report"), std::vector<std::string>{"report 5 " + std::to_string(Game::score) + " 1"});
+    EXPECT_EQ(bench.logged("report"), std::vector<std::string>{"report 5 " + std::to_string(bench.main->gdata->score) + " 1"});
 }
 
 TEST_F(Ending, TheFriendWhoMattersMostIsNamed) {

@@ -12,6 +12,7 @@
 #include "level/hud/FloatingWordsLayer.h"
 #include "level/hud/GamePanel.h"
 #include "level/hud/MegaHarvesterPanel.h"
+#include "level/mechanics/MegaHarvest.h"
 #include "play/PlayedLevel.h"
 #include "world/LoopbackServer.h"
 #include "runtime/sound/Sound.h"
@@ -43,7 +44,7 @@ struct LevelPanelTest : GameTest {
             if (BaseBall* const ball = field.cellAt(i % 8, i / 8).ball().get(); ball && ball->type == type) return *ball;
         throw std::out_of_range("no such piece on the field");
     }
-    static CounterPanel& counters() { return *CounterPanel::instance; }
+    static int& score() { return BubbleMain::getInstance()->gdata->score; }
     int starSounds() const {
         const auto played = rt::sound().played();
         return int(
@@ -85,7 +86,7 @@ TEST_F(LevelPanelTest, ThePictureClimbsWithTheJuiceAndEachStarPopsOnce) {
     for (const auto& [score, picture, stars] :
          {Case{0, 93, 0}, {99, 70, 0}, {100, 62, 1}, {150, 27, 1}, {149, 28, 0}, {200, -15, 1}, {220, -20, 0}, {240, -20, 0}}) {
         SCOPED_TRACE(score);
-        Game::score = score;
+        LevelPanelTest::score() = score;
         Display::dispEvent(GuiEvent::UPDATE_SCORE);
         driver.run(1.2);
         EXPECT_EQ(driver.find("panelPoints/ava")->y(), picture);
@@ -97,17 +98,17 @@ TEST_F(LevelPanelTest, ThePictureClimbsWithTheJuiceAndEachStarPopsOnce) {
 
 TEST_F(LevelPanelTest, CountingGoesOnPastTheTargets) {
     open({{"questRequirements", targets({{"4", 9}, {"c20", 5}, {"6", 4}})}});
-    ASSERT_EQ(counters().elements[0].key, "c20") << "cells come first";
-    for (int i = 0; i < 9; ++i) counters().addCollectedItem(piece(4));
+    ASSERT_EQ(levelTargets().elements()[0].key, "c20") << "cells come first";
+    for (int i = 0; i < 9; ++i) levelTargets().addCollectedItem(piece(4));
     piece(4).setExtraValue(2);
-    counters().addCollectedItem(piece(4));
+    levelTargets().addCollectedItem(piece(4));
     driver.run(0.1);
-    const RequiredItemVO& tomatoes = counters().elements[1];
+    const CounterPanel::Counter& tomatoes = *CounterPanel::instance->counterOf("4");
     EXPECT_EQ(tomatoes.label->text(), "12/9");
     EXPECT_TRUE(tomatoes.check->visible());
-    EXPECT_EQ(Game::score, 66);
+    EXPECT_EQ(score(), 66);
     EXPECT_NE(driver.texts().find("66 %"), std::string::npos);
-    EXPECT_FALSE(counters().checkTargets());
+    EXPECT_FALSE(levelTargets().checkTargets());
 
     const auto checkInItsPlace = [&tomatoes] {
         return tomatoes.check->parent()->convert(tomatoes.check->position(), *tomatoes.image->parent());
@@ -121,18 +122,18 @@ TEST_F(LevelPanelTest, CountingGoesOnPastTheTargets) {
 
 TEST_F(LevelPanelTest, TheFifthTargetCountsWithoutAPlace) {
     open({{"questRequirements", targets({{"1", 2}, {"2", 2}, {"3", 2}, {"4", 2}, {"5", 2}})}});
-    EXPECT_FALSE(counters().elements[4].image);
-    for (int i = 0; i < 2; ++i) counters().addCollectedItem(piece(5));
-    EXPECT_EQ(counters().elements[4].count, 2);
-    EXPECT_EQ(Game::score, 20);
-    EXPECT_EQ(counters().getCounterPosition("5"), rt::Point());
+    EXPECT_FALSE(CounterPanel::instance->counterOf("5"));
+    for (int i = 0; i < 2; ++i) levelTargets().addCollectedItem(piece(5));
+    EXPECT_EQ(levelTargets().elements()[4].count, 2);
+    EXPECT_EQ(score(), 20);
+    EXPECT_EQ(levelTargets().getCounterPosition("5"), rt::Point());
 }
 
 TEST_F(LevelPanelTest, ALevelWithoutTargetsHasAScoreAllTheSame) {
     open({{"questRequirements", targets({})}});
-    EXPECT_TRUE(counters().checkTargets());
-    counters().addingScore();
-    EXPECT_EQ(Game::score, 5);
+    EXPECT_TRUE(levelTargets().checkTargets());
+    levelTargets().addingScore();
+    EXPECT_EQ(score(), 5);
 }
 
 TEST_F(LevelPanelTest, WhatIsLostOnItsWayToACounterHoldsNothingUp) {
@@ -140,22 +141,22 @@ TEST_F(LevelPanelTest, WhatIsLostOnItsWayToACounterHoldsNothingUp) {
     const auto stays = rt::make<rt::Sprite>(), lost = rt::make<rt::Sprite>();
     for (const auto& flying : {stays, lost}) {
         BubbleMain::getInstance()->add(flying);
-        CounterPanel::registerFlyingToCounterElement(*flying);
+        levelTargets().registerFlyingToCounterElement(*flying);
         GamePanel::instance->topLayer->add(flying); // only another layer
     }
     driver.run(0.1);
-    EXPECT_EQ(CounterPanel::countFlyElementsNow, 2);
+    EXPECT_EQ(levelTargets().countFlyElementsNow(), 2);
     lost->dispose();
     driver.run(0.1);
-    EXPECT_EQ(CounterPanel::countFlyElementsNow, 1);
-    CounterPanel::unregisterFlyingToCounterElement(*stays);
-    EXPECT_EQ(CounterPanel::countFlyElementsNow, 0);
+    EXPECT_EQ(levelTargets().countFlyElementsNow(), 1);
+    levelTargets().unregisterFlyingToCounterElement(*stays);
+    EXPECT_EQ(levelTargets().countFlyElementsNow(), 0);
 }
 
 TEST_F(LevelPanelTest, TurningTheScreenMovesThingsAndChangesNothingElse) {
     const auto places = [this] { return driver.tree("panelPoints") + driver.tree("panelMoves") + driver.tree("count2"); };
     open({});
-    counters().addCollectedItem(piece(2));
+    levelTargets().addCollectedItem(piece(2));
     driver.run(2);
     const std::string upright = places();
     const rt::Point field = BubbleMain::getInstance()->position();
@@ -206,7 +207,7 @@ TEST_F(LevelPanelTest, ThreeFriendsShowHowFarTheyCame) {
 
 TEST_F(LevelPanelTest, TheWordsGoWithTheirLevel) {
     open({});
-    const rt::Weak<rt::Sprite> words = FloatingWordsLayer::instance;
+    const rt::Weak<rt::Sprite> words = FloatingWordsLayer::instance.get();
     QuitLevelDialog::getInstance();
     FloatingWordsLayer::showComboScore(3, 100, 100);
     EXPECT_TRUE(words->isInside(*BubbleMain::getInstance())) << "the question whether to leave stays on top";
@@ -254,12 +255,12 @@ TEST_F(LevelPanelTest, HeroModeIsAnnouncedAndEndsWithItsLevel) {
         MegaHarvesterPanel::getInstance().show();
         driver.run(leaveAfter);
         EXPECT_EQ(MegaHarvesterPanel::PanelOnScreen, leaveAfter < 2);
-        EXPECT_EQ(BubbleMain::megaHarvester, leaveAfter > 2);
+        EXPECT_EQ(MegaHarvest::isActive(), leaveAfter > 2);
         Display::getInstance().hideMainGame();
         EXPECT_FALSE(MegaHarvesterPanel::PanelOnScreen);
-        EXPECT_FALSE(BubbleMain::megaHarvester);
+        EXPECT_FALSE(MegaHarvest::isActive());
         driver.run(3);
-        EXPECT_FALSE(BubbleMain::megaHarvester);
+        EXPECT_FALSE(MegaHarvest::isActive());
         EXPECT_FALSE(MegaHarvesterPanel::hasInstance());
     }
 }

@@ -16,7 +16,7 @@ struct ResultsTest : WidgetScreen {
         rt::Value level = levelRecord(5);
         level.set("scoreTargets", rt::Value::list({100, 150, 200}));
         const auto game = std::make_shared<Game>(rt::Value::record({{"level", level}}));
-        Game::score = score;
+        game->score = score;
         LevelCompletedResultsDialog& results = LevelCompletedResultsDialog::getInstance();
         results.onComplete = [this] { ++reports; };
         results.showAtEnd(0, game);

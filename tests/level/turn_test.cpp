@@ -23,7 +23,7 @@ TEST_F(Turn, ASwapThatCompletesThreeCollectsThemAndFillsTheField) {
     bench.swipe(2, 5, 0, 1);
     EXPECT_EQ(bench.main->gdata->movesLeft(), 19) << "the move counts before the pieces move";
     EXPECT_EQ(bench.type(2, 5), 0) << "a cell is empty while its piece is on the way";
-    EXPECT_FALSE(bench.field().weCanMove);
+    EXPECT_FALSE(bench.field().weCanMove());
     bench.settle();
     bench.run(1);
     EXPECT_EQ(bench.count("4"), 3);

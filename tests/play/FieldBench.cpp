@@ -113,7 +113,7 @@ void FieldBench::removeAndFall(int column, int row) {
 }
 
 int FieldBench::count(const std::string& key) const {
-    for (const RequiredItemVO& item : counters.elements)
+    for (const RequiredItemVO& item : levelTargets().elements())
         if (item.key == key) return item.count;
     return -1;
 }

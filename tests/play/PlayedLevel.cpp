@@ -6,7 +6,6 @@
 #include "level/balls/BaseBall.h"
 #include "level/dialogs/RetryLevelDialog.h"
 #include "level/field/BubbleCombinationAlt.h"
-#include "level/hud/GamePanel.h"
 #include "runtime/data/Random.h"
 #include "runtime/display/Stage.h"
 
@@ -36,13 +35,13 @@ constexpr std::size_t movesSeen = 4;
 constexpr double worthOfPiece = 0.1, worthOfGlass = 1.5, worthOfFlower = 2, worthOfPower = 3, worthOfWantedPower = 6;
 
 bool isWanted(const std::string& key) {
-    return std::ranges::any_of(CounterPanel::instance->elements,
-                               [&key](const RequiredItemVO& item) { return item.key == key && item.count < item.target; });
+    return std::ranges::any_of(levelTargets().elements(),
+                               [&key](const RequiredItemVO& item) { return item.key == key && !item.isMet(); });
 }
 
 double worthOf(const BaseBall& ball) {
     double worth = worthOfPiece;
-    if (isWanted(CounterPanel::getQuestBallKey(ball.type))) worth += 1 + ball.extraValueTotal();
+    if (isWanted(LevelTargets::getQuestBallKey(ball.type))) worth += 1 + ball.extraValueTotal();
     if (!ball.isSuper()) return worth;
     return worth + (isWanted(std::to_string(BallPrimeType::fromComplex(ball.type, ball.getSubType()).prime)) ? worthOfWantedPower
                                                                                                              : worthOfPower);
@@ -143,14 +142,13 @@ std::string LevelPlayer::status() const {
     const Game& game = *level().gdata;
     const bool timed = game.type == Game::ON_TIME;
     std::string text = fmt::format("{} left {}\nscore {}\n", timed ? "seconds" : "moves",
-                                   timed ? game.timeLeft() : game.movesLeft(), Game::score);
-    for (const RequiredItemVO& item : CounterPanel::instance->elements)
+                                   timed ? game.timeLeft() : game.movesLeft(), game.score);
+    for (const RequiredItemVO& item : levelTargets().elements())
         text += fmt::format("target {} {}/{}\n", item.key, item.count, item.target);
     return text + (hasEnded() ? fmt::format("end code {}\n", level().endCode()) : isOpen() ? "open\n" : "busy\n");
 }
 
 PlayedLevel::PlayedLevel(const rt::Value& record) {
-    GamePanel::stopGame = false;
     main = rt::make<BubbleMain>(rt::Value::record({{"level", record}}));
     rt::stage().content().add(main);
     // The last level's offer of another try comes late, and nobody is there to close it.

@@ -3,6 +3,7 @@
 #include "level/BubbleMain.h"
 #include "level/field/BubbleField.h"
 #include "level/hud/CounterPanel.h"
+#include "level/mechanics/MegaHarvest.h"
 
 #include <string>
 #include <vector>
@@ -22,9 +23,9 @@ public:
     BubbleMain& level() const { return *BubbleMain::getInstance(); }
     BubbleField& field() const { return *level().field(); }
     bool hasEnded() const { return !hasLevel() || level().endCode() >= 0; }
-    bool isOpen() const { return !hasEnded() && field().weCanMove; } // waits for the player
+    bool isOpen() const { return !hasEnded() && field().weCanMove(); } // waits for the player
     // Seconds; a field that stays locked longer is a fault. Hero mode plays on by itself until nothing is left.
-    static double longestTurn() { return BubbleMain::megaHarvester ? 120 : 20; }
+    static double longestTurn() { return MegaHarvest::isActive() ? 120 : 20; }
 
     std::vector<Move> moves() const;   // row by row, to the right before down
     void make(const Move& move) const; // with a finger: press and swipe

@@ -1,20 +1,18 @@
 #include "LevelCheck.h"
 
 #include "Reach.h"
+#include "data/CellType.h"
 
 #include <algorithm>
-#include <climits>
 #include <fmt/format.h>
-#include <map>
 #include <set>
 
 namespace levelcheck {
 
 namespace {
 
-using hollyfen::LevelData;
+using namespace hollyfen;
 
-constexpr int unlimited = INT_MAX;
 constexpr std::string_view knownKeys[] = {"id",
                                           "type",
                                           "moveLimit",
@@ -44,19 +42,16 @@ constexpr std::string_view knownKeys[] = {"id",
 constexpr std::string_view guideNames[] = {"panel_moves", "vegetable_bg", "vegetable_first", "vegetable_two",
                                            "pick",        "locust",       "cat_chubby",      "plus1bonus"};
 
-bool isVegetable(int code) { return code >= 1 && code <= 6; }
-// The vegetable a piece matches as: plain, with a power, a cherry bomb or a bug on it.
-int vegetableOf(int code) {
-    for (const int group : {0, 20, 40, 60, 80, 90})
-        if (isVegetable(code - group)) return code - group;
-    return 0;
-}
-constexpr int cauldron = 710, pizza = 720;
-bool isStorage(int code) { return code == 700 || code == 705 || code == cauldron || code == pizza; }
+bool isVegetable(int code) { return BallType::isBaseType(code); }
+int vegetableOf(int code) { return PieceCode::find(code) ? PieceCode::find(code)->vegetable : 0; }
+int targetOf(int code) { return PieceCode::find(code) ? PieceCode::find(code)->target : 0; }
+
 // A potion is brewed from two vegetables that go together.
-bool isRecipe(const rt::Value& needs) {
-    const auto asks = [&needs](const char* one, const char* other) { return needs.has(one) && needs.has(other); };
-    return needs.size() == 3 && needs.has("charges") && (asks("2", "4") || asks("1", "5") || asks("3", "6"));
+bool isRecipe(const LevelData::Storage& cauldron) {
+    const auto asks = [&](int type) { return std::ranges::count(cauldron.needs, type, &LevelData::Storage::Need::type) > 0; };
+    return cauldron.needs.size() == 2 && cauldron.charges > 0 &&
+           ((asks(BallType::WATERMELON) && asks(BallType::TOMATO)) || (asks(BallType::PEPPER) && asks(BallType::AUBERGINE)) ||
+            (asks(BallType::PUMPKIN) && asks(BallType::MELON)));
 }
 
 class LevelCheck {
@@ -73,15 +68,12 @@ public:
         checkPieces();
         checkFilling();
         checkTargets();
-        checkStorages();
-        checkLife();
+        checkDescriptions();
         checkGuidedSteps();
     }
 
 private:
-    int preset(int row, int column) const {
-        return level_.crysMap ? (*level_.crysMap)[std::size_t(row)][std::size_t(column)] : 0;
-    }
+    int preset(int row, int column) const { return level_.preset({std::uint32_t(column), std::uint32_t(row)}); }
 
     template <class Test>
     int presets(Test test) const {
@@ -93,7 +85,7 @@ private:
     template <class Test>
     bool grows(Test test) const { // whether the refill can bring such a piece
         return std::ranges::any_of(level_.elementsChances, [&](const LevelData::Chance& chance) {
-            const bool held = isVegetable(chance.code - 80) && level_.cherryBombsMax == 0;
+            const bool held = BallType::isCherryBombType(chance.code) && level_.cherryBombsMax == 0;
             return chance.weight > 0 && !held && test(chance.code);
         });
     }
@@ -145,97 +137,60 @@ private:
 
     void checkTargets() const {
         if (level_.questRequirements.empty()) report_("questRequirements", "there is nothing to reach");
-        for (const auto& [key, needed] : level_.questRequirements) {
-            const int there = key[0] == 'c' ? cellSupply(std::stoi(key.substr(1))) : pieceSupply(std::stoi(key));
-            if (there < needed)
-                report_("questRequirements", fmt::format("\"{}\": {} are asked for, {} can be had", key, needed, there));
+        for (const RequiredItemVO& item : level_.questRequirements) {
+            const int there = item.cellType ? reach_.clearable(item.cellType) : pieceSupply(item.primeType);
+            if (there < item.target)
+                report_("questRequirements",
+                        fmt::format("\"{}\": {} are asked for, {} can be had", item.key, item.target, there));
+            if (!item.icon()) report_("questRequirements", fmt::format("\"{}\" has no icon", item.key));
         }
-        for (const auto& [code, supply] : level_.ingredients.members())
-            if (std::ranges::find(level_.questRequirements, code, &std::pair<std::string, int>::first) ==
-                level_.questRequirements.end())
-                report_("ingredients", fmt::format("\"{}\" is supplied but no target", code));
+        if (isSupplied(BallType::PEPPERBOX) && !level_.required(BallType::PEPPERBOX))
+            report_("ingredients", "pepperboxes come only as long as a target asks for them");
     }
 
-    int cellSupply(int kind) const {
-        const auto between = [](int low, int high) { return [=](int code) { return code >= low && code <= high; }; };
-        const auto has = [this](int code) {
-            return std::ranges::any_of(level_.cellMap,
-                                       [=](const auto& row) { return std::ranges::find(row, code) != row.end(); });
-        };
-        switch (kind) {
-        case 19: return reach_.clearable(between(35, 38));
-        case 20: return reach_.clearable(between(31, 33));
-        case 21: return reach_.clearable(between(101, 103));
-        case 51: return reach_.matchable([](int ground) { return ground > 1 && ground != 41; });
-        case 71: return has(72) ? unlimited : reach_.clearable(between(71, 71));
-        case 81: return has(82) ? unlimited : reach_.clearable(between(81, 81));
-        default: return 0;
-        }
-    }
+    bool isSupplied(int code) const { return std::ranges::count(level_.ingredients, code, &LevelData::Supply::type) > 0; }
 
-    // How many of a piece can be counted. Bugs all count as 91; cherry bombs count as their vegetable, so never for themselves.
+    // How many of a piece can be counted.
     int pieceSupply(int code) const {
-        const auto same = [code](int piece) { return piece == code; };
-        const auto supplied = [this](int kind) {
-            return level_.ingredients.has(std::to_string(kind)) || grows([=](int piece) { return piece == kind; });
-        };
-        if (isVegetable(code)) {
-            const auto counts = [code](int piece) { return vegetableOf(piece) == code && piece < 90; };
-            return grows(counts) ? unlimited : presets(counts);
-        }
-        if (code < 80 && vegetableOf(code))
-            return grows([=](int piece) { return piece == vegetableOf(code); }) ? unlimited : presets(same);
-        const auto isBug = [](int piece) { return piece > 90 && piece < 97; };
+        const auto is = [](int wanted) { return [wanted](int piece) { return piece == wanted; }; };
+        const auto supplyOf = [this](auto test) { return grows(test) ? unlimited : presets(test); };
+        if (BallPrimeType::isFromSuperGroup(code)) return grows(is(vegetableOf(code))) ? unlimited : presets(is(code));
         switch (code) {
-        case 91: return level_.spawnConfig.exists() || grows(isBug) ? unlimited : presets(isBug);
-        case 10:
-        case 603: { // three caterpillars make a chrysalis, three of those a butterfly
-            const auto stage = [this](int worm) { return presets([=](int piece) { return piece == worm; }); };
-            return supplied(601) ? unlimited : stage(603) + (stage(602) + stage(601) / 3) / 3;
+        case BallType::WORM: { // three worms make a chrysalis, three of those a butterfly
+            constexpr int worm = BallSubtype::WORM_TRANFORM_1, chrysalis = BallSubtype::WORM_TRANFORM_2;
+            const int butterflies = presets([](int piece) { return targetOf(piece) == BallType::WORM; });
+            return grows(is(worm)) ? unlimited : butterflies + (presets(is(chrysalis)) + presets(is(worm)) / 3) / 3;
         }
-        case 501: return presets([](int piece) { return piece == 500; }) ? unlimited : presets(same);
-        case 802:
-        case 803: return supplied(code - 2) ? unlimited : presets([code](int piece) { return piece == code - 2; });
-        case 8:
-        case 500:
-        case 700:
-        case 705:
-        case 710:
-        case 720: return supplied(code) ? unlimited : presets(same);
-        default: return code >= 800 ? (supplied(code) ? unlimited : presets(same)) : 0;
+        case BallType::SHIVERS_GREEN: return pieceSupply(BallType::FLASK_GREEN);
+        case BallType::SHIVERS_RED: return pieceSupply(BallType::FLASK_RED);
+        default: break;
         }
+        const bool neverEnds = isSupplied(code) || (code == BallType::BUG_PEPPER && level_.spawnConfig) ||
+                               (code == BallType::GOO && presets(is(BallType::SNAIL)) > 0);
+        return neverEnds ? unlimited : supplyOf([code](int piece) { return targetOf(piece) == code; });
     }
 
-    void checkStorages() const {
-        std::map<std::string, const char*> described;
-        for (const auto& [place, needs] : level_.baskets.members()) described[place] = "baskets";
-        for (const auto& [place, needs] : level_.pizza.members()) described[place] = "pizza";
-        for (int row = 0; row < size; ++row)
-            for (int column = 0; column < size; ++column) {
-                const int code = preset(row, column);
-                const std::string place = fmt::format("{}{}", column, row);
-                if (!isStorage(code)) {
-                    if (described.contains(place)) report_(described[place], fmt::format("\"{}\": no storage lies there", place));
-                    continue;
-                }
-                const char* key = code == pizza ? "pizza" : "baskets";
-                if (!described.contains(place) || described[place] != std::string_view(key))
-                    report_(key, fmt::format("\"{}\" is missing", place));
-                else if (code == cauldron && !isRecipe(level_.baskets[std::string_view(place)]))
-                    report_(key, fmt::format("\"{}\": a cauldron needs charges and the two vegetables of a potion", place));
+    // Storages that want nothing leave at once; snails without hit points and spiders without a direction do nothing.
+    void checkDescriptions() const {
+        for (std::uint32_t row = 0; row < size; ++row)
+            for (std::uint32_t column = 0; column < size; ++column) {
+                const BubblePosition at{column, row};
+                if (PieceCode::is(level_.preset(at), PieceCode::STORAGE)) checkStorage(at);
+                if (level_.preset(at) == BallType::SNAIL && !std::ranges::count(level_.snails, at, &LevelData::Snail::at))
+                    report_("snails", fmt::format("\"{}{}\" is missing", row, column));
+                if (level_.cellMap[row][column] == CellType::SPIDER &&
+                    !std::ranges::count(level_.spiders, at, &LevelData::Spider::at))
+                    report_("spiders", fmt::format("\"{}{}\" is missing", row, column));
             }
     }
 
-    // Snails without hit points stand for ever; a countdown needs its cherry bomb.
-    void checkLife() const {
-        for (int row = 0; row < size; ++row)
-            for (int column = 0; column < size; ++column) {
-                const std::string place = fmt::format("{}{}", row, column);
-                if (preset(row, column) == 500 && !level_.snails.has(place))
-                    report_("snails", fmt::format("\"{}\" is missing", place));
-                if (level_.cherryBombs.has(place) && !isVegetable(preset(row, column) - 80))
-                    report_("cherryBombs", fmt::format("\"{}\": nothing of that kind is there", place));
-            }
+    void checkStorage(BubblePosition at) const {
+        const char* const key = level_.preset(at) == BallType::PIZZA ? "pizza" : "baskets";
+        const LevelData::Storage* const storage = level_.storageAt(at);
+        if (!storage)
+            report_(key, fmt::format("\"{}{}\" is missing", at.x, at.y));
+        else if (level_.preset(at) == BallType::CAULDRON && !isRecipe(*storage))
+            report_(key, fmt::format("\"{}{}\": a cauldron needs charges and the two vegetables of a potion", at.x, at.y));
     }
 
     void checkGuidedSteps() const {
@@ -247,10 +202,10 @@ private:
         }
         if (level_.suggestCord_step[0] && !canBeFollowed(*level_.suggestCord_step[0]))
             report_("suggestCord_step1", "the marked pieces make no line");
-        for (const auto& [step, names] : level_.helper_elementsGUI.members())
-            for (const auto& [key, name] : names.members())
-                if (std::ranges::find(guideNames, name.text()) == std::end(guideNames))
-                    report_("helper_elementsGUI", fmt::format("no \"{}\" exists", name.text()));
+        for (const auto& names : level_.helper_elementsGUI)
+            for (const std::string& name : names)
+                if (std::ranges::find(guideNames, name) == std::end(guideNames))
+                    report_("helper_elementsGUI", fmt::format("no \"{}\" exists", name));
     }
 
     // A step that hints at pieces (codes 3 and 4) must let the player swap two of the movable ones (2 and 4) into a line.

@@ -1,19 +1,17 @@
 #include "Reach.h"
 
+#include "data/KeyCellType.h"
+
 #include <algorithm>
 
 namespace levelcheck {
 
+using namespace hollyfen;
+
 namespace {
 
 bool isIn(int row, int column) { return row >= 0 && row < size && column >= 0 && column < size; }
-bool isMushroom(int overlay) { return overlay >= 61 && overlay <= 65; }
-bool isStorage(int piece) { return piece == 700 || piece == 710 || piece == 720; }
-bool isDropKey(int key) { return key == 1 || key == 2 || (key >= 4 && key <= 6); }
-// Matches beside it wear it away: flowers, leaves, swamp, clouds.
-bool wearsAway(int overlay) {
-    return (overlay >= 31 && overlay <= 38) || (overlay >= 51 && overlay <= 53) || overlay == 71 || overlay > 100;
-}
+bool isDropKey(int key) { return KeyCellType::isAnyDropKeyType(key); }
 
 template <class Test>
 int count(Test test) {
@@ -25,7 +23,7 @@ int count(Test test) {
 
 } // namespace
 
-Reach::Reach(const hollyfen::LevelData& level) : level_(level) {
+Reach::Reach(const LevelData& level) : level_(level) {
     if (level.keyMap)
         for (const auto& row : *level.keyMap) dropKeys_ |= std::ranges::any_of(row, isDropKey);
     fill();
@@ -36,16 +34,17 @@ bool Reach::isCell(int row, int column) const {
     return isIn(row, column) && level_.groundMap[std::size_t(row)][std::size_t(column)] != 0;
 }
 
+const OverlayCode& Reach::overlay(int row, int column) const {
+    return *OverlayCode::find(level_.cellMap[std::size_t(row)][std::size_t(column)]);
+}
+
 bool Reach::staysBlocked(int row, int column) const {
-    const int overlay = level_.cellMap[std::size_t(row)][std::size_t(column)];
-    if (isMushroom(overlay) || overlay == 72 || overlay == 82) return true;
-    if (!level_.crysMap) return false;
-    if ((*level_.crysMap)[std::size_t(row)][std::size_t(column)] == 705) return true; // a mini basket
-    for (const int up : {0, 1})
-        for (const int left : {0, 1})
-            if (isIn(row - up, column - left) && isStorage((*level_.crysMap)[std::size_t(row - up)][std::size_t(column - left)]))
-                return true;
-    return false;
+    if (overlay(row, column).is(OverlayCode::FILLS_CELL) && !overlay(row, column).is(OverlayCode::WEARS_AWAY)) return true;
+    const auto holds = [this](int r, int c, PieceCode::Traits trait) {
+        return isIn(r, c) && PieceCode::is(level_.preset({std::uint32_t(c), std::uint32_t(r)}), trait);
+    };
+    return holds(row, column, PieceCode::STORAGE) || holds(row - 1, column, PieceCode::LARGE) ||
+           holds(row, column - 1, PieceCode::LARGE) || holds(row - 1, column - 1, PieceCode::LARGE);
 }
 
 bool Reach::enters(int row, int column) const {
@@ -100,7 +99,7 @@ bool Reach::inLine(int row, int column) const {
 void Reach::clear() {
     for (int row = 0; row < size; ++row)
         for (int column = 0; column < size; ++column)
-            covered_[std::size_t(row)][std::size_t(column)] = wearsAway(level_.cellMap[std::size_t(row)][std::size_t(column)]);
+            covered_[std::size_t(row)][std::size_t(column)] = overlay(row, column).is(OverlayCode::WEARS_AWAY);
     for (bool changed = true; changed;) {
         changed = false;
         for (int row = 0; row < size; ++row)
@@ -115,16 +114,13 @@ void Reach::clear() {
     }
 }
 
-int Reach::matchable(const std::function<bool(int)>& test) const {
+int Reach::clearable(int target) const {
+    const auto spawns = [&](int row, int column) { return OverlayCode::find(overlay(row, column).spawns)->target == target; };
+    if (count(spawns) > 0) return unlimited;
     return count([&](int row, int column) {
-        return test(level_.groundMap[std::size_t(row)][std::size_t(column)]) && inLine(row, column);
-    });
-}
-
-int Reach::clearable(const std::function<bool(int)>& test) const {
-    return count([&](int row, int column) {
-        return isCell(row, column) && test(level_.cellMap[std::size_t(row)][std::size_t(column)]) &&
-               !covered_[std::size_t(row)][std::size_t(column)];
+        if (GroundCode::find(level_.groundMap[std::size_t(row)][std::size_t(column)])->target == target)
+            return inLine(row, column);
+        return isCell(row, column) && overlay(row, column).target == target && !covered_[std::size_t(row)][std::size_t(column)];
     });
 }
 

@@ -1,13 +1,15 @@
 #pragma once
 
+#include "data/LevelCodes.h"
 #include "data/LevelData.h"
 
 #include <array>
-#include <functional>
+#include <climits>
 
 namespace levelcheck {
 
 constexpr int size = 8;
+constexpr int unlimited = INT_MAX;
 using Cells = std::array<std::array<bool, size>, size>; // [row][column]
 
 // Where pieces and matches can get to in a level, whatever falls: what wears away counts as gone, what stays for ever does not.
@@ -19,11 +21,11 @@ public:
     bool isCell(int row, int column) const;
     bool staysBlocked(int row, int column) const; // no booster counted
 
-    // Cells with such a ground code on which a line of three can lie, or with such an overlay that one can lie beside.
-    int matchable(const std::function<bool(int ground)>& test) const;
-    int clearable(const std::function<bool(int overlay)>& test) const;
+    // How many of a cell target can be had: glass on which a line of three can lie, overlays that one can lie beside.
+    int clearable(int target) const;
 
 private:
+    const hollyfen::OverlayCode& overlay(int row, int column) const;
     void fill();
     void clear();
     bool enters(int row, int column) const;

@@ -1,6 +1,5 @@
 #include "level/animations/BaseItemAnimation.h"
 
-#include "level/animations/Effects.h"
 #include "runtime/anim/Clock.h"
 
 namespace hollyfen {
@@ -8,7 +7,7 @@ namespace hollyfen {
 void BaseItemAnimation::start(int) { addItemTweens(); }
 
 void BaseItemAnimation::animationsComplete() {
-    dispatch(COMPLETE);
+    complete();
     dispose();
 }
 
@@ -18,9 +17,8 @@ void BaseItemAnimation::removeItemTweens() {
 
 void BaseItemAnimation::dispose() {
     removeItemTweens();
-    off(COMPLETE);
     item_ = nullptr;
-    releaseEffect(*this);
+    leave();
 }
 
 } // namespace hollyfen

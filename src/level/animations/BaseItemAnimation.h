@@ -1,14 +1,13 @@
 #pragma once
 
-#include "runtime/data/Event.h"
+#include "level/animations/Effect.h"
 #include "runtime/display/Sprite.h"
 
 namespace hollyfen {
 
-// Tweens of one display object, which stays where it is when they end. Held like every effect (holdEffect).
-class BaseItemAnimation : public rt::Dispatcher {
+// Tweens of one display object, which stays where it is when they end.
+class BaseItemAnimation : public Effect {
 public:
-    static constexpr const char* COMPLETE = "complete";
     explicit BaseItemAnimation(std::shared_ptr<rt::DisplayObject> item) : item_(std::move(item)) {}
     virtual void start(int delay = 0); // the delay counts in subclasses only
 

@@ -31,8 +31,8 @@ void BoxExplosionAnimation::throwProjectile(const rt::TexturePtr& picture, rt::P
     animationClock()
         .tween(cloud, FLY_TIME)
         .x(to.x)
-        .onUpdate([this, cloud] { onProjectileMoveUpdateHandler(*cloud); })
-        .onComplete([this, cloud] { onProjectileFallCompleteHandler(*cloud); });
+        .onUpdate(owned([this, cloud] { onProjectileMoveUpdateHandler(*cloud); }))
+        .onComplete(this, [this, cloud] { onProjectileFallCompleteHandler(*cloud); });
 }
 
 void BoxExplosionAnimation::onProjectileMoveUpdateHandler(rt::DisplayObject& cloud) {

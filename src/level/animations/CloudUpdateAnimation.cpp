@@ -10,14 +10,12 @@ namespace hollyfen {
 
 namespace {
 
-LevelPictures pictures(Root3dAsset::ATLAS_CLOUD);
+constexpr LevelPictures pictures(Root3dAsset::ATLAS_CLOUD);
 
 constexpr double seconds = 0.4, grown = 1.2, faded = 0.4;
 constexpr rt::Point corner{-20, -15}; // of the picture, from the cell's
 
 } // namespace
-
-void CloudUpdateAnimation::cleanTexture() { pictures.clear(); }
 
 void CloudUpdateAnimation::StartCloudUpdateAnimation(int stage, double x, double y) {
     const rt::TexturePtr& texture = pictures.one("Cloud_0" + std::to_string(stage - CellType::CLOUD_1 + 1));

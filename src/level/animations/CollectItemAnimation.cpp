@@ -1,7 +1,6 @@
 #include "level/animations/CollectItemAnimation.h"
 
 #include "base/PivotPoint.h"
-#include "level/animations/Effects.h"
 #include "level/field/BubbleField.h"
 #include "runtime/anim/Clock.h"
 #include "runtime/anim/Timers.h"
@@ -48,9 +47,9 @@ void CollectItemAnimation::fly(double speed) {
 }
 
 void CollectItemAnimation::arrive() {
-    dispatch(COMPLETE);
+    complete();
     std::exchange(item_, nullptr)->dispose();
-    releaseEffect(*this);
+    leave();
 }
 
 } // namespace hollyfen

@@ -1,15 +1,14 @@
 #pragma once
 
-#include "runtime/data/Event.h"
+#include "level/animations/Effect.h"
 #include "runtime/display/Sprite.h"
 
 namespace hollyfen {
 
 // Flies something to a point on the screen, as a rule a target's counter, and frees it there. COMPLETE comes while `item` still
 // names it.
-class CollectItemAnimation : public rt::Dispatcher {
+class CollectItemAnimation : public Effect {
 public:
-    static constexpr const char* COMPLETE = "complete";
     // `target` in stage pixels. The item must be shown somewhere. It flies in the field's top layer unless told otherwise.
     CollectItemAnimation(std::shared_ptr<rt::DisplayObject> item, rt::Point target, rt::Sprite* flightLayer = nullptr);
     void start(int delay = 0, double speed = 1); // milliseconds; 2 takes twice as long

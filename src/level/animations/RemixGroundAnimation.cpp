@@ -4,7 +4,6 @@
 #include "base/PivotPoint.h"
 #include "base/log/Log.h"
 #include "level/Textures.h"
-#include "level/animations/Effects.h"
 #include "level/animations/PlayedClip.h"
 #include "level/balls/BallImage.h"
 #include "level/balls/BaseBall.h"
@@ -77,8 +76,7 @@ void RemixGroundAnimation::finish() {
     }
     destroy();
     Log::w("RemixGroundAnimation complete");
-    dispatch(COMPLETE);
-    releaseEffect(*this);
+    completeAndLeave();
 }
 
 void RemixGroundAnimation::destroy() {

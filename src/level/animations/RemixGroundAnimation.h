@@ -1,7 +1,7 @@
 #pragma once
 
+#include "level/animations/Effect.h"
 #include "level/field/BubbleActionVO.h"
-#include "runtime/data/Event.h"
 #include "runtime/display/Sprite.h"
 
 #include <vector>
@@ -9,10 +9,9 @@
 namespace hollyfen {
 
 // Pieces sink into the ground and come up in the cells that they already belong to. COMPLETE comes when the last one is back, on
-// the next frame when there is none. Held like every effect (holdEffect).
-class RemixGroundAnimation : public rt::Dispatcher {
+// the next frame when there is none.
+class RemixGroundAnimation : public Effect {
 public:
-    static constexpr const char* COMPLETE = "complete";
     explicit RemixGroundAnimation(std::vector<BallPtr> pieces) : pieces_(std::move(pieces)) {}
     void start();
     void destroy();

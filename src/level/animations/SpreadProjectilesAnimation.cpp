@@ -30,8 +30,16 @@ void SpreadProjectilesAnimation::throwAll() {
     for (const BubblePosition& target : *affectedCells_)
         throwProjectile(picture, fieldContainer_.getCellByPosition(target).getCenterPoint());
     emit(fieldContainer_, getEpicentreBoomPresetID(), epicentre_.getCenterPoint());
-    rt::timers().after(FLY_TIME * 1000, this, [this] { complete(); });
-    rt::timers().after(2 * FLY_TIME * 1000, this, [this] { leave(); }); // the last may land a frame after the end
+    flying_ = int(affectedCells_->size());
+    rt::timers().after(FLY_TIME * 1000, this, [this] {
+        complete();
+        leaveIfDone();
+    });
+}
+
+// Either may come last: in the background timers go on while the projectiles stand still.
+void SpreadProjectilesAnimation::leaveIfDone() {
+    if (isComplete() && flying_ == 0) leave();
 }
 
 void SpreadProjectilesAnimation::throwProjectile(const rt::TexturePtr& picture, rt::Point to) {
@@ -41,11 +49,11 @@ void SpreadProjectilesAnimation::throwProjectile(const rt::TexturePtr& picture, 
     clock.tween(projectile, FLY_TIME, rt::Ease::OutQuad)
         .moveTo(to.x, to.y)
         .rotation(rt::looks().between(-widestTurn, widestTurn))
-        .onUpdate([this, projectile] { onProjectileMoveUpdateHandler(*projectile); });
+        .onUpdate(owned([this, projectile] { onProjectileMoveUpdateHandler(*projectile); }));
     clock.tween(projectile, FLY_TIME / 2, rt::Ease::OutQuad)
         .scale(scaleAtTop((to - from).length()))
-        .onComplete([this, &clock, projectile] {
-            clock.tween(projectile, FLY_TIME / 2, rt::Ease::InQuad).scale(landingScale).onComplete([this, projectile] {
+        .onComplete(this, [this, &clock, projectile] {
+            clock.tween(projectile, FLY_TIME / 2, rt::Ease::InQuad).scale(landingScale).onComplete(this, [this, projectile] {
                 onProjectileFallCompleteHandler(*projectile);
             });
         });
@@ -55,7 +63,11 @@ void SpreadProjectilesAnimation::onProjectileMoveUpdateHandler(rt::DisplayObject
     emit(fieldContainer_, getTailParticlesPresetID(), projectile.position());
 }
 
-void SpreadProjectilesAnimation::onProjectileFallCompleteHandler(rt::DisplayObject& projectile) { projectile.dispose(); }
+void SpreadProjectilesAnimation::onProjectileFallCompleteHandler(rt::DisplayObject& projectile) {
+    projectile.dispose();
+    --flying_;
+    leaveIfDone();
+}
 
 void SpreadProjectilesAnimation::emit(rt::Sprite& layer, const char* preset, rt::Point at, double rotation) {
     if (preset) ParticleManager::createParticles(layer, preset, at.x, at.y, rotation);

@@ -27,6 +27,9 @@ protected:
 
 private:
     void throwAll();
+    void leaveIfDone();
+
+    int flying_ = 0;
 };
 
 } // namespace hollyfen

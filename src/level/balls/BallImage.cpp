@@ -14,7 +14,7 @@ namespace hollyfen {
 
 namespace {
 
-LevelPictures pictures(Root3dAsset::ATLAS_CRYSTALS_MAIN), bugs(Root3dAsset::ATLAS_BUG);
+constexpr LevelPictures pictures(Root3dAsset::ATLAS_CRYSTALS_MAIN), bugs(Root3dAsset::ATLAS_BUG);
 
 constexpr double sandWormScale = 1.7 * 0.83333; // its frames are drawn smaller than the others
 constexpr double bugRate = 18;
@@ -76,11 +76,6 @@ std::string BallImage::getClassName(int type) {
     if (BallType::isBaseType(type)) return fmt::format("Crystal_{}_idle", type);
     const auto found = std::ranges::find(typeNames, type, &TypeName::type);
     return found == std::end(typeNames) ? std::string() : found->name;
-}
-
-void BallImage::destructor() {
-    pictures.clear();
-    bugs.clear();
 }
 
 BallImage::BallImage(int type, int subtype, std::string animation, bool start, BaseBall* owner)

@@ -21,7 +21,6 @@ public:
 
     BallImage(int type, int subtype, std::string animation, bool start, BaseBall* owner = nullptr);
     static std::string getClassName(int type);
-    static void destructor(); // empties the level's cache of pictures
 
     std::string animationType;
     int subType;

@@ -4,13 +4,13 @@
 #include "base/sound/MSound.h"
 #include "base/sound/SoundManager.h"
 #include "level/BubbleMain.h"
+#include "level/LevelTargets.h"
 #include "level/animations/ShakyItemAnimation.h"
 #include "level/balls/BallImage.h"
 #include "level/balls/ExtraValueCounter.h"
 #include "level/balls/ingredients/IngredientBall.h"
 #include "level/field/BubbleAnimator.h"
 #include "level/field/BubbleField.h"
-#include "level/hud/CounterPanel.h"
 #include "level/mechanics/MegaHarvest.h"
 #include "quests/QuestEvent.h"
 #include "quests/QuestManager.h"
@@ -168,8 +168,7 @@ void BaseBall::doTransform(int, int subtype, bool report) {
     hideHint();
     const int old = std::exchange(subtype_, subtype);
     takeSubtype(old);
-    if (old == BUG_BALL && isSuper() && !transformedByCauldron && CounterPanel::instance)
-        CounterPanel::instance->addCollectedBug();
+    if (old == BUG_BALL && isSuper() && !transformedByCauldron) levelTargets().addCollectedBug();
 }
 
 void BaseBall::takeSubtype(int old) {
@@ -183,7 +182,7 @@ void BaseBall::takeSubtype(int old) {
         drawAsVegetable();
         SoundManager::addPostSound(MSound::TRANSFORM_TO_SUPERBOMB);
         addSuperAura();
-        if (BubbleMain::megaHarvester) return;
+        if (MegaHarvest::isActive()) return;
         QuestManager::instance().QueueTrackProgress(QuestEvent::FIVE_IN_LINE, 1);
         QuestManager::instance().queueTrackProgressWinLevel(QuestEvent::COLLECT_SUPER_BALL, 1);
         return;

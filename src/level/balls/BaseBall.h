@@ -31,8 +31,7 @@ public:
 
     BaseBall();
     ~BaseBall() override;
-    static void destructor(); // lets go of the pictures that all pieces of a level share
-    void dispose() override;  // runs destruct() first
+    void dispose() override; // runs destruct() first
 
     // -- What it is
     int type = 0; // a BallType

@@ -1,14 +1,13 @@
 #include "base/sound/SoundManager.h"
 #include "data/GameCounters.h"
 #include "level/BubbleMain.h"
+#include "level/LevelTargets.h"
 #include "level/animations/CollectItemAnimation.h"
 #include "level/animations/DestroyItemAnimation.h"
-#include "level/animations/Effects.h"
 #include "level/balls/BallImage.h"
 #include "level/balls/BaseBall.h"
 #include "level/balls/ExtraValueCounter.h"
 #include "level/field/BubbleField.h"
-#include "level/hud/CounterPanel.h"
 #include "level/hud/GamePanel.h"
 #include "quests/QuestEvent.h"
 #include "quests/QuestManager.h"
@@ -24,15 +23,11 @@ constexpr int reportDelay = 200, eliminationReportDelay = 100; // milliseconds
 constexpr int extraTimeDelay = 300;
 constexpr double badgeGrowth = 0.3, badgeScale = 1.5;
 
-// Every bug counts as one kind, whatever its vegetable.
-int countedAs(const BaseBall& piece) { return piece.isBug() ? BallType::BUG_PEPPER : piece.type; }
-
-// A flight or shrinking that ends in one of the piece's own handlers. The piece may be freed first.
-template <class Animation, class Handler, class... Args>
-void play(BaseBall& piece, double delay, Handler atEnd, Args&&... args) {
-    const auto animation = makeEffect<Animation>(piece.shared(), std::forward<Args>(args)...);
-    animation->on(Animation::COMPLETE, &piece, std::move(atEnd));
-    animation->start(int(delay));
+// The piece may be freed before it has shrunk.
+void shrink(BaseBall& piece, std::function<void()> atEnd) {
+    const auto animation = makePart<DestroyItemAnimation>(piece.shared());
+    animation->on(DestroyItemAnimation::COMPLETE, &piece, std::move(atEnd));
+    animation->start(int(piece.collectDelay));
 }
 
 } // namespace
@@ -46,17 +41,14 @@ void BaseBall::collect(int delay) {
 }
 
 void BaseBall::finalizeBaseBallCollect() {
-    const int kind = countedAs(*this), amount = extraValueTotal() + 1;
-    const std::string key = CounterPanel::getQuestBallKey(kind);
-    CounterPanel* counters = CounterPanel::instance;
-    if (counters && counters->checkKeyRequiredForQuest(key) && parent()) {
+    const int kind = LevelTargets::countedAs(*this), amount = extraValueTotal() + 1;
+    const std::string key = LevelTargets::getQuestBallKey(kind);
+    if (levelTargets().checkKeyRequiredForQuest(key) && parent()) {
         cleanAura();
-        CounterPanel::registerFlyingToCounterElement(*this);
-        const rt::Point target = counters->getCounterPosition(key);
         rt::Sprite& top = BubbleField::getInstance()->layerTop(); // at the field's place: the coordinates stay
         if (parent() != &top) top.add(shared());
-        play<CollectItemAnimation>(
-            *this, collectDelay, [this] { onCollectCompleteHandler(); }, target);
+        const auto arrived = [this] { onCollectCompleteHandler(); };
+        levelTargets().flyToCounter(*this, key, arrived, int(collectDelay));
         if (extraValueTotal() > 0 && BubbleMain::getInstance()->isAvailableForExtraTime()) collectExtraTime();
     } else {
         playDestroy();
@@ -73,10 +65,10 @@ void BaseBall::finalizeBaseBallCollect() {
 }
 
 void BaseBall::playEliminate() {
-    play<DestroyItemAnimation>(*this, collectDelay, [this] { onDestroyCompleteHandler(); });
+    shrink(*this, [this] { onDestroyCompleteHandler(); });
 }
 void BaseBall::playDestroy() {
-    play<DestroyItemAnimation>(*this, collectDelay, [this] { onCollectCompleteHandler(); });
+    shrink(*this, [this] { onCollectCompleteHandler(); });
 }
 
 void BaseBall::hideIngridentOnBottom() {
@@ -85,11 +77,10 @@ void BaseBall::hideIngridentOnBottom() {
 }
 
 void BaseBall::onCollectCompleteHandler() {
-    if (CounterPanel* counters = CounterPanel::instance) {
-        if (counters->isBossMode && counters->checkKeyRequiredForQuest(CounterPanel::getQuestBallKey(countedAs(*this))))
-            SoundManager::playSound(MSound::ZHELTOK_HIT);
-        counters->addCollectedItem(*this);
-    }
+    LevelTargets& targets = levelTargets();
+    if (targets.isBossMode() && targets.checkKeyRequiredForQuest(LevelTargets::getQuestBallKey(LevelTargets::countedAs(*this))))
+        SoundManager::playSound(MSound::ZHELTOK_HIT);
+    targets.addCollectedItem(*this);
     remove();
 }
 
@@ -109,7 +100,7 @@ void BaseBall::collectExtraTime() {
     const rt::Point place = convert(badge_->position(), *parent());
     badge->setPosition(place.x, place.y);
     parent()->add(badge);
-    const auto flight = makeEffect<CollectItemAnimation>(badge, GamePanel::instance->getClockPosition());
+    const auto flight = makePart<CollectItemAnimation>(badge, GamePanel::instance->getClockPosition());
     flight->on(CollectItemAnimation::COMPLETE, BubbleField::getInstance(),
                [badge] { BubbleMain::getInstance()->addExtraTime(badge->value()); });
     flight->start(int(collectDelay) + extraTimeDelay);

@@ -19,7 +19,7 @@ namespace hollyfen {
 
 namespace {
 
-LevelPictures pictures(Root3dAsset::ATLAS_CRYSTALS_MAIN), effects(Root3dAsset::ATLAS_SUPER_EFFECTS);
+constexpr LevelPictures pictures(Root3dAsset::ATLAS_CRYSTALS_MAIN), effects(Root3dAsset::ATLAS_SUPER_EFFECTS);
 
 constexpr double half = BaseBall::SIZE / 2.0;
 constexpr double shadowScale = 0.5, shadowInside = 0.8; // the part of its height that lies in the cell
@@ -51,11 +51,6 @@ struct BaseBall::Aura {
     const char *back, *front; // frames
     double backRate, frontRate, backScale, frontScale;
 };
-
-void BaseBall::destructor() {
-    pictures.clear();
-    effects.clear();
-}
 
 void BaseBall::addShadow() {
     shadow_ = rt::make<rt::Picture>(pictures.one("shadow"));

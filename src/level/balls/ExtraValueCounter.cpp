@@ -9,15 +9,13 @@ namespace hollyfen {
 
 namespace {
 
-LevelPictures pictures(Root3dAsset::ATLAS_CRYSTALS_MAIN);
+constexpr LevelPictures pictures(Root3dAsset::ATLAS_CRYSTALS_MAIN);
 
 constexpr double leafScale = 0.933 / (BallImage::TEXTURE_SCALE_ATLAS_MAIN * 1.1);
 constexpr double textSize = 20, textBox = 30, textX = 10;
 constexpr const char* font = "ExtrValFont";
 
 } // namespace
-
-void ExtraValueCounter::destructor() { pictures.clear(); }
 
 // Leaf and digits lie in the pieces' own atlas, so they are drawn together with the pieces.
 void ExtraValueCounter::created() {

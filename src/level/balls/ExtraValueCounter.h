@@ -8,7 +8,6 @@ namespace hollyfen {
 // The leaf with "+3" on a piece that counts for more than one.
 class ExtraValueCounter : public rt::Sprite {
 public:
-    static void destructor(); // lets go of the shared leaf
     int value() const { return value_; }
     void setValue(int value);
 

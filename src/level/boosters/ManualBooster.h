@@ -1,7 +1,7 @@
 #pragma once
 
+#include "level/animations/Effect.h"
 #include "runtime/anim/Timers.h"
-#include "runtime/data/Event.h"
 
 namespace hollyfen {
 
@@ -9,14 +9,13 @@ class BubbleCell;
 
 // The actor of a booster that acts on a cell. It sends COMPLETE once, when its animation has ended; only then does the field
 // apply the effect. Not built yet.
-class ManualBooster : public rt::Dispatcher {
+class ManualBooster : public Effect {
 public:
-    static constexpr const char* COMPLETE = "complete";
     static inline bool boosterPlay = false; // one acts on the field
     BubbleCell* cell = nullptr;
     virtual void applyToCell(BubbleCell& target) {
         cell = &target;
-        rt::timers().after(300, this, [this] { dispatch(COMPLETE); });
+        rt::timers().after(300, this, [this] { completeAndLeave(); });
     }
 };
 

@@ -5,10 +5,10 @@
 #include "base/log/Log.h"
 #include "base/sound/MSound.h"
 #include "base/sound/SoundManager.h"
+#include "data/LevelCodes.h"
+#include "level/LevelTargets.h"
 #include "level/Textures.h"
 #include "level/animations/CloudUpdateAnimation.h"
-#include "level/animations/CollectItemAnimation.h"
-#include "level/animations/Effects.h"
 #include "level/balls/BallImage.h"
 #include "level/balls/BaseBall.h"
 #include "level/balls/creatures/CherryBombBall.h"
@@ -18,7 +18,6 @@
 #include "level/cells/SwampCell.h"
 #include "level/field/BubbleAnimator.h"
 #include "level/field/BubbleField.h"
-#include "level/hud/CounterPanel.h"
 #include "level/mechanics/BossHitManager.h"
 #include "quests/QuestEvent.h"
 #include "quests/QuestManager.h"
@@ -36,32 +35,18 @@ namespace {
 constexpr int thawBonus = 3;
 constexpr int thawNotice = 100; // milliseconds from a thaw to its callback
 
-// What one hit makes of an overlay. Those that are missing here need more than a sound, or do not change.
+// How a hit sounds that takes an overlay to its next stage.
 struct Wear {
-    int from, to;
+    int overlay;
     const char* sound;
 };
 constexpr Wear wears[] = {
-    {CellType::FLOWER_1, CellType::FLOWER_2, MSound::UPGRADE_STONE},
-    {CellType::FLOWER_2, CellType::FLOWER_3, MSound::UPGRADE_STONE},
-    {CellType::FLOWER_RED_1, CellType::FLOWER_RED_2, MSound::UPGRADE_STONE},
-    {CellType::FLOWER_RED_2, CellType::FLOWER_RED_3, MSound::UPGRADE_STONE},
-    {CellType::FLOWER_RED_3, CellType::FLOWER_RED_4, MSound::UPGRADE_STONE},
-    {CellType::LEAVES_1, CellType::LEAVES_2, MSound::UPGRADE_LEAVES},
-    {CellType::LEAVES_2, CellType::LEAVES_3, MSound::UPGRADE_LEAVES},
-    {CellType::MUSHROOM_1, CellType::MUSHROOM_2, MSound::UPGRADE_MUSHROOM},
-    {CellType::MUSHROOM_2, CellType::MUSHROOM_3, MSound::UPGRADE_MUSHROOM_V2},
-    {CellType::MUSHROOM_3, CellType::MUSHROOM_4, MSound::UPGRADE_MUSHROOM_V3},
-    {CellType::MUSHROOM_4, CellType::MUSHROOM_5, MSound::MUSHROOM_INFECTION},
-};
-
-struct GlassStage {
-    int from, to;
-};
-constexpr GlassStage glassStages[] = {
-    {CellGroundType::GLASS_1_1, CellGroundType::GLASS_2_1}, {CellGroundType::GLASS_2_1, CellGroundType::GLASS_3_1},
-    {CellGroundType::GLASS_3_1, CellGroundType::GLASS_4_1}, {CellGroundType::GLASS_1_2, CellGroundType::GLASS_2_2},
-    {CellGroundType::GLASS_2_2, CellGroundType::GLASS_3_2}, {CellGroundType::GLASS_3_2, CellGroundType::GLASS_4_2},
+    {CellType::FLOWER_1, MSound::UPGRADE_STONE},         {CellType::FLOWER_2, MSound::UPGRADE_STONE},
+    {CellType::FLOWER_RED_1, MSound::UPGRADE_STONE},     {CellType::FLOWER_RED_2, MSound::UPGRADE_STONE},
+    {CellType::FLOWER_RED_3, MSound::UPGRADE_STONE},     {CellType::LEAVES_1, MSound::UPGRADE_LEAVES},
+    {CellType::LEAVES_2, MSound::UPGRADE_LEAVES},        {CellType::MUSHROOM_1, MSound::UPGRADE_MUSHROOM},
+    {CellType::MUSHROOM_2, MSound::UPGRADE_MUSHROOM_V2}, {CellType::MUSHROOM_3, MSound::UPGRADE_MUSHROOM_V3},
+    {CellType::MUSHROOM_4, MSound::MUSHROOM_INFECTION},
 };
 
 // What flies to the counter of a cleared overlay or glass.
@@ -71,21 +56,18 @@ struct Trophy {
     const char* picture;
     const char* sound;
 };
-constexpr int glassTarget = CellGroundType::GLASS_4_1; // of both kinds
 constexpr Trophy trophies[] = {
-    {BallType::FLOWER, Root3dAsset::ATLAS_CRYSTALS_MAIN, "flower_3_idle", MSound::DESTROY_STONE},
-    {BallType::FLOWER_RED, Root3dAsset::ATLAS_CRYSTALS_MAIN, "flowerRed_4_idle", MSound::DESTROY_STONE},
-    {BallType::CLOUD, Root3dAsset::ATLAS_CLOUD, "tucha_00_cloud_3", MSound::DESTROY_CLOUD},
-    {glassTarget, Root3dAsset::ATLAS_CRYSTALS_MAIN, "glass_4/glass_40", MSound::DESTROY_GLASS},
+    {CellTarget::FLOWER, Root3dAsset::ATLAS_CRYSTALS_MAIN, "flower_3_idle", MSound::DESTROY_STONE},
+    {CellTarget::FLOWER_RED, Root3dAsset::ATLAS_CRYSTALS_MAIN, "flowerRed_4_idle", MSound::DESTROY_STONE},
+    {CellTarget::CLOUD, Root3dAsset::ATLAS_CLOUD, "tucha_00_cloud_3", MSound::DESTROY_CLOUD},
+    {CellTarget::GLASS, Root3dAsset::ATLAS_CRYSTALS_MAIN, "glass_4/glass_40", MSound::DESTROY_GLASS},
 };
 
-// These fill their cell; a piece that was there goes.
+// These may come upon a piece, which then goes.
 constexpr int clearingOverlays[] = {CellType::MUSHROOM_1,   CellType::FLOWER_1, CellType::FLOWER_3, CellType::FLOWER_RED_1,
                                     CellType::FLOWER_RED_4, CellType::CLOUD_1,  CellType::CLOUD_3};
 
-bool isTarget(int code) {
-    return CounterPanel::instance && CounterPanel::instance->checkKeyRequiredForQuest(CounterPanel::getQuestCellKey(code));
-}
+bool isTarget(int code) { return levelTargets().checkKeyRequiredForQuest(LevelTargets::getQuestCellKey(code)); }
 
 // An overlay that the level asks for flies to its counter by itself.
 template <class Overlay>
@@ -93,7 +75,7 @@ void collectOverlay(BubbleCellBackground& view, int target) {
     const auto overlay = std::dynamic_pointer_cast<Overlay>(view.cellForeground);
     if (!overlay || !isTarget(target)) return;
     view.cellForeground = nullptr;
-    CounterPanel::registerFlyingToCounterElement(*overlay);
+    levelTargets().registerFlyingToCounterElement(*overlay);
     overlay->collect();
 }
 
@@ -120,8 +102,7 @@ void BubbleCell::setSnow(int level) {
 
 void BubbleCell::giveSnowBonus() {
     if (!ball_ || isImmuneToExtraBonus()) return;
-    if (CounterPanel::instance && CounterPanel::instance->checkElementForExtraValue(*ball_))
-        ball_->setExtraValuePermanent(ball_->extraValuePermanent() + thawBonus);
+    if (levelTargets().checkElementForExtraValue(*ball_)) ball_->setExtraValuePermanent(ball_->extraValuePermanent() + thawBonus);
 }
 
 BubbleCellBackground* BubbleCell::cellView() const {
@@ -129,9 +110,7 @@ BubbleCellBackground* BubbleCell::cellView() const {
     return field ? field->getCellBackground(*this) : nullptr;
 }
 
-bool BubbleCell::isGlass() const {
-    return isGlassFull() || std::ranges::find(glassStages, ground_, &GlassStage::from) != std::end(glassStages);
-}
+bool BubbleCell::isGlass() const { return GroundCode::find(ground_)->glass != 0; }
 
 bool BubbleCell::isEnabledForMove() const { return ball_ && ball_->isMovable() && !isAntiMove() && !isBlocked() && !isCloud(); }
 
@@ -199,15 +178,10 @@ void BubbleCell::changeGroundType(int code) {
 }
 
 void BubbleCell::updateGroundType() {
-    if (ground_ == CellGroundType::GLASS_4_1) return breakGlass(CellGroundType::OPEN);
-    if (ground_ == CellGroundType::GLASS_4_2) return breakGlass(CellGroundType::RICH);
-    const auto stage = std::ranges::find(glassStages, ground_, &GlassStage::from);
-    if (stage != std::end(glassStages)) changeGroundType(stage->to);
-}
-
-void BubbleCell::breakGlass(int groundBelow) {
-    if (isTarget(glassTarget)) collectItem(glassTarget);
-    changeGroundType(groundBelow);
+    const GroundCode& ground = *GroundCode::find(ground_);
+    if (!ground.glass) return;
+    if (isGlassFull() && isTarget(ground.target)) collectItem(ground.target);
+    changeGroundType(ground.next);
 }
 
 void BubbleCell::changeCellType(int code) {
@@ -223,18 +197,17 @@ void BubbleCell::updateView() {
 
 void BubbleCell::upgradeCellType() {
     if (isFlower()) raiseDust();
-    const auto wear = std::ranges::find(wears, overlay_, &Wear::from);
+    const OverlayCode& overlay = *OverlayCode::find(overlay_);
+    const auto wear = std::ranges::find(wears, overlay_, &Wear::overlay);
     if (wear != std::end(wears)) {
         SoundManager::addPostSound(wear->sound);
-        return changeCellType(wear->to);
+        return changeCellType(overlay.next);
     }
     switch (overlay_) {
     case CellType::FLOWER_3:
-    case CellType::FLOWER_RED_4: {
-        const int target = overlay_ == CellType::FLOWER_3 ? BallType::FLOWER : BallType::FLOWER_RED;
-        if (isTarget(target) && !BossHitManager::isBossMode) collectItem(target);
+    case CellType::FLOWER_RED_4:
+        if (isTarget(overlay.target) && !BossHitManager::isBossMode()) collectItem(overlay.target);
         return changeCellType(CellType::BLANK);
-    }
     case CellType::LEAVES_3:
         SoundManager::addPostSound(MSound::UPGRADE_LEAVES);
         QuestManager::instance().QueueTrackProgress(QuestEvent::COLLECT_BLOCKED_LEAVES, 1);
@@ -249,7 +222,7 @@ void BubbleCell::upgradeCellType() {
     case CellType::CLOUD_2:
         changeCloud(overlay_);
         SoundManager::addPostSound(MSound::UPDATE_CLOUD);
-        return changeCellType(overlay_ + 1);
+        return changeCellType(overlay.next);
     case CellType::CLOUD_3: return collectCloud();
     default: return; // nothing there, or nothing that a hit changes
     }
@@ -258,7 +231,7 @@ void BubbleCell::upgradeCellType() {
 void BubbleCell::clearSwamp() {
     SoundManager::addPostSound(MSound::SWAMP_REMOVE);
     QuestManager::instance().QueueTrackProgress(QuestEvent::DESTROY_REEDS, 1);
-    if (BubbleCellBackground* view = cellView()) collectOverlay<SwampCell>(*view, CellType::SWAMP);
+    if (BubbleCellBackground* view = cellView()) collectOverlay<SwampCell>(*view, CellTarget::SWAMP);
     changeCellType(CellType::BLANK);
     if (ball_) ball_->setVisible(true);
 }
@@ -268,7 +241,7 @@ void BubbleCell::clearWeb() {
     if (!view) return;
     SoundManager::addPostSound(MSound::SWAMP_REMOVE);
     QuestManager::instance().queueTrackProgressWinLevel(QuestEvent::COLLECT_SPIDERWEB, 1);
-    collectOverlay<SpiderWebCell>(*view, CellType::SPIDER_WEB);
+    collectOverlay<SpiderWebCell>(*view, CellTarget::WEB);
     changeCellType(CellType::BLANK);
     if (ball_) ball_->setVisible(true);
 }
@@ -281,7 +254,7 @@ void BubbleCell::raiseDust() {
 }
 
 void BubbleCell::collectCloud(int stage) {
-    if (isTarget(BallType::CLOUD)) collectItem(BallType::CLOUD);
+    if (isTarget(CellTarget::CLOUD)) collectItem(CellTarget::CLOUD);
     changeCloud(stage);
     changeCellType(CellType::BLANK);
 }
@@ -303,12 +276,8 @@ void BubbleCell::collectItem(int code) {
     picture->setScale(1 / BallImage::TEXTURE_SCALE_ATLAS_MAIN);
     picture->setPosition(getCenterPoint().x, getCenterPoint().y);
     field->add(picture);
-    CounterPanel::registerFlyingToCounterElement(*picture);
-    const auto flight = makeEffect<CollectItemAnimation>(
-        picture, CounterPanel::instance->getCounterPosition(CounterPanel::getQuestCellKey(code)));
-    flight->on(CollectItemAnimation::COMPLETE, field,
-               [picture, code] { CounterPanel::instance->addCollectedFlower(*picture, code); });
-    flight->start();
+    levelTargets().flyToCounter(*picture, LevelTargets::getQuestCellKey(code),
+                                [picture = picture.get(), code] { levelTargets().addCollectedFlower(*picture, code); });
 }
 
 bool BubbleCell::collectElement(int delay) {

@@ -115,7 +115,6 @@ public:
 private:
     void giveSnowBonus();
     void reportCollected();
-    void breakGlass(int groundBelow);
     void changeCloud(int stage);
     void collectItem(int code); // flies a picture of what was cleared to its counter
     void clearSwamp();

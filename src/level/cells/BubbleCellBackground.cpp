@@ -22,7 +22,7 @@ namespace hollyfen {
 
 namespace {
 
-LevelPictures pictures(Root3dAsset::ATLAS_CRYSTALS_MAIN), effects(Root3dAsset::ATLAS_SUPER_EFFECTS);
+constexpr LevelPictures pictures(Root3dAsset::ATLAS_CRYSTALS_MAIN), effects(Root3dAsset::ATLAS_SUPER_EFFECTS);
 
 constexpr double cell = FieldMeasures::CELL_SIZE;
 constexpr double bounceSeconds = 0.2, bounceScale = 1.2;
@@ -58,11 +58,6 @@ constexpr int growingAway[] = {CellType::FLOWER_3,        CellType::FLOWER_RED_4
                                CellType::SWAMP_GENERATOR, CellType::SPIDER_WEB,   CellType::SPIDER};
 
 } // namespace
-
-void BubbleCellBackground::destructor() {
-    pictures.clear();
-    effects.clear();
-}
 
 void BubbleCellBackground::created() {
     setTouchable(false);

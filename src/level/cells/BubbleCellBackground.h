@@ -8,7 +8,6 @@ namespace hollyfen {
 class BubbleCellBackground : public rt::Sprite {
 public:
     explicit BubbleCellBackground(int overlay) : cellType(overlay) {}
-    static void destructor(); // forgets the level's shared pictures
 
     const int cellType;
     std::shared_ptr<rt::DisplayObject> cellForeground; // the cell may take it out, to let it fly to a counter

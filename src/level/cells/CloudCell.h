@@ -8,7 +8,6 @@ namespace hollyfen {
 class CloudCell : public rt::Sprite {
 public:
     explicit CloudCell(int) {} // stage 1 to 3
-    static void cleanTexture() {}
     void destroy() {}
 };
 

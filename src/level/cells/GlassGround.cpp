@@ -9,7 +9,7 @@ namespace hollyfen {
 
 namespace {
 
-LevelPictures pictures(Root3dAsset::ATLAS_CRYSTALS_MAIN);
+constexpr LevelPictures pictures(Root3dAsset::ATLAS_CRYSTALS_MAIN);
 
 struct Look {
     const char *middle, *top; // over the plate
@@ -26,8 +26,6 @@ constexpr double left = -5;
 constexpr double fadeSeconds = 1, longestWait = 10, brightest = 0.5;
 
 } // namespace
-
-void GlassGround::cleanTexture() { pictures.clear(); }
 
 void GlassGround::created() {
     const Look& look = looks[phase_ - 1];

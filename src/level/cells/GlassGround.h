@@ -9,7 +9,6 @@ namespace hollyfen {
 class GlassGround : public rt::Sprite {
 public:
     explicit GlassGround(int phase) : phase_(phase) {} // 1 to 4
-    static void cleanTexture();                        // forgets the level's pictures
 
 protected:
     void created() override;

@@ -1,12 +1,12 @@
 #include "level/cells/SpiderWebCell.h"
 
-#include "level/hud/CounterPanel.h"
+#include "level/LevelTargets.h"
 
 // Not built yet.
 namespace hollyfen {
 
 void SpiderWebCell::collect(int) {
-    CounterPanel::instance->addCollectedWeb(*this);
+    levelTargets().addCollectedWeb(*this);
     dispose();
 }
 

@@ -1,12 +1,12 @@
 #include "level/cells/SwampCell.h"
 
-#include "level/hud/CounterPanel.h"
+#include "level/LevelTargets.h"
 
 // Not built yet.
 namespace hollyfen {
 
 void SwampCell::collect() {
-    CounterPanel::instance->addCollectedSwamp(*this);
+    levelTargets().addCollectedSwamp(*this);
     dispose();
 }
 

@@ -9,7 +9,6 @@ namespace hollyfen {
 // The reeds over a cell. Not built yet.
 class SwampCell : public rt::Sprite {
 public:
-    static void cleanTexture() {}
     void collect(); // flies to the swamp target and counts there
     void playRemove(const std::function<void()>& complete) { complete(); }
 };

@@ -7,6 +7,7 @@
 #include "level/dialogs/boss/BossLooseDialog.h"
 #include "level/field/BubbleField.h"
 #include "level/hud/MegaHarvesterPanel.h"
+#include "level/mechanics/MegaHarvest.h"
 #include "quests/QuestManager.h"
 #include "toolkit/Root3d.h"
 #include "toolkit/buttons/Button.h"
@@ -35,7 +36,7 @@ void openLostLevel(const std::shared_ptr<Game>& record) {
 } // namespace
 
 void LeaveLevelDialog::show() {
-    if (MegaHarvesterPanel::PanelOnScreen || BubbleMain::megaHarvester) return;
+    if (MegaHarvesterPanel::PanelOnScreen || MegaHarvest::isActive()) return;
     shownFlag() = true;
     Dialog::show();
     if (Root3d::instance) Root3d::instance->add(layer()); // above the level and its panel

@@ -38,7 +38,7 @@ constexpr int firstBoastingLevel = 10, lastTrackedLevel = 10;
 
 void LevelCompletedResultsDialog::showAtEnd(int, std::shared_ptr<Game> record) {
     record_ = std::move(record);
-    score_ = Game::score;
+    score_ = record_->score;
     starCount_ = Map::getStar(score_, record_->scoreTargets);
     WheelOfFortuneManager::instance().checkWinLevel();
     show();

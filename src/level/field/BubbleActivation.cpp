@@ -1,12 +1,12 @@
 #include "level/field/BubbleActivation.h"
 
 #include "level/BubbleLog.h"
+#include "level/LevelTargets.h"
 #include "level/balls/BaseBall.h"
 #include "level/balls/creatures/SnailBall.h"
 #include "level/balls/ingredients/BoxBall.h"
 #include "level/balls/storages/MiniBasketBall.h"
 #include "level/field/BubbleMatch.h"
-#include "level/hud/CounterPanel.h"
 #include "runtime/data/Random.h"
 
 namespace hollyfen {
@@ -52,7 +52,7 @@ BubbleActionPtr effectOf(int kind, const BubbleCell& cell) {
     case BallType::FLASK_RED:
         return rt::rules().chance(0.5) && !cell.isGlass() ? toCover(CellType::SWAMP) : toSubtype(BaseBall::CHERRY_BOMB);
     case BallType::FLASK_GREEN:
-    case BallType::BOX_GOOD: return toType(CounterPanel::instance->getRandomTransformColorForGreenFlask());
+    case BallType::BOX_GOOD: return toType(levelTargets().getRandomTransformColorForGreenFlask());
     case BallType::BOX_SUPER: return toSubtype(BaseBall::SUPERBOMB);
     case BallType::BOX_BAD: return curse(cell);
     default: break;
@@ -171,7 +171,7 @@ BubbleActionsPack activateSpecialItem(const CellGrid& cells, BubblePosition posi
     Power power(cells, matrix, kind, chainLevel);
     for (const BubblePosition& reached : area) power.reach(reached);
     if (!area.empty()) BubbleMatch::startSuperPowerAnimation(cell, kind, area);
-    if (CounterPanel::instance) CounterPanel::instance->addCollectedSuperItem(*activator);
+    levelTargets().addCollectedSuperItem(*activator);
     return std::move(power.actions);
 }
 

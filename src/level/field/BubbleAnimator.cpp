@@ -13,6 +13,7 @@
 #include "level/balls/ingredients/IngredientBall.h"
 #include "level/field/BubbleField.h"
 #include "level/field/BubbleMatch.h"
+#include "level/mechanics/MegaHarvest.h"
 #include "runtime/data/Random.h"
 
 #include <deque>
@@ -26,40 +27,37 @@ namespace {
 constexpr double superAbsorbSeconds = 0.5; // five in a line
 
 // Only one action of a kind can be in flight at a place.
-struct Key {
+struct ActionKey {
     BubbleAction kind;
     std::uint32_t row, column;
-    auto operator<=>(const Key&) const = default;
+    auto operator<=>(const ActionKey&) const = default;
     std::string toString() const { return textOf(kind) + BubblePosition{column, row}.toString(); }
 };
 
-struct State {
+struct State : LevelPart {
     bool started = false;
     bool active = false; // neither stopped nor paused
     rt::OwnerRef field;
     std::deque<BubbleActionsPack> queue;
-    std::map<Key, BubbleActionPtr> inProcess;
+    std::map<ActionKey, BubbleActionPtr> inProcess;
     // Of the present pack.
     std::set<int> blocked; // cells beside a match that take one hit, by row * 8 + column
     bool anyCollected = false, anyMoved = false;
     int registrations = 0; // of the whole level
-};
-State state;
 
-struct Listener : rt::Owner {
     void onComplete(BubbleActionComplete& report);
 };
-Listener listener;
+State& state() { return ofLevel<State>(); }
 
 BubbleField& field() { return *BubbleField::getInstance(); }
 
 void registerAction(const BubbleActionPtr& action, BubblePosition at) {
-    const Key key{action->actionType, at.y, at.x};
-    const auto [entry, added] = state.inProcess.try_emplace(key, action);
+    const ActionKey key{action->actionType, at.y, at.x};
+    const auto [entry, added] = state().inProcess.try_emplace(key, action);
     if (!added)
         return Log::w("Attempt to override registered action: " + key.toString(), ":", entry->second->toString(), ">",
                       action->toString());
-    ++state.registrations;
+    ++state().registrations;
 }
 
 void startNextPack();
@@ -74,7 +72,7 @@ void recordBlockedAround(const BubbleCell& cell) {
         const BubbleCell& neighbour = field().getCellByPosition(at);
         const bool holdsCrawler = neighbour.ball() && (neighbour.ball()->isGoo() || neighbour.ball()->isSnail());
         if (neighbour.isBlocked() || neighbour.isFrozen() || neighbour.isCloud() || holdsCrawler)
-            state.blocked.insert(int(at.y) * FieldMeasures::FIELD_SIZE + int(at.x));
+            state().blocked.insert(int(at.y) * FieldMeasures::FIELD_SIZE + int(at.x));
     }
 }
 
@@ -82,7 +80,7 @@ void infectAround(BubbleCell& mushroom) {
     auto targets =
         BubbleMatch::getCellsAffectedBySuperPower(field().getFieldCells(), BubbleCell::MUSHROOM_INFECTION_PHASE, mushroom.pos());
     makeAnimation<MushroomInfectionAnimation>(mushroom, std::move(targets))->start();
-    if (!BubbleMain::megaHarvester) BubbleMain::getInstance()->mushroomsInfected = true;
+    if (!MegaHarvest::isActive()) BubbleMain::getInstance()->mushroomsInfected = true;
 }
 
 void hitCover(BubbleCell& cell) {
@@ -97,7 +95,7 @@ void hitCover(BubbleCell& cell) {
 }
 
 void damageBlocked() {
-    const std::set<int> hit = std::exchange(state.blocked, {});
+    const std::set<int> hit = std::exchange(state().blocked, {});
     for (const int index : hit) {
         BubbleCell& cell = field().cellAt(index % FieldMeasures::FIELD_SIZE, index / FieldMeasures::FIELD_SIZE);
         if (cell.isSnowCovered() || cell.isSwampGenerator()) continue;
@@ -120,7 +118,7 @@ void updateGlass(BubbleCell& cell, const BaseBall& piece) {
 
 void startAdd(const BubbleActionPtr& action, const BallPtr& piece) {
     registerAction(action, *action->to);
-    state.anyMoved = true;
+    state().anyMoved = true;
     field().setBallToField(piece, int(action->to->x), int(action->to->y));
     piece->moveTo(action->to->x, action->to->y, action->speedFactor, BubbleAction::ADD);
 }
@@ -133,7 +131,7 @@ void startMove(const BubbleActionPtr& action, const BallPtr& piece) {
 
 void startJump(const BubbleActionPtr& action, const BallPtr& piece) {
     registerAction(action, *piece->pos());
-    state.anyMoved = true;
+    state().anyMoved = true;
     if (piece->isBox()) SoundManager::addPostSound(MSound::BOX_FALL);
     piece->jump();
 }
@@ -154,7 +152,7 @@ void startCollect(const BubbleActionPtr& action, const BallPtr& piece) {
         field().affectElementsAdjacentToCell(cell);
     cell.collectElement(action->timeout);
     if (action->comboType == BubbleCombinationPattern::SHAPE_4LINE) piece->addEffectPreciousCollect();
-    state.anyCollected = true;
+    state().anyCollected = true;
     updateGlass(cell, *piece);
 }
 
@@ -241,7 +239,7 @@ std::string describe(const BubbleActionVO& action) {
 }
 
 void playCollectionSounds() {
-    if (state.anyCollected) {
+    if (state().anyCollected) {
         SoundManager::playSound(std::string(MSound::UPLINE) + "1");
         SoundManager::playSound(std::string(MSound::VEGETABLE_YAHOO) + (rt::looks().chance(0.5) ? "_1" : "_2"));
     }
@@ -249,21 +247,21 @@ void playCollectionSounds() {
 }
 
 void startNextPack() {
-    if (!state.inProcess.empty()) return;
-    state.blocked.clear();
-    state.anyCollected = state.anyMoved = false;
-    if (state.queue.empty()) return BubbleAnimator::checkAndProcessNextAction();
-    const BubbleActionsPack pack = std::move(state.queue.front());
-    state.queue.pop_front();
+    if (!state().inProcess.empty()) return;
+    state().blocked.clear();
+    state().anyCollected = state().anyMoved = false;
+    if (state().queue.empty()) return BubbleAnimator::checkAndProcessNextAction();
+    const BubbleActionsPack pack = std::move(state().queue.front());
+    state().queue.pop_front();
     if (pack.empty()) return BubbleAnimator::checkAndProcessNextAction();
 
     BubbleLog::write("pack of {}", pack.size());
     bool anyRegistered = false; // not in `state`: an action that ends at once may start the next pack in here
     for (const BubbleActionPtr& action : pack) {
         if (BubbleLog::watcher) BubbleLog::write("{}", describe(*action));
-        const int before = state.registrations;
+        const int before = state().registrations;
         startAction(action);
-        anyRegistered |= state.registrations != before;
+        anyRegistered |= state().registrations != before;
     }
     playCollectionSounds();
     field().collectCompleteStorages();
@@ -271,13 +269,13 @@ void startNextPack() {
     if (!anyRegistered) BubbleAnimator::checkAndProcessNextAction(); // nothing will report, so nobody else goes on
 }
 
-void Listener::onComplete(BubbleActionComplete& report) {
-    if (report.field != state.field) return; // of a level that has ended
-    const Key key{report.actionType, report.at.y, report.at.x};
-    if (!state.inProcess.erase(key)) Log::w("Attempt to delete unregistered action: " + key.toString());
+void State::onComplete(BubbleActionComplete& report) {
+    if (report.field != field) return; // of a level that has ended
+    const ActionKey key{report.actionType, report.at.y, report.at.x};
+    if (!inProcess.erase(key)) Log::w("Attempt to delete unregistered action: " + key.toString());
     const bool changesCell = report.actionType != BubbleAction::COLLECT && report.actionType != BubbleAction::TRANSFORM;
     if (changesCell && report.obj && !report.obj->disposed())
-        field().bindBallToCell(int(report.at.x), int(report.at.y), report.obj);
+        BubbleField::getInstance()->bindBallToCell(int(report.at.x), int(report.at.y), report.obj);
     BubbleAnimator::checkAndProcessNextAction();
 }
 
@@ -289,54 +287,53 @@ rt::Dispatcher& BubbleAnimator::dispatcher() {
 }
 
 void BubbleAnimator::start(rt::OwnerRef field) {
-    state = {};
-    state.started = state.active = true;
-    state.field = std::move(field);
-    dispatcher().on(BubbleEvent::BUBBLE_ACTION_COMPLETE, &listener, &Listener::onComplete);
+    state().started = state().active = true;
+    state().field = std::move(field);
+    dispatcher().on(BubbleEvent::BUBBLE_ACTION_COMPLETE, &state(), &State::onComplete);
 }
 
 void BubbleAnimator::stop() {
-    state = {};
-    dispatcher().off(BubbleEvent::BUBBLE_ACTION_COMPLETE, &listener, &Listener::onComplete);
+    state().started = state().active = false;
+    state().leave();
 }
 
 void BubbleAnimator::pause(bool paused) {
-    if (!state.started || state.active == !paused) return;
-    state.active = !paused;
+    if (!state().started || state().active == !paused) return;
+    state().active = !paused;
     if (!paused) startNextPack();
 }
 
 void BubbleAnimator::addActionsPack(BubbleActionsPack pack) {
-    if (!state.started) return;
-    state.queue.push_back(std::move(pack));
-    if (state.active && state.queue.size() == 1) startNextPack();
+    if (!state().started) return;
+    state().queue.push_back(std::move(pack));
+    if (state().active && state().queue.size() == 1) startNextPack();
 }
 
 void BubbleAnimator::checkAndProcessNextAction() {
-    if (!state.started || !state.inProcess.empty()) return;
-    if (!state.queue.empty())
+    if (!state().started || !state().inProcess.empty()) return;
+    if (!state().queue.empty())
         startNextPack();
     else
         dispatchBubbleEvent(BubbleEvent::NEXT_STEP);
 }
 
-bool BubbleAnimator::isIdle() { return state.active && state.queue.empty() && state.inProcess.empty(); }
-int BubbleAnimator::actionsInProcessTotal() { return int(state.inProcess.size()); }
+bool BubbleAnimator::isIdle() { return state().active && state().queue.empty() && state().inProcess.empty(); }
+int BubbleAnimator::actionsInProcessTotal() { return int(state().inProcess.size()); }
 
 std::string BubbleAnimator::getDump() {
     std::string queued, flying, blocked;
-    for (const BubbleActionsPack& pack : state.queue)
+    for (const BubbleActionsPack& pack : state().queue)
         for (const BubbleActionPtr& action : pack) queued += (queued.empty() ? "" : ",") + action->toString();
-    for (const auto& [key, action] : state.inProcess)
+    for (const auto& [key, action] : state().inProcess)
         flying += (flying.empty() ? "" : ",") + key.toString() + ":" + action->toString();
-    for (const int index : state.blocked)
+    for (const int index : state().blocked)
         blocked += (blocked.empty() ? "" : ",") + BubblePosition{std::uint32_t(index % 8), std::uint32_t(index / 8)}.toString();
     return "* BubbleAnimator: \n- _actionsQueue : " +
-           (state.started ? fmt::format("{} : {}", state.queue.size(), queued) : std::string()) +
+           (state().started ? fmt::format("{} : {}", state().queue.size(), queued) : std::string()) +
            fmt::format("\n- _active : {}\n- _blockedItemsStack : {}\n- _hasAnyBallMoved : {}\n- _hasAnyMatchCollected : {}\n"
                        "- _actionsInProcessTotal : {}\n- actionsInProcess : Actions in process : {} : {}",
-                       state.active, blocked, state.anyMoved, state.anyCollected, state.inProcess.size(), state.inProcess.size(),
-                       flying);
+                       state().active, blocked, state().anyMoved, state().anyCollected, state().inProcess.size(),
+                       state().inProcess.size(), flying);
 }
 
 } // namespace hollyfen

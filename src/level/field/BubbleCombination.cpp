@@ -1,9 +1,9 @@
 #include "level/field/BubbleCombination.h"
 
 #include "data/Game.h"
+#include "level/LevelTargets.h"
 #include "level/balls/BaseBall.h"
 #include "level/field/BubbleField.h"
-#include "level/hud/CounterPanel.h"
 #include "level/hud/FloatingWordsLayer.h"
 
 namespace hollyfen {
@@ -30,17 +30,17 @@ std::optional<BubbleCombination> BubbleCombination::checkTimerBomb(const CellGri
 
 // The number that the match adds to the targets, over its middle piece.
 void BubbleCombination::showScoreForCombination(const BubbleCombination& combination) {
-    FloatingWordsLayer* words = FloatingWordsLayer::instance;
-    const CounterPanel* counters = CounterPanel::instance;
-    if (!words || !counters) return;
+    FloatingWordsLayer* words = FloatingWordsLayer::instance.get();
+    if (!words) return;
+    const LevelTargets& targets = levelTargets();
     const BubbleField& field = *BubbleField::getInstance();
     const auto pieceIn = [&](const BubblePosition& position) -> const BaseBall& {
         return *field.getCellByPosition(position).ball();
     };
-    if (!counters->checkElementForExtraValue(pieceIn(combination.cellCoordinates.back()))) return;
+    if (!targets.checkElementForExtraValue(pieceIn(combination.cellCoordinates.back()))) return;
     int value = 0;
     for (const BubblePosition& position : combination.cellCoordinates)
-        value += 1 + pieceIn(position).extraValueTotal() + (counters->isBossMode ? Game::extraDamageToBoss : 0);
+        value += 1 + pieceIn(position).extraValueTotal() + (targets.isBossMode() ? Game::extraDamageToBoss : 0);
     if (combination.ballType == BallSubtype::WORM_TRANFORM_2) value = 1;
 
     const BaseBall& middle = pieceIn(combination.cellCoordinates[combination.cellCoordinates.size() / 2]);

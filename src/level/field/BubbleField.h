@@ -19,7 +19,6 @@ namespace hollyfen {
 class BaseBall;
 class CellGround;
 class ManualBooster;
-class RemixGroundAnimation;
 class StorageBall;
 
 // The playing field of one level: 8 by 8 cells, their pieces and the turn. It is itself the layer of the pieces. Made once for a
@@ -35,7 +34,18 @@ public:
     using Balls = std::vector<BallPtr>;
     using CellTest = bool (*)(const BubbleCell&);
 
-    // -- BubbleField.cpp: life, flags
+    // Where the turn stands. Only an open field takes presses.
+    enum class Phase {
+        Open,
+        Refusing,  // a swap goes there and back
+        Move,      // an accepted swap and its cascades; the after-move chain follows
+        AfterMove, // that chain
+        Refill,    // of the cells that the chain has emptied; the boss's turn follows
+        Settling,  // whatever else ends in the level's decision: its start, a booster, the boss's turn, hero mode, a remix
+        Finished,  // until moves or time are added
+    };
+
+    // -- BubbleField.cpp: life, phase
     explicit BubbleField(Game& gameData); // `gameData` outlives the field
     ~BubbleField() override;
     static BubbleField* getInstance(); // the present field; none between levels
@@ -43,10 +53,14 @@ public:
     rt::Dispatcher dispatcher; // the field's own events, see BubbleEvent
     Game& gameData;
     bool somethingGoingOn = false; // a combination was found since the step queue last ran empty
-    void stopGame();               // the level's end is decided
-    bool isGameFinished() const { return gameFinished_; }
-    void hold(std::shared_ptr<rt::Dispatcher> effect); // see animations/Effects.h
-    void release(rt::Dispatcher& effect);
+    Phase phase() const { return phase_; }
+    void stopGame(); // the level's end is decided
+    bool isGameFinished() const { return phase_ == Phase::Finished; }
+    // The level's decision and the boss wait for what flies to a counter, and for whatever is named here: until it is done or has
+    // ended.
+    bool isAnythingUnderWay() const;
+    void waitFor(const rt::Owner& work);
+    void done(const rt::Owner& work);
 
     // -- BubbleField_fill.cpp: the start arrangement, new pieces, extra value
     BallPtr createBall(int type, int subtype = -1);
@@ -77,18 +91,16 @@ public:
     void setupStorageBall(StorageBall& storage);
 
     // -- BubbleField_input.cpp: touches, selection, swap, lock
-    bool weCanMove = true; // presses count
+    bool weCanMove() const { return phase_ == Phase::Open; } // presses count
     BallPtr selectedBall;
     int downCounter = 0;      // presses on pieces
     int currentBoosterId = 0; // armed in the HUD
     bool isCauldronJugActive = false;
-    bool lastSwapSuccessful = false; // the next quiet field starts the after-move chain
     void click(BaseBall& ball, bool swiped = false, int dirX = 0, int dirY = 0); // every piece's touch callback
     void bindBallToCell(int column, int row, BallPtr ball);                      // without the display
     bool isManualToolActive() const { return currentBoosterId != 0 || isCauldronJugActive; }
-    bool isEnableMove() const { return weCanMove && !isCauldronJugActive; }
-    void disableMove(bool disabled) { weCanMove = !disabled; }
-    void lockField();
+    bool isEnableMove() const { return weCanMove() && !isCauldronJugActive; }
+    void lockField(); // a turn that is under way keeps its phase
     void unlockField();
     void forceSuggest(const std::vector<std::pair<int, int>>& rowsAndColumns = {}); // the tutorial's hint
     void resetSelectBeforeUseBooster();
@@ -142,7 +154,6 @@ public:
     void useBoosterOnBalls(const Balls& balls); // they go whatever they form; without any the field only refills
 
     // -- BubbleField_afterMove.cpp: what happens between two moves
-    bool needMoveBoss = false; // the boss still owes a turn after a refill
     void executeAftermoveMechanics();
     void assurePossibleMoves();               // opens the field, or remixes it first
     bool checkForPossibleMoves();             // also after a remix that is tried in silence
@@ -161,6 +172,7 @@ protected:
 private:
     // BubbleField.cpp
     void destructor();
+    void enter(Phase phase); // nothing once the level is finished
     void onAddMovesOrTime();
 
     // _fill
@@ -194,7 +206,7 @@ private:
     void trySwap(BaseBall& target);
     void swap(BubblePosition from, BubblePosition to, bool valid = true);
     void resetSelect();
-    void decideIfTimeIsOut();
+    void open();
 
     // _turn
     void execNextFunc();
@@ -240,6 +252,7 @@ private:
     void startMegaHarvestPhase();
     void rotateAllPizza();
     void finishAfterMove();
+    void endTurn(bool bossMayAct);
     bool isRefillNeeded() const;
 
     // _hazards
@@ -257,9 +270,8 @@ private:
     Cells topCells_, spawnBugCells_;
     std::set<int> keys_; // key codes that the level has
     std::unique_ptr<BubbleSuggest> suggest;
-    int nextHintDelay_ = 0; // milliseconds after the field opens; 0 = as long as usual
-    std::vector<std::shared_ptr<rt::Dispatcher>> effects_;
-    bool gameFinished_ = false;
+    Phase phase_ = Phase::Settling;
+    std::vector<rt::OwnerRef> underWay_;
     bool destructed_ = false;
     bool swampExpansionAllowed_ = false;
     int lastRandomType_ = 0;
@@ -273,7 +285,6 @@ private:
     double speedBonus_ = 0; // of the next frame of a fall
     std::optional<BubbleCombination> lastCombination_;
     Balls savedRemixedBalls_; // an arrangement found by checkForPossibleMoves
-    std::shared_ptr<RemixGroundAnimation> remixAnimation_;
 };
 
 } // namespace hollyfen

@@ -6,6 +6,7 @@
 #include "data/FieldMeasures.h"
 #include "data/LocationList.h"
 #include "level/BubbleMain.h"
+#include "level/LevelState.h"
 #include "level/Textures.h"
 #include "map/Map.h"
 #include "runtime/display/Picture.h"
@@ -19,7 +20,7 @@ namespace hollyfen {
 
 namespace {
 
-BubbleFieldMask* present = nullptr;
+rt::Weak<BubbleFieldMask> present;
 
 constexpr int size = FieldMeasures::FIELD_SIZE;
 constexpr double cell = FieldMeasures::CELL_SIZE;
@@ -55,17 +56,18 @@ double rootScale() { return Root3d::instance ? Root3d::instance->scaleX() : 1; }
 
 } // namespace
 
-BubbleFieldMask* BubbleFieldMask::instanse() { return present; }
+BubbleFieldMask* BubbleFieldMask::instanse() { return present.get(); }
+rt::SpritePtr BubbleFieldMask::returnFieldImage() { return present ? present->fieldBG : nullptr; }
 
 void BubbleFieldMask::created() {
-    if (present) present->destructor();
     present = this;
     drawLocation();
     drawTiles();
-    fieldMH_img_ = add(rt::make<rt::Sprite>());
-    fieldMH_img_->setTouchable(false);
-    fieldMH_img_->setVisible(false);
+    fieldMH_img = add(rt::make<rt::Sprite>());
+    fieldMH_img->setTouchable(false);
+    fieldMH_img->setVisible(false);
     on(REMOVED_FROM_STAGE, this, &BubbleFieldMask::destructor);
+    LevelState::present().on(LevelState::END, this, &BubbleFieldMask::destructor);
     lastWidth_ = Dim::W_S, lastHeight_ = Dim::H_S;
 }
 
@@ -87,26 +89,26 @@ void BubbleFieldMask::drawLocation() {
 }
 
 void BubbleFieldMask::drawTiles() {
-    fieldBG_ = rt::make<rt::Sprite>();
-    fieldBG_->setPosition(BubbleMain::FIELD_X - margin, BubbleMain::FIELD_Y - margin);
+    fieldBG = rt::make<rt::Sprite>();
+    fieldBG->setPosition(BubbleMain::FIELD_X - margin, BubbleMain::FIELD_Y - margin);
     const double whole = size * cell + 4 * margin;
-    const auto extent = fieldBG_->add(rt::make<rt::Quad>(whole, whole)); // the level is scaled by it, whatever cells are open
+    const auto extent = fieldBG->add(rt::make<rt::Quad>(whole, whole)); // the level is scaled by it, whatever cells are open
     extent->setPosition(-margin, -margin);
     extent->setVisible(false);
     rt::TexturePtr tile = textureOf(Root3dAsset::ATLAS_ICONS, "fieldCellLight");
     if (!tile) tile = textureOfLayout("FieldCellLight", 2, 1);
     if (!tile) return;
-    fieldBG_->add(makeBed());
+    fieldBG->add(makeBed());
     for (int row = 0; row < size; ++row) {
         for (int column = 0; column < size; ++column) {
             if (groundMap_[std::size_t(row)][std::size_t(column)] == CellGroundType::CLOSE) continue;
-            const auto picture = fieldBG_->add(rt::make<rt::Picture>(tile));
+            const auto picture = fieldBG->add(rt::make<rt::Picture>(tile));
             picture->setWidth(tileSize);
             picture->setHeight(tileSize);
             picture->setPosition(margin + cell * column + (cell - tileSize) / 2, margin + cell * row + (cell - tileSize) / 2);
         }
     }
-    fieldBG_->freeze(); // five layers for the price of one
+    fieldBG->freeze(); // five layers for the price of one
 }
 
 // A wooden frame round all open cells. Each of its layers is one drawing under every cell: together they make the outline.
@@ -125,12 +127,11 @@ std::shared_ptr<rt::Batch> BubbleFieldMask::makeBed() const {
 
 // One drawing, repeated along all four edges of the screen.
 void BubbleFieldMask::createMegaHarvestField() {
-    if (!present) return;
-    present->add(fieldMH_img_);
-    fieldMH_img_->removeChildren(true);
+    add(fieldMH_img);
+    fieldMH_img->removeChildren(true);
     const rt::TexturePtr piece = textureOfLayout("FieldCellHarvestMode", 0.5, std::max(1.0, rootScale()));
     if (!piece) return;
-    const auto frame = fieldMH_img_->add(rt::make<rt::Batch>());
+    const auto frame = fieldMH_img->add(rt::make<rt::Batch>());
     const double width = Dim::W_S, height = Dim::H_S, step = piece->width();
     for (double x = 0; x < width; x += step) {
         frame->items.push_back({piece, {1, 0, 0, 1, x, 0}});
@@ -150,10 +151,7 @@ void BubbleFieldMask::redrawBubbleFieldMask() {
 }
 
 void BubbleFieldMask::destructor() {
-    if (present != this) return;
-    present = nullptr;
-    std::exchange(fieldBG_, nullptr)->dispose();
-    fieldMH_img_ = nullptr;
+    fieldBG->dispose();
     dispose();
 }
 

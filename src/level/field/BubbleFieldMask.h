@@ -6,16 +6,15 @@
 namespace hollyfen {
 
 // What lies behind the level and takes the touches that miss it: the blurred picture of its location and the frame of the last
-// harvest. It also makes the tiles under the cells, which lie in the level itself. One exists at a time; a new one takes the
-// place of the old.
+// harvest. It also makes the tiles under the cells, which lie in the level itself. It goes with its level.
 class BubbleFieldMask : public rt::Sprite {
 public:
     explicit BubbleFieldMask(const LevelData::TileMap& groundMap) : groundMap_(groundMap) {}
-    static BubbleFieldMask* instanse();       // none between levels
-    static inline rt::SpritePtr fieldBG_;     // the tiles; their size fixes the level's
-    static inline rt::SpritePtr fieldMH_img_; // the harvest frame; hidden until the HUD shows it
-    static rt::SpritePtr returnFieldImage() { return fieldBG_; }
-    static void createMegaHarvestField();
+    static BubbleFieldMask* instanse();      // none between levels
+    static rt::SpritePtr returnFieldImage(); // its tiles
+    rt::SpritePtr fieldBG;                   // the tiles; their size fixes the level's
+    rt::SpritePtr fieldMH_img;               // the harvest frame; hidden until the HUD shows it
+    void createMegaHarvestField();
     void redrawBubbleFieldMask(); // after every layout pass of the screen
     void destructor();
 

@@ -20,7 +20,7 @@ namespace {
 
 constexpr int bombSweepDelay = 100; // milliseconds, so that the player sees the last match first
 
-bool isBossTurn() { return BossHitManager::isBossMode && !HelperHF::hasInstance(); }
+bool isBossTurn() { return BossHitManager::isBossMode() && !HelperHF::hasInstance(); }
 
 // The phase of a mechanic that the level does not have is over at once.
 template <class Mechanic>
@@ -54,16 +54,22 @@ const std::array<BubbleField::AfterMoveStep, 12>& BubbleField::afterMoveSteps() 
 
 void BubbleField::executeAftermoveMechanics() {
     Log::i("Execute aftermove mechanics");
-    if (std::exchange(lastSwapSuccessful, false)) {
+    if (phase_ == Phase::Move) {
         lockField();
+        enter(Phase::AfterMove);
         subscribeForAfterMoveEvents();
         startNextAfterMoveStep(AfterMoveMechanicEvent::START);
-    } else if (needMoveBoss && isBossTurn()) {
-        needMoveBoss = false;
-        BossHitManager::doBossActions();
     } else {
-        BubbleMain::getInstance()->checkEndGame();
+        endTurn(phase_ == Phase::Refill);
     }
+}
+
+void BubbleField::endTurn(bool bossMayAct) {
+    enter(Phase::Settling);
+    if (bossMayAct && isBossTurn())
+        BossHitManager::doBossActions(); // its cascades come back to executeAftermoveMechanics
+    else
+        BubbleMain::getInstance()->checkEndGame();
 }
 
 void BubbleField::subscribeForAfterMoveEvents() {
@@ -131,14 +137,9 @@ bool BubbleField::isRefillNeeded() const {
 }
 
 void BubbleField::finishAfterMove() {
-    if (isRefillNeeded()) {
-        needMoveBoss = true; // the cascades of the refill come back to executeAftermoveMechanics
-        fullDown();
-    } else if (isBossTurn() && !BubbleMain::getInstance()->isCherryBoomTime) {
-        BossHitManager::doBossActions();
-    } else {
-        BubbleMain::getInstance()->checkEndGame();
-    }
+    if (!isRefillNeeded()) return endTurn(!BubbleMain::getInstance()->isCherryBoomTime);
+    enter(Phase::Refill);
+    fullDown();
 }
 
 void BubbleField::assurePossibleMoves() {

@@ -3,7 +3,7 @@
 #include "base/sound/SoundManager.h"
 #include "data/ShopListItems.h"
 #include "level/BubbleLog.h"
-#include "level/animations/Effects.h"
+#include "level/animations/Effect.h"
 #include "level/balls/BallImage.h"
 #include "level/balls/BaseBall.h"
 #include "level/boosters/BoosterCat.h"
@@ -84,7 +84,7 @@ void clearCloud(BubbleCell& cell) {
 void BubbleField::onBoosterChoose(rt::Event& event) { currentBoosterId = event.data.integer(); }
 
 bool BubbleField::mayUseAnyBooster(const BubbleCell& cell) const {
-    return !GamePanel::stopGame && currentBoosterId != 0 && !refusedByTutorial(cell);
+    return !isGameFinished() && currentBoosterId != 0 && !refusedByTutorial(cell);
 }
 
 bool BubbleField::checkUseBooster(BubbleCell& cell) const {
@@ -98,13 +98,12 @@ bool BubbleField::tryUseBooster(BubbleCell& cell) {
     suggest->finishAnimation();
     if (refuses(currentBoosterId, cell)) return false;
     switch (currentBoosterId) {
-    case ShopListItems::BOOST_PICK: startBooster(makeEffect<BoosterWand>(), cell, &BubbleField::useBoosterPick); break;
-    case ShopListItems::BOOST_LOCUST: startBooster(makeEffect<BoosterLocust>(), cell, &BubbleField::useBoosterLocust); break;
-    case ShopListItems::BOOST_CAT: startBooster(makeEffect<BoosterCat>(), cell, &BubbleField::useBoosterCat); break;
+    case ShopListItems::BOOST_PICK: startBooster(makePart<BoosterWand>(), cell, &BubbleField::useBoosterPick); break;
+    case ShopListItems::BOOST_LOCUST: startBooster(makePart<BoosterLocust>(), cell, &BubbleField::useBoosterLocust); break;
+    case ShopListItems::BOOST_CAT: startBooster(makePart<BoosterCat>(), cell, &BubbleField::useBoosterCat); break;
     case ShopListItems::BOOST_HAND: {
         const std::shared_ptr<BoosterHand> hand = std::exchange(BoosterHand::readyBooster, nullptr);
         if (!hand) return false;
-        hold(hand);
         hand->on(ManualBooster::COMPLETE, this,
                  [this, first = hand->firstCell, second = hand->secondCell] { useBoosterHand(*first, *second); });
         hand->applyToCell(cell);
@@ -121,10 +120,7 @@ bool BubbleField::tryUseBooster(BubbleCell& cell) {
 
 void BubbleField::startBooster(const std::shared_ptr<ManualBooster>& actor, BubbleCell& cell,
                                void (BubbleField::*effect)(BubbleCell&)) {
-    actor->on(ManualBooster::COMPLETE, this, [this, actor = actor.get(), effect] {
-        actor->off(ManualBooster::COMPLETE, this);
-        (this->*effect)(*actor->cell);
-    });
+    actor->on(ManualBooster::COMPLETE, this, [this, actor = actor.get(), effect] { (this->*effect)(*actor->cell); });
     actor->applyToCell(cell);
 }
 

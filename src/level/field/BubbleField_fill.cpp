@@ -4,6 +4,7 @@
 #include "data/BallPrimeType.h"
 #include "data/KeyCellType.h"
 #include "level/BubbleMain.h"
+#include "level/LevelTargets.h"
 #include "level/balls/BallCreator.h"
 #include "level/balls/BaseBall.h"
 #include "level/balls/creatures/BugBall.h"
@@ -11,7 +12,6 @@
 #include "level/balls/storages/StorageBall.h"
 #include "level/field/BubbleBallSelector.h"
 #include "level/field/BubbleField.h"
-#include "level/hud/CounterPanel.h"
 #include "level/mechanics/IngredientsManager.h"
 #include "runtime/anim/Timers.h"
 #include "runtime/data/Random.h"
@@ -35,9 +35,7 @@ bool looksLike(const BallPtr& ball, int kind) {
 
 int nearest(double value) { return int(std::floor(value + 0.5)); }
 
-bool countsForTargets(const BallPtr& ball) {
-    return ball && CounterPanel::instance && CounterPanel::instance->checkElementForExtraValue(*ball);
-}
+bool countsForTargets(const BallPtr& ball) { return ball && levelTargets().checkElementForExtraValue(*ball); }
 
 } // namespace
 
@@ -60,7 +58,7 @@ void BubbleField::generatePermutation() {
 }
 
 bool BubbleField::generateNewPermutation() {
-    CherryBombBall::createdCount = 0;
+    CherryBombBall::createdCount() = 0;
     if (gameData.hasIngredientGeneration()) gameData.getIngredientsManager()->reset();
     createFieldCells();
     setPredefinedBallsOnField();
@@ -168,7 +166,7 @@ int BubbleField::getRandBallType(const BubbleCell& cell) {
 }
 
 int BubbleField::getRandomChanceFromElementsEnabled() {
-    const bool noMoreBombs = CherryBombBall::createdCount >= gameData.cherryBombsMax;
+    const bool noMoreBombs = CherryBombBall::createdCount() >= gameData.cherryBombsMax;
     const auto enabled = [&](const LevelData::Chance& chance) {
         return !noMoreBombs || !BallType::isCherryBombType(chance.code);
     };

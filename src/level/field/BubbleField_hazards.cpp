@@ -14,6 +14,8 @@
 #include "level/mechanics/SpawnBugManager.h"
 #include "runtime/data/Random.h"
 
+#include <algorithm>
+
 // Swamp, cherry bombs and bugs: steps between two moves that are the field's own business.
 namespace hollyfen {
 
@@ -45,7 +47,7 @@ std::vector<Hazard<CherryBombBall>> cherryBombsOf(const BubbleField& field) {
 // -- Swamp: at most one cell beside a generator, then one beside a swamp that was there before the move
 
 void BubbleField::startSwampExpansion() {
-    if (!std::exchange(swampExpansionAllowed_, false) || gameFinished_)
+    if (!std::exchange(swampExpansionAllowed_, false) || isGameFinished())
         return startNextAfterMoveStep(AfterMoveMechanicEvent::SWAMP_COMPLETE);
     if (const BubbleCell* grown = expandSwampFromSwampGenerator())
         rt::timers().after(secondSwampDelay, this, [this, grown] { expandSwampFromSwamp(grown); });
@@ -78,8 +80,8 @@ BubbleCell* BubbleField::growSwampBeside(const Cells& sources) {
 
 void BubbleField::initCherryBombsOnField() {
     for (const auto& [cell, bomb] : cherryBombsOf(*this)) {
-        const std::string key = std::to_string(cell->y) + std::to_string(cell->x);
-        bomb->setCountdownTime(gameData.cherryBombs[std::string_view(key)].integer(gameData.cherryBombTime));
+        const auto own = std::ranges::find(gameData.cherryBombs, cell->pos(), &LevelData::CherryBomb::at);
+        bomb->setCountdownTime(own != gameData.cherryBombs.end() ? own->countdown : gameData.cherryBombTime);
     }
 }
 

@@ -3,7 +3,6 @@
 #include "base/sound/SoundManager.h"
 #include "level/BubbleLog.h"
 #include "level/BubbleMain.h"
-#include "level/animations/RemixGroundAnimation.h"
 #include "level/balls/BaseBall.h"
 #include "level/balls/storages/CauldronBall.h"
 #include "level/field/BubbleAnimator.h"
@@ -20,8 +19,6 @@
 namespace hollyfen {
 
 namespace {
-
-constexpr int forcedHintDelay = 10; // milliseconds
 
 bool areNeighbours(BubblePosition a, BubblePosition b) {
     const int columns = std::abs(int(a.x) - int(b.x)), rows = std::abs(int(a.y) - int(b.y));
@@ -46,8 +43,7 @@ void BubbleField::click(BaseBall& ball, bool swiped, int dirX, int dirY) {
 
     if (GamePanel::boosterTargetWasChosen) return reject();
     level.startCountdown(); // any touch starts the clock of a timed level, also one that is refused below
-    BubbleMain::wait_for_click = true;
-    if (level.paused() || !weCanMove || gameFinished_) return reject();
+    if (level.paused() || !weCanMove()) return reject();
     if (HelperHF::onScreen) {
         const int column = int(ball.pos()->x), row = int(ball.pos()->y);
         if ((swiped && !HelperHF::canMoveTo(column + dirX, row + dirY)) || !HelperHF::canMoveTo(column, row)) return reject();
@@ -100,14 +96,12 @@ void BubbleField::trySwap(BaseBall& target) {
     if (BubbleMatch::canSwap(from, to, fieldCells_, triggerBalls_)) {
         suggest->stopTimer();
         suggest->finishAnimation();
-        BubbleMatch::cascadeStep = 1;
-        lastSwapSuccessful = true;
+        BubbleMatch::cascadeStep() = 1;
         BubbleLog::write("event do_move");
         dispatcher.dispatch(BubbleEvent(BubbleEvent::DO_MOVE)); // the move counts before it is played
         swap(from, to);
         selectedBall = nullptr;
     } else {
-        lastSwapSuccessful = false;
         const int voice = int(1.5 + 3 * rt::looks().unit()); // 1 to 4; the outer ones come half as often
         SoundManager::playSound(MSound::FALSE_PASSAGE + std::to_string(voice));
         swap(from, to, false);
@@ -115,7 +109,7 @@ void BubbleField::trySwap(BaseBall& target) {
 }
 
 void BubbleField::swap(BubblePosition from, BubblePosition to, bool valid) {
-    weCanMove = false;
+    enter(valid ? Phase::Move : Phase::Refusing);
     BubbleAnimator::addActionsPack({moveAction(from, to), moveAction(to, from)});
     if (valid) {
         setSwampExpansionAllowed(true);
@@ -133,8 +127,7 @@ void BubbleField::resetSelect() {
         BubbleBallSelector::instance().unselect();
         selectedBall = nullptr;
     }
-    weCanMove = true;
-    decideIfTimeIsOut();
+    open();
 }
 
 void BubbleField::resetSelectBeforeUseBooster() {
@@ -146,25 +139,27 @@ void BubbleField::resetSelectBeforeUseBooster() {
 void BubbleField::bindBallToCell(int column, int row, BallPtr ball) { cellAt(column, row).setBall(std::move(ball)); }
 
 void BubbleField::lockField() {
-    weCanMove = false;
+    if (weCanMove()) enter(Phase::Settling);
     suggest->stopTimer();
 }
 
 void BubbleField::unlockField() {
-    if (const auto remix = std::exchange(remixAnimation_, nullptr)) remix->off(RemixGroundAnimation::COMPLETE, this);
-    weCanMove = true;
     for (const auto& row : fieldCells_)
         for (const BubbleCell* cell : row)
             if (cell->ball()) cell->ball()->affectedBySuperPower = false;
-    if (Main::DEACTIVATED && gameData.type == Game::ON_TIME) BubbleMain::getInstance()->pause(true);
-    suggest->startTimer(std::exchange(nextHintDelay_, 0));
-    decideIfTimeIsOut();
+    if (!isGameFinished()) suggest->startTimer();
+    open();
 }
 
-// The clock may have run out while nobody could decide: during a refused swap, a remix or a pour.
-void BubbleField::decideIfTimeIsOut() {
-    if (gameData.type == Game::ON_TIME && gameData.timeLeft() <= 0 && !gameFinished_)
-        BubbleMain::getInstance()->finishGameOnTime();
+// What could not happen while it was closed happens now.
+void BubbleField::open() {
+    enter(Phase::Open);
+    if (!weCanMove()) return;
+    suggest->showIfDue();
+    if (gameData.type != Game::ON_TIME) return;
+    BubbleMain& level = *BubbleMain::getInstance();
+    if (Main::DEACTIVATED) level.pause(true);
+    if (gameData.timeLeft() <= 0) level.finishGameOnTime();
 }
 
 void BubbleField::forceSuggest(const std::vector<std::pair<int, int>>& rowsAndColumns) {
@@ -173,10 +168,7 @@ void BubbleField::forceSuggest(const std::vector<std::pair<int, int>>& rowsAndCo
         for (const auto& [row, column] : rowsAndColumns) cells.push_back(&cellAt(column, row));
         suggest->setCache(std::move(cells));
     }
-    if (weCanMove)
-        suggest->startTimer(forcedHintDelay);
-    else
-        nextHintDelay_ = forcedHintDelay; // the field starts its timer anew when it opens
+    suggest->showSoon();
 }
 
 } // namespace hollyfen

@@ -9,7 +9,6 @@
 #include "level/field/BubbleAnimator.h"
 #include "level/field/BubbleField.h"
 #include "runtime/anim/Clock.h"
-#include "runtime/data/Json.h"
 #include "runtime/display/Picture.h"
 
 // What lies where, and the pictures of cells. A cell's pictures bear its name, by which they are found again.
@@ -188,11 +187,13 @@ void BubbleField::setupStorageBall(StorageBall& storage) {
             static_cast<StorageBallPart&>(*part).storageBall = &storage;
         }
     }
+    const LevelData::Storage* const described = gameData.storageAt(*storage.pos());
+    const LevelData::Storage config = described ? *described : LevelData::Storage{*storage.pos(), {}};
     const std::string key = std::to_string(x) + std::to_string(y);
-    const rt::Value& storages = storage.isPizza() ? gameData.pizza : gameData.baskets;
-    const rt::Value configuration = storages[key];
-    Log::i(storage.isPizza() ? "Init pizza :" : "Init basket :", key, ":", rt::json::write(configuration));
-    storage.init(key, configuration);
+    std::string needs;
+    for (const auto& [type, count] : config.needs) needs += fmt::format("{}\"{}\":{}", needs.empty() ? "" : ",", type, count);
+    Log::i(storage.isPizza() ? "Init pizza :" : "Init basket :", key, ":", "{" + needs + "}");
+    storage.init(key, config);
 }
 
 } // namespace hollyfen

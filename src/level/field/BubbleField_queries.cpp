@@ -1,11 +1,11 @@
 #include "base/log/Log.h"
 #include "data/BallPrimeType.h"
+#include "level/LevelTargets.h"
 #include "level/balls/BaseBall.h"
 #include "level/balls/storages/CauldronBall.h"
 #include "level/balls/storages/StorageBall.h"
 #include "level/field/BubbleAnimator.h"
 #include "level/field/BubbleField.h"
-#include "level/hud/CounterPanel.h"
 #include "runtime/data/Random.h"
 
 #include <algorithm>
@@ -30,8 +30,7 @@ bool isOf(const BallPtr& ball, int type, int subtype) {
 BubbleField::Cells sortTargetCellsByQuestPriority(const BubbleField::Cells& cells, bool targetsFirst) {
     BubbleField::Cells first, rest;
     for (BubbleCell* cell : cells) {
-        const bool isTarget =
-            CounterPanel::instance && CounterPanel::instance->checkPrimitiveTypeRequiredForQuest(cell->ball()->type);
+        const bool isTarget = levelTargets().checkPrimitiveTypeRequiredForQuest(cell->ball()->type);
         (isTarget == targetsFirst ? first : rest).push_back(cell);
     }
     rt::rules().shuffle(first);
@@ -77,8 +76,7 @@ BubbleField::Balls BubbleField::getExtraQuestElements() const {
     Balls found;
     for (const auto& cell : cells_) {
         const BallPtr& ball = cell->ball();
-        if (ball && !cell->isFrozen() && ball->isOfBaseType() && CounterPanel::instance &&
-            CounterPanel::instance->checkElementForExtraValue(*ball))
+        if (ball && !cell->isFrozen() && ball->isOfBaseType() && levelTargets().checkElementForExtraValue(*ball))
             found.push_back(ball);
     }
     return found;
@@ -163,10 +161,9 @@ BubbleField::Cells BubbleField::getCellsVulnerableToBossShot() const {
 
 BubbleField::Cells BubbleField::getBossTargetCandidateCells() const {
     const auto isWanted = [this](int type) {
-        return std::ranges::any_of(gameData.questRequirements, [type](const auto& target) {
-            if (target.first.starts_with('c')) return false;
-            const BallPrimeType code = BallPrimeType::fromPrime(std::atoi(target.first.c_str()));
-            return code.subtype != BallSubtype::BUG_BALL && code.type == type;
+        return std::ranges::any_of(gameData.questRequirements, [type](const RequiredItemVO& target) {
+            const auto& code = target.ballPrimeType;
+            return code && code->subtype != BallSubtype::BUG_BALL && code->type == type;
         });
     };
     Cells found = getCellsVulnerableToBossShot();
@@ -203,7 +200,7 @@ std::string BubbleField::getDump() const {
         {"- _animData : ",
          join(animData_, [](const BubbleActionsPack& pack) { return join(pack, [](const auto& a) { return a->toString(); }); })},
         {"- _fieldCells : ", join(cells_, [](const auto& cell) { return cell->toString(); })},
-        {"- _gameFinished : ", fmt::to_string(gameFinished_)},
+        {"- _gameFinished : ", fmt::to_string(isGameFinished())},
         {"- _lastCombination : ", lastCombination_ ? lastCombination_->toString() : "null"},
         {"- _lastRandomType : ", std::to_string(lastRandomType_)},
         {"- _swampExpansionAllowed : ", fmt::to_string(swampExpansionAllowed_)},
@@ -211,7 +208,7 @@ std::string BubbleField::getDump() const {
          triggerBalls_.empty() ? "null" : join(triggerBalls_, [](const BallPtr& ball) { return textOf(ball); })},
         {"- _remixingBalls : ",
          savedRemixedBalls_.empty() ? "null" : join(savedRemixedBalls_, [](const BallPtr& ball) { return textOf(ball); })},
-        {"- _weCanMove : ", fmt::to_string(weCanMove)},
+        {"- _weCanMove : ", fmt::to_string(weCanMove())},
         {"- fieldData0 : ", textOf(gameData.groundMap)},
         {"- fieldData1 : ", textOf(gameData.cellMap)},
         {"- selectedBall : ", textOf(selectedBall)},

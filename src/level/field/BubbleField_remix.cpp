@@ -1,7 +1,6 @@
 #include "base/log/Log.h"
 #include "level/BubbleLog.h"
 #include "level/BubbleMain.h"
-#include "level/animations/Effects.h"
 #include "level/animations/RemixGroundAnimation.h"
 #include "level/balls/BaseBall.h"
 #include "level/field/BubbleField.h"
@@ -59,7 +58,7 @@ BubbleField::Balls BubbleField::tryToRemix(bool keep) {
 void BubbleField::remix() {
     Log::i("remix");
     BubbleLog::write("event remix");
-    weCanMove = false;
+    enter(Phase::Settling);
     Balls balls = std::exchange(savedRemixedBalls_, {});
     const Cells cells = getRemixableCells();
     const auto isHere = [&](const BallPtr& ball) { return std::ranges::find(cells, ball, &BubbleCell::ball) != cells.end(); };
@@ -68,13 +67,12 @@ void BubbleField::remix() {
     else
         balls = tryToRemix();
     if (balls.empty()) {
-        weCanMove = true;
         Log::i("No Possible Moves -> game over");
         return BubbleMain::getInstance()->checkEndGame(BubbleMain::END_GAME_NO_POSSIBLES);
     }
-    remixAnimation_ = makeEffect<RemixGroundAnimation>(std::move(balls));
-    remixAnimation_->on(RemixGroundAnimation::COMPLETE, this, [this] { unlockField(); });
-    remixAnimation_->start();
+    const auto animation = makePart<RemixGroundAnimation>(std::move(balls));
+    animation->on(RemixGroundAnimation::COMPLETE, this, [this] { unlockField(); });
+    animation->start();
 }
 
 } // namespace hollyfen

@@ -2,6 +2,7 @@
 #include "base/sound/MSound.h"
 #include "base/sound/SoundManager.h"
 #include "level/BubbleLog.h"
+#include "level/LevelTargets.h"
 #include "level/balls/BaseBall.h"
 #include "level/balls/ingredients/BoxBall.h"
 #include "level/balls/storages/StorageBall.h"
@@ -9,7 +10,6 @@
 #include "level/field/BubbleAnimator.h"
 #include "level/field/BubbleField.h"
 #include "level/field/BubbleMatch.h"
-#include "level/hud/CounterPanel.h"
 #include "runtime/anim/Timers.h"
 
 #include <algorithm>
@@ -52,7 +52,7 @@ void BubbleField::execNextFunc() {
 
 void BubbleField::searchForMatches() {
     Log::i("Search for matches");
-    if (gameFinished_) BubbleMatch::cascadeStep = 1;
+    if (isGameFinished()) BubbleMatch::cascadeStep() = 1;
     if (BubbleMatch::search(fieldCells_, true, triggerBalls_)) {
         Log::i("BubbleMatch.search true, next - FullDown");
         triggerBalls_.clear();
@@ -61,8 +61,8 @@ void BubbleField::searchForMatches() {
         SoundManager::playPostSounds();
         cleanLastCombination();
     } else {
-        Log::i("No combinations found,", gameFinished_);
-        if (!gameFinished_) executeAftermoveMechanics();
+        Log::i("No combinations found,", isGameFinished());
+        if (!isGameFinished()) executeAftermoveMechanics();
     }
 }
 
@@ -120,7 +120,7 @@ bool BubbleField::giveToNeighbours(const BubbleCombination& combination) {
             } else if (const auto box = std::dynamic_pointer_cast<BoxBall>(ball)) {
                 if (!combination.isStrongTriggered && !cell.isFrozen()) box->update();
             } else if (!cell.isImmuneToExtraBonus() && !checkInCombination(combination, int(at.x), int(at.y)) &&
-                       CounterPanel::instance && CounterPanel::instance->checkElementForExtraValue(*ball)) {
+                       levelTargets().checkElementForExtraValue(*ball)) {
                 if (cell.isSnowCovered())
                     ball->setExtraValuePermanent(ball->extraValuePermanent() + bonus);
                 else

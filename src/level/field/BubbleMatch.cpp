@@ -2,6 +2,7 @@
 
 #include "base/log/Log.h"
 #include "level/BubbleLog.h"
+#include "level/LevelState.h"
 #include "level/balls/BaseBall.h"
 #include "level/balls/ingredients/BoxBall.h"
 #include "level/field/BubbleActivation.h"
@@ -20,6 +21,10 @@ namespace {
 constexpr int size = FieldMeasures::FIELD_SIZE;
 constexpr int activationDelay = 10; // milliseconds before a special piece of a match goes
 constexpr int delayInSpecial = 50;  // for each further cell of a match that makes a special piece
+
+struct Cascade : LevelPart {
+    int step = 1;
+};
 
 using Combinations = std::vector<BubbleCombination>;
 using Balls = BubbleMatch::Balls;
@@ -99,7 +104,7 @@ Combinations searchForMatchCombinations(const CellGrid& cells) {
 
 void announce(const BubbleCombination& combination) {
     BubbleField& field = *BubbleField::getInstance();
-    if (BubbleMatch::cascadeStep == 1 && !field.somethingGoingOn) field.resetExtraValues(combination);
+    if (BubbleMatch::cascadeStep() == 1 && !field.somethingGoingOn) field.resetExtraValues(combination);
     field.somethingGoingOn = true;
     BubbleCombination::showScoreForCombination(combination);
     field.affectElementsAdjacentToCombination(combination);
@@ -219,6 +224,8 @@ private:
 
 } // namespace
 
+int& BubbleMatch::cascadeStep() { return ofLevel<Cascade>().step; }
+
 bool BubbleMatch::search(CellGrid& cells, bool collectMode, const Balls& triggerBalls, bool strongTrigger) {
     Log::i(
         fmt::format("Search : {}, triggerBalls : {}, triggerCombination : {}", collectMode, textOf(triggerBalls), strongTrigger));
@@ -243,10 +250,10 @@ bool BubbleMatch::search(CellGrid& cells, bool collectMode, const Balls& trigger
     }
     step.activate();
     if (step.queue()) {
-        PraiseManager::getInstance().praiseUpline(cascadeStep);
-        FloatingWordsLayer::combo(cascadeStep);
+        PraiseManager::getInstance().praiseUpline(cascadeStep());
+        FloatingWordsLayer::combo(cascadeStep());
     }
-    cascadeStep += steps;
+    cascadeStep() += steps;
     if (!combinations.empty()) BubbleField::getInstance()->affectElementsAdjacentToCombination(combinations.back());
     return !combinations.empty();
 }

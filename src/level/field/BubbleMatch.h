@@ -14,7 +14,7 @@ class BubbleMatch {
 public:
     using Balls = std::vector<BallPtr>;
 
-    static inline int cascadeStep = 1; // counts the steps of a turn for praise and sounds; 1 at every accepted swap
+    static int& cascadeStep(); // counts the steps of a turn for praise and sounds; 1 at every accepted swap
 
     // True when there is something. Without `collectMode` nothing changes. `strongTrigger`: the trigger pieces go whatever they
     // form.
@@ -24,7 +24,6 @@ public:
     // BubbleCell::MUSHROOM_INFECTION_PHASE.
     static std::vector<BubblePosition> getCellsAffectedBySuperPower(const CellGrid& cells, int kind, BubblePosition position);
     static void startSuperPowerAnimation(BubbleCell& cell, int kind, std::vector<BubblePosition> area);
-    static void clean(); // a level starts or ends
 };
 
 } // namespace hollyfen

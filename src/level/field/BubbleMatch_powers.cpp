@@ -1,5 +1,4 @@
 #include "base/log/Log.h"
-#include "level/BubbleMain.h"
 #include "level/animations/BoxExplosionAnimation.h"
 #include "level/animations/GreenFlaskExplosionAnimation.h"
 #include "level/animations/RedFlaskExplosionAnimation.h"
@@ -16,6 +15,7 @@
 #include "level/field/BubbleField.h"
 #include "level/field/BubbleMatch.h"
 #include "level/mechanics/IngredientsManager.h"
+#include "level/mechanics/MegaHarvest.h"
 #include "level/mechanics/PraiseManager.h"
 #include "runtime/data/Random.h"
 
@@ -31,7 +31,9 @@ constexpr int size = FieldMeasures::FIELD_SIZE;
 constexpr int randomTargets = 3; // of the super pepper and of a ripe mushroom
 constexpr int aubergineDraws = 7;
 
-std::vector<std::shared_ptr<SuperPowerAnimation>> running; // the animator waits for them
+struct RunningPowers : LevelPart {
+    int count = 0; // the animator waits for them
+};
 
 using Area = std::vector<BubblePosition>;
 
@@ -106,13 +108,11 @@ int cargoOf(int kind) {
 template <class Animation, class... Args>
 std::shared_ptr<SuperPowerAnimation> play(BubbleCell& cell, Area area, Args... phase) {
     const auto animation = makeAnimation<Animation>(cell, std::move(area));
-    SuperPowerAnimation* const key = animation.get();
-    running.push_back(animation);
+    RunningPowers& running = ofLevel<RunningPowers>();
+    ++running.count;
     BubbleAnimator::pause(true);
-    animation->on(SuperPowerAnimation::COMPLETE, BubbleField::getInstance(), [key] {
-        key->off(SuperPowerAnimation::COMPLETE, BubbleField::getInstance());
-        std::erase_if(running, [key](const auto& other) { return other.get() == key; });
-        if (running.empty()) BubbleAnimator::pause(false);
+    animation->on(SuperPowerAnimation::COMPLETE, &running, [&running] {
+        if (--running.count == 0) BubbleAnimator::pause(false);
     });
     animation->start(phase...);
     return animation;
@@ -169,15 +169,10 @@ std::vector<BubblePosition> BubbleMatch::getCellsAffectedBySuperPower(const Cell
 }
 
 void BubbleMatch::startSuperPowerAnimation(BubbleCell& cell, int kind, std::vector<BubblePosition> area) {
-    if (BallType::isBoxType(kind) && !BubbleMain::megaHarvester)
+    if (BallType::isBoxType(kind) && !MegaHarvest::isActive())
         Log::i(kind >= BallType::BOX_SUPER ? "Quests merge, need implement in to mobile, QuestEvent.OPEN_QUESTION_BOX"
                                            : "Quests merge, need implement in to mobile, QuestEvent.OPEN_BOX");
     if (playPower(cell, kind, std::move(area))) PraiseManager::getInstance().praiseSuperElement(kind);
-}
-
-void BubbleMatch::clean() {
-    running.clear();
-    cascadeStep = 1;
 }
 
 } // namespace hollyfen

@@ -12,6 +12,7 @@ namespace hollyfen {
 namespace {
 
 constexpr int size = FieldMeasures::FIELD_SIZE;
+constexpr int soon = 10; // milliseconds
 
 struct Delta {
     int dx, dy;
@@ -67,6 +68,15 @@ void BubbleSuggest::startTimer(int delay) {
     field_.startBoringMode();
 }
 
+void BubbleSuggest::showSoon() {
+    isDue_ = true;
+    if (field_.weCanMove()) showIfDue();
+}
+
+void BubbleSuggest::showIfDue() {
+    if (std::exchange(isDue_, false)) startTimer(soon);
+}
+
 void BubbleSuggest::stopTimer() {
     finishAnimation();
     rt::timers().cancel(timer_);
@@ -78,6 +88,7 @@ void BubbleSuggest::finishAnimation() {
 }
 
 void BubbleSuggest::startAnimation() {
+    if (field_.phase() == BubbleField::Phase::Refusing) return showSoon(); // two pieces are out of their cells
     stopTimer();
     for (const BubbleCell* cell : getSuggestedComboCells()) // snow may have fallen on the cached move
         if (cell->ball()) cell->ball()->showHint();

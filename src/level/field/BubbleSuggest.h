@@ -20,6 +20,8 @@ public:
     explicit BubbleSuggest(BubbleField& field) : field_(field) {}
     void destructor();
     void startTimer(int delay = 0);                     // milliseconds; 0 = ANIMATION_TIMEOUT
+    void showSoon();                                    // or as soon as the field opens
+    void showIfDue();                                   // it has opened
     void stopTimer();                                   // hides the hint too
     void finishAnimation();                             // hides the hint
     static bool hasCombinations(const CellGrid& cells); // a ready line of three
@@ -35,6 +37,7 @@ private:
     Cells cache_;
     std::string cachedHash_;
     rt::TimerId timer_ = 0;
+    bool isDue_ = false; // it waits for the field to open
 };
 
 } // namespace hollyfen

@@ -1,6 +1,7 @@
 #include "level/field/SelectionCells.h"
 
 #include "level/BubbleMain.h"
+#include "level/LevelState.h"
 #include "level/cells/BubbleCell.h"
 #include "level/field/BubbleField.h"
 #include "runtime/display/Picture.h"
@@ -9,40 +10,29 @@ namespace hollyfen {
 
 namespace {
 
-struct Highlight {
+struct Highlight : LevelPart {
     std::shared_ptr<rt::Sprite> layer; // in the field, over the backs of the snowdrifts and under the pieces
     std::shared_ptr<rt::Quad> square;
+    BubbleCell* cell = nullptr;
 };
-Highlight highlight;
-
-void stopPulse() {
-    if (!highlight.square) return;
-    BubbleMain::levelClock().removeTweens(highlight.square.get());
-    highlight.square->dispose();
-    highlight.square = nullptr;
-}
 
 } // namespace
 
 void SelectionCells::init() {
-    destructor();
+    Highlight& highlight = ofLevel<Highlight>();
     BubbleField* field = BubbleField::getInstance();
     highlight.layer = rt::make<rt::Sprite>();
     highlight.layer->setTouchable(false);
     field->addAt(highlight.layer, field->cells() ? field->indexOf(*field->cells()) + 1 : 0);
 }
 
-void SelectionCells::destructor() {
-    stopPulse();
-    if (highlight.layer) highlight.layer->dispose();
-    highlight = {};
-    currentCell = nullptr;
-}
+BubbleCell* SelectionCells::currentCell() { return ofLevel<Highlight>().cell; }
 
 void SelectionCells::updateSingleSelection(BubbleCell* cell) {
     stopGroupSelection();
-    stopPulse();
-    currentCell = cell;
+    Highlight& highlight = ofLevel<Highlight>();
+    if (const auto old = std::exchange(highlight.square, nullptr)) old->dispose();
+    highlight.cell = cell;
     if (!cell || cell->isClosed() || !highlight.layer) return;
     highlight.square = highlight.layer->add(rt::make<rt::Quad>(BubbleCell::CELL_SIZE, BubbleCell::CELL_SIZE, 0xffffff));
     highlight.square->setPosition(cell->getZeroPoint().x, cell->getZeroPoint().y);

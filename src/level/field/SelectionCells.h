@@ -9,10 +9,9 @@ class SelectionCells {
 public:
     static constexpr double SELECT_ANIM_DURATION = 1, SELECTION_MAX_ALPHA = 0.8;
     static void init(); // once the field exists
-    static void destructor();
     static void updateSingleSelection(BubbleCell* cell);
     static void stopGroupSelection();
-    static inline BubbleCell* currentCell = nullptr; // the highlighted one
+    static BubbleCell* currentCell(); // the highlighted one
 };
 
 } // namespace hollyfen

@@ -6,6 +6,7 @@
 #include "base/sound/SoundManager.h"
 #include "data/FieldMeasures.h"
 #include "level/BubbleMain.h"
+#include "level/LevelState.h"
 #include "level/dialogs/QuitLevelDialog.h"
 #include "level/dialogs/QuitLevelWithAmuletDialog.h"
 #include "level/hud/FloatingItem.h"
@@ -58,14 +59,7 @@ void FloatingWordsLayer::created() {
     Log::i("FloatingWordsLayer  init");
     instance = this;
     setTouchable(false);
-}
-
-FloatingWordsLayer::~FloatingWordsLayer() {
-    if (instance == this) instance = nullptr;
-}
-
-void FloatingWordsLayer::destructor() {
-    if (FloatingWordsLayer* const layer = std::exchange(instance, nullptr)) layer->removeFromParent(true);
+    LevelState::present().on(LevelState::END, this, &FloatingWordsLayer::dispose);
 }
 
 void FloatingWordsLayer::combo(int step) {

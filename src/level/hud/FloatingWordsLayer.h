@@ -10,9 +10,7 @@ namespace hollyfen {
 // number lifts it above all screens, and it still goes with its level.
 class FloatingWordsLayer : public rt::Sprite {
 public:
-    static inline FloatingWordsLayer* instance = nullptr; // of the running level
-    ~FloatingWordsLayer() override;
-    static void destructor();
+    static inline rt::Weak<FloatingWordsLayer> instance; // of the running level
 
     // Without a layer these do nothing.
     static void combo(int step);                    // sounds of the move's n-th match

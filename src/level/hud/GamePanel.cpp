@@ -6,6 +6,7 @@
 #include "base/GuiEvent.h"
 #include "base/NetworkEvent.h"
 #include "level/BubbleMain.h"
+#include "level/field/BubbleField.h"
 #include "level/hud/BoilerLiquid.h"
 #include "level/hud/CounterPanel.h"
 #include "level/hud/VegetablesPanel.h"
@@ -27,6 +28,8 @@ GamePanel::GamePanel() = default;
 GamePanel::~GamePanel() {
     if (instance == this) instance = nullptr;
 }
+
+bool GamePanel::stopGame() { return !BubbleField::getInstance() || BubbleField::getInstance()->isGameFinished(); }
 
 std::string GamePanel::parseUIClass() const {
     return level().type == Game::ON_BOSS ? "GamePanelHFBossModeMobile" : "GamePanelHFMobile";

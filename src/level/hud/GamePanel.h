@@ -28,8 +28,8 @@ class GamePanel : public Container {
 public:
     static inline GamePanel* instance = nullptr;
     static GamePanel* exist() { return instance; }
-    static inline bool stopGame = false; // the level has ended
-    static inline rt::Value top;         // friends' results on the level that starts next: list of {user_id, score}, or absent
+    static bool stopGame();      // the level has ended
+    static inline rt::Value top; // friends' results on the level that starts next: list of {user_id, score}, or absent
 
     GamePanel();
     ~GamePanel() override;

@@ -3,13 +3,14 @@
 #include "base/lang/LangManager.h"
 #include "base/log/Log.h"
 #include "base/sound/SoundManager.h"
+#include "data/Game.h"
 #include "data/ShopListItems.h"
 #include "data/UserBoosters.h"
-#include "level/BubbleMain.h"
+#include "level/LevelTargets.h"
 #include "level/field/BubbleFieldMask.h"
 #include "level/hud/BoilerLiquid.h"
-#include "level/hud/CounterPanel.h"
 #include "level/hud/GamePanel.h"
+#include "level/mechanics/MegaHarvest.h"
 #include "notices/RateDialogManager.h"
 #include "runtime/anim/Clock.h"
 #include "runtime/display/Text.h"
@@ -78,7 +79,7 @@ void GamePanel::createScore() {
     moves.getChild<rt::Text>("tfTitle").setText(LangManager::get(isTimed ? "label_time_left" : "label_moves_left"));
     moves_ = &moves.getChild<rt::Text>("tfMoves");
     percent_ = &score.getChild<rt::Text>("tfPointsPercent");
-    percent_->setText(percentOf(Game::score));
+    percent_->setText(percentOf(level().score));
     if (isTimed)
         showTime();
     else
@@ -156,14 +157,15 @@ void GamePanel::moveAvatar(double share) {
 
 void GamePanel::onMoves() {
     const bool isTimed = level().type == Game::ON_TIME;
-    if (level().movesLeft() < fewMoves && !BubbleMain::megaHarvester && !isTimed) RateDialogManager::isNeedCheckMoveOrTime = true;
+    if (level().movesLeft() < fewMoves && !MegaHarvest::isActive() && !isTimed) RateDialogManager::isNeedCheckMoveOrTime = true;
     showScore();
     if (!isTimed) showMoves();
 }
 
 void GamePanel::onTime() {
     const bool isTimed = level().type == Game::ON_TIME;
-    if (level().timeLeft() < fewSeconds && isTimed && !counters_->checkTargets()) RateDialogManager::isNeedCheckMoveOrTime = true;
+    if (level().timeLeft() < fewSeconds && isTimed && !levelTargets().checkTargets())
+        RateDialogManager::isNeedCheckMoveOrTime = true;
     if (level().timeLeft() >= 0) showTime();
 }
 
@@ -179,14 +181,14 @@ void GamePanel::showTime() { moves_->setText(std::to_string(level().timeLeft()) 
 
 void GamePanel::showScore() {
     showHarvestFrame();
-    if (const std::string text = percentOf(Game::score); percent_->text() != text) {
+    if (const std::string text = percentOf(level().score); percent_->text() != text) {
         percent_->setText(text);
         UIParser::scaleTextField(*percent_);
     }
-    const double share = progress(Game::score, scoreTargets_);
+    const double share = progress(level().score, scoreTargets_);
     liquid_->fill(share);
     for (std::size_t i = 0; i < scoreTargets_.size(); ++i)
-        if (Game::score >= scoreTargets_[i]) popStar(int(i) + 1);
+        if (level().score >= scoreTargets_[i]) popStar(int(i) + 1);
     moveAvatar(share);
 }
 
@@ -202,10 +204,10 @@ void GamePanel::popStar(int number) {
 
 // Once, when hero mode has begun.
 void GamePanel::showHarvestFrame() {
-    if (!BubbleMain::megaHarvester || std::exchange(harvestIsShown_, true)) return;
-    const rt::SpritePtr frame = BubbleFieldMask::fieldMH_img_;
-    if (!frame || frame->visible()) return;
-    BubbleFieldMask::createMegaHarvestField();
+    if (!MegaHarvest::isActive() || !BubbleFieldMask::instanse() || std::exchange(harvestIsShown_, true)) return;
+    BubbleFieldMask& backdrop = *BubbleFieldMask::instanse();
+    const rt::SpritePtr frame = backdrop.fieldMH_img;
+    backdrop.createMegaHarvestField();
     frame->setVisible(true);
     frame->setAlpha(0);
     rt::clock().tween(frame.get(), harvestFrameSeconds, rt::Ease::InOutElastic).alpha(1);

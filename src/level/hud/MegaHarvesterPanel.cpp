@@ -25,13 +25,10 @@ constexpr double below = 100, fallDepth = 700;
 
 void MegaHarvesterPanel::fill() { setTextOf("tfHeroMode", LangManager::get("hero_mode")); }
 
-void MegaHarvesterPanel::destructor() {
-    if (MegaHarvesterPanel* const panel = existing()) panel->destruct();
-}
-
 void MegaHarvesterPanel::show() {
     if (Display::isMap() || onScreen() || !beginWaiting()) return;
     Log::add("Show", className());
+    LevelState::present().on(LevelState::END, this, &MegaHarvesterPanel::destruct);
     const bool waits = std::ranges::find(queue(), shared<Dialog>()) != queue().end() && queue().front().get() != this;
     if (waits || !takeTurn(Place::Last)) return; // the queue shows it in its turn
     PanelOnScreen = true;
@@ -73,7 +70,7 @@ void MegaHarvesterPanel::onHideCompleteHandler() {
     BubbleMain* const level = BubbleMain::getInstance();
     Dialog::onHideCompleteHandler(); // frees this window
     if (!level || !level->field()) return;
-    BubbleMain::megaHarvester = true;
+    MegaHarvest::getInstance().megaHarvester = true;
     const auto act = [] { MegaHarvest::getInstance().act(); };
     if (HelperHF::getInstance().onHarvestMode(act)) return; // the tutorial speaks first
     HelperHF::getInstance().destroyHelper();

@@ -11,7 +11,6 @@ public:
     static constexpr int HARVEST_ACTIVATE_TIME_OUT_FRAMES = 7;
     static inline bool PanelOnScreen = false; // until it has left
 
-    static void destructor(); // the level ends
     void show() override;
     void hide() override;
     void destruct() override;

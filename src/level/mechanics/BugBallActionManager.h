@@ -1,16 +1,15 @@
 #pragma once
 
+#include "level/LevelState.h"
+
 #include <functional>
 
 namespace hollyfen {
 
 // Knows which bugs are moving. Not built yet.
-class BugBallActionManager {
+class BugBallActionManager : public LevelPart {
 public:
-    static BugBallActionManager& inst() {
-        static BugBallActionManager manager;
-        return manager;
-    }
+    static BugBallActionManager& inst() { return ofLevel<BugBallActionManager>(); }
     std::function<void()> afterMoveCallback; // once, when the last one has finished
     void cleanMemoryAboutMove() { afterMoveCallback = nullptr; }
     bool anyBugInProcessMove() const { return false; }

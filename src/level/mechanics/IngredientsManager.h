@@ -7,7 +7,7 @@ namespace hollyfen {
 // What the level brings into the field besides vegetables, and when. Not built yet.
 class IngredientsManager {
 public:
-    IngredientsManager(const rt::Value&, const LevelData::Requirements&) {}
+    IngredientsManager(const std::vector<LevelData::Supply>&, const LevelData::Requirements&) {}
     void reset() {}
     int ingredientsToAddTotal() const { return 0; }
     int getCertainTypeOfIngredientToAdd(int) { return 0; } // for a key code; 0 when there is none

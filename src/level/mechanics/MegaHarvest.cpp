@@ -49,17 +49,10 @@ bool canBecomeBomb(const BubbleCell& cell) { return cell.ball() && cell.ball()->
 
 } // namespace
 
-MegaHarvest& MegaHarvest::getInstance() {
-    static MegaHarvest harvest;
-    return harvest;
-}
-
 bool MegaHarvest::isAllowed() const {
     const bool early = Main::player.ab_test == User::TEST_GROUP_C || Main::player.ab_test == User::TEST_GROUP_D;
     return level().gdata->level > (early ? 0 : 1);
 }
-
-bool MegaHarvest::isActive() { return BubbleMain::megaHarvester; }
 
 void MegaHarvest::act() {
     Log::i("Megaharvest : act");
@@ -68,7 +61,7 @@ void MegaHarvest::act() {
     BubbleField* field = level().field();
     if (!field || !isAllowed()) return;
     if (!isActive()) return announce();
-    if (planting_ == field->ref()) return;
+    if (planting_) return;
     field->lockField();
     if (field->explodeBombsOnField()) return; // the next batch comes after their cascades
     if (level().gdata->type == Game::ON_TIME) level().stopCountdown();
@@ -76,11 +69,10 @@ void MegaHarvest::act() {
 }
 
 void MegaHarvest::announce() {
-    const rt::OwnerRef present = level().field()->ref();
-    if (std::exchange(announced_, present) == present) return;
+    if (std::exchange(announced_, true)) return;
     BubbleLog::write("event megaHarvest");
     level().field()->lockField();
-    Connection::keepWin(level().gdata->level, Game::score);
+    Connection::keepWin(level().gdata->level, level().gdata->score);
     QuestManager::instance().trackProgress(QuestEvent::MEGA_HARVEST, 1);
     MegaHarvesterPanel::getInstance().show(); // calls act() again when it has gone
     SoundManager::playMusic(MSound::MUSIC_MAGAHARVESTER, true);
@@ -93,15 +85,15 @@ void MegaHarvest::addBombs(int count) {
     rt::rules().shuffle(targets_);
     if (int(targets_.size()) > count) targets_.resize(std::size_t(count));
 
-    planting_ = field.ref();
+    planting_ = true;
     if (!targets_.empty()) {
         rt::clock().every(
-            bombPeriod, &field, [this] { plantBomb(); }, int(targets_.size()));
+            bombPeriod, this, [this] { plantBomb(); }, int(targets_.size()));
     } else if (unitsToBurn_ = unitsLeft(); unitsToBurn_ > 0) {
         rt::clock().every(
-            bombPeriod, &field, [this] { burnUnit(); }, unitsToBurn_);
+            bombPeriod, this, [this] { burnUnit(); }, unitsToBurn_);
     } else {
-        planting_ = {};
+        planting_ = false;
         level().checkEndGame();
     }
 }
@@ -113,7 +105,7 @@ void MegaHarvest::plantBomb() {
     turnUnitToScore();
     SoundManager::playPostSounds();
     if (!targets_.empty()) return;
-    planting_ = {};
+    planting_ = false;
     level().field()->explodeBombsOnField();
 }
 
@@ -121,7 +113,7 @@ void MegaHarvest::plantBomb() {
 void MegaHarvest::burnUnit() {
     turnUnitToScore();
     if (--unitsToBurn_ > 0) return;
-    planting_ = {};
+    planting_ = false;
     Log::i("MegaHarvest.onCompleteBurnBombTimer");
     level().checkEndGame();
 }

@@ -1,14 +1,13 @@
 #pragma once
 
+#include "level/LevelState.h"
+
 namespace hollyfen {
 
 // Not built yet.
-class PraiseManager {
+class PraiseManager : public LevelPart {
 public:
-    static PraiseManager& getInstance() {
-        static PraiseManager manager;
-        return manager;
-    }
+    static PraiseManager& getInstance() { return ofLevel<PraiseManager>(); }
     void praiseUpline(int) {}       // a cascade step
     void praiseSuperElement(int) {} // a power
 };

@@ -2,11 +2,12 @@
 
 #include "level/AfterMoveMechanicEvent.h"
 #include "level/BubbleMain.h"
+#include "level/LevelState.h"
 
 namespace hollyfen {
 
 // Not built yet.
-class SandWorm {
+class SandWorm : public LevelPart {
 public:
     static inline bool enableSound = false;
     bool anyHoleClosed = false; // in the last act

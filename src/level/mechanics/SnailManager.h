@@ -1,15 +1,16 @@
 #pragma once
 
-#include "runtime/data/Value.h"
+#include "data/LevelData.h"
+#include "level/LevelState.h"
 
 #include <functional>
 
 namespace hollyfen {
 
 // Not built yet.
-class SnailManager {
+class SnailManager : public LevelPart {
 public:
-    explicit SnailManager(const rt::Value&) {}
+    explicit SnailManager(const std::vector<LevelData::Snail>&) {}
     void act(const std::function<void()>& complete) { complete(); }
 };
 

@@ -1,11 +1,13 @@
 #pragma once
 
+#include "level/LevelState.h"
+
 #include <functional>
 
 namespace hollyfen {
 
 // Not built yet.
-class SnowballMachine {
+class SnowballMachine : public LevelPart {
 public:
     SnowballMachine(int, double) {}
     bool anySnowdriftMeltdown = false; // in the last act

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "runtime/data/Value.h"
+#include "data/LevelData.h"
 
 #include <vector>
 
@@ -11,7 +11,7 @@ class BubbleCell;
 // Not built yet.
 class SpawnBugManager {
 public:
-    explicit SpawnBugManager(const rt::Value&) {}
+    explicit SpawnBugManager(const LevelData::Supply&) {}
     void updateTurn(int) {} // moves made
     bool spawnBug(const std::vector<BubbleCell*>&, const std::vector<BubbleCell*>&) {
         return false;

@@ -1,6 +1,7 @@
 #pragma once
 
-#include "runtime/data/Value.h"
+#include "data/LevelData.h"
+#include "level/LevelState.h"
 
 #include <functional>
 
@@ -9,9 +10,9 @@ namespace hollyfen {
 class BubbleCell;
 
 // Not built yet.
-class SpiderManager {
+class SpiderManager : public LevelPart {
 public:
-    explicit SpiderManager(const rt::Value&) {}
+    explicit SpiderManager(const std::vector<LevelData::Spider>&) {}
     void act(const std::function<void()>& complete) { complete(); }
     void killSpiderInPlace(const BubbleCell&) {}
 };

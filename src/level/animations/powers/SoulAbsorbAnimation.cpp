@@ -50,7 +50,7 @@ void SoulAbsorbAnimation::putBack(const BallPtr& piece) {
         rt::timers().after(timeToLand, this, [this, piece] { putBack(piece); });
         return;
     }
-    if (!piece || piece->disposed() || piece->parent() != &fieldContainer_.layerTop()) return releaseEffect(*this);
+    if (!piece || piece->disposed() || piece->parent() != &fieldContainer_.layerTop()) return leave();
     BubbleCell& cell = fieldContainer_.getCellByPosition(*piece->pos());
     if (cell.ball() != piece) { // falling, or being collected
         rt::timers().after(timeToLand, this, [this, piece] { putBack(piece); });
@@ -58,7 +58,7 @@ void SoulAbsorbAnimation::putBack(const BallPtr& piece) {
     }
     fieldContainer_.add(piece);
     cell.updateView();
-    releaseEffect(*this);
+    leave();
 }
 
 } // namespace hollyfen

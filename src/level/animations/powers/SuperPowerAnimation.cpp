@@ -7,10 +7,6 @@
 
 namespace hollyfen {
 
-namespace {
-constexpr double longestEffect = 3; // seconds
-}
-
 SuperPowerAnimation::SuperPowerAnimation(BubbleCell& epicentre, std::optional<Positions> affected)
     : epicentre_(epicentre), fieldContainer_(*BubbleField::getInstance()), affectedCells_(std::move(affected)) {}
 
@@ -35,21 +31,6 @@ void SuperPowerAnimation::claimWhere(const std::function<bool(const BaseBall&)>&
 
 bool SuperPowerAnimation::hasClaimed(const BallPtr& piece) const {
     return std::ranges::find(vulnerableItems_, piece) != vulnerableItems_.end();
-}
-
-void SuperPowerAnimation::complete() {
-    if (std::exchange(completed_, true)) return;
-    dispatch(COMPLETE);
-}
-
-// In the background timers go on while the pictures stand still; they still need this one when the game is back.
-void SuperPowerAnimation::leave() {
-    animationClock().after(longestEffect, this, [this] { releaseEffect(*this); });
-}
-
-void SuperPowerAnimation::completeAndLeave() {
-    complete();
-    leave();
 }
 
 } // namespace hollyfen

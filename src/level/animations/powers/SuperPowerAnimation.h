@@ -1,10 +1,9 @@
 #pragma once
 
-#include "level/animations/Effects.h"
+#include "level/animations/Effect.h"
 #include "level/field/BubbleActionVO.h"
 #include "runtime/anim/Clock.h"
 #include "runtime/anim/Timers.h"
-#include "runtime/data/Event.h"
 
 #include <functional>
 #include <optional>
@@ -18,12 +17,9 @@ class BubbleField;
 using Positions = std::vector<BubblePosition>;
 
 // What a special piece's power looks like. It claims the pieces that it will move, shows the effect and sends COMPLETE exactly
-// once, when the field may change: the animator waits for that. It collects and changes nothing itself. Made by makeAnimation,
-// held by the field.
-class SuperPowerAnimation : public rt::Dispatcher {
+// once, when the field may change: the animator waits for that. It collects and changes nothing itself. Made by makeAnimation.
+class SuperPowerAnimation : public Effect {
 public:
-    static constexpr const char* COMPLETE = "complete";
-
     // Without positions (an empty list is one) nothing is claimed.
     SuperPowerAnimation(BubbleCell& epicentre, std::optional<Positions> affected);
     void claim(); // the vulnerable cells and pieces, by the rules of the concrete class
@@ -34,24 +30,17 @@ protected:
     void claimWhere(const std::function<bool(const BaseBall&)>& wanted);
     bool hasClaimed(const BallPtr& piece) const;
     static rt::Clock& animationClock() { return rt::clock(); }
-    void complete(); // a second one is not sent
-    bool isComplete() const { return completed_; }
-    void leave(); // when nothing of it is left on the screen
-    void completeAndLeave();
 
     BubbleCell& epicentre_;
     BubbleField& fieldContainer_; // also the layer of the pieces
     std::optional<Positions> affectedCells_;
     Positions vulnerableCells_;
     std::vector<BallPtr> vulnerableItems_;
-
-private:
-    bool completed_ = false;
 };
 
 template <class T, class... Args>
 std::shared_ptr<T> makeAnimation(Args&&... args) {
-    auto animation = makeEffect<T>(std::forward<Args>(args)...);
+    auto animation = makePart<T>(std::forward<Args>(args)...);
     animation->claim();
     return animation;
 }

@@ -4,10 +4,10 @@
 #include "base/lang/LangManager.h"
 #include "base/sound/MSound.h"
 #include "base/sound/SoundManager.h"
+#include "level/LevelTargets.h"
 #include "level/balls/BallImage.h"
 #include "level/balls/BaseBall.h"
 #include "level/field/BubbleField.h"
-#include "level/hud/CounterPanel.h"
 #include "runtime/data/Random.h"
 #include "toolkit/TextFieldUni.h"
 
@@ -38,7 +38,7 @@ constexpr Spell spells[] = {
 };
 constexpr Spell otherSpell{0, "spellworddefault", 0x000000};
 
-bool counts(int type) { return CounterPanel::instance && CounterPanel::instance->checkTypeForExtraValue(type); }
+bool counts(int type) { return levelTargets().checkTypeForExtraValue(type); }
 
 rt::SpritePtr drawSpell(int type) {
     const auto found = std::ranges::find(spells, type, &Spell::type);
@@ -102,7 +102,7 @@ void SuperPumpkinAnimation::showSpellForType(int type) {
     clock.after(riseSeconds + stays + fadeSeconds, this, [this, holder] {
         holder->dispose();
         if (groups_.empty()) complete(); // later spells fade while play goes on
-        if (--spells_ == 0) releaseEffect(*this);
+        if (--spells_ == 0) leave();
     });
 }
 

@@ -13,14 +13,12 @@ namespace hollyfen {
 
 namespace {
 
-LevelPictures pictures(Root3dAsset::ATLAS_SUPER_EFFECTS);
+constexpr LevelPictures pictures(Root3dAsset::ATLAS_SUPER_EFFECTS);
 
 constexpr double rate = 20;
 constexpr double width = 6 * BaseBall::SIZE;
 
 } // namespace
-
-void SuperTransformAnimation::destructor() { pictures.clear(); }
 
 void SuperTransformAnimation::transformToSuper(BaseBall& piece, const std::vector<BallPtr>& parts) {
     const std::vector<rt::TexturePtr>& frames = pictures.frames("merger/merge");

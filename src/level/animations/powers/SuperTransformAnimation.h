@@ -10,7 +10,6 @@ namespace hollyfen {
 class SuperTransformAnimation {
 public:
     static void transformToSuper(BaseBall& piece, const std::vector<BallPtr>& parts);
-    static void destructor();
 };
 
 } // namespace hollyfen

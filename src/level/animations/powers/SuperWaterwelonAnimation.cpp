@@ -18,7 +18,7 @@ namespace hollyfen {
 
 namespace {
 
-LevelPictures pictures(Root3dAsset::ATLAS_SUPER_EFFECTS);
+constexpr LevelPictures pictures(Root3dAsset::ATLAS_SUPER_EFFECTS);
 
 constexpr double cell = BaseBall::SIZE;
 constexpr double phaseSeconds = 1;
@@ -36,8 +36,6 @@ void raise(const BallPtr& piece) {
 }
 
 } // namespace
-
-void SuperWaterwelonAnimation::destructor() { pictures.clear(); }
 
 void SuperWaterwelonAnimation::start(std::string_view phase) {
     if (phase == ABSORB)

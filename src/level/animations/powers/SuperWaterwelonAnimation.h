@@ -14,7 +14,6 @@ public:
     static constexpr const char* EXPLODE = "explode";
     static constexpr const char* BLAST_COEF = "watermelon";
     using ExplodeAnimation::ExplodeAnimation;
-    static void destructor(); // forgets the frames
     void start(std::string_view phase);
 
 private:

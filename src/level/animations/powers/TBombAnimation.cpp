@@ -11,14 +11,12 @@ namespace hollyfen {
 
 namespace {
 
-LevelPictures pictures(Root3dAsset::ATLAS_SUPER_EFFECTS);
+constexpr LevelPictures pictures(Root3dAsset::ATLAS_SUPER_EFFECTS);
 
 constexpr double boomRate = 15;
 constexpr double explodeSeconds = 0.5;
 
 } // namespace
-
-void TBombAnimation::destructor() { pictures.clear(); }
 
 void TBombAnimation::start() {
     explode();

@@ -12,7 +12,6 @@ namespace hollyfen {
 class TBombAnimation : public ExplodeAnimation {
 public:
     using ExplodeAnimation::ExplodeAnimation;
-    static void destructor(); // forgets the frames
     void start();
 
 protected:

@@ -9,13 +9,12 @@ namespace hollyfen {
 
 namespace {
 
-LevelPictures pictures(Root3dAsset::ATLAS_SUPER_EFFECTS);
+constexpr LevelPictures pictures(Root3dAsset::ATLAS_SUPER_EFFECTS);
 
 constexpr double startLength = 0.05, thickness = 0.5; // scales
 
 } // namespace
 
-void Vine::destructor() { pictures.clear(); }
 rt::TexturePtr Vine::textureNamed(std::string_view name) { return pictures.one(name); }
 
 void Vine::grow(const rt::PicturePtr& picture, int cells, double seconds, double fadeSeconds) {

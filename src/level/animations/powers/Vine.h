@@ -9,7 +9,6 @@ namespace hollyfen {
 class Vine : public rt::Sprite {
 public:
     explicit Vine(int cells) : cells_(cells) {}
-    static void destructor(); // forgets the level's pictures
 
 protected:
     static rt::TexturePtr textureNamed(std::string_view name);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "level/LevelState.h"
 #include "level/balls/BaseBall.h"
 
 #include <algorithm>
@@ -9,8 +10,8 @@ namespace hollyfen {
 // A vegetable with a countdown in moves. Not built yet.
 class CherryBombBall : public BaseBall {
 public:
-    static inline int createdCount = 0; // made in this level, less those that the sand worm ate
-    CherryBombBall() { ++createdCount; }
+    static int& createdCount() { return ofLevel<Created>().count; } // made in this level, less those that the sand worm ate
+    CherryBombBall() { ++createdCount(); }
     int countdownTime() const { return countdownTime_; }
     void setCountdownTime(int moves) { countdownTime_ = std::clamp(moves, 0, 99); }
     std::function<void()> explodeCompleteCallback; // 1000 ms after the explosion
@@ -21,6 +22,10 @@ public:
     void ignite() {}
 
 private:
+    struct Created : LevelPart {
+        int count = 0;
+    };
+
     int countdownTime_ = 99;
 };
 

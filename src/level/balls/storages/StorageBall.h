@@ -1,5 +1,6 @@
 #pragma once
 
+#include "data/LevelData.h"
 #include "level/balls/storages/StorageBallPart.h"
 
 namespace hollyfen {
@@ -8,7 +9,7 @@ namespace hollyfen {
 class StorageBall : public StorageBallPart {
 public:
     StorageBall() { storageBall = this; }
-    virtual void init(const std::string& key, const rt::Value&) { storageID = key; }
+    virtual void init(const std::string& key, const LevelData::Storage&) { storageID = key; }
     std::string storageID;                        // its key in the level: column, then row
     virtual bool isLarge() const { return true; } // 2 by 2 cells
     virtual bool isComplete() const { return false; }

@@ -1,0 +1,70 @@
+#pragma once
+
+#include "data/BallType.h"
+
+#include <span>
+
+namespace hollyfen {
+
+// What each code of a level record is. The game, its panels and the level checker all ask here.
+
+// A code of `groundMap`.
+struct GroundCode {
+    int code;
+    int glass = 0;  // the stage of breaking, 1 to 4; 0 is no glass
+    int next = 0;   // what a hit on glass leaves
+    int target = 0; // the cell target under which it counts when it has gone
+
+    static const GroundCode* find(int code); // none for an unknown one, here and below
+};
+
+// A code of `cellMap`.
+struct OverlayCode {
+    enum Traits : unsigned {
+        FILLS_CELL = 1, // no piece lies under it
+        WEARS_AWAY = 2, // matches beside it clear it in the end
+    };
+    int code;
+    unsigned traits = 0;
+    int next = 0;   // what a hit leaves
+    int target = 0; // the cell target under which it counts when it has gone
+    int spawns = 0; // the overlay that it makes without end
+
+    bool is(Traits trait) const { return traits & trait; }
+    static const OverlayCode* find(int code);
+    static std::span<const OverlayCode> all();
+};
+
+// What follows the "c" of a target's key.
+struct CellTarget {
+    static constexpr int FLOWER_RED = BallType::FLOWER_RED, FLOWER = BallType::FLOWER, CLOUD = BallType::CLOUD;
+    static constexpr int GLASS = 51, SWAMP = 71, WEB = 81;
+
+    int code;
+    const char* icon; // in the atlas of icons
+
+    static const CellTarget* find(int code);
+};
+
+// A prime code: of `crysMap`, the chances, the targets and the storages.
+struct PieceCode {
+    enum Traits : unsigned {
+        PLACED = 1,     // may lie on the field at the start
+        INGREDIENT = 2, // falls out of the field; a level may supply it
+        STORAGE = 4,
+        LARGE = 8,   // two by two cells
+        STORED = 16, // a storage may ask for it
+        GAINS = 32,  // may carry extra value while it is a target
+    };
+    int code;
+    unsigned traits = 0;
+    int target = 0;             // the piece target under which it counts when it is collected
+    int vegetable = 0;          // that it matches as
+    const char* icon = nullptr; // in the atlas of icons; a level asks only for what has one
+
+    bool is(Traits trait) const { return traits & trait; }
+    static const PieceCode* find(int code);
+    static bool is(int code, Traits trait); // false for an unknown one
+};
+
+} // namespace hollyfen

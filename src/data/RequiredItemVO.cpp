@@ -1,0 +1,36 @@
+#include "data/RequiredItemVO.h"
+
+#include "data/LevelCodes.h"
+
+#include <charconv>
+
+namespace hollyfen {
+
+namespace {
+
+int numberAfter(const std::string& key, std::size_t start) { // 0 when anything else stands there
+    int number = 0;
+    const char* const end = key.data() + key.size();
+    return std::from_chars(key.data() + start, end, number).ptr == end ? number : 0;
+}
+
+} // namespace
+
+RequiredItemVO::RequiredItemVO(std::string targetKey, int target) : key(std::move(targetKey)), target(target) {
+    if (key.starts_with('c')) {
+        cellType = numberAfter(key, 1);
+    } else {
+        primeType = numberAfter(key, 0);
+        ballPrimeType = BallPrimeType::fromPrime(primeType);
+    }
+}
+
+bool RequiredItemVO::isKnown() const { return CellTarget::find(cellType) || PieceCode::find(primeType); }
+
+const char* RequiredItemVO::icon() const {
+    if (const CellTarget* const cell = CellTarget::find(cellType)) return cell->icon;
+    const PieceCode* const piece = PieceCode::find(primeType);
+    return piece ? piece->icon : nullptr;
+}
+
+} // namespace hollyfen

@@ -1,0 +1,59 @@
+#include "level/LevelState.h"
+
+#include <algorithm>
+#include <utility>
+
+namespace hollyfen {
+
+namespace {
+
+// Never destroyed: its pictures must not outlive the renderer as a static object would.
+std::shared_ptr<LevelState>& state() {
+    static auto& present = *new std::shared_ptr<LevelState>(std::make_shared<LevelState>());
+    return present;
+}
+
+} // namespace
+
+void LevelPart::leave() {
+    if (!alive()) return;
+    end();
+    offAll();
+    onLeave();
+    LevelState::present().release(*this);
+}
+
+LevelState& LevelState::present() { return *state(); }
+
+void LevelState::renew() {
+    const std::shared_ptr<LevelState> old = state();
+    old->dispatch(END);
+    while (!old->parts_.empty()) { // the latest first: it may rely on earlier ones
+        const std::shared_ptr<LevelPart> part = old->parts_.back();
+        part->leave();
+        old->release(*part);
+    }
+    rt::releaseLater(std::exchange(state(), std::make_shared<LevelState>()));
+}
+
+void LevelState::hold(std::shared_ptr<LevelPart> part) { parts_.push_back(std::move(part)); }
+
+void LevelState::release(LevelPart& part) {
+    const auto held = std::ranges::find(parts_, &part, &std::shared_ptr<LevelPart>::get);
+    if (held == parts_.end()) return;
+    rt::releaseLater(std::move(*held)); // its own code may be running
+    parts_.erase(held);
+}
+
+std::size_t LevelState::newSlot() {
+    static std::size_t slots = 0;
+    return slots++;
+}
+
+void LevelState::setSingle(std::size_t slot, std::shared_ptr<LevelPart> part) {
+    singles_.resize(std::max(singles_.size(), slot + 1));
+    singles_[slot] = part;
+    hold(std::move(part));
+}
+
+} // namespace hollyfen

@@ -1,0 +1,249 @@
+#include "level/LevelTargets.h"
+
+#include "app/Display.h"
+#include "base/GuiEvent.h"
+#include "base/log/Log.h"
+#include "data/Game.h"
+#include "data/GameCounters.h"
+#include "data/LevelCodes.h"
+#include "level/animations/CollectItemAnimation.h"
+#include "level/balls/ingredients/FlaskBall.h"
+#include "level/mechanics/BossHitManager.h"
+#include "level/mechanics/IngredientsManager.h"
+#include "level/mechanics/MegaHarvest.h"
+#include "quests/QuestEvent.h"
+#include "quests/QuestManager.h"
+#include "runtime/data/Random.h"
+
+#include <algorithm>
+
+namespace hollyfen {
+
+namespace {
+
+// What quests count.
+struct QuestRule {
+    int type;
+    const char *event, *common; // common to both kinds, or null
+};
+constexpr QuestRule collectRules[] = {
+    {BallType::FLASK_GREEN, QuestEvent::COLLECT_FLASK_GREEN, QuestEvent::COLLECT_FLASK},
+    {BallType::FLASK_RED, QuestEvent::COLLECT_FLASK_RED, QuestEvent::COLLECT_FLASK},
+    {BallType::SNAIL, QuestEvent::COLLECT_SNAIL, nullptr},
+    {BallType::GOO, QuestEvent::COLLECT_JELLY, nullptr},
+    {BallType::PIZZA, QuestEvent::COLLECT_PIZZA, nullptr},
+    {BallType::MINI_BASKET, QuestEvent::COLLECT_MINI_BASKET, nullptr},
+};
+
+QuestManager& quests() { return QuestManager::instance(); }
+
+void trackSpecialPiece(const BaseBall& piece) {
+    const int subtype = piece.getSubType();
+    const auto track = [](const char* inLevel, const char* whenWon) {
+        quests().QueueTrackProgress(inLevel, 1);
+        quests().queueTrackProgressWinLevel(whenWon, 1);
+    };
+    if (BallType::isSuperType(subtype)) track(QuestEvent::FIVE_IN_LINE, QuestEvent::COLLECT_SUPER_BALL);
+    if (subtype == BallSubtype::L_BOMB) track(QuestEvent::L_BOMB, QuestEvent::COLLECT_L_BOMB);
+    if (subtype == BallSubtype::T_BOMB) track(QuestEvent::T_BOMB, QuestEvent::COLLECT_T_BOMB);
+}
+
+void trackItem(int type, int amount) {
+    quests().QueueTrackProgress(QuestEvent::ON_FIELD_ITEM, amount, type);
+    GameCounters::collect(GameCounters::BALL, amount, type);
+}
+
+} // namespace
+
+int LevelTargets::countedAs(const BaseBall& piece) {
+    const PieceCode* const code = PieceCode::find(BallPrimeType::fromComplex(piece.type, piece.getSubType()).prime);
+    return code && code->target ? code->target : piece.type;
+}
+
+void LevelTargets::start(Game& game) {
+    game_ = &game;
+    isBossMode_ = game.type == Game::ON_BOSS;
+    elements_ = game.questRequirements;
+    for (const RequiredItemVO& item : elements_) {
+        required_ += item.target;
+        if (!item.ballPrimeType) continue;
+        const auto& [prime, type, subtype] = *item.ballPrimeType;
+        requiredTypes_.insert(subtype == BallSubtype::BUG_BALL ? prime : type);
+        if (BallType::isBaseType(prime)) plainVegetables_.push_back(type);
+    }
+    std::ranges::stable_sort(elements_, {}, &RequiredItemVO::primeType);
+    for (const RequiredItemVO& item : elements_) game.updateElement(item.primeType, item.target, 0);
+}
+
+// -- What flies
+
+void LevelTargets::flyToCounter(rt::DisplayObject& item, const std::string& key, std::function<void()> arrived, int delay) {
+    registerFlyingToCounterElement(item);
+    const auto flight = makePart<CollectItemAnimation>(item.shared(), getCounterPosition(key));
+    flight->on(CollectItemAnimation::COMPLETE, &item, std::move(arrived));
+    flight->start(delay);
+}
+
+void LevelTargets::registerFlyingToCounterElement(rt::DisplayObject& object) {
+    const auto known = flying_.find(&object);
+    if (known != flying_.end() && known->second.alive()) return Log::e("Reinclusion Flying To Counter Element:", object.name());
+    flying_[&object] = object.ref();
+    arrived_.erase(&object);
+    // One that is lost on its way would hold up the turn for ever. If it only changes layers it is back at once.
+    object.on(rt::DisplayObject::REMOVED_FROM_STAGE, this, [this, &object] {
+        rt::timers().after(0, this, [this, lost = &object, life = object.ref()] {
+            const auto flight = flying_.find(lost);
+            if (flight != flying_.end() && flight->second == life && !(life.alive() && lost->onStage())) land(lost);
+        });
+    });
+}
+
+void LevelTargets::unregisterFlyingToCounterElement(rt::DisplayObject& object) {
+    if (flying_.contains(&object)) return land(&object);
+    Log::w(arrived_.contains(&object) ? "repeated removal element:" : "removal unregistered element:", object.name());
+}
+
+void LevelTargets::land(const rt::DisplayObject* object) {
+    flying_.erase(object);
+    arrived_.insert(object);
+}
+
+// -- Questions
+
+bool LevelTargets::checkTargets() const {
+    return isBossMode_ ? counted_ >= required_ : std::ranges::all_of(elements_, &RequiredItemVO::isMet);
+}
+
+bool LevelTargets::checkKeyRequiredForQuest(const std::string& key) const {
+    return std::ranges::find(elements_, key, &RequiredItemVO::key) != elements_.end();
+}
+
+bool LevelTargets::checkPrimitiveTypeRequiredForQuest(int type) const {
+    return std::ranges::find(plainVegetables_, type) != plainVegetables_.end();
+}
+
+bool LevelTargets::checkElementForExtraValue(const BaseBall& piece) const {
+    return checkTypeForExtraValue(piece.type, piece.getSubType());
+}
+
+bool LevelTargets::checkTypeForExtraValue(int type, int subtype) const {
+    if (subtype == BallSubtype::CHERRY_BOMB || subtype == BallSubtype::BUG_BALL) return false;
+    return PieceCode::is(type, PieceCode::GAINS) && checkKeyRequiredForQuest(getQuestBallKey(type));
+}
+
+bool LevelTargets::hasAnyQuestVegetableIncomplete() const {
+    return std::ranges::any_of(elements_, [](const RequiredItemVO& item) {
+        return item.ballPrimeType && BallType::isBaseType(item.ballPrimeType->type) && !item.isMet();
+    });
+}
+
+bool LevelTargets::isQuestElementTypeComplete(int type) const {
+    return std::ranges::none_of(elements_, [type](const RequiredItemVO& item) {
+        return item.ballPrimeType && item.ballPrimeType->type == type && !item.isMet();
+    });
+}
+
+rt::Value LevelTargets::getCurrentQuestValues() const {
+    rt::Value values = rt::Value::list();
+    for (const RequiredItemVO& item : elements_) values.push(rt::Value::record({{"id", item.key}, {"count", item.count}}));
+    return values;
+}
+
+int LevelTargets::getRandomTransformColorForGreenFlask() const {
+    if (plainVegetables_.empty()) return game_->getRandomBaseTypeFromEnabled();
+    return plainVegetables_[std::size_t(rt::rules().below(int(plainVegetables_.size())))];
+}
+
+// -- Counting
+
+void LevelTargets::addCollectedItem(BaseBall& piece) {
+    const bool finale = MegaHarvest::isActive();
+    if (piece.isShivers()) { // counted when the flask broke
+        const bool red = piece.type == BallType::SHIVERS_RED;
+        quests().queueTrackProgressWinLevel(red ? QuestEvent::COLLECT_SHIVERS_RED : QuestEvent::COLLECT_SHIVERS_GREEN, 1);
+        quests().queueTrackProgressWinLevel(QuestEvent::COLLECT_SHIVERS, 1);
+        return unregisterFlyingToCounterElement(piece);
+    }
+    if (!finale) trackSpecialPiece(piece);
+
+    const int type = countedAs(piece), amount = 1 + piece.extraValueTotal();
+    const std::string key = getQuestBallKey(type);
+    if (!checkKeyRequiredForQuest(key)) return;
+    count(key, amount);
+    unregisterFlyingToCounterElement(piece);
+    if (piece.isCherryBomb())
+        quests().QueueTrackProgress(QuestEvent::ON_FIELD_CHERRY, amount);
+    else
+        trackItem(type, amount);
+    const auto rule = std::ranges::find(collectRules, type, &QuestRule::type);
+    if (finale || rule == std::end(collectRules)) return;
+    const int counted = type == BallType::MINI_BASKET ? 1 : amount;
+    quests().queueTrackProgressWinLevel(rule->event, counted);
+    if (rule->common) quests().queueTrackProgressWinLevel(rule->common, counted);
+}
+
+void LevelTargets::addCollectedBug() {
+    count(getQuestBallKey(BallType::BUG_PEPPER), 1);
+    trackItem(BallType::BUG_PEPPER, 1);
+}
+
+void LevelTargets::addCollectedIngredient(BaseBall& piece) {
+    Log::add("Add collected ingredient :", piece.toString());
+    count(getQuestBallKey(piece.type), 1);
+    unregisterFlyingToCounterElement(piece);
+    trackItem(piece.type, 1);
+}
+
+void LevelTargets::addCollectedFlower(rt::DisplayObject& view, int code) {
+    count(getQuestCellKey(code), 1);
+    unregisterFlyingToCounterElement(view);
+    constexpr std::pair<int, const char*> won[] = {{CellTarget::FLOWER_RED, QuestEvent::COLLECT_RED_FLOWER},
+                                                   {CellTarget::CLOUD, QuestEvent::COLLECT_CLOUD},
+                                                   {CellTarget::GLASS, QuestEvent::COLLECT_GLASS}};
+    if (code == CellTarget::FLOWER) quests().QueueTrackProgress(QuestEvent::FLOWER, 1, code);
+    for (const auto& [kind, event] : won)
+        if (kind == code) quests().queueTrackProgressWinLevel(event, 1);
+}
+
+void LevelTargets::addCollectedSwamp(rt::DisplayObject& view) {
+    count(getQuestCellKey(CellTarget::SWAMP), 1);
+    unregisterFlyingToCounterElement(view);
+}
+
+void LevelTargets::addCollectedWeb(rt::DisplayObject& view) {
+    count(getQuestCellKey(CellTarget::WEB), 1);
+    unregisterFlyingToCounterElement(view);
+}
+
+void LevelTargets::addCollectedSuperItem(const BaseBall& piece) {
+    if (piece.isFlask() || piece.isBox())
+        if (IngredientsManager* const supply = game_->getIngredientsManager()) supply->addIngredientCollected(piece.type);
+    if (const auto* const flask = dynamic_cast<const FlaskBall*>(&piece)) return addCollectedShivers(*flask);
+    count(getQuestBallKey(BallPrimeType::fromComplex(piece.type, piece.getSubType()).prime), 1);
+}
+
+void LevelTargets::addCollectedShivers(const FlaskBall& flask) { count(getQuestBallKey(flask.shiversType()), 1); }
+
+void LevelTargets::count(const std::string& key, int amount) {
+    const auto item = std::ranges::find(elements_, key, &RequiredItemVO::key);
+    if (item == elements_.end()) return;
+    if (isBossMode_) amount += Game::extraDamageToBoss;
+    item->count += amount;
+    counted_ += amount;
+    updateScore();
+    game_->updateElement(item->primeType, item->target, item->count);
+    if (isBossMode_) BossHitManager::hitOnBoss(true);
+    if (view_) view_->showCount(*item);
+}
+
+void LevelTargets::addingScore(int points) {
+    bonus_ += points;
+    updateScore();
+}
+
+void LevelTargets::updateScore() {
+    game_->score = int((required_ ? counted_ * 100.0 / required_ : 0) + bonus_);
+    Display::dispEvent(GuiEvent::UPDATE_SCORE);
+}
+
+} // namespace hollyfen
