@@ -96,3 +96,13 @@ TEST_F(Countdown, APausedLevelStandsStill) {
     bench.run(1);
     EXPECT_EQ(bench.main->gdata->timeLeft(), 27);
 }
+
+TEST_F(Countdown, ExtraValueGivesSecondsAlsoBeforeItsBadgeShows) {
+    FieldBench bench(with(quietField, 3, 3, "4"), timed(30));
+    bench.main->gdata->setTimeLeft(10);
+    bench.main->stopCountdown();
+    bench.cell(3, 3).ball()->setExtraValue(2);
+    bench.cell(3, 3).collectElement();
+    while (bench.main->gdata->timeLeft() == 10 && bench.frame < 180) bench.run(1 / 60.0);
+    EXPECT_EQ(bench.main->gdata->timeLeft(), 12);
+}

@@ -5,6 +5,8 @@
 #include "play/Pictures.h"
 #include "runtime/SteppedApp.h"
 
+#include <algorithm>
+
 using namespace hollyfen;
 
 namespace {
@@ -131,6 +133,19 @@ TEST_F(Ending, AWinWaitsForTheSpecialPiecesThatCanFire) {
     bench.swipe(2, 5, 0, 1);
     bench.settle();
     EXPECT_EQ(bench.logged("event explodeBombs").at(0), "event explodeBombs 2");
+    EXPECT_EQ(bench.main->endCode(), BubbleMain::END_GAME_WIN);
+}
+
+TEST_F(Ending, TheLastMoveWinsByGlassThatIsStillBreaking) {
+    std::string open = emptyMap;
+    std::ranges::replace(open, '0', '1');
+    FieldBench bench(with(quietField, 0, 0, "4 4 3 4"),
+                     rt::Value::record({{"moveLimit", 1},
+                                        {"groundMap", mapOf(with(open, 1, 0, "31"))},
+                                        {"keyMap", mapOf(with(emptyMap, 7, 0, "2"))}, // nothing falls in that would take time
+                                        {"questRequirements", rt::Value::record({{"c51", 1}})}}));
+    bench.swipe(3, 0, -1, 0);
+    bench.settle();
     EXPECT_EQ(bench.main->endCode(), BubbleMain::END_GAME_WIN);
 }
 

@@ -35,7 +35,7 @@ const Shape shapes[] = {
      {"priority=1, generate=-1, id: 4, cells: {x:2,y:0},{x:2,y:1},{x:2,y:2}"},
      ""},
     {"AnLBeatsATInTheSamePieces",
-     "###.....\n#.#.....\n#.#.....\n" + nothing + nothing + nothing + nothing + nothing,
+     "###.....\n.##.....\n.##.....\n" + nothing + nothing + nothing + nothing + nothing,
      {"priority=9, generate=24, id: 4, cells: {x:0,y:0},{x:1,y:0},{x:2,y:0},{x:2,y:1},{x:2,y:2}"},
      "transform {x:2,y:0} to -1_24"},
     {"ATLeavesItsBombAtTheJunction",

@@ -237,6 +237,25 @@ TEST_F(Turn, AHintThatIsAskedForShowsAsSoonAsTheFieldOpens) {
         EXPECT_LT(bench.cell(column, row).ball()->currentImage->rotation(), -0.3) << column;
 }
 
+TEST_F(Turn, ARefusedSwapAtTheMomentOfTheHintOnlyPutsItOff) {
+    FieldBench bench(quietField);
+    bench.run(BubbleSuggest::ANIMATION_TIMEOUT / 1000.0 - 0.05);
+    bench.swipe(7, 7, -1, 0);
+    bench.settle();
+    bench.run(0.1);
+    EXPECT_LT(bench.cell(7, 7).ball()->currentImage->rotation(), -0.3);
+}
+
+TEST_F(Turn, ASuperWatermelonThatHelpsToMakeABombStaysInSight) {
+    FieldBench bench(with(with(with(quietField, 0, 0, "62 2 3 2"), 2, 1, "2"), 2, 2, "2"));
+    const BallPtr watermelon = bench.cell(0, 0).ball();
+    bench.swipe(3, 0, -1, 0);
+    bench.run(1.5);
+    ASSERT_EQ(watermelon->getSubType(), BaseBall::TIMER_BOMB_WATERMELON);
+    EXPECT_TRUE(watermelon->visible());
+    EXPECT_EQ(watermelon->parent(), &bench.field());
+}
+
 TEST_F(Turn, SnowOnTheOnlyMoveTakesItAway) {
     FieldBench bench(quietField);
     BubbleSuggest suggest(bench.field());

@@ -94,13 +94,14 @@ void BaseBall::remove() {
 
 // On timed levels a piece's extra value also counts as seconds: a copy of its badge flies to the clock.
 void BaseBall::collectExtraTime() {
-    if (!badge_ || !GamePanel::instance) return;
+    updateExtraValueView(); // a first gain may not have been shown yet
     const auto badge = rt::make<ExtraValueCounter>();
     badge->setValue(extraValueTotal());
     const rt::Point place = convert(badge_->position(), *parent());
     badge->setPosition(place.x, place.y);
     parent()->add(badge);
-    const auto flight = makePart<CollectItemAnimation>(badge, GamePanel::instance->getClockPosition());
+    const rt::Point clock = GamePanel::instance ? GamePanel::instance->getClockPosition() : rt::Point();
+    const auto flight = makePart<CollectItemAnimation>(badge, clock);
     flight->on(CollectItemAnimation::COMPLETE, BubbleField::getInstance(),
                [badge] { BubbleMain::getInstance()->addExtraTime(badge->value()); });
     flight->start(int(collectDelay) + extraTimeDelay);

@@ -156,6 +156,11 @@ void startCollect(const BubbleActionPtr& action, const BallPtr& piece) {
     updateGlass(cell, *piece);
 }
 
+bool staysAsTimerBomb(const BallPtr& part) {
+    return part &&
+           (part->getSubType() == BaseBall::SUPERBOMB_WATERMELON || part->getSubType() == BaseBall::TIMER_BOMB_WATERMELON);
+}
+
 // The other pieces of the match fly into this one before it changes.
 void absorbAndTransform(const BubbleActionTransformVO& action, BubbleCell& cell, const BallPtr& piece) {
     const bool five = action.comboType == BubbleCombinationPattern::SHAPE_5LINE;
@@ -164,7 +169,9 @@ void absorbAndTransform(const BubbleActionTransformVO& action, BubbleCell& cell,
         updateGlass(cell, *piece);
     }
     if (cell.isSpiderWeb()) cell.destroySpiderWeb();
-    const auto absorb = makeAnimation<SoulAbsorbAnimation>(cell, action.transformParts,
+    std::vector<BallPtr> souls = action.transformParts;
+    std::erase_if(souls, staysAsTimerBomb);
+    const auto absorb = makeAnimation<SoulAbsorbAnimation>(cell, std::move(souls),
                                                            five ? superAbsorbSeconds : SoulAbsorbAnimation::ABSORB_TIME_DEFAULT);
     absorb->on(SoulAbsorbAnimation::COMPLETE, &field(),
                [piece, subtype = action.subtype] { piece->doTransform(BallType::INHERIT, subtype); });

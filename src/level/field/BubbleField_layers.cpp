@@ -126,8 +126,10 @@ void BubbleField::animateChangeGround(CellGround& view, BubbleCell& cell) {
     view.changeType(cell.getGroundType());
     view.setAlpha(glassAlpha);
     toTop(view);
-    rt::clock().tween(&view, glassSeconds).alpha(1).onComplete(this, [&cell] {
+    if (cell.isGlassFull()) waitFor(view); // it may be the last that the level asks for
+    rt::clock().tween(&view, glassSeconds).alpha(1).onComplete(this, [this, &view, &cell] {
         if (cell.isGlassFull()) cell.updateGroundType();
+        done(view);
         BubbleAnimator::pause(false);
     });
 }
