@@ -1,5 +1,6 @@
 #include "app/PrePreloaderMobile.h"
 #include "assets/Deployment.h"
+#include "base/log/Log.h"
 #include "runtime/app/App.h"
 #include "runtime/app/Process.h"
 #include "runtime/display/Stage.h"
@@ -7,20 +8,40 @@
 #include <algorithm>
 #include <iostream>
 
+namespace {
+
+constexpr int misuse = 2; // exit code
+constexpr const char* usage =
+    "hollyfen [--servers FILE] [--log] [NAME=VALUE...] [LINK]\n"
+    "  --servers FILE  a deployment's settings, in the form of data/servers.json; also HOLLYFEN_SERVERS\n"
+    "  --log           the log goes to the terminal too\n"
+    "  NAME=VALUE      a start parameter, such as network, referrer or ab_test\n"
+    "  LINK            one that opens the game, such as that of a gift\n";
+
+bool isKnown(const std::string& argument) { // a start parameter or a link
+    return !argument.starts_with('-') && argument.find_first_of("=:") != argument.npos;
+}
+
+} // namespace
+
 int main(int argc, char** argv) {
     rt::App::Options options;
+    options.icon = "icon.png";
     options.arguments.assign(argv + 1, argv + argc);
-    if (std::ranges::find(options.arguments, "--help") != options.arguments.end()) {
-        std::cout << "hollyfen [--servers FILE] [NAME=VALUE...] [LINK]\n"
-                     "  --servers FILE  a deployment's settings, in the form of data/servers.json; also HOLLYFEN_SERVERS\n"
-                     "  NAME=VALUE      a start parameter: network, referrer, ab_test\n";
+    if (std::erase(options.arguments, "--help") > 0) {
+        std::cout << usage;
         return 0;
     }
+    hollyfen::Log::toTerminal = std::erase(options.arguments, "--log") > 0;
     try {
         hollyfen::Deployment::choose(options.arguments);
     } catch (const std::runtime_error& failure) {
         std::cerr << failure.what() << '\n';
-        return 2;
+        return misuse;
+    }
+    if (const auto unknown = std::ranges::find_if_not(options.arguments, isKnown); unknown != options.arguments.end()) {
+        std::cerr << "Unknown argument \"" << *unknown << "\"; --help lists the known ones\n";
+        return misuse;
     }
     if (!rt::app().start(options)) return 1;
     rt::stage().above().add(rt::make<hollyfen::PrePreloaderMobile>());
