@@ -1,11 +1,11 @@
 #include "analytics/Collectors.h"
 
-#include "assets/Res.h"
+#include "assets/Deployment.h"
 #include "runtime/data/Json.h"
 
 namespace hollyfen::collectors {
 
-rt::Value settings() { return rt::json::parse(Res::mob_urls).value_or(rt::Value())["analytics"]; }
+rt::Value settings() { return Deployment::settings()["analytics"]; }
 
 std::string onWire(const rt::Value& value) { return value.isBoolean() ? rt::json::write(value) : value.text(); }
 

@@ -20,6 +20,8 @@ constexpr const char* settings = R"({
 
   "log": "@/collect/log",
   "token": "@/collect/token",
+  "loadingmetrics": {"autologurl": "@/collect/autolog"},
+  "analytics": {"app_start": "@/collect/track_app_start", "partner": {}},
 
   "soc_connections": {"ok": "@/ok/connect.php", "mm": "@/mm/mmAuth.php"},
   "social": {
@@ -40,7 +42,7 @@ const Routes routes{
     {"config", "/tb2/server_mobile/assets_mobile/config_prod.json",
      [](World& world, const Request&) {
          Value open = world.servers().copy();
-         open.remove("social"); // anybody may fetch this file
+         for (const char* closed : {"social", "analytics"}) open.remove(closed); // anybody may fetch this file
          return Response::json(open);
      }},
     {"pages", "/pages/", [](World&, const Request&) { return Response::page("<h1>This page is make-believe.</h1>"); }},

@@ -1,0 +1,233 @@
+#include "play/WorldTest.h"
+
+#include "analytics/GameLoadingMonitor.h"
+#include "analytics/KontagentApiWrapperMobile.h"
+#include "analytics/OrvoReferral.h"
+#include "analytics/OrvoReferralExtension.h"
+#include "analytics/OrvoStatWrapper.h"
+#include "analytics/PellStatistics.h"
+#include "analytics/TrackChannel.h"
+#include "analytics/notifications/APN.h"
+#include "base/SharedManager.h"
+#include "base/log/Log.h"
+#include "runtime/data/Json.h"
+
+#include <algorithm>
+
+using namespace hollyfen;
+using rt::Value;
+
+namespace {
+
+// The fields as one text, without those that differ from run to run.
+std::string line(const world::Fields& fields) {
+    std::string text;
+    for (const auto& [name, value] : fields.all)
+        if (name != "sid" && name != "s") text += (text.empty() ? "" : " ") + name + "=" + value;
+    return text;
+}
+
+struct Collectors : WorldTest {
+    static constexpr const char* key = "0123456789abcdef0123456789abcdef";
+
+    Collectors() {
+        Value analytics = world.servers()["analytics"];
+        analytics.set("collector", world.url("/collect/events/"));
+        analytics.set("api_key", key);
+        analytics["partner"].set("test", world.url("/collect/partner/test"));
+    }
+    static KontagentApiWrapperMobile& facade() { return KontagentApiWrapperMobile::instance(); }
+    static std::string log() {
+        Log::writeBufferToFile();
+        return Log::getLoggerData()["log"].text();
+    }
+    // What a peer hears of an action.
+    std::vector<world::Request> heardOf(const std::string& peer, const std::function<void()>& action) {
+        driver.run(0.1);
+        world.forgetRequests();
+        action();
+        driver.run(0.1);
+        return world.requests(peer);
+    }
+    std::vector<world::Request> messages(const std::string& kind) {
+        auto all = world.requests("events");
+        std::erase_if(all, [&](const world::Request& request) { return !request.path.ends_with("/" + kind + "/"); });
+        return all;
+    }
+};
+
+} // namespace
+
+TEST_F(Collectors, MessagesHaveTheirExactForm) {
+    startAsGuest(7);
+    KontagentApi& api = facade().api;
+    const struct {
+        std::function<void()> action;
+        std::string kind, fields;
+    } cases[] = {{[] { facade().trackEvent("LEVEL_UP", 8); }, "evt", "n=LEVEL_UP v=8 l=7"},
+                 {[] { facade().trackEvent("levelstart/7", 0); }, "evt", "n=7 l=7 st1=levelstart"},
+                 {[] { facade().trackEvent("a/b/c/d/e"); }, "evt", "n=e v=1 l=7 st1=a st2=b st3=c"},
+                 {[&] {
+                      api.trackEvent("1", "x&y", Value::record({{"level", 0}, {"data", "hi"}}));
+                  },
+                  "evt", "n=x&y l=0 data=aGk="},
+                 {[] { facade().trackPrf("fps", 59.5); }, "prf",
+                  "n=fps v=59.5 b=100300600 r=Linux 6.1 sw=1080 sh=1920 l=7 st1=menu_screen"},
+                 {[] { facade().trackUserInformation("1", 1990, "2", 0); }, "cpu", "b=1990 g=m"},
+                 {[&] {
+                      api.trackRevenue("1", 300, Value::record({{"type", "direct"}, {"subtype1", "o1"}}));
+                  },
+                  "mtu", "v=300 tu=direct st1=o1"},
+                 {[&] { api.trackRMK("1", "5", "5.a"); }, "rmk", "reward_id=5 reward_desc=5.a l=0 d=0 n= slice="},
+                 {[&] { api.trackInviteSent("1", "2,3", "tag"); }, "ins", "r=2,3 u=tag"},
+                 {[&] {
+                      api.trackThirdPartyCommClick("ad", "t", Value::record({{"subtype1", "ad_kad_a_b_c_d"}}));
+                  },
+                  "ucc", "tu=ad su=t st1=a st2=b st3=c_d"},
+                 {[&] { api.trackApplicationAdded("1"); }, "apa", "su=t"}};
+    for (const auto& [action, kind, fields] : cases) {
+        const auto heard = heardOf("events", action);
+        ASSERT_EQ(heard.size(), 1u) << fields;
+        EXPECT_EQ(heard[0].path, std::string("/collect/events/") + key + "/" + kind + "/");
+        EXPECT_EQ(line(heard[0].query), fields);
+    }
+    const auto error = heardOf("events", [] { facade().trackError("payment", "PURSHASE_FAILED"); });
+    ASSERT_EQ(error.size(), 1u);
+    EXPECT_NE(error[0].body.find("name=\"n\"\r\n\r\nPURSHASE_FAILED\r\n"), std::string::npos) << "in parts, not as a plain form";
+}
+
+TEST_F(Collectors, AStartIsToldOnceAndNoSecretReachesTheLog) {
+    driver.devices.facts->links =
+        *rt::json::parse(R"([{"name": "wlan0", "active": true, "hardwareAddress": "1A:2B:3C:4D:5E:6F"}])");
+    APN::token = "the-push-token";
+    startAsGuest();
+    for (int i = 0; i < 3; ++i) facade().api.trackPageRequest("1");
+    driver.run(31);
+
+    const auto events = world.requests("events");
+    EXPECT_EQ(std::ranges::count(events, "as00", [](const world::Request& message) { return message.query["sdk"]; }), 1);
+    for (const world::Request& message : events) EXPECT_EQ(message.query["sid"], events[0].query["sid"]);
+    for (const char* stage : {"config_json_loaded", "unpacking_zips_complete", "created_main", "preload_finish", "end_load_game"})
+        EXPECT_EQ(std::ranges::count(events, stage, [](const world::Request& message) { return message.query["n"]; }), 1)
+            << stage;
+    EXPECT_EQ(messages("pgr").size(), 2u);
+    EXPECT_EQ(messages("prf").size(), 1u) << "the frame rate, every half minute";
+
+    const world::Fields first = world.requests("starts").at(0).query;
+    EXPECT_EQ(first["install"] + " " + first["app"] + " " + first["os"] + " " + first["push_token"],
+              "true tobrel2_int 6.1 the-push-token");
+    EXPECT_FALSE(first.has("kt_key"));
+    const auto known = heardOf("starts", [] { facade().trackAppStart(false, "77"); });
+    EXPECT_EQ(known.at(0).query["kt_key"] + " " + known[0].query["s"], std::string(key) + " 77");
+
+    world.set({world::Condition::Down});
+    heardOf("events", [] { facade().trackEvent("lost"); });
+    for (const char* secret : {key, "the-push-token"}) EXPECT_EQ(log().find(secret), std::string::npos) << secret;
+}
+
+TEST_F(Collectors, TheLogOfARunThatWasKilledIsSentInOnce) {
+    driver.preparations.push_back([] {
+        rt::storage().write("log.txt", "the last words");
+        SharedManager::init();
+        SharedManager::setSetting(SharedManager::KEY_COOKIES, "activated", "1");
+    });
+    startAsGuest();
+    driver.run(4);
+    GameLoadingMonitor::sendLogToServer("another error");
+    driver.run(1);
+    ASSERT_EQ(world.heard("logs"), "autolog");
+    EXPECT_EQ(line(world.last("autolog").form), "ll_name=ANDROID_INT_CRASH ll_log=the last words");
+}
+
+TEST_F(Collectors, AfterACleanExitOnlyAnErrorSendsALog) {
+    driver.preparations.push_back([] { rt::storage().write("log.txt", "all went well"); });
+    startAsGuest();
+    driver.run(4);
+    EXPECT_EQ(world.heard("logs"), "");
+    for (const char* what : {"first", "second"}) rt::timers().after(0, rt::forever(), [what] { throw std::runtime_error(what); });
+    driver.run(1);
+    EXPECT_EQ(messages("err").size(), 2u);
+    ASSERT_EQ(world.heard("logs"), "autolog");
+    EXPECT_NE(world.last("autolog").form["ll_log"].find("first"), std::string::npos);
+}
+
+TEST_F(Collectors, ThePartnerHearsOneEventAfterTheOther) {
+    world.servers()["analytics"]["partner"].set("production", world.url("/collect/partner/live"));
+    world.servers()["analytics"]["partner"].set(
+        "applications", *rt::json::parse(R"({"7": {"key": "0a1b2c3d", "secret": "Secret", "production": true}})"));
+    startAsGuest();
+    std::vector<std::string> lines;
+    for (const world::Request& request : heardOf("partner", [] {
+             OrvoStatWrapper::trackMissionWon(3); // nobody has switched it on
+             PellStatistics::trackMission(PellStatistics::MISSION_TYPE_ABORTED, 12);
+             PellStatistics::trackPayment(50, 1, 7, false);
+             for (const int value : {-1, 5, -1}) PellStatistics::trackCustom("c", value, "x");
+             PellStatistics::init("7", "ann");
+             PellStatistics::trackRequest("1", "2,3");
+             PellStatistics::trackUseBooster(2, 9);
+         }))
+        lines.push_back(request.name + " " + line(request.query));
+    const auto sig = [](const std::string& values) { return " sig=" + world::md5(values + "Secret").substr(0, 10); };
+    EXPECT_EQ(lines,
+              (std::vector<std::string>{
+                  "test event=mission event_type=aborted mission=12", "test event=payment price=50 amount=1 level=7 real=false",
+                  "test event=custom type=c add=x sort=0", "test event=custom type=c add=x sort=5",
+                  "test event=custom type=c add=x sort=1",
+                  "live app_key=0a1b2c3d event=request user_from_=1 user_to_=2,3" + sig("0a1b2c3drequest12,3"),
+                  "live app_key=0a1b2c3d user_=ann event=usebooster booster_=2 level=9" + sig("0a1b2c3d2usebooster9ann")}));
+    EXPECT_EQ(world.mostAtOnce("partner"), 1);
+
+    OrvoStatWrapper::init("bo", "k", {}, true);
+    EXPECT_EQ(line(heardOf("partner", [] { OrvoStatWrapper::trackMissionWon(12); }).at(0).query),
+              "app_key=k user_=bo event=levelup level=12");
+    OrvoStatWrapper::init("", "k", {}, true);
+    EXPECT_TRUE(heardOf("partner", [] { OrvoStatWrapper::trackMissionWon(12); }).empty());
+}
+
+TEST_F(Collectors, AnEventThatIsNeverAnsweredDoesNotStopTheRest) {
+    driver.game = {};
+    driver.start();
+    TrackChannel channel;
+    channel.endpoint = world.url("/collect/partner/test");
+    channel.idleTimeout = 300;
+    world.set({world::Condition::Silent}, "partner");
+    channel.sendPost("first");
+    channel.sendPost("second");
+    rt::app().settle(20);
+    EXPECT_EQ(world.last("test").query["type"], "second");
+}
+
+TEST_F(Collectors, ThePushTokenGoesToTheServersWithThePlayer) {
+    world.servers()["analytics"].set("push_sender", "123456789012");
+    startAsGuest(12);
+    EXPECT_EQ(driver.devices.push->senders, std::vector<std::string>{"123456789012"});
+    world.set({world::Condition::Down}, "push");
+    heardOf("push", APN::sendPushToken);
+    EXPECT_FALSE(APN::isInited);
+    world.set({}, "push");
+    const world::Fields told =
+        heardOf("push", [this] { driver.devices.push->dispatch(rt::devices::Push::TOKEN, "t0ken"); }).at(0).query;
+    EXPECT_EQ(told["token"] + " " + told["snname"] + " " + told["uid"] + " " + told["l"] + " " + told["device"],
+              "t0ken no 1 12 android");
+    EXPECT_FALSE(told.has("birthday"));
+    EXPECT_TRUE(APN::isInited);
+    EXPECT_EQ(log().find("t0ken"), std::string::npos);
+
+    const auto click = heardOf("events", [this] {
+        driver.devices.push->dispatch(rt::devices::Push::OPENED, Value::record({{"id", 17}}));
+    });
+    ASSERT_EQ(click.size(), 1u);
+    EXPECT_EQ(line(click[0].query), "n=17 v=1 l=12 st1=push_new_click");
+}
+
+TEST_F(Collectors, TheReferrerIsCutOutOfWhatTheStoreTells) {
+    const std::pair<const char*, const char*> cases[] = {
+        {"utm_source=a;referrer=utm_source%3Dpromo%26utm_medium%3Dlink", "utm_source=promo&utm_medium=link"},
+        {"referrer=a=b;install_referrer=x+y", "x+y"},
+        {"utm_source=a", ""},
+        {"referrer=50%zz", ""}};
+    for (const auto& [raw, referrer] : cases) {
+        driver.devices.referrer->answers.set("getAndroidStoreReferral", raw);
+        EXPECT_EQ(OrvoReferralExtension::getAndroidStoreReferralString(), referrer) << raw;
+    }
+}

@@ -1,0 +1,107 @@
+#include "play/WorldTest.h"
+
+#include "analytics/notifications/CorvidCoreMobile.h"
+#include "analytics/notifications/DayPlan.h"
+#include "base/SharedManager.h"
+#include "data/SeedPacksList.h"
+#include "quests/QuestManager.h"
+#include "runtime/data/Json.h"
+#include "server/Connection.h"
+
+#include <cmath>
+
+using namespace hollyfen;
+
+namespace {
+
+constexpr int hour = 3600, day = 24 * hour;
+
+struct Notifications : WorldTest {
+    double midnight = 0; // of the player's day
+
+    void setTime(double hours) {
+        const double zone = rt::timeZoneMinutes() * 60;
+        midnight = std::floor((rt::wallClock() + zone) / day) * day - zone;
+        rt::setWallClock(midnight + hours * hour);
+    }
+    std::string when(int id, double at) const { // "id day hour:minute"
+        const int minutes = int(std::lround((at - midnight) / 60));
+        return fmt::format("{} +{} {}:{:02}, ", id, minutes / (24 * 60), minutes / 60 % 24, minutes % 60);
+    }
+    std::string plannedOnLeaving() {
+        driver.background();
+        std::string all;
+        for (const auto& [id, notice] : driver.devices.notifications->planned) all += when(id, notice.at);
+        driver.foreground();
+        driver.run(2);
+        EXPECT_TRUE(driver.devices.notifications->planned.empty()) << "back in front";
+        return all;
+    }
+};
+
+} // namespace
+
+TEST_F(Notifications, ADaysPlanKeepsThreeHoursApartAndOutOfTheNight) {
+    const struct {
+        std::vector<double> wishes; // hours from 12:00
+        const char* plan;
+    } cases[] = {{{10.5}, "0 +1 9:30, "},
+                 {{15.25}, "0 +1 9:15, "},
+                 {{8, 6, 7}, "1 +0 18:00, 2 +0 21:00, "},
+                 {{9, 9.5}, "0 +0 21:00, "},
+                 {{12, 12, 30}, "0 +1 9:00, 1 +1 12:00, 2 +1 18:00, "}};
+    driver.start();
+    setTime(12);
+    for (const auto& [wishes, expected] : cases) {
+        DayPlan plan;
+        for (int id = 0; const double hours : wishes) plan.add(id++, plan.timeTrim(std::int64_t(hours * hour)));
+        std::string made;
+        for (const auto& [id, seconds] : plan.entries()) made += when(id, rt::wallClock() + double(seconds));
+        EXPECT_EQ(made, expected);
+    }
+}
+
+TEST_F(Notifications, WhoLeavesInTheEveningIsRemindedTheNextDay) {
+    driver.preparations.push_back([] {
+        SeedPacksList::initList(*rt::json::parse(R"({"0": {"id": "30", "action": "1"}, "1": {"id": "100", "action": "1"}})"));
+    });
+    startAsGuest(20, 101);
+    setTime(21);
+    Connection::IS_QUESTS_ENABLE = QuestManager::isQuestNew = QuestManager::isQuestDone = true;
+    Main::player.setRegistered(8 * day);
+    Main::player.life = 1;
+    Main::player.setTimeLeftForNewLife(600);
+    // The gold's reminder would follow that of the week at midnight; that of the lives comes whenever they are full.
+    EXPECT_EQ(plannedOnLeaving(), "100 +7 21:00, 200 +3 21:00, 210 +1 9:00, 220 +1 12:00, 230 +1 15:00, 310 +0 22:25, ");
+}
+
+TEST_F(Notifications, ThePlayerAndTheServerSwitchKindsOff) {
+    startAsGuest(20, 101);
+    QuestManager::isQuestNew = true;
+    const struct {
+        bool quests;
+        int unticked;
+        const char* plan;
+    } cases[] = {{true, 0, "100 +7 10:00, 110 +7 13:00, 200 +3 10:00, 210 +0 13:00, "},
+                 {true, 2, "100 +7 10:00, 110 +7 13:00, 200 +3 10:00, "},
+                 {true, 3, "100 +7 10:00, 200 +3 10:00, 210 +0 13:00, "},
+                 {true, 4, ""},
+                 {false, 2, "100 +7 10:00, 200 +3 10:00, "},
+                 {false, 3, ""}};
+    for (const auto& [quests, unticked, plan] : cases) {
+        setTime(10);
+        Connection::IS_QUESTS_ENABLE = quests;
+        SharedManager::clear(SharedManager::KEY_PUSH);
+        SharedManager::setSetting(SharedManager::KEY_PUSH, "checkBox_" + std::to_string(unticked), true);
+        EXPECT_EQ(plannedOnLeaving(), plan) << quests << unticked;
+    }
+
+    SharedManager::clear(SharedManager::KEY_PUSH);
+    world.state("localpush").set("100", rt::Value::record({{"on", false}}));
+    world.state("localpush").set("200", rt::Value::record({{"on", "0"}}));
+    Connection::LOCALPUSH_URL = world.url("/collect/localpush");
+    CorvidCoreMobile::instance().loadConfig();
+    driver.run(0.1);
+    setTime(10);
+    EXPECT_EQ(plannedOnLeaving(), "110 +7 13:00, 200 +3 10:00, ");
+}

@@ -1,0 +1,20 @@
+#include "world/World.h"
+
+// They take whatever comes; the world keeps every request. A message of the events' collector is named after its kind.
+namespace world {
+namespace {
+
+Response thanks(World&, const Request&) { return {"1"}; }
+
+const Routes routes{
+    {"events", "/collect/events/", thanks},
+    {"starts", "/collect/track_app_start", thanks},
+    {"partner", "/collect/partner/", thanks},
+    {"logs", "/collect/autolog", thanks},
+    {"logs", "/collect/log", thanks},
+    {"push", "/collect/token", thanks},
+    {"push", "/collect/localpush", [](World& world, const Request&) { return Response::json(world.state("localpush")); }},
+};
+
+} // namespace
+} // namespace world
