@@ -167,6 +167,7 @@ void Map::dispose() {
     if (disposed()) return;
     for (const auto& button : levels_) button->dispose(); // the released ones are in no layer
     walk_.reset();
+    MapAnimatorHF::removeAnimationExceptLocation(0, 0); // all of them
     animationClock().purge();
     hasInited = IS_LEVEL_INFO_SHOWN = playerAvaIsMoving = locked_ = false;
     Sprite::dispose();

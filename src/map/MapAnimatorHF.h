@@ -1,16 +1,23 @@
 #pragma once
 
+#include "runtime/display/Picture.h"
 #include "runtime/display/Sprite.h"
 
 namespace hollyfen {
 
-// What moves on the locations of the map. Not built yet.
+// Dresses the locations of the map: the boss where the player is, dots along the road behind him, and the decorations of the
+// layout "animation_in_location_N", which move on the map's clock. The layers are its own: the map shows them and takes them
+// off, but frees none.
 class MapAnimatorHF {
 public:
-    static void init() {}
-    static rt::SpritePtr returnAnimationToLocation(int) { return nullptr; }
-    static void removeAnimationExceptLocation(int, int) {}
-    static void deleteAllAnimation() {}
+    static constexpr int LENGHT_CAT_STEP = 30; // from dot to dot
+
+    static void init();
+    // Built anew by every call, with its origin on the location's upper edge. None for a number that no location can have.
+    static rt::SpritePtr returnAnimationToLocation(int location);
+    static void removeAnimationExceptLocation(int low, int high);
+    static void deleteAllAnimation();         // of the locations that have levels
+    static rt::PicturePtr currentBossImage(); // none while its location is not built
 };
 
 } // namespace hollyfen

@@ -1,0 +1,85 @@
+#include "map/MapAnimElement.h"
+
+#include "assets/Root3dAsset.h"
+#include "base/log/Log.h"
+#include "runtime/anim/Clock.h"
+#include "runtime/data/Value.h"
+#include "runtime/layout/Layout.h"
+
+namespace hollyfen {
+namespace {
+
+constexpr std::string_view className = "ui.clips::MapAnimElement";
+
+template <class T>
+using Named = std::pair<std::string_view, T>;
+
+// The first of each table holds where the layout says nothing.
+constexpr Named<rt::Blend> blends[] = {{"normal", rt::Blend::Normal}, {"none", rt::Blend::None},
+                                       {"add", rt::Blend::Add},       {"screen", rt::Blend::Screen},
+                                       {"multiply", rt::Blend::Multiply}, {"erase", rt::Blend::Erase}};
+constexpr Named<double> across[] = {{"center", 0.5}, {"left", 0}, {"right", 1}};
+constexpr Named<double> down[] = {{"center", 0.5}, {"top", 0}, {"bottom", 1}};
+
+template <class T, std::size_t N>
+T chosen(const Named<T> (&table)[N], const rt::Value& given) {
+    const std::string name = given.text();
+    for (const auto& [known, value] : table)
+        if (known == name) return value;
+    if (given.exists()) Log::w("[MapAnimElement] unknown value:", name);
+    return table[0].second;
+}
+
+} // namespace
+
+std::optional<MapAnimElement> MapAnimElement::of(const rt::LayoutChild& child) {
+    if (child.classPath != className && child.baseClass != className) return std::nullopt;
+    rt::Value attributes = rt::Value::record();
+    for (const auto& [name, value] : child.attributes) attributes.set(name, value);
+    const rt::Value& given = attributes;
+
+    MapAnimElement element;
+    element.position = {child.x, child.y};
+    element.textureName = given["textureName"].text();
+    element.atlasName = given["atlasName"].text(Root3dAsset::ATLAS_MAP);
+    element.blendMod = chosen(blends, given["blendMod"]);
+    element.hAlign = chosen(across, given["hAlign"]);
+    element.vAlign = chosen(down, given["vAlign"]);
+    element.startScaleX = given["startScaleX"].number(1);
+    element.startScaleY = given["startScaleY"].number(1);
+    element.startAlpha = given["startAlpha"].number(1);
+    if (!given["tween"].boolean()) return element;
+
+    const auto swing = [&given](const char* flag, const char* seconds, const char* value) -> std::optional<Swing> {
+        if (!given[flag].boolean()) return std::nullopt;
+        return Swing{given[seconds].number(1), given[value].number()};
+    };
+    element.tweenTransitions = rt::easeNamed(given["tweenTransitions"].text("inOutQuad"));
+    element.tweenAlpha = swing("tweenAlpha", "tweenTime", "tweenAlphaValue");
+    element.tweenX = swing("tweenX", "tweenTimeX", "tweenX_Value");
+    element.tweenY = swing("tweenY", "tweenTimeY", "tweenY_Value");
+    element.tweenScaleY = swing("tweenScaleY", "tweenTimeScaleY", "tweenScaleY_Value");
+    element.tweenDelay = given["tweenDelay"].number();
+    return element;
+}
+
+void MapAnimElement::dress(rt::Picture& picture) const {
+    const rt::Rect own = picture.localBounds();
+    picture.setBlend(blendMod);
+    picture.setPivot(own.width * hAlign, own.height * vAlign);
+    picture.setScaleX(startScaleX);
+    picture.setScaleY(startScaleY);
+    picture.setAlpha(startAlpha);
+}
+
+void MapAnimElement::animate(rt::Picture& picture, rt::Clock& clock) const {
+    const auto endless = [&](const Swing& swing) -> rt::Tween& {
+        return clock.tween(&picture, swing.seconds, tweenTransitions).repeat(0).reverse();
+    };
+    if (tweenAlpha) endless(*tweenAlpha).alpha(tweenAlpha->value).delay(tweenDelay);
+    if (tweenX) endless(*tweenX).x(picture.x() + tweenX->value);
+    if (tweenY) endless(*tweenY).y(picture.y() + tweenY->value);
+    if (tweenScaleY) endless(*tweenScaleY).scaleY(tweenScaleY->value);
+}
+
+} // namespace hollyfen

@@ -1,0 +1,151 @@
+#include "map/MapAnimatorHF.h"
+
+#include "app/Main.h"
+#include "assets/Root3dAsset.h"
+#include "assets/Textures.h"
+#include "base/Dim.h"
+#include "base/log/Log.h"
+#include "data/LocationList.h"
+#include "map/Map.h"
+#include "map/MapAnimElement.h"
+#include "map/MapLevel.h"
+#include "runtime/layout/Layout.h"
+#include "toolkit/UIParser.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+
+namespace hollyfen {
+namespace {
+
+constexpr int lastLocation = 26;
+constexpr rt::Point pivotYInMap{0, Dim::SOC_W}; // a layout counts from its location's lower edge, a layer from the upper
+constexpr double dotScale = 0.3, shadowScale = 0.9, shadowDrop = 4;
+
+constexpr std::string_view HALLOWEEN_NAMES[] = {"candles", "ghost", "pupkin_1", "pupkin_2", "pupkin_3", "scarecrow",
+                                                "spider",  "web_1", "web_2",    "web_3",    "web_4",    "web_5"};
+constexpr std::string_view NY_NAMES[] = {"blo", "candy", "candy_2", "cristmass_tree", "gift", "gift2", "girlyanda", "ice", "snow_1", "snow_1_new", "snow_2", "snow_2_new", "snow_3", "snowman_1", "snowman_2", "snowman_3", "snowman_4"};
+
+std::array<rt::SpritePtr, lastLocation> layers; // from location 1 on; none: not built
+std::weak_ptr<rt::Picture> bossImage;
+
+rt::SpritePtr& layerOf(int location) { return layers[std::size_t(location - 1)]; }
+
+// Its tweens end with it.
+void removeAnimationFromtLocation(int location) {
+    if (const rt::SpritePtr layer = std::exchange(layerOf(location), nullptr)) layer->dispose();
+}
+
+rt::PicturePtr place(rt::Sprite& layer, const std::string& name, rt::TexturePtr texture, rt::Point at) {
+    const auto picture = layer.add(rt::make<rt::Picture>(std::move(texture)));
+    picture->setName(name);
+    picture->setPosition(at.x, at.y);
+    return picture;
+}
+
+rt::PicturePtr place(rt::Sprite& layer, const std::string& name, rt::Point at) {
+    return place(layer, name, textureOf(Root3dAsset::ATLAS_MAP, name), at);
+}
+
+void createAnimationBoss(rt::Sprite& layer, const rt::Layout& layout) {
+    const auto& children = layout.children(0);
+    const auto anchor = std::ranges::find(children, "boss", &rt::LayoutChild::name);
+    if (anchor == children.end()) return Log::e(layout.classPath() + " has no place for the boss");
+    const rt::Point foot = rt::Point{anchor->x, anchor->y} + pivotYInMap;
+
+    const auto shadow = place(layer, "shadow", foot);
+    shadow->setPivot(shadow->width() / 2, shadow->height() / 2 + shadowDrop);
+    shadow->setScale(shadowScale);
+    const auto figure = place(layer, "boss", foot);
+    figure->setPivot(figure->width() / 2, figure->height());
+    bossImage = figure;
+}
+
+// The first dot lies on `start`, none on `finish`.
+void connect(rt::Sprite& layer, rt::Point start, rt::Point finish) {
+    const rt::Point way = finish - start;
+    const double steps = std::hypot(way.x, way.y) / MapAnimatorHF::LENGHT_CAT_STEP;
+    const int dots = steps < 1 ? 0 : int(std::lround(steps));
+    for (int i = 0; i < dots; ++i) {
+        const auto dot = place(layer, "waypoint", start + way * (double(i) / dots));
+        dot->setScale(dotScale);
+        dot->setPivot(dot->width() / 2, dot->height() / 2); // of its scaled size: it lies a little right of and below its point
+    }
+}
+
+// The way from a location's last level into the next location is still its own.
+void createLevelConnectors(rt::Sprite& layer, int location) {
+    if (location > Main::MAX_LOC_AVAILABLE) return;
+    const int first = LocationList::firstLevelOfLocation(location);
+    const int last = std::min({LocationList::lastLevelOfLocation(location) + 1, Map::LVLNUM(), Main::player.level()});
+    const Map& map = Map::getInstance();
+    const MapLevel* from = first < last ? map.getMapLevelByID(first) : nullptr;
+    if (!from) return;
+    const rt::Point toMiddle = rt::Point{std::trunc(from->width() / 2), std::trunc(from->height() / 2)} + pivotYInMap * location;
+    for (int level = first + 1; level <= last; ++level) {
+        const MapLevel* const to = map.getMapLevelByID(level);
+        if (!to) return;
+        connect(layer, from->position() + toMiddle, to->position() + toMiddle);
+        from = to;
+    }
+}
+
+bool isLeftOut(std::string_view picture) {
+    const auto among = [picture](const auto& names) { return std::ranges::find(names, picture) != std::end(names); };
+    return picture == "waypoint" || (!UIParser::HELLOWEEN_DECORATION && among(HALLOWEEN_NAMES)) ||
+           (!UIParser::NY_DECORATION && among(NY_NAMES));
+}
+
+void cteateAnimElement(rt::Sprite& layer, const MapAnimElement& element) {
+    if (isLeftOut(element.textureName)) return;
+    const rt::AtlasPtr atlas = Root3dAsset::getAtlas(element.atlasName);
+    const rt::TexturePtr texture = atlas ? atlas->find(element.textureName) : nullptr;
+    if (!texture) return;
+    const auto picture = place(layer, element.textureName, texture, element.position + pivotYInMap);
+    element.dress(*picture);
+    element.animate(*picture, Map::animationClock());
+}
+
+rt::SpritePtr createAnimationToLocationNum(int location) {
+    const auto layer = rt::make<rt::Sprite>();
+    layer->setName("decorations");
+    layer->setTouchable(false);
+    const std::string name = "animation_in_location_" + std::to_string(location);
+    const rt::LayoutPtr layout = rt::layoutExists(name) ? rt::loadLayout(name) : nullptr;
+    if (!layout) {
+        Log::e(name + " not found! ");
+        return layer;
+    }
+    if (LocationList::getInstance().levelOfLocation(Main::player.level()) == location) createAnimationBoss(*layer, *layout);
+    createLevelConnectors(*layer, location);
+    for (const rt::LayoutChild& child : layout->children(0))
+        if (const auto element = MapAnimElement::of(child)) cteateAnimElement(*layer, *element);
+    return layer;
+}
+
+} // namespace
+
+void MapAnimatorHF::init() {
+    for (int location = 1; location <= lastLocation; ++location) removeAnimationFromtLocation(location);
+}
+
+rt::SpritePtr MapAnimatorHF::returnAnimationToLocation(int location) {
+    if (location < 1 || location > lastLocation) return nullptr;
+    removeAnimationFromtLocation(location);
+    return layerOf(location) = createAnimationToLocationNum(location);
+}
+
+void MapAnimatorHF::removeAnimationExceptLocation(int low, int high) {
+    for (int location = 1; location <= lastLocation; ++location)
+        if (location < low || location > high) removeAnimationFromtLocation(location);
+}
+
+void MapAnimatorHF::deleteAllAnimation() { removeAnimationExceptLocation(LocationList::maxLocation() + 1, lastLocation); }
+
+rt::PicturePtr MapAnimatorHF::currentBossImage() {
+    const rt::PicturePtr figure = bossImage.lock();
+    return figure && !figure->disposed() ? figure : nullptr;
+}
+
+} // namespace hollyfen

@@ -1,0 +1,139 @@
+#include "play/GameTest.h"
+
+#include "Project.h"
+#include "assets/Root3dAsset.h"
+#include "map/Map.h"
+#include "map/MapAnimElement.h"
+#include "map/MapAnimatorHF.h"
+#include "map/MapLevel.h"
+#include "play/Progress.h"
+#include "runtime/layout/Layout.h"
+
+#include <cmath>
+
+using namespace hollyfen;
+
+namespace {
+
+double distance(rt::Point a, rt::Point b) { return std::hypot(a.x - b.x, a.y - b.y); }
+
+struct SceneryTest : GameTest {
+    void openMapAt(int level) {
+        driver.preparations.push_back([level] { storeGuestProgress(level, 0); });
+        start();
+        driver.press("btnPlay");
+        driver.run(5);
+        ASSERT_TRUE(Map::getInstance().onStage());
+    }
+    // Builds it anew, and shows it nowhere.
+    static rt::SpritePtr layer(int location) { return MapAnimatorHF::returnAnimationToLocation(location); }
+    static rt::Point middleOf(int level, int location) {
+        return Map::getInstance().getMapLevelByID(level)->bounds().centre() + rt::Point{0, 760.0 * location};
+    }
+    static std::vector<rt::Point> dotsOf(const rt::Sprite& layer) {
+        std::vector<rt::Point> dots;
+        for (const rt::DisplayPtr& child : layer.childList())
+            if (child->name() == "waypoint") dots.push_back(child->position());
+        return dots;
+    }
+    static std::vector<double> poseOf(const rt::Sprite& layer) {
+        std::vector<double> pose;
+        for (const rt::DisplayPtr& child : layer.childList())
+            pose.insert(pose.end(), {child->x(), child->y(), child->scaleY(), child->alpha()});
+        return pose;
+    }
+};
+
+} // namespace
+
+TEST_F(SceneryTest, DotsLeadFromTheFirstLevelToThePlayerAndTheBossWaitsInHisLocation) {
+    openMapAt(16);
+    const rt::SpritePtr first = layer(1), second = layer(2);
+    const std::vector<rt::Point> dots = dotsOf(*first);
+    std::size_t dot = 0;
+    for (int level = 1; level < 16; ++level) {
+        ASSERT_LT(dot, dots.size());
+        EXPECT_LT(distance(dots[dot], middleOf(level, 1)), 1.5) << level;
+        dot += std::size_t(std::lround(distance(middleOf(level, 1), middleOf(level + 1, 1)) / 30));
+    }
+    EXPECT_EQ(dot, dots.size());
+    EXPECT_TRUE(dotsOf(*second).empty());
+
+    EXPECT_FALSE(first->childNamed("boss"));
+    EXPECT_EQ(second->childAt(0)->name(), "shadow");
+    EXPECT_EQ(second->childAt(1), MapAnimatorHF::currentBossImage().get());
+    MapAnimatorHF::removeAnimationExceptLocation(1, 1);
+    EXPECT_FALSE(MapAnimatorHF::currentBossImage());
+    EXPECT_FALSE(first->disposed());
+}
+
+TEST_F(SceneryTest, TheDotsEndAtTheLastLevel) {
+    openMapAt(120);
+    const double gap = distance(dotsOf(*layer(8)).back(), middleOf(120, 8));
+    EXPECT_GT(gap, 20);
+    EXPECT_LT(gap, 40);
+    const rt::SpritePtr beyond = layer(9);
+    EXPECT_TRUE(dotsOf(*beyond).empty());
+    EXPECT_FALSE(beyond->childNamed("boss"));
+    MapAnimatorHF::deleteAllAnimation();
+    EXPECT_GT(beyond->childCount(), 0) << "it has no levels, so no progress changes it";
+}
+
+TEST_F(SceneryTest, DecorationsStandStillOnAFrozenMapAndEndWithTheirLayer) {
+    openMapAt(16);
+    const auto& shown = dynamic_cast<const rt::Sprite&>(*driver.find("map_loc2/decorations"));
+    Map::freezeMap();
+    const std::vector<double> frozen = poseOf(shown);
+    driver.run(10);
+    EXPECT_EQ(poseOf(shown), frozen);
+    Map::unfreezeMap();
+    driver.run(0.3);
+    EXPECT_NE(poseOf(shown), frozen);
+
+    const rt::DisplayPtr old = shown.childList().back();
+    ASSERT_TRUE(Map::animationClock().hasTweens(old.get()));
+    layer(2);
+    EXPECT_FALSE(Map::animationClock().hasTweens(old.get()));
+}
+
+TEST_F(SceneryTest, ALayoutSaysHowEachDecorationLooksAndMoves) {
+    openMapAt(16);
+    for (const char* const seasonal : {"pupkin_1", "snowman_2"})
+        Root3dAsset::getAtlas(Root3dAsset::ATLAS_MAP)->add(seasonal, {0, 0, 8, 8});
+    rt::setLayoutFolder(PROJECT_FOLDER + "/tests/fixtures/layouts");
+    const rt::SpritePtr tenth = layer(10);
+    ASSERT_EQ(tenth->childCount(), 2);
+    const rt::DisplayObject &star = *tenth->childAt(0), &light = *tenth->childAt(1);
+    EXPECT_EQ(star.bounds().right(), 100);
+    EXPECT_EQ(star.bounds().y, 60);
+    EXPECT_EQ(star.scaleX(), 2);
+    EXPECT_EQ(light.blend(), rt::Blend::Add);
+
+    // After each further second: x, y, scale y, alpha.
+    const std::vector<double> poses[] = {{120, 40, 0.75, 0.2}, {140, 60, 1, 1}, {120, 40, 1.25, 0.2}, {100, 60, 1.5, 1}};
+    for (const std::vector<double>& expected : poses) {
+        driver.run(1);
+        for (std::size_t i = 0; i < expected.size(); ++i) EXPECT_NEAR(poseOf(*tenth)[i], expected[i], 0.02 * expected[i] + 0.02);
+        EXPECT_EQ(light.x(), 50) << "its tween is not switched on";
+    }
+
+    EXPECT_EQ(layer(11)->childCount(), 0) << "it has no layout";
+    EXPECT_FALSE(layer(0));
+    EXPECT_FALSE(layer(27));
+}
+
+TEST_F(SceneryTest, EveryDecorationIsDrawnAndEveryButtonStandsClearWithinThePortraitWidth) {
+    openMapAt(16);
+    for (int location = 1; location <= Map::LOCNUM() + 1; ++location)
+        for (const rt::LayoutChild& child : rt::loadLayout("animation_in_location_" + std::to_string(location))->children(0)) {
+            const auto element = MapAnimElement::of(child);
+            EXPECT_TRUE(element ? Root3dAsset::getAtlas(element->atlasName)->has(element->textureName) : child.name == "boss")
+                << location << " " << child.name;
+        }
+    for (int level = 1; level <= Map::LVLNUM(); ++level) {
+        const rt::Rect button = Map::getInstance().getMapLevelByID(level)->bounds();
+        EXPECT_TRUE(button.x >= 0 && button.right() <= 760) << level;
+        for (int other = 1; other < level; ++other)
+            EXPECT_GT(distance(middleOf(level, 0), middleOf(other, 0)), 80) << level << " and " << other;
+    }
+}
