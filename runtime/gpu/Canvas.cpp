@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <span>
 
 namespace rt {
 
@@ -51,6 +52,10 @@ Canvas::Box Canvas::Box::cut(const Box& o) const {
     return {std::max(left, o.left), std::max(top, o.top), std::min(right, o.right), std::min(bottom, o.bottom)};
 }
 
+Canvas::Box Canvas::Box::joined(const Box& o) const {
+    return {std::min(left, o.left), std::min(top, o.top), std::max(right, o.right), std::max(bottom, o.bottom)};
+}
+
 Canvas::~Canvas() {
     for (const auto& spare : spares_) gpu_.drop(spare->texture, spare->framebuffer, context_);
     if (buffer_ && context_ == gpu_.context()) glDeleteBuffers(1, &buffer_);
@@ -70,7 +75,8 @@ bool Canvas::record(const Target& target, const Box& part, bool clear, std::opti
     pass.background = background.value_or(0);
     pass.backgroundAlpha = background ? 1 : 0;
     passes_.push_back(std::move(pass));
-    const bool changed = gpu_.changes() != last_.gpuChanges || passes_ != last_.passes || effects_ != last_.effects;
+    damage_ = changedPart();
+    const bool changed = !damage_.empty();
     if (changed) {
         run();
         gpu_.noteChange();
@@ -81,6 +87,27 @@ bool Canvas::record(const Target& target, const Box& part, bool clear, std::opti
     endFrame();
     gpu_.hold(false);
     return changed;
+}
+
+// Where the recording differs from the last one. A button that breathes on a still screen costs only its own pixels.
+Canvas::Box Canvas::changedPart() const {
+    if (gpu_.changes() != last_.gpuChanges || effects_ != last_.effects || passes_.size() != last_.passes.size())
+        return everything;
+    const Pass &now = passes_.back(), &before = last_.passes.back();
+    if (passes_.size() > 1) return passes_ == last_.passes ? Box{} : everything; // the others serve it with their whole pictures
+    const auto setting = [](const Pass& p) { return std::tie(p.clip, p.target, p.area, p.clear, p.background, p.calls); };
+    if (setting(now) != setting(before)) return everything;
+
+    Box part{far, far, -far, -far};
+    const auto pixel = [](float edge) { return int(std::floor(std::clamp(edge, float(-far), float(far)))); };
+    for (std::size_t first = 0; first < now.vertices.size(); first += 4) {
+        const std::span is(&now.vertices[first], 4), was(&before.vertices[first], 4);
+        if (std::ranges::equal(is, was)) continue;
+        for (const auto& quad : {is, was})
+            for (const Vertex& corner : quad)
+                part = part.joined({pixel(corner.x), pixel(corner.y), pixel(corner.x) + 1, pixel(corner.y) + 1});
+    }
+    return part;
 }
 
 Canvas::Pass Canvas::collect(const State& state, const std::function<void()>& paint) {
@@ -282,11 +309,8 @@ void Canvas::emit(const Slot& slot, const Corners& corners, const Corners& at, C
     ++call.quads;
     ++counts_.quads;
 
-    Box& drawn = pass_->drawn;
     const auto low = [](double edge) { return int(std::floor(std::clamp(edge, double(-far), double(far)))); };
-    const Box here = Box{low(x0), low(y0), -low(-x1), -low(-y1)}.cut(clip);
-    drawn = {std::min(drawn.left, here.left), std::min(drawn.top, here.top), std::max(drawn.right, here.right),
-             std::max(drawn.bottom, here.bottom)};
+    pass_->drawn = pass_->drawn.joined(Box{low(x0), low(y0), -low(-x1), -low(-y1)}.cut(clip));
 }
 
 // The running call takes the quad when nothing has to change for it. A quad that its clip rectangle does not cut fits any call
@@ -375,7 +399,7 @@ void Canvas::run(const Pass& pass, std::size_t firstQuad) {
 }
 
 void Canvas::setClip(const Box& wanted, const Pass& pass) {
-    const Box &area = pass.area, clip = wanted.cut(area);
+    const Box &area = pass.area, clip = wanted.cut(area).cut(damage_);
     if (clip == area) return glDisable(GL_SCISSOR_TEST);
     // Both are 1 but for frozen sprites beyond the largest texture.
     const double sx = double(pass.target.width) / (area.right - area.left),

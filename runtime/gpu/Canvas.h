@@ -19,6 +19,7 @@ public:
         bool operator==(const Box&) const = default;
         bool empty() const { return left >= right || top >= bottom; }
         Box cut(const Box& other) const;
+        Box joined(const Box& other) const;
         bool holds(double x0, double y0, double x1, double y1) const {
             return x0 >= left && y0 >= top && x1 <= right && y1 <= bottom;
         }
@@ -122,6 +123,7 @@ private:
     Pass collect(const State& state, const std::function<void()>& paint);
     Spare& spare(int width, int height);
 
+    Box changedPart() const;
     void run();
     void run(const Pass& pass, std::size_t firstQuad);
     void apply(const Call& call, const Pass& pass);
@@ -139,6 +141,7 @@ private:
     GLuint buffer_ = 0;
     unsigned context_ = 0;
     Drawn last_;
+    Box damage_; // all that is drawn of the present recording
     Counts counts_;
 };
 

@@ -250,7 +250,8 @@ TEST_F(Screen, AFrameInWhichNothingChangedIsNotDrawnAgain) {
     green.fill(0x00ff00);
     const std::pair<const char*, std::function<void()>> changes[] = {
         {"the first frame", [] {}},
-        {"a move", [&] { picture->setX(1); }},
+        {"a move", [&] { picture->setX(30.5); }},
+        {"a turn", [&] { picture->setRotation(1); }},
         {"a fade", [&] { picture->setAlpha(0.5); }},
         {"new pixels", [&] { texture->upload(green); }},
         {"a drawing into a texture", [&] { paintInto(*target, *picture); }},
@@ -261,5 +262,7 @@ TEST_F(Screen, AFrameInWhichNothingChangedIsNotDrawnAgain) {
         change();
         EXPECT_TRUE(renderer().drawIfChanged(stage())) << name;
         EXPECT_FALSE(renderer().drawIfChanged(stage())) << "after " << name;
+        const std::string patched = renderer().read().png();
+        EXPECT_TRUE(patched == shot().png()) << name << " has left something of the last frame";
     }
 }
