@@ -7,6 +7,7 @@
 #include "data/GameCounters.h"
 #include "data/LevelCodes.h"
 #include "level/animations/CollectItemAnimation.h"
+#include "level/balls/ingredients/BoxBall.h"
 #include "level/balls/ingredients/FlaskBall.h"
 #include "level/mechanics/BossHitManager.h"
 #include "level/mechanics/IngredientsManager.h"
@@ -169,7 +170,8 @@ void LevelTargets::addCollectedItem(BaseBall& piece) {
     const int type = countedAs(piece), amount = 1 + piece.extraValueTotal();
     const std::string key = getQuestBallKey(type);
     if (!checkKeyRequiredForQuest(key)) return;
-    count(key, amount);
+    const auto* const box = dynamic_cast<const BoxBall*>(&piece);
+    if (!box || !box->wasActivated()) count(key, amount); // a box that has opened was counted then
     unregisterFlyingToCounterElement(piece);
     if (piece.isCherryBomb())
         quests().QueueTrackProgress(QuestEvent::ON_FIELD_CHERRY, amount);

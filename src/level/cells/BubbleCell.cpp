@@ -166,7 +166,7 @@ bool BubbleCell::isVulnerableToSpiderWeb(const BubbleCell& cell) {
     return cell.ball() && cell.isClean() && (cell.ball()->isOfBaseType() || cell.ball()->isWorm());
 }
 
-bool BubbleCell::isVulnerableToCauldronPotion(const BubbleCell& cell, int) {
+bool BubbleCell::isVulnerableToCauldronPotion(const BubbleCell& cell) {
     const BallPtr& ball = cell.ball();
     return ball && cell.isClean() && (ball->isPrimitive() || ball->isCherryBomb() || ball->isBug());
 }

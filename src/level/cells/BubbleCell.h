@@ -90,7 +90,7 @@ public:
     static bool isVulnerableToLightMagic(const BubbleCell& cell);
     static bool isVulnerableToSnowball(const BubbleCell& cell);
     static bool isVulnerableToSpiderWeb(const BubbleCell& cell);
-    static bool isVulnerableToCauldronPotion(const BubbleCell& cell, int potion);
+    static bool isVulnerableToCauldronPotion(const BubbleCell& cell);
 
     void changeGroundType(int code);
     void updateGroundType(); // one hit on glass

@@ -6,7 +6,6 @@
 #include "base/sound/SoundManager.h"
 #include "level/LevelTargets.h"
 #include "level/balls/BaseBall.h"
-#include "level/balls/storages/SkelCauldronFactory.h"
 #include "level/field/BubbleAnimator.h"
 #include "level/field/BubbleBallSelector.h"
 #include "level/mechanics/SandWorm.h"
@@ -69,7 +68,6 @@ void BubbleField::destructor() {
     SoundManager::stopAllAmbientSounds();
     dispatcher.offAll();
     if (SandWorm* worm = gameData.getSandWorm()) worm->destroy();
-    SkelCauldronFactory::destroyInstance();
     suggest->destructor();
     BubbleAnimator::stop();
     layerGUI_->dispose();

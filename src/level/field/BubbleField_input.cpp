@@ -51,7 +51,7 @@ void BubbleField::click(BaseBall& ball, bool swiped, int dirX, int dirY) {
     if (HelperHF::noNoGodPleasesNoNoooooClick) return reject();
     if (ball.isCauldron() && !isManualToolActive()) {
         auto* cauldron = dynamic_cast<CauldronBall*>(static_cast<StorageBallPart&>(ball).storageBall.get());
-        if (!cauldron || !cauldron->isReadyToUse()) return;
+        if (!cauldron || !cauldron->isReadyToUse() || !cauldron->hasCellToPourOn()) return;
         lockField();
         return cauldron->beginUsePhase();
     }

@@ -114,9 +114,9 @@ bool BubbleField::giveToNeighbours(const BubbleCombination& combination) {
             if (!ball) continue;
             if (const auto part = std::dynamic_pointer_cast<StorageBallPart>(ball)) {
                 StorageBall* storage = part->storageBall.get();
-                if (!storage || storage->isFrozen() || fed.contains(storage->storageID)) continue;
+                if (!storage || storage->isFrozen() || fed.contains(storage->storageID())) continue;
                 storage->collectItem(combination.ballType, position);
-                if (!storage->isPizza()) fed.insert(storage->storageID); // a pizza takes one for each cell beside it
+                if (!storage->isPizza()) fed.insert(storage->storageID()); // a pizza takes one for each cell beside it
             } else if (const auto box = std::dynamic_pointer_cast<BoxBall>(ball)) {
                 if (!combination.isStrongTriggered && !cell.isFrozen()) box->update();
             } else if (!cell.isImmuneToExtraBonus() && !checkInCombination(combination, int(at.x), int(at.y)) &&

@@ -1,21 +1,32 @@
 #pragma once
 
 #include "data/LevelData.h"
+#include "level/mechanics/IngredientConfiguration.h"
 
 namespace hollyfen {
 
-// What the level brings into the field besides vegetables, and when. Not built yet.
+// Which pepperboxes, flasks and boxes are due to enter the field. The queue is only a shuffled view of the counters: a kind that
+// is taken from it and never made comes back.
 class IngredientsManager {
 public:
-    IngredientsManager(const std::vector<LevelData::Supply>&, const LevelData::Requirements&) {}
-    void reset() {}
-    int ingredientsToAddTotal() const { return 0; }
-    int getCertainTypeOfIngredientToAdd(int) { return 0; } // for a key code; 0 when there is none
-    int getIngredientCargo(int) const { return 0; }        // cells that a flask or box affects
-    void addIngredientCreated(int) {}
-    void addIngredientCollected(int) {}
-    void updateTurn(int) {} // moves made
-    bool areAllIngredientsComplete() const { return false; }
+    IngredientsManager(const std::vector<LevelData::Supply>& supplies, const LevelData::Requirements& targets);
+
+    void reset();                // before each attempt at a start field
+    void updateTurn(int moves);  // made so far; fewer again after moves were bought
+    void addIngredientCreated(int type);
+    void addIngredientCollected(int type);
+    void updateQueue();
+
+    int ingredientsToAddTotal() const { return int(queue_.size()); }
+    int getCertainTypeOfIngredientToAdd(int keyType); // takes one that may enter at such a cell; 0 when there is none
+    int getIngredientCargo(int type) const;           // cells that a flask or box hits
+
+private:
+    int dueOf(const IngredientConfiguration& kind) const;
+
+    std::vector<IngredientConfiguration> kinds_;
+    std::vector<int> queue_;
+    int turn_ = 0;
 };
 
 } // namespace hollyfen

@@ -4,17 +4,29 @@
 
 namespace hollyfen {
 
-// Matches beside it crack it; at the fourth crack it opens. Not built yet.
+class BoxBallIcon;
+
+// Matches beside it crack it; at the third crack it opens. `currentState` is 1 and the number of its cracks.
 class BoxBall : public IngredientBall {
 public:
-    explicit BoxBall(int boxType) { type = boxType; }
-    void update() { ++currentState; }
-    bool needActivate() const { return currentState >= 4; }
+    static constexpr int OPEN_STATE = 4;
+
+    using IngredientBall::IngredientBall;
+    std::shared_ptr<BallImage> draw(const std::string& animation, int subtype = BallType::INHERIT) override;
+    void update(); // one crack
+    void redraw();
+    bool needActivate() const { return currentState >= OPEN_STATE; }
     bool wasActivated() const { return activated_; }
     void activate() { activated_ = true; }
-    void crush() { activate(); }
+    void crush();
+
+protected:
+    void created() override;
 
 private:
+    void placeIcon();
+
+    std::shared_ptr<BoxBallIcon> icon_;
     bool activated_ = false;
 };
 

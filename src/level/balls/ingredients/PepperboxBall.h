@@ -4,9 +4,10 @@
 
 namespace hollyfen {
 
-// Not built yet.
+// It only falls; no power or booster takes it.
 class PepperboxBall : public IngredientBall {
 public:
+    PepperboxBall() : IngredientBall(BallType::PEPPERBOX) {}
     bool isPepperbox() const override { return true; }
 };
 

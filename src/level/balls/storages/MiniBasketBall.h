@@ -1,14 +1,27 @@
 #pragma once
 
-#include "level/balls/storages/StorageBall.h"
+#include "level/balls/storages/BasketBall.h"
 
 namespace hollyfen {
 
-// Not built yet.
-class MiniBasketBall : public StorageBall {
+// A basket of one cell for one kind. A blast tips it over, and it starts again from nothing.
+class MiniBasketBall : public BasketBall {
 public:
+    static constexpr double OVERTURN_TIME = 2, DROP_OUT_TIME = 1; // seconds
+
     bool isLarge() const override { return false; }
-    void overturn() {} // a blast spills what it holds
+    void overturn(); // nothing while it still rocks from the last time
+
+protected:
+    Layout layout() const override;
+    StickerPlace getStickersMock(std::size_t) const override { return {1, {0, -8}}; }
+
+private:
+    void leap(BubbleField& field);
+    void tip();
+    static void spill(rt::DisplayObject& vegetable);
+
+    bool overturnInProcess_ = false;
 };
 
 } // namespace hollyfen

@@ -4,10 +4,30 @@
 
 namespace hollyfen {
 
-// Not built yet.
+// Eight sectors, each of which takes only from the cell that it faces. It turns after every move; with all toppings on it is
+// fried and leaves.
 class PizzaBall : public StorageBall {
 public:
-    void rotate() {} // an eighth of a turn
+    static constexpr int COUNT_PIECE = 8;
+
+    void rotate(); // one sector clockwise; it faces the next cells at once, the picture follows
+    bool collectItem(int ballType, BubblePosition from) override;
+    BubbleActionsPack collectStorage() override;
+
+protected:
+    void created() override;
+    void fillItemsList(const LevelData::Storage& config) override;
+    void initStickers() override;
+    void putItemToStorage(std::size_t item) override;
+
+private:
+    void setRotationAndPositionStikers();
+    void pulse(double seconds);
+    void steam();
+    void fry();
+
+    rt::SpritePtr stuffingItems_; // toppings
+    int rotation_ = 0;            // turns made
 };
 
 } // namespace hollyfen

@@ -1,28 +1,64 @@
 #pragma once
 
 #include "data/LevelData.h"
+#include "data/LevelData.h"
 #include "level/balls/storages/StorageBallPart.h"
+#include "level/balls/storages/StorageListItem.h"
 
 namespace hollyfen {
 
-// Baskets, cauldron and pizza: they take what is matched beside them until they are full. Not built yet.
+class StorageSticker;
+
+// Baskets, cauldron and pizza: they take what is cleared beside them until they are full, and then leave the field. A storage
+// stands on the top left cell of its block.
 class StorageBall : public StorageBallPart {
 public:
     StorageBall() { storageBall = this; }
-    virtual void init(const std::string& key, const LevelData::Storage&) { storageID = key; }
-    std::string storageID;                        // its key in the level: column, then row
-    virtual bool isLarge() const { return true; } // 2 by 2 cells
-    virtual bool isComplete() const { return false; }
-    bool isFrozen() const { return false; }
-    virtual bool collectItem(int, BubblePosition) { return false; }
-    virtual BubbleActionsPack collectStorage() { return {}; } // one collect for each of its cells, the first time only
-};
+    virtual void init(const std::string& key, const LevelData::Storage& config); // once its parts are on the field
+    const std::string& storageID() const { return storageID_; }         // its key in the level: column, then row
 
-inline bool StorageBallPart::isCauldron() const {
-    return type == BallType::CAULDRON || (storageBall && storageBall->type == BallType::CAULDRON);
-}
-inline bool StorageBallPart::isPizza() const {
-    return type == BallType::PIZZA || (storageBall && storageBall->type == BallType::PIZZA);
-}
+    virtual bool isLarge() const { return true; }        // 2 by 2 cells
+    virtual bool isComplete() const { return isFull(); } // the field may collect it
+    bool isFull() const;
+    bool isFrozen() const; // any of its cells
+
+    virtual bool collectItem(int ballType, BubblePosition from); // true when it was taken
+    virtual BubbleActionsPack collectStorage();                  // one collect for each of its cells, the first time only
+
+    const std::vector<StorageListItem>& items() const { return itemsList_; }
+    StorageSticker& stickerAt(std::size_t item) const { return *stickersView_[item]; }
+
+protected:
+    static constexpr std::size_t MOST_KINDS = 3; // of a basket or cauldron
+    struct StickerPlace {
+        double size;
+        rt::Point at;
+    };
+
+    void created() override;
+    virtual void fillItemsList(const LevelData::Storage& config);
+    virtual void initStickers();
+    virtual StickerPlace getStickersMock(std::size_t item) const;
+    virtual void putItemToStorage(std::size_t) {} // shows one more of this item
+
+    // From a table with one row for each number of kinds.
+    template <class Place>
+    const Place& placeOf(const Place (&table)[MOST_KINDS][MOST_KINDS], std::size_t item) const {
+        return table[itemsList_.size() - 1][item];
+    }
+    StorageSticker& addSticker(std::size_t item, double size);
+    bool take(std::size_t item); // false when it has enough
+    void resetCounters();
+    std::vector<BubblePosition> getStorageParts() const;
+
+    rt::SpritePtr view_;     // each kind fills it
+    rt::SpritePtr stickers_; // each kind places it in the view
+
+private:
+    std::string storageID_;
+    bool alreadyCollected_ = false;
+    std::vector<StorageListItem> itemsList_;
+    std::vector<std::shared_ptr<StorageSticker>> stickersView_; // by item
+};
 
 } // namespace hollyfen

@@ -6,13 +6,20 @@ namespace hollyfen {
 
 class StorageBall;
 
-// One cell of a storage. Not built yet.
+// One cell of a storage. It shows nothing, not even a shadow: the storage draws its whole block.
 class StorageBallPart : public BaseBall {
 public:
     rt::Weak<StorageBall> storageBall; // a storage points to itself; none once it has left before its parts
     bool isMovable() const override { return false; }
-    bool isCauldron() const override;
-    bool isPizza() const override;
+    bool isCauldron() const override { return belongsTo(BallType::CAULDRON); }
+    bool isPizza() const override { return belongsTo(BallType::PIZZA); }
+    std::shared_ptr<BallImage> draw(const std::string&, int = BallType::INHERIT) override { return nullptr; }
+
+protected:
+    void created() override;
+
+private:
+    bool belongsTo(int kind) const;
 };
 
 } // namespace hollyfen

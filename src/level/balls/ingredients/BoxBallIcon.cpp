@@ -1,0 +1,51 @@
+#include "level/balls/ingredients/BoxBallIcon.h"
+
+#include "assets/Root3dAsset.h"
+#include "base/PivotPoint.h"
+#include "base/log/Log.h"
+#include "data/BallType.h"
+#include "data/FieldMeasures.h"
+#include "level/Textures.h"
+#include "level/balls/BallImage.h"
+#include "runtime/display/Picture.h"
+
+#include <algorithm>
+#include <numbers>
+
+namespace hollyfen {
+
+namespace {
+
+constexpr double iconHeight = 32, questionHeight = 28;
+
+struct Place {
+    double x, y; // shares of a cell
+    double degrees;
+};
+constexpr Place places[] = {{0.5, 0.606, 0}, {0.535, 0.6126, -10}, {0.58, 0.662, -20}, {0.612, 0.669, -20}}; // by crack state
+
+} // namespace
+
+void BoxBallIcon::created() {
+    setTouchable(false);
+    const int vegetable = BallType::getPrimitiveTypeBox(boxType_);
+    const bool showsVegetable = BallType::isBaseType(vegetable);
+    const std::string name = showsVegetable ? BallImage::getClassName(vegetable) : "box_icon";
+    rt::DisplayPtr image;
+    if (auto texture = textureOf(Root3dAsset::ATLAS_CRYSTALS_MAIN, name)) {
+        image = add(rt::make<rt::Picture>(std::move(texture)));
+    } else {
+        Log::e("BoxBallIcon texture null", boxType_, name);
+        image = add(rt::make<rt::Quad>(iconHeight, iconHeight, 0xff0000));
+    }
+    image->setScale((showsVegetable ? iconHeight : questionHeight) / image->height());
+    PivotPoint::center(*this);
+}
+
+void BoxBallIcon::updataRotatinAndPos(int state) {
+    const Place& place = places[std::clamp(state, 1, int(std::size(places))) - 1];
+    setPosition(place.x * FieldMeasures::CELL_SIZE, place.y * FieldMeasures::CELL_SIZE);
+    setRotation(place.degrees * std::numbers::pi / 180);
+}
+
+} // namespace hollyfen

@@ -1,0 +1,44 @@
+#include "level/balls/ingredients/IngredientBall.h"
+
+#include "base/PivotPoint.h"
+#include "base/log/Log.h"
+#include "level/LevelTargets.h"
+#include "runtime/anim/Clock.h"
+#include "toolkit/particles/ParticleManager.h"
+
+namespace hollyfen {
+
+namespace {
+constexpr rt::Point middle{BaseBall::SIZE / 2.0, BaseBall::SIZE / 2.0};
+constexpr double burstSeconds = 0.3, burstScale = 1.5;
+} // namespace
+
+void IngredientBall::collect(int delay) {
+    if (delay <= 0 && std::exchange(leaving_, true)) return hideIngridentOnBottom(); // the turn still waits for the report
+    BaseBall::collect(delay);
+}
+
+void IngredientBall::finishFalling() {
+    Log::i("Finish falling");
+    if (disposed() || std::exchange(leaving_, true)) return;
+    levelTargets().flyToCounter(*this, LevelTargets::getQuestBallKey(type), [this] { onFallComplete(); }, int(collectDelay));
+}
+
+void IngredientBall::onFallComplete() {
+    Log::i("onFallComplete");
+    removeFromParent();
+    levelTargets().addCollectedIngredient(*this);
+}
+
+void IngredientBall::emit(std::initializer_list<const char*> presets) {
+    if (!parent()) return Log::e("no container - no visual effect ");
+    const rt::Point at = convert(middle, *parent());
+    for (const char* preset : presets) ParticleManager::createParticles(*parent(), preset, at.x, at.y);
+}
+
+void IngredientBall::burst() {
+    PivotPoint::setToPoint(*this, middle);
+    rt::clock().tween(this, burstSeconds, rt::Ease::OutQuad).alpha(0).scale(scaleX() * burstScale);
+}
+
+} // namespace hollyfen

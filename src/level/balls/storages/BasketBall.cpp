@@ -1,0 +1,89 @@
+#include "level/balls/storages/BasketBall.h"
+
+#include "assets/Root3dAsset.h"
+#include "base/PivotPoint.h"
+#include "level/Textures.h"
+#include "level/balls/BallImage.h"
+#include "runtime/anim/Clock.h"
+#include "runtime/data/Random.h"
+#include "toolkit/particles/ParticleManager.h"
+#include "toolkit/particles/ParticlesPreset.h"
+
+#include <numbers>
+
+namespace hollyfen {
+
+namespace {
+
+constexpr double cell = BaseBall::SIZE;
+
+constexpr const char* STAR_COLORS[] = { // by vegetable
+    ParticlesPreset::STARFALL_BLUE, ParticlesPreset::STARFALL_GREEN,   ParticlesPreset::STARFALL_ORANGE,
+    ParticlesPreset::STARFALL_RED,  ParticlesPreset::STARFALL_MAGENTA, ParticlesPreset::STARFALL_YELLOW};
+constexpr double starChance = 0.05; // in a frame, for each kind
+
+struct ItemPlace {
+    double x, size, degrees;
+};
+constexpr ItemPlace MOCK_ITEMS[3][3] = {
+    {{0, 1, 0}},
+    {{-cell / 2.5, 1, -5}, {cell / 2.5, 1, 5}},
+    {{-cell / 2, 0.9, -10}, {0, 1, 0}, {cell / 2, 0.9, 10}},
+};
+constexpr double dropSeconds = 0.5, dropStartAlpha = 0.5;
+
+rt::PicturePtr pictureOf(std::string_view name, double size = 1) {
+    auto picture = rt::make<rt::Picture>(textureOf(Root3dAsset::ATLAS_CRYSTALS_MAIN, name));
+    picture->setScale(size / BallImage::TEXTURE_SCALE_ATLAS_MAIN);
+    return picture;
+}
+
+} // namespace
+
+BasketBall::Layout BasketBall::layout() const { return {"basket_back", "basket_front", {cell, 1.7 * cell}, {cell, 0}, {cell, 0}}; }
+
+void BasketBall::created() {
+    StorageBall::created();
+    const Layout places = layout();
+    const auto addLayer = [this](const rt::SpritePtr& layer, rt::Point at) {
+        layer->setPosition(at.x, at.y);
+        layer->setTouchable(false); // it reaches into the cells above
+        return view_->add(layer);
+    };
+    view_->add(pictureOf(places.back));
+    starfall_ = addLayer(rt::make<rt::Sprite>(), places.stars);
+    basketItems_ = addLayer(rt::make<rt::Sprite>(), places.items);
+    view_->add(pictureOf(places.front));
+    addLayer(stickers_, places.stickers);
+}
+
+void BasketBall::init(const std::string& key, const LevelData::Storage& config) {
+    StorageBall::init(key, config);
+    on(FRAME, this, &BasketBall::sparkle);
+}
+
+void BasketBall::sparkle() {
+    for (std::size_t i = 0; i < items().size(); ++i) {
+        const StorageListItem& item = items()[i];
+        if (item.requiredLeft == 0 || !BallType::isBaseType(item.ballType) || !rt::looks().chance(starChance)) continue;
+        const double x = placeOf(MOCK_ITEMS, i).x + rt::looks().between(-cell / 4, cell / 4);
+        ParticleManager::createParticles(*starfall_, STAR_COLORS[item.ballType - 1], x, 0);
+    }
+}
+
+void BasketBall::putItemToStorage(std::size_t item) {
+    const ItemPlace& place = placeOf(MOCK_ITEMS, item);
+    const auto vegetable = pictureOf(BallImage::getClassName(items()[item].ballType), place.size);
+    PivotPoint::center(*vegetable);
+    vegetable->setPosition(place.x, 0);
+    vegetable->setAlpha(dropStartAlpha);
+    const bool inFront = items().size() == MOST_KINDS && item == 1;
+    basketItems_->addAt(vegetable, inFront ? basketItems_->childCount() : 0);
+    rt::clock()
+        .tween(vegetable.get(), dropSeconds, rt::Ease::OutBounce)
+        .y(cell)
+        .rotation(place.degrees * std::numbers::pi / 180)
+        .alpha(1);
+}
+
+} // namespace hollyfen

@@ -1,0 +1,182 @@
+#include "level/balls/storages/CauldronBall.h"
+
+#include "base/sound/MSound.h"
+#include "base/sound/SoundManager.h"
+#include "level/BubbleMain.h"
+#include "level/balls/storages/CauldronJugCursor.h"
+#include "level/balls/storages/CauldronRecipe.h"
+#include "level/balls/storages/SkelCauldron.h"
+#include "level/balls/storages/SkelCauldronFactory.h"
+#include "level/balls/storages/StorageSticker.h"
+#include "level/field/BubbleAnimator.h"
+#include "level/field/BubbleField.h"
+#include "level/field/SelectionCells.h"
+#include "runtime/anim/Clock.h"
+#include "runtime/display/Stage.h"
+#include "toolkit/windows/Dialog.h"
+
+namespace hollyfen {
+
+namespace {
+
+constexpr double block = 2 * BaseBall::SIZE;
+constexpr double chargesOffset = 2; // right of the block's middle and below its lower edge
+constexpr double stickerFade = 0.2;
+constexpr int busyFieldRetry = 200; // milliseconds
+
+} // namespace
+
+void CauldronBall::created() {
+    StorageBall::created();
+    setTouchable(false);
+    cauldron_ = view_->add(SkelCauldronFactory::getInstance().createCauldron());
+    cauldron_->setPosition(SIZE, SIZE);
+    cauldron_->setTouchable(false);
+    view_->add(stickers_)->setPosition(SIZE, SIZE);
+    view_->add(rt::make<rt::Quad>(block, block))->setAlpha(0); // takes the taps
+}
+
+void CauldronBall::destruct() {
+    if (jugCursor_) jugCursor_->dispose();
+    StorageBall::destruct();
+}
+
+void CauldronBall::init(const std::string& key, const LevelData::Storage& config) {
+    StorageBall::init(key, config);
+    setCharges(std::max(1, config.charges));
+    std::vector<int> kinds;
+    for (const StorageListItem& item : items()) kinds.push_back(item.ballType);
+    potionType_ = CauldronRecipe::getRecipeUID(kinds);
+    cauldron_->setPotionType(potionType_);
+    cauldron_->setState(SkelCauldron::STATE_INACTIVE);
+}
+
+void CauldronBall::initStickers() {
+    StorageBall::initStickers();
+    chargesSticker_ = add(rt::make<StorageSticker>(BallType::PUMPKIN));
+    chargesSticker_->hideStickerBody();
+    chargesSticker_->setTouchable(false);
+    chargesSticker_->setPosition(SIZE + chargesOffset, block + chargesOffset - chargesSticker_->height() / 2);
+}
+
+void CauldronBall::setCharges(int charges) {
+    charges_ = charges;
+    chargesSticker_->setVisible(charges > 0);
+    if (charges > 0) chargesSticker_->setCount(charges);
+}
+
+void CauldronBall::fadeStickers(double alpha) {
+    rt::clock().removeTweens(stickers_.get());
+    rt::clock().tween(stickers_.get(), stickerFade).alpha(alpha);
+}
+
+// -- Brewing
+
+bool CauldronBall::isBoiling() const { return cauldron_->state() == SkelCauldron::STATE_BOIL; }
+bool CauldronBall::isReadyToUse() const { return cauldron_->state() == SkelCauldron::STATE_READY; }
+
+bool CauldronBall::collectItem(int ballType, BubblePosition from) {
+    if (!StorageBall::collectItem(ballType, from)) return false;
+    SoundManager::addPostSound(MSound::CAULDRON_ADD_ITEM);
+    if (isFull()) {
+        finishBrewing();
+    } else if (!isBoiling()) {
+        cauldron_->setState(SkelCauldron::STATE_BOIL);
+        SoundManager::playAmbientSound(MSound::CAULDRON_BREWS);
+    }
+    return true;
+}
+
+void CauldronBall::finishBrewing() {
+    cauldron_->setState(SkelCauldron::STATE_READY);
+    setTouchable(true);
+    if (!BubbleField::getInstance()->hasAnyBoilingCauldron()) SoundManager::stopAmbientSound(MSound::CAULDRON_BREWS);
+    fadeStickers(0);
+    setCharges(charges_ - 1);
+    jug_ = SkelCauldronFactory::getInstance().createJug();
+    jug_->setPotionType(potionType_);
+    jug_->setState(SkelCauldronJug::STATE_IDLE);
+    cauldron_->holdJug(jug_);
+    SoundManager::addPostSound(MSound::CAULDRON_ELIXIR_BREWED);
+    SoundManager::addPostSound(MSound::CAULDRON_EXTINGUISHES_FIRE);
+}
+
+// -- Pouring
+
+bool CauldronBall::hasCellToPourOn() const {
+    return !BubbleField::getInstance()->getEffectTargetCandidates(BubbleCell::isVulnerableToCauldronPotion).empty();
+}
+
+void CauldronBall::beginUsePhase() {
+    BubbleField::getInstance()->isCauldronJugActive = true;
+    BubbleMain& level = *BubbleMain::getInstance();
+    const rt::Point at = level.toLocal(jug_->toGlobal({}));
+    cauldron_->releaseJug();
+    jugCursor_ = level.add(rt::make<CauldronJugCursor>(jug_));
+    jugCursor_->setPosition(at.x, at.y);
+    rt::stage().on(TOUCH, this, &CauldronBall::onStageTouch);
+}
+
+void CauldronBall::onStageTouch(rt::TouchEvent& event) {
+    BubbleField& field = *BubbleField::getInstance();
+    if (Dialog::hasAnyDialog() || field.isGameFinished()) return;
+    rt::Point point = event.touch.global;
+    BubbleCell* const cell = field.getCellByCoords(point);
+    const bool accepted = cell && BubbleCell::isVulnerableToCauldronPotion(*cell);
+    const rt::Point target = cell ? field.toGlobal(cell->getCenterPoint()) : event.touch.global;
+    if (event.ended() && !event.touch.cancelled && accepted) {
+        jugCursor_->moveTo(target);
+        usePotionOnCell(*cell);
+        SelectionCells::updateSingleSelection(nullptr);
+    } else if (event.hovers()) {
+        SelectionCells::updateSingleSelection(accepted ? cell : nullptr);
+        jugCursor_->moveTo(target);
+    }
+}
+
+void CauldronBall::usePotionOnCell(BubbleCell& cell) {
+    rt::stage().off(TOUCH, this, &CauldronBall::onStageTouch);
+    BubbleField::getInstance()->resetSelectBeforeUseBooster();
+    SoundManager::addPostSound(MSound::CAULDRON_ELIXIR_POUR);
+    SoundManager::playPostSounds(); // no pack of actions comes that would play it
+    jugCursor_->usePotion([this, &cell] { applyPotion(cell); }, [this] { onJugHidden(); });
+}
+
+// A level that ends by its clock meanwhile fires its special pieces, so the cell may have changed.
+void CauldronBall::applyPotion(BubbleCell& cell) {
+    if (!BubbleCell::isVulnerableToCauldronPotion(cell)) return;
+    cell.ball()->transformedByCauldron = true;
+    cell.ball()->doTransform(BallType::INHERIT, CauldronRecipe::bombOf(potionType_), false);
+    SoundManager::playPostSounds();
+}
+
+void CauldronBall::onJugHidden() {
+    cauldron_->holdJug(jugCursor_->extractJug());
+    std::exchange(jugCursor_, nullptr)->dispose();
+    finishUsePhase();
+}
+
+void CauldronBall::finishUsePhase() {
+    if (!BubbleAnimator::isIdle()) { // that cascade has to end first
+        rt::timers().after(busyFieldRetry, this, [this] { finishUsePhase(); });
+        return;
+    }
+    BubbleField& field = *BubbleField::getInstance();
+    field.isCauldronJugActive = false;
+    if (charges_ > 0) {
+        cauldron_->setState(SkelCauldron::STATE_INACTIVE);
+        resetCounters();
+        fadeStickers(1);
+        field.unlockField();
+    } else {
+        SoundManager::addPostSound(MSound::CAULDRON_COLLECT);
+        BubbleAnimator::addActionsPack(collectStorage());
+        field.fullDown();
+    }
+}
+
+void CauldronBall::playDestroy() {
+    cauldron_->playState(SkelCauldron::STATE_HIDE, [this] { onCollectCompleteHandler(); });
+}
+
+} // namespace hollyfen

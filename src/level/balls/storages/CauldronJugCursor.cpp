@@ -1,0 +1,64 @@
+#include "level/balls/storages/CauldronJugCursor.h"
+
+#include "base/PivotPoint.h"
+#include "base/TimeoutUtil.h"
+#include "data/FieldMeasures.h"
+#include "level/balls/storages/SkelCauldron.h"
+#include "runtime/anim/Clock.h"
+
+namespace hollyfen {
+
+namespace {
+
+constexpr double cell = FieldMeasures::CELL_SIZE;
+constexpr rt::Point carriedAt{0.5 * cell, -0.3 * cell}, pouringAt{0, -0.5 * cell};
+constexpr double jugSeconds = 0.5, moveSeconds = 0.4;
+constexpr int pourFrames = 30;
+
+} // namespace
+
+void CauldronJugCursor::created() {
+    setTouchable(false);
+    jug_->setMatrix({}); // as it was before its bone moved it
+    PivotPoint::center(*jug_);
+    jug_->setPosition(0, 0);
+    add(jug_);
+    glideJug(carriedAt);
+}
+
+void CauldronJugCursor::glideJug(rt::Point to) {
+    rt::clock().removeTweens(jug_.get());
+    rt::clock().tween(jug_.get(), jugSeconds).moveTo(to.x, to.y);
+}
+
+void CauldronJugCursor::moveTo(rt::Point stagePoint) {
+    if (!parent()) return;
+    const rt::Point to = parent()->toLocal(stagePoint);
+    rt::clock().removeTweens(this);
+    rt::clock().tween(this, moveSeconds, rt::Ease::OutQuad).moveTo(to.x, to.y);
+}
+
+void CauldronJugCursor::usePotion(std::function<void()> onEffect, std::function<void()> onHidden) {
+    useCompleteCallback_ = std::move(onEffect);
+    hideCompleteCallback_ = std::move(onHidden);
+    jug_->playState(SkelCauldronJug::STATE_ACTION, [this] { onJugTipped(); });
+    glideJug(pouringAt);
+}
+
+void CauldronJugCursor::onJugTipped() {
+    jug_->setState(SkelCauldronJug::STATE_REPEAT);
+    // Kept when a change of screen clears the other delays: the field stays locked until it comes.
+    const auto finish = [this] {
+        jug_->playState(SkelCauldronJug::STATE_HIDE, hideCompleteCallback_);
+        useCompleteCallback_();
+    };
+    TimeoutUtil::timeout(this, pourFrames, finish, TimeoutUtil::OnClear::Keep);
+}
+
+std::shared_ptr<SkelCauldronJug> CauldronJugCursor::extractJug() {
+    rt::clock().removeTweens(jug_.get());
+    jug_->removeFromParent();
+    return std::exchange(jug_, nullptr);
+}
+
+} // namespace hollyfen

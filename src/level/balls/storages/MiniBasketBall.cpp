@@ -1,0 +1,79 @@
+#include "level/balls/storages/MiniBasketBall.h"
+
+#include "base/PivotPoint.h"
+#include "level/field/BubbleField.h"
+#include "runtime/anim/Clock.h"
+#include "runtime/data/Random.h"
+
+#include <numbers>
+
+namespace hollyfen {
+
+namespace {
+
+using std::numbers::pi;
+
+constexpr double cell = BaseBall::SIZE;
+constexpr rt::Point foot{cell / 2, 0.8 * cell}; // it rocks about this point
+constexpr double leapScale = 1.2, tipAngle = 0.4 * pi;
+constexpr double spillWidth = 3 * cell, spillDepth = 5 * cell, spiltScale = 0.2, spiltAlpha = 0.5;
+
+} // namespace
+
+BasketBall::Layout MiniBasketBall::layout() const {
+    return {"miniBasket_back", "miniBasket_front", {cell / 2, 0.85 * cell}, {cell / 2, -cell / 2}, {cell / 2, 0}};
+}
+
+void MiniBasketBall::overturn() {
+    BubbleField* const field = BubbleField::getInstance();
+    if (!field || std::exchange(overturnInProcess_, true)) return;
+    leap(*field);
+    tip();
+    while (basketItems_->childCount() > 0) {
+        rt::DisplayObject& vegetable = *basketItems_->childList().back();
+        field->putChildToLayer(vegetable, field->layerTop());
+        spill(vegetable);
+    }
+    resetCounters();
+}
+
+void MiniBasketBall::leap(BubbleField& field) {
+    const int depth = field.indexOf(*this); // snow and reeds that come later must lie over it
+    field.putChildToLayer(*this, field.layerTop());
+    PivotPoint::setToPoint(*this, foot);
+    const double top = cell * pos()->y;
+    const auto land = [this, &field, depth] { field.putChildToLayer(*this, field.layerBalls(), std::min(depth, field.childCount())); };
+    rt::clock().tween(this, 0.1 * OVERTURN_TIME, rt::Ease::OutQuad).scale(leapScale).y(top).onComplete([this, top, land] {
+        rt::clock().tween(this, 0.3 * OVERTURN_TIME, rt::Ease::OutBounce).scale(1).y(top + foot.y).onComplete(land);
+    });
+}
+
+void MiniBasketBall::tip() {
+    rt::clock().tween(this, 0.2 * OVERTURN_TIME).rotation(tipAngle).onComplete([this] {
+        rt::clock().tween(this, 0.8 * OVERTURN_TIME, rt::Ease::OutElastic).rotation(0).onComplete([this] {
+            rt::clock().removeTweens(this);
+            overturnInProcess_ = false;
+        });
+    });
+}
+
+void MiniBasketBall::spill(rt::DisplayObject& vegetable) {
+    rt::Random& chance = rt::looks();
+    const double start = vegetable.y();
+    vegetable.setTouchable(false);
+    rt::clock().removeTweens(&vegetable); // it may just be dropping in
+    rt::clock().tween(&vegetable, DROP_OUT_TIME).x(vegetable.x() + chance.between(0, spillWidth)).rotation(chance.between(2 * pi, 4 * pi));
+    rt::clock()
+        .tween(&vegetable, chance.between(0.1, 0.3) * DROP_OUT_TIME, rt::Ease::OutQuad)
+        .y(start - chance.between(cell / 2, cell))
+        .onComplete([&vegetable, start] {
+            rt::clock()
+                .tween(&vegetable, 0.9 * DROP_OUT_TIME, rt::Ease::InQuad)
+                .y(start + spillDepth)
+                .scale(spiltScale)
+                .alpha(spiltAlpha)
+                .onComplete([&vegetable] { vegetable.dispose(); });
+        });
+}
+
+} // namespace hollyfen

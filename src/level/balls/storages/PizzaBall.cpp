@@ -1,0 +1,134 @@
+#include "level/balls/storages/PizzaBall.h"
+
+#include "assets/Root3dAsset.h"
+#include "base/PivotPoint.h"
+#include "base/log/Log.h"
+#include "base/sound/MSound.h"
+#include "base/sound/SoundManager.h"
+#include "level/Textures.h"
+#include "level/balls/BallImage.h"
+#include "level/balls/storages/PizzaPattern.h"
+#include "level/balls/storages/StorageSticker.h"
+#include "runtime/anim/Clock.h"
+#include "toolkit/particles/ParticleManager.h"
+#include "toolkit/particles/ParticlesPreset.h"
+
+#include <cmath>
+#include <numbers>
+
+namespace hollyfen {
+
+namespace {
+
+constexpr double ROTATION_ONE_STEP = std::numbers::pi / 4;
+constexpr double START_ROTATION = -1.5 * ROTATION_ONE_STEP; // where the first sticker of an unturned pizza lies
+constexpr double DISTANCE_FROM_CENTER = 46;
+constexpr int firstFaced = 2; // the neighbour of that sticker
+
+constexpr double turnSeconds = 0.3, pulseScale = 1.05;
+constexpr double frySeconds = 1;
+constexpr double missingPicture = 105;
+
+// With its middle on the pizza's.
+rt::DisplayPtr layerOf(rt::TexturePtr texture) {
+    rt::DisplayPtr layer = rt::make<rt::Quad>(missingPicture, missingPicture, 0x00ff00);
+    if (texture) {
+        layer = rt::make<rt::Picture>(std::move(texture));
+        layer->setScale(1 / BallImage::TEXTURE_SCALE_ATLAS_MAIN);
+    }
+    PivotPoint::center(*layer);
+    layer->setPosition(0, 0);
+    return layer;
+}
+
+} // namespace
+
+void PizzaBall::created() {
+    StorageBall::created();
+    view_->setPosition(SIZE, SIZE);
+    view_->setTouchable(false); // turned, its corners would cover the neighbours
+    view_->add(layerOf(textureOf(Root3dAsset::ATLAS_CRYSTALS_MAIN, "pizza_raw")));
+    stuffingItems_ = view_->add(rt::make<rt::Sprite>());
+    view_->add(stickers_);
+}
+
+void PizzaBall::fillItemsList(const LevelData::Storage& config) {
+    StorageBall::fillItemsList(config);
+    if (items().size() < COUNT_PIECE) Log::e("НЕ ПОЛНЫЙ КОНФИГ ПИЦЦЫ", storageID());
+}
+
+void PizzaBall::initStickers() {
+    for (std::size_t i = 0; i < items().size(); ++i) addSticker(i, 1);
+    setRotationAndPositionStikers();
+}
+
+// At rest: the pizza is turned, its stickers stand upright before the cells that they face.
+void PizzaBall::setRotationAndPositionStikers() {
+    const double turned = rotation_ * ROTATION_ONE_STEP;
+    rt::clock().removeTweens(view_.get());
+    view_->setRotation(turned);
+    view_->setScale(1);
+    stickers_->setRotation(-turned);
+    for (std::size_t i = 0; i < items().size(); ++i) {
+        const double direction = START_ROTATION + turned + double(i) * ROTATION_ONE_STEP;
+        StorageSticker& sticker = stickerAt(i);
+        rt::clock().removeTweens(&sticker);
+        sticker.setPosition(DISTANCE_FROM_CENTER * std::cos(direction), DISTANCE_FROM_CENTER * std::sin(direction));
+        sticker.setRotation(0);
+    }
+}
+
+void PizzaBall::rotate() {
+    if (isFrozen()) return;
+    setRotationAndPositionStikers(); // the last turn may not have ended
+    ++rotation_;
+    for (std::size_t i = 0; i < items().size(); ++i)
+        rt::clock().tween(&stickerAt(i), turnSeconds, rt::Ease::OutBack).rotation(-ROTATION_ONE_STEP);
+    pulse(turnSeconds);
+    rt::clock().tween(view_.get(), turnSeconds, rt::Ease::OutBack).rotation(view_->rotation() + ROTATION_ONE_STEP).onComplete([this] {
+        steam();
+        setRotationAndPositionStikers();
+    });
+}
+
+void PizzaBall::pulse(double seconds) {
+    rt::clock().tween(view_.get(), seconds / 2, rt::Ease::OutBack).scale(pulseScale).repeat(2).reverse();
+}
+
+void PizzaBall::steam() { ParticleManager::createParticles(*this, ParticlesPreset::PIZZA_STEAM, view_->x(), view_->y()); }
+
+bool PizzaBall::collectItem(int ballType, BubblePosition from) {
+    const int neighbour = PizzaPattern::getNumberSector(*pos(), from);
+    if (neighbour < 0) return false;
+    const auto item = std::size_t(((neighbour - firstFaced - rotation_) % COUNT_PIECE + COUNT_PIECE) % COUNT_PIECE);
+    const int offered = ballType == WORM_TRANFORM_2 ? BallType::WORM : ballType; // matched chrysalises make the butterfly
+    return item < items().size() && items()[item].ballType == offered && take(item);
+}
+
+void PizzaBall::putItemToStorage(std::size_t item) {
+    if (items()[item].requiredLeft > 0) return;
+    SoundManager::addPostSound(items()[item].ballType == BallType::WORM ? MSound::UPGRADE_BUTTERFLY : MSound::ADD_COLLECTED_ITEM);
+    stuffingItems_->add(layerOf(textureOf(Root3dAsset::ATLAS_CRYSTALS_MAIN, "ingridients/ingr_" + std::to_string(item + 1))));
+    stickerAt(item).setVisible(false);
+}
+
+BubbleActionsPack PizzaBall::collectStorage() {
+    BubbleActionsPack pack = StorageBall::collectStorage();
+    for (const BubbleActionPtr& action : pack) action->timeout = int(frySeconds * 1000);
+    if (!pack.empty()) fry();
+    return pack;
+}
+
+// It goes on spinning on its way to the counter.
+void PizzaBall::fry() {
+    const auto fried = layerOf(textureOf(Root3dAsset::ATLAS_CRYSTALS_MAIN, "pizza_fried"));
+    fried->setAlpha(0);
+    view_->addAt(fried, view_->indexOf(*stuffingItems_));
+    rt::clock().tween(fried.get(), frySeconds).alpha(1);
+    setRotationAndPositionStikers();
+    rt::clock().tween(view_.get(), frySeconds).rotation(view_->rotation() + 2 * std::numbers::pi).repeat(0);
+    pulse(frySeconds);
+    steam();
+}
+
+} // namespace hollyfen

@@ -1,0 +1,66 @@
+#include "level/balls/storages/SkelCauldron.h"
+
+#include "assets/Root3dAsset.h"
+#include "base/PivotPoint.h"
+#include "level/Textures.h"
+#include "level/balls/storages/CauldronRecipe.h"
+#include "level/balls/storages/SkelCauldronFactory.h"
+#include "runtime/display/Picture.h"
+#include "toolkit/particles/SafeBlendMode.h"
+
+namespace hollyfen {
+
+namespace {
+
+constexpr const char* nestedBone = "TB_FX_CAULDRON_ANIM_3"; // holds the cauldron's jug, and the jug's glow
+const std::string sprite = "TB_FX_CAULDRON_SPRITE_";        // how the names of the other bones and of their pictures begin
+
+struct Coloring {
+    const char* bones[3];    // as many as there are
+    const char* pictures[4]; // by colour
+    rt::Blend blend = rt::Blend::Normal;
+};
+constexpr Coloring steam{{"11", "110", "111"}, {"30", "54", "53", "52"}};
+constexpr Coloring liquid{{"7"}, {"7.png", "9.png", "10.png", "8.png"}};
+constexpr Coloring smoke{{"18", "180", "181"}, {"47", "46", "44", "45"}};
+constexpr Coloring jug{{"26"}, {"27.png", "26.png", "25.png", "27.png"}};
+constexpr Coloring stream{{"28"}, {"28_PINK", "28_PINK", "28_BLUE", "28_YELLOW"}};
+constexpr Coloring puddle{{"29", "290", "291"}, {"29_PINK", "29_PINK", "29_BLUE", "29_YELLOW"}};
+constexpr Coloring glow{{"23", "230", "231"}, {"51", "50", "49", "48"}, SafeBlendMode::ADD};
+
+void recolor(SkelArmatureClip& clip, std::initializer_list<Coloring> parts, std::size_t color) {
+    for (const Coloring& part : parts) {
+        const rt::TexturePtr texture = textureOf(Root3dAsset::ATLAS_CAULDRON, sprite + part.pictures[color]);
+        for (const char* bone : part.bones) {
+            if (!bone) break;
+            const auto picture = rt::make<rt::Picture>(texture);
+            PivotPoint::center(*picture);
+            picture->setPosition(0, 0);
+            picture->setBlend(part.blend);
+            clip.reskinBone(sprite + bone, picture);
+        }
+    }
+}
+
+} // namespace
+
+void SkelCauldronJugGlow::setGlowColor(std::size_t color) { recolor(*this, {glow}, color); }
+
+void SkelCauldronJug::setPotionType(std::string_view potion) {
+    const std::size_t color = CauldronRecipe::colorOf(potion);
+    recolor(*this, {jug, stream, puddle}, color);
+    const auto shine = SkelCauldronFactory::getInstance().createJugGlow();
+    shine->setGlowColor(color);
+    shine->setState(SkelCauldronJugGlow::STATE_ANIM);
+    reskinBone(nestedBone, shine);
+}
+
+void SkelCauldron::setPotionType(std::string_view potion) { recolor(*this, {steam, liquid, smoke}, CauldronRecipe::colorOf(potion)); }
+
+void SkelCauldron::holdJug(std::shared_ptr<SkelCauldronJug> held) { reskinBone(nestedBone, std::move(held)); }
+
+void SkelCauldron::releaseJug() {
+    if (armature()) armature()->setBonePicture(nestedBone, nullptr);
+}
+
+} // namespace hollyfen

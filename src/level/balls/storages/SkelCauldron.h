@@ -1,0 +1,40 @@
+#pragma once
+
+#include "toolkit/effects/SkelArmatureClip.h"
+
+// The cauldron, its jug and the jug's glow. Each takes the colour of its potion, see CauldronRecipe.
+namespace hollyfen {
+
+class SkelCauldronJugGlow : public SkelArmatureClip {
+public:
+    static constexpr const char* STATE_ANIM = "ANIM";
+
+    using SkelArmatureClip::SkelArmatureClip;
+    void setGlowColor(std::size_t color);
+};
+
+class SkelCauldronJug : public SkelArmatureClip {
+public:
+    static constexpr const char* STATE_IDLE = "IDLE";
+    static constexpr const char* STATE_ACTION = "ACTION"; // tips over
+    static constexpr const char* STATE_REPEAT = "REPEAT"; // pours
+    static constexpr const char* STATE_HIDE = "HIDE";
+
+    using SkelArmatureClip::SkelArmatureClip;
+    void setPotionType(std::string_view potion);
+};
+
+class SkelCauldron : public SkelArmatureClip {
+public:
+    static constexpr const char* STATE_INACTIVE = "INACTIVE";
+    static constexpr const char* STATE_BOIL = "BOIL";
+    static constexpr const char* STATE_READY = "READY";
+    static constexpr const char* STATE_HIDE = "HIDE";
+
+    using SkelArmatureClip::SkelArmatureClip;
+    void setPotionType(std::string_view potion);
+    void holdJug(std::shared_ptr<SkelCauldronJug> jug); // frees the one before
+    void releaseJug();                                  // lets go of it without freeing it
+};
+
+} // namespace hollyfen

@@ -1,0 +1,106 @@
+#include "level/balls/storages/StorageBall.h"
+
+#include "base/sound/MSound.h"
+#include "base/sound/SoundManager.h"
+#include "level/balls/storages/StorageSticker.h"
+#include "level/field/BubbleField.h"
+#include "runtime/anim/Clock.h"
+
+#include <algorithm>
+
+namespace hollyfen {
+
+void StorageBall::created() {
+    StorageBallPart::created();
+    view_ = add(rt::make<rt::Sprite>());
+    stickers_ = rt::make<rt::Sprite>();
+    stickers_->setTouchable(false);
+}
+
+void StorageBall::init(const std::string& key, const LevelData::Storage& config) {
+    storageID_ = key;
+    fillItemsList(config);
+    initStickers();
+}
+
+void StorageBall::fillItemsList(const LevelData::Storage& config) {
+    for (const auto& [kind, count] : config.needs) itemsList_.emplace_back(kind, count);
+}
+
+// -- Stickers
+
+StorageBall::StickerPlace StorageBall::getStickersMock(std::size_t item) const {
+    static constexpr StickerPlace MOCK_STICKERS[][MOST_KINDS] = {
+        {{1.3, {0, 0}}},
+        {{1.2, {-18, 0}}, {1.2, {18, 0}}},
+        {{1, {-32, 0}}, {1.2, {0, -8}}, {1, {32, 0}}},
+    };
+    return placeOf(MOCK_STICKERS, item);
+}
+
+void StorageBall::initStickers() {
+    for (std::size_t i = 0; i < itemsList_.size(); ++i) {
+        const StickerPlace place = getStickersMock(i);
+        addSticker(i, place.size).setPosition(place.at.x, place.at.y);
+    }
+}
+
+StorageSticker& StorageBall::addSticker(std::size_t item, double size) {
+    const StorageListItem& wanted = itemsList_[item];
+    const auto sticker = stickers_->add(rt::make<StorageSticker>(wanted.ballType, size, isPizza()));
+    sticker->setName("sticker" + std::to_string(wanted.ballType));
+    sticker->setCount(wanted.requiredLeft);
+    return *stickersView_.emplace_back(sticker);
+}
+
+// -- Filling
+
+bool StorageBall::collectItem(int ballType, BubblePosition) {
+    const auto item = std::size_t(std::ranges::find(itemsList_, ballType, &StorageListItem::ballType) - itemsList_.begin());
+    return item < itemsList_.size() && take(item);
+}
+
+bool StorageBall::take(std::size_t item) {
+    int& left = itemsList_[item].requiredLeft;
+    if (left == 0) return false;
+    stickerAt(item).setCount(--left);
+    putItemToStorage(item);
+    return true;
+}
+
+void StorageBall::resetCounters() {
+    for (std::size_t i = 0; i < itemsList_.size(); ++i) {
+        itemsList_[i].reset();
+        stickerAt(i).setCount(itemsList_[i].requiredLeft);
+    }
+}
+
+bool StorageBall::isFull() const {
+    return std::ranges::all_of(itemsList_, [](const StorageListItem& item) { return item.requiredLeft == 0; });
+}
+
+// -- Its cells
+
+std::vector<BubblePosition> StorageBall::getStorageParts() const {
+    const auto [column, row] = *pos();
+    if (!isLarge()) return {{column, row}};
+    return {{column, row}, {column, row + 1}, {column + 1, row}, {column + 1, row + 1}};
+}
+
+bool StorageBall::isFrozen() const {
+    const BubbleField* field = BubbleField::getInstance();
+    if (!field || !pos()) return true;
+    return std::ranges::any_of(getStorageParts(),
+                               [field](BubblePosition at) { return !at.isValid() || field->getCellByPosition(at).isFrozen(); });
+}
+
+BubbleActionsPack StorageBall::collectStorage() {
+    if (std::exchange(alreadyCollected_, true)) return {};
+    rt::clock().removeTweens(this);
+    BubbleActionsPack pack;
+    for (const BubblePosition& at : getStorageParts()) pack.emplace_back(std::make_shared<BubbleActionCollectVO>())->from = at;
+    SoundManager::addPostSound(MSound::BASKET_COMPLETE);
+    return pack;
+}
+
+} // namespace hollyfen

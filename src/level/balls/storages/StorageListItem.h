@@ -1,0 +1,15 @@
+#pragma once
+
+namespace hollyfen {
+
+// One kind of piece that a storage asks for.
+struct StorageListItem {
+    StorageListItem(int type, int count) : ballType(type), requiredTotal(count), requiredLeft(count) {}
+    void reset() { requiredLeft = requiredTotal; }
+
+    const int ballType;
+    const int requiredTotal;
+    int requiredLeft;
+};
+
+} // namespace hollyfen

@@ -1,0 +1,76 @@
+#include "level/mechanics/IngredientsManager.h"
+
+#include "data/BallType.h"
+#include "data/KeyCellType.h"
+#include "runtime/data/Random.h"
+
+namespace hollyfen {
+
+namespace {
+
+bool entersAt(int type, int keyType) {
+    switch (keyType) {
+    case KeyCellType::DROP_PEPPERBOXES: return type == BallType::PEPPERBOX;
+    case KeyCellType::DROP_FLASKS: return BallType::isFlaskType(type);
+    case KeyCellType::DROP_BOXES: return BallType::isBoxType(type);
+    default: return true;
+    }
+}
+
+} // namespace
+
+IngredientsManager::IngredientsManager(const std::vector<LevelData::Supply>& supplies, const LevelData::Requirements& targets) {
+    for (const auto& [type, period, min, cargo] : supplies) {
+        const auto target = std::ranges::find(targets, type, &RequiredItemVO::primeType);
+        kinds_.emplace_back(type, target == targets.end() ? 0 : target->target, period, min, cargo);
+    }
+}
+
+void IngredientsManager::reset() {
+    for (IngredientConfiguration& kind : kinds_) kind.reset();
+    updateQueue();
+}
+
+void IngredientsManager::updateTurn(int moves) {
+    if (std::exchange(turn_, moves) != moves) updateQueue();
+}
+
+void IngredientsManager::addIngredientCreated(int type) {
+    const auto kind = std::ranges::find(kinds_, type, &IngredientConfiguration::type);
+    if (kind == kinds_.end()) return;
+    kind->countCreated(turn_);
+    updateQueue();
+}
+
+void IngredientsManager::addIngredientCollected(int type) {
+    const auto kind = std::ranges::find(kinds_, type, &IngredientConfiguration::type);
+    if (kind == kinds_.end()) return;
+    ++kind->collected;
+    updateQueue();
+}
+
+int IngredientsManager::dueOf(const IngredientConfiguration& kind) const {
+    const int due = kind.due(kind.created - kind.collected, turn_);
+    return kind.type == BallType::PEPPERBOX ? std::min(due, kind.required - kind.created) : due;
+}
+
+void IngredientsManager::updateQueue() {
+    queue_.clear();
+    for (const IngredientConfiguration& kind : kinds_) queue_.insert(queue_.end(), std::size_t(std::max(0, dueOf(kind))), kind.type);
+    rt::rules().shuffle(queue_);
+}
+
+int IngredientsManager::getCertainTypeOfIngredientToAdd(int keyType) {
+    const auto next = std::ranges::find_if(queue_, [keyType](int type) { return entersAt(type, keyType); });
+    if (next == queue_.end()) return 0;
+    const int type = *next;
+    queue_.erase(next);
+    return type;
+}
+
+int IngredientsManager::getIngredientCargo(int type) const {
+    const auto kind = std::ranges::find(kinds_, type, &IngredientConfiguration::type);
+    return kind == kinds_.end() ? 0 : kind->cargo;
+}
+
+} // namespace hollyfen

@@ -1,0 +1,144 @@
+#include "data/KeyCellType.h"
+#include "level/balls/ingredients/BoxBall.h"
+#include "level/mechanics/IngredientsManager.h"
+#include "play/FieldBench.h"
+#include "play/Pictures.h"
+#include "runtime/SteppedApp.h"
+#include "runtime/data/Json.h"
+
+#include <set>
+
+using namespace hollyfen;
+
+namespace {
+
+struct Ingredients : SteppedApp {
+    static rt::Value keys(const std::string& text) { return *rt::json::parse("{" + text + "}"); }
+    static int countOf(FieldBench& bench, int type) {
+        return int(bench.field().getCellsWithBallsOfType(type).size());
+    }
+    // It has a cargo, but no further one is due.
+    static rt::Value supplied(int type, const std::string& targets) {
+        return keys(fmt::format(R"("ingredients": {{"{}": {{"cargo": 3}}}}, "questRequirements": {{{}}})", type, targets));
+    }
+};
+
+} // namespace
+
+TEST(IngredientSupply, KeepsItsQuotas) {
+    struct Case {
+        const char* name;
+        LevelData::Supply supply; // type, period, min
+        const char* history;      // c: created, x: collected, +: a move, -: a bought move
+        int due;
+    };
+    const Case cases[] = {
+        {"the least number", {8, 0, 2}, "", 2},
+        {"one for each that has left", {8, 0, 2}, "ccx", 1},
+        {"no pepperbox beyond the target", {8, 0, 2}, "ccxxccxx", 1},
+        {"nor when the field is empty", {8, 1, 2}, "cccccxxxxx+++++++", 0},
+        {"flasks beyond it", {800, 0, 1}, "cxcxcxcxcxcx", 1},
+        {"before the period", {800, 4, 0}, "+++", 0},
+        {"after it", {800, 4, 0}, "++++", 1},
+        {"what found no room stays due", {800, 4, 0}, "++++++++", 2},
+        {"one that came early pays nothing", {800, 4, 0}, "++c++", 1},
+        {"one piece serves both rules", {800, 4, 1}, "++++c", 0},
+        {"bought moves cancel the least number", {800, 4, 1}, "++++c++++cxx-----", 0},
+        {"until the period has caught up", {800, 4, 1}, "++++c++++cxx-----+++++", 1},
+    };
+    for (const Case& c : cases) {
+        IngredientsManager supply({c.supply}, {RequiredItemVO(std::to_string(c.supply.type), 5)});
+        supply.reset();
+        int turn = 0;
+        for (const char event : std::string_view(c.history)) {
+            if (event == 'c') supply.addIngredientCreated(c.supply.type);
+            if (event == 'x') supply.addIngredientCollected(c.supply.type);
+            supply.updateTurn(turn += (event == '+') - (event == '-'));
+        }
+        EXPECT_EQ(supply.ingredientsToAddTotal(), c.due) << c.name;
+    }
+}
+
+TEST(IngredientSupply, GivesEachKeyCellItsOwnKind) {
+    IngredientsManager supply({{8, 0, 1}, {801, 0, 1}, {905, 0, 1}}, {RequiredItemVO("8", 1)});
+    supply.reset();
+    EXPECT_EQ(supply.getCertainTypeOfIngredientToAdd(KeyCellType::DROP_FLASKS), 801);
+    EXPECT_EQ(supply.getCertainTypeOfIngredientToAdd(KeyCellType::DROP_FLASKS), 0);
+    EXPECT_EQ(supply.getCertainTypeOfIngredientToAdd(KeyCellType::DROP_PEPPERBOXES), 8);
+    EXPECT_EQ(supply.getCertainTypeOfIngredientToAdd(KeyCellType::DROP_INGREDIENTS), 905);
+    EXPECT_EQ(supply.getCertainTypeOfIngredientToAdd(KeyCellType::DROP_BOXES), 0);
+}
+
+TEST_F(Ingredients, NoMorePepperboxesComeThanTheLevelAsksForAndEachCountsOnce) {
+    FieldBench bench(emptyMap, keys(R"("type": "ingrid", "ingredients": {"8": {"min": 2}}, "questRequirements": {"8": 3, "c71": 1})"));
+    std::set<BallPtr> seen;
+    EXPECT_EQ(countOf(bench, BallType::PEPPERBOX), 2);
+    for (int pull = 0; pull < 40; ++pull) { // the lowest piece under a pepperbox goes
+        const auto cells = bench.field().getCellsWithBallsOfType(BallType::PEPPERBOX);
+        EXPECT_LE(cells.size(), 2u);
+        for (const BubbleCell* cell : cells) seen.insert(cell->ball());
+        bench.removeAndFall(cells.empty() ? 0 : int(cells[0]->x), 7);
+        bench.settle();
+        EXPECT_EQ(bench.count("8"), int(bench.logged("event INGRIDIENT_FALL_COMPLETE").size()));
+    }
+    EXPECT_EQ(bench.count("8"), 3);
+    EXPECT_EQ(seen.size(), 3u);
+    EXPECT_EQ(countOf(bench, BallType::PEPPERBOX), 0);
+}
+
+TEST_F(Ingredients, AFallenOneCountsOnceWhicheverRoadComesFirst) {
+    for (const bool ownFlightFirst : {true, false}) {
+        FieldBench bench(with(quietField, 2, 3, "8"), keys(R"("questRequirements": {"8": 3})"));
+        auto& pepperbox = static_cast<IngredientBall&>(*bench.cell(2, 3).ball());
+        pepperbox.isFallen = true;
+        if (ownFlightFirst) pepperbox.finishFalling();
+        bench.cell(2, 3).collectElement();
+        pepperbox.finishFalling();
+        bench.run(3);
+        EXPECT_EQ(bench.count("8"), 1) << ownFlightFirst;
+        EXPECT_FALSE(bench.field().isAnythingUnderWay());
+    }
+}
+
+TEST_F(Ingredients, ABoxOpensAtItsThirdCrackAndCountsOnce) {
+    FieldBench bench(with(quietField, 3, 1, "904"), supplied(904, R"("904": 2)"));
+    const auto box = std::static_pointer_cast<BoxBall>(bench.cell(3, 1).ball());
+    box->update();
+    for (const int state : {3, 4}) {
+        EXPECT_FALSE(box->wasActivated());
+        for (const int column : {2, 3, 4}) bench.field().addBall(column, 0, BallType::TOMATO);
+        bench.field().lockField();
+        bench.field().searchForMatches();
+        EXPECT_EQ(box->currentState, state);
+        bench.settle();
+    }
+    EXPECT_TRUE(box->disposed());
+    EXPECT_EQ(bench.count("904"), 1);
+}
+
+TEST_F(Ingredients, FlasksAndBoxesChangeAsManyPiecesAsTheirCargo) {
+    struct Case {
+        int type;
+        std::set<std::string> changes; // as the field's trace tells them
+    };
+    const std::string cherryBomb = "to -1_27", swamp = "to -1_-1 cell 71";
+    const Case cases[] = {
+        {800, {"to 4_-1"}}, {801, {cherryBomb, swamp}}, {902, {"to 2_-1"}}, {907, {"to -1_4"}},
+        {908, {"to 4_-1"}}, {909, {cherryBomb, swamp, "to -1_-1 cell 81", "to -1_-1 cell 51"}},
+    };
+    for (const auto& [type, changes] : cases) {
+        SCOPED_TRACE(type);
+        FieldBench bench(with(quietField, 3, 2, std::to_string(type)), supplied(type, R"("4": 500, "802": 5, "803": 5)"));
+        const BallPtr piece = bench.cell(3, 2).ball();
+        bench.field().lockField();
+        bench.field().useBoosterOnBalls({piece});
+        const int shivers = bench.count("802") + bench.count("803");
+        EXPECT_EQ(shivers, BallType::isFlaskType(type) ? 1 : 0);
+        while (bench.logged("transform").empty() && bench.frame < 200) bench.run(1 / 60.0);
+        EXPECT_EQ(piece->alpha(), 0);
+        EXPECT_EQ(bench.logged("transform").size(), 3u);
+        for (const std::string& line : bench.logged("transform")) EXPECT_TRUE(changes.contains(line.substr(line.find("to ")))) << line;
+        bench.settle();
+        EXPECT_EQ(bench.count("802") + bench.count("803"), shivers);
+    }
+}

@@ -1,0 +1,238 @@
+#include "level/balls/creatures/CherryBombBall.h"
+#include "level/balls/storages/CauldronBall.h"
+#include "level/balls/storages/MiniBasketBall.h"
+#include "level/balls/storages/PizzaBall.h"
+#include "level/balls/storages/StorageSticker.h"
+#include "play/FieldBench.h"
+#include "play/Pictures.h"
+#include "runtime/SteppedApp.h"
+#include "runtime/data/Json.h"
+#include "runtime/display/Stage.h"
+
+using namespace hollyfen;
+
+namespace {
+
+// Peppers, pumpkins and melons only, and only they fall in: what the storages want comes from the tests.
+const std::string bed = "1 3 6 1 3 6 1 3\n"
+                        "3 6 1 3 6 1 3 6\n"
+                        "6 1 3 6 1 3 6 1\n"
+                        "1 3 6 1 3 6 1 3\n"
+                        "3 6 1 3 6 1 3 6\n"
+                        "6 1 3 6 1 3 6 1\n"
+                        "1 3 6 1 3 6 1 3\n"
+                        "3 6 1 3 6 1 1 6\n";
+
+struct Storages : SteppedApp {
+    std::unique_ptr<FieldBench> bench;
+
+    // The storage stands at column 1, row 3. The level cannot be won by the way.
+    template <class Kind = StorageBall>
+    Kind& open(int code, const std::string& config, const std::string& more = R"("type": "move")") {
+        const std::string text = fmt::format(R"({{"{}": {{"13": {}}}, "questRequirements": {{"{}": 2}}, {}}})",
+                                             code == BallType::PIZZA ? "pizza" : "baskets", config, code, more);
+        rt::Value record = *rt::json::parse(text);
+        record.set("elementsChances", *rt::json::parse(R"({"1": 1, "3": 1, "6": 1})"));
+        bench.reset();
+        bench = std::make_unique<FieldBench>(with(bed, 1, 3, std::to_string(code)), record);
+        return dynamic_cast<Kind&>(*bench->cell(1, 3).ball());
+    }
+    // A move that makes a line of three in row 2, along the storage's upper side.
+    void matchAbove(int vegetable) {
+        for (const auto& [column, row] : {std::pair{1, 2}, {2, 2}, {3, 1}}) bench->field().addBall(column, row, vegetable);
+        bench->swipe(3, 1, 0, 1);
+        bench->settle();
+    }
+    void tap(int column, int row) {
+        const rt::Point at = bench->field().toGlobal(bench->cell(column, row).getCenterPoint());
+        rt::stage().touch(1, rt::TouchPhase::Began, at);
+        rt::stage().touch(1, rt::TouchPhase::Ended, at);
+    }
+    static void fill(StorageBall& storage) {
+        for (const StorageListItem& item : storage.items())
+            while (storage.collectItem(item.ballType, {})) {}
+    }
+    bool hasStorage() const {
+        return bench->field().hasAnyBallOfType(BallType::STORAGE_PART) || bench->cell(1, 3).ball()->isStorage();
+    }
+};
+
+const std::string tomatoPizza = R"([{"4": 1}, {"4": 1}, {"4": 1}, {"4": 1}, {"4": 1}, {"4": 1}, {"4": 1}, {"4": 1}])";
+
+} // namespace
+
+TEST_F(Storages, ABasketTakesOneFromEachMatchAndLeavesWhenItIsFull) {
+    const StorageBall& basket = open(BallType::BASKET, R"({"2": 3, "5": 1})");
+    matchAbove(BallType::TOMATO);
+    for (const char* left : {"3", "2", "1"}) {
+        EXPECT_EQ(basket.stickerAt(0).shownCount(), left);
+        matchAbove(BallType::WATERMELON);
+    }
+    EXPECT_EQ(basket.stickerAt(0).shownCount(), "");
+    EXPECT_TRUE(basket.stickerAt(0).isChecked());
+    EXPECT_FALSE(basket.stickerAt(1).isChecked());
+    EXPECT_EQ(bench->count("700"), 0);
+
+    matchAbove(BallType::AUBERGINE);
+    EXPECT_FALSE(hasStorage());
+    EXPECT_EQ(bench->count("700"), 1);
+    EXPECT_EQ(bench->picture().find('0'), std::string::npos) << "its cells are filled again";
+}
+
+TEST_F(Storages, OneFrozenCellClosesTheWholeStorage) {
+    const StorageBall& basket = open(BallType::BASKET, R"({"2": 3})");
+    bench->cell(2, 4).setSnow(1);
+    matchAbove(BallType::WATERMELON);
+    EXPECT_EQ(basket.items()[0].requiredLeft, 3);
+}
+
+TEST_F(Storages, ABlastSpillsAMiniBasket) {
+    struct Case {
+        const char* name;
+        int bomb; // goes off beside it
+        bool snow, rocking;
+        int left; // of 5, after it had taken 3
+    };
+    const Case cases[] = {
+        {"it starts again", 21, false, false, 5},          {"a tomato of that blast counts anew", 41, false, false, 4},
+        {"the pumpkin spares it", 63, false, false, 2},    {"snow holds it", 21, true, false, 2},
+        {"not while it still rocks", 21, false, true, 2},
+    };
+    for (const Case& c : cases) {
+        auto& basket = open<MiniBasketBall>(BallType::MINI_BASKET, R"({"4": 5})");
+        if (c.rocking) basket.overturn();
+        for (int i = 0; i < 3; ++i) basket.collectItem(BallType::TOMATO, {});
+        bench->field().addBall(1, 2, BallType::TOMATO); // only the T bomb reaches it
+        bench->cell(1, 3).setSnow(c.snow);
+        bench->field().lockField();
+        bench->field().useBoosterOnBalls({bench->field().addBall(2, 3, c.bomb)});
+        bench->run(0.9); // before whatever falls in can make another bomb
+        EXPECT_EQ(basket.stickerAt(0).shownCount(), std::to_string(c.left)) << c.name;
+        bench->settle();
+        bench->run(MiniBasketBall::OVERTURN_TIME + 0.1);
+        EXPECT_EQ(basket.parent(), &bench->field()) << c.name;
+        EXPECT_LT((basket.convert({}, bench->field()) - bench->cell(1, 3).getZeroPoint()).length(), 0.01) << c.name;
+    }
+}
+
+TEST_F(Storages, APizzaSectorTakesOnlyFromTheCellThatItFaces) {
+    struct Case {
+        int turns;
+        BubblePosition from;
+        int sector; // -1: none
+    };
+    const Case cases[] = {
+        {0, {2, 2}, 0},  {0, {3, 3}, 1},  {0, {3, 4}, 2}, {0, {2, 5}, 3}, {0, {1, 5}, 4},  {0, {0, 4}, 5},
+        {0, {0, 3}, 6},  {0, {1, 2}, 7},  {1, {3, 3}, 0}, {1, {2, 2}, 7}, {7, {0, 3}, 7},  {8, {2, 2}, 0},
+        {21, {0, 3}, 1}, {21, {3, 4}, 5}, {0, {0, 2}, -1}, {3, {3, 5}, -1},
+    };
+    for (const auto& [turns, from, sector] : cases) {
+        SCOPED_TRACE(fmt::format("{} turns, from {}", turns, from.toString()));
+        auto& pizza = open<PizzaBall>(BallType::PIZZA, tomatoPizza);
+        for (int i = 0; i < turns; ++i) pizza.rotate();
+        EXPECT_FALSE(pizza.collectItem(BallType::MELON, from));
+        EXPECT_EQ(pizza.collectItem(BallType::TOMATO, from), sector >= 0);
+        EXPECT_FALSE(pizza.collectItem(BallType::TOMATO, from));
+        for (int i = 0; i < 8; ++i) EXPECT_EQ(pizza.stickerAt(std::size_t(i)).visible(), i != sector);
+        if (sector < 0) continue;
+        bench->run(0.5); // the sticker has come to lie before that cell
+        const StorageSticker& sticker = pizza.stickerAt(std::size_t(sector));
+        const rt::Point place = sticker.parent()->convert(sticker.position(), bench->field());
+        EXPECT_LT((place - bench->field().getCellByPosition(from).getCenterPoint()).length(), BaseBall::SIZE);
+    }
+}
+
+TEST_F(Storages, APizzaTurnsAfterEachMoveUnlessItIsFrozenAndLeavesWithAllItsToppings) {
+    auto& pizza = open<PizzaBall>(BallType::PIZZA, tomatoPizza);
+    const auto done = [&pizza] {
+        std::string sectors;
+        for (const StorageListItem& item : pizza.items()) sectors += item.requiredLeft == 0 ? 'x' : '.';
+        return sectors;
+    };
+    matchAbove(BallType::TOMATO);
+    EXPECT_EQ(done(), "x......x");
+    bench->cell(2, 4).setSnow(1);
+    matchAbove(BallType::TOMATO);
+    bench->cell(2, 4).setSnow(0);
+    matchAbove(BallType::TOMATO);
+    EXPECT_EQ(done(), "x.....xx");
+    for (int move = 0; move < 5; ++move) matchAbove(BallType::TOMATO);
+    EXPECT_FALSE(hasStorage());
+    EXPECT_EQ(bench->count("720"), 1);
+}
+
+TEST_F(Storages, AChrysalisFillsTheButterflysSector) {
+    auto& pizza = open<PizzaBall>(BallType::PIZZA, R"([{"10": 1})" + tomatoPizza.substr(tomatoPizza.find(',')));
+    EXPECT_EQ(pizza.stickerAt(0).shownCount(), "");
+    EXPECT_FALSE(pizza.collectItem(BaseBall::WORM_TRANFORM_1, {2, 2}));
+    EXPECT_TRUE(pizza.collectItem(BaseBall::WORM_TRANFORM_2, {2, 2}));
+}
+
+TEST_F(Storages, ACauldronIsPouredAsOftenAsItHasChargesAndCostsNoMove) {
+    auto& cauldron = open<CauldronBall>(BallType::CAULDRON, R"({"2": 3, "4": 3, "charges": 2})");
+    matchAbove(BallType::WATERMELON);
+    EXPECT_TRUE(cauldron.isBoiling());
+    tap(2, 4);
+    EXPECT_TRUE(bench->isOpen());
+    for (const int vegetable : {2, 2, 4, 4, 4}) matchAbove(vegetable);
+    ASSERT_TRUE(cauldron.isReadyToUse());
+    EXPECT_EQ(cauldron.charges(), 1);
+    const int moves = bench->level().gdata->movesLeft();
+
+    const auto bomb = std::static_pointer_cast<CherryBombBall>(bench->field().addBall(6, 5, 85));
+    bench->field().addBall(6, 6, 42);
+    tap(2, 4);
+    tap(6, 6); // a bomb takes no potion
+    bench->run(3);
+    EXPECT_FALSE(bench->isOpen());
+    tap(6, 5);
+    bench->settle();
+    EXPECT_EQ(bench->type(6, 5), BallType::AUBERGINE);
+    EXPECT_EQ(bench->subtype(6, 5), BaseBall::L_BOMB);
+    EXPECT_FALSE(bomb->isCherryBomb());
+    EXPECT_EQ(cauldron.stickerAt(0).shownCount(), "3");
+
+    fill(cauldron);
+    tap(1, 3);
+    bench->field().addBall(7, 0, BallType::TOMATO);
+    tap(7, 0);
+    bench->settle();
+    EXPECT_FALSE(hasStorage());
+    EXPECT_EQ(bench->count("710"), 1);
+    EXPECT_EQ(bench->level().gdata->movesLeft(), moves);
+}
+
+TEST_F(Storages, ThePotionFollowsFromItsTwoVegetables) {
+    const std::pair<const char*, int> recipes[] = {
+        {R"({"4": 1, "2": 2, "charges": 2})", BaseBall::L_BOMB},
+        {R"({"6": 1, "3": 1, "charges": 2})", BaseBall::T_BOMB},
+        {R"({"1": 1, "5": 1, "charges": 2})", BaseBall::SUPERBOMB_TOMATO},
+    };
+    for (const auto& [config, subtype] : recipes) {
+        fill(open(BallType::CAULDRON, config));
+        bench->field().addBall(5, 1, BallType::TOMATO);
+        tap(1, 3);
+        tap(5, 1);
+        bench->settle();
+        EXPECT_EQ(bench->subtype(5, 1), subtype) << config;
+    }
+}
+
+TEST_F(Storages, AJugThatNoCellWouldTakeStaysOnItsCauldron) {
+    fill(open(BallType::CAULDRON, R"({"2": 1, "4": 1, "charges": 1})"));
+    for (BubbleCell* cell : bench->field().getEffectTargetCandidates(BubbleCell::isVulnerableToCauldronPotion))
+        cell->ball()->setSubType(BaseBall::T_BOMB);
+    tap(1, 3);
+    EXPECT_TRUE(bench->field().isEnableMove());
+}
+
+TEST_F(Storages, TheClockEndsALevelWhileTheJugIsCarriedOrPoured) {
+    for (const bool pours : {false, true}) {
+        fill(open(BallType::CAULDRON, R"({"2": 1, "4": 1, "charges": 1})", R"("type": "time", "timeLimit": 2)"));
+        tap(1, 3);
+        bench->run(1);
+        if (pours) tap(5, 1);
+        bench->run(2);
+        EXPECT_EQ(bench->level().endCode(), BubbleMain::END_GAME_LOSE_TIME) << pours;
+    }
+}
