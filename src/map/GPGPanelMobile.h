@@ -1,13 +1,20 @@
 #pragma once
 
-#include "runtime/display/Sprite.h"
+#include "map/SlideOut.h"
 
 namespace hollyfen {
 
-// The slide-out of the game services. Not built yet.
-class GPGPanelMobile : public rt::Sprite {
+// The slide-out with the ways into the game services: achievements, gifts and their quests.
+class GPGPanelMobile : public SlideOut {
 public:
-    void destruct() { removeFromParent(true); }
+    void addListenerFromBtn() override;
+
+protected:
+    std::string parseUIClass() const override { return "GplayPanelContainer"; }
+    int boardWidth() const override { return 140; }
+
+private:
+    void open(void (*screen)());
 };
 
 } // namespace hollyfen

@@ -1,24 +1,65 @@
 #pragma once
 
+#include "map/EdgeAnchors.h"
 #include "map/MainPanel.h"
-#include "social/SocNetworkPanelMobile.h"
 
 #include <memory>
 
 namespace hollyfen {
 
-// The HUD of the map. Not built yet.
+class QuestsListView;
+class SaleBadge;
+class SocNetworkPanelMobile;
+
+// The map's controls on the screen: along its edges in either orientation, with what is on offer and the list of quests.
 class MainPanelMobile : public MainPanel {
 public:
-    static inline bool hasInited = false, isShowingPopup = false;
-    std::shared_ptr<SocNetworkPanelMobile> socNetworkPanel;
-    static void freeze() {}
-    static void unfreeze() {}
-    void onResize() {}
-    void destruct() { removeFromParent(true); }
-    void updateBtnGPlayPosition() {}
-    void updateActionLabels() {}
-    void setBtnMinesweeperVisible(bool) {}
+    static inline bool hasInited = false;
+    static void freeze(); // no touches while something covers the map
+    static void unfreeze();
+
+    MainPanelMobile();
+    ~MainPanelMobile() override;
+    void destruct() override;
+
+    std::shared_ptr<SocNetworkPanelMobile> socNetworkPanel; // shared with the menu
+
+    // -- MainPanelMobile.cpp: where everything stands
+
+    void onResize() override;
+    void updateActionButtons() override; // the column above the shop's button
+    void updateQuestButtons() override;
+    void updateBtnGPlayPosition();
+    void updateSocNetworkPanel();
+    void setBtnMinesweeperVisible(bool on);
+
+    // -- MainPanelMobile_offers.cpp: sales and quests
+
+    void updateActionLabels();
+    void notifyQuestProfileChange(); // waits for the login's end, but two seconds at most
+
+protected:
+    void created() override;
+    std::string parseUIClass() const override { return "MapPanelMobileMock"; }
+
+private:
+    void placeTopRow();
+    rt::Point questsPlace() const;
+
+    void watchOffers();
+    void onProductsLoaded();
+    void checkSale();
+    void updateShopLabel();
+    void showQuests();
+    void removeQuests();
+    void leaveQuests();
+
+    EdgeAnchors anchors_;
+    double shopScale_ = 1; // in the layout
+    std::unique_ptr<SaleBadge> saleBadge_;
+    rt::TimerId questsRefresh_ = 0;
+    rt::SpritePtr questsHolder_;
+    std::shared_ptr<QuestsListView> questsList_;
 };
 
 } // namespace hollyfen

@@ -28,13 +28,9 @@ namespace {
 constexpr const char* titleLayout = "MenuTitleFirstHalloweenInt";
 constexpr int untilLoginRefreshes = 60; // frames
 constexpr double touchReturns = 6000;   // milliseconds
-constexpr int settingsWidth = 126;      // of the slide-out's board
 
-struct Edges {
-    const char* name;
-    bool right, bottom;
-};
-constexpr Edges childAlign[] = {{"btnPlay", false, true}, {"btnSettings", true, true}, {"socNetworkPanel", false, true}};
+constexpr EdgeAnchors::Rule childAlign[] = {
+    {"btnPlay", EdgeAnchors::BOTTOM}, {"btnSettings", EdgeAnchors::CORNER}, {"socNetworkPanel", EdgeAnchors::BOTTOM}};
 
 } // namespace
 
@@ -66,10 +62,7 @@ void MenuPanel::firstArrival() {
     if (std::exchange(arrived_, true)) return;
     createSettings();
     onLangReady();
-    for (const Edges& edges : childAlign) {
-        auto& object = getChild(edges.name);
-        initPositions_.push_back({&object, edges.right, edges.bottom, object.position(), object.width()});
-    }
+    anchors_.record(*this, childAlign);
     socNetworkPanel->setVisible(true);
     TimeoutUtil::timeout(this, untilLoginRefreshes, [this] { socNetworkPanel->updateBtnsFrames(); });
     bgLandscape_ = rt::make<rt::Picture>(textureOf(Root3dAsset::MENU_LANDSCAPE, Root3dAsset::MENU_LANDSCAPE));
@@ -113,12 +106,7 @@ void MenuPanel::onPlay() {
     Connection::getStock();
 }
 
-void MenuPanel::onSettings() {
-    if (Main::settingsPanelInstance->visible())
-        Main::settingsPanelInstance->hide();
-    else
-        Main::settingsPanelInstance->show();
-}
+void MenuPanel::onSettings() { Main::settingsPanelInstance->toggle(); }
 
 // -- where everything stands
 
@@ -129,22 +117,16 @@ void MenuPanel::onResize() {
 }
 
 void MenuPanel::placeControls() {
-    const double root = Root3d::instance->scaleX();
-    const double scale = double(std::max(Dim::W, Dim::H)) / Dim::MOB_GUI_WIDTH / root;
-    const double width = Dim::W / scale / root, height = Dim::H / scale / root; // what the screen shows of the layout
-    const double dx = std::trunc(Dim::MOB_GUI_WIDTH - width), dy = std::trunc(Dim::MOB_GUI_HEIGHT - height);
-    controls_->setScale(scale);
-    for (const Place& place : initPositions_)
-        place.child->setPosition(place.position.x - (place.right ? dx : 0), place.position.y - (place.bottom ? dy : 0));
-
+    controls_->setScale(EdgeAnchors::scale());
+    anchors_.apply();
+    const double width = EdgeAnchors::inSight().width, settings = anchors_.widthOf(*btnSettings);
     if (Dim::isPortrait()) { // the login and the settings in the middle of what the way into the game leaves on both sides
-        const double play = (width - initPositions_[0].width) / 2, login = initPositions_[2].width;
+        const double play = (width - anchors_.widthOf(*btnPlay)) / 2;
         btnPlay->setX(play);
-        socNetworkPanel->setX((play - login) / 2);
-        btnSettings->setX(width - socNetworkPanel->x() - initPositions_[1].width);
+        socNetworkPanel->setX((play - anchors_.widthOf(*socNetworkPanel)) / 2);
+        btnSettings->setX(width - socNetworkPanel->x() - settings);
     }
-    Main::settingsPanelInstance->setPosition(btnSettings->x() + (initPositions_[1].width - settingsWidth) / 2,
-                                             btnSettings->y() + 5);
+    Main::settingsPanelInstance->placeBehind(*btnSettings, settings);
 }
 
 } // namespace hollyfen

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "map/EdgeAnchors.h"
 #include "runtime/display/Picture.h"
 #include "social/SocNetworkPanelMobile.h"
 #include "toolkit/buttons/Button.h"
@@ -28,13 +29,6 @@ protected:
     rt::Sprite& parseContainer() override;
 
 private:
-    struct Place { // of a child in the layout
-        rt::DisplayObject* child;
-        bool right, bottom; // the edges that it keeps its distance to
-        rt::Point position;
-        double width; // at rest: a pressed button is smaller
-    };
-
     void firstArrival();
     void createSettings();
     void placeControls();
@@ -44,7 +38,7 @@ private:
 
     rt::SpritePtr controls_; // scaled as a whole
     rt::PicturePtr titleFirst_, bgLandscape_, bgPortrait_;
-    std::vector<Place> initPositions_;
+    EdgeAnchors anchors_;
     bool arrived_ = false;
 };
 

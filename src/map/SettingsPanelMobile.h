@@ -1,34 +1,27 @@
 #pragma once
 
-#include "runtime/display/Touch.h"
+#include "map/SlideOut.h"
 #include "toolkit/buttons/Button.h"
 
 namespace hollyfen {
 
-// The slide-out with the switches: it comes up behind the settings button of a screen and goes when a touch ends outside it.
-// Which switches it has depends on the screen that is up when it is made; that screen places it, opens it and closes it.
-class SettingsPanelMobile : public Container {
+// The slide-out with the switches, behind the settings button. Which ones it has depends on the screen that is up when it is
+// made.
+class SettingsPanelMobile : public SlideOut {
 public:
-    bool panelShown = false;   // from the end of the opening slide to the start of the closing one
-    bool busy = false;         // slides
     bool gameMod = false;      // shown by a level
     Button* btnMail = nullptr; // the report; half transparent while one is being sent
 
-    void show();
-    void hide();
-    void resetState(); // closed, without a slide
-    void addListenerFromBtn();
-    void removeListenerFromBtn();
+    void resetState() override;
+    void addListenerFromBtn() override;
 
 protected:
     void created() override;
     std::string parseUIClass() const override;
-    rt::Sprite& parseContainer() override;
+    int boardWidth() const override { return 126; }
+    void firstArrival() override;
 
 private:
-    void firstArrival();
-    void slideTo(double y, std::function<void()> atEnd);
-    void onStageTouch(rt::TouchEvent& event);
     void onMusic();
     void onSound();
     void onMail();
@@ -38,10 +31,8 @@ private:
     void showSwitches();
     void syncLang();
 
-    rt::SpritePtr board_; // what slides
     Button *btnMusic_ = nullptr, *btnSound_ = nullptr;
     Button *btnLang_ = nullptr, *btnNotif_ = nullptr, *btnExit_ = nullptr; // none on some screens
-    bool arrived_ = false;
 };
 
 } // namespace hollyfen

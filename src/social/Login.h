@@ -6,7 +6,8 @@ namespace hollyfen {
 // connect button, no top list, no boasting, inviting or asking.
 class Login {
 public:
-    static bool isPossible(); // he is logged in, or the device has a social module and a game server is named
+    static bool isPossible();         // he is logged in, or the device has a social module and a game server is named
+    static bool hasSucceededBefore(); // with Facebook, on this device: he needs no invitation
 };
 
 } // namespace hollyfen

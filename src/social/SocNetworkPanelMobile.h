@@ -1,21 +1,30 @@
 #pragma once
 
-#include "runtime/display/Holder.h"
+#include "toolkit/containers/Container.h"
 
 namespace hollyfen {
 
-// The login to a social network, one button on the menu and the map. Not built yet, but it has its place.
-class SocNetworkPanelMobile : public rt::Sprite {
+// The button by which a guest logs in with Facebook; dimmed, it lets a player log out. There is one, which the menu and the map
+// show in turn. Where nobody can log in it stays hidden, whatever they ask.
+class SocNetworkPanelMobile : public Container {
 public:
-    void updateBtnsFrames() {}
-    void hide() {}
-    void destruct() { removeFromParent(true); }
+    Button* mainButton = nullptr;
+
+    void updateBtnsFrames(); // its look, by the network
+    void setVisible(bool on) override;
+    void hide() { setVisible(false); }
 
 protected:
-    void created() override {
-        add(rt::make<rt::Holder>(126, 126));
-        setTouchable(false);
-    }
+    void created() override;
+    std::string parseUIClass() const override { return "SocNetworkPanel"; }
+
+private:
+    void onTap();
+    void logIn();
+    void logOut();
+
+    bool wanted_ = true; // by the screen that shows it
+    bool deaf_ = false;  // just after a logout
 };
 
 } // namespace hollyfen

@@ -130,7 +130,7 @@ void LevelCompletedResultsDialog::showEarnedStars() {
 // -- Friends
 
 std::shared_ptr<TopFriendsPanel> LevelCompletedResultsDialog::makeTopPanel() const {
-    return TopFriendsPanel::factory(record_->currentLevelObj, true);
+    return TopFriendsPanel::factory(rt::Value::record({{"id", record_->level}, {"score", score_}}), true);
 }
 
 void LevelCompletedResultsDialog::onResize() {

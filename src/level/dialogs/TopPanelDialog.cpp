@@ -13,7 +13,7 @@ constexpr double roomBelow = 455, roomBeside = 546; // for the list, on an uprig
 
 rt::Rect TopPanelDialog::boundsWithTopPanel() const {
     rt::Rect bounds = dialogBounds_;
-    if (!TopFriendsPanel::isBuilt) return bounds;
+    if (!TopFriendsPanel::hasAnythingToShow()) return bounds;
     if (Dim::isPortrait())
         bounds.height += roomBelow;
     else
@@ -24,7 +24,7 @@ rt::Rect TopPanelDialog::boundsWithTopPanel() const {
 void TopPanelDialog::showTopPanel() { addTopPanel(true); }
 
 void TopPanelDialog::addTopPanel(bool slides) {
-    if (!NetworkChecker::getInstance().networkAvailable(false)) return;
+    if (!TopFriendsPanel::hasAnythingToShow() || !NetworkChecker::getInstance().networkAvailable(false)) return;
     topPanelIsUpright_ = Dim::isPortrait();
     const bool made = rt::guarded("friends' top list", [&] {
         topPanel_ = makeTopPanel();

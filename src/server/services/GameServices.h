@@ -1,5 +1,7 @@
 #pragma once
 
+#include "base/OwnedCall.h"
+
 #include <string>
 
 namespace hollyfen {
@@ -9,6 +11,10 @@ class GameServices {
 public:
     bool authenticated = false;
     std::string gs_uid, gsName = "LOC";
+    void init(OwnedCall<> = {}) {} // signs in
+    void showAchievements() {}
+    void giftsShowInbox() {}
+    void questsShow() {}
     void unlockAchievement(int) {} // of a location
 };
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "runtime/data/Event.h"
+#include "social/networks/FacebookModule.h"
 
 #include <string_view>
 
@@ -17,7 +18,7 @@ public:
     }
     void checkStartPermission() {}
     void updateSessionPermission() {}
-    bool checkPermission(std::string_view) const { return false; }
+    bool checkPermission(std::string_view name) const { return FacebookModule::instance().isPermissionGranted(name); }
     void updatePermission(std::string_view) {}
 };
 

@@ -7,6 +7,7 @@ namespace hollyfen {
 // Not built yet.
 class MailDialog : public UnbuiltDialog<MailDialog> {
 public:
+    static constexpr const char* CHANGE = "change"; // the mail is not what it was
     void removeMailsByRequestId(int) {}
 };
 

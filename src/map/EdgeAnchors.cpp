@@ -1,0 +1,40 @@
+#include "map/EdgeAnchors.h"
+
+#include "base/Dim.h"
+#include "toolkit/Root3d.h"
+#include "toolkit/containers/Container.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace hollyfen {
+
+double EdgeAnchors::scale() { return double(std::max(Dim::W, Dim::H)) / Dim::MOB_GUI_WIDTH / Root3d::instance->scaleX(); }
+
+// Not by way of `scale`, whose rounding would cut a whole unit off.
+rt::Rect EdgeAnchors::inSight() {
+    const double longer = std::max(Dim::W, Dim::H);
+    return {0, 0, Dim::W * Dim::MOB_GUI_WIDTH / longer, Dim::H * Dim::MOB_GUI_WIDTH / longer};
+}
+
+void EdgeAnchors::record(const Container& layout, std::span<const Rule> rules) {
+    for (const Rule& rule : rules) {
+        rt::DisplayObject& child = layout.getChild(rule.child);
+        places_.push_back({&child, rule.edges, child.position(), child.width()});
+    }
+}
+
+void EdgeAnchors::apply() const {
+    const rt::Rect screen = inSight();
+    const double dx = std::trunc(Dim::MOB_GUI_WIDTH - screen.width), dy = std::trunc(Dim::MOB_GUI_HEIGHT - screen.height);
+    for (const Place& place : places_)
+        place.child->setPosition(place.position.x - (place.edges & RIGHT ? dx : 0),
+                                 place.position.y - (place.edges & BOTTOM ? dy : 0));
+}
+
+double EdgeAnchors::widthOf(const rt::DisplayObject& child) const {
+    const auto place = std::ranges::find(places_, &child, &Place::child);
+    return place == places_.end() ? child.width() : place->width;
+}
+
+} // namespace hollyfen

@@ -1,0 +1,37 @@
+#include "map/GPGPanelMobile.h"
+
+#include "server/MobileNetworkingManager.h"
+#include "server/NetworkChecker.h"
+#include "server/services/GameServices.h"
+
+namespace hollyfen {
+namespace {
+
+GameServices& service() { return *MobileNetworkingManager::gameService; }
+
+void showAwards() {
+    if (service().authenticated) service().showAchievements();
+}
+void showGifts() { service().giftsShowInbox(); }
+void showQuests() { service().questsShow(); }
+
+} // namespace
+
+void GPGPanelMobile::addListenerFromBtn() {
+    onPress("btn_awards", [this] { open(showAwards); });
+    onPress("btn_gifts", [this] { open(showGifts); });
+    onPress("btn_quests", [this] { open(showQuests); });
+}
+
+// Who is not signed in is asked to first; the screen follows however that ends.
+void GPGPanelMobile::open(void (*screen)()) {
+    if (MobileNetworkingManager::gameService && NetworkChecker::getInstance().networkAvailable()) {
+        if (service().authenticated)
+            screen();
+        else
+            service().init(screen);
+    }
+    hide();
+}
+
+} // namespace hollyfen

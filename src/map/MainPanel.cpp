@@ -1,0 +1,160 @@
+#include "map/MainPanel.h"
+
+#include "app/Display.h"
+#include "app/Main.h"
+#include "base/GameUtils.h"
+#include "base/GuiEvent.h"
+#include "data/ShopListItems.h"
+#include "data/UserBoosters.h"
+#include "map/GPGPanelMobile.h"
+#include "map/Map.h"
+#include "map/SettingsPanelMobile.h"
+#include "runtime/anim/Clock.h"
+#include "server/Connection.h"
+#include "server/NetworkChecker.h"
+#include "social/PellSocApi.h"
+#include "social/mail/UserMail.h"
+
+namespace hollyfen {
+namespace {
+
+constexpr double recoveryTick = 1000; // milliseconds
+
+bool holds(int item) { return UserBoosters::hasAmulet(std::to_string(item)); }
+
+} // namespace
+
+void MainPanel::created() {
+    Container::created();
+    instance = this;
+    isShowingPopup = false;
+    setName("mapPanel");
+    panelLife_ = &getChild<Container>("panelLife");
+    panelSeeds_ = &getChild<Container>("panelSeeds");
+
+    tfLives_ = &panelLife_->getChild<rt::Text>("tfLives");
+    const rt::Point middle = tfLives_->localBounds().centre();
+    tfLives_->setPivot(middle.x, middle.y);
+    tfLives_->setPosition(tfLives_->x() + middle.x, tfLives_->y() + middle.y);
+    on(REMOVED_FROM_STAGE, this, &MainPanel::destruct);
+}
+
+void MainPanel::destruct() {
+    if (instance == this) {
+        instance = nullptr;
+        isShowingPopup = false;
+    }
+    Container::destruct();
+}
+
+void MainPanel::followPlayer() {
+    Map::creditLives();
+    Display::GLOBAL_DISPATCHER().on(GuiEvent::UI_UPDATE_USER, this, &MainPanel::onUserUpdated);
+    showLives();
+    updateButtons();
+    startRecoveryLifeTimer();
+}
+
+void MainPanel::onUserUpdated() {
+    startRecoveryLifeTimer();
+    showLives();
+    updateButtons();
+    if (holds(ShopListItems::AMULET_OF_NEW_YEAR) && !std::exchange(newYearAmuletTold_, true)) Connection::updateNewYearAmulet();
+}
+
+rt::DisplayObject* MainPanel::getWheelBtn() const { return child("btnWheel"); }
+
+// -- lives
+
+void MainPanel::startRecoveryLifeTimer() {
+    if (!recovery_) recovery_ = rt::timers().every(recoveryTick, this, [this] { updatePanels(); });
+}
+
+void MainPanel::stopRecoveryLifeTimer() { rt::timers().cancel(recovery_); }
+
+void MainPanel::updatePanels() {
+    User& player = Main::player;
+    if (player.life >= player.max_life) {
+        stopRecoveryLifeTimer();
+        player.setTimeLeftForNewLife(User::DEFAULT_LIFE_REFILL_TIME);
+    } else if (player.timeLeftForNewLife() <= 0) {
+        addLife();
+    } else {
+        player.setTimeLeftForNewLife(player.timeLeftForNewLife() - 1);
+    }
+    showLives();
+    updateButtons();
+}
+
+void MainPanel::addLife() {
+    ++Main::player.life;
+    Main::player.setTimeLeftForNewLife(User::DEFAULT_LIFE_REFILL_TIME);
+    addMagicToLivesPanel();
+    const rt::Value save = Connection::load();
+    save["user"].set("life", Main::player.life);
+    Connection::save(save);
+    if (!PellSocApi::isNO()) return;
+    NetworkChecker::getInstance().checkNetwork([](bool online) {
+        if (online && PellSocApi::isNO()) Connection::sendSaveToMobServer();
+    });
+}
+
+void MainPanel::addMagicToLivesPanel() {
+    rt::clock().tween(tfLives_, 0.2, rt::Ease::InBounce).scale(1.4).onComplete([this] {
+        rt::clock().tween(tfLives_, 0.1, rt::Ease::InBounce).scale(1);
+    });
+}
+
+void MainPanel::showLives() {
+    User& player = Main::player;
+    const bool endless = holds(ShopListItems::AMULET_FROZEN_HEART);
+    if (player.life > player.max_life) player.setTimeLeftForNewLife(User::DEFAULT_LIFE_REFILL_TIME);
+    if (player.life > player.max_life || endless) player.life = player.max_life;
+
+    const bool full = !endless && player.life == player.max_life;
+    tfLives_->setText(endless ? "" : std::to_string(player.life));
+    panelLife_->setTextOf("tfTime", endless ? ""
+                                    : full  ? fmt::format("{}/{}", player.life, player.max_life)
+                                            : GameUtils::getLifeTime(player.timeLeftForNewLife()));
+    panelLife_->getChild("infinityLives").setVisible(endless);
+    panelLife_->getChild("infinityTime").setVisible(endless);
+    if (std::exchange(livesAreFull_, full) != full) panelLife_->getChild<Button>("btnAdd").setDisabled(full);
+}
+
+// -- gold, mail and the slide-outs
+
+void MainPanel::updateButtons() {
+    panelSeeds_->setTextOf("tfTime", std::to_string(Main::player.coins()));
+    showMail();
+    keepSlideOuts();
+}
+
+void MainPanel::showMail() {
+    const int letters = UserMail::hasMail();
+    Button& mail = getChild<Button>("btnMail");
+    mail.setVisible(letters > 0);
+    mail.setLabel(letters > 0 ? std::to_string(letters) : "");
+    mail.getChild("counter").setVisible(letters > 0);
+    updateQuestButtons();
+}
+
+void MainPanel::replaceSlideOuts() {
+    Main::settingsPanelInstance = nullptr;
+    Main::gpgPanelInstance = nullptr;
+    keepSlideOuts();
+}
+
+// A switch of screens takes the shared panels away, also one from the map to the map.
+void MainPanel::keepSlideOuts() {
+    if (!Display::isMap()) return;
+    if (!Main::settingsPanelInstance) Main::settingsPanelInstance = rt::make<SettingsPanelMobile>();
+    if (!Main::gpgPanelInstance) Main::gpgPanelInstance = rt::make<GPGPanelMobile>();
+    const auto putBelow = [this](const rt::DisplayPtr& panel, const char* button) {
+        if (panel->parent() != this) addAt(panel, indexOf(getChild(button)));
+    };
+    putBelow(Main::settingsPanelInstance, "btnSettings");
+    putBelow(Main::gpgPanelInstance, "btnGPlay");
+    putBelow(getChild("socNetworkPanel").shared(), "btnGPlay");
+}
+
+} // namespace hollyfen

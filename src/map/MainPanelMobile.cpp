@@ -1,0 +1,161 @@
+#include "map/MainPanelMobile.h"
+
+#include "app/Display.h"
+#include "app/Main.h"
+#include "base/Dim.h"
+#include "base/lang/LangManager.h"
+#include "data/SeedPacksList.h"
+#include "map/GPGPanelMobile.h"
+#include "map/SaleBadge.h"
+#include "map/SettingsPanelMobile.h"
+#include "minesweeper/MinerManager.h"
+#include "runtime/anim/Clock.h"
+#include "runtime/device/Device.h"
+#include "server/Connection.h"
+#include "shop/InAppPurchaseManger.h"
+#include "shop/wheel/WheelOfFortuneManager.h"
+#include "social/PellSocApi.h"
+#include "social/SocNetworkPanelMobile.h"
+#include "tutorial/HelperHF.h"
+
+#include <cmath>
+
+namespace hollyfen {
+namespace {
+
+constexpr EdgeAnchors::Rule childAlign[] = {
+    {"btnShop", EdgeAnchors::BOTTOM},     {"sale_btn", EdgeAnchors::BOTTOM},        {"btnMail", EdgeAnchors::RIGHT},
+    {"btnSettings", EdgeAnchors::CORNER}, {"socNetworkPanel", EdgeAnchors::CORNER}, {"btnGPlay", EdgeAnchors::CORNER},
+    {"panelLife", EdgeAnchors::NONE},     {"panelSeeds", EdgeAnchors::NONE},
+};
+constexpr const char* aboveShop[] = {"btnWheel", "sale_btn", "mines_btn"}; // from the bottom up
+constexpr int columnGap = 25, mailGap = 50, questsGap = 40;
+constexpr double landscapeColumn = 0.8; // scale
+constexpr double landscapeQuestsY = 100, questsSeconds = 0.3;
+
+} // namespace
+
+MainPanelMobile::MainPanelMobile() = default;
+MainPanelMobile::~MainPanelMobile() = default;
+
+void MainPanelMobile::created() {
+    MainPanel::created();
+    socNetworkPanel = getChild("socNetworkPanel").shared<SocNetworkPanelMobile>();
+    shopScale_ = getChild("btnShop").scaleX();
+    replaceSlideOuts();
+    getChild("btnGPlay").setVisible(rt::device().gameServices->supported());
+
+    Connection::GLOBAL_DISPATCHER().on(NetworkEvent::AUTH_OK, this, &MainPanelMobile::notifyQuestProfileChange);
+    notifyQuestProfileChange();
+    saleBadge_ = std::make_unique<SaleBadge>(*panelSeeds_, [this] { updateQuestButtons(); });
+    updateActionLabels();
+    setTextOf("btnShop", LangManager::get("shop_title"));
+    setTextOf("mines_btn", LangManager::get("title_cherry_boom_1"));
+    setTextOf("sale_btn", LangManager::get("seeds_sale_btn_text"));
+    setBtnMinesweeperVisible(MinerManager::enabled);
+    followPlayer();
+
+    anchors_.record(*this, childAlign);
+    setBtnWheelVisible(WheelOfFortuneManager::canShow());
+    updateSocNetworkPanel();
+    onResize();
+    addListenerFromBtn();
+    watchOffers();
+    hasInited = true;
+}
+
+void MainPanelMobile::destruct() {
+    if (instance == this) hasInited = false;
+    leaveQuests();
+    saleBadge_.reset();
+    MainPanel::destruct();
+}
+
+// No cached drawing is made of it: that would be one more layer over the whole screen, and the countdown goes on anyway.
+void MainPanelMobile::freeze() {
+    if (instance && Display::isMap()) instance->setTouchable(false);
+}
+
+void MainPanelMobile::unfreeze() {
+    if (instance && Display::isMap()) instance->setTouchable(true);
+}
+
+// -- along the edges
+
+void MainPanelMobile::onResize() {
+    setScale(EdgeAnchors::scale());
+    anchors_.apply();
+    placeTopRow();
+    const rt::DisplayObject& settings = getChild("btnSettings");
+    if (Display::isMap()) Main::settingsPanelInstance->placeBehind(settings, anchors_.widthOf(settings));
+    updateBtnGPlayPosition();
+    updateActionButtons();
+    updateQuestButtons();
+}
+
+// On a narrow screen the two counters close up, and the mail goes below them.
+void MainPanelMobile::placeTopRow() {
+    const double width = anchors_.widthOf(*panelSeeds_);
+    const double excess = std::trunc(std::trunc(panelLife_->x() + panelSeeds_->x() + width) - EdgeAnchors::inSight().width);
+    if (excess > 0) {
+        panelLife_->setX(panelLife_->x() - 0.25 * excess);
+        panelSeeds_->setX(panelSeeds_->x() - 0.75 * excess);
+    }
+    rt::DisplayObject& mail = getChild("btnMail");
+    if (panelSeeds_->x() + width + mailGap > mail.x()) mail.setY(panelSeeds_->y() + panelSeeds_->height() + mailGap);
+}
+
+void MainPanelMobile::updateSocNetworkPanel() {
+    socNetworkPanel->updateBtnsFrames();
+    socNetworkPanel->setVisible(PellSocApi::isNO());
+    updateBtnGPlayPosition();
+}
+
+void MainPanelMobile::updateBtnGPlayPosition() {
+    rt::DisplayObject &services = getChild("btnGPlay"), &settings = getChild("btnSettings");
+    const double width = anchors_.widthOf(services);
+    services.setPosition((socNetworkPanel->visible() ? socNetworkPanel->x() : settings.x()) - 1.2 * width, settings.y());
+    Main::gpgPanelInstance->placeBehind(services, width);
+}
+
+void MainPanelMobile::setBtnMinesweeperVisible(bool on) {
+    getChild("mines_btn").setVisible(on);
+    updateActionButtons();
+}
+
+void MainPanelMobile::updateActionButtons() {
+    getChild("sale_btn")
+        .setVisible(SeedPacksList::needActionPack() && SeedPacksList::delayBeforeShow() &&
+                    InAppPurchaseManger::gotProductsFromStore);
+    const double scale = shopScale_ * (Dim::isPortrait() ? 1 : landscapeColumn);
+    rt::DisplayObject& shop = getChild("btnShop");
+    shop.setScale(scale);
+    double y = shop.y();
+    for (const char* const name : aboveShop) {
+        rt::DisplayObject& button = getChild(name);
+        button.setX(shop.x());
+        if (!button.visible()) continue;
+        button.setScale(scale);
+        y = std::trunc(y - button.height() - columnGap);
+        button.setY(y);
+    }
+}
+
+rt::Point MainPanelMobile::questsPlace() const {
+    const rt::DisplayObject& mail = getChild("btnMail");
+    const double top = Dim::isPortrait() ? panelSeeds_->height() : landscapeQuestsY;
+    return {std::trunc(EdgeAnchors::inSight().width),
+            mail.visible() ? mail.y() + mail.height() + questsGap : top + saleBadge_->shownHeight()};
+}
+
+void MainPanelMobile::updateQuestButtons() {
+    if (!questsHolder_) return;
+    const rt::Point place = questsPlace();
+    rt::clock().removeTweens(questsHolder_.get());
+    if (HelperHF::hasInstance()) // it points at the place where it finds them
+        questsHolder_->setPosition(place.x, place.y);
+    else
+        rt::clock().tween(questsHolder_.get(), questsSeconds).moveTo(place.x, place.y);
+}
+
+} // namespace hollyfen

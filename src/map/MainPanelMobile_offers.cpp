@@ -1,0 +1,147 @@
+#include "map/MainPanelMobile.h"
+
+#include "app/Display.h"
+#include "app/Main.h"
+#include "base/BodyEvent.h"
+#include "base/SharedManager.h"
+#include "base/lang/LangManager.h"
+#include "data/SeedPacksList.h"
+#include "map/SaleBadge.h"
+#include "map/SettingsPanelMobile.h"
+#include "notices/StartWindowsManager.h"
+#include "quests/QuestManager.h"
+#include "quests/QuestMobileLocalStorage.h"
+#include "quests/QuestsListView.h"
+#include "runtime/anim/Clock.h"
+#include "server/Connection.h"
+#include "server/NetworkChecker.h"
+#include "shop/InAppPurchaseManger.h"
+#include "shop/SeedsSaleDialog.h"
+#include "shop/ShopDialogMobile.h"
+#include "toolkit/windows/LevelLoadingPanel.h"
+
+namespace hollyfen {
+namespace {
+
+constexpr double pollSeconds = 5, untilUpload = 1;
+constexpr double labelSeconds = 2;
+constexpr double questsWait = 2000; // milliseconds
+constexpr int firstLevelWithQuests = 16;
+
+// Both outlive a panel.
+bool shopLabelHasCome = false;
+std::weak_ptr<rt::DelayedCall> nextPoll;
+
+// Fetches the offers once the network is back, on whatever screen the player is by then.
+void pollNetwork() {
+    rt::clock().remove(nextPoll.lock());
+    NetworkChecker::getInstance().checkNetwork([](bool online) {
+        if (!online) {
+            nextPoll = rt::clock().after(pollSeconds, rt::forever(), pollNetwork);
+            return;
+        }
+        Connection::getStock();
+        if (SharedManager::getSetting(SharedManager::KEY_COOKIES, SharedManager::HAS_SYNCHRONIZED).boolean()) return;
+        rt::clock().after(untilUpload, rt::forever(), [] { Connection::sendSaveToMobServer(); });
+    });
+}
+
+// Of the present network, in place of the last. None for a player who has no quests.
+std::shared_ptr<QuestMobileLocalStorage> renewQuestStorage() {
+    QuestManager::destructor();
+    if (Main::player.level() < firstLevelWithQuests || !Connection::IS_QUESTS_ENABLE) return nullptr;
+    return QuestManager::instance().localStorage = std::make_shared<QuestMobileLocalStorage>();
+}
+
+} // namespace
+
+// -- sales
+
+void MainPanelMobile::watchOffers() {
+    if (!NetworkChecker::getInstance().networkAvailable(false)) pollNetwork();
+    SeedPacksList::checkAction();
+    if (InAppPurchaseManger::gotProductsFromStore)
+        checkSale();
+    else
+        Connection::GLOBAL_DISPATCHER().on(NetworkEvent::APP_PRODUCTS_LOADED, this, &MainPanelMobile::onProductsLoaded);
+}
+
+void MainPanelMobile::onProductsLoaded() {
+    Connection::GLOBAL_DISPATCHER().off(NetworkEvent::APP_PRODUCTS_LOADED, this);
+    updateActionButtons();
+    checkSale();
+}
+
+void MainPanelMobile::checkSale() {
+    if (!getChild("sale_btn").visible()) return;
+    if (SeedsSaleDialog::need_to_show && SeedPacksList::needActionPack())
+        StartWindowsManager::instance().add_to_show("SeedsSaleDialog");
+    Connection::GLOBAL_DISPATCHER().on(BodyEvent::COINS_ACTION_COMPLETE, this, &MainPanelMobile::updateActionButtons);
+}
+
+void MainPanelMobile::updateActionLabels() {
+    saleBadge_->update();
+    updateQuestButtons();
+    updateShopLabel();
+}
+
+void MainPanelMobile::updateShopLabel() {
+    auto& label = getChild<Container>("btnShop").getChild<Container>("action_label");
+    const bool onSale = ShopDialogMobile::isStockItemsAvailable();
+    if (onSale) {
+        label.setTextOf("txt_sale", LangManager::get("action"));
+        label.setPosition(80, -1);
+    }
+    if (std::exchange(shopLabelHasCome, onSale) == onSale) return label.setVisible(onSale);
+    rt::clock().removeTweens(&label);
+    label.setVisible(true);
+    if (onSale) label.setAlpha(0);
+    rt::clock().tween(&label, labelSeconds, rt::Ease::OutQuad).fadeTo(onSale ? 1 : 0).onComplete([&label] {
+        label.setVisible(shopLabelHasCome);
+    });
+}
+
+// -- quests
+
+void MainPanelMobile::notifyQuestProfileChange() {
+    if (!questsRefresh_) {
+        questsRefresh_ = rt::timers().after(questsWait, this, [this] { notifyQuestProfileChange(); });
+        return;
+    }
+    Main::isPlayerReady = true;
+    LevelLoadingPanel::getInstance().hideSuperImmortalSpinner();
+    rt::timers().cancel(questsRefresh_);
+    removeQuests();
+    showQuests();
+}
+
+void MainPanelMobile::showQuests() {
+    const auto storage = renewQuestStorage();
+    if (!storage) return;
+    questsHolder_ = rt::make<rt::Sprite>();
+    questsHolder_->setName("quests");
+    questsList_ = std::make_shared<QuestsListView>(*questsHolder_);
+    storage->dispatch(QuestMobileLocalStorage::CHANGE);
+
+    const bool hasSettings = Main::settingsPanelInstance && Main::settingsPanelInstance->parent() == this;
+    addAt(questsHolder_, (hasSettings ? indexOf(*Main::settingsPanelInstance) : childCount()) - 1);
+    if (!Display::isMap()) return;
+    const rt::Point place = questsPlace(); // or it would fly in from the upper left corner
+    questsHolder_->setPosition(place.x, place.y);
+}
+
+void MainPanelMobile::removeQuests() {
+    if (const auto list = std::exchange(questsList_, nullptr)) list->destructor();
+    if (const auto holder = std::exchange(questsHolder_, nullptr)) holder->dispose();
+}
+
+// A level that is started before the quests have come must count for them all the same.
+void MainPanelMobile::leaveQuests() {
+    const bool awaited = questsRefresh_ != 0;
+    rt::timers().cancel(questsRefresh_);
+    removeQuests();
+    if (!awaited || !(Display::isGame() || Display::isMinesweeperGame())) return;
+    if (const auto storage = renewQuestStorage()) storage->dispatch(QuestMobileLocalStorage::CHANGE);
+}
+
+} // namespace hollyfen

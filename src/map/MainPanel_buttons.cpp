@@ -1,0 +1,112 @@
+#include "map/MainPanel.h"
+
+#include "analytics/KontagentApiWrapperMobile.h"
+#include "app/Main.h"
+#include "level/dialogs/NoMoreLivesDialog.h"
+#include "map/GPGPanelMobile.h"
+#include "map/Map.h"
+#include "map/SettingsPanelMobile.h"
+#include "minesweeper/MinerDialog.h"
+#include "notices/StartWindowsManager.h"
+#include "runtime/data/Json.h"
+#include "server/Connection.h"
+#include "server/NetworkChecker.h"
+#include "shop/BuySeedsPopup.h"
+#include "shop/SeedsSaleDialog.h"
+#include "shop/ShopDialog.h"
+#include "shop/wheel/WheelOfFortuneManager.h"
+#include "social/PellSocApi.h"
+#include "social/mail/MailDialog.h"
+#include "toolkit/windows/LevelLoadingPanel.h"
+#include "tutorial/HelperHF.h"
+
+namespace hollyfen {
+namespace {
+
+constexpr int untilShop = 5; // frames, in which the spinner comes to be seen
+
+void showWheel(const std::string& answer) {
+    const rt::Value prizes = rt::json::parse(answer).value_or(rt::Value())["wheel_prizes"];
+    if (prizes.exists()) WheelOfFortuneManager::instance().setData(prizes);
+    StartWindowsManager::instance().add_to_show("WheelDialog");
+}
+
+} // namespace
+
+std::vector<MainPanel::Action> MainPanel::actions() {
+    return {
+        {panelLife_->getChild<Button>("btnAdd"), &MainPanel::onAddLives, true},
+        {panelSeeds_->getChild<Button>("btnAdd"), &MainPanel::onAddGold, true},
+        {getChild<Button>("btnShop"), &MainPanel::onShop, true},
+        {getChild<Button>("btnWheel"), &MainPanel::onWheel, true},
+        {getChild<Button>("sale_btn"), &MainPanel::onSale, true},
+        {getChild<Button>("mines_btn"), &MainPanel::onMinesweeper, false},
+        {getChild<Button>("btnMail"), &MainPanel::onMail, true},
+        {getChild<Button>("btnSettings"), &MainPanel::onSettings, true},
+        {getChild<Button>("btnGPlay"), &MainPanel::onGameServices, false},
+    };
+}
+
+void MainPanel::addListenerFromBtn() {
+    removeListenerFromBtn();
+    for (const Action& action : actions())
+        action.button.on(Button::TRIGGERED, this, [this, action] {
+            if (!action.guarded || (!LevelLoadingPanel::onScreen && !Map::IS_LEVEL_INFO_SHOWN)) (this->*action.run)();
+        });
+}
+
+void MainPanel::removeListenerFromBtn() {
+    for (const Action& action : actions()) action.button.off(Button::TRIGGERED, this);
+}
+
+void MainPanel::setButtonsTouchable(bool on) {
+    for (const Action& action : actions())
+        if (action.button.parent() == this) action.button.setTouchable(on);
+}
+
+void MainPanel::onAddLives() {
+    if (Main::player.life < Main::player.max_life) NoMoreLivesDialog::getInstance().show();
+}
+
+void MainPanel::onAddGold() { BuySeedsPopup::instance().show(); }
+
+void MainPanel::onShop() {
+    isShowingPopup = true;
+    if (PellSocApi::isNO()) Connection::emulateBoostersTimersChecking();
+    LevelLoadingPanel::getInstance().showWithoutCook();
+    TimeoutUtil::timeout(this, untilShop, [] {
+        isShowingPopup = false;
+        ShopDialog::getInstance().show();
+    });
+    KontagentApiWrapperMobile::instance().trackEvent("shop/from_map");
+}
+
+void MainPanel::onWheel() {
+    const auto ask = [this](bool online) {
+        if (online) Connection::getWheelData({this, showWheel});
+    };
+    NetworkChecker::getInstance().checkNetwork({this, ask}, true);
+}
+
+void MainPanel::onSale() { SeedsSaleDialog::getInstance().show(); }
+
+void MainPanel::onMinesweeper() {
+    if (HelperHF::onScreen || !NetworkChecker::getInstance().networkAvailable()) return;
+    HelperHF::CAN_SHOW_QUEST_HELPER = false;
+    Connection::getTopMinerGame([] { MinerDialog::getInstance().show(); });
+}
+
+void MainPanel::onMail() {
+    auto& mail = MailDialog::getInstance();
+    mail.on(MailDialog::CHANGE, this, &MainPanel::showMail);
+    mail.show();
+}
+
+void MainPanel::onSettings() {
+    keepSlideOuts();
+    Main::settingsPanelInstance->toggle();
+}
+
+void MainPanel::onGameServices() { Main::gpgPanelInstance->toggle(); }
+
+} // namespace hollyfen

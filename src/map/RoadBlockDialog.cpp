@@ -1,0 +1,97 @@
+#include "map/RoadBlockDialog.h"
+
+#include "app/Main.h"
+#include "base/lang/LangManager.h"
+#include "data/LocationList.h"
+#include "data/ShopListItems.h"
+#include "map/Map.h"
+#include "map/RoadBlockFriendItem.h"
+#include "shop/PurchaseProofPopUp.h"
+#include "social/FriendsManager.h"
+#include "social/Login.h"
+#include "social/SocNetworkButtonMobile.h"
+#include "social/mail/InviteFriendsDialog.h"
+#include "social/mail/SendOpenLocationRequestDialog.h"
+#include "toolkit/buttons/ButtonWithPrice.h"
+
+namespace hollyfen {
+namespace {
+
+constexpr double pale = 0.5; // alpha of a way that is closed to this player
+constexpr const char* withFriends[] = {"desc_text_invite",      "friends_holder", "or_text_1",
+                                       "desc_text_spam_friend", "ask_button",     "or_text_2"};
+
+} // namespace
+
+void RoadBlockDialog::initAndShow(const rt::Value& unlocks) {
+    helps_ = int(unlocks.items().size());
+    show();
+}
+
+void RoadBlockDialog::fill() {
+    setTextOf("header", LangManager::get("obstacle"));
+    setTextOf("desc_text", LangManager::get("ask_or_buy_level"));
+    setTextOf("wait_text", LangManager::get("wait_open_location"));
+    offerPurchase();
+    offerFriends();
+    startCountdown();
+}
+
+void RoadBlockDialog::offerFriends() {
+    if (!Login::isPossible()) { // the one way that is left stands in the middle
+        for (const char* const name : withFriends) getChild(name).setVisible(false);
+        const rt::Point shift = getChild("desc_text_spam_friend").position() - getChild("desc_text_buy").position();
+        for (rt::DisplayObject* const part : {child("desc_text_buy"), child("buy_button")})
+            part->setPosition(part->x() + shift.x, part->y() + shift.y);
+        return;
+    }
+    setTextOf("or_text_1", LangManager::get("or_text"));
+    setTextOf("or_text_2", LangManager::get("or_text"));
+    setTextOf("desc_text_invite", LangManager::get("desc_text_invite"));
+    getChild("desc_text_invite").setAlpha(InviteFriendsDialog::canShow() ? 1 : pale);
+    RoadBlockFriendItem::fill(getChild<rt::Sprite>("friends_holder"), *this);
+
+    const std::string count = fmt::format("{}/{}", helps_, LocationList::getUnLocksCount(Main::player.level()));
+    setTextOf("desc_text_spam_friend", LangManager::getText("desc_text_spam_friend", count));
+    Button& ask = onPress("ask_button", LangManager::get("ask_button"), [this] {
+        hide();
+        SendOpenLocationRequestDialog::getInstance().show();
+    });
+    if (FriendsManager::instance().appFriends().empty()) {
+        ask.setAlpha(pale);
+        ask.setTouchable(false);
+    }
+    rt::make<SocNetworkButtonMobile>()->init(*this, &ask);
+}
+
+void RoadBlockDialog::offerPurchase() {
+    const ShopListItems::Item opening = ShopListItems::getInstance().getBoosterById(ShopListItems::LOCATION);
+    setTextOf("desc_text_buy", LangManager::get("desc_text_buy"));
+    if (!opening) return getChild("buy_button").setVisible(false);
+    getChild<ButtonWithPrice>("buy_button").setPrice(std::to_string(opening->getPrice()));
+    onPress("buy_button", LangManager::get("button_buy"), [opening] {
+        PurchaseProofPopUp::instance().proof(*opening, [] {
+            Map::getInstance().updateMap();
+            hideIfAny();
+        });
+    });
+}
+
+void RoadBlockDialog::startCountdown() {
+    stopLockTimer();
+    secondsLeft_ = LocationList::openLockTimer() - 1;
+    getChild("wait_text").setVisible(secondsLeft_ >= 0);
+    showTime();
+    if (secondsLeft_ <= 0) return;
+    const auto tick = [this] {
+        --secondsLeft_;
+        showTime();
+    };
+    countdown_ = rt::timers().every(1000, this, tick, secondsLeft_);
+}
+
+void RoadBlockDialog::showTime() {
+    setTextOf("time_text", secondsLeft_ < 0 ? "" : LangManager::getSimpleDateString(secondsLeft_));
+}
+
+} // namespace hollyfen

@@ -1,0 +1,39 @@
+#include "map/RoadBlockDialogFriend.h"
+
+#include "app/Main.h"
+#include "base/lang/LangManager.h"
+#include "data/LocationList.h"
+#include "map/RoadBlockFriendItem.h"
+#include "social/FriendsManager.h"
+#include "social/PellSocApi.h"
+#include "social/WallPostImageType.h"
+
+namespace hollyfen {
+
+void RoadBlockDialogFriend::fill() {
+    setTextOf("header", LangManager::get("obstacle_open"));
+    setTextOf("title_text", LangManager::get("open_roadblock_title"));
+    setTextOf("description_text", LangManager::get("open_roadblock_description"));
+    onPress("share_button", LangManager::get("button_continue_2"), [this] { onShare(); });
+    showFriend();
+}
+
+void RoadBlockDialogFriend::showFriend() {
+    for (const rt::Value& unlock : LocationList::getInstance().getUnlockersFriend().items()) {
+        if (unlock["level_id"].integer() != Main::player.level() - 1) continue;
+        const FriendsManager::Hash& known = FriendsManager::instance().allFriendsHash();
+        const auto helper = known.find(unlock["who_unlock_user_id"].text());
+        return RoadBlockFriendItem::fill(getChild<rt::Sprite>("friends_holder"), *this,
+                                         helper == known.end() ? nullptr : helper->second);
+    }
+}
+
+void RoadBlockDialogFriend::onShare() {
+    hide();
+    const int location = LocationList::getInstance().levelOfLocation(Main::player.level());
+    const WallPostImageType* const picture = WallPostImageType::ofOpenedLocation(location);
+    PellSocApi::api->sendNoticeOnWall(PellSocApi::network_user_id(), LangManager::get("posting_i_begin_explore"),
+                                      picture ? picture : &WallPostImageType::OPEN_LOCATION_2);
+}
+
+} // namespace hollyfen

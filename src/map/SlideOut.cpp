@@ -1,0 +1,81 @@
+#include "map/SlideOut.h"
+
+#include "runtime/anim/Clock.h"
+#include "runtime/display/Stage.h"
+#include "toolkit/buttons/Button.h"
+
+namespace hollyfen {
+namespace {
+
+constexpr double slideSeconds = 0.2;
+constexpr int foot = 115;   // units of the board that stay below the panel's origin, behind the button
+constexpr int window = 110; // and how many of them show
+constexpr int margin = 50;  // of the window, for buttons that spring
+
+} // namespace
+
+rt::Sprite& SlideOut::parseContainer() {
+    board_ = add(rt::make<rt::Sprite>());
+    return *board_;
+}
+
+void SlideOut::created() {
+    Container::created();
+    on(ADDED_TO_STAGE, this, &SlideOut::firstArrival);
+}
+
+void SlideOut::firstArrival() {
+    off(ADDED_TO_STAGE, this);
+    const double width = board_->width(), height = board_->height();
+    setClip(rt::Rect{-margin, -height - margin, width + 2 * margin, height + margin + window});
+    rt::stage().on(TOUCH, this, &SlideOut::onStageTouch);
+    resetState();
+}
+
+void SlideOut::resetState() {
+    rt::clock().removeTweens(board_.get());
+    board_->setY(0);
+    panelShown = busy = false;
+    setVisible(false);
+    removeListenerFromBtn();
+    addListenerFromBtn();
+}
+
+void SlideOut::placeBehind(const rt::DisplayObject& button, double buttonWidth) {
+    setPosition(button.x() + (buttonWidth - boardWidth()) / 2, button.y() + 5);
+}
+
+void SlideOut::removeListenerFromBtn() {
+    for (const auto& [name, button] : children) button->off(Button::TRIGGERED, this);
+}
+
+// -- the slide
+
+void SlideOut::slideTo(double y, std::function<void()> atEnd) {
+    busy = true;
+    rt::clock().removeTweens(board_.get());
+    rt::clock().tween(board_.get(), slideSeconds).y(y).onComplete(this, [this, atEnd = std::move(atEnd)] {
+        busy = false;
+        atEnd();
+    });
+}
+
+void SlideOut::show() {
+    setTouchable(true);
+    setVisible(true);
+    slideTo(foot - board_->height(), [this] { panelShown = true; });
+}
+
+void SlideOut::hide() {
+    panelShown = false;
+    slideTo(0, [this] { setVisible(false); });
+}
+
+// A tap on the button that owns it closes the panel here first; the button then finds it still visible and closes it once more.
+void SlideOut::onStageTouch(rt::TouchEvent& event) {
+    if (!event.ended()) return;
+    const rt::DisplayObject* const target = event.touch.target.get();
+    if (!target || !target->isInside(*board_)) hide();
+}
+
+} // namespace hollyfen

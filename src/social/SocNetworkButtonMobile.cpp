@@ -1,0 +1,88 @@
+#include "social/SocNetworkButtonMobile.h"
+
+#include "app/Display.h"
+#include "app/Main.h"
+#include "base/lang/LangManager.h"
+#include "level/dialogs/BeatFriendOnLevelDialog.h"
+#include "level/dialogs/BoosterUnlockedDialog.h"
+#include "level/dialogs/EpisodeCompletedDialog.h"
+#include "level/dialogs/LevelCompletedResultsDialog.h"
+#include "level/dialogs/LevelInfoDialog.h"
+#include "level/dialogs/RetryLevelDialog.h"
+#include "level/dialogs/boss/BossIntroDialog.h"
+#include "level/dialogs/boss/BossLevelCompletedResultsDialog.h"
+#include "level/dialogs/boss/BossLooseDialog.h"
+#include "notices/PopupFbConnection.h"
+#include "runtime/data/Utf8.h"
+#include "server/MobileNetworkingManager.h"
+#include "server/NetworkChecker.h"
+#include "social/Login.h"
+#include "social/PellSocApi.h"
+#include "toolkit/buttons/Button.h"
+#include "toolkit/windows/LevelLoadingPanel.h"
+
+namespace hollyfen {
+namespace {
+
+constexpr int screenPause = 30; // frames
+
+void hideLevelWindows() {
+    const bool leavesLevel = BossLooseDialog::hasInstance();
+    BossLevelCompletedResultsDialog::hideIfAny();
+    BossIntroDialog::hideIfAny();
+    BossLooseDialog::hideIfAny();
+    BeatFriendOnLevelDialog::hideIfAny();
+    RetryLevelDialog::hideIfAny();
+    LevelCompletedResultsDialog::hideIfAny();
+    LevelInfoDialog::hideIfAny();
+    BoosterUnlockedDialog::hideIfAny();
+    EpisodeCompletedDialog::hideIfAny();
+    if (leavesLevel)
+        LevelLoadingPanel::getInstance().show([] { Display::switchScreen(Display::MAP_SCREEN, {.timeout = screenPause}); },
+                                              screenPause);
+}
+
+std::string connectLabel() {
+    const std::string text = LangManager::get("fb_connect_btn");
+    return text == "{fb_connect_btn}" ? "CONNECT" : rt::utf8::upper(text);
+}
+
+} // namespace
+
+void SocNetworkButtonMobile::init(rt::Sprite& parent, rt::DisplayObject* target, std::function<void()> onConnected) {
+    if (!PellSocApi::isNO() || !Login::isPossible()) return;
+    setName("btnFbConnect");
+    parent.add(shared());
+    on(REMOVED, this, &SocNetworkButtonMobile::destruct);
+    target_ = target;
+    onConnected_ = std::move(onConnected);
+    if (target) {
+        setPosition(target->x() + (target->width() - width()) / 2, target->y() + (target->height() - height()) / 2);
+        target->setVisible(false);
+    }
+    PellSocApi::GLOBAL_DISPATCHER().on(NetworkEvent::INIT_OK, this, &SocNetworkButtonMobile::onConnected);
+    getChild("main_button").on(Button::TRIGGERED, this, &SocNetworkButtonMobile::onTap);
+    setTextOf("main_button", connectLabel());
+    setVisible(true);
+}
+
+void SocNetworkButtonMobile::setVisible(bool on) { Container::setVisible(on && !Main::isIOS5); }
+
+void SocNetworkButtonMobile::onTap() {
+    hideLevelWindows();
+    if (auto* const window = dynamic_cast<Dialog*>(parent())) window->hide();
+    if (!Login::hasSucceededBefore()) return PopupFbConnection::getInstance().show();
+    if (!NetworkChecker::getInstance().networkAvailable()) return;
+    LevelLoadingPanel::getInstance().showSuperImmortalSpinner(); // the switch takes it away
+    MobileNetworkingManager::connectTo(PellSocApi::FBMOBILE);
+}
+
+void SocNetworkButtonMobile::onConnected() {
+    PellSocApi::GLOBAL_DISPATCHER().off(NetworkEvent::INIT_OK, this);
+    if (target_) target_->setVisible(true);
+    if (const auto call = std::exchange(onConnected_, {})) call();
+    setVisible(false);
+    dispatch(CONNECTED_EVENT);
+}
+
+} // namespace hollyfen

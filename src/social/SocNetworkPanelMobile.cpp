@@ -1,0 +1,76 @@
+#include "social/SocNetworkPanelMobile.h"
+
+#include "app/Main.h"
+#include "base/SharedManager.h"
+#include "level/dialogs/LevelCompletedPopup.h"
+#include "level/dialogs/LevelInfoDialog.h"
+#include "level/dialogs/RetryLevelDialog.h"
+#include "notices/PopupFbConnection.h"
+#include "server/MobileNetworkingManager.h"
+#include "server/NetworkChecker.h"
+#include "social/Login.h"
+#include "social/PellSocApi.h"
+#include "toolkit/buttons/Button.h"
+#include "toolkit/windows/LevelLoadingPanel.h"
+
+namespace hollyfen {
+namespace {
+
+constexpr double loggedIn = 0.5; // alpha
+constexpr int deafFrames = 10;
+
+} // namespace
+
+void SocNetworkPanelMobile::created() {
+    Container::created();
+    shareAmongHosts(*this);
+    mainButton = &onPress("main_button", [this] { onTap(); });
+    mainButton->overrideFrameLabel = false;
+    getChild("panel_container").setVisible(false);
+    on(ADDED_TO_STAGE, this, &SocNetworkPanelMobile::updateBtnsFrames);
+}
+
+void SocNetworkPanelMobile::setVisible(bool on) {
+    wanted_ = on;
+    Container::setVisible(on && Login::isPossible() && !Main::isIOS5);
+}
+
+void SocNetworkPanelMobile::updateBtnsFrames() {
+    const bool guest = PellSocApi::isNO();
+    const bool bonusWaits = guest && !SharedManager::getSetting(SharedManager::KEY_COOKIES, "fb_login_coints").boolean();
+    mainButton->setFrame(bonusWaits ? PellSocApi::FBMOBILE : PellSocApi::FBMOBILE_NO_COINTS);
+    mainButton->setAlpha(guest ? 1 : loggedIn);
+    setVisible(wanted_); // the servers may be known only now
+}
+
+void SocNetworkPanelMobile::onTap() {
+    if (deaf_) return;
+    if (mainButton->alpha() == loggedIn)
+        logOut();
+    else
+        logIn();
+}
+
+void SocNetworkPanelMobile::logIn() {
+    LevelInfoDialog::hideIfAny();
+    LevelCompletedPopup::hideIfAny();
+    RetryLevelDialog::hideIfAny();
+    if (!Login::hasSucceededBefore()) return PopupFbConnection::getInstance().show();
+    LevelLoadingPanel::getInstance().showSuperImmortalSpinner();
+    const auto connect = [](bool online) {
+        if (online) MobileNetworkingManager::connectTo(PellSocApi::FBMOBILE);
+        LevelLoadingPanel::getInstance().hideSuperImmortalSpinner();
+    };
+    NetworkChecker::getInstance().checkNetwork(connect, true);
+}
+
+void SocNetworkPanelMobile::logOut() {
+    LevelLoadingPanel::getInstance().showSuperImmortalSpinner(); // the switch takes it away
+    MobileNetworkingManager::connectTo(PellSocApi::NO);
+    mainButton->setAlpha(1);
+    deaf_ = true;
+    TimeoutUtil::timeout(
+        this, deafFrames, [this] { deaf_ = false; }, TimeoutUtil::OnClear::Keep);
+}
+
+} // namespace hollyfen

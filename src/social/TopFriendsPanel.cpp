@@ -1,0 +1,190 @@
+#include "social/TopFriendsPanel.h"
+
+#include "app/Display.h"
+#include "app/Main.h"
+#include "base/Dim.h"
+#include "base/lang/LangManager.h"
+#include "data/Game.h"
+#include "level/BubbleMain.h"
+#include "level/dialogs/ITopPanel.h"
+#include "quests/QuestEvent.h"
+#include "quests/QuestManager.h"
+#include "server/Connection.h"
+#include "server/NetworkChecker.h"
+#include "social/FriendsLoader.h"
+#include "social/FriendsManager.h"
+#include "social/Login.h"
+#include "social/PellSocApi.h"
+#include "social/SocNetworkButtonMobile.h"
+#include "social/TopListItem.h"
+#include "social/mail/FacebookPermissionManager.h"
+#include "toolkit/buttons/Button.h"
+#include "toolkit/containers/MobileScroll.h"
+#include "toolkit/windows/Dialog.h"
+#include "toolkit/windows/LevelLoadingPanel.h"
+
+#include <algorithm>
+
+namespace hollyfen {
+namespace {
+
+constexpr int untilSlide = 2; // frames
+constexpr rt::Point uprightConnect{418, 275};
+
+bool seesFriends() { return FacebookPermissionManager::getInstance().checkPermission(FacebookPermissionManager::USER_FRIENDS); }
+
+int scoreIn(const rt::Value& table, const std::string& id) {
+    for (const rt::Value& entry : table.items())
+        if (entry["user_id"].text() == id) return entry["score"].integer();
+    return 0;
+}
+
+} // namespace
+
+// The permission that it would ask for exists only on Facebook.
+bool TopFriendsPanel::hasAnythingToShow() { return Login::isPossible() && (!PellSocApi::isRUSoc() || seesFriends()); }
+
+std::shared_ptr<TopFriendsPanel> TopFriendsPanel::factory(const rt::Value& level, bool afterLevel) {
+    return rt::make<TopFriendsPanel>(level, afterLevel);
+}
+
+TopFriendsPanel::TopFriendsPanel(const rt::Value& level, bool afterLevel)
+    : level_(level["id"].integer()), upright_(Dim::isPortrait()) {
+    if (afterLevel) scoreJustMade_ = level["score"].integer();
+}
+
+// -- coming and going
+
+void TopFriendsPanel::init(Dialog& window) {
+    window_ = &window;
+    setName("topFriends");
+    getChild("gizmo").setTouchable(false);
+    rank();
+    const rt::Point place = placeOnScreen(true);
+    setPosition(place.x, place.y);
+    showSocialArea();
+    showRows();
+}
+
+void TopFriendsPanel::show(Dialog& window) {
+    init(window);
+    const rt::Point from = placeOnScreen(false), to = placeOnScreen(true);
+    setPosition(from.x, from.y);
+    TimeoutUtil::timeout(this, untilSlide,
+                         [this, to] { rt::clock().tween(this, TWEEN_DURATION, rt::Ease::OutBack).moveTo(to.x, to.y); });
+}
+
+// At its edge of the screen, or just beyond.
+rt::Point TopFriendsPanel::placeOnScreen(bool inSight) const {
+    const rt::Rect plate = getChild("gizmo").bounds(), screen = Dim::guiRect;
+    const rt::Point place = upright_ ? rt::Point{(screen.width - plate.width) / 2, screen.height - (inSight ? plate.height : 0)}
+                                     : rt::Point{screen.width - (inSight ? plate.width : 0), (screen.height - plate.height) / 2};
+    return Dialog::layer()->convert(place, *parent());
+}
+
+void TopFriendsPanel::smartHide(std::function<void()> afterwards) {
+    call_ = std::move(afterwards);
+    rt::clock().tween(this, Dialog::HIDE_TIME, rt::Ease::InQuad).fadeTo(0).onComplete([this] { hide(); });
+}
+
+void TopFriendsPanel::hide() {
+    if (const auto call = std::exchange(call_, {})) call();
+    destroy();
+}
+
+// -- the rows
+
+void TopFriendsPanel::rank() {
+    const SocApiUsers& friends = FriendsManager::instance().appFriends();
+    if (!seesFriends() || friends.empty()) return;
+    const rt::Value& table = Main::instance->getTopScoresByLevel(level_);
+    if (const int own = scoreIn(table, Main::player.user_id); own > 0 || scoreJustMade_) {
+        FriendData& player = friendsData_.emplace_back(Main::player.socData ? FriendData(*Main::player.socData) : FriendData());
+        player.me = true;
+        player.currentLevelScore = std::max(own, scoreJustMade_.value_or(0));
+    }
+    for (const SocApiUserPtr& user : friends)
+        friendsData_.emplace_back(*user).currentLevelScore = scoreIn(table, user->network_id);
+    std::ranges::stable_sort(friendsData_, std::greater(), &FriendData::currentLevelScore);
+    friendsData_.resize(std::min(friendsData_.size(), MOST_ROWS));
+    chooseBestFriends();
+}
+
+// Whom the level shows as the ones to beat.
+void TopFriendsPanel::chooseBestFriends() const {
+    std::vector<FriendData> best;
+    std::ranges::copy_if(friendsData_, std::back_inserter(best),
+                         [](const FriendData& data) { return !data.me && data.currentLevelScore > 0; });
+    best.resize(2);
+    BubbleMain::friendMaxScoreOnCurrentLevel = std::make_shared<FriendData>(best[0]);
+    BubbleMain::friendBeforeTheTopCurrentLevel = std::make_shared<FriendData>(best[1]);
+    BubbleMain::levelOfTopFriends = level_;
+}
+
+void TopFriendsPanel::showRows() {
+    const BubbleMain* const running = Display::isGame() ? BubbleMain::getInstance() : nullptr;
+    const auto rows = rt::make<rt::Sprite>();
+    for (FriendData data : friendsData_) {
+        if (data.me && running) data.currentLevelScore = std::max(data.currentLevelScore, running->gdata->score);
+        rows->add(TopListItem::factory(data))->on(TopListItem::TRIGGERED, this, &TopFriendsPanel::onSendLife);
+    }
+    auto& scroll = getChild<MobileScroll>("scroll");
+    auto& area = getChild<rt::Sprite>("items_holder");
+    scroll.orientation = upright_ ? MobileScroll::HORIZONTAL : MobileScroll::VERTICAL;
+    scroll.setContent(area, *rows);
+    scroll.scrollTo(0);
+    area.setTouchable(!friendsData_.empty());
+}
+
+void TopFriendsPanel::onSendLife(rt::Event& event) {
+    auto& row = static_cast<TopListItem&>(*event.current);
+    row.setEnabled(false);
+    LevelLoadingPanel::getInstance().showWithoutCook();
+    if (!NetworkChecker::getInstance().networkAvailable()) return;
+    Connection::friendRequest(row.friendData().network_id, Connection::FRIEND_REQUEST_SEND_LIFE, 1,
+                              [](const Connection::Ids&) { QuestManager::instance().trackProgress(QuestEvent::SEND_LIFE, 1); });
+}
+
+// -- why there are none
+
+void TopFriendsPanel::showSocialArea() {
+    const bool guest = PellSocApi::isNO(), asks = !guest && !PellSocApi::isRUSoc() && !seesFriends();
+    getChild(upright_ ? "backTopPort" : "backTopLand").setVisible(guest || asks);
+    getChild("picture").setVisible(guest || asks);
+    getChild("tfConnection").setVisible(guest);
+    getChild("tfAllow").setVisible(asks);
+    getChild("button_allow").setVisible(asks);
+    setTextOf("tfConnection", LangManager::get("bests_friends"));
+    setTextOf("tfAllow", LangManager::get("solve_friends_4"));
+    onPress("button_allow", LangManager::get("button_continue"), [this] { onAllow(); });
+    if (guest) offerLogin();
+    if (asks && !upright_) setX(x() - 100);
+}
+
+void TopFriendsPanel::offerLogin() {
+    const auto button = rt::make<SocNetworkButtonMobile>();
+    button->init(*this);
+    const rt::Rect plate = getChild("gizmo").bounds();
+    const rt::Point place = upright_
+                                ? uprightConnect
+                                : rt::Point{plate.centre().x - button->width() / 2 + 20, plate.bottom() - 1.3 * button->height()};
+    button->setPosition(place.x, place.y);
+    button->on(SocNetworkButtonMobile::CONNECTED_EVENT, this, [this] { dispatch(SocNetworkButtonMobile::CONNECTED_EVENT); });
+}
+
+void TopFriendsPanel::onAllow() {
+    auto& permissions = FacebookPermissionManager::getInstance();
+    permissions.on(FacebookPermissionManager::USER_FRIENDS, this, &TopFriendsPanel::onPermission);
+    permissions.updatePermission(FacebookPermissionManager::USER_FRIENDS);
+}
+
+void TopFriendsPanel::onPermission() {
+    FacebookPermissionManager::getInstance().off(FacebookPermissionManager::USER_FRIENDS, this);
+    PellSocApi::friendsLoader->on(FriendsLoader::FRIENDS_LOADED, this, &TopFriendsPanel::onFriendsLoaded);
+}
+
+void TopFriendsPanel::onFriendsLoaded() {
+    if (auto* const holder = dynamic_cast<ITopPanel*>(window_); holder && !window_->closed()) holder->refreshTopPanel();
+}
+
+} // namespace hollyfen

@@ -1,0 +1,107 @@
+#include "social/TopListItem.h"
+
+#include "app/Display.h"
+#include "base/GuiEvent.h"
+#include "base/lang/LangManager.h"
+#include "base/sound/SoundManager.h"
+#include "data/ShopListItems.h"
+#include "data/UserBoosters.h"
+#include "runtime/anim/Clock.h"
+#include "server/Connection.h"
+#include "social/FriendsLock.h"
+#include "social/PellSocApi.h"
+#include "social/StuckManager.h"
+#include "social/mail/UserIdSelector.h"
+#include "toolkit/ImageLoaderA.h"
+#include "toolkit/Root3d.h"
+#include "toolkit/containers/VipSticker.h"
+#include "toolkit/windows/NotificationToaster.h"
+
+namespace hollyfen {
+namespace {
+
+constexpr std::int64_t shownScore = 1000; // for each point
+constexpr double stickerSide = 84;
+constexpr double pressedHeart = 0.8, pressSeconds = 0.1;
+constexpr double tapReach = 15;
+
+} // namespace
+
+std::shared_ptr<TopListItem> TopListItem::factory(const FriendData& data) {
+    auto row = rt::make<TopListItem>();
+    row->setData(data);
+    return row;
+}
+
+void TopListItem::setData(const FriendData& data) {
+    data_ = data;
+    setName("top_" + data.network_id);
+    setTextOf("txt_name", data.firstName);
+    setTextOf("txt_score", data.currentLevelScore > 0 ? std::to_string(data.currentLevelScore * shownScore) : "");
+    showVipSticker();
+    ImageLoaderA::loadAva(data.photoUrl, getChild<rt::Sprite>("image_holder"));
+
+    heart_ = &getChild<Container>("heart");
+    heart_->setVisible(!data.me);
+    heart_->on(TOUCH, this, &TopListItem::onHeartTouch);
+    const rt::Point middle = heart_->bg->localBounds().centre();
+    heart_->bg->setPivot(middle.x, middle.y);
+    heart_->bg->setPosition(heart_->bg->x() + middle.x, heart_->bg->y() + middle.y);
+    Display::GLOBAL_DISPATCHER().on(GuiEvent::UI_UPDATE_FRIENDS, this, &TopListItem::checkSentAndUpdate);
+    checkSentAndUpdate();
+
+    rt::DisplayObject& web = getChild("web");
+    web.setVisible(PellSocApi::isFb() && data.jammed);
+    web.on(TOUCH, this, &TopListItem::onWebTouch);
+}
+
+void TopListItem::showVipSticker() {
+    if (!(data_.me ? UserBoosters::hasAmulet(std::to_string(ShopListItems::VIP_SUBSCRIPTION_NEW)) : data_.vip)) return;
+    auto& frame = getChild<rt::Sprite>("frame");
+    const rt::Rect bounds = frame.localBounds();
+    const auto sticker = frame.add(rt::make<VipSticker>());
+    sticker->fitWidth(stickerSide);
+    sticker->setPosition(bounds.right() - 0.75 * stickerSide, bounds.top() - 0.25 * stickerSide); // over the corner
+}
+
+void TopListItem::checkSentAndUpdate() {
+    setEnabled(!data_.me && !FriendsLock::instance().isLocked(data_.network_id, Connection::FRIEND_REQUEST_SEND_LIFE));
+}
+
+void TopListItem::setEnabled(bool on) {
+    enabled_ = on;
+    UserIdSelector::instance().unSelectOnly(data_.network_id);
+    heart_->setAlpha(on ? 1 : 0.6);
+    heart_->setFrame(UserIdSelector::instance().isSelected(data_.network_id) ? SELECTED : UNSELECTED);
+}
+
+// Measured on the screen, because the card follows a finger that scrolls the list.
+bool TopListItem::isTap(const rt::TouchEvent& event) {
+    if (event.touch.phase == rt::TouchPhase::Hover) return false;
+    const rt::Point finger = event.touch.in(*Root3d::instance);
+    if (event.began()) pressedAt_ = finger;
+    if (pressedAt_ && (event.touch.cancelled || (finger - *pressedAt_).length() > tapReach)) pressedAt_.reset();
+    return event.ended() && std::exchange(pressedAt_, std::nullopt);
+}
+
+void TopListItem::onHeartTouch(rt::TouchEvent& event) {
+    if ((event.began() && enabled_) || event.ended())
+        rt::clock().tween(heart_->bg.get(), pressSeconds).scale(event.began() ? pressedHeart : 1);
+    if (!isTap(event)) return;
+    if (!enabled_)
+        return NotificationToaster::getInstance().show(LangManager::get("life_already_sent"), NotificationToaster::CROSS_MARK);
+    SoundManager::playSound(MSound::CLICK);
+    dispatch(TRIGGERED);
+}
+
+void TopListItem::onWebTouch(rt::TouchEvent& event) {
+    if (!isTap(event)) return;
+    StuckManager& stuck = StuckManager::instance();
+    const rt::DisplayPtr web = getChild("web").shared();
+    stuck.unstuck(data_.network_id, stuck.getLevelType(data_.network_id), {web},
+                  {this, [this] {
+                       getChild("web").setVisible(false); // faded and grown, it would still take the heart's taps
+                   }});
+}
+
+} // namespace hollyfen
