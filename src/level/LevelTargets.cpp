@@ -3,6 +3,8 @@
 #include "app/Display.h"
 #include "base/GuiEvent.h"
 #include "base/log/Log.h"
+#include "base/sound/MSound.h"
+#include "base/sound/SoundManager.h"
 #include "data/Game.h"
 #include "data/GameCounters.h"
 #include "data/LevelCodes.h"
@@ -207,13 +209,12 @@ void LevelTargets::addCollectedFlower(rt::DisplayObject& view, int code) {
         if (kind == code) quests().queueTrackProgressWinLevel(event, 1);
 }
 
-void LevelTargets::addCollectedSwamp(rt::DisplayObject& view) {
-    count(getQuestCellKey(CellTarget::SWAMP), 1);
-    unregisterFlyingToCounterElement(view);
-}
+void LevelTargets::addCollectedSwamp(rt::DisplayObject& view) { addCollectedCover(view, CellTarget::SWAMP); }
+void LevelTargets::addCollectedWeb(rt::DisplayObject& view) { addCollectedCover(view, CellTarget::WEB); }
 
-void LevelTargets::addCollectedWeb(rt::DisplayObject& view) {
-    count(getQuestCellKey(CellTarget::WEB), 1);
+void LevelTargets::addCollectedCover(rt::DisplayObject& view, int target) {
+    if (isBossMode_) SoundManager::playSound(MSound::ZHELTOK_HIT);
+    count(getQuestCellKey(target), 1);
     unregisterFlyingToCounterElement(view);
 }
 

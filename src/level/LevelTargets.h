@@ -72,6 +72,7 @@ public:
 
 private:
     void land(const rt::DisplayObject* object);
+    void addCollectedCover(rt::DisplayObject& view, int target);
     void count(const std::string& key, int amount);
     void updateScore();
 

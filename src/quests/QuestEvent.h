@@ -21,6 +21,7 @@ struct QuestEvent {
     static constexpr const char* COLLECT_L_BOMB = "collect_l_bomb";
     static constexpr const char* T_BOMB = "t_bomb";
     static constexpr const char* COLLECT_T_BOMB = "collect_t_bomb";
+    static constexpr const char* BUTTER_FLY = "butter_fly";
     static constexpr const char* FLOWER = "flower";
     static constexpr const char* COLLECT_RED_FLOWER = "collect_red_flower";
     static constexpr const char* COLLECT_CLOUD = "collect_cloud";

@@ -55,6 +55,8 @@ constexpr ClipRule clipRules[] = {
 
 bool isSandWorm(int type) { return type == BallType::SAND_WORM_ATTACK || type == BallType::SAND_WORM_HOLE; }
 
+bool drawsItself(int type) { return type == BallType::STORAGE_PART || type == BallType::SNAIL || type == BallType::GOO; }
+
 // The special forms of a vegetable look like it; their aura tells them apart.
 bool looksPlain(int subtype) {
     return subtype == BallSubtype::DEFAULT || subtype == BallSubtype::SUPERBOMB || subtype == BallSubtype::L_BOMB ||
@@ -88,7 +90,7 @@ void BallImage::created() {
         if (idle_->localBounds().empty()) add(rt::make<rt::Holder>(BaseBall::SIZE, BaseBall::SIZE));
         inscribe(*idle_);
         add(idle_);
-    } else if (type_ != BallType::STORAGE_PART) {
+    } else if (!drawsItself(type_)) {
         Log::e(fmt::format("Element not found: {},{},{},{},{} class {}", type_, subType, animationType, start_,
                            owner_ ? owner_->toString() : "null", getClassName(type_)));
     }
@@ -130,7 +132,7 @@ void BallImage::stopMcCurrent() {
         rt::clock().remove(*clip);
         clip->removeFromParent();
     }
-    if (idle_) add(idle_);
+    if (idle_) add(idle_)->setVisible(true);
     mcCurrent_ = idle_;
     animationType = ANIMATION_IDLE;
 }
@@ -170,6 +172,7 @@ void BallImage::showCrack(int type, int subtype, int state) {
 
 void BallImage::showBugClip(std::shared_ptr<rt::FrameClip>& place, std::vector<rt::TexturePtr> frames, bool loop) {
     stopMcCurrent();
+    if (idle_) idle_->setVisible(false); // the closed shell would show behind the open one
     if (place) place->dispose();
     place = add(clipOf(std::move(frames), bugRate, loop));
     inscribe(*place);

@@ -118,6 +118,7 @@ protected:
     void onCollectCompleteHandler();                // counted, then removed
     void onDestroyCompleteHandler();                // removed
     void remove();
+    void stopShaking();
 
     rt::PicturePtr shadow_; // lowest child; some kinds take it away
     rt::OwnerRef field_;    // the field it was made for; part of every report
@@ -139,7 +140,6 @@ private:
     void addAura(const Aura& aura);
     void cleanAura();
     void shake();
-    void stopShaking();
     void changeExtraValue(int& kept, int value);
     void updateExtraValueView();
     void animateExtraValueGrow();

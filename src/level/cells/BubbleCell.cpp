@@ -75,7 +75,6 @@ void collectOverlay(BubbleCellBackground& view, int target) {
     const auto overlay = std::dynamic_pointer_cast<Overlay>(view.cellForeground);
     if (!overlay || !isTarget(target)) return;
     view.cellForeground = nullptr;
-    levelTargets().registerFlyingToCounterElement(*overlay);
     overlay->collect();
 }
 
@@ -136,14 +135,14 @@ bool BubbleCell::isVulnerableToSuperPepper(const BubbleCell& cell) {
 bool BubbleCell::isVulnerableToBugSpawn(const BubbleCell& cell) {
     const BallPtr& ball = cell.ball();
     return ball && ball->isOfBaseType() && !ball->isBug() && !ball->isCherryBomb() && !ball->affectedByCatBooster &&
-           !ball->affectedBySuperPower && !cell.isFrozen() && !cell.isCloud();
+           !ball->affectedBySuperPower && !cell.isFrozen() && !cell.isCloud() && !cell.isReserved;
 }
 
 bool BubbleCell::isVulnerableToBugMove(const BubbleCell& cell) {
     const BallPtr& ball = cell.ball();
     return ball && !ball->affectedByCatBooster && !ball->affectedBySuperPower &&
            ((ball->isOfBaseType() && !ball->isBug()) || ball->isWorm()) && !cell.isFrozen() && !cell.isSpiderWeb() &&
-           !cell.isCloud();
+           !cell.isCloud() && !cell.isReserved;
 }
 
 bool BubbleCell::isVulnerableToDarkMagic(const BubbleCell& cell) { return isVulnerableToLightMagic(cell) && !cell.isSpiderWeb(); }
@@ -163,7 +162,7 @@ bool BubbleCell::isVulnerableToSnowball(const BubbleCell& cell) {
 }
 
 bool BubbleCell::isVulnerableToSpiderWeb(const BubbleCell& cell) {
-    return cell.ball() && cell.isClean() && (cell.ball()->isOfBaseType() || cell.ball()->isWorm());
+    return cell.ball() && cell.isClean() && !cell.isReserved && (cell.ball()->isOfBaseType() || cell.ball()->isWorm());
 }
 
 bool BubbleCell::isVulnerableToCauldronPotion(const BubbleCell& cell) {
@@ -311,7 +310,7 @@ void BubbleCell::upgradeElement(int delay) {
     if (!ball_) return;
     ball_->upgrade(delay);
     const auto snail = std::dynamic_pointer_cast<SnailBall>(ball_);
-    if (snail && snail->hitPoints == 0) collectElement();
+    if (snail && snail->hitPoints() == 0) collectElement();
 }
 
 bool BubbleCell::applySuperPower(int, int) {

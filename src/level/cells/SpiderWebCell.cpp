@@ -1,13 +1,41 @@
 #include "level/cells/SpiderWebCell.h"
 
+#include "assets/Root3dAsset.h"
+#include "base/PivotPoint.h"
+#include "data/FieldMeasures.h"
+#include "data/LevelCodes.h"
 #include "level/LevelTargets.h"
+#include "level/Textures.h"
+#include "level/animations/PlayedClip.h"
+#include "level/balls/BallImage.h"
+#include "runtime/anim/Timers.h"
 
-// Not built yet.
 namespace hollyfen {
 
-void SpiderWebCell::collect(int) {
-    levelTargets().addCollectedWeb(*this);
-    dispose();
+namespace {
+
+constexpr rt::Point middle{FieldMeasures::CELL_SIZE / 2.0, FieldMeasures::CELL_SIZE / 2.0};
+constexpr double changeSeconds = 0.2, grown = 1.5, iconScale = 0.5;
+
+} // namespace
+
+void SpiderWebCell::created() {
+    web_ = add(
+        centredPicture(textureOf(Root3dAsset::ATLAS_CRYSTALS_MAIN, PICTURE), middle, 1 / BallImage::TEXTURE_SCALE_ATLAS_MAIN));
+    PivotPoint::setToPoint(*this, middle);
+}
+
+void SpiderWebCell::collect(int delay) {
+    if (delay > 0) {
+        rt::timers().after(delay, this, [this] { collect(); });
+        return;
+    }
+    const auto icon = add(centredPicture(textureOf(Root3dAsset::ATLAS_ICONS, "icon_web"), middle, iconScale));
+    icon->setAlpha(0);
+    rt::clock().tween(icon.get(), changeSeconds).alpha(1);
+    rt::clock().tween(web_.get(), changeSeconds).alpha(0).scale(grown * web_->scaleX());
+    levelTargets().flyToCounter(*this, LevelTargets::getQuestCellKey(CellTarget::WEB),
+                                [this] { levelTargets().addCollectedWeb(*this); });
 }
 
 } // namespace hollyfen

@@ -4,10 +4,17 @@
 
 namespace hollyfen {
 
-// Not built yet.
+// The web that holds a piece in its cell.
 class SpiderWebCell : public rt::Sprite {
 public:
-    void collect(int delay = 0); // flies to the web target and counts there
+    static constexpr const char* PICTURE = "web/web";
+    void collect(int delay = 0); // milliseconds; turns into its icon, flies to the web target and counts there
+
+protected:
+    void created() override;
+
+private:
+    rt::DisplayPtr web_;
 };
 
 } // namespace hollyfen

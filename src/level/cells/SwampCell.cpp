@@ -1,13 +1,72 @@
 #include "level/cells/SwampCell.h"
 
+#include "assets/Root3dAsset.h"
+#include "base/PivotPoint.h"
+#include "data/FieldMeasures.h"
+#include "data/LevelCodes.h"
 #include "level/LevelTargets.h"
+#include "level/Textures.h"
+#include "runtime/anim/Clock.h"
+#include "runtime/data/Random.h"
+#include "runtime/display/Picture.h"
 
-// Not built yet.
+#include <numbers>
+
 namespace hollyfen {
 
+namespace {
+
+struct Layer {
+    const char* picture;
+    double angle, seconds; // to either side; for one swing
+};
+constexpr Layer layers[] = {
+    {"swamp_bush_back", 0.02 * std::numbers::pi, 3},
+    {"swamp_bush_middle", 0.015 * std::numbers::pi, 2.5},
+    {"swamp_bush_front", 0.01 * std::numbers::pi, 2},
+};
+
+constexpr double cell = FieldMeasures::CELL_SIZE, bushScale = 0.75;
+constexpr double removeSeconds = 0.5, removeScale = 1.5;
+
+void sway(rt::DisplayObject& reeds, const Layer& layer) {
+    reeds.setRotation(-layer.angle);
+    rt::clock()
+        .tween(&reeds, layer.seconds, rt::Ease::InOutQuad)
+        .rotation(layer.angle)
+        .delay(rt::looks().unit())
+        .repeat(0)
+        .reverse();
+}
+
+} // namespace
+
+void SwampCell::created() {
+    const auto bush = add(rt::make<rt::Sprite>());
+    for (const Layer& layer : layers) {
+        const auto reeds = bush->add(rt::make<rt::Picture>(textureOf(Root3dAsset::ATLAS_CRYSTALS_MAIN, layer.picture)));
+        PivotPoint::setToPoint(*reeds, {reeds->width() / 2, reeds->height()});
+    }
+    bush->setScale(bushScale);
+    bush->setPosition((cell - bush->width()) / 2, cell - bush->height());
+    PivotPoint::center(*this); // while the reeds stand upright
+    for (int i = 0; i < bush->childCount(); ++i) sway(*bush->childAt(i), layers[i]);
+}
+
 void SwampCell::collect() {
-    levelTargets().addCollectedSwamp(*this);
-    dispose();
+    levelTargets().flyToCounter(*this, LevelTargets::getQuestCellKey(CellTarget::SWAMP),
+                                [this] { levelTargets().addCollectedSwamp(*this); });
+}
+
+void SwampCell::playRemove(std::function<void()> complete) {
+    rt::clock()
+        .tween(this, removeSeconds, rt::Ease::OutQuad)
+        .scale(removeScale * scaleX())
+        .alpha(0)
+        .onComplete([this, complete = std::move(complete)] {
+            dispose();
+            if (complete) complete();
+        });
 }
 
 } // namespace hollyfen

@@ -4,7 +4,16 @@
 
 namespace hollyfen {
 
-// A frog. Not built yet.
-class SwampGeneratorCell : public rt::Sprite {};
+// The frog from which a swamp spreads, breathing in its mist.
+class SwampGeneratorCell : public rt::Sprite {
+protected:
+    void created() override;
+
+private:
+    void emit();
+
+    rt::SpritePtr mistPoint_;
+    bool lively_ = true;
+};
 
 } // namespace hollyfen

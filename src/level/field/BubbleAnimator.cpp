@@ -5,7 +5,7 @@
 #include "base/sound/SoundManager.h"
 #include "level/BubbleLog.h"
 #include "level/BubbleMain.h"
-#include "level/animations/MushroomInfectionAnimation.h"
+#include "level/animations/mushroom/MushroomInfectionAnimation.h"
 #include "level/animations/powers/SoulAbsorbAnimation.h"
 #include "level/animations/powers/SuperTransformAnimation.h"
 #include "level/balls/BaseBall.h"
@@ -103,7 +103,7 @@ void damageBlocked() {
             hitCover(cell);
         } else if (const auto snail = std::dynamic_pointer_cast<SnailBall>(cell.ball())) {
             snail->upgrade();
-            if (snail->hitPoints == 0) cell.collectElement();
+            if (snail->hitPoints() == 0) cell.collectElement();
         } else if (cell.ball() && cell.ball()->isGoo()) {
             cell.collectElement();
         }

@@ -132,7 +132,7 @@ void BubbleField::rotateAllPizza() {
 bool BubbleField::isRefillNeeded() const {
     const SandWorm* worm = gameData.getSandWorm();
     const SnowballMachine* machine = gameData.getSnowballMachine();
-    return (worm && worm->anyHoleClosed) || (machine && machine->anySnowdriftMeltdown) ||
+    return (worm && worm->anyHoleClosed()) || (machine && machine->anySnowdriftMeltdown()) ||
            BugBallActionManager::inst().anyBugWasMoved();
 }
 

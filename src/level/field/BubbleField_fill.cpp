@@ -217,7 +217,10 @@ BubbleField::Cells BubbleField::getCellsForIngridients(int count) const {
 
 BallPtr BubbleField::createBall(int type, int subtype) {
     BallPtr ball = BallCreator::createBall(BallPrimeType::fromComplex(type, subtype).prime);
-    if (const auto bomb = std::dynamic_pointer_cast<CherryBombBall>(ball)) bomb->setCountdownTime(gameData.cherryBombTime);
+    if (const auto bomb = std::dynamic_pointer_cast<CherryBombBall>(ball)) {
+        bomb->setCountdownTime(gameData.cherryBombTime);
+        ++CherryBombBall::createdCount();
+    }
     if (ball->isIngredient() && gameData.hasIngredientGeneration())
         gameData.getIngredientsManager()->addIngredientCreated(ball->type);
     return ball;

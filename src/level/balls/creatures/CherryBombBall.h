@@ -1,32 +1,44 @@
 #pragma once
 
-#include "level/LevelState.h"
 #include "level/balls/BaseBall.h"
-
-#include <algorithm>
 
 namespace hollyfen {
 
-// A vegetable with a countdown in moves. Not built yet.
+class CherryBombFire;
+class CherryBombTimer;
+
+// A vegetable with a countdown in moves. The field counts it down and ends the level at 0.
 class CherryBombBall : public BaseBall {
 public:
-    static int& createdCount() { return ofLevel<Created>().count; } // made in this level, less those that the sand worm ate
-    CherryBombBall() { ++createdCount(); }
+    // What the field has made, less what was collected, changed or eaten by the sand worm. Mere pictures do not count.
+    static int& createdCount();
+
+    CherryBombBall() { setSubType(CHERRY_BOMB); }
+
     int countdownTime() const { return countdownTime_; }
-    void setCountdownTime(int moves) { countdownTime_ = std::clamp(moves, 0, 99); }
+    void setCountdownTime(int moves);                                      // 0 to 99
+    const CherryBombTimer* countdownTimer() const { return timer_.get(); } // none once it is no bomb any more
+    void hideCountdownTimer();
+    void ignite();
+    void extinguish();
+
+    void explode();                                // reaches no other cell
     std::function<void()> explodeCompleteCallback; // 1000 ms after the explosion
-    void explode() {
-        if (explodeCompleteCallback) rt::timers().after(1500, this, explodeCompleteCallback);
-    }
-    void extinguish() {}
-    void ignite() {}
+
+    std::shared_ptr<BallImage> draw(const std::string& animation, int subtype = BallType::INHERIT) override;
+    void doTransform(int type, int subtype, bool report = true) override;
+    void collect(int delay = 0) override;
+
+protected:
+    void created() override;
+    void destruct() override;
 
 private:
-    struct Created : LevelPart {
-        int count = 0;
-    };
+    void defuse();
 
-    int countdownTime_ = 99;
+    int countdownTime_ = 0;
+    std::shared_ptr<CherryBombTimer> timer_;
+    std::shared_ptr<CherryBombFire> fire_;
 };
 
 } // namespace hollyfen

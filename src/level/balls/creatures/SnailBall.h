@@ -2,17 +2,48 @@
 
 #include "level/balls/BaseBall.h"
 
-#include <algorithm>
-
 namespace hollyfen {
 
-// Not built yet.
+class BubbleCell;
+class StorageSticker;
+
+// It neither falls nor swaps, but crawls by itself. Matches beside it and powers wear it down.
 class SnailBall : public BaseBall {
 public:
-    int hitPoints = 1;
-    bool isMovable() const override { return false; }
+    static constexpr int POWER_DAMAGE = 3;
+    // Comes once, half a second after the crawl began, also for a snail that was freed meanwhile. The snail then covers the cell,
+    // but its pivot and its place in the field are the caller's business.
+    using Arrival = std::function<void(SnailBall& snail, BubbleCell& cell)>;
+
+    void init(int hitPoints);
+    int hitPoints() const { return hitPoints_; }
+    void setHitPoints(int points); // not below 0
     void upgrade(int = 0) override { upgradeFast(1); }
-    void upgradeFast(int damage = 3) { hitPoints = std::max(0, hitPoints - damage); }
+    void upgradeFast(int damage = POWER_DAMAGE) { setHitPoints(hitPoints_ - damage); }
+
+    bool isMovable() const override { return false; }
+    void collect(int delay = 0) override;
+
+    void moveLeft(Arrival onDone, BubbleCell& cell);
+    void moveRight(Arrival onDone, BubbleCell& cell);
+    void moveUp(Arrival onDone, BubbleCell& cell);
+    void moveDown(Arrival onDone, BubbleCell& cell);
+
+protected:
+    void created() override;
+
+private:
+    enum class Facing { Left, Right };
+    struct Pose;
+
+    void face(Facing facing);
+    void stretch(rt::Point tail, rt::Point head);
+    void hop(std::initializer_list<Pose> poses);
+    void awaitArrival(Arrival onDone, BubbleCell& cell);
+
+    int hitPoints_ = 0;
+    std::shared_ptr<rt::FrameClip> clip_;
+    std::shared_ptr<StorageSticker> sticker_;
 };
 
 } // namespace hollyfen

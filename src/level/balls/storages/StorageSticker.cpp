@@ -3,6 +3,7 @@
 #include "assets/Root3dAsset.h"
 #include "data/BallType.h"
 #include "level/Textures.h"
+#include "level/animations/PlayedClip.h"
 #include "runtime/anim/Clock.h"
 #include "runtime/display/Picture.h"
 #include "toolkit/TextFieldUni.h"
@@ -40,8 +41,11 @@ void StorageSticker::addIcon() {
 
 void StorageSticker::addNumber() {
     const auto number = add(rt::make<TextFieldUni>(numberBox * size_, numberBox * size_));
-    number->setFormat(
-        {.size = numberSize * size_, .color = 0xffffff, .align = rt::Align::Center, .vertical = rt::Align::Center, .wrap = false});
+    number->setFormat({.size = numberSize * size_,
+                       .color = 0xffffff,
+                       .align = rt::Align::Center,
+                       .vertical = rt::Align::Center,
+                       .wrap = false});
     number->setFit(rt::TextFit::Shrink);
     const rt::Color border = BallType::isBaseType(type_) ? BORDER_COLORS[type_ - 1] : otherBorder;
     number->setEffects({{.color = border, .blurX = 2, .blurY = 2, .strength = 10},
@@ -71,6 +75,12 @@ void StorageSticker::dropCheckMark() {
 
 void StorageSticker::hideStickerBody() {
     if (sticker_) sticker_->setVisible(false);
+}
+
+void StorageSticker::setPlate(rt::TexturePtr plate) {
+    hideStickerBody();
+    addAt(centredPicture(std::move(plate), {pivotX(), pivotY()}, size_ / 2), 0);
+    if (count_) count_->setPosition(pivotX() - count_->width() / 2, pivotY() - count_->height() / 2);
 }
 
 std::string StorageSticker::shownCount() const { return count_ && count_->visible() ? count_->text() : std::string(); }

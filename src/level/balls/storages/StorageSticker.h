@@ -14,7 +14,8 @@ public:
     explicit StorageSticker(int type = 0, double size = 1, bool isPizza = false) : type_(type), size_(size), isPizza_(isPizza) {}
 
     void setCount(int count);
-    void hideStickerBody(); // leaves the number
+    void hideStickerBody();              // leaves the number
+    void setPlate(rt::TexturePtr plate); // in place of the kind, with the number in its middle
 
     std::string shownCount() const; // empty when there is no number to see
     bool isChecked() const { return checkMark_ != nullptr; }

@@ -1,0 +1,55 @@
+#include "level/animations/ThrowSnowballAnimation.h"
+
+#include "assets/Root3dAsset.h"
+#include "level/Textures.h"
+#include "level/balls/BallImage.h"
+#include "level/field/BubbleField.h"
+#include "toolkit/particles/ParticleManager.h"
+#include "toolkit/particles/ParticlesPreset.h"
+
+namespace hollyfen {
+
+namespace {
+
+constexpr double cell = BubbleCell::CELL_SIZE;
+constexpr double flightSeconds = 0.5, riseShare = 0.3, burstSeconds = 0.1;
+constexpr double startDistance = 600, startY = BubbleField::FIELD_SIZE * cell / 2, arcHeight = 2 * cell;
+constexpr double nearScale = 1.5, startAlpha = 0.5;
+
+} // namespace
+
+ThrowSnowballAnimation::ThrowSnowballAnimation(BubbleCell& target)
+    : Picture(textureOf(Root3dAsset::ATLAS_CRYSTALS_MAIN, "snowball")), target_(target) {}
+
+void ThrowSnowballAnimation::start() {
+    const rt::Point end = target_.getCenterPoint();
+    const bool fromRight = target_.x >= BubbleField::FIELD_SIZE / 2;
+    setPivot(width() / 2, height() / 2);
+    setScale(nearScale);
+    setAlpha(startAlpha);
+    setTouchable(false);
+    setPosition(end.x + (fromRight ? startDistance : -startDistance), startY);
+    BubbleField::getInstance()->add(shared());
+    const double rise = flightSeconds * riseShare;
+    rt::clock().tween(this, rise, rt::Ease::OutQuad).y((startY + end.y) / 2 - arcHeight);
+    rt::clock().tween(this, flightSeconds - rise, rt::Ease::InQuad).y(end.y).delay(rise);
+    rt::clock()
+        .tween(this, flightSeconds)
+        .x(end.x)
+        .scale(1 / BallImage::TEXTURE_SCALE_ATLAS_MAIN)
+        .alpha(1)
+        .onUpdate([this] { ParticleManager::createParticles(*parent(), ParticlesPreset::SNOWBALL_TAIL, x(), y()); })
+        .onComplete([this] { land(); });
+}
+
+void ThrowSnowballAnimation::land() {
+    target_.applySnowball();
+    ParticleManager::createParticles(*parent(), ParticlesPreset::SNOWBALL_SPARKS, x(), y());
+    rt::clock().tween(this, burstSeconds, rt::Ease::OutQuad).scale(nearScale).alpha(0).onComplete([this] {
+        const rt::DisplayPtr self = shared(); // the rest of the turn runs in the event
+        dispatch(COMPLETE);
+        dispose();
+    });
+}
+
+} // namespace hollyfen

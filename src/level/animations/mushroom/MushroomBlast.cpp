@@ -1,0 +1,37 @@
+#include "level/animations/mushroom/MushroomBlast.h"
+
+#include "assets/Root3dAsset.h"
+#include "data/FieldMeasures.h"
+#include "level/Textures.h"
+#include "level/animations/PlayedClip.h"
+#include "runtime/anim/Timers.h"
+#include "runtime/data/Random.h"
+
+#include <cmath>
+#include <numbers>
+
+namespace hollyfen {
+
+namespace {
+
+constexpr double reach = FieldMeasures::CELL_SIZE;
+constexpr double billowed = 2, leastTurn = 0.2 * std::numbers::pi;
+
+} // namespace
+
+void MushroomBlast::start() {
+    for (int i = 0; i < look_.puffs; ++i) {
+        const auto puff = add(centredPicture(textureOf(Root3dAsset::ATLAS_PARTICLES, look_.picture), {}));
+        const double angle = 2 * std::numbers::pi * i / look_.puffs;
+        rt::Tween& flight = rt::clock().tween(puff.get(), look_.seconds, rt::Ease::OutQuad);
+        flight.moveTo(reach * std::cos(angle), reach * std::sin(angle));
+        if (look_.billows) flight.scale(billowed).rotation(rt::looks().between(leastTurn, 2 * leastTurn));
+        rt::clock().tween(puff.get(), look_.fadeSeconds).alpha(0).delay(look_.seconds - look_.fadeSeconds);
+    }
+    rt::timers().after(look_.seconds * 1000, this, [this] {
+        dispatch(COMPLETE);
+        dispose();
+    });
+}
+
+} // namespace hollyfen

@@ -1,0 +1,40 @@
+#pragma once
+
+#include "runtime/display/Sprite.h"
+
+namespace hollyfen {
+
+// Puffs that fly apart from the origin and fade. Place it, add it, start it: at its end it sends COMPLETE and frees itself.
+class MushroomBlast : public rt::Sprite {
+public:
+    static constexpr const char* COMPLETE = "complete";
+    void start();
+
+protected:
+    struct Look {
+        const char* picture;
+        int puffs;
+        double seconds, fadeSeconds;
+        bool billows; // the puffs grow and turn
+    };
+    explicit MushroomBlast(const Look& look) : look_(look) {}
+
+private:
+    Look look_;
+};
+
+class MushroomBlastCloud : public MushroomBlast {
+public:
+    static constexpr int CLOUD_PARTICLES_NUMBER = 4;
+    static constexpr double ANIMATION_TIME = 1.5;
+    MushroomBlastCloud() : MushroomBlast({"mushroom/cloudOfMushroom", CLOUD_PARTICLES_NUMBER, ANIMATION_TIME, 1.05, true}) {}
+};
+
+class MushroomBlastSpores : public MushroomBlast {
+public:
+    static constexpr int CLOUD_PARTICLES_NUMBER = 3;
+    static constexpr double ANIMATION_TIME = 0.8;
+    MushroomBlastSpores() : MushroomBlast({"mushroom/cloudOfSpores", CLOUD_PARTICLES_NUMBER, ANIMATION_TIME, 0.4, false}) {}
+};
+
+} // namespace hollyfen

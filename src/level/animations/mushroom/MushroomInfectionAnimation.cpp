@@ -1,0 +1,54 @@
+#include "level/animations/mushroom/MushroomInfectionAnimation.h"
+
+#include "level/animations/mushroom/MushroomBlast.h"
+#include "level/animations/mushroom/MushroomSpurtSpores.h"
+#include "level/field/BubbleField.h"
+#include "runtime/data/Random.h"
+
+#include <cmath>
+#include <numbers>
+
+namespace hollyfen {
+
+namespace {
+
+template <class Blast>
+void blow(BubbleField& field, const BubbleCell& cell, int index) {
+    const auto blast = rt::make<Blast>();
+    blast->setPosition(cell.getCenterPoint().x, cell.getCenterPoint().y);
+    blast->setRotation(rt::looks().between(0, 2 * std::numbers::pi));
+    field.addAt(blast, index);
+    blast->start();
+}
+
+void infect(BubbleField& field, BubbleCell& cell) {
+    cell.changeCellType(CellType::MUSHROOM_1);
+    cell.isReserved = false;
+    blow<MushroomBlastSpores>(field, cell, field.childCount());
+}
+
+} // namespace
+
+void MushroomInfectionAnimation::start() {
+    blow<MushroomBlastCloud>(fieldContainer_, epicentre_, 0);
+    blow<MushroomBlastSpores>(fieldContainer_, epicentre_, fieldContainer_.childCount());
+    int spurtID = 0;
+    for (const BubblePosition& position : *affectedCells_) spurt(++spurtID, fieldContainer_.getCellByPosition(position));
+    rt::timers().after(FLY_TIME * 1000, this, [this] { completeAndLeave(); });
+}
+
+void MushroomInfectionAnimation::spurt(int spurtID, BubbleCell& target) {
+    target.isReserved = true;
+    const rt::Point from = epicentre_.getCenterPoint(), way = target.getCenterPoint() - from;
+    const auto jet = fieldContainer_.add(rt::make<MushroomSpurtSpores>(spurtID, way.length()));
+    jet->setPosition(from.x, from.y);
+    jet->setRotation(std::atan2(way.y, way.x));
+    jet->on(MushroomSpurtSpores::COMPLETE, &target, [&field = fieldContainer_, &target, &jet = *jet] {
+        infect(field, target);
+        field.done(jet);
+    });
+    fieldContainer_.waitFor(*jet);
+    jet->splash();
+}
+
+} // namespace hollyfen

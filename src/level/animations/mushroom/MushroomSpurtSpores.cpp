@@ -1,0 +1,29 @@
+#include "level/animations/mushroom/MushroomSpurtSpores.h"
+
+#include "assets/Root3dAsset.h"
+#include "level/Textures.h"
+#include "runtime/anim/Clock.h"
+#include "runtime/display/Picture.h"
+
+namespace hollyfen {
+
+namespace {
+constexpr double overshoot = 1.2, fadeDelay = 0.25, fadeSeconds = 0.35;
+}
+
+void MushroomSpurtSpores::splash() {
+    setTouchable(false);
+    const auto jet =
+        add(rt::make<rt::Picture>(textureOf(Root3dAsset::ATLAS_PARTICLES, "mushroom/sporesSpurt" + std::to_string(spurtID))));
+    jet->setPivot(0, jet->height() / 2);
+    jet->setScaleX(START_LENGTH * TEX_SCALE_SPURT);
+    jet->setScaleY(START_THICKNESS * TEX_SCALE_SPURT);
+    rt::clock()
+        .tween(jet.get(), ANIMATION_TIME, rt::Ease::OutQuad)
+        .width(overshoot * distance_)
+        .scaleY(TEX_SCALE_SPURT)
+        .onComplete([this] { dispatch(COMPLETE); });
+    rt::clock().tween(jet.get(), fadeSeconds).alpha(0).delay(fadeDelay).onComplete([this] { dispose(); });
+}
+
+} // namespace hollyfen

@@ -1,0 +1,21 @@
+#pragma once
+
+#include "runtime/display/Sprite.h"
+
+namespace hollyfen {
+
+// A jet of spores from its origin along its rotation. It sends COMPLETE at its full length, fades and frees itself.
+class MushroomSpurtSpores : public rt::Sprite {
+public:
+    static constexpr const char* COMPLETE = "complete";
+    static constexpr double TEX_SCALE_SPURT = 1, START_LENGTH = 0.5, START_THICKNESS = 0.5, ANIMATION_TIME = 0.5;
+
+    MushroomSpurtSpores(int spurtID, double distance) : spurtID(spurtID), distance_(distance) {}
+    const int spurtID; // 1 to 3
+    void splash();
+
+private:
+    double distance_;
+};
+
+} // namespace hollyfen

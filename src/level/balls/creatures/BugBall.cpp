@@ -1,0 +1,193 @@
+#include "level/balls/creatures/BugBall.h"
+
+#include "base/PivotPoint.h"
+#include "base/log/Log.h"
+#include "base/sound/MSound.h"
+#include "base/sound/SoundManager.h"
+#include "level/balls/BallImage.h"
+#include "level/field/BubbleField.h"
+#include "level/hud/GamePanel.h"
+#include "level/mechanics/BugBallActionManager.h"
+#include "runtime/data/Random.h"
+#include "toolkit/particles/ParticleManager.h"
+#include "toolkit/particles/ParticlesPreset.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
+namespace hollyfen {
+
+namespace {
+
+constexpr int upwards = 0; // degrees
+constexpr double climbSeconds = 0.5, swollen = 1.2;
+
+constexpr double shortestFlight = 0.2, secondsPerPixel = 0.001;
+constexpr double swellShare = 0.3, atTheClock = 1.3;
+constexpr rt::Point besideClock{30, 0};
+constexpr double trailChance = 0.6;
+constexpr int afterAttack = 500; // milliseconds
+
+BubbleField& field() { return *BubbleField::getInstance(); }
+
+} // namespace
+
+void BugBall::destruct() {
+    if (tracker_) endAction(0);
+    topCells_.clear();
+    targetCell_ = nullptr;
+    onAttackComplete_ = nullptr;
+    BaseBall::destruct();
+}
+
+void BugBall::createVisualEffectSpawn() {
+    if (parent())
+        ParticleManager::createParticles(*parent(), ParticlesPreset::BAD_CLOUD_SPLASH, x() + SIZE / 2.0, y() + SIZE / 2.0);
+}
+
+// -- Its turn
+
+void BugBall::up(const std::vector<BubbleCell*>& topCells, std::function<void()> onAttackComplete) {
+    if (age_ == 0 || tracker_) return;
+    topCells_ = topCells;
+    countTopTurn();
+    if (turnsOnTop_ > 1) {
+        onAttackComplete_ = std::move(onAttackComplete);
+        return attack();
+    }
+    targetCell_ = cellAbove();
+    if (targetCell_ && BubbleCell::isVulnerableToBugMove(*targetCell_))
+        moveUp();
+    else
+        countTopTurn();
+}
+
+void BugBall::countTopTurn() {
+    const bool onTop = std::ranges::find(topCells_, *pos(), &BubbleCell::pos) != topCells_.end();
+    turnsOnTop_ = onTop ? turnsOnTop_ + 1 : 0;
+}
+
+// Over gaps in the field.
+BubbleCell* BugBall::cellAbove() const {
+    for (BubbleCell* cell : field().getCellsInDirection(*pos(), upwards))
+        if (!cell->isClosed()) return cell;
+    return nullptr;
+}
+
+void BugBall::beginAction() {
+    stopShaking(); // the end of a hint would take the wings off the picture
+    tracker_ = &BugBallActionManager::inst();
+    tracker_->startActionBug(ref());
+}
+
+// For a bug that goes: the tracker keeps the time.
+void BugBall::endAction(int delay) {
+    BugBallActionManager* const tracker = std::exchange(tracker_, nullptr).get();
+    rt::timers().after(delay, tracker, [tracker, bug = ref()] { tracker->endActionBug(bug); });
+}
+
+// `next` comes when the wings have moved.
+void BugBall::moveWings(int state, void (BugBall::*next)()) {
+    if (!currentImage) return (this->*next)();
+    currentImage->on(BallImage::CHANGE, this, [this, next] {
+        currentImage->off(BallImage::CHANGE, this);
+        (this->*next)();
+    });
+    showState(state);
+}
+
+void BugBall::showState(int state) {
+    if (currentImage) currentImage->updateIdleImage(type, getSubType(), state);
+}
+
+// -- The climb
+
+void BugBall::moveUp() {
+    beginAction();
+    moveWings(TRANSFORM_STATE, &BugBall::rise);
+}
+
+void BugBall::rise() {
+    showState(FLY_STATE);
+    SoundManager::addPostSound(MSound::BUG_MOVE);
+    BubbleCell& left = field().getCellByPosition(*pos());
+    const BallPtr other = targetCell_->ball();
+    targetCell_->setBall(shared<BaseBall>());
+    left.setBall(other);
+    setPos(targetCell_->x, targetCell_->y);
+    if (other) {
+        other->setPos(left.x, left.y);
+        other->tweenToPosition();
+    }
+    field().add(shared());
+    PivotPoint::center(*this);
+    rt::clock().tween(this, climbSeconds / 2, rt::Ease::OutQuad).scale(swollen * scaleX()).repeat(2).reverse();
+    rt::clock().tween(this, climbSeconds, rt::Ease::InQuad).y(y() - SIZE).onComplete([this] { land(); });
+}
+
+void BugBall::land() {
+    PivotPoint::reset(*this);
+    updateView();
+    countTopTurn();
+    moveWings(TRANSFORM_STATE_TO_IDLE, &BugBall::rest);
+}
+
+void BugBall::rest() {
+    if (currentImage) currentImage->stopAnimation();
+    std::exchange(tracker_, nullptr)->endActionBug(ref());
+}
+
+// -- The attack
+
+void BugBall::attack() {
+    beginAction();
+    SoundManager::addPostSound(MSound::BUG_MOVE);
+    moveWings(TRANSFORM_STATE, &BugBall::takeOff);
+}
+
+void BugBall::takeOff() {
+    showState(FLY_STATE);
+    startFlyAttack();
+    SoundManager::addPostSound(MSound::BUG_FLY_ATTACK);
+    setTouchable(false);
+}
+
+void BugBall::startFlyAttack(double speedFactor) {
+    rt::Sprite& layer = field().layerTop();
+    const rt::Point target =
+        layer.toLocal(GamePanel::instance ? GamePanel::instance->getClockPosition() : rt::Point{}) + besideClock;
+    PivotPoint::center(*this);
+    field().putChildToLayer(*this, layer);
+    setVisible(true);
+    shadow_->setVisible(false); // it would turn with the bug
+    lastPlace_ = position();
+    const double seconds = (shortestFlight + (target - position()).length() * secondsPerPixel) * speedFactor;
+    const double scale = scaleX();
+    rt::clock().tween(this, seconds * swellShare, rt::Ease::OutQuad).scale(scale * swollen).onComplete([this, seconds, scale] {
+        rt::clock().tween(this, seconds * (1 - swellShare), rt::Ease::InQuad).scale(scale * atTheClock);
+    });
+    // Eased across but not up: a curve.
+    rt::clock().tween(this, seconds, rt::Ease::InQuad).x(target.x);
+    rt::clock().tween(this, seconds).y(target.y).onUpdate([this] { followFlight(); }).onComplete([this] { hitClock(); });
+}
+
+void BugBall::followFlight() {
+    const rt::Point step = position() - std::exchange(lastPlace_, position());
+    if (step.length() > 0) setRotation(std::atan2(step.y, step.x) + std::numbers::pi / 2); // it is drawn flying up
+    if (rt::looks().chance(trailChance)) ParticleManager::createParticles(*parent(), ParticlesPreset::BAD_CLOUD, x(), y());
+}
+
+void BugBall::hitClock() {
+    Log::i("Bug complete attack", pos()->toString());
+    SoundManager::addPostSound(MSound::BUG_HIT_COUNTER);
+    for (const char* preset :
+         {ParticlesPreset::FLASH_RED, ParticlesPreset::BUG_DESTROY_LEG, ParticlesPreset::BUG_DESTROY_WINGLET})
+        ParticleManager::createParticles(*parent(), preset, x(), y());
+    field().getCellByPosition(*pos()).setBall(nullptr);
+    if (const auto attacked = std::exchange(onAttackComplete_, nullptr)) attacked();
+    endAction(afterAttack);
+    dispose();
+}
+
+} // namespace hollyfen

@@ -1,0 +1,92 @@
+#include "level/balls/creatures/CherryBombBall.h"
+
+#include "level/animations/CherryBoomAnimation.h"
+#include "level/balls/BallImage.h"
+#include "level/balls/creatures/CherryBombFire.h"
+#include "level/balls/creatures/CherryBombTimer.h"
+#include "level/field/BubbleField.h"
+
+#include <algorithm>
+
+namespace hollyfen {
+
+namespace {
+
+constexpr int longestCountdown = 99;
+constexpr rt::Point timerAt{BaseBall::SIZE - 15, 15}, fuseAt{20, 10};
+constexpr int afterExplosion = 1000; // milliseconds
+
+struct Created : LevelPart {
+    int count = 0;
+};
+
+} // namespace
+
+int& CherryBombBall::createdCount() { return ofLevel<Created>().count; }
+
+void CherryBombBall::created() {
+    BaseBall::created();
+    timer_ = rt::make<CherryBombTimer>();
+    timer_->setPosition(timerAt.x, timerAt.y);
+    fire_ = rt::make<CherryBombFire>();
+    fire_->setPosition(fuseAt.x, fuseAt.y);
+}
+
+void CherryBombBall::destruct() {
+    defuse();
+    BaseBall::destruct();
+}
+
+void CherryBombBall::defuse() {
+    if (const auto timer = std::exchange(timer_, nullptr)) timer->destroy();
+    if (const auto fire = std::exchange(fire_, nullptr)) fire->dispose();
+}
+
+void CherryBombBall::setCountdownTime(int moves) {
+    countdownTime_ = std::clamp(moves, 0, longestCountdown);
+    if (timer_) timer_->setValue(countdownTime_);
+}
+
+void CherryBombBall::hideCountdownTimer() {
+    if (timer_) timer_->setVisible(false);
+}
+
+void CherryBombBall::ignite() {
+    if (!fire_ || fire_->disposed()) return; // it went with an earlier picture
+    if (!fire_->parent() && currentImage) currentImage->add(fire_);
+    fire_->setVisible(true);
+}
+
+void CherryBombBall::extinguish() {
+    if (fire_) fire_->setVisible(false);
+}
+
+std::shared_ptr<BallImage> CherryBombBall::draw(const std::string& animation, int subtype) {
+    auto image = BaseBall::draw(animation, subtype);
+    if (timer_) add(timer_);
+    ignite();
+    return image;
+}
+
+void CherryBombBall::doTransform(int type, int subtype, bool report) {
+    if (isCherryBomb() && subtype != CHERRY_BOMB && subtype != BallType::INHERIT) {
+        defuse();
+        --createdCount();
+    }
+    BaseBall::doTransform(type, subtype, report);
+}
+
+void CherryBombBall::collect(int delay) {
+    BaseBall::collect(delay);
+    if (delay <= 0 && isCherryBomb()) --createdCount(); // a delayed one comes here again
+}
+
+void CherryBombBall::explode() {
+    const auto blast = makeAnimation<CherryBoomAnimation>(BubbleField::getInstance()->getCellByPosition(*pos()));
+    blast->on(CherryBoomAnimation::COMPLETE, this, [this] {
+        if (explodeCompleteCallback) rt::timers().after(afterExplosion, this, explodeCompleteCallback);
+    });
+    blast->start();
+}
+
+} // namespace hollyfen

@@ -1,0 +1,53 @@
+#include "level/balls/creatures/CherryBombFire.h"
+
+#include "app/Main.h"
+#include "assets/Root3dAsset.h"
+#include "level/Textures.h"
+#include "level/animations/PlayedClip.h"
+#include "runtime/data/Random.h"
+#include "toolkit/particles/SafeBlendMode.h"
+
+#include <numbers>
+
+namespace hollyfen {
+
+namespace {
+
+constexpr double flameScale = 0.3, glowScale = 0.5, glowAlpha = 0.2;
+constexpr double smallest = 0.8, largest = 1.6;
+constexpr int hecticFrameRate = 40;
+
+} // namespace
+
+void CherryBombFire::created() {
+    setTouchable(false);
+    on(ADDED_TO_STAGE, this, &CherryBombFire::light);
+    on(REMOVED_FROM_STAGE, this, &CherryBombFire::goOut);
+}
+
+void CherryBombFire::light() {
+    off(ADDED_TO_STAGE, this);
+    const rt::TexturePtr flame = textureOf(Root3dAsset::ATLAS_CRYSTALS_MAIN, "CherryBomb_fire");
+    holder_ = add(rt::make<rt::Sprite>());
+    holder_->add(centredPicture(flame, {}, flameScale));
+    const auto glow = holder_->add(centredPicture(flame, {}, glowScale));
+    glow->setAlpha(glowAlpha);
+    glow->setBlend(SafeBlendMode::ADD);
+    throttled_ = Main::targetFrameRate > hecticFrameRate;
+    on(FRAME, this, &CherryBombFire::flicker);
+}
+
+void CherryBombFire::flicker() {
+    if (due_) {
+        holder_->setScale(rt::looks().between(smallest, largest));
+        holder_->setRotation(rt::looks().between(0, std::numbers::pi));
+    }
+    if (throttled_) due_ = !due_;
+}
+
+void CherryBombFire::goOut() {
+    offAll();
+    if (const auto holder = std::exchange(holder_, nullptr)) holder->dispose();
+}
+
+} // namespace hollyfen

@@ -1,0 +1,48 @@
+#include "level/balls/creatures/GooBall.h"
+
+#include "assets/Root3dAsset.h"
+#include "base/PivotPoint.h"
+#include "level/Textures.h"
+#include "level/balls/BallImage.h"
+#include "level/balls/BallTextureName.h"
+#include "toolkit/particles/ParticleManager.h"
+#include "toolkit/particles/ParticlesPreset.h"
+
+namespace hollyfen {
+
+namespace {
+
+constexpr double half = BaseBall::SIZE / 2.0;
+constexpr double firstScale = 0.1, growthDelay = 0.2, growthSeconds = 2;
+
+} // namespace
+
+void GooBall::created() {
+    BaseBall::created();
+    add(rt::make<rt::Picture>(textureOf(Root3dAsset::ATLAS_CRYSTALS_MAIN, BallTextureName::GOO)))
+        ->setScale(1 / BallImage::TEXTURE_SCALE_ATLAS_MAIN);
+}
+
+void GooBall::playCreation() {
+    PivotPoint::setToPoint(*this, {half, SIZE});
+    setScale(firstScale);
+    rt::clock().tween(this, growthSeconds, rt::Ease::OutElastic).scale(1).delay(growthDelay).onComplete([this] {
+        finishCreation();
+    });
+}
+
+void GooBall::finishCreation() {
+    rt::clock().removeTweens(this);
+    setScale(1);
+    PivotPoint::reset(*this);
+}
+
+void GooBall::collect(int delay) {
+    if (delay <= 0) {
+        finishCreation(); // the next match may come sooner than its end
+        if (parent()) ParticleManager::createParticles(*parent(), ParticlesPreset::GOO_SPLASH, x() + half, y() + half);
+    }
+    BaseBall::collect(delay);
+}
+
+} // namespace hollyfen

@@ -1,0 +1,143 @@
+#include "level/balls/creatures/SnailBall.h"
+
+#include "assets/Root3dAsset.h"
+#include "base/PivotPoint.h"
+#include "level/Textures.h"
+#include "level/balls/BallImage.h"
+#include "level/balls/storages/StorageSticker.h"
+#include "level/field/BubbleField.h"
+#include "runtime/data/Random.h"
+
+#include <algorithm>
+
+namespace hollyfen {
+
+namespace {
+
+constexpr double size = BaseBall::SIZE, atlasScale = 1 / BallImage::TEXTURE_SCALE_ATLAS_MAIN;
+constexpr double idleRate = 18, wrapRate = 30;
+constexpr double longestPause = 3000; // milliseconds
+
+constexpr rt::Point stickerAt{0.7 * size, 0.55 * size}; // on the shell of a snail that faces left
+constexpr double stickerAlpha = 0.75;
+
+constexpr double crawlSeconds = 0.5;
+constexpr rt::Point topLeft{0, 0}, bottomRight{size, size}, foot{size / 2, 0.9 * size};
+
+std::shared_ptr<rt::FrameClip> playOnce(const char* frames, double rate) {
+    auto clip = rt::make<rt::FrameClip>(framesOf(Root3dAsset::ATLAS_CRYSTALS_MAIN, frames), rate);
+    clip->setScale(atlasScale);
+    clip->setLoop(false);
+    rt::clock().add(*clip);
+    return clip;
+}
+
+} // namespace
+
+// What a part of a hop leads to.
+struct SnailBall::Pose {
+    double seconds;
+    rt::Ease ease;
+    double scaleX, scaleY, y;
+};
+
+void SnailBall::created() {
+    BaseBall::created();
+    clip_ = add(playOnce("snailIdle", idleRate));
+    clip_->on(rt::FrameClip::COMPLETE, this,
+              [clip = clip_.get()] { rt::timers().after(rt::looks().between(0, longestPause), clip, [clip] { clip->play(); }); });
+}
+
+void SnailBall::init(int hitPoints) {
+    sticker_ = add(rt::make<StorageSticker>(BallType::PUMPKIN));
+    sticker_->setPlate(textureOf(Root3dAsset::ATLAS_CRYSTALS_MAIN, "snailPlate")); // its colours, but it wants no pumpkins
+    sticker_->setPosition(stickerAt.x, stickerAt.y);
+    sticker_->setAlpha(stickerAlpha);
+    setHitPoints(hitPoints);
+}
+
+void SnailBall::setHitPoints(int points) {
+    hitPoints_ = std::max(0, points);
+    if (!sticker_) return;
+    sticker_->setVisible(hitPoints_ > 0);
+    if (hitPoints_ > 0) sticker_->setCount(hitPoints_);
+}
+
+void SnailBall::collect(int delay) {
+    if (delay <= 0 && clip_) {
+        const auto wrap = add(playOnce("snailWrap", wrapRate));
+        wrap->setX(clip_->x());
+        wrap->setScaleX(clip_->scaleX());
+        std::exchange(clip_, nullptr)->dispose();
+        if (const auto sticker = std::exchange(sticker_, nullptr)) sticker->dispose();
+    }
+    BaseBall::collect(delay);
+}
+
+// -- Crawling
+
+void SnailBall::moveLeft(Arrival onDone, BubbleCell& cell) {
+    face(Facing::Left);
+    stretch(bottomRight, topLeft);
+    awaitArrival(std::move(onDone), cell);
+}
+
+void SnailBall::moveRight(Arrival onDone, BubbleCell& cell) {
+    face(Facing::Right);
+    stretch(topLeft, bottomRight);
+    awaitArrival(std::move(onDone), cell);
+}
+
+void SnailBall::moveUp(Arrival onDone, BubbleCell& cell) {
+    PivotPoint::setToPoint(*this, foot);
+    const double landed = cell.getZeroPoint().y + foot.y;
+    hop({{0.05, rt::Ease::Linear, 1.2, 0.8, y()},
+         {0.2, rt::Ease::OutQuad, 0.85, 1.5, landed - 0.3 * size},
+         {0.2, rt::Ease::InQuad, 1.2, 0.8, landed},
+         {0.05, rt::Ease::Linear, 1, 1, landed}});
+    awaitArrival(std::move(onDone), cell);
+}
+
+void SnailBall::moveDown(Arrival onDone, BubbleCell& cell) {
+    PivotPoint::setToPoint(*this, foot);
+    const double landed = cell.getZeroPoint().y + foot.y;
+    hop({{0.05, rt::Ease::Linear, 1.2, 0.8, y()},
+         {0.1, rt::Ease::OutQuad, 0.85, 1.2, y() - 0.2 * size},
+         {0.3, rt::Ease::InQuad, 1.2, 0.8, landed},
+         {0.05, rt::Ease::Linear, 1, 1, landed}});
+    awaitArrival(std::move(onDone), cell);
+}
+
+void SnailBall::face(Facing facing) {
+    const bool mirrored = facing == Facing::Right;
+    clip_->setScaleX(mirrored ? -atlasScale : atlasScale);
+    clip_->setX(mirrored ? size : 0);
+    if (sticker_) sticker_->setX(mirrored ? size - stickerAt.x : stickerAt.x);
+}
+
+// The tail stays while the head reaches into the next cell; then the head stays and the tail follows.
+void SnailBall::stretch(rt::Point tail, rt::Point head) {
+    PivotPoint::setToPoint(*this, tail);
+    rt::clock().tween(this, crawlSeconds / 2).scaleX(2).onComplete([this, head] {
+        PivotPoint::setToPoint(*this, head);
+        rt::clock().tween(this, crawlSeconds / 2).scaleX(1);
+    });
+}
+
+void SnailBall::hop(std::initializer_list<Pose> poses) {
+    double start = 0;
+    for (const Pose& pose : poses) {
+        rt::clock().tween(this, pose.seconds, pose.ease).scaleX(pose.scaleX).scaleY(pose.scaleY).y(pose.y).delay(start);
+        start += pose.seconds;
+    }
+}
+
+void SnailBall::awaitArrival(Arrival onDone, BubbleCell& cell) {
+    rt::clock().after(crawlSeconds, BubbleField::getInstance(), [self = shared<SnailBall>(), onDone = std::move(onDone), &cell] {
+        rt::clock().removeTweens(self.get());
+        self->setScale(1);
+        onDone(*self, cell);
+    });
+}
+
+} // namespace hollyfen

@@ -1,0 +1,93 @@
+#include "level/cells/CloudCell.h"
+
+#include "assets/Root3dAsset.h"
+#include "base/PivotPoint.h"
+#include "level/Textures.h"
+#include "runtime/anim/FrameClip.h"
+#include "runtime/anim/Timers.h"
+#include "runtime/data/Random.h"
+#include "toolkit/particles/ParticleManager.h"
+#include "toolkit/particles/ParticlesPreset.h"
+
+#include <numbers>
+
+namespace hollyfen {
+
+namespace {
+
+constexpr LevelPictures pictures(Root3dAsset::ATLAS_CLOUD);
+
+constexpr double cloudScale = 0.9, cloudX = 2, middleCloudX = 4;
+constexpr int delayStep = 300, delaySteps = 20; // milliseconds; neighbours do not move in step
+
+constexpr double flashRate = 15, flashPause = 2000;
+constexpr double fadeSeconds = 1;
+constexpr double haloOffset = -14, haloSeconds = 7;
+constexpr double dropChance = 0.015;
+constexpr rt::Rect dropBand{39.5, 71, 50, 10};
+
+rt::PicturePtr still(const char* name) { return rt::make<rt::Picture>(pictures.one(name)); }
+
+void pulse(rt::Picture& picture) { rt::clock().tween(&picture, fadeSeconds).alpha(0).repeat(0).reverse(); }
+
+} // namespace
+
+void CloudCell::created() {
+    cloud_ = add(rt::make<rt::Sprite>());
+    cloud_->setTouchable(false);
+    cloud_->setScale(cloudScale);
+    cloud_->setX(cloudX);
+    const double startDelay = delayStep * rt::looks().below(delaySteps);
+    switch (phase_) {
+    case 1: return buildDark(startDelay);
+    case 2: return buildMiddle(startDelay);
+    case 3: return buildLight(startDelay);
+    default: return;
+    }
+}
+
+// Everything that moves belongs to the group or to its pictures, and ends with them.
+void CloudCell::destroy() { cloud_->dispose(); }
+
+void CloudCell::buildDark(double startDelay) {
+    rt::FrameClip* const clip = cloud_->add(rt::make<rt::FrameClip>(pictures.frames("anim"), flashRate)).get();
+    clip->setLoop(false);
+    const auto flash = [clip] {
+        rt::clock().add(*clip);
+        clip->play();
+    };
+    clip->on(rt::FrameClip::COMPLETE, clip, [clip, flash] {
+        rt::clock().remove(*clip);
+        rt::timers().after(flashPause, clip, flash);
+    });
+    rt::timers().after(startDelay, clip, flash);
+}
+
+void CloudCell::buildMiddle(double startDelay) {
+    cloud_->setX(middleCloudX);
+    cloud_->add(still("tucha_01_cloud_2"));
+    rt::Picture* const top = cloud_->add(still("tucha_00_cloud_2")).get();
+    rt::timers().after(startDelay, top, [top] { pulse(*top); });
+    cloud_->on(FRAME, this, &CloudCell::drip);
+}
+
+void CloudCell::drip() {
+    if (!rt::looks().chance(dropChance)) return;
+    const double x = dropBand.x + dropBand.width * rt::looks().unit(), y = dropBand.y + dropBand.height * rt::looks().unit();
+    ParticleManager::createParticles(*cloud_, ParticlesPreset::CLOUD_DROP_WATER, x, y);
+}
+
+void CloudCell::buildLight(double startDelay) {
+    const auto halo = cloud_->add(still("light"));
+    halo->setPosition(haloOffset, haloOffset);
+    PivotPoint::center(*halo);
+    rt::clock().tween(halo.get(), haloSeconds).rotation(2 * std::numbers::pi).repeat(0);
+    cloud_->add(still("tucha_00_cloud_3"));
+    rt::Picture* const top = cloud_->add(still("tucha_01_cloud_3")).get();
+    rt::timers().after(startDelay, top, [top] {
+        top->setBlend(rt::Blend::Screen);
+        pulse(*top);
+    });
+}
+
+} // namespace hollyfen

@@ -1,0 +1,91 @@
+#include "level/cells/SpiderCell.h"
+
+#include "assets/Root3dAsset.h"
+#include "base/PivotPoint.h"
+#include "level/Textures.h"
+#include "level/animations/PlayedClip.h"
+#include "level/balls/BallImage.h"
+#include "level/cells/SpiderWebCell.h"
+#include "level/field/BubbleField.h"
+#include "runtime/anim/Timers.h"
+
+#include <numbers>
+
+namespace hollyfen {
+
+namespace {
+
+constexpr double cell = FieldMeasures::CELL_SIZE, atlasScale = 1 / BallImage::TEXTURE_SCALE_ATLAS_MAIN;
+constexpr double nestScale = 1.1, walkRate = 30;
+constexpr double degreesPerSecond = 180;
+
+constexpr double flightSeconds = 0.7, travelShare = 0.8; // for the rest the web fades where it has landed
+constexpr double firstScale = 0.1 * atlasScale;
+constexpr double scalePerPixel = 2 * atlasScale / (7 * cell); // twice its size after the whole field
+
+double radians(int degrees) { return degrees * std::numbers::pi / 180; }
+
+// A half turn goes clockwise.
+int shortestTurn(int from, int to) {
+    const int turn = to < from ? to - from + 360 : to - from;
+    return turn > 180 ? turn - 360 : turn;
+}
+
+rt::TexturePtr webTexture() { return textureOf(Root3dAsset::ATLAS_CRYSTALS_MAIN, SpiderWebCell::PICTURE); }
+
+} // namespace
+
+void SpiderCell::created() {
+    const auto group = add(rt::make<rt::Sprite>());
+    group->setScale(atlasScale);
+    group->setPosition(cell / 2, cell / 2);
+    group->add(centredPicture(webTexture(), {}, nestScale));
+    spider_ = group->add(rt::make<rt::Sprite>());
+    legs_ = spider_->add(rt::make<rt::FrameClip>(framesOf(Root3dAsset::ATLAS_CRYSTALS_MAIN, "spider/move/"), walkRate));
+    legs_->setPivot(legs_->width() / 2, legs_->height() / 2);
+    legs_->setRotation(std::numbers::pi); // it is drawn hanging head down
+    legs_->stop();
+    rt::clock().add(*legs_);
+    PivotPoint::setToPoint(*this, group->position());
+}
+
+void SpiderCell::setDirection(int degrees) {
+    if (std::exchange(direction_, degrees) != degrees) spider_->setRotation(radians(degrees));
+}
+
+void SpiderCell::throwWebInDirection(int degrees, std::vector<BubbleCell*> targets, Thrown complete) {
+    const int turn = shortestTurn(std::exchange(direction_, degrees), degrees);
+    const double seconds = std::abs(turn) / degreesPerSecond;
+    legs_->goTo(0);
+    legs_->setLoop(true);
+    legs_->play();
+    rt::clock().tween(spider_.get(), seconds).rotation(spider_->rotation() + radians(turn));
+    BubbleField* const field = BubbleField::getInstance();
+    rt::clock().after(seconds, field,
+                      [field, self = shared<SpiderCell>(), targets = std::move(targets), complete = std::move(complete)] {
+                          if (!self->disposed()) {
+                              self->legs_->setLoop(false);
+                              for (BubbleCell* target : targets) self->throwWeb(*target);
+                          }
+                          rt::timers().after(flightSeconds * 1000, field, [self, complete] { complete(*self); });
+                      });
+}
+
+void SpiderCell::throwWeb(BubbleCell& target) {
+    rt::Sprite& layer = BubbleField::getInstance()->layerBalls();
+    const rt::Point head = spider_->convert({0, spider_->localBounds().y}, layer), end = target.getCenterPoint();
+    rt::Picture* const web = layer.add(centredPicture(webTexture(), head, firstScale)).get();
+    rt::clock().tween(web, flightSeconds).rotation(std::numbers::pi);
+    rt::clock()
+        .tween(web, flightSeconds * travelShare, rt::Ease::OutQuad)
+        .moveTo(end.x, end.y)
+        .scale((end - head).length() * scalePerPixel)
+        .onComplete([web, &target] {
+            target.changeCellType(CellType::SPIDER_WEB);
+            rt::clock().tween(web, flightSeconds * (1 - travelShare)).scale(atlasScale).alpha(0).onComplete([web] {
+                web->dispose();
+            });
+        });
+}
+
+} // namespace hollyfen

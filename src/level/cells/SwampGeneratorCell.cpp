@@ -1,0 +1,49 @@
+#include "level/cells/SwampGeneratorCell.h"
+
+#include "assets/Root3dAsset.h"
+#include "base/PivotPoint.h"
+#include "level/Textures.h"
+#include "level/balls/BallImage.h"
+#include "level/field/BubbleField.h"
+#include "runtime/data/Random.h"
+#include "toolkit/particles/ParticleManager.h"
+#include "toolkit/particles/ParticlesPreset.h"
+
+namespace hollyfen {
+
+namespace {
+
+constexpr double cell = FieldMeasures::CELL_SIZE;
+constexpr double breathSeconds = 1.5, breathedIn = 1.1;
+
+// Chances in each frame. Many frogs are quiet ones, or the field would drown in particles.
+struct Emission {
+    const char* preset;
+    double lively, soft;
+};
+constexpr Emission emissions[] = {{ParticlesPreset::SWAMP_MIST, 0.05, 0.001}, {ParticlesPreset::SWAMP_PARTICLES, 0.07, 0.001}};
+constexpr int manyFrogs = 6;
+
+} // namespace
+
+void SwampGeneratorCell::created() {
+    mistPoint_ = add(rt::make<rt::Sprite>());
+    mistPoint_->setPosition(cell / 2, cell / 2);
+    const auto frog = add(rt::make<rt::Picture>(textureOf(Root3dAsset::ATLAS_CRYSTALS_MAIN, "swamp_generator")));
+    frog->setPivot(frog->width() / 2, frog->height());
+    frog->setScale(1 / BallImage::TEXTURE_SCALE_ATLAS_MAIN);
+    frog->setPosition(cell / 2, (cell + frog->height()) / 2);
+    PivotPoint::setToPoint(*this, mistPoint_->position());
+    rt::clock().tween(frog.get(), breathSeconds).scaleY(breathedIn * frog->scaleY()).repeat(0).reverse();
+    const BubbleField* field = BubbleField::getInstance();
+    lively_ = !field || field->getCountByType(CellType::SWAMP_GENERATOR) < manyFrogs;
+    on(FRAME, this, &SwampGeneratorCell::emit);
+}
+
+void SwampGeneratorCell::emit() {
+    for (const Emission& emission : emissions)
+        if (rt::looks().chance(lively_ ? emission.lively : emission.soft))
+            ParticleManager::createParticles(*mistPoint_, emission.preset);
+}
+
+} // namespace hollyfen

@@ -1,0 +1,59 @@
+#include "level/mechanics/SandWormCreeper.h"
+
+#include "base/sound/MSound.h"
+#include "base/sound/SoundManager.h"
+#include "level/field/BubbleField.h"
+#include "level/mechanics/SandWorm.h"
+#include "toolkit/particles/ParticleManager.h"
+#include "toolkit/particles/ParticlesPreset.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
+namespace hollyfen {
+
+namespace {
+
+constexpr double jerkSeconds = 0.7, jerkAngle = std::numbers::pi / 3;
+constexpr int burstsPerJerk = 5;
+constexpr double moveSeconds = 1;
+
+} // namespace
+
+void SandWormCreeper::start() {
+    if (!creepTimer_) creepTimer_ = rt::clock().every(jerkSeconds, this, [this] { creep(); });
+}
+
+void SandWormCreeper::stop() {
+    rt::clock().remove(std::exchange(creepTimer_, nullptr));
+    rt::clock().remove(std::exchange(dustTimer_, nullptr));
+}
+
+void SandWormCreeper::circle(rt::Point centre, double radius) {
+    rt::clock().tween(this, moveSeconds, rt::Ease::OutQuad).to(centre_.x, centre.x).to(centre_.y, centre.y).to(radius_, radius);
+}
+
+rt::Point SandWormCreeper::head() const { return centre_ + rt::Point{std::cos(angle_), std::sin(angle_)} * radius_; }
+
+void SandWormCreeper::creep() {
+    rt::clock().tween(this, jerkSeconds, rt::Ease::OutQuad).to(angle_, angle_ + jerkAngle);
+    if (SandWorm::enableSound) SoundManager::playSound(MSound::WORM_CREEP);
+    rt::clock().remove(dustTimer_);
+    dustTimer_ = rt::clock().every(
+        jerkSeconds / burstsPerJerk, this, [this] { raiseDust(); }, burstsPerJerk);
+}
+
+void SandWormCreeper::raiseDust() {
+    BubbleField& field = *BubbleField::getInstance();
+    const int others = field.childCount() - (parent() == &field);
+    field.addAt(shared(), std::max(0, others - 1));
+    const rt::Point at = head();
+    rt::Point onStage = field.toGlobal(at);
+    const BubbleCell* cell = field.getCellByCoords(onStage);
+    if (!cell || cell->isClosed() || cell->isCloud() || cell->isGlass()) return;
+    for (const char* preset : {ParticlesPreset::SAND_WORM_CREEPING_SOIL, ParticlesPreset::SAND_WORM_CREEPING_DUST})
+        ParticleManager::createParticles(*this, preset, at.x, at.y);
+}
+
+} // namespace hollyfen

@@ -1,0 +1,79 @@
+#include "level/mechanics/SnailManager.h"
+
+#include "base/PivotPoint.h"
+#include "level/BubbleLog.h"
+#include "level/balls/creatures/GooBall.h"
+#include "level/balls/creatures/SnailBall.h"
+#include "level/field/BubbleField.h"
+#include "runtime/data/Random.h"
+
+#include <set>
+
+namespace hollyfen {
+
+namespace {
+
+BubbleField& field() { return *BubbleField::getInstance(); }
+
+bool holdsFood(const BubbleCell& cell) {
+    const BallPtr& piece = cell.ball();
+    return piece && piece->isOfBaseType() && !piece->isBug() && !cell.isFrozen() && !cell.isSpiderWeb() && !cell.isReserved;
+}
+
+auto crawlBetween(const BubbleCell& from, const BubbleCell& to) {
+    if (to.x != from.x) return to.x < from.x ? &SnailBall::moveLeft : &SnailBall::moveRight;
+    return to.y < from.y ? &SnailBall::moveUp : &SnailBall::moveDown;
+}
+
+} // namespace
+
+SnailManager::SnailManager(const std::vector<LevelData::Snail>& snails) {
+    for (const auto& [at, hitPoints] : snails)
+        if (const auto snail = std::dynamic_pointer_cast<SnailBall>(field().getCellByPosition(at).ball())) snail->init(hitPoints);
+}
+
+void SnailManager::act(std::function<void()> complete) {
+    actCallback_ = std::move(complete);
+    std::set<const BubbleCell*> taken;
+    for (BubbleCell* cell : field().getCellsWithBallsOfType(BallType::SNAIL)) {
+        if (cell->isFrozen()) continue;
+        BubbleField::Cells food = field().getAdjacentCells({cell});
+        std::erase_if(food, [&](const BubbleCell* neighbour) { return !holdsFood(*neighbour) || taken.contains(neighbour); });
+        if (food.empty()) continue;
+        BubbleCell& target = *food[std::size_t(rt::rules().below(int(food.size())))];
+        taken.insert(&target);
+        crawl(*cell, target);
+    }
+    finishWhenAllHaveArrived();
+}
+
+void SnailManager::crawl(BubbleCell& from, BubbleCell& to) {
+    BubbleLog::write("snail {} > {}", from.pos().toString(), to.pos().toString());
+    ++crawling_;
+    to.ball()->playEliminate();
+    to.ball()->addEffectPreciousCollect();
+    const auto snail = std::static_pointer_cast<SnailBall>(from.ball());
+    const auto arrive = [self = rt::Weak(this)](SnailBall& arrived, BubbleCell& cell) {
+        if (self) self->onArrival(arrived, cell);
+    };
+    std::invoke(crawlBetween(from, to), snail, arrive, to);
+    from.setBall(nullptr);
+    static_cast<GooBall&>(*field().addBall(int(from.x), int(from.y), BallType::GOO)).playCreation();
+}
+
+void SnailManager::onArrival(SnailBall& snail, BubbleCell& cell) {
+    const BallPtr piece = snail.disposed() ? nullptr : snail.shared<BaseBall>();
+    if (piece) {
+        PivotPoint::reset(snail);
+        field().setBallToField(piece, int(cell.x), int(cell.y));
+    }
+    field().bindBallToCell(int(cell.x), int(cell.y), piece);
+    --crawling_;
+    finishWhenAllHaveArrived();
+}
+
+void SnailManager::finishWhenAllHaveArrived() {
+    if (crawling_ == 0) std::exchange(actCallback_, nullptr)();
+}
+
+} // namespace hollyfen

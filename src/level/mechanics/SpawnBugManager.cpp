@@ -1,0 +1,35 @@
+#include "level/mechanics/SpawnBugManager.h"
+
+#include "base/sound/MSound.h"
+#include "base/sound/SoundManager.h"
+#include "level/BubbleLog.h"
+#include "level/balls/creatures/BugBall.h"
+#include "level/field/BubbleField.h"
+
+#include <algorithm>
+
+namespace hollyfen {
+
+SpawnBugManager::SpawnBugManager(const LevelData::Supply& quota) : bugs_(BallType::BUG_PEPPER, 0, quota.period, quota.min) {}
+
+// It falls back with bought moves, but never leaps forward, as the moves do after an attack.
+void SpawnBugManager::updateTurn(int movesUsed) { turn_ = std::min(movesUsed, turn_ + 1); }
+
+bool SpawnBugManager::spawnBug(const std::vector<BubbleCell*>& spawnCells, const std::vector<BubbleCell*>& bugCells) {
+    const int due = bugs_.due(int(bugCells.size()), turn_);
+    int made = 0;
+    for (const BubbleCell* cell : spawnCells) {
+        if (made >= due) break;
+        if (!BubbleCell::isVulnerableToBugSpawn(*cell)) continue;
+        BubbleLog::write("bug {}", cell->pos().toString());
+        SoundManager::addPostSound(MSound::BUG_SPAWN);
+        const BallPtr bug =
+            BubbleField::getInstance()->replaceBall(int(cell->x), int(cell->y), cell->ball()->type, BaseBall::BUG_BALL);
+        static_cast<BugBall&>(*bug).createVisualEffectSpawn();
+        ++made;
+        bugs_.countCreated(turn_);
+    }
+    return made > 0;
+}
+
+} // namespace hollyfen

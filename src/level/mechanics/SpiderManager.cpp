@@ -1,0 +1,77 @@
+#include "level/mechanics/SpiderManager.h"
+
+#include "base/log/Log.h"
+#include "level/BubbleLog.h"
+#include "level/cells/BubbleCellBackground.h"
+#include "level/cells/SpiderCell.h"
+#include "level/field/BubbleField.h"
+
+namespace hollyfen {
+
+namespace {
+
+constexpr int step = 45, fullTurn = 360; // degrees
+
+SpiderCell* spiderIn(const BubbleCell& cell) {
+    const BubbleCellBackground* view = cell.cellView();
+    return view ? dynamic_cast<SpiderCell*>(view->cellForeground.get()) : nullptr;
+}
+
+// Nothing stops the line before the edge of the field.
+BubbleField::Cells targetsOf(const BubbleCell& place, int direction) {
+    BubbleField::Cells line = BubbleField::getInstance()->getCellsInDirection(place.pos(), direction);
+    std::erase_if(line, [](const BubbleCell* cell) { return !BubbleCell::isVulnerableToSpiderWeb(*cell); });
+    return line;
+}
+
+} // namespace
+
+SpiderManager::SpiderManager(const std::vector<LevelData::Spider>& spiders) {
+    for (const LevelData::Spider& entry : spiders) {
+        const BubbleCell& cell = BubbleField::getInstance()->getCellByPosition(entry.at);
+        SpiderCell* const spider = spiderIn(cell);
+        if (!spider) continue;
+        spider->rotationEnabled = entry.rotates;
+        spider->actPeriod = entry.period;
+        spider->setDirection(entry.direction);
+        spiderPlaces_.push_back(&cell);
+    }
+}
+
+void SpiderManager::killSpiderInPlace(const BubbleCell& cell) { std::erase(spiderPlaces_, &cell); }
+
+void SpiderManager::act(std::function<void()> complete) {
+    actCallback_ = std::move(complete);
+    ++turn_;
+    for (const BubbleCell* place : spiderPlaces_) {
+        SpiderCell* const spider = spiderIn(*place);
+        if (spider && spider->actPeriod != 0 && turn_ % spider->actPeriod == 0) letThrow(*place, *spider);
+    }
+    finishWhenAllHaveThrown();
+}
+
+// One that turns tries its own direction last.
+void SpiderManager::letThrow(const BubbleCell& place, SpiderCell& spider) {
+    for (int turn = spider.rotationEnabled ? step : fullTurn; turn <= fullTurn; turn += step) {
+        const int direction = (spider.direction() + turn) % fullTurn;
+        BubbleField::Cells targets = targetsOf(place, direction);
+        if (targets.empty()) continue;
+        BubbleLog::write("spider {} throws {} towards {}", place.pos().toString(), targets.size(), direction);
+        activeSpiders_.push_back(&spider);
+        return spider.throwWebInDirection(direction, std::move(targets), [self = rt::Weak(this)](SpiderCell& thrower) {
+            if (self) self->onThrown(thrower);
+        });
+    }
+}
+
+void SpiderManager::onThrown(SpiderCell& spider) {
+    if (std::erase(activeSpiders_, &spider) == 0)
+        return Log::e("Attemp to deactivate inactive spider :", spider.direction(), activeSpiders_.size());
+    finishWhenAllHaveThrown();
+}
+
+void SpiderManager::finishWhenAllHaveThrown() {
+    if (activeSpiders_.empty()) std::exchange(actCallback_, nullptr)();
+}
+
+} // namespace hollyfen

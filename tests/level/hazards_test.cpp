@@ -1,0 +1,488 @@
+#include "app/Display.h"
+#include "base/GuiEvent.h"
+#include "data/ShopListItems.h"
+#include "level/balls/creatures/CherryBombBall.h"
+#include "level/balls/creatures/CherryBombTimer.h"
+#include "level/balls/creatures/SnailBall.h"
+#include "level/cells/BubbleCellBackground.h"
+#include "level/cells/SpiderCell.h"
+#include "level/mechanics/SandWorm.h"
+#include "level/mechanics/SandWormCreeper.h"
+#include "level/mechanics/SnowballMachine.h"
+#include "level/mechanics/SpawnBugManager.h"
+#include "play/FieldBench.h"
+#include "play/Pictures.h"
+#include "runtime/SteppedApp.h"
+#include "runtime/data/Json.h"
+
+using namespace hollyfen;
+
+namespace {
+
+// Moves are made in the bed at the lower right, from where nothing reaches the rest. The tomatoes at the lower left keep a move
+// possible, so the field is never remixed. There are no peppers but those that a test plants.
+const std::string garden = "601 2 3 5 6 601 - -\n"
+                           "2 3 5 6 601 2 - -\n"
+                           "3 5 6 601 2 3 - -\n"
+                           "5 6 601 2 3 5 - -\n"
+                           "6 601 2 3 5 6 - 2\n"
+                           "601 2 4 5 6 601 - 2\n"
+                           "4 4 5 6 601 2 - 3\n"
+                           "3 5 6 601 2 6 - 2\n";
+
+class Garden : public FieldBench {
+public:
+    // `more`: members of the level's record.
+    explicit Garden(const std::string& pieces, const std::string& more = {}, const std::string& overlays = emptyMap)
+        : FieldBench(pieces, recordOf(more, overlays)) {
+        run(0.5);
+    }
+
+    void startMove() {
+        int row = 4;
+        for (const int kind : {2, 2, 3, 2}) field().addBall(7, row++, kind);
+        swipe(7, 7, 0, -1);
+    }
+    void move(int count = 1) {
+        for (int i = 0; i < count; ++i) {
+            startMove();
+            settle();
+        }
+    }
+    void runUntilLogged(const std::string& start) {
+        const std::size_t before = logged(start).size();
+        for (int i = 0; i < 1200 && logged(start).size() == before; ++i) run(1 / 60.0);
+        EXPECT_GT(logged(start).size(), before) << start;
+    }
+    void pick(int column, int row) {
+        Display::dispEvent(GuiEvent::BOOSTER_CHOOSE, ShopListItems::BOOST_PICK);
+        EXPECT_TRUE(field().tryUseBooster(cell(column, row)));
+        Display::dispEvent(GuiEvent::BOOSTER_CHOOSE, 0);
+        settle();
+    }
+    void fire(int column, int row) {
+        field().useBoosterOnBalls({cell(column, row).ball()});
+        settle();
+    }
+
+    template <class Piece>
+    Piece& piece(int column, int row) {
+        return dynamic_cast<Piece&>(*cell(column, row).ball());
+    }
+    int pieces(int type, int subtype = -1) { return int(field().getCellsWithBallsOfType(type, subtype).size()); }
+    std::string overlaysOfRow(int row) {
+        std::string codes;
+        for (int column = 0; column < 6; ++column) codes += (column ? " " : "") + std::to_string(cell(column, row).getCellType());
+        return codes;
+    }
+
+private:
+    static rt::Value recordOf(const std::string& more, const std::string& overlays) {
+        rt::Value record =
+            *rt::json::parse(R"({"questRequirements": {"1": 50}, "elementsChances": {"2": 1, "3": 1, "5": 1, "6": 1}})");
+        const rt::Value added = rt::json::parse("{" + more + "}").value();
+        for (const auto& [key, value] : added.members()) record.set(key, value);
+        record.set("cellMap", mapOf(overlays));
+        return record;
+    }
+};
+
+class Hazards : public SteppedApp {};
+
+} // namespace
+
+// -- Cherry bombs
+
+TEST_F(Hazards, ACherryBombCountsDownToTheEndOfTheLevelAndGoesOnWithBoughtMoves) {
+    Garden bench(with(garden, 5, 2, "84"), R"("cherryBombs": {"25": 2})");
+    const auto badge = [&] {
+        bench.run(0.25);
+        return bench.piece<CherryBombBall>(5, 2).countdownTimer()->text();
+    };
+    EXPECT_EQ(badge(), "02");
+    bench.move();
+    EXPECT_EQ(badge(), "01");
+    bench.move();
+    EXPECT_EQ(bench.main->endCode(), 13);
+    EXPECT_EQ(badge(), "00");
+    bench.main->dispatcher.dispatch(BubbleEvent(BubbleEvent::ADD_MOVES, rt::Value(5)));
+    EXPECT_EQ(badge(), "05");
+    bench.move();
+    EXPECT_EQ(badge(), "04");
+    EXPECT_TRUE(bench.isOpen());
+}
+
+TEST_F(Hazards, ACherryBombIsCountedUntilItIsCollectedOrChanged) {
+    Garden bench(with(garden, 2, 0, "81 84 81"));
+    rt::make<CherryBombBall>(); // only a picture
+    EXPECT_EQ(CherryBombBall::createdCount(), 3);
+    auto& bomb = bench.piece<CherryBombBall>(2, 0);
+    bomb.doTransform(BallType::INHERIT, BallType::INHERIT, false);
+    EXPECT_NE(bomb.countdownTimer(), nullptr);
+    bomb.doTransform(BallType::INHERIT, BaseBall::L_BOMB, false);
+    EXPECT_EQ(bomb.countdownTimer(), nullptr);
+    EXPECT_EQ(CherryBombBall::createdCount(), 2);
+    bench.pick(4, 0);
+    EXPECT_EQ(CherryBombBall::createdCount(), 1);
+    EXPECT_EQ(bench.count("1"), 1) << "as its vegetable";
+}
+
+// -- Bugs
+
+TEST_F(Hazards, ABugClimbsToTheTopAndThenEatsTheMoves) {
+    Garden bench(with(garden, 2, 2, "93"));
+    const BallPtr bug = bench.cell(2, 2).ball(), above = bench.cell(2, 1).ball();
+    bench.move();
+    EXPECT_EQ(bench.cell(2, 1).ball(), bug);
+    EXPECT_EQ(bench.cell(2, 2).ball(), above);
+    EXPECT_TRUE(bug->isPositionCorrect() && above->isPositionCorrect());
+    bench.move();
+    EXPECT_EQ(bench.cell(2, 0).ball(), bug);
+    EXPECT_EQ(bench.main->gdata->movesLeft(), 18);
+    bench.move();
+    EXPECT_TRUE(bug->disposed());
+    EXPECT_EQ(bench.main->gdata->movesLeft(), 0);
+    EXPECT_EQ(bench.main->endCode(), BubbleMain::END_GAME_LOSE_MOVE);
+}
+
+TEST_F(Hazards, WhatLiesAboveABugDecidesItsTurn) {
+    struct Case {
+        const char *pieces, *overlays; // of its column, from the top
+        int rowAfterOneMove, attacksAfter;
+    };
+    const Case table[] = {
+        {"91", "0", 0, 2},          // placed on top, it waits a turn
+        {"- 91", "0", 1, 2},        // the top is the first cell that there is
+        {"3 - 91", "0", 0, 2},      // over a gap
+        {"3 602 91", "0", 1, 3},    // past a chrysalis
+        {"3 501 91", "0", 2, 0},    // goo
+        {"3 603 91", "0", 2, 0},    // a butterfly
+        {"3 5 91", "0 81", 2, 0},   // a web above
+        {"3 5 91", "0 0 51", 2, 0}, // held by leaves
+        {"91", "81", 0, 0},         // webbed on top
+    };
+    for (const auto& [pieces, overlays, rowAfterOneMove, attacksAfter] : table) {
+        SCOPED_TRACE(std::string(pieces) + " under " + overlays);
+        Garden bench(withColumn(garden, 2, 0, pieces), {}, withColumn(emptyMap, 2, 0, overlays));
+        bench.move();
+        EXPECT_EQ(bench.subtype(2, rowAfterOneMove), BaseBall::BUG_BALL);
+        int moves = 1;
+        for (; moves < 4 && !bench.hasEnded(); ++moves) bench.move();
+        EXPECT_EQ(bench.hasEnded() ? moves : 0, attacksAfter);
+    }
+}
+
+TEST_F(Hazards, BugsComeByTheirLeastNumberAndTheirPeriod) {
+    struct Case {
+        const char* quota;
+        std::vector<std::pair<int, int>> turns; // moves used, bugs on the field
+        std::vector<int> made;
+    };
+    const Case table[] = {
+        {R"("min": 2)", {{1, 0}, {2, 1}, {3, 2}, {4, 3}}, {2, 1, 0, 0}},
+        {R"("period": 3)", {{1, 0}, {2, 0}, {3, 0}, {4, 0}, {5, 0}, {6, 5}}, {0, 0, 1, 0, 0, 1}},
+        {R"("period": 2, "min": 1)", {{1, 1}, {2, 0}, {3, 1}}, {0, 2, 0}},
+        {R"("period": 1, "min": 1)", {{1, 1}, {2, 1}, {1, 0}, {2, 0}}, {1, 1, 0, 1}}, // moves were bought
+        {R"("period": 2)", {{20, 0}, {20, 0}}, {0, 1}},                               // the turn does not leap
+    };
+    for (const auto& [quota, turns, expected] : table) {
+        Garden bench(garden, fmt::format(R"("spawnConfig": {{"91": {{{}}}}})", quota));
+        SpawnBugManager& spawner = *bench.main->gdata->getSpawnManager();
+        BubbleField::Cells nests;
+        for (int column = 0; column < 6; ++column) nests.push_back(&bench.cell(column, 7));
+        std::vector<int> made;
+        for (const auto& [movesUsed, bugs] : turns) {
+            const int before = bench.pieces(-1, BaseBall::BUG_BALL);
+            spawner.updateTurn(movesUsed);
+            spawner.spawnBug(nests, BubbleField::Cells(std::size_t(bugs)));
+            made.push_back(bench.pieces(-1, BaseBall::BUG_BALL) - before);
+        }
+        EXPECT_EQ(made, expected) << quota;
+    }
+}
+
+TEST_F(Hazards, ANewBugKeepsItsVegetableAndClimbsFromTheNextMoveOn) {
+    const std::string keys = rt::json::write(mapOf(with(emptyMap, 3, 3, "7 7")));
+    Garden bench(with(garden, 3, 3, "82"), R"("spawnConfig": {"91": {"min": 1}}, "keyMap": )" + keys);
+    bench.move();
+    EXPECT_EQ(bench.subtype(4, 3), BaseBall::BUG_BALL) << "a cherry bomb is passed over";
+    EXPECT_EQ(bench.type(4, 3), 3);
+    bench.move();
+    EXPECT_EQ(bench.subtype(4, 2), BaseBall::BUG_BALL);
+    EXPECT_EQ(bench.pieces(-1, BaseBall::BUG_BALL), 1);
+}
+
+// -- Worms
+
+TEST_F(Hazards, ThreeWormsLeaveAChrysalisAndThreeOfThoseAButterflyForItsTarget) {
+    const auto match = [](const std::string& stage, int grown, int butterflies) {
+        Garden bench(withColumn(garden, 7, 4, stage + " " + stage + " 3 " + stage), R"("questRequirements": {"10": 5})");
+        const BallPtr moved = bench.cell(7, 7).ball();
+        bench.swipe(7, 7, 0, -1);
+        bench.settle();
+        EXPECT_EQ(moved->type, grown);
+        EXPECT_EQ(moved->disposed(), butterflies > 0);
+        EXPECT_EQ(bench.count("10"), butterflies);
+    };
+    match("601", 602, 0);
+    match("602", BallType::WORM, 1);
+    match("603", BallType::WORM, 3); // they only fly off
+}
+
+TEST_F(Hazards, ThePickRaisesAWormToAButterfly) {
+    Garden bench(garden, R"("questRequirements": {"10": 5})");
+    bench.pick(3, 2);
+    EXPECT_EQ(bench.type(3, 2), 602);
+    bench.pick(3, 2);
+    EXPECT_EQ(bench.count("10"), 1);
+}
+
+// -- Snails
+
+TEST_F(Hazards, ASnailEatsItsOnlyFoodUncountedAndLeavesGoo) {
+    const std::string walledIn = with(with(with(garden, 3, 1, "501"), 2, 2, "501 500 501"), 3, 3, "501");
+    for (const auto& [column, row] : {std::pair{3, 1}, {2, 2}, {4, 2}, {3, 3}}) {
+        Garden bench(with(walledIn, column, row, "81"), R"("snails": {"23": 4})");
+        const BallPtr snail = bench.cell(3, 2).ball();
+        bench.move();
+        EXPECT_EQ(bench.cell(column, row).ball(), snail);
+        EXPECT_TRUE(snail->isPositionCorrect() && snail->scaleX() == 1 && snail->scaleY() == 1 && snail->pivotY() == 0);
+        EXPECT_EQ(bench.piece<SnailBall>(column, row).hitPoints(), 4);
+        EXPECT_EQ(bench.type(3, 2), BallType::GOO);
+        EXPECT_EQ(bench.count("1"), 0);
+        EXPECT_EQ(CherryBombBall::createdCount(), 1);
+    }
+}
+
+TEST_F(Hazards, SnailsShareNoFoodAndLeaveBugsWebsAndLeavesAlone) {
+    Garden bench(with(with(garden, 1, 0, "2 500 1 500 91"), 2, 1, "5 6 3"), R"("snails": {"02": 1, "04": 1})",
+                 with(with(emptyMap, 1, 0, "81"), 2, 1, "51 0 81"));
+    bench.move();
+    EXPECT_EQ(bench.logged("snail"), std::vector<std::string>{"snail {x:2,y:0} > {x:3,y:0}"});
+}
+
+TEST_F(Hazards, ASnailLosesOnePointToAMatchAndThreeToAPower) {
+    Garden bench(with(garden, 0, 7, "501 500 501"), R"("snails": {"71": 5}, "questRequirements": {"500": 2, "501": 9})");
+    auto& snail = bench.piece<SnailBall>(1, 7);
+    bench.swipe(2, 5, 0, 1);
+    bench.runUntilLogged("collect");
+    EXPECT_EQ(snail.hitPoints(), 4);
+    bench.settle();
+    EXPECT_EQ(bench.count("501"), 2);
+    const BubbleCell& home = *bench.field().getCellsWithBallsOfType(BallType::SNAIL).at(0);
+    snail.setHitPoints(4); // whatever fell in and matched beside it
+    bench.field().addBall(int(home.x), 0, 21);
+    bench.field().useBoosterOnBalls({bench.cell(int(home.x), 0).ball()});
+    EXPECT_EQ(snail.hitPoints(), 1);
+    bench.settle();
+    bench.field().addBall(int(home.x), 0, 21);
+    bench.fire(int(home.x), 0);
+    EXPECT_EQ(bench.count("500"), 1);
+}
+
+// -- Spiders
+
+TEST_F(Hazards, ASpiderWebsTheRestOfItsRowEverySecondMove) {
+    Garden bench(with(garden, 0, 2, "."), R"("spiders": {"20": [0, 2, 90]})", with(emptyMap, 0, 2, "82"));
+    bench.move();
+    EXPECT_EQ(bench.overlaysOfRow(2), "82 0 0 0 0 0");
+    bench.move();
+    EXPECT_EQ(bench.overlaysOfRow(2), "82 81 81 81 81 81");
+    bench.cell(2, 2).destroySpiderWeb();
+    bench.cell(5, 2).destroySpiderWeb();
+    bench.move();
+    EXPECT_EQ(bench.overlaysOfRow(2), "82 81 0 81 81 0");
+    bench.move();
+    EXPECT_EQ(bench.overlaysOfRow(2), "82 81 81 81 81 81");
+    EXPECT_EQ(bench.logged("spider").back(), "spider {x:0,y:2} throws 2 towards 90");
+}
+
+TEST_F(Hazards, ASpiderTurnsOnToTheNextDirectionWithPrey) {
+    struct Case {
+        const char* entry;
+        std::vector<int> directions; // after each move
+        int webs;
+    };
+    const Case table[] = {
+        {"[1, 1, 0]", {180, 225, 270, 270}, 3 + 5 + 5}, // in the upper right corner; then nothing is left
+        {"[1, 2, 270]", {270, 180, 180, 225}, 3 + 5},
+        {"[0, 1, 45]", {45, 45}, 0},
+        {"[1, 0, 180]", {180, 180}, 0},
+    };
+    for (const auto& [entry, expected, webs] : table) {
+        Garden bench(withColumn(garden, 5, 0, ". 2 3 5 - - - -"), fmt::format(R"("spiders": {{"05": {}}})", entry),
+                     with(emptyMap, 5, 0, "82"));
+        std::vector<int> directions;
+        while (directions.size() < expected.size()) {
+            bench.move();
+            directions.push_back(dynamic_cast<SpiderCell&>(*bench.cell(5, 0).cellView()->cellForeground).direction());
+        }
+        EXPECT_EQ(directions, expected) << entry;
+        EXPECT_EQ(bench.field().getCountByType(CellType::SPIDER_WEB), webs) << entry;
+    }
+}
+
+TEST_F(Hazards, WebsReedsAndCloudsCountOnceWhenTheyArrive) {
+    for (const auto& [overlay, key] : {std::pair{"81", "c81"}, {"71", "c71"}, {"101", "c21"}}) {
+        Garden bench(with(garden, 2, 0, "."), fmt::format(R"("questRequirements": {{"{}": 5}})", key),
+                     with(emptyMap, 2, 0, overlay));
+        while (!bench.cell(2, 0).isBlank()) bench.cell(2, 0).upgradeCellType();
+        bench.run(0.1);
+        EXPECT_EQ(bench.count(key), 0) << key;
+        bench.run(3);
+        EXPECT_EQ(bench.count(key), 1) << key;
+    }
+}
+
+// -- Snow
+
+TEST_F(Hazards, SnowFallsByItsPeriodAndMeltsInThreeMoves) {
+    Garden bench(garden, R"("throwSnowPeriod": 4, "throwSnowBalls": 2)");
+    const auto snow = [&] {
+        std::string levels;
+        for (const BubbleCell* cell :
+             bench.field().getEffectTargetCandidates([](const BubbleCell& c) { return c.isSnowCovered(); }))
+            levels += std::to_string(cell->snow());
+        return levels;
+    };
+    for (const char* expected : {"", "", "", "33", "22", "11", "", "33"}) {
+        int reports = 0;
+        bench.main->gdata->getSnowballMachine()->act([&] { ++reports; }); // a move would need cells free of snow
+        bench.run(1.5);
+        EXPECT_EQ(reports, 1);
+        EXPECT_EQ(snow(), expected);
+    }
+    EXPECT_EQ(bench.logged("snowball").size(), 4u);
+}
+
+TEST_F(Hazards, AThawLetsThePieceFall) {
+    Garden bench(withColumn(garden, 2, 0, "1"), R"("throwSnowPeriod": 9, "throwSnowBalls": 1)");
+    const BallPtr held = bench.cell(2, 0).ball();
+    bench.cell(2, 0).setSnow(1);
+    bench.cell(2, 1).clearFromBall();
+    for (const int column : {1, 3}) bench.field().addBall(column, 0, BallType::GOO); // nothing slides in from the sides
+    bench.move();
+    EXPECT_EQ(bench.cell(2, 1).ball(), held);
+    EXPECT_EQ(held->extraValuePermanent(), 3);
+}
+
+// -- The sand worm
+
+TEST_F(Hazards, TheSandWormClosesInEatsAndLeavesAHoleForFourMoves) {
+    Garden bench(with(garden, 2, 1, "81"), R"("sandWorm": 1)");
+    const SandWorm& worm = *bench.main->gdata->getSandWorm();
+    const auto distance = [&] { // the farthest in a round
+        bench.run(1);
+        double farthest = 0;
+        for (int i = 0; i < 42; ++i, bench.run(0.1))
+            farthest = std::max(farthest, (worm.creeper()->head() - bench.cell(2, 1).getCenterPoint()).length());
+        return farthest / BubbleCell::CELL_SIZE;
+    };
+    EXPECT_GT(distance(), 2.5);
+    bench.move(2);
+    EXPECT_NEAR(distance(), 1.2, 0.05);
+    std::vector<int> types;
+    for (int i = 0; i < 5; ++i) {
+        bench.move();
+        types.push_back(bench.type(2, 1));
+    }
+    EXPECT_EQ(types, (std::vector{31, 33, 33, 33, 33}));
+    EXPECT_EQ(bench.count("1"), 0);
+    EXPECT_EQ(CherryBombBall::createdCount(), 0);
+    bench.move();
+    EXPECT_TRUE(bench.cell(2, 1).ball() && bench.type(2, 1) != 33) << bench.picture();
+}
+
+TEST_F(Hazards, ASandWormWhoseVictimHasGoneLooksForAnother) {
+    struct Case {
+        const char* name;
+        std::function<void(Garden&)> change; // after the second move; the victim is in the corner
+        std::vector<std::string> meals;      // of the third to the sixth move
+    };
+    const auto replant = [](int column, int row) {
+        return [=](Garden& bench) {
+            bench.field().addBall(0, 0, 602);
+            bench.field().addBall(column, row, 1);
+        };
+    };
+    const Case table[] = {
+        {"in the smallest square", replant(1, 1), {"{x:1,y:1}", "", "", ""}},
+        {"in the middle one", replant(3, 1), {"", "", "{x:3,y:1}", ""}},
+        {"in the widest", replant(5, 1), {"", "", "", "{x:5,y:1}"}},
+        {"anywhere", replant(3, 7), {"", "", "", "{x:3,y:7}"}},
+        {"under snow", [](Garden& bench) { bench.cell(0, 0).setSnow(3); }, {"", "", "", ""}},
+        {"under leaves", [](Garden& bench) { bench.cell(0, 0).changeCellType(CellType::LEAVES_1); }, {"{x:0,y:0}", "", "", ""}},
+    };
+    for (const auto& [name, change, expected] : table) {
+        Garden bench(with(garden, 0, 0, "1"), R"("sandWorm": 1)");
+        bench.move(2);
+        change(bench);
+        std::vector<std::string> meals;
+        while (meals.size() < expected.size()) {
+            bench.log.clear();
+            bench.move();
+            const auto eaten = bench.logged("worm eats ");
+            meals.push_back(eaten.empty() ? "" : eaten[0].substr(10));
+        }
+        EXPECT_EQ(meals, expected) << name;
+    }
+}
+
+TEST_F(Hazards, APickedSandWormDigsNoHoleButItsOldOnesClose) {
+    Garden bench(with(with(garden, 0, 0, "1"), 4, 0, "33"), R"("sandWorm": 1)");
+    bench.move(3);
+    bench.pick(0, 0);
+    bench.field().addBall(2, 1, 1);
+    bench.move(5);
+    EXPECT_EQ(bench.logged("worm eats").size(), 1u);
+    EXPECT_EQ(bench.pieces(BallType::SAND_WORM_HOLE) + bench.pieces(BallType::SAND_WORM_ATTACK), 0);
+}
+
+// -- Mushrooms
+
+TEST_F(Hazards, ARipeMushroomInfectsThreeCellsBeforeTheFieldOpens) {
+    Garden bench(with(garden, 1, 7, "."), {}, with(emptyMap, 1, 7, "64"));
+    bench.swipe(2, 5, 0, 1);
+    bench.runUntilLogged("hit");
+    const auto reserved = bench.field().getEffectTargetCandidates([](const BubbleCell& cell) { return cell.isReserved; });
+    EXPECT_EQ(reserved.size(), 3u);
+    bench.settle();
+    for (const BubbleCell* cell : reserved)
+        EXPECT_TRUE(cell->isMushroom() && !cell->ball() && !cell->isReserved) << cell->toString();
+}
+
+// -- The chain
+
+TEST_F(Hazards, AStepEndsOnceWhenItsCreatureIsFreedInTheMiddleOfIt) {
+    struct Case {
+        const char *piece, *overlay, *more, *step;
+        int movesBefore;
+    };
+    const Case table[] = {
+        {"93", "0", "", "chain moveBug", 0},
+        {"93", "0", "", "chain moveBug", 2},
+        {"500", "0", R"("snails": {"22": 3})", "chain sandwormComplete", 0},
+        {".", "82", R"("spiders": {"22": [1, 1, 0]})", "chain afterMoveStart", 0},
+        {"1", "0", R"("sandWorm": 1)", "chain swampComplete", 2},
+    };
+    for (const auto& [piece, overlay, more, step, movesBefore] : table) {
+        SCOPED_TRACE(std::string(step) + " " + more);
+        Garden bench(with(garden, 2, 2, piece), more, with(emptyMap, 2, 2, overlay));
+        BallPtr creature = bench.cell(2, 2).ball();
+        bench.move(movesBefore);
+        bench.log.clear();
+        bench.startMove();
+        bench.runUntilLogged(step);
+        if (creature && !creature->isBug() && !creature->isSnail()) creature = bench.cell(2, 2).ball();
+        if (creature) {
+            bench.field().getCellByPosition(*creature->pos()).setBall(nullptr);
+            creature->dispose();
+        } else {
+            bench.cell(2, 2).cellView()->dispose();
+        }
+        bench.settle();
+        bench.run(3);
+        EXPECT_EQ(bench.logged("chain").size(), 12u);
+        EXPECT_TRUE(bench.isOpen());
+    }
+}
