@@ -189,7 +189,7 @@ TEST_F(Storages, ACauldronIsPouredAsOftenAsItHasChargesAndCostsNoMove) {
     bench->settle();
     EXPECT_EQ(bench->type(6, 5), BallType::AUBERGINE);
     EXPECT_EQ(bench->subtype(6, 5), BaseBall::L_BOMB);
-    EXPECT_FALSE(bomb->isCherryBomb());
+    EXPECT_FALSE(bomb->countdownTimer());
     EXPECT_EQ(cauldron.stickerAt(0).shownCount(), "3");
 
     fill(cauldron);

@@ -1,21 +1,47 @@
 #pragma once
 
+#include "runtime/anim/FrameClip.h"
 #include "runtime/display/Sprite.h"
+
+#include <optional>
 
 namespace hollyfen {
 
-// The boss on its stand in the HUD. Not built yet.
-class BossPanel {
+// The boss on his stand in the HUD. His mood follows his health, which is what the score lacks to 100.
+class BossPanel : public rt::Owner {
 public:
-    explicit BossPanel(rt::Sprite* bossStand) : stand_(bossStand) {}
-    void updateBossImage() {} // after every hit
-    void shoot() {}
-    rt::Point getTargetPoint() const { return stand_ ? stand_->toGlobal({}) : rt::Point(); } // stage pixels, as the next
-    rt::Point getShotStartPoint() const { return getTargetPoint(); }
-    void derstructor() {}
+    static constexpr int BOSS_HP_100 = 100, BOSS_HP_75 = 75, BOSS_HP_50 = 50, BOSS_HP_25 = 25;
+
+    explicit BossPanel(rt::Sprite& bossStand);
+    void derstructor();
+
+    void updateBossImage(); // after every hit
+    void shoot();           // he swings, and at the end of the swing the boss's turn launches its shot
+
+    rt::Point getTargetPoint(); // stage pixels, as the next
+    rt::Point getShotStartPoint();
+    std::string shownClip() const; // the name of the frames that the player sees
 
 private:
-    rt::Sprite* stand_;
+    using Clip = std::shared_ptr<rt::FrameClip>;
+
+    Clip makeClip(const char* frames);
+    void replaceFigure(const char* frames);
+    void showFigureIfFree();
+    void playDamage();
+    void finishDamage();
+    void playTransition();
+    void setBossMood();
+    void stepShoot();
+    void onResize();
+
+    rt::Sprite& stand_; // outlives the panel
+    rt::Point bossPoint_;
+    Clip shootClip_, damageClip_, figure_; // from back to front; the figure is a mood or the way into one
+    std::size_t mood_ = 0, shownMood_ = 0;
+    bool transformationPending_ = false;
+    int shootStep_ = 0; // display frames since the swing began
+    std::optional<rt::Point> targetPoint_, shotStartPoint_;
 };
 
 } // namespace hollyfen

@@ -91,7 +91,7 @@ CounterPanel::~CounterPanel() { destructor(); }
 void CounterPanel::createCounterPanel(const std::vector<rt::Sprite*>& places, rt::Sprite* bossStand) {
     LevelTargets& targets = levelTargets();
     places_ = places;
-    if (targets.isBossMode()) bossPanel = std::make_unique<BossPanel>(bossStand);
+    if (targets.isBossMode() && bossStand) bossPanel = std::make_unique<BossPanel>(*bossStand);
     if (!places_.empty() && places_.front()->parent()) {
         checkmarksContainer = places_.front()->parent()->add(rt::make<rt::Sprite>());
         checkmarksContainer->setTouchable(false);

@@ -116,7 +116,7 @@ void GamePanel::placeBossCounters() {
         const double apart = 22 * Dim::fitScale - 34;
         plate_->setPosition(22 * Dim::fitScale, 495);
         for (int i = 0; i < counters; ++i) place(counterName(i), (i % 2 == 0 ? 51 : 112) + apart, i < 2 ? 514 : 571);
-        place("boss_stand", 106 + apart, 535);
+        place("boss_stand", 106 + apart, 464); // here he has room to stand on the plate; upright he looks over it
     }
 }
 

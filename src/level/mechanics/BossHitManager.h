@@ -1,16 +1,42 @@
 #pragma once
 
-#include "level/LevelTargets.h"
-#include "level/field/BubbleField.h"
+#include "level/LevelState.h"
+#include "level/mechanics/BossShot.h"
+#include "runtime/anim/Timers.h"
+
+#include <deque>
 
 namespace hollyfen {
 
-// The boss's turn. Not built yet.
+// The boss's side of the fight. After a move that brought him no hit he takes a piece away; every third such move in a row, and
+// else every fifth move, he throws an obstacle. The static calls reach the running level's one.
 class BossHitManager : public LevelPart {
 public:
-    static bool isBossMode() { return levelTargets().isBossMode(); }
-    static void hitOnBoss(bool) {} // something was counted since the last turn
-    static void doBossActions() { BubbleField::getInstance()->fullDown(); }
+    static constexpr int COUNT_MISSES_FOR_ACTION = 3, COUNT_SHOOTS_FOR_ACTION = 5;
+
+    static bool isBossMode();
+    static void hitOnBoss(bool hit); // something was counted since his last turn
+    static bool hitBossDamagePlay(); // he is seen to be hit
+    static void setHitBossDamagePlay(bool playing);
+
+    static void doBossActions();     // his turn; it ends with the field's fullDown
+    static void startShootAnimate(); // by the panel, at the end of his swing
+    static void reset();
+
+private:
+    void takeTurn();
+    void queueShots();
+    BubbleCell* takeCandidate();
+    void doRandomAction(BubbleCell* cell);
+    void animateShootToCell(BubbleCell* cell, BossShot::Kind kind, int code = 0);
+    void doNextAction();
+
+    int misses_ = 0; // in a row
+    int shoots_ = 0; // turns towards the next obstacle
+    bool hit_ = false, damagePlays_ = false;
+    std::vector<BubbleCell*> candidates_;
+    std::deque<std::shared_ptr<BossShot>> shots_;
+    rt::TimerId retry_ = 0;
 };
 
 } // namespace hollyfen

@@ -1,0 +1,152 @@
+#include "level/hud/BossPanel.h"
+
+#include "assets/Root3dAsset.h"
+#include "base/DimensionManager.h"
+#include "base/log/Log.h"
+#include "level/BubbleMain.h"
+#include "level/Textures.h"
+#include "level/mechanics/BossHitManager.h"
+#include "runtime/display/Stage.h"
+
+#include <algorithm>
+
+namespace hollyfen {
+
+namespace {
+
+struct Mood {
+    int health; // from here down
+    const char *frames, *transition;
+};
+constexpr Mood moods[] = {
+    {BossPanel::BOSS_HP_100, "first_state", nullptr},
+    {BossPanel::BOSS_HP_75, "second_state", "first_to_second"},
+    {BossPanel::BOSS_HP_50, "third_state", "second_to_third"},
+    {BossPanel::BOSS_HP_25, "fourth_state__birdies", "third_to_fourth"},
+};
+
+constexpr double clipRate = 12, clipScale = 0.9;
+constexpr double footY = 40;          // on the stand
+constexpr int heldFrames = 11;        // at the end of the swing
+constexpr double muzzleHeight = 0.35; // of the picture, from its top
+
+} // namespace
+
+BossPanel::BossPanel(rt::Sprite& bossStand) : stand_(bossStand), bossPoint_{bossStand.width() / 2, footY} {
+    shootClip_ = makeClip("shoot");
+    shootClip_->setVisible(false);
+    damageClip_ = makeClip("damage");
+    damageClip_->setVisible(false);
+    damageClip_->setLoop(false);
+    damageClip_->on(rt::FrameClip::COMPLETE, this, &BossPanel::finishDamage);
+    setBossMood();
+    DimensionManager::dispatcher().on(DimensionManager::RESIZE, this, &BossPanel::onResize);
+}
+
+void BossPanel::derstructor() {
+    end();
+    for (const Clip& clip : {figure_, damageClip_, shootClip_}) clip->dispose();
+    Root3dAsset::unloadAsset(Root3dAsset::ATLAS_BOSS);
+}
+
+BossPanel::Clip BossPanel::makeClip(const char* frames) {
+    const Clip clip = stand_.add(rt::make<rt::FrameClip>(framesOf(Root3dAsset::ATLAS_BOSS, frames), clipRate));
+    if (clip->frameCount() == 0) Log::e("[BossPanel] no frames named", frames);
+    const rt::Rect size = clip->localBounds();
+    clip->setName(frames);
+    clip->setPivot(size.centre().x, size.height);
+    clip->setScale(clipScale);
+    clip->setPosition(bossPoint_.x, bossPoint_.y);
+    clip->setTouchable(false);
+    return clip;
+}
+
+std::string BossPanel::shownClip() const {
+    return (damageClip_->visible() ? damageClip_ : shootClip_->visible() ? shootClip_ : figure_)->name();
+}
+
+// -- Moods
+
+void BossPanel::replaceFigure(const char* frames) {
+    if (figure_) figure_->dispose();
+    figure_ = makeClip(frames);
+    rt::clock().add(*figure_);
+    showFigureIfFree();
+}
+
+void BossPanel::showFigureIfFree() { figure_->setAlpha(shootClip_->visible() || damageClip_->visible() ? 0 : 1); }
+
+void BossPanel::updateBossImage() {
+    const int health = BOSS_HP_100 - BubbleMain::getInstance()->gdata->score;
+    while (mood_ + 1 < std::size(moods) && health <= moods[mood_ + 1].health) ++mood_;
+    if (mood_ != shownMood_) transformationPending_ = true;
+    if (!damageClip_->visible()) playDamage();
+}
+
+void BossPanel::playDamage() {
+    BossHitManager::setHitBossDamagePlay(true);
+    damageClip_->setVisible(true);
+    damageClip_->play();
+    rt::clock().add(*damageClip_);
+    showFigureIfFree();
+}
+
+void BossPanel::finishDamage() {
+    damageClip_->stop();
+    rt::clock().remove(*damageClip_);
+    damageClip_->setVisible(false);
+    showFigureIfFree();
+    if (std::exchange(transformationPending_, false)) playTransition();
+    BossHitManager::setHitBossDamagePlay(false);
+}
+
+void BossPanel::playTransition() {
+    replaceFigure(moods[mood_].transition);
+    figure_->setLoop(false);
+    figure_->on(rt::FrameClip::COMPLETE, this, &BossPanel::setBossMood);
+}
+
+void BossPanel::setBossMood() {
+    replaceFigure(moods[mood_].frames);
+    shownMood_ = mood_;
+}
+
+// -- Shots
+
+void BossPanel::shoot() {
+    shootStep_ = 0;
+    shootClip_->goTo(0);
+    shootClip_->setVisible(true);
+    finishDamage();
+    rt::stage().on(rt::DisplayObject::FRAME, this, &BossPanel::stepShoot);
+}
+
+// One picture a frame to the last, a rest there, and the same way back.
+void BossPanel::stepShoot() {
+    const int last = std::max(0, shootClip_->frameCount() - 1), back = 2 * last + heldFrames;
+    const int step = ++shootStep_;
+    if (step > back) {
+        rt::stage().off(rt::DisplayObject::FRAME, this, &BossPanel::stepShoot);
+        shootClip_->setVisible(false);
+        return showFigureIfFree();
+    }
+    shootClip_->goTo(std::min({step, last, back - step}));
+    if (step == last + 1) BossHitManager::startShootAnimate();
+}
+
+// -- Points
+
+rt::Point BossPanel::getTargetPoint() {
+    if (!targetPoint_) targetPoint_ = figure_->toGlobal({figure_->width() / 2, figure_->height() / 2});
+    return *targetPoint_;
+}
+
+rt::Point BossPanel::getShotStartPoint() {
+    const rt::Rect size = shootClip_->localBounds();
+    if (!shotStartPoint_) shotStartPoint_ = shootClip_->toGlobal({size.width, muzzleHeight * size.height});
+    return *shotStartPoint_;
+}
+
+void BossPanel::onResize() { targetPoint_ = shotStartPoint_ = std::nullopt; }
+
+} // namespace hollyfen

@@ -1,0 +1,136 @@
+#include "level/mechanics/BossHitManager.h"
+
+#include "base/GameConstants.h"
+#include "base/log/Log.h"
+#include "level/BubbleLog.h"
+#include "level/BubbleMain.h"
+#include "level/LevelTargets.h"
+#include "level/field/BubbleField.h"
+#include "level/hud/BossPanel.h"
+#include "level/hud/CounterPanel.h"
+#include "runtime/data/Random.h"
+
+#include <algorithm>
+
+namespace hollyfen {
+
+namespace {
+
+using Kind = BossShot::Kind;
+
+constexpr int retryDelay = 200; // milliseconds
+
+struct Action {
+    int firstLevel;
+    Kind kind;
+    int overlay;
+    bool lastsOnGlass;
+};
+constexpr Action actions[] = { // by first level
+    {GameConstants::LEVEL_TO_HIT_STONE_RED, Kind::RedFlower, CellType::FLOWER_RED_1, false},
+    {GameConstants::LEVEL_TO_HIT_STONE_GREEN, Kind::StoneFlower, CellType::FLOWER_1, false},
+    {GameConstants::LEVEL_TO_HIT_LEAVES, Kind::Leaves, CellType::LEAVES_1, true},
+    {GameConstants::LEVEL_TO_HIT_SWAMP, Kind::Swamp, CellType::SWAMP, false},
+    {GameConstants::LEVEL_TO_HIT_WEB, Kind::Web, CellType::SPIDER_WEB, true},
+    {GameConstants::LEVEL_TO_HIT_CHERRYBOMB, Kind::CherryBomb, CellType::BLANK, true},
+    {GameConstants::LEVEL_TO_HIT_CLOUD, Kind::Cloud, CellType::CLOUD_1, true},
+};
+
+BossHitManager& boss() { return ofLevel<BossHitManager>(); }
+BubbleField& field() { return *BubbleField::getInstance(); }
+BossPanel* panel() { return CounterPanel::instance ? CounterPanel::instance->bossPanel.get() : nullptr; }
+
+// Of a vegetable that the level asks for; 0 when it asks for none.
+int drawCherryBomb() {
+    std::vector<int> bombs = BallType::getCherryBombs();
+    std::erase_if(bombs, [](int bomb) { return !levelTargets().checkPrimitiveTypeRequiredForQuest(BallPrimeType::fromPrime(bomb).type); });
+    return bombs.empty() ? 0 : bombs[std::size_t(rt::rules().below(int(bombs.size())))];
+}
+
+} // namespace
+
+bool BossHitManager::isBossMode() { return levelTargets().isBossMode(); }
+void BossHitManager::hitOnBoss(bool hit) { boss().hit_ = hit; }
+bool BossHitManager::hitBossDamagePlay() { return boss().damagePlays_; }
+void BossHitManager::setHitBossDamagePlay(bool playing) { boss().damagePlays_ = playing; }
+void BossHitManager::doBossActions() { boss().takeTurn(); }
+
+void BossHitManager::reset() {
+    BossHitManager& self = boss();
+    self.misses_ = self.shoots_ = 0;
+    self.hit_ = false;
+    for (const auto& shot : std::exchange(self.shots_, {})) shot->leave();
+}
+
+void BossHitManager::takeTurn() {
+    rt::timers().cancel(retry_);
+    const BubbleMain* const level = BubbleMain::getInstance();
+    if (!level || !level->field()) return reset();
+    if (field().isAnythingUnderWay()) { // what still flies at him is a hit of this turn
+        retry_ = rt::timers().after(retryDelay, this, [this] { takeTurn(); });
+        return;
+    }
+    if (level->paused() || field().isGameFinished()) return reset();
+    if (!levelTargets().checkTargets()) queueShots();
+    doNextAction();
+}
+
+void BossHitManager::queueShots() {
+    const bool missed = !std::exchange(hit_, false);
+    misses_ = missed ? misses_ + 1 : 0;
+    shoots_ = misses_ < COUNT_MISSES_FOR_ACTION ? shoots_ + 1 : 1;
+    candidates_ = field().getBossTargetCandidateCells();
+    if (misses_ == COUNT_MISSES_FOR_ACTION) {
+        doRandomAction(takeCandidate());
+        misses_ = 0;
+    }
+    if (missed) animateShootToCell(takeCandidate(), Kind::Removal);
+    if (shoots_ == COUNT_SHOOTS_FOR_ACTION) {
+        doRandomAction(takeCandidate());
+        shoots_ = 0;
+    }
+}
+
+BubbleCell* BossHitManager::takeCandidate() {
+    if (candidates_.empty()) return nullptr;
+    const auto chosen = candidates_.begin() + rt::rules().below(int(candidates_.size()));
+    BubbleCell* const cell = *chosen;
+    candidates_.erase(chosen);
+    return cell;
+}
+
+void BossHitManager::doRandomAction(BubbleCell* cell) {
+    const auto known = std::ranges::count_if(actions, [](const Action& action) { return action.firstLevel <= field().gameData.level; });
+    if (!cell || known == 0) return;
+    const int drawn = rt::rules().below(int(known));
+    Log::i("Boss shoot", drawn + 1);
+    const Action& action = actions[drawn];
+    if (cell->isGlass() && !action.lastsOnGlass) return doRandomAction(takeCandidate());
+    if (const int code = action.kind == Kind::CherryBomb ? drawCherryBomb() : action.overlay) animateShootToCell(cell, action.kind, code);
+}
+
+void BossHitManager::animateShootToCell(BubbleCell* cell, Kind kind, int code) {
+    if (!cell) return;
+    BubbleLog::write("boss {} {}", kind == Kind::Removal ? "removes" : "lays " + std::to_string(code), cell->pos().toString());
+    shots_.push_back(makePart<BossShot>(field(), *cell, kind, code));
+    shots_.back()->on(BossShot::COMPLETE, this, &BossHitManager::doNextAction);
+}
+
+void BossHitManager::doNextAction() {
+    if (shots_.empty())
+        field().fullDown();
+    else if (panel())
+        panel()->shoot();
+    else
+        startShootAnimate(); // a level without a HUD plays alike
+}
+
+void BossHitManager::startShootAnimate() {
+    auto& shots = boss().shots_;
+    if (shots.empty()) return;
+    const auto shot = std::move(shots.front());
+    shots.pop_front();
+    shot->launch(panel() ? panel()->getShotStartPoint() : field().toGlobal({}));
+}
+
+} // namespace hollyfen

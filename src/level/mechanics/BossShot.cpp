@@ -1,0 +1,116 @@
+#include "level/mechanics/BossShot.h"
+
+#include "assets/Root3dAsset.h"
+#include "base/sound/MSound.h"
+#include "base/sound/SoundManager.h"
+#include "level/Textures.h"
+#include "level/animations/mushroom/MushroomBlast.h"
+#include "level/balls/BallCreator.h"
+#include "level/balls/creatures/CherryBombBall.h"
+#include "level/cells/CloudCell.h"
+#include "level/cells/SwampCell.h"
+#include "level/field/BubbleField.h"
+#include "runtime/anim/Clock.h"
+
+#include <cmath>
+#include <numbers>
+
+namespace hollyfen {
+
+namespace {
+
+constexpr double startScale = 0.2, endScale = 0.7, startRotation = -std::numbers::pi / 4;
+constexpr double longestFlight = 0.8; // seconds
+constexpr double curveTop = -50;      // the control point lies above the field
+constexpr double trailAlpha = 0.6, trailSeconds = 2;
+constexpr double blastScale = 0.4, blastAlpha = 0.8;
+constexpr rt::Point sporesAt{40, 30}; // in the cell
+constexpr double removalSeconds = 0.2;
+
+rt::DisplayPtr still(const char* atlas, const char* name) { return rt::make<rt::Picture>(textureOf(atlas, name)); }
+
+} // namespace
+
+rt::DisplayPtr BossShot::makePicture() const {
+    switch (kind_) {
+    case Kind::RedFlower: return still(Root3dAsset::ATLAS_CRYSTALS_MAIN, "flowerRed_1_idle");
+    case Kind::StoneFlower: return still(Root3dAsset::ATLAS_CRYSTALS_MAIN, "flower_1_idle");
+    case Kind::Leaves: return still(Root3dAsset::ATLAS_CRYSTALS_MAIN, "leaves_1");
+    case Kind::Web: return still(Root3dAsset::ATLAS_CRYSTALS_MAIN, "web/web");
+    case Kind::Removal: return still(Root3dAsset::ATLAS_PARTICLES, "mushroom/cloudOfMushroom");
+    case Kind::Swamp: return rt::make<SwampCell>();
+    case Kind::Cloud: return rt::make<CloudCell>(1);
+    case Kind::CherryBomb: break;
+    }
+    const auto bomb = std::static_pointer_cast<CherryBombBall>(BallCreator::createBall(code_));
+    bomb->hideCountdownTimer();
+    return bomb;
+}
+
+rt::DisplayPtr BossShot::addPicture(rt::Point at, double rotation) const {
+    const rt::DisplayPtr picture = field_.addChildOnTop(makePicture());
+    picture->setTouchable(false);
+    picture->setPivot(0, 0); // it flies to the corner of its cell
+    picture->setPosition(at.x, at.y);
+    picture->setScale(startScale);
+    picture->setRotation(rotation);
+    return picture;
+}
+
+void BossShot::launch(rt::Point stagePoint) {
+    const rt::Point start = field_.layerTop().toLocal(stagePoint);
+    const auto blast = field_.layerBalls().add(rt::make<MushroomBlastCloud>());
+    blast->setPosition(start.x, start.y);
+    blast->setScale(blastScale);
+    blast->setAlpha(blastAlpha);
+    blast->start();
+    SoundManager::playSound(MSound::ZHELTOK_SHOT);
+    fly(start);
+}
+
+void BossShot::fly(rt::Point start) {
+    picture_ = addPicture(start, startRotation);
+    const rt::Point end = cell_.getZeroPoint(), control{end.x / 2, curveTop};
+    const double seconds = longestFlight * std::floor((end - start).length()) / DISTANCE_TO_LAST_CELL;
+    rt::Tween& flight = rt::clock().tween(picture_.get(), seconds, rt::Ease::InOutQuad).scale(endScale).rotation(0);
+    flight.onUpdate(owned([=, this, &flight] {
+        leaveTrail();
+        const double t = flight.share(), rest = 1 - t;
+        const rt::Point at = start * (rest * rest) + control * (2 * rest * t) + end * (t * t);
+        picture_->setPosition(at.x, at.y);
+    }));
+    flight.onComplete(this, [this] { onShootTraectoryComplete(); });
+}
+
+void BossShot::leaveTrail() {
+    rt::DisplayObject* const copy = addPicture(picture_->position(), picture_->rotation()).get();
+    copy->setAlpha(trailAlpha);
+    field_.layerTop().swap(*copy, *picture_); // the shot stays in front
+    rt::clock().tween(copy, trailSeconds, rt::Ease::OutQuad).alpha(0).scale(endScale).onComplete([copy] { copy->dispose(); });
+}
+
+void BossShot::onShootTraectoryComplete() {
+    picture_->dispose();
+    SoundManager::playSound(MSound::ZHELTOK_SHOT_IMPACT);
+    if (kind_ == Kind::Removal) return removePiece();
+    if (kind_ == Kind::CherryBomb)
+        static_cast<CherryBombBall&>(*field_.addBall(int(cell_.x), int(cell_.y), code_)).setCountdownTime(CHERRY_BOMB_TIMER_MIN);
+    else
+        cell_.changeCellType(code_);
+    completeAndLeave();
+}
+
+void BossShot::removePiece() {
+    if (!cell_.ball()) return completeAndLeave();
+    const auto spores = field_.layerBalls().add(rt::make<MushroomBlastSpores>());
+    const rt::Point at = cell_.getZeroPoint() + sporesAt;
+    spores->setPosition(at.x, at.y);
+    spores->start();
+    rt::clock().tween(cell_.ball().get(), removalSeconds, rt::Ease::OutQuad).alpha(0);
+    rt::clock().after(removalSeconds, this, [this] { // also when something else has freed the piece
+        cell_.clearFromBall();
+        completeAndLeave();
+    });
+}
+
+} // namespace hollyfen

@@ -1,0 +1,155 @@
+#include "level/balls/creatures/CherryBombBall.h"
+#include "level/hud/BossPanel.h"
+#include "level/hud/CounterPanel.h"
+#include "level/mechanics/BossHitManager.h"
+#include "play/FieldBench.h"
+#include "play/GameTest.h"
+#include "play/Pictures.h"
+#include "runtime/SteppedApp.h"
+
+#include <set>
+
+using namespace hollyfen;
+
+namespace {
+
+rt::Value bossLevel(int number, int health = 1000, const std::string& pieces = emptyMap) {
+    return levelRecord(pieces,
+                       rt::Value::record({{"id", number}, {"type", "boss"}, {"questRequirements", rt::Value::record({{"4", health}})}}));
+}
+
+struct Boss : SteppedApp {
+    // What he throws in this turn: r for a removal, a for an action.
+    static std::string takeTurn(FieldBench& bench, bool hit) {
+        for (const int column : {0, 3, 6}) // something to aim at
+            if (bench.cell(column, 0).isBlank()) bench.field().addBall(column, 0, BallType::TOMATO);
+        bench.log.clear();
+        bench.field().lockField();
+        BossHitManager::hitOnBoss(hit);
+        BossHitManager::doBossActions();
+        std::string shots;
+        for (const std::string& line : bench.logged("boss")) shots += line.starts_with("boss removes") ? 'r' : 'a';
+        return shots;
+    }
+};
+
+} // namespace
+
+TEST_F(Boss, AnswersMissesAndEveryFifthTurn) {
+    struct Case {
+        int level;
+        const char *turns, *shots; // h: a hit, m: a miss
+    };
+    const Case cases[] = {
+        {29, "hhhhhmmm", ",,,,,r,r,r,"},       {30, "hhhhhhhhhh", ",,,,a,,,,,a,"}, {30, "mmmhhhh", "r,r,ar,,,,a,"},
+        {30, "hhhhm", ",,,,ra,"},              {30, "mmhmm", "r,r,,r,ra,"},        {30, "hhmmmh", ",,r,r,ar,,"},
+        {30, "mmmmmm", "r,r,ar,r,r,ar,"},
+    };
+    for (const auto& [level, turns, expected] : cases) {
+        FieldBench bench(bossLevel(level));
+        std::string shots;
+        for (const char turn : std::string_view(turns)) {
+            shots += takeTurn(bench, turn == 'h') + ",";
+            bench.settle();
+        }
+        EXPECT_EQ(shots, expected) << level << " " << turns;
+    }
+}
+
+TEST_F(Boss, LaysWhatHisLevelKnowsAndNoFlowerOrSwampOnGlass) {
+    struct Case {
+        int level;
+        bool glass;
+        std::set<int> laid; // overlays, or the cherry bomb
+    };
+    const Case cases[] = {
+        {44, false, {35, 31}},
+        {60, false, {35, 31, 51, 71}},
+        {195, false, {35, 31, 51, 71, 81, 84, 101}},
+        {75, true, {51, 81}},
+    };
+    for (const auto& [level, glass, expected] : cases) {
+        std::set<int> laid;
+        for (int game = 0; game < 100 && (laid != expected || game < 10); ++game) {
+            FieldBench bench(bossLevel(level));
+            for (int turn = 0; turn < 4; ++turn) takeTurn(bench, true), bench.settle();
+            for (int i = 0; glass && i < 64; ++i) bench.cell(i % 8, i / 8).changeGroundType(CellGroundType::GLASS_1_1);
+            if (takeTurn(bench, true).empty()) continue;
+            int code = 0, column = 0, row = 0;
+            ASSERT_EQ(std::sscanf(bench.logged("boss")[0].c_str(), "boss lays %d {x:%d,y:%d}", &code, &column, &row), 3);
+            laid.insert(code);
+            const BubbleCell& cell = bench.cell(column, row);
+            const BallPtr aimedAt = cell.ball();
+            EXPECT_EQ(aimedAt->type, BallType::TOMATO);
+            while (cell.isBlank() && cell.ball() == aimedAt && bench.frame < 6000) bench.run(1 / 60.0);
+            if (const auto bomb = std::dynamic_pointer_cast<CherryBombBall>(cell.ball()))
+                EXPECT_EQ(bomb->countdownTime(), 10);
+            else
+                EXPECT_EQ(cell.getCellType(), code);
+            EXPECT_EQ(int(bench.field().getCellsWithBallsOfType(-1, BaseBall::CHERRY_BOMB).size()), code == 84);
+        }
+        EXPECT_EQ(laid, expected) << level;
+    }
+}
+
+TEST_F(Boss, WaitsForWhatFliesAtHimAndTakesAPieceUncountedAfterAMiss) {
+    FieldBench hit(bossLevel(30, 1000, threeTomatoes));
+    hit.swipe(2, 5, 0, 1);
+    hit.settle();
+    EXPECT_GE(hit.count("4"), 3);
+    EXPECT_TRUE(hit.logged("boss").empty());
+
+    const int before = hit.count("4");
+    takeTurn(hit, false);
+    while (hit.logged("pack").empty() && hit.frame < 6000) hit.run(1 / 60.0);
+    EXPECT_EQ(hit.count("4"), before);
+    hit.settle();
+    EXPECT_EQ(hit.picture().find('0'), std::string::npos) << "the hole is filled";
+}
+
+TEST_F(Boss, AShotEndsWithItsLevel) {
+    {
+        FieldBench left(bossLevel(30));
+        takeTurn(left, false);
+        left.run(1 / 60.0);
+    }
+    FieldBench next(quietField);
+    next.run(3);
+    EXPECT_EQ(next.picture(), quietField);
+    EXPECT_TRUE(next.logged("pack").empty());
+}
+
+TEST_F(GameTest, TheBossShowsHisHitsAndMoodsAndSwingsBeforeHeShoots) {
+    start();
+    Display::switchScreen(Display::GAME_SCREEN, {.level = bossLevel(30, 100), .amulets = rt::Value::record()});
+    driver.run(3);
+    const LevelPlayer player;
+    BossPanel& boss = *CounterPanel::instance->bossPanel;
+    const auto watch = [&] {
+        std::vector<std::string> clips;
+        for (int frame = 0; frame < 100; ++frame, driver.run(1 / 60.0))
+            if (clips.empty() || clips.back() != boss.shownClip()) clips.push_back(boss.shownClip());
+        return clips;
+    };
+    const std::pair<int, std::vector<std::string>> hits[] = {
+        {24, {"damage", "first_state"}},
+        {25, {"damage", "first_to_second", "second_state"}},
+        {80, {"damage", "third_to_fourth", "fourth_state__birdies"}},
+        {130, {"damage", "fourth_state__birdies"}},
+    };
+    for (const auto& [score, clips] : hits) {
+        player.level().gdata->score = score;
+        boss.updateBossImage();
+        EXPECT_EQ(watch(), clips) << score;
+    }
+
+    const rt::Point upright = boss.getShotStartPoint();
+    driver.resize(1920, 1080);
+    driver.run(2);
+    EXPECT_LT(boss.getShotStartPoint().x, upright.x);
+    player.field().lockField();
+    BossHitManager::doBossActions();
+    EXPECT_EQ(watch().front(), "shoot");
+    driver.run(10);
+    EXPECT_TRUE(player.isOpen());
+}
