@@ -1,5 +1,8 @@
 #include "runtime/data/Json.h"
 
+#include "runtime/data/Utf8.h"
+
+#include <charconv>
 #include <cmath>
 #include <nlohmann/json.hpp>
 
@@ -68,6 +71,27 @@ private:
     std::vector<Value> open_;
     std::vector<std::string> keys_; // of the member that comes next, for each open record
 };
+
+// The half of a surrogate pair that an escape at this place stands for: 0xD800 the first, 0xDC00 the second, else 0.
+unsigned halfAt(std::string_view text, std::size_t at) {
+    if (at + 6 > text.size() || text.substr(at, 2) != "\\u") return 0;
+    unsigned unit = 0;
+    std::from_chars(text.data() + at + 2, text.data() + at + 6, unit, 16);
+    return (unit & 0xF800) == 0xD800 ? unit & 0xFC00 : 0;
+}
+
+// Names come cut in the middle of a character, or in an old encoding. Such a character is replaced; the rest is good.
+std::string withSoundCharacters(std::string_view damaged) {
+    std::string text = utf8::encode(utf8::decode(damaged));
+    for (std::size_t at = text.find('\\'); at != std::string::npos; at = text.find('\\', at + 2)) {
+        const unsigned half = halfAt(text, at);
+        if (half == 0xD800 && halfAt(text, at + 6) == 0xDC00)
+            at += 6;
+        else if (half != 0)
+            text.replace(at + 2, 4, "fffd");
+    }
+    return text;
+}
 
 bool isPlain(std::string_view text) {
     for (const char c : text)
@@ -142,6 +166,7 @@ private:
 std::optional<Value> parse(std::string_view text, std::string* error) {
     Builder builder;
     if (Library::sax_parse(text.begin(), text.end(), &builder)) return std::move(builder.root);
+    if (const std::string mended = withSoundCharacters(text); mended != text) return parse(mended, error);
     if (error) *error = builder.error;
     return {};
 }

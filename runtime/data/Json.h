@@ -6,7 +6,8 @@
 
 namespace rt::json {
 
-// Objects keep their order; the last of two equal keys wins. `error` receives the place and the reason.
+// Objects keep their order; the last of two equal keys wins. A damaged character in a text is read as U+FFFD. `error` receives
+// the place and the reason.
 std::optional<Value> parse(std::string_view text, std::string* error = nullptr);
 
 struct Style {

@@ -41,7 +41,7 @@ std::string socialId() {
 
 std::string gameServiceId() {
     const auto& service = Networking::gameService;
-    return service && service->authenticated ? service->gs_uid : std::string();
+    return service && service->authenticated ? service->uid : std::string();
 }
 
 std::string line(const std::string& title, const std::string& value) { return value.empty() ? value : title + value + "\n"; }
@@ -63,7 +63,7 @@ void Email::sendMail(const std::string& answer) {
     Log::add("[Email] Send mail log:", answer);
     if (!NetworkChecker::getInstance().networkAvailable()) return;
     const std::string social = "Soc UID: " + (PellSocApi::isNO() ? std::string() : socialId());
-    const std::string service = (Networking::gameService ? Networking::gameService->gsName : "LOC") + ": " + gameServiceId();
+    const std::string service = Networking::gsName + ": " + gameServiceId();
     std::string device = "Device ID: \n" + line("\t\tudid: ", Networking::udid) + line("\t\tadv_id: ", Networking::adv_id);
     if (!Networking::orvo_id.empty()) device += "\t\torvo_id: " + Networking::orvo_id;
     open(LangManager::getText("support_email_title"),

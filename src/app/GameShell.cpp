@@ -13,6 +13,7 @@
 #include "notices/RateDialog.h"
 #include "notices/RateDialogManager.h"
 #include "notices/StartWindowsManager.h"
+#include "notices/SyncDialog.h"
 #include "server/IpManager.h"
 #include "server/NetworkChecker.h"
 #include "shop/ActionDialogMobile.h"
@@ -46,7 +47,7 @@ class Answers : public Shell {
     // -- the windows
 
     bool holdsWindowsBack() const override { return HelperHF::onScreen || WheelOfFortunePopup::existing(); }
-    bool refusesHideAll() const override { return ActionDialogMobile::ActionDialogMobileOnScreen; }
+    bool refusesHideAll() const override { return ActionDialogMobile::ActionDialogMobileOnScreen || SyncDialog::isSync; }
     void onWindowBuilt() override { FacebookPermissionManager::getInstance().updateSessionPermission(); }
     void onWindowShown() override { StartWindowsManager::instance().isDialogActive = true; }
     void onWindowLeft(const std::string& className) override {

@@ -150,8 +150,8 @@ void HollyfenLauncherMobile::loadAdvertisingId() {
         return;
     }
     OrvoGPGExtension::init();
-    OrvoGPGExtension::dispatcher().on(OrvoGPGExtensionEvent::ADVERTISING_ID_LOADED, this,
-                                      [](rt::Event& event) { MobileNetworkingManager::AD_ID = event.data.text(); });
+    OrvoGPGExtension::addEventListener(OrvoGPGExtensionEvent::ADVERTISING_ID_LOADED, this,
+                                       [](rt::Event& event) { MobileNetworkingManager::AD_ID = event.data.text(); });
     OrvoGPGExtension::loadAdvertisingID();
 }
 

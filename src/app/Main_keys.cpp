@@ -28,6 +28,7 @@
 #include "toolkit/Root3d.h"
 #include "toolkit/WebBrowser.h"
 #include "toolkit/windows/Dialog.h"
+#include "toolkit/windows/ErrorDialog.h"
 #include "toolkit/windows/LevelLoadingPanel.h"
 #include "tutorial/HelperHF.h"
 
@@ -71,6 +72,7 @@ struct BackRule {
     bool andOn = false;
 };
 constexpr BackRule backRules[] = {
+    {ErrorDialog::isShown, nothing},
     {[] { return MinerManager::instance().isStarting; }, [] { Connection::discardStartingMinesweeper(); }},
     {[] { return MinerDialog::isShowing; }, nothing},
     {[] { return MinerDialog::isShown; }, [] { MinerDialog::instance().onBack(); }},

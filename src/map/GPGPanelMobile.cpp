@@ -2,12 +2,11 @@
 
 #include "server/MobileNetworkingManager.h"
 #include "server/NetworkChecker.h"
-#include "server/services/GameServices.h"
 
 namespace hollyfen {
 namespace {
 
-GameServices& service() { return *MobileNetworkingManager::gameService; }
+GP& service() { return *MobileNetworkingManager::gameService; }
 
 void showAwards() {
     if (service().authenticated) service().showAchievements();

@@ -2,10 +2,10 @@
 
 namespace hollyfen {
 
-// What is checked once when the menu first shows. Not built yet.
+// What is checked once in a run, at the first call that finds the menu.
 class StartDialogManagerMobile {
 public:
-    static void startMainMenuWindows() {}
+    static void startMainMenuWindows();
 };
 
 } // namespace hollyfen

@@ -1,16 +1,49 @@
 #pragma once
 
-#include "runtime/data/Value.h"
-#include "toolkit/windows/UnbuiltDialog.h"
+#include "toolkit/windows/SingleDialog.h"
+
+#include <array>
 
 namespace hollyfen {
 
-// The choice between the save of this device and that of the server. Not built yet.
-class SyncDialog : public UnbuiltDialog<SyncDialog> {
+// The choice between the save of this device and that of the server. Nothing but a choice closes it.
+class SyncDialog : public SingleDialog<SyncDialog> {
 public:
-    static inline bool isSync = false;
-    static inline rt::Value rewriteFromServer; // an answer that waits until the map is shown
-    static void checkRewriteFromServer() {}
+    static inline bool isSync = false;         // from the request until it has hidden
+    static inline rt::Value rewriteFromServer; // the conflict that waits for a good moment: `save`, `device_is_tablet`
+    static inline std::function<void()> onDevice1Callback, onDevice2Callback; // keep this device's copy, take the server's
+    static void checkRewriteFromServer();
+    static void dropConflict(); // it was about a player who has left
+
+    void initDeviceInfo1(int level, int boosters, int gold, const std::string& tablet) {
+        copies_[0] = {level, boosters, gold, tablet == "1"};
+    }
+    void initDeviceInfo2(int level, int boosters, int gold, const std::string& tablet) {
+        copies_[1] = {level, boosters, gold, tablet == "1"};
+    }
+    void selectMaxDevice(int level1, int level2) { selected_ = level1 > level2 ? 0 : 1; }
+
+    void show() override;
+    void hide() override;
+    void destruct() override;
+
+protected:
+    std::string parseUIClass() const override { return "SyncDialog"; }
+    void fill() override;
+    void onCloseTriggeredHandler() override {}
+
+private:
+    struct Copy {
+        int level = 0, boosters = 0, gold = 0;
+        bool tablet = false;
+    };
+    Container& card(std::size_t index) const;
+    void select(std::size_t index);
+    void onSelect();
+
+    std::array<Copy, 2> copies_;
+    std::size_t selected_ = 1;
+    bool settled_ = false;
 };
 
 } // namespace hollyfen

@@ -1,14 +1,29 @@
 #pragma once
 
-#include "toolkit/windows/UnbuiltDialog.h"
+#include "toolkit/windows/BasePopUp.h"
+#include "toolkit/windows/SingleDialog.h"
 
 namespace hollyfen {
 
-// Not built yet.
-class UrgentUpdateDialog : public UnbuiltDialog<UrgentUpdateDialog> {
+// The servers no longer talk to this version. It lies over whatever comes later and stays until the game ends.
+class UrgentUpdateDialog : public SingleDialog<UrgentUpdateDialog, BasePopUp> {
 public:
     static inline bool needUpdate = false;
-    void showDialog() {}
+
+    void showDialog();
+    void hide() override {}
+
+protected:
+    std::string parseUIClass() const override { return "UrgentUpdateDialog"; }
+    void fill() override;
+    void onShow() override;
+    void onResize() override;
+    void onCloseTriggeredHandler() override {}
+
+private:
+    void fitCover();
+
+    rt::Weak<rt::Quad> cover_;
 };
 
 } // namespace hollyfen

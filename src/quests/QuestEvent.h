@@ -17,6 +17,8 @@ struct QuestEvent {
     static constexpr const char* USE_BOOSTER = "use_booster";
     static constexpr const char* RECEIVE_LIFE = "receive_life";
     static constexpr const char* SEND_LIFE = "send_life";
+    static constexpr const char* BUY_AMULET = "buy_amulet";
+    static constexpr const char* BUY_SEEDS = "buy_seeds";
     static constexpr const char* L_BOMB = "l_bomb";
     static constexpr const char* COLLECT_L_BOMB = "collect_l_bomb";
     static constexpr const char* T_BOMB = "t_bomb";

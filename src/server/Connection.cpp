@@ -7,55 +7,95 @@
 #include "base/lang/LangManager.h"
 #include "base/log/Log.h"
 #include "runtime/data/Json.h"
+#include "server/KnownSave.h"
 #include "server/MobileNetworkingManager.h"
+#include "server/NetworkChecker.h"
+#include "server/SaveRecord.h"
 #include "server/ServerLoader.h"
 #include "social/FriendsLock.h"
 #include "social/PellSocApi.h"
 
-#include <algorithm>
 #include <stdexcept>
 
 namespace hollyfen {
-namespace {
 
-// Without these the player would lose something, or wait for ever. So they are answered here when they cannot be sent any more.
-constexpr const char* neededCommands[] = {Connection::COMMAND_AUTH, Connection::COMMAND_LEVEL_TOP, Connection::COMMAND_NEW_GAME,
-                                          Connection::COMMAND_END_GAME, Connection::COMMAND_UPDATE_BOOSTER};
+// One command on its way. It is written when its turn comes, so that it carries what the answers before it have brought.
+struct Connection::Command {
+    rt::HttpRequest write();
+    void read(const std::string& body);
+    void checkAccount() const {
+        if (network != PellSocApi::network()) throw std::runtime_error("a command of an account that the player has left");
+    }
 
-} // namespace
+    std::string name;
+    rt::Value parameters;
+    Handler handler;
+    std::function<void()> leaves;
+    std::string network = PellSocApi::network();
+    bool carriesSave = load()["lostNetOnSoc"].boolean();
+    KnownSave known;
+    int localAnswersBefore = 0;
+};
 
 rt::Dispatcher& Connection::GLOBAL_DISPATCHER() { return Dispatchers::network(); }
 
-void Connection::sendCommand(const std::string& command, Handler handler, rt::Value parameters, std::function<void()> error) {
-    const rt::Value record = commandRecord(command, std::move(parameters));
-    const std::string network = PellSocApi::network();
-    const std::string json = rt::json::write(record, {.ascii = true}); // names in any script pass the one-byte letters of Base64
-    Log::i("[Connection] sendCommand ::", command, network, record["user_id"].text());
-
-    const auto complete = [handler = std::move(handler), command, network, brought = record.has("save"),
-                           known = localAnswers](const std::string& body) {
-        if (network != PellSocApi::network()) throw std::runtime_error("an answer to an account that the player has left");
-        std::string answer = VersionGame::SECURE ? Base64::Decode(body) : body;
-        if (answer != "error") { // the one word by which the server tells a fault of its own
-            const rt::Value news = rt::json::parse(answer).value_or(rt::Value());
-            if (!news.isRecord()) throw std::runtime_error("not an answer of the game server");
-            Log::i("[Connection] answer ::", command, Log::optimize(news));
-            // What a local answer has changed meanwhile is not undone by a server that does not know of it yet.
-            if (known != localAnswers)
-                answer = rt::json::write(withoutPlayer(news));
-            else if (brought)
-                resetLostNetOnSoc(network);
-        }
-        if (handler) handler(answer);
-    };
-    const bool needed = std::ranges::any_of(neededCommands, [&](const char* each) { return command == each; });
-    ServerLoader::getInstance().append(
-        ServerLoader::createRequest(endpoint(),
-                                    {{"data", VersionGame::SECURE ? Base64::Encode(json) : json}, {"command", command}}),
-        complete, std::move(error), needed ? ServerLoader::OnCancel::Fail : ServerLoader::OnCancel::Forget);
+void Connection::sendCommand(const std::string& command, Handler handler, rt::Value parameters, std::function<void()> error,
+                             std::function<void()> leaves) {
+    if (PellSocApi::isNO())
+        bringGuestUpToDate();
+    else if (load()["user"].has("uid"))
+        openOwnSave(); // a login may still be under way, and the last account's save must not travel under the new name
+    const auto way = std::make_shared<Command>(Command{command, parameters.copy(), std::move(handler), std::move(leaves)});
+    // Without its error handler the player would lose something, or wait for ever.
+    const auto onCancel = error ? ServerLoader::OnCancel::Fail : ServerLoader::OnCancel::Forget;
+    ServerLoader::getInstance().append([way] { return way->write(); }, [way](const std::string& body) { way->read(body); },
+                                       std::move(error), onCancel);
 }
 
-rt::Value Connection::commandRecord(const std::string& command, rt::Value parameters) {
+rt::HttpRequest Connection::Command::write() {
+    checkAccount();
+    const rt::Value save = load();
+    carriesSave = carriesSave || save["lostNetOnSoc"].boolean();
+    const rt::Value record =
+        commandRecord(name, parameters, carriesSave ? KnownSave(save, unreportedUses[network]) : KnownSave());
+    if (leaves) leaves();
+    // A command changes a guest's copy at the server in ways of its own, so the next one needs a new upload.
+    known = PellSocApi::isNO() ? std::exchange(guestAtServer(), {}) : KnownSave(save, unreportedUses[network]);
+    localAnswersBefore = localAnswers;
+
+    Log::i("[Connection] sendCommand ::", name, network, record["user_id"].text());
+    const std::string json = rt::json::write(record, {.ascii = true}); // names in any script pass the one-byte letters of Base64
+    return ServerLoader::createRequest(endpoint(),
+                                       {{"data", VersionGame::SECURE ? Base64::Encode(json) : json}, {"command", name}});
+}
+
+void Connection::Command::read(const std::string& body) {
+    checkAccount();
+    std::string answer = VersionGame::SECURE ? Base64::Decode(body) : body;
+    if (answer == "error") return handler ? handler(answer) : void(); // the one word by which the server tells a fault of its own
+    const rt::Value news = rt::json::parse(answer).value_or(rt::Value());
+    if (!news.isRecord()) throw std::runtime_error("not an answer of the game server");
+    Log::i("[Connection] answer ::", name, Log::optimize(news));
+
+    const OneSave together;
+    const rt::Value save = load();
+    if (carriesSave && news["error"].exists()) known = {}; // it may not have looked at what it was brought
+    SaveRecord::check(news, save);
+    known.reconcile(news, save);
+    if (carriesSave && known && localAnswersBefore == localAnswers) resetLostNetOnSoc(network);
+    if (handler) handler(rt::json::write(news));
+}
+
+bool Connection::isOnline() { return NetworkChecker::getInstance().networkAvailable(false); }
+
+void Connection::probeNetwork(std::function<void(bool reachable)> then) {
+    const auto answered = [then = std::move(then), network = PellSocApi::network()](bool available) {
+        then(available && network == PellSocApi::network() && !PellSocApi::isNO());
+    };
+    NetworkChecker::getInstance().checkNetwork({rt::forever(), answered}, false, true);
+}
+
+rt::Value Connection::commandRecord(const std::string& command, rt::Value parameters, const KnownSave& carried) {
     rt::Value record = parameters.isRecord() ? parameters.copy() : rt::Value::record();
     const rt::Value save = load();
     std::string user = getUserID();
@@ -69,9 +109,7 @@ rt::Value Connection::commandRecord(const std::string& command, rt::Value parame
     record.set("time", Timestamp::time());
     record.set("instance", instance_key);
     record.remove("save");
-    if (save["lostNetOnSoc"].boolean())
-        record.set("save", rt::json::write(rt::Value::record(
-                               {{"user", save["user"]}, {"user_boosters", save["user_boosters"]}, {"levels", save["levels"]}})));
+    if (carried) record.set("save", rt::json::write(carried.record()));
     record.set("mob_version", VersionGame::getVersion());
     record.set("mob_platform", "android");
     sign(record);

@@ -19,13 +19,30 @@ class Bitmap;
 namespace hollyfen {
 
 class Booster;
+class KnownSave;
+class QuestMobileLocalStorage;
 
 // The player's account: his progress on this device, and the game server. Each command has a local answer, which the game gives
 // itself for a guest, without a network and when the server fails; both kinds change the player's state by the same way,
-// `parseResponse`. Each concern has a source file of its own.
+// `parseResponse`. `SaveRecord` says what may be stored, `KnownSave` which of the two answers wins. Each concern has a source
+// file of its own.
 class Connection : public ServerCommands {
 public:
     using Ids = std::vector<std::string>;
+
+    // While one lives, saves are only kept in memory: what belongs together reaches the device in one piece, or not at all when
+    // the game is killed meanwhile.
+    class OneSave {
+    public:
+        OneSave() { ++open_; }
+        OneSave(const OneSave&) = delete;
+        ~OneSave();
+        static void write();
+
+    private:
+        static inline int open_ = 0;
+        static inline bool waiting_ = false;
+    };
 
     static rt::Dispatcher& GLOBAL_DISPATCHER(); // of the whole application: NetworkEvent, BodyEvent
 
@@ -35,11 +52,15 @@ public:
     static rt::Value load(const std::string& network = {});
     // Takes over the members of `record`. True when it was refused, because levels would be lost.
     static bool save(const rt::Value& record, const std::string& network = {});
+    // Puts another save in its place, whatever is lost by that. What belongs to the device stays.
+    static void replaceSave(const rt::Value& record, const std::string& network = {});
+    static void openOwnSave(); // puts that of another account on this network aside until he is back
     static rt::Value createNewSave();
     static void checkSocNetLost(const std::string& network = {}); // a local answer ran that the server does not know of
     static void clearUserData(const std::string& network);        // makes that record the player's state
     static void savePhoto(const rt::Bitmap& picture);             // the player's picture, for the time without a network
     static std::shared_ptr<rt::Bitmap> getPhoto();                // or none
+    static std::string getSODump();                               // of all networks, for a report
     static inline std::map<std::string, int> daysInActive;        // by network, before the game was started
 
     // -- Connection.cpp: the commands' way to the server
@@ -61,6 +82,7 @@ public:
 
     // -- Connection_auth.cpp
 
+    static void finishLastRun();                 // counts what it still waited for: a win, a change of the gold
     static void auth();                          // ends with AUTH_OK
     static void emulateBoostersTimersChecking(); // counts the amulets' time by the device's clock
     static inline bool AuthSocReady = false;     // a login has ended in this run
@@ -94,19 +116,30 @@ public:
     static void accept_help_jammed_level(const rt::Value& params, OwnedCall<const rt::Value&> callback = {});
     static void loadJammedFriends(OwnedCall<const std::string&> handler);
 
-    // -- Connection_shop.cpp
+    // -- Connection_shop.cpp: what is bought for gold. No callback of a purchase runs before its call has returned.
+
+    static int priceOf(const Booster& item, bool inLevel = false); // to show and to charge; in a level that of one piece
+    static bool canAfford(int price);                              // beside the purchases that are still under way
+    // False when the gold does not suffice: then `failed` has run and the bank is open. It also runs when the server refuses.
+    static bool buyBoosterForSeeds(const std::shared_ptr<Booster>& booster, OwnedCall<> callback = {}, OwnedCall<> failed = {});
+    // `failed` also runs when the server did not answer; the booster is bought all the same.
+    static bool buyLevelBooster(const std::shared_ptr<Booster>& booster, OwnedCall<> callback = {}, OwnedCall<> failed = {});
+    static inline bool buyLevelBoosterRunning = false;
+    // Without the server. `amount` above 0 takes the place of the catalogue's count; `fake`: one piece, as in a level.
+    static void emulateBuy(int itemID, OwnedCall<> callback = {}, bool getForFree = false, int amount = 0, bool fake = false);
+    static void sendSeeds(int count, OwnedCall<> callback = {}, const std::string& social = {}); // below 0: he pays
+    static bool addCoins(int amount);                                // false when the gold does not suffice
+    static void getSeedPackCallback(const std::string& answer = {}); // opens the bank
+
+    // -- Connection_store.cpp: what is bought for money, and the wheel
 
     static inline int ACTION_COINS_COUNT = 100; // gold of the sale pack "sell_out"
-    static inline bool buyLevelBoosterRunning = false;
-    static bool buyBoosterForSeeds(const std::shared_ptr<Booster>& booster, OwnedCall<> callback = {}, OwnedCall<> failed = {});
-    static bool buyLevelBooster(const std::shared_ptr<Booster>& booster, OwnedCall<> callback = {}, OwnedCall<> failed = {});
-    static void emulateBuy(int itemID, OwnedCall<> callback = {}, bool getForFree = false, int amount = 0, bool fake = false);
-    static void sendSeeds(int count, OwnedCall<> callback = {}, const std::string& social = {});
-    static bool addCoins(int amount); // false when the gold does not suffice
-    static void getSeedPackCallback(const std::string& answer = {});
-    static void buyCoinsPack(const rt::Value& pack, OwnedCall<> callback = {}, OwnedCall<> failed = {});
-    static void buySaleActionPack(const rt::Value& pack, OwnedCall<> callback = {}, OwnedCall<> failed = {});
-    static void onOrderSeedsComplete(const rt::Value& order, bool upload = false, const std::string& network = {});
+    static void buyCoinsPack(const rt::Value& pack, OwnedCall<> callback = {}, OwnedCall<> failed = {}); // `pack_id`
+    static void buySaleActionPack(const rt::Value& pack, OwnedCall<> callback = {},
+                                  OwnedCall<> failed = {}); // `price`, `pack_name`
+    static bool canCredit(const std::string& itemName);
+    // Writes a paid order into the save of `network`. False, and nothing has changed, for a product that it cannot credit.
+    static bool onOrderSeedsComplete(const rt::Value& order, bool upload = false, const std::string& network = {});
     static void wheel(const rt::Value& params, OwnedCall<> failed = {}, OwnedCall<const std::string&> handler = {});
     static void getWheelData(OwnedCall<const std::string&> handler);
     static void updateWheelData(OwnedCall<> callback = {});
@@ -157,62 +190,62 @@ public:
     static void getTipMiner(OwnedCall<> callback = {});
     static void upMinerData(OwnedCall<> callback = {});
     static void upMinerFreeGame(OwnedCall<> callback = {});
-    static std::string getSODump();
 
     // -- Connection_upload.cpp: the save server, which settles between two devices of one player
 
+    // `force` overwrites the server's copy. `callback` runs once the request has ended, unless the game has to be updated.
     static void sendSaveToMobServer(bool force = false, const std::string& social = {},
                                     const std::string& method = MOBILE_METHOD_SAVE, OwnedCall<> callback = {},
                                     const std::string& saveName = {});
     static void getStock();
-    static void onUseBtnCallback();
+    static inline bool isActionDialogWasShown = true; // the sale is offered once in a run, after the start has cleared this
+    static inline int refundMoneyAmount = 0;
+    static void onUseBtnCallback(); // adds it to the gold
     static int countBoosters(const rt::Value& list);
+    static void questsSynchronize(); // with the save that is in force now
+    static inline bool passingToMapScreen = false;
+
+    // -- Connection_link.cpp: the reward for opening the game by an advertising link
+
     static void sendAdLinkData();
     static void sendAdLinkData_complte(const std::string& answer); // hands over the gifts of such a link
     static inline std::string invokeArguments;                     // the link that opened the game
     static inline bool IsSendAdLinkDataComplte = false;
     // What it promised, for the analytics.
     static inline std::string kt_notify_reward_id, kt_notify_reward_desc, kt_notify_n, kt_notify_slice;
-    static inline bool passingToMapScreen = false;
 
 private:
-    // While one lives, saves are only kept in memory: what belongs together reaches the device in one piece, or not at all when
-    // the game is killed meanwhile.
-    class OneSave {
-    public:
-        OneSave() { ++open_; }
-        OneSave(const OneSave&) = delete;
-        ~OneSave();
-        static void write();
-
-    private:
-        static inline int open_ = 0;
-        static inline bool waiting_ = false;
-    };
-
+    struct Command;
+    struct Purchase;
+    struct Upload;
     using Handler = std::function<void(const std::string& answer)>;
 
-    // Exactly one of the two is called, or none when the command waited for another one and the network went.
+    // At most one of `handler` and `error` is called, and one for sure where there is an `error`. The command is written when its
+    // turn comes; `leaves` is called then.
     static void sendCommand(const std::string& command, Handler handler, rt::Value parameters = {},
-                            std::function<void()> error = {});
-    static rt::Value commandRecord(const std::string& command, rt::Value parameters);
+                            std::function<void()> error = {}, std::function<void()> leaves = {});
+    static bool isOnline(); // as last seen
+    // Asks anew. It counts as unreachable for a guest, and for a player who has left his network meanwhile.
+    static void probeNetwork(std::function<void(bool reachable)> then);
+    static rt::Value commandRecord(const std::string& command, rt::Value parameters, const KnownSave& carried);
     static void sign(rt::Value record);
     static const std::string& endpoint();
     static std::string joined(const Ids& ids); // as the game server takes them
     static void resetLostNetOnSoc(const std::string& network);
 
-    // Applies an answer to a command that changes these members of the player. One that does not tell them all gives false, and
-    // is taken without his lives and boosters: the local answer counts those, so that nothing is lost or counted twice.
-    static bool parsePlayer(const std::string& text, std::initializer_list<const char*> changed);
+    // Applies an answer to a command that changes these members of the player, among which "user_boosters" may be. One that does
+    // not tell them all gives false and is taken without them: the local answer counts those.
+    static bool parsePlayer(const std::string& text, const std::vector<const char*>& changed);
     // What the answer to a login leaves out of the player is as his save has it, and not as the last account left him.
     static rt::Value parseLogin(const std::string& text);
     static bool isOutdated(const rt::Value& answer) { return answer["error"] == rt::Value("invalid_game_version"); }
     // Nobody plays on behind the dialogs of these errors.
     static bool isBlocking(const rt::Value& answer) { return isOutdated(answer) || answer["error"].isRecord(); }
-    static rt::Value withoutPlayer(rt::Value answer);
+    static bool checkUrgentDialog(const rt::Value& answer); // true: he has to update, and was told so
     static void mergeIntoSave(const rt::Value& answer);
     static void applyState(const rt::Value& answer);
     static void applyEvents(const rt::Value& answer);
+    static QuestMobileLocalStorage& questStorage(); // attached when there is none
     static void applyQuests(const rt::Value& value);
     static void storeTop(const rt::Value& level);
     static void openLevelInfo(const rt::Value& level);
@@ -222,19 +255,30 @@ private:
     static void startLocally(const std::string& network, const Ids& chosen);
     static void endLocally(const std::string& network, int id, std::optional<int> score); // no score: lost
     static void forgetWin(const std::string& network);
-    static void finishLastRun();             // a win that was never reported, or not answered
+    static void finishAwaitedWin();          // of the last run: never reported, or not answered
     static inline bool winIsAwaited = false; // by this run
 
-    static void openOwnSave(); // puts that of another account on this network aside until he is back
+    static void buyAtServer(const char* command, const rt::Value& order, const Purchase& purchase, OwnedCall<> callback,
+                            OwnedCall<> failed);
+    static void buyLocally(const Purchase& purchase, OwnedCall<> callback);
+    static void changeGold(const std::string& network, int amount);
+    static void awaitGold(const std::string& network, int amount);
+    static void finishAwaitedGold(); // of the last run
+
+    static void uploadGuest(const std::string& network); // nothing for another network
+    static void bringGuestUpToDate();                    // at the server, before a command of his
+    static KnownSave& guestAtServer();
+
     static void authLocally(const std::string& network);
     static void updateBoostersTimers();
     static void saveBoostersTimers();
 
     static inline int instance_key = 0; // of the server's process that keeps the player; goes with every command
     static inline int localAnswers = 0; // how many ran for the social networks
+    static inline std::map<std::string, std::vector<int>> unreportedUses; // by network: boosters whose command has not left yet
 
-    // One waiting call for each kind of request; a newer request takes the place of the older.
-    static inline OwnedCall<> openGiftCall_, bspCallback_, callback_, openNYGiftCall_;
+    // Calls that wait for one kind of news in an answer.
+    static inline OwnedCall<> openGiftCall_, topMinerCallback_, callback_, openNYGiftCall_;
     static inline OwnedCall<bool> useViralHelpCall_;
     static inline OwnedCall<const rt::Value&> onJammedCallback_;
 };

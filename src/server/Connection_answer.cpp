@@ -24,6 +24,7 @@
 #include "runtime/anim/Timers.h"
 #include "runtime/data/Guard.h"
 #include "runtime/data/Json.h"
+#include "server/SaveRecord.h"
 #include "shop/PackManager.h"
 #include "shop/wheel/WheelOfFortuneManager.h"
 #include "social/FriendsHelper.h"
@@ -95,14 +96,11 @@ rt::Value Connection::parseResponse(const std::string& text) {
         Log::e("parseResponse:: JSON.parse error", error);
         return {};
     }
-    if (isOutdated(answer)) {
-        LevelLoadingPanel::getInstance().hideWithoutCook(true); // it would lie over the dialog's button
-        UrgentUpdateDialog::getInstance().showDialog();
-        return {};
-    }
+    if (checkUrgentDialog(answer)) return {};
     const OneSave together;
+    SaveRecord::check(answer, load());
     // The server's clock comes first, because lives are counted by it.
-    if (const std::int64_t now = answer["timestamp"].longInteger(); now > 0) Timestamp::setTime(std::uint32_t(now));
+    if (answer.has("timestamp")) Timestamp::setTime(std::uint32_t(answer["timestamp"].longInteger()));
     mergeIntoSave(answer);
     applyState(answer);
     applyEvents(answer);
@@ -115,20 +113,22 @@ rt::Value Connection::parseResponse(const std::string& text) {
     return answer;
 }
 
-rt::Value Connection::withoutPlayer(rt::Value answer) {
-    for (const char* const member : {"user", "user_boosters", "levels", "my_time"}) answer.remove(member);
-    return answer;
+bool Connection::checkUrgentDialog(const rt::Value& answer) {
+    if (!isOutdated(answer)) return false;
+    LevelLoadingPanel::getInstance().hideWithoutCook(true); // it would lie over the dialog's button
+    UrgentUpdateDialog::getInstance().showDialog();
+    return true;
 }
 
-bool Connection::parsePlayer(const std::string& text, std::initializer_list<const char*> changed) {
+bool Connection::parsePlayer(const std::string& text, const std::vector<const char*>& changed) {
     rt::Value answer = rt::json::parse(text).value_or(rt::Value()), user = answer["user"];
-    const bool complete = std::ranges::all_of(changed, [&user](const char* member) {
-        const rt::Value value = user[std::string_view(member)];
-        return value.exists() && isNumeric(value);
-    });
+    const bool complete = std::ranges::all_of(
+        changed, [&](std::string_view member) { return member == "user_boosters" ? answer.has(member) : user.has(member); });
     if (complete || !answer.isRecord()) return parseResponse(text).exists() && complete;
-    for (const char* const member : {"life", "my_time"}) user.remove(member);
-    for (const char* const member : {"user_boosters", "my_time"}) answer.remove(member);
+    for (rt::Value record : {answer, user}) {
+        for (const char* const member : changed) record.remove(member);
+        record.remove("my_time");
+    }
     parseResponse(rt::json::write(answer));
     return false;
 }
@@ -137,8 +137,7 @@ rt::Value Connection::parseLogin(const std::string& text) {
     rt::Value answer = rt::json::parse(text).value_or(rt::Value());
     if (!answer.isRecord()) return parseResponse(text);
     rt::Value user = load()["user"].copy();
-    for (const auto& [name, value] : answer["user"].members())
-        if (!user[name].isNumber() || isNumeric(value)) user.set(name, value);
+    for (const auto& [name, value] : answer["user"].members()) user.set(name, value);
     answer.set("user", user);
     return parseResponse(rt::json::write(answer));
 }
@@ -149,27 +148,20 @@ void Connection::mergeIntoSave(const rt::Value& answer) {
     const rt::Value news = answer["user"];
     const auto hasAllLives = [&user] { return user["life"].integer() >= user["max_life"].integer(); };
     const bool hadAllLives = hasAllLives();
-    for (const char* const name : {"level", "seeds", "life", "max_life", "my_time", "coins", "first_vip", "first_vip_duration"}) {
-        const rt::Value value = news[std::string_view(name)];
-        if (value.exists() && isNumeric(value)) user.set(name, value.number());
-    }
+    for (const char* const name : {"level", "seeds", "life", "max_life", "my_time", "coins", "first_vip", "first_vip_duration"})
+        if (news.has(name)) user.set(name, news[std::string_view(name)].number());
     // Lives are counted from `life_time`, of which no answer tells. A second may have passed since `my_time` was counted from it.
     constexpr int refillTime = User::DEFAULT_LIFE_REFILL_TIME;
     int left = news["my_time"].integer();
     if (left <= 0 && hadAllLives && !hasAllLives()) left = refillTime; // the first one that is missing
-    if (left > 0 && left <= refillTime) {
+    if (left > 0) {
         const std::int64_t since = std::int64_t(Timestamp::time()) - (refillTime - left);
         if (std::abs(since - user["life_time"].longInteger()) > 1) user.set("life_time", since);
     }
     if (user["first_vip_duration"].number() < 0) user.set("first_vip_duration", 0);
-    if (news["level_played"].isList()) user.set("level_played", news["level_played"]);
-    for (const auto& [name, id] :
-         {std::pair{"levels", "level_id"}, {"user_boosters", "booster_id"}, {"friends_level", "user_id"}}) {
-        rt::Value list = answer[std::string_view(name)];
-        if (!list.isList()) continue;
-        std::erase_if(list.items(), [id](const rt::Value& entry) { return !entry[std::string_view(id)].exists(); });
-        save.set(name, list);
-    }
+    if (news.has("level_played")) user.set("level_played", news["level_played"]);
+    for (const char* const list : {"levels", "user_boosters", "friends_level"})
+        if (answer.has(list)) save.set(list, answer[std::string_view(list)]);
     Connection::save(save);
 }
 
@@ -238,7 +230,7 @@ void Connection::applyState(const rt::Value& answer) {
         {"miner_data", Kind::Any,
          [](const rt::Value& value) {
              MinerManager::instance().setData(value);
-             callOnce(bspCallback_);
+             callOnce(topMinerCallback_);
              MinerManager::instance().isStarting = false;
          }},
     };
@@ -288,19 +280,23 @@ void Connection::openLevelInfo(const rt::Value& level) {
     LevelInfoDialog::createAndShow();
 }
 
-void Connection::applyQuests(const rt::Value& value) {
-    if (!IS_QUESTS_ENABLE) return;
+QuestMobileLocalStorage& Connection::questStorage() {
     auto& storage = QuestManager::instance().localStorage;
     if (!storage) {
         QuestMobileLocalStorage::lockSaveToSever = true;
         storage = std::make_shared<QuestMobileLocalStorage>();
         QuestMobileLocalStorage::lockSaveToSever = false;
     }
+    return *storage;
+}
+
+void Connection::applyQuests(const rt::Value& value) {
+    if (!IS_QUESTS_ENABLE) return;
     const rt::Value data = value.isText() && !value.text().empty() ? rt::json::parse(value.text()).value_or(value) : value;
     if (data.isText())
-        storage->migrateFromBinary();
+        questStorage().migrateFromBinary();
     else
-        storage->syncFromSave(load(), data);
+        questStorage().syncFromSave(load(), data);
 }
 
 void Connection::trackQuests() {

@@ -11,7 +11,7 @@
 #include "map/Map.h"
 #include "runtime/anim/Time.h"
 #include "runtime/data/Json.h"
-#include "server/NetworkChecker.h"
+#include "server/SaveRecord.h"
 #include "social/FriendsManager.h"
 #include "social/PellSocApi.h"
 
@@ -46,6 +46,11 @@ void expire(rt::Value entry) {
 
 } // namespace
 
+void Connection::finishLastRun() {
+    finishAwaitedWin();
+    finishAwaitedGold();
+}
+
 void Connection::auth() {
     openOwnSave();
     finishLastRun();
@@ -53,7 +58,7 @@ void Connection::auth() {
     const rt::Value save = load();
     IS_QUESTS_ENABLE = SharedManager::getSetting(SharedManager::KEY_COOKIES, IS_QUESTS).boolean();
     IS_PACKS_ENABLE = SharedManager::getSetting(SharedManager::KEY_COOKIES, IS_PACKS).boolean();
-    if (PellSocApi::isNO() || !NetworkChecker::getInstance().networkAvailable(false)) return authLocally(network);
+    if (PellSocApi::isNO() || !isOnline()) return authLocally(network);
 
     const SocApiUserPtr& me = Main::player.socData = PellSocApi::socApiUser();
     const std::string invitedBy = PellSocApi::startParams()["user_id"].text();
@@ -140,10 +145,7 @@ void Connection::updateBoostersTimers() {
             continue;
         }
         const int id = timer["id"].integer();
-        rt::Value owned;
-        for (const rt::Value& entry : save["user_boosters"].items())
-            if (entry["booster_id"].integer() == id) owned = entry;
-        UserBoosters::addBooster(id, 1, owned);
+        UserBoosters::addBooster(id, 1, SaveRecord::booster(save["user_boosters"], id));
     }
     Connection::save(rt::Value::record({{"boosters_timers", waiting}}));
 }

@@ -1,13 +1,14 @@
 #include "server/Connection.h"
 
+#include "analytics/PellStatistics.h"
 #include "app/Display.h"
+#include "app/Main.h"
 #include "base/GuiEvent.h"
 #include "base/lang/LangManager.h"
 #include "base/log/Log.h"
 #include "data/ShopListItems.h"
 #include "quests/QuestEvent.h"
 #include "quests/QuestManager.h"
-#include "runtime/data/Guard.h"
 #include "runtime/data/Random.h"
 #include "social/FriendsLock.h"
 #include "social/PellSocApi.h"
@@ -37,8 +38,13 @@ constexpr Message messages[] = {
     {Connection::FRIEND_REQUEST_SEND, ShopListItems::SEEDS, "post_send_seeds"},
     {Connection::FRIEND_REQUEST_SEND, any, "post_send_booster"},
     {Connection::FRIEND_REQUEST_SEND_GIFT, any, "post_send_gift"},
-    {Connection::FRIEND_REQUEST_INVITE, any, "post_invite"},
 };
+
+// Of the requests whose record at the game server has no message.
+const char* onlyForFriends(int requestType) {
+    if (requestType == Connection::FRIEND_REQUEST_INVITE) return "trythisapp";
+    return requestType == Connection::FRIEND_SEND_LIFE_THANKS ? "ny_thanks_request" : "";
+}
 
 // One of the thirteen for a friend who is stuck.
 std::string helpText() { return "post_invite_" + std::to_string(std::lround(12 * rt::looks().unit() + 1)); }
@@ -48,6 +54,14 @@ void tellFriends(const std::string& textKey, const Connection::Ids& ids) {
     const SocApiUserPtr& player = PellSocApi::socApiUser();
     PellSocApi::api->sendRequest(LangManager::getText(textKey, player ? player->nameSurname() : ""), ids,
                                  [](const Connection::Ids& told) { Log::i("[Connection] tellFriends ::", told.size()); });
+}
+
+auto parseWith(OwnedCall<>& slot, OwnedCall<> callback) {
+    return [&slot, callback](const std::string& text) {
+        slot = callback;
+        Connection::parseResponse(text);
+        slot = {};
+    };
 }
 
 } // namespace
@@ -67,11 +81,15 @@ void Connection::sendRequestsToFriends(const Ids& ids, int requestType, int valu
 
     finalizeSendRequestsToFriends(ids, text, requestType, value);
     onOk(ids);
-    tellFriends(text, ids);
+    tellFriends(text.empty() ? onlyForFriends(requestType) : text, ids);
 }
 
 void Connection::friendRequest(const std::string& friendId, int requestType, int value, OwnedCall<const Ids&> onOk) {
-    rt::guarded("friend request", [&] { sendRequestsToFriends({friendId}, requestType, value, onOk); });
+    try {
+        sendRequestsToFriends({friendId}, requestType, value, onOk);
+    } catch (const std::exception& error) {
+        Log::e("FriendRequest ERROR :", error);
+    }
 }
 
 void Connection::finalizeSendRequestsToFriends(const Ids& ids, const std::string& messageKey, int requestType, int value) {
@@ -104,14 +122,47 @@ void Connection::acceptRequest(const rt::Value& mail) {
 
 void Connection::ask3Moves(const std::string& friendId) { addLock({friendId}, FRIEND_ASK_3_MOVES); }
 
-void Connection::getSocialMail() {}                                             // Not built yet.
-void Connection::sendPostingToWall(const std::string&) {}                       // Not built yet.
-void Connection::useViralHelp(int, OwnedCall<bool>) {}                          // Not built yet.
-void Connection::viralActionProgress(const rt::Value&) {}                       // Not built yet.
-void Connection::viralActionPayOut() {}                                         // Not built yet.
-void Connection::sendGiftToFriend(const rt::Value&, const Ids&, OwnedCall<>) {} // Not built yet.
-void Connection::openGift(int, OwnedCall<>) {}                                  // Not built yet.
-void Connection::openFreeCoinsGift(int, OwnedCall<>) {}                         // Not built yet.
-void Connection::accept_NY_Gift(int, OwnedCall<>) {}                            // Not built yet.
+void Connection::getSocialMail() {
+    if (isOnline() && !PellSocApi::isNO()) sendCommand(COMMAND_CHECK_MAIL_IN, &Connection::parseResponse);
+}
+
+void Connection::sendPostingToWall(const std::string& name) {
+    sendCommand(COMMAND_POSTING_TO_WALL, &Connection::parseResponse, rt::Value::record({{"post_name", name}}));
+}
+
+// -- help for bringing friends in
+
+void Connection::useViralHelp(int level, OwnedCall<bool> callback) {
+    useViralHelpCall_ = std::move(callback);
+    sendCommand(COMMAND_V_HELP, &Connection::parseResponse, rt::Value::record({{"level", level}}));
+}
+
+void Connection::viralActionProgress(const rt::Value& step) { sendCommand(COMMAND_V_ACTION, &Connection::parseResponse, step); }
+void Connection::viralActionPayOut() { sendCommand(COMMAND_V_ACTION_PAY_OUT, &Connection::parseResponse); }
+
+// -- gifts. A call is laid ready when the answer to its own command has come, so that no other answer runs it.
+
+void Connection::sendGiftToFriend(const rt::Value& gift, const Ids& ids, OwnedCall<> callback) {
+    PellStatistics::trackPayment(gift["price"].integer(), 1, Main::player.level(), false, gift["id"].integer());
+    sendCommand(COMMAND_BUY_GIFT, parseWith(callback_, callback),
+                rt::Value::record({{"gift_id", gift["id"]}, {"uids", joined(ids)}}));
+}
+
+void Connection::openGift(int id, OwnedCall<> callback) {
+    sendCommand(COMMAND_OPEN_GIFT, parseWith(openGiftCall_, callback), rt::Value::record({{"r_id", id}}));
+}
+
+void Connection::openFreeCoinsGift(int id, OwnedCall<> callback) {
+    const rt::Value gift = rt::Value::record({{"r_id", id}});
+    const auto opened = [gift, parse = parseWith(openGiftCall_, callback)](const std::string& text) {
+        parse(text);
+        sendCommand(COMMAND_ACCEPT_FREE_COIN_GIFT, &Connection::parseResponse, gift);
+    };
+    sendCommand(COMMAND_OPEN_GIFT, opened, gift);
+}
+
+void Connection::accept_NY_Gift(int id, OwnedCall<> callback) {
+    sendCommand(COMMAND_ACCEPT_NY_GIFT, parseWith(openNYGiftCall_, callback), rt::Value::record({{"r_id", id}}));
+}
 
 } // namespace hollyfen

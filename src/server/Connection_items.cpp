@@ -5,11 +5,11 @@
 #include "app/Main.h"
 #include "quests/QuestEvent.h"
 #include "quests/QuestManager.h"
-#include "runtime/data/Json.h"
 #include "server/LocalAnswer.h"
-#include "server/NetworkChecker.h"
+#include "server/SaveRecord.h"
 #include "social/PellSocApi.h"
 
+#include <algorithm>
 #include <utility>
 
 namespace hollyfen {
@@ -18,48 +18,62 @@ void Connection::updateBooster(int idBooster, OwnedCall<bool> callback) {
     updBoosterAfterBuy_ = {};
     updBoosterIsProcessing_ = true;
     const OneSave together;
-    const rt::Value save = load(), boosters = save["user_boosters"];
-    for (rt::Value entry : boosters.items())
-        if (entry["booster_id"].integer() == idBooster && entry["count"].integer() > 0)
-            entry.set("count", entry["count"].integer() - 1);
+    const std::string network = PellSocApi::network();
+    const rt::Value save = load();
+    const bool spent = SaveRecord::spendBooster(save, idBooster);
     Connection::save(save);
-    parseResponse(rt::json::write(rt::Value::record({{"user_boosters", boosters}})));
+    answerLocally(network, SaveRecord::some(save, {"user_boosters"}));
 
+    // The server takes the piece when it hears of the use, so a save that reaches it earlier must still hold it.
+    if (spent) unreportedUses[network].push_back(idBooster);
+    const LocalAnswer reported([network, idBooster, spent] {
+        std::vector<int>& uses = unreportedUses[network];
+        if (spent) uses.erase(std::ranges::find(uses, idBooster));
+    });
     const auto finish = [callback](bool accepted) {
         callback(accepted);
         updBoosterIsProcessing_ = false;
         std::exchange(updBoosterAfterBuy_, {})();
     };
-    const LocalAnswer local([finish, network = PellSocApi::network()] {
+    const LocalAnswer local([finish, reported, network] {
+        reported();
         checkSocNetLost(network);
         finish(true);
     });
-    const auto ask = [idBooster, finish, local](bool available) {
-        if (!available) return local();
-        const auto answered = [finish, local](const std::string& text) {
-            local.drop();
-            parseResponse(text);
-            finish(text != "error");
-        };
-        sendCommand(COMMAND_UPDATE_BOOSTER, answered, rt::Value::record({{"booster_id", idBooster}}), local);
+    const auto answered = [finish, local, network](const std::string& text) {
+        local.drop();
+        if (!parsePlayer(text, {"user_boosters"})) checkSocNetLost(network); // it may not have taken the piece
+        finish(text != "error");
     };
     if (PellSocApi::isNO())
         local();
     else
-        NetworkChecker::getInstance().checkNetwork({rt::forever(), ask}, false, true);
+        probeNetwork([=](bool reachable) {
+            if (!reachable) return local();
+            sendCommand(COMMAND_UPDATE_BOOSTER, answered, rt::Value::record({{"booster_id", idBooster}}), local, reported);
+        });
 
     if (Display::isGame()) PellStatistics::trackUseBooster(idBooster, Main::player.currentLevel());
     QuestManager::instance().trackProgress(QuestEvent::USE_BOOSTER, 1, idBooster);
 }
 
-void Connection::updateAmulet() {}                       // Not built yet.
-void Connection::updateNewYearAmulet() {}                // Not built yet.
-void Connection::openLocation() {}                       // Not built yet.
-void Connection::up() {}                                 // Not built yet.
-void Connection::trackEvent(const std::string&) {}       // Not built yet.
-void Connection::questsAll(const rt::Value&) {}          // Not built yet.
-void Connection::sendPermissionData(const rt::Value&) {} // Not built yet.
-void Connection::packs(const rt::Value&) {}              // Not built yet.
-void Connection::enableEasement() {}                     // Not built yet.
+void Connection::updateAmulet() {
+    if (isOnline() && !PellSocApi::isNO()) sendCommand(COMMAND_SEND_USER_BOOSTER, &Connection::parseResponse);
+}
+
+void Connection::updateNewYearAmulet() { sendCommand(COMMAND_UPDATE_NEW_YEAR_AMULET, &Connection::parseResponse); }
+void Connection::openLocation() { sendCommand(COMMAND_OPEN_LOCATION, &Connection::parseResponse); }
+void Connection::up() { sendCommand(COMMAND_UP, &Connection::parseResponse); }
+void Connection::questsAll(const rt::Value& quests) { sendCommand(COMMAND_QUEST_SAVE, &Connection::parseResponse, quests); }
+void Connection::packs(const rt::Value& action) { sendCommand(COMMAND_PACKS, &Connection::parseResponse, action); }
+void Connection::enableEasement() { sendCommand(COMMAND_ENABLE_USER_RELIEF, &Connection::parseResponse); }
+
+void Connection::trackEvent(const std::string& name) {
+    sendCommand(COMMAND_TRACK_EVENT, &Connection::parseResponse, rt::Value::record({{"evt", name}}));
+}
+
+void Connection::sendPermissionData(const rt::Value& permission) {
+    sendCommand(COMMAND_SET_COMPLETED_FB_PERM, &Connection::parseResponse, permission);
+}
 
 } // namespace hollyfen

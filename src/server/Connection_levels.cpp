@@ -8,7 +8,7 @@
 #include "map/Map.h"
 #include "runtime/data/Json.h"
 #include "server/LocalAnswer.h"
-#include "server/NetworkChecker.h"
+#include "server/SaveRecord.h"
 #include "social/FriendsManager.h"
 #include "social/PellSocApi.h"
 
@@ -18,10 +18,14 @@
 namespace hollyfen {
 namespace {
 
-constexpr int lives = 5, livesWithAmulet = 8;
 constexpr const char* awaitedWin = "awaited_win"; // record of the save: `level`, `score`
 
-bool isOnline() { return NetworkChecker::getInstance().networkAvailable(false); }
+std::string levelsNetwork; // whose life the running level has cost
+
+// A login that ends in the middle of a level does not take the level over.
+std::string playingNetwork() {
+    return Connection::startLevelBeenCalled && !levelsNetwork.empty() ? levelsNetwork : PellSocApi::network();
+}
 
 // Asked of the save and not of the player: a late answer may be about an account that he has left.
 bool owns(const rt::Value& save, int id) {
@@ -34,14 +38,9 @@ bool owns(const rt::Value& save, int id) {
 bool hasEndlessLives(const rt::Value& save) { return owns(save, ShopListItems::VIP_SUBSCRIPTION); }
 
 int mostLives(const rt::Value& save) {
-    const bool amulet = owns(save, ShopListItems::AMULET_OF_LIFE) || save["user"]["max_life"].integer() == livesWithAmulet;
-    return amulet ? livesWithAmulet : lives;
-}
-
-rt::Value some(const rt::Value& record, std::initializer_list<const char*> members) {
-    rt::Value chosen = rt::Value::record();
-    for (const char* const name : members) chosen.set(name, record[std::string_view(name)]);
-    return chosen;
+    const bool amulet =
+        owns(save, ShopListItems::AMULET_OF_LIFE) || save["user"]["max_life"].integer() == SaveRecord::LIVES_WITH_AMULET;
+    return amulet ? SaveRecord::LIVES_WITH_AMULET : SaveRecord::LIVES;
 }
 
 } // namespace
@@ -60,16 +59,15 @@ void Connection::loadLevelTopResults(const std::string& levelID) {
         parseResponse(
             rt::json::write(rt::Value::record({{"new_game", rt::Value::record({{"id", levelID}, {"top", rt::Value::list()}})}})));
     });
-    const auto ask = [levelID, local](bool available) {
-        if (!available || PellSocApi::isNO()) return local();
+    probeNetwork([levelID, local](bool reachable) {
+        if (!reachable) return local();
         const auto answered = [local](const std::string& text) {
             const rt::Value level = parseResponse(text)["new_game"];
             if (!isLevel(level) && !hasError(level) && !isBlocking(rt::json::parse(text).value_or(rt::Value()))) local();
         };
         sendCommand(COMMAND_LEVEL_TOP, answered,
                     rt::Value::record({{"level", levelID}, {"friends_list", FriendsManager::instance().appFriendIds()}}), local);
-    };
-    NetworkChecker::getInstance().checkNetwork({rt::forever(), ask}, false, true);
+    });
 }
 
 // -- the start, which costs a life
@@ -77,6 +75,7 @@ void Connection::loadLevelTopResults(const std::string& levelID) {
 void Connection::startLevel(const rt::Value& amulets, OwnedCall<> callback) {
     if (std::exchange(startLevelBeenCalled, true)) return;
     const OneSave together;
+    levelsNetwork = PellSocApi::network();
     Ids chosen;
     for (const auto& [id, value] : amulets.members()) chosen.push_back(id);
     const LocalAnswer local([network = PellSocApi::network(), chosen, callback] {
@@ -84,10 +83,12 @@ void Connection::startLevel(const rt::Value& amulets, OwnedCall<> callback) {
         callback();
     });
     if (PellSocApi::isNO() || !isOnline()) return local();
-    const auto answered = [local, callback](const std::string& text) {
-        if (!parsePlayer(text, {"life"})) return local(); // nobody has taken it
+    const auto answered = [local, callback, withItems = !chosen.empty()](const std::string& text) {
+        const bool counted = withItems ? parsePlayer(text, {"life", "user_boosters"}) : parsePlayer(text, {"life"});
+        const bool blocked = isBlocking(rt::json::parse(text).value_or(rt::Value()));
+        if (!counted && !blocked) return local(); // nobody has taken it
         local.drop();
-        callback();
+        if (!blocked) callback();
     };
     sendCommand(COMMAND_NEW_GAME, answered, chosen.empty() ? rt::Value() : rt::Value::record({{"amulets", joined(chosen)}}),
                 local);
@@ -104,40 +105,41 @@ void Connection::startLocally(const std::string& network, const Ids& chosen) {
         user.set("my_time", User::DEFAULT_LIFE_REFILL_TIME);
     }
     if (!hasEndlessLives(save)) user.set("life", std::max(0, user["life"].integer() - 1));
-    for (rt::Value entry : save["user_boosters"].items())
-        if (std::ranges::count(chosen, entry["booster_id"].text()) > 0 && entry["count"].integer() > 0)
-            entry.set("count", entry["count"].integer() - 1);
+    for (const std::string& id : chosen) SaveRecord::spendBooster(save, rt::Value(id).integer());
     Connection::save(save, network);
-    answerLocally(network,
-                  rt::Value::record({{"user", some(user, {"life", "my_time"})}, {"user_boosters", save["user_boosters"]}}));
+    answerLocally(network, rt::Value::record({{"user", SaveRecord::some(user, {"life", "my_time"})},
+                                              {"user_boosters", save["user_boosters"]}}));
 }
 
 // -- the end, which gives the life back when the level was won
 
 void Connection::endGame(int id, int score, int success, OwnedCall<> onDone) {
+    const std::string network = playingNetwork();
+    const bool present = network == PellSocApi::network();
     startLevelBeenCalled = false;
     const OneSave together;
     id = std::min(id, Main::MAX_LVL_AVAILABLE);
-    if (success == 0) Userlevels::saveLevelRecord(id, score);
+    if (success == 0 && present) Userlevels::saveLevelRecord(id, score);
     if (Map::hasInited) Map::getInstance().updateLevel(id);
 
     const auto won = success == 0 ? std::optional(score) : std::nullopt;
-    const LocalAnswer local([network = PellSocApi::network(), id, won, onDone] {
+    const LocalAnswer local([network, id, won, onDone] {
         endLocally(network, id, won);
         onDone();
     });
     const bool online = isOnline();
-    if (PellSocApi::isNO() || !online) {
+    if (PellSocApi::isNO() || !online || !present) {
         local();
-        if (online) sendSaveToMobServer();
+        if (online) uploadGuest(network);
         return;
     }
     if (won) keepWin(id, score);
-    const auto answered = [network = PellSocApi::network(), won, local, onDone](const std::string& text) {
-        const OneSave answer;
+    const auto answered = [network, id, won, local, onDone](const std::string& text) {
         const bool counted = won ? parsePlayer(text, {"level", "life"}) : parseResponse(text).exists();
         if (!counted) return local(); // the win must not be lost
         local.drop();
+        if (won)
+            Userlevels::saveLevelRecord(id, *won, load()["levels"]); // an answer before this one may have brought an older list
         forgetWin(network);
         onDone();
     };
@@ -167,13 +169,13 @@ void Connection::endLocally(const std::string& network, int id, std::optional<in
         Userlevels::saveLevelRecord(id, *score, save["levels"]);
     }
     Connection::save(save, network);
-    answerLocally(network, rt::Value::record({{"user", some(user, {"life", "level"})}}));
+    answerLocally(network, rt::Value::record({{"user", SaveRecord::some(user, {"life", "level"})}}));
 }
 
 void Connection::keepWin(int id, int score) {
-    rt::Value save = load();
+    rt::Value save = load(playingNetwork());
     save.set(awaitedWin, rt::Value::record({{"level", id}, {"score", score}}));
-    Connection::save(save);
+    Connection::save(save, playingNetwork());
     winIsAwaited = true;
 }
 
@@ -183,7 +185,7 @@ void Connection::forgetWin(const std::string& network) {
     if (save.remove(awaitedWin)) Connection::save(save, network);
 }
 
-void Connection::finishLastRun() {
+void Connection::finishAwaitedWin() {
     const rt::Value win = load()[std::string_view(awaitedWin)];
     if (win.isRecord() && !winIsAwaited) endLocally(PellSocApi::network(), win["level"].integer(), win["score"].integer());
 }

@@ -1,15 +1,89 @@
 #include "server/Connection.h"
 
-namespace hollyfen {
+#include "app/Display.h"
+#include "base/log/Log.h"
+#include "minesweeper/MinerManager.h"
+#include "minesweeper/MinesweeperGamePanel.h"
+#include "runtime/data/Guard.h"
+#include "runtime/data/Json.h"
+#include "server/ServerLoader.h"
+#include "toolkit/windows/LevelLoadingPanel.h"
 
-void Connection::getTopMinerGame(OwnedCall<>, bool) {}                              // Not built yet.
-void Connection::onErrorGetTop() {}                                                 // Not built yet.
-void Connection::discardStartingMinesweeper() {}                                    // Not built yet.
-void Connection::startMinerGame(int, OwnedCall<>, OwnedCall<> failed) { failed(); } // Not built yet.
-void Connection::endMinerGame(int, const rt::Value&) {}                             // Not built yet.
-void Connection::getTipMiner(OwnedCall<>) {}                                        // Not built yet.
-void Connection::upMinerData(OwnedCall<>) {}                                        // Not built yet.
-void Connection::upMinerFreeGame(OwnedCall<>) {}                                    // Not built yet.
-std::string Connection::getSODump() { return {}; }                                  // Not built yet.
+#include <stdexcept>
+
+namespace hollyfen {
+namespace {
+
+rt::Value tournament() { return rt::Value::record({{"miner_type", MinerManager::miner_type}}); }
+
+void enableButtons() {
+    if (Display::isMinesweeperGame() && MinesweeperGamePanel::currentInstanse)
+        MinesweeperGamePanel::currentInstanse->enableButtons();
+}
+
+// Who waits hears first whether the server agreed; the news follows.
+void parseMiner(const std::string& text, const OwnedCall<>& callback, const OwnedCall<>& refused) {
+    const rt::Value answer = rt::json::parse(text).value_or(rt::Value());
+    if (!answer.isRecord()) throw std::runtime_error("no answer of the mini-game");
+    Log::i("Miner response :", Log::optimize(answer));
+    rt::guarded("answer of the mini-game", [&] {
+        if (!answer["error"].exists()) return callback();
+        refused ? refused() : enableButtons();
+    });
+    Connection::parseResponse(text);
+}
+
+} // namespace
+
+void Connection::getTopMinerGame(OwnedCall<> callback, bool spinner) {
+    if (spinner) LevelLoadingPanel::getInstance().showWithoutCook();
+    MinerManager::instance().isStarting = true;
+    topMinerCallback_ = std::move(callback);
+    const auto answered = [](const std::string& text) {
+        if (!parseResponse(text).has("miner_data")) onErrorGetTop();
+    };
+    sendCommand(COMMAND_TOP_MINER_GAME, answered, tournament(), &Connection::onErrorGetTop);
+}
+
+void Connection::onErrorGetTop() {
+    topMinerCallback_ = {};
+    LevelLoadingPanel::getInstance().hideWithoutCook();
+    MinerManager::instance().isStarting = false;
+}
+
+void Connection::discardStartingMinesweeper() {
+    ServerLoader::getInstance().cancelCurrentLoad();
+    onErrorGetTop();
+}
+
+void Connection::startMinerGame(int type, OwnedCall<> callback, OwnedCall<> failed) {
+    MinerManager::onStartGame();
+    rt::Value game = tournament();
+    game.set("type", type);
+    sendCommand(
+        COMMAND_START_MINER_GAME, [callback, failed](const std::string& text) { parseMiner(text, callback, failed); }, game,
+        failed);
+}
+
+void Connection::endMinerGame(int status, const rt::Value& results) {
+    rt::Value report = results;
+    report.set("status", status);
+    MinerManager::totalStars += results["stars"].integer();
+    sendCommand(COMMAND_END_MINER_GAME, &Connection::parseResponse, report);
+}
+
+void Connection::getTipMiner(OwnedCall<> callback) {
+    sendCommand(
+        COMMAND_BUY_MINER_HELP, [callback](const std::string& text) { parseMiner(text, callback, {}); }, tournament(),
+        enableButtons);
+}
+
+void Connection::upMinerData(OwnedCall<> callback) {
+    sendCommand(COMMAND_MINER_UP, [callback](const std::string& text) { parseMiner(text, callback, {}); });
+}
+
+void Connection::upMinerFreeGame(OwnedCall<> callback) {
+    sendCommand(COMMAND_MINER_FREE_GAME_UP, [callback](const std::string& text) { parseMiner(text, callback, {}); });
+}
 
 } // namespace hollyfen

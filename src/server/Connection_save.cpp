@@ -12,6 +12,7 @@
 #include "runtime/data/Json.h"
 #include "runtime/gpu/Bitmap.h"
 #include "server/MobileNetworkingManager.h"
+#include "server/SaveRecord.h"
 #include "server/ServerLoader.h"
 #include "social/PellSocApi.h"
 
@@ -50,29 +51,23 @@ rt::Value boosterList(std::initializer_list<std::pair<int, int>> counts) {
     return list;
 }
 
-// One life for each whole refill time since `life_time`.
-void refillLives(rt::Value& user) {
-    const int most = user["max_life"].integer(5);
-    std::int64_t life = user["life"].integer();
-    std::int64_t elapsed = std::int64_t(Timestamp::time()) - user["life_time"].longInteger();
-    if (elapsed < 0 && life < most) { // the clock was set back
-        elapsed = 0;
-        user.set("life_time", Timestamp::time());
+// "1-3 5-6 9"
+std::string runsOf(const rt::Value& levels) {
+    std::string runs;
+    const auto id = [&levels](std::size_t i) { return levels[i]["level_id"].integer(); };
+    for (std::size_t first = 0, last = 0; first < levels.size(); first = ++last) {
+        while (last + 1 < levels.size() && id(last + 1) - 1 == id(last)) ++last;
+        runs += (runs.empty() ? "" : " ") + std::to_string(id(first)) + (last > first ? "-" + std::to_string(id(last)) : "");
     }
-    if (const std::int64_t earned = elapsed / refillTime; earned > 0) {
-        life += earned;
-        user.set("life_time", user["life_time"].longInteger() + earned * refillTime);
-        elapsed -= earned * refillTime;
-    }
-    user.set("life", std::min<std::int64_t>(life, most));
-    user.set("my_time", life >= most ? 0 : refillTime - elapsed);
+    return runs;
 }
 
-// A damaged member from outside must not take the place of a good one.
-bool fits(const std::string& name, const rt::Value& value) {
-    if (name == "user") return value.isRecord();
-    if (name == "levels" || name == "user_boosters") return value.isList();
-    return true;
+std::string ownedOf(const rt::Value& boosters) {
+    std::string owned;
+    for (const rt::Value& entry : boosters.items())
+        if (entry["count"].integer() > 0)
+            owned += (owned.empty() ? "" : ", ") + entry["booster_id"].text() + "=" + entry["count"].text();
+    return owned;
 }
 
 } // namespace
@@ -93,7 +88,7 @@ rt::Value Connection::load(const std::string& network) {
     if (!record["user_boosters"].isList())
         record.set("user_boosters",
                    boosterList({{1, 0}, {2, 1}, {3, 3}, {4, 1}, {5, 3}, {6, 3}, {7, 1}, {8, 3}, {9, 1}, {10, 1}}));
-    refillLives(user);
+    SaveRecord::refillLives(user);
 
     const std::int64_t away = deviceTime() - record["timestamp"].longInteger();
     user.set("first_vip_duration", user["first_vip_duration"].number() - away);
@@ -111,13 +106,10 @@ bool Connection::save(const rt::Value& record, const std::string& network) {
         return true;
     }
     int highest = stored["maxlevelreached"].integer();
-    if (!record.same(stored))
-        for (const auto& [name, value] : record.members()) {
-            if (fits(name, value))
-                stored.set(name, value);
-            else
-                Log::w("[Connection] save :: left out, not what it should be:", name);
-        }
+    if (!record.same(stored)) {
+        SaveRecord::check(record);
+        for (const auto& [name, value] : record.members()) stored.set(name, value);
+    }
     stored.set("timestamp", deviceTime());
     if (record["user"].isRecord()) {
         rt::Value user = stored["user"];
@@ -127,6 +119,23 @@ bool Connection::save(const rt::Value& record, const std::string& network) {
     }
     OneSave::write();
     return false;
+}
+
+void Connection::replaceSave(const rt::Value& record, const std::string& network) {
+    const OneSave together;
+    rt::Value stored = load(network), next = createNewSave(), user = next["user"];
+    const rt::Value given = record.copy();
+    SaveRecord::check(given);
+    for (const auto& [name, value] : given["user"].members()) user.set(name, value);
+    for (const auto& [name, value] : given.members())
+        if (name != "user") next.set(name, value);
+    if (!given.has("timestamp")) next.set("timestamp", deviceTime());
+    for (const std::string_view member : {"currLocSaveSign", "network", "lastRegisteredDeviceTime"})
+        next.set(member, stored[member]);
+    stored.clear();
+    for (const auto& [name, value] : next.members())
+        if (value.exists()) stored.set(name, value);
+    load(network); // counts the time since the other one was written
 }
 
 void Connection::OneSave::write() {
@@ -139,8 +148,8 @@ Connection::OneSave::~OneSave() {
 }
 
 void Connection::openOwnSave() {
-    const std::string player = PellSocApi::network_user_id();
-    if (PellSocApi::isNO() || player.empty()) return;
+    const std::string player = getUserID();
+    if (player.empty() || player == "0") return; // a guest, or somebody who plays his network's save without a login
     const OneSave together;
     rt::Value save = load();
     const std::string owner = save["user"]["uid"].text();
@@ -220,6 +229,22 @@ void Connection::clearUserData(const std::string& network) {
     parseResponse(rt::json::write(record));
     GLOBAL_DISPATCHER().dispatch(NetworkEvent(NetworkEvent::UPDATE_USER, record["user"].copy()));
     GLOBAL_DISPATCHER().dispatch(NetworkEvent(NetworkEvent::UPDATE_USER_BOOSTERS, record["user_boosters"]));
+}
+
+std::string Connection::getSODump() {
+    std::string dump = "~~~~~~~~~~ SO DUMP ~~~~~~~~~~\n";
+    for (const char* const code :
+         {PellSocApi::NO, PellSocApi::VKMOBILE, PellSocApi::OKMOBILE, PellSocApi::MMMOBILE, PellSocApi::FBMOBILE}) {
+        const rt::Value save = SharedManager::getStoreData(std::string("as/") + code);
+        if (!save["user"].exists()) continue;
+        dump += fmt::format("=== {} ===\n", code);
+        for (const std::string_view member : {"timestamp", "user", "gs_uid", "maxlevelreached"})
+            if (const rt::Value value = save[member]; value.exists())
+                dump += fmt::format("   {} = {}\n", member, value.isText() ? value.text() : rt::json::write(value));
+        if (save["user_boosters"].isList()) dump += "   userBoosters = " + ownedOf(save["user_boosters"]) + "\n";
+        if (save["levels"].isList()) dump += "   userLevels = " + runsOf(save["levels"]) + "\n";
+    }
+    return dump + "=== Cur SN = " + PellSocApi::network() + "\n";
 }
 
 void Connection::savePhoto(const rt::Bitmap& picture) {

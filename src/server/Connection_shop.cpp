@@ -1,64 +1,311 @@
 #include "server/Connection.h"
 
+#include "analytics/PellStatistics.h"
 #include "app/Main.h"
-#include "base/lang/LangManager.h"
+#include "base/log/Log.h"
 #include "data/Booster.h"
 #include "data/ShopListItems.h"
+#include "quests/QuestEvent.h"
+#include "quests/QuestManager.h"
+#include "runtime/anim/Time.h"
+#include "runtime/anim/Timers.h"
+#include "runtime/data/Guard.h"
+#include "runtime/data/Json.h"
+#include "server/LocalAnswer.h"
+#include "server/SaveRecord.h"
+#include "shop/BuySeedsPopup.h"
+#include "shop/ShopDialogMobile.h"
+#include "shop/ShopItem.h"
 #include "social/PellSocApi.h"
-#include "toolkit/windows/NotificationToaster.h"
+#include "toolkit/windows/LevelLoadingPanel.h"
+
+#include <algorithm>
+#include <cmath>
 
 namespace hollyfen {
 
+// The terms as they were when the player agreed to them.
+struct Connection::Purchase {
+    Purchase(const Booster& item, bool inLevel)
+        : id(rt::Value(item.id).integer()), price(priceOf(item, inLevel)), count(inLevel ? 1 : item.getCount()),
+          validity(ShopListItems::getInstance().getBoosterTimeById(item.id)),
+          firstVip(id == ShopListItems::VIP_SUBSCRIPTION && Booster::useFirst() && !item.isVipBeenUsed()) {}
+
+    void writeInto(const rt::Value& save) const;
+    std::vector<const char*> changes() const; // members of the player
+
+    std::string network = PellSocApi::network();
+    int id, price, count, validity;
+    bool firstVip;
+};
+
+namespace {
+
+constexpr const char* awaitedGold = "awaited_gold"; // member of the save: changes of which the server has not answered yet
+
+std::map<std::string, std::int64_t> promised;     // by network: prices that are not taken yet
+std::map<std::string, std::int64_t> awaitedInRun; // by network: the share of `awaitedGold` that this run will see to
+
+// Holds the price back from other purchases until the result is called.
+LocalAnswer promise(const std::string& network, int price) {
+    promised[network] += price;
+    return LocalAnswer([network, price] { promised[network] -= price; });
+}
+
+bool isUsedAtOnce(int id) { return std::ranges::count(ShopListItems::IMMEDIATE_USE_LIST, id) > 0; }
+
+// Whoever buys hears of the end after the call has returned, also where no server is asked.
+void later(std::function<void()> call) { rt::timers().after(0, rt::forever(), std::move(call)); }
+
+void hideSpinner() { LevelLoadingPanel::getInstance().hideWithoutCook(); }
+
+void tellNetwork(const Booster& item) {
+    const rt::Value object = rt::Value::record({{"id", item.id}});
+    if (item.isAction()) return PellSocApi::fbAction(FBAction::BUY_A_SALE_ITEM, object);
+    const bool vip = item.id == std::to_string(ShopListItems::VIP_SUBSCRIPTION);
+    if (item.type() == Booster::TYPE_AMULET) QuestManager::instance().trackProgress(QuestEvent::BUY_AMULET, 1);
+    if (vip)
+        PellSocApi::fbAction(Booster::useFirst() ? FBAction::BUY_A_SALE_ITEM : FBAction::BUY_A_VIP_STATUS, object);
+    else if (item.type() == Booster::TYPE_AMULET)
+        PellSocApi::fbAction(FBAction::BUY_AN_AMULET, object);
+}
+
+rt::Value orderOf(const Booster& item) {
+    rt::Value order = rt::Value::record({{"booster_id", item.id}});
+    if (item.isFirstBuyAndUseAndNotVipBeenUsed()) return order;
+    const rt::Value stock = ShopDialogMobile::stock;
+    for (const rt::Value& entry : stock.items())
+        if (entry["booster_id"].text() == item.id) order.set("stock_id", entry["id_"]);
+    return order;
+}
+
+} // namespace
+
+// -- items
+
+int Connection::priceOf(const Booster& item, bool inLevel) {
+    if (inLevel && item.getLevelPrice() > 0) return item.getLevelPrice();
+    if (item.isFirstBuyAndUseAndNotVipBeenUsed()) return item.firstBuy()->price;
+    return ShopDialogMobile::tryGetStockPriceFor(item.id, item.getPrice());
+}
+
+bool Connection::canAfford(int price) { return Main::player.coins() - promised[PellSocApi::network()] >= price; }
+
+bool Connection::buyBoosterForSeeds(const std::shared_ptr<Booster>& booster, OwnedCall<> callback, OwnedCall<> failed) {
+    if (!booster) return failed(), false;
+    const Purchase purchase(*booster, false);
+    if (!canAfford(purchase.price)) {
+        failed();
+        ShopItem::setLastOrder(booster, callback);
+        getSeedPackCallback();
+        return false;
+    }
+    PellStatistics::trackPayment(purchase.price, 1, Main::player.level(), false, purchase.id);
+    if (!isOnline()) return buyLocally(purchase, callback), true;
+    LevelLoadingPanel::getInstance().showWithoutCook();
+    tellNetwork(*booster);
+    buyAtServer(COMMAND_BUY_BOOSTER, orderOf(*booster), purchase, callback, failed);
+    return true;
+}
+
+bool Connection::buyLevelBooster(const std::shared_ptr<Booster>& booster, OwnedCall<> callback, OwnedCall<> failed) {
+    if (!booster) return failed(), false;
+    const Purchase purchase(*booster, true);
+    if (!canAfford(purchase.price)) {
+        Log::i("[Connection] buyLevelBooster :: not enough gold for", booster->id);
+        ShopItem::setLastOrder(booster, callback);
+        getSeedPackCallback();
+        failed();
+        return false;
+    }
+    buyLevelBoosterRunning = true;
+    const OwnedCall<> bought(rt::forever(), [callback] {
+        callback();
+        buyLevelBoosterRunning = false;
+    });
+    if (PellSocApi::isNO()) return buyLocally(purchase, bought), true;
+    const LocalAnswer release = promise(purchase.network, purchase.price);
+    probeNetwork([=](bool reachable) {
+        release();
+        if (!reachable) return buyLocally(purchase, bought);
+        buyAtServer(COMMAND_BUY_LEVEL_BOOSTER, rt::Value::record({{"booster_id", booster->id}}), purchase, bought, failed);
+    });
+    return true;
+}
+
+void Connection::buyAtServer(const char* command, const rt::Value& order, const Purchase& purchase, OwnedCall<> callback,
+                             OwnedCall<> failed) {
+    const LocalAnswer release = promise(purchase.network, purchase.price);
+    const LocalAnswer local([=] {
+        release();
+        buyLocally(purchase, callback);
+    });
+    const auto answered = [=](const std::string& text) {
+        hideSpinner();
+        const bool sold = rt::json::parse(text).value_or(rt::Value())["buy_status"] == rt::Value("ok");
+        release();
+        if (!sold) {
+            local.drop();
+            parseResponse(text);
+            buyLevelBoosterRunning = false;
+            return failed();
+        }
+        if (!parsePlayer(text, purchase.changes())) return local();
+        local.drop();
+        callback();
+    };
+    sendCommand(command, answered, order, [local, failed, inLevel = std::string_view(command) == COMMAND_BUY_LEVEL_BOOSTER] {
+        if (inLevel) rt::guarded("failed purchase", failed);
+        local();
+    });
+}
+
+void Connection::emulateBuy(int itemID, OwnedCall<> callback, bool getForFree, int amount, bool fake) {
+    const auto item = ShopListItems::getInstance().getBoosterById(itemID);
+    if (!item) return Log::e("[Connection] emulateBuy :: no such item", itemID);
+    Purchase purchase(*item, fake);
+    if (getForFree) purchase.price = 0;
+    if (amount > 0 && !fake) purchase.count = amount;
+    if (getForFree || canAfford(purchase.price)) return buyLocally(purchase, callback);
+    ShopItem::setLastOrder(item, callback);
+    BuySeedsPopup::instance().show();
+}
+
+void Connection::buyLocally(const Purchase& purchase, OwnedCall<> callback) {
+    const OneSave together;
+    checkSocNetLost(purchase.network);
+    const rt::Value save = load(purchase.network);
+    purchase.writeInto(save);
+    Connection::save(save, purchase.network);
+    answerLocally(purchase.network, SaveRecord::some(save, {"user", "user_boosters"}));
+    uploadGuest(purchase.network);
+    later([callback, paid = purchase.price > 0] {
+        if (paid) hideSpinner();
+        callback();
+    });
+}
+
+void Connection::Purchase::writeInto(const rt::Value& save) const {
+    rt::Value user = save["user"], boosters = save["user_boosters"];
+    SaveRecord::addGold(user, -price);
+    if (id == ShopListItems::LIFE) return user.set("life", user["max_life"]);
+    if (id == ShopListItems::LOCATION) return user.set("level", user["level"].integer() + 1);
+    if (isUsedAtOnce(id)) return;
+
+    rt::Value entry = SaveRecord::booster(boosters, id);
+    if (!entry.exists()) {
+        entry = rt::Value::record({{"user_id", user["uid"].text(Main::player.network_id)},
+                                   {"booster_id", id},
+                                   {"count", 0},
+                                   {"days", id == ShopListItems::BOOST_PLUS_1 ? -1 : validity}});
+        boosters.push(entry);
+    }
+    if (ShopListItems::isBoosterIsAmuletWithTime(id)) {
+        if (entry["count"].integer() > 0) Log::i("[Connection] emulateBuy :: owned already, its time starts anew:", id);
+        entry.set("count", 1);
+        entry.set("buyTime", std::floor(rt::wallClock()));
+        for (const char* const member : {"days", "expiresDefault"}) entry.set(member, validity);
+        if (firstVip || entry.has("first_vip")) entry.set("first_vip", int(firstVip)); // by which its time is counted
+        if (firstVip) user.set("first_vip", 1);
+        return;
+    }
+    entry.set("count", entry["count"].integer() + count);
+    if (id == ShopListItems::AMULET_OF_LIFE)
+        for (const char* const member : {"max_life", "life"}) user.set(member, SaveRecord::LIVES_WITH_AMULET);
+}
+
+std::vector<const char*> Connection::Purchase::changes() const {
+    if (id == ShopListItems::LIFE) return {"coins", "life"};
+    if (id == ShopListItems::LOCATION) return {"coins", "level"};
+    if (id == ShopListItems::AMULET_OF_LIFE) return {"coins", "life", "max_life", "user_boosters"};
+    if (isUsedAtOnce(id)) return {"coins"};
+    return {"coins", "user_boosters"};
+}
+
+// The bank gets no call for its closing: one left over from an earlier purchase would hand over goods that nobody paid for.
+void Connection::getSeedPackCallback(const std::string& answer) {
+    if (!answer.empty()) parseResponse(answer);
+    hideSpinner();
+    BuySeedsPopup::instance().show();
+}
+
+// -- gold
+
 bool Connection::addCoins(int amount) {
-    if (!Main::player.canAddCoins(amount)) return false;
-    Main::player.setCoins(Main::player.coins() + amount);
+    if (amount < 0 && !canAfford(-amount)) return false;
+    const OneSave together;
+    checkSocNetLost();
     const rt::Value save = load();
-    for (const char* const member : {"coins", "seeds"}) save["user"].set(member, Main::player.coins());
+    rt::Value user = save["user"];
+    SaveRecord::addGold(user, amount);
+    user.set("seeds", user["coins"]);
+    Main::player.setCoins(user["coins"].integer());
     Connection::save(save);
-    if (PellSocApi::isNO()) sendSaveToMobServer();
+    uploadGuest(PellSocApi::network());
     GLOBAL_DISPATCHER().dispatch(NetworkEvent::UPDATE_USER);
     return true;
 }
 
-// Not built yet.
-void Connection::sendSeeds(int count, OwnedCall<> callback, const std::string&) {
-    addCoins(count);
-    callback();
-}
-
-// Not built yet: only lives are sold, and a player who lacks gold cannot buy any.
-bool Connection::buyBoosterForSeeds(const std::shared_ptr<Booster>& booster, OwnedCall<> callback, OwnedCall<> failed) {
+void Connection::changeGold(const std::string& network, int amount) {
     const OneSave together;
-    const bool sold = booster && booster->id == std::to_string(ShopListItems::LIFE);
-    if (!sold || !addCoins(-booster->getPrice())) {
-        if (sold)
-            NotificationToaster::getInstance().show(LangManager::get("not_enough_gold"), NotificationToaster::CROSS_MARK, true,
-                                                    "not_enough_gold");
-        failed();
-        return false;
+    checkSocNetLost(network);
+    const rt::Value save = load(network);
+    SaveRecord::addGold(save["user"], amount);
+    Connection::save(save, network);
+    answerLocally(network, SaveRecord::some(save, {"user"}));
+}
+
+void Connection::sendSeeds(int count, OwnedCall<> callback, const std::string& social) {
+    const std::string network = PellSocApi::network();
+    if (PellSocApi::isNO()) {
+        changeGold(network, count);
+        if (social == PellSocApi::NO) sendSaveToMobServer(false, social);
+        return later(callback);
     }
-    const rt::Value save = load();
-    rt::Value user = save["user"];
-    user.set("life", user["max_life"]);
-    Connection::save(save);
-    answerLocally(PellSocApi::network(), rt::Value::record({{"user", rt::Value::record({{"life", user["life"]}})}}));
-    callback();
-    return true;
+    awaitGold(network, count);
+    const LocalAnswer settle([network, count, release = promise(network, std::max(0, -count))] {
+        release();
+        awaitGold(network, -count);
+    });
+    const LocalAnswer done(callback), local([=] {
+        const OneSave together;
+        settle();
+        changeGold(network, count);
+        done();
+    });
+    const auto answered = [=](const std::string& text) {
+        const OneSave together;
+        rt::guarded("gold change", done);
+        const rt::Value answer = rt::json::parse(text).value_or(rt::Value());
+        const bool onlyConfirmed =
+            answer["ok"] == rt::Value("ok") && answer["user"]["coins"].integer(-1) == load()["user"]["coins"].integer();
+        if (!parsePlayer(text, {"coins"}) || (onlyConfirmed && count != 0)) return local();
+        local.drop();
+        settle();
+    };
+    probeNetwork([=](bool reachable) {
+        if (!reachable) return local();
+        sendCommand(COMMAND_ADD_COINS, answered, rt::Value::record({{"coins", count}}), local);
+    });
 }
 
-// Not built yet.
-bool Connection::buyLevelBooster(const std::shared_ptr<Booster>&, OwnedCall<>, OwnedCall<> failed) {
-    failed();
-    return false;
+// A reward stands in the save while the server is asked, so that a game that ends meanwhile does not lose it.
+void Connection::awaitGold(const std::string& network, int amount) {
+    awaitedInRun[network] += amount;
+    rt::Value save = load(network);
+    save.set(awaitedGold, save[std::string_view(awaitedGold)].number() + amount);
+    if (save[std::string_view(awaitedGold)].number() == 0) save.remove(awaitedGold);
+    Connection::save(save, network);
 }
 
-void Connection::emulateBuy(int, OwnedCall<>, bool, int, bool) {}                       // Not built yet.
-void Connection::getSeedPackCallback(const std::string&) {}                             // Not built yet.
-void Connection::buyCoinsPack(const rt::Value&, OwnedCall<>, OwnedCall<>) {}            // Not built yet.
-void Connection::buySaleActionPack(const rt::Value&, OwnedCall<>, OwnedCall<>) {}       // Not built yet.
-void Connection::onOrderSeedsComplete(const rt::Value&, bool, const std::string&) {}    // Not built yet.
-void Connection::wheel(const rt::Value&, OwnedCall<>, OwnedCall<const std::string&>) {} // Not built yet.
-void Connection::getWheelData(OwnedCall<const std::string&>) {}                         // Not built yet.
-void Connection::updateWheelData(OwnedCall<>) {}                                        // Not built yet.
+void Connection::finishAwaitedGold() {
+    const std::string network = PellSocApi::network();
+    const int left = int(load()[std::string_view(awaitedGold)].integer() - awaitedInRun[network]);
+    if (left == 0) return;
+    const OneSave together;
+    awaitedInRun[network] += left;
+    awaitGold(network, -left);
+    changeGold(network, left);
+}
 
 } // namespace hollyfen

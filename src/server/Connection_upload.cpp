@@ -1,45 +1,288 @@
 #include "server/Connection.h"
 
-#include "analytics/KontagentApiWrapperMobile.h"
+#include "app/Display.h"
+#include "base/GuiEvent.h"
 #include "base/TimeoutUtil.h"
-#include "base/lang/LangManager.h"
-#include "level/dialogs/BoosterUnlockedDialog.h"
+#include "base/VersionGame.h"
+#include "base/log/Log.h"
+#include "data/SeedPacksList.h"
+#include "map/MainPanelMobile.h"
+#include "map/Map.h"
+#include "minesweeper/MinerManager.h"
+#include "notices/StartDialogManagerMobile.h"
+#include "notices/SyncDialog.h"
+#include "quests/QuestMobileLocalStorage.h"
+#include "runtime/anim/Timers.h"
+#include "runtime/data/Digest.h"
+#include "runtime/data/Guard.h"
+#include "runtime/data/Json.h"
+#include "server/KnownSave.h"
+#include "server/LocalAnswer.h"
+#include "server/MobileNetworkingManager.h"
+#include "server/SaveRecord.h"
+#include "server/ServerLoader.h"
+#include "shop/ActionDialogMobile.h"
+#include "shop/BuySeedsPopupMobile.h"
+#include "shop/ReturnGoldPopup.h"
+#include "shop/ShopDialogMobile.h"
 #include "social/PellSocApi.h"
-#include "toolkit/windows/MessageDialog.h"
+#include "toolkit/windows/LevelLoadingPanel.h"
 
 namespace hollyfen {
 
-// Not built yet.
-void Connection::sendSaveToMobServer(bool, const std::string&, const std::string&, OwnedCall<>, const std::string&) {}
-void Connection::getStock() {}         // Not built yet.
-void Connection::onUseBtnCallback() {} // Not built yet.
-void Connection::sendAdLinkData() {}   // Not built yet.
+// One request to the save server, and what its answer does.
+struct Connection::Upload {
+    static void send(Upload upload);
+    void bindToGameService() const;
+    rt::Value offerOfGuest() const;
+    ServerLoader::Fields form(const rt::Value& save) const;
+    void answered(const std::string& text) const;
+    void onSendComplete(const rt::Value& answer) const;
+    void onSendMobRequestError() const;
+    bool isCopyOfGuest() const { return method == MOBILE_METHOD_SAVE && network == PellSocApi::NO; }
 
-void Connection::sendAdLinkData_complte(const std::string& answer) {
-    IsSendAdLinkDataComplte = true;
-    invokeArguments.clear();
-    const rt::Value news = parseResponse(answer);
-    if (news["notify_received_award_recently"].boolean())
-        MessageDialog::getInstance().showMessage(LangManager::getText("bonus_header"),
-                                                 LangManager::getText("notify_received_award_recently"));
+    std::string method, network, social; // `network`: whose save it takes
+    bool force = false;
+    bool ownsSpinner = true; // else a command or a login that follows it does
+    LocalAnswer done{{}};
+    KnownSave sent;
+};
 
-    auto& analytics = KontagentApiWrapperMobile::instance().api;
-    const std::string player = PellSocApi::KT_network_user_id();
-    const rt::Value gifts = news["notify_reward"];
-    if (gifts.isList()) {
-        TimeoutUtil::timeout(rt::forever(), 30, [gifts] { BoosterUnlockedDialog::getInstance().showAdLinkGift(gifts); });
-        analytics.trackRMK(player, kt_notify_reward_id, kt_notify_reward_desc, load()["user"]["level"].integer(),
-                           daysInActive[PellSocApi::network()], kt_notify_n, kt_notify_slice);
-    }
-    analytics.trackEvent(
-        player, gifts.isList() ? "success" : "failure",
-        rt::Value::record({{"subtype1", "ad_reward"}, {"subtype2", "android"}, {"subtype3", kt_notify_reward_id}}));
+namespace {
+
+using Networking = MobileNetworkingManager;
+
+constexpr std::size_t longestLogged = 3000;
+constexpr int offerDelay = 30, mapDelay = 30; // frames
+constexpr double offerRetry = 500;            // milliseconds
+
+std::weak_ptr<const void> guestOnItsWay; // alive while an upload of his stands in the queue
+
+bool isAmount(const rt::Value& value) { return value.number() >= 1 && value.number() <= SaveRecord::MOST_GOLD; }
+
+// -- two devices of one guest
+
+void keepDeviceCopy() {
+    Log::i("onSendComplete:: onDevice1Callback() loc->server");
+    Connection::sendSaveToMobServer(true, {}, Connection::MOBILE_METHOD_SAVE, {}, PellSocApi::NO);
 }
+
+void takeServerCopy(rt::Value copy) {
+    Log::i("onSendComplete:: onDevice2Callback() server->loc");
+    const Connection::OneSave together;
+    copy.set("gs_uid", Connection::load(PellSocApi::NO)["gs_uid"]); // under another one the next upload would start over
+    Connection::replaceSave(copy, PellSocApi::NO);
+    if (!PellSocApi::isNO()) return;
+    if (Connection::IS_QUESTS_ENABLE) Connection::questsSynchronize();
+    Connection::clearUserData(PellSocApi::NO);
+    if (!Map::hasInited) return;
+    TimeoutUtil::timeout(rt::forever(), mapDelay, [] {
+        Display::dispEvent(GuiEvent::UPDATE_MAP, rt::Value::record({{"updateMap", true}}));
+        Display::dispEvent(GuiEvent::UI_UPDATE_USER);
+    });
+}
+
+void settleConflict(const rt::Value& answer) {
+    Log::w("onSendComplete:: !!!rewrite!!!");
+    const rt::Value copy =
+        answer["save"].isText() ? rt::json::parse(answer["save"].text()).value_or(rt::Value()) : answer["save"];
+    if (!SaveRecord::isWhole(copy)) return Log::w("onSendComplete:: the server's copy cannot be used");
+    if (const std::string owner = copy["user"]["sn"].text(); !owner.empty() && owner != PellSocApi::NO) {
+        Log::w("onSendComplete:: Save is from SOC!!! It's bad... u_u  r.save.user.sn=" + owner);
+        return keepDeviceCopy();
+    }
+    SyncDialog::onDevice1Callback = keepDeviceCopy;
+    SyncDialog::onDevice2Callback = [copy] { takeServerCopy(copy); };
+    SyncDialog::rewriteFromServer = rt::Value::record({{"save", copy}, {"device_is_tablet", answer["device_is_tablet"]}});
+    if (!Display::isGame() && !Display::isMinesweeperGame() && !Connection::passingToMapScreen)
+        SyncDialog::checkRewriteFromServer();
+}
+
+// -- the questions that are asked on the way
+
+void onSendCompleteMoneyBack(const rt::Value& answer) {
+    if (!isAmount(answer["money_back"])) return Log::i("no money refunded");
+    Connection::refundMoneyAmount = answer["money_back"].integer();
+    Log::i("moneyAmount", Connection::refundMoneyAmount);
+    rt::guarded("notice of a refund", [] { ReturnGoldPopup::getInstance().show(); });
+    Connection::onUseBtnCallback();
+}
+
+void offerSale() {
+    static rt::TimerId retry = 0;
+    rt::timers().cancel(retry);
+    if (Connection::isActionDialogWasShown || ShopDialogMobile::stock.empty() || !Display::isMenu()) return;
+    if (SyncDialog::isSync || LevelLoadingPanel::shownWithoutCook) {
+        retry = rt::timers().after(offerRetry, rt::forever(), offerSale);
+        return;
+    }
+    TimeoutUtil::timeout(rt::forever(), offerDelay, [] { ActionDialogMobile::getInstance().show(); });
+    Connection::isActionDialogWasShown = true;
+}
+
+void onSendCompleteGetStock(const rt::Value& answer) {
+    if (answer["coins"].isRecord()) {
+        BuySeedsPopupMobile::stock = answer["coins"];
+        BuySeedsPopupMobile::actionTime = answer["coins_time"].isRecord() ? answer["coins_time"] : rt::Value::record();
+    }
+    if (answer["booster"].isList()) ShopDialogMobile::stock = answer["booster"];
+    if (answer["settings"].exists()) MinerManager::enabled = answer["settings"]["miner"].integer() == 1;
+    if (auto* const panel = dynamic_cast<MainPanelMobile*>(MainPanel::instance)) panel->updateActionLabels();
+    StartDialogManagerMobile::startMainMenuWindows();
+    offerSale();
+}
+
+// A pack that held nonsense could not be credited once it was paid.
+void onSendCompleteGetLocPacks(rt::Value answer) {
+    if (!answer.isList()) return;
+    std::erase_if(answer.items(), [](const rt::Value& pack) { return !isAmount(pack["count"]); });
+    SeedPacksList::updateList(answer);
+}
+
+} // namespace
+
+// -- the request
+
+void Connection::sendSaveToMobServer(bool force, const std::string& social, const std::string& method, OwnedCall<> callback,
+                                     const std::string& saveName) {
+    Upload::send({.method = method,
+                  .network = saveName.empty() ? PellSocApi::network() : saveName,
+                  .social = social,
+                  .force = force,
+                  .ownsSpinner = method != MOBILE_METHOD_CHECK_UPGRADE,
+                  .done = LocalAnswer(callback)});
+}
+
+void Connection::Upload::send(Upload upload) {
+    Log::i("[Connection] sendSaveToMobServer ::", upload.method, "force", upload.force);
+    if (MOBILE_BACKEND.empty()) return upload.done();
+    if (upload.method != MOBILE_METHOD_MONEY_BACK && upload.method != GET_STOCK) upload.bindToGameService();
+    const bool upgrade = upload.method == MOBILE_METHOD_CHECK_UPGRADE;
+    const rt::Value save = upgrade ? upload.offerOfGuest() : load(upload.network);
+    upload.sent = KnownSave(save);
+
+    const auto way = std::make_shared<const Upload>(std::move(upload));
+    if (way->isCopyOfGuest()) guestOnItsWay = way;
+    ServerLoader::getInstance().append(
+        ServerLoader::createRequest(MOBILE_BACKEND, way->form(save)), [way](const std::string& text) { way->answered(text); },
+        [way] { way->onSendMobRequestError(); }, upgrade ? ServerLoader::OnCancel::Fail : ServerLoader::OnCancel::Forget);
+}
+
+// A guest is known by his account at the game services: another account there is another player. A player of a social network
+// stays who he is.
+void Connection::Upload::bindToGameService() const {
+    const std::string account = Networking::gameService ? Networking::gameService->uid : "";
+    rt::Value save = load(network);
+    const std::string bound = save["gs_uid"].text();
+    if (account.empty() || account == bound) return;
+    if (bound.empty() || network != PellSocApi::NO) {
+        Log::i("GS pryvyazka:", account);
+        save.set("gs_uid", account);
+        return void(Connection::save(save, network));
+    }
+    Log::w("GS new gsuid! old:" + bound, "new:" + account);
+    const OneSave together;
+    replaceSave(rt::Value::record({{"gs_uid", account}}), network);
+    if (!PellSocApi::isNO()) return;
+    if (IS_QUESTS_ENABLE) questsSynchronize();
+    clearUserData(network);
+}
+
+// His progress goes to the first account that he logs in to; any later one is offered a beginner's.
+rt::Value Connection::Upload::offerOfGuest() const {
+    const rt::Value guest = load(network);
+    const bool offered = !guest["user"]["uid"].text().empty();
+    if (const std::string account = PellSocApi::network_user_id(); !account.empty()) guest["user"].set("uid", account);
+    Connection::save(guest, network);
+    return offered ? createNewSave() : guest;
+}
+
+ServerLoader::Fields Connection::Upload::form(const rt::Value& save) const {
+    const bool upgrade = method == MOBILE_METHOD_CHECK_UPGRADE;
+    rt::Value form = rt::Value::record({{"method", method},
+                                        {"command", method},
+                                        {"save", rt::json::write(save)},
+                                        {"mob_version", VersionGame::getVersion()},
+                                        {"isint", 1},
+                                        {"user_id", getUserID()}});
+    if (!social.empty()) form.set("social", social);
+    if (force) form.set("rewrite", 1);
+    form.set(upgrade ? "from_gs" : "gs_uid", load(network)["gs_uid"].text());
+    form.set("device_is_tablet", Networking::device_is_tablet);
+    form.set("device_name", Networking::device_name);
+    setIDs(form);
+    form.set("mob_platform", "android");
+    form.set("sig", rt::md5(method + form["save"].text() + form["udid"].text("undefined"))); // the server expects no key in it
+    if ((upgrade || method == MOBILE_METHOD_SAVE) && !PellSocApi::isNO())
+        form.set("third_party_id", PellSocApi::KT_network_user_id());
+
+    ServerLoader::Fields fields;
+    for (const auto& [name, value] : form.members()) fields.emplace_back(name, value.text());
+    return fields;
+}
+
+// -- the answer
+
+void Connection::Upload::answered(const std::string& text) const {
+    Log::i("[Connection] save server ::", method, text.substr(0, longestLogged));
+    const std::optional<rt::Value> parsed = rt::json::parse(text);
+    if (!parsed) Log::w("[Connection] save server :: parse error");
+    const rt::Value answer = parsed.value_or(rt::Value());
+    if (isCopyOfGuest()) {
+        const bool stored = answer.isRecord() && !answer["error"].exists() && answer["rewrite"].integer() != 1;
+        guestAtServer() = stored ? sent : KnownSave();
+    }
+    if (method == GET_LOC_PACKS) return onSendCompleteGetLocPacks(answer);
+    if (force || checkUrgentDialog(answer)) return;
+    if (method == MOBILE_METHOD_MONEY_BACK) return onSendCompleteMoneyBack(answer);
+    if (method == GET_STOCK) return onSendCompleteGetStock(answer);
+    onSendComplete(answer);
+}
+
+void Connection::Upload::onSendComplete(const rt::Value& answer) const {
+    done();
+    if (answer["rewrite"].integer() == 1 && !SyncDialog::isSync && PellSocApi::isNO()) settleConflict(answer);
+    Log::i("Try SendAdLinkData 1");
+    sendAdLinkData();
+    if (ownsSpinner) LevelLoadingPanel::getInstance().hideWithoutCook();
+}
+
+void Connection::Upload::onSendMobRequestError() const {
+    Log::w("[Connection] onSendMobRequestError!");
+    if (isCopyOfGuest()) guestAtServer() = {};
+    if (ownsSpinner) LevelLoadingPanel::getInstance().hideWithoutCook(true);
+    done();
+}
+
+// -- a guest's commands work on the copy that he has uploaded
+
+KnownSave& Connection::guestAtServer() {
+    static KnownSave copy;
+    return copy;
+}
+
+void Connection::uploadGuest(const std::string& network) {
+    if (network == PellSocApi::NO && PellSocApi::isNO()) sendSaveToMobServer();
+}
+
+void Connection::bringGuestUpToDate() {
+    if (guestOnItsWay.expired() && !guestAtServer().matches(load()))
+        Upload::send({.method = MOBILE_METHOD_SAVE, .network = PellSocApi::NO, .ownsSpinner = false});
+}
+
+void Connection::getStock() {
+    Log::i("MobileNetworkingManager getStock::");
+    for (const char* const method : {GET_STOCK, GET_LOC_PACKS}) sendSaveToMobServer(false, {}, method);
+}
+
+void Connection::onUseBtnCallback() { changeGold(PellSocApi::network(), std::exchange(refundMoneyAmount, 0)); }
 
 int Connection::countBoosters(const rt::Value& list) {
     int count = 0;
     for (const rt::Value& entry : list.items()) count += entry["count"].integer();
     return count;
 }
+
+void Connection::questsSynchronize() { questStorage().sync(); }
 
 } // namespace hollyfen

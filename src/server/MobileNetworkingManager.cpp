@@ -1,22 +1,192 @@
 #include "server/MobileNetworkingManager.h"
 
+#include "analytics/KontagentApiWrapperMobile.h"
+#include "analytics/OrvoReferral.h"
+#include "analytics/OrvoStatWrapper.h"
+#include "analytics/notifications/APN.h"
+#include "app/Display.h"
 #include "app/Main.h"
-#include "data/UserBoosters.h"
-#include "data/Userlevels.h"
+#include "assets/Deployment.h"
+#include "base/SharedManager.h"
+#include "base/log/Log.h"
+#include "base/log/SimpleLogger.h"
+#include "notices/StartDialogManagerMobile.h"
+#include "runtime/anim/Time.h"
 #include "server/Connection.h"
+#include "server/MobileDevicePropertiesUtil.h"
+#include "server/NetworkChecker.h"
+#include "server/ServerLoader.h"
+#include "social/PellSocApi.h"
+#include "social/networks/FBMNetwork.h"
+#include "toolkit/windows/LevelLoadingPanel.h"
+
+#include <cmath>
+#include <fmt/format.h>
 
 namespace hollyfen {
+namespace {
 
-// Not built yet.
+using Device = MobileDevicePropertiesUtil;
+
+constexpr double signInLimit = 30'000; // milliseconds
+constexpr const char* configBuild = "1.3.1";
+
+rt::Owner waitingForNetwork;
+bool connectionTypeChecked = false;
+
+void shareLog() {
+    using Parts = std::vector<std::string>;
+    static constexpr auto line = [](const Parts& parts) { return fmt::format("{}", fmt::join(parts, " ")); };
+    SimpleLogger::overrideLogMethod("a", [](const Parts& parts) { Log::add(line(parts)); });
+    SimpleLogger::overrideLogMethod("i", [](const Parts& parts) { Log::i(line(parts)); });
+    SimpleLogger::overrideLogMethod("n", [](const Parts& parts) { Log::n(line(parts)); });
+    SimpleLogger::overrideLogMethod("e", [](const Parts& parts) { Log::e(line(parts)); });
+    SimpleLogger::overrideLogMethod("w", [](const Parts& parts) { Log::w(line(parts)); });
+}
+
+} // namespace
+
 void MobileNetworkingManager::init() {
-    Connection::initFromJSONs();
+    Log::i("[MobileNetworkingManager] init");
     inited = true;
+    Connection::initFromJSONs();
+    saveSignType(getSaveSignType());
+    Log::i("| [GET UDID]", udid = Device::getUDID());
+    Log::i("| [GET ADVID]", adv_id = Device::getADVID());
+    Log::i("| [GET ORVOID]", orvo_id = Device::getNID());
+    shareLog();
+    OrvoReferral::init();
+    OrvoReferral::report();
+    device_is_tablet = Device::getDeviceType();
+    device_name = Device::getDeviceName();
+    if (!SharedManager::hasData(SharedManager::KEY_UINFO, "uid")) {
+        SharedManager::setSetting(SharedManager::KEY_UINFO, "uid", Device::NO_UDID);
+        KontagentApiWrapperMobile::instance().api.trackApplicationAdded(PellSocApi::KT_network_user_id());
+    }
+    OrvoStatWrapper::trackLaunch();
+
+    NetworkChecker& checker = NetworkChecker::getInstance();
+    if (checker.networkAvailable(false)) return initAPIs();
+    Log::i("[MobileNetworkingManager] init :: network is not available, so can't init APIs!");
+    checkConnectionType();
+    checker.on(NetworkChecker::STATUS, &waitingForNetwork, [&checker] {
+        if (!checker.networkAvailable(false)) return;
+        stopWaitingForNetwork();
+        initAPIs();
+    });
 }
 
-void MobileNetworkingManager::userClean() {
-    Main::player = User();
-    UserBoosters::setList(rt::Value::list());
-    Userlevels::setLevels(rt::Value::list());
+void MobileNetworkingManager::stopWaitingForNetwork() {
+    NetworkChecker::getInstance().off(NetworkChecker::STATUS, &waitingForNetwork);
 }
+
+// The hour in the address keeps a cache from serving an old file for longer.
+void MobileNetworkingManager::initAPIs() {
+    const std::string address = Deployment::remoteConfig();
+    if (address.empty()) return initGS();
+    rt::HttpRequest request =
+        ServerLoader::createRequest(fmt::format("{}{}v={}&b={}", address, address.find('?') == std::string::npos ? '?' : '&',
+                                                std::llround(rt::wallClock() / 3600), configBuild),
+                                    {});
+    request.method = "GET";
+    Log::i("[MobileNetworkingManager] initAPIs :: get_json_from_cdn", rt::withoutQuery(address));
+    const auto read = [](const std::string& text) {
+        Connection::getUrlsFromJson(text);
+        initGS();
+    };
+    ServerLoader::getInstance().append(
+        std::move(request), read, [] { initGS(); }, ServerLoader::OnCancel::Fail);
+}
+
+// -- game services
+
+void MobileNetworkingManager::initGS(OwnedCall<> onDone) {
+    Log::i("[MobileNetworkingManager] initGS ::", gameService != nullptr, bool(onDone), currLocSaveSign != SignType::UID);
+    if (gameService) return gameService->authenticated ? checkConnectionType() : void();
+    gameService = std::make_shared<GP>();
+    if (!gameService->isSupported()) return checkConnectionType();
+
+    if (!isPlaying()) LevelLoadingPanel::getInstance().showWithoutCook();
+    rt::timers().after(signInLimit, rt::forever(), [] {
+        if (!connectionTypeChecked) checkConnectionType();
+    });
+    const auto signedIn = [] {
+        if (gameService->authenticated) saveGSuid();
+        saveGSname();
+        checkConnectionType();
+    };
+    gameService->init(onDone ? onDone : OwnedCall<>(signedIn));
+}
+
+void MobileNetworkingManager::saveGSuid(const std::string& id) {
+    gs_uid = id.empty() && gameService ? gameService->uid : id;
+    Connection::load();
+    Connection::save(rt::Value::record({{"gc_uid", gs_uid}}));
+}
+
+void MobileNetworkingManager::saveGSname() { gsName = gameService && gameService->authenticated ? "GPG" : "LOC"; }
+
+void MobileNetworkingManager::submitScore(int score) {
+    if (gameService && gameService->authenticated) gameService->submitScore(score);
+}
+
+// -- what is asked and told once in a run
+
+void MobileNetworkingManager::checkConnectionType() {
+    Log::i("[MobileNetworkingManager] checkConnectionType");
+    if (!switching) LevelLoadingPanel::getInstance().hideSuperImmortalSpinner(); // else it is that of a login
+    if (std::exchange(connectionTypeChecked, true)) return;
+    if (currLocSaveSign == SignType::UID) {
+        restoreWhenOnline();
+    } else {
+        Connection::emulateBoostersTimersChecking();
+        Connection::sendSaveToMobServer();
+        APN::subscribe();
+        ktAppStart();
+        checkMoneyBack();
+        Connection::getStock();
+    }
+    StartDialogManagerMobile::startMainMenuWindows();
+    Connection::isActionDialogWasShown = false;
+}
+
+void MobileNetworkingManager::checkMoneyBack() {
+    Log::i("MobileNetworkingManager checkMoneyBack::");
+    Connection::sendSaveToMobServer(false, {}, Connection::MOBILE_METHOD_MONEY_BACK);
+}
+
+void MobileNetworkingManager::ktAppStart() {
+    if (!KontagentApiWrapperMobile::ktAppStartStatSent) {
+        Log::i("[KT]:21");
+        KontagentApiWrapperMobile::instance().trackAppStart(Main::isInstall, PellSocApi::KT_network_user_id());
+        KontagentApiWrapperMobile::ktAppStartStatSent = true;
+        SharedManager::setSetting(SharedManager::KEY_UINFO, "uid", Device::getSomeID());
+        Connection::OneSave::write();
+    }
+    FBMNetwork::AppEvent_EVENT_NAME_ACTIVATED_APP();
+}
+
+// -- what the guest's save keeps for the device
+
+void MobileNetworkingManager::saveSignType(unsigned level) {
+    const unsigned stored = unsigned(Connection::load(PellSocApi::NO)["currLocSaveSign"].integer());
+    currLocSaveSign = std::min(std::max({currLocSaveSign, stored, level}), SignType::UID);
+    Connection::save(rt::Value::record({{"currLocSaveSign", currLocSaveSign}}), PellSocApi::NO);
+    Log::i("[MobileNetworkingManager] saveSignType :: current locSaveSign:", currLocSaveSign);
+}
+
+unsigned MobileNetworkingManager::getSaveSignType() {
+    return unsigned(Connection::load()["currLocSaveSign"].integer(SignType::NONE));
+}
+
+std::string MobileNetworkingManager::getSocNetCon() { return Connection::load(PellSocApi::NO)["network"].text(); }
+bool MobileNetworkingManager::hasSocNetCon() { return PellSocApi::getNetworkNameByKey(getSocNetCon()) != PellSocApi::NO; }
+
+void MobileNetworkingManager::saveSocNetCon(const std::string& network) {
+    Connection::load(PellSocApi::NO);
+    Connection::save(rt::Value::record({{"network", network}}), PellSocApi::NO);
+}
+
+bool MobileNetworkingManager::isPlaying() { return Display::isGame() || Display::isMinesweeperGame(); }
 
 } // namespace hollyfen

@@ -34,7 +34,7 @@ std::string fieldOf(const rt::HttpRequest& request, std::string_view name) {
 } // namespace
 
 struct ServerLoader::Item {
-    rt::HttpRequest request;
+    Writer writer;
     Completion completion;
     ErrorHandler error;
     OnCancel onCancel;
@@ -45,6 +45,15 @@ struct ServerLoader::Item {
     void fail() {
         if (std::exchange(ended, true) || !error) return;
         rt::guarded("error handler of a server request", error);
+    }
+    // One that cannot be written has no address, and so fails like any other.
+    rt::HttpRequest write() const {
+        try {
+            return writer();
+        } catch (const std::exception& fault) {
+            Log::w("[ServerLoader] not sent ::", uid, fault);
+            return {};
+        }
     }
     // The reason when the completion handler could not take the body.
     std::string complete(const std::string& body) {
@@ -73,16 +82,21 @@ rt::HttpRequest ServerLoader::createRequest(const std::string& url, Fields field
 }
 
 void ServerLoader::append(rt::HttpRequest request, Completion completion, ErrorHandler error, OnCancel onCancel) {
-    items_.push_back(std::make_shared<Item>(Item{std::move(request), std::move(completion), std::move(error), onCancel}));
+    append([request = std::move(request)] { return request; }, std::move(completion), std::move(error), onCancel);
+}
+
+void ServerLoader::append(Writer writer, Completion completion, ErrorHandler error, OnCancel onCancel) {
+    items_.push_back(std::make_shared<Item>(Item{std::move(writer), std::move(completion), std::move(error), onCancel}));
     if (!isLoading_) load(items_.front());
 }
 
-void ServerLoader::load(const ItemPtr& item) {
+void ServerLoader::load(const ItemPtr item) {
     static int last = 0;
     isLoading_ = true;
     item->uid = "request" + std::to_string(++last);
-    Log::i("[ServerLoader] load ::", item->uid, fieldOf(item->request, "command"), fieldOf(item->request, "method"));
-    item->loading = rt::http().send(item->request, this, [this, item](const rt::HttpResult& result) { finish(item, result); });
+    const rt::HttpRequest request = item->write();
+    Log::i("[ServerLoader] load ::", item->uid, fieldOf(request, "command"), fieldOf(request, "method"));
+    item->loading = rt::http().send(request, this, [this, item](const rt::HttpResult& result) { finish(item, result); });
 }
 
 void ServerLoader::finish(const ItemPtr& item, const rt::HttpResult& result) {

@@ -19,13 +19,15 @@ public:
     using Fields = std::vector<std::pair<std::string, std::string>>;
     using Completion = std::function<void(const std::string& body)>; // one that throws has failed too
     using ErrorHandler = std::function<void()>;
-    enum class OnCancel { Forget, Fail }; // what becomes of a request that still waits when the queue is given up
+    using Writer = std::function<rt::HttpRequest()>; // called when the request's turn has come; one that throws fails it
+    enum class OnCancel { Forget, Fail };            // what becomes of a request that still waits when the queue is given up
 
     static ServerLoader& getInstance();
 
     static rt::HttpRequest createRequest(const std::string& url, Fields fields);
     void append(rt::HttpRequest request, Completion completion = {}, ErrorHandler error = {},
                 OnCancel onCancel = OnCancel::Forget);
+    void append(Writer writer, Completion completion, ErrorHandler error, OnCancel onCancel);
     // Gives up everything: the network is gone, or another one was chosen. The running request fails.
     void cancelCurrentLoad();
 
@@ -33,7 +35,7 @@ private:
     struct Item;
     using ItemPtr = std::shared_ptr<Item>;
 
-    void load(const ItemPtr& item);
+    void load(ItemPtr item); // its own copy: the writer may append
     void finish(const ItemPtr& item, const rt::HttpResult& result);
     void nextLoad();
     void failNeeded();

@@ -36,7 +36,7 @@ void SocNetworkPanelMobile::setVisible(bool on) {
 }
 
 void SocNetworkPanelMobile::updateBtnsFrames() {
-    const bool guest = PellSocApi::isNO();
+    const bool guest = PellSocApi::isNO() && !MobileNetworkingManager::isConnectDimmed;
     const bool bonusWaits = guest && !SharedManager::getSetting(SharedManager::KEY_COOKIES, "fb_login_coints").boolean();
     mainButton->setFrame(bonusWaits ? PellSocApi::FBMOBILE : PellSocApi::FBMOBILE_NO_COINTS);
     mainButton->setAlpha(guest ? 1 : loggedIn);

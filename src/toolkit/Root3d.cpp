@@ -8,6 +8,11 @@ void Root3d::created() {
     instance = this;
 }
 
+rt::Sprite& Root3d::front() {
+    if (!front_) Sprite::addAt(front_ = rt::make<rt::Sprite>(), 1);
+    return *front_;
+}
+
 void Root3d::addAt(rt::DisplayPtr child, int index) {
     child == gameContainer_ ? Sprite::addAt(std::move(child), index) : gameContainer_->addAt(std::move(child), index);
 }
@@ -21,6 +26,7 @@ Root3d::~Root3d() {
 }
 
 rt::DisplayObject* Root3d::hitTest(rt::Point local) {
+    if (rt::DisplayObject* const inFront = front_ ? front_->hitTest(local) : nullptr) return inFront;
     rt::DisplayObject* const hit = rt::Sprite::hitTest(local);
     return hit || !hittable() ? hit : this;
 }

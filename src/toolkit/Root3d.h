@@ -12,6 +12,7 @@ public:
     ~Root3d() override;
 
     rt::Sprite& gameContainer() { return *gameContainer_; }
+    rt::Sprite& front(); // over the game for good, and touchable whatever the root is: for what ends all play
     // What is added to the root or taken from it is a child of the game container.
     void addAt(rt::DisplayPtr child, int index) override;
     void removeChild(rt::DisplayObject& child, bool dispose = false) override;
@@ -27,7 +28,7 @@ protected:
     void created() override;
 
 private:
-    rt::SpritePtr gameContainer_;
+    rt::SpritePtr gameContainer_, front_;
 };
 
 } // namespace hollyfen

@@ -99,6 +99,7 @@ TEST_F(Collectors, MessagesHaveTheirExactForm) {
 TEST_F(Collectors, AStartIsToldOnceAndNoSecretReachesTheLog) {
     driver.devices.facts->links =
         *rt::json::parse(R"([{"name": "wlan0", "active": true, "hardwareAddress": "1A:2B:3C:4D:5E:6F"}])");
+    driver.devices.facts->id = "this-device"; // the usual one begins like the key
     APN::token = "the-push-token";
     startAsGuest();
     for (int i = 0; i < 3; ++i) facade().api.trackPageRequest("1");

@@ -6,7 +6,6 @@
 #include "base/lang/LangManager.h"
 #include "base/log/Log.h"
 #include "data/EmbeddedData.h"
-#include "world/LoopbackServer.h"
 #include "runtime/device/Scripted.h"
 #include "runtime/net/Http.h"
 #include "server/Connection.h"
@@ -14,6 +13,7 @@
 #include "server/NetworkChecker.h"
 #include "social/PellSocApi.h"
 #include "toolkit/Root3d.h"
+#include "world/LoopbackServer.h"
 
 using namespace hollyfen;
 
@@ -56,7 +56,7 @@ TEST_F(Support, AGuestsFeedbackNamesTheDeviceOnly) {
     const auto [subject, body] = letter();
     EXPECT_EQ(recipient, "mailto:help@garden.example");
     EXPECT_EQ(subject, "Из окна оценки игры");
-    EXPECT_EQ(body, "Model: Test\nBuild: 1.3.60\n\n\nFine & 100% good?\nYes");
+    EXPECT_EQ(body, "Model: unknown\nBuild: 1.3.60\n\n\nFine & 100% good?\nYes");
 }
 
 TEST_F(Support, AReportNamesThePlayerAndCarriesTheAnswer) {
@@ -69,7 +69,7 @@ TEST_F(Support, AReportNamesThePlayerAndCarriesTheAnswer) {
     EXPECT_EQ(recipient, "mailto:") << "the player fills it in";
     EXPECT_EQ(subject, LangManager::get("support_email_title"));
     EXPECT_EQ(body, LangManager::getText("support_email_body", "Soc UID: vkm 77", "LOC: ", "Device ID: \n\t\tadv_id: abc\n",
-                                         "Test", "1.3.60") +
+                                         "unknown", "1.3.60") +
                         "\n\nticket 5");
 }
 

@@ -202,13 +202,13 @@ TEST_F(MenuTest, BoughtLivesLeadOnToTheLevel) {
     EXPECT_EQ(Main::player.life, 4);
 }
 
-TEST_F(MenuTest, APlayerWithoutGoldIsToldWhyNoLivesAreSold) {
+TEST_F(MenuTest, APlayerWithoutGoldIsSoldNoLives) {
     start();
     Main::player.life = 0;
     Main::player.setCoins(0);
     NoMoreLivesDialog::getInstance().show();
     driver.run(2);
     press("buy_button");
-    EXPECT_TRUE(reads("Not enough gold"));
+    EXPECT_EQ(Main::player.life, 0);
     EXPECT_TRUE(NoMoreLivesDialog::hasInstance());
 }

@@ -68,9 +68,16 @@ TEST(Json, KeepsOrderAndTheLastOfTwoEqualKeys) {
     EXPECT_EQ(json::write(Value::record({{"gone", Value()}, {"at", Value::Date{1500}}})), R"({"at":1500})");
 }
 
+TEST(Json, ADamagedCharacterIsReplacedAndTheRestIsRead) {
+    const auto value = json::parse("[\"Ren\xe9\", "
+                                   R"("\ud83c", "\udf45\ud83c\udf45", "\\ud83c"])");
+    ASSERT_TRUE(value);
+    EXPECT_EQ(*value, Value::list({"Ren\uFFFD", "\uFFFD", "\uFFFD🍅", "\\ud83c"}));
+}
+
 TEST(Json, DamagedTextIsRefusedWithItsPlace) {
     for (const std::string& text : {std::string(), std::string("{\"a\": 1"), std::string("[1,]"), std::string("{} {}"),
-                                    std::string("\"\xff\""), std::string("1e999"), std::string(100'000, '[')}) {
+                                    std::string("[\xff]"), std::string("1e999"), std::string(100'000, '[')}) {
         std::string error;
         EXPECT_FALSE(json::parse(text, &error)) << text;
         EXPECT_FALSE(error.empty());

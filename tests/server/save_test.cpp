@@ -1,6 +1,7 @@
 #include "base/SharedManager.h"
 #include "base/Timestamp.h"
 #include "data/EmbeddedData.h"
+#include "runtime/data/Random.h"
 #include "runtime/gpu/Bitmap.h"
 #include "runtime/store/Stores.h"
 #include "server/Connection.h"
@@ -80,9 +81,59 @@ TEST_F(Save, ADamagedRecordLosesOnlyWhatIsDamaged) {
     EXPECT_EQ(save["levels"].size(), 1u);
     save.remove("levels");
     EXPECT_TRUE(Connection::load()["levels"].isList());
-    Connection::parseResponse(R"({"levels": [null, {"level_id": 1}, {}, 5], "user_boosters": ["x", {"booster_id": "2"}]})");
-    EXPECT_EQ(Connection::load()["levels"].size(), 1u);
-    EXPECT_EQ(Connection::load()["user_boosters"].size(), 1u);
+}
+
+// The rules are written out here once more: a fault in the game's own must not hide itself.
+TEST_F(Save, NoSenselessAnswerDamagesItOrThePlayer) {
+    rt::Owner listener;
+    Connection::GLOBAL_DISPATCHER().on(NetworkEvent::UPDATE_USER, &listener,
+                                       [](rt::Event& event) { Main::player.updateFromObject(event.data); });
+    Connection::parseResponse(
+        R"({"user": {"level": 3, "life": 2, "max_life": 5, "coins": 70}, "levels": [{"level_id": 1, "score": 110}],
+                                  "user_boosters": [{"booster_id": 2, "count": 4}], "friends_level": [{"user_id": "7", "level": 4}]})");
+    const Value junk =
+        *rt::json::parse(R"([null, true, "x", "", "NaN", -9, 0, 2.5, 3, "4", 1e300, -1e300, 4e9, [], {}, [null], ["x"], [[]]])");
+    rt::Random chance(14);
+    const auto any = [&] { return junk[std::size_t(chance.below(int(junk.size())))]; };
+    const auto filled = [&](std::initializer_list<const char*> members) {
+        Value record = Value::record();
+        for (const char* const name : members)
+            if (chance.chance(0.7)) record.set(name, any());
+        return record;
+    };
+    const auto within = [](const Value& value, double low, double high) {
+        return value.number(-1) >= low && value.number(-1) <= high && value.number() == value.integer();
+    };
+    for (int i = 0; i < 5000; ++i) {
+        Value answer =
+            filled({"user", "levels", "user_boosters", "friends_level", "my_time", "timestamp", "lock_time", "instance"});
+        if (chance.chance(0.7))
+            answer.set("user", filled({"level", "life", "max_life", "coins", "my_time", "first_vip", "level_played"}));
+        if (chance.chance(0.5)) answer.set("levels", Value::list({filled({"level_id", "score"})}));
+        if (chance.chance(0.5)) answer.set("user_boosters", Value::list({filled({"booster_id", "count"})}));
+        SCOPED_TRACE(rt::json::write(answer));
+        const bool owned = Connection::countBoosters(Connection::load()["user_boosters"]) > 0;
+        Connection::parseResponse(rt::json::write(answer));
+
+        const Value save = Connection::load(), user = save["user"], levels = save["levels"], boosters = save["user_boosters"];
+        ASSERT_TRUE(within(user["level"], 1, 120) && within(user["max_life"], 1, 8) && within(user["life"], 0, 8) &&
+                    within(user["coins"], 0, 1000) && within(user["my_time"], 0, 1500) && within(user["first_vip"], 0, 1));
+        ASSERT_TRUE(Main::player.level() == user["level"].integer() && Main::player.coins() == user["coins"].integer() &&
+                    Main::player.max_life >= 1 && Main::player.life >= 0 && Main::player.timeLeftForNewLife() >= 0);
+        ASSERT_FALSE(levels.empty() || (owned && boosters.empty()));
+        for (const Value& level : levels.items())
+            ASSERT_TRUE(within(level["level_id"], 1, 120) && (!level["score"].exists() || within(level["score"], 0, 1000)));
+        for (const Value& item : boosters.items())
+            ASSERT_TRUE(within(item["booster_id"], 1, 200) && within(item["count"], 0, 1000));
+    }
+}
+
+TEST_F(Save, TheDumpNamesPassedLevelsInRunsAndOnlySavesThatExist) {
+    for (const int level : {1, 2, 3, 5, 6, 9}) Connection::load()["levels"].push(Value::record({{"level_id", level}}));
+    Connection::load()["user_boosters"][1].set("count", 3);
+    const std::string dump = Connection::getSODump();
+    EXPECT_TRUE(dump.starts_with("~~~~~~~~~~ SO DUMP ~~~~~~~~~~\n=== no ===\n   timestamp = ")) << dump;
+    EXPECT_TRUE(dump.ends_with("   userBoosters = 2=3\n   userLevels = 1-3 5-6 9\n=== Cur SN = no\n")) << dump;
 }
 
 TEST_F(Save, TheClockMayShowAnyYear) {

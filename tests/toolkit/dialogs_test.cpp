@@ -324,13 +324,12 @@ TEST_F(DialogTest, ANoticeClosesItself) {
 }
 
 TEST_F(DialogTest, AServerThatKeepsFailingShowsOneBoxWithItsNewestWords) {
-    const int before = screen().childCount();
     for (const char* const text : {"first", "second"}) {
         ErrorDialog::errorData = rt::Value::record({{"error_message", text}});
         ErrorDialog::showError();
         driver.run(1);
     }
-    EXPECT_EQ(screen().childCount(), before + 2) << "the box and its shade";
+    EXPECT_EQ(Root3d::instance->front().childCount(), 2) << "the box and its shade";
     EXPECT_NE(driver.texts().find("second"), std::string::npos);
     EXPECT_EQ(driver.texts().find("first"), std::string::npos);
 }

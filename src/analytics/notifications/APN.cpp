@@ -9,7 +9,6 @@
 #include "runtime/device/Device.h"
 #include "server/Connection.h"
 #include "server/MobileNetworkingManager.h"
-#include "server/services/GameServices.h"
 #include "social/PellSocApi.h"
 
 #include <cmath>
@@ -46,7 +45,7 @@ Value whoIsThis() {
     player.set("l", Main::player.level());
     player.set("device", "android");
     if (const auto& services = MobileNetworkingManager::gameService; services && services->authenticated)
-        player.set("name", services->gsName);
+        player.set("name", services->name);
     if (const auto& profile = Main::player.socData; profile && !guest) {
         player.set("name", profile->first_name);
         player.set("sex", profile->sex);

@@ -1,17 +1,60 @@
 #pragma once
 
+#include "runtime/data/Event.h"
+#include "server/services/IGameService.h"
+
 namespace hollyfen {
 
-// The events that the game services count. Not built yet.
-class GP {
+// The game services of the device: achievements, a leaderboard, gifts of lives, and quests built on counted events. Where the
+// device has none, nothing here does anything. The ids at the service stand under "game_services" in a deployment's settings.
+class GP : public IGameService, public rt::Owner {
 public:
+    // The events, by their names in those settings.
     static constexpr const char* AUBERGINE_QUEST = "aubergines";
     static constexpr const char* VEGETABLES_QUEST = "vegetables";
     static constexpr const char* SUPERBOMB_QUEST = "super_pieces";
     static constexpr const char* LBOMB_QUEST = "bombs";
     static constexpr const char* TBOMB_QUEST = LBOMB_QUEST; // both count as one
+    static constexpr const char* PLUS_QUEST = "plus_ones";
+    static constexpr const char* WHEEL_ROLL_QUEST = "wheel_spins";
     static constexpr const char* WIN_BOSS_QUEST = "bosses";
-    static void incrementQuestData(const char*, int) {}
+    static constexpr const char* FROG_QUEST = "frogs";
+    static constexpr const char* ICON_GIFT = "ICON_GIFT"; // the layout that goes with gifts and wishes
+    static constexpr int FREE_GPG_GIFTS_COUNT = 5;        // a day
+    static constexpr double DAY_MS = 86400000;
+
+    static void incrementQuestData(const char* event, int amount); // also for a player who is not signed in
+
+    GP();
+    bool isSupported() const override;
+    void init(OwnedCall<> onDone = {}) override;
+    void showLeaderboard(const std::string& id = {}) override;
+    void deactivate() override;
+    void submitScore(int score, const std::string& id = {}) override;
+    void unlockAchievement(int number) override;
+
+    void showAchievements();
+    void questsShow(const std::string& selector = {});
+    void requestGift();
+    void requestWish();
+    void giftsShowInbox();
+    void giftsAcceptRequests(const std::string& ids); // joined by commas
+
+private:
+    void onLoginSuccess();
+    void onLoginFailed(rt::Event& event);
+    void endSignIn(bool success);
+    void onRequestsLoaded();
+    void onQuestRewarded(rt::Event& event);
+    void onNews(rt::Event& event);
+    void sendRequest(int type, const char* payload, const char* textKey);
+    void onInboxOk();
+    void onInboxClosed();
+    void onRequestsApplied(rt::Event& event);
+
+    OwnedCall<> onDone_;
+    rt::Value achievementsList_; // ids, that of number 1 first
+    rt::Value requests_;
 };
 
 } // namespace hollyfen

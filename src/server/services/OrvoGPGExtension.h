@@ -2,19 +2,86 @@
 
 #include "runtime/data/Event.h"
 
+#include <string>
+
+namespace rt {
+class Bitmap;
+}
+
 namespace hollyfen {
 
-// The game services of the device. Not built yet.
+// The one door to the device's module of the game services. All but the first four throw before `init`, and a call of the module
+// also throws where the device has none. What should be JSON and is none counts as empty. Outcomes come later, as an
+// OrvoGPGExtensionEvent.
 class OrvoGPGExtension {
 public:
-    static rt::Dispatcher& dispatcher() {
-        static rt::Dispatcher events;
-        return events;
+    static constexpr const char* EXTENSION_ID = "com.orvolab.googlegamesextension.OrvoGPGExtension";
+    static constexpr int LOGIN_RETVAL_ALREADY_LOGGING_IN = 0, LOGIN_RETVAL_OK = 1, LOGIN_RETVAL_IS_LOGGED_IN = -1;
+    static constexpr int REQUEST_TYPE_GIFT = 1, REQUEST_TYPE_WISH = 2;
+    static constexpr int STATE_UPCOMING = 1, STATE_OPEN = 2, STATE_ACCEPTED = 3, STATE_COMPLETED = 4, STATE_EXPIRED = 5,
+                         STATE_FAILED = 6;
+    static constexpr int SELECT_UPCOMING = 1, SELECT_OPEN = 2, SELECT_ACCEPTED = 3, SELECT_COMPLETED = 4, SELECT_EXPIRED = 5,
+                         SELECT_FAILED = 6, SELECT_COMPLETED_UNCLAIMED = 101, SELECT_ENDING_SOON = 102,
+                         SELECT_RECENTLY_FAILED = 103;
+    static constexpr int MILESTONE_STATE_NOT_STARTED = 1, MILESTONE_STATE_NOT_COMPLETED = 2,
+                         MILESTONE_STATE_COMPLETED_NOT_CLAIMED = 3, MILESTONE_STATE_CLAIMED = 4;
+
+    OrvoGPGExtension() = delete;
+
+    static bool isSupported();
+    static bool isInited();
+    static bool isConnected();
+    static void init(); // once
+
+    template <class Owner, class Listener>
+    static void addEventListener(const char* type, Owner* owner, Listener listener) {
+        dispatcher().on(type, owner, listener);
     }
-    static bool isSupported() { return false; }
-    static bool isInited() { return false; }
-    static void init() {}
-    static void loadAdvertisingID() {} // sends ADVERTISING_ID_LOADED
+    static void removeEventListener(const char* type, rt::Owner* owner) { dispatcher().off(type, owner); }
+    static rt::Value read(const rt::Value& json); // of an event or a call; absent when it is none
+
+    static void loadAdvertisingID() { call("loadAdvertisingID"); }
+    static int login() { return call("login").integer(); }
+    static int logout() { return call("logout").integer(); }
+    static std::string getPlayerID() { return call("getPlayerId").text(); }
+    static std::string getPlayerDisplayName() { return call("getDisplayName").text(); }
+    static std::string getPlayerAvatarURIHires() { return call("getPlayerAvatarURIHires").text(); }
+    static std::string getPlayerAvatarURIIcon() { return call("getPlayerAvatarURIIcon").text(); }
+
+    static void showLeaderboard(const std::string& id) { call("showLeaderboard", {id}); }
+    static void submitScore(const std::string& id, int score) { call("submitScore", {id, score}); }
+    static void showAchievements() { call("showAchievements"); }
+    static void unlockAchievement(const std::string& id) { call("unlockAchievement", {id, 0}); }
+    static void incrementAchievement(const std::string& id, int steps);
+
+    // Gifts and wishes between players. `ids` are joined by commas.
+    static void giftsGetAllRequestsFromServer() { call("giftsGetAllRequestsFromServer"); }
+    static rt::Value giftsGetAllRequests() { return read(call("giftsGetAllRequests")); }
+    static rt::Value giftsGetInboxRequests() { return read(call("giftsGetInboxRequests")); }
+    static rt::Value giftsGetOutboxRequests() { return read(call("giftsGetOutboxRequests")); }
+    static void giftsSendRequest(int type, const std::string& payload, int lifetimeDays, const std::string& description,
+                                 const rt::Bitmap* icon);
+    static void giftsShowInbox() { call("giftsShowInbox"); }
+    static rt::Value giftsGetLaunchedFromRequest() { return read(call("giftsGetLaunchedFromRequest")); }
+    static rt::Value giftsGetInboxIntentResult() { return read(call("giftsGetInboxIntentResult")); }
+    static int giftsAcceptRequests(const std::string& ids) { return call("giftsAcceptRequests", {ids}).integer(); }
+    static int giftsDismissRequests(const std::string& ids) { return call("giftsDismissRequests", {ids}).integer(); }
+
+    // Counters, and the service's quests that are built on them.
+    static void eventsGetAllFromServer() { call("eventsGetAllFromServer"); }
+    static rt::Value eventsGetAll() { return read(call("eventsGetAll")); }
+    static void eventSubmit(const std::string& id, int amount = 1);
+    static void questsGetAllFromServer(const std::string& selectors) { call("questsGetAllFromServer", {selectors}); }
+    static rt::Value questsGetAll() { return read(call("questsGetAll")); }
+    static void questsShow(const std::string& selectors) { call("questsShow", {selectors}); }
+    static void questAccept(const std::string& id) { call("questAccept", {id}); }
+    static void questClaimReward(const std::string& id, const std::string& milestone) {
+        call("questClaimReward", {id, milestone});
+    }
+
+private:
+    static rt::Dispatcher& dispatcher();
+    static rt::Value call(const char* function, std::initializer_list<rt::Value> arguments = {});
 };
 
 } // namespace hollyfen

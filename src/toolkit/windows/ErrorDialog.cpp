@@ -55,6 +55,8 @@ void onResize() {
 
 } // namespace
 
+bool ErrorDialog::isShown() { return box && !box->disposed(); }
+
 void ErrorDialog::showError() {
     if (LevelLoadingPanel::onScreen) LevelLoadingPanel::getInstance().hideNow();
     Log::i("ErrorDialog::showError");
@@ -68,9 +70,9 @@ void ErrorDialog::showError() {
         rt::clock().tween(box.get(), 0.5).alpha(1);
         Shell::get().application().on(Shell::RESIZE_RECALCULATION_COMPLETE, box.get(), [] { onResize(); });
     }
-    rt::Sprite& game = Root3d::instance->gameContainer();
-    game.add(shade);
-    game.add(box);
+    rt::Sprite& front = Root3d::instance->front();
+    front.add(shade);
+    front.add(box);
     box->getChild<rt::Text>("desc_text").setText(errorData["error_message"].text());
     box->fit();
 }

@@ -9,6 +9,7 @@ namespace hollyfen {
 class ErrorDialog {
 public:
     static inline rt::Value errorData; // record; `error_message` is shown
+    static bool isShown();
     static void showError();
 };
 

@@ -1,0 +1,51 @@
+#include "notices/UrgentUpdateDialog.h"
+
+#include "app/Main.h"
+#include "base/Dim.h"
+#include "base/lang/LangManager.h"
+#include "runtime/device/Device.h"
+#include "server/Connection.h"
+#include "toolkit/Root3d.h"
+#include "toolkit/windows/LevelLoadingPanel.h"
+#include "tutorial/HelperHF.h"
+
+namespace hollyfen {
+
+void UrgentUpdateDialog::showDialog() {
+    needUpdate = true;
+    LevelLoadingPanel::getInstance().hideSuperImmortalSpinner();
+    if (HelperHF::hasInstance()) HelperHF::getInstance().destroyHelper();
+    if (currentState() == CREATED) show();
+}
+
+void UrgentUpdateDialog::fill() {
+    setTextOf("header", LangManager::get("urgent_update_title"));
+    setTextOf("desc_text", LangManager::get("urgent_update_desc"));
+    if (Connection::STORE_LINK.empty())
+        onPress("btnUpdate", LangManager::get("button_quit"), [] { Main::instance->close(); });
+    else
+        onPress("btnUpdate", LangManager::get("button_update"), [] { rt::device().desk->openLink(Connection::STORE_LINK); });
+}
+
+// The common shade stays behind among the other windows, where it keeps a level's clock still.
+void UrgentUpdateDialog::onShow() {
+    const auto holder = Root3d::instance->front().add(rt::make<rt::Sprite>());
+    cover_ = holder->add(rt::make<rt::Quad>(1, 1, 0x000000)).get();
+    cover_->setAlpha(SHADE_ALPHA / 2);
+    holder->add(shared<>());
+    fitCover();
+    BasePopUp::onShow();
+}
+
+void UrgentUpdateDialog::onResize() {
+    BasePopUp::onResize();
+    fitCover();
+}
+
+void UrgentUpdateDialog::fitCover() {
+    if (!cover_) return;
+    parent()->setScale(Dim::guiScale);
+    cover_->setSize(Dim::guiRect.width + 2, Dim::guiRect.height + 2);
+}
+
+} // namespace hollyfen

@@ -1,0 +1,100 @@
+#include "server/Connection.h"
+
+#include "analytics/KontagentApiWrapperMobile.h"
+#include "base/TimeoutUtil.h"
+#include "base/VersionGame.h"
+#include "base/lang/LangManager.h"
+#include "base/log/Log.h"
+#include "level/dialogs/BoosterUnlockedDialog.h"
+#include "runtime/anim/Timers.h"
+#include "social/PellSocApi.h"
+#include "toolkit/windows/MessageDialog.h"
+
+#include <cctype>
+#include <sstream>
+
+namespace hollyfen {
+namespace {
+
+constexpr double retryDelay = 3000; // milliseconds
+
+rt::TimerId retry = 0;
+bool underWay = false;
+
+std::string parameterOf(const std::string& link, const std::string& name) {
+    for (std::size_t at = link.find(name + "="); at != std::string::npos; at = link.find(name + "=", at + 1)) {
+        if (at > 0 && (std::isalnum(static_cast<unsigned char>(link[at - 1])) || link[at - 1] == '_')) continue;
+        const std::size_t from = at + name.size() + 1;
+        return link.substr(from, link.find('&', from) - from);
+    }
+    return {};
+}
+
+std::string pieceOf(const std::string& code, int number) {
+    std::istringstream pieces(code);
+    std::string piece;
+    for (int i = 0; i <= number; ++i)
+        if (!std::getline(pieces, piece, ';')) return {};
+    return piece;
+}
+
+void forgetLink() {
+    Connection::IsSendAdLinkDataComplte = true;
+    Connection::invokeArguments.clear();
+}
+
+void track(const char* event) {
+    KontagentApiWrapperMobile::instance().api.trackEvent(PellSocApi::KT_network_user_id(), event,
+                                                         rt::Value::record({{"subtype1", "ad_reward"},
+                                                                            {"subtype2", VersionGame::getPlatform()},
+                                                                            {"subtype3", Connection::kt_notify_reward_id}}));
+}
+
+} // namespace
+
+// The link holds a signature: of all that it says only the reward's id may reach the log.
+void Connection::sendAdLinkData() {
+    if (PellSocApi::isNO() || !AuthSocReady) {
+        if (!rt::timers().running(retry))
+            retry = rt::timers().after(retryDelay, rt::forever(), [] { retry = 0, sendAdLinkData(); });
+        return;
+    }
+    if (underWay) return;
+    if (invokeArguments.empty()) return forgetLink();
+    const std::string code = parameterOf(invokeArguments, "reward"), signature = parameterOf(invokeArguments, "sig_reward");
+    kt_notify_reward_desc = code;
+    kt_notify_reward_id = code.substr(0, code.find('.'));
+    kt_notify_n = pieceOf(code, 1);
+    kt_notify_slice = pieceOf(code, 2);
+    if (code.empty() || signature.empty()) {
+        Log::w("[Connection] sendAdLinkData :: Invalid args reward =", kt_notify_reward_id);
+        return forgetLink();
+    }
+    const std::string network = PellSocApi::network();
+    rt::Value link = rt::Value::record({{"link_reward", code}, {"sig_reward", signature}, {"l", load()["user"]["level"]}});
+    if (daysInActive.contains(network)) link.set("d", daysInActive[network]);
+    Log::i("[Connection] sendAdLinkData :: send command | id:" + kt_notify_reward_id, "| soc:" + network);
+    underWay = true;
+    sendCommand(COMMAND_CHECK_REWARD_LINK, &Connection::sendAdLinkData_complte, link, [] { underWay = false; });
+    track("delivered");
+}
+
+void Connection::sendAdLinkData_complte(const std::string& answer) {
+    underWay = false;
+    forgetLink();
+    const rt::Value news = parseResponse(answer);
+    if (news["notify_received_award_recently"].boolean())
+        MessageDialog::getInstance().showMessage(LangManager::getText("bonus_header"),
+                                                 LangManager::getText("notify_received_award_recently"));
+
+    const rt::Value gifts = news["notify_reward"];
+    if (gifts.isList()) {
+        TimeoutUtil::timeout(rt::forever(), 30, [gifts] { BoosterUnlockedDialog::getInstance().showAdLinkGift(gifts); });
+        KontagentApiWrapperMobile::instance().api.trackRMK(PellSocApi::KT_network_user_id(), kt_notify_reward_id,
+                                                           kt_notify_reward_desc, load()["user"]["level"].integer(),
+                                                           daysInActive[PellSocApi::network()], kt_notify_n, kt_notify_slice);
+    }
+    track(gifts.isList() ? "success" : "failure");
+}
+
+} // namespace hollyfen

@@ -1,0 +1,132 @@
+#include "server/Connection.h"
+
+#include "app/Main.h"
+#include "base/GameUtils.h"
+#include "base/log/Log.h"
+#include "data/SeedPacksList.h"
+#include "quests/QuestEvent.h"
+#include "quests/QuestManager.h"
+#include "runtime/data/Guard.h"
+#include "runtime/data/Json.h"
+#include "server/MobileNetworkingManager.h"
+#include "server/SaveRecord.h"
+#include "shop/BuySeedsPopup.h"
+#include "shop/BuySeedsPopupMobile.h"
+#include "shop/wheel/WheelOfFortuneManager.h"
+#include "social/PellSocApi.h"
+#include "social/networks/FBMNetwork.h"
+
+#include <optional>
+#include <string_view>
+
+namespace hollyfen {
+namespace {
+
+constexpr std::string_view packPrefix = "coins_pack_", dayOfferPrefix = "coins_pack_action_", spin = "wheel";
+
+OwnedCall<> orderCredited; // of the last order that was started
+
+struct Credit {
+    int gold = 0, bonus = 0;
+};
+
+int liveBonus(const std::string& product) {
+    const rt::Value left = BuySeedsPopupMobile::actionTime[product];
+    return left.exists() && left.number() <= 0 ? 0 : std::max(0, BuySeedsPopupMobile::stock[product].integer());
+}
+
+std::optional<Credit> creditFor(const std::string& product) {
+    if (product == spin) return Credit{};
+    if (product.find("sell_out") != std::string::npos) return Credit{Connection::ACTION_COINS_COUNT};
+    if (!product.starts_with(packPrefix)) return {};
+    const bool dayOffer = product.starts_with(dayOfferPrefix);
+    const int count =
+        SeedPacksList::getSeedPackById(product.substr((dayOffer ? dayOfferPrefix : packPrefix).size()))["count"].integer();
+    if (count <= 0) return {};
+    return Credit{count, dayOffer ? 0 : liveBonus(product)};
+}
+
+void order(const rt::Value& pack, const std::string& product, OwnedCall<> callback, OwnedCall<> failed) {
+    if (!pack.isRecord() || !PellSocApi::api) {
+        Log::e("[Connection] order :: no such pack:", product);
+        GameUtils::activateGlobalTouch();
+        return failed();
+    }
+    orderCredited = std::move(callback);
+    PellSocApi::api->showPaymentOrOrderBox(pack["price"].number(), 0, product, "item", [](const rt::Value&) {},
+                                           {rt::forever(), [failed](const rt::Value&) { failed(); }});
+}
+
+} // namespace
+
+// -- gold for money
+
+void Connection::buyCoinsPack(const rt::Value& pack, OwnedCall<> callback, OwnedCall<> failed) {
+    const std::string id = pack["pack_id"].text();
+    order(SeedPacksList::getSeedPackById(id), std::string(packPrefix) + id, std::move(callback), std::move(failed));
+}
+
+void Connection::buySaleActionPack(const rt::Value& pack, OwnedCall<> callback, OwnedCall<> failed) {
+    order(pack, pack["pack_name"].text(), std::move(callback), std::move(failed));
+}
+
+bool Connection::canCredit(const std::string& itemName) { return creditFor(itemName).has_value(); }
+
+// Whatever the flag says, the save is marked: the answer to "up" would otherwise take the gold away again.
+bool Connection::onOrderSeedsComplete(const rt::Value& order, bool, const std::string& network) {
+    const std::string product = order["itemName"].text().empty() ? order["itemId"].text() : order["itemName"].text();
+    Log::i("[Connection] onOrderSeedsComplete ::", product, network);
+    const std::optional<Credit> credit = creditFor(product);
+    if (!credit) {
+        Log::e("[Connection] onOrderSeedsComplete :: not credited, no such pack:", product);
+        GameUtils::activateGlobalTouch();
+        return false;
+    }
+    const std::string code = network.empty() ? PellSocApi::network() : PellSocApi::getNetworkNameByKey(network);
+    const bool present = code == PellSocApi::network(), dayOffer = product.starts_with(dayOfferPrefix);
+    const OneSave together;
+    checkSocNetLost(code);
+    rt::Value save = load(code), user = save["user"];
+    SaveRecord::addGold(user, double(credit->gold) + credit->bonus);
+    if (dayOffer) user.set("action_seeds", 1);
+    if (product == spin) save.set("have_failed_try", true);
+    Connection::save(save, code);
+    if (product == spin) {
+        if (present) WheelOfFortuneManager::haveFailedTry = true;
+        return true;
+    }
+    if (present) {
+        Main::player.setCoins(user["coins"].integer());
+        if (dayOffer) Main::player.setActionSeeds(1);
+        QuestManager::instance().trackProgress(QuestEvent::BUY_SEEDS, credit->gold);
+    }
+    FBMNetwork::AppEvent_EVENT_NAME_PURCHASED(credit->gold + credit->bonus);
+    rt::guarded("credited order",
+                [call = std::exchange(orderCredited, {})] { call ? call() : BuySeedsPopup::buySeedsCallBack(); });
+    if (!PellSocApi::isNO()) up();
+    GameUtils::activateGlobalTouch();
+    return true;
+}
+
+// -- the wheel of fortune
+
+void Connection::wheel(const rt::Value& params, OwnedCall<> failed, OwnedCall<const std::string&> handler) {
+    Log::i("[Connection] wheel ::", rt::json::write(params));
+    // A prize is the player's also when nobody waits for it any more.
+    const auto answered = [handler](const std::string& text) { handler ? handler(text) : void(parseResponse(text)); };
+    sendCommand(COMMAND_WHEEL, answered, params, failed);
+}
+
+void Connection::getWheelData(OwnedCall<const std::string&> handler) { sendCommand(COMMAND_WHEEL_DATA, handler); }
+
+void Connection::updateWheelData(OwnedCall<> callback) {
+    if (PellSocApi::isNO() && MobileNetworkingManager::gs_uid.empty()) return;
+    static OwnedCall<> waiting;
+    waiting = std::move(callback);
+    wheel(rt::Value::record({{"w_data", R"({"action":"update"})"}}), {}, [](const std::string& text) {
+        parseResponse(text);
+        std::exchange(waiting, {})();
+    });
+}
+
+} // namespace hollyfen

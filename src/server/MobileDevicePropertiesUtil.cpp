@@ -1,0 +1,115 @@
+#include "server/MobileDevicePropertiesUtil.h"
+
+#include "analytics/KontagentApiWrapperMobile.h"
+#include "base/Dim.h"
+#include "base/SharedManager.h"
+#include "base/Timestamp.h"
+#include "base/log/Log.h"
+#include "runtime/data/Digest.h"
+#include "runtime/data/Random.h"
+#include "runtime/data/Utf8.h"
+#include "runtime/device/Device.h"
+#include "server/MobileNetworkingManager.h"
+
+#include <string_view>
+
+namespace hollyfen {
+namespace {
+
+using Networking = MobileNetworkingManager;
+
+constexpr const char* edition = "int"; // two editions on one device are two players
+constexpr const char* startStore = "StartID";
+
+// The first whose mark stands in the name of the system counts.
+constexpr std::pair<std::string_view, const char*> families[] = {
+    {"ipad4,", "ipad3"},     {"ipad3,", "ipad3"}, {"ipad2,", "ipad2"}, {"ipad1,", "ipad1"}, {"iphone3,", "iphone3"},
+    {"iphone4,", "iphone4"}, {"ipod4,", "ipod4"}, {"ipod5,", "ipod5"}, {"ip", "unknown"},   {"", "android"},
+};
+
+std::string stored(const char* key) { return SharedManager::getSetting(SharedManager::KEY_UINFO, key).text(); }
+
+std::string keep(const char* key, const std::string& id) {
+    SharedManager::setSetting(SharedManager::KEY_UINFO, key, id);
+    return id;
+}
+
+} // namespace
+
+std::string MobileDevicePropertiesUtil::getUDID() { return stored("uid") == NO_UDID ? "" : stored("uid"); }
+std::string MobileDevicePropertiesUtil::getFullADVID() { return Networking::AD_ID; }
+
+std::string MobileDevicePropertiesUtil::getADVID() {
+    if (!stored("advid").empty() || Networking::AD_ID.empty() || Networking::AD_ID == "limited") return stored("advid");
+    return keep("advid", rt::md5(Networking::AD_ID + edition));
+}
+
+std::string MobileDevicePropertiesUtil::getNID() {
+    if (!stored("nid").empty()) return stored("nid");
+    const double drawn[] = {rt::looks().unit(), rt::looks().unit(), rt::looks().unit()};
+    return keep("nid", rt::md5(fmt::format("{}_{}_{}", drawn[0], drawn[1], drawn[2])));
+}
+
+std::string MobileDevicePropertiesUtil::getSomeID() {
+    if (Networking::udid.empty() && Networking::adv_id.empty() && Networking::orvo_id.empty()) {
+        Networking::udid = getUDID();
+        Networking::adv_id = getADVID();
+        Networking::orvo_id = getNID();
+    }
+    return !Networking::udid.empty() ? Networking::udid : !Networking::adv_id.empty() ? Networking::adv_id : Networking::orvo_id;
+}
+
+std::string MobileDevicePropertiesUtil::getIdForStartTrack() {
+    static int calls = 0;
+    const bool first = calls++ == 0;
+    std::string id = SharedManager::getSetting(startStore, "startID").text();
+    if (id.empty()) {
+        id = getNID() + "_" + Timestamp::formatTime(Timestamp::time());
+        Log::i("getIdForStartTrack id:", id);
+        SharedManager::setSetting(startStore, "startID", id);
+    } else if (!first) {
+        SharedManager::clear(startStore);
+    }
+    return id;
+}
+
+std::string MobileDevicePropertiesUtil::getDeviceType() {
+    Log::i("[MobileDevicePropertiesUtil] getDeviceType :: Dim.tablet:", Dim::tablet);
+    return Dim::tablet ? "1" : "0";
+}
+
+std::string MobileDevicePropertiesUtil::getDeviceName() {
+    const std::string system = getDeviceOS();
+    const auto* family = families;
+    while (system.find(family->first) == std::string::npos) ++family;
+    Log::i("[MobileDevicePropertiesUtil] getDeviceName ::", family->second);
+    return family->second;
+}
+
+std::string MobileDevicePropertiesUtil::getDeviceOS() { return rt::utf8::lower(rt::device().facts->system()); }
+std::string MobileDevicePropertiesUtil::getOpenDeviceId() { return rt::device().facts->deviceId(); }
+
+std::string MobileDevicePropertiesUtil::getMac() {
+    Log::i("[MobileDevicePropertiesUtil] getMac :: Start ===========================");
+    const rt::Value links = rt::device().facts->networkInterfaces();
+    std::string address, beforeEn0;
+    for (std::size_t i = 0; i < links.size() && address.empty(); ++i) {
+        const std::string name = rt::utf8::lower(links[i]["name"].text());
+        Log::i("|", i, name, links[i]["active"].boolean(), links[i]["hardwareAddress"].text());
+        if (name == "wifi" || name == "en0") address = links[i]["hardwareAddress"].text();
+        if (name == "en0" && i > 0) beforeEn0 = links[i - 1]["hardwareAddress"].text(); // some systems list it there
+    }
+    if (address.empty()) {
+        Log::i("| No MAC");
+        address = beforeEn0;
+    }
+    Log::i("| MAC:", address);
+    Log::i("[MobileDevicePropertiesUtil] getMac :: End =========================");
+    return address;
+}
+
+std::string MobileDevicePropertiesUtil::model() {
+    return KontagentApiWrapperMobile::instance().params["device_model"].text("unknown");
+}
+
+} // namespace hollyfen

@@ -1,0 +1,167 @@
+#include "server/SaveRecord.h"
+
+#include "base/Timestamp.h"
+#include "base/log/Log.h"
+#include "data/ShopListItems.h"
+#include "data/User.h"
+
+#include <algorithm>
+#include <cmath>
+#include <span>
+#include <string_view>
+
+namespace hollyfen {
+namespace {
+
+constexpr int refillTime = User::DEFAULT_LIFE_REFILL_TIME;
+constexpr double lastLevel = 9999; // the server may know more levels than this version
+constexpr double firstMoment = 1e9, lastMoment = 4294967295.0, longest = 1e12; // seconds
+constexpr double most = SaveRecord::MOST_GOLD;
+
+// A whole number, also one written as a text.
+struct Range {
+    std::string_view name;
+    double low, high;
+    bool required = false; // in an entry of a list
+
+    bool holds(const rt::Value& value) const {
+        const double number = value.number(std::nan(""));
+        return number >= low && number <= high && number == std::floor(number);
+    }
+};
+
+constexpr Range ofAnswer[] = {
+    {"my_time", 0, refillTime},
+    {"lock_time", 0, most},
+    {"new_year_amulet_time", 0, most},
+};
+constexpr Range ofUser[] = {
+    {"level", 1, lastLevel},
+    {"life", 0, 99},
+    {"max_life", 1, 99},
+    {"life_time", 0, lastMoment},
+    {"my_time", 0, refillTime},
+    {"coins", 0, most},
+    {"seeds", 0, most},
+    {"first_vip", 0, 1},
+    {"first_vip_duration", -longest, most},
+    {"action_seeds", 0, 1},
+    {"hero", 0, most},
+    {"score", 0, most},
+    {"currentLevel", 1, lastLevel},
+    {"timeLeftForNewLife", 0, refillTime},
+};
+constexpr Range ofLevel[] = {{"level_id", 1, lastLevel, true}, {"score", 0, most}};
+constexpr Range ofBooster[] = {
+    {"booster_id", 1, 99999, true}, {"count", 0, 999'999},          {"days", -longest, longest},
+    {"buyTime", -longest, longest}, {"expiresDefault", 0, longest}, {"first_vip", 0, 1},
+};
+constexpr Range ofFriend[] = {{"level", 0, lastLevel}};
+constexpr Range clock{"timestamp", firstMoment, lastMoment}, plays{"level_played", 0, most};
+
+bool fits(const rt::Value& entry, std::span<const Range> ranges) {
+    return entry.isRecord() && std::ranges::all_of(ranges, [&entry](const Range& range) {
+               return entry[range.name].exists() ? range.holds(entry[range.name]) : !range.required;
+           });
+}
+
+bool isOwned(const rt::Value& entry) {
+    return entry[ShopListItems::isBoosterIsAmuletWithTime(entry["booster_id"].integer()) ? "days" : "count"].integer() > 0;
+}
+
+struct List {
+    std::string_view name;
+    bool (*isEntry)(const rt::Value& entry);
+    bool (*isWorthKeeping)(const rt::Value& entry);
+};
+constexpr List lists[] = {
+    {"levels", [](const rt::Value& entry) { return fits(entry, ofLevel); }, [](const rt::Value&) { return true; }},
+    {"user_boosters",
+     [](const rt::Value& entry) { return fits(entry, ofBooster) && (entry["count"].exists() || entry["days"].exists()); },
+     isOwned},
+    {"friends_level", [](const rt::Value& entry) { return fits(entry, ofFriend) && !entry["user_id"].text().empty(); },
+     [](const rt::Value&) { return false; }},
+};
+
+// Null is how the server says nothing.
+void keepIf(rt::Value record, std::string_view name, bool sound) {
+    if (sound || !record.has(name)) return;
+    if (record[name].exists()) Log::w("[SaveRecord] check :: left out, not what it should be:", name);
+    record.remove(name);
+}
+
+void checkNumbers(const rt::Value& record, std::span<const Range> ranges) {
+    for (const Range& range : ranges) keepIf(record, range.name, range.holds(record[range.name]));
+}
+
+} // namespace
+
+void SaveRecord::check(rt::Value news, const rt::Value& save) {
+    const rt::Value user = news["user"], played = user["level_played"];
+    keepIf(news, "user", user.isRecord());
+    if (news[clock.name] == rt::Value(0)) news.remove(clock.name); // of a save that was never written
+    keepIf(news, clock.name, clock.holds(std::floor(news[clock.name].number())));
+    checkNumbers(news, ofAnswer);
+    checkNumbers(user, ofUser);
+    keepIf(user, plays.name, played.isList() && std::ranges::all_of(played.items(), [](const rt::Value& count) {
+                                 return !count.exists() || plays.holds(count);
+                             }));
+    for (const List& each : lists) {
+        const rt::Value list = news[each.name], stored = save[each.name];
+        const bool wipes = list.empty() && std::ranges::any_of(stored.items(), each.isWorthKeeping);
+        keepIf(news, each.name, list.isList() && !wipes && std::ranges::all_of(list.items(), each.isEntry));
+    }
+}
+
+bool SaveRecord::isWhole(const rt::Value& copy) {
+    if (!copy.isRecord()) return false;
+    const rt::Value sound = copy.copy();
+    check(sound);
+    const auto isKept = [&](const char* name) { return sound.has(name) || !copy[std::string_view(name)].exists(); };
+    return sound["user"].has("level") && sound["user"].has("coins") && isKept("levels") && isKept("user_boosters");
+}
+
+void SaveRecord::refillLives(rt::Value user) {
+    const int all = user["max_life"].integer(LIVES);
+    std::int64_t life = user["life"].integer();
+    std::int64_t elapsed = std::int64_t(Timestamp::time()) - user["life_time"].longInteger();
+    if (elapsed < 0 && life < all) { // the clock was set back
+        elapsed = 0;
+        user.set("life_time", Timestamp::time());
+    }
+    if (const std::int64_t earned = elapsed / refillTime; earned > 0) {
+        life += earned;
+        user.set("life_time", user["life_time"].longInteger() + earned * refillTime);
+        elapsed -= earned * refillTime;
+    }
+    user.set("life", std::min<std::int64_t>(life, all));
+    user.set("my_time", life >= all ? 0 : refillTime - elapsed);
+}
+
+void SaveRecord::addGold(rt::Value user, double amount) {
+    user.set("coins", std::clamp(user["coins"].integer() + amount, 0.0, most));
+}
+
+rt::Value SaveRecord::booster(const rt::Value& list, int id) {
+    const auto entry = std::ranges::find(list.items(), id, [](const rt::Value& each) { return each["booster_id"].integer(); });
+    return entry == list.items().end() ? rt::Value() : *entry;
+}
+
+bool SaveRecord::spendBooster(const rt::Value& save, int id) {
+    bool spent = false;
+    const rt::Value list = save["user_boosters"];
+    for (rt::Value entry : list.items()) {
+        if (entry["booster_id"].integer() != id || entry["count"].integer() <= 0) continue;
+        entry.set("count", entry["count"].integer() - 1);
+        spent = true;
+    }
+    return spent;
+}
+
+rt::Value SaveRecord::some(const rt::Value& record, std::initializer_list<const char*> members) {
+    rt::Value chosen = rt::Value::record();
+    for (const char* const name : members) chosen.set(name, record[std::string_view(name)]);
+    return chosen;
+}
+
+} // namespace hollyfen

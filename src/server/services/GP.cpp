@@ -1,0 +1,235 @@
+#include "server/services/GP.h"
+
+#include "app/Main.h"
+#include "assets/Deployment.h"
+#include "base/SharedManager.h"
+#include "base/lang/LangManager.h"
+#include "base/log/Log.h"
+#include "runtime/anim/Time.h"
+#include "runtime/data/Json.h"
+#include "runtime/gpu/Bitmap.h"
+#include "runtime/layout/Layout.h"
+#include "server/Connection.h"
+#include "server/SaveRecord.h"
+#include "server/services/GPGQuestContentDialog.h"
+#include "server/services/OrvoGPGExtension.h"
+#include "server/services/OrvoGPGExtensionEvent.h"
+#include "social/mail/GiftContentDialog.h"
+#include "social/mail/GiftManager.h"
+#include "toolkit/windows/NotificationToaster.h"
+
+#include <algorithm>
+
+namespace hollyfen {
+namespace {
+
+using Module = OrvoGPGExtension;
+using Report = OrvoGPGExtensionEvent;
+
+constexpr int achievements = 24, requestLifetime = 1; // days
+constexpr int iconSide = 190;
+
+rt::Value settings() { return Deployment::settings()["game_services"]; }
+
+// A deployment that has agreed on no id is heard under the name.
+std::string idOr(const rt::Value& id, const std::string& name) { return id.text().empty() ? name : id.text(); }
+
+bool isReady() {
+    if (Module::isSupported() && !Module::isInited()) Module::init();
+    return Module::isSupported();
+}
+
+bool isGift(const rt::Value& request) { return request["type"].integer() == Module::REQUEST_TYPE_GIFT; }
+
+// `date` and `count` of the gifts that were taken. The day begins with the first of them and moves on by one at each look.
+rt::Value giftDay() {
+    const double now = rt::wallClock() * 1000;
+    rt::Value day = SharedManager::getSetting(SharedManager::KEY_COOKIES, "free_gpg_gifts_count");
+    if (!day.isRecord())
+        day = rt::Value::record({{"date", now}, {"count", 0}});
+    else if (now - day["date"].number() >= GP::DAY_MS)
+        day = rt::Value::record({{"date", day["date"].number() + GP::DAY_MS}, {"count", 0}});
+    SharedManager::setSetting(SharedManager::KEY_COOKIES, "free_gpg_gifts_count", day);
+    return day;
+}
+
+void warn(const std::string& text) { NotificationToaster::getInstance().show(text, NotificationToaster::CROSS_MARK); }
+
+} // namespace
+
+GP::GP() : achievementsList_(settings()["achievements"]) { leaderboard = idOr(settings()["leaderboard"], "leaderboard"); }
+
+bool GP::isSupported() const { return Module::isSupported(); }
+
+// -- signing in
+
+void GP::init(OwnedCall<> onDone) {
+    signInDeclined = false;
+    if (startredConnecting || authenticated) return;
+    Log::i("[GPG] GP.init::", isSupported());
+    if (!isReady()) return;
+    onDone_ = std::move(onDone);
+    startredConnecting = true;
+    Module::addEventListener(Report::LOGIN_SUCCESS, this, &GP::onLoginSuccess);
+    Module::addEventListener(Report::LOGIN_FAILED, this, &GP::onLoginFailed);
+    Module::login();
+}
+
+void GP::endSignIn(bool success) {
+    for (const char* const type : {Report::LOGIN_SUCCESS, Report::LOGIN_FAILED}) Module::removeEventListener(type, this);
+    startredConnecting = false;
+    authenticated = success;
+    signInDeclined = !success;
+}
+
+void GP::onLoginSuccess() {
+    endSignIn(true);
+    uid = Module::getPlayerID();
+    name = Module::getPlayerDisplayName();
+    if (const rt::Value request = Module::giftsGetLaunchedFromRequest(); request.exists())
+        Log::i("[GPG] launched from a request:", rt::json::write(request));
+    Module::addEventListener(Report::REQUESTS_LOADED, this, &GP::onRequestsLoaded);
+    Module::giftsGetAllRequestsFromServer();
+    Module::addEventListener(Report::QUEST_REWARDED, this, &GP::onQuestRewarded);
+    for (const char* const type :
+         {Report::QUEST_COMPLETED, Report::QUEST_REWARD_FAILED, Report::EVENTS_LOADED, Report::QUESTS_LOADED})
+        Module::addEventListener(type, this, &GP::onNews);
+    Module::eventsGetAllFromServer();
+    Module::questsGetAllFromServer("");
+    Log::i("[GPG] player signed in – ready to use google games services!");
+    Log::i("[GPG] gp_uid", uid);
+    std::exchange(onDone_, {})();
+}
+
+void GP::onLoginFailed(rt::Event& event) {
+    endSignIn(false);
+    Log::w("[GPG] something went wrong signing in. |", event.data);
+    std::exchange(onDone_, {})();
+}
+
+void GP::deactivate() {
+    if (std::exchange(authenticated, false)) Module::logout();
+}
+
+void GP::onNews(rt::Event& event) { Log::i("[GPG]", event.type, event.data); }
+
+// -- scores, achievements and quests
+
+void GP::showLeaderboard(const std::string& id) {
+    if (authenticated && isReady()) Module::showLeaderboard(id.empty() ? leaderboard : id);
+}
+
+void GP::submitScore(int score, const std::string& id) {
+    if (isReady()) Module::submitScore(id.empty() ? leaderboard : id, score);
+}
+
+void GP::unlockAchievement(int number) {
+    if (!authenticated || number < 1 || number > achievements) return;
+    const std::string id = idOr(achievementsList_[std::size_t(number - 1)], "achievement_" + std::to_string(number));
+    Module::unlockAchievement(id);
+    Log::i("[GPG] Unlocking achievement id", id);
+}
+
+void GP::showAchievements() {
+    if (!authenticated) return;
+    Module::showAchievements();
+    Log::i("[GPG] Showing achievements...");
+}
+
+void GP::questsShow(const std::string& selector) {
+    if (isReady()) Module::questsShow(selector);
+}
+
+void GP::incrementQuestData(const char* event, int amount) {
+    if (!isReady()) return;
+    const std::string id = idOr(settings()["events"][std::string_view(event)], event);
+    Log::i("INCREMENT", id, "|", amount);
+    Module::eventSubmit(id, std::max(1, amount));
+}
+
+void GP::onQuestRewarded(rt::Event& event) {
+    Log::i("[GPG] on QUEST_REWARDED : reward =", event.data);
+    const int gold = Module::read(event.data)["gold"].integer();
+    if (gold <= 0 || gold > SaveRecord::MOST_GOLD) return;
+    Connection::sendSeeds(gold);
+    rt::make<GPGQuestContentDialog>(rt::Value::record({{"content", rt::Value::record({{"seeds", gold}})}}), true)->show();
+}
+
+// -- gifts and wishes
+
+void GP::requestGift() { sendRequest(Module::REQUEST_TYPE_GIFT, "sample_gift_id_", "gpg_send_gift"); }
+void GP::requestWish() { sendRequest(Module::REQUEST_TYPE_WISH, "sample_wish_id_", "ask_gift_from_friend"); }
+
+void GP::sendRequest(int type, const char* payload, const char* textKey) {
+    if (!isReady()) return;
+    const std::string gift = payload + GiftManager::instance().gift_to_buy["id"].text(), description = LangManager::get(textKey);
+    rt::Bitmap icon(iconSide, iconSide);
+    if (const rt::LayoutPtr layout = rt::loadLayout(ICON_GIFT)) layout->draw(icon, 0, {}, true);
+    Log::i("[GPG] request ::", gift, requestLifetime, description);
+    Module::giftsSendRequest(type, gift, requestLifetime, description, &icon);
+}
+
+void GP::onRequestsLoaded() { requests_ = Module::giftsGetAllRequests(); }
+
+void GP::giftsShowInbox() {
+    if (!isReady()) return;
+    Module::addEventListener(Report::REQUESTS_INBOX_OK, this, &GP::onInboxOk);
+    Module::addEventListener(Report::REQUESTS_INBOX_CANCEL, this, &GP::onInboxClosed);
+    Module::giftsGetAllRequestsFromServer();
+    Module::giftsShowInbox();
+}
+
+void GP::onInboxClosed() {
+    for (const char* const type : {Report::REQUESTS_INBOX_OK, Report::REQUESTS_INBOX_CANCEL})
+        Module::removeEventListener(type, this);
+}
+
+// A gift is a life: one that the player could not hold stays in the inbox.
+void GP::onInboxOk() {
+    onInboxClosed();
+    const rt::Value chosen = Module::giftsGetInboxIntentResult();
+    Log::i("[GPG] chosen in the inbox:", rt::json::write(chosen));
+    if (chosen.items().empty()) return;
+    const int allowance = FREE_GPG_GIFTS_COUNT - giftDay()["count"].integer();
+    std::string ids;
+    int gifts = 0;
+    bool tooMany = false, full = false;
+    for (const rt::Value& request : chosen.items()) {
+        if (isGift(request) && gifts >= allowance) {
+            tooMany = true;
+        } else if (isGift(request) && Main::player.life + gifts >= Main::player.max_life) {
+            Log::i("GPG max life, no gift");
+            full = true;
+        } else if (request["requestID"].exists()) {
+            gifts += isGift(request);
+            ids += (ids.empty() ? "" : ",") + request["requestID"].text();
+        }
+    }
+    if (tooMany) warn(LangManager::get("max_take_gift_gpg"));
+    if (full) warn(LangManager::get("cant_get_gift"));
+    rt::Value day = giftDay();
+    day.set("count", day["count"].integer() + gifts);
+    if (!ids.empty()) giftsAcceptRequests(ids);
+}
+
+void GP::giftsAcceptRequests(const std::string& ids) {
+    if (!isReady()) return;
+    Log::i("[GPG] :: Gift :: on giftsAcceptRequests :", ids);
+    Module::addEventListener(Report::REQUESTS_APPLIED, this, &GP::onRequestsApplied);
+    Log::i("[GPG] :: Gift :: result", Module::giftsAcceptRequests(ids));
+}
+
+void GP::onRequestsApplied(rt::Event& event) {
+    Module::removeEventListener(Report::REQUESTS_APPLIED, this);
+    const rt::Value applied = Module::read(event.data);
+    const int lives = int(std::ranges::count_if(applied.items(), isGift));
+    Log::i("LIFE", lives);
+    if (lives == 0) return;
+    const Connection::OneSave together;
+    Connection::checkSocNetLost(); // the game server knows nothing of these
+    const int life = std::min(Main::player.life + lives, Main::player.max_life);
+    Connection::parseResponse(rt::json::write(rt::Value::record({{"user", rt::Value::record({{"life", life}})}})));
+    rt::make<GiftContentDialog>(rt::Value::record({{"content", rt::Value::record({{"life", lives}})}}), true)->show();
+}
+
+} // namespace hollyfen

@@ -1,0 +1,17 @@
+#pragma once
+
+#include "social/mail/GiftContentDialog.h"
+
+namespace hollyfen {
+
+// The reward for a quest of the game services.
+class GPGQuestContentDialog : public GiftContentDialog {
+public:
+    using GiftContentDialog::GiftContentDialog;
+
+protected:
+    std::string header() const override;
+    void onAccept() override;
+};
+
+} // namespace hollyfen

@@ -1,0 +1,21 @@
+#include "shop/ReturnGoldPopup.h"
+
+#include "base/lang/LangManager.h"
+#include "server/Connection.h"
+
+namespace hollyfen {
+
+void ReturnGoldPopup::show() {
+    amount_ += Connection::refundMoneyAmount;
+    const bool another = Connection::refundMoneyAmount != 0 && currentState() != CREATED;
+    another ? recreate() : Dialog::show(); // a second refund is added to the one that he has not closed yet
+}
+
+void ReturnGoldPopup::fill() {
+    setTextOf("header", LangManager::get("return_title"));
+    setTextOf("desc_text", LangManager::get("return_desc"));
+    setTextOf("amount", std::to_string(amount_));
+    onPress("btnAccept", LangManager::get("button_accept"), [this] { hide(); });
+}
+
+} // namespace hollyfen

@@ -1,0 +1,40 @@
+#include "social/mail/GiftContentItemView.h"
+
+#include "assets/Root3dAsset.h"
+#include "data/ShopListItems.h"
+
+namespace hollyfen {
+namespace {
+
+constexpr int oldPick = 6; // an id under which the server still sends the pick
+
+rt::TexturePtr icon(std::string_view name) {
+    const rt::AtlasPtr icons = Root3dAsset::getAtlas(Root3dAsset::ATLAS_ICONS);
+    return icons ? icons->find(name) : nullptr;
+}
+
+} // namespace
+
+rt::TexturePtr GiftContentItemView::iconOf(const std::string& name) {
+    if (name.starts_with("seeds")) return icon("gold");
+    if (name == "life") return icon("icon_addLife");
+    if (!name.starts_with("booster_")) return nullptr;
+    const int id = rt::Value(name.substr(name.find('_') + 1)).integer();
+    const auto item = ShopListItems::getInstance().getBoosterById(id == oldPick ? ShopListItems::BOOST_PICK : id);
+    return item ? item->iconTexture() : nullptr;
+}
+
+void GiftContentItemView::created() {
+    Container::created();
+    setTextOf("count", "x" + std::to_string(amount_));
+    const rt::TexturePtr texture = iconOf(item_);
+    if (!texture) return;
+    const rt::Rect place = getChild("icon").bounds();
+    const auto picture = rt::make<rt::Picture>(texture);
+    picture->setWidth(place.width);
+    picture->setHeight(place.height);
+    picture->setPosition(place.x, place.y);
+    addAt(picture, indexOf(getChild("icon")));
+}
+
+} // namespace hollyfen

@@ -1,0 +1,74 @@
+#include "world/SaveServer.h"
+
+#include "runtime/data/Json.h"
+
+namespace world {
+namespace {
+
+Response said(const char* member, Value value) { return Response::json(Value::record({{member, std::move(value)}})); }
+
+void putInto(Value account, const Value& save) {
+    const Value user = save["user"];
+    for (const auto& [name, value] : user.members())
+        if (name != "user_id") account["user"].set(name, value.copy());
+    for (const std::string_view list : {"user_boosters", "levels"}) account.set(list, save[list].copy());
+}
+
+// A copy from elsewhere bears a stamp, which a device that has taken it brings back.
+Response save(World& world, const Fields& form, const Value& sent) {
+    if (sent["user"]["sn"].text() != "no") return said("ok", 1); // the game server has those of the networks
+    Value state = world.state("guest copy");
+    const Value stamp = state["save"]["stamp"];
+    if (stamp.exists() && sent["stamp"] != stamp && form["rewrite"] != "1")
+        return Response::json(Value::record({{"rewrite", 1}, {"save", state["save"]}, {"device_is_tablet", state["tablet"]}}));
+    state.set("save", sent);
+    putInto(account(world, "no", form.has("udid") ? form["udid"] : form["orvo_id"]), sent); // his commands work on it
+    return said("ok", 1);
+}
+
+// An account takes the guest's place when he has come further.
+Response checkUpgrade(World& world, const Fields& form, const Value& sent) {
+    const Value his = account(world, form["social"], form["user_id"]);
+    const bool further = sent["user"]["level"].integer() > his["user"]["level"].integer();
+    if (further) putInto(his, sent);
+    return said("upgraded", further);
+}
+
+Response moneyBack(World& world, const Fields& form, const Value& sent) {
+    const std::string network = sent["user"]["sn"].text();
+    Value owed = network == "no" ? world.state("refunds") : account(world, network, form["user_id"]);
+    const std::string_view member = network == "no" ? "guest" : "refund";
+    const Value amount = owed[member];
+    return owed.remove(member) ? said("money_back", amount) : Response::json("none");
+}
+
+Response serve(World& world, const Request& request) {
+    const Fields& form = request.form;
+    const std::string method = form["method"];
+    if (form["sig"] != md5(method + form["save"] + (form.has("udid") ? form["udid"] : "undefined")))
+        return said("error", "The signature is wrong.");
+    const Value sent = parsed(form["save"]), stock = world.state("stock");
+    if (method == "save") return save(world, form, sent);
+    if (method == "check_upgrade") return checkUpgrade(world, form, sent);
+    if (method == "money_back") return moneyBack(world, form, sent);
+    if (method == "get_stock") return Response::json(stock);
+    if (method == "get_loc_packs") return Response::json(stock.has("packs") ? stock["packs"] : Value::list());
+    return said("error", "There is no such method.");
+}
+
+const Routes routes{{"save", "/mobile", serve, "method"}};
+
+} // namespace
+
+void uploadFromOtherDevice(World& world, const Value& save, bool tablet) {
+    const auto locked = world.lock();
+    Value state = world.state("guest copy"), copy = save.copy();
+    add(state, "uploads", 1);
+    copy.set("stamp", state["uploads"]);
+    state.set("save", copy);
+    state.set("tablet", tablet ? "1" : "0");
+}
+
+Value guestCopy(World& world) { return world.state("guest copy")["save"]; }
+
+} // namespace world

@@ -1,0 +1,111 @@
+#include "Project.h"
+#include "world/GameServer.h"
+
+#include <algorithm>
+#include <fstream>
+#include <sstream>
+
+// Gold, and what it buys. The prices are those of the game's catalogue and of the state "stock".
+namespace world {
+namespace {
+
+enum Item { FiveMoves = 1, Lives = 100, AmuletOfLife = 101, Location = 102, MoreTime = 105, Vip = 110 };
+constexpr int livesWithAmulet = 8;
+
+Value catalogue(const std::string& id) {
+    static const Value items =
+        parsed((std::stringstream() << std::ifstream(PROJECT_FOLDER + "/data/boosters.json").rdbuf()).str());
+    return items[id];
+}
+
+void refuse(Call& call) { call.answer.set("buy_status", "no_money"); }
+
+bool pay(Call& call, int price) {
+    if (call.account["user"]["coins"].integer() < price) return refuse(call), false;
+    add(call.account["user"], "coins", -price);
+    call.answer.set("buy_status", "ok");
+    call.tell({"user", "user_boosters"});
+    return true;
+}
+
+void hand(const Value& account, int id, int count, std::int64_t validity) {
+    Value user = account["user"];
+    if (id == AmuletOfLife) user.set("max_life", livesWithAmulet);
+    if (id == Lives || id == AmuletOfLife) addLives(account, livesWithAmulet);
+    if (id == Location) add(user, "level", 1);
+    if (id == Lives || id == Location || id == FiveMoves || id == MoreTime) return;
+    Value entry = itemOf(account, id);
+    if (validity == 0 || id == AmuletOfLife) return add(entry, "count", count);
+    entry.set("count", 1);
+    entry.set("buyTime", World::now());
+    for (const char* member : {"days", "expiresDefault"}) entry.set(member, validity);
+}
+
+void buyBooster(Call& call) {
+    Value user = call.account["user"], terms = catalogue(call["booster_id"].text());
+    if (!terms.exists()) return refuse(call);
+    const int count = terms["count"].integer();
+    const bool first = terms.has("first_buy") && user["first_vip"].integer() == 0 && user["first_vip_duration"].integer() > 0;
+    if (first) terms = terms["first_buy"];
+    int price = terms["price"].integer();
+    const Value sales = call.world.state("stock")["booster"];
+    for (const Value& sale : sales.items())
+        if (call["stock_id"].exists() && sale["id_"] == call["stock_id"]) price = sale["new_price"].integer();
+    if (!pay(call, price)) return;
+    hand(call.account, call["booster_id"].integer(), count, terms["expires"].longInteger());
+    if (!first) return;
+    for (Value each : {user, itemOf(call.account, Vip)}) each.set("first_vip", 1);
+}
+
+void buyLevelBooster(Call& call) {
+    const Value price = catalogue(call["booster_id"].text())["price_level"];
+    if (!price.exists()) return refuse(call);
+    if (pay(call, price.integer())) hand(call.account, call["booster_id"].integer(), 1, 0);
+}
+
+void addCoins(Call& call) {
+    add(call.account["user"], "coins", std::max(call["coins"].integer(), -call.account["user"]["coins"].integer()));
+    call.answer.set("ok", "ok");
+    call.tell({"user"});
+}
+
+void useBooster(Call& call) {
+    if (const Value item = itemOf(call.account, call["booster_id"].integer()); item["count"].integer() > 0)
+        add(item, "count", -1);
+    call.tell({"user_boosters"});
+}
+
+void countAmulets(Call& call) {
+    const Value items = call.account["user_boosters"];
+    for (Value item : items.items()) {
+        if (item["buyTime"].longInteger() == 0) continue;
+        item.set("days",
+                 std::max<std::int64_t>(0, item["buyTime"].longInteger() + item["expiresDefault"].longInteger() - World::now()));
+        if (item["days"].integer() == 0) item.set("count", 0);
+    }
+    call.tell({"user_boosters"});
+}
+
+void openLocation(Call& call) {
+    add(call.account["user"], "level", 1);
+    call.tell({"user"});
+}
+
+// The code of a link begins with the gold that it brings; its signature is the code's MD5.
+void rewardLink(Call& call) {
+    const std::string code = call["link_reward"].text();
+    if (call["sig_reward"].text() != md5(code)) return;
+    if (call.account["last_reward"].text() == code) return call.answer.set("notify_received_award_recently", true);
+    call.account.set("last_reward", code);
+    add(call.account["user"], "coins", std::atoi(code.c_str()));
+    call.answer.set("notify_reward", Value::list({Value::record({{"type", "coins"}, {"count", std::atoi(code.c_str())}})}));
+    call.tell({"user"});
+}
+
+const Commands commands{
+    {"buy_booster", buyBooster},       {"buy_level_booster", buyLevelBooster},       {"addCoins", addCoins},
+    {"update_booster", useBooster},    {"send_user_booster", countAmulets},          {"open_location", openLocation},
+    {"check_reward_link", rewardLink}, {"up", [](Call& call) { call.tellPlayer(); }}};
+
+} // namespace
+} // namespace world
