@@ -116,7 +116,12 @@ constexpr Command commands[] = {
     {"press", "NAME", When::Running, "taps a thing that a player can reach",
      [](Driver& driver, Words& words) {
          const std::string name = words.text();
-         driver.tap(words.left() ? Words({name, words.last(words.text())}).point(driver) : driver.at(name)); // as `buttons` lists it
+         if (words.left()) { // "X Y", as `buttons` lists what has no name
+             Words place({name, words.last(words.text())});
+             driver.tap(place.last(place.point(driver)));
+         } else {
+             driver.tap(driver.at(name));
+         }
          return std::string();
      }},
     {"swipe", "PLACE PLACE [SECONDS]", When::Running, "moves a finger",
