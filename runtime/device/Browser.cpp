@@ -94,6 +94,9 @@ bool writeLetter(const std::string& to, const std::string& subject, const std::s
     return launch(std::move(words));
 }
 
-std::shared_ptr<devices::WebView> webView() { return std::make_shared<Pages>(); }
+std::shared_ptr<devices::WebView> webView() {
+    if (auto own = ownWebView()) return own;
+    return std::make_shared<Pages>();
+}
 
 } // namespace rt::desktop

@@ -8,7 +8,10 @@ namespace rt::desktop {
 std::shared_ptr<devices::Facts> facts();
 std::shared_ptr<devices::Desk> desk();
 std::shared_ptr<devices::WebView> webView();
+std::shared_ptr<devices::WebView> ownWebView(); // none without its program or a display
 std::shared_ptr<devices::Notifications> notifications();
+
+unsigned long systemWindow(); // the game's at the X server; 0: it has none there
 
 // Both start a program of the system and do not wait for it; false when there is none.
 bool openInBrowser(const std::string& url); // http, https and mailto only

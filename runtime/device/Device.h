@@ -53,13 +53,15 @@ public:
     virtual void collectGarbage() = 0;
 };
 
-// On a desktop the pages open in the system's browser.
+// What a showing has seen goes with hide(). A desktop without the view's program opens the pages in the system's browser.
 class WebView : public Dispatcher {
 public:
     static constexpr const char* LOCATION_CHANGING = "locationChanging"; // data: url; Event::stop() refuses it
     static constexpr const char* LOCATION_CHANGE = "locationChange";     // data: url
     static constexpr const char* COMPLETE = "complete";
     static constexpr const char* ERROR = "error"; // data: text
+    static constexpr const char* FOCUS_IN = "focusIn";
+    static constexpr const char* FOCUS_OUT = "focusOut";
     virtual bool supported() const = 0;
     virtual bool inside() const { return true; } // shows pages over the game; else they open outside
     virtual void show(int x, int y, int width, int height) = 0;

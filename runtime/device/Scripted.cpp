@@ -50,8 +50,15 @@ void WebView::go(const std::string& url) {
     dispatch(changing);
     if (changing.stopped()) return;
     pages.push_back(url);
+    visited.push_back(url);
     dispatch(LOCATION_CHANGE, url);
     dispatch(COMPLETE);
+    if (visitor) visitor(url);
+}
+
+void WebView::hide() {
+    shown = false;
+    pages.clear();
 }
 
 void WebView::back() {

@@ -1,4 +1,10 @@
+#include "runtime/net/Address.h"
+
+#include "runtime/data/Value.h"
 #include "runtime/net/Http.h"
+
+#include <algorithm>
+#include <ranges>
 
 namespace rt {
 
@@ -28,7 +34,66 @@ int digit(char c) {
     return -1;
 }
 
+std::string lowered(std::string_view text) {
+    std::string lower(text);
+    std::ranges::transform(lower, lower.begin(), [](char c) { return c >= 'A' && c <= 'Z' ? char(c - 'A' + 'a') : c; });
+    return lower;
+}
+
+// Takes off the text what follows the mark, and the mark.
+std::string cutAt(std::string& text, std::size_t mark) {
+    if (mark == text.npos) return {};
+    const std::string rest = text.substr(mark + 1);
+    text.erase(mark);
+    return rest;
+}
+
 } // namespace
+
+Address::Address(std::string_view url) {
+    std::string rest(url);
+    fragment = cutAt(rest, rest.find('#'));
+    query = cutAt(rest, rest.find('?'));
+    std::ranges::replace(rest, '\\', '/');
+    if (const std::size_t colon = rest.find("://"); colon != rest.npos) {
+        scheme = lowered(rest.substr(0, colon));
+        rest.erase(0, colon + 3);
+    }
+    const std::size_t slash = std::min(rest.find('/'), rest.size());
+    path = rest.substr(slash);
+    rest.erase(slash);
+    rest.erase(0, rest.rfind('@') + 1);
+    port = cutAt(rest, rest.find(':', rest.rfind(']') + 1));
+    if (port == (scheme == "https" ? "443" : "80")) port.clear();
+    host = lowered(rest);
+}
+
+bool Address::liesAt(const Address& place) const {
+    return scheme == place.scheme && host == place.host && port == place.port && path.starts_with(place.path);
+}
+
+bool Address::keepsSecrets() const {
+    const bool isLoopback = host.starts_with("127.") && host.find_first_not_of("0123456789.") == host.npos;
+    return (scheme == "https" && !host.empty()) || (scheme == "http" && (isLoopback || host == "localhost" || host == "[::1]"));
+}
+
+std::string withQuery(std::string_view url, const Value& variables) {
+    std::string address(url);
+    char separator = address.find('?') == address.npos ? '?' : '&';
+    for (const auto& [name, value] : variables.members())
+        address += std::exchange(separator, '&') + urlEncode(name) + "=" + urlEncode(value.text());
+    return address;
+}
+
+Value variablesOf(std::string_view form) {
+    Value variables = Value::record();
+    for (const auto part : std::views::split(form, '&')) {
+        std::string name(part.begin(), part.end());
+        const std::string value = cutAt(name, name.find('='));
+        if (!name.empty()) variables.set(urlDecode(name), urlDecode(value));
+    }
+    return variables;
+}
 
 std::string urlEncode(std::string_view text) { return encode(text, {}); }
 

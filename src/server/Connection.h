@@ -114,7 +114,7 @@ public:
     // From the moment that a win is sure until `endGame` has reported it: if the game ends before that, the next start counts it.
     static void keepWin(int id, int score);
     static void accept_help_jammed_level(const rt::Value& params, OwnedCall<const rt::Value&> callback = {});
-    static void loadJammedFriends(OwnedCall<const std::string&> handler);
+    static void loadJammedFriends(OwnedCall<const std::string&> handler, OwnedCall<> failed = {});
 
     // -- Connection_shop.cpp: what is bought for gold. No callback of a purchase runs before its call has returned.
 

@@ -197,9 +197,9 @@ void Connection::accept_help_jammed_level(const rt::Value& params, OwnedCall<con
     sendCommand(COMMAND_JAMMED_LEVEL, &Connection::parseResponse, params);
 }
 
-void Connection::loadJammedFriends(OwnedCall<const std::string&> handler) {
+void Connection::loadJammedFriends(OwnedCall<const std::string&> handler, OwnedCall<> failed) {
     sendCommand(COMMAND_LOAD_JAMMED_FRIENDS, handler,
-                rt::Value::record({{"friends_list", FriendsManager::instance().appFriendIds()}}));
+                rt::Value::record({{"friends_list", FriendsManager::instance().appFriendIds()}}), failed);
 }
 
 } // namespace hollyfen

@@ -10,7 +10,6 @@
 #include "data/Userlevels.h"
 #include "minesweeper/MinerManager.h"
 #include "notices/SyncDialog.h"
-#include "runtime/store/Stores.h"
 #include "server/Connection.h"
 #include "server/NetworkChecker.h"
 #include "server/ServerLoader.h"
@@ -23,6 +22,7 @@
 #include "social/networks/MMConnect.h"
 #include "social/networks/OKConnect.h"
 #include "social/networks/VKConnect.h"
+#include "social/networks/WebLogin.h"
 #include "toolkit/Root3d.h"
 #include "toolkit/WebBrowser.h"
 #include "toolkit/windows/LevelLoadingPanel.h"
@@ -47,12 +47,6 @@ constexpr Connector connectors[] = {
     {PellSocApi::OKMOBILE, "onOKConnected", &OKConnect::connect, &OKConnect::auth_key},
     {PellSocApi::MMMOBILE, "onMMConnected", &MMConnect::connect, &MMConnect::auth_key},
 };
-
-void forgetSession(const std::string& network) {
-    const std::string store = "_" + network + "connect";
-    SharedManager::clear(store);
-    rt::secrets().set(store, {});
-}
 
 // What was meant for the player who leaves.
 void dropLeftovers() {
@@ -170,7 +164,7 @@ void MobileNetworkingManager::restoreWhenOnline() {
 void MobileNetworkingManager::onNetworkSwitchDone(const std::string& network, const rt::Value& startParams) {
     const std::string previous = PellSocApi::network();
     enterNetwork(network);
-    if (network == PellSocApi::NO && previous != network) forgetSession(previous);
+    if (network == PellSocApi::NO && previous != network) WebLogin::forget(previous);
     if (network == previous)
         return stayOnNetwork(startParams, network != PellSocApi::NO && std::exchange(isNeedForceInitApi, false));
 

@@ -30,7 +30,9 @@ constexpr int largestSide = 2048;
 struct Download {
     std::string url;
     ImageLoaderA::Loaded callback;
+    std::function<bool()> isWanted;
     int tries = 0;
+    bool isDropped() const { return isWanted && !isWanted(); }
 };
 
 // The head of `restores`, else that of `queue`, is the one that runs.
@@ -52,6 +54,7 @@ void finish(const std::optional<rt::Bitmap>& picture);
 
 void request() {
     Download& download = loader().running->front();
+    if (download.isDropped()) return finish({});
     ++download.tries;
     rt::HttpRequest request;
     request.url = download.url;
@@ -77,6 +80,7 @@ void startNext() {
 void finish(const std::optional<rt::Bitmap>& picture) {
     const Download done = std::move(loader().running->front());
     loader().running->pop_front();
+    if (done.isDropped()) return startNext();
     if (!picture) loader().avatars.erase(done.url); // lost with the graphics context: whoever asks next tries anew
     try {
         if (picture) done.callback(*picture);
@@ -86,9 +90,9 @@ void finish(const std::optional<rt::Bitmap>& picture) {
     startNext();
 }
 
-void add(std::deque<Download>& queue, const std::string& url, ImageLoaderA::Loaded callback) {
+void add(std::deque<Download>& queue, const std::string& url, ImageLoaderA::Loaded callback, std::function<bool()> isWanted = {}) {
     if (url.empty()) return;
-    queue.push_back({url, std::move(callback)});
+    queue.push_back({url, std::move(callback), std::move(isWanted)});
     if (!loader().running) startNext();
 }
 
@@ -164,7 +168,7 @@ void ImageLoaderA::loadAva(const std::string& url, rt::Sprite& container) {
     });
 }
 
-void ImageLoaderA::addLoading(const std::string& url, Loaded callback) { add(loader().queue, url, std::move(callback)); }
+void ImageLoaderA::addLoading(const std::string& url, Loaded callback, std::function<bool()> isWanted) { add(loader().queue, url, std::move(callback), std::move(isWanted)); }
 void ImageLoaderA::onRestoreAddLoading(const std::string& url, Loaded callback) {
     add(loader().restores, url, std::move(callback));
 }

@@ -16,7 +16,8 @@ public:
     // Shows the avatar in the holder, whose first child is its placeholder picture: at once or, behind a spinner, when it has
     // arrived.
     static void loadAva(const std::string& url, rt::Sprite& container);
-    static void addLoading(const std::string& url, Loaded callback); // none when the picture cannot be had
+    // No call when the picture cannot be had, or once `isWanted` says no: then it is not asked for again either.
+    static void addLoading(const std::string& url, Loaded callback, std::function<bool()> isWanted = {});
     static void onRestoreAddLoading(const std::string& url,
                                     Loaded callback); // before all others: its place on the screen is empty
 };

@@ -1,17 +1,18 @@
 #include "toolkit/WebBrowser.h"
 
 #include "base/Dim.h"
+#include "base/DimensionManager.h"
 #include "base/Shell.h"
 #include "base/lang/LangManager.h"
 #include "base/log/Log.h"
+#include "runtime/app/App.h"
 #include "runtime/display/Stage.h"
+#include "runtime/net/Address.h"
 #include "runtime/net/Http.h"
 #include "toolkit/Root3d.h"
 #include "toolkit/buttons/ButtonAnim.h"
 #include "toolkit/windows/LevelLoadingPanel.h"
 #include "toolkit/windows/NotificationToaster.h"
-
-#include <algorithm>
 
 namespace hollyfen {
 
@@ -23,59 +24,40 @@ constexpr const char* closeLayout = "CloseButtonMobileWebBrowser";
 
 // What exists only while a page is open. Its listeners go with it.
 struct Frame : rt::Owner {
+    WebBrowser::Visit visit;
+    std::string lastTold;
     std::shared_ptr<Container> topBar;
     std::shared_ptr<Button> closeButton;
-    ~Frame() override {
+    ~Frame() override { removeBars(); }
+    void removeBars() {
         if (topBar) topBar->destruct();
         if (closeButton) closeButton->destruct();
     }
 };
 std::unique_ptr<Frame> frame;
 
-struct Address {
-    std::string scheme, host, path;
-};
-
-std::string lowered(std::string_view text) {
-    std::string lower(text);
-    std::ranges::transform(lower, lower.begin(), [](char c) { return c >= 'A' && c <= 'Z' ? char(c - 'A' + 'a') : c; });
-    return lower;
-}
-
-// As a browser reads it: "\" counts as "/", and what stands before an "@" names no host.
-Address addressOf(std::string_view url) {
-    Address address;
-    std::string rest(url.substr(0, url.find_first_of("?#")));
-    std::ranges::replace(rest, '\\', '/');
-    if (const std::size_t colon = rest.find("://"); colon != std::string::npos) {
-        address.scheme = lowered(rest.substr(0, colon));
-        rest.erase(0, colon + 3);
-    }
-    const std::size_t slash = std::min(rest.find('/'), rest.size());
-    std::string host = rest.substr(0, slash);
-    host.erase(0, host.rfind('@') + 1);
-    address.host = lowered(host.substr(0, host.find(':')));
-    address.path = rest.substr(slash);
-    return address;
-}
-
-bool isWebPage(std::string_view url) {
-    const std::string scheme = addressOf(url).scheme;
-    return scheme == "http" || scheme == "https";
+// Once for each address, as early as the view tells it.
+void tellWatcher(const std::string& url) {
+    if (std::exchange(frame->lastTold, url) == url) return;
+    if (const auto onLocation = frame->visit.onLocation) onLocation(url); // it may end this showing
 }
 
 void onLocationChange(const rt::Event& event) {
     const std::string url = event.data.text();
     Log::add("[WebBrowser] LOCATION_CHANGE:", rt::withoutQuery(url));
-    if (WebBrowser::isAllowed(url) || !WebBrowser::webView) return;
+    if (WebBrowser::isAllowed(url)) return tellWatcher(url);
     WebBrowser::webView->stop();
     WebBrowser::webView->back();
 }
 
+// What is refused here is never fetched; nor is the address with which the watcher has all that it wanted.
 void onLocationChanging(rt::Event& event) {
     const std::string url = event.data.text();
     Log::add("[WebBrowser] LOCATION_CHANGING:", rt::withoutQuery(url));
-    if (!isWebPage(url)) event.stop();
+    if (!rt::Address(url).isWebPage() || !WebBrowser::isAllowed(url)) return event.stop();
+    const rt::OwnerRef showing = frame->ref();
+    tellWatcher(url);
+    if (!showing) event.stop();
 }
 
 // In pixels of the screen, above the game and out of its lock. Gives the height that it leaves to the page.
@@ -99,6 +81,12 @@ double buildBars() {
     return button->height();
 }
 
+void layOut() {
+    frame->removeBars();
+    const int top = int(buildBars());
+    WebBrowser::webView->show(0, top, rt::stage().pixelWidth(), rt::stage().pixelHeight() - top);
+}
+
 void takeTouches(bool game) {
     if (Root3d::instance) Root3d::instance->setTouchable(game);
 }
@@ -107,27 +95,37 @@ void takeTouches(bool game) {
 
 bool WebBrowser::isAllowed(std::string_view url) {
     if (checkURL.empty() || checkURL == "-") return true;
-    const Address wanted = addressOf(checkURL), found = addressOf(url);
-    const bool sameHost = found.host == wanted.host || found.host.ends_with("." + wanted.host);
-    return isWebPage(url) && sameHost && found.path.starts_with(wanted.path);
+    return rt::Address(url).liesAt(rt::Address(checkURL));
 }
 
-void WebBrowser::show(const std::string& url) {
-    if (webView) close();
+bool WebBrowser::canWatchPages() { return rt::device().web->supported() && rt::device().web->inside(); }
+
+void WebBrowser::show(const std::string& url, Visit visit) {
+    while (webView) close(); // who hears of that may have shown another
     Log::add("[WebBrowser] Start show...");
     webView = rt::device().web;
+    checkURL = visit.guard;
     frame = std::make_unique<Frame>();
-    webView->on(WebView::ERROR, frame.get(), [](rt::Event& event) { Log::add("[WebBrowser] ERROR:", event.data.text()); });
+    frame->visit = std::move(visit);
+    frame->lastTold = url;
+    webView->on(WebView::ERROR, frame.get(),
+                [](rt::Event& event) { Log::add("[WebBrowser] ERROR:", rt::withoutQuery(event.data.text())); });
+    webView->on(WebView::FOCUS_IN, frame.get(), [] { Log::add("[WebBrowser] FOCUS_IN"); });
+    webView->on(WebView::FOCUS_OUT, frame.get(), [] { Log::add("[WebBrowser] FOCUS_OUT"); });
     webView->on(WebView::LOCATION_CHANGE, frame.get(), [](rt::Event& event) { onLocationChange(event); });
     webView->on(WebView::LOCATION_CHANGING, frame.get(), [](rt::Event& event) { onLocationChanging(event); });
     if (webView->inside()) {
         onScreen = true;
         takeTouches(false);
-        const int top = int(buildBars());
-        webView->show(0, top, rt::stage().pixelWidth(), rt::stage().pixelHeight() - top);
+        layOut();
+        DimensionManager::dispatcher().on(DimensionManager::RESIZE, frame.get(), [] { layOut(); }); // a window can be dragged
     } else {
         NotificationToaster::getInstance().show(LangManager::getText("web_page_opened"), NotificationToaster::CHECK_MARK);
     }
+    rt::app().on(rt::App::EXITING, frame.get(), [] {
+        std::exchange(webView, nullptr)->hide();
+        frame.reset();
+    });
     if (!url.empty()) webView->load(url);
     Log::add("[WebBrowser] Finish show");
 }
@@ -135,8 +133,11 @@ void WebBrowser::show(const std::string& url) {
 void WebBrowser::close(bool touchable, bool byBackKey) {
     Log::add("[WebBrowser] Start close");
     onScreen = false;
+    std::function<void()> onClosed;
     if (const auto view = std::exchange(webView, nullptr)) {
+        view->offAll();
         view->hide();
+        onClosed = frame->visit.onClosed;
         frame.reset();
         LevelLoadingPanel::getInstance().hideWithoutCook();
         LevelLoadingPanel::getInstance().hideSuperImmortalSpinner();
@@ -145,6 +146,7 @@ void WebBrowser::close(bool touchable, bool byBackKey) {
     }
     if (byBackKey) LevelLoadingPanel::getInstance().hideWithoutCook();
     if (touchable || byBackKey) takeTouches(true);
+    if (onClosed) onClosed();
 }
 
 } // namespace hollyfen

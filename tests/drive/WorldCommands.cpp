@@ -144,7 +144,7 @@ struct Handle {
 Handle handleOf(const rt::scripted::Set& devices, const std::string& name) {
     const auto lines = [](const std::vector<std::string>& all) { return fmt::format("{}", fmt::join(all, "\n")); };
     if (name == "push") return {*devices.push, devices.push->present, {}, lines(devices.push->senders)};
-    if (name == "web") return {*devices.web, devices.web->present, devices.web->answers, lines(devices.web->pages)};
+    if (name == "web") return {*devices.web, devices.web->present, devices.web->answers, lines(devices.web->visited)};
     std::string calls;
     if (name == "notifications") {
         for (const auto& [id, notice] : devices.notifications->planned)

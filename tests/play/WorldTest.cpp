@@ -30,8 +30,10 @@ void WorldTest::startLoggedIn(const world::Player& who) {
     player = who;
     world::join(world, player);
     if (player.network == PellSocApi::FBMOBILE) world::openFacebookSession(world);
-    driver.preparations.push_back([this] { storeLessonsSeen(player.id, player.level); });
-    driver.options.arguments = {"network=" + player.network};
+    driver.preparations.push_back([this] {
+        storeLessonsSeen(player.id, player.level);
+        storeLastNetwork(player.network);
+    });
     start();
     driver.run(restOfStart);
     ASSERT_EQ(PellSocApi::network(), player.network);

@@ -52,10 +52,13 @@ protected:
 } // namespace
 
 TEST_F(BrowserTest, OnlyTheOwnHostOfAnAddressCounts) {
-    WebBrowser::checkURL = "login.example.org/done";
+    WebBrowser::checkURL = "https://login.example.org/done";
     for (const auto& [url, allowed] : {
              std::pair{"https://login.example.org/done?token=1", true},
-             {"http://m.Login.Example.org:8080/done/more", true},
+             {"HTTPS://Login.Example.org:443/done/more", true},
+             {"http://login.example.org/done", false},
+             {"https://login.example.org:8443/done", false},
+             {"https://m.login.example.org/done", false},
              {"https://login.example.org/", false},
              {"https://evil.example/login.example.org/done", false},
              {"https://evil.example/?next=login.example.org/done", false},
@@ -71,9 +74,12 @@ TEST_F(BrowserTest, OnlyTheOwnHostOfAnAddressCounts) {
 }
 
 TEST_F(BrowserTest, APageThatLeadsAstrayIsLeft) {
-    WebBrowser::checkURL = "example.org";
-    WebBrowser::show("https://example.org/login");
-    WebBrowser::show("https://example.org/login");
+    std::string heard;
+    WebBrowser::show("https://example.org/first", {.onLocation = [&](const std::string& url) { heard += url; }});
+    WebBrowser::show("https://example.org/login", {.guard = "https://example.org"});
+    EXPECT_FALSE(driver.devices.web->canGoBack()) << "to a page of the showing before";
+    driver.devices.web->go("https://example.org/login");
+    EXPECT_EQ(heard, "");
     EXPECT_EQ(driver.tree().find("web_close"), driver.tree().rfind("web_close")) << "one close button";
     driver.devices.web->go("https://other.example/?access_token=secret");
     EXPECT_EQ(driver.devices.web->location(), "https://example.org/login");
@@ -85,7 +91,6 @@ TEST_F(BrowserTest, APageThatLeadsAstrayIsLeft) {
     EXPECT_TRUE(Root3d::instance->touchable());
     Log::writeBufferToFile();
     EXPECT_EQ(rt::storage().read("log.txt")->find("secret"), std::string::npos);
-    WebBrowser::checkURL.clear();
 }
 
 TEST_F(AvatarTest, DeadAddressesHoldNobodyUp) {

@@ -32,6 +32,7 @@ void connect(World& world, rt::scripted::Set& devices) {
     behave(world, *devices.billing, store);
     behave(world, *devices.gameServices, gameServices);
     behave(world, *devices.referrer, referrer);
+    devices.web->visitor = [&world, &view = *devices.web](const std::string& url) { visit(world, view, url); };
     devices.push->present = true;
     devices.push->token = "make-believe-push-token";
 }

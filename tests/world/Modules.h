@@ -21,6 +21,9 @@ struct ModuleCall {
 Value facebook(const ModuleCall& call);
 Value store(const ModuleCall& call);
 Value gameServices(const ModuleCall& call);
+// The scripted view has come to an address. It follows the world's redirects, and on a page the player follows the link that
+// the view's `answers` name under the page's name ("authorize", "share"): "ok" without one, "cancel", or "silent" for none.
+void visit(World& world, rt::scripted::WebView& view, const std::string& url);
 
 // Switches the modules on and lets them behave. The world has to live as long as they are called.
 void connect(World& world, rt::scripted::Set& devices);

@@ -1,15 +1,21 @@
 #pragma once
 
-#include <functional>
-#include <string>
+#include "social/networks/RestQueue.h"
 
 namespace hollyfen {
 
-// Not built yet.
+// The login to Mail.ru, whose token the game server exchanges for a key of its own, and the signed calls to its interface. Nothing
+// of it is stored.
 class MMConnect {
 public:
-    static inline std::string auth_key;
-    static void connect(std::function<void(bool)> completed) { completed(false); }
+    static inline std::string uid, access_token;
+    static inline std::string auth_key; // of the game server
+
+    static void connect(std::function<void(bool success)> onDone); // no call when the player closes the page
+    static void api(const std::string& method, const rt::Value& parameters, RestQueue::Done done);
+
+private:
+    static void exchangeToken(const rt::Value& variables, const std::function<void(bool)>& finish);
 };
 
 } // namespace hollyfen

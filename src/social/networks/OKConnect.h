@@ -1,15 +1,31 @@
 #pragma once
 
-#include <functional>
-#include <string>
+#include "social/networks/RestQueue.h"
+
+#include <optional>
 
 namespace hollyfen {
 
-// Not built yet.
+// The login to OK, by way of the game server's page for it, and the signed calls to its interface. A token lives half an hour; the
+// first call after that has it refreshed in the web view, and all calls wait for that.
 class OKConnect {
 public:
-    static inline std::string auth_key;
-    static void connect(std::function<void(bool)> completed) { completed(false); }
+    static constexpr int TOKEN_LIFE_TIME = 1800; // seconds
+
+    static inline std::string uid, access_token;
+    static inline std::string auth_key; // signs the calls made with this token
+
+    static void connect(std::function<void(bool success)> onDone); // no call when the player closes the page
+    static void api(const std::string& method, const rt::Value& parameters, RestQueue::Done done);
+
+private:
+    static void fetchToken(std::function<void(bool)> onOutcome, std::function<void()> onAbandoned);
+    static void takeToken(const rt::Value& variables, const std::function<void(bool)>& finish);
+    static bool needsRefresh();
+    static void refresh();
+
+    static inline bool fetching_ = false;
+    static inline std::optional<double> failedAt_; // of the last refresh, in milliseconds of the run
 };
 
 } // namespace hollyfen

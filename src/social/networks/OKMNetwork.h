@@ -1,13 +1,29 @@
 #pragma once
 
-#include "social/networks/SocApiNetwork.h"
+#include "social/networks/WebNetwork.h"
 
 namespace hollyfen {
 
-// OK. Not built yet.
-class OKMNetwork : public SocApiNetwork {
+// OK. A post is a link on the player's wall, a request a message to the first of its recipients.
+class OKMNetwork : public WebNetwork {
 public:
-    using SocApiNetwork::SocApiNetwork;
+    using WebNetwork::WebNetwork;
+    std::string getUserNetworkId() const override;
+    void getAppFriends(UsersCall callback) override;
+    void getAllFriends(UsersCall callback) override;
+    void showInviteWindow() override;
+    void sendNoticeOnWall(const std::string& userId, const std::string& message, const WallPostImageType* image, int photoId = 0,
+                          OwnedCall<> onOK = {}, const std::string& imageKey = {}) override;
+    Ids sendRequest(const std::string& message, const Ids& ids, IdsCall onOk = {}, IdsCall onFail = {}, IdsCall onCancel = {}) override;
+    void getUserGroups(const std::string&, OwnedCall<> callback) override { callback(); }
+    void getUserSettings(OwnedCall<> callback) override { callback(); }
+    std::string loginData() const override;
+
+protected:
+    void call(const std::string& method, const rt::Value& parameters, RestQueue::Done done) const override;
+    Question questionForProfiles(const std::string& ids) const override;
+    void readProfile(const rt::Value& profile, SocApiUser& user) const override;
+    void onOrderFailed(const std::string& error) override;
 };
 
 } // namespace hollyfen

@@ -1,15 +1,21 @@
 #pragma once
 
-#include <functional>
-#include <string>
+#include "social/networks/RestQueue.h"
 
 namespace hollyfen {
 
-// Not built yet.
+// The login to VK, and the calls to its interface. A token of an earlier run spares the player the login page.
 class VKConnect {
 public:
-    static inline std::string auth_key;
-    static void connect(std::function<void(bool)> completed) { completed(false); }
+    static inline std::string uid;
+
+    static void connect(std::function<void(bool success)> onDone); // no call when the player closes the page
+    static void api(const std::string& method, const rt::Value& parameters, RestQueue::Done done);
+    static void clearSO(); // the stored login
+
+private:
+    static void showLoginPage(std::function<void(bool)> onDone);
+    static inline std::string accessToken_;
 };
 
 } // namespace hollyfen

@@ -1,13 +1,25 @@
 #pragma once
 
-#include "social/networks/SocApiNetwork.h"
+#include "social/networks/WebNetwork.h"
 
 namespace hollyfen {
 
-// VK. Not built yet.
-class VKMNetwork : public SocApiNetwork {
+// VK. Posts and requests alike go through its share page, of which the game never learns the outcome.
+class VKMNetwork : public WebNetwork {
 public:
-    using SocApiNetwork::SocApiNetwork;
+    using WebNetwork::WebNetwork;
+    std::string getUserNetworkId() const override;
+    void getAppFriends(UsersCall callback) override;
+    void getAllFriends(UsersCall callback) override;
+    void showInviteWindow() override;
+    void sendNoticeOnWall(const std::string& userId, const std::string& message, const WallPostImageType* image, int photoId = 0,
+                          OwnedCall<> onOK = {}, const std::string& imageKey = {}) override;
+    Ids sendRequest(const std::string& message, const Ids& ids, IdsCall onOk = {}, IdsCall onFail = {}, IdsCall onCancel = {}) override;
+
+protected:
+    void call(const std::string& method, const rt::Value& parameters, RestQueue::Done done) const override;
+    Question questionForProfiles(const std::string& ids) const override;
+    void readProfile(const rt::Value& profile, SocApiUser& user) const override;
 };
 
 } // namespace hollyfen

@@ -1,0 +1,166 @@
+#include "runtime/anim/Timers.h"
+#include "runtime/app/App.h"
+#include "runtime/data/Log.h"
+#include "runtime/device/Desktop.h"
+
+#include <algorithm>
+#include <csignal>
+#include <cstring>
+#include <fcntl.h>
+#include <filesystem>
+#include <spawn.h>
+#include <sstream>
+#include <sys/socket.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+extern char** environ;
+
+// Pages over the game, shown by a program of our own; tools/webview/main.cpp tells what the two say to each other.
+namespace rt::desktop {
+namespace {
+
+constexpr int channelOfProgram = 3; // its descriptor
+constexpr double listenEvery = 15;  // milliseconds
+
+std::string programPath() {
+    std::error_code ignored;
+    return std::filesystem::read_symlink("/proc/self/exe", ignored).replace_filename("hollyfen-web");
+}
+
+// One run of the program, which is one showing: cookies and history end with it.
+class Program : public Owner {
+public:
+    Program() {
+        int ends[2];
+        if (socketpair(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0, ends) != 0) return;
+        posix_spawn_file_actions_t files;
+        posix_spawn_file_actions_init(&files);
+        posix_spawn_file_actions_adddup2(&files, ends[1], channelOfProgram);
+        for (const int stream : {0, 1, 2}) posix_spawn_file_actions_addopen(&files, stream, "/dev/null", O_RDWR, 0);
+        std::string path = programPath();
+        char* const arguments[] = {path.data(), nullptr}; // anybody can read those: addresses go through the channel
+        if (const int error = posix_spawn(&process_, path.c_str(), &files, nullptr, arguments, environ)) {
+            log::error("Cannot start {}: {}", path, std::strerror(error));
+            process_ = 0;
+        }
+        posix_spawn_file_actions_destroy(&files);
+        close(ends[1]);
+        channel_ = ends[0];
+    }
+    ~Program() override {
+        if (channel_ >= 0) close(channel_);
+        if (process_ == 0) return;
+        kill(process_, SIGKILL); // it keeps nothing, and a page that hangs must not stay over the game
+        waitpid(process_, nullptr, 0);
+    }
+    Program(const Program&) = delete;
+
+    void say(std::string line) {
+        std::erase_if(line, [](char c) { return c == '\n' || c == '\r'; });
+        unsent_ += line + '\n';
+        flush();
+    }
+
+    // The next whole line, if one has come.
+    std::optional<std::string> hear() {
+        flush();
+        char bytes[4096];
+        ssize_t got = 0;
+        while ((got = recv(channel_, bytes, sizeof bytes, MSG_DONTWAIT)) > 0) heard_.append(bytes, std::size_t(got));
+        ended_ = got == 0 || (errno != EAGAIN && errno != EINTR);
+        const std::size_t end = heard_.find('\n');
+        if (end == heard_.npos) return {};
+        const std::string line = heard_.substr(0, end);
+        heard_.erase(0, end + 1);
+        return line;
+    }
+    bool ended() const { return ended_; }
+
+private:
+    void flush() {
+        const ssize_t sent = unsent_.empty() ? 0 : send(channel_, unsent_.data(), unsent_.size(), MSG_DONTWAIT | MSG_NOSIGNAL);
+        if (sent > 0) unsent_.erase(0, std::size_t(sent));
+    }
+
+    pid_t process_ = 0;
+    int channel_ = -1;
+    std::string unsent_, heard_;
+    bool ended_ = false;
+};
+
+class OwnView : public devices::WebView {
+public:
+    bool supported() const override { return true; }
+    void show(int x, int y, int width, int height) override {
+        if (!program_) {
+            program_ = std::make_unique<Program>();
+            timers().every(listenEvery, program_.get(), [this] { listen(); });
+        }
+        say(fmt::format("place {} {} {} {} {}", systemWindow(), x, y, width, height));
+    }
+    void hide() override {
+        program_.reset();
+        location_.clear();
+        canGoBack_ = false;
+    }
+    void load(const std::string& url) override { say("load " + url); }
+    void stop() override { say("stop"); }
+    void back() override { say("back"); }
+    bool canGoBack() const override { return canGoBack_; }
+    std::string location() const override { return location_; }
+
+private:
+    void say(const std::string& line) {
+        if (program_) program_->say(line);
+    }
+
+    void listen() {
+        const OwnerRef showing = program_->ref(); // every listener may end it
+        for (std::optional<std::string> line; showing && (line = program_->hear());) obey(*line);
+        if (!showing || !program_->ended()) return;
+        hide();
+        dispatch(ERROR, "The program of the web view has ended");
+        app().key("back"); // nothing is left to look at
+    }
+
+    void obey(const std::string& line) {
+        std::istringstream words(line);
+        std::string what, rest;
+        int number = 0;
+        words >> what >> number >> std::ws;
+        std::getline(words, rest);
+        if (what == "ask") {
+            const OwnerRef showing = program_->ref();
+            Event changing(LOCATION_CHANGING, rest);
+            dispatch(changing);
+            if (showing) say(fmt::format("{} {}", changing.stopped() ? "refuse" : "allow", number));
+        }
+        if (what == "at") {
+            canGoBack_ = number != 0;
+            dispatch(LOCATION_CHANGE, location_ = rest);
+        }
+        if (what == "done") dispatch(COMPLETE);
+        if (what == "error") dispatch(ERROR, rest);
+        if (what == "focus") dispatch(number != 0 ? FOCUS_IN : FOCUS_OUT);
+        if (what == "leave") app().key("back");
+    }
+
+    std::unique_ptr<Program> program_;
+    std::string location_;
+    bool canGoBack_ = false;
+};
+
+bool isSet(const char* variable) {
+    const char* const value = std::getenv(variable);
+    return value && *value;
+}
+
+} // namespace
+
+std::shared_ptr<devices::WebView> ownWebView() {
+    const bool possible = access(programPath().c_str(), X_OK) == 0 && (isSet("DISPLAY") || isSet("WAYLAND_DISPLAY"));
+    return possible ? std::make_shared<OwnView>() : nullptr;
+}
+
+} // namespace rt::desktop

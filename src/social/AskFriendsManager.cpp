@@ -1,0 +1,46 @@
+#include "social/AskFriendsManager.h"
+
+#include "base/SharedManager.h"
+#include "runtime/anim/Time.h"
+
+#include <chrono>
+
+namespace hollyfen {
+namespace {
+
+using rt::Value;
+
+constexpr int highestLevel = 10'000; // a level record from a file may bear any number
+
+// The stored one itself, by level number.
+Value askList() {
+    Value cookies = SharedManager::getStoreData(SharedManager::KEY_COOKIES);
+    if (!cookies["askFriendList"].isList()) cookies.set("askFriendList", Value::list());
+    return cookies["askFriendList"];
+}
+
+int dayOfMonth() {
+    using namespace std::chrono;
+    const sys_seconds now{seconds(std::int64_t(rt::wallClock()) + rt::timeZoneMinutes() * 60)};
+    return int(unsigned(year_month_day(floor<days>(now)).day()));
+}
+
+} // namespace
+
+void AskFriendsManager::init() {
+    today_ = dayOfMonth();
+    Value list = askList();
+    for (Value& record : list.items())
+        if (record.isRecord() && record["day"].integer() != today_) record.set("canAsk", true);
+}
+
+bool AskFriendsManager::canAskFriendOnLevel(int level) { return askList()[std::size_t(level)]["canAsk"].boolean(true); }
+
+void AskFriendsManager::note(int level, bool canAsk) {
+    if (level < 0 || level > highestLevel) return;
+    Value list = askList();
+    if (list.size() <= std::size_t(level)) list.items().resize(std::size_t(level) + 1, nullptr);
+    list.items()[std::size_t(level)] = Value::record({{"day", today_}, {"canAsk", canAsk}});
+}
+
+} // namespace hollyfen

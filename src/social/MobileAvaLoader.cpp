@@ -1,0 +1,35 @@
+#include "social/MobileAvaLoader.h"
+
+#include "assets/Root3dAsset.h"
+#include "server/Connection.h"
+#include "server/IpManager.h"
+#include "server/MobileNetworkingManager.h"
+#include "server/NetworkChecker.h"
+#include "social/PellSocApi.h"
+#include "toolkit/ImageLoaderA.h"
+#include "level/Textures.h"
+
+namespace hollyfen {
+namespace {
+
+int lastDownload = 0;
+
+rt::TexturePtr defaultAvatar() { return textureOf(Root3dAsset::ATLAS_ICONS, "defaultAvatar"); }
+
+} // namespace
+
+void MobileAvaLoader::loadAva(rt::Owner* owner, const Loaded& callback) {
+    if (MobileNetworkingManager::currLocSaveSign != SignType::UID) return callback(defaultAvatar());
+    const std::string photo = PellSocApi::socApiUser() ? PellSocApi::socApiUser()->photo : "";
+    if (photo.empty() || !NetworkChecker::getInstance().networkAvailable(false)) return loadFromSO(callback);
+    if (photo.find("stub_50x50.gif") != photo.npos) return callback(defaultAvatar()); // what a network gives those without one
+    ImageLoaderA::addLoading(IpManager::imgProxy(photo), callback,
+                             [asker = rt::refOf(owner), download = ++lastDownload] { return asker && download == lastDownload; });
+}
+
+void MobileAvaLoader::loadFromSO(const Loaded& callback) {
+    if (const auto photo = Connection::getPhoto()) return callback(std::move(*photo));
+    callback(defaultAvatar());
+}
+
+} // namespace hollyfen

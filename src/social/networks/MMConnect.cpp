@@ -1,0 +1,61 @@
+#include "social/networks/MMConnect.h"
+
+#include "base/log/Log.h"
+#include "runtime/data/Digest.h"
+#include "runtime/net/Address.h"
+#include "server/Connection.h"
+#include "social/PellSocApi.h"
+#include "social/networks/WebLogin.h"
+
+namespace hollyfen {
+namespace {
+
+using rt::Value;
+
+std::string setting(std::string_view name) { return PellSocApi::settingsOf(PellSocApi::MMMOBILE)[name].text(); }
+
+} // namespace
+
+void MMConnect::connect(std::function<void(bool)> onDone) {
+    RestQueue::instance().dropAll();
+    const std::string pages = setting("connect") + "/oauth/", redirect = pages + "success.html";
+    const Value query = Value::record({{"client_id", setting("id")},
+                                       {"response_type", "token"},
+                                       {"display", "mobile"},
+                                       {"scope", "messages,guestbook,stream"},
+                                       {"redirect_uri", redirect}});
+    WebLogin{.page = rt::withQuery(pages + "authorize", query),
+             .guard = pages,
+             .redirect = redirect,
+             .onRedirect = exchangeToken,
+             .onOutcome = std::move(onDone)}
+        .start();
+}
+
+void MMConnect::exchangeToken(const Value& variables, const std::function<void(bool)>& finish) {
+    access_token = variables["access_token"].text();
+    uid = variables["x_mailru_vid"].text();
+    if (variables.has("error") || access_token.empty() || uid.empty()) return finish(false);
+    RestQueue::instance().add([] { return rt::withQuery(Connection::MM_CONNECT_URL, Value::record({{"access_token", access_token}})); },
+                              [finish](const RestAnswer& answer) {
+                                  auth_key = answer.kind == RestAnswer::Good ? answer.value["auth_key"].text() : "";
+                                  finish(!auth_key.empty());
+                              });
+}
+
+void MMConnect::api(const std::string& method, const Value& parameters, RestQueue::Done done) {
+    const auto address = [method, query = parameters.copy()]() mutable {
+        query.set("app_id", setting("id"));
+        query.set("method", method);
+        query.set("session_key", access_token);
+        query.set("sig", rt::md5(uid + SocApiNetwork::signedText(query) + setting("private_key")));
+        return rt::withQuery(setting("api") + "/platform/api", query);
+    };
+    RestQueue::instance().add(address, [method, done](const RestAnswer& answer) {
+        if (answer.kind == RestAnswer::Broken) Log::e("MMConnect::onComplete error", answer.error());
+        if (answer.kind == RestAnswer::Good) Log::i("[MMConnect] answer ::", method, answer.value.size());
+        done(answer);
+    });
+}
+
+} // namespace hollyfen

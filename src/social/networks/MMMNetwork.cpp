@@ -1,0 +1,78 @@
+#include "social/networks/MMMNetwork.h"
+
+#include "analytics/KontagentApiWrapperMobile.h"
+#include "base/lang/LangManager.h"
+#include "base/log/Log.h"
+#include "runtime/net/Address.h"
+#include "runtime/net/Http.h"
+#include "server/Connection.h"
+#include "social/PellSocApi.h"
+#include "social/networks/MMConnect.h"
+#include "toolkit/WebBrowser.h"
+
+#include <cmath>
+
+namespace hollyfen {
+namespace {
+
+using rt::Value;
+
+constexpr std::size_t mostFriends = 50; // of all; those who play are not limited
+
+std::string setting(std::string_view name) { return PellSocApi::settingsOf(PellSocApi::MMMOBILE)[name].text(); }
+
+} // namespace
+
+std::string MMMNetwork::getUserNetworkId() const { return MMConnect::uid; }
+std::string MMMNetwork::loginData() const { return tokenFor(Connection::SOCIAL_BACKEND_MM, MMConnect::access_token); }
+
+void MMMNetwork::call(const std::string& method, const Value& parameters, RestQueue::Done done) const {
+    MMConnect::api(method, parameters, std::move(done));
+}
+
+void MMMNetwork::getAppFriends(UsersCall callback) { getFriends({"friends.getAppUsers", Value::record()}, unlimited, std::move(callback)); }
+void MMMNetwork::getAllFriends(UsersCall callback) { getFriends({"friends.get", Value::record()}, mostFriends, std::move(callback)); }
+
+WebNetwork::Question MMMNetwork::questionForProfiles(const std::string& ids) const {
+    return {"users.getInfo", Value::record({{"uids", ids}})};
+}
+
+void MMMNetwork::readProfile(const Value& profile, SocApiUser& user) const {
+    user.photo = profile["pic_50"].text();
+    user.sex = profile["sex"].integer(1) == 0 ? SocApiUser::MALE : SocApiUser::FEMALE;
+    user.bdate = profile["birthday"].text();
+}
+
+void MMMNetwork::showInviteWindow() { Log::i("invite..."); }
+
+void MMMNetwork::sendNoticeOnWall(const std::string& userId, const std::string& message, const WallPostImageType* image, int,
+                                  OwnedCall<> onOK, const std::string&) {
+    const std::string page = setting("connect") + "/share";
+    const Value query = Value::record({{"url", Connection::STORE_LINK},
+                                       {"title", LangManager::getText("game_name")},
+                                       {"description", message},
+                                       {"imageurl", pictureAddress({}, image, ".jpg")}});
+    const auto onLocation = [page, onOK](const std::string& url) {
+        const rt::Address address(url);
+        if (!address.liesAt(rt::Address(page)) || !address.query.starts_with("success")) return;
+        WebBrowser::close(false);
+        onOK();
+    };
+    WebBrowser::show(rt::withQuery(page, query), {.onLocation = onLocation});
+    trackPost(trackingTag(message, userId));
+}
+
+SocApiNetwork::Ids MMMNetwork::sendRequest(const std::string& message, const Ids& ids, IdsCall onOk, IdsCall onFail, IdsCall) {
+    if (ids.empty()) return ids;
+    const std::string text = message + " " + setting("site") + "/apps/" + rt::urlEncode(getUserNetworkId());
+    call("messages.post", Value::record({{"uid", ids.front()}, {"message", text}}),
+         [onOk, onFail, ids](const RestAnswer& answer) { (answer.kind == RestAnswer::Good ? onOk : onFail)({ids.front()}); });
+    return ids;
+}
+
+void MMMNetwork::onOrderPaid(double price, const std::string& productId) {
+    KontagentApiWrapperMobile::instance().api.trackRevenue(PellSocApi::KT_network_user_id(), int(std::ceil(price)) * 100,
+                                                           Value::record({{"type", "direct"}, {"subtype1", productId}}));
+}
+
+} // namespace hollyfen

@@ -1,0 +1,66 @@
+#include "social/networks/OKMNetwork.h"
+
+#include "base/lang/LangManager.h"
+#include "base/log/Log.h"
+#include "server/Connection.h"
+#include "social/WallPostImageType.h"
+#include "social/networks/OKConnect.h"
+
+#include <cmath>
+
+namespace hollyfen {
+
+using rt::Value;
+
+constexpr std::size_t mostFriends = 90; // of each kind
+
+std::string OKMNetwork::getUserNetworkId() const { return OKConnect::uid; }
+std::string OKMNetwork::loginData() const { return tokenFor(Connection::SOCIAL_BACKEND_OK, OKConnect::access_token); }
+
+void OKMNetwork::call(const std::string& method, const Value& parameters, RestQueue::Done done) const {
+    OKConnect::api(method, parameters, std::move(done));
+}
+
+void OKMNetwork::getAppFriends(UsersCall callback) {
+    getFriends({"friends.getAppUsers", Value::record(), "uids"}, mostFriends, std::move(callback));
+}
+
+void OKMNetwork::getAllFriends(UsersCall callback) { getFriends({"friends.get", Value::record()}, mostFriends, std::move(callback)); }
+
+WebNetwork::Question OKMNetwork::questionForProfiles(const std::string& ids) const {
+    return {"users.getInfo", Value::record({{"uids", ids}, {"fields", "first_name,last_name,name,pic_1,gender,birthday"}})};
+}
+
+void OKMNetwork::readProfile(const Value& profile, SocApiUser& user) const {
+    user.photo = profile["pic_1"].text();
+    user.sex = profile["gender"].text() == "female" ? SocApiUser::FEMALE : SocApiUser::MALE;
+    user.bdate = profile["birthday"].text();
+}
+
+void OKMNetwork::showInviteWindow() {
+    trackInvitation();
+    sendNoticeOnWall(getUserNetworkId(), LangManager::getText("trythisapp"), &WallPostImageType::DAILY);
+}
+
+void OKMNetwork::sendNoticeOnWall(const std::string& userId, const std::string& message, const WallPostImageType*, int,
+                                  OwnedCall<> onOK, const std::string&) {
+    const std::string comment = message + " " + Connection::STORE_LINK;
+    // Another link each time, or OK would take the post for one that it has.
+    const std::string link = fmt::format("{}?v={}", Connection::OK_MOBILE_SHARE_URL, std::floor(rt::wallClock() * 1000) / 3600);
+    call("share.addLink", Value::record({{"linkUrl", link}, {"comment", comment}}), [onOK](const RestAnswer& answer) {
+        if (answer.kind == RestAnswer::Good) onOK();
+    });
+    trackPost(trackingTag(comment, userId));
+}
+
+SocApiNetwork::Ids OKMNetwork::sendRequest(const std::string& message, const Ids& ids, IdsCall onOk, IdsCall, IdsCall) {
+    if (ids.empty()) return ids;
+    call("messages.send", Value::record({{"friend_uid", ids.front()}, {"text", message}}), [onOk, ids](const RestAnswer& answer) {
+        if (answer.kind == RestAnswer::Good) onOk({ids.front()});
+    });
+    return ids;
+}
+
+void OKMNetwork::onOrderFailed(const std::string& error) { Log::w("OKM: Order fail", error); }
+
+} // namespace hollyfen

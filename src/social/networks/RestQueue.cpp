@@ -1,0 +1,78 @@
+#include "social/networks/RestQueue.h"
+
+#include "base/log/Log.h"
+#include "runtime/anim/Timers.h"
+#include "runtime/data/Guard.h"
+#include "runtime/data/Json.h"
+#include "runtime/net/Address.h"
+#include "runtime/net/Http.h"
+
+namespace hollyfen {
+namespace {
+
+using rt::Value;
+
+constexpr double patience = 15'000; // milliseconds without a byte
+
+RestAnswer failure(RestAnswer::Kind kind, const std::string& why) {
+    return {kind, Value::record({{"error", Value::record({{"error_msg", why}})}})};
+}
+
+RestAnswer answerOf(const rt::HttpResult& result) {
+    if (const auto value = rt::json::parse(result.body)) return {result.ok ? RestAnswer::Good : RestAnswer::Refused, *value};
+    return result.ok ? failure(RestAnswer::Broken, "the answer is no JSON") : failure(RestAnswer::Lost, result.error);
+}
+
+} // namespace
+
+std::string RestAnswer::error() const {
+    const Value told = value["error"].isRecord() ? value["error"] : value;
+    return told["error_code"].text("-") + " " + told["error_msg"].text("an answer of another form");
+}
+
+RestQueue& RestQueue::instance() {
+    static RestQueue queue;
+    return queue;
+}
+
+void RestQueue::add(std::function<std::string()> address, Done done) {
+    calls_.push_back({std::move(address), std::move(done)});
+    sendFirst();
+}
+
+void RestQueue::resume() {
+    held_ = false;
+    sendFirst();
+}
+
+void RestQueue::dropAll() {
+    rt::http().cancel(request_);
+    rt::timers().cancel(refusal_);
+    while (!calls_.empty()) {
+        hold(); // what the callers ask for next goes the same way
+        answerFirst(failure(RestAnswer::Lost, "a login has begun"));
+    }
+    resume();
+}
+
+void RestQueue::sendFirst() {
+    if (held_ || calls_.empty() || request_ != 0 || refusal_ != 0) return;
+    const std::string url = calls_.front().address();
+    if (!rt::Address(url).keepsSecrets()) {
+        refusal_ = rt::timers().after(0, this, [this] { answerFirst(failure(RestAnswer::Lost, "the address is not https")); });
+        return;
+    }
+    request_ = rt::http().send({.url = url, .idleTimeout = patience}, this,
+                               [this](const rt::HttpResult& result) { answerFirst(answerOf(result)); });
+}
+
+void RestQueue::answerFirst(const RestAnswer& answer) {
+    const Done done = std::move(calls_.front().done);
+    calls_.pop_front();
+    request_ = refusal_ = 0;
+    if (answer.kind != RestAnswer::Good) Log::w("[RestQueue] a call has failed ::", answer.error());
+    rt::guarded("answer of the social network", [&] { done(answer); });
+    sendFirst();
+}
+
+} // namespace hollyfen

@@ -1,0 +1,64 @@
+#include "social/networks/VKMNetwork.h"
+
+#include "base/lang/LangManager.h"
+#include "runtime/net/Address.h"
+#include "server/Connection.h"
+#include "social/PellSocApi.h"
+#include "social/WallPostImageType.h"
+#include "social/networks/VKConnect.h"
+#include "toolkit/WebBrowser.h"
+
+namespace hollyfen {
+
+using rt::Value;
+
+constexpr int mostFriends = 50; // of all; those who play are not limited
+
+std::string VKMNetwork::getUserNetworkId() const { return VKConnect::uid; }
+
+void VKMNetwork::call(const std::string& method, const Value& parameters, RestQueue::Done done) const {
+    VKConnect::api(method, parameters, std::move(done));
+}
+
+void VKMNetwork::getAppFriends(UsersCall callback) {
+    getFriends({"friends.getAppUsers", Value::record(), "response"}, unlimited, std::move(callback));
+}
+
+void VKMNetwork::getAllFriends(UsersCall callback) {
+    getFriends({"friends.get", Value::record({{"count", mostFriends}}), "response"}, mostFriends, std::move(callback));
+}
+
+WebNetwork::Question VKMNetwork::questionForProfiles(const std::string& ids) const {
+    return {"users.get", Value::record({{"uids", ids}, {"fields", "uid,first_name,last_name,photo_medium,photo_200,sex,bdate,online"}}),
+            "response"};
+}
+
+void VKMNetwork::readProfile(const Value& profile, SocApiUser& user) const {
+    user.photo = profile["photo_medium"].text();
+    user.setPhoto200(profile["photo_200"].text());
+    user.sex = profile["sex"].boolean() ? profile["sex"].text() : "";
+    user.bdate = profile["bdate"].text();
+    user.online = profile["online"].boolean();
+}
+
+void VKMNetwork::showInviteWindow() { trackInvitation(); }
+
+void VKMNetwork::sendNoticeOnWall(const std::string& userId, const std::string& message, const WallPostImageType* image, int,
+                                  OwnedCall<>, const std::string&) {
+    const std::string page = PellSocApi::settingsOf(PellSocApi::VKMOBILE)["site"].text() + "/share.php";
+    const Value query = Value::record({{"noparse", "true"},
+                                       {"_fm", "1"},
+                                       {"url", Connection::STORE_LINK},
+                                       {"title", LangManager::getText("game_name")},
+                                       {"description", message},
+                                       {"image", pictureAddress({}, image, ".jpg")}});
+    WebBrowser::show(rt::withQuery(page, query), {.guard = page});
+    trackPost(trackingTag(message, userId.empty() ? getUserNetworkId() : userId));
+}
+
+SocApiNetwork::Ids VKMNetwork::sendRequest(const std::string& message, const Ids& ids, IdsCall, IdsCall, IdsCall) {
+    sendNoticeOnWall(joined(ids), message, &WallPostImageType::STEEPER_FRIEND);
+    return ids;
+}
+
+} // namespace hollyfen

@@ -1,0 +1,81 @@
+#include "social/networks/WebLogin.h"
+
+#include "base/SharedManager.h"
+#include "base/lang/LangManager.h"
+#include "base/log/Log.h"
+#include "runtime/net/Address.h"
+#include "runtime/store/Stores.h"
+#include "toolkit/WebBrowser.h"
+#include "toolkit/windows/NotificationToaster.h"
+
+namespace hollyfen {
+namespace {
+
+constexpr const char* secretNames[] = {"access_token", "refresh_token"};
+
+class Attempt : public std::enable_shared_from_this<Attempt> {
+public:
+    explicit Attempt(WebLogin login) : login_(std::move(login)) {}
+
+    void onLocation(const std::string& url) {
+        if (redirected_) return;
+        const rt::Address address(url);
+        if (address.liesAt(rt::Address(login_.redirect)) && (login_.inFragment || address.query.starts_with("access_token"))) {
+            redirected_ = true;
+            login_.onRedirect(rt::variablesOf(address.query + "&" + (login_.inFragment ? address.fragment : "")),
+                              [self = shared_from_this()](bool success) { self->finish(success); });
+        } else if (url.find("error") != url.npos) {
+            finish(false);
+        }
+    }
+
+    void onClosed() {
+        if (!std::exchange(ended_, true) && login_.onAbandoned) login_.onAbandoned();
+    }
+
+private:
+    void finish(bool success) {
+        if (std::exchange(ended_, true)) return;
+        WebBrowser::close(false);
+        login_.onOutcome(success);
+    }
+
+    const WebLogin login_;
+    bool redirected_ = false, ended_ = false;
+};
+
+} // namespace
+
+void WebLogin::start() const {
+    const bool isSafe = rt::Address(page).keepsSecrets() && rt::Address(redirect).keepsSecrets();
+    if (!isSafe || !WebBrowser::canWatchPages()) {
+        Log::e("[WebLogin]", isSafe ? "This device has no web view" : "The settings name no https addresses for this login");
+        NotificationToaster::getInstance().show(LangManager::getText("login_not_possible"), NotificationToaster::CROSS_MARK, true);
+        return onOutcome(false);
+    }
+    const auto attempt = std::make_shared<Attempt>(*this);
+    WebBrowser::show(page, {.guard = guard,
+                            .onLocation = [attempt](const std::string& url) { attempt->onLocation(url); },
+                            .onClosed = [attempt] { attempt->onClosed(); }});
+}
+
+std::string WebLogin::secret(const std::string& network, const char* name) {
+    rt::Value store = SharedManager::getStoreData(storeOf(network));
+    if (store.has(name)) { // in the clear, where it does not belong
+        keepSecret(network, name, store[std::string_view(name)].text());
+        store.remove(name);
+        SharedManager::flushData();
+    }
+    return rt::secrets().get(storeOf(network) + "/" + name);
+}
+
+void WebLogin::keepSecret(const std::string& network, const char* name, const std::string& value) {
+    rt::secrets().set(storeOf(network) + "/" + name, value);
+}
+
+void WebLogin::forget(const std::string& network) {
+    SharedManager::clear(storeOf(network));
+    for (const char* name : secretNames) keepSecret(network, name, {});
+}
+
+} // namespace hollyfen

@@ -1,0 +1,48 @@
+#include "social/networks/WebNetwork.h"
+
+#include "base/log/Log.h"
+#include "runtime/net/Address.h"
+
+namespace hollyfen {
+
+using rt::Value;
+
+void WebNetwork::askForList(const Question& question, std::function<void(const Value&)> answered) {
+    call(question.method, question.parameters, [question, answered, adapter = ref()](const RestAnswer& answer) {
+        const Value list = question.member ? answer.value[std::string_view(question.member)] : answer.value;
+        const bool isGood = answer.kind == RestAnswer::Good && list.isList();
+        if (!isGood) Log::w("[WebNetwork]", question.method, ":: error", answer.error());
+        if (adapter) answered(isGood ? list : Value::list());
+    });
+}
+
+void WebNetwork::getFriends(const Question& question, std::size_t most, UsersCall callback) {
+    askForList(question, [this, most, callback](const Value& list) {
+        Ids ids;
+        for (const Value& id : list.items())
+            if (ids.size() < most && !id.text().empty()) ids.push_back(id.text());
+        getProfiles(ids, callback);
+    });
+}
+
+void WebNetwork::getProfiles(const Ids& ids, UsersCall callback) {
+    if (ids.empty()) return callback({});
+    askForList(questionForProfiles(joined(ids)), [this, callback](const Value& list) {
+        SocApiUsers users;
+        for (const Value& profile : list.items()) {
+            if (profile["uid"].text().empty()) continue;
+            SocApiUser& user = *users.emplace_back(std::make_shared<SocApiUser>());
+            user.network_id = profile["uid"].text();
+            user.first_name = profile["first_name"].text();
+            user.last_name = profile["last_name"].text();
+            readProfile(profile, user);
+        }
+        callback(users);
+    });
+}
+
+std::string WebNetwork::tokenFor(const std::string& server, const std::string& token) {
+    return rt::Address(server).keepsSecrets() ? token : std::string();
+}
+
+} // namespace hollyfen

@@ -1,0 +1,397 @@
+#include "play/WorldTest.h"
+
+#include "base/SharedManager.h"
+#include "base/log/Log.h"
+#include "runtime/data/Json.h"
+#include "runtime/device/Desktop.h"
+#include "runtime/store/Stores.h"
+#include "social/FriendsManager.h"
+#include "social/PellSocApi.h"
+#include "social/WallPostImageType.h"
+#include "social/networks/FBMNetwork.h"
+#include "social/networks/MMConnect.h"
+#include "social/networks/OKConnect.h"
+#include "social/networks/VKConnect.h"
+#include "social/networks/WebLogin.h"
+#include "toolkit/WebBrowser.h"
+#include "world/Modules.h"
+
+#include <csignal>
+#include <ranges>
+#include <sys/prctl.h>
+#include <sys/wait.h>
+
+using namespace hollyfen;
+using rt::Value;
+using Ids = SocApiNetwork::Ids;
+
+namespace {
+
+// The adapters and their logins by themselves, in a game that a guest has started.
+struct Networks : WorldTest {
+    rt::Owner listener;
+    std::string outcomes; // of the logins
+    int ready = 0;        // how often the friends chain has ended
+
+    void SetUp() override {
+        WorldTest::SetUp();
+        if (IsSkipped()) return;
+        startAsGuest();
+        PellSocApi::GLOBAL_DISPATCHER().on(NetworkEvent::INIT_OK, &listener, [this] { ++ready; });
+        world.forgetRequests();
+    }
+    void beginLogin(const std::string& network) {
+        if (network == "fbm") return world::openFacebookSession(world);
+        const auto connect = network == "vkm" ? VKConnect::connect : network == "okm" ? OKConnect::connect : MMConnect::connect;
+        connect([this](bool success) { outcomes += success ? "+" : "-"; });
+    }
+    void logIn(const std::string& network) {
+        beginLogin(network);
+        driver.run(1);
+    }
+    void loadFriends(const std::string& network) {
+        PellSocApi::init(Value::record({{"network", network}}));
+        driver.run(1);
+    }
+    void enter(const world::Player& who) {
+        world::join(world, who);
+        logIn(who.network);
+        loadFriends(who.network);
+    }
+    static std::string peerOf(const std::string& network) { return network.substr(0, 2); }
+    static FriendsManager& friends() { return FriendsManager::instance(); }
+    Value& view() { return driver.devices.web->answers; }
+    static void expectNoSecretIsKeptInTheClear() {
+        Log::writeBufferToFile();
+        EXPECT_EQ(rt::storage().read("log.txt")->find("secret-"), std::string::npos);
+        for (const std::string& name : rt::stores().names())
+            EXPECT_EQ(rt::json::write(rt::stores().open(name)).find("secret-"), std::string::npos) << name;
+    }
+    Value lastCall(const std::string& function) {
+        for (const auto& [name, arguments] : driver.devices.social->calls | std::views::reverse)
+            if (name == function) return arguments;
+        return {};
+    }
+};
+
+// A display of its own, for the real web view.
+class VirtualScreen {
+public:
+    VirtualScreen() {
+        int ends[2];
+        if (pipe(ends) != 0) return;
+        const std::string descriptor = std::to_string(ends[1]);
+        if ((server_ = fork()) == 0) {
+            prctl(PR_SET_PDEATHSIG, SIGTERM);
+            execlp("Xvfb", "Xvfb", "-displayfd", descriptor.c_str(), "-nolisten", "tcp", nullptr);
+            _exit(1);
+        }
+        close(ends[1]);
+        std::string number;
+        for (char next; read(ends[0], &next, 1) == 1 && next != '\n';) number += next;
+        close(ends[0]);
+        unsetenv("WAYLAND_DISPLAY");
+        setenv("DISPLAY", number.empty() ? "" : (":" + number).c_str(), 1);
+    }
+    ~VirtualScreen() {
+        if (server_ > 0 && kill(server_, SIGTERM) == 0) waitpid(server_, nullptr, 0);
+    }
+
+private:
+    pid_t server_ = 0;
+};
+
+} // namespace
+
+TEST_F(Networks, EachSpeaksItsOwnProtocolAndKeepsItsLimits) {
+    struct Case {
+        const char *network, *requests, *queryOfLogin;
+        std::size_t playing, all;
+        const char *birthday, *loginData;
+    };
+    const Case cases[] = {
+        {"fbm", "apprequests me friends invitable_friends", "", 300, 310, "05/13/1975", "FB"},
+        {"vkm", "authorize grant users.get friends.getAppUsers users.get friends.get users.get",
+         "client_id scope response_type display v revoke redirect_uri", 320, 320, "13.5.1975", ""},
+        {"okm", "authorize connect.php users.getInfo friends.getAppUsers users.getInfo friends.get users.getInfo",
+         "client_id scope response_type layout v redirect_uri", 90, 90, "1975-05-13", "secret-okm-2"},
+        {"mmm", "authorize grant mmAuth.php users.getInfo friends.getAppUsers users.getInfo friends.get users.getInfo",
+         "client_id response_type display scope redirect_uri", 320, 320, "13.05.1975", "secret-mmm-4"},
+    };
+    for (const Case& each : cases) {
+        SCOPED_TRACE(each.network);
+        world.forgetRequests();
+        enter({.network = each.network, .id = "700040", .friends = 320, .invitable = 10});
+        EXPECT_EQ(world.heard(peerOf(each.network)), each.requests);
+        EXPECT_EQ(world.last("authorize").query.names(), each.queryOfLogin);
+        EXPECT_EQ(PellSocApi::network_user_id(), "700040");
+        EXPECT_EQ(PellSocApi::loginData(), each.loginData);
+        EXPECT_EQ(friends().me->bdate, each.birthday);
+        EXPECT_FALSE(friends().me->isMale());
+        EXPECT_EQ(friends().appFriends().size(), each.playing);
+        EXPECT_EQ(friends().allFriends().size(), each.all);
+        const SocApiUser& first = *friends().appFriends().at(0);
+        EXPECT_EQ(first.network_id + " " + first.nameSurname() + " " + first.sex, "100001 Tom Miller 2");
+        EXPECT_TRUE(first.photo.starts_with(world.url("/pictures/faces/100001")));
+        EXPECT_FALSE(WebBrowser::onScreen);
+    }
+    EXPECT_EQ(outcomes, "+++");
+    EXPECT_EQ(ready, 4);
+    EXPECT_EQ(world::split(world.last("users.getInfo").query["uids"]).size(), 50u);
+    expectNoSecretIsKeptInTheClear();
+}
+
+TEST_F(Networks, TheFriendsChainEndsWhicheverStepFails) {
+    const std::pair<std::string, std::vector<std::string>> steps[] = {
+        {"fbm", {"apprequests", "me", "friends", "invitable_friends"}},
+        {"vkm", {"users.get", "friends.getAppUsers", "friends.get"}},
+        {"okm", {"users.getInfo", "friends.getAppUsers", "friends.get"}},
+        {"mmm", {"users.getInfo", "friends.getAppUsers", "friends.get"}},
+    };
+    const world::Response faults[] = {{R"({"response": [{"ui)"}, {"", 502}, {R"({"error": {"error_code": 1}})"}, {"[null, 7, {}]"}};
+    for (const auto& [network, names] : steps) {
+        enter({.network = network});
+        // From the first, second or third request of a name on: profiles are asked for three times.
+        for (const std::string& name : names)
+            for (const world::Response& fault : faults)
+                for (int good = 0; good < (name.starts_with("users") ? 3 : 1); ++good) {
+                    const auto left = std::make_shared<int>(good);
+                    world.script(name, [=, wrapped = network == "vkm"](const world::Request&) {
+                        const Value profiles = world::parsed(R"([{"uid": 100001}])");
+                        if ((*left)-- <= 0) return fault;
+                        return world::Response::json(wrapped ? Value::record({{"response", profiles}}) : profiles);
+                    });
+                    ready = 0;
+                    loadFriends(network);
+                    EXPECT_EQ(ready, 1) << network << " " << name << " " << fault.body;
+                    world.script(name);
+                }
+        for (const auto kind : {world::Condition::Down, world::Condition::Cut}) {
+            ready = 0;
+            world.set({kind}, peerOf(network));
+            loadFriends(network);
+            EXPECT_EQ(ready, 1) << network;
+            EXPECT_TRUE(friends().allFriends().empty());
+        }
+        world.set({});
+        driver.setNetwork(rt::Network::Off);
+        loadFriends(network);
+        EXPECT_EQ(ready, 2) << network;
+        driver.setNetwork(rt::Network::Loopback);
+        driver.run(6);
+    }
+    driver.devices.social->answers.set("graphRequest", "silent");
+    ready = 0;
+    loadFriends("fbm");
+    driver.run(120);
+    EXPECT_EQ(ready, 1) << "a module that never answers";
+    expectNoSecretIsKeptInTheClear();
+}
+
+TEST_F(Networks, ALoginHasOneOutcomeAndAClosedOneNone) {
+    for (const std::string network : {"vkm", "okm", "mmm"}) {
+        SCOPED_TRACE(network);
+        outcomes.clear();
+        view().set("authorize", "silent");
+        logIn(network);
+        driver.press("web_close");
+        view().set("authorize", "cancel");
+        logIn(network);
+        EXPECT_EQ(outcomes, "-") << "the abandoned login hears nothing of the next";
+        view().set("authorize", "ok");
+        driver.devices.web->present = false;
+        logIn(network);
+        EXPECT_NE(driver.texts().find("Logging in is not possible"), std::string::npos);
+        driver.devices.web->present = true;
+        logIn(network);
+        EXPECT_EQ(outcomes, "--+");
+        EXPECT_FALSE(WebBrowser::onScreen);
+    }
+}
+
+TEST_F(Networks, OnlyTheRealRedirectEndsALoginAndItsVariablesDecide) {
+    struct Case {
+        const char* network;
+        std::string address;
+        const char* outcome;
+    };
+    const std::string vk = world.url("/vk/oauth/blank.html"), mail = world.url("/mm/connect/oauth/success.html");
+    const std::string ok = world.url("/ok/connect.php");
+    view().set("authorize", "silent");
+    for (const Case& each : {
+             Case{"vkm", "https://evil.example/?" + vk + "#access_token=a&user_id=1", ""},
+             {"vkm", vk + "#access_token=terror&user_id=1", "+"},
+             {"vkm", vk + "#user_id=1", "-"},
+             {"vkm", world.url("/vk/oauth/error"), "-"},
+             {"okm", "https://evil.example/ok/connect.php?access_token=a&uid=1", ""},
+             {"okm", ok + "?access_token=terror&uid=1", "+"},
+             {"mmm", mail + "#access_token=a&x_mailru_vid=1&error=late", "-"},
+             {"mmm", mail + "#access_token=unknown&x_mailru_vid=1", "-"},
+         }) {
+        outcomes.clear();
+        WebLogin::forget(each.network);
+        logIn(each.network);
+        driver.devices.web->go(each.address);
+        driver.run(1);
+        EXPECT_EQ(outcomes, each.outcome) << each.address;
+        EXPECT_EQ(WebBrowser::onScreen, outcomes.empty()) << each.address;
+    }
+    view().clear();
+    world.script("mmAuth.php", world::Response::page("<html>"));
+    logIn("mmm");
+    EXPECT_EQ(outcomes, "--");
+    EXPECT_FALSE(WebBrowser::onScreen);
+}
+
+TEST_F(Networks, AStoredTokenSparesThePageUntilVkRefusesIt) {
+    logIn("vkm");
+    world.forgetRequests();
+    world.set({world::Condition::Down}, "vk");
+    logIn("vkm");
+    world.set({});
+    logIn("vkm");
+    EXPECT_EQ(world.heard("vk"), "users.get users.get");
+    world.state("tokens")["secret-vkm-1"].set("revoked", true);
+    logIn("vkm");
+    EXPECT_EQ(world.heard("vk"), "users.get users.get users.get authorize grant");
+    EXPECT_EQ(outcomes, "+-++");
+    expectNoSecretIsKeptInTheClear();
+}
+
+TEST_F(Networks, OkRefreshesAnOldTokenOnceForAllWhoWait) {
+    enter({.network = "okm"});
+    std::string found;
+    const auto askTwice = [&](int secondsOld) {
+        const double obtained = SharedManager::getSetting("_okmconnect", "expires").number();
+        rt::setWallClock(obtained + secondsOld);
+        world.forgetRequests();
+        for (const char* id : {"100001", "100002"})
+            PellSocApi::getProfiles({id}, {&listener, [&](const SocApiUsers& users) { found += std::to_string(users.size()); }});
+        driver.run(1);
+    };
+    askTwice(1800);
+    EXPECT_EQ(world.heard("ok"), "users.getInfo users.getInfo");
+    askTwice(1801);
+    EXPECT_EQ(world.heard("ok"), "connect.php users.getInfo users.getInfo");
+    EXPECT_EQ(found, "1111");
+
+    world.script("connect.php", world::Response::page("One moment"));
+    rt::setWallClock(rt::wallClock() + 3600);
+    ready = 0;
+    loadFriends("okm");
+    ASSERT_EQ(ready, 0);
+    driver.press("web_close");
+    driver.run(1);
+    EXPECT_EQ(ready, 1) << "the player has closed the refresh";
+    EXPECT_FALSE(WebBrowser::onScreen);
+}
+
+TEST_F(Networks, OnlyWhatHasArrivedCountsAsSent) {
+    std::string told;
+    const auto note = [&](const char* what) {
+        return SocApiNetwork::IdsCall(&listener, [&told, what](const Ids& ids) { told += what + ids.at(0) + " "; });
+    };
+    const auto send = [&] {
+        told.clear();
+        PellSocApi::api->sendRequest("A & B", {"100002", "100003"}, note("sent "), note("failed "), note("canceled "));
+        driver.run(1);
+        PellSocApi::api->sendNoticeOnWall("", "Три #1 & more", &WallPostImageType::FRIEND_PASSED, 0, {&listener, [&] { told += "posted"; }});
+        driver.run(1);
+        WebBrowser::close();
+        return told;
+    };
+    enter({.network = "okm"});
+    EXPECT_EQ(send(), "sent 100002 posted");
+    EXPECT_EQ(world.last("messages.send").query["text"], "A & B");
+    EXPECT_EQ(world.last("share.addLink").query["comment"], "Три #1 & more " + world.url("/pages/store?id=hollyfen"));
+    world.set({world::Condition::Down}, "ok");
+    EXPECT_EQ(send(), "");
+
+    enter({.network = "mmm"});
+    EXPECT_EQ(send(), "sent 100002 posted");
+    EXPECT_EQ(world.last("messages.post").query["message"], "A & B " + world.url("/pages/apps/100000"));
+    EXPECT_EQ(world.last("share").query["description"], "Три #1 & more");
+    world.set({world::Condition::Down}, "mm");
+    EXPECT_EQ(send(), "failed 100002 ");
+
+    enter({.network = "vkm"});
+    view().set("share.php", "silent");
+    EXPECT_EQ(send(), "");
+    EXPECT_EQ(world.last("share.php").query.names(), "noparse _fm url title description image");
+    EXPECT_EQ(world.last("share.php").query["image"], world.url("/pictures/posts/beat_friend_score.jpg"));
+
+    enter({});
+    EXPECT_EQ(send(), "sent 100002 posted");
+    EXPECT_EQ(lastCall("showRequestDialog")[4].text(), "100002,100003");
+    EXPECT_EQ(lastCall("showFeedDialog")[5].text(), world.url("/pictures/posts/600/beat_friend_score.png"));
+    for (const char* dialog : {"showRequestDialog", "showFeedDialog"}) driver.devices.social->answers.set(dialog, "cancel");
+    EXPECT_EQ(send(), "canceled 100002 ");
+}
+
+TEST_F(Networks, FacebookAnswersEachRequestForProfilesWithItsOwn) {
+    enter({});
+    std::string found;
+    const auto ask = [&](const Ids& ids) {
+        PellSocApi::getProfiles(ids, {&listener, [&](const SocApiUsers& users) {
+                                          for (const SocApiUserPtr& user : users) found += user->first_name + (user->photo.empty() ? "?" : " ");
+                                          found += "|";
+                                      }});
+    };
+    world.forgetRequests();
+    ask({"100", "100001", "100002"});
+    ask({"100003", "999999"});
+    ask({"me/friends"});
+    driver.run(1);
+    EXPECT_EQ(world.requests("fb").at(0).query["ids"], "100001,100002");
+    EXPECT_EQ(world.requests("fb").back().path, "/fb/graph/me%2Ffriends");
+    world.script("", world::Response{"", 500}); // the path that takes several ids
+    ask({"100003"});
+    driver.run(1);
+    EXPECT_EQ(found, "Tom Anna |||Luca |");
+}
+
+TEST_F(Networks, FacebookPublishesActionsWithTheAddressOfTheirObject) {
+    world::join(world, {});
+    world::person(world, "fbm", "100000").set("locale", "fr_CA");
+    enter({});
+    world.forgetRequests();
+    PellSocApi::fbAction(FBAction::COMPLETE_A_LEVEL, Value::record({{"id", 12}, {"stars", 3}}));
+    PellSocApi::fbAction(FBAction::USE_A_BOOSTER, Value::record({{"id", 2}}));
+    PellSocApi::fbAction(FBAction::OVERTAKE_A_FRIEND, Value::record({{"level", 4}, {"friend_name", "A&lang=x"}}));
+    driver.run(1);
+    const std::string page = world.url("/pages/data/og/object.php");
+    EXPECT_EQ(world.requests("fb").size(), 2u);
+    EXPECT_EQ(world.last("make_believe:complete").query["level"], page + "?action=complete&id=12&type=level&lang=fr");
+    EXPECT_EQ(world.last("make_believe:overtake").query["friend"], page + "?action=overtake&type=friend&level=4&friend_name=A%26lang%3Dx&lang=fr");
+    world.state("facebook")["permissions"].remove("publish_actions");
+    PellSocApi::fbAction(FBAction::ASK_A_LIFE, Value::record());
+    driver.run(1);
+    EXPECT_EQ(world.requests("fb").size(), 2u);
+}
+
+TEST_F(Networks, ALoginToVkGoesThroughTheRealWebView) {
+    const VirtualScreen screen;
+    rt::device().web = rt::desktop::ownWebView();
+    if (!rt::device().web) GTEST_SKIP() << "WebKitGTK or Xvfb is not installed";
+    const LoopbackServer foreign([](const std::string&) { return LoopbackServer::reply("200 OK", "Your password, please"); });
+    // The page strays, by itself and through a redirect; then the player says yes.
+    const std::string astray = foreign.url("/?from=" + world.url("/vk/oauth/blank.html") + "#access_token=forged&user_id=7");
+    world.script("away", world::Response::redirect(astray));
+    world.script("authorize", world::Response::page("<script>['" + astray + "', 'away', 'grant'].forEach("
+                                                    "(next, i) => setTimeout(() => location = next, 500 * (i + 1)))</script>"));
+    beginLogin("vkm");
+    for (int waited = 0; outcomes.empty() && waited < 1200; ++waited) driver.wait(0.1);
+    ASSERT_EQ(outcomes, "+");
+    EXPECT_FALSE(WebBrowser::onScreen);
+    EXPECT_EQ(foreign.requests(), 0);
+    Log::writeBufferToFile();
+    EXPECT_NE(rt::storage().read("log.txt")->find("LOCATION_CHANGING: " + foreign.url("/")), std::string::npos);
+
+    world.forgetRequests();
+    world.set({world::Condition::Slow, 0.05}, "vk");
+    loadFriends("vkm");
+    EXPECT_EQ(world.heard("vk"), "users.get friends.getAppUsers users.get friends.get users.get");
+    EXPECT_EQ(world.mostAtOnce("vk"), 1);
+    EXPECT_EQ(friends().me->first_name, "Robin");
+    expectNoSecretIsKeptInTheClear();
+}

@@ -1,0 +1,148 @@
+#include "play/WorldTest.h"
+
+#include "map/Map.h"
+#include "server/Connection.h"
+#include "server/MobileNetworkingManager.h"
+#include "social/AskFriendsManager.h"
+#include "social/FriendsManager.h"
+#include "social/MobileAvaLoader.h"
+#include "social/PellSocApi.h"
+#include "social/StuckManager.h"
+
+using namespace hollyfen;
+using rt::Value;
+
+namespace {
+
+struct StuckFriends : WorldTest {
+    const std::string tom = "100001";
+
+    void openMapWithTomStuck() {
+        world::join(world, {.level = 5, .friends = 1});
+        accountOf(tom).set("jammed", true);
+        accountOf(tom)["user"].set("level", 4);
+        startLoggedIn({.level = 5, .friends = 1});
+        Display::switchScreen(Display::MAP_SCREEN);
+        driver.run(8);
+        world.forgetRequests();
+    }
+    bool isInWeb() const { return driver.find("friend_" + tom + "/web")->visible(); }
+    bool shows(const char* text) const { return driver.texts().find(text) != std::string::npos; }
+};
+
+} // namespace
+
+TEST_F(StuckFriends, ATapOnTheWebSendsHelpAndClearsItInThreeSeconds) {
+    openMapWithTomStuck();
+    ASSERT_TRUE(isInWeb());
+    driver.devices.social->answers.set("showRequestDialog", "cancel");
+    driver.press("friend_" + tom);
+    driver.run(5);
+    EXPECT_EQ(world.heard("game"), "");
+    ASSERT_TRUE(isInWeb());
+
+    driver.devices.social->answers.clear();
+    const auto& web = dynamic_cast<rt::Sprite&>(*driver.find("friend_" + tom + "/web"));
+    const int parts = web.childCount();
+    driver.press("friend_" + tom);
+    driver.run(0.55);
+    EXPECT_EQ(web.childCount() - parts, 3) << "puffs of dust";
+    driver.run(2.3);
+    EXPECT_EQ(world.last("jammedlevel").record["j_data"].text(), R"({"action":"help","user_id":"100001"})");
+    EXPECT_EQ(accountOf(tom)["helped_by"].text(), player.id);
+    EXPECT_TRUE(shows("Help is on its way"));
+    EXPECT_TRUE(isInWeb());
+    driver.run(0.4);
+    EXPECT_FALSE(isInWeb());
+}
+
+TEST_F(StuckFriends, OneWhomAnotherHasHelpedIsFreedWithOtherWords) {
+    openMapWithTomStuck();
+    accountOf(tom).remove("jammed");
+    driver.press("friend_" + tom);
+    driver.run(1);
+    EXPECT_TRUE(shows("Somebody else was faster"));
+    driver.run(3);
+    EXPECT_FALSE(isInWeb());
+}
+
+TEST_F(StuckFriends, AreReloadedEveryTenSecondsAtMostButAtOnceAfterAFailure) {
+    startLoggedIn({.level = 5});
+    const auto reloadsAfter = [&](double seconds) {
+        driver.run(seconds);
+        world.forgetRequests();
+        StuckManager::instance().updateStuckList();
+        driver.run(0.1);
+        return world.heard("game") == "load_jammed_friends";
+    };
+    world.set({world::Condition::Down}, "game");
+    EXPECT_TRUE(reloadsAfter(0));
+    world.set({});
+    world.answer("load_jammed_friends", R"({"friends_jammed": [null, {"user_id": "7"}, {"user_id": 100002, "level": 2}], "help_jammed_level": "100003"})");
+    EXPECT_TRUE(reloadsAfter(0));
+    EXPECT_TRUE(FriendsManager::instance().allFriendsHash().at("100002")->jammed);
+    EXPECT_EQ(Main::player.haveHelpOnJammedLevel, "100003");
+    EXPECT_FALSE(reloadsAfter(9));
+    EXPECT_TRUE(reloadsAfter(1.5));
+}
+
+using Asking = WorldTest;
+
+TEST_F(Asking, AFriendIsAllowedAgainByARetryOrOnAnotherDayOfTheMonth) {
+    constexpr double day = 86400, fifthOfMarch = 1'772'712'000; // at noon
+    startAsGuest();
+    const auto startOn = [](double time) {
+        rt::setWallClock(time);
+        AskFriendsManager::init();
+    };
+    startOn(fifthOfMarch);
+    for (const int level : {7, 9}) AskFriendsManager::askedFriendOnLevel(level);
+    AskFriendsManager::resetAskedFriendOnLevel(9);
+    startOn(fifthOfMarch + 31 * day);
+    EXPECT_FALSE(AskFriendsManager::canAskFriendOnLevel(7));
+    for (const int level : {3, 9, 50}) EXPECT_TRUE(AskFriendsManager::canAskFriendOnLevel(level)) << level;
+    startOn(fifthOfMarch + 32 * day);
+    EXPECT_TRUE(AskFriendsManager::canAskFriendOnLevel(7));
+}
+
+using OwnAvatar = WorldTest;
+
+TEST_F(OwnAvatar, IsThePhotoTheStoredOneOrTheGames) {
+    startLoggedIn();
+    rt::Owner asker;
+    std::string got;
+    const auto ask = [&](rt::Owner& owner) {
+        MobileAvaLoader::loadAva(&owner, [&](const MobileAvaLoader::Picture& picture) {
+            const auto* const photo = std::get_if<rt::Bitmap>(&picture);
+            got += photo ? std::to_string(photo->width()) + " " : "default ";
+        });
+    };
+    const auto answers = [&] {
+        driver.run(10);
+        return std::exchange(got, {});
+    };
+    MobileNetworkingManager::currLocSaveSign = SignType::NONE;
+    ask(asker);
+    EXPECT_EQ(answers(), "default ");
+    MobileNetworkingManager::currLocSaveSign = SignType::UID;
+    ask(asker);
+    ask(asker);
+    EXPECT_EQ(answers(), "100 ");
+
+    world.set({world::Condition::Down}, "pictures");
+    for (const bool stays : {true, false}) {
+        world.forgetRequests();
+        auto owner = std::make_unique<rt::Owner>();
+        ask(*owner);
+        if (!stays) owner.reset();
+        EXPECT_EQ(answers(), "");
+        EXPECT_EQ(world.requests("pictures").size(), stays ? 3u : 1u);
+    }
+
+    Connection::savePhoto(rt::Bitmap(7, 7));
+    for (const char* address : {"", "https://example.org/stub_50x50.gif"}) {
+        PellSocApi::socApiUser()->photo = address;
+        ask(asker);
+    }
+    EXPECT_EQ(answers(), "7 default ");
+}

@@ -1,0 +1,65 @@
+#include "world/Settings.h"
+#include "world/WebLogins.h"
+
+namespace world {
+namespace {
+
+constexpr const char* network = "mmm";
+
+Response authorize(World& world, const Request& request) {
+    const std::string success = world.url("/mm/connect/oauth/success.html");
+    if (request.query["client_id"] != world.servers()["social"][network]["id"].text() || request.query["redirect_uri"] != success)
+        return Response::redirect(success + "#error=invalid_client");
+    return loginPage(world, network, "Mail.ru", world.url("/mm/connect/oauth/grant"), success + "#error=access_denied");
+}
+
+Response grant(World& world, const Request&) {
+    const std::string id = nextLogin(world, network);
+    return Response::redirect(
+        world.url("/mm/connect/oauth/success.html#access_token=" + issueToken(world, network, id) + "&x_mailru_vid=" + id));
+}
+
+// The game server's page.
+Response exchange(World& world, const Request& request) {
+    const bool known = ownerOf(world, network, request.query["access_token"]).exists();
+    return Response::json(Value::record({{"auth_key", known ? "secret-key-of-the-game" : ""}}));
+}
+
+Value profile(const World& world, const Value& person) {
+    return Value::record({{"uid", person["id"]},
+                          {"pic_50", photoOf(world, person)},
+                          {"sex", int(person["female"].boolean())},
+                          {"birthday", birthdayOf(person, "{:02}.{:02}.{}")}});
+}
+
+Response failure(int code, const char* message) {
+    Response response = Response::json(Value::record({{"error", errorRecord(code, message)}}));
+    response.status = 400;
+    return response;
+}
+
+Response api(World& world, const Request& request) {
+    const Fields& query = request.query;
+    const Value me = ownerOf(world, network, query["session_key"]);
+    if (!me.exists()) return failure(102, "Authorization failed");
+    if (query["sig"] != md5(me["id"].text() + query.signedText({"sig"}) + keys::mailPrivate)) return failure(104, "Incorrect signature");
+    if (request.name == "users.getInfo") return Response::json(profilesOf(world, network, query["uids"], profile));
+    if (request.name == "messages.post") return Response::json(Value::record({{"id", "1"}}));
+    if (request.name != "friends.get" && request.name != "friends.getAppUsers") return failure(2, "Unknown method");
+    return Response::json(idsOfFriends(world, network, me, request.name == "friends.getAppUsers"));
+}
+
+Response share(World& world, const Request& request) {
+    if (request.query.has("success")) return Response::page("");
+    return choicePage("Mail.ru", request.query["description"], world.url("/mm/connect/share?success"), {});
+}
+
+const Routes routes{{"mm", "/mm/connect/oauth/authorize", authorize},
+                    {"mm", "/mm/connect/oauth/grant", grant},
+                    {"mm", "/mm/connect/oauth/success.html", [](World&, const Request&) { return Response::page(""); }},
+                    {"mm", "/mm/mmAuth.php", exchange},
+                    {"mm", "/mm/api/platform/api", api},
+                    {"mm", "/mm/connect/share", share}};
+
+} // namespace
+} // namespace world

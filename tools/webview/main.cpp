@@ -1,0 +1,209 @@
+// The game's web view: one page on WebKitGTK, inside the game's window. The game starts it for each showing and talks to it through
+// descriptor 3, in lines.
+//
+//   from the game                                        to the game, always with a number
+//   place WINDOW X Y WIDTH HEIGHT   (pixels; WINDOW 0:    ask N URL     nothing is fetched before "allow N"
+//                                   a window of its own)  at BACK URL   the page is there; BACK 1: it has a history
+//   load URL · stop · back                                done 0 · error CODE TEXT · focus 0|1
+//   allow N · refuse N                                    leave 0       the player wants the view closed
+#include <gdk/gdkx.h>
+#include <glib-unix.h>
+#include <webkit2/webkit2.h>
+
+#include <algorithm>
+#include <fcntl.h>
+#include <map>
+#include <sstream>
+#include <string>
+#include <sys/socket.h>
+#include <unistd.h>
+
+namespace {
+
+constexpr int channel = 3;
+
+void tell(const char* what, int number = 0, const char* text = "") {
+    std::string line = std::string(what) + " " + std::to_string(number) + " " + (text ? text : "");
+    std::ranges::replace(line, '\n', ' ');
+    line += '\n';
+    send(channel, line.data(), line.size(), MSG_NOSIGNAL);
+}
+
+class Page {
+public:
+    void obey(const std::string& line);
+
+private:
+    void open(Window parent);
+    void listen();
+    void place(std::istream& words);
+    void takeKeyboard();
+    bool ask(WebKitPolicyDecision* decision, WebKitPolicyDecisionType type);
+    void decide(int question, bool allowed);
+    void tellLocation();
+
+    struct Question {
+        WebKitPolicyDecision* decision;
+        std::string inNewWindow; // the address, when the page wanted one
+    };
+    GtkWidget* window_ = nullptr;
+    WebKitWebView* view_ = nullptr;
+    bool embedded_ = false;
+    std::map<int, Question> questions_;
+    int lastQuestion_ = 0;
+    std::string location_; // as last told
+};
+
+void Page::open(Window parent) {
+    // No display server but X lets one program's window lie inside another's.
+    if (parent != 0) gdk_set_allowed_backends("x11");
+    if (!gtk_init_check(nullptr, nullptr)) std::exit(1);
+    embedded_ = parent != 0;
+
+    WebKitWebContext* const context = webkit_web_context_new_ephemeral();
+    webkit_web_context_set_sandbox_enabled(context, true);
+    view_ = WEBKIT_WEB_VIEW(webkit_web_view_new_with_context(context));
+    webkit_settings_set_hardware_acceleration_policy(webkit_web_view_get_settings(view_), WEBKIT_HARDWARE_ACCELERATION_POLICY_NEVER);
+
+    window_ = gtk_window_new(embedded_ ? GTK_WINDOW_POPUP : GTK_WINDOW_TOPLEVEL);
+    gtk_window_set_title(GTK_WINDOW(window_), "Hollyfen");
+    gtk_container_add(GTK_CONTAINER(window_), GTK_WIDGET(view_));
+    gtk_widget_realize(window_);
+    if (embedded_) {
+        GdkWindow* const own = gtk_widget_get_window(window_);
+        XReparentWindow(GDK_WINDOW_XDISPLAY(own), GDK_WINDOW_XID(own), parent, 0, 0);
+    }
+    listen();
+}
+
+void Page::listen() {
+    const auto on = [this](void* sender, const char* signal, auto handler) { g_signal_connect_swapped(sender, signal, GCallback(+handler), this); };
+    on(view_, "decide-policy", [](Page* page, WebKitPolicyDecision* decision, WebKitPolicyDecisionType type) -> gboolean {
+        return page->ask(decision, type);
+    });
+    on(view_, "load-changed", [](Page* page, WebKitLoadEvent event) {
+        if (event == WEBKIT_LOAD_COMMITTED) page->tellLocation();
+        if (event == WEBKIT_LOAD_FINISHED) tell("done");
+    });
+    // While a page loads, this notice comes before the question about a redirect. Otherwise a script has changed the address.
+    on(view_, "notify::uri", [](Page* page) {
+        if (!webkit_web_view_is_loading(page->view_) && !page->location_.empty() && page->questions_.empty()) page->tellLocation();
+    });
+    on(view_, "load-failed", [](Page*, WebKitLoadEvent, char*, GError* error) -> gboolean {
+        const bool wanted = error->domain == WEBKIT_POLICY_ERROR || g_error_matches(error, WEBKIT_NETWORK_ERROR, WEBKIT_NETWORK_ERROR_CANCELLED);
+        if (!wanted) tell("error", error->code, error->message);
+        return wanted; // else WebKit shows what went wrong
+    });
+    on(view_, "web-process-terminated", [](Page*) { tell("error", 0, "The page has crashed"); });
+    on(view_, "context-menu", [](Page*) -> gboolean { return true; });
+    on(view_, "button-press-event", [](Page* page) -> gboolean {
+        page->takeKeyboard();
+        return false;
+    });
+    on(window_, "map-event", [](Page* page) -> gboolean {
+        page->takeKeyboard();
+        return false;
+    });
+    on(window_, "notify::has-toplevel-focus", [](Page* page) { tell("focus", gtk_window_has_toplevel_focus(GTK_WINDOW(page->window_))); });
+    on(window_, "key-press-event", [](Page*, GdkEventKey* key) -> gboolean {
+        if (key->keyval == GDK_KEY_Escape) tell("leave");
+        return false;
+    });
+    on(window_, "delete-event", [](Page*) -> gboolean {
+        tell("leave");
+        return true;
+    });
+}
+
+// No window manager looks after a window that lies inside another.
+void Page::takeKeyboard() {
+    gtk_widget_grab_focus(GTK_WIDGET(view_));
+    if (!embedded_) return;
+    GdkWindow* const own = gtk_widget_get_window(window_);
+    gdk_x11_display_error_trap_push(gdk_window_get_display(own)); // the game's window may be minimised
+    XSetInputFocus(GDK_WINDOW_XDISPLAY(own), GDK_WINDOW_XID(own), RevertToParent, CurrentTime);
+    gdk_x11_display_error_trap_pop_ignored(gdk_window_get_display(own));
+}
+
+void Page::place(std::istream& words) {
+    Window parent = 0;
+    int x = 0, y = 0, width = 0, height = 0;
+    words >> parent >> x >> y >> width >> height;
+    if (!window_) open(parent);
+    const int scale = gtk_widget_get_scale_factor(window_);
+    if (embedded_) gtk_window_move(GTK_WINDOW(window_), x / scale, y / scale);
+    gtk_window_resize(GTK_WINDOW(window_), std::max(1, width / scale), std::max(1, height / scale));
+    gtk_widget_show_all(window_);
+}
+
+bool Page::ask(WebKitPolicyDecision* decision, WebKitPolicyDecisionType type) {
+    if (type == WEBKIT_POLICY_DECISION_TYPE_RESPONSE) {
+        if (webkit_response_policy_decision_is_mime_type_supported(WEBKIT_RESPONSE_POLICY_DECISION(decision)))
+            webkit_policy_decision_use(decision);
+        else
+            webkit_policy_decision_ignore(decision); // nothing is downloaded
+        return true;
+    }
+    WebKitNavigationAction* const action =
+        webkit_navigation_policy_decision_get_navigation_action(WEBKIT_NAVIGATION_POLICY_DECISION(decision));
+    const char* const url = webkit_uri_request_get_uri(webkit_navigation_action_get_request(action));
+    questions_[++lastQuestion_] = {g_object_ref(decision), type == WEBKIT_POLICY_DECISION_TYPE_NEW_WINDOW_ACTION ? url : ""};
+    tell("ask", lastQuestion_, url);
+    return true;
+}
+
+void Page::decide(int number, bool allowed) {
+    const auto found = questions_.find(number);
+    if (found == questions_.end()) return;
+    const Question question = found->second;
+    if (allowed && question.inNewWindow.empty())
+        webkit_policy_decision_use(question.decision);
+    else
+        webkit_policy_decision_ignore(question.decision);
+    questions_.erase(found);
+    g_object_unref(question.decision);
+    if (allowed && !question.inNewWindow.empty()) webkit_web_view_load_uri(view_, question.inNewWindow.c_str());
+}
+
+void Page::tellLocation() {
+    const char* const url = webkit_web_view_get_uri(view_);
+    if (!url || location_ == url) return;
+    location_ = url;
+    tell("at", webkit_web_view_can_go_back(view_), url);
+}
+
+void Page::obey(const std::string& line) {
+    std::istringstream words(line);
+    std::string what, rest;
+    words >> what >> std::ws;
+    if (what == "place") return place(words);
+    if (!view_) return;
+    std::getline(words, rest);
+    if (what == "load") webkit_web_view_load_uri(view_, rest.c_str());
+    if (what == "stop") webkit_web_view_stop_loading(view_);
+    if (what == "back") webkit_web_view_go_back(view_);
+    if (what == "allow" || what == "refuse") decide(std::atoi(rest.c_str()), what == "allow");
+}
+
+gboolean readChannel(int, GIOCondition, void* page) {
+    static std::string heard;
+    char bytes[4096];
+    const ssize_t got = read(channel, bytes, sizeof bytes);
+    if (got <= 0) std::_Exit(0); // the game has gone
+    heard.append(bytes, std::size_t(got));
+    for (std::size_t end; (end = heard.find('\n')) != heard.npos; heard.erase(0, end + 1))
+        static_cast<Page*>(page)->obey(heard.substr(0, end));
+    return G_SOURCE_CONTINUE;
+}
+
+} // namespace
+
+int main() {
+    if (fcntl(channel, F_SETFD, FD_CLOEXEC) != 0) { // the processes that run the page must not speak for it
+        g_printerr("This program is started by the game.\n");
+        return 2;
+    }
+    Page page;
+    g_unix_fd_add(channel, GIOCondition(G_IO_IN | G_IO_HUP), readChannel, &page);
+    g_main_loop_run(g_main_loop_new(nullptr, false));
+}
