@@ -7,7 +7,6 @@
 #include "play/Pictures.h"
 #include "runtime/SteppedApp.h"
 #include "runtime/data/Json.h"
-#include "runtime/display/Stage.h"
 
 using namespace hollyfen;
 
@@ -42,11 +41,6 @@ struct Storages : SteppedApp {
         for (const auto& [column, row] : {std::pair{1, 2}, {2, 2}, {3, 1}}) bench->field().addBall(column, row, vegetable);
         bench->swipe(3, 1, 0, 1);
         bench->settle();
-    }
-    void tap(int column, int row) {
-        const rt::Point at = bench->field().toGlobal(bench->cell(column, row).getCenterPoint());
-        rt::stage().touch(1, rt::TouchPhase::Began, at);
-        rt::stage().touch(1, rt::TouchPhase::Ended, at);
     }
     static void fill(StorageBall& storage) {
         for (const StorageListItem& item : storage.items())
@@ -172,7 +166,7 @@ TEST_F(Storages, ACauldronIsPouredAsOftenAsItHasChargesAndCostsNoMove) {
     auto& cauldron = open<CauldronBall>(BallType::CAULDRON, R"({"2": 3, "4": 3, "charges": 2})");
     matchAbove(BallType::WATERMELON);
     EXPECT_TRUE(cauldron.isBoiling());
-    tap(2, 4);
+    bench->tap(2, 4);
     EXPECT_TRUE(bench->isOpen());
     for (const int vegetable : {2, 2, 4, 4, 4}) matchAbove(vegetable);
     ASSERT_TRUE(cauldron.isReadyToUse());
@@ -181,11 +175,11 @@ TEST_F(Storages, ACauldronIsPouredAsOftenAsItHasChargesAndCostsNoMove) {
 
     const auto bomb = std::static_pointer_cast<CherryBombBall>(bench->field().addBall(6, 5, 85));
     bench->field().addBall(6, 6, 42);
-    tap(2, 4);
-    tap(6, 6); // a bomb takes no potion
+    bench->tap(2, 4);
+    bench->tap(6, 6); // a bomb takes no potion
     bench->run(3);
     EXPECT_FALSE(bench->isOpen());
-    tap(6, 5);
+    bench->tap(6, 5);
     bench->settle();
     EXPECT_EQ(bench->type(6, 5), BallType::AUBERGINE);
     EXPECT_EQ(bench->subtype(6, 5), BaseBall::L_BOMB);
@@ -193,9 +187,9 @@ TEST_F(Storages, ACauldronIsPouredAsOftenAsItHasChargesAndCostsNoMove) {
     EXPECT_EQ(cauldron.stickerAt(0).shownCount(), "3");
 
     fill(cauldron);
-    tap(1, 3);
+    bench->tap(1, 3);
     bench->field().addBall(7, 0, BallType::TOMATO);
-    tap(7, 0);
+    bench->tap(7, 0);
     bench->settle();
     EXPECT_FALSE(hasStorage());
     EXPECT_EQ(bench->count("710"), 1);
@@ -211,8 +205,8 @@ TEST_F(Storages, ThePotionFollowsFromItsTwoVegetables) {
     for (const auto& [config, subtype] : recipes) {
         fill(open(BallType::CAULDRON, config));
         bench->field().addBall(5, 1, BallType::TOMATO);
-        tap(1, 3);
-        tap(5, 1);
+        bench->tap(1, 3);
+        bench->tap(5, 1);
         bench->settle();
         EXPECT_EQ(bench->subtype(5, 1), subtype) << config;
     }
@@ -222,16 +216,16 @@ TEST_F(Storages, AJugThatNoCellWouldTakeStaysOnItsCauldron) {
     fill(open(BallType::CAULDRON, R"({"2": 1, "4": 1, "charges": 1})"));
     for (BubbleCell* cell : bench->field().getEffectTargetCandidates(BubbleCell::isVulnerableToCauldronPotion))
         cell->ball()->setSubType(BaseBall::T_BOMB);
-    tap(1, 3);
+    bench->tap(1, 3);
     EXPECT_TRUE(bench->field().isEnableMove());
 }
 
 TEST_F(Storages, TheClockEndsALevelWhileTheJugIsCarriedOrPoured) {
     for (const bool pours : {false, true}) {
         fill(open(BallType::CAULDRON, R"({"2": 1, "4": 1, "charges": 1})", R"("type": "time", "timeLimit": 2)"));
-        tap(1, 3);
+        bench->tap(1, 3);
         bench->run(1);
-        if (pours) tap(5, 1);
+        if (pours) bench->tap(5, 1);
         bench->run(2);
         EXPECT_EQ(bench->level().endCode(), BubbleMain::END_GAME_LOSE_TIME) << pours;
     }

@@ -3,7 +3,7 @@
 #include "Project.h"
 #include "assets/Res.h"
 #include "data/BallPrimeType.h"
-#include "level/balls/BaseBall.h"
+#include "level/balls/storages/CauldronBall.h"
 #include "level/dialogs/RetryLevelDialog.h"
 #include "level/field/BubbleCombinationAlt.h"
 #include "runtime/data/Random.h"
@@ -33,6 +33,7 @@ std::string pictureOf(const BubbleField& field, Code code) {
 // A player without much practice overlooks most moves, and does not look ahead.
 constexpr std::size_t movesSeen = 4;
 constexpr double worthOfPiece = 0.1, worthOfGlass = 1.5, worthOfFlower = 2, worthOfPower = 3, worthOfWantedPower = 6;
+constexpr double worthOfStep = 2, worthOfStored = 4; // of an ingredient towards the bottom; of a piece that a storage wants
 
 bool isWanted(const std::string& key) {
     return std::ranges::any_of(levelTargets().elements(),
@@ -45,6 +46,20 @@ double worthOf(const BaseBall& ball) {
     if (!ball.isSuper()) return worth;
     return worth + (isWanted(std::to_string(BallPrimeType::fromComplex(ball.type, ball.getSubType()).prime)) ? worthOfWantedPower
                                                                                                              : worthOfPower);
+}
+
+// What the piece at this place does for ingredients above it and storages beside it, if it goes.
+double worthToOthers(const CellGrid& cells, BubblePosition at) {
+    double worth = 0;
+    for (std::uint32_t row = 0; row < at.y; ++row)
+        if (const BallPtr& above = cells[row][at.x]->ball(); above && above->isIngredient())
+            worth += isWanted(LevelTargets::getQuestBallKey(above->type)) ? worthOfStep : 0;
+    for (const auto& [right, down] : {std::pair{-1, 0}, {1, 0}, {0, -1}, {0, 1}}) {
+        const BubblePosition beside{at.x + std::uint32_t(right), at.y + std::uint32_t(down)};
+        const auto part = beside.isValid() ? std::dynamic_pointer_cast<StorageBallPart>(cells[beside.y][beside.x]->ball()) : nullptr;
+        if (part && part->storageBall && part->storageBall->wants(cells[at.y][at.x]->ball()->type, at)) worth += worthOfStored;
+    }
+    return worth;
 }
 
 } // namespace
@@ -98,7 +113,7 @@ double LevelPlayer::worth(const Move& move) const {
                 if (match->generate != -1) worth += worthOfPower;
                 for (const BubblePosition at : match->cellCoordinates) {
                     matched.insert({at.x, at.y});
-                    worth += worthOf(*cells[at.y][at.x]->ball());
+                    worth += worthOf(*cells[at.y][at.x]->ball()) + worthToOthers(cells, at);
                     if (field().getCellByPosition(at).isGlass() && isWanted("c51")) worth += worthOfGlass;
                     for (const auto& [right, down] : {std::pair{-1, 0}, {1, 0}, {0, -1}, {0, 1}}) {
                         const BubblePosition beside{at.x + std::uint32_t(right), at.y + std::uint32_t(down)};
@@ -112,7 +127,29 @@ double LevelPlayer::worth(const Move& move) const {
     return worth;
 }
 
+void LevelPlayer::tap(int column, int row) const {
+    const rt::Point at = field().toGlobal(field().cellAt(column, row).getCenterPoint());
+    for (const auto phase : {rt::TouchPhase::Began, rt::TouchPhase::Ended}) rt::stage().touch(1, phase, at);
+}
+
+// On a cherry bomb or a bug if there is one.
+bool LevelPlayer::pourPotion() const {
+    for (const BubbleCell* place : field().getCellsWithBallsOfType(BallType::CAULDRON)) {
+        auto& cauldron = static_cast<CauldronBall&>(*place->ball());
+        if (!cauldron.isReadyToUse()) continue;
+        field().click(cauldron);
+        if (!field().isCauldronJugActive) continue;
+        const auto cells = field().getEffectTargetCandidates(BubbleCell::isVulnerableToCauldronPotion);
+        const auto pest = std::ranges::find_if(cells, [](const BubbleCell* cell) { return !cell->ball()->isPrimitive(); });
+        const BubbleCell& cell = pest != cells.end() ? **pest : *cells[cells.size() / 2];
+        tap(int(cell.x), int(cell.y));
+        return true;
+    }
+    return false;
+}
+
 bool LevelPlayer::makeGoodMove() const {
+    if (pourPotion()) return true;
     std::vector<Move> seen = moves();
     if (seen.empty()) return false;
     rt::Random chance(std::hash<std::string>{}(picture())); // the same field, the same move

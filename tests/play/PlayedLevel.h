@@ -29,8 +29,10 @@ public:
 
     std::vector<Move> moves() const;   // row by row, to the right before down
     void make(const Move& move) const; // with a finger: press and swipe
+    void tap(int column, int row) const; // on the screen
+    bool pourPotion() const; // false when none is ready
     // As somebody plays who sees a few of the possible moves and makes the one whose first match serves the targets best. False
-    // when there is no move.
+    // when there is no move. A potion that is ready is poured in place of a move.
     bool makeGoodMove() const;
 
     std::string picture() const;       // eight lines of eight prime codes; 0 no piece, - no cell

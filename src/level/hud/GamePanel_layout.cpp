@@ -109,8 +109,9 @@ void GamePanel::placeBossCounters() {
     choosePlate();
     if (Dim::isPortrait()) {
         const int offset = bossCountersOffset_, targets = plate_->countVeg;
-        plate_->setPosition(270 + offset / 0.7 - (targets == 3 ? 45 : targets == 2 ? 90 : 0), 142);
-        for (int i = 0; i < counters; ++i) place(counterName(i), 263 + offset + i * 65, 150);
+        plate_->setPosition(270 + offset / 0.7 - (targets == 3 ? 45 : targets <= 2 ? 90 : 0), 142);
+        const int first = targets == 1 ? 295 : 263 + offset; // a single one lies under the boss
+        for (int i = 0; i < counters; ++i) place(counterName(i), first + i * 65, 150);
         place("boss_stand", 325, 154);
     } else {
         const double apart = 22 * Dim::fitScale - 34;

@@ -97,12 +97,13 @@ void PizzaBall::pulse(double seconds) {
 
 void PizzaBall::steam() { ParticleManager::createParticles(*this, ParticlesPreset::PIZZA_STEAM, view_->x(), view_->y()); }
 
-bool PizzaBall::collectItem(int ballType, BubblePosition from) {
+std::optional<std::size_t> PizzaBall::getItemIndex(int ballType, BubblePosition from) const {
     const int neighbour = PizzaPattern::getNumberSector(*pos(), from);
-    if (neighbour < 0) return false;
+    if (neighbour < 0) return {};
     const auto item = std::size_t(((neighbour - firstFaced - rotation_) % COUNT_PIECE + COUNT_PIECE) % COUNT_PIECE);
     const int offered = ballType == WORM_TRANFORM_2 ? BallType::WORM : ballType; // matched chrysalises make the butterfly
-    return item < items().size() && items()[item].ballType == offered && take(item);
+    if (item >= items().size() || items()[item].ballType != offered) return {};
+    return item;
 }
 
 void PizzaBall::putItemToStorage(std::size_t item) {

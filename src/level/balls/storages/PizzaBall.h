@@ -11,13 +11,13 @@ public:
     static constexpr int COUNT_PIECE = 8;
 
     void rotate(); // one sector clockwise; it faces the next cells at once, the picture follows
-    bool collectItem(int ballType, BubblePosition from) override;
     BubbleActionsPack collectStorage() override;
 
 protected:
     void created() override;
     void fillItemsList(const LevelData::Storage& config) override;
     void initStickers() override;
+    std::optional<std::size_t> getItemIndex(int ballType, BubblePosition from) const override;
     void putItemToStorage(std::size_t item) override;
 
 private:

@@ -55,15 +55,21 @@ StorageSticker& StorageBall::addSticker(std::size_t item, double size) {
 
 // -- Filling
 
-bool StorageBall::collectItem(int ballType, BubblePosition) {
-    const auto item = std::size_t(std::ranges::find(itemsList_, ballType, &StorageListItem::ballType) - itemsList_.begin());
-    return item < itemsList_.size() && take(item);
+std::optional<std::size_t> StorageBall::getItemIndex(int ballType, BubblePosition) const {
+    const auto item = std::ranges::find(itemsList_, ballType, &StorageListItem::ballType);
+    if (item == itemsList_.end()) return {};
+    return std::size_t(item - itemsList_.begin());
 }
 
-bool StorageBall::take(std::size_t item) {
-    int& left = itemsList_[item].requiredLeft;
-    if (left == 0) return false;
-    stickerAt(item).setCount(--left);
+bool StorageBall::wants(int ballType, BubblePosition from) const {
+    const auto item = getItemIndex(ballType, from);
+    return item && itemsList_[*item].requiredLeft > 0;
+}
+
+bool StorageBall::collectItem(int ballType, BubblePosition from) {
+    if (!wants(ballType, from)) return false;
+    const std::size_t item = *getItemIndex(ballType, from);
+    stickerAt(item).setCount(--itemsList_[item].requiredLeft);
     putItemToStorage(item);
     return true;
 }

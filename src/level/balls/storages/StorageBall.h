@@ -22,7 +22,8 @@ public:
     bool isFull() const;
     bool isFrozen() const; // any of its cells
 
-    virtual bool collectItem(int ballType, BubblePosition from); // true when it was taken
+    bool wants(int ballType, BubblePosition from) const;
+    virtual bool collectItem(int ballType, BubblePosition from); // true when it was wanted
     virtual BubbleActionsPack collectStorage();                  // one collect for each of its cells, the first time only
 
     const std::vector<StorageListItem>& items() const { return itemsList_; }
@@ -39,6 +40,7 @@ protected:
     virtual void fillItemsList(const LevelData::Storage& config);
     virtual void initStickers();
     virtual StickerPlace getStickersMock(std::size_t item) const;
+    virtual std::optional<std::size_t> getItemIndex(int ballType, BubblePosition from) const; // the one that such an offer is for
     virtual void putItemToStorage(std::size_t) {} // shows one more of this item
 
     // From a table with one row for each number of kinds.
@@ -47,7 +49,6 @@ protected:
         return table[itemsList_.size() - 1][item];
     }
     StorageSticker& addSticker(std::size_t item, double size);
-    bool take(std::size_t item); // false when it has enough
     void resetCounters();
     std::vector<BubblePosition> getStorageParts() const;
 
