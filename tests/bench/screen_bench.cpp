@@ -1,4 +1,3 @@
-#include "app/Display.h"
 #include "app/PrePreloaderMobile.h"
 #include "drive/Driver.h"
 #include "play/PlayedLevel.h"
@@ -14,23 +13,27 @@ namespace {
 
 constexpr int width = 1080, height = 1920;
 constexpr double startSeconds = 10;
-constexpr int lastLevel = 15;
 
-void openLevel(drive::Driver& driver, int number) {
+// By its number, or the name of a fixture.
+rt::Value recordOf(const std::string& level) {
+    return std::isdigit(level[0]) ? levelRecord(std::stoi(level)) : fixtureLevel(level);
+}
+
+void openLevel(drive::Driver& driver, const std::string& level) {
     driver.game = [] { rt::stage().above().add(rt::make<PrePreloaderMobile>()); };
     driver.options.storage = std::filesystem::temp_directory_path() / "bench";
     driver.resize(width, height);
     driver.start();
     driver.run(startSeconds);
-    Display::switchScreen(Display::GAME_SCREEN, {.level = levelRecord(number), .amulets = rt::Value::record()});
+    openOnScreen(driver, recordOf(level));
     driver.run(startSeconds);
 }
 
 // One frame of a level, drawn: the time of the main thread for events, tweens, tree and batches. The graphics driver fills the
 // pixels in threads of its own.
-void levelFrame(benchmark::State& state) {
+void levelFrame(benchmark::State& state, const std::string& level) {
     drive::Driver driver;
-    openLevel(driver, int(state.range(0)));
+    openLevel(driver, level);
     int mostCalls = 0;
     for (auto _ : state) {
         rt::app().step(true);
@@ -38,20 +41,27 @@ void levelFrame(benchmark::State& state) {
     }
     state.SetLabel(fmt::format("promised: under 3 ms and at most 40 draw calls; {} calls", mostCalls));
 }
-BENCHMARK(levelFrame)->Arg(1)->Arg(15)->ArgName("level")->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(levelFrame, 1, "1")->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(levelFrame, 15, "15")->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(levelFrame, everything, "everything")->Unit(benchmark::kMillisecond);
 
 // The same to the last pixel, while the level is played.
-void playedLevelToItsPixels(benchmark::State& state) {
+void playedLevelToItsPixels(benchmark::State& state, const std::string& level) {
     drive::Driver driver;
-    openLevel(driver, lastLevel);
+    openLevel(driver, level);
     LevelPlayer player;
     for (auto _ : state) {
-        if (player.isOpen() && !player.hasEnded()) player.makeGoodMove();
+        if (player.isOpen()) player.makeGoodMove();
         rt::app().step(true);
         rt::renderer().read();
     }
     state.SetLabel("promised: under 16 ms, 60 frames a second");
 }
-BENCHMARK(playedLevelToItsPixels)->UseRealTime()->Unit(benchmark::kMillisecond)->Iterations(600);
+BENCHMARK_CAPTURE(playedLevelToItsPixels, 15, "15")->UseRealTime()->Unit(benchmark::kMillisecond)->Iterations(600);
+BENCHMARK_CAPTURE(playedLevelToItsPixels, everything, "everything")
+    ->UseRealTime()
+    ->Unit(benchmark::kMillisecond)
+    ->Iterations(600);
+BENCHMARK_CAPTURE(playedLevelToItsPixels, boss, "boss")->UseRealTime()->Unit(benchmark::kMillisecond)->Iterations(600);
 
 } // namespace

@@ -1,15 +1,11 @@
 #include "drive/LevelCommands.h"
 
-#include "app/Display.h"
 #include "app/HollyfenLauncherMobile.h"
 #include "app/Main.h"
 #include "assets/Res.h"
 #include "level/BubbleLog.h"
-#include "level/dialogs/LevelInfoDialog.h"
 #include "play/PlayedLevel.h"
 #include "runtime/data/Json.h"
-#include "toolkit/windows/Dialog.h"
-#include "toolkit/windows/LevelLoadingPanel.h"
 
 #include <iostream>
 
@@ -20,9 +16,7 @@ using hollyfen::LevelPlayer;
 using hollyfen::PlayedLevel;
 
 constexpr double frameSeconds = 1 / 60.0;
-constexpr double longestStart = 10;    // seconds
-constexpr double longestCascade = 180; // a level file may name so few kinds that the pieces hardly come to rest
-constexpr double resultsDelay = 2;     // of the map, once it has come to rest
+constexpr double longestCascade = 180; // seconds; a level file may name so few kinds that the pieces hardly come to rest
 
 // By the command; other levels belong to the game's screens. One that still runs at the end goes with the stage, not after it.
 std::unique_ptr<PlayedLevel>& started = *new std::unique_ptr<PlayedLevel>;
@@ -49,40 +43,16 @@ void waitForTurn(Driver& driver, const LevelPlayer& player) {
     }
 }
 
-// The last level may just be on its way to the map, which would take the place of a new one, as its results would.
-void waitForResults(Driver& driver) {
-    double waited = 0;
-    for (double quiet = 0; quiet < resultsDelay && waited < longestStart; waited += frameSeconds) {
-        driver.run(frameSeconds);
-        quiet = hollyfen::LevelLoadingPanel::onScreen ? 0 : quiet + frameSeconds;
-    }
-}
-
-// The results of the last level, say, would lie over the new one.
-void closeWindows() {
-    hollyfen::Dialog::clearQueue();
-    for (const auto open = hollyfen::Dialog::createdDialogs(); const auto& window : open) window->destruct();
-}
-
 } // namespace
 
 // With the game's screens round it once they stand, else the field alone.
 std::string startLevel(Driver& driver, Words& words) {
     const rt::Value record = recordOf(words.rest());
     started.reset(); // one level at a time
-    if (hollyfen::Main::instance && !hollyfen::HollyfenLauncherMobile::isLoading()) {
-        if (LevelPlayer{}.hasEnded()) waitForResults(driver);
-        closeWindows();
-        hollyfen::Display::getInstance().hideMainGame();
-        hollyfen::LevelInfoDialog::setLevelData(record); // what "try again" starts
-        hollyfen::Display::switchScreen(hollyfen::Display::GAME_SCREEN, {.level = record, .amulets = rt::Value::record()});
-        for (double waited = 0; !player().level().canEscapeGame; waited += frameSeconds) {
-            if (waited > longestStart) throw Refusal("the level does not open");
-            driver.run(frameSeconds);
-        }
-        return {};
-    }
-    started = std::make_unique<PlayedLevel>(record);
+    if (hollyfen::Main::instance && !hollyfen::HollyfenLauncherMobile::isLoading())
+        hollyfen::openOnScreen(driver, record);
+    else
+        started = std::make_unique<PlayedLevel>(record);
     return {};
 }
 

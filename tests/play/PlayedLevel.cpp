@@ -1,13 +1,18 @@
 #include "play/PlayedLevel.h"
 
 #include "Project.h"
+#include "app/Display.h"
 #include "assets/Res.h"
 #include "data/BallPrimeType.h"
+#include "drive/Driver.h"
 #include "level/balls/storages/CauldronBall.h"
+#include "level/dialogs/LevelInfoDialog.h"
 #include "level/dialogs/RetryLevelDialog.h"
 #include "level/field/BubbleCombinationAlt.h"
+#include "runtime/data/Json.h"
 #include "runtime/data/Random.h"
 #include "runtime/display/Stage.h"
+#include "toolkit/windows/LevelLoadingPanel.h"
 
 #include <algorithm>
 #include <fstream>
@@ -56,10 +61,30 @@ double worthToOthers(const CellGrid& cells, BubblePosition at) {
             worth += isWanted(LevelTargets::getQuestBallKey(above->type)) ? worthOfStep : 0;
     for (const auto& [right, down] : {std::pair{-1, 0}, {1, 0}, {0, -1}, {0, 1}}) {
         const BubblePosition beside{at.x + std::uint32_t(right), at.y + std::uint32_t(down)};
-        const auto part = beside.isValid() ? std::dynamic_pointer_cast<StorageBallPart>(cells[beside.y][beside.x]->ball()) : nullptr;
+        const auto part =
+            beside.isValid() ? std::dynamic_pointer_cast<StorageBallPart>(cells[beside.y][beside.x]->ball()) : nullptr;
         if (part && part->storageBall && part->storageBall->wants(cells[at.y][at.x]->ball()->type, at)) worth += worthOfStored;
     }
     return worth;
+}
+
+constexpr double frameSeconds = 1 / 60.0;
+constexpr double longestStart = 10; // seconds
+constexpr double resultsDelay = 2;  // of the map, once it has come to rest
+
+// The last level may just be on its way to the map, which would take the place of a new one, as its results would.
+void waitForResults(drive::Driver& driver) {
+    double waited = 0;
+    for (double quiet = 0; quiet < resultsDelay && waited < longestStart; waited += frameSeconds) {
+        driver.run(frameSeconds);
+        quiet = LevelLoadingPanel::onScreen ? 0 : quiet + frameSeconds;
+    }
+}
+
+// The results of the last level, say, would lie over the new one.
+void closeWindows() {
+    Dialog::clearQueue();
+    for (const auto open = Dialog::createdDialogs(); const auto& window : open) window->destruct();
 }
 
 } // namespace
@@ -200,6 +225,24 @@ PlayedLevel::PlayedLevel(const rt::Value& record) {
 PlayedLevel::~PlayedLevel() {
     main->dispose();
     counters.destructor();
+}
+
+void openOnScreen(drive::Driver& driver, const rt::Value& record) {
+    const LevelPlayer player;
+    if (player.hasEnded()) waitForResults(driver);
+    closeWindows();
+    Display::getInstance().hideMainGame();
+    LevelInfoDialog::setLevelData(record); // what "try again" starts
+    Display::switchScreen(Display::GAME_SCREEN, {.level = record, .amulets = rt::Value::record()});
+    for (double waited = 0; !player.hasLevel() || !player.level().canEscapeGame; waited += frameSeconds) {
+        if (waited > longestStart) throw drive::Refusal("the level does not open");
+        driver.run(frameSeconds);
+    }
+}
+
+rt::Value fixtureLevel(const std::string& name) {
+    std::ifstream file(PROJECT_FOLDER + "/tests/fixtures/levels/" + name + ".json");
+    return rt::json::parse(std::string(std::istreambuf_iterator<char>(file), {})).value();
 }
 
 rt::Value levelRecord(int number) {

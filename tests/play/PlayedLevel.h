@@ -8,6 +8,10 @@
 #include <string>
 #include <vector>
 
+namespace drive {
+class Driver;
+}
+
 namespace hollyfen {
 
 // What a player does to the running level, and what they see of it. Time is somebody else's: step it between two moves.
@@ -27,10 +31,10 @@ public:
     // Seconds; a field that stays locked longer is a fault. Hero mode plays on by itself until nothing is left.
     static double longestTurn() { return MegaHarvest::isActive() ? 120 : 20; }
 
-    std::vector<Move> moves() const;   // row by row, to the right before down
-    void make(const Move& move) const; // with a finger: press and swipe
+    std::vector<Move> moves() const;     // row by row, to the right before down
+    void make(const Move& move) const;   // with a finger: press and swipe
     void tap(int column, int row) const; // on the screen
-    bool pourPotion() const; // false when none is ready
+    bool pourPotion() const;             // false when none is ready
     // As somebody plays who sees a few of the possible moves and makes the one whose first match serves the targets best. False
     // when there is no move. A potion that is ready is poured in place of a move.
     bool makeGoodMove() const;
@@ -55,6 +59,10 @@ public:
     CounterPanel counters;
 };
 
-rt::Value levelRecord(int number); // as the map hands it to the game screen
+// In the running game, in place of whatever it shows; returns when the level has opened.
+void openOnScreen(drive::Driver& driver, const rt::Value& record);
+
+rt::Value levelRecord(int number);               // as the map hands it to the game screen
+rt::Value fixtureLevel(const std::string& name); // of tests/fixtures/levels
 
 } // namespace hollyfen

@@ -1,0 +1,259 @@
+#include "base/GuiEvent.h"
+#include "base/log/Log.h"
+#include "data/ShopListItems.h"
+#include "level/BubbleLog.h"
+#include "level/cells/BubbleCellBackground.h"
+#include "level/field/BubbleAnimator.h"
+#include "play/FieldBench.h"
+#include "play/GameTest.h"
+#include "play/Pictures.h"
+#include "play/Progress.h"
+#include "runtime/data/Json.h"
+#include "runtime/data/Random.h"
+
+#include <cstdlib>
+#include <deque>
+#include <set>
+#include <sstream>
+
+using namespace hollyfen;
+
+namespace {
+
+constexpr double frameSeconds = 1 / 60.0;
+
+// HOLLYFEN_SEEDS=20 HOLLYFEN_ACTIONS=200 is the long run; HOLLYFEN_FIRST_SEED begins it elsewhere.
+int setting(const char* name, int usual) {
+    const char* const text = std::getenv(name);
+    return text ? std::atoi(text) : usual;
+}
+
+template <class Item>
+Item anyOf(rt::Random& chance, const std::vector<Item>& items) {
+    return items[std::size_t(chance.below(int(items.size())))];
+}
+
+// The level with everything, its maps and its kind made by chance: whatever can lie on, in or beside whatever else does so.
+rt::Value scatteredLevel(rt::Random& chance) {
+    const auto scatter = [&](double share, int usual, const std::vector<int>& codes) {
+        std::string map;
+        for (int cell = 0; cell < 64; ++cell) map += std::to_string(chance.chance(share) ? anyOf(chance, codes) : usual) + " ";
+        return mapOf(map);
+    };
+    rt::Value record = fixtureLevel("everything");
+    record.set("type", anyOf<const char*>(chance, {"move", "time", "ingrid", "boss"}));
+    record.set("timeLimit", 90);
+    record.set("groundMap", scatter(0.2, 1, {0, 0, 41, 11, 21, 32}));
+    record.set("cellMap", scatter(0.15, 0, {31, 33, 37, 51, 53, 61, 63, 64, 71, 72, 81, 81, 82, 101, 103}));
+    record.set("keyMap", scatter(0.1, 0, {7, 7, 3}));
+    record.set("crysMap", scatter(0.25, 0, {21,  42,  61,  62,  63,  64,  65,  66,  84, 92,  33,  500, 501,
+                                            602, 603, 705, 700, 710, 720, 800, 801, 8,  902, 907, 908, 909}));
+    record.set("questRequirements",
+               *rt::json::parse(anyOf<const char*>(chance, {R"({"4": 90, "500": 2, "501": 9, "c71": 9})",
+                                                            R"({"1": 40, "2": 40, "10": 2, "c21": 1})", R"({"5": 25})"})));
+    const rt::Value pizza = record["pizza"]["00"], cauldron = record["baskets"]["06"], basket = record["baskets"]["02"];
+    for (const char* key : {"baskets", "pizza", "spiders", "snails", "cherryBombs"}) record.set(key, rt::Value::record());
+    for (std::size_t row = 0; row < 8; ++row) {
+        for (std::size_t column = 0; column < 8; ++column) {
+            const std::string byRow = fmt::format("{}{}", row, column), byColumn = fmt::format("{}{}", column, row);
+            const int piece = record["crysMap"][row][column].integer();
+            if (piece == BallType::SNAIL) record["snails"].set(byRow, 1 + chance.below(6));
+            if (piece == BallType::PIZZA) record["pizza"].set(byColumn, pizza);
+            if (piece == BallType::CAULDRON) record["baskets"].set(byColumn, cauldron);
+            if (piece == BallType::BASKET || piece == BallType::MINI_BASKET) record["baskets"].set(byColumn, basket);
+            if (record["cellMap"][row][column].integer() == CellType::SPIDER)
+                record["spiders"].set(byRow, rt::Value::list({chance.below(2), 2 + chance.below(4), 45 * chance.below(8)}));
+        }
+    }
+    return record;
+}
+
+// The real game, played without any plan on levels that have every mechanic at once.
+class Everything : public GameTest, public testing::WithParamInterface<const char*> {
+protected:
+    Everything() {
+        Log::toTerminal = false;
+        BubbleLog::watcher = [this](const std::string& line) {
+            trace_.push_back(fmt::format("{:.3f} {}\n", rt::milliseconds() / 1000, line));
+            if (line.starts_with(awaited_)) awaited_.clear();
+            if (trace_.size() > 80) trace_.pop_front();
+        };
+        driver.preparations.push_back([] { storeGuestProgress(15, 0); });
+    }
+    ~Everything() override { BubbleLog::watcher = nullptr; }
+
+    template <class Run>
+    void forEachSeed(Run run) {
+        start();
+        const int first = setting("HOLLYFEN_FIRST_SEED", 1);
+        for (int seed = first; seed < first + setting("HOLLYFEN_SEEDS", 1) && !HasFailure(); ++seed) {
+            SCOPED_TRACE("seed " + std::to_string(seed));
+            chance.reseed(std::uint64_t(seed));
+            run();
+            expectNoErrors();
+        }
+    }
+
+    void open(const rt::Value& record, std::uint64_t seed) {
+        rt::seedRandom(seed);
+        openOnScreen(driver, record);
+        settle();
+    }
+
+    void openAnother() {
+        const rt::Value record = GetParam() == std::string("scattered") ? scatteredLevel(chance) : fixtureLevel(GetParam());
+        open(record, chance.bits());
+    }
+
+    void settle() {
+        for (double waited = 0; !player.isOpen() && !player.hasEnded(); waited += frameSeconds) {
+            ASSERT_LT(waited, 3 * player.longestTurn()) << "The field stays locked.\n" << story();
+            driver.run(frameSeconds);
+        }
+    }
+
+    // One move, booster or potion. Now and then the player thinks until a hint comes.
+    void act() {
+        driver.run(chance.chance(0.1) ? chance.between(0, 8) : 0);
+        if (!player.isOpen() || player.pourPotion() || (chance.chance(0.25) && useBooster())) return;
+        const auto moves = player.moves();
+        ASSERT_FALSE(moves.empty()) << "The field is open without a move.\n" << story();
+        player.make(anyOf(chance, moves));
+    }
+
+    void playUntil(const std::string& traced) {
+        openAnother();
+        awaited_ = traced;
+        for (int frames = 0; !awaited_.empty() && !HasFailure(); ++frames) {
+            ASSERT_LT(frames, 100'000) << "It never comes.\n" << story();
+            if (player.hasEnded()) openAnother();
+            if (player.isOpen()) act();
+            driver.run(frameSeconds);
+        }
+    }
+
+    // What a field that waits for the player always looks like.
+    void expectOrder() {
+        BubbleField& field = player.field();
+        std::set<const rt::DisplayObject*> pieces;
+        for (const auto& row : field.getFieldCells()) {
+            for (const BubbleCell* cell : row) {
+                const BubbleCellBackground* view = cell->cellView();
+                const BallPtr& piece = cell->ball();
+                const char* fault = (view ? view->cellType : 0) != cell->getCellType() ? "shows another overlay"
+                                    : cell->isReserved                                 ? "is still reserved"
+                                    : piece && !pieces.insert(piece.get()).second      ? "shares its piece"
+                                    : piece                                            ? faultOf(*piece, *cell)
+                                                                                       : nullptr;
+                ASSERT_FALSE(fault) << cell->toString() << " " << fault << ".\n" << story();
+            }
+        }
+        // Those that are leaving may still be seen, but not at the next move any more.
+        std::vector<std::weak_ptr<rt::DisplayObject>> leaving;
+        for (const rt::Sprite* layer : {static_cast<rt::Sprite*>(&field), &field.layerTop()})
+            for (const rt::DisplayPtr& child : layer->childList())
+                if (const auto* piece = dynamic_cast<BaseBall*>(child.get());
+                    piece && piece->pos() && !pieces.contains(child.get()))
+                    leaving.push_back(child);
+        for (const auto& earlier : std::exchange(leaving_, leaving))
+            if (const auto ghost = std::static_pointer_cast<BaseBall>(earlier.lock())) {
+                ASSERT_TRUE(ghost->disposed()) << ghost->toString() << " is seen but in no cell.\n" << story();
+            }
+    }
+
+    LevelPlayer player;
+    rt::Random chance;
+
+private:
+    bool useBooster() {
+        BubbleField& field = player.field();
+        const int booster =
+            anyOf<int>(chance, {ShopListItems::BOOST_PICK, ShopListItems::BOOST_LOCUST, ShopListItems::BOOST_CAT});
+        Display::dispEvent(GuiEvent::BOOSTER_CHOOSE, booster);
+        BubbleField::Cells cells = field.getEffectTargetCandidates([](const BubbleCell& cell) { return cell.isNonEmpty(); });
+        std::erase_if(cells, [&](BubbleCell* cell) { return !field.checkUseBooster(*cell); });
+        const bool used = !cells.empty() && field.tryUseBooster(*anyOf(chance, cells));
+        Display::dispEvent(GuiEvent::BOOSTER_CHOOSE, 0);
+        return used;
+    }
+
+    static const char* faultOf(const BaseBall& piece, const BubbleCell& cell) {
+        const rt::Point corner = piece.position() - rt::Point{piece.pivotX(), piece.pivotY()};
+        if (piece.disposed() || !piece.onStage()) return "has a piece that is not on the field";
+        if (cell.isClosed() || cell.isBlocked() || cell.isCloud()) return "has no room for its piece";
+        if (piece.pos() != cell.pos() || (corner - cell.getZeroPoint()).length() > 1) return "has a piece that lies elsewhere";
+        if (piece.alpha() < 1 || (!piece.visible() && !cell.isSwamp())) return "has a piece that cannot be seen";
+        if (piece.affectedBySuperPower) return "has a piece that is still claimed";
+        return nullptr;
+    }
+
+    static void expectNoErrors() {
+        Log::writeBufferToFile();
+        std::istringstream log(Log::getLoggerData()["log"].text());
+        std::set<std::string> errors;
+        for (std::string line; std::getline(log, line);)
+            if (const auto tag = line.find(" E: "); tag != std::string::npos) errors.insert(line.substr(tag + 4));
+        std::erase_if(errors, [](const std::string& error) { // a measure, and what the map says of levels beyond the shipped ones
+            return error.starts_with("Time parse level") || error.ends_with("not found, use #2");
+        });
+        EXPECT_EQ(errors, std::set<std::string>());
+    }
+
+    std::string story() const {
+        std::string text = player.picture() + "\n" + player.cellPicture() + BubbleAnimator::getDump() + "\n";
+        for (const std::string& line : trace_) text += line;
+        return text;
+    }
+
+    std::deque<std::string> trace_;
+    std::string awaited_; // the start of a line of the trace; empty once it has come
+    std::vector<std::weak_ptr<rt::DisplayObject>> leaving_;
+};
+
+class EverythingLeft : public Everything {};
+
+} // namespace
+
+TEST_P(Everything, AfterEachMoveTheFieldOpensInOrderOrTheLevelEnds) {
+    forEachSeed([this] {
+        openAnother();
+        for (int left = setting("HOLLYFEN_ACTIONS", 40); left > 0 && !HasFailure(); --left) {
+            act();
+            settle();
+            if (player.hasEnded())
+                openAnother();
+            else if (!HasFailure())
+                expectOrder();
+        }
+    });
+}
+
+// The next level is played as if it were the first.
+TEST_P(EverythingLeft, InTheMiddleOfAnEffectLeavesNothingBehind) {
+    const auto playNext = [this] {
+        rt::Value record = fixtureLevel(GetParam());
+        record.set("moveLimit", 3);
+        open(record, 42);
+        for (; !player.hasEnded() && !HasFailure(); settle()) EXPECT_TRUE(player.makeGoodMove());
+        return player.picture() + player.cellPicture() + player.status();
+    };
+    std::string expected;
+    forEachSeed([&] {
+        if (expected.empty()) expected = playNext();
+        std::vector<std::string> effects = {"spider",        "snowball", "worm eats", "snail", "chain moveBug",
+                                            "event booster", "fire",     "transform", "hit"};
+        effects.push_back(GetParam() == std::string("boss") ? "boss" : "bug");
+        chance.shuffle(effects);
+        effects.resize(std::min(effects.size(), std::size_t(setting("HOLLYFEN_ACTIONS", 40) / 20)));
+        for (const std::string& effect : effects) {
+            SCOPED_TRACE("left after " + effect);
+            playUntil(effect);
+            driver.run(chance.between(0, 0.8));
+            EXPECT_EQ(playNext(), expected);
+        }
+    });
+}
+
+const auto byName = [](const auto& info) { return std::string(info.param); };
+INSTANTIATE_TEST_SUITE_P(Level, Everything, testing::Values("everything", "boss", "scattered"), byName);
+INSTANTIATE_TEST_SUITE_P(Level, EverythingLeft, testing::Values("everything", "boss"), byName);
