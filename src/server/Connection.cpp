@@ -80,9 +80,9 @@ void Connection::Command::read(const std::string& body) {
     const OneSave together;
     const rt::Value save = load();
     if (carriesSave && news["error"].exists()) known = {}; // it may not have looked at what it was brought
-    SaveRecord::check(news, save);
+    const bool sound = SaveRecord::check(news, save);
     known.reconcile(news, save);
-    if (carriesSave && known && localAnswersBefore == localAnswers) resetLostNetOnSoc(network);
+    if (carriesSave && known && sound && localAnswersBefore == localAnswers) resetLostNetOnSoc(network);
     if (handler) handler(rt::json::write(news));
 }
 

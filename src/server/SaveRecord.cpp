@@ -96,7 +96,9 @@ void checkNumbers(const rt::Value& record, std::span<const Range> ranges) {
 
 } // namespace
 
-void SaveRecord::check(rt::Value news, const rt::Value& save) {
+bool SaveRecord::check(rt::Value news, const rt::Value& save) {
+    const auto told = [&news] { return news["user"].exists() + news["user_boosters"].exists() + news["levels"].exists(); };
+    const int before = told();
     const rt::Value user = news["user"], played = user["level_played"];
     keepIf(news, "user", user.isRecord());
     if (news[clock.name] == rt::Value(0)) news.remove(clock.name); // of a save that was never written
@@ -111,14 +113,12 @@ void SaveRecord::check(rt::Value news, const rt::Value& save) {
         const bool wipes = list.empty() && std::ranges::any_of(stored.items(), each.isWorthKeeping);
         keepIf(news, each.name, list.isList() && !wipes && std::ranges::all_of(list.items(), each.isEntry));
     }
+    return told() == before;
 }
 
 bool SaveRecord::isWhole(const rt::Value& copy) {
-    if (!copy.isRecord()) return false;
     const rt::Value sound = copy.copy();
-    check(sound);
-    const auto isKept = [&](const char* name) { return sound.has(name) || !copy[std::string_view(name)].exists(); };
-    return sound["user"].has("level") && sound["user"].has("coins") && isKept("levels") && isKept("user_boosters");
+    return check(sound) && sound["user"].has("level") && sound["user"].has("coins");
 }
 
 void SaveRecord::refillLives(rt::Value user) {

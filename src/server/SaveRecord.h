@@ -12,8 +12,9 @@ public:
     static constexpr int LIVES = 5, LIVES_WITH_AMULET = 8;
 
     // Takes out of an answer or a foreign save what must not be stored: a member of the wrong kind, a number outside its range, a
-    // list with a malformed entry, and an empty list in place of one of `save` that holds something.
-    static void check(rt::Value news, const rt::Value& save = {});
+    // list with a malformed entry, and an empty list in place of one of `save` that holds something. False when the
+    // player, his items or his levels went as a whole.
+    static bool check(rt::Value news, const rt::Value& save = {});
     static bool isWhole(const rt::Value& copy); // sound enough to take the place of a save
 
     static void refillLives(rt::Value user); // one for each whole refill time since `life_time`

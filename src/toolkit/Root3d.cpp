@@ -26,7 +26,6 @@ Root3d::~Root3d() {
 }
 
 rt::DisplayObject* Root3d::hitTest(rt::Point local) {
-    if (rt::DisplayObject* const inFront = front_ ? front_->hitTest(local) : nullptr) return inFront;
     rt::DisplayObject* const hit = rt::Sprite::hitTest(local);
     return hit || !hittable() ? hit : this;
 }

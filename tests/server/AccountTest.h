@@ -1,0 +1,47 @@
+#pragma once
+
+#include "play/WorldTest.h"
+
+#include "data/ShopListItems.h"
+#include "runtime/data/Json.h"
+#include "server/Connection.h"
+#include "server/SaveRecord.h"
+#include "social/PellSocApi.h"
+
+namespace hollyfen {
+
+// What a save, or an account at the server, holds: "level 3 lives 5 gold 30 passed 2 items 2x3".
+inline std::string holdings(const rt::Value& save) {
+    const rt::Value user = save["user"], boosters = save["user_boosters"];
+    std::map<int, int> items;
+    for (const rt::Value& item : boosters.items())
+        if (item["count"].integer() != 0) items[item["booster_id"].integer()] += item["count"].integer();
+    std::string text = fmt::format("level {} lives {} gold {} passed {}", user["level"].integer(), user["life"].integer(),
+                                   user["coins"].integer(), save["levels"].size());
+    for (const auto& [id, count] : items) text += fmt::format(" {}x{}", id, count);
+    return text;
+}
+
+struct AccountTest : WorldTest {
+    static rt::Value json(const std::string& text) { return rt::json::parse(text).value(); }
+    static std::string mine() { return holdings(Connection::load()); }
+    static ShopListItems::Item item(int id) { return ShopListItems::getInstance().getBoosterById(id); }
+    OwnedCall<> note(const std::string& what) {
+        return {&listener, [this, what] { told += what + " "; }};
+    }
+    bool reads(const std::string& text) const { return driver.texts().find(text) != std::string::npos; }
+    void press(const std::string& name, double seconds = 3) {
+        driver.press(name);
+        driver.run(seconds);
+    }
+    // The network goes or comes, and the game notices.
+    void setOnline(bool on) {
+        driver.setNetwork(on ? rt::Network::Loopback : rt::Network::Off);
+        driver.run(10);
+    }
+
+    rt::Owner listener;
+    std::string told; // the calls that `note` has made, in their order
+};
+
+} // namespace hollyfen

@@ -1,0 +1,337 @@
+#include "server/AccountTest.h"
+
+#include "base/SharedManager.h"
+#include "base/log/Log.h"
+#include "level/balls/BaseBall.h"
+#include "minesweeper/MinerManager.h"
+#include "notices/SyncDialog.h"
+#include "play/PlayedLevel.h"
+#include "play/Progress.h"
+#include "runtime/data/Digest.h"
+#include "runtime/store/Stores.h"
+#include "server/MobileNetworkingManager.h"
+#include "shop/ReturnGoldPopup.h"
+#include "toolkit/Root3d.h"
+#include "toolkit/windows/LevelLoadingPanel.h"
+#include "world/SaveServer.h"
+
+#include <algorithm>
+
+using namespace hollyfen;
+using rt::Value;
+
+namespace {
+
+using Networking = MobileNetworkingManager;
+using Condition = world::Condition;
+
+struct Accounts : AccountTest {
+    void connect(const std::string& network) {
+        world.forgetRequests();
+        Networking::connectTo(network);
+        driver.run(4);
+        EXPECT_TRUE(isFree()) << "after the way to " << network;
+    }
+    static bool isFree() { return !LevelLoadingPanel::shownWithoutCook && Root3d::instance->touchable(); }
+    static void win() {
+        Connection::startLevel(Value::record());
+        Connection::endGame(Main::player.level(), 120, 0);
+    }
+    static std::string log() {
+        Log::writeBufferToFile();
+        return rt::storage().read("log.txt").value_or("");
+    }
+    static std::string onDisk(const char* network) { // what the next start would find
+        rt::closeStores();
+        return holdings(rt::stores().open(std::string("as/") + network));
+    }
+    void enterLevel(int level) {
+        Display::switchScreen(Display::GAME_SCREEN, {.level = levelRecord(level)});
+        driver.run(4);
+    }
+};
+
+struct TwoDevices : Accounts {
+    void otherDeviceReaches(int level, const char* changes = "{}") {
+        Value copy = Connection::createNewSave();
+        for (int won = 1; won < level; ++won) copy["levels"].push(Value::record({{"level_id", won}, {"score", 100}}));
+        copy["user"].set("level", level);
+        copy["user"].set("coins", 777);
+        copy["user_boosters"][1].set("count", 14);
+        copy.set("gs_uid", "another");
+        const Value members = json(changes);
+        for (const auto& [name, value] : members.members()) copy.set(name, value);
+        world::uploadFromOtherDevice(world, copy);
+        world.forgetRequests();
+        Connection::sendSaveToMobServer();
+        driver.run(3);
+    }
+    bool isChosen(const char* card) const { return driver.find(std::string(card) + "/tick")->visible(); }
+};
+
+} // namespace
+
+TEST_F(Accounts, TheFirstStartReadsTheConfigurationSignsInAndAsksTheSaveServer) {
+    world.state("stock").set("settings", json(R"({"miner": "1"})"));
+    startAsGuest();
+    const std::vector<world::Request> sent = world.requests("save");
+    EXPECT_EQ(world.heard("save"), "save money_back get_stock get_loc_packs");
+    EXPECT_EQ(world.last("config_prod.json").query.names(), "v b");
+    const world::Fields& form = sent.at(0).form;
+    EXPECT_EQ(form.names(), "method command save mob_version isint user_id gs_uid device_is_tablet device_name advertising_id "
+                            "orvo_id mob_platform sig");
+    EXPECT_EQ(form["user_id"] + " " + form["gs_uid"] + " " + form["device_name"], "0 g100000 android");
+    EXPECT_EQ(form["advertising_id"], rt::md5("00000000-1111-2222-3333-444444444444int"));
+    EXPECT_EQ(SharedManager::getSetting(SharedManager::KEY_UINFO, "uid").text(), form["advertising_id"]) << "the next run's udid";
+    EXPECT_EQ(holdings(world::guestCopy(world)), mine()) << "the signature was good";
+    EXPECT_TRUE(MinerManager::enabled && isFree());
+}
+
+TEST_F(Accounts, ASignInThatNeverAnswersHoldsNothingBackForLong) {
+    driver.devices.gameServices->answers.set("login", "silent");
+    startAsGuest();
+    driver.run(15);
+    EXPECT_TRUE(isFree());
+    EXPECT_EQ(world.last("money_back").name, "");
+    driver.run(15);
+    EXPECT_EQ(world.last("money_back").name, "money_back");
+}
+
+TEST_F(Accounts, AGuestsWinGoesToTheSaveServerAlone) {
+    startAsGuest();
+    world.forgetRequests();
+    std::string lives = std::to_string(Main::player.life);
+    Connection::startLevel(Value::record());
+    lives += std::to_string(Main::player.life);
+    Connection::endGame(1, 120, 0);
+    driver.run(1);
+    EXPECT_EQ(lives + std::to_string(Main::player.life), "545");
+    EXPECT_EQ(world.heard("game,save"), "save");
+    EXPECT_EQ(world.last("save").method + " " + world.last("save").form["method"], "POST save");
+    EXPECT_EQ(holdings(world::guestCopy(world)), "level 2 lives 5 gold 30 passed 1");
+}
+
+TEST_F(Accounts, AGuestsProgressIsOfferedOnceAndWaitsForHim) {
+    startAsGuest(7, 90);
+    connect("vkm");
+    EXPECT_TRUE(world.heard("game,save").starts_with("check_upgrade auth money_back get_stock get_loc_packs"))
+        << world.heard("game,save");
+    const world::Fields offer = world.last("check_upgrade").form;
+    EXPECT_EQ(offer["social"] + " " + offer["from_gs"] + " " + world.last("auth").path, "vkm g100000 /game/vkm");
+    EXPECT_EQ(holdings(json(offer["save"])), "level 7 lives 5 gold 90 passed 6");
+    win();
+    driver.run(1);
+    EXPECT_EQ(mine(), "level 8 lives 5 gold 90 passed 7");
+
+    connect("fbm");
+    EXPECT_EQ(holdings(json(world.last("check_upgrade").form["save"])), "level 1 lives 5 gold 30 passed 0");
+    EXPECT_EQ(Main::player.level(), 1);
+    EXPECT_EQ(log().find("Robin"), std::string::npos) << "the profile is his own affair";
+    connect("no");
+    EXPECT_EQ(mine(), "level 7 lives 5 gold 90 passed 6");
+    EXPECT_EQ(Main::player.level(), 7);
+    EXPECT_FALSE(world.state("facebook").has("session"));
+    EXPECT_EQ(onDisk("vkm"), "level 8 lives 5 gold 90 passed 7");
+}
+
+TEST_F(Accounts, WithTheSaveServerDownHeStillGetsHisOwnAndNotTheLastPlayers) {
+    startAsGuest(7, 90);
+    world.set({Condition::Down}, "save");
+    world::join(world, {.network = "vkm", .id = "1", .level = 20, .gold = 500});
+    connect("vkm");
+    EXPECT_EQ(mine(), "level 20 lives 5 gold 500 passed 19");
+    EXPECT_EQ(Main::player.level(), 20);
+    Connection::addCoins(5); // the server has not heard of it
+    connect("no");
+    world.set({Condition::Down}, "game");
+    world::join(world, {.network = "vkm", .id = "2"});
+    connect("vkm");
+    EXPECT_EQ(mine(), "level 1 lives 5 gold 30 passed 0");
+    EXPECT_EQ(Main::player.level(), 1);
+    EXPECT_FALSE(world.last("auth").record.has("save"));
+}
+
+TEST_F(Accounts, WhatIsUnderWayAtASwitchEndsInItsOwnSave) {
+    startAsGuest(1, 90);
+    world::join(world, {.level = 12, .gold = 200});
+    connect("fbm");
+    Connection::startLevel(Value::record());
+    Connection::buyBoosterForSeeds(item(ShopListItems::BOOST_PICK), note("bought"));
+    Connection::sendSeeds(15);
+    connect("no");
+    Connection::endGame(12, 120, 0);
+    EXPECT_EQ(mine(), "level 1 lives 5 gold 90 passed 0");
+    connect("fbm");
+    EXPECT_EQ(mine(), "level 13 lives 5 gold 146 passed 12 2x3");
+    EXPECT_EQ(holdings(me()), mine());
+    EXPECT_EQ(told, "bought ");
+}
+
+TEST_F(Accounts, AFacebookLoginThatFailsEndsAsTheGuest) {
+    startAsGuest(7);
+    driver.devices.social->answers.set("login", "cancel");
+    connect("fbm");
+    EXPECT_TRUE(PellSocApi::isNO());
+    driver.devices.social->answers.remove("login");
+    world.set({Condition::Down}, "fb");
+    connect("fbm");
+    EXPECT_EQ(world.heard("fb"), "me me me me");
+    EXPECT_EQ(PellSocApi::network() + " " + std::to_string(Main::player.level()), "no 7");
+    world.set({Condition::Up});
+    connect("fbm");
+    EXPECT_TRUE(PellSocApi::isFb());
+}
+
+TEST_F(Accounts, WhoStartsWithoutANetworkPlaysHisSaveAndIsLoggedInWhenItComesBack) {
+    world::join(world, player);
+    driver.network = rt::Network::Off;
+    driver.preparations.push_back([this] {
+        storeGuestProgress(9, 70);
+        rt::stores().open("as/no").set("network", "fbm");
+        const Value guest = rt::stores().open("as/no");
+        for (const auto& [name, value] : guest.members()) rt::stores().open("as/fbm").set(name, value.copy());
+        rt::stores().open("as/fbm")["user"].set("uid", player.id);
+        storeLastNetwork("fbm");
+    });
+    start();
+    driver.run(4);
+    EXPECT_TRUE(PellSocApi::isFb() && isFree());
+    win();
+    EXPECT_EQ(mine(), "level 10 lives 5 gold 70 passed 9");
+    setOnline(true);
+    EXPECT_EQ(PellSocApi::network_user_id(), player.id);
+    EXPECT_EQ(holdings(me()), "level 10 lives 5 gold 70 passed 9");
+    EXPECT_TRUE(isFree() && !reads("signature"));
+    EXPECT_EQ(onDisk("no"), "level 9 lives 5 gold 70 passed 8");
+}
+
+TEST_F(Accounts, AnotherAccountAtTheGameServicesIsAnotherGuest) {
+    driver.preparations.push_back([] {
+        storeGuestProgress(7, 90);
+        rt::stores().open("as/no").set("gs_uid", "somebody else");
+        rt::stores().open("as/no").set("network", "no");
+    });
+    driver.devices.gameServices->answers.set("login", "cancel");
+    start();
+    driver.run(3);
+    EXPECT_EQ(world.last("save").form["gs_uid"], "somebody else");
+    EXPECT_EQ(Main::player.level(), 7);
+    driver.devices.gameServices->answers.remove("login");
+    Networking::gameService->init();
+    driver.run(1);
+    Connection::sendSaveToMobServer();
+    driver.run(1);
+    EXPECT_EQ(world.last("save").form["gs_uid"], "g100000");
+    EXPECT_EQ(holdings(world::guestCopy(world)), "level 1 lives 5 gold 30 passed 0");
+    EXPECT_EQ(Main::player.level(), 1);
+    EXPECT_EQ(Connection::load()["network"].text(), "no");
+}
+
+TEST_F(Accounts, ARewardLinkWaitsForALoginAndIsSentOnce) {
+    startAsGuest();
+    const std::string signature = rt::md5("25.spring;7;b");
+    rt::app().invoke({"hollyfen://open?sig_reward=" + signature + "&reward=25.spring;7;b"});
+    driver.run(10);
+    EXPECT_EQ(world.heard("game"), "");
+    connect("fbm");
+    Connection::sendAdLinkData();
+    driver.run(4);
+    EXPECT_EQ(std::ranges::count(world.requests("game"), "check_reward_link", &world::Request::name), 1);
+    EXPECT_EQ(Main::player.coins(), 55);
+    EXPECT_EQ(log().find(signature), std::string::npos);
+}
+
+TEST_F(Accounts, ARefundIsShownAndAddedOnce) {
+    world.state("refunds").set("guest", 50);
+    startAsGuest();
+    ASSERT_TRUE(ReturnGoldPopup::isOnScreen());
+    EXPECT_TRUE(reads("50"));
+    press("btnAccept");
+    Networking::checkMoneyBack();
+    driver.run(2);
+    EXPECT_FALSE(ReturnGoldPopup::isOpen());
+    EXPECT_EQ(onDisk("no"), "level 1 lives 5 gold 80 passed 0");
+}
+
+TEST_F(Accounts, AnOldVersionIsLeftWithOneButtonWhateverComesAfterwards) {
+    startAsGuest(7);
+    world.script("get_stock", world::Response{R"({"error": "invalid_game_version"})"});
+    LevelLoadingPanel::getInstance().showSuperImmortalSpinner();
+    Connection::getStock();
+    driver.run(2);
+    enterLevel(7);
+    Dialog::hideAll();
+    LevelLoadingPanel::getInstance().showWithoutCook();
+    driver.key("back");
+    driver.run(2);
+    press("btnUpdate");
+    EXPECT_EQ(driver.devices.desk->links, std::vector{Connection::STORE_LINK});
+}
+
+TEST_F(Accounts, NobodyPlaysOnBehindAnErrorOfTheServer) {
+    startLoggedIn({.level = 7});
+    world.answer("new_game", R"({"error": {"error_message": "The gate is stuck."}})");
+    Connection::startLevel(Value::record());
+    enterLevel(7);
+    driver.run(5);
+    const LevelPlayer hand;
+    const std::string before = hand.picture();
+    const LevelPlayer::Move move = hand.moves().at(0);
+    const auto middle = [&hand](int column, int row) { return hand.field().getBallByPosition(column, row)->toGlobal({}); };
+    driver.swipe(middle(move.column, move.row), middle(move.column + !move.down, move.row + move.down));
+    driver.key("back");
+    driver.run(3);
+    EXPECT_EQ(hand.picture(), before);
+    EXPECT_TRUE(Dialog::queue().empty() && reads("The gate is stuck."));
+    EXPECT_EQ(Main::player.life, 5);
+}
+
+TEST_F(TwoDevices, AConflictWaitsForTheMapAndTheServersCopyWinsWhole) {
+    startAsGuest(7, 90);
+    enterLevel(7);
+    otherDeviceReaches(4);
+    EXPECT_FALSE(SyncDialog::hasInstance());
+    EXPECT_EQ(mine(), "level 7 lives 5 gold 90 passed 6");
+    Display::switchScreen(Display::MAP_SCREEN);
+    driver.run(5);
+    for (const char* text : {"Level 7", "90", "Level 4", "777", "14"}) EXPECT_TRUE(reads(text)) << text;
+    EXPECT_TRUE(isChosen("device1") && driver.find("device2/tablet")->visible());
+    driver.key("back");
+    Dialog::hideAll();
+    driver.resize(1920, 1080);
+    driver.run(2);
+    press("device2", 1);
+    press("btnSelect");
+    EXPECT_EQ(Main::player.level(), 4);
+    win();
+    driver.run(3);
+    EXPECT_FALSE(SyncDialog::isSync);
+    EXPECT_EQ(holdings(world::guestCopy(world)), "level 5 lives 5 gold 777 passed 4 2x14");
+    EXPECT_EQ(onDisk("no"), holdings(world::guestCopy(world)));
+    EXPECT_TRUE(SharedManager::getSetting(SharedManager::KEY_COOKIES, SharedManager::HAS_SYNCHRONIZED).boolean());
+}
+
+TEST_F(TwoDevices, OnATieTheServersIsPreselectedAndThisOneCanBeKept) {
+    startAsGuest(7, 90);
+    otherDeviceReaches(7);
+    EXPECT_TRUE(isChosen("device2"));
+    press("device1", 1);
+    press("btnSelect");
+    EXPECT_EQ(world.last("save").form["rewrite"], "1");
+    EXPECT_EQ(holdings(world::guestCopy(world)), "level 7 lives 5 gold 90 passed 6");
+    EXPECT_EQ(onDisk("no"), holdings(world::guestCopy(world)));
+}
+
+TEST_F(TwoDevices, NobodyIsAskedAboutACopyThatIsNoneOrNoGuests) {
+    startAsGuest(7, 90);
+    for (const auto& [changes, heard] : {std::pair{R"({"user": null})", "save"},
+                                         {R"({"levels": [null]})", "save"},
+                                         {R"({"user": {"level": 9, "coins": 5, "sn": "vkm"}})", "save save"}}) {
+        otherDeviceReaches(9, changes);
+        EXPECT_FALSE(SyncDialog::isSync) << changes;
+        EXPECT_EQ(world.heard("save"), heard);
+    }
+    otherDeviceReaches(9);
+    connect("fbm");
+    EXPECT_FALSE(SyncDialog::isSync || SyncDialog::hasInstance()) << "it was the guest's conflict";
+}

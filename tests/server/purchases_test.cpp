@@ -1,0 +1,277 @@
+#include "server/AccountTest.h"
+
+#include "base/BodyEvent.h"
+#include "minesweeper/MinerManager.h"
+#include "toolkit/windows/LevelLoadingPanel.h"
+
+using namespace hollyfen;
+using rt::Value;
+
+namespace {
+
+using C = Connection;
+using Item = ShopListItems;
+using Condition = world::Condition;
+using Wire = AccountTest;
+using Purchases = AccountTest;
+using TwoAnswers = AccountTest;
+using Orders = AccountTest;
+
+} // namespace
+
+TEST_F(Wire, EveryCommandArrivesSignedWithItsParameters) {
+    startLoggedIn({.level = 12, .gold = 500});
+    MinerManager::miner_type = "big";
+    const std::pair<std::function<void()>, const char*> cases[] = {
+        {[] { C::buyBoosterForSeeds(item(2)); }, R"(buy_booster {"booster_id":"2"})"},
+        {[] { C::buyLevelBooster(item(3)); }, R"(buy_level_booster {"booster_id":"3"})"},
+        {[] { C::sendSeeds(-7); }, R"(addCoins {"coins":-7})"},
+        {[] { C::updateBooster(2); }, R"(update_booster {"booster_id":2})"},
+        {C::updateAmulet, "send_user_booster {}"},
+        {C::updateNewYearAmulet, "update_new_year_amulet {}"},
+        {C::openLocation, "open_location {}"},
+        {C::up, "up {}"},
+        {C::enableEasement, "enable_user_relief {}"},
+        {[] { C::trackEvent("wheel_promo_show"); }, R"(track_event {"evt":"wheel_promo_show"})"},
+        {[] { C::questsAll(json(R"({"quest_data":"{}"})")); }, R"(mobile_quest_save {"quest_data":"{}"})"},
+        {[] { C::packs(json(R"({"pack_data":"x"})")); }, R"(packs {"pack_data":"x"})"},
+        {[] { C::sendPermissionData(json(R"({"type":"friend_list"})")); }, R"(atc=set_completed_fb_perm {"type":"friend_list"})"},
+        {C::getSocialMail, "check_mail_in {}"},
+        {[] { C::sendPostingToWall("quest"); }, R"(posting_to_wall {"post_name":"quest"})"},
+        {[] { C::useViralHelp(12); }, R"(v_help {"level":12})"},
+        {[] { C::viralActionProgress(json(R"({"va_like":1})")); }, R"(v_action {"va_like":1})"},
+        {C::viralActionPayOut, "v_action_pay_out {}"},
+        {[] { C::friendRequest("100001", 1003, 1); },
+         R"(request_friends {"uids":"100001","message":"","request_id":1003,"value":1})"},
+        {[] { C::friendRequestDailyBonus("100001", 1001, 2); },
+         R"(request_friend {"friend_id":"100001","request_id":1001,"value":2})"},
+        {[] { C::ask3Moves("100001"); }, R"(addLock {"request_id":9,"to_id":"100001"})"},
+        {[] { C::acceptRequest(json(R"({"user_id":"100002","request_id":6,"value":1})")); },
+         R"(accept {"friend_id":"100002","request_id":6,"value":1})"},
+        {[] {
+             C::sendGiftToFriend(json(R"({"id":100})"), {"100001", "100002"});
+         },
+         R"(buy_gift {"gift_id":100,"uids":"100001,100002"})"},
+        {[] { C::openGift(8); }, R"(open_gift {"r_id":8})"},
+        {[] { C::openFreeCoinsGift(9); }, R"(open_gift {"r_id":9} accept_free_coin_gift {"r_id":9})"},
+        {[] { C::accept_NY_Gift(4); }, R"(accept_ny_gift {"r_id":4})"},
+        {[] { C::updateWheelData(); }, R"(wheel {"w_data":"{\"action\":\"update\"}"})"},
+        {[] { C::getWheelData({}); }, "wheelData {}"},
+        {[] { C::getTopMinerGame(); }, R"(top_miner_game {"miner_type":"big"})"},
+        {[] { MinerManager::miner_type = "big", C::startMinerGame(2); }, R"(start_miner_game {"miner_type":"big","type":2})"},
+        {[] { C::endMinerGame(1, json(R"({"stars":40})")); }, R"(end_miner_game {"stars":40,"status":1})"},
+        {[] { MinerManager::miner_type = "big", C::getTipMiner(); }, R"(buy_miner_help {"miner_type":"big"})"},
+        {[] { C::upMinerData(); }, "miner_up {}"},
+        {[] { C::upMinerFreeGame(); }, "miner_free_game_up {}"},
+    };
+    for (const auto& [send, expected] : cases) {
+        world.forgetRequests();
+        send();
+        driver.run(0.2);
+        std::string heard;
+        for (const world::Request& request : world.requests("game")) {
+            Value own = request.record.copy();
+            for (const char* common : {"act", "user_id", "social", "ln", "time", "instance", "mob_version", "mob_platform", "sig",
+                                       "udid", "advertising_id", "orvo_id"})
+                own.remove(common);
+            heard += (heard.empty() ? "" : " ") + request.name + " " + rt::json::write(own);
+        }
+        EXPECT_EQ(heard, expected);
+    }
+    EXPECT_FALSE(reads("signature"));
+}
+
+TEST_F(Wire, TheMiniGameHearsOfEachOutcomeOnce) {
+    startLoggedIn({.level = 12});
+    const std::pair<const char*, const char*> cases[] = {
+        {"{}", "started "}, {R"({"error": "no games"})", "refused "}, {"error", "refused "}};
+    for (const auto& [answer, outcome] : cases) {
+        world.answer("start_miner_game", answer);
+        C::startMinerGame(1, note("started"), note("refused"));
+        driver.run(0.2);
+        EXPECT_EQ(std::exchange(told, ""), outcome) << answer;
+    }
+    world.answer("top_miner_game", R"({"miner_data": {}})");
+    C::getTopMinerGame(note("top"));
+    C::discardStartingMinesweeper();
+    driver.run(0.2);
+    C::getTopMinerGame(note("top"));
+    C::onOrderSeedsComplete(json(R"({"itemName": "coins_pack_30"})"));
+    EXPECT_EQ(told, "") << "an order is no top list";
+    driver.run(0.2);
+    world.answer("top_miner_game", "{}");
+    C::getTopMinerGame(note("no top"));
+    driver.run(0.2);
+    EXPECT_EQ(told, "top ");
+    EXPECT_FALSE(MinerManager::instance().isStarting || LevelLoadingPanel::shownWithoutCook);
+}
+
+struct EveryServer : AccountTest, testing::WithParamInterface<std::tuple<bool, Condition::Kind>> {};
+
+TEST_P(EveryServer, SellsAtTheSameTerms) {
+    const auto [guest, condition] = GetParam();
+    guest ? startAsGuest(12, 2000) : startLoggedIn({.level = 12, .gold = 2000});
+    C::startLevel(Value::record());
+    driver.run(0.2);
+    world.set({condition}, "game");
+    const std::tuple<int, bool, const char*> cases[] = {
+        {Item::LIFE, false, "level 12 lives 5 gold 1971 passed 11"},
+        {Item::BOOST_PICK, false, "level 12 lives 5 gold 1902 passed 11 2x3"},
+        {Item::BOOST_PICK, true, "level 12 lives 5 gold 1873 passed 11 2x4"},
+        {Item::FIVE_MOVES, false, "level 12 lives 5 gold 1854 passed 11 2x4"},
+        {Item::AMULET_OF_LIFE, false, "level 12 lives 8 gold 1555 passed 11 2x4 101x1"},
+        {Item::VIP_SUBSCRIPTION, false, "level 12 lives 8 gold 1456 passed 11 2x4 101x1 110x1"}, // the first one is cheaper
+        {Item::VIP_SUBSCRIPTION, false, "level 12 lives 8 gold 1157 passed 11 2x4 101x1 110x1"},
+        {Item::LOCATION, false, "level 13 lives 8 gold 1132 passed 11 2x4 101x1 110x1"},
+    };
+    for (const auto& [id, inLevel, after] : cases) {
+        EXPECT_TRUE((inLevel ? C::buyLevelBooster : C::buyBoosterForSeeds)(item(id), note("bought"), {}));
+        EXPECT_EQ(told, "");
+        driver.run(1.2);
+        EXPECT_EQ(std::exchange(told, ""), "bought ") << id;
+        EXPECT_EQ(mine(), after);
+        EXPECT_FALSE(LevelLoadingPanel::shownWithoutCook);
+    }
+    EXPECT_EQ(SaveRecord::booster(C::load()["user_boosters"], Item::VIP_SUBSCRIPTION)["days"].integer(), 30 * 86400);
+    world.set({Condition::Up});
+    C::up();
+    driver.run(0.2);
+    EXPECT_EQ(mine(), std::get<2>(cases[std::size(cases) - 1]));
+}
+INSTANTIATE_TEST_SUITE_P(Purchases, EveryServer,
+                         testing::Combine(testing::Bool(), testing::Values(Condition::Up, Condition::Down, Condition::Cut)));
+
+TEST_F(Purchases, APriceThatIsNotTakenYetIsNotSpentAgain) {
+    startLoggedIn({.level = 12, .gold = 50});
+    EXPECT_TRUE(C::buyLevelBooster(item(Item::BOOST_PICK), note("bought"), note("short")));
+    EXPECT_FALSE(C::buyBoosterForSeeds(item(Item::LIFE), note("bought"), note("short")));
+    EXPECT_FALSE(C::addCoins(-22));
+    driver.run(1.2);
+    EXPECT_EQ(told, "short bought ");
+    EXPECT_EQ(mine(), "level 12 lives 5 gold 21 passed 11 2x1");
+    EXPECT_TRUE(C::canAfford(21));
+}
+
+TEST_F(Purchases, OneThatTheServerRefusesCostsNothingAndOneThatItOnlyConfirmsIsCountedHere) {
+    startLoggedIn({.level = 12, .gold = 200});
+    const std::tuple<const char*, const char*, const char*> cases[] = {
+        {R"({"buy_status": "no_money"})", "refused ", "gold 200 passed 11"},
+        {"error", "refused ", "gold 200 passed 11"},
+        {R"({"buy_status": "ok"})", "bought ", "gold 131 passed 11 2x3"},
+        {R"({"buy_status": "ok", "user": {"coins": 62}, "user_boosters": [null]})", "bought ", "gold 62 passed 11 2x6"}};
+    for (const auto& [answer, outcome, after] : cases) {
+        world.answer("buy_booster", answer);
+        C::buyBoosterForSeeds(item(Item::BOOST_PICK), note("bought"), note("refused"));
+        driver.run(0.2);
+        EXPECT_EQ(std::exchange(told, ""), outcome) << answer;
+        EXPECT_EQ(mine(), std::string("level 12 lives 5 ") + after) << answer;
+        EXPECT_FALSE(LevelLoadingPanel::shownWithoutCook);
+    }
+    for (const char* answer : {R"({"ok": "ok", "user": {"coins": 62}})", "{}", R"({"ok": "ok", "user": {"coins": 90}})"}) {
+        world.answer("addCoins", answer);
+        C::sendSeeds(10, note(std::to_string(Main::player.coins())));
+        driver.run(1.2);
+    }
+    EXPECT_EQ(told, "62 72 82 ");
+    EXPECT_EQ(Main::player.coins(), 90);
+}
+
+TEST_F(Purchases, AGuestBuysFromWhatHeHasNowAndNotFromHisLastUpload) {
+    startAsGuest(12, 200);
+    C::emulateBuy(Item::BOOST_CAT, note("given"), true, 2);
+    driver.run(0.2);
+    C::updateBooster(Item::BOOST_CAT); // no upload follows these two
+    C::startLevel(Value::record());
+    world.forgetRequests();
+    C::buyBoosterForSeeds(item(Item::BOOST_PICK), note("bought"));
+    driver.run(0.2);
+    EXPECT_EQ(world.heard("game,save"), "save buy_booster");
+    EXPECT_EQ(mine(), "level 12 lives 4 gold 131 passed 11 2x3 5x1");
+    C::updateBooster(Item::BOOST_CAT);
+    world.set({Condition::Down}, "save");
+    C::buyBoosterForSeeds(item(Item::BOOST_PICK), note("bought"));
+    driver.run(0.2);
+    EXPECT_EQ(mine(), "level 12 lives 4 gold 62 passed 11 2x6");
+    EXPECT_EQ(told, "given bought bought ");
+}
+
+TEST_F(TwoAnswers, ALifeThatIsAcceptedBehindALocalAnswerArrives) {
+    startLoggedIn({.level = 12, .gold = 100});
+    world::addLives(me(), -2);
+    for (const char* sender : {"100001", "100002"}) world::post(world, "fbm", sender, player.id, 6);
+    C::up();
+    driver.run(0.2);
+    world.script("buy_booster", world::Response{"", 502});
+    C::buyBoosterForSeeds(item(Item::BOOST_PICK));
+    for (const char* sender : {"100001", "100002"})
+        C::acceptRequest(Value::record({{"user_id", sender}, {"request_id", 6}, {"value", 1}}));
+    driver.run(0.2);
+    EXPECT_EQ(mine(), "level 12 lives 5 gold 31 passed 11 2x3");
+    EXPECT_EQ(holdings(me()), mine());
+}
+
+TEST_F(TwoAnswers, WhatChangesWhileACommandIsUnderWayIsKeptOnTopOfItsAnswer) {
+    startLoggedIn({.level = 12, .gold = 100});
+    world::add(world::itemOf(me(), Item::BOOST_PICK), "count", 2); // a prize of which the device knows nothing
+    world::add(me()["user"], "coins", 50);
+    C::up();
+    C::emulateBuy(Item::BOOST_PICK);
+    C::emulateBuy(Item::AMULET_OF_TIME, {}, true);
+    driver.run(0.2);
+    EXPECT_EQ(mine(), "level 12 lives 5 gold 81 passed 11 2x5 106x1");
+    C::updateBooster(Item::BOOST_PICK); // it brings the save, and takes one itself
+    driver.run(1.2);
+    EXPECT_EQ(mine(), "level 12 lives 5 gold 81 passed 11 2x4 106x1");
+    EXPECT_EQ(holdings(me()), mine());
+    EXPECT_FALSE(C::load()["lostNetOnSoc"].boolean());
+}
+
+TEST_F(TwoAnswers, AnErrorOrNonsenseIsNoDeliveryOfWhatWasPlayedOffline) {
+    startLoggedIn({.level = 12, .gold = 100});
+    C::emulateBuy(Item::BOOST_PICK);
+    for (const char* answer : {"error", R"({"error": "busy", "user": {"coins": 100}})", R"({"user": [], "levels": [null]})",
+                               R"({"error": "invalid_game_version"})"}) {
+        world.answer("up", answer);
+        C::up();
+        driver.run(0.2);
+        EXPECT_TRUE(C::load()["lostNetOnSoc"].boolean()) << answer;
+        EXPECT_EQ(Main::player.coins(), 31) << answer;
+    }
+}
+
+TEST_F(TwoAnswers, ADamagedLetterInANameCostsOnlyThatLetter) {
+    world.answer("auth", R"({"user": {"coins": 77}, "friends_level": [{"user_id": "100001", "name": "\ud83c Ren)"
+                         "\xe9\"}]}");
+    startLoggedIn();
+    EXPECT_EQ(Main::player.coins(), 77);
+}
+
+TEST_F(Orders, AreCreditedOnceWithTheBonusThatIsLive) {
+    world.state("stock").set("coins", json(R"({"coins_pack_3": 20, "coins_pack_100": 20, "coins_pack_240": 20})"));
+    world.state("stock").set("coins_time", json(R"({"coins_pack_3": 100, "coins_pack_100": 0})"));
+    world.state("stock").set("packs", json(R"([{"id": "30", "count": 35}, {"id": "240", "count": "many"}])"));
+    startLoggedIn({.gold = 0});
+    int writes = 0;
+    C::GLOBAL_DISPATCHER().on(BodyEvent::SAVE_PROGRESS, &listener, [&writes] { ++writes; });
+    const std::pair<const char*, int> cases[] = {{"coins_pack_3", 120}, {"coins_pack_100", 100},       {"coins_pack_240", 260},
+                                                 {"coins_pack_30", 35}, {"coins_pack_action_14", 299}, {"sell_out", 100},
+                                                 {"wheel", 0},          {"coins_pack_5", 0},           {"", 0}};
+    for (const auto& [product, gold] : cases) {
+        const int before = Main::player.coins();
+        writes = 0;
+        const bool credited = C::onOrderSeedsComplete(Value::record({{"itemName", product}}));
+        EXPECT_EQ(credited, gold > 0 || product == std::string("wheel")) << product;
+        EXPECT_EQ(writes, int(credited)) << product;
+        driver.run(0.2);
+        EXPECT_EQ(Main::player.coins() - before, gold) << product;
+        EXPECT_EQ(me()["user"]["coins"].integer(), Main::player.coins()) << product;
+    }
+    EXPECT_TRUE(C::load()["have_failed_try"].boolean() && C::load()["user"]["action_seeds"].boolean());
+
+    const int before = Main::player.coins();
+    C::onOrderSeedsComplete(json(R"({"itemName": "coins_pack_100"})"), false, "vkm");
+    driver.run(0.2);
+    EXPECT_EQ(Main::player.coins(), before);
+    EXPECT_EQ(C::load("vkm")["user"]["coins"].integer(), 130);
+    EXPECT_TRUE(C::load("vkm")["lostNetOnSoc"].boolean());
+}

@@ -1,0 +1,146 @@
+#include "server/AccountTest.h"
+
+#include "base/SharedManager.h"
+#include "runtime/SteppedApp.h"
+#include "runtime/gpu/Bitmap.h"
+#include "server/MobileDevicePropertiesUtil.h"
+#include "server/MobileNetworkingManager.h"
+#include "server/services/OrvoGPGExtension.h"
+#include "toolkit/windows/Dialog.h"
+
+using namespace hollyfen;
+using rt::Value;
+
+namespace {
+
+using Device = MobileDevicePropertiesUtil;
+using Networking = MobileNetworkingManager;
+using Module = OrvoGPGExtension;
+
+struct Services : AccountTest {
+    static GP& service() { return *Networking::gameService; }
+    void takeFromInbox(const std::string& types) {
+        Value inbox = Value::list();
+        for (const char type : types)
+            inbox.push(Value::record({{"requestID", std::to_string(inbox.size())}, {"type", type - '0'}}));
+        world.state("game services").set("inbox", inbox);
+        service().giftsShowInbox();
+        driver.run(2);
+    }
+    std::string lastCall() const {
+        const auto& [function, arguments] = driver.devices.gameServices->calls.back();
+        return function + " " + rt::json::write(arguments);
+    }
+};
+
+struct Bare : SteppedApp {
+    Bare() { SharedManager::init(); }
+    rt::scripted::Set devices;
+};
+
+} // namespace
+
+TEST_F(Services, HearOfScoresAchievementsAndEventsUnderTheDeploymentsIds) {
+    world.servers().set("game_services",
+                        json(R"({"leaderboard": "L", "achievements": ["A1", "A2", "A3"], "events": {"bombs": "B"}})"));
+    startAsGuest();
+    EXPECT_EQ(Networking::gsName + " " + Networking::gs_uid + " " + service().name, "GPG g100000 Robin");
+    Networking::submitScore(3);
+    EXPECT_EQ(lastCall(), R"(submitScore ["L",3])");
+    for (const int location : {3, 0, 25}) service().unlockAchievement(location);
+    EXPECT_EQ(lastCall(), R"(unlockAchievement ["A3",0])");
+    GP::incrementQuestData(GP::LBOMB_QUEST, 2);
+    GP::incrementQuestData(GP::TBOMB_QUEST, 0);
+    EXPECT_EQ(world.state("game services")["events"]["B"].integer(), 3);
+    service().requestWish();
+    const Value wish = driver.devices.gameServices->calls.back().second;
+    EXPECT_TRUE(wish[0].integer() == 2 && wish[1].text().starts_with("sample_wish_id_") && wish[2].integer() == 1);
+    EXPECT_FALSE(rt::decodePicture(wish[4].text()).value().transparent());
+}
+
+TEST_F(Services, GiveOnlyTheLivesThatHeCanHoldAndFiveADay) {
+    startLoggedIn();
+    const auto setLives = [this](int lives) {
+        me()["user"].set("life", lives);
+        Connection::up();
+        driver.run(4);
+    };
+    setLives(4);
+    takeFromInbox("1112");
+    EXPECT_EQ(world.state("game services")["inbox"].size(), 2u) << "one gift and the wish are taken";
+    EXPECT_TRUE(reads("Your lives are full") && reads("x1"));
+    press("share_button");
+    Connection::up();
+    driver.run(1);
+    EXPECT_EQ(Main::player.life, 5) << "the server must not take it away again";
+    setLives(0);
+    takeFromInbox("11111");
+    EXPECT_EQ(Main::player.life, 4);
+    EXPECT_TRUE(reads("enough gifts for today"));
+    rt::setWallClock(rt::wallClock() + 86400);
+    Connection::up();
+    driver.run(1);
+    setLives(0);
+    takeFromInbox("11111");
+    EXPECT_EQ(Main::player.life, 5);
+}
+
+TEST_F(Services, ARewardIsShownAndPaidAndNonsenseIsNeither) {
+    startAsGuest();
+    for (const char* reward : {"<html>", R"({"gold": -5})", R"({"gold": 50})"})
+        driver.devices.gameServices->dispatch("quest_rewarded", reward);
+    driver.run(2);
+    EXPECT_TRUE(reads("REWARD RECEIVED!") && reads("x50"));
+    press("share_button");
+    EXPECT_TRUE(Dialog::queue().empty());
+    EXPECT_EQ(Main::player.coins(), 80);
+}
+
+TEST_F(Bare, TheModulesDoorSaysWhatIsWrong) {
+    const auto complaint = [](const std::function<void()>& call) -> std::string {
+        try {
+            return call(), "";
+        } catch (const std::exception& error) {
+            return std::string(error.what()).substr(0, 30);
+        }
+    };
+    const rt::Bitmap icon(1, 1);
+    GP().init([] { FAIL() << "this device has no such services"; });
+    GP::incrementQuestData(GP::FROG_QUEST, 1);
+    const std::pair<std::function<void()>, const char*> cases[] = {
+        {Module::login, "OrvoGPGExtension is not inited"},
+        {Module::init, ""},
+        {Module::init, "OrvoGPGExtension is already in"},
+        {Module::login, "ERROR - Extension context is n"},
+        {[&] { Module::giftsSendRequest(3, "", 1, "", &icon); }, "invalid type! must be '1' (TYP"},
+        {[&] { Module::giftsSendRequest(1, "", 15, "", &icon); }, "invalid requestLifetimeDays! m"},
+        {[] { Module::giftsSendRequest(1, "", 14, "", nullptr); }, "bitmapData cannot be null!"},
+        {[] { Module::eventSubmit("e", 0); }, "invalid incrementAmount! must "},
+        {[] { Module::incrementAchievement("a", 0); }, "invalid steps! must be greater"}};
+    for (const auto& [call, expected] : cases) EXPECT_EQ(complaint(call), expected);
+    EXPECT_FALSE(Module::isConnected());
+}
+
+TEST_F(Bare, TheIdsOfADeviceAreMadeOnce) {
+    Networking::AD_ID = "limited";
+    EXPECT_EQ(Device::getADVID(), "");
+    EXPECT_EQ(Device::getSomeID(), Device::getNID());
+    EXPECT_EQ(Device::getNID().size(), 32u);
+    Networking::AD_ID = "first";
+    const std::string hashed = Device::getADVID();
+    Networking::AD_ID = "second";
+    EXPECT_EQ(Device::getADVID(), hashed);
+
+    const std::string start = Device::getIdForStartTrack();
+    rt::app().pass(2);
+    EXPECT_EQ(Device::getIdForStartTrack(), start);
+    EXPECT_NE(Device::getIdForStartTrack(), start);
+
+    devices.facts->links = *rt::json::parse(R"([{"name": "WiFi"}, {"name": "en0", "hardwareAddress": "0A:1B"}])");
+    EXPECT_EQ(Device::getMac(), "0A:1B");
+    for (const auto& [system, name] :
+         {std::pair{"iPhone OS 7 iPad4,1", "ipad3"}, {"iPhone OS 9", "unknown"}, {"Linux", "android"}}) {
+        devices.facts->systemName = system;
+        EXPECT_EQ(Device::getDeviceName(), name);
+    }
+}
