@@ -32,8 +32,8 @@ struct Font {
     double embolden = 0; // the letters are stroked in their own colour, this wide
 };
 
-// The game's lettering unless other files are registered under these names.
-const Font softLettering{"Manrope", 800, 1.0 / 40, 1.0 / 20};
+// The game's lettering unless other files are registered under these names. Its spacing gives back what the stroke takes.
+const Font softLettering{"Manrope", 800, 1.0 / 40 + 1.0 / 20, 1.0 / 20};
 
 class Fonts {
 public:
@@ -182,6 +182,8 @@ Lettering::Lettering(const std::string& text, const TextFormat& format, TextFit 
     if (font.tracking != 0) {
         PangoAttrList* attributes = pango_attr_list_new();
         pango_attr_list_insert(attributes, pango_attr_letter_spacing_new(int(font.tracking * size_ * PANGO_SCALE)));
+        // Kerning is made for thin letters: it pushes "21" together, and takes from the gap in "L F" what the outlines leave of it.
+        if (font.embolden != 0) pango_attr_list_insert(attributes, pango_attr_font_features_new("kern 0"));
         pango_layout_set_attributes(layout, attributes);
         pango_attr_list_unref(attributes);
     }

@@ -44,6 +44,8 @@ rt::TexturePtr Booster::iconTexture() const {
     return icon_ = icons->find(picture);
 }
 
+int Booster::number() const { return rt::Value(id).integer(); }
+
 double Booster::atlasScale(int id) {
     switch (id) {
     case ShopListItems::BOOST_CAT: return 0.8333;

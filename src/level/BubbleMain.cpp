@@ -25,6 +25,8 @@
 #include "toolkit/Root3d.h"
 #include "toolkit/windows/LevelLoadingPanel.h"
 #include "tutorial/HelperHF.h"
+#include "level/mechanics/relief/EasementData.h"
+#include "level/mechanics/relief/EasementManager.h"
 
 // The level from its construction to its tear-down.
 namespace hollyfen {
@@ -113,6 +115,7 @@ void BubbleMain::init() {
     if (QuitLevelWithAmuletDialog::onScreenNow) QuitLevelWithAmuletDialog::getInstance().hide();
     BubbleAnimator::dispatcher().on(BubbleEvent::SWAMP_DESTROYED, this, &BubbleMain::onSwampDestroyed);
     SelectionCells::init();
+    if (EasementData::enable && Main::player.level() == gdata->level) EasementManager::instanse().checkStartData(*gdata);
     field_->addExtraValueHerbalField();
     if (parent())
         hideLoadingPanel();

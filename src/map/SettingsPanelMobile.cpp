@@ -107,7 +107,7 @@ void SettingsPanelMobile::syncLang() {
 }
 
 void SettingsPanelMobile::onExit() {
-    if (HelperHF::onScreenSessionHelper || ManualBooster::boosterPlay) return;
+    if (HelperHF::onScreenSessionHelper || ManualBooster::boosterPlay()) return;
     BubbleMain* const level = Display::getInstance().game.get();
     if (Display::isGame() && level && !level->paused()) level->pause(true); // asks whether to leave
     if (Display::isMinesweeperGame() && MinesweeperGamePanel::currentInstanse) MinesweeperGamePanel::currentInstanse->quit();

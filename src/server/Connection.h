@@ -147,6 +147,7 @@ public:
     // -- Connection_items.cpp
 
     static void updateBooster(int idBooster, OwnedCall<bool> callback = {}); // spends one; false: the server refused
+    static void reportBoosterUse(int idBooster, OwnedCall<bool> callback); // tells once more of a use; spends nothing here
     static inline bool updBoosterIsProcessing_ = false;
     static inline OwnedCall<> updBoosterAfterBuy_; // what the player asked for meanwhile; runs once the spending is done
     static void updateAmulet();

@@ -57,6 +57,16 @@ void Connection::updateBooster(int idBooster, OwnedCall<bool> callback) {
     QuestManager::instance().trackProgress(QuestEvent::USE_BOOSTER, 1, idBooster);
 }
 
+void Connection::reportBoosterUse(int idBooster, OwnedCall<bool> callback) {
+    if (!isOnline() || PellSocApi::isNO()) return callback(true);
+    const auto answered = [callback](const std::string& text) {
+        parsePlayer(text, {"user_boosters"});
+        callback(text != "error");
+    };
+    sendCommand(COMMAND_UPDATE_BOOSTER, answered, rt::Value::record({{"booster_id", idBooster}}),
+                LocalAnswer([callback] { callback(true); }));
+}
+
 void Connection::updateAmulet() {
     if (isOnline() && !PellSocApi::isNO()) sendCommand(COMMAND_SEND_USER_BOOSTER, &Connection::parseResponse);
 }

@@ -19,6 +19,8 @@ public:
     static inline bool isRotating = false; // the overlay is drawn again only afterwards
     static inline bool CAN_SHOW_QUEST_HELPER = false;
     static inline bool noNoGodPleasesNoNoooooClick = false; // no touch reaches the field
+    static inline bool pickInGameHintWasShown = false, locustInGameHintWasShown = false, catInGameHintWasShown = false;
+    static inline bool pickIsInRightPosition = false, locustIsInRightPosition = false, catIsInRightPosition = false;
     static HelperHF& getInstance() {
         static const auto helper = rt::make<HelperHF>();
         return *helper;
@@ -38,6 +40,11 @@ public:
     bool absenceHelper(const Game&) { return true; }
     bool learnGame(BubbleField& field, const Game& level) { return LevelAdvice::show(field, level); }
     void animateHide() {}
+    void hideBigArrow() {}
+    void hideCat() {}
+    void addHintToAcceptBoosterBtn() {}
+    static void setBoosterShown(const std::string&) {} // an instant booster was used
+    static void savePropertyToSO(const std::string&, bool) {}
     void destroyHelper(bool = false) {}
     static bool isNeedShowMapTotor() { return false; } // the map has not been explained yet
     void onMapShowHelper() {}

@@ -4,7 +4,10 @@
 
 namespace hollyfen {
 
-// Not built yet.
-class BoosterWand : public ManualBooster {};
+// The pick: a wand swings out and strikes one cell.
+class BoosterWand : public ManualBooster {
+public:
+    void applyToCell(BubbleCell* target) override;
+};
 
 } // namespace hollyfen

@@ -1,22 +1,27 @@
 #pragma once
 
-#include "level/animations/Effect.h"
-#include "runtime/anim/Timers.h"
+#include "level/boosters/BoosterActor.h"
 
 namespace hollyfen {
 
-class BubbleCell;
-
-// The actor of a booster that acts on a cell. It sends COMPLETE once, when its animation has ended; only then does the field
-// apply the effect. Not built yet.
-class ManualBooster : public Effect {
+// The actor of a booster that acts on a cell. It sends COMPLETE once; only then does the field apply the effect.
+class ManualBooster : public BoosterActor {
 public:
-    static inline bool boosterPlay = false; // one acts on the field
-    BubbleCell* cell = nullptr;
-    virtual void applyToCell(BubbleCell& target) {
-        cell = &target;
-        rt::timers().after(300, this, [this] { completeAndLeave(); });
+    BubbleCell* cell() const { return cell_; }
+    virtual void applyToCell(BubbleCell* target) {
+        cell_ = target;
+        beginPlay();
     }
+
+protected:
+    void finish() {
+        complete();
+        endPlay();
+        leave();
+    }
+
+private:
+    BubbleCell* cell_ = nullptr;
 };
 
 } // namespace hollyfen

@@ -3,7 +3,6 @@
 #include "base/sound/SoundManager.h"
 #include "data/ShopListItems.h"
 #include "level/BubbleLog.h"
-#include "level/animations/Effect.h"
 #include "level/balls/BallImage.h"
 #include "level/balls/BaseBall.h"
 #include "level/boosters/BoosterCat.h"
@@ -102,11 +101,11 @@ bool BubbleField::tryUseBooster(BubbleCell& cell) {
     case ShopListItems::BOOST_LOCUST: startBooster(makePart<BoosterLocust>(), cell, &BubbleField::useBoosterLocust); break;
     case ShopListItems::BOOST_CAT: startBooster(makePart<BoosterCat>(), cell, &BubbleField::useBoosterCat); break;
     case ShopListItems::BOOST_HAND: {
-        const std::shared_ptr<BoosterHand> hand = std::exchange(BoosterHand::readyBooster, nullptr);
+        BoosterHand* const hand = std::exchange(BoosterHand::readyBooster(), nullptr).get();
         if (!hand) return false;
         hand->on(ManualBooster::COMPLETE, this,
-                 [this, first = hand->firstCell, second = hand->secondCell] { useBoosterHand(*first, *second); });
-        hand->applyToCell(cell);
+                 [this, first = hand->firstCell(), second = hand->secondCell()] { useBoosterHand(*first, *second); });
+        hand->applyToCell(&cell);
         break;
     }
     default: return false;
@@ -120,8 +119,8 @@ bool BubbleField::tryUseBooster(BubbleCell& cell) {
 
 void BubbleField::startBooster(const std::shared_ptr<ManualBooster>& actor, BubbleCell& cell,
                                void (BubbleField::*effect)(BubbleCell&)) {
-    actor->on(ManualBooster::COMPLETE, this, [this, actor = actor.get(), effect] { (this->*effect)(*actor->cell); });
-    actor->applyToCell(cell);
+    actor->on(ManualBooster::COMPLETE, this, [this, actor = actor.get(), effect] { (this->*effect)(*actor->cell()); });
+    actor->applyToCell(&cell);
 }
 
 void BubbleField::useBoosterPick(BubbleCell& cell) {

@@ -12,6 +12,7 @@
 #include "level/hud/GamePanel.h"
 #include "runtime/data/Random.h"
 #include "tutorial/HelperHF.h"
+#include "level/mechanics/relief/EasementManager.h"
 
 #include <cstdlib>
 
@@ -41,7 +42,7 @@ void BubbleField::click(BaseBall& ball, bool swiped, int dirX, int dirY) {
     };
     BubbleMain& level = *BubbleMain::getInstance();
 
-    if (GamePanel::boosterTargetWasChosen) return reject();
+    if (GamePanel::instance && GamePanel::instance->boosterTargetWasChosen()) return reject();
     level.startCountdown(); // any touch starts the clock of a timed level, also one that is refused below
     if (level.paused() || !weCanMove()) return reject();
     if (HelperHF::onScreen) {
@@ -148,6 +149,7 @@ void BubbleField::unlockField() {
         for (const BubbleCell* cell : row)
             if (cell->ball()) cell->ball()->affectedBySuperPower = false;
     if (!isGameFinished()) suggest->startTimer();
+    EasementManager::onFieldUnlocked(gameData);
     open();
 }
 

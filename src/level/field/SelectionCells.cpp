@@ -12,9 +12,20 @@ namespace {
 
 struct Highlight : LevelPart {
     std::shared_ptr<rt::Sprite> layer; // in the field, over the backs of the snowdrifts and under the pieces
-    std::shared_ptr<rt::Quad> square;
+    rt::DisplayPtr square;
+    std::vector<rt::DisplayPtr> group;
     BubbleCell* cell = nullptr;
 };
+
+rt::DisplayPtr pulseOn(const BubbleCell* cell) {
+    const auto& layer = ofLevel<Highlight>().layer;
+    if (!cell || cell->isClosed() || !layer) return nullptr;
+    const auto square = layer->add(rt::make<rt::Quad>(BubbleCell::CELL_SIZE, BubbleCell::CELL_SIZE, 0xffffff));
+    square->setPosition(cell->getZeroPoint().x, cell->getZeroPoint().y);
+    square->setAlpha(0);
+    BubbleMain::levelClock().tween(square.get(), SelectionCells::SELECT_ANIM_DURATION / 2).alpha(SelectionCells::SELECTION_MAX_ALPHA).repeat(0).reverse();
+    return square;
+}
 
 } // namespace
 
@@ -33,17 +44,17 @@ void SelectionCells::updateSingleSelection(BubbleCell* cell) {
     Highlight& highlight = ofLevel<Highlight>();
     if (const auto old = std::exchange(highlight.square, nullptr)) old->dispose();
     highlight.cell = cell;
-    if (!cell || cell->isClosed() || !highlight.layer) return;
-    highlight.square = highlight.layer->add(rt::make<rt::Quad>(BubbleCell::CELL_SIZE, BubbleCell::CELL_SIZE, 0xffffff));
-    highlight.square->setPosition(cell->getZeroPoint().x, cell->getZeroPoint().y);
-    highlight.square->setAlpha(0);
-    BubbleMain::levelClock()
-        .tween(highlight.square.get(), SELECT_ANIM_DURATION / 2)
-        .alpha(SELECTION_MAX_ALPHA)
-        .repeat(0)
-        .reverse();
+    highlight.square = pulseOn(cell);
 }
 
-void SelectionCells::stopGroupSelection() {} // only single cells are ever highlighted
+void SelectionCells::selectRow(int row) {
+    stopGroupSelection();
+    for (const BubbleCell* const cell : BubbleField::getInstance()->getFieldCells()[std::size_t(row)])
+        if (const rt::DisplayPtr square = cell == currentCell() ? nullptr : pulseOn(cell)) ofLevel<Highlight>().group.push_back(square);
+}
+
+void SelectionCells::stopGroupSelection() {
+    for (const rt::DisplayPtr& square : std::exchange(ofLevel<Highlight>().group, {})) square->dispose();
+}
 
 } // namespace hollyfen

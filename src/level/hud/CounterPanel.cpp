@@ -81,6 +81,11 @@ rt::SpritePtr makeIcon(const RequiredItemVO& item) {
     return group;
 }
 
+// Over the icon's aura and splash, which reach into it.
+void raiseLabel(const CounterPanel::Counter& counter) {
+    if (counter.label) counter.label->parent()->add(counter.label->shared());
+}
+
 std::string labelOf(const RequiredItemVO& item) { return std::to_string(item.count) + "/" + std::to_string(item.target); }
 
 } // namespace
@@ -116,6 +121,7 @@ void CounterPanel::showTarget(const RequiredItemVO& item, rt::Sprite& place) {
     counter.check->setVisible(false);
     counter.label = dynamic_cast<rt::BitmapText*>(place.childNamed("count_text"));
     if (counter.label) counter.label->setText(labelOf(item));
+    raiseLabel(counter);
 }
 
 void CounterPanel::destructor() {
@@ -160,6 +166,7 @@ void CounterPanel::showCount(const RequiredItemVO& item) {
         rt::clock().tween(counter.image, pulseSeconds).scale(counter.image->scaleX() + pulseGrowth).repeat(pulses).reverse();
     if (!counter.splash) counter.splash = std::make_shared<CollectHitAnimation>(*counter.image);
     counter.splash->start();
+    raiseLabel(counter);
     if (item.isMet() && !counter.check->visible()) finish(counter);
 }
 

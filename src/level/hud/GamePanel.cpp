@@ -14,6 +14,7 @@
 #include "runtime/anim/Clock.h"
 #include "server/Connection.h"
 #include "toolkit/buttons/Button.h"
+#include "level/hud/BoosterButton.h"
 
 namespace hollyfen {
 
@@ -46,7 +47,7 @@ void GamePanel::created() {
     createSettings();
     createScore();
     getChild("addMoves").setVisible(false);
-    updateBoosters();
+    createBoosters();
     instance = this;
     subscribe();
     onResize();
@@ -105,7 +106,8 @@ void GamePanel::destroySettingsUI() {
 
 void GamePanel::destruct() {
     if (!isParsed_) return;
-    deactivateManualBooster();
+    dropBooster();
+    boosterButtons_.clear();
     counters_.reset(); // before the places that it fills
     if (plate_) plate_->destroy();
     if (instance == this) instance = nullptr;
@@ -126,7 +128,7 @@ rt::DisplayObject* GamePanel::targetPlace(std::string_view name) {
 }
 
 rt::DisplayObject* GamePanel::returnBooster(std::string_view name) {
-    return instance ? instance->getChild<rt::Sprite>("panelBoosters").childNamed(name) : nullptr;
+    return instance ? instance->getBoosterButton(name) : nullptr;
 }
 
 rt::DisplayObject* GamePanel::returnAcceptBoosterBtn() {

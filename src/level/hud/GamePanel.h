@@ -9,12 +9,17 @@
 
 namespace rt {
 class Text;
+class TouchEvent;
 class Tween;
 } // namespace rt
 
 namespace hollyfen {
 
 class BoilerLiquid;
+class Booster;
+class BoosterButton;
+class BoosterCursor;
+class BubbleCell;
 class Button;
 class CounterPanel;
 class Game;
@@ -56,13 +61,21 @@ public:
     rt::Point getClockPosition() const;       // where collected clocks fly
     rt::Point returnGlobalPointMoves() const; // where given moves fly
 
-    // -- The booster bar. Not built yet.
-    static inline bool boosterTargetWasChosen = false;
-    bool boosterIslelected = false; // it waits for its target
-    bool acceptBoosterBtnAvailable = false;
-    static void useBoosterComplete() {}
-    void deactivateManualBooster(bool = false) {}
-    void updateBoosters() {}
+    // -- GamePanel_boosters.cpp: a booster is armed, aimed, and accepted or declined; one that the player lacks is bought first
+    bool boosterIslelected = false;         // it waits for its target
+    bool acceptBoosterBtnAvailable = false; // the tutorial's; only for the log
+    BubbleCell* cell() const { return target_; }
+    bool boosterTargetWasChosen() const { return target_ != nullptr; }
+    BoosterCursor* getCursor() const;
+    BoosterButton* getBoosterButton(std::string_view name) const;
+    void updateBoosters();
+    void setBoosterButtonSelected(std::string_view name, bool on);
+    void deactivateManualBooster(bool clearLevelMark = false); // not while the tutorial is on the screen
+    void selectBoosterTarget(rt::Point stagePoint);
+    void markBoosterTarget(BubbleCell& cell); // without asking whether it may be one
+    void unselectBoosterTarget();
+    bool pointOverButtons(rt::Point stagePoint) const;
+    static void useBoosterComplete(); // the field has started the armed one
 
 protected:
     std::string parseUIClass() const override;
@@ -84,8 +97,21 @@ private:
     void choosePlate();
     void placeSettings();
     void placeBoosters();
+    void placeBoosterButtons();
     void placeCounters();
     void placeBossCounters();
+
+    // -- GamePanel_boosters.cpp
+    void createBoosters();
+    void proceedTouch(const std::shared_ptr<Booster>& booster);
+    void parkTap(const std::shared_ptr<Booster>& booster);
+    void buyBooster(const std::shared_ptr<Booster>& booster);
+    bool tryUseInstantBooster(const Booster& booster);
+    void armBooster(const std::shared_ptr<Booster>& booster);
+    void onAimingTouch(rt::TouchEvent& event);
+    void acceptBooster();
+    void spendBooster(const Booster& booster);
+    void dropBooster();
 
     // -- GamePanel_score.cpp
     void createScore();
@@ -116,6 +142,12 @@ private:
     std::shared_ptr<rt::Tween> avatarGlide_;
     std::vector<std::shared_ptr<Container>> prepared_; // keep the drawings of windows that must open without a hitch
     int bossCountersOffset_ = 0;                       // on an upright screen
+    std::vector<BoosterButton*> boosterButtons_;
+    std::shared_ptr<Booster> armed_, bought_; // the second until that piece is used or dropped
+    std::shared_ptr<BoosterCursor> cursor_;
+    BubbleCell* target_ = nullptr;
+    std::unique_ptr<rt::Owner> aiming_; // of all that belongs to one arming
+    bool aimingTouchBegan_ = false;
     bool scoreIsStale_ = false;
     bool harvestIsShown_ = false;
 };

@@ -5,6 +5,7 @@
 #include "level/hud/VegetablesPanel.h"
 #include "map/SettingsPanelMobile.h"
 #include "toolkit/buttons/Button.h"
+#include "level/hud/BoosterButton.h"
 
 #include <algorithm>
 
@@ -16,6 +17,7 @@ namespace {
 
 constexpr int counters = 4;
 constexpr double counterStep = 43;
+constexpr double boosterStep = 120, armedUpright = 242, armedWide = 238; // along the bar
 
 // Fewer targets hang lower, so that they stay near the field.
 struct Drop {
@@ -70,6 +72,7 @@ void GamePanel::placeSettings() {
     Main::settingsPanelInstance->setPosition(settingsButton_->x() + (width - Main::settingsPanelInstance->width()) / 2,
                                              settingsButton_->y() - height);
     settingsButton_->setVisible(!boosterIslelected);
+    if (boosterIslelected) Main::settingsPanelInstance->setVisible(false);
 }
 
 // They keep their place on the screen when the panel as a whole is shrunk.
@@ -89,6 +92,16 @@ void GamePanel::placeBoosters() {
         put("panelBoosters", 25, 884 * fit);
     else
         put("panelBoosters", 882 * fit, 25);
+    placeBoosterButtons();
+}
+
+// While one is armed it stands alone, between the buttons that decline and accept.
+void GamePanel::placeBoosterButtons() {
+    const bool upright = Dim::isPortrait();
+    for (std::size_t i = 0; i < boosterButtons_.size(); ++i) {
+        const double along = boosterIslelected ? (upright ? armedUpright : armedWide) / std::min(Dim::fitScale, 1.0) : double(i) * boosterStep;
+        boosterButtons_[i]->setPosition(upright ? along : 0, upright ? 0 : along);
+    }
 }
 
 void GamePanel::placeCounters() {

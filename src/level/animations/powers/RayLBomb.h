@@ -10,7 +10,7 @@ public:
     static constexpr double GROW_TIME = 0.28; // seconds, whatever its length
     RayLBomb(int cells, int vegetable) : Vine(cells), vegetable_(vegetable) {}
     static rt::FilterPtr getMatrixFilter(int vegetable);
-    void spread(); // once it is placed and turned
+    void spread() override;
 
 private:
     int vegetable_;

@@ -9,6 +9,7 @@
 #include "level/animations/PlayedClip.h"
 #include "level/balls/BaseBall.h"
 #include "level/field/BubbleField.h"
+#include "runtime/data/Random.h"
 
 #include <cmath>
 #include <numbers>
@@ -28,7 +29,10 @@ constexpr double whirlSize = 8 * cell, whirlShrunk = 0.8, whirlAppears = 0.2; //
 constexpr double pulledTo = cell / 2;                                         // from the middle of the whirl
 constexpr double delayOfDistance = 0.01;
 
-constexpr double blastRate = 20, blastSize = 5 * cell, blastGrown = 3, blastTurn = 0.01 * std::numbers::pi;
+constexpr double blastRate = 20, blastSize = 5 * cell, blastGrown = 1.2, blastTurn = 0.01 * std::numbers::pi;
+constexpr double waveSize = 15 * cell, waveSeconds = 0.7;
+constexpr const char* splinters[] = {"watermelon/chunk", "watermelon/juice", "watermelon/pip", "watermelon/juice"};
+constexpr int splinterCount = 36;
 constexpr double shake = 1.1;
 
 void raise(const BallPtr& piece) {
@@ -102,15 +106,39 @@ void SuperWaterwelonAnimation::placePulled() {
     }
 }
 
+// Only the soft wave grows over the whole field; all that has an outline stays about as large as it is drawn.
+void SuperWaterwelonAnimation::burst(rt::Point centre) {
+    const auto& frames = pictures.frames("T-Bomb/boom");
+    const rt::TexturePtr& ring = pictures.one("watermelon/wave");
+    if (frames.empty() || !ring) return;
+    rt::Clock& clock = animationClock();
+    const auto fadeAway = [&clock](rt::DisplayObject* picture, double seconds) {
+        clock.tween(picture, seconds / 2).delay(seconds / 2).alpha(0).onComplete([picture] { picture->dispose(); });
+    };
+    const auto wave = fieldContainer_.add(centredPicture(ring, centre, cell / ring->width()));
+    clock.tween(wave.get(), waveSeconds, rt::Ease::OutQuad).scale(waveSize / ring->width());
+    fadeAway(wave.get(), waveSeconds);
+
+    const auto blast = playClip(fieldContainer_, frames, blastRate, centre);
+    blast->setScale(blastSize / frames.front()->width());
+    clock.tween(blast.get(), phaseSeconds, rt::Ease::OutQuad).rotation(blastTurn).scale(blast->scaleX() * blastGrown);
+
+    rt::Random& chance = rt::looks();
+    for (int i = 0; i < splinterCount; ++i) {
+        const double angle = 2 * std::numbers::pi * (i + chance.unit()) / splinterCount, seconds = chance.between(0.6, phaseSeconds);
+        const rt::Point to = centre + rt::Point{std::cos(angle), std::sin(angle)} * chance.between(2 * cell, 6 * cell);
+        const auto splinter = centredPicture(pictures.one(splinters[std::size_t(i) % std::size(splinters)]), centre, 0.3);
+        splinter->setRotation(angle);
+        fieldContainer_.addChildOnTop(splinter);
+        clock.tween(splinter.get(), seconds, rt::Ease::OutQuad).moveTo(to.x, to.y).scale(chance.between(0.7, 1.1));
+        fadeAway(splinter.get(), seconds);
+    }
+}
+
 void SuperWaterwelonAnimation::explode() {
     SoundManager::addPostSound(MSound::USE_SUPER_WATERMELON_2);
     const rt::Point centre = epicentre_.getCenterPoint();
-    if (const auto& frames = pictures.frames("T-Bomb/boom"); !frames.empty()) {
-        const auto blast = playClip(fieldContainer_, frames, blastRate, centre);
-        const double scale = blastSize / frames.front()->width();
-        blast->setScale(scale);
-        animationClock().tween(blast.get(), phaseSeconds, rt::Ease::OutQuad).rotation(blastTurn).scale(scale * blastGrown);
-    }
+    burst(centre);
     shakeGround(fieldContainer_.toGlobal(epicentre_.getZeroPoint()), shake);
     blastNeighboursFromEpicentre(centre, phaseSeconds, BLAST_COEF);
     rt::timers().after(phaseSeconds * 1000, this, [this] { completeAndLeave(); });

@@ -4,6 +4,13 @@
 #include "data/FieldMeasures.h"
 #include "level/Textures.h"
 #include "runtime/anim/Clock.h"
+#include "level/animations/PlayedClip.h"
+#include "runtime/data/Random.h"
+#include "toolkit/particles/ParticleManager.h"
+#include "toolkit/particles/ParticlesPreset.h"
+
+#include <algorithm>
+#include <numbers>
 
 namespace hollyfen {
 
@@ -12,19 +19,52 @@ namespace {
 constexpr LevelPictures pictures(Root3dAsset::ATLAS_SUPER_EFFECTS);
 
 constexpr double startLength = 0.05, thickness = 0.5; // scales
+constexpr double cellSize = FieldMeasures::CELL_SIZE;
+
+constexpr int longestShortVine = 3;
+constexpr double growSeconds = 0.15, drawBackSeconds = 0.35, slideSeconds = 0.1;
+constexpr double leafRate = 18, smallestLeaf = 0.6, widestTurn = std::numbers::pi / 8, widestShift = cellSize / 8;
 
 } // namespace
 
 rt::TexturePtr Vine::textureNamed(std::string_view name) { return pictures.one(name); }
 
-void Vine::grow(const rt::PicturePtr& picture, int cells, double seconds, double fadeSeconds) {
+double Vine::lay(const rt::PicturePtr& picture) {
     const rt::Rect size = picture->localBounds();
-    if (size.empty()) return;
     picture->setPivot(0, size.height / 2);
     picture->setScaleX(startLength);
     picture->setScaleY(thickness);
     add(picture);
-    const double cell = FieldMeasures::CELL_SIZE / size.width;
+    return size.empty() ? 1 : cellSize / size.width;
+}
+
+void Vine::spread() {
+    const auto body = rt::make<rt::Picture>(textureNamed(cells_ > longestShortVine ? "L-Bomb/vine_long" : "L-Bomb/vine_short"));
+    rt::clock().tween(body.get(), growSeconds).scaleX(cells_ * lay(body)).onComplete(this, [this, body = body.get()] {
+        rt::clock().tween(body, drawBackSeconds, rt::Ease::InQuad).scaleX(startLength).onComplete([body] { body->dispose(); });
+        throwLeaves();
+        dispatch(COMPLETE);
+    });
+}
+
+void Vine::throwLeaves() {
+    const auto leaves = add(rt::make<rt::Sprite>());
+    double seconds = drawBackSeconds;
+    for (int i = 0; i < cells_; ++i) {
+        const auto leaf = playClip(*leaves, pictures.frames("L-Bomb/leaves/"), leafRate, {});
+        leaf->setPivot(0, leaf->height() / 2);
+        leaf->setScale(rt::looks().between(smallestLeaf, 1));
+        leaf->setRotation(rt::looks().between(-widestTurn, widestTurn));
+        leaf->setPosition(i * cellSize, rt::looks().between(-widestShift, widestShift));
+        ParticleManager::createParticles(*leaves, ParticlesPreset::VINE_WOOD_SLIVER, leaf->x(), leaf->y());
+        seconds = std::max(seconds, leaf->totalSeconds());
+    }
+    rt::clock().tween(leaves.get(), slideSeconds, rt::Ease::OutBack).x(cellSize);
+    rt::clock().after(seconds, this, [this] { dispose(); });
+}
+
+void Vine::grow(const rt::PicturePtr& picture, int cells, double seconds, double fadeSeconds) {
+    const double cell = lay(picture);
     rt::clock()
         .tween(picture.get(), seconds)
         .scaleX(cells * cell)

@@ -1,0 +1,53 @@
+#include "level/animations/PraiseWordAnimation.h"
+
+#include "assets/Root3dAsset.h"
+#include "assets/Textures.h"
+#include "base/lang/LangManager.h"
+#include "level/animations/PlayedClip.h"
+#include "runtime/data/Random.h"
+#include "toolkit/particles/ParticleManager.h"
+#include "toolkit/particles/ParticlesPreset.h"
+
+namespace hollyfen {
+
+namespace {
+constexpr double smallest = 0.6, growSeconds = 0.7, fadeSeconds = 0.2;
+constexpr double glowAlpha = 0.9, glowRises = 0.3, glowFades = 0.5;
+} // namespace
+
+void PraiseWordAnimation::created() {
+    setTouchable(false);
+    const std::string folder = LangManager::language == LangManager::RU ? "" : "praise_en/";
+    word_ = add(centredPicture(textureOf(Root3dAsset::ATLAS_ICONS, folder + name()), {}));
+    glow_ = add(centredPicture(textureOf(Root3dAsset::ATLAS_PARTICLES, "mist/mistGreenOrange"), {}));
+    stars_ = add(rt::make<rt::Sprite>());
+}
+
+void PraiseWordAnimation::start() {
+    word_->setScale(smallest);
+    rt::clock().tween(word_.get(), growSeconds, rt::Ease::OutQuad).scale(1).onComplete([this] {
+        rt::clock().tween(word_.get(), fadeSeconds, rt::Ease::InQuad).scale(smallest).alpha(0).onComplete([this] { dispose(); });
+    });
+    glow();
+    rt::clock().every(STARS_SHOW_TIME / 1000.0 / STARS_SPLASHES, this, [this] { splashStars(); }, STARS_SPLASHES);
+}
+
+void PraiseWordAnimation::glow() {
+    glow_->setBlend(rt::Blend::Screen);
+    glow_->setAlpha(0);
+    if (glow_->localBounds().empty()) return;
+    glow_->setWidth(word_->localBounds().width / 2);
+    glow_->setHeight(2 * word_->height());
+    const double narrow = glow_->scaleX();
+    rt::clock().tween(glow_.get(), glowRises, rt::Ease::OutQuad).scaleX(2 * narrow).alpha(glowAlpha).onComplete([this, narrow] {
+        rt::clock().tween(glow_.get(), glowFades, rt::Ease::InQuad).scaleX(3 * narrow).alpha(0);
+    });
+}
+
+// From the right end of the word to the left.
+void PraiseWordAnimation::splashStars() {
+    const double x = word_->localBounds().width * (double(splashesLeft_--) / STARS_SPLASHES - 0.5);
+    ParticleManager::createParticles(*stars_, ParticlesPreset::PRAISE_WORD_STARS, x, word_->height() * (rt::looks().unit() - 0.5));
+}
+
+} // namespace hollyfen

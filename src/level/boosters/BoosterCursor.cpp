@@ -1,0 +1,134 @@
+#include "level/boosters/BoosterCursor.h"
+
+#include "app/Main.h"
+#include "base/log/Log.h"
+#include "data/ShopListItems.h"
+#include "level/Textures.h"
+#include "level/boosters/BoosterCursorView.h"
+#include "level/boosters/BoosterLesson.h"
+#include "level/boosters/BoosterLocust.h"
+#include "level/field/BubbleField.h"
+#include "level/hud/GamePanel.h"
+#include "toolkit/particles/ParticleManager.h"
+#include "toolkit/particles/ParticlesPreset.h"
+#include "tutorial/HelperHF.h"
+
+namespace hollyfen {
+
+namespace {
+
+constexpr double cellSize = BubbleCell::CELL_SIZE, fieldSize = BubbleField::FIELD_SIZE * cellSize;
+constexpr double pictureScale = 0.75, locustScale = 0.7, locustAhead = 300;
+constexpr double zoomStart = 4, zoomSeconds = 0.5;
+constexpr double glideSeconds = 0.4, glidingLocustAlpha = 0.5;
+constexpr double trailPeriod = 0.1, trailLife = 2; // seconds
+
+BubbleField& field() { return *BubbleField::getInstance(); }
+
+} // namespace
+
+BoosterCursor::BoosterCursor(const Booster& booster, double framesPerSecond)
+    : booster_(booster.number()), atlas_(booster.atlasName), framesPerSecond_(framesPerSecond) {}
+
+void BoosterCursor::created() {
+    setTouchable(false);
+    add(makePicture());
+    if (Main::instance) Main::instance->on(Main::RESIZE_RECALCULATION_COMPLETE, this, &BoosterCursor::onResize);
+    LevelState::present().on(LevelState::END, this, &BoosterCursor::dispose);
+    on(ADDED_TO_STAGE, this, &BoosterCursor::leaveTrail);
+    on(REMOVED_FROM_STAGE, this, &BoosterCursor::dispose);
+    pointAt(nullptr);
+}
+
+rt::DisplayPtr BoosterCursor::makePicture() const {
+    const double scale = pictureScale / Booster::atlasScale(booster_);
+    if (const rt::SpritePtr figure = BoosterCursorView::makeFigure(booster_, locustAhead)) {
+        figure->setScale(scale * (booster_ == ShopListItems::BOOST_LOCUST ? locustScale : 1));
+        return figure;
+    }
+    const bool isCat = booster_ == ShopListItems::BOOST_CAT, isHand = booster_ == ShopListItems::BOOST_HAND;
+    const std::string atlas = isCat && !atlas_.ends_with("_new") ? atlas_ + "_new" : atlas_;
+    const auto clip = rt::make<rt::FrameClip>(framesOf(atlas, isCat ? "Fish" : "cursor"), framesPerSecond_);
+    clip->setScale(scale);
+    clip->setPosition(-clip->width() / (isHand ? 3 : 2), -clip->height() / (isHand || isCat ? 3 : 2));
+    rt::clock().add(*clip);
+    return clip;
+}
+
+// In a layer of its own, so that it stays behind when the cursor glides on, and plays out when that has gone.
+void BoosterCursor::leaveTrail() {
+    off(ADDED_TO_STAGE, this, &BoosterCursor::leaveTrail);
+    if (booster_ == ShopListItems::BOOST_HAND) return Log::n("CookCollectsVegetables.createParticleEmitter");
+    if (booster_ == ShopListItems::BOOST_LOCUST) return;
+    const auto trail = rt::make<rt::Sprite>();
+    trail->setTouchable(false);
+    if (booster_ == ShopListItems::BOOST_PICK) trail->setPosition(cellSize / 2, cellSize / 2);
+    parent()->addAt(trail, parent()->indexOf(*this));
+    LevelState::present().on(LevelState::END, trail.get(), &rt::Sprite::dispose);
+    const char* const preset =
+        booster_ == ShopListItems::BOOST_CAT ? ParticlesPreset::BOOSTER_CURSOR_FISH : ParticlesPreset::BOOSTER_CURSOR_DUST;
+    rt::clock().every(trailPeriod, this, [this, trail, preset] { ParticleManager::createParticles(*trail, preset, x(), y()); });
+    on(REMOVED, trail.get(), [trail = trail.get()] { rt::clock().after(trailLife, trail, [trail] { trail->dispose(); }); });
+}
+
+void BoosterCursor::show() {
+    setScale(zoomStart);
+    setAlpha(0);
+    rt::clock().tween(this, zoomSeconds, rt::Ease::OutQuad).scale(1).alpha(1).onComplete([this] { onShown(); });
+}
+
+void BoosterCursor::onShown() {
+    if (GamePanel::instance && GamePanel::instance->boosterTargetWasChosen()) return; // a quick player has aimed already
+    rt::Point start{fieldSize / 2 - 20, fieldSize / 2};
+    if (const BoosterLesson* const lesson = HelperHF::onScreen ? BoosterLesson::ofLevel(field().gameData.level) : nullptr)
+        start = lesson->start;
+    pointAt(field().getNeihgborCellNotEmptyByCoords(field().toGlobal(start)));
+}
+
+// At the top of the field's middle.
+BubbleCell* BoosterCursor::firstCell() const {
+    const rt::Point point = field().toGlobal({fieldSize / 2 + 1, cellSize / 2});
+    if (GamePanel::instance && GamePanel::instance->pointOverButtons(point)) return nullptr;
+    return booster_ == ShopListItems::BOOST_LOCUST ? field().getCellByCoordsForLocust(point)
+                                                   : field().getNeihgborCellNotEmptyByCoords(point);
+}
+
+void BoosterCursor::pointAt(BubbleCell* cell) {
+    Log::n("Buster cursor setPosition:", cell ? cell->toString() : "null");
+    if (!cell) cell = firstCell();
+    if (!cell) return;
+    cell_ = cell;
+    tellTutorial();
+    if (!cell_->isClosed() && std::exchange(target_, cell_) != cell_) glide();
+}
+
+void BoosterCursor::tellTutorial() {
+    const BoosterLesson* const lesson = BoosterLesson::ofLevel(field().gameData.level);
+    if (!lesson || lesson->booster != booster_ || !lesson->isReachedAt(*cell_)) return;
+    const bool isFirst = !lesson->wasShown;
+    if (isFirst) {
+        lesson->isInRightPosition = true;
+        HelperHF::getInstance().addHintToAcceptBoosterBtn();
+        lesson->wasShown = true;
+        HelperHF::savePropertyToSO(lesson->key, true);
+    }
+    const bool marks = HelperHF::onScreen && (isFirst || booster_ != ShopListItems::BOOST_CAT);
+    if (marks && GamePanel::instance) GamePanel::instance->markBoosterTarget(*cell_);
+}
+
+void BoosterCursor::glide() {
+    const bool isLocust = booster_ == ShopListItems::BOOST_LOCUST;
+    const rt::Point to = isLocust ? BoosterLocust::startOfRow(*cell_) : screenPointOf(*cell_);
+    rt::clock().remove(glide_);
+    glide_ = rt::clock().tween(this, glideSeconds, rt::Ease::OutQuad).moveTo(int(to.x), int(to.y)).shared_from_this();
+    if (!isLocust) return;
+    setAlpha(glidingLocustAlpha);
+    glide_->onComplete([this] { setAlpha(1); });
+}
+
+void BoosterCursor::onResize() {
+    target_ = nullptr;
+    pointAt(cell_);
+}
+
+} // namespace hollyfen

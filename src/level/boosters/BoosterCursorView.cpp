@@ -1,0 +1,38 @@
+#include "level/boosters/BoosterCursorView.h"
+
+#include "base/Dim.h"
+#include "data/ShopListItems.h"
+#include "level/boosters/SkelLocust.h"
+#include "level/boosters/SkelWand.h"
+
+namespace hollyfen {
+
+namespace {
+constexpr double locustAhead = 300, locustAbove = 20, locustScale = 0.8;
+}
+
+BoosterCursorView::BoosterCursorView(const Booster& booster) : booster_(booster.number()) {}
+
+rt::SpritePtr BoosterCursorView::makeFigure(int booster, double ahead) {
+    std::shared_ptr<SkelObject> figure;
+    if (booster == ShopListItems::BOOST_PICK) {
+        figure = rt::make<SkelWand>();
+    } else if (booster == ShopListItems::BOOST_LOCUST) {
+        figure = rt::make<SkelLocust>();
+        figure->setPosition(ahead, -locustAbove);
+    } else {
+        return nullptr;
+    }
+    figure->playState(SkelObject::SHOW, [figure = figure.get()] { figure->playState(SkelObject::IDLE); });
+    auto holder = rt::make<rt::Sprite>();
+    holder->add(figure);
+    return holder;
+}
+
+void BoosterCursorView::created() {
+    setTouchable(false);
+    if (const rt::SpritePtr figure = makeFigure(booster_, locustAhead * Dim::scale()))
+        add(figure)->setScale(Dim::scale() * (booster_ == ShopListItems::BOOST_LOCUST ? locustScale : 1));
+}
+
+} // namespace hollyfen

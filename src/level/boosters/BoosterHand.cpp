@@ -1,0 +1,143 @@
+#include "level/boosters/BoosterHand.h"
+
+#include "assets/Root3dAsset.h"
+#include "base/PivotPoint.h"
+#include "base/log/Log.h"
+#include "data/BallPrimeType.h"
+#include "level/BubbleMain.h"
+#include "level/Textures.h"
+#include "level/balls/BallCreator.h"
+#include "level/balls/creatures/CherryBombBall.h"
+#include "level/balls/ingredients/BoxBall.h"
+#include "level/boosters/BoosterCursor.h"
+#include "level/field/BubbleField.h"
+
+#include <numbers>
+
+namespace hollyfen {
+
+namespace {
+
+constexpr double rate = 15;
+constexpr int holdingFrame = 15;
+constexpr double openSeconds = 0.5, glideSeconds = 0.4;
+constexpr double rotationOfBall = -20 * std::numbers::pi / 180;
+constexpr double carriedScale = 1.1, superScale = 1.2, leftBehindAlpha = 0.5;
+constexpr double pulseScale = 1.1, pulseSeconds = 0.8;
+
+struct ReadyHand : LevelPart {
+    rt::Weak<BoosterHand> hand;
+};
+
+rt::Clock& levelClock() { return BubbleMain::levelClock(); }
+
+BallPtr copyOf(const BaseBall& piece) {
+    const BallPtr copy = BallCreator::createBall(BallPrimeType::fromComplex(piece.type, piece.getSubType()).prime);
+    if (const auto bomb = std::dynamic_pointer_cast<CherryBombBall>(copy))
+        bomb->setCountdownTime(static_cast<const CherryBombBall&>(piece).countdownTime());
+    copy->currentState = piece.currentState;
+    copy->setExtraValue(piece.extraValue());
+    copy->setExtraValuePermanent(piece.extraValuePermanent());
+    copy->setTouchable(false);
+    return copy;
+}
+
+} // namespace
+
+rt::Weak<BoosterHand>& BoosterHand::readyBooster() { return ofLevel<ReadyHand>().hand; }
+
+void BoosterHand::step(BubbleCell& cell, BoosterCursor* cursor) {
+    Log::add("BoosterHand.step", stateName());
+    if (!first_) {
+        first_ = &cell;
+        busy_ = true;
+        grab();
+        if (cursor) cursor->setVisible(false); // one hand is enough
+    } else if (&cell == first_) {
+        state_ = STATE_NEED_DEACTIVATE;
+    } else {
+        readyBooster() = this;
+        second_ = &cell;
+        state_ = STATE_READY_TO_USE;
+    }
+}
+
+void BoosterHand::grab() {
+    holder_ = boosterLayer().add(rt::make<rt::Sprite>());
+    holder_->setTouchable(false);
+    holder_->setPosition(screenPointOf(*first_).x, screenPointOf(*first_).y);
+    hand_ = holder_->add(rt::make<rt::FrameClip>(framesOf(Root3dAsset::ATLAS_BOOSTER_HAND, "grab"), rate));
+    hand_->setPivot(hand_->width() / 3 - 5, hand_->height() / 3);
+    hand_->setScale(SCALE_BOOSTER);
+    hand_->setLoop(false);
+    levelClock().add(*hand_);
+    levelClock().tween(hand_.get(), TIME_GRAB, rt::Ease::InQuad).scale(SCALE_BOOSTER_ON_GRAB * SCALE_BOOSTER).onComplete(this, [this] {
+        lift(first_->ball());
+        levelClock().tween(hand_.get(), openSeconds, rt::Ease::OutQuad).scale(SCALE_BOOSTER).onComplete(this, [this] { hold(); });
+    });
+    boosterLayer().on(rt::DisplayObject::TOUCH, this, &BoosterHand::follow);
+}
+
+// The copy is pressed down, comes up in the hand, and the piece itself shows faintly where it lay.
+void BoosterHand::lift(const BallPtr& piece) {
+    if (!piece || !piece->parent()) return;
+    copy_ = copyOf(*piece);
+    holder_->addAt(copy_, 0);
+    if (const auto box = std::dynamic_pointer_cast<BoxBall>(copy_)) box->redraw();
+    copy_->setPivot(BaseBall::SIZE / 2.0, BaseBall::SIZE / 2.0);
+    piece->setAlpha(0);
+
+    const auto settle = [this, piece] {
+        piece->setAlpha(leftBehindAlpha);
+        levelClock().tween(holder_.get(), pulseSeconds, rt::Ease::InQuad).scale(pulseScale).repeat(0).reverse();
+    };
+    const auto comeUp = [this, settle] {
+        levelClock().tween(copy_.get(), 0.2, rt::Ease::InQuad).scale(SCALE_BALL_UP).onComplete(this, [this, settle] {
+            levelClock().tween(copy_.get(), 0.1, rt::Ease::InQuad).scale(carriedScale).onComplete(this, settle);
+        });
+    };
+    levelClock().tween(copy_.get(), 0.3, rt::Ease::OutQuad).scale(SCALE_BALL_DOWN * (piece->isSuper() ? superScale : 1)).rotation(rotationOfBall).onComplete(this, comeUp);
+}
+
+void BoosterHand::hold() {
+    busy_ = false;
+    levelClock().remove(*hand_);
+    hand_->goTo(holdingFrame);
+}
+
+void BoosterHand::follow(rt::TouchEvent& event) {
+    if (busy_ || second_) return;
+    rt::Point point = event.touch.global;
+    const BubbleCell* cell = BubbleField::getInstance()->getCellByCoords(point);
+    if (cell && cell->isClosed()) cell = nullptr;
+    if (std::exchange(snapped_, cell) == cell && cell) return;
+    const rt::Point to = cell ? screenPointOf(*cell) : event.touch.in(boosterLayer());
+    levelClock().remove(glide_);
+    glide_ = levelClock().tween(holder_.get(), glideSeconds, rt::Ease::OutQuad).moveTo(int(to.x), int(to.y)).shared_from_this();
+}
+
+void BoosterHand::applyToCell(BubbleCell*) {
+    ManualBooster::applyToCell(nullptr);
+    levelClock().remove(glide_);
+    holder_->setPosition(screenPointOf(*second_).x, screenPointOf(*second_).y);
+    upCursor();
+    levelClock().tween(hand_.get(), TIME_HIDE, rt::Ease::InQuad).alpha(0).scale(SCALE_BOOSTER / 2).onComplete(this, [this] {
+        Log::add("BoosterHand.destruct ");
+        finish();
+    });
+}
+
+void BoosterHand::upCursor() {
+    if (holder_) boosterLayer().add(holder_);
+}
+
+void BoosterHand::onLeave() {
+    Log::add("BoosterHand.clean ");
+    SeveralStepBooster::onLeave();
+    if (holder_) holder_->dispose();
+    if (!BubbleField::getInstance()) return; // its cells have gone
+    for (const BubbleCell* const cell : {first_, second_})
+        if (cell && cell->ball()) cell->ball()->setAlpha(1);
+}
+
+} // namespace hollyfen

@@ -1,0 +1,40 @@
+#include "level/boosters/BoosterLesson.h"
+
+#include "data/ShopListItems.h"
+#include "level/LevelTargets.h"
+#include "level/balls/BallImage.h"
+#include "level/balls/BaseBall.h"
+#include "level/cells/BubbleCell.h"
+#include "tutorial/HelperHF.h"
+
+#include <algorithm>
+
+namespace hollyfen {
+
+namespace {
+
+constexpr std::uint32_t taught = 3; // column and row
+constexpr double middle = (taught + 0.5) * BubbleCell::CELL_SIZE;
+
+bool isTaughtCell(const BubbleCell& cell) { return cell.x == taught && cell.y == taught; }
+bool isTaughtRow(const BubbleCell& cell) { return cell.y == taught; }
+bool holdsTarget(const BubbleCell& cell) { return cell.ball() && levelTargets().checkTypeRequiredForQuest(cell.ball()->type); }
+bool isHighlighted(const BubbleCell& cell) { return cell.ball() && HelperHF::inHotItems(cell.ball()->currentImage.get()); }
+
+const BoosterLesson lessons[] = {
+    {3, ShopListItems::BOOST_PICK, {middle, middle}, isTaughtCell, isTaughtCell, "pickInGameHintWasShown",
+     HelperHF::pickInGameHintWasShown, HelperHF::pickIsInRightPosition},
+    {5, ShopListItems::BOOST_LOCUST, {1, middle}, isTaughtRow, isTaughtRow, "locustInGameHintWasShown",
+     HelperHF::locustInGameHintWasShown, HelperHF::locustIsInRightPosition},
+    {9, ShopListItems::BOOST_CAT, {1, middle}, holdsTarget, isHighlighted, "catInGameHintWasShown",
+     HelperHF::catInGameHintWasShown, HelperHF::catIsInRightPosition},
+};
+
+} // namespace
+
+const BoosterLesson* BoosterLesson::ofLevel(int level) {
+    const auto lesson = std::ranges::find(lessons, level, &BoosterLesson::level);
+    return lesson == std::end(lessons) ? nullptr : lesson;
+}
+
+} // namespace hollyfen

@@ -1,0 +1,109 @@
+#include "level/boosters/BoosterPlusOne.h"
+
+#include "base/TimeoutUtil.h"
+#include "base/log/Log.h"
+#include "base/sound/SoundManager.h"
+#include "level/BubbleMain.h"
+#include "level/balls/BaseBall.h"
+#include "level/boosters/SkelBuben.h"
+#include "level/boosters/SkelBubenItem.h"
+#include "level/field/BubbleField.h"
+#include "level/field/BubbleFieldMask.h"
+#include "runtime/gpu/Bitmap.h"
+
+namespace hollyfen {
+
+namespace {
+
+constexpr int startDelay = 450, timeWithoutRain = 500; // milliseconds
+constexpr int framesUntilItLands = 18;
+constexpr int beatsAtATime = 2;
+constexpr double dropScale = 0.5;
+
+// The veil is drawn small: enlarged, its blurred edge becomes a wide and soft one.
+constexpr double veilScale = 10, veilBlur = 10, veilAlpha = 0.5, veilSeconds = 1;
+constexpr double veilSide = BubbleField::FIELD_SIZE * BubbleCell::CELL_SIZE / veilScale;
+
+rt::Bitmap drawVeil() {
+    constexpr int side = int(veilSide + 2 * veilBlur);
+    rt::Bitmap bitmap(side, side);
+    bitmap.fillRect({veilBlur, veilBlur, veilSide, veilSide}, 0x000000);
+    bitmap.blur(veilBlur, veilBlur);
+    return bitmap;
+}
+
+} // namespace
+
+void BoosterPlusOne::applyBooster(const std::vector<BallPtr>& pieces) {
+    if (pieces.empty()) return leave();
+    Log::add("BoosterPlusOne.applyBooster");
+    BubbleField& field = *BubbleField::getInstance();
+    waiting_.assign(pieces.begin(), pieces.end());
+    beginPlay();
+    field.lockField();
+    holdOrientation();
+    layVeil();
+    drops_ = field.layerTop().add(rt::make<rt::Sprite>());
+    drops_->setTouchable(false);
+
+    tambourine_ = field.layerTop().add(rt::make<SkelBuben>());
+    tambourine_->setX(BubbleFieldMask::returnFieldImage()->width() / 2);
+    tambourine_->playState(SkelObject::SHOW, owned([this] { thunder(); }));
+    rt::timers().after(startDelay, this, [this] {
+        const int count = int(waiting_.size());
+        rt::clock().every((TIME_SHOW - timeWithoutRain) / 1000.0 / count, this, [this] { serveNext(); }, count);
+    });
+}
+
+// The pieces that will be served stay bright.
+void BoosterPlusOne::layVeil() {
+    BubbleField& field = *BubbleField::getInstance();
+    const rt::TexturePtr texture = rt::Texture::fromBitmap(drawVeil());
+    texture->onRestore([](const rt::Texture& lost) { lost.upload(drawVeil()); });
+    veil_ = field.add(rt::make<rt::Picture>(texture));
+    veil_->setTouchable(false);
+    veil_->setPivot(veilBlur, veilBlur);
+    veil_->setScale(veilScale);
+    veil_->setAlpha(0);
+    rt::clock().tween(veil_.get(), veilSeconds).alpha(veilAlpha);
+    for (const BallPtr& piece : waiting_) {
+        field.add(piece);
+        field.getCellByPosition(*piece->pos()).updateView();
+    }
+}
+
+void BoosterPlusOne::thunder() {
+    if (waiting_.empty())
+        tambourine_->playState(SkelObject::HIDE, owned([this] { destroy(); }), 1);
+    else
+        tambourine_->playState(SkelObject::ACTION, owned([this] { thunder(); }), beatsAtATime);
+}
+
+void BoosterPlusOne::serveNext() {
+    const BallPtr piece = std::move(waiting_.front());
+    waiting_.pop_front();
+    const auto drop = drops_->add(rt::make<SkelBubenItem>());
+    const rt::Point place = BubbleField::getInstance()->getCellByPosition(*piece->pos()).getCenterPoint();
+    drop->setPosition(place.x, place.y);
+    drop->setScale(dropScale);
+    playOnce(*drop, SkelObject::ACTION);
+    const auto grow = [piece = piece.get()] { piece->setExtraValuePermanent(piece->extraValuePermanent() + 1); };
+    TimeoutUtil::timeout(piece.get(), framesUntilItLands, grow, TimeoutUtil::OnClear::Keep);
+    SoundManager::playSound(MSound::RAIN_DROP);
+    if (!waiting_.empty()) return;
+    rt::clock().removeTweens(veil_.get());
+    rt::clock().tween(veil_.get(), veilSeconds).alpha(0);
+}
+
+void BoosterPlusOne::destroy() {
+    Log::add("BoosterPlusOne.destroy");
+    tambourine_->dispose();
+    drops_->dispose();
+    veil_->dispose();
+    endPlay();
+    BubbleMain::getInstance()->startCountdown();
+    leave();
+    BubbleField::getInstance()->unlockField();
+}
+
+} // namespace hollyfen

@@ -1,0 +1,49 @@
+#include "level/boosters/BoosterUse.h"
+
+#include "app/Main.h"
+#include "base/lang/LangManager.h"
+#include "base/sound/SoundManager.h"
+#include "data/Booster.h"
+#include "level/BubbleMain.h"
+#include "level/boosters/BoosterPlusOne.h"
+#include "level/field/BubbleField.h"
+#include "toolkit/windows/CustomPopup.h"
+#include "tutorial/HelperHF.h"
+
+namespace hollyfen {
+
+namespace {
+constexpr int fiveMoves = 5;
+}
+
+bool BoosterUse::isFieldReady() {
+    const BubbleField* const field = BubbleField::getInstance();
+    return field && field->isEnableMove() && !BubbleMain::getInstance()->paused();
+}
+
+bool BoosterUse::mayTake(const Booster& item) { return isFieldReady() && Main::player.level() >= item.need(); }
+
+bool BoosterUse::plusOneHasPieces() {
+    if (!BubbleField::getInstance()->getBallsThoseWhoNeedExtraValue().empty()) return true;
+    CustomPopup::getInstance().showMessage(LangManager::get("hint_no_use_boost"));
+    return false;
+}
+
+void BoosterUse::playPlusOne() {
+    SoundManager::playSound(MSound::BOOSTER_EXTRA);
+    makePart<BoosterPlusOne>()->applyBooster(BubbleField::getInstance()->getBallsThoseWhoNeedExtraValue());
+    if (HelperHF::onScreen) HelperHF::getInstance().animateHide();
+}
+
+void BoosterUse::giveFiveMoves() {
+    SoundManager::playSound(MSound::BOOSTER_MOVES);
+    BubbleMain::getInstance()->dispatcher.dispatch(BubbleEvent(BubbleEvent::ADD_MOVES, rt::Value(fiveMoves)));
+}
+
+void BoosterUse::sendTutorialAside() {
+    if (!HelperHF::onScreen) return;
+    HelperHF::getInstance().hideBigArrow();
+    HelperHF::getInstance().hideCat();
+}
+
+} // namespace hollyfen

@@ -1,0 +1,27 @@
+#include "level/boosters/BoosterWand.h"
+
+#include "level/animations/GroundShake.h"
+#include "level/boosters/SkelWand.h"
+#include "level/field/BubbleField.h"
+
+namespace hollyfen {
+
+namespace {
+constexpr int strikeDelay = 2000; // milliseconds
+constexpr double shake = 1.01;
+} // namespace
+
+void BoosterWand::applyToCell(BubbleCell* target) {
+    ManualBooster::applyToCell(target);
+    holdOrientation();
+    const auto wand = boosterLayer().add(rt::make<SkelWand>());
+    const rt::Point place = screenPointOf(*target);
+    wand->setPosition(place.x, place.y);
+    playOnce(*wand, SkelObject::ACTION);
+    rt::timers().after(strikeDelay, this, [this] {
+        shakeGround(BubbleField::getInstance()->toGlobal(cell()->getCenterPoint()), shake);
+        finish();
+    });
+}
+
+} // namespace hollyfen

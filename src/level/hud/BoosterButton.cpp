@@ -1,0 +1,51 @@
+#include "level/hud/BoosterButton.h"
+
+#include "app/Main.h"
+#include "assets/Root3dAsset.h"
+#include "assets/Textures.h"
+#include "base/log/Log.h"
+#include "data/Booster.h"
+#include "data/UserBoosters.h"
+
+namespace hollyfen {
+
+namespace {
+constexpr const char *noneFrame = "1", *ownedFrame = "2", *armedFrame = "4";
+constexpr double selectedAlpha = 0.5;
+} // namespace
+
+void BoosterButton::created() {
+    Container::created();
+    setName(booster_->name());
+    for (const char* unused : {"placeholder", "iconAdd", "buy_me"}) getChild(unused).setVisible(false);
+    const rt::TexturePtr texture = textureOf(Root3dAsset::ATLAS_ICONS, "icon2_" + booster_->name());
+    if (!texture) return Log::add("Booster icon texture not found");
+    rt::Sprite& icon = getChild<rt::Sprite>("icon");
+    const auto picture = rt::make<rt::Picture>(texture), selected = rt::make<rt::Picture>(texture);
+    UIParser::fitIn(selected, icon, false);
+    UIParser::fitIn(picture, icon);
+    icon.add(selected);
+    selected->setName("selected");
+    selected->setAlpha(selectedAlpha);
+    selected->setBlend(rt::Blend::Add);
+    selected->setVisible(false);
+    selected_ = selected.get();
+}
+
+void BoosterButton::update() {
+    const int count = UserBoosters::getCountById(booster_->number());
+    const bool locked = Main::player.level() < booster_->need(), owned = count > 0 && !locked;
+    Container& badge = getChild<Container>("count");
+    badge.setVisible(owned);
+    if (owned) badge.setTextOf("txt", std::to_string(count));
+    getChild<Container>("bg").setFrame(armed_ ? armedFrame : owned ? ownedFrame : noneFrame);
+    setFilter(locked ? rt::Filter::saturation(-1) : nullptr);
+}
+
+void BoosterButton::setArmed(bool on) {
+    armed_ = on;
+    if (selected_) selected_->setVisible(on);
+    update();
+}
+
+} // namespace hollyfen

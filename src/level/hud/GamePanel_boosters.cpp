@@ -1,0 +1,251 @@
+#include "level/hud/GamePanel.h"
+
+#include "analytics/KontagentApiWrapperMobile.h"
+#include "app/Display.h"
+#include "base/Dim.h"
+#include "base/GuiEvent.h"
+#include "base/log/Log.h"
+#include "base/sound/SoundManager.h"
+#include "data/ShopListItems.h"
+#include "data/UserBoosters.h"
+#include "data/Userlevels.h"
+#include "level/BubbleBackground.h"
+#include "level/BubbleMain.h"
+#include "level/boosters/BoosterActor.h"
+#include "level/boosters/BoosterCursor.h"
+#include "level/boosters/BoosterLesson.h"
+#include "level/boosters/BoosterUse.h"
+#include "level/field/BubbleBallSelector.h"
+#include "level/field/BubbleField.h"
+#include "level/field/SelectionCells.h"
+#include "level/hud/BoosterButton.h"
+#include "level/hud/FloatingWordsLayer.h"
+#include "level/mechanics/MegaHarvest.h"
+#include "server/Connection.h"
+#include "server/services/GP.h"
+#include "shop/PurchaseProofPopUp.h"
+#include "toolkit/buttons/Button.h"
+#include "toolkit/windows/LevelLoadingPanel.h"
+#include "tutorial/HelperHF.h"
+
+#include <algorithm>
+
+// The booster bar. It arms, aims and spends; what a booster does is the field's business.
+namespace hollyfen {
+
+namespace {
+
+constexpr const char* acceptButtons[] = {"boosterAcceptBtnLands", "boosterAcceptBtnPortr"};
+constexpr const char* declineButtons[] = {"boosterDeclineBtnLands", "boosterDeclineBtnPortr"};
+constexpr double buttonScale = 0.5, alphaWithoutTarget = 0.5;
+constexpr int aimingDelay = 50, wordDelay = 200; // milliseconds; the tap that arms takes no target
+constexpr double secondsAfterPurchase = 0.5;
+
+BubbleField& field() { return *BubbleField::getInstance(); }
+
+// What the player touched while he aimed must not become the first half of a swap.
+void forgetSelection() {
+    SelectionCells::stopGroupSelection();
+    field().resetSelectBeforeUseBooster();
+    field().downCounter = 0;
+}
+
+} // namespace
+
+void GamePanel::createBoosters() {
+    rt::Sprite& bar = getChild<rt::Sprite>("panelBoosters");
+    for (const ShopListItems::Item& booster : ShopListItems::getInstance().getListGameBooster()) {
+        BoosterButton* const button = boosterButtons_.emplace_back(bar.add(rt::make<BoosterButton>(booster)).get());
+        button->setScale(buttonScale);
+        if (!button->hasPicture()) continue;
+        button->on(TOUCH, this, [this, booster](rt::Event& event) {
+            if (static_cast<rt::TouchEvent&>(event).began() && !MegaHarvest::isActive()) proceedTouch(booster);
+        });
+    }
+    setIndexOf(bar, 0);
+    for (const char* name : acceptButtons) onPress(name, [this] { acceptBooster(); });
+    for (const char* name : declineButtons) onPress(name, [this] { deactivateManualBooster(bought_ != nullptr); });
+    updateBoosters();
+}
+
+BoosterCursor* GamePanel::getCursor() const { return cursor_.get(); }
+
+BoosterButton* GamePanel::getBoosterButton(std::string_view name) const {
+    const auto button = std::ranges::find_if(boosterButtons_, [name](const BoosterButton* one) { return one->name() == name; });
+    return button == boosterButtons_.end() ? nullptr : *button;
+}
+
+void GamePanel::updateBoosters() {
+    if (Display::isMap()) return;
+    std::string counts;
+    for (BoosterButton* const button : boosterButtons_) {
+        button->update();
+        counts += (counts.empty() ? "" : " | ") + std::to_string(UserBoosters::getCountById(button->booster()->number()));
+    }
+    Log::add(counts);
+}
+
+// -- A tap
+
+void GamePanel::proceedTouch(const std::shared_ptr<Booster>& booster) {
+    if (Connection::updBoosterIsProcessing_) return parkTap(booster);
+    if (!BoosterUse::mayTake(*booster)) return;
+    const bool wasArmed = armed_ == booster;
+    deactivateManualBooster();
+    if (wasArmed || armed_) return;
+    if (booster->number() == ShopListItems::BOOST_PLUS_1 && !BoosterUse::plusOneHasPieces()) return;
+    if (UserBoosters::getCountById(booster->number()) < 1) return buyBooster(booster);
+    if (!tryUseInstantBooster(*booster)) armBooster(booster);
+}
+
+// Until the last booster has been counted. The spinner goes also when this panel has gone by then.
+void GamePanel::parkTap(const std::shared_ptr<Booster>& booster) {
+    Connection::updBoosterAfterBuy_ = {rt::forever(), [panel = rt::Weak<GamePanel>(this), booster] {
+                                           LevelLoadingPanel::getInstance().hideSuperImmortalSpinner();
+                                           if (panel) panel->proceedTouch(booster);
+                                       }};
+    LevelLoadingPanel::getInstance().showSuperImmortalSpinner();
+}
+
+void GamePanel::buyBooster(const std::shared_ptr<Booster>& booster) {
+    BubbleMain::getInstance()->stopCountdown();
+    SoundManager::playSound(MSound::SELECT_BOOSTER);
+    booster->isLevelBooster = true;
+    KontagentApiWrapperMobile::instance().trackEvent("shop/ingame_booster_popup");
+    const OwnedCall<> bought{this, [this, booster] {
+                                 if (UserBoosters::getCountById(booster->number()) > 0) bought_ = booster;
+                                 updateBoosters();
+                                 rt::clock().after(secondsAfterPurchase, this, [this, booster] { proceedTouch(booster); });
+                             }};
+    const OwnedCall<> closed{this, [] {
+                                 if (!BoosterActor::boosterPlay()) BubbleMain::getInstance()->startCountdown();
+                             }};
+    PurchaseProofPopUp::getInstance().proof(*booster, bought, closed);
+}
+
+bool GamePanel::tryUseInstantBooster(const Booster& booster) {
+    if (booster.number() == ShopListItems::FIVE_MOVES) {
+        BoosterUse::giveFiveMoves();
+    } else if (booster.number() == ShopListItems::BOOST_PLUS_1) {
+        GP::incrementQuestData(GP::PLUS_QUEST, 1);
+        BoosterUse::playPlusOne();
+        HelperHF::setBoosterShown(booster.id);
+    } else {
+        return false;
+    }
+    bought_ = nullptr;
+    spendBooster(booster);
+    return true;
+}
+
+void GamePanel::spendBooster(const Booster& booster) {
+    Connection::updateBooster(booster.number(), {this, [this](bool) { updateBoosters(); }});
+}
+
+// -- Arming and aiming
+
+void GamePanel::armBooster(const std::shared_ptr<Booster>& booster) {
+    armed_ = booster;
+    SoundManager::playSound(MSound::SELECT_BOOSTER);
+    if (std::exchange(booster->isLevelBooster, false)) updateBoosters();
+    if (LevelLoadingPanel::shownWithoutCook) LevelLoadingPanel::getInstance().hideWithoutCook();
+    Display::dispEvent(GuiEvent::BOOSTER_CHOOSE, booster->id);
+    setBoosterButtonSelected(booster->name(), true);
+    cursor_ = boosterLayer().add(rt::make<BoosterCursor>(*booster));
+    cursor_->show();
+    BubbleMain::getInstance()->fieldBackground->doLightAnim2();
+    aiming_ = std::make_unique<rt::Owner>();
+    aimingTouchBegan_ = false;
+    rt::timers().after(aimingDelay, aiming_.get(), [this] {
+        boosterLayer().on(TOUCH, aiming_.get(), [this](rt::Event& event) { onAimingTouch(static_cast<rt::TouchEvent&>(event)); });
+    });
+    BoosterUse::sendTutorialAside();
+    rt::timers().after(wordDelay, aiming_.get(), [booster] { FloatingWordsLayer::superwords("booster_name_" + booster->id); });
+}
+
+void GamePanel::setBoosterButtonSelected(std::string_view name, bool on) {
+    boosterIslelected = on;
+    for (BoosterButton* const button : boosterButtons_) {
+        button->setArmed(on && button->name() == name);
+        button->setVisible(!on || button->name() == name);
+    }
+    unselectBoosterTarget();
+    for (const char* decline : declineButtons) getChild(decline).setTouchable(!HelperHF::onScreen);
+    onResize();
+}
+
+void GamePanel::onAimingTouch(rt::TouchEvent& event) {
+    if (!BoosterUse::isFieldReady()) return;
+    if (event.began()) aimingTouchBegan_ = true;
+    if (!aimingTouchBegan_ || !(event.moved() || event.ended())) return;
+    if (event.ended()) aimingTouchBegan_ = false;
+    if (!pointOverButtons(event.touch.global)) selectBoosterTarget(event.touch.global);
+}
+
+bool GamePanel::pointOverButtons(rt::Point stagePoint) const {
+    const rt::DisplayObject& accept = getChild(Dim::isPortrait() ? "boosterAcceptBtnPortr" : "boosterAcceptBtnLands");
+    return accept.localBounds().contains(accept.toLocal(stagePoint));
+}
+
+void GamePanel::selectBoosterTarget(rt::Point stagePoint) {
+    if (!armed_) return;
+    BubbleCell* const cell = field().getCellByCoords(stagePoint);
+    if (!cell || !cell->isNonEmpty() || !field().checkUseBooster(*cell)) return;
+    const BoosterLesson* const lesson = HelperHF::onScreen ? BoosterLesson::ofLevel(level().level) : nullptr;
+    if (lesson && lesson->booster == armed_->number() && !lesson->allows(*cell)) return;
+    if (cell == target_) return;
+    markBoosterTarget(*cell);
+    cursor_->pointAt(cell);
+}
+
+void GamePanel::markBoosterTarget(BubbleCell& cell) {
+    target_ = &cell;
+    BubbleBallSelector::instance().selectOnCell(&cell);
+    for (const char* accept : acceptButtons) getChild(accept).setAlpha(1);
+}
+
+void GamePanel::unselectBoosterTarget() {
+    target_ = nullptr;
+    BubbleBallSelector::instance().unselect();
+    for (const char* accept : acceptButtons) getChild(accept).setAlpha(alphaWithoutTarget);
+}
+
+// -- The end of it
+
+void GamePanel::acceptBooster() {
+    Log::add("acceptBoosterBtnAvailable", acceptBoosterBtnAvailable);
+    Log::add("boosterTargetWasChosen", boosterTargetWasChosen());
+    if (!armed_ || !target_ || !BoosterUse::isFieldReady()) return;
+    const std::string name = armed_->name();
+    if (!field().tryUseBooster(*target_)) return SelectionCells::stopGroupSelection();
+    Userlevels::saveLevelStats(level().level, rt::Value::record({{"boostersUsed", 1}}));
+    setBoosterButtonSelected(name, false);
+    forgetSelection();
+}
+
+void GamePanel::useBoosterComplete() {
+    Log::add("BOOSTER use complete");
+    BubbleMain::getInstance()->startCountdown();
+    if (!instance || !instance->armed_) return;
+    instance->spendBooster(*instance->armed_);
+    instance->dropBooster();
+}
+
+void GamePanel::deactivateManualBooster(bool clearLevelMark) {
+    Log::add("deactivateManualBooster", clearLevelMark);
+    if (!armed_ || HelperHF::onScreen) return;
+    setBoosterButtonSelected(armed_->name(), false);
+    if (clearLevelMark) armed_->isLevelBooster = false;
+    dropBooster();
+    forgetSelection();
+}
+
+void GamePanel::dropBooster() {
+    bought_ = nullptr;
+    if (!std::exchange(armed_, nullptr)) return;
+    aiming_ = nullptr;
+    std::exchange(cursor_, nullptr)->hide();
+    Display::dispEvent(GuiEvent::BOOSTER_CHOOSE, 0);
+}
+
+} // namespace hollyfen

@@ -1,0 +1,42 @@
+#include "level/mechanics/relief/EasementData.h"
+
+#include "base/log/Log.h"
+#include "level/mechanics/relief/EasementManager.h"
+#include "runtime/data/Json.h"
+
+#include <algorithm>
+
+namespace hollyfen {
+
+void EasementData::parse(const rt::Value& data) {
+    if (!data.isRecord()) return Log::e("data = null!", rt::json::write(data));
+    Log::w("GenerationElemnt", rt::json::write(data));
+    if (data.has("is_relief")) change = data["is_relief"].boolean();
+    if (const rt::Value settings = data["settings"]; settings.exists()) {
+        conditions.clear();
+        for (const rt::Value& condition : settings.items()) conditions.push_back({condition["id"].integer(), condition["value"].integer()});
+    }
+    if (const rt::Value scores = data["borders"]; scores.exists()) {
+        borders.clear();
+        for (const rt::Value& score : scores.items())
+            if (const int border = score.integer(-1); border >= 0) borders.push_back(border);
+        enable = borders.size() >= 2;
+        if (!enable) Log::e("[EasementData] parse :: no relief without two borders");
+    }
+    if (findCondition(BOUGHT_LIVES)) EasementManager::conditionLife = true;
+}
+
+void EasementData::clean() {
+    change = enable = false;
+    conditions.clear();
+    borders.clear();
+}
+
+bool EasementData::findCondition(int id) { return std::ranges::count(conditions, id, &Condition::id) > 0; }
+
+int EasementData::findValue(int id) {
+    const auto condition = std::ranges::find(conditions, id, &Condition::id);
+    return condition == conditions.end() ? -1 : condition->value;
+}
+
+} // namespace hollyfen

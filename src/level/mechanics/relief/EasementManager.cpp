@@ -1,0 +1,98 @@
+#include "level/mechanics/relief/EasementManager.h"
+
+#include "base/log/Log.h"
+#include "data/BallType.h"
+#include "data/Game.h"
+#include "level/LevelTargets.h"
+#include "level/mechanics/relief/EasementData.h"
+#include "level/mechanics/relief/EasementEvent.h"
+#include "runtime/data/Random.h"
+#include "server/Connection.h"
+
+#include <algorithm>
+
+namespace hollyfen {
+
+namespace {
+
+constexpr int mostMovesLeft = 10, purchasesOfMoves = 2;
+constexpr double favouredWeight = 2; // a kind that has it is left alone
+constexpr const char* names[] = {"pepper", "watermelon", "pumpkin", "tomato", "aubergine", "melon"};
+
+bool isNeeded(const RequiredItemVO& item) {
+    return (BallType::isBaseType(item.primeType) || BallPrimeType::isFromSuperGroup(item.primeType)) &&
+           !levelTargets().isQuestElementTypeComplete(item.ballPrimeType->type);
+}
+
+} // namespace
+
+void EasementManager::checkStartData(Game& game) {
+    game_ = &game;
+    lowerBorder_ = EasementData::borders.at(0);
+    upperBorder_ = EasementData::borders.at(1);
+    if (EasementData::change) {
+        on(EasementEvent::CHANGE_GENERATION, this, &EasementManager::getPercent);
+        return;
+    }
+    boostersNeeded_ = EasementData::findValue(EasementData::USED_BOOSTERS);
+    conditionLife = EasementData::findCondition(EasementData::BOUGHT_LIVES);
+    if (conditionLife) on(EasementEvent::BUY_LIFES, this, &EasementManager::onBuyLifes);
+    if (EasementData::findCondition(EasementData::BOUGHT_MOVES)) on(EasementEvent::BUY_MOVE, this, &EasementManager::onBuyMove);
+    if (EasementData::findCondition(EasementData::USED_BOOSTERS)) on(EasementEvent::USE_BOOSTER, this, &EasementManager::onUseBooster);
+}
+
+void EasementManager::onLeave() {
+    if (game_) conditionLife = false;
+}
+
+void EasementManager::onFieldUnlocked(const Game& game) {
+    if (game.type != Game::ON_TIME && game.movesLeft() <= mostMovesLeft)
+        instanse().dispatch(EasementEvent::CHANGE_GENERATION, game.score);
+}
+
+void EasementManager::onBuyLifes() { switchOn(EasementEvent::BUY_LIFES); }
+
+void EasementManager::onBuyMove(rt::Event& event) {
+    if (++boughtMoves_ < purchasesOfMoves) return;
+    switchOn(EasementEvent::BUY_MOVE);
+    getPercent(event);
+}
+
+void EasementManager::onUseBooster(rt::Event& event) {
+    if (event.data.integer() >= boostersNeeded_) switchOn(EasementEvent::USE_BOOSTER);
+}
+
+void EasementManager::switchOn(const char* condition) {
+    off(condition);
+    Connection::enableEasement();
+    on(EasementEvent::CHANGE_GENERATION, this, &EasementManager::getPercent);
+}
+
+void EasementManager::getPercent(rt::Event& event) {
+    off(EasementEvent::CHANGE_GENERATION);
+    const int score = event.data.integer();
+    for (const int kind : chooseKinds(score <= lowerBorder_ ? START : score <= upperBorder_ ? MIDDLE : FINAL)) {
+        const auto chance = std::ranges::find(game_->elementsChances, kind, &LevelData::Chance::code);
+        if (chance == game_->elementsChances.end() || chance->weight == favouredWeight) continue;
+        Log::add("Change generation:", kind, BallType::isBaseType(kind) ? names[kind - 1] : "");
+        ++chance->weight;
+    }
+}
+
+// What is still needed, then melon and tomato, then others by chance.
+std::vector<int> EasementManager::chooseKinds(std::size_t count) const {
+    std::vector<int> chosen, others;
+    for (const RequiredItemVO& item : levelTargets().elements())
+        if (chosen.size() < count && isNeeded(item)) chosen.push_back(item.ballPrimeType->type);
+    for (const LevelData::Chance& chance : game_->elementsChances) others.push_back(chance.code);
+    for (const int kind : {BallType::MELON, BallType::TOMATO})
+        if (std::erase(others, kind) > 0 && chosen.size() < count && !std::ranges::count(chosen, kind)) chosen.push_back(kind);
+    while (chosen.size() < count && !others.empty()) {
+        const auto drawn = others.begin() + int(rt::rules().unit() * double(others.size() - 1)); // of several never the last
+        chosen.push_back(*drawn);
+        others.erase(drawn);
+    }
+    return chosen;
+}
+
+} // namespace hollyfen
