@@ -215,7 +215,7 @@ for size in ((200, 120), (240, 200), (320, 110), (256, 156), (324, 156), (460, 1
     panel(*size)
 for width in (360, 800):
     progress(width)
-for height in (468, 580, 692):
+for height in (356, 468, 580, 692):
     slide(height)
 for language in FLAGS:
     flag(language)

@@ -49,7 +49,10 @@ class Answers : public Shell {
     bool holdsWindowsBack() const override { return HelperHF::onScreen || WheelOfFortunePopup::existing(); }
     bool refusesHideAll() const override { return ActionDialogMobile::ActionDialogMobileOnScreen || SyncDialog::isSync; }
     void onWindowBuilt() override { FacebookPermissionManager::getInstance().updateSessionPermission(); }
-    void onWindowShown() override { StartWindowsManager::instance().isDialogActive = true; }
+    void onWindowShown() override {
+        freezeAll(); // the window or the loading screen before it has thawed the map
+        StartWindowsManager::instance().isDialogActive = true;
+    }
     void onWindowLeft(const std::string& className) override {
         if (Main::socNetworkButtonInstance) Main::socNetworkButtonInstance->removeFromParent();
         StartWindowsManager::instance().close_window(className);

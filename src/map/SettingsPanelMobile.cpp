@@ -25,16 +25,20 @@ constexpr const char* OFF = "2";
 
 } // namespace
 
+// Without an address for reports there is no envelope.
 std::string SettingsPanelMobile::parseUIClass() const {
-    if (Display::isMenu()) return "SettingsPanelMobileInt";
-    return Display::isGame() || Display::isMinesweeperGame() ? "SettingsPanelMobileRu4Btns" : "SettingsPanelMobileRu3Btns";
+    const bool reports = !Connection::REPORT_URL.empty();
+    if (Display::isMenu()) return reports ? "SettingsPanelMobileInt" : "SettingsPanelMobileIntNoMail";
+    if (Display::isGame() || Display::isMinesweeperGame())
+        return reports ? "SettingsPanelMobileRu4Btns" : "SettingsPanelMobileRu4BtnsNoMail";
+    return reports ? "SettingsPanelMobileRu3Btns" : "SettingsPanelMobileRu3BtnsNoMail";
 }
 
 void SettingsPanelMobile::created() {
     SlideOut::created();
     btnMusic_ = &getChild<Button>("btnMusic");
     btnSound_ = &getChild<Button>("btnSound");
-    btnMail = &getChild<Button>("btnMail");
+    btnMail = child<Button>("btnMail");
     btnLang_ = child<Button>("btnLang");
     btnNotif_ = child<Button>("btnNotif");
     btnExit_ = child<Button>("btnExit");

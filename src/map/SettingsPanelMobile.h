@@ -10,7 +10,7 @@ namespace hollyfen {
 class SettingsPanelMobile : public SlideOut {
 public:
     bool gameMod = false;      // shown by a level
-    Button* btnMail = nullptr; // the report; half transparent while one is being sent
+    Button* btnMail = nullptr; // the report, or none; half transparent while one is being sent
 
     void resetState() override;
     void addListenerFromBtn() override;

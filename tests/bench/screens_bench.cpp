@@ -1,3 +1,4 @@
+#include "Memory.h"
 #include "app/Display.h"
 #include "app/HollyfenLauncherMobile.h"
 #include "app/Main.h"
@@ -9,8 +10,6 @@
 
 #include <benchmark/benchmark.h>
 #include <filesystem>
-#include <fstream>
-#include <malloc.h>
 #include <unistd.h>
 
 using namespace hollyfen;
@@ -18,14 +17,6 @@ using namespace hollyfen;
 namespace {
 
 constexpr int changes = 50;
-
-// Of this process, textures included: here the processor draws.
-double megabytesInUse() {
-    malloc_trim(0);
-    long pages = 0, resident = 0;
-    std::ifstream("/proc/self/statm") >> pages >> resident;
-    return double(resident) * double(sysconf(_SC_PAGESIZE)) / (1 << 20);
-}
 
 bool isReady() { return Main::instance && Display::isMenu() && !HollyfenLauncherMobile::isLoading(); }
 

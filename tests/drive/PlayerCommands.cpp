@@ -4,6 +4,7 @@
 #include "app/HollyfenLauncherMobile.h"
 #include "app/Main.h"
 #include "data/UserBoosters.h"
+#include "map/MapLevel.h"
 #include "play/Progress.h"
 #include "runtime/data/Json.h"
 #include "runtime/store/Stores.h"
@@ -60,7 +61,8 @@ std::string showWindows(Driver&, Words&) {
 
 void listButtons(const Driver& driver, const rt::DisplayObject& object, std::string& lines) {
     if (!object.visible()) return;
-    if (dynamic_cast<const Button*>(&object))
+    const auto* const level = dynamic_cast<const MapLevel*>(&object);
+    if (dynamic_cast<const Button*>(&object) || (level && level->enabled))
         if (const std::string path = driver.pathTo(object); !path.empty()) lines += path + "\n";
     if (const auto* const sprite = dynamic_cast<const rt::Sprite*>(&object))
         for (const rt::DisplayPtr& child : sprite->childList()) listButtons(driver, *child, lines);

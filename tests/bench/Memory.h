@@ -1,0 +1,13 @@
+#pragma once
+
+#include <fstream>
+#include <malloc.h>
+#include <unistd.h>
+
+// Of this process, textures included: here the processor draws.
+inline double megabytesInUse() {
+    malloc_trim(0);
+    long pages = 0, resident = 0;
+    std::ifstream("/proc/self/statm") >> pages >> resident;
+    return double(resident) * double(sysconf(_SC_PAGESIZE)) / (1 << 20);
+}

@@ -1,0 +1,38 @@
+#pragma once
+
+#include "map/Map.h"
+#include "map/MapLevel.h"
+#include "play/WorldTest.h"
+#include "toolkit/windows/LevelLoadingPanel.h"
+
+namespace hollyfen {
+
+// The game on its map, with the loading screen gone.
+struct MapTest : WorldTest {
+    void openMapAt(int level) {
+        startAsGuest(level);
+        enterMap();
+    }
+    void openMapAs(const world::Player& who) {
+        startLoggedIn(who);
+        enterMap();
+    }
+    void enterMap() {
+        press("btnPlay", 3);
+        ASSERT_TRUE(map().onStage());
+    }
+    void press(const std::string& path, double seconds = 1) {
+        driver.press(path);
+        driver.run(seconds);
+    }
+    static Map& map() { return Map::getInstance(); }
+    bool shows(const std::string& path) const {
+        const rt::DisplayObject* object = driver.find(path);
+        while (object && object->visible() && object->parent()) object = object->parent();
+        return object == &rt::stage();
+    }
+    std::string textOf(const std::string& path) const { return dynamic_cast<const rt::Text&>(*driver.find(path)).text(); }
+    bool reads(const std::string& text) const { return driver.texts().find(text) != std::string::npos; }
+};
+
+} // namespace hollyfen

@@ -1,0 +1,183 @@
+#include "map/MapTest.h"
+
+#include "base/Timestamp.h"
+#include "data/ShopListItems.h"
+#include "data/UserBoosters.h"
+#include "level/dialogs/NoMoreLivesDialog.h"
+#include "map/MainPanelMobile.h"
+#include "play/PlayedLevel.h"
+#include "play/Progress.h"
+#include "quests/QuestManager.h"
+#include "server/Connection.h"
+#include "shop/BuySeedsPopupMobile.h"
+
+using namespace hollyfen;
+
+namespace {
+
+struct MapPanelTest : MapTest {
+    static MainPanelMobile& panel() { return static_cast<MainPanelMobile&>(*MainPanel::instance); }
+    static rt::DisplayObject& part(const char* name) { return panel().getChild(name); }
+    std::string lives() const { return textOf("tfLives") + " " + textOf("panelLife/tfTime"); }
+    void visitLevel(double seconds) {
+        Display::switchScreen(Display::GAME_SCREEN, {.level = levelRecord(3), .amulets = rt::Value::record()});
+        driver.run(seconds);
+        Display::switchScreen(Display::MAP_SCREEN);
+    }
+    static void startSale(int seconds) {
+        BuySeedsPopupMobile::stock = rt::Value::record({{"coins_pack_30", 10}});
+        BuySeedsPopupMobile::actionTime = rt::Value::record({{"coins_pack_30", seconds}, {"coins_pack_100", 1}});
+        panel().updateActionLabels();
+    }
+};
+
+} // namespace
+
+TEST_F(MapPanelTest, ItsPartsKeepTheirDistanceToTheEdges) {
+    openMapAt(5);
+    struct Screen {
+        int width, height, dx, dy;
+    };
+    for (const Screen screen : {Screen{1920, 1080, 0, -200}, {1080, 1920, -840, 640}, {2048, 1536, 0, 160}}) {
+        driver.resize(screen.width, screen.height);
+        driver.run(1);
+        const auto shift = [](const char* name) {
+            const auto& drawn = rt::loadLayout("MapPanelMobileMock")->children(0);
+            const auto child = std::ranges::find(drawn, name, &rt::LayoutChild::name);
+            return part(name).position() - rt::Point{child->x, child->y};
+        };
+        const double dx = screen.dx, dy = screen.dy;
+        EXPECT_EQ(shift("btnShop"), rt::Point(0, dy));
+        EXPECT_EQ(shift("btnMail"), rt::Point(dx, 0));
+        EXPECT_EQ(shift("panelSeeds"), rt::Point(0, 0));
+        for (const char* const name : {"btnSettings", "socNetworkPanel", "btnGPlay"}) {
+            EXPECT_EQ(shift(name).x, dx) << name;
+            EXPECT_EQ(shift(name).y, dy) << name;
+        }
+        EXPECT_EQ(part("btnShop").scaleX(), screen.width > screen.height ? 0.8 : 1);
+        panel().setBtnMinesweeperVisible(true);
+        EXPECT_EQ(part("mines_btn").bounds().bottom() + 25, part("btnShop").y()) << "hidden buttons leave no gap";
+    }
+
+    driver.resize(1080, 2520);
+    driver.run(1);
+    EXPECT_LE(part("panelSeeds").boundsIn(rt::stage()).right(), 1080);
+    EXPECT_LE(part("panelLife").bounds().right(), part("panelSeeds").x() + 1);
+    EXPECT_GT(part("btnMail").y(), part("panelSeeds").bounds().bottom());
+}
+
+TEST_F(MapPanelTest, LivesComeBackOnTheMapInALevelAndInTheBackground) {
+    startAsGuest(5);
+    const rt::Value save = Connection::load();
+    save["user"].set("life", 1);
+    save["user"].set("life_time", Timestamp::time() - 1490);
+    Connection::save(save);
+    enterMap();
+    for (int second = 0; second < 10 && lives() != "1 00:00"; ++second) driver.run(1);
+    ASSERT_EQ(lives(), "1 00:00");
+    driver.run(1);
+    EXPECT_EQ(lives(), "2 25:00");
+    EXPECT_EQ(Connection::load()["user"]["life"].integer(), 2);
+
+    visitLevel(100);
+    EXPECT_EQ(lives().substr(0, 6), "2 23:1");
+    driver.run(1);
+    driver.background();
+    driver.run(1500);
+    driver.foreground();
+    driver.run(1.1);
+    EXPECT_EQ(lives().substr(0, 6), "3 23:1");
+
+    press("panelLife/btnAdd", 2);
+    EXPECT_TRUE(NoMoreLivesDialog::isOnScreen());
+    press("close_button", 2);
+    Main::player.life = 7;
+    driver.run(1);
+    EXPECT_EQ(lives(), "5 5/5");
+    press("panelLife/btnAdd", 2);
+    EXPECT_FALSE(NoMoreLivesDialog::hasInstance());
+
+    Main::player.life = 2;
+    UserBoosters::addBooster(ShopListItems::AMULET_FROZEN_HEART, 1);
+    panel().updatePanels();
+    EXPECT_EQ(lives(), " ");
+    EXPECT_TRUE(shows("infinityLives") && shows("infinityTime"));
+    EXPECT_EQ(Main::player.life, 5);
+}
+
+TEST_F(MapPanelTest, TheSaleBadgeCountsOnAcrossALevelAndComesAgainForTheNextSale) {
+    openMapAt(5);
+    EXPECT_FALSE(shows("coins_saleBadge"));
+    const double resting = driver.find("coins_saleBadge")->y();
+    startSale(3725);
+    EXPECT_EQ(textOf("tfSaleTime"), "01:02:05");
+    visitLevel(100.5);
+    EXPECT_EQ(textOf("tfSaleTime"), "01:00:25");
+    EXPECT_EQ(driver.find("coins_saleBadge")->y(), resting) << "it has come out before";
+
+    startSale(2);
+    driver.run(3.5);
+    EXPECT_FALSE(shows("coins_saleBadge"));
+    EXPECT_TRUE(BuySeedsPopupMobile::stock.members().empty());
+    startSale(600);
+    driver.run(1.5);
+    EXPECT_TRUE(shows("coins_saleBadge"));
+    EXPECT_EQ(driver.find("coins_saleBadge")->y(), resting);
+}
+
+TEST_F(MapPanelTest, ButtonsAreDeafWhileALevelIsBeingOpened) {
+    openMapAt(5);
+    Map::IS_LEVEL_INFO_SHOWN = true;
+    press("btnShop", 0.1);
+    EXPECT_FALSE(LevelLoadingPanel::shownWithoutCook);
+    press("btnGPlay");
+    EXPECT_TRUE(Main::gpgPanelInstance->panelShown) << "but for this one";
+    press("btn_awards");
+    EXPECT_FALSE(Main::gpgPanelInstance->visible());
+    Map::IS_LEVEL_INFO_SHOWN = false;
+    press("btnShop", 0.1);
+    EXPECT_TRUE(LevelLoadingPanel::shownWithoutCook && MainPanelMobile::isShowingPopup);
+    driver.run(0.2);
+    EXPECT_FALSE(MainPanelMobile::isShowingPopup);
+}
+
+TEST_F(MapPanelTest, ALevelStartedBeforeTheQuestsHaveComeCountsForThem) {
+    startAsGuest(16);
+    Connection::IS_QUESTS_ENABLE = true;
+    QuestManager::instance().localStorage = nullptr;
+    Display::switchScreen(Display::MAP_SCREEN);
+    driver.run(1);
+    EXPECT_FALSE(driver.find("quests"));
+    Display::switchScreen(Display::GAME_SCREEN, {.level = levelRecord(3), .amulets = rt::Value::record()});
+    EXPECT_TRUE(QuestManager::instance().localStorage);
+
+    Display::switchScreen(Display::MAP_SCREEN);
+    driver.run(2.1);
+    EXPECT_EQ(driver.find("quests")->x(), 1080);
+}
+
+TEST_F(MapPanelTest, TheOffersAreFetchedOnceWhenTheNetworkIsBack) {
+    startAsGuest(5);
+    driver.setNetwork(rt::Network::Off);
+    driver.run(20);
+    for (const int screen : {Display::MAP_SCREEN, Display::MENU_SCREEN, Display::MAP_SCREEN, Display::MENU_SCREEN}) {
+        Display::switchScreen(screen);
+        driver.run(1);
+    }
+    world.forgetRequests();
+    driver.setNetwork(rt::Network::Loopback);
+    driver.run(30);
+    EXPECT_EQ(std::ranges::count(world.requests(), "get_stock", &world::Request::name), 1);
+}
+
+TEST_F(GameTest, AGuestWithoutModulesAndServersMeetsNoDeadButtonOnTheMap) {
+    driver.preparations.push_back([] { storeGuestProgress(5, 0); });
+    start();
+    EXPECT_THROW(driver.at("main_button"), drive::Refusal);
+    driver.press("btnPlay");
+    driver.run(3);
+    driver.press("btnSettings");
+    driver.run(1);
+    for (const char* const name : {"main_button", "btnGPlay", "btnMail"}) EXPECT_THROW(driver.at(name), drive::Refusal) << name;
+    EXPECT_NO_THROW(driver.at("btnMusic"));
+}

@@ -1,0 +1,311 @@
+#include "map/MapTest.h"
+
+#include "assets/Root3dAsset.h"
+#include "base/Dim.h"
+#include "data/Game.h"
+#include "data/Userlevels.h"
+#include "level/BubbleMain.h"
+#include "level/dialogs/LevelCompletedResultsDialog.h"
+#include "level/dialogs/LevelInfoDialog.h"
+#include "level/dialogs/NoMoreLivesDialog.h"
+#include "play/PlayedLevel.h"
+#include "server/Connection.h"
+#include "social/FriendsManager.h"
+#include "toolkit/Root3d.h"
+
+#include <random>
+
+using namespace hollyfen;
+
+namespace {
+
+constexpr double frame = 1.0 / 60;
+constexpr rt::Point middle{540, 960};
+
+int askedLevel() { return Connection::levelData["id"].integer(); } // whose window the last answer has opened
+int starsAt(drive::Driver& driver, int level) {
+    const auto* const row = dynamic_cast<rt::Sprite*>(driver.find("stars_" + std::to_string(level)));
+    return row ? row->childCount() : 0;
+}
+rt::Point anchorAt(int level) { return Map::getInstance().getMapLevelByID(level)->position() + rt::Point{36, -35}; }
+
+std::string builtLocations(drive::Driver& driver) {
+    std::string names;
+    for (const rt::DisplayPtr& holder : dynamic_cast<rt::Sprite&>(*driver.find("mapBG")).childList())
+        names += holder->name().back();
+    return names;
+}
+
+} // namespace
+
+// -- the buttons
+
+TEST_F(MapTest, AButtonShowsProgressAndStarsAreEarnedAboveATargetOnly) {
+    startAsGuest(6);
+    const int scores[] = {1, Game::getLevelById(2)["scoreTargets"].items()[1].integer(),
+                          Game::getLevelById(3)["scoreTargets"].items()[2].integer(),
+                          Game::getLevelById(4)["scoreTargets"].items()[2].integer() + 1};
+    for (int level = 1; level <= 4; ++level) Userlevels::getLevelById(level).set("score", scores[level - 1]);
+    Userlevels::saveLevelRecord(6, 5000);
+    Userlevels::saveLevelRecord(9, 5000);
+    enterMap();
+    for (const auto& [level, stars] : {std::pair{1, 1}, {2, 1}, {3, 2}, {4, 3}, {6, 0}, {9, 0}})
+        EXPECT_EQ(starsAt(driver, level), stars) << level;
+    EXPECT_EQ(Userlevels::stars_list[4], 3);
+    const auto icon = [](int level) {
+        for (const rt::DisplayPtr& each : map().lvlIcons->childList())
+            if (each->name().ends_with("_" + std::to_string(level))) return each->name();
+        return std::string();
+    };
+    EXPECT_TRUE(icon(5).ends_with("_select_5"));
+    EXPECT_TRUE(icon(6).ends_with("_unlock_6"));
+    EXPECT_TRUE(icon(7).ends_with("_lock_7"));
+    EXPECT_FALSE(map().getMapLevelByID(0));
+    EXPECT_FALSE(map().getMapLevelByID(121));
+
+    Userlevels::saveLevelRecord(2, 5000);
+    map().updateLevel(2);
+    const auto& row = dynamic_cast<rt::Sprite&>(*driver.find("stars_2"));
+    driver.run(1.9);
+    EXPECT_EQ(row.childAt(0)->alpha(), 1) << "it was there before";
+    EXPECT_GT(row.childAt(1)->alpha(), 0);
+    EXPECT_EQ(row.childAt(2)->alpha(), 0);
+    map().setNewStatusLevels();
+    EXPECT_EQ(row.childAt(2)->alpha(), 0) << "a refresh does not cut it short";
+}
+
+TEST_F(MapTest, OnlyAShortTapOnAnOpenLevelAsksForIt) {
+    openMapAt(18);
+    Connection::levelData = {};
+    press("19");
+    const rt::Point button = driver.at("17");
+    driver.hold(button);
+    driver.run(0.3);
+    driver.release(button);
+    driver.swipe(button, button + rt::Point{0, 100}, 0.1);
+    driver.run(1);
+    EXPECT_EQ(askedLevel(), 0);
+
+    press("17", 1.2);
+    EXPECT_EQ(askedLevel(), 17);
+    EXPECT_EQ(Main::player.currentLevel(), 17);
+    EXPECT_EQ(Root3dAsset::mapBlurIndex, 2);
+    EXPECT_TRUE(Map::IS_LEVEL_INFO_SHOWN);
+}
+
+TEST_F(MapTest, TheMarkerAsksForThePlayersLevelButNotWithoutALife) {
+    openMapAt(5);
+    Main::player.life = 0;
+    press("marker", 2);
+    EXPECT_TRUE(NoMoreLivesDialog::isOnScreen());
+    EXPECT_FALSE(Map::IS_LEVEL_INFO_SHOWN);
+    press("close_button", 2);
+    Main::player.life = 1;
+    press("marker", 1.2);
+    EXPECT_EQ(askedLevel(), 5);
+}
+
+TEST_F(MapTest, AnAnswerThatOpensNoWindowLeavesTheMapUsable) {
+    openMapAs({.level = 5});
+    world.answer("level_top", R"({"new_game": "no_life"})");
+    press("4", 2);
+    EXPECT_FALSE(Map::IS_LEVEL_INFO_SHOWN);
+    world.script("level_top");
+    press("3", 1.2);
+    EXPECT_EQ(askedLevel(), 3);
+}
+
+// -- scrolling
+
+TEST_F(MapTest, ItFollowsTheFingerAndGlidesExactlyOntoItsTarget) {
+    openMapAt(50);
+    const double start = map().y();
+    map().mapGo(start + 100, map().x());
+    for (const double way : {17, 31, 43}) {
+        driver.run(frame);
+        EXPECT_EQ(map().y() - start, way);
+    }
+    driver.run(1);
+    EXPECT_EQ(map().y() - start, 100);
+
+    driver.swipe({40, 1000}, {40, 1000 - 100.5 * Root3d::instance->scaleX()}, 3); // less than a unit in each frame
+    driver.run(1);
+    EXPECT_EQ(map().y(), start);
+}
+
+TEST_F(MapTest, OnlyTheLocationsNearTheScreenAreBuiltAndTheCloudsEndTheWay) {
+    openMapAt(120);
+    map().mapGo(1e6, 0, true);
+    EXPECT_EQ(map().y(), 8 * 760 + 168);
+    EXPECT_EQ(builtLocations(driver).substr(0, 2), "98");
+    EXPECT_TRUE(map().getMapLevelByID(120)->updated());
+    EXPECT_FALSE(map().getMapLevelByID(60)->updated());
+    map().updateMapBounds();
+    map().mapGo(1e6, 0, true);
+    EXPECT_EQ(map().y(), 8 * 760 + 280) << "after a change of size, until the next location comes";
+
+    map().mapGo(0, 0);
+    driver.run(2);
+    EXPECT_EQ(map().y(), int(Dim::H_S / Dim::mapScale));
+    EXPECT_TRUE(builtLocations(driver).ends_with("1"));
+    EXPECT_LE(builtLocations(driver).size(), 2u);
+    EXPECT_FALSE(map().getMapLevelByID(120)->getTextField());
+    EXPECT_EQ(map().lvlShines->childCount(), map().lvlBacks->childCount());
+
+    map().mapGoToCurrentLevel(true);
+    EXPECT_EQ(map().getMapLevelByID(120)->shine->childCount(), 1) << "its light is back";
+}
+
+TEST_F(MapTest, NoZoomAndNoScreenShowsAnEdgeOfThePictures) {
+    openMapAt(2);
+    for (const auto& [width, height] : {std::pair{1080, 1920}, {1920, 1080}, {1080, 2520}}) {
+        driver.resize(width, height);
+        driver.run(1);
+        for (const double factor : {3.0, 0.3}) {
+            for (const double corner : {-1e6, 1e6}) {
+                map().mapGo(corner, corner, true);
+                driver.pinch({width / 2.0, height / 2.0}, factor);
+                const rt::Rect pictures = driver.find("mapBG")->boundsIn(rt::stage());
+                EXPECT_EQ(pictures.grown(2).intersected({0, 0, double(width), double(height)}).width, width);
+                EXPECT_GE(pictures.bottom() + 2, height);
+                EXPECT_LE(driver.find("clouds")->boundsIn(rt::stage()).top(), 0);
+            }
+            EXPECT_EQ(Dim::mapScale, factor > 1 ? Dim::maxMapScale : Dim::minMapScale);
+            EXPECT_EQ(map().lvlNums->visible(), factor > 1);
+        }
+    }
+}
+
+// -- the walk
+
+TEST_F(MapTest, AfterAWinTheMarkerWaitsWalksAndOpensTheNextLevel) {
+    openMapAt(20);
+    Display::switchScreen(Display::GAME_SCREEN, {.level = levelRecord(20), .amulets = rt::Value::record()});
+    driver.run(5);
+    BubbleMain::getInstance()->gdata->score = 100;
+    BubbleMain::getInstance()->endGame(BubbleMain::END_GAME_WIN);
+    for (int second = 0; second < 30 && !LevelCompletedResultsDialog::isOnScreen(); ++second) driver.run(1);
+    driver.run(4);
+    EXPECT_FALSE(rt::clock().contains(Map::animationClock())) << "all is still behind a window";
+    driver.press("close_button");
+    for (int frames = 0; frames < 300 && map().curLevel->numberLevel() == 20; ++frames) driver.run(frame);
+    const rt::DisplayObject& marker = *driver.find("marker");
+    const rt::Point view = map().position();
+
+    driver.run(0.5);
+    EXPECT_EQ(marker.position(), anchorAt(20));
+    EXPECT_TRUE(Map::playerAvaIsMoving);
+    driver.run(0.5);
+    EXPECT_NEAR(marker.x(), (anchorAt(20).x + anchorAt(21).x) / 2, 1);
+    EXPECT_FALSE(map().touchable());
+    driver.run(0.5 - frame);
+    EXPECT_FALSE(Map::IS_LEVEL_INFO_SHOWN);
+    driver.run(frame);
+    EXPECT_EQ(marker.position(), anchorAt(21));
+    EXPECT_TRUE(Map::IS_LEVEL_INFO_SHOWN);
+    driver.run(1.2);
+    EXPECT_EQ(askedLevel(), 21);
+    EXPECT_EQ(map().position(), view) << "the level that was won stays in the middle";
+}
+
+TEST_F(MapTest, ANewLocationIsDressedAtOnce) {
+    openMapAt(15);
+    Main::player.setLevel(16);
+    map().updateMap();
+    EXPECT_TRUE(driver.find("map_loc2/boss"));
+    EXPECT_FALSE(driver.find("map_loc1/boss"));
+    EXPECT_TRUE(driver.find("map_loc1/waypoint"));
+}
+
+TEST_F(MapTest, LeavingCancelsTheWalk) {
+    openMapAt(3);
+    for (const double seconds : {0.2, 1.0}) {
+        const int level = Main::player.level() + 1;
+        Connection::levelData = {};
+        Main::player.setLevel(level);
+        map().updateMap();
+        driver.run(seconds);
+        driver.key("back");
+        driver.run(frame);
+        ASSERT_TRUE(Display::isMenu());
+        Display::switchScreen(Display::MAP_SCREEN);
+        EXPECT_EQ(driver.find("marker")->position(), anchorAt(level));
+        EXPECT_TRUE(Dim::autoOrient);
+        driver.run(3);
+        EXPECT_EQ(askedLevel(), 0);
+        const double before = map().x();
+        driver.swipe({500, 300}, {600, 300});
+        EXPECT_NE(map().x(), before);
+    }
+}
+
+// MAP_VISITS sets their number.
+TEST_F(MapTest, ItIsEnteredAndLeftAtAnyMomentWhileAnswersComeLate) {
+    const char* const wanted = std::getenv("MAP_VISITS");
+    std::mt19937 chance(7);
+    const auto aWhile = [&] { driver.wait(double(chance() % 25) * frame); };
+    startLoggedIn({.level = 20, .friends = 30});
+    world.set({world::Condition::Slow, 0.2}, "game");
+    world.set({world::Condition::Slow, 0.05}, "pictures");
+    for (int visit = 0; visit < (wanted ? std::stoi(wanted) : 8); ++visit) {
+        Display::switchScreen(Display::MAP_SCREEN, {.timeout = int(chance() % 2) * 5});
+        driver.wait(0.2);
+        for (int deed = 0; deed < 2; ++deed) {
+            switch (chance() % 5) {
+            case 0: Map::showLevelInfo("19"); break;
+            case 1: map().onFriendsLoaded(); break;
+            case 2: map().mapOpen(); break;
+            case 3: driver.swipe(middle, middle - rt::Point{0, 900}, 0.1); break;
+            default: driver.pinch(middle, chance() % 2 ? 1.3 : 0.7);
+            }
+            aWhile();
+        }
+        Display::getInstance().initSplash();
+        Display::unfreezeAll();
+        aWhile();
+    }
+    world.set({}, "game");
+    driver.run(10);
+    while (Dialog::hasAnyDialog()) {
+        driver.key("back");
+        driver.run(2);
+    }
+    Main::player.setCurrentLevel(20);
+    enterMap();
+    press("btnSettings");
+    EXPECT_TRUE(Main::settingsPanelInstance->panelShown);
+    press("20", 1.2);
+    EXPECT_EQ(askedLevel(), 20);
+}
+
+// -- the friends
+
+TEST_F(MapTest, ThreeFriendsStandAtALevelAndOneWhoIsStuckCallsForHelp) {
+    startLoggedIn({.level = 20, .friends = 6});
+    const SocApiUsers& friends = FriendsManager::instance().appFriends();
+    const int levels[] = {19, 19, 19, 19, 0, 121};
+    for (std::size_t i = 0; i < friends.size(); ++i) friends[i]->level = levels[i];
+    friends[0]->jammed = friends[1]->jammed = true;
+    Main::isNeedLoadFriendsOnMap = false; // the save knows their true levels
+    enterMap();
+    const auto avatar = [&friends](std::size_t i) { return "friend_" + friends[i]->network_id; };
+    EXPECT_EQ(dynamic_cast<rt::Sprite&>(*driver.find("mapChips")).childCount(), 2);
+    EXPECT_TRUE(shows(avatar(2)));
+    EXPECT_FALSE(shows(avatar(2) + "/web"));
+    EXPECT_FALSE(driver.find(avatar(3)));
+
+    EXPECT_TRUE(reads("Help me!"));
+    driver.run(5);
+    EXPECT_FALSE(reads("Help me!"));
+    driver.run(5);
+    EXPECT_TRUE(reads("Help me!"));
+
+    for (const std::size_t helped : {1u, 0u}) {
+        EXPECT_TRUE(shows(avatar(helped) + "/web"));
+        Connection::GLOBAL_DISPATCHER().dispatch(NetworkEvent::UNJAMMED_FRIEND,
+                                                 rt::Value::record({{"id", friends[helped]->network_id}}));
+        EXPECT_FALSE(shows(avatar(helped) + "/web"));
+    }
+    driver.run(5);
+    EXPECT_FALSE(reads("Help me!"));
+}

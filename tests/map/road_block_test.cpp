@@ -1,0 +1,59 @@
+#include "map/MapTest.h"
+
+#include "data/LocationList.h"
+#include "map/RoadBlockDialog.h"
+#include "map/RoadBlockDialogFriend.h"
+#include "runtime/data/Json.h"
+
+using namespace hollyfen;
+
+namespace {
+
+struct RoadBlockTest : MapTest {
+    const rt::Value unlocks = *rt::json::parse(R"([{"level_id": 3, "who_unlock_user_id": "100001"},
+                                                   {"level_id": 15, "who_unlock_user_id": "100002"}])");
+};
+
+} // namespace
+
+TEST_F(RoadBlockTest, ItCountsTheHelpsAndTheTimeAlsoAfterATurn) {
+    openMapAs({.level = 15});
+    LocationList::setUnLocksConfig(rt::Value::record({{"0", 3}}));
+    LocationList::setOpenLocationTimer(3726);
+    LocationList::checkStartOpenLocationTimer();
+    RoadBlockDialog::getInstance().initAndShow(unlocks);
+    driver.run(2);
+    EXPECT_TRUE(reads("2/3"));
+    EXPECT_EQ(textOf("time_text"), "1:02:03");
+    driver.resize(1920, 1080);
+    driver.run(2);
+    EXPECT_TRUE(reads("2/3"));
+    EXPECT_TRUE(textOf("time_text").starts_with("1:02:0"));
+    EXPECT_FALSE(driver.find("btnFbConnect"));
+    press("ask_button", 1);
+    EXPECT_FALSE(RoadBlockDialog::existing());
+}
+
+TEST_F(RoadBlockTest, AGuestConnectsInPlaceOfAsking) {
+    openMapAt(15);
+    RoadBlockDialog::getInstance().initAndShow({});
+    driver.run(2);
+    EXPECT_EQ(textOf("time_text"), "") << "no server has locked anything";
+    EXPECT_FALSE(shows("ask_button"));
+    EXPECT_FALSE(shows("plus_btn"));
+    EXPECT_EQ(driver.find("btnFbConnect")->bounds().centre(), driver.find("ask_button")->bounds().centre());
+    press("btnFbConnect", 1);
+    EXPECT_FALSE(RoadBlockDialog::existing());
+}
+
+TEST_F(RoadBlockTest, TheFriendWhoOpenedTheWayGetsASlot) {
+    openMapAs({.level = 16});
+    for (const bool helped : {false, true}) {
+        LocationList::getInstance().initFriendsUnlock(helped ? unlocks : rt::Value::list());
+        RoadBlockDialogFriend::getInstance().initAndShow();
+        driver.run(2);
+        EXPECT_EQ(shows("avatar_holder"), helped);
+        press("share_button", 3);
+        EXPECT_FALSE(RoadBlockDialogFriend::existing());
+    }
+}

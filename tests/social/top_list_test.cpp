@@ -1,0 +1,102 @@
+#include "map/MapTest.h"
+
+#include "base/Dim.h"
+#include "level/BubbleMain.h"
+#include "social/PellSocApi.h"
+#include "social/SocNetworkButtonMobile.h"
+#include "social/TopFriendsPanel.h"
+#include "toolkit/windows/Dialog.h"
+
+using namespace hollyfen;
+
+namespace {
+
+struct TopListTest : MapTest {
+    std::shared_ptr<Dialog> window;
+    std::shared_ptr<TopFriendsPanel> panel;
+
+    void showList(std::initializer_list<std::pair<const char*, int>> scores, std::optional<int> justMade = {}) {
+        rt::Value table = rt::Value::list();
+        for (const auto& [id, score] : scores) table.push(rt::Value::record({{"user_id", id}, {"score", score}}));
+        Main::instance->setTopScoresByLevel(4, table);
+        if (!window) {
+            window = rt::make<Dialog>();
+            window->show();
+            driver.run(2);
+        }
+        if (panel) panel->destroy();
+        panel = window->add(
+            TopFriendsPanel::factory(rt::Value::record({{"id", 4}, {"score", justMade.value_or(0)}}), justMade.has_value()));
+        panel->show(*window);
+        driver.run(1);
+    }
+    std::string leaders() const {
+        std::string list;
+        for (const FriendData& data : panel->friendsData())
+            if (data.currentLevelScore > 0) list += fmt::format("{}:{} ", data.me ? "me" : data.network_id, data.currentLevelScore);
+        return list;
+    }
+};
+
+} // namespace
+
+TEST_F(TopListTest, ItRanksTwentyWithThePlayerAmongThem) {
+    startLoggedIn({.level = 5, .friends = 25});
+    showList({{"100025", 7}, {"100003", 90}});
+    EXPECT_EQ(leaders(), "100003:90 100025:7 ");
+    EXPECT_EQ(panel->friendsData().size(), 20u);
+    EXPECT_EQ(textOf("top_100025/txt_score"), "7000");
+    EXPECT_EQ(textOf("top_100001/txt_score"), "");
+    EXPECT_FALSE(driver.find("top_100000"));
+    EXPECT_EQ(BubbleMain::friendBeforeTheTopCurrentLevel->network_id, "100025");
+
+    showList({{"100000", 120}, {"100003", 90}}, 100);
+    EXPECT_EQ(leaders(), "me:120 100003:90 ");
+    EXPECT_FALSE(shows("top_100000/heart"));
+    EXPECT_EQ(BubbleMain::friendMaxScoreOnCurrentLevel->network_id, "100003");
+    EXPECT_EQ(BubbleMain::friendBeforeTheTopCurrentLevel->network_id, "-1");
+    showList({{"100003", 90}}, 80);
+    EXPECT_EQ(leaders(), "100003:90 me:80 ");
+    EXPECT_NEAR(panel->getChild("gizmo").boundsIn(rt::stage()).bottom(), 1920, 1);
+}
+
+TEST_F(TopListTest, AHeartSendsOneLifeAndADragNone) {
+    startLoggedIn({.level = 5});
+    showList({{"100002", 90}});
+    world.forgetRequests();
+    const rt::Point heart = driver.at("top_100002/heart");
+    driver.swipe(heart, heart + rt::Point{40, 0});
+    driver.run(1);
+    EXPECT_EQ(world.heard("game"), "");
+    press("top_100002/heart", 5);
+    EXPECT_EQ(accountOf("100002")["mail_in"].items().size(), 1u);
+    EXPECT_EQ(driver.find("top_100002/heart")->alpha(), 0.6);
+
+    showList({{"100002", 90}});
+    press("top_100002/heart");
+    EXPECT_TRUE(reads("already sent"));
+    EXPECT_EQ(accountOf("100002")["mail_in"].items().size(), 1u);
+}
+
+TEST_F(TopListTest, AGuestIsInvitedToConnect) {
+    startAsGuest(5);
+    showList({});
+    EXPECT_TRUE(shows("tfConnection") && shows("btnFbConnect"));
+    EXPECT_FALSE(shows("button_allow"));
+    bool told = false;
+    panel->on(SocNetworkButtonMobile::CONNECTED_EVENT, panel.get(), [&told] { told = true; });
+    PellSocApi::GLOBAL_DISPATCHER().dispatch(NetworkEvent::INIT_OK);
+    EXPECT_TRUE(told);
+    EXPECT_FALSE(shows("btnFbConnect"));
+}
+
+TEST_F(TopListTest, OnlyFacebookIsAskedForThePermission) {
+    startAsGuest(5);
+    for (const char* const network : {PellSocApi::FBMOBILE, PellSocApi::VKMOBILE}) {
+        PellSocApi::setNetwork(network);
+        showList({});
+        EXPECT_TRUE(panel->friendsData().empty());
+        EXPECT_EQ(shows("button_allow"), PellSocApi::isFb());
+        EXPECT_EQ(TopFriendsPanel::hasAnythingToShow(), PellSocApi::isFb());
+    }
+}
