@@ -33,6 +33,9 @@ constexpr int columnGap = 25, mailGap = 50, questsGap = 40;
 constexpr double landscapeColumn = 0.8; // scale
 constexpr double landscapeQuestsY = 100, questsSeconds = 0.3;
 
+// A button breathes, and its bounds with it.
+double restingHeight(const Button& button) { return button.bg->height() * button.scaleY(); }
+
 } // namespace
 
 MainPanelMobile::MainPanelMobile() = default;
@@ -132,20 +135,20 @@ void MainPanelMobile::updateActionButtons() {
     shop.setScale(scale);
     double y = shop.y();
     for (const char* const name : aboveShop) {
-        rt::DisplayObject& button = getChild(name);
+        Button& button = getChild<Button>(name);
         button.setX(shop.x());
         if (!button.visible()) continue;
         button.setScale(scale);
-        y = std::trunc(y - button.height() - columnGap);
+        y = std::trunc(y - restingHeight(button) - columnGap);
         button.setY(y);
     }
 }
 
 rt::Point MainPanelMobile::questsPlace() const {
-    const rt::DisplayObject& mail = getChild("btnMail");
+    const Button& mail = getChild<Button>("btnMail");
     const double top = Dim::isPortrait() ? panelSeeds_->height() : landscapeQuestsY;
     return {std::trunc(EdgeAnchors::inSight().width),
-            mail.visible() ? mail.y() + mail.height() + questsGap : top + saleBadge_->shownHeight()};
+            mail.visible() ? mail.y() + restingHeight(mail) + questsGap : top + saleBadge_->shownHeight()};
 }
 
 void MainPanelMobile::updateQuestButtons() {

@@ -94,7 +94,7 @@ void Map::buildLayers() {
         made->setTouchable(touchable);
         return made;
     };
-    mapBG_ = layer(*this, "mapBG", true);
+    mapBG_ = layer(*this, "mapBG", false);
     mapLvls_ = layer(*this, "mapLvls", true);
     levelPulseContainer_ = layer(*mapLvls_, "levelPulseContainer", false);
     lvlBacks = layer(*mapLvls_, "lvlBacks", true);
@@ -103,6 +103,12 @@ void Map::buildLayers() {
     lvlNums = layer(*mapLvls_, "lvlNums", false);
     lvlStars = layer(*mapLvls_, "lvlStars", false);
     mapChips_ = layer(*this, "mapChips", true);
+}
+
+// What misses the buttons is the map's own touch: a location's picture may be replaced under the fingers, and would end a pinch.
+rt::DisplayObject* Map::hitTest(rt::Point local) {
+    rt::DisplayObject* const hit = Sprite::hitTest(local);
+    return hit || !hittable() ? hit : this;
 }
 
 void Map::buildButtons() {

@@ -47,6 +47,7 @@ public:
     void redrawTextures(); // on every entry
     void unloadData();     // on every exit
     void dispose() override;
+    rt::DisplayObject* hitTest(rt::Point local) override;
     void updateMap(bool now = false); // after progress; without `now` the marker walks
     void setNewStatusLevels(bool now = false);
     void updateLevel(int level);                // its button, after it was played

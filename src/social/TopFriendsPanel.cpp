@@ -98,7 +98,8 @@ void TopFriendsPanel::rank() {
     const SocApiUsers& friends = FriendsManager::instance().appFriends();
     if (!seesFriends() || friends.empty()) return;
     const rt::Value& table = Main::instance->getTopScoresByLevel(level_);
-    if (const int own = scoreIn(table, Main::player.user_id); own > 0 || scoreJustMade_) {
+    const std::string& id = Main::player.user_id; // empty while the player is as his save has him
+    if (const int own = scoreIn(table, id.empty() ? PellSocApi::network_user_id() : id); own > 0 || scoreJustMade_) {
         FriendData& player = friendsData_.emplace_back(Main::player.socData ? FriendData(*Main::player.socData) : FriendData());
         player.me = true;
         player.currentLevelScore = std::max(own, scoreJustMade_.value_or(0));

@@ -56,7 +56,8 @@ TEST_F(MapPanelTest, ItsPartsKeepTheirDistanceToTheEdges) {
         }
         EXPECT_EQ(part("btnShop").scaleX(), screen.width > screen.height ? 0.8 : 1);
         panel().setBtnMinesweeperVisible(true);
-        EXPECT_EQ(part("mines_btn").bounds().bottom() + 25, part("btnShop").y()) << "hidden buttons leave no gap";
+        const auto& mines = static_cast<const Button&>(part("mines_btn"));
+        EXPECT_EQ(mines.y(), int(part("btnShop").y() - 25 - mines.bg->height() * mines.scaleY())) << "hidden ones leave no gap";
     }
 
     driver.resize(1080, 2520);

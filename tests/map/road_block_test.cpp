@@ -1,6 +1,7 @@
 #include "map/MapTest.h"
 
 #include "data/LocationList.h"
+#include "data/Userlevels.h"
 #include "map/RoadBlockDialog.h"
 #include "map/RoadBlockDialogFriend.h"
 #include "runtime/data/Json.h"
@@ -18,6 +19,7 @@ struct RoadBlockTest : MapTest {
 
 TEST_F(RoadBlockTest, ItCountsTheHelpsAndTheTimeAlsoAfterATurn) {
     openMapAs({.level = 15});
+    Userlevels::saveLevelRecord(15, 100);
     LocationList::setUnLocksConfig(rt::Value::record({{"0", 3}}));
     LocationList::setOpenLocationTimer(3726);
     LocationList::checkStartOpenLocationTimer();
