@@ -9,7 +9,7 @@ namespace hollyfen {
 namespace {
 
 constexpr double blinkPeriod = 5000; // milliseconds
-constexpr double stickerSide = 34;
+constexpr double stickerSide = 27;
 
 } // namespace
 

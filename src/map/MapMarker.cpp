@@ -19,7 +19,7 @@ namespace {
 
 constexpr const char* ME = "me"; // among the textures that are kept by name
 constexpr int photoPixels = 50;
-constexpr double photoSide = 60, stickerSide = 40;
+constexpr double photoSide = 60, stickerSide = 32;
 constexpr rt::Rect touchArea{-45, -45, 90, 115}; // frame and pointer
 constexpr double idleSeconds = 3;
 constexpr int hops = 3;
