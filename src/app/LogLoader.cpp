@@ -19,7 +19,8 @@ constexpr double idleTimeout = 20 * 60 * 1000;
 
 // While it is dimmed, the panel ignores taps on it.
 void dimReportButton(bool dim) {
-    if (Main::settingsPanelInstance && Main::settingsPanelInstance->btnMail) Main::settingsPanelInstance->btnMail->setAlpha(dim ? 0.5 : 1);
+    if (Main::settingsPanelInstance && Main::settingsPanelInstance->btnMail)
+        Main::settingsPanelInstance->btnMail->setAlpha(dim ? 0.5 : 1);
 }
 
 } // namespace

@@ -33,19 +33,21 @@ void Map::initAvatars(bool showAfterWalk) {
     opensAfterWalk_ = showAfterWalk;
 
     const rt::Point place = marker_ ? marker_->position() : rt::Point();
-    mapChips_->removeChildren(true);
+    if (marker_) marker_->dispose();
     buildChips();
     marker_ = mapChips_->add(rt::make<MapMarker>());
     marker_->setPosition(place.x, place.y);
     marker_->on(TOUCH, this, &Map::onMarkerTouch);
     loadMe();
     Connection::GLOBAL_DISPATCHER().on(NetworkEvent::JAMMED_FRIENDS_UPDATED, this, &Map::updateJammedFriends);
+    // After a login on the map the friends' levels come later than the friends.
+    Connection::GLOBAL_DISPATCHER().on(NetworkEvent::AUTH_OK, this, &Map::buildChips);
 }
 
 // -- the friends
 
 void Map::buildChips() {
-    chips_.clear();
+    for (const auto& chip : std::exchange(chips_, {})) chip->dispose();
     for (const SocApiUserPtr& user : FriendsManager::instance().appFriends()) {
         if (user->level < 1 || user->level > int(levels_.size())) continue;
         if (const auto chip = std::ranges::find(chips_, user->level, &Chip3d::level_number); chip != chips_.end())
@@ -53,6 +55,7 @@ void Map::buildChips() {
         else
             chips_.emplace_back(mapChips_->add(rt::make<Chip3d>(*getMapLevelByID(user->level))))->initAva(user);
     }
+    if (marker_ && marker_->parent()) mapChips_->add(marker_); // above them
     updateChips();
 }
 

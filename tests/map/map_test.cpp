@@ -252,7 +252,7 @@ TEST_F(MapTest, ItIsEnteredAndLeftAtAnyMomentWhileAnswersComeLate) {
         driver.wait(0.2);
         for (int deed = 0; deed < 2; ++deed) {
             switch (chance() % 5) {
-            case 0: Map::showLevelInfo("19"); break;
+            case 0: Connection::getSocialMail(); break;
             case 1: map().onFriendsLoaded(); break;
             case 2: map().mapOpen(); break;
             case 3: driver.swipe(middle, middle - rt::Point{0, 900}, 0.1); break;
@@ -308,4 +308,21 @@ TEST_F(MapTest, ThreeFriendsStandAtALevelAndOneWhoIsStuckCallsForHelp) {
     }
     driver.run(5);
     EXPECT_FALSE(reads("Help me!"));
+}
+
+TEST_F(MapTest, AStuckFriendIsHelpedFromTheMapAlsoWhenItIsLeftMeanwhile) {
+    const world::Player who{.level = 20, .friends = 3};
+    world::join(world, who);
+    for (const char* const id : {"100002", "100003"}) world::account(world, who.network, id).set("jammed", true);
+    openMapAs(who);
+    press("friend_100002", 6);
+    EXPECT_EQ(accountOf("100002")["helped_by"].text(), who.id);
+    EXPECT_FALSE(shows("friend_100002/web"));
+
+    press("friend_100003", 1.5);
+    Display::getInstance().initSplash();
+    Display::switchScreen(Display::MAP_SCREEN); // the chip is freed while its web fades
+    driver.run(6);
+    EXPECT_EQ(accountOf("100003")["helped_by"].text(), who.id);
+    EXPECT_FALSE(shows("friend_100003/web"));
 }

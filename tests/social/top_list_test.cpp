@@ -33,7 +33,8 @@ struct TopListTest : MapTest {
     std::string leaders() const {
         std::string list;
         for (const FriendData& data : panel->friendsData())
-            if (data.currentLevelScore > 0) list += fmt::format("{}:{} ", data.me ? "me" : data.network_id, data.currentLevelScore);
+            if (data.currentLevelScore > 0)
+                list += fmt::format("{}:{} ", data.me ? "me" : data.network_id, data.currentLevelScore);
         return list;
     }
 };
