@@ -29,7 +29,6 @@ void UrgentUpdateDialog::fill() {
 
 // The common shade stays behind among the other windows, where it keeps a level's clock still.
 void UrgentUpdateDialog::onShow() {
-    LevelLoadingPanel::getInstance().hideSuperImmortalSpinner(); // one may have come since the request
     const auto holder = Root3d::instance->front().add(rt::make<rt::Sprite>());
     cover_ = holder->add(rt::make<rt::Quad>(1, 1, 0x000000)).get();
     cover_->setAlpha(SHADE_ALPHA / 2);

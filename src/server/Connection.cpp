@@ -43,8 +43,8 @@ void Connection::sendCommand(const std::string& command, Handler handler, rt::Va
                              std::function<void()> leaves) {
     if (PellSocApi::isNO())
         bringGuestUpToDate();
-    else if (load()["user"].has("uid"))
-        openOwnSave(); // a login may still be under way, and the last account's save must not travel under the new name
+    else
+        leaveForeignSave(); // it must not travel under the new name
     const auto way = std::make_shared<Command>(Command{command, parameters.copy(), std::move(handler), std::move(leaves)});
     // Without its error handler the player would lose something, or wait for ever.
     const auto onCancel = error ? ServerLoader::OnCancel::Fail : ServerLoader::OnCancel::Forget;

@@ -54,7 +54,8 @@ public:
     static bool save(const rt::Value& record, const std::string& network = {});
     // Puts another save in its place, whatever is lost by that. What belongs to the device stays.
     static void replaceSave(const rt::Value& record, const std::string& network = {});
-    static void openOwnSave(); // puts that of another account on this network aside until he is back
+    static void openOwnSave();      // puts that of another account on this network aside until he is back
+    static void leaveForeignSave(); // the same while a login is under way: a save that has no owner yet gets none
     static rt::Value createNewSave();
     static void checkSocNetLost(const std::string& network = {}); // a local answer ran that the server does not know of
     static void clearUserData(const std::string& network);        // makes that record the player's state
@@ -147,7 +148,7 @@ public:
     // -- Connection_items.cpp
 
     static void updateBooster(int idBooster, OwnedCall<bool> callback = {}); // spends one; false: the server refused
-    static void reportBoosterUse(int idBooster, OwnedCall<bool> callback); // tells once more of a use; spends nothing here
+    static void reportBoosterUse(int idBooster, OwnedCall<bool> callback);   // tells once more of a use; spends nothing here
     static inline bool updBoosterIsProcessing_ = false;
     static inline OwnedCall<> updBoosterAfterBuy_; // what the player asked for meanwhile; runs once the spending is done
     static void updateAmulet();

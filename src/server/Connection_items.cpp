@@ -5,6 +5,7 @@
 #include "app/Main.h"
 #include "quests/QuestEvent.h"
 #include "quests/QuestManager.h"
+#include "runtime/data/Json.h"
 #include "server/LocalAnswer.h"
 #include "server/SaveRecord.h"
 #include "social/PellSocApi.h"
@@ -59,12 +60,19 @@ void Connection::updateBooster(int idBooster, OwnedCall<bool> callback) {
 
 void Connection::reportBoosterUse(int idBooster, OwnedCall<bool> callback) {
     if (!isOnline() || PellSocApi::isNO()) return callback(true);
+    // A server that has heard the first report takes a second piece. The save gives it back with the next command.
     const auto answered = [callback](const std::string& text) {
-        parsePlayer(text, {"user_boosters"});
+        rt::Value answer = rt::json::parse(text).value_or(rt::Value::record());
+        answer.remove("user_boosters");
+        checkSocNetLost();
+        parseResponse(rt::json::write(answer));
         callback(text != "error");
     };
     sendCommand(COMMAND_UPDATE_BOOSTER, answered, rt::Value::record({{"booster_id", idBooster}}),
-                LocalAnswer([callback] { callback(true); }));
+                LocalAnswer([callback, network = PellSocApi::network()] {
+                    checkSocNetLost(network);
+                    callback(true);
+                }));
 }
 
 void Connection::updateAmulet() {

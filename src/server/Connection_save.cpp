@@ -107,7 +107,10 @@ bool Connection::save(const rt::Value& record, const std::string& network) {
     }
     int highest = stored["maxlevelreached"].integer();
     if (!record.same(stored)) {
+        const rt::Value given = record["user"].copy(), before = stored["user"].copy();
         SaveRecord::check(record);
+        for (const auto& [name, value] : given.members()) // a good member is not given up for a damaged one
+            if (!record["user"].has(name) && before.has(name)) record["user"].set(name, before[name]);
         for (const auto& [name, value] : record.members()) stored.set(name, value);
     }
     stored.set("timestamp", deviceTime());
@@ -167,6 +170,11 @@ void Connection::openOwnSave() {
     }
     save["user"].set("uid", player);
     Connection::save(save);
+}
+
+void Connection::leaveForeignSave() {
+    const std::string owner = load()["user"]["uid"].text();
+    if (!owner.empty() && owner != getUserID()) openOwnSave();
 }
 
 rt::Value Connection::createNewSave() {

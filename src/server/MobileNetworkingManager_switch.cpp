@@ -33,7 +33,7 @@ namespace {
 constexpr int unlockDelay = 60; // frames
 
 bool isNeedForceInitApi = false; // a session that comes back needs its adapter, though the network stays
-bool playerAwaited = false;      // the one in memory is still that of the last network
+bool playerAwaited = false;      // a switch has not come to its end
 
 // The networks whose login is a web page.
 struct Connector {
@@ -178,6 +178,11 @@ void MobileNetworkingManager::onNetworkSwitchDone(const std::string& network, co
         FacebookModule::instance().logout();
     }
     PellSocApi::init(startParams, {beginStep(), onSocApiInited});
+    if (playerAwaited) { // a slow network outlasts the spinner, and the last player must not play on in this save
+        Connection::leaveForeignSave();
+        Connection::clearUserData(network);
+        Main::isPlayerReady = false;
+    }
     InAppPurchaseManger::init();
     showProgress();
 }
@@ -226,7 +231,7 @@ void MobileNetworkingManager::onUpgradeChecked() {
     playerAwaited = false;
     Connection::openOwnSave();
     if (Connection::IS_QUESTS_ENABLE) Connection::questsSynchronize();
-    Connection::clearUserData(PellSocApi::network()); // nothing of the last player stays in memory
+    Connection::clearUserData(PellSocApi::network()); // it may be another save by now
     if (Connection::getUserID() != "0") APN::isInited ? APN::sendPushToken() : APN::subscribe();
 
     // Play must wait for the server: on a new device the save still has a beginner.
@@ -256,7 +261,7 @@ void MobileNetworkingManager::unlockGame() {
 void MobileNetworkingManager::userClean() {
     const int running = Main::player.currentLevel();
     Main::player = User();
-    Main::player.socData = PellSocApi::socApiUser();
+    Main::player.socData = PellSocApi::socApiUser() ? PellSocApi::socApiUser() : std::make_shared<SocApiUser>();
     if (isPlaying()) Main::player.setCurrentLevel(running); // a connection may come back in the middle of a level
     UserBoosters::setList(rt::Value::list());
     Userlevels::setLevels(rt::Value::list());

@@ -10,6 +10,7 @@ void Root3d::created() {
 
 rt::Sprite& Root3d::front() {
     if (!front_) Sprite::addAt(front_ = rt::make<rt::Sprite>(), 1);
+    setTouchable(true);
     return *front_;
 }
 

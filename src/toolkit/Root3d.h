@@ -12,8 +12,8 @@ public:
     ~Root3d() override;
 
     rt::Sprite& gameContainer() { return *gameContainer_; }
-    rt::Sprite& front(); // over the game for good: for what ends all play
-    bool hasFront() const { return front_ != nullptr; }
+    rt::Sprite& front(); // over the game, for what ends all play; from then on the root stays touchable
+    void setTouchable(bool on) override { Sprite::setTouchable(on || front_); }
     // What is added to the root or taken from it is a child of the game container.
     void addAt(rt::DisplayPtr child, int index) override;
     void removeChild(rt::DisplayObject& child, bool dispose = false) override;

@@ -2,7 +2,13 @@
 
 #include "base/Dim.h"
 #include "base/lang/LangManager.h"
+#include "notices/SyncDialog.h"
+#include "notices/UrgentUpdateDialog.h"
+#include "runtime/data/Json.h"
 #include "runtime/data/Value.h"
+#include "server/Connection.h"
+#include "server/services/GPGQuestContentDialog.h"
+#include "shop/ReturnGoldPopup.h"
 #include "toolkit/ImageLoaderA.h"
 #include "toolkit/WebBrowser.h"
 #include "toolkit/buttons/BaseCheckBox.h"
@@ -156,6 +162,21 @@ void showError(rt::Sprite&) {
     ErrorDialog::showError();
 }
 
+void showSaveChoice(rt::Sprite&) {
+    SyncDialog::rewriteFromServer = *rt::json::parse(
+        R"({"device_is_tablet": "1", "save": {"user": {"level": 114, "coins": 12750}, "user_boosters": [{"count": 140}]}})");
+    SyncDialog::checkRewriteFromServer();
+}
+void showUpdate(rt::Sprite&) { UrgentUpdateDialog::getInstance().showDialog(); }
+void showRefund(rt::Sprite&) {
+    Connection::refundMoneyAmount = 1400;
+    ReturnGoldPopup::getInstance().show();
+    Connection::refundMoneyAmount = 0;
+}
+void showReward(rt::Sprite&) {
+    rt::make<GPGQuestContentDialog>(*rt::json::parse(R"({"content": {"seeds": 250, "booster_6": 3, "life": 1}})"), true)->show();
+}
+
 constexpr GalleryPage pages[] = {
     {"buttons", "buttons in all colours, prices, check boxes", showButtons},
     {"plates", "headers, tabs and what stands in for placeholders", showPlates},
@@ -163,6 +184,10 @@ constexpr GalleryPage pages[] = {
     {"message", "the message box", showMessage},
     {"notice", "the notice that closes itself", showNotice},
     {"error", "the server's error", showError},
+    {"saves", "the choice between two saves", showSaveChoice},
+    {"update", "a version that is too old; it stays", showUpdate},
+    {"refund", "gold that has come back", showRefund},
+    {"reward", "what a gift or a reward holds", showReward},
     {"toast", "the banner at the upper edge", showToast},
     {"loading", "the loading screen", showLoading},
     {"spinner", "the wheel while a request runs", showSpinner},

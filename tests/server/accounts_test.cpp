@@ -167,6 +167,18 @@ TEST_F(Accounts, WhatIsUnderWayAtASwitchEndsInItsOwnSave) {
     EXPECT_EQ(told, "bought ");
 }
 
+TEST_F(Accounts, WhileANetworkIsSlowThePlayerIsAlreadyItsOwn) {
+    startAsGuest(7, 90);
+    world.set({Condition::Silent}, "save");
+    Networking::connectTo("fbm");
+    for (int i = 0; i < 600 && world.last("check_upgrade").name.empty(); ++i) driver.wait(0.05);
+    EXPECT_EQ(PellSocApi::network() + " " + std::to_string(Main::player.coins()), "fbm 30");
+    EXPECT_FALSE(Connection::load()["user"].has("uid"));
+    setOnline(false);
+    EXPECT_TRUE(isFree());
+    EXPECT_EQ(Connection::load()["user"]["uid"].text(), player.id);
+}
+
 TEST_F(Accounts, AFacebookLoginThatFailsEndsAsTheGuest) {
     startAsGuest(7);
     driver.devices.social->answers.set("login", "cancel");

@@ -15,7 +15,8 @@
 #include <unistd.h>
 
 // Random play on several accounts, with books kept beside it. Each life of the game is a process of its own that is cut off
-// without a word; the world and the books go on to the next one through a file. HOLLYFEN_LEDGER_RUNS: how many runs.
+// without a word; the world and the books go on to the next one through a file. HOLLYFEN_LEDGER_RUNS says how many runs,
+// HOLLYFEN_LEDGER_FIRST the number of the first.
 using namespace hollyfen;
 using rt::Value;
 
@@ -222,10 +223,11 @@ private:
 
 TEST(Ledger, NothingIsLostOrCountedTwice) {
     if (!rt::bundle().exists("host/config_prod.json")) GTEST_SKIP() << "the target \"assets\" is not built";
-    const char* const wanted = std::getenv("HOLLYFEN_LEDGER_RUNS");
+    const auto setting = [](const char* name) { return std::getenv(name) ? std::atoi(std::getenv(name)) : 1; };
+    const int first = setting("HOLLYFEN_LEDGER_FIRST"), runs = setting("HOLLYFEN_LEDGER_RUNS");
     const std::filesystem::path folder = std::filesystem::temp_directory_path() / ("ledger-" + std::to_string(getpid()));
     std::string failed; // told at the end: a life would inherit the failure
-    for (int run = 1; run <= (wanted ? std::atoi(wanted) : 2); ++run) {
+    for (int run = first; run < first + runs; ++run) {
         for (const char* const file : {"left.json", "stores.db", "stores.db-wal", "secrets.json"})
             std::filesystem::remove(folder / file);
         for (int number = 0; number <= livesInARun; ++number) {

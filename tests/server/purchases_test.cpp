@@ -224,6 +224,10 @@ TEST_F(TwoAnswers, WhatChangesWhileACommandIsUnderWayIsKeptOnTopOfItsAnswer) {
     EXPECT_EQ(mine(), "level 12 lives 5 gold 81 passed 11 2x4 106x1");
     EXPECT_EQ(holdings(me()), mine());
     EXPECT_FALSE(C::load()["lostNetOnSoc"].boolean());
+    C::reportBoosterUse(Item::BOOST_PICK, {});
+    C::up();
+    driver.run(0.2);
+    EXPECT_EQ(mine(), "level 12 lives 5 gold 81 passed 11 2x4 106x1") << "a use that is told twice costs one piece";
 }
 
 TEST_F(TwoAnswers, AnErrorOrNonsenseIsNoDeliveryOfWhatWasPlayedOffline) {

@@ -10,7 +10,7 @@ namespace world {
 namespace {
 
 enum Item { FiveMoves = 1, Lives = 100, AmuletOfLife = 101, Location = 102, MoreTime = 105, Vip = 110 };
-constexpr int livesWithAmulet = 8;
+constexpr int livesWithAmulet = 8, hour = 3600;
 
 Value catalogue(const std::string& id) {
     static const Value items =
@@ -91,6 +91,14 @@ void openLocation(Call& call) {
     call.tell({"user"});
 }
 
+// Once on each level.
+void viralHelp(Call& call) {
+    if (!call.account.has("v_help")) call.account.set("v_help", Value::list());
+    if (call.account["v_help"].indexOf(call["level"]) >= 0) return;
+    call.account["v_help"].push(call["level"]);
+    call.tell({"v_help"});
+}
+
 // The code of a link begins with the gold that it brings; its signature is the code's MD5.
 void rewardLink(Call& call) {
     const std::string code = call["link_reward"].text();
@@ -103,9 +111,16 @@ void rewardLink(Call& call) {
 }
 
 const Commands commands{
-    {"buy_booster", buyBooster},       {"buy_level_booster", buyLevelBooster},       {"addCoins", addCoins},
-    {"update_booster", useBooster},    {"send_user_booster", countAmulets},          {"open_location", openLocation},
-    {"check_reward_link", rewardLink}, {"up", [](Call& call) { call.tellPlayer(); }}};
+    {"buy_booster", buyBooster},
+    {"buy_level_booster", buyLevelBooster},
+    {"addCoins", addCoins},
+    {"update_booster", useBooster},
+    {"send_user_booster", countAmulets},
+    {"open_location", openLocation},
+    {"v_help", viralHelp},
+    {"update_new_year_amulet", [](Call& call) { call.answer.set("new_year_amulet_time", hour - World::now() % hour); }},
+    {"check_reward_link", rewardLink},
+    {"up", [](Call& call) { call.tellPlayer(); }}};
 
 } // namespace
 } // namespace world

@@ -172,7 +172,7 @@ void LevelLoadingPanel::moveOnTop() { Root3d::instance->gameContainer().add(shar
 
 void LevelLoadingPanel::showWithoutCook(bool immortal) {
     Log::add(fmt::format("[LevelLoadingPanel] showWithoutCook :: Has shown: {}, immortal: {}", shownWithoutCook, immortal));
-    if (shownWithoutCook || Root3d::instance->hasFront()) return; // it would take the touches from what lies there
+    if (shownWithoutCook) return;
     if (!immortal && !superImmortal && !autoHide_) autoHide_ = rt::timers().after(7000, this, [this] { onHideTimer(); });
     shownWithoutCook = true;
     Dim::autoOrient = false;
