@@ -81,7 +81,7 @@ constexpr BackRule backRules[] = {
     {[] { return WheelOfFortunePopup::WheelOfFortunePopupOnSreen; }, WheelOfFortunePopup::hideIfAny},
     {[] { return WheelDialog::isRoll; }, nothing},
     {[] { return UrgentUpdateDialog::needUpdate; }, nothing},
-    {[] { return BossIntroDialog::BossIntroDialogOnScreen; }, BossIntroDialog::hideIfAny},
+    {[] { return BossIntroDialog::existing() != nullptr; }, BossIntroDialog::hideIfAny},
     {LevelCompletedPopup::isOnScreen, nothing},
     {[] { return SyncDialog::isSync; }, nothing},
     {[] { return HelperHF::onScreen || HelperHF::onScreenSessionHelper; }, nothing},

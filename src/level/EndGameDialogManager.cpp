@@ -75,7 +75,7 @@ void prepare(Results& results) {
     results.on(Dialog::WAS_SHOWN, &flow, [&results] {
         results.off(Dialog::WAS_SHOWN, &flow);
         if (isWon()) {
-            BoosterUnlockedDialog::getInstance().checkBoosterOpen(*ending.gdata);
+            BoosterUnlockedDialog::checkBoosterOpen(*ending.gdata);
             LocationList::getInstance().checkEpisodeComplete(ending.gdata->level);
         }
         if (LevelLoadingPanel::onScreen) LevelLoadingPanel::getInstance().hideNow();
@@ -85,7 +85,7 @@ void prepare(Results& results) {
 void showBeatDialog() {
     if (!ending.bestFriend || PellSocApi::isNO() || ending.bestFriend->currentLevelScore >= ending.score) return;
     quests().trackProgress(QuestEvent::BEAT_ON_LVL, 1);
-    BeatFriendOnLevelDialog::getInstance().showBeat(ending.gdata);
+    BeatFriendOnLevelDialog::showBeat(ending.gdata);
 }
 
 void trackBossQuests() {
@@ -109,7 +109,7 @@ void showBossResults() {
     GP::incrementQuestData(GP::WIN_BOSS_QUEST, 1);
     auto& results = BossLevelCompletedResultsDialog::getInstance();
     prepare(results);
-    results.onComplete_ = &onShowEndGameComplete;
+    results.onComplete = &onShowEndGameComplete;
     results.showAtEnd(ending.code, ending.gdata);
     trackBossQuests();
     unlockAchievement();
@@ -144,17 +144,21 @@ void showWin() {
 
 // -- A lost one
 
-void onShowFailGameComplete() {
+void reportFailure() {
     RateDialogManager::incFail();
     EndGameDialogManager::surrender();
+}
+
+void onShowFailGameComplete() {
+    reportFailure();
     if (ending.gdata->type != Game::ON_BOSS && ending.retry) EndGameDialogManager::showRetryDialog();
 }
 
 void onLevelFailedLastChanceDialogClosed() {
-    if (ending.cherry && BubbleField::getInstance())
-        return BubbleField::getInstance()->explodeExpiredCherryBombs(); // then the retry window
     ending.retry = true;
-    onShowFailGameComplete();
+    if (!ending.cherry || !BubbleField::getInstance()) return onShowFailGameComplete();
+    reportFailure();
+    BubbleField::getInstance()->explodeExpiredCherryBombs(); // then the retry window
 }
 
 void showBossLoss() {
@@ -162,7 +166,7 @@ void showBossLoss() {
         RateDialogManager::incFail();
         auto& window = NoMoreCombinationsBossDialog::getInstance();
         window.onHideComplete = &EndGameDialogManager::surrender;
-        window.showResults(ending.gdata);
+        window.showResults();
     } else {
         auto& lastChance = BossLevelFailedLastChanceDialog::getInstance();
         lastChance.onHideComplete = &EndGameDialogManager::onBossLevelFailedLastChanceDialogClosed;

@@ -4,6 +4,7 @@
 #include "level/dialogs/LevelCompletedPopup.h"
 #include "level/dialogs/LevelCompletedResultsDialog.h"
 #include "play/PlayedLevel.h"
+#include "social/PellSocApi.h"
 
 using namespace hollyfen;
 
@@ -58,6 +59,7 @@ TEST_F(ResultsTest, TheReportGoesOutAfterAQuickClose) {
 
 TEST_F(ResultsTest, PlayersBoastFromLevelTenOn) {
     Main::MAX_LVL_AVAILABLE = 15;
+    PellSocApi::setNetwork(PellSocApi::FBMOBILE);
     for (const int level : {9, 10}) {
         Main::player.setLevel(level);
         LevelCompletedResultsDialog& results = show(110);

@@ -30,6 +30,7 @@ protected:
         start();
         Display::switchScreen(Display::GAME_SCREEN, {.timeout = 60, .level = record, .amulets = rt::Value::record()});
         runUntil([this] { return LevelPlayer::hasLevel() && player.level().canEscapeGame; });
+        player.skipIntro();
     }
     static rt::Value levelWith(const std::string& pieces, int tomatoes) {
         return levelRecord(pieces,

@@ -6,12 +6,17 @@
 #include "data/BallPrimeType.h"
 #include "drive/Driver.h"
 #include "level/balls/storages/CauldronBall.h"
+#include "level/dialogs/LevelFailedLastChanceDialog.h"
 #include "level/dialogs/LevelInfoDialog.h"
 #include "level/dialogs/RetryLevelDialog.h"
+#include "level/dialogs/StartLevelOnTime.h"
+#include "level/dialogs/boss/BossLevelFailedLastChanceDialog.h"
+#include "level/dialogs/boss/NoMoreCombinationsBossDialog.h"
 #include "level/field/BubbleCombinationAlt.h"
 #include "runtime/data/Json.h"
 #include "runtime/data/Random.h"
 #include "runtime/display/Stage.h"
+#include "server/Connection.h"
 #include "toolkit/windows/LevelLoadingPanel.h"
 
 #include <algorithm>
@@ -200,6 +205,12 @@ std::string LevelPlayer::groundPicture() const {
     return pictureOf(field(), [](const BubbleCell& cell) { return std::to_string(cell.getGroundType()); });
 }
 
+void LevelPlayer::skipIntro() const {
+    if (!StartLevelOnTime::existing()) return;
+    StartLevelOnTime::existing()->destruct();
+    level().startCountdown();
+}
+
 std::string LevelPlayer::status() const {
     const Game& game = *level().gdata;
     const bool timed = game.type == Game::ON_TIME;
@@ -220,9 +231,15 @@ PlayedLevel::PlayedLevel(const rt::Value& record) {
     counters.createCounterPanel();
     main->init();
     main->showGameTypeMessage();
+    skipIntro();
 }
 
 PlayedLevel::~PlayedLevel() {
+    // Nobody is there to answer, and the windows of the next level would wait behind these.
+    for (Dialog* const offer :
+         std::initializer_list<Dialog*>{LevelFailedLastChanceDialog::existing(), BossLevelFailedLastChanceDialog::existing(),
+                                        NoMoreCombinationsBossDialog::existing()})
+        if (offer) offer->destruct();
     main->dispose();
     counters.destructor();
 }
@@ -233,11 +250,13 @@ void openOnScreen(drive::Driver& driver, const rt::Value& record) {
     closeWindows();
     Display::getInstance().hideMainGame();
     LevelInfoDialog::setLevelData(record); // what "try again" starts
+    Connection::levelData = record;
     Display::switchScreen(Display::GAME_SCREEN, {.level = record, .amulets = rt::Value::record()});
     for (double waited = 0; !player.hasLevel() || !player.level().canEscapeGame; waited += frameSeconds) {
         if (waited > longestStart) throw drive::Refusal("the level does not open");
         driver.run(frameSeconds);
     }
+    player.skipIntro();
 }
 
 rt::Value fixtureLevel(const std::string& name) {

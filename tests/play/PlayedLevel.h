@@ -38,6 +38,7 @@ public:
     // As somebody plays who sees a few of the possible moves and makes the one whose first match serves the targets best. False
     // when there is no move. A potion that is ready is poured in place of a move.
     bool makeGoodMove() const;
+    void skipIntro() const; // the clock of a timed level that has just opened runs at once
 
     std::string picture() const;       // eight lines of eight prime codes; 0 no piece, - no cell
     std::string cellPicture() const;   // overlay codes

@@ -1,17 +1,25 @@
 #pragma once
 
-#include "toolkit/windows/UnbuiltDialog.h"
-
-#include <memory>
+#include "social/SocApiUser.h"
+#include "toolkit/windows/SingleDialog.h"
 
 namespace hollyfen {
 
-class SocApiUser;
-
-// Not built yet.
-class BeatFriendOnMapDialog : public UnbuiltDialog<BeatFriendOnMapDialog> {
+// The player has just passed a friend on the map.
+class BeatFriendOnMapDialog : public SingleDialog<BeatFriendOnMapDialog> {
 public:
-    static void showBeat(const std::shared_ptr<SocApiUser>&) {}
+    static void showBeat(const SocApiUserPtr& passed); // not while the tutorial speaks
+
+protected:
+    std::string parseUIClass() const override { return "FriendsPassedOnMapDialogMobile"; }
+    void fill() override;
+    void beforeShow() override;
+    void onShowCompleteHandler() override;
+
+private:
+    void onShare();
+
+    SocApiUserPtr friend_;
 };
 
 } // namespace hollyfen

@@ -1,17 +1,35 @@
 #pragma once
 
-#include "runtime/data/Value.h"
-#include "toolkit/windows/UnbuiltDialog.h"
+#include "toolkit/windows/SingleDialog.h"
 
 namespace hollyfen {
 
+class Booster;
 class Game;
 
-// Not built yet.
-class BoosterUnlockedDialog : public UnbuiltDialog<BoosterUnlockedDialog> {
+// Announces the booster or amulet that the next level unlocks, or shows the gifts of a link that has opened the game.
+class BoosterUnlockedDialog : public SingleDialog<BoosterUnlockedDialog> {
 public:
-    void showAdLinkGift(const rt::Value&) {} // list of gifts
-    void checkBoosterOpen(const Game&) {}    // after a won level
+    static void checkBoosterOpen(const Game& won); // before the win is reported
+    static void showBooster(std::shared_ptr<Booster> booster);
+    static void showAdLinkGift(const rt::Value& gifts); // list of {type, id, count, image, days}, as the server sends it
+
+protected:
+    std::string parseUIClass() const override { return "BoosterUnlockedDialogMobile"; }
+    void fill() override;
+    void onShowCompleteHandler() override;
+    void onCloseTriggeredHandler() override;
+
+private:
+    static BoosterUnlockedDialog& unused() { return isOpen() ? another() : getInstance(); }
+    bool isAmulet() const;
+    void fillBooster();
+    void fillGifts();
+    void onShare();
+
+    std::shared_ptr<Booster> booster_; // none: gifts
+    bool boasts_ = false;
+    rt::Value gifts_;
 };
 
 } // namespace hollyfen

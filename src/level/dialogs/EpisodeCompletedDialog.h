@@ -1,13 +1,25 @@
 #pragma once
 
-#include "toolkit/windows/UnbuiltDialog.h"
+#include "toolkit/windows/SingleDialog.h"
 
 namespace hollyfen {
 
-// Not built yet.
-class EpisodeCompletedDialog : public UnbuiltDialog<EpisodeCompletedDialog> {
+// The last level of a location has been won. When it has gone, the next level may open.
+class EpisodeCompletedDialog : public SingleDialog<EpisodeCompletedDialog> {
 public:
     static inline int location_ = 1; // the completed one
+
+protected:
+    std::string parseUIClass() const override {
+        return byOrientation("EpisodeCompletedDialogMobilePort", "EpisodeCompletedDialogMobile");
+    }
+    void fill() override;
+    void onShowCompleteHandler() override;
+    void onHideCompleteHandler() override;
+
+private:
+    void showLocation();
+    void onShare();
 };
 
 } // namespace hollyfen

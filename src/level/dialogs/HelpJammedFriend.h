@@ -1,15 +1,30 @@
 #pragma once
 
-#include "toolkit/windows/UnbuiltDialog.h"
-
-#include <string>
+#include "toolkit/windows/SingleDialog.h"
 
 namespace hollyfen {
 
-// Hands over the moves or seconds that a friend has sent. Not built yet.
-class HelpJammedFriend : public UnbuiltDialog<HelpJammedFriend> {
+class Game;
+
+// Hands over the moves or seconds that a friend has sent to a player who is stuck. Every way of closing it takes them, once.
+class HelpJammedFriend : public SingleDialog<HelpJammedFriend> {
 public:
-    void showHelp(const std::string&, const std::string&) {} // type of the level, network id of the friend
+    void showHelp(const std::string& levelType, const std::string& friendId); // for the level that runs
+
+protected:
+    std::string parseUIClass() const override { return "Help_Jammed_Friend"; }
+    void fill() override;
+    void onCloseTriggeredHandler() override { take(); }
+    void onHideCompleteHandler() override;
+
+private:
+    const char* icon() const { return timed_ ? "time_icon" : "moves_icon"; }
+    void take();
+    void give();
+
+    std::weak_ptr<Game> record_;
+    std::string friendId_;
+    bool timed_ = false, taken_ = false;
 };
 
 } // namespace hollyfen

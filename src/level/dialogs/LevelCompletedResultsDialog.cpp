@@ -7,17 +7,14 @@
 #include "base/lang/LangManager.h"
 #include "base/sound/SoundManager.h"
 #include "data/Game.h"
+#include "level/dialogs/SocialButtons.h"
+#include "level/dialogs/Wording.h"
 #include "map/Map.h"
-#include "runtime/display/Text.h"
 #include "server/MobileNetworkingManager.h"
 #include "server/NetworkChecker.h"
 #include "shop/wheel/WheelOfFortuneManager.h"
-#include "social/PellSocApi.h"
-#include "social/SocNetworkButtonMobile.h"
-#include "social/TopFriendsPanel.h"
-#include "social/mail/FacebookPermissionManager.h"
-#include "social/mail/FacebookPublishActionsPermissionDialog.h"
-#include "social/mail/PostingManager.h"
+#include "social/Login.h"
+#include "social/WallPostImageType.h"
 #include "toolkit/buttons/Button.h"
 #include "toolkit/particles/ParticleManager.h"
 #include "toolkit/particles/ParticlesPreset.h"
@@ -31,7 +28,6 @@ constexpr int stars = 3;
 constexpr double starSeconds = 0.3, starStartScale = 0.8, starStartAlpha = 0.5;
 constexpr double reportDelay = 200; // milliseconds, before the first star and after the last
 constexpr int framePeriod = 30;     // milliseconds
-constexpr int pointsPerPercent = 1000;
 constexpr int firstBoastingLevel = 10, lastTrackedLevel = 10;
 
 } // namespace
@@ -45,20 +41,13 @@ void LevelCompletedResultsDialog::showAtEnd(int, std::shared_ptr<Game> record) {
 }
 
 void LevelCompletedResultsDialog::fill() {
-    getChild<rt::Text>("completed_text").setText(LangManager::get("finish_lvl_text"));
-    getChild<rt::Text>("scoreText").setText(LangManager::get("label_score"));
-    getChild<rt::Text>("scoreCountText").setText(std::to_string(score_ * pointsPerPercent));
-    for (const char* name : {"btnContinue", "next_button"}) {
-        Button* const button = child<Button>(name);
-        if (!button) continue;
-        button->setLabel(LangManager::get("button_continue_2"));
-        button->on(Button::TRIGGERED, this, &LevelCompletedResultsDialog::onCloseTriggeredHandler);
-    }
-    Button& share = getChild<Button>("btnShare");
-    share.setLabel(LangManager::get("button_say"));
-    share.on(Button::TRIGGERED, this, &LevelCompletedResultsDialog::onShare);
-    const bool boasts = Main::player.level() >= firstBoastingLevel; // before this win is reported
-    share.setVisible(boasts);
+    setTextOf("completed_text", LangManager::get("finish_lvl_text"));
+    setTextOf("scoreText", LangManager::get("label_score"));
+    setTextOf("scoreCountText", pointsOf(score_));
+    for (const char* name : {"btnContinue", "next_button"})
+        if (hasChild(name)) onPress(name, LangManager::get("button_continue_2"), [this] { onCloseTriggeredHandler(); });
+    const bool boasts = Main::player.level() >= firstBoastingLevel && Login::isPossible(); // before this win is reported
+    onPress("btnShare", LangManager::get("button_say"), [this] { onShare(); }).setVisible(boasts);
     getChild("btnContinue").setVisible(!boasts);
 }
 
@@ -79,8 +68,7 @@ void LevelCompletedResultsDialog::onShowCompleteHandler() {
     if (onComplete)
         rt::timers().after(reportDelay + SHOW_STAR_INTERVAL * (starCount_ + 1), rt::forever(),
                            std::exchange(onComplete, nullptr));
-    showTopPanel();
-    Dialog::onShowCompleteHandler();
+    TopPanelDialog::onShowCompleteHandler();
 }
 
 void LevelCompletedResultsDialog::startStars() {
@@ -127,59 +115,33 @@ void LevelCompletedResultsDialog::showEarnedStars() {
         if (rt::DisplayObject* const picture = star(i)) picture->setVisible(true);
 }
 
-// -- Friends
-
-std::shared_ptr<TopFriendsPanel> LevelCompletedResultsDialog::makeTopPanel() const {
-    return TopFriendsPanel::factory(rt::Value::record({{"id", record_->level}, {"score", score_}}), true);
-}
-
 void LevelCompletedResultsDialog::onResize() {
     TopPanelDialog::onResize();
     if (currentState() == SHOWED) showEarnedStars();
 }
 
+TopPanelDialog::Ranked LevelCompletedResultsDialog::ranked() const { return {record_->level, score_}; }
+
 // -- The boast
 
 void LevelCompletedResultsDialog::onShare() {
-    if (!NetworkChecker::getInstance().networkAvailable()) return; // it says so
-    if (PellSocApi::isNO()) {
-        rt::DisplayObject& share = getChild("btnShare");
-        if (!connectButton_) connectButton_ = rt::make<SocNetworkButtonMobile>();
-        connectButton_->init(*share.parent(), &share);
-        return;
-    }
-    post();
-}
-
-void LevelCompletedResultsDialog::post() {
-    const std::string number = std::to_string(starCount_);
-    const std::string message =
-        LangManager::getText("posting_i_have_harvest_" + number, std::to_string(score_) + "%", record_->level);
-    PostingManager::preparePost(
-        rt::Value::record(
-            {{"message", message}, {"wallPost", "LEVEL_COMPLETE_" + number}, {"level", std::to_string(record_->level)}}),
-        "levelComplete");
-    hide();
-    if (FacebookPermissionManager::getInstance().checkPermission(FacebookPermissionManager::PUBLISH_ACTIONS))
-        PostingManager::posting();
-    else
-        FacebookPublishActionsPermissionDialog::getInstance().show();
+    if (!NetworkChecker::getInstance().networkAvailable() || !SocialButtons::reachesFriends(*this, "btnShare")) return;
+    const std::string message = LangManager::getText("posting_i_have_harvest_" + std::to_string(starCount_),
+                                                     std::to_string(score_) + "%", record_->level);
+    SocialButtons::post(*this, {message, WallPostImageType::ofStars(starCount_), "levelComplete", record_->level});
 }
 
 // -- The end
 
 void LevelCompletedResultsDialog::hide() {
-    const bool wasHiding = hiding();
-    Dialog::hide();
-    if (wasHiding || !hiding()) return; // it waits behind another window
-    fadeTopPanel();
-    if (record_) Main::player.setCurrentLevel(record_->level);
+    if (closed()) return;
+    TopPanelDialog::hide();
+    if (closed() && record_) Main::player.setCurrentLevel(record_->level);
 }
 
 void LevelCompletedResultsDialog::onHideCompleteHandler() {
     const auto self = shared<LevelCompletedResultsDialog>();
     if (const auto report = std::exchange(onComplete, nullptr)) report(); // closed while it was sliding in
-    if (const auto button = std::exchange(connectButton_, nullptr)) button->destruct();
     Dialog::onHideCompleteHandler();
     if (!record_) return;
     if (record_->level == 1 && Main::player.level() > 1 && HelperHF::isNeedShowMapTotor())

@@ -6,7 +6,6 @@
 namespace hollyfen {
 
 class Game;
-class SocNetworkButtonMobile;
 
 // The results of a won level, over the map: its stars come one after the other.
 class LevelCompletedResultsDialog : public SingleDialog<LevelCompletedResultsDialog, TopPanelDialog> {
@@ -16,7 +15,6 @@ public:
     std::function<void()> onComplete; // once the last star has come, even when the window has closed by then
     void showAtEnd(int endCode, std::shared_ptr<Game> record);
     void hide() override;
-    rt::Rect dialogBounds() const override { return boundsWithTopPanel(); }
 
 protected:
     std::string parseUIClass() const override { return "LevelCompletedResultsDialogMobile"; }
@@ -25,11 +23,10 @@ protected:
     void onShowCompleteHandler() override;
     void onHideCompleteHandler() override;
     void onResize() override;
-    std::shared_ptr<TopFriendsPanel> makeTopPanel() const override;
+    Ranked ranked() const override;
 
 private:
     void onShare();
-    void post();
     rt::DisplayObject* star(int number) const { return child("star" + std::to_string(number)); }
     void startStars();
     void nextStar();
@@ -39,7 +36,6 @@ private:
     std::shared_ptr<Game> record_;
     int score_ = 0;
     int starCount_ = 0, currentStar_ = 1; // earned; the next to appear
-    std::shared_ptr<SocNetworkButtonMobile> connectButton_;
 };
 
 } // namespace hollyfen

@@ -1,17 +1,40 @@
 #pragma once
 
-#include "toolkit/windows/UnbuiltDialog.h"
-
-#include <memory>
+#include "level/dialogs/LastChanceDialog.h"
+#include "social/SocApiUser.h"
+#include "toolkit/windows/SingleDialog.h"
 
 namespace hollyfen {
 
-class Game;
-
-// Offers more moves or time for a lost level. Who takes them clears `onHideComplete`. Not built yet.
-class LevelFailedLastChanceDialog : public UnbuiltDialog<LevelFailedLastChanceDialog> {
+// More moves or time for a lost level: from the player's items, for gold, or from a friend.
+class LevelFailedLastChanceDialog : public SingleDialog<LevelFailedLastChanceDialog, LastChanceDialog> {
 public:
-    void showResults(int, const std::shared_ptr<Game>&) { passBy(); }
+    static constexpr int MOVES_ON_ASK = 3, TIME_ON_ASK = 15; // a friend's help
+
+    void showResults(int endCode, const std::shared_ptr<Game>& record);
+    rt::Rect dialogBounds() const override;
+
+protected:
+    std::string parseUIClass() const override {
+        return byOrientation("NoMoreMoviesDialogMobilePort", "NoMoreMoviesDialogMobile");
+    }
+    void fill() override;
+    void onBusy(bool on) override;
+    void onNotBought() override { ++cursor_; }
+
+private:
+    void fillFriendPanel();
+    void showSidePanel(bool asksPermission);
+    SocApiUserPtr chooseFriend() const;
+    void enableAsk(bool on);
+    void onAsk();
+    void onAsked(const std::string& friendId);
+    void onAllow();
+    void onPublishGranted();
+    void onPermissionsChanged();
+
+    SocApiUserPtr friend_;   // who can be asked
+    std::size_t cursor_ = 0; // where the search for him begins
 };
 
 } // namespace hollyfen

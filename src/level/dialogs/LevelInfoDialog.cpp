@@ -3,40 +3,167 @@
 #include "app/Display.h"
 #include "app/Main.h"
 #include "data/Game.h"
+#include "data/Userlevels.h"
 #include "level/dialogs/NoMoreLivesDialog.h"
+#include "level/dialogs/SocialButtons.h"
+#include "level/dialogs/StartLevelOnTime.h"
+#include "level/dialogs/WayOut.h"
+#include "level/dialogs/Wording.h"
+#include "level/dialogs/targets/QuestConditions.h"
+#include "map/MainPanel.h"
 #include "map/Map.h"
 #include "server/Connection.h"
+#include "server/NetworkChecker.h"
+#include "social/PellSocApi.h"
+#include "social/SocNetworkButtonMobile.h"
+#include "social/StuckManager.h"
+#include "social/mail/InviteRequestDialogMobile.h"
 #include "toolkit/windows/LevelLoadingPanel.h"
+#include "tutorial/HelperHF.h"
 
 namespace hollyfen {
 namespace {
 
-int keptLevel = 1; // a new player's first level starts without this window
+constexpr double firstShowing = 30; // milliseconds
+constexpr double connectShift = 40; // away from "Play"
 
-void enterLevel() {
-    rt::Value level = Game::getLevelById(keptLevel);
-    level.set("id", keptLevel);
-    Display::switchScreen(Display::GAME_SCREEN, {.timeout = 60, .level = level, .amulets = rt::Value::record()});
+rt::Value kept = rt::Value::record({{"id", 1}}); // a new player's first level starts without this window
+
+void hideLoadingScreen() {
+    if (LevelLoadingPanel::onScreen) LevelLoadingPanel::getInstance().hide();
+}
+
+void payForStart(OwnedCall<> then = {}) {
+    Connection::startLevelBeenCalled = false; // whatever became of the last one
+    Connection::startLevel(rt::Value::record(), std::move(then));
 }
 
 } // namespace
 
-void LevelInfoDialog::setLevelData(const rt::Value& level) { keptLevel = level["id"].integer(); }
+void LevelInfoDialog::setLevelData(const rt::Value& level) { kept = level; }
 
 void LevelInfoDialog::createAndShow() {
-    if (LevelLoadingPanel::onScreen) return restartLevel();
-    LevelLoadingPanel::getInstance().show(&restartLevel);
+    if (hasInstance()) return getInstance().showLevelInfo();
+    LevelInfoDialog& window = getInstance();
+    rt::timers().after(firstShowing, &window, [&window, screen = Display::getInstance().screen()] {
+        screen == Display::getInstance().screen() ? window.showLevelInfo() : window.destruct();
+    });
+}
+
+void LevelInfoDialog::created() {
+    SingleDialog::created();
+    hideLoadingScreen();
+}
+
+void LevelInfoDialog::showLevelInfo(const rt::Value& level) {
+    if (closed()) return;
+    if (level.exists()) kept = level;
+    level_ = kept;
+    if (currentState() == CREATED) return show();
+    hideLoadingScreen();
+    recreate();
+    if (currentState() == SHOWED) refreshTopPanel();
+}
+
+void LevelInfoDialog::show() {
+    if (Display::isMenu()) return destruct();
+    hideLoadingScreen();
+    if (MainPanel::instance) MainPanel::instance->deactivateButtons();
+    Dialog::show();
+}
+
+// -- what it says
+
+void LevelInfoDialog::fill() {
+    const rt::Value record = Game::getLevelById(number());
+    setTextOf("header", levelTitle(number()));
+    setTextOf("goals_text", LangManager::get("mission_text"));
+    fillGoals(record["type"].text());
+    if (const auto targets = QuestConditionsStat::getConditionsDataList(record); !targets.empty())
+        QuestConditions::makeTargetConditions(targets, getChild<rt::Sprite>("conditions_holder"));
+    fillStars(record);
+    onPress("btnPlay", LangManager::get("button_start"), [this] { onPlay(); });
+    SocialButtons::wireInvite(*this, "btnPlay", [this] { onInvite(); });
+}
+
+void LevelInfoDialog::fillGoals(const std::string& type) {
+    setTextOf("text_checkBox2", LangManager::get("quest_collect_items"));
+    if (type == Game::ON_INGRID) return setTextOf("text_checkBox1", LangManager::get("quest_lower_items"));
+    if (type == Game::ON_TIME) return setTextOf("text_checkBox1", LangManager::get("be_in_time"));
+    for (const char* const name : {"checkBox1", "text_checkBox1"}) getChild(name).setVisible(false);
+    getChild("checkBox2").setY(getChild("checkBox1").y() + 30);
+    getChild("text_checkBox2").setY(getChild("checkBox2").y() + 15);
+}
+
+void LevelInfoDialog::fillStars(const rt::Value& record) {
+    std::vector<int> thresholds;
+    for (const rt::Value list = record["scoreTargets"]; const rt::Value& score : list.items())
+        thresholds.push_back(score.integer());
+    const bool passed = Main::player.level() > number();
+    const int stars = passed ? Map::getStar(Userlevels::getLevelById(number())["score"].integer(), thresholds) : 0;
+    for (int star = 1; star <= 3; ++star) getChild("star" + std::to_string(star)).setVisible(star <= stars);
+}
+
+void LevelInfoDialog::onShowCompleteHandler() {
+    TopPanelDialog::onShowCompleteHandler();
+    if (Display::isMenu()) hide();
+}
+
+// -- buttons
+
+void LevelInfoDialog::onPlay() {
+    if (closed()) return;
+    starts_ = true;
+    hide();
+    if (HelperHF::onScreen) HelperHF::getInstance().animateHide();
+}
+
+void LevelInfoDialog::onInvite() {
+    if (rt::DisplayObject* const connect = SocialButtons::offerConnect(*this, "btnInvite"))
+        return connect->setX(connect->x() - connectShift);
+    if (PellSocApi::isNO() || !NetworkChecker::getInstance().networkAvailable()) return;
+    hide();
+    InviteRequestDialogMobile::getInstance().show();
+}
+
+// -- what follows it
+
+void LevelInfoDialog::hide() {
+    if (closed()) return;
+    if (starts_) Display::getInstance().startLoadingLevel();
+    TopPanelDialog::hide();
+    Map::IS_LEVEL_INFO_SHOWN = false;
+}
+
+void LevelInfoDialog::onHideCompleteHandler() {
+    if (starts_) startLevel();
+    WayOut::handTopToPanel(level_);
+    Dialog::onHideCompleteHandler();
+    StuckManager::instance().updateStuckList();
+}
+
+// The map gets its buttons back also from a window that never came.
+void LevelInfoDialog::destruct() {
+    if (!disposed() && existing() == this) {
+        if (!closed()) Map::IS_LEVEL_INFO_SHOWN = false;
+        if (MainPanel::instance) MainPanel::instance->activateButtons();
+    }
+    SingleDialog::destruct();
+}
+
+void LevelInfoDialog::startLevel() {
+    kept = level_;
+    if (Game::getLevelById(number())["type"].text() == Game::ON_TIME) StartLevelOnTime::getInstance(); // made ahead
+    WayOut::intoLevel(level_);
+    payForStart();
+    LevelLoadingPanel::getInstance().show();
+    Display::getInstance().startLoadingLevel();
 }
 
 void LevelInfoDialog::restartLevel() {
-    Map::creditLives();
-    if (Main::player.life < 1) {
-        NoMoreLivesDialog::getInstance().showAndStart(std::to_string(keptLevel), NoMoreLivesDialog::GAME);
-        if (!Display::isMap()) Display::switchScreen(Display::MAP_SCREEN);
-        return;
-    }
-    Connection::startLevelBeenCalled = false;
-    Connection::startLevel(rt::Value::record(), &enterLevel);
+    if (WayOut::hasLife()) return payForStart([] { WayOut::intoLevel(kept); });
+    NoMoreLivesDialog::getInstance().showAndStart(std::to_string(kept["id"].integer()), NoMoreLivesDialog::GAME);
+    Display::isMap() ? hideLoadingScreen() : Display::switchScreen(Display::MAP_SCREEN);
 }
 
 } // namespace hollyfen

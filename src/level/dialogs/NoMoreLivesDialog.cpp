@@ -3,45 +3,39 @@
 #include "app/Display.h"
 #include "app/Main.h"
 #include "assets/Root3dAsset.h"
+#include "assets/Textures.h"
 #include "base/lang/LangManager.h"
 #include "data/Booster.h"
 #include "data/ShopListItems.h"
 #include "data/UserBoosters.h"
-#include "level/Textures.h"
+#include "level/dialogs/ItemPicture.h"
+#include "level/dialogs/SocialButtons.h"
 #include "level/dialogs/boss/SelectBossDamage.h"
 #include "map/MainPanel.h"
 #include "map/Map.h"
 #include "minesweeper/MinerDialog.h"
 #include "minesweeper/MinerManager.h"
-#include "runtime/display/Picture.h"
-#include "runtime/display/Text.h"
 #include "server/Connection.h"
 #include "server/NetworkChecker.h"
 #include "shop/PurchaseProofPopUp.h"
-#include "social/PellSocApi.h"
-#include "social/SocNetworkButtonMobile.h"
+#include "social/Login.h"
 #include "social/mail/SendAskLifeRequestDialog.h"
 #include "toolkit/buttons/ButtonWithPrice.h"
-#include "toolkit/containers/DialogHeader.h"
 #include "toolkit/windows/LevelLoadingPanel.h"
 
 namespace hollyfen {
 namespace {
 
+constexpr int hearts = 5;
 constexpr const char* amuletIcon = "icon_amuletOfLife";
 
 ShopListItems::Item item(int id) { return ShopListItems::getInstance().getBoosterById(id); }
 bool hasAmuletOfLife() { return UserBoosters::hasAmulet(std::to_string(ShopListItems::AMULET_OF_LIFE)); }
 bool lacksLives() { return Main::player.life < Main::player.max_life; }
 
-void setText(const Container& where, const char* name, const std::string& text) {
-    if (rt::Text* const field = where.child<rt::Text>(name)) field->setText(text);
-}
-
-void setOffer(const Container& where, const char* name, const char* label, int id) {
-    ButtonWithPrice& button = where.getChild<ButtonWithPrice>(name);
-    button.setLabel(LangManager::get(label));
-    if (const ShopListItems::Item sold = item(id)) button.setPrice(std::to_string(sold->getPrice()));
+void setOffer(const Container& where, const char* name, int id) {
+    if (const ShopListItems::Item sold = item(id))
+        where.getChild<ButtonWithPrice>(name).setPrice(std::to_string(sold->getPrice()));
 }
 
 } // namespace
@@ -49,33 +43,39 @@ void setOffer(const Container& where, const char* name, const char* label, int i
 // -- what it says
 
 void NoMoreLivesDialog::fill() {
-    getChild<DialogHeader>("header").setLabel(LangManager::get("no_lives"));
-    setText(*this, "desc_text", std::to_string(Main::player.max_life) + " " + LangManager::get("five_lives"));
-    setText(*this, "desc_text_2", LangManager::get("why_buy_lives"));
-    setOffer(*this, "buy_button", "proof_purchase_lives", ShopListItems::LIFE);
-    getChild("buy_button").on(Button::TRIGGERED, this, &NoMoreLivesDialog::onBuy);
+    setTextOf("header", LangManager::get("no_lives"));
+    setTextOf("desc_text", std::to_string(Main::player.max_life) + " " + LangManager::get("five_lives"));
+    setTextOf("desc_text_2", LangManager::get("why_buy_lives"));
+    showLives();
+    Connection::GLOBAL_DISPATCHER().on(NetworkEvent::UPDATE_USER, this, &NoMoreLivesDialog::showLives);
+    onPress("buy_button", LangManager::get("proof_purchase_lives"), [this] { onBuy(); });
+    setOffer(*this, "buy_button", ShopListItems::LIFE);
 
-    Button& ask = getChild<Button>("ask_button");
-    const bool online = NetworkChecker::getInstance().networkAvailable();
-    ask.setVisible(online);
-    if (online) {
-        ask.setLabel(LangManager::get("button_ask_friends"));
-        ask.on(Button::TRIGGERED, this, &NoMoreLivesDialog::onAsk);
-    }
+    const bool firstTime = !std::exchange(filled_, true); // a turn of the screen brings no second toast
+    const bool online = Login::isPossible() && NetworkChecker::getInstance().networkAvailable(firstTime);
+    onPress("ask_button", LangManager::get("button_ask_friends"), [this] { onAsk(); }).setVisible(online);
     fillOffer();
 }
 
+// The row has five hearts, whatever the player's maximum.
+void NoMoreLivesDialog::showLives() {
+    for (int heart = 1; heart <= hearts; ++heart)
+        getChild("life" + std::to_string(heart)).setVisible(Main::player.life * hearts >= heart * Main::player.max_life);
+}
+
 void NoMoreLivesDialog::fillOffer() {
-    const Container& offer = getChild<Container>("bestOffer");
+    Container& offer = getChild<Container>("bestOffer");
     const std::string what = LangManager::get("best_offer_text1"), better = LangManager::get("best_offer_text2");
-    setText(offer, "best_offer_text1", what);
-    setText(offer, "best_offer_text2", better);
-    setText(offer, "best_offer_text", what + " " + better);
-    setText(offer, "best_offer_text3", LangManager::get("best_offer_text3"));
-    setOffer(offer, "best_offer_buy_button", "button_buy", ShopListItems::AMULET_OF_LIFE);
-    offer.getChild("best_offer_buy_button").on(Button::TRIGGERED, this, &NoMoreLivesDialog::onBuyAmulet);
-    if (const rt::TexturePtr icon = textureOf(Root3dAsset::ATLAS_ICONS, amuletIcon))
-        UIParser::fitIn(rt::make<rt::Picture>(icon), offer.getChild<rt::Sprite>("amulet"));
+    if (offer.hasChild("best_offer_text")) {
+        offer.setTextOf("best_offer_text", what + " " + better);
+    } else {
+        offer.setTextOf("best_offer_text1", what);
+        offer.setTextOf("best_offer_text2", better);
+    }
+    offer.setTextOf("best_offer_text3", LangManager::get("best_offer_text3"));
+    offer.onPress("best_offer_buy_button", LangManager::get("button_buy"), [this] { onBuyAmulet(); });
+    setOffer(offer, "best_offer_buy_button", ShopListItems::AMULET_OF_LIFE);
+    showItemPicture(offer, textureOf(Root3dAsset::ATLAS_ICONS, amuletIcon), "amulet");
     placeOffer();
 }
 
@@ -99,11 +99,8 @@ void NoMoreLivesDialog::showAndStart(const std::string& level, int origin) {
 
 void NoMoreLivesDialog::beforeShow() {
     rt::DisplayObject &buy = getChild("buy_button"), &ask = getChild("ask_button");
-    if (connectButton_) connectButton_->destruct(); // of the layout for the other orientation
-    connectButton_ = rt::make<SocNetworkButtonMobile>();
-    connectButton_->init(*this, &ask); // in its place for a guest, who has no friends here yet
-    if (PellSocApi::isNO()) ask.setVisible(false);
-    if (!ask.visible() && !connectButton_->parent()) buy.setY((buy.y() + ask.y()) / 2);
+    const bool connects = SocialButtons::offerConnect(*this, "ask_button"); // a guest has no friends here yet
+    if (!connects && !ask.visible()) buy.setY((buy.y() + ask.y()) / 2);
     placeOffer();
 }
 
@@ -113,27 +110,30 @@ void NoMoreLivesDialog::onBuy() {
     if (!lacksLives()) return;
     LevelLoadingPanel::getInstance().showWithoutCook();
     const auto hideSpinner = [] { LevelLoadingPanel::getInstance().hideWithoutCook(); };
-    Connection::buyBoosterForSeeds(item(ShopListItems::LIFE), {this, [this] { onPurchased(); }}, hideSpinner);
+    Connection::buyBoosterForSeeds(item(ShopListItems::LIFE), {rt::forever(), purchaseEnd()}, hideSpinner);
 }
 
 void NoMoreLivesDialog::onBuyAmulet() {
-    if (hasAmuletOfLife()) return;
-    PurchaseProofPopUp::getInstance().proof(*item(ShopListItems::AMULET_OF_LIFE), [this, alive = rt::refOf(this)] {
-        if (alive.alive()) onPurchased();
-    });
+    if (!hasAmuletOfLife()) PurchaseProofPopUp::getInstance().proof(*item(ShopListItems::AMULET_OF_LIFE), purchaseEnd());
 }
 
 void NoMoreLivesDialog::onAsk() {
-    if (!NetworkChecker::getInstance().networkAvailable() || !lacksLives()) return;
-    getChild("ask_button").off(Button::TRIGGERED, this);
+    if (closed() || !NetworkChecker::getInstance().networkAvailable() || !lacksLives()) return;
     hide();
     SendAskLifeRequestDialog::getInstance().show();
 }
 
+// It may come when the window has gone: the confirmation closes it before it buys.
+std::function<void()> NoMoreLivesDialog::purchaseEnd() {
+    return [window = rt::Weak<NoMoreLivesDialog>(this)] {
+        LevelLoadingPanel::getInstance().hideWithoutCook();
+        if (MainPanel::instance) MainPanel::instance->updatePanels();
+        if (window) window->onPurchased();
+    };
+}
+
 void NoMoreLivesDialog::onPurchased() {
-    LevelLoadingPanel::getInstance().hideWithoutCook();
     placeOffer();
-    if (MainPanel::instance) MainPanel::instance->updatePanels();
     const std::string level = level_;
     if (onScreen()) hide();
     if (level == RESTART_BOSS)
@@ -145,7 +145,6 @@ void NoMoreLivesDialog::onPurchased() {
 // -- what follows it
 
 void NoMoreLivesDialog::onHideCompleteHandler() {
-    if (const auto button = std::exchange(connectButton_, nullptr)) button->destruct();
     if (Main::player.life < 1) {
         if (origin_ == GAME && !Display::isMap()) Display::switchScreen(Display::MAP_SCREEN);
         if (origin_ == MAP_LEVEL && MinerManager::enabled) Connection::getTopMinerGame([] { MinerDialog::getInstance().show(); });

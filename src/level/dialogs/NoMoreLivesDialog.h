@@ -6,8 +6,6 @@
 
 namespace hollyfen {
 
-class SocNetworkButtonMobile;
-
 // The player wants to play and has no life left: buy lives, ask friends, or have more of them for good. When it was opened on the
 // way into a level, a purchase leads on to that level.
 class NoMoreLivesDialog : public SingleDialog<NoMoreLivesDialog> {
@@ -27,16 +25,18 @@ protected:
     void onHideCompleteHandler() override;
 
 private:
+    void showLives();
     void fillOffer();
     void placeOffer();
     void onBuy();
     void onBuyAmulet();
     void onAsk();
+    std::function<void()> purchaseEnd();
     void onPurchased();
 
     std::string level_; // to go on with
     int origin_ = LIFE_PANEL;
-    std::shared_ptr<SocNetworkButtonMobile> connectButton_;
+    bool filled_ = false;
 };
 
 } // namespace hollyfen

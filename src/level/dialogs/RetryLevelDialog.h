@@ -5,9 +5,6 @@
 
 namespace hollyfen {
 
-class Button;
-class SocNetworkButtonMobile;
-
 // Closes a level that was lost or left: another try, or the way back to the map. The level still lies behind it.
 class RetryLevelDialog : public SingleDialog<RetryLevelDialog, TopPanelDialog> {
 public:
@@ -22,15 +19,14 @@ public:
 protected:
     std::string parseUIClass() const override { return "RetryLevelDialogMobileINT"; }
     void fill() override;
-    void onShowCompleteHandler() override;
     void onHideCompleteHandler() override;
-    std::shared_ptr<TopFriendsPanel> makeTopPanel() const override;
+    Ranked ranked() const override { return {level}; }
+    int framesUntilTopPanel() const override { return 5; }
 
 private:
     void onInvite();
 
     bool retries_ = false;
-    std::shared_ptr<SocNetworkButtonMobile> connectButton_;
 };
 
 } // namespace hollyfen

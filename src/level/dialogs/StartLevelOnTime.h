@@ -1,14 +1,25 @@
 #pragma once
 
-#include "toolkit/windows/UnbuiltDialog.h"
+#include "toolkit/windows/SingleDialog.h"
 
 namespace hollyfen {
 
-// The start of a timed level. Not built yet.
-class StartLevelOnTime : public UnbuiltDialog<StartLevelOnTime> {
+// Opens a timed level: its clock stands until the player has pressed "Start", the only way on.
+class StartLevelOnTime : public SingleDialog<StartLevelOnTime> {
 public:
     static inline bool onScreenLvOnTime = false; // waits for the player's tap
-    void showDialog() {}                         // the clock stands until it has hidden
+
+    void showDialog();
+    void hide() override;
+    void destruct() override;
+
+protected:
+    std::string parseUIClass() const override { return "StartLevelTimeMobile"; }
+    void fill() override;
+    void onHideCompleteHandler() override;
+
+private:
+    int seconds_ = 0;
 };
 
 } // namespace hollyfen

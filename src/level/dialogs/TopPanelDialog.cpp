@@ -1,8 +1,10 @@
 #include "level/dialogs/TopPanelDialog.h"
 
 #include "base/Dim.h"
-#include "runtime/data/Guard.h"
+#include "base/TimeoutUtil.h"
+#include "base/log/Log.h"
 #include "server/NetworkChecker.h"
+#include "social/SocNetworkButtonMobile.h"
 #include "social/TopFriendsPanel.h"
 
 namespace hollyfen {
@@ -11,7 +13,7 @@ namespace {
 constexpr double roomBelow = 455, roomBeside = 546; // for the list, on an upright and on a wide screen
 }
 
-rt::Rect TopPanelDialog::boundsWithTopPanel() const {
+rt::Rect TopPanelDialog::dialogBounds() const {
     rt::Rect bounds = dialogBounds_;
     if (!TopFriendsPanel::hasAnythingToShow()) return bounds;
     if (Dim::isPortrait())
@@ -21,39 +23,47 @@ rt::Rect TopPanelDialog::boundsWithTopPanel() const {
     return bounds;
 }
 
-void TopPanelDialog::showTopPanel() { addTopPanel(true); }
-
-void TopPanelDialog::addTopPanel(bool slides) {
-    if (!TopFriendsPanel::hasAnythingToShow() || !NetworkChecker::getInstance().networkAvailable(false)) return;
-    topPanelIsUpright_ = Dim::isPortrait();
-    const bool made = rt::guarded("friends' top list", [&] {
-        topPanel_ = makeTopPanel();
-        if (!topPanel_) return;
-        getChild<rt::Sprite>("top_holder").add(topPanel_);
-        if (slides)
-            topPanel_->show(*this);
-        else
-            topPanel_->init(*this);
-    });
-    if (!made) removeTopPanel();
-}
-
-void TopPanelDialog::removeTopPanel() {
-    if (const auto panel = std::exchange(topPanel_, nullptr)) panel->destroy();
-}
-
-void TopPanelDialog::fadeTopPanel() {
-    if (const auto panel = std::exchange(topPanel_, nullptr)) panel->smartHide();
+void TopPanelDialog::onShowCompleteHandler() {
+    if (const int frames = framesUntilTopPanel())
+        TimeoutUtil::timeout(this, frames, [this] { refreshTopPanel(); });
+    else
+        refreshTopPanel();
+    Dialog::onShowCompleteHandler();
 }
 
 void TopPanelDialog::refreshTopPanel() {
     removeTopPanel();
-    showTopPanel();
+    addTopPanel(true);
 }
 
+void TopPanelDialog::addTopPanel(bool slides) {
+    if (closed() || !TopFriendsPanel::hasAnythingToShow() || !NetworkChecker::getInstance().networkAvailable(false)) return;
+    try {
+        const auto [level, score] = ranked();
+        const auto panel =
+            TopFriendsPanel::factory(rt::Value::record({{"id", level}, {"score", score.value_or(0)}}), score.has_value());
+        topPanel_ = getChild<rt::Sprite>("top_holder").add(panel).get();
+        panel->on(SocNetworkButtonMobile::CONNECTED_EVENT, this, &TopPanelDialog::onConnected);
+        slides ? panel->show(*this) : panel->init(*this);
+    } catch (const std::exception& error) {
+        Log::e("ERROR initTop", error);
+        removeTopPanel();
+    }
+}
+
+void TopPanelDialog::removeTopPanel() {
+    if (const auto panel = std::exchange(topPanel_, {})) panel->destroy();
+}
+
+void TopPanelDialog::hide() {
+    Dialog::hide();
+    if (closed() && topPanel_) std::exchange(topPanel_, {})->smartHide();
+}
+
+// Also where the form stays: the list lies at the screen's edge, and the window that carries it has moved.
 void TopPanelDialog::onResize() {
     Dialog::onResize();
-    if (closed() || !topPanel_ || topPanelIsUpright_ == Dim::isPortrait()) return;
+    if (!topPanel_) return;
     removeTopPanel();
     addTopPanel(false);
 }

@@ -7,25 +7,32 @@ namespace hollyfen {
 
 class TopFriendsPanel;
 
-// A window with the friends' top list of a level, in its child `top_holder`. The list has another form on an upright screen than
-// on a wide one, so a turn replaces it. A window can do without: there is none without a network.
+// A window with the friends' top list of a level, in its child `top_holder`: the list slides in when the window has come to rest,
+// and fades when it leaves. It has another form on an upright screen than on a wide one, so a turn replaces it. There is none
+// without a network, and neither list nor room for it for a guest who cannot log in.
 class TopPanelDialog : public Dialog, public ITopPanel {
 public:
     void refreshTopPanel() override;
+    void hide() override;
+    rt::Rect dialogBounds() const override;
 
 protected:
-    virtual std::shared_ptr<TopFriendsPanel> makeTopPanel() const = 0; // or none
-    rt::Rect boundsWithTopPanel() const;                               // by which most of these windows are centred
-    void showTopPanel();                                               // it slides in
-    void fadeTopPanel();
+    struct Ranked {
+        int level;
+        std::optional<int> score; // of the game that has just been won: it goes into the player's row
+    };
+    virtual Ranked ranked() const = 0;
+    virtual int framesUntilTopPanel() const { return 0; }
+    virtual void onConnected() {} // by the list's button for guests
+
+    void onShowCompleteHandler() override;
     void onResize() override;
 
 private:
     void addTopPanel(bool slides);
     void removeTopPanel();
 
-    std::shared_ptr<TopFriendsPanel> topPanel_;
-    bool topPanelIsUpright_ = false;
+    rt::Weak<TopFriendsPanel> topPanel_;
 };
 
 } // namespace hollyfen

@@ -39,9 +39,6 @@ public:
     void createCounterPanel(const std::vector<rt::Sprite*>& places = {}, rt::Sprite* bossStand = nullptr);
     void destructor();
 
-    static rt::TexturePtr getItemAuraTexture(int subtype); // none for a plain piece
-    static rt::TexturePtr getItemFrontAuraTexture(int subtype);
-
     std::unique_ptr<BossPanel> bossPanel;
     rt::SpritePtr checkmarksContainer; // above the places
 

@@ -8,7 +8,7 @@ namespace hollyfen {
 class MailDialog : public UnbuiltDialog<MailDialog> {
 public:
     static constexpr const char* CHANGE = "change"; // the mail is not what it was
-    void removeMailsByRequestId(int) {}
+    static void removeMailsByRequestId(int) {}
 };
 
 } // namespace hollyfen

@@ -1,15 +1,26 @@
 #pragma once
 
-#include "runtime/data/Value.h"
-#include "toolkit/windows/UnbuiltDialog.h"
+#include "level/dialogs/TopPanelDialog.h"
+#include "toolkit/windows/SingleDialog.h"
 
 namespace hollyfen {
 
-// Not built yet.
-class BossIntroDialog : public UnbuiltDialog<BossIntroDialog> {
+// Stands before a boss level in place of its info; "Start" leads to the choice of damage.
+class BossIntroDialog : public SingleDialog<BossIntroDialog, TopPanelDialog> {
 public:
-    static inline bool BossIntroDialogOnScreen = false;
-    void startNewGame(const rt::Value&) {} // record with `id`
+    void startNewGame(const rt::Value& level); // the "new_game" record
+    void hide() override;
+    void destruct() override;
+
+protected:
+    std::string parseUIClass() const override { return "BossLevelInfoDialogMobile"; }
+    void fill() override;
+    void onHideCompleteHandler() override;
+    Ranked ranked() const override { return {level_}; }
+
+private:
+    int level_ = 0;
+    bool plays_ = false;
 };
 
 } // namespace hollyfen

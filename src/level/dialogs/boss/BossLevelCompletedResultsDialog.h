@@ -1,23 +1,29 @@
 #pragma once
 
-#include "runtime/data/Event.h"
-#include "toolkit/windows/Dialog.h"
-#include "toolkit/windows/UnbuiltDialog.h"
+#include "level/dialogs/TopPanelDialog.h"
+#include "toolkit/windows/SingleDialog.h"
 
 namespace hollyfen {
 
 class Game;
 
-// The results of a won boss level. Not built yet.
-class BossLevelCompletedResultsDialog : public UnbuiltDialog<BossLevelCompletedResultsDialog> {
+// The results of a won boss level, over the map.
+class BossLevelCompletedResultsDialog : public SingleDialog<BossLevelCompletedResultsDialog, TopPanelDialog> {
 public:
-    std::function<void()> onComplete_; // once, a moment after it has appeared
-    void showAtEnd(int, const std::shared_ptr<Game>&) {
-        rt::timers().after(1000, rt::forever(), [this] {
-            dispatch(Dialog::WAS_SHOWN);
-            if (const auto call = std::exchange(onComplete_, nullptr)) call();
-        });
-    }
+    std::function<void()> onComplete; // once, a moment after it has come, even when it has closed by then
+    void showAtEnd(int endCode, const std::shared_ptr<Game>& record);
+
+protected:
+    std::string parseUIClass() const override { return "BossLevelCompleteInfoDialogMobile"; }
+    void fill() override;
+    void onShowCompleteHandler() override;
+    void onHideCompleteHandler() override;
+    Ranked ranked() const override { return {level_, score_}; }
+
+private:
+    void onShare();
+
+    int level_ = 0, score_ = 0;
 };
 
 } // namespace hollyfen

@@ -1,17 +1,21 @@
 #pragma once
 
-#include "toolkit/windows/UnbuiltDialog.h"
-
-#include <memory>
+#include "level/dialogs/LastChanceDialog.h"
+#include "toolkit/windows/SingleDialog.h"
 
 namespace hollyfen {
 
-class Game;
-
-// The same for a boss level. Not built yet.
-class BossLevelFailedLastChanceDialog : public UnbuiltDialog<BossLevelFailedLastChanceDialog> {
+// More moves against the boss. No friend helps here.
+class BossLevelFailedLastChanceDialog : public SingleDialog<BossLevelFailedLastChanceDialog, LastChanceDialog> {
 public:
-    void showResults(int, const std::shared_ptr<Game>&) { passBy(); }
+    void showResults(int endCode, const std::shared_ptr<Game>& record);
+
+protected:
+    std::string parseUIClass() const override {
+        return byOrientation("BossWinNonFinalDialogMobile", "BossWinNonFinalDialogMobileLand");
+    }
+    void fill() override;
+    void onItemTaken() override;
 };
 
 } // namespace hollyfen

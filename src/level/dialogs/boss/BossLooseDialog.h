@@ -1,28 +1,28 @@
 #pragma once
 
-#include "app/Display.h"
-#include "toolkit/windows/LevelLoadingPanel.h"
-#include "toolkit/windows/UnbuiltDialog.h"
-
-#include <memory>
+#include "level/dialogs/TopPanelDialog.h"
+#include "toolkit/windows/SingleDialog.h"
 
 namespace hollyfen {
 
 class Game;
 
-// The window of a lost boss level. Not built yet: it closes by itself and leads to the map.
-class BossLooseDialog : public UnbuiltDialog<BossLooseDialog> {
+// Closes a boss level that was lost or left: another try, or the way back to the map. The level still lies behind it.
+class BossLooseDialog : public SingleDialog<BossLooseDialog, TopPanelDialog> {
 public:
-    std::shared_ptr<Game> game;       // the lost level
-    std::function<void()> onClose;    // once, when the player closes it
-    std::function<void()> onComplete; // once, a moment after it has appeared
-    void show() {
-        rt::timers().after(1000, rt::forever(), [this] {
-            for (const auto& call : {std::exchange(onComplete, nullptr), std::exchange(onClose, nullptr)})
-                if (call) call();
-            LevelLoadingPanel::getInstance().show([] { Display::switchScreen(Display::MAP_SCREEN, {.timeout = 30}); }, 30);
-        });
-    }
+    std::shared_ptr<Game> game;
+    std::function<void()> onClose;    // once: when the player closes it, else when it has hidden
+    std::function<void()> onComplete; // once, a moment after it has come, even when it has closed by then
+
+    void okHandler();
+
+protected:
+    std::string parseUIClass() const override { return "BossLooseDialogMobile"; }
+    void fill() override;
+    void onShowCompleteHandler() override;
+    void onCloseTriggeredHandler() override;
+    void onHideCompleteHandler() override;
+    Ranked ranked() const override;
 };
 
 } // namespace hollyfen

@@ -1,17 +1,22 @@
 #pragma once
 
-#include "toolkit/windows/UnbuiltDialog.h"
-
-#include <memory>
+#include "toolkit/windows/SingleDialog.h"
 
 namespace hollyfen {
 
-class Game;
-
-// A boss level without a possible move. Not built yet.
-class NoMoreCombinationsBossDialog : public UnbuiltDialog<NoMoreCombinationsBossDialog> {
+// A boss level without a possible move: another try, or the map. `onHideComplete` reports the loss, which a try with a life
+// skips.
+class NoMoreCombinationsBossDialog : public SingleDialog<NoMoreCombinationsBossDialog> {
 public:
-    void showResults(const std::shared_ptr<Game>&) { passBy(); }
+    void showResults() { show(); }
+
+protected:
+    std::string parseUIClass() const override { return "NoMoreCombBoss"; }
+    void fill() override;
+    void onCloseTriggeredHandler() override;
+
+private:
+    void onRetry();
 };
 
 } // namespace hollyfen

@@ -1,10 +1,31 @@
 #pragma once
 
-#include "toolkit/windows/UnbuiltDialog.h"
+#include "toolkit/windows/SingleDialog.h"
 
 namespace hollyfen {
 
-// How hard the boss is hit from the start; then his level begins. Not built yet.
-class SelectBossDamage : public UnbuiltDialog<SelectBossDamage> {};
+// How much harder every vegetable hits the boss; then his level begins. After a loss it is the way back to him.
+class SelectBossDamage : public SingleDialog<SelectBossDamage> {
+public:
+    static void showSelectBossDamage() { getInstance().show(); }
+
+    void refresh() override { enableButtons(true); }
+    void enableButtons(bool on);
+    void destruct() override;
+
+protected:
+    std::string parseUIClass() const override {
+        return byOrientation("BossDifficultSelectionDialogMobilePort", "BossDifficultSelectionDialogMobile");
+    }
+    void fill() override;
+    void onCloseTriggeredHandler() override;
+
+private:
+    void choose(int damage);
+    void grant(int damage);
+    void leaveForLevel();
+
+    bool enabled_ = true; // not while a purchase is asked about
+};
 
 } // namespace hollyfen

@@ -1,0 +1,68 @@
+#include "level/dialogs/BeatFriendOnLevelDialog.h"
+
+#include "app/Main.h"
+#include "level/BubbleMain.h"
+#include "level/dialogs/Portrait.h"
+#include "level/dialogs/SocialButtons.h"
+#include "level/dialogs/Wording.h"
+#include "social/PellSocApi.h"
+#include "social/WallPostImageType.h"
+
+#include <algorithm>
+
+namespace hollyfen {
+
+namespace {
+constexpr int firstLevel = 11, leastScore = 10;
+}
+
+void BeatFriendOnLevelDialog::showBeat(const std::shared_ptr<Game>& record) {
+    const auto &best = BubbleMain::friendMaxScoreOnCurrentLevel, &runnerUp = BubbleMain::friendBeforeTheTopCurrentLevel;
+    if (record->level < firstLevel || !best || best->currentLevelScore < leastScore) return;
+    BeatFriendOnLevelDialog& window = isOpen() ? another() : getInstance();
+    window.level_ = record->level, window.score_ = record->score;
+    window.best_ = *best;
+    if (runnerUp) window.runnerUp_ = *runnerUp;
+    window.show();
+}
+
+void BeatFriendOnLevelDialog::fill() {
+    setTextOf("header", levelTitle(level_));
+    setTextOf("title", LangManager::get("beat_friend_on_level"));
+    SocialButtons::boastOrContinue(*this, "share_button", true, "button_share", [this] { onShare(); });
+
+    setTextOf("winner_name", playersFirstName());
+    setTextOf("winner_score", pointsOf(playersBest()));
+    Portrait::ofPlayer().showIn(*this, "winner_avatar", "winner_vip_sticker");
+    setTextOf("looser_name", best_.firstName);
+    setTextOf("looser_score", pointsOf(best_.currentLevelScore));
+    Portrait{best_.photoUrl, best_.vip}.showIn(*this, "looser_avatar", "looser_vip_sticker");
+
+    const bool third = runnerUp_.currentLevelScore >= leastScore && runnerUp_.network_id != best_.network_id;
+    for (const char* const name : {"looser_frame_2", "looser_avatar_2", "looser_vip_sticker_2"}) getChild(name).setVisible(third);
+    if (third) Portrait{runnerUp_.photoUrl, runnerUp_.vip}.showIn(*this, "looser_avatar_2", "looser_vip_sticker_2");
+}
+
+int BeatFriendOnLevelDialog::playersBest() const {
+    int best = score_;
+    for (const rt::Value& entry : Main::instance->getTopScoresByLevel(level_).items())
+        if (entry["user_id"].text() == Main::player.user_id) best = std::max(best, entry["score"].integer());
+    return best;
+}
+
+void BeatFriendOnLevelDialog::beforeShow() { SocialButtons::offerConnect(*this, "share_button"); }
+
+void BeatFriendOnLevelDialog::onShowCompleteHandler() {
+    TopPanelDialog::onShowCompleteHandler();
+    PellSocApi::fbAction(FBAction::BEAT_A_FRIENDS_RECORD,
+                         rt::Value::record({{"level", level_}, {"friend_name", best_.firstName}}));
+}
+
+void BeatFriendOnLevelDialog::onShare() {
+    if (closed() || !SocialButtons::reachesFriends(*this, "share_button")) return;
+    const std::string message =
+        LangManager::getText(byGender("posting_i_beat_man", "posting_i_beat_woman"), best_.firstName + " " + best_.secondName);
+    SocialButtons::post(*this, {message, &WallPostImageType::STEEPER_FRIEND, "beatOnLevel", level_});
+}
+
+} // namespace hollyfen

@@ -1,0 +1,53 @@
+#include "level/dialogs/BeatFriendOnMapDialog.h"
+
+#include "app/Main.h"
+#include "base/lang/Translit.h"
+#include "level/dialogs/Portrait.h"
+#include "level/dialogs/SocialButtons.h"
+#include "level/dialogs/Wording.h"
+#include "social/PellSocApi.h"
+#include "social/WallPostImageType.h"
+#include "tutorial/HelperHF.h"
+
+namespace hollyfen {
+
+namespace {
+int passedLevel() { return Main::player.level() - 1; }
+} // namespace
+
+void BeatFriendOnMapDialog::showBeat(const SocApiUserPtr& passed) {
+    if (HelperHF::onScreen || !passed) return;
+    BeatFriendOnMapDialog& window = isOpen() ? another() : getInstance();
+    window.friend_ = passed;
+    window.show();
+}
+
+void BeatFriendOnMapDialog::fill() {
+    setTextOf("header", levelTitle(Main::player.level()));
+    setTextOf("title_text", LangManager::get("you_ahead_of_friend"));
+    SocialButtons::boastOrContinue(*this, "btnShare", true, "button_share", [this] { onShare(); });
+    setTextOf("winner_name", playersFirstName());
+    Portrait::ofPlayer().showIn(*this, "winner_avatar", "winner_vip_sticker");
+    setTextOf("looser_name", Translit::convertFromRu(friend_->first_name));
+    Portrait{friend_->photo, friend_->vip}.showIn(*this, "looser_avatar", "vip_sticker");
+    getChild<Container>("looser_frame").hint = friend_->nameSurname();
+}
+
+void BeatFriendOnMapDialog::beforeShow() { SocialButtons::offerConnect(*this, "btnShare"); }
+
+void BeatFriendOnMapDialog::onShowCompleteHandler() {
+    Dialog::onShowCompleteHandler();
+    PellSocApi::fbAction(
+        FBAction::OVERTAKE_A_FRIEND,
+        rt::Value::record(
+            {{"id", passedLevel()}, {"level", passedLevel()}, {"friend_name", Translit::convertFromRu(friend_->first_name)}}));
+}
+
+void BeatFriendOnMapDialog::onShare() {
+    if (closed() || !SocialButtons::reachesFriends(*this, "btnShare")) return;
+    const std::string message = LangManager::get(byGender("posting_i_beat_on_map_man", "posting_i_beat_on_map_woman")) + " " +
+                                LangManager::getText("posting_i_beat_on_map_end", passedLevel());
+    SocialButtons::post(*this, {message, &WallPostImageType::FRIEND_PASSED, "beatOnMap"});
+}
+
+} // namespace hollyfen

@@ -1,0 +1,134 @@
+#include "level/dialogs/BoosterUnlockedDialog.h"
+
+#include "app/Main.h"
+#include "assets/Root3dAsset.h"
+#include "assets/Textures.h"
+#include "base/PivotPoint.h"
+#include "base/sound/SoundManager.h"
+#include "data/Game.h"
+#include "data/ShopListItems.h"
+#include "level/dialogs/GiftWording.h"
+#include "level/dialogs/ItemPicture.h"
+#include "level/dialogs/SocialButtons.h"
+#include "level/dialogs/Wording.h"
+#include "map/Map.h"
+#include "server/Connection.h"
+#include "server/NetworkChecker.h"
+#include "social/PellSocApi.h"
+#include "social/WallPostImageType.h"
+#include "toolkit/effects/SkelRays.h"
+
+#include <algorithm>
+
+namespace hollyfen {
+namespace {
+
+constexpr int lastLevelWithoutBoast = 10;
+constexpr double pulseSeconds = 0.666, pulseGrowth = 1.15;
+
+struct PostPicture {
+    std::string_view item;
+    const WallPostImageType* picture;
+};
+constexpr PostPicture postPictures[] = {
+    {"plus5", &WallPostImageType::OPEN_BOOSTER_PLUS_5},
+    {"pick", &WallPostImageType::OPEN_BOOSTER_PICK},
+    {"locust", &WallPostImageType::OPEN_BOOSTER_LOCUST},
+    {"plus1", &WallPostImageType::OPEN_BOOSTER_PLUS_1},
+    {"amuletOfLife", &WallPostImageType::OPEN_AMULET_OF_LIFE},
+    {"amuletOfTime", &WallPostImageType::OPEN_AMULET_OF_TIME},
+    {"amuletOfDestruction", &WallPostImageType::OPEN_AMULET_OF_DESTRUCTION},
+    {"amuletOfMovement", &WallPostImageType::OPEN_AMULET_OF_MOVEMENT},
+    {"amuletOfSaintPumpkin", &WallPostImageType::OPEN_AMULET_OF_SAINT_PUMPKIN},
+    {"amuletFrozenHeart", &WallPostImageType::OPEN_AMULET_OF_FROZEN_HEART},
+};
+
+const WallPostImageType* postPictureOf(const Booster& item) {
+    const auto found = std::ranges::find(postPictures, item.name(), &PostPicture::item);
+    return found == std::end(postPictures) ? &WallPostImageType::OPEN_BOOSTER_CAT : found->picture;
+}
+
+} // namespace
+
+void BoosterUnlockedDialog::checkBoosterOpen(const Game& won) {
+    const auto item = ShopListItems::getInstance().getBoosterByLevel(Main::player.level() + 1);
+    if (!item || won.level < Main::player.level()) return;
+    showBooster(item);
+    const int id = rt::Value(item->id).integer();
+    const bool serverGivesIt = !PellSocApi::isNO() && NetworkChecker::getInstance().networkAvailable(false);
+    if (ShopListItems::isBoosterToAdd(id) && !serverGivesIt) Connection::emulateBuy(id, {}, true, 1);
+}
+
+void BoosterUnlockedDialog::showBooster(std::shared_ptr<Booster> booster) {
+    BoosterUnlockedDialog& window = unused();
+    window.booster_ = std::move(booster);
+    window.boasts_ = Main::player.level() > lastLevelWithoutBoast;
+    window.show();
+}
+
+void BoosterUnlockedDialog::showAdLinkGift(const rt::Value& gifts) {
+    if (!gifts.isList() || gifts.empty()) return;
+    BoosterUnlockedDialog& window = unused();
+    window.gifts_ = gifts;
+    window.show();
+}
+
+bool BoosterUnlockedDialog::isAmulet() const { return booster_->type() == Booster::TYPE_AMULET; }
+
+// -- what it says
+
+void BoosterUnlockedDialog::fill() {
+    addMagicRays();
+    booster_ ? fillBooster() : fillGifts();
+    SocialButtons::boastOrContinue(*this, "ok_button", boasts_, "button_say", [this] { onShare(); });
+}
+
+void BoosterUnlockedDialog::fillBooster() {
+    setTextOf("header", LangManager::get(isAmulet() ? "amulet_open" : "booster_open"));
+    setTextOf("booster_name_text", LangManager::get("booster_name_" + booster_->id));
+    setTextOf("booster_description_text", LangManager::get("booster_description_" + booster_->id));
+    setTextOf("boosters_count", "");
+
+    rt::DisplayObject& holder = getChild("booster_image");
+    const auto rays = rt::make<SkelRays>();
+    addAt(rays, indexOf(holder));
+    rays->fit(holder);
+    rays->setTouchable(false);
+    rt::Picture* const icon = showItemPicture(*this, booster_->iconTexture());
+    if (!icon) return;
+    PivotPoint::center(*icon);
+    rt::clock().tween(icon, pulseSeconds, rt::Ease::InQuad).scale(pulseGrowth * icon->scaleX()).repeat(0).reverse();
+}
+
+void BoosterUnlockedDialog::fillGifts() {
+    const GiftWording words = GiftWording::of(gifts_);
+    setTextOf("header", LangManager::get("gift_title"));
+    setTextOf("booster_name_text", words.name);
+    setTextOf("booster_description_text", words.description);
+    setTextOf("boosters_count", words.count);
+    if (!words.picture.empty()) showItemPicture(*this, textureOf(Root3dAsset::ATLAS_ICONS, words.picture));
+}
+
+void BoosterUnlockedDialog::onShowCompleteHandler() {
+    Dialog::onShowCompleteHandler();
+    SoundManager::playSound(MSound::GET_BOOST);
+    if (booster_)
+        PellSocApi::fbAction(isAmulet() ? FBAction::UNLOCK_AN_AMULET : FBAction::UNLOCK_A_BOOSTER,
+                             rt::Value::record({{"id", booster_->id}}));
+}
+
+// -- buttons
+
+void BoosterUnlockedDialog::onShare() {
+    if (closed() || !SocialButtons::reachesFriends(*this, "ok_button")) return;
+    const std::string message = LangManager::get(byGender("posting_i_open_man", "posting_i_open_woman")) + " " +
+                                LangManager::get(isAmulet() ? "posting_amulet_explore" : "posting_common_explore");
+    SocialButtons::post(*this, {message, postPictureOf(*booster_), "boosterUnlock"});
+}
+
+void BoosterUnlockedDialog::onCloseTriggeredHandler() {
+    if (!closed() && Map::getInstance().isInited) Map::getInstance().updateMap();
+    Dialog::onCloseTriggeredHandler();
+}
+
+} // namespace hollyfen

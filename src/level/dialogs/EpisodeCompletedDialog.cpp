@@ -1,0 +1,75 @@
+#include "level/dialogs/EpisodeCompletedDialog.h"
+
+#include "app/Main.h"
+#include "assets/Textures.h"
+#include "data/LocationList.h"
+#include "level/dialogs/ItemPicture.h"
+#include "level/dialogs/SocialButtons.h"
+#include "level/dialogs/Wording.h"
+#include "map/Map.h"
+#include "social/PellSocApi.h"
+#include "social/WallPostImageType.h"
+
+#include <algorithm>
+
+namespace hollyfen {
+namespace {
+
+// The same before the win is reported and after it.
+int completedLocation() { return std::max(1, LocationList::getInstance().levelOfLocation(Main::player.level() - 2)); }
+std::string locationName() { return LangManager::get("location_name_" + std::to_string(completedLocation())); }
+bool isLastLevel() { return Main::player.level() == Main::MAX_LVL_AVAILABLE; }
+
+std::string status() {
+    return LangManager::get(
+        LangManager::getRandomTagFrom({"posting_i_begin_explore", "posting_i_begin_explore_2", "posting_i_begin_explore_3",
+                                       byGender("posting_i_begin_explore_man", "posting_i_begin_explore_woman"),
+                                       byGender("posting_i_begin_explore_1_m", "posting_i_begin_explore_1_f")}));
+}
+
+} // namespace
+
+void EpisodeCompletedDialog::fill() {
+    if (hasChild("play_button"))
+        SocialButtons::boastOrContinue(*this, "play_button", true, "button_share", [this] { onShare(); });
+    showLocation();
+    getChild<Container>("completed_text")
+        .setTextOf("complex_filters_text_50", LangManager::getText("message_episode_completed", completedLocation()));
+    setTextOf("header", LangManager::get(isLastLevel() ? "see_you_soon" : "congrats"));
+    setTextOf("congratulation_text", isLastLevel() ? LangManager::get("congratulation_text_last_level")
+                                                   : LangManager::getText("congratulation_text_no_yellow", locationName()));
+    getChild("twitter_icon").setVisible(false);
+}
+
+void EpisodeCompletedDialog::showLocation() {
+    const std::string name = "map_loc" + std::to_string(completedLocation());
+    rt::DisplayObject& holder = getChild("location_image");
+    holder.setClip(holder.localBounds());
+    showItemPicture(*this, textureOf(name, name), "location_image");
+}
+
+void EpisodeCompletedDialog::onShowCompleteHandler() {
+    Dialog::onShowCompleteHandler();
+    PellSocApi::fbAction(FBAction::COMPLETE_A_LOCATION, rt::Value::record({{"id", completedLocation()}}));
+}
+
+void EpisodeCompletedDialog::onShare() {
+    if (closed() || !SocialButtons::reachesFriends(*this, "play_button")) return;
+    PellSocApi::api->setUserStatus(status(), {});
+    location_ = completedLocation();
+    const WallPostImageType* const picture = WallPostImageType::ofCompletedLocation(location_);
+    const std::string message =
+        isLastLevel() ? LangManager::get("all_loc_complete_post")
+                      : LangManager::getText(byGender("posting_i_complete_lockation_man", "posting_i_complete_lockation_woman"),
+                                             locationName());
+    SocialButtons::post(*this, {message, picture ? picture : &WallPostImageType::COMPLETE_LOCATION_1, "episodeComplete"});
+}
+
+void EpisodeCompletedDialog::onHideCompleteHandler() {
+    Dialog::onHideCompleteHandler();
+    const int level = Main::player.level();
+    if (Map::IS_LEVEL_INFO_SHOWN || Map::playerAvaIsMoving || Map::getInstance().isCurrentLevelEnabled()) return;
+    if (level != LocationList::maxlevel) Map::showLevelInfo(std::to_string(level));
+}
+
+} // namespace hollyfen

@@ -1,0 +1,15 @@
+#pragma once
+
+#include "toolkit/containers/Container.h"
+
+namespace hollyfen {
+
+// Fits a picture into a holder of the window, and gives it; none where the picture is missing.
+inline rt::Picture* showItemPicture(const Container& window, rt::TexturePtr texture, const char* holder = "booster_image") {
+    if (!texture) return nullptr;
+    const auto picture = rt::make<rt::Picture>(std::move(texture));
+    UIParser::fitIn(picture, window.getChild<rt::Sprite>(holder));
+    return picture.get();
+}
+
+} // namespace hollyfen

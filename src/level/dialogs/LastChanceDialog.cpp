@@ -1,0 +1,98 @@
+#include "level/dialogs/LastChanceDialog.h"
+
+#include "analytics/OrvoStatWrapper.h"
+#include "app/Main.h"
+#include "base/lang/LangManager.h"
+#include "base/sound/SoundManager.h"
+#include "data/Booster.h"
+#include "data/UserBoosters.h"
+#include "level/BubbleEvent.h"
+#include "level/BubbleMain.h"
+#include "level/field/BubbleField.h"
+#include "server/Connection.h"
+#include "toolkit/buttons/ButtonWithPrice.h"
+#include "toolkit/windows/LevelLoadingPanel.h"
+
+namespace hollyfen {
+
+void LastChanceDialog::open(int endCode, std::shared_ptr<Game> record, std::shared_ptr<Booster> item) {
+    endCode_ = endCode;
+    record_ = std::move(record);
+    item_ = std::move(item);
+    show();
+}
+
+bool LastChanceDialog::isTimed() const { return record_->type == Game::ON_TIME; }
+bool LastChanceDialog::lostByCherry() const { return endCode_ == BubbleMain::END_GAME_CHERRY_BOOM; }
+bool LastChanceDialog::hasCherryBomb() { return BubbleField::getInstance() && BubbleField::getInstance()->hasCherryBomb(); }
+
+// -- the offer
+
+bool LastChanceDialog::fillOffer(const std::string& buyLabel) {
+    const bool owned = item_ && UserBoosters::getCountById(rt::Value(item_->id).integer()) > 0;
+    onPress("use_button", LangManager::get("button_continue"), [this] { use(); }).setVisible(owned);
+    onPress("buy_button", buyLabel, [this] { buy(); }).setVisible(item_ && !owned);
+    if (item_) getChild<ButtonWithPrice>("buy_button").setPrice(std::to_string(item_->getPrice()));
+    onBusy(busy_);
+    return owned;
+}
+
+void LastChanceDialog::fillGold() {
+    getChild<Container>("coinsBalance").setTextOf("tfCoinsAvailableLabel", LangManager::get("available_text"));
+    showGold();
+    Connection::GLOBAL_DISPATCHER().on(NetworkEvent::UPDATE_USER, this, &LastChanceDialog::showGold);
+}
+
+void LastChanceDialog::showGold() {
+    getChild<Container>("coinsBalance").setTextOf("tfCoinsAvailable", std::to_string(Main::player.coins()));
+}
+
+void LastChanceDialog::setBusy(bool on) {
+    busy_ = on;
+    onBusy(on);
+}
+
+void LastChanceDialog::use() {
+    if (busy_ || closed()) return;
+    setBusy(true);
+    Connection::updateBooster(rt::Value(item_->id).integer(), {this, [this](bool) { onItemTaken(); }});
+}
+
+void LastChanceDialog::buy() {
+    if (busy_ || closed() || !item_) return;
+    setBusy(true);
+    LevelLoadingPanel::getInstance().showSuperImmortalSpinner();
+    // Only its own hide ends that spinner, whatever has become of the window.
+    const auto ending = [window = rt::Weak<LastChanceDialog>(this)](bool bought) {
+        return OwnedCall<>(rt::forever(), [window, bought] {
+            LevelLoadingPanel::getInstance().hideSuperImmortalSpinner();
+            if (!window || window->closed()) return;
+            window->setBusy(false);
+            bought ? window->onItemTaken() : window->onNotBought();
+        });
+    };
+    Connection::buyBoosterForSeeds(item_, ending(true), ending(false));
+}
+
+// -- the ways out
+
+void LastChanceDialog::onItemTaken() { resume(item_->getCount()); }
+
+void LastChanceDialog::resume(const rt::Value& amount) {
+    BubbleMain* const level = BubbleMain::getInstance();
+    if (closed()) return;
+    if (level && level->gdata == record_) {
+        onHideComplete = nullptr;
+        level->dispatcher.dispatch(BubbleEvent(isTimed() ? BubbleEvent::ADD_TIME : BubbleEvent::ADD_MOVES, amount));
+        SoundManager::pause(false);
+    }
+    hide();
+}
+
+void LastChanceDialog::onCloseTriggeredHandler() {
+    if (busy_ || closed()) return;
+    OrvoStatWrapper::trackMissionFailed(record_->level, record_->getLvlCompletePercentForStat());
+    Dialog::onCloseTriggeredHandler();
+}
+
+} // namespace hollyfen

@@ -1,0 +1,170 @@
+#include "level/dialogs/LevelFailedLastChanceDialog.h"
+
+#include "analytics/PellStatistics.h"
+#include "app/Main.h"
+#include "base/GameUtils.h"
+#include "base/lang/LangManager.h"
+#include "data/Game.h"
+#include "data/ShopListItems.h"
+#include "level/dialogs/ItemPicture.h"
+#include "level/dialogs/Portrait.h"
+#include "runtime/data/Random.h"
+#include "server/Connection.h"
+#include "social/AskFriendsManager.h"
+#include "social/FriendsHelper.h"
+#include "social/FriendsLoader.h"
+#include "social/FriendsLock.h"
+#include "social/FriendsManager.h"
+#include "social/PellSocApi.h"
+#include "social/mail/FacebookPermissionManager.h"
+#include "toolkit/buttons/Button.h"
+
+namespace hollyfen {
+namespace {
+
+constexpr int dailyGifts[] = {ShopListItems::BOOST_CAT, ShopListItems::BOOST_PICK, ShopListItems::BOOST_PLUS_1};
+constexpr int requestTexts = 13;
+
+using Permissions = FacebookPermissionManager;
+bool isGranted(const char* permission) { return Permissions::getInstance().checkPermission(permission); }
+
+void setUsable(rt::DisplayObject& button, bool on) {
+    button.setTouchable(on);
+    button.setAlpha(on ? 1 : 0.5);
+}
+
+} // namespace
+
+void LevelFailedLastChanceDialog::showResults(int endCode, const std::shared_ptr<Game>& record) {
+    const int item = record->type == Game::ON_TIME ? ShopListItems::ADD_TIME : ShopListItems::FIVE_MOVES;
+    open(endCode, record, ShopListItems::getInstance().getBoosterById(item));
+}
+
+void LevelFailedLastChanceDialog::fill() {
+    setTextOf("header", LangManager::get(lostByCherry() ? "header_level_failed_cherrybomb"
+                                         : isTimed()    ? "header_level_failed_time"
+                                                        : "header_level_failed_last_chance"));
+    setTextOf("add_time_count", isTimed() ? "+" + std::to_string(item_ ? item_->getCount() : 0) + " " + LangManager::get("sec")
+                                          : LangManager::get("booster_description_1"));
+    if (hasChild("prolong_cherrybombs")) {
+        setTextOf("prolong_cherrybombs", LangManager::get("booster_bonus_cherrybombs"));
+        getChild("prolong_cherrybombs").setVisible(hasCherryBomb());
+    }
+    if (item_) showItemPicture(*this, item_->iconTexture());
+    fillGold();
+    const bool owned = fillOffer(LangManager::get("button_buy"));
+    getChild("coinsBalance").setVisible(!owned);
+
+    getChild("twitterPanel").setVisible(false);
+    fillFriendPanel();
+    Container& permission = getChild<Container>("permissionPanel");
+    permission.setTextOf("ask_friends", LangManager::get("solve_friends_3"));
+    permission.onPress("allow_button", LangManager::get("allow_permissions"), [this] { onAllow(); });
+    showSidePanel(PellSocApi::isFb() && !(isGranted(Permissions::USER_FRIENDS) && isGranted(Permissions::PUBLISH_ACTIONS)));
+}
+
+void LevelFailedLastChanceDialog::onBusy(bool on) { setUsable(getChild("buy_button"), !on); }
+
+// -- the panel beside it
+
+void LevelFailedLastChanceDialog::fillFriendPanel() {
+    Container& panel = getChild<Container>("rightPanel");
+    panel.setTextOf("ask_friends", LangManager::get("ask_frend_help_cherry_boom"));
+    panel.setTextOf("ask_text_1", LangManager::get("ask_friends"));
+    panel.setTextOf("have_moves", LangManager::get(isTimed() ? "have_time" : "have_moves"));
+    panel.setTextOf("ask_text_2", LangManager::get("free_text"));
+    panel.getChild("ask_friends").setVisible(lostByCherry());
+    for (const char* const name : {"ask_text_1", "have_moves", "ask_text_2"}) panel.getChild(name).setVisible(!lostByCherry());
+    panel.onPress("ask_button", LangManager::get("ask_button"), [this] { onAsk(); });
+}
+
+// The question for the permissions, or a friend, or nothing.
+void LevelFailedLastChanceDialog::showSidePanel(bool asksPermission) {
+    friend_ = chooseFriend();
+    Container& panel = getChild<Container>("rightPanel");
+    panel.setVisible(friend_ && !asksPermission);
+    getChild("permissionPanel").setVisible(asksPermission);
+    if (friend_) Portrait{friend_->photo, friend_->vip}.showIn(panel, "avatar", "vip_sticker");
+    enableAsk(friend_ != nullptr);
+    if (currentState() != SHOWED) return;
+    const rt::Point place = centredPlace(dialogBounds());
+    setPosition(place.x, place.y);
+}
+
+rt::Rect LevelFailedLastChanceDialog::dialogBounds() const {
+    for (const char* const name : {"rightPanel", "permissionPanel"})
+        if (const rt::DisplayObject* const panel = child(name); panel && panel->visible())
+            return dialogBounds_.united(panel->bounds());
+    return dialogBounds_;
+}
+
+// On VK a request never tells its end, so that no help could follow it.
+SocApiUserPtr LevelFailedLastChanceDialog::chooseFriend() const {
+    if (PellSocApi::isNO() || PellSocApi::isVK() || !AskFriendsManager::canAskFriendOnLevel(record_->level)) return nullptr;
+    const SocApiUsers friends = FriendsHelper::getListFor3MovesRequests();
+    for (std::size_t i = cursor_; i < friends.size(); ++i)
+        if (!FriendsLock::instance().isLocked(friends[i]->network_id, Connection::FRIEND_ASK_3_MOVES)) return friends[i];
+    return nullptr;
+}
+
+void LevelFailedLastChanceDialog::enableAsk(bool on) {
+    Button& ask = getChild<Container>("rightPanel").getChild<Button>("ask_button");
+    setUsable(ask, on);
+    const bool hasFriends = !FriendsManager::instance().allFriends().empty();
+    ask.hint = LangManager::get(on           ? "ask_button_hint_open"
+                                : hasFriends ? "ask_button_hint_closed"
+                                             : "ask_button_hint_no_friends");
+}
+
+// -- asking
+
+void LevelFailedLastChanceDialog::onAsk() {
+    if (!friend_ || closed()) return;
+    using Ids = SocApiNetwork::Ids;
+    const std::string text = LangManager::get("post_invite_" + std::to_string(GameUtils::getRandom(requestTexts - 1, 1)));
+    const auto sent = [this, id = friend_->network_id](const Ids&) { onAsked(id); };
+    const auto failed = [this](const Ids&) {
+        ++cursor_;
+        if (!busy_) hide();
+    };
+    const auto cancelled = [this](const Ids&) {
+        ++cursor_;
+        showSidePanel(false);
+    };
+    PellSocApi::api->sendRequest(text, {friend_->invitable ? friend_->token : friend_->network_id}, {this, sent}, {this, failed},
+                                 {this, cancelled});
+}
+
+void LevelFailedLastChanceDialog::onAsked(const std::string& friendId) {
+    const int level = record_->level;
+    PellStatistics::trackCustom("friends_help", 0, std::to_string(level));
+    PellStatistics::trackRequest(Main::player.user_id, friendId);
+    Connection::friendRequestDailyBonus(friendId, Connection::FRIEND_REQUEST_DAILY,
+                                        dailyGifts[rt::looks().below(int(std::size(dailyGifts)))]);
+    Connection::useViralHelp(level, {this, [this](bool) {
+                                         if (!busy_)
+                                             resume(isTimed() ? TIME_ON_ASK : MOVES_ON_ASK); // or what he pays for is lost
+                                     }});
+    Connection::ask3Moves(friendId);
+    enableAsk(false);
+    AskFriendsManager::askedFriendOnLevel(level);
+}
+
+// -- Facebook's permissions
+
+void LevelFailedLastChanceDialog::onAllow() {
+    Permissions::getInstance().on(Permissions::PUBLISH_ACTIONS, this, &LevelFailedLastChanceDialog::onPublishGranted);
+    if (PellSocApi::friendsLoader)
+        PellSocApi::friendsLoader->on(FriendsLoader::FRIENDS_LOADED, this, &LevelFailedLastChanceDialog::onPermissionsChanged);
+    Permissions::getInstance().updatePermission(std::string(Permissions::USER_FRIENDS) + "," + Permissions::PUBLISH_ACTIONS);
+}
+
+void LevelFailedLastChanceDialog::onPublishGranted() {
+    if (isGranted(Permissions::USER_FRIENDS)) onPermissionsChanged();
+}
+
+void LevelFailedLastChanceDialog::onPermissionsChanged() {
+    if (!closed() && isGranted(Permissions::PUBLISH_ACTIONS)) showSidePanel(false);
+}
+
+} // namespace hollyfen

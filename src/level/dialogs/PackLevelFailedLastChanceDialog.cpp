@@ -1,0 +1,52 @@
+#include "level/dialogs/PackLevelFailedLastChanceDialog.h"
+
+#include "base/lang/LangManager.h"
+#include "data/Game.h"
+#include "data/ShopListItems.h"
+#include "shop/PackManager.h"
+#include "toolkit/buttons/ButtonWithPrice.h"
+
+namespace hollyfen {
+namespace {
+
+Booster::PackData contentsOf(const ShopListItems::Item& pack) {
+    return pack && pack->pack_data() ? *pack->pack_data() : Booster::PackData();
+}
+
+std::string plus(int amount, const char* unitKey) { return "+" + std::to_string(amount) + " " + LangManager::get(unitKey); }
+
+} // namespace
+
+void PackLevelFailedLastChanceDialog::showResults(int endCode, const std::shared_ptr<Game>& record, int discount) {
+    discount_ = discount;
+    open(endCode, record, ShopListItems::getInstance().getBoosterById(discount));
+}
+
+void PackLevelFailedLastChanceDialog::fill() {
+    const Booster::PackData pack = contentsOf(item_);
+    setTextOf("header", LangManager::get("pack_header"));
+    setTextOf("desc_text", LangManager::get("pack_desc"));
+    setTextOf("desc_text_2", LangManager::get(isTimed() ? "pack_desc_time" : "pack_desc_moves"));
+    setTextOf("counter", isTimed() ? plus(pack.time, "sec") : plus(pack.move, "label_moves_left_2"));
+    getChild(isTimed() ? "moves_icon" : "time_icon").setVisible(false);
+    setTextOf("prolong_cherrybombs", plus(pack.cherry, "booster_bonus_cherrybombs_text"));
+    getChild("prolong_cherrybombs").setVisible(hasCherryBomb());
+    getChild<Container>("discount_text").setTextOf("percent", "-" + std::to_string(discount_) + "%");
+    onPress("buy_button", LangManager::get("button_continue"), [this] { buy(); }).setVisible(item_ != nullptr);
+    if (item_) getChild<ButtonWithPrice>("buy_button").setPrice(std::to_string(item_->getPrice()));
+}
+
+void PackLevelFailedLastChanceDialog::onItemTaken() {
+    if (!PackManager::isBuyPack40) PackManager::saveUserActions("pack_40");
+    if (discount_ == 50 && !PackManager::isBuyPack50) PackManager::saveUserActions("pack_50");
+    PackManager::instance().update_pack_status("FailsCount", record_->level, 0);
+    const Booster::PackData pack = contentsOf(item_);
+    resume(rt::Value::record({{isTimed() ? "Time" : "Moves", isTimed() ? pack.time : pack.move}, {"CherryBombs", pack.cherry}}));
+}
+
+void PackLevelFailedLastChanceDialog::onCloseTriggeredHandler() {
+    if (!busy_ && !closed()) PackManager::instance().update_pack_status("FailsCount", record_->level, 1);
+    LastChanceDialog::onCloseTriggeredHandler();
+}
+
+} // namespace hollyfen

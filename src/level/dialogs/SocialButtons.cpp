@@ -1,0 +1,58 @@
+#include "level/dialogs/SocialButtons.h"
+
+#include "base/lang/LangManager.h"
+#include "server/NetworkChecker.h"
+#include "social/Login.h"
+#include "social/PellSocApi.h"
+#include "social/SocNetworkButtonMobile.h"
+#include "social/WallPostImageType.h"
+#include "social/mail/FacebookPermissionManager.h"
+#include "social/mail/FacebookPublishActionsPermissionDialog.h"
+#include "social/mail/PostingManager.h"
+#include "toolkit/buttons/Button.h"
+#include "toolkit/windows/Dialog.h"
+
+namespace hollyfen {
+
+SocNetworkButtonMobile* SocialButtons::offerConnect(Dialog& window, const char* button) {
+    if (!PellSocApi::isNO() || !Login::isPossible()) return nullptr;
+    const auto connect = rt::make<SocNetworkButtonMobile>();
+    connect->init(window, &window.getChild(button));
+    return connect->parent() ? connect.get() : nullptr;
+}
+
+bool SocialButtons::reachesFriends(Dialog& window, const char* button) {
+    if (!PellSocApi::isNO()) return NetworkChecker::getInstance().networkAvailable();
+    offerConnect(window, button);
+    return false;
+}
+
+void SocialButtons::boastOrContinue(Dialog& window, const char* button, bool worthIt, const char* labelKey,
+                                    std::function<void()> boast) {
+    if (worthIt && Login::isPossible())
+        window.onPress(button, LangManager::get(labelKey), std::move(boast));
+    else
+        window.onPress(button, LangManager::get("button_continue_2"), [&window] { window.hide(); });
+}
+
+void SocialButtons::post(Dialog& window, const Post& post) {
+    rt::Value record = rt::Value::record({{"message", post.message}, {"wallPost", post.picture->member}});
+    if (post.level) record.set("level", std::to_string(post.level));
+    PostingManager::preparePost(record, post.tag);
+    window.hide();
+    if (FacebookPermissionManager::getInstance().checkPermission(FacebookPermissionManager::PUBLISH_ACTIONS))
+        PostingManager::posting();
+    else
+        FacebookPublishActionsPermissionDialog::getInstance().show();
+}
+
+void SocialButtons::wireInvite(Dialog& window, const char* mainButton, std::function<void()> invite) {
+    if (!window.hasChild("btnInvite")) return;
+    Button& button = window.onPress("btnInvite", LangManager::get("invite"), std::move(invite));
+    if (Login::isPossible()) return;
+    button.setVisible(false);
+    rt::DisplayObject& main = window.getChild(mainButton);
+    main.setX(button.bounds().united(main.bounds()).centre().x - main.width() / 2);
+}
+
+} // namespace hollyfen

@@ -1,0 +1,43 @@
+#include "level/dialogs/boss/BossIntroDialog.h"
+
+#include "level/dialogs/Wording.h"
+#include "level/dialogs/boss/SelectBossDamage.h"
+#include "map/Map.h"
+#include "toolkit/windows/LevelLoadingPanel.h"
+
+namespace hollyfen {
+
+void BossIntroDialog::startNewGame(const rt::Value& level) {
+    level_ = level["id"].integer();
+    if (LevelLoadingPanel::onScreen) LevelLoadingPanel::getInstance().hide();
+    if (currentState() == CREATED) return show();
+    recreate();
+    if (currentState() == SHOWED) refreshTopPanel();
+}
+
+void BossIntroDialog::fill() {
+    setTextOf("healder_text", levelTitle(level_));
+    setTextOf("title_text", LangManager::get("title_text_boss_level_info"));
+    onPress("btnPlay", LangManager::get("button_start"), [this] {
+        plays_ = plays_ || !closed();
+        hide();
+    });
+}
+
+void BossIntroDialog::hide() {
+    if (!onScreen()) return;
+    TopPanelDialog::hide();
+    Map::IS_LEVEL_INFO_SHOWN = false;
+}
+
+void BossIntroDialog::onHideCompleteHandler() {
+    Dialog::onHideCompleteHandler();
+    if (plays_) SelectBossDamage::showSelectBossDamage();
+}
+
+void BossIntroDialog::destruct() {
+    if (!closed()) Map::IS_LEVEL_INFO_SHOWN = false; // it never came, and the map would wait for it
+    SingleDialog::destruct();
+}
+
+} // namespace hollyfen

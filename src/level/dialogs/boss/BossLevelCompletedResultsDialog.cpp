@@ -1,0 +1,51 @@
+#include "level/dialogs/boss/BossLevelCompletedResultsDialog.h"
+
+#include "analytics/PellStatistics.h"
+#include "base/log/Log.h"
+#include "data/Game.h"
+#include "level/dialogs/SocialButtons.h"
+#include "level/dialogs/Wording.h"
+#include "social/WallPostImageType.h"
+#include "toolkit/windows/LevelLoadingPanel.h"
+
+namespace hollyfen {
+
+namespace {
+constexpr int firstBoastingLevel = 11;
+constexpr double reportDelay = 300, boastTrackDelay = 60'000; // milliseconds
+} // namespace
+
+void BossLevelCompletedResultsDialog::showAtEnd(int endCode, const std::shared_ptr<Game>& record) {
+    Log::add("[BossLevelCompletedResultsDialog] showAtEnd ::", endCode);
+    level_ = record->level, score_ = record->score;
+    show();
+}
+
+void BossLevelCompletedResultsDialog::fill() {
+    setTextOf("healder_text", levelTitle(level_));
+    setTextOf("title_text", LangManager::get("boss_dead"));
+    setTextOf("score_text", LangManager::get("label_score"));
+    setTextOf("scoreCountText", pointsOf(score_));
+    SocialButtons::boastOrContinue(*this, "btnShare", level_ >= firstBoastingLevel, "button_share", [this] { onShare(); });
+}
+
+void BossLevelCompletedResultsDialog::onShowCompleteHandler() {
+    if (onComplete) rt::timers().after(reportDelay, rt::forever(), std::exchange(onComplete, nullptr));
+    TopPanelDialog::onShowCompleteHandler();
+}
+
+void BossLevelCompletedResultsDialog::onShare() {
+    if (closed() || !SocialButtons::reachesFriends(*this, "btnShare")) return;
+    rt::timers().after(boastTrackDelay, rt::forever(),
+                       [level = level_] { PellStatistics::trackCustom(PellStatistics::CUSTOM_LEVEL_WIN_BOAST, level, "0"); });
+    SocialButtons::post(*this, {LangManager::getText("posting_boss_complete", level_), &WallPostImageType::LEVEL_COMPLETE_BOSS,
+                                "bossComplete", level_});
+}
+
+void BossLevelCompletedResultsDialog::onHideCompleteHandler() {
+    if (const auto report = std::exchange(onComplete, nullptr)) report(); // closed while it was sliding in
+    Dialog::onHideCompleteHandler();
+    LevelLoadingPanel::getInstance().showWithoutCook();
+}
+
+} // namespace hollyfen

@@ -1,0 +1,34 @@
+#include "level/dialogs/boss/BossLevelFailedLastChanceDialog.h"
+
+#include "analytics/OrvoStatWrapper.h"
+#include "app/Main.h"
+#include "base/lang/LangManager.h"
+#include "data/ShopListItems.h"
+
+namespace hollyfen {
+
+namespace {
+constexpr int movesNamed = 5;
+}
+
+void BossLevelFailedLastChanceDialog::showResults(int endCode, const std::shared_ptr<Game>& record) {
+    open(endCode, record, ShopListItems::getInstance().getBoosterById(ShopListItems::FIVE_MOVES));
+}
+
+void BossLevelFailedLastChanceDialog::fill() {
+    setTextOf("header", LangManager::get(lostByCherry() ? "header_level_failed_cherrybomb" : "no_more_moves_new"));
+    setTextOf("title_text", LangManager::get("yolk_wants_you_dead"));
+    setTextOf("desc_text_1", LangManager::getText("get_5_moves", movesNamed));
+    setTextOf("desc_text_2", LangManager::get("to_win"));
+    setTextOf("desc_text_3", lostByCherry() ? LangManager::get("booster_bonus_cherrybombs") : "");
+    fillGold();
+    fillOffer(item_ ? std::to_string(item_->getPrice()) : "");
+}
+
+void BossLevelFailedLastChanceDialog::onItemTaken() {
+    LastChanceDialog::onItemTaken();
+    OrvoStatWrapper::trackPaymentVirtual(item_->getPrice(), item_->getCount(), "", Main::player.level(),
+                                         ShopListItems::FIVE_MOVES, std::to_string(OrvoStatWrapper::PAY_FROM_GAME));
+}
+
+} // namespace hollyfen

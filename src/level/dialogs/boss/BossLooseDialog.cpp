@@ -1,0 +1,55 @@
+#include "level/dialogs/boss/BossLooseDialog.h"
+
+#include "base/lang/LangManager.h"
+#include "data/Game.h"
+#include "level/dialogs/NoMoreLivesDialog.h"
+#include "level/dialogs/WayOut.h"
+#include "level/dialogs/boss/SelectBossDamage.h"
+
+namespace hollyfen {
+namespace {
+
+constexpr double reportDelay = 200; // milliseconds
+
+void runOnce(std::function<void()>& callback) {
+    if (const auto call = std::exchange(callback, nullptr)) call();
+}
+
+} // namespace
+
+void BossLooseDialog::fill() {
+    setTextOf("title_text", LangManager::get("level_not_complete"));
+    setTextOf("desc_text_2", LangManager::get("boss_win"));
+    onPress("ok_button", LangManager::get("button_retry"), [this] { okHandler(); });
+}
+
+TopPanelDialog::Ranked BossLooseDialog::ranked() const { return {game->level}; }
+
+void BossLooseDialog::onShowCompleteHandler() {
+    rt::timers().after(reportDelay, this, [this] { runOnce(onComplete); });
+    TopPanelDialog::onShowCompleteHandler();
+}
+
+void BossLooseDialog::okHandler() {
+    if (closed()) return;
+    if (WayOut::hasLife())
+        SelectBossDamage::showSelectBossDamage();
+    else
+        NoMoreLivesDialog::getInstance().showAndRestartBoss();
+    hide();
+}
+
+void BossLooseDialog::onCloseTriggeredHandler() {
+    if (closed()) return;
+    Dialog::onCloseTriggeredHandler();
+    runOnce(onClose);
+    WayOut::toMap();
+}
+
+void BossLooseDialog::onHideCompleteHandler() {
+    runOnce(onComplete); // closed while it was sliding in
+    runOnce(onClose);
+    Dialog::onHideCompleteHandler();
+}
+
+} // namespace hollyfen

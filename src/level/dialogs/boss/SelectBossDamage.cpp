@@ -1,0 +1,119 @@
+#include "level/dialogs/boss/SelectBossDamage.h"
+
+#include "app/Display.h"
+#include "app/Main.h"
+#include "assets/Root3dAsset.h"
+#include "base/lang/LangManager.h"
+#include "data/ShopListItems.h"
+#include "data/UserBoosters.h"
+#include "level/BubbleMain.h"
+#include "level/dialogs/NoMoreLivesDialog.h"
+#include "level/dialogs/WayOut.h"
+#include "map/Map.h"
+#include "server/Connection.h"
+#include "shop/PurchaseProofPopUp.h"
+#include "toolkit/buttons/Button.h"
+#include "toolkit/windows/LevelLoadingPanel.h"
+
+namespace hollyfen {
+namespace {
+
+struct Option { // by its extra damage
+    const char* descriptionKey;
+    int item, priceWithoutItem;
+};
+constexpr Option options[] = {{"strengthening", 0, 0},
+                              {"extra_damage", ShopListItems::BOSS_DAMAGE_PLUS_1, 750},
+                              {"extra_damage", ShopListItems::BOSS_DAMAGE_PLUS_2, 1500}};
+constexpr int optionCount = int(std::size(options));
+constexpr int firstBossLevel = 10;
+
+std::string named(const char* child, int damage) { return child + std::to_string(damage); }
+ShopListItems::Item itemOf(int damage) { return ShopListItems::getInstance().getBoosterById(options[damage].item); }
+bool isVip() { return UserBoosters::hasAmulet(std::to_string(ShopListItems::VIP_SUBSCRIPTION_NEW)); }
+
+bool isFree(int damage) {
+    const bool firstBoss = Main::player.level() == firstBossLevel && !Main::player.isLevelPlayed(firstBossLevel);
+    return damage == 0 || firstBoss || (damage == 1 && isVip());
+}
+
+// The loading screen covers everything by now.
+void startLevel() {
+    static rt::Owner waiting;
+    LevelLoadingPanel& loading = LevelLoadingPanel::getInstance();
+    Display::getInstance().hideMainGame();
+    if (WayOut::hasLife()) {
+        loading.on(LevelLoadingPanel::COMPLETE, &waiting, [&loading] {
+            loading.off(LevelLoadingPanel::COMPLETE, &waiting);
+            WayOut::intoLevel(Connection::levelData);
+        });
+        Connection::startLevelBeenCalled = false; // a level without a possible move is left without an end
+        Connection::startLevel(rt::Value::record());
+    } else {
+        NoMoreLivesDialog::getInstance().show();
+        Display::isMap() ? loading.hide() : Display::switchScreen(Display::MAP_SCREEN);
+    }
+    if (Display::isMap()) Map::getInstance().updateMap();
+}
+
+} // namespace
+
+void SelectBossDamage::fill() {
+    setTextOf("header", LangManager::get("boss_damage"));
+    if (hasChild("title_text")) setTextOf("title_text", LangManager::get("boss_damage_desc"));
+    for (int damage = 0; damage < optionCount; ++damage) {
+        setTextOf(named("damag_text_", damage), damage ? named("+", damage) : LangManager::get("no") + " ");
+        setTextOf(named("extra_damage_text_", damage), LangManager::get(options[damage].descriptionKey));
+        onPress(named("damag", damage), LangManager::get("button_continue"), [this, damage] { choose(damage); });
+        if (damage == 0) continue;
+        const auto item = itemOf(damage);
+        setTextOf(named("count_seed_", damage), std::to_string(item ? item->getPrice() : options[damage].priceWithoutItem));
+    }
+    if (isVip()) { // he gets at least the first step
+        setTextOf("count_seed_1", "0");
+        getChild("damag0").setAlpha(0.5);
+    }
+    enableButtons(enabled_);
+}
+
+void SelectBossDamage::enableButtons(bool on) {
+    enabled_ = on;
+    for (int damage = 0; damage < optionCount; ++damage)
+        getChild(named("damag", damage)).setTouchable(on && (damage > 0 || !isVip()));
+}
+
+void SelectBossDamage::choose(int damage) {
+    if (closed() || !enabled_) return;
+    if (isFree(damage)) return grant(damage);
+    if (!WayOut::hasLife()) return leaveForLevel(); // nothing is sold for a level that cannot start
+    const auto item = itemOf(damage);
+    if (!item) return;
+    enableButtons(false);
+    PurchaseProofPopUp::getInstance().proof(*item, [window = rt::Weak<SelectBossDamage>(this), damage] {
+        if (window) window->grant(damage);
+    });
+}
+
+void SelectBossDamage::grant(int damage) {
+    if (closed()) return;
+    Game::extraDamageToBoss = damage;
+    leaveForLevel();
+}
+
+void SelectBossDamage::leaveForLevel() {
+    hide();
+    LevelLoadingPanel::getInstance().show(&startLevel);
+}
+
+void SelectBossDamage::onCloseTriggeredHandler() {
+    if (closed()) return;
+    if (BubbleMain::getInstance() && !Display::isMap()) Display::switchScreen(Display::MAP_SCREEN);
+    Dialog::onCloseTriggeredHandler();
+}
+
+void SelectBossDamage::destruct() {
+    SingleDialog::destruct();
+    Root3dAsset::unloadAsset(Root3dAsset::BOSS_CELL_BACK);
+}
+
+} // namespace hollyfen

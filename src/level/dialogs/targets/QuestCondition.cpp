@@ -1,0 +1,29 @@
+#include "level/dialogs/targets/QuestCondition.h"
+
+#include "base/lang/LangManager.h"
+#include "level/dialogs/targets/QuestConditionsStat.h"
+#include "level/hud/TargetIcon.h"
+
+namespace hollyfen {
+
+void QuestCondition::setData(const QuestConditionsData& data) {
+    setTextOf("ready", "");
+    setTextOf("curr_count", "");
+    setTextOf("count", std::to_string(data.item.target) + " ");
+    const rt::SpritePtr icon = makeTargetIcon(data.item);
+    rt::Sprite& box = getChild<rt::Sprite>("icon");
+    const rt::Point middle = box.localBounds().centre();
+    UIParser::fitIn(icon, box);
+    icon->setPosition(middle.x, middle.y);
+}
+
+void QuestConditionCollected::setData(const QuestConditionsData& data) {
+    QuestCondition::setData(data);
+    setTextOf("count", "");
+    if (data.questCurrentValue >= data.item.target)
+        setTextOf("ready", LangManager::get("ready_text"));
+    else
+        setTextOf("curr_count", std::to_string(data.questCurrentValue) + "/" + std::to_string(data.item.target));
+}
+
+} // namespace hollyfen

@@ -1,0 +1,141 @@
+#include "level/dialogs/AroundALevel.h"
+
+#include "base/Dim.h"
+#include "base/lang/LangManager.h"
+#include "data/ShopListItems.h"
+#include "level/dialogs/BeatFriendOnLevelDialog.h"
+#include "level/dialogs/BeatFriendOnMapDialog.h"
+#include "level/dialogs/BoosterUnlockedDialog.h"
+#include "level/dialogs/EpisodeCompletedDialog.h"
+#include "level/dialogs/HelpJammedFriend.h"
+#include "level/dialogs/LevelCompletedResultsDialog.h"
+#include "level/dialogs/LevelFailedLastChanceDialog.h"
+#include "level/dialogs/LevelInfoDialog.h"
+#include "level/dialogs/NoMoreLivesDialog.h"
+#include "level/dialogs/PackLevelFailedLastChanceDialog.h"
+#include "level/dialogs/QuitLevelDialog.h"
+#include "level/dialogs/QuitLevelWithAmuletDialog.h"
+#include "level/dialogs/RetryLevelDialog.h"
+#include "level/dialogs/StartLevelOnTime.h"
+#include "level/dialogs/boss/BossIntroDialog.h"
+#include "level/dialogs/boss/BossLevelCompletedResultsDialog.h"
+#include "level/dialogs/boss/BossLevelFailedLastChanceDialog.h"
+#include "level/dialogs/boss/BossLooseDialog.h"
+#include "level/dialogs/boss/NoMoreCombinationsBossDialog.h"
+#include "level/dialogs/boss/SelectBossDamage.h"
+#include "runtime/data/Json.h"
+#include "social/FriendsManager.h"
+#include "toolkit/buttons/Button.h"
+
+using namespace hollyfen;
+
+namespace {
+
+std::shared_ptr<Game> played(int level) {
+    const auto record = std::make_shared<Game>(rt::Value::record({{"level", levelRecord(level)}}));
+    record->score = 215;
+    return record;
+}
+rt::Value numbered(int level) { return rt::Value::record({{"id", level}}); }
+const SocApiUserPtr& aFriend(std::size_t index = 0) { return FriendsManager::instance().appFriends().at(index); }
+
+std::shared_ptr<FriendData> scorer(std::size_t index, int score) {
+    const auto data = std::make_shared<FriendData>(*aFriend(index));
+    data->currentLevelScore = score;
+    return data;
+}
+
+const struct {
+    const char* name;
+    void (*open)();
+} windows[] = {
+    {"info", [] { LevelInfoDialog::getInstance().showLevelInfo(numbered(4)); }},
+    {"timed", [] { StartLevelOnTime::getInstance().show(); }},
+    {"boss", [] { BossIntroDialog::getInstance().startNewGame(numbered(10)); }},
+    {"damage", SelectBossDamage::showSelectBossDamage},
+    {"results", [] { LevelCompletedResultsDialog::getInstance().showAtEnd(0, played(12)); }},
+    {"boss-results", [] { BossLevelCompletedResultsDialog::getInstance().showAtEnd(0, played(15)); }},
+    {"beat-level",
+     [] {
+         BubbleMain::friendMaxScoreOnCurrentLevel = scorer(0, 180);
+         BubbleMain::friendBeforeTheTopCurrentLevel = scorer(1, 120);
+         BeatFriendOnLevelDialog::showBeat(played(12));
+     }},
+    {"beat-map", [] { BeatFriendOnMapDialog::showBeat(aFriend()); }},
+    {"episode", [] { EpisodeCompletedDialog::getInstance().show(); }},
+    {"booster",
+     [] { BoosterUnlockedDialog::showBooster(ShopListItems::getInstance().getBoosterById(ShopListItems::BOOST_PICK)); }},
+    {"gifts",
+     [] {
+         BoosterUnlockedDialog::showAdLinkGift(
+             *rt::json::parse(R"([{"type":"coins","count":50},{"type":"booster","id":5,"count":2}])"));
+     }},
+    {"chance", [] { LevelFailedLastChanceDialog::getInstance().showResults(BubbleMain::END_GAME_LOSE_MOVE, played(12)); }},
+    {"cherry", [] { LevelFailedLastChanceDialog::getInstance().showResults(BubbleMain::END_GAME_CHERRY_BOOM, played(12)); }},
+    {"boss-chance",
+     [] { BossLevelFailedLastChanceDialog::getInstance().showResults(BubbleMain::END_GAME_CHERRY_BOOM, played(10)); }},
+    {"pack", [] { PackLevelFailedLastChanceDialog::getInstance().showResults(BubbleMain::END_GAME_LOSE_MOVE, played(12), 50); }},
+    {"no-move", [] { NoMoreCombinationsBossDialog::getInstance().showResults(); }},
+    {"retry",
+     [] {
+         RetryLevelDialog::getInstance().level = 12;
+         RetryLevelDialog::getInstance().show();
+     }},
+    {"boss-lost",
+     [] {
+         BossLooseDialog::getInstance().game = played(10);
+         BossLooseDialog::getInstance().show();
+     }},
+    {"quit", [] { QuitLevelDialog::getInstance().show(); }},
+    {"quit-amulet", [] { QuitLevelWithAmuletDialog::getInstance().show(); }},
+    {"lives",
+     [] {
+         Main::player.life = 0;
+         NoMoreLivesDialog::getInstance().show();
+     }},
+    {"help", [] { HelpJammedFriend::getInstance().showHelp(Game::ON_QUEST, aFriend()->network_id); }},
+};
+
+void expectReadable(const rt::DisplayObject& object) {
+    if (!object.visible() || object.name() == "top_holder") return;
+    const auto* const text = dynamic_cast<const rt::Text*>(&object);
+    if (text || dynamic_cast<const Button*>(&object)) {
+        const rt::Rect place = object.boundsIn(rt::stage());
+        EXPECT_TRUE(place.left() >= 0 && place.top() >= 0 && place.right() <= Dim::W && place.bottom() <= Dim::H)
+            << object.name();
+    }
+    if (text) {
+        EXPECT_TRUE(text->fits() && text->text().find('{') == std::string::npos) << text->text();
+    }
+    if (const auto* const parent = dynamic_cast<const rt::Sprite*>(&object))
+        for (const rt::DisplayPtr& child : parent->childList()) expectReadable(*child);
+}
+
+struct WindowLooks : AroundALevel, testing::WithParamInterface<const char*> {};
+
+} // namespace
+
+// With HOLLYFEN_SHOTS=FOLDER it leaves a picture of each there.
+TEST_P(WindowLooks, EveryWindowFitsBothOrientations) {
+    const char* const folder = std::getenv("HOLLYFEN_SHOTS");
+    if (folder) driver.options.mode = rt::Renderer::Mode::Offscreen;
+    driver.options.width = 540, driver.options.height = 960;
+    startLoggedIn({.level = 17, .gold = 120});
+    LangManager::load(GetParam());
+    goToMap();
+    for (const auto& [name, open] : windows) {
+        SCOPED_TRACE(name);
+        open();
+        await([] { return Dialog::current() && Dialog::current()->currentState() == Dialog::SHOWED; }, name);
+        for (int turn = 0; turn < 2; ++turn) {
+            if (turn) driver.resize(Dim::H, Dim::W);
+            driver.run(1.2);
+            expectReadable(*Dialog::current());
+            if (folder)
+                driver.shot(fmt::format("{}/{}-{}-{}.png", folder, GetParam(), Dim::isPortrait() ? "port" : "land", name));
+        }
+        Dialog::current()->destruct();
+    }
+}
+
+INSTANTIATE_TEST_SUITE_P(Languages, WindowLooks, testing::Values("en", "de", "ru", "fr", "es", "pt", "it"));

@@ -1,0 +1,347 @@
+#include "level/dialogs/AroundALevel.h"
+
+#include "data/ShopListItems.h"
+#include "data/UserBoosters.h"
+#include "level/dialogs/BeatFriendOnLevelDialog.h"
+#include "level/dialogs/BeatFriendOnMapDialog.h"
+#include "level/dialogs/BoosterUnlockedDialog.h"
+#include "level/dialogs/EpisodeCompletedDialog.h"
+#include "level/dialogs/HelpJammedFriend.h"
+#include "level/dialogs/LevelCompletedResultsDialog.h"
+#include "level/dialogs/LevelFailedLastChanceDialog.h"
+#include "level/dialogs/LevelInfoDialog.h"
+#include "level/dialogs/NoMoreLivesDialog.h"
+#include "level/dialogs/PackLevelFailedLastChanceDialog.h"
+#include "level/dialogs/QuitLevelDialog.h"
+#include "level/dialogs/RetryLevelDialog.h"
+#include "level/dialogs/StartLevelOnTime.h"
+#include "level/dialogs/boss/BossIntroDialog.h"
+#include "level/dialogs/boss/BossLevelCompletedResultsDialog.h"
+#include "level/dialogs/boss/BossLevelFailedLastChanceDialog.h"
+#include "level/dialogs/boss/BossLooseDialog.h"
+#include "level/dialogs/boss/NoMoreCombinationsBossDialog.h"
+#include "level/dialogs/boss/SelectBossDamage.h"
+#include "level/hud/GamePanel.h"
+#include "server/Connection.h"
+#include "social/FriendsManager.h"
+#include "world/Modules.h"
+
+using namespace hollyfen;
+
+namespace {
+
+using LastChance = LevelFailedLastChanceDialog;
+using Reports = std::vector<std::string>;
+
+struct Ways : AroundALevel {
+    int level = 0;
+    std::string type;
+
+    // The level becomes a short one of that type, which three tomatoes win or which cannot be won.
+    void shape(int number, const char* levelType, bool winnable = false) {
+        level = number, type = levelType;
+        rt::Value record = Game::getLevelById(number);
+        record.set("type", type);
+        record.set("elementsChances", Game::getLevelById(1)["elementsChances"]);
+        record.set("moveLimit", winnable ? 30 : 1);
+        record.set("timeLimit", winnable ? 60 : 16);
+        record.set("questRequirements", rt::Value::record({{"4", winnable ? 3 : 999}}));
+    }
+    bool isBoss() const { return type == Game::ON_BOSS; }
+    void enter() {
+        driver.run(1);
+        driver.press(std::to_string(level));
+        isBoss() ? press<BossIntroDialog>("btnPlay") : press<LevelInfoDialog>("btnPlay");
+        begin();
+    }
+    void begin() {
+        if (isBoss()) press<SelectBossDamage>("damag0");
+        awaitLevel();
+        if (type != Game::ON_TIME) return;
+        press<StartLevelOnTime>("btnStart");
+        await([] { return !StartLevelOnTime::existing(); }, "the clock");
+    }
+    void playToTheEnd() {
+        for (int step = 0; step < 400 && !playing.hasEnded(); ++step) {
+            if (playing.isOpen() && !MegaHarvest::isActive()) playing.makeGoodMove();
+            driver.run(0.5);
+        }
+    }
+    void inLastChance(const char* button) {
+        isBoss() ? press<BossLevelFailedLastChanceDialog>(button) : press<LastChance>(button);
+    }
+    void afterLoss(const char* button) { isBoss() ? press<BossLooseDialog>(button) : press<RetryLevelDialog>(button); }
+    void quit() {
+        driver.run(1);
+        driver.key("back");
+        press<QuitLevelDialog>("btnCancel");
+    }
+    static void setLives(int lives) {
+        const rt::Value save = Connection::load();
+        save["user"].set("life", lives);
+        Connection::save(save);
+        Map::creditLives();
+    }
+    std::string report(int code) const { return fmt::format("{} {}", level, code); }
+};
+
+struct WaysOfAType : Ways, testing::WithParamInterface<const char*> {};
+
+} // namespace
+
+TEST_P(WaysOfAType, APlayerGoesInAndOutByEveryWay) {
+    startAsGuest(13, 500);
+    shape(12, GetParam());
+    goToMap();
+    enter();
+    EXPECT_EQ(Main::player.life, 4);
+
+    // A last chance that is bought resumes the level.
+    playToTheEnd();
+    const auto first = playing.level().gdata;
+    const int score = first->score;
+    inLastChance("buy_button");
+    await([this] { return playing.isOpen() && !Dialog::hasAnyDialog(); }, "the level again");
+    EXPECT_EQ(playing.level().gdata, first);
+    EXPECT_EQ(first->score, score);
+    EXPECT_GE(type == Game::ON_TIME ? first->timeLeft() : first->movesLeft(), 5);
+    EXPECT_EQ(Main::player.coins(), 500 - 19);
+    EXPECT_EQ(reports, Reports());
+
+    // One that is refused is a loss, and the next try costs a life.
+    playToTheEnd();
+    const int loss = playing.level().endCode();
+    inLastChance("close_button");
+    afterLoss("ok_button");
+    shape(12, GetParam(), true);
+    begin();
+    EXPECT_EQ(reports, Reports{report(loss)});
+    EXPECT_EQ(Main::player.life, 3);
+
+    // Left without a life: lives are bought, and they lead back in.
+    setLives(0);
+    quit();
+    afterLoss("ok_button");
+    press<NoMoreLivesDialog>("buy_button");
+    if (!isBoss()) press<LevelInfoDialog>("btnPlay");
+    begin();
+    EXPECT_EQ(reports, (Reports{report(loss), report(BubbleMain::END_GAME_SURRENDER)}));
+    EXPECT_EQ(Main::player.life, 4);
+
+    // Left for the map, entered once more, and won.
+    quit();
+    afterLoss("close_button");
+    awaitMap();
+    enter();
+    playToTheEnd();
+    isBoss() ? press<BossLevelCompletedResultsDialog>("close_button") : press<LevelCompletedResultsDialog>("close_button");
+    driver.run(3);
+    ASSERT_EQ(reports.size(), 4u);
+    EXPECT_EQ(reports.back(), report(BubbleMain::END_GAME_WIN));
+}
+
+INSTANTIATE_TEST_SUITE_P(Types, WaysOfAType, testing::Values(Game::ON_QUEST, Game::ON_TIME, Game::ON_BOSS));
+
+TEST_F(Ways, AnOwnedItemSetsTheClockGoingAgain) {
+    startAsGuest(13);
+    UserBoosters::addBooster(ShopListItems::ADD_TIME, 1);
+    shape(12, Game::ON_TIME);
+    goToMap();
+    enter();
+    EXPECT_EQ(playing.level().gdata->timeLeft(), 16) << "nothing is counted before the start";
+    await<LastChance>();
+    EXPECT_TRUE(says("TIME’S UP") && says("CONTINUE") && !says("You have"));
+    driver.press("use_button");
+    driver.run(0.2);
+    EXPECT_EQ(playing.level().gdata->timeLeft(), 15);
+    driver.run(4);
+    EXPECT_LE(playing.level().gdata->timeLeft(), 12);
+    EXPECT_FALSE(RetryLevelDialog::existing());
+    EXPECT_EQ(UserBoosters::getCountById(ShopListItems::ADD_TIME), 0);
+}
+
+TEST_F(Ways, ALevelThatIsLeftIsReportedBeforeItStartsAgain) {
+    startLoggedIn({.level = 7});
+    shape(7, Game::ON_QUEST, true);
+    goToMap();
+    enter();
+    EXPECT_TRUE(GamePanel::top.isList());
+    world.forgetRequests();
+    quit();
+    afterLoss("ok_button");
+    begin();
+    EXPECT_NE(world.heard("game").find("end_game new_game"), std::string::npos) << world.heard("game");
+    EXPECT_EQ(world.last("end_game").record["success"].integer(), BubbleMain::END_GAME_SURRENDER);
+}
+
+TEST_F(Ways, ATurnKeepsTheLastChanceAndTwoTapsBuyOnce) {
+    startLoggedIn({.level = 12, .gold = 100});
+    shape(12, Game::ON_QUEST);
+    goToMap();
+    enter();
+    playToTheEnd();
+    const auto face = [](LastChance& window) {
+        const rt::Sprite& avatar = window.getChild<Container>("rightPanel").getChild<rt::Sprite>("avatar");
+        return dynamic_cast<rt::Picture&>(*avatar.childList().back()).texture();
+    };
+    LastChance& window = await<LastChance>();
+    const auto before = face(window);
+    driver.resize(1920, 1080);
+    driver.run(1);
+    EXPECT_GT(window.getChild("rightPanel").x(), 1000) << "beside it now";
+    EXPECT_EQ(face(window), before);
+
+    world.answer("buy_booster", R"({"buy_status": "error"})");
+    driver.press("buy_button");
+    driver.run(1);
+    EXPECT_FALSE(LevelLoadingPanel::shownWithoutCook) << "a refusal leaves the window usable";
+    world.script("buy_booster");
+
+    const rt::Point buy = driver.at("buy_button");
+    driver.tap(buy);
+    driver.tap(buy);
+    driver.run(2);
+    EXPECT_EQ(me()["user"]["coins"].integer(), 100 - 19);
+    EXPECT_EQ(playing.level().gdata->movesLeft(), 5);
+}
+
+TEST_F(Ways, AFriendsHelpResumesALevelButNeverRevivesOne) {
+    startLoggedIn({.level = 12});
+    shape(12, Game::ON_QUEST);
+    goToMap();
+    world.answer("v_help", R"({"v_help": [12]})");
+    enter();
+    playToTheEnd();
+    press<LastChance>("ask_button");
+    await([this] { return playing.isOpen() && !Dialog::hasAnyDialog(); }, "the help");
+    EXPECT_EQ(playing.level().gdata->movesLeft(), LastChance::MOVES_ON_ASK);
+    playToTheEnd();
+    EXPECT_FALSE(await<LastChance>().getChild("rightPanel").visible()) << "once in a play";
+    driver.press("close_button");
+    afterLoss("ok_button");
+    begin();
+
+    world.answer("v_help", "{}");
+    playToTheEnd();
+    press<LastChance>("ask_button");
+    driver.run(1);
+    driver.press("close_button");
+    Connection::parseResponse(R"({"v_help": [12]})");
+    await<RetryLevelDialog>();
+    EXPECT_TRUE(playing.hasEnded());
+}
+
+TEST_F(Ways, AfterAWinTheWindowsComeInTheirOrder) {
+    startLoggedIn({.level = 15});
+    shape(15, Game::ON_QUEST, true);
+    world.answer("level_top", R"({"new_game": {"id": 15, "top": [{"user_id": "100001", "score": 10}]}})");
+    FriendsManager::instance().appFriends().front()->level = 15;
+    goToMap();
+    enter();
+    playToTheEnd();
+    await([] { return LevelCompletedResultsDialog::isOnScreen(); }, "the results");
+    BoosterUnlockedDialog::showAdLinkGift(rt::Value("no list"));
+    press<LevelCompletedResultsDialog>("close_button"); // before its stars have come
+    await<BeatFriendOnLevelDialog>();
+    driver.resize(1920, 1080);
+    driver.run(1);
+    press<BeatFriendOnLevelDialog>("close_button");
+    await<EpisodeCompletedDialog>();
+    driver.run(0.5);
+    const std::size_t actions = world.requests("fb").size();
+    driver.resize(1080, 1920);
+    driver.run(1);
+    EXPECT_EQ(world.requests("fb").size(), actions) << "a rebuild tells Facebook nothing";
+    press<EpisodeCompletedDialog>("close_button");
+    press<BeatFriendOnMapDialog>("close_button");
+    EXPECT_EQ(reports, Reports{"15 0"});
+}
+
+TEST_F(Ways, AGuestWhoCannotLogInMeetsNoDeadButton) {
+    driver.devices.social->present = false;
+    startAsGuest(16);
+    shape(16, Game::ON_QUEST, true);
+    goToMap();
+    driver.press("16");
+    LevelInfoDialog& info = await<LevelInfoDialog>();
+    EXPECT_FALSE(says("INVITE") || says("CONNECT"));
+    EXPECT_NEAR(info.getChild("btnPlay").boundsIn(rt::stage()).centre().x, 540, 3);
+    driver.press("btnPlay");
+    begin();
+    playToTheEnd();
+    press<LevelCompletedResultsDialog>("btnContinue");
+    await<BoosterUnlockedDialog>();
+    EXPECT_TRUE(says("NEW AMULET!") && says("CONTINUE"));
+}
+
+TEST_F(Ways, TheFirstBoosterComesWithOnePieceForAGuest) {
+    startAsGuest(2);
+    BoosterUnlockedDialog::checkBoosterOpen(Game(rt::Value::record({{"level", levelRecord(1)}})));
+    EXPECT_FALSE(BoosterUnlockedDialog::existing()) << "a level that is played again";
+    const int before = std::max(0, UserBoosters::getCountById(ShopListItems::BOOST_PICK));
+    BoosterUnlockedDialog::checkBoosterOpen(Game(rt::Value::record({{"level", levelRecord(2)}})));
+    await<BoosterUnlockedDialog>();
+    EXPECT_EQ(UserBoosters::getCountById(ShopListItems::BOOST_PICK), before + 1);
+}
+
+TEST_F(Ways, EveryNewTryAgainstTheBossCostsALife) {
+    startAsGuest(13, 100);
+    shape(12, Game::ON_BOSS);
+    goToMap();
+    enter();
+    playing.level().endGame(BubbleMain::END_GAME_NO_POSSIBLES);
+    press<NoMoreCombinationsBossDialog>("retry_button");
+    begin();
+    EXPECT_EQ(Main::player.life, 3);
+
+    playing.level().endGame(BubbleMain::END_GAME_NO_POSSIBLES);
+    press<NoMoreCombinationsBossDialog>("retry_button");
+    setLives(0);
+    press<SelectBossDamage>("damag2");
+    press<NoMoreLivesDialog>("close_button");
+    EXPECT_TRUE(Display::isMap());
+    EXPECT_EQ(Main::player.coins(), 100) << "nothing is sold for a level that cannot start";
+}
+
+TEST_F(Ways, GivingUpOverAnExpiredCherryBombIsALoss) {
+    startAsGuest(13);
+    shape(12, Game::ON_QUEST, true);
+    goToMap();
+    enter();
+    playing.level().isCherryBoomTime = true;
+    playing.level().checkEndGame();
+    await<LastChance>();
+    EXPECT_TRUE(says("THE CHERRY EXPLODED!"));
+    driver.press("close_button");
+    await<RetryLevelDialog>();
+    EXPECT_EQ(reports, Reports{report(BubbleMain::END_GAME_CHERRY_BOOM)});
+}
+
+TEST_F(Ways, APackAndAFriendsMovesAreGivenOnce) {
+    startAsGuest(13, 100);
+    shape(12, Game::ON_QUEST);
+    goToMap();
+    enter();
+    const auto record = playing.level().gdata;
+    HelpJammedFriend::getInstance().showHelp(record->type, "unknown");
+    press<HelpJammedFriend>("btn_ok");
+    driver.run(0.2);
+    driver.key("back");
+    driver.run(2);
+    EXPECT_EQ(record->movesLeft(), 1 + 3);
+
+    PackLevelFailedLastChanceDialog::getInstance().showResults(BubbleMain::END_GAME_LOSE_MOVE, record, 50);
+    press<PackLevelFailedLastChanceDialog>("buy_button");
+    driver.run(2);
+    EXPECT_EQ(record->movesLeft(), 1 + 3 + 5);
+}
+
+TEST_F(Ways, AnInfoWhoseScreenHasGoneNeverComes) {
+    startAsGuest(5);
+    goToMap();
+    Map::showLevelInfo("5");
+    await([] { return LevelInfoDialog::existing() != nullptr; }, "the answer");
+    Display::switchScreen(Display::MENU_SCREEN);
+    driver.run(3);
+    EXPECT_FALSE(LevelInfoDialog::existing() || Map::IS_LEVEL_INFO_SHOWN);
+}

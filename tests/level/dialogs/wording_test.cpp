@@ -1,0 +1,42 @@
+#include "play/GameTest.h"
+
+#include "level/dialogs/GiftWording.h"
+#include "level/dialogs/targets/QuestConditions.h"
+#include "runtime/data/Json.h"
+#include "runtime/display/Holder.h"
+
+using namespace hollyfen;
+
+namespace {
+rt::Value parsed(const char* json) { return *rt::json::parse(json); }
+} // namespace
+
+TEST_F(GameTest, GiftsAreNamedAsFarAsTheyAreKnown) {
+    start();
+    const std::pair<const char*, const char*> cases[] = {
+        {R"([{"type":"coins","count":1}])", "Gold|||chest"},
+        {R"([{"type":"coins","count":100}])", "Gold||x100|chest"},
+        {R"([{"type":"booster","id":3,"count":2,"image":"icon_locust"}])",
+         "Locust|Eats a whole row of vegetables.|x2|icon_locust"},
+        {R"([{"type":"booster","id":77,"count":2,"image":"icon_cat"}])", "|||"},
+        {R"([7])", "|||"},
+        {R"([{"type":"coins","count":50},{"type":"booster","id":5,"count":2},{"type":"hat"}])",
+         "Your prize|Gold x50, Cat x2|x3|gift_06"},
+    };
+    for (const auto& [gifts, expected] : cases) {
+        const GiftWording words = GiftWording::of(parsed(gifts));
+        EXPECT_EQ(fmt::format("{}|{}|{}|{}", words.name, words.description, words.count, words.picture), expected);
+    }
+}
+
+TEST_F(GameTest, TargetsStandInTheOrderOfTheCountersInTheMiddleOfTheirHolder) {
+    start();
+    const auto targets =
+        QuestConditionsStat::getConditionsDataList(parsed(R"({"questRequirements": {"21": 3, "601": 1, "6": 9, "c20": 20}})"),
+                                                   parsed(R"([{"id": "6", "count": 5}, {"id": "21", "count": 3}])"));
+    ASSERT_EQ(targets.size(), 3u);
+    EXPECT_EQ(targets[0].item.key + " " + targets[1].item.key + " " + targets[2].item.key, "c20 6 21");
+    const auto holder = rt::stage().content().add(rt::make<rt::Holder>(800, 200));
+    EXPECT_EQ(QuestConditions::makeResultsConditions(targets, *holder).x(), 70);
+    for (const char* const text : {"5/9", "Done"}) EXPECT_NE(driver.texts().find(text), std::string::npos) << text;
+}
