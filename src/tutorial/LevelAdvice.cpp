@@ -43,13 +43,11 @@ constexpr double handSize = 0.6, handSeconds = 0.8, handPause = 0.4;
 constexpr rt::Color inkOnPaper = 0x6b3a06;
 constexpr double fadeSeconds = 0.3;
 
-// The other parts of the panel that a step names are boosters.
+// The other parts of the panel that a step names are boosters, and she cannot point at the bar in whose place she stands.
 constexpr std::string_view partsOfPanel[] = {"panel_moves", "vegetable_bg", "vegetable_first", "vegetable_two"};
 
-bool needsMissingBooster(const Game& game, int step) {
-    for (const std::string& name : game.helper_elementsGUI[std::size_t(step)])
-        if (!std::ranges::count(partsOfPanel, name) && !GamePanel::returnBooster(name)) return true;
-    return false;
+bool isAboutBooster(const Game& game, int step) {
+    return std::ranges::any_of(game.helper_elementsGUI[std::size_t(step)], [](const std::string& name) { return !std::ranges::count(partsOfPanel, name); });
 }
 
 struct Cell {
@@ -89,10 +87,11 @@ rt::Rect freeSpace(const rt::DisplayObject& view, const Game& game) {
     return {corner.x, 0, Dim::W_S - corner.x, double(Dim::H_S)};
 }
 
-// She is one person: while she speaks, nobody looks out of the panel.
-void showCookOnPanel(bool on) {
-    rt::DisplayObject* const cook = GamePanel::instance ? GamePanel::instance->child("cook") : nullptr;
-    if (cook) rt::clock().tween(cook, fadeSeconds).alpha(on ? 1 : 0);
+// She is one person: while she speaks, nobody looks out of the panel. And the boosters make room for her.
+void makeRoom(bool speaking) {
+    if (!GamePanel::instance) return;
+    if (rt::DisplayObject* const cook = GamePanel::instance->child("cook")) rt::clock().tween(cook, fadeSeconds).alpha(speaking ? 0 : 1);
+    GamePanel::instance->getChild("panelBoosters").setVisible(!speaking);
 }
 
 } // namespace
@@ -114,9 +113,9 @@ void LevelAdvice::created() {
 void LevelAdvice::tellNext() {
     if (talk_) return;
     while (step_ < LevelData::TUTORIAL_STEPS && !stillStands(step_)) ++step_;
-    if (step_ == LevelData::TUTORIAL_STEPS || needsMissingBooster(game_, step_) || GamePanel::stopGame() ||
+    if (step_ == LevelData::TUTORIAL_STEPS || isAboutBooster(game_, step_) || GamePanel::stopGame() ||
         MegaHarvest::isActive()) {
-        showCookOnPanel(true);
+        makeRoom(false);
         return removeFromParent(true);
     }
     const LevelData::TileMap& map = *game_.suggestCord_step[std::size_t(step_)];
@@ -151,7 +150,7 @@ bool LevelAdvice::stillStands(int step) const {
 
 void LevelAdvice::say(const std::string& text) {
     text_ = text;
-    showCookOnPanel(false);
+    makeRoom(true);
     talk_ = add(rt::make<rt::Sprite>());
     layOut();
     talk_->setAlpha(0);

@@ -5,6 +5,8 @@
 #include "play/FieldBench.h"
 #include "play/Pictures.h"
 #include "runtime/SteppedApp.h"
+#include "level/boosters/BoosterPlusOne.h"
+#include "level/boosters/ManualBooster.h"
 
 using namespace hollyfen;
 
@@ -76,4 +78,55 @@ TEST_F(Boosters, RefuseWhatTheyCannotReach) {
         Display::dispEvent(GuiEvent::BOOSTER_CHOOSE, booster);
         EXPECT_EQ(bench.field().checkUseBooster(bench.cell(3, 3)), allowed) << booster << " on " << piece << " under " << overlay;
     }
+}
+
+TEST_F(Boosters, ThePickOnWhatIsMoreThanAVegetable) {
+    struct Case {
+        const char *piece, *overlay;
+        int snow;
+        int typeAfter; // of the same piece; 0: it has left its cell
+    };
+    const Case table[] = {
+        {"1", "0", 2, 0}, {"8", "0", 2, BallType::PEPPERBOX}, {"601", "81", 0, BaseBall::WORM_TRANFORM_2}, {"602", "0", 0, 0}, {"1", "72", 0, 0},
+    };
+    for (const auto& [code, overlay, snow, typeAfter] : table) {
+        SCOPED_TRACE(std::string(code) + " under " + overlay);
+        FieldBench bench(with(quietField, 3, 0, code), cells(3, 0, overlay));
+        BubbleCell& cell = bench.cell(3, 0);
+        if (snow > 0) cell.setSnow(snow);
+        const BallPtr piece = cell.ball();
+        ASSERT_TRUE(use(bench, ShopListItems::BOOST_PICK, 3, 0));
+        EXPECT_TRUE(cell.isBlank() && !cell.isSnowCovered());
+        EXPECT_EQ(piece && cell.ball() == piece ? piece->type : 0, typeAfter);
+    }
+}
+
+TEST_F(Boosters, EachActsWhenItsPictureHasComeSoFar) {
+    struct Case {
+        int booster, column, row;
+        double seconds;
+    };
+    // The cat lands after 1.5 s; its one tomato then falls for half a second, and a quarter more for each row.
+    for (const auto& [booster, column, row, seconds] : {Case{ShopListItems::BOOST_PICK, 3, 3, 2},
+                                                        {ShopListItems::BOOST_LOCUST, 3, 3, 1 / 3.0},
+                                                        {ShopListItems::BOOST_CAT, 0, 7, 2},
+                                                        {ShopListItems::BOOST_CAT, 0, 3, 3}}) {
+        SCOPED_TRACE(booster);
+        FieldBench bench(with(quietField, column, row, "4"));
+        Display::dispEvent(GuiEvent::BOOSTER_CHOOSE, booster);
+        ASSERT_TRUE(bench.field().tryUseBooster(bench.cell(column, row)));
+        bench.run(seconds - 0.1);
+        EXPECT_TRUE(ManualBooster::boosterPlay());
+        EXPECT_EQ(bench.logged("collect").size(), 0u);
+        bench.run(0.2);
+        EXPECT_FALSE(ManualBooster::boosterPlay());
+        EXPECT_GT(bench.logged("collect").size(), 0u);
+    }
+}
+
+TEST_F(Boosters, PlusOneWithoutPiecesDoesNothing) {
+    FieldBench bench(quietField);
+    makePart<BoosterPlusOne>()->applyBooster({});
+    EXPECT_TRUE(bench.isOpen());
+    EXPECT_FALSE(ManualBooster::boosterPlay());
 }

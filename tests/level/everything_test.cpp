@@ -10,6 +10,7 @@
 #include "play/Progress.h"
 #include "runtime/data/Json.h"
 #include "runtime/data/Random.h"
+#include "level/boosters/BoosterUse.h"
 
 #include <cstdlib>
 #include <deque>
@@ -167,8 +168,11 @@ protected:
 private:
     bool useBooster() {
         BubbleField& field = player.field();
-        const int booster =
-            anyOf<int>(chance, {ShopListItems::BOOST_PICK, ShopListItems::BOOST_LOCUST, ShopListItems::BOOST_CAT});
+        const int booster = anyOf<int>(chance, {ShopListItems::BOOST_PICK, ShopListItems::BOOST_LOCUST, ShopListItems::BOOST_CAT, ShopListItems::BOOST_PLUS_1});
+        if (booster == ShopListItems::BOOST_PLUS_1) {
+            BoosterUse::playPlusOne();
+            return !player.isOpen(); // it may have found no piece
+        }
         Display::dispEvent(GuiEvent::BOOSTER_CHOOSE, booster);
         BubbleField::Cells cells = field.getEffectTargetCandidates([](const BubbleCell& cell) { return cell.isNonEmpty(); });
         std::erase_if(cells, [&](BubbleCell* cell) { return !field.checkUseBooster(*cell); });

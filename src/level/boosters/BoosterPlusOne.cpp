@@ -10,6 +10,8 @@
 #include "level/field/BubbleField.h"
 #include "level/field/BubbleFieldMask.h"
 #include "runtime/gpu/Bitmap.h"
+#include "level/BubbleLog.h"
+#include "data/ShopListItems.h"
 
 namespace hollyfen {
 
@@ -37,6 +39,7 @@ rt::Bitmap drawVeil() {
 void BoosterPlusOne::applyBooster(const std::vector<BallPtr>& pieces) {
     if (pieces.empty()) return leave();
     Log::add("BoosterPlusOne.applyBooster");
+    BubbleLog::write("event booster {} on {} pieces", ShopListItems::BOOST_PLUS_1, pieces.size());
     BubbleField& field = *BubbleField::getInstance();
     waiting_.assign(pieces.begin(), pieces.end());
     beginPlay();

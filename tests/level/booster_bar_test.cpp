@@ -1,0 +1,241 @@
+#include "base/Dim.h"
+#include "data/ShopListItems.h"
+#include "data/UserBoosters.h"
+#include "level/boosters/BoosterActor.h"
+#include "level/boosters/BoosterCursor.h"
+#include "level/boosters/BoosterManager.h"
+#include "level/dialogs/QuitLevelDialog.h"
+#include "level/hud/BoosterButton.h"
+#include "level/hud/GamePanel.h"
+#include "play/FieldBench.h"
+#include "play/Pictures.h"
+#include "play/WorldTest.h"
+#include "server/Connection.h"
+#include "social/PellSocApi.h"
+#include "toolkit/windows/CustomPopup.h"
+#include "toolkit/windows/LevelLoadingPanel.h"
+
+using namespace hollyfen;
+
+namespace {
+
+constexpr int pick = ShopListItems::BOOST_PICK, locust = ShopListItems::BOOST_LOCUST, plusOne = ShopListItems::BOOST_PLUS_1,
+              cat = ShopListItems::BOOST_CAT;
+constexpr const char *acceptButton = "boosterAcceptBtnPortr", *declineButton = "boosterDeclineBtnPortr";
+
+struct BoosterBar : WorldTest {
+    // Two of each, here and at the server.
+    void own(std::initializer_list<int> boosters) {
+        rt::Value list = rt::Value::list();
+        for (const int id : boosters) list.push(rt::Value::record({{"booster_id", id}, {"count", 2}, {"days", -1}}));
+        rt::Value save = Connection::load();
+        save.set("user_boosters", list.copy());
+        Connection::save(save);
+        UserBoosters::setList(list.copy());
+        if (!PellSocApi::isNO()) me().set("user_boosters", list);
+    }
+    void open(const std::string& pieces = quietField, const rt::Value& more = {}) {
+        openOnScreen(driver, levelRecord(pieces, more));
+        settle();
+        world.forgetRequests();
+    }
+    void settle() {
+        for (int tenths = 0; tenths < 200 && !level.isOpen(); ++tenths) driver.run(0.1);
+        ASSERT_TRUE(level.isOpen());
+    }
+    void arm(const std::string& name) {
+        driver.press("panelBoosters/" + name);
+        driver.run(0.1);
+    }
+    rt::Point at(int column, int row) { return level.field().toGlobal(cell(column, row).getCenterPoint()); }
+    BubbleCell& cell(int column, int row) { return level.field().cellAt(column, row); }
+    static GamePanel& panel() { return *GamePanel::instance; }
+    static int owned(int id) { return std::max(0, UserBoosters::getCountById(id)); }
+    static rt::Value timed() {
+        return rt::Value::record({{"type", "time"}, {"timeLimit", 60}, {"questRequirements", rt::Value::record({{"1", 999}})}});
+    }
+    bool countsDown() {
+        const int before = level.level().gdata->timeLeft();
+        driver.run(1.1);
+        return level.level().gdata->timeLeft() < before;
+    }
+
+    LevelPlayer level;
+};
+
+struct BoostersAtOneTap : BoosterBar {
+    static ShopListItems::Item item(int id) { return ShopListItems::getInstance().getBoosterById(std::to_string(id)); }
+    void take(const ShopListItems::Item& booster) {
+        BoosterManager::proceedTouch(booster);
+        driver.run(0.1);
+    }
+};
+
+} // namespace
+
+TEST_F(BoosterBar, ArmsAimsAndSpendsOnlyWhenAccepted) {
+    startLoggedIn({.level = 10});
+    own({pick});
+    open(with(quietField, 6, 2, "8"));
+    arm("pick");
+    driver.press(acceptButton);
+    driver.tap(at(6, 2));
+    EXPECT_FALSE(panel().boosterTargetWasChosen()) << "a pepperbox cannot be picked";
+    driver.tap(at(1, 1));
+    EXPECT_EQ(panel().getCursor()->cell(), &cell(1, 1));
+    driver.swipe(at(2, 2), at(6, 2), 0.5);
+    driver.run(1);
+    EXPECT_EQ(panel().getCursor()->cell(), &cell(5, 2)) << "the last one that it could take";
+    EXPECT_EQ(level.picture(), with(quietField, 6, 2, "8")) << "aiming swaps nothing";
+    EXPECT_EQ(owned(pick), 2);
+
+    const BallPtr picked = cell(5, 2).ball();
+    driver.press(acceptButton);
+    driver.run(0.1);
+    EXPECT_EQ(owned(pick), 1);
+    EXPECT_FALSE(panel().getCursor());
+    EXPECT_EQ(cell(5, 2).ball(), picked) << "the wand is still on its way";
+    settle();
+    EXPECT_NE(cell(5, 2).ball(), picked);
+    EXPECT_EQ(world.heard("game"), "update_booster");
+    EXPECT_EQ(owned(pick), 1);
+    EXPECT_NE(driver.tree("pick/count").find("\"1\""), std::string::npos);
+}
+
+TEST_F(BoosterBar, EveryWayOfDecliningLeavesAllAsItWas) {
+    startAsGuest(10);
+    own({cat});
+    open();
+    const std::function<void()> ways[] = {[&] { driver.press(declineButton); }, [&] { arm("cat"); }, [&] { driver.key("back"); }};
+    for (const auto& decline : ways) {
+        arm("cat");
+        driver.tap(at(3, 3));
+        driver.run(1);
+        ASSERT_TRUE(panel().boosterTargetWasChosen());
+        const int layers = boosterLayer().childCount();
+        decline();
+        driver.run(3);
+        EXPECT_FALSE(panel().boosterIslelected);
+        EXPECT_FALSE(QuitLevelDialog::isOpen());
+        EXPECT_NO_THROW(driver.at("btnSettings"));
+        EXPECT_EQ(boosterLayer().childCount(), layers - 2) << "the cursor has gone, and its trail";
+        EXPECT_EQ(owned(cat), 2);
+        EXPECT_TRUE(level.isOpen());
+    }
+}
+
+TEST_F(BoosterBar, ALockedBoosterAndAPlusOneWithoutPiecesStayOwned) {
+    startAsGuest(8);
+    own({plusOne, cat});
+    open(quietField, rt::Value::record({{"questRequirements", rt::Value::record({{"4", 9}})}})); // no tomato lies there
+    arm("cat");
+    EXPECT_FALSE(panel().boosterIslelected);
+    EXPECT_FALSE(driver.find("cat/count")->visible());
+    arm("plus1");
+    EXPECT_TRUE(CustomPopup::isOpen());
+    EXPECT_EQ(owned(plusOne), 2);
+}
+
+TEST_F(BoosterBar, TheCountdownStandsDuringPlusOneAndRunsDuringThePick) {
+    startAsGuest(10);
+    own({pick, plusOne});
+    open(quietField, timed());
+    arm("plus1");
+    EXPECT_EQ(owned(plusOne), 1);
+    EXPECT_FALSE(countsDown());
+    settle();
+    driver.run(1);
+    EXPECT_EQ(cell(0, 0).ball()->extraValuePermanent(), 1);
+    EXPECT_EQ(cell(1, 0).ball()->extraValuePermanent(), 0) << "no target asks for it";
+    EXPECT_TRUE(countsDown());
+
+    arm("pick");
+    driver.tap(at(3, 3));
+    driver.press(acceptButton);
+    EXPECT_TRUE(countsDown());
+    EXPECT_TRUE(BoosterActor::boosterPlay());
+}
+
+TEST_F(BoosterBar, ALevelThatEndsDuringABoosterGivesBackTheTurningAndTheExit) {
+    startAsGuest(10);
+    own({pick, locust, plusOne, cat});
+    open(quietField, timed());
+    for (const std::string name : {"pick", "locust", "plus1", "cat"}) {
+        SCOPED_TRACE(name);
+        arm(name);
+        if (name != "plus1") {
+            driver.tap(at(3, 3));
+            driver.press(acceptButton);
+        }
+        ASSERT_TRUE(BoosterActor::boosterPlay());
+        ASSERT_FALSE(Dim::autoOrient);
+        open(quietField, timed());
+        EXPECT_FALSE(BoosterActor::boosterPlay());
+        EXPECT_TRUE(Dim::autoOrient);
+        driver.run(4);
+        EXPECT_EQ(level.picture(), quietField);
+        EXPECT_EQ(cell(0, 0).ball()->extraValuePermanent(), 0);
+    }
+}
+
+TEST_F(BoosterBar, ATapWaitsUntilTheLastBoosterIsCounted) {
+    startAsGuest(10);
+    own({pick});
+    for (const bool levelIsLeft : {false, true}) {
+        open();
+        Connection::updBoosterIsProcessing_ = true;
+        arm("pick");
+        EXPECT_TRUE(LevelLoadingPanel::superImmortal);
+        EXPECT_FALSE(panel().boosterIslelected);
+        if (levelIsLeft) open();
+        Connection::updBoosterIsProcessing_ = false;
+        std::exchange(Connection::updBoosterAfterBuy_, {})();
+        EXPECT_FALSE(LevelLoadingPanel::superImmortal);
+        EXPECT_EQ(panel().boosterIslelected, !levelIsLeft);
+    }
+}
+
+TEST_F(BoostersAtOneTap, ARepeatedReportSpendsNothing) {
+    startLoggedIn({.level = 10});
+    own({locust});
+    open();
+    take(item(locust));
+    driver.tap(at(3, 3));
+    driver.run(1);
+    EXPECT_EQ(BoosterManager::useCount(), 1);
+    BoosterManager::refreshLastUseBooster();
+    driver.run(5);
+    EXPECT_EQ(world.heard("game"), "update_booster") << "not within five seconds";
+
+    world.answer("update_booster", "{}");
+    BoosterManager::refreshLastUseBooster();
+    driver.run(1);
+    EXPECT_EQ(world.heard("game"), "update_booster update_booster");
+    EXPECT_EQ(owned(locust), 1);
+    EXPECT_FALSE(BoosterManager::purchaiseBoosterOnServer);
+}
+
+TEST_F(BoostersAtOneTap, TheHandPutsAPieceBackOrExchangesTwo) {
+    startAsGuest(10);
+    own({ShopListItems::BOOST_HAND});
+    open();
+    const auto hand = std::make_shared<Booster>(
+        rt::Value::record({{"id", ShopListItems::BOOST_HAND}, {"name", "hand"}, {"texture_atlas", "AtlasBoosterHand"}}));
+    const BallPtr first = cell(0, 0).ball(), second = cell(7, 4).ball();
+    const auto carryTo = [&](int column, int row) {
+        take(hand);
+        driver.tap(at(0, 0));
+        driver.run(1.5);
+        EXPECT_LT(first->alpha(), 1);
+        driver.tap(at(column, row));
+        settle();
+        EXPECT_EQ(first->alpha(), 1);
+        EXPECT_FALSE(BoosterManager::getCursor());
+    };
+    carryTo(0, 0);
+    EXPECT_EQ(BoosterManager::useCount(), 0);
+    carryTo(7, 4);
+    EXPECT_EQ(BoosterManager::useCount(), 1);
+    EXPECT_EQ(cell(0, 0).ball(), second);
+    EXPECT_EQ(cell(7, 4).ball(), first);
+}

@@ -1,0 +1,67 @@
+#include "level/animations/PraiseWordAnimation.h"
+#include "level/animations/SnowAnimation.h"
+#include "level/animations/powers/Vine.h"
+#include "level/mechanics/PraiseManager.h"
+#include "play/FieldBench.h"
+#include "play/GameTest.h"
+#include "play/Pictures.h"
+
+using namespace hollyfen;
+
+namespace {
+
+struct Ornaments : GameTest {
+    void SetUp() override {
+        GameTest::SetUp();
+        if (IsSkipped()) return;
+        start();
+        open();
+    }
+    void open() { openOnScreen(driver, levelRecord(quietField)); }
+    std::string praise() const {
+        std::string words;
+        for (const char* word : {"fabulous", "fantastic", "brilliant", "marvelous", "excellent", "perfect"})
+            if (dynamic_cast<PraiseWordAnimation*>(driver.find(word))) words += word;
+        return words;
+    }
+};
+
+} // namespace
+
+TEST_F(Ornaments, OnePraiseWordShowsAtATimeAndGoesWithItsLevel) {
+    for (const auto& [step, word] :
+         {std::pair{3, "marvelous"}, {4, ""}, {5, "excellent"}, {7, "perfect"}, {20, "marvelous"}, {30, "perfect"}, {33, ""}}) {
+        PraiseManager::getInstance().praiseUpline(step);
+        EXPECT_EQ(praise(), word) << step;
+        driver.run(2);
+    }
+    PraiseManager::getInstance().praiseSuperElement(BallSubtype::SUPERBOMB_TOMATO);
+    driver.run(0.5);
+    PraiseManager::getInstance().praiseUpline(3);
+    EXPECT_EQ(praise(), "fantastic");
+    open();
+    PraiseManager::getInstance().praiseSuperElement(BallSubtype::SUPERBOMB_MELON);
+    EXPECT_EQ(praise(), "fabulous");
+}
+
+TEST_F(Ornaments, SnowFallsInWavesUsesItsFlakesAgainAndGoesWithTheLevel) {
+    const auto snow = makePart<SnowAnimation>();
+    EXPECT_EQ(snow->layer().childCount(), 50);
+    driver.run(10.5);
+    EXPECT_EQ(snow->layer().childCount(), 100);
+    driver.run(50);
+    EXPECT_LE(snow->layer().childCount(), 200) << "of 350 that have set out";
+    open();
+    EXPECT_TRUE(snow->layer().disposed());
+}
+
+TEST_F(Ornaments, ThePlainVineTellsOnceThatItHasGrownAndFreesItself) {
+    const auto vine = BubbleField::getInstance()->layerTop().add(rt::make<Vine>(5));
+    int grown = 0;
+    vine->on(Vine::COMPLETE, vine.get(), [&] { ++grown; });
+    vine->spread();
+    EXPECT_EQ(grown, 0);
+    driver.run(3);
+    EXPECT_EQ(grown, 1);
+    EXPECT_TRUE(vine->disposed());
+}

@@ -1,0 +1,70 @@
+#include "level/mechanics/relief/EasementData.h"
+#include "level/mechanics/relief/EasementEvent.h"
+#include "level/mechanics/relief/EasementManager.h"
+#include "play/FieldBench.h"
+#include "play/Pictures.h"
+#include "runtime/SteppedApp.h"
+#include "runtime/data/Json.h"
+
+using namespace hollyfen;
+
+namespace {
+
+struct Relief : SteppedApp {
+    ~Relief() override { EasementData::clean(); }
+    static void configure(const char* json) { EasementData::parse(*rt::json::parse(json)); }
+    static rt::Value level(const std::string& targets, const std::string& chances) {
+        return *rt::json::parse(R"({"moveLimit": 11, "questRequirements": )" + targets + R"(, "elementsChances": )" + chances + "}");
+    }
+    static std::string weights(FieldBench& bench) {
+        std::string all;
+        for (const LevelData::Chance& chance : bench.main->gdata->elementsChances) all += std::to_string(int(chance.weight));
+        return all;
+    }
+};
+
+constexpr const char* evenChances = R"({"1": 1, "2": 1, "3": 1, "4": 1, "5": 1, "6": 1})";
+
+} // namespace
+
+TEST_F(Relief, TheScoreSaysHowManyKindsAreFavoured) {
+    struct Case {
+        int score;
+        const char *targets, *chances, *weights;
+    };
+    const Case table[] = {
+        {100, R"({"1": 50, "2": 50})", evenChances, "211111"},
+        {101, R"({"1": 50, "2": 50})", evenChances, "221111"},
+        {201, R"({"1": 50, "2": 50})", evenChances, "221112"}, // melon comes next,
+        {201, R"({"1": 50, "6": 50})", evenChances, "211212"}, // then tomato
+        {201, R"({"1": 50, "2": 50})", R"({"1": 2, "2": 3, "3": 1, "6": 1})", "2412"},
+        {200, R"({"6": 50})", R"({"1": 1, "2": 1, "6": 1})", "212"}, // of several others never the last
+    };
+    configure(R"({"is_relief": true, "borders": [100, 200]})");
+    for (const auto& [score, targets, chances, expected] : table) {
+        FieldBench bench(quietField, level(targets, chances));
+        EasementManager::instanse().checkStartData(*bench.main->gdata);
+        for (int twice = 0; twice < 2; ++twice) EasementManager::instanse().dispatch(EasementEvent::CHANGE_GENERATION, score);
+        EXPECT_EQ(weights(bench), expected) << score << " " << targets << " " << chances;
+    }
+}
+
+TEST_F(Relief, BeginsWithTheConditionMetAndTenMovesLeft) {
+    configure(R"({"is_relief": false, "borders": [9000, 9999], "settings": [{"id": 6, "value": 2}]})");
+    for (const int boostersUsed : {1, 2}) {
+        FieldBench bench(threeTomatoes, level(R"({"1": 50})", evenChances));
+        EasementManager::instanse().checkStartData(*bench.main->gdata);
+        EasementManager::instanse().dispatch(EasementEvent::USE_BOOSTER, boostersUsed);
+        EXPECT_EQ(weights(bench), "111111");
+        bench.swipe(2, 5, 0, 1);
+        bench.settle();
+        EXPECT_EQ(weights(bench), boostersUsed == 2 ? "211111" : "111111");
+    }
+}
+
+TEST_F(Relief, StaysOffWithoutTwoBorders) {
+    configure(R"({"borders": [100, 200]})");
+    EXPECT_TRUE(EasementData::enable);
+    configure(R"({"borders": [100, "much"]})");
+    EXPECT_FALSE(EasementData::enable);
+}
