@@ -27,6 +27,7 @@ void MapZoom::findBounds() {
 }
 
 void MapZoom::prepare() {
+    Display::isZoom = false; // the last stay may have ended between two fingers
     if (Dim::mapScale == 0) findBounds();
     if (container_->disposed()) container_ = rt::make<rt::Sprite>();
     container_->on(rt::PinchEvent::PINCH, this, &MapZoom::onPinch);

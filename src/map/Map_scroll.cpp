@@ -11,6 +11,7 @@
 #include "map/MapClouds.h"
 #include "map/MapLevel.h"
 #include "map/MapMarker.h"
+#include "runtime/display/Stage.h"
 #include "toolkit/Root3d.h"
 
 #include <algorithm>
@@ -69,7 +70,8 @@ void Map::goToLevel(int level, bool now) {
 void Map::onTouch(rt::TouchEvent& event) {
     const rt::Touch& touch = event.touch;
     const bool leads = drag_ && drag_->finger == touch.id;
-    if (event.ended() && leads) endDrag(); // whatever has begun meanwhile
+    if (event.ended() && leads) endDrag();                                 // whatever has begun meanwhile
+    if (event.ended() && !rt::stage().touching()) Display::isZoom = false; // what was pinched may be gone, and tell no end
     if (Display::isZoom || locked_ || touch.phase == rt::TouchPhase::Hover) return;
     if (event.began() && (!drag_ || leads)) {
         mapGo(y(), x()); // stops a glide

@@ -6,11 +6,11 @@
 #include "map/Map.h"
 #include "play/Progress.h"
 #include "runtime/display/Stage.h"
-#include "runtime/gpu/Renderer.h"
 #include "social/FriendsManager.h"
 #include "world/Modules.h"
 #include "world/People.h"
 
+#include <GLES3/gl3.h>
 #include <benchmark/benchmark.h>
 #include <chrono>
 #include <filesystem>
@@ -33,7 +33,7 @@ std::vector<double> swipeAcross(bool upwards) {
             const auto start = std::chrono::steady_clock::now();
             rt::stage().touch(1, rt::TouchPhase::Moved, from + way * (double(frame) / framesOfSwipe));
             rt::app().step(true);
-            rt::renderer().read();
+            glFinish();
             frames.push_back(std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count());
         }
         rt::stage().touch(1, rt::TouchPhase::Ended, from + way);
