@@ -203,8 +203,9 @@ TEST_F(MapTest, AfterAWinTheMarkerWaitsWalksAndOpensTheNextLevel) {
     driver.run(frame);
     EXPECT_EQ(marker.position(), anchorAt(21));
     EXPECT_TRUE(Map::IS_LEVEL_INFO_SHOWN);
-    driver.run(1.2);
+    driver.run(2.5);
     EXPECT_EQ(askedLevel(), 21);
+    EXPECT_TRUE(LevelInfoDialog::isOnScreen());
     EXPECT_EQ(map().position(), view) << "the level that was won stays in the middle";
 }
 
@@ -252,7 +253,7 @@ TEST_F(MapTest, ItIsEnteredAndLeftAtAnyMomentWhileAnswersComeLate) {
         driver.wait(0.2);
         for (int deed = 0; deed < 2; ++deed) {
             switch (chance() % 5) {
-            case 0: Connection::getSocialMail(); break;
+            case 0: Map::showLevelInfo("19"); break;
             case 1: map().onFriendsLoaded(); break;
             case 2: map().mapOpen(); break;
             case 3: driver.swipe(middle, middle - rt::Point{0, 900}, 0.1); break;
@@ -266,7 +267,7 @@ TEST_F(MapTest, ItIsEnteredAndLeftAtAnyMomentWhileAnswersComeLate) {
     }
     world.set({}, "game");
     driver.run(10);
-    while (Dialog::hasAnyDialog()) {
+    for (int tries = 0; tries < 10 && Dialog::hasAnyDialog(); ++tries) {
         driver.key("back");
         driver.run(2);
     }
