@@ -150,7 +150,7 @@ void HollyfenLauncherMobile::loadAdvertisingId() {
         MobileNetworkingManager::AD_ID.clear();
         return;
     }
-    OrvoGPGExtension::init();
+    if (!OrvoGPGExtension::isInited()) OrvoGPGExtension::init();
     OrvoGPGExtension::addEventListener(OrvoGPGExtensionEvent::ADVERTISING_ID_LOADED, this,
                                        [](rt::Event& event) { MobileNetworkingManager::AD_ID = event.data.text(); });
     OrvoGPGExtension::loadAdvertisingID();

@@ -241,7 +241,7 @@ bool Connection::addCoins(int amount) {
     user.set("seeds", user["coins"]);
     Main::player.setCoins(user["coins"].integer());
     Connection::save(save);
-    uploadGuest(PellSocApi::network());
+    if (PellSocApi::isNO()) sendSaveToMobServer(false, PellSocApi::NO);
     GLOBAL_DISPATCHER().dispatch(NetworkEvent::UPDATE_USER);
     return true;
 }

@@ -13,6 +13,7 @@
 #include "shop/ReturnGoldPopup.h"
 #include "toolkit/Root3d.h"
 #include "toolkit/windows/LevelLoadingPanel.h"
+#include "world/Modules.h"
 #include "world/SaveServer.h"
 
 #include <algorithm>
@@ -296,6 +297,15 @@ TEST_F(Accounts, NobodyPlaysOnBehindAnErrorOfTheServer) {
     EXPECT_EQ(hand.picture(), before);
     EXPECT_TRUE(Dialog::queue().empty() && reads("The gate is stuck."));
     EXPECT_EQ(Main::player.life, 5);
+}
+
+TEST_F(Accounts, ARefusedLoginIsNotCoveredByTheMenu) {
+    world.answer("auth", R"({"error": {"error_message": "The gate is stuck."}})");
+    driver.options.arguments = {"network=fbm"};
+    world::openFacebookSession(world);
+    startAsGuest();
+    EXPECT_TRUE(reads("The gate is stuck."));
+    EXPECT_THROW(driver.press("btnPlay"), drive::Refusal);
 }
 
 TEST_F(TwoDevices, AConflictWaitsForTheMapAndTheServersCopyWinsWhole) {

@@ -88,11 +88,12 @@ public:
         if (chance_.chance(0.7)) {
             const std::string owner = present();
             begin();
+            const std::vector<Change> begun = steps_;
             for (int frames = chance_.below(4); frames > 0; --frames) {
                 std::this_thread::sleep_for(std::chrono::milliseconds(2));
                 rt::app().step();
             }
-            for (const Change& step : steps_) {
+            for (const Change& step : begun) {
                 const Value then = books_[owner].copy();
                 book(owner, step);
                 for (const Value& state : then.items()) books_[owner].push(state);
