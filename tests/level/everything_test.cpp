@@ -1,16 +1,17 @@
-#include "base/GuiEvent.h"
 #include "base/log/Log.h"
 #include "data/ShopListItems.h"
+#include "data/UserBoosters.h"
 #include "level/BubbleLog.h"
 #include "level/cells/BubbleCellBackground.h"
 #include "level/field/BubbleAnimator.h"
+#include "level/hud/BoosterButton.h"
+#include "level/hud/GamePanel.h"
 #include "play/FieldBench.h"
 #include "play/GameTest.h"
 #include "play/Pictures.h"
 #include "play/Progress.h"
 #include "runtime/data/Json.h"
 #include "runtime/data/Random.h"
-#include "level/boosters/BoosterUse.h"
 
 #include <cstdlib>
 #include <deque>
@@ -116,7 +117,8 @@ protected:
     // One move, booster or potion. Now and then the player thinks until a hint comes.
     void act() {
         driver.run(chance.chance(0.1) ? chance.between(0, 8) : 0);
-        if (!player.isOpen() || player.pourPotion() || (chance.chance(0.25) && useBooster())) return;
+        if (!player.isOpen() || player.pourPotion()) return;
+        if (chance.chance(0.25)) return useBooster();
         const auto moves = player.moves();
         ASSERT_FALSE(moves.empty()) << "The field is open without a move.\n" << story();
         player.make(anyOf(chance, moves));
@@ -166,20 +168,19 @@ protected:
     rt::Random chance;
 
 private:
-    bool useBooster() {
-        BubbleField& field = player.field();
-        const int booster = anyOf<int>(chance, {ShopListItems::BOOST_PICK, ShopListItems::BOOST_LOCUST, ShopListItems::BOOST_CAT, ShopListItems::BOOST_PLUS_1});
-        if (booster == ShopListItems::BOOST_PLUS_1) {
-            BoosterUse::playPlusOne();
-            return !player.isOpen(); // it may have found no piece
-        }
-        Display::dispEvent(GuiEvent::BOOSTER_CHOOSE, booster);
-        BubbleField::Cells cells = field.getEffectTargetCandidates([](const BubbleCell& cell) { return cell.isNonEmpty(); });
-        std::erase_if(cells, [&](BubbleCell* cell) { return !field.checkUseBooster(*cell); });
-        const bool used = !cells.empty() && field.tryUseBooster(*anyOf(chance, cells));
-        Display::dispEvent(GuiEvent::BOOSTER_CHOOSE, 0);
-        return used;
+    // With the fingers: the bar, any cell, accept. Where the cell is refused the player gives up.
+    void useBooster() {
+        const auto booster = anyOf(chance, ShopListItems::getInstance().getListGameBooster());
+        if (UserBoosters::getCountById(booster->number()) < 1) UserBoosters::addBooster(booster->number(), 3);
+        const BoosterButton& button = *GamePanel::instance->getBoosterButton(booster->name());
+        driver.tap(button.toGlobal(button.localBounds().centre()));
+        driver.run(chance.between(0.1, 0.6));
+        if (isArmed()) player.tap(chance.below(8), chance.below(8));
+        for (const char* answer : {"boosterAcceptBtnPortr", "boosterDeclineBtnPortr"})
+            if (isArmed()) driver.press(answer);
+        EXPECT_FALSE(isArmed()) << story();
     }
+    bool isArmed() const { return player.isOpen() && player.field().currentBoosterId != 0; }
 
     static const char* faultOf(const BaseBall& piece, const BubbleCell& cell) {
         const rt::Point corner = piece.position() - rt::Point{piece.pivotX(), piece.pivotY()};
