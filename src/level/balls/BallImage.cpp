@@ -172,6 +172,7 @@ void BallImage::showCrack(int type, int subtype, int state) {
 
 void BallImage::showBugClip(std::shared_ptr<rt::FrameClip>& place, std::vector<rt::TexturePtr> frames, bool loop) {
     stopMcCurrent();
+    if (frames.empty() && !loop) Log::e("[BallImage] no frames to wait for: bug", type_);
     if (idle_) idle_->setVisible(false); // the closed shell would show behind the open one
     if (place) place->dispose();
     place = add(clipOf(std::move(frames), bugRate, loop));

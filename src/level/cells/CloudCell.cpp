@@ -84,10 +84,8 @@ void CloudCell::buildLight(double startDelay) {
     rt::clock().tween(halo.get(), haloSeconds).rotation(2 * std::numbers::pi).repeat(0);
     cloud_->add(still("tucha_00_cloud_3"));
     rt::Picture* const top = cloud_->add(still("tucha_01_cloud_3")).get();
-    rt::timers().after(startDelay, top, [top] {
-        top->setBlend(rt::Blend::Screen);
-        pulse(*top);
-    });
+    top->setBlend(rt::Blend::Screen); // it is a glow, which would stain the cloud otherwise
+    rt::timers().after(startDelay, top, [top] { pulse(*top); });
 }
 
 } // namespace hollyfen

@@ -3,6 +3,7 @@
 #include "assets/Root3dAsset.h"
 #include "base/PivotPoint.h"
 #include "base/TimeoutUtil.h"
+#include "base/log/Log.h"
 #include "base/sound/MSound.h"
 #include "base/sound/SoundManager.h"
 #include "level/AfterMoveMechanicEvent.h"
@@ -123,6 +124,7 @@ void SandWorm::finishStep() {
 
 // By its length, not by its event: the piece may be freed first.
 void SandWorm::finishAfterClipOf(const BaseBall& piece) {
+    if (clipOf(piece).frameCount() == 0) Log::e("[SandWorm] no frames to wait for:", piece.toString());
     rt::clock().after(clipOf(piece).totalSeconds(), this, [this] { finishStep(); });
 }
 
