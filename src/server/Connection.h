@@ -244,6 +244,7 @@ private:
     // Nobody plays on behind the dialogs of these errors.
     static bool isBlocking(const rt::Value& answer) { return isOutdated(answer) || answer["error"].isRecord(); }
     static bool checkUrgentDialog(const rt::Value& answer); // true: he has to update, and was told so
+    static rt::Value applyAnswer(const rt::Value& answer);
     static void mergeIntoSave(const rt::Value& answer);
     static void applyState(const rt::Value& answer);
     static void applyEvents(const rt::Value& answer);

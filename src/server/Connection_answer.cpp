@@ -96,6 +96,10 @@ rt::Value Connection::parseResponse(const std::string& text) {
         Log::e("parseResponse:: JSON.parse error", error);
         return {};
     }
+    return applyAnswer(answer);
+}
+
+rt::Value Connection::applyAnswer(const rt::Value& answer) {
     if (checkUrgentDialog(answer)) return {};
     const OneSave together;
     SaveRecord::check(answer, load());
@@ -139,7 +143,7 @@ rt::Value Connection::parseLogin(const std::string& text) {
     rt::Value user = load()["user"].copy();
     for (const auto& [name, value] : answer["user"].members()) user.set(name, value);
     answer.set("user", user);
-    return parseResponse(rt::json::write(answer));
+    return applyAnswer(answer); // with thousands of friends in it, writing and reading it once more would be seen
 }
 
 // The save comes first: who hears of the news finds it there already.

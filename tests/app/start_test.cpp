@@ -1,6 +1,6 @@
 #include "play/GameTest.h"
 
-#include "assets/AssetHost.h"
+#include "world/AssetHost.h"
 #include "assets/AssetsLoader.h"
 #include "assets/Root3dAsset.h"
 #include "base/Dim.h"

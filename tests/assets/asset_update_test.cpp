@@ -1,4 +1,4 @@
-#include "assets/AssetHost.h"
+#include "world/AssetHost.h"
 #include "assets/AssetVersions.h"
 #include "assets/AssetsLoader.h"
 #include "base/Dim.h"

@@ -1,6 +1,7 @@
 #include "play/Progress.h"
 
 #include "base/SharedManager.h"
+#include "runtime/anim/Time.h"
 #include "runtime/data/Json.h"
 #include "runtime/store/Files.h"
 #include "runtime/store/Stores.h"

@@ -56,7 +56,8 @@ Response command(World& world, const Request& request) {
     return Response::toCommand(rt::json::write(call.answer, {.ascii = true}));
 }
 
-const Routes routes{{"game", "/game/", command}, {"game", "/mobile", command, "data"}};
+const Routes routes{{"game", "/game/", command}, {"game", "/mobile", command, "data"},
+{"game", "/scripted", [](World&, const Request&) { return Response::toCommand("{}"); }}};
 
 } // namespace
 

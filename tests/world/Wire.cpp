@@ -97,6 +97,7 @@ Request Request::of(const std::string& bytes) {
 Response Response::json(const Value& value) { return {rt::json::write(value), 200, "application/json"}; }
 
 std::string Response::bytes() const {
+    if (raw) return *raw;
     const std::string headers = "Content-Type: " + type + "\r\n" + (location.empty() ? "" : "Location: " + location + "\r\n");
     return LoopbackServer::reply(std::to_string(status) + " -", body, headers);
 }

@@ -2,6 +2,7 @@
 
 #include "runtime/data/Value.h"
 
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -46,6 +47,7 @@ struct Response {
     int status = 200;
     std::string type = "text/plain; charset=utf-8";
     std::string location;
+    std::optional<std::string> raw; // bytes that go in place of all this; empty: the caller waits for ever
 
     static Response json(const Value& value);
     static Response toCommand(const std::string& json) { return {toBase64(json)}; } // as the game server answers

@@ -1,12 +1,48 @@
 #include "play/WorldTest.h"
 
+#include "assets/Deployment.h"
+#include "runtime/data/Json.h"
 #include "server/Connection.h"
 #include "social/FriendsManager.h"
 #include "social/PellSocApi.h"
 
-using namespace hollyfen;
+#include <fstream>
+#include <sys/wait.h>
 
-using TheWorld = WorldTest;
+using namespace hollyfen;
+using rt::Value;
+
+namespace {
+
+struct TheWorld : WorldTest {
+    // One run of this player's game on his own device, which is a process of its own. The world stays in this one.
+    void play(const std::string& id, const std::function<void()>& actions) {
+        if (const pid_t game = fork(); game != 0) {
+            int status = -1;
+            waitpid(game, &status, 0);
+            ASSERT_EQ(status, 0) << "the game of " << id;
+            return;
+        }
+        driver.options.storage += "/" + id;
+        startLoggedIn({.id = id, .friends = 1});
+        actions();
+        driver.quit();
+        std::fflush(nullptr);
+        _exit(HasFailure());
+    }
+};
+
+std::string program(const char* name) { return std::filesystem::read_symlink("/proc/self/exe").replace_filename(name); }
+
+std::string outputOf(const std::string& command) {
+    std::string output;
+    FILE* const pipe = popen(command.c_str(), "r");
+    for (int next; (next = std::fgetc(pipe)) != EOF;) output += char(next);
+    pclose(pipe);
+    return output;
+}
+
+} // namespace
 
 TEST_F(TheWorld, KeepsWhatAPlayerWinsAndTellsHimOfHisFriends) {
     startLoggedIn({.level = 12, .gold = 77, .friends = 4});
@@ -32,4 +68,75 @@ TEST_F(TheWorld, RefusesAWrongSignature) {
     driver.run(1);
     EXPECT_EQ(me()["user"]["life"].integer(), 5);
     EXPECT_NE(driver.texts().find("The signature is wrong."), std::string::npos);
+}
+
+TEST_F(TheWorld, CarriesALifeFromOneGameToAnother) {
+    const std::string ann = "111111", ben = "222222";
+    world::join(world, {.id = ann, .friends = 0});
+    world::join(world, {.id = ben, .friends = 1});
+    accountOf(ann)["user"].set("life", 2);
+    const auto acceptFrom = [&](const std::string& sender, int type) {
+        Connection::acceptRequest(Value::record({{"user_id", sender}, {"request_id", type}, {"value", 1}}));
+        driver.run(1);
+    };
+    play(ann, [&] {
+        Connection::sendRequestsToFriends({ben}, Connection::FRIEND_REQUEST_LIFE, 1);
+        acceptFrom(ben, Connection::FRIEND_REQUEST_SEND_LIFE);
+        EXPECT_EQ(Main::player.life, 2) << "none has been sent yet";
+    });
+    EXPECT_EQ(accountOf(ben)["mail_in"][0]["user_id"].text(), ann);
+    play(ben, [&] {
+        EXPECT_TRUE(FriendsManager::instance().appFriendsHash().contains(ann));
+        Connection::friendRequest(ann, Connection::FRIEND_REQUEST_SEND_LIFE, 1);
+        acceptFrom(ann, Connection::FRIEND_REQUEST_LIFE);
+    });
+    EXPECT_TRUE(accountOf(ben)["mail_in"].empty());
+    play(ann, [&] {
+        acceptFrom(ben, Connection::FRIEND_REQUEST_SEND_LIFE);
+        EXPECT_EQ(Main::player.life, 3);
+    });
+}
+
+TEST_F(TheWorld, IsReachedByADeploymentsOwnSettingsWhichTheBuiltInHostLeavesAlone) {
+    Value own = world.servers().copy();
+    own.remove("remote_config");
+    std::filesystem::create_directories(driver.options.storage);
+    std::vector<std::string> arguments{"--servers", driver.options.storage + "/own.json", "ab_test=a"};
+    EXPECT_THROW(Deployment::choose(arguments), std::runtime_error) << "there is no such file yet";
+    std::ofstream(arguments[1]) << rt::json::write(own);
+    driver.preparations.push_back([&] { Deployment::choose(arguments); });
+    startLoggedIn({.level = 7});
+    EXPECT_EQ(arguments.size(), 1u);
+    EXPECT_EQ(world.heard("config"), "");
+    EXPECT_EQ(Main::player.level(), 7);
+}
+
+TEST(TheDriver, HandsWorldClockAndUnfinishedOrdersOnWhenTheGameIsKilled) {
+    if (!std::filesystem::exists(program("drive"))) GTEST_SKIP() << "the driver is not built";
+    const std::string script = R"(screen 270 480
+        world on
+        account vkm 555555 4 9
+        login vkm
+        clock =2000000000
+        start
+        run 15
+        world state orders/order-1 {"product_id": "paid"}
+        world state accounts/vkm/555555/user/coins 77
+        kill
+        start
+        run 15
+        player
+        clock
+        world state orders/order-1/product_id
+        world requests vk)";
+    const std::string told = outputOf("echo '" + script + "' | '" + program("drive") + "' 2>/dev/null");
+    for (const char* line : {"network vkm\nid 555555\nlevel 9\n", "gold 77\nfriends 4\n", "\n2000000030\n", "\"paid\"\nok\nvk users.get\n"})
+        EXPECT_NE(told.find(line), std::string::npos) << line << " is not in\n" << told;
+}
+
+TEST(TheProgram, HoldsNothingOfTheWorldOrOfAScriptedModule) {
+    if (!std::filesystem::exists(program("hollyfen"))) GTEST_SKIP() << "the program is not built";
+    const std::string symbols = outputOf("nm -C '" + program("hollyfen") + "'");
+    EXPECT_NE(symbols.find("hollyfen::Connection::"), std::string::npos);
+    for (const char* name : {" world::", "rt::scripted::", "LoopbackServer"}) EXPECT_EQ(symbols.find(name), std::string::npos) << name;
 }

@@ -1,0 +1,67 @@
+#include "app/Display.h"
+#include "app/HollyfenLauncherMobile.h"
+#include "app/Main.h"
+#include "app/PrePreloaderMobile.h"
+#include "assets/Deployment.h"
+#include "drive/Driver.h"
+#include "runtime/data/Mailbox.h"
+#include "runtime/store/Files.h"
+#include "server/MobileNetworkingManager.h"
+#include "social/FriendsManager.h"
+#include "world/Modules.h"
+#include "world/People.h"
+
+#include <benchmark/benchmark.h>
+#include <ctime>
+#include <filesystem>
+#include <unistd.h>
+
+using namespace hollyfen;
+
+namespace {
+
+constexpr int friends = 2000, frames = 600;
+
+double millisecondsOfThisThread() {
+    timespec time{};
+    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
+    return double(time.tv_sec) * 1e3 + double(time.tv_nsec) / 1e6;
+}
+
+// From the login page until the game server has told how far each of them has come. Without the drawing.
+void loginWithTwoThousandFriends(benchmark::State& state) {
+    if (!rt::bundle().exists("host/config_prod.json")) return state.SkipWithError("build the assets first");
+    const auto folder = std::filesystem::temp_directory_path() / ("bench-" + std::to_string(getpid()));
+    {
+        world::World outside;
+        drive::Driver driver;
+        world::join(outside, {.network = "vkm", .level = 60, .friends = friends});
+        world::connect(outside, driver.devices);
+        Deployment::use(outside.servers());
+        driver.options.storage = folder;
+        driver.game = [] { rt::stage().above().add(rt::make<PrePreloaderMobile>()); };
+        driver.start();
+        for (int second = 0; second < 60 && (!Main::instance || HollyfenLauncherMobile::isLoading()); ++second) driver.run(1);
+        driver.run(5);
+
+        double longest = 0;
+        for (auto _ : state) {
+            MobileNetworkingManager::connectTo("vkm");
+            for (int frame = 0; frame < frames; ++frame) {
+                rt::mailbox::awaitAll(5);
+                const double begin = millisecondsOfThisThread();
+                rt::app().step();
+                longest = std::max(longest, millisecondsOfThisThread() - begin);
+            }
+        }
+        const SocApiUsers& playing = FriendsManager::instance().appFriends();
+        if (playing.size() != friends || playing.back()->level < 1) state.SkipWithError("not all friends were loaded");
+        state.counters["longestFrameMs"] = longest;
+    }
+    Deployment::use({});
+    std::filesystem::remove_all(folder);
+    state.SetLabel("promised: no frame above 50 ms");
+}
+BENCHMARK(loginWithTwoThousandFriends)->Unit(benchmark::kSecond)->Iterations(1);
+
+} // namespace

@@ -1,0 +1,96 @@
+#include "app/PrePreloaderMobile.h"
+#include "assets/Deployment.h"
+#include "base/log/Log.h"
+#include "play/Progress.h"
+#include "runtime/anim/Timers.h"
+#include "runtime/app/App.h"
+#include "runtime/app/Process.h"
+#include "runtime/data/Json.h"
+#include "runtime/device/Desktop.h"
+#include "runtime/display/Stage.h"
+#include "runtime/store/Files.h"
+#include "server/ServerCommands.h"
+#include "world/GameServer.h"
+#include "world/Modules.h"
+
+#include <filesystem>
+#include <iostream>
+
+// The real game in a real window, with the stand-in world for all that lies outside.
+namespace {
+
+using hollyfen::ServerCommands;
+using rt::Value;
+
+constexpr const char* worldFile = "world.json";
+constexpr double betweenRounds = 5000; // milliseconds
+const world::Player player{.level = 20, .gold = 500, .friends = 36, .invitable = 12};
+
+void beginAnew(world::World& outside) {
+    hollyfen::storeGuestProgress(player.level, player.gold);
+    hollyfen::storeLessonsSeen(player.id, player.level);
+    world::join(outside, player);
+    for (const char* sender : {"100001", "100004"})
+        world::post(outside, player.network, sender, player.id, ServerCommands::FRIEND_REQUEST_SEND_LIFE);
+    for (const char* sender : {"100002", "100005", "100012"})
+        world::post(outside, player.network, sender, player.id, ServerCommands::FRIEND_REQUEST_LIFE);
+    world::account(outside, player.network, "100003").set("jammed", true);
+    outside.state("stock").set("settings", Value::record({{"miner", 1}}));
+}
+
+// Who is asked for a life sends one.
+void letFriendsAnswer(world::World& outside) {
+    const auto locked = outside.lock();
+    Value sent = world::account(outside, player.network, player.id)["mail_out"];
+    for (const Value& mail : std::exchange(sent.items(), {})) {
+        const std::string reader = mail["to_user_id"].text();
+        world::account(outside, player.network, reader)["mail_in"].clear();
+        if (mail["request_id"].integer() == ServerCommands::FRIEND_REQUEST_LIFE)
+            world::post(outside, player.network, reader, player.id, ServerCommands::FRIEND_REQUEST_SEND_LIFE);
+    }
+}
+
+void keep(const world::World& outside) { rt::storage().write(worldFile, rt::json::write(outside.saved())); }
+
+} // namespace
+
+int main(int count, char** arguments) {
+    const bool fresh = count == 2 && std::string_view(arguments[1]) == "--fresh";
+    if (count > 1 && !fresh) {
+        std::cerr << "demo [--fresh]\n";
+        return 2;
+    }
+    hollyfen::Log::toTerminal = false;
+    rt::App::Options options;
+    options.title = "Hollyfen demo: all outside is make-believe";
+    options.icon = "icon.png";
+    options.storage = std::filesystem::read_symlink("/proc/self/exe").parent_path().replace_filename("demo-player");
+    if (fresh) std::filesystem::remove_all(options.storage);
+
+    rt::scripted::Set modules;
+    rt::Device device = rt::device();
+    device.facts = rt::desktop::facts();
+    device.desk = rt::desktop::desk();
+    device.web = rt::desktop::webView();
+    device.notifications = rt::desktop::notifications();
+    rt::replaceDevice(device);
+    if (!rt::app().start(options)) return 1;
+
+    const Value saved = world::parsed(rt::storage().read(worldFile).value_or(""));
+    world::World outside(saved);
+    if (!saved.isRecord()) beginAnew(outside);
+    world::connect(outside, modules);
+    outside.servers().set("functionality", Value::record({{"is_enable_quests", true}}));
+    hollyfen::Deployment::use(outside.servers());
+    rt::timers().every(betweenRounds, rt::forever(), [&outside] {
+        letFriendsAnswer(outside);
+        outside.forgetRequests();
+        keep(outside);
+    });
+
+    rt::stage().above().add(rt::make<hollyfen::PrePreloaderMobile>());
+    const int code = rt::app().run();
+    keep(outside);
+    rt::shutDown();
+    rt::endProcess(code);
+}
