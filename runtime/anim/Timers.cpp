@@ -1,6 +1,7 @@
 #include "runtime/anim/Timers.h"
 
 #include "runtime/anim/Time.h"
+#include "runtime/data/Census.h"
 #include "runtime/data/Guard.h"
 
 #include <algorithm>
@@ -35,6 +36,10 @@ TimerId set(double milliseconds, Owner* owner, std::function<void()> call, int t
 }
 
 } // namespace
+
+std::size_t census::timers() {
+    return std::size_t(std::ranges::count_if(queue, [](const auto& entry) { return entry.second.owner.alive(); }));
+}
 
 Timers& timers() {
     static Timers all;

@@ -1,12 +1,35 @@
 #include "runtime/data/Event.h"
 
+#include "runtime/data/Census.h"
 #include "runtime/data/Guard.h"
 
 #include <algorithm>
+#include <unordered_set>
 
 namespace rt {
 
-struct Dispatcher::Listeners {
+namespace {
+
+// A list of listeners that the census finds.
+struct Counted {
+    static std::unordered_set<const Counted*>& all() {
+        static auto& lists = *new std::unordered_set<const Counted*>; // a dispatcher may end after all static objects
+        return lists;
+    }
+    Counted() { all().insert(this); }
+    virtual ~Counted() { all().erase(this); }
+    virtual std::size_t living() const = 0;
+};
+
+} // namespace
+
+std::size_t census::listeners() {
+    std::size_t count = 0;
+    for (const Counted* list : Counted::all()) count += list->living();
+    return count;
+}
+
+struct Dispatcher::Listeners final : Counted {
     struct Listener {
         Id id;
         std::string type;
@@ -23,6 +46,10 @@ struct Dispatcher::Listeners {
     std::size_t sweepAt = 8;
     int sending = 0;
     bool untidy = false;
+
+    std::size_t living() const override {
+        return std::size_t(std::ranges::count_if(list, [](const auto& l) { return !l->removed && l->owner.alive(); }));
+    }
 
     template <class Match>
     void remove(Match match) {

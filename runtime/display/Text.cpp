@@ -149,7 +149,13 @@ DisplayObject* Text::hitTest(Point local) {
 
 void Text::paint(Painter& painter) const {
     const double scale = painter.pixelsPerUnit();
-    if (!(scale > 1e-3) || lettering().empty()) return;
+    if (!(scale > 1e-3)) return;
+    // A text out of sight is not even set in lines, where its box tells how far it can reach.
+    const Rect lines = fit_ == TextFit::Shrink ? localBounds() : textBounds();
+    double reach = format_.size;
+    for (const TextEffect& effect : effects_) reach += std::max(effect.blurX, effect.blurY) + std::abs(effect.distance);
+    if (!painter.shows({lines.x - reach, lines.y - reach, lines.width + 2 * reach, lines.height + 2 * reach})) return;
+    if (lettering().empty()) return;
     Drawn& drawn = *drawn_;
     const bool outOfScale = drawn.outOfScale(scale);
     if (drawn.stale || outOfScale) {

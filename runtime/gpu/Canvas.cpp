@@ -125,6 +125,12 @@ double Canvas::pixelsPerUnit() const {
     return std::sqrt(std::abs(state_.place.a * state_.place.d - state_.place.b * state_.place.c));
 }
 
+bool Canvas::shows(const Rect& area) const {
+    const Rect r = state_.place.bounds(area);
+    const Box& clip = state_.clip;
+    return r.right() > clip.left && r.bottom() > clip.top && r.left() < clip.right && r.top() < clip.bottom;
+}
+
 void Canvas::paint(const DisplayObject& object) { paintAt(object, object.matrix()); }
 
 void Canvas::paintAt(const DisplayObject& object, const Matrix& own) {

@@ -49,6 +49,7 @@ public:
     void solid(const Rect& area, Color color, double alpha) override;
     TexturePtr capture(const std::function<void()>& paint, Rect& area) override;
     double pixelsPerUnit() const override;
+    bool shows(const Rect& area) const override;
     const Counts& counts() const override { return counts_; }
 
 private:

@@ -27,6 +27,7 @@ public:
     virtual TexturePtr capture(const std::function<void()>& paint, Rect& area) = 0;
     // One pixel of the target in the units of what is being painted: texts and frozen pictures are made to fit it.
     virtual double pixelsPerUnit() const = 0;
+    virtual bool shows(const Rect& area) const = 0; // some of it lies on the target and within the clip
     virtual const Counts& counts() const = 0;
 };
 

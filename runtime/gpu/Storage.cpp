@@ -1,5 +1,6 @@
 #include "runtime/gpu/Storage.h"
 
+#include "runtime/data/Census.h"
 #include "runtime/data/Guard.h"
 #include "runtime/gpu/Astc.h"
 #include "runtime/gpu/Gpu.h"
@@ -29,6 +30,8 @@ std::shared_ptr<Texture::Storage> Texture::Storage::make(int width, int height, 
     Gpu::storages().insert(storage.get());
     return storage;
 }
+
+std::size_t census::textures() { return Gpu::storages().size(); }
 
 Texture::Storage::~Storage() {
     Gpu::storages().erase(this);

@@ -81,10 +81,7 @@ void Display::enter(int key, ScreenParam param) {
     statistics().screen = key;
 
     // Both go on to the next screen, so they are only taken off this one.
-    if (Main::settingsPanelInstance) {
-        Main::settingsPanelInstance->removeFromParent();
-        Main::settingsPanelInstance->container->setScale(1);
-    }
+    if (Main::settingsPanelInstance) Main::settingsPanelInstance->removeFromParent();
     if (Main::socNetworkPanelInstance) Main::socNetworkPanelInstance->removeFromParent();
     if (QuitLevelDialog::onScreenNow) QuitLevelDialog::getInstance().hide();
 

@@ -4,6 +4,8 @@
 #include "runtime/display/Stage.h"
 #include "toolkit/buttons/Button.h"
 
+#include <algorithm>
+
 namespace hollyfen {
 namespace {
 
@@ -41,8 +43,11 @@ void SlideOut::resetState() {
     addListenerFromBtn();
 }
 
-void SlideOut::placeBehind(const rt::DisplayObject& button, double buttonWidth) {
-    setPosition(button.x() + (buttonWidth - boardWidth()) / 2, button.y() + 5);
+void SlideOut::placeBehind(const rt::DisplayObject& button, double buttonWidth, double scale) {
+    const double rise = board_->height() - foot;
+    if (rise > 0 && button.y() > 0) scale = std::min(scale, button.y() / rise);
+    setScale(scale);
+    setPosition(button.x() + (buttonWidth - boardWidth() * scale) / 2, button.y() + 5 * scale);
 }
 
 void SlideOut::removeListenerFromBtn() {

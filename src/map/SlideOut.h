@@ -18,7 +18,8 @@ public:
     void hide();
     void toggle() { visible() ? hide() : show(); }
     virtual void resetState(); // closed, without a slide
-    void placeBehind(const rt::DisplayObject& button, double buttonWidth);
+    // `scale`: that of the button. A board for which the screen is too low gets smaller still.
+    void placeBehind(const rt::DisplayObject& button, double buttonWidth, double scale = 1);
     virtual void addListenerFromBtn() = 0;
     void removeListenerFromBtn();
 

@@ -9,6 +9,7 @@
 #include "runtime/anim/Timers.h"
 #include "runtime/app/App.h"
 #include "runtime/display/Picture.h"
+#include "runtime/net/Address.h"
 #include "runtime/net/Http.h"
 #include "toolkit/UIParser.h"
 
@@ -35,10 +36,14 @@ struct Download {
     bool isDropped() const { return isWanted && !isWanted(); }
 };
 
-// The head of `restores`, else that of `queue`, is the one that runs.
-struct Loader : rt::Owner {
+// What is asked of one host, one download at a time: the head of `restores`, else that of `queue`.
+struct Line {
     std::deque<Download> queue, restores;
     std::deque<Download>* running = nullptr;
+};
+
+struct Loader : rt::Owner {
+    std::map<std::string, Line> lines;             // by host, so that a silent one holds up no other
     std::map<std::string, rt::TexturePtr> avatars; // by URL
 };
 Loader& loader() {
@@ -50,50 +55,52 @@ Loader& loader() {
     return *all;
 }
 
-void finish(const std::optional<rt::Bitmap>& picture);
+void finish(Line& line, const std::optional<rt::Bitmap>& picture);
 
-void request() {
-    Download& download = loader().running->front();
-    if (download.isDropped()) return finish({});
+void request(Line& line) {
+    Download& download = line.running->front();
+    if (download.isDropped()) return finish(line, {});
     ++download.tries;
-    rt::HttpRequest request;
-    request.url = download.url;
-    request.largest = largestDownload;
-    rt::http().send(std::move(request), &loader(), [](const rt::HttpResult& result) {
-        Download& download = loader().running->front();
+    rt::HttpRequest message;
+    message.url = download.url;
+    message.largest = largestDownload;
+    rt::http().send(std::move(message), &loader(), [&line](const rt::HttpResult& result) {
+        const Download& download = line.running->front();
         if (!result.ok && download.tries < mostTries) {
-            rt::timers().after(retryDelay, &loader(), hollyfen::request);
+            rt::timers().after(retryDelay, &loader(), [&line] { request(line); });
             return;
         }
         const auto picture = result.ok ? rt::decodePicture(result.body, largestSide) : std::nullopt;
         if (!picture) Log::w("[ImageLoaderA] no picture at", rt::withoutQuery(download.url), result.error);
-        finish(picture);
+        finish(line, picture);
     });
 }
 
-void startNext() {
-    Loader& all = loader();
-    all.running = !all.restores.empty() ? &all.restores : !all.queue.empty() ? &all.queue : nullptr;
-    if (all.running) request();
+void startNext(Line& line) {
+    line.running = !line.restores.empty() ? &line.restores : !line.queue.empty() ? &line.queue : nullptr;
+    if (line.running) request(line);
 }
 
-void finish(const std::optional<rt::Bitmap>& picture) {
-    const Download done = std::move(loader().running->front());
-    loader().running->pop_front();
-    if (done.isDropped()) return startNext();
+void finish(Line& line, const std::optional<rt::Bitmap>& picture) {
+    const Download done = std::move(line.running->front());
+    line.running->pop_front();
+    if (done.isDropped()) return startNext(line);
     if (!picture) loader().avatars.erase(done.url); // lost with the graphics context: whoever asks next tries anew
     try {
         if (picture) done.callback(*picture);
     } catch (const std::exception& error) {
         Log::e("ошибка загрузки -", rt::withoutQuery(done.url), error);
     }
-    startNext();
+    startNext(line);
 }
 
-void add(std::deque<Download>& queue, const std::string& url, ImageLoaderA::Loaded callback, std::function<bool()> isWanted = {}) {
+void add(std::deque<Download> Line::*queue, const std::string& url, ImageLoaderA::Loaded callback,
+         std::function<bool()> isWanted = {}) {
     if (url.empty()) return;
-    queue.push_back({url, std::move(callback), std::move(isWanted)});
-    if (!loader().running) startNext();
+    const rt::Address address(url);
+    Line& line = loader().lines[address.host + ":" + address.port];
+    (line.*queue).push_back({url, std::move(callback), std::move(isWanted)});
+    if (!line.running) startNext(line);
 }
 
 int avatarSide() { return Dim::HD ? 100 : 60; }
@@ -168,9 +175,11 @@ void ImageLoaderA::loadAva(const std::string& url, rt::Sprite& container) {
     });
 }
 
-void ImageLoaderA::addLoading(const std::string& url, Loaded callback, std::function<bool()> isWanted) { add(loader().queue, url, std::move(callback), std::move(isWanted)); }
+void ImageLoaderA::addLoading(const std::string& url, Loaded callback, std::function<bool()> isWanted) {
+    add(&Line::queue, url, std::move(callback), std::move(isWanted));
+}
 void ImageLoaderA::onRestoreAddLoading(const std::string& url, Loaded callback) {
-    add(loader().restores, url, std::move(callback));
+    add(&Line::restores, url, std::move(callback));
 }
 
 } // namespace hollyfen

@@ -8,7 +8,7 @@
 
 namespace hollyfen {
 
-// Pictures from the network, one download at a time. Avatars become square and are kept for the rest of the run.
+// Pictures from the network, one download at a time from each host. Avatars become square and are kept for the rest of the run.
 class ImageLoaderA {
 public:
     using Loaded = std::function<void(const rt::Bitmap&)>;

@@ -1,4 +1,5 @@
 #include "play/GameTest.h"
+#include "runtime/data/Census.h"
 
 #include "world/AssetHost.h"
 #include "assets/AssetsLoader.h"
@@ -287,9 +288,14 @@ TEST_F(GameTest, FiftyScreensLeaveNothingBehind) {
         Display::switchScreen(Display::MENU_SCREEN);
         driver.run(1);
     };
+    const auto state = [&] {
+        driver.run(10); // what was only passing has ended
+        return fmt::format("{} listeners, {} timers, {} textures\n{}", rt::census::listeners(), rt::census::timers(),
+                           rt::census::textures(), driver.tree());
+    };
     around();
-    const std::string before = driver.tree();
+    const std::string before = state();
     for (int i = 0; i < 12; ++i) around();
-    EXPECT_EQ(driver.tree(), before);
+    EXPECT_EQ(state(), before);
     EXPECT_FALSE(Main::settingsPanelInstance->disposed());
 }

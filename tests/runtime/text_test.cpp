@@ -1,4 +1,5 @@
 #include "runtime/app/App.h"
+#include "runtime/data/Census.h"
 #include "runtime/display/Lettering.h"
 
 #include <algorithm>
@@ -105,6 +106,25 @@ std::shared_ptr<BitmapFont> digits(int advance) {
                            '0' + i, i * 10, advance);
     return makeBitmapFont(Texture::fromBitmap(Bitmap(100, 20)),
                           xml + R"(<char id="32" width="0" height="0" xadvance="5"/></chars></font>)");
+}
+
+TEST(Text, GetsNoPictureWhileItIsOutOfSight) {
+    App::Options options;
+    options.mode = Renderer::Mode::Offscreen;
+    options.stepped = true;
+    options.width = options.height = 200;
+    options.storage = std::filesystem::temp_directory_path() / ("text-" + std::to_string(getpid()));
+    ASSERT_TRUE(app().start(options));
+    const auto list = stage().content().add(make<Sprite>());
+    for (int row = 0; row < 100; ++row) list->add(make<Text>(200, 40, "HILL", lettering(20)))->setY(100 * row);
+    app().step(true);
+    const std::size_t atItsTop = census::textures();
+    list->setY(-5000);
+    list->setClip(Rect{0, 5000, 200, 50});
+    app().step(true);
+    EXPECT_EQ(census::textures(), atItsTop + 1);
+    shutDown();
+    std::filesystem::remove_all(options.storage);
 }
 
 TEST(BitmapText, OutlivesItsFontAndTakesANewOne) {

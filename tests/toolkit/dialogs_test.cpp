@@ -1,11 +1,10 @@
 #include "toolkit/WidgetScreen.h"
 
+#include "app/GameShell.h"
 #include "base/Dim.h"
-#include "base/log/Log.h"
 #include "play/FieldBench.h"
 #include "play/Pictures.h"
 #include "runtime/display/Text.h"
-#include "runtime/store/Files.h"
 #include "toolkit/buttons/Button.h"
 #include "toolkit/windows/BasePopUp.h"
 #include "toolkit/windows/CustomPopup.h"
@@ -43,15 +42,20 @@ protected:
 using Card = Window<Dialog>;
 using Popup = Window<BasePopUp>;
 
+// What lies under the windows.
+struct Scene : Shell {
+    rt::Dispatcher& application() override { return Main::instance ? *Main::instance : Shell::application(); }
+    void freezeAll() override { frozen = true; }
+    void unfreezeAll() override { frozen = false; }
+    bool frozen = false;
+};
+Scene& scene = *new Scene;
+
 class DialogTest : public WidgetScreen {
 protected:
     static std::shared_ptr<Card> card(const char* text) { return rt::make<Card>(text); }
-    static bool thawed() { // what the game did last to what lies under its windows
-        Log::writeBufferToFile();
-        const std::string log = rt::storage().read("log.txt").value_or("");
-        const std::size_t thaw = log.rfind("] unfreezeAll"), freeze = log.rfind("] freezeAll");
-        return freeze == std::string::npos || (thaw != std::string::npos && thaw > freeze);
-    }
+    void SetUp() override { Shell::set(scene); }
+    bool thawed() const { return !scene.frozen; }
     void expectNothingLeft() {
         EXPECT_TRUE(Dialog::queue().empty());
         EXPECT_TRUE(Dialog::createdDialogs().empty());
@@ -83,6 +87,7 @@ TEST_F(DialogTest, OneFollowsAnother) {
 }
 
 TEST_F(DialogTest, ATimedLevelStandsStillBehindThem) {
+    GameShell::install();
     FieldBench bench(
         quietField,
         rt::Value::record({{"type", "time"}, {"timeLimit", 30}, {"questRequirements", rt::Value::record({{"4", 99}})}}));
@@ -161,7 +166,9 @@ TEST_F(DialogTest, AWaitingOneThatIsAskedForAgainCanBeClosed) {
 }
 
 TEST_F(DialogTest, DestroyedOnesHoldNobodyUp) {
-    card("never shown")->destruct();
+    const auto neverShown = card("never shown");
+    EXPECT_FALSE(thawed());
+    neverShown->destruct();
     EXPECT_TRUE(thawed());
     card("dropped");
     EXPECT_TRUE(thawed());

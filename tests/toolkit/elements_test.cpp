@@ -2,7 +2,6 @@
 
 #include "assets/Root3dAsset.h"
 #include "level/boosters/SkelWand.h"
-#include "world/LoopbackServer.h"
 #include "runtime/display/Holder.h"
 #include "runtime/display/Picture.h"
 #include "runtime/gpu/Renderer.h"
@@ -16,6 +15,7 @@
 #include "toolkit/containers/MobileScroll.h"
 #include "toolkit/containers/TabButton.h"
 #include "toolkit/containers/VScroll.h"
+#include "world/LoopbackServer.h"
 
 #include <fstream>
 #include <typeindex>
@@ -210,4 +210,13 @@ TEST_F(LostContextTest, TheScreenLooksAsBefore) {
     rt::app().settle();
     driver.run(0.1);
     EXPECT_TRUE(look() == before);
+}
+
+TEST_F(WidgetScreen, WhatTheRootIsGivenOrLosesIsAChildOfItsGameContainer) {
+    const auto quad = rt::make<rt::Quad>(1, 1);
+    rt::Sprite& root = *Root3d::instance;
+    root.addAt(quad, 0);
+    EXPECT_EQ(screen().childAt(0), quad.get());
+    root.removeChild(*quad);
+    EXPECT_EQ(quad->parent(), nullptr);
 }

@@ -1,12 +1,13 @@
 #include "toolkit/WidgetScreen.h"
 
 #include "base/log/Log.h"
-#include "world/LoopbackServer.h"
+#include "runtime/data/Mailbox.h"
 #include "runtime/display/Picture.h"
 #include "runtime/store/Files.h"
 #include "server/NetworkChecker.h"
 #include "toolkit/ImageLoaderA.h"
 #include "toolkit/WebBrowser.h"
+#include "world/LoopbackServer.h"
 
 #include <mutex>
 
@@ -91,6 +92,20 @@ TEST_F(BrowserTest, APageThatLeadsAstrayIsLeft) {
     EXPECT_TRUE(Root3d::instance->touchable());
     Log::writeBufferToFile();
     EXPECT_EQ(rt::storage().read("log.txt")->find("secret"), std::string::npos);
+}
+
+TEST_F(AvatarTest, ASilentHostHoldsUpNoOther) {
+    const LoopbackServer silent([](const std::string&) { return std::string(); });
+    waitForNetwork();
+    const auto waiting = holder(), served = holder();
+    ImageLoaderA::loadAva(silent.url("/never"), *waiting);
+    ImageLoaderA::loadAva(server.url("/alive"), *served);
+    for (int frame = 0; frame < 6000 && !avatarIn(*served); ++frame) { // the driver would wait for both
+        rt::mailbox::awaitAll(0.005);
+        rt::app().step(false);
+    }
+    EXPECT_TRUE(avatarIn(*served));
+    EXPECT_LE(silent.requests(), 1) << "its first try still lasts";
 }
 
 TEST_F(AvatarTest, DeadAddressesHoldNobodyUp) {

@@ -8,20 +8,19 @@
 #include "level/BubbleMain.h"
 #include "level/field/BubbleField.h"
 #include "level/hud/BoilerLiquid.h"
+#include "level/hud/BoosterButton.h"
 #include "level/hud/CounterPanel.h"
 #include "level/hud/VegetablesPanel.h"
 #include "map/SettingsPanelMobile.h"
 #include "runtime/anim/Clock.h"
 #include "server/Connection.h"
 #include "toolkit/buttons/Button.h"
-#include "level/hud/BoosterButton.h"
 
 namespace hollyfen {
 
 namespace {
 constexpr const char* targetPlaces[] = {"count1", "count2", "count3", "count4"};
 constexpr const char* windowsOverLevel[] = {"HeroModePopupMobile", "LevelCompletedPopupMobile"};
-constexpr double settingsWidth = 0.9; // of the slide-out, in widths of its button
 } // namespace
 
 GamePanel::GamePanel() = default;
@@ -72,8 +71,6 @@ void GamePanel::createSettings() {
     const auto settings = rt::make<SettingsPanelMobile>();
     Main::settingsPanelInstance = settings;
     settings->gameMod = true;
-    rt::Sprite& content = *settings->container;
-    if (content.width() > 0) content.setScale(settingsButton_->width() * settingsWidth / content.width() * content.scaleX());
 }
 
 void GamePanel::onSettings() {

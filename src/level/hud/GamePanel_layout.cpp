@@ -1,11 +1,11 @@
 #include "app/Main.h"
 #include "base/Dim.h"
+#include "level/hud/BoosterButton.h"
 #include "level/hud/CounterPanel.h"
 #include "level/hud/GamePanel.h"
 #include "level/hud/VegetablesPanel.h"
 #include "map/SettingsPanelMobile.h"
 #include "toolkit/buttons/Button.h"
-#include "level/hud/BoosterButton.h"
 
 #include <algorithm>
 
@@ -48,8 +48,8 @@ void GamePanel::onResize() {
     const bool upright = Dim::isPortrait();
     placeSettings();
     if (upright) {
-        const double apart = 23 * fit - 23;
-        place("panelPoints", 15, 22 * fit);
+        const double apart = 23 * std::max(fit, 1.0) - 23;
+        place("panelPoints", 15, 22 * std::max(fit, 1.0)); // the lid stands above the jar's origin
         place("panelMoves", isBossMode_ ? 44 : 40, (isBossMode_ ? 155 : 135) + apart);
     } else {
         const double apart = 25 * fit - 25;
@@ -69,8 +69,7 @@ void GamePanel::placeSettings() {
     settingsButton_->setScale(Dim::guiScale);
     const int width = int(settingsButton_->width()), height = int(settingsButton_->height());
     settingsButton_->setPosition(Dim::W_S - 1.1 * width, Dim::H_S - 1.1 * height);
-    Main::settingsPanelInstance->setPosition(settingsButton_->x() + (width - Main::settingsPanelInstance->width()) / 2,
-                                             settingsButton_->y() - height);
+    Main::settingsPanelInstance->placeBehind(*settingsButton_, width, Dim::guiScale);
     settingsButton_->setVisible(!boosterIslelected);
     if (boosterIslelected) Main::settingsPanelInstance->setVisible(false);
 }
@@ -99,7 +98,8 @@ void GamePanel::placeBoosters() {
 void GamePanel::placeBoosterButtons() {
     const bool upright = Dim::isPortrait();
     for (std::size_t i = 0; i < boosterButtons_.size(); ++i) {
-        const double along = boosterIslelected ? (upright ? armedUpright : armedWide) / std::min(Dim::fitScale, 1.0) : double(i) * boosterStep;
+        const double along =
+            boosterIslelected ? (upright ? armedUpright : armedWide) / std::min(Dim::fitScale, 1.0) : double(i) * boosterStep;
         boosterButtons_[i]->setPosition(upright ? along : 0, upright ? 0 : along);
     }
 }
