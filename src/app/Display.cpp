@@ -26,7 +26,7 @@
 #include "runtime/anim/Clock.h"
 #include "runtime/anim/Timers.h"
 #include "server/Connection.h"
-#include "shop/InAppPurchaseManger.h"
+#include "shop/billing/InAppPurchaseManger.h"
 #include "social/PellSocApi.h"
 #include "social/mail/FacebookPermissionManager.h"
 #include "social/networks/FBMNetwork.h"

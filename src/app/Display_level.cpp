@@ -15,7 +15,7 @@
 #include "level/hud/GamePanel.h"
 #include "notices/UpdateDialogMobile.h"
 #include "runtime/anim/Clock.h"
-#include "shop/InAppPurchaseManger.h"
+#include "shop/billing/InAppPurchaseManger.h"
 #include "toolkit/Root3d.h"
 #include "toolkit/windows/Dialog.h"
 #include "toolkit/windows/LevelLoadingPanel.h"

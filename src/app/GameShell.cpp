@@ -47,7 +47,7 @@ class Answers : public Shell {
     // -- the windows
 
     bool holdsWindowsBack() const override { return HelperHF::onScreen || WheelOfFortunePopup::existing(); }
-    bool refusesHideAll() const override { return ActionDialogMobile::ActionDialogMobileOnScreen || SyncDialog::isSync; }
+    bool refusesHideAll() const override { return ActionDialogMobile::isOpen() || SyncDialog::isSync; }
     void onWindowBuilt() override { FacebookPermissionManager::getInstance().updateSessionPermission(); }
     void onWindowShown() override {
         freezeAll(); // the window or the loading screen before it has thawed the map

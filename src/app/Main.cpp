@@ -32,7 +32,6 @@
 #include "server/NetworkChecker.h"
 #include "shop/PurchaseProofPopUp.h"
 #include "shop/ShopDialog.h"
-#include "shop/ShopDialogMobile.h"
 #include "social/AskFriendsManager.h"
 #include "social/PellSocApi.h"
 #include "toolkit/effects/SkelObject.h"
@@ -196,7 +195,7 @@ void Main::update_user(rt::Event& event) {
     if (before != 0 && before != player.level() && Display::isMap())
         Display::dispEvent(GuiEvent::UPDATE_MAP, rt::Value::record({{"updateMap", true}}));
     Display::dispEvent(GuiEvent::UI_UPDATE_USER);
-    if (ShopDialogMobile::ShopDialogMobileShow) ShopDialog::getInstance().updateCoinsCounter();
+    ShopDialog::updateCoinsCounter();
     PurchaseProofPopUp::updateCoinsCounter();
     isPlayerReady = Display::isMenu();
 }

@@ -21,7 +21,6 @@
 #include "shop/BuySeedsPopup.h"
 #include "shop/PurchaseProofPopUp.h"
 #include "shop/ShopDialog.h"
-#include "shop/ShopDialogMobile.h"
 #include "shop/SubscriptionPopUp.h"
 #include "shop/wheel/WheelDialog.h"
 #include "shop/wheel/WheelOfFortunePopup.h"
@@ -75,9 +74,10 @@ constexpr BackRule backRules[] = {
     {ErrorDialog::isShown, nothing},
     {[] { return MinerManager::instance().isStarting; }, [] { Connection::discardStartingMinesweeper(); }},
     {[] { return MinerDialog::isShowing; }, nothing},
+    {BuySeedsPopup::isOpen, [] { BuySeedsPopup::existing()->onBack(); }}, // it opens over the next three
     {[] { return MinerDialog::isShown; }, [] { MinerDialog::instance().onBack(); }},
-    {[] { return PurchaseProofPopUp::isShown; }, PurchaseProofPopUp::hideIfAny},
-    {[] { return ShopDialogMobile::ShopDialogMobileShow; }, ShopDialog::hideIfAny},
+    {PurchaseProofPopUp::isOpen, PurchaseProofPopUp::hideIfAny},
+    {ShopDialog::isOnScreen, ShopDialog::hideIfAny},
     {[] { return WheelOfFortunePopup::WheelOfFortunePopupOnSreen; }, WheelOfFortunePopup::hideIfAny},
     {[] { return WheelDialog::isRoll; }, nothing},
     {[] { return UrgentUpdateDialog::needUpdate; }, nothing},
@@ -94,7 +94,6 @@ constexpr BackRule backRules[] = {
     {[] { return GamePanel::instance && GamePanel::instance->boosterIslelected; },
      [] { GamePanel::instance->deactivateManualBooster(true); }},
     {[] { return SubscriptionPopUp::isShown; }, SubscriptionPopUp::hideIfAny},
-    {[] { return BuySeedsPopup::isShown; }, BuySeedsPopup::hideIfAny},
     {hasWindow, closeWindow},
     {Display::isGame, leaveLevel},
     {[] { return Display::isMinesweeperGame() && MinesweeperGamePanel::currentInstanse; },

@@ -21,7 +21,7 @@
 #include "server/Connection.h"
 #include "server/MobileNetworkingManager.h"
 #include "server/NetworkChecker.h"
-#include "shop/InAppPurchaseManger.h"
+#include "shop/billing/InAppPurchaseManger.h"
 #include "shop/PurchaseProofPopUp.h"
 #include "social/PellSocApi.h"
 #include "social/StuckManager.h"
@@ -79,7 +79,7 @@ void Main::leaveScreen() {
     DEACTIVATED = true;
     timeDeactivate_ = rt::milliseconds();
     if (MainPanel::instance) MainPanel::instance->stopRecoveryLifeTimer();
-    if (BubbleMain* const level = timedLevel(); level && !PurchaseProofPopUp::isShown) level->pause(true, true);
+    if (BubbleMain* const level = timedLevel(); level && !PurchaseProofPopUp::isOpen()) level->pause(true, true);
     planNotifications();
     NetworkChecker::getInstance().deactivateHandler();
     rt::app().stopEngine();

@@ -4,13 +4,14 @@
 #include "runtime/gpu/Texture.h"
 
 #include <cstdint>
+#include <memory>
 #include <optional>
 #include <string>
 
 namespace hollyfen {
 
 // One thing the player can buy with gold: an item of the catalogue, or of a sale action of the server.
-class Booster {
+class Booster : public std::enable_shared_from_this<Booster> {
 public:
     static constexpr const char* TYPE_BOOSTER = "booster";
     static constexpr const char* TYPE_AMULET = "amulet";

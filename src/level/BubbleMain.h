@@ -66,6 +66,7 @@ public:
     // -- BubbleMain_time.cpp: countdown, pause, extra moves and time
     void startCountdown();
     void stopCountdown();
+    bool isCountingDown() const;
     void finishGameOnTime();
     bool paused() const { return paused_; }
     void pause(bool on, bool fromApplication = false); // opens the quit confirmation

@@ -60,6 +60,7 @@ void BubbleMain::startCountdown() {
 }
 
 void BubbleMain::stopCountdown() { rt::clock().remove(timerCountdown_); }
+bool BubbleMain::isCountingDown() const { return timerCountdown_ && rt::clock().contains(*timerCountdown_); }
 
 // A turn that is under way ends with a decision of its own.
 void BubbleMain::finishGameOnTime() {

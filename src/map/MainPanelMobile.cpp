@@ -12,7 +12,7 @@
 #include "runtime/anim/Clock.h"
 #include "runtime/device/Device.h"
 #include "server/Connection.h"
-#include "shop/InAppPurchaseManger.h"
+#include "shop/billing/InAppPurchaseManger.h"
 #include "shop/wheel/WheelOfFortuneManager.h"
 #include "social/PellSocApi.h"
 #include "social/SocNetworkPanelMobile.h"

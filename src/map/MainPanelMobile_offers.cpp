@@ -15,7 +15,7 @@
 #include "runtime/anim/Clock.h"
 #include "server/Connection.h"
 #include "server/NetworkChecker.h"
-#include "shop/InAppPurchaseManger.h"
+#include "shop/billing/InAppPurchaseManger.h"
 #include "shop/SeedsSaleDialog.h"
 #include "shop/ShopDialogMobile.h"
 #include "toolkit/windows/LevelLoadingPanel.h"

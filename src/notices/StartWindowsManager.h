@@ -1,5 +1,7 @@
 #pragma once
 
+#include "runtime/data/Value.h"
+
 #include <string_view>
 
 namespace hollyfen {
@@ -12,6 +14,7 @@ public:
         return manager;
     }
     bool isDialogActive = false, isPopupActive = false;
+    rt::Value ActionDialogData;
     static void add_to_show(std::string_view) {} // the name of a dialog's class
     void close_window(std::string_view) {}       // the same, once it has hidden
     void clearQueueWindows() {}

@@ -133,7 +133,7 @@ void Connection::replaceSave(const rt::Value& record, const std::string& network
     for (const auto& [name, value] : given.members())
         if (name != "user") next.set(name, value);
     if (!given.has("timestamp")) next.set("timestamp", deviceTime());
-    for (const std::string_view member : {"currLocSaveSign", "network", "lastRegisteredDeviceTime"})
+    for (const std::string_view member : {"currLocSaveSign", "network", "lastRegisteredDeviceTime", "have_failed_try"})
         next.set(member, stored[member]);
     stored.clear();
     for (const auto& [name, value] : next.members())

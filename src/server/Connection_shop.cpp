@@ -73,9 +73,7 @@ void tellNetwork(const Booster& item) {
 rt::Value orderOf(const Booster& item) {
     rt::Value order = rt::Value::record({{"booster_id", item.id}});
     if (item.isFirstBuyAndUseAndNotVipBeenUsed()) return order;
-    const rt::Value stock = ShopDialogMobile::stock;
-    for (const rt::Value& entry : stock.items())
-        if (entry["booster_id"].text() == item.id) order.set("stock_id", entry["id_"]);
+    if (const rt::Value sale = ShopDialogMobile::entryFor(item.id); sale.exists()) order.set("stock_id", sale["id_"]);
     return order;
 }
 

@@ -12,7 +12,7 @@
 #include "server/SaveRecord.h"
 #include "shop/BuySeedsPopup.h"
 #include "shop/BuySeedsPopupMobile.h"
-#include "shop/wheel/WheelOfFortuneManager.h"
+#include "shop/billing/Product.h"
 #include "social/PellSocApi.h"
 #include "social/networks/FBMNetwork.h"
 
@@ -22,18 +22,15 @@
 namespace hollyfen {
 namespace {
 
-constexpr std::string_view packPrefix = "coins_pack_", dayOfferPrefix = "coins_pack_action_", spin = "wheel";
+constexpr std::string_view packPrefix = Product::PACK_PREFIX, dayOfferPrefix = Product::DAY_OFFER_PREFIX, spin = Product::WHEEL;
 
-OwnedCall<> orderCredited; // of the last order that was started
+// Of the last order that was started. An older one that is credited late is none of that caller's business.
+std::string orderedProduct;
+OwnedCall<> orderCredited;
 
 struct Credit {
     int gold = 0, bonus = 0;
 };
-
-int liveBonus(const std::string& product) {
-    const rt::Value left = BuySeedsPopupMobile::actionTime[product];
-    return left.exists() && left.number() <= 0 ? 0 : std::max(0, BuySeedsPopupMobile::stock[product].integer());
-}
 
 std::optional<Credit> creditFor(const std::string& product) {
     if (product == spin) return Credit{};
@@ -43,7 +40,7 @@ std::optional<Credit> creditFor(const std::string& product) {
     const int count =
         SeedPacksList::getSeedPackById(product.substr((dayOffer ? dayOfferPrefix : packPrefix).size()))["count"].integer();
     if (count <= 0) return {};
-    return Credit{count, dayOffer ? 0 : liveBonus(product)};
+    return Credit{count, dayOffer ? 0 : BuySeedsPopupMobile::bonusOf(product)};
 }
 
 void order(const rt::Value& pack, const std::string& product, OwnedCall<> callback, OwnedCall<> failed) {
@@ -52,6 +49,7 @@ void order(const rt::Value& pack, const std::string& product, OwnedCall<> callba
         GameUtils::activateGlobalTouch();
         return failed();
     }
+    orderedProduct = product;
     orderCredited = std::move(callback);
     PellSocApi::api->showPaymentOrOrderBox(pack["price"].number(), 0, product, "item", [](const rt::Value&) {},
                                            {rt::forever(), [failed](const rt::Value&) { failed(); }});
@@ -91,18 +89,15 @@ bool Connection::onOrderSeedsComplete(const rt::Value& order, bool, const std::s
     if (dayOffer) user.set("action_seeds", 1);
     if (product == spin) save.set("have_failed_try", true);
     Connection::save(save, code);
-    if (product == spin) {
-        if (present) WheelOfFortuneManager::haveFailedTry = true;
-        return true;
-    }
+    if (product == spin) return true;
     if (present) {
         Main::player.setCoins(user["coins"].integer());
         if (dayOffer) Main::player.setActionSeeds(1);
         QuestManager::instance().trackProgress(QuestEvent::BUY_SEEDS, credit->gold);
     }
     FBMNetwork::AppEvent_EVENT_NAME_PURCHASED(credit->gold + credit->bonus);
-    rt::guarded("credited order",
-                [call = std::exchange(orderCredited, {})] { call ? call() : BuySeedsPopup::buySeedsCallBack(); });
+    const OwnedCall<> call = present && product == orderedProduct ? std::exchange(orderCredited, {}) : nullptr;
+    rt::guarded("credited order", [call] { call ? call() : BuySeedsPopup::buySeedsCallBack(); });
     if (!PellSocApi::isNO()) up();
     GameUtils::activateGlobalTouch();
     return true;

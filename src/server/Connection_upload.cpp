@@ -53,8 +53,7 @@ namespace {
 using Networking = MobileNetworkingManager;
 
 constexpr std::size_t longestLogged = 3000;
-constexpr int offerDelay = 30, mapDelay = 30; // frames
-constexpr double offerRetry = 500;            // milliseconds
+constexpr int mapDelay = 30; // frames
 
 std::weak_ptr<const void> guestOnItsWay; // alive while an upload of his stands in the queue
 
@@ -108,28 +107,16 @@ void onSendCompleteMoneyBack(const rt::Value& answer) {
     Connection::onUseBtnCallback();
 }
 
-void offerSale() {
-    static rt::TimerId retry = 0;
-    rt::timers().cancel(retry);
-    if (Connection::isActionDialogWasShown || ShopDialogMobile::stock.empty() || !Display::isMenu()) return;
-    if (SyncDialog::isSync || LevelLoadingPanel::shownWithoutCook) {
-        retry = rt::timers().after(offerRetry, rt::forever(), offerSale);
-        return;
-    }
-    TimeoutUtil::timeout(rt::forever(), offerDelay, [] { ActionDialogMobile::getInstance().show(); });
-    Connection::isActionDialogWasShown = true;
-}
-
 void onSendCompleteGetStock(const rt::Value& answer) {
     if (answer["coins"].isRecord()) {
         BuySeedsPopupMobile::stock = answer["coins"];
         BuySeedsPopupMobile::actionTime = answer["coins_time"].isRecord() ? answer["coins_time"] : rt::Value::record();
     }
-    if (answer["booster"].isList()) ShopDialogMobile::stock = answer["booster"];
+    if (answer["booster"].isList()) ShopDialogMobile::setStock(answer["booster"]);
     if (answer["settings"].exists()) MinerManager::enabled = answer["settings"]["miner"].integer() == 1;
     if (auto* const panel = dynamic_cast<MainPanelMobile*>(MainPanel::instance)) panel->updateActionLabels();
     StartDialogManagerMobile::startMainMenuWindows();
-    offerSale();
+    ActionDialogMobile::offer();
 }
 
 // A pack that held nonsense could not be credited once it was paid.

@@ -16,6 +16,7 @@
 #include "server/MobileDevicePropertiesUtil.h"
 #include "server/NetworkChecker.h"
 #include "server/ServerLoader.h"
+#include "shop/ActionDialogMobile.h"
 #include "social/PellSocApi.h"
 #include "social/networks/FBMNetwork.h"
 #include "toolkit/windows/LevelLoadingPanel.h"
@@ -148,6 +149,7 @@ void MobileNetworkingManager::checkConnectionType() {
     }
     StartDialogManagerMobile::startMainMenuWindows();
     Connection::isActionDialogWasShown = false;
+    ActionDialogMobile::offer(); // a quick login has brought the stock already
 }
 
 void MobileNetworkingManager::checkMoneyBack() {

@@ -13,7 +13,7 @@
 #include "server/Connection.h"
 #include "server/NetworkChecker.h"
 #include "server/ServerLoader.h"
-#include "shop/InAppPurchaseManger.h"
+#include "shop/billing/InAppPurchaseManger.h"
 #include "social/PellSocApi.h"
 #include "social/mail/GiftManager.h"
 #include "social/mail/PostingManager.h"

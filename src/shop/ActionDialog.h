@@ -4,10 +4,11 @@
 
 namespace hollyfen {
 
-// Not built yet.
+// A sale action takes its turn among the start windows, but has no window of its own: its goods are in the shop.
 class ActionDialog {
 public:
-    static void create(const rt::Value&) {}
+    ActionDialog() = delete;
+    static void create(const rt::Value& action);
 };
 
 } // namespace hollyfen

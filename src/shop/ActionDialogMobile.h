@@ -1,13 +1,18 @@
 #pragma once
 
-#include "toolkit/windows/UnbuiltDialog.h"
+#include "toolkit/windows/SingleDialog.h"
 
 namespace hollyfen {
 
-// The carousel of sale items. Not built yet.
-class ActionDialogMobile : public UnbuiltDialog<ActionDialogMobile> {
+// The carousel of what is on sale, which the menu shows once in a run. While it is open, `Dialog::hideAll` does nothing.
+class ActionDialogMobile : public SingleDialog<ActionDialogMobile> {
 public:
-    static inline bool ActionDialogMobileOnScreen = false;
+    static void offer(); // once the start allows it, the stock has come, and the menu waits for nothing
+    void show() override; // not when there is nothing for this player
+
+protected:
+    std::string parseUIClass() const override { return "ActionDialogMobile"; }
+    void fill() override;
 };
 
 } // namespace hollyfen

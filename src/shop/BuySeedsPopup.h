@@ -1,15 +1,36 @@
 #pragma once
 
-#include "toolkit/windows/UnbuiltDialog.h"
+#include "base/OwnedCall.h"
+#include "toolkit/windows/BasePopUp.h"
+#include "toolkit/windows/SingleDialog.h"
 
 namespace hollyfen {
 
-// The gold bank. Not built yet.
-class BuySeedsPopup : public UnbuiltDialog<BuySeedsPopup> {
+class BubbleMain;
+
+// The bank, where gold is bought for money. It lists the packs for which the store has named a price; without any it only says
+// so.
+class BuySeedsPopup : public SingleDialog<BuySeedsPopup, BasePopUp> {
 public:
-    static inline bool isShown = false;
-    void showWithCallback(std::function<void()>) {}
-    static void buySeedsCallBack() {}
+    void show() override;
+    void showWithCallback(OwnedCall<> closed);
+    void onBack() override;
+    static void buySeedsCallBack(); // gold has been credited
+    void destruct() override;
+
+protected:
+    std::string parseUIClass() const override;
+    void created() override;
+    void fill() override;
+    void onShow() override;
+    void onShowCompleteHandler() override;
+
+private:
+    void listPacks(const std::vector<rt::Value>& packs);
+    void buy(const rt::Value& pack);
+
+    OwnedCall<> closed_;
+    rt::Weak<BubbleMain> halted_; // the level whose countdown waits for this window
 };
 
 } // namespace hollyfen

@@ -2,32 +2,21 @@
 
 #include "runtime/data/Value.h"
 
-#include <algorithm>
+#include <string>
 
 namespace hollyfen {
 
-// Not built yet.
+// The sale at the bank, as the save server has announced it. The map's panel counts its times down.
 class BuySeedsPopupMobile {
 public:
+    BuySeedsPopupMobile() = delete;
+
     static inline rt::Value stock, actionTime; // by product: gold on top of a pack, and the seconds left of that sale
 
-    // Of all sales. It is worked out once for each `actionTime`; the map's panel counts it down.
-    static int biggestActionTimeSec() {
-        if (!actionTime.same(measured_)) {
-            int biggest = 0;
-            for (const auto& [product, left] : actionTime.members()) biggest = std::max(biggest, left.integer());
-            setBiggestActionTimeSec(biggest);
-        }
-        return biggest_;
-    }
-    static void setBiggestActionTimeSec(int seconds) {
-        measured_ = actionTime;
-        biggest_ = std::max(0, seconds);
-    }
-    static void clearStock() {
-        stock = rt::Value::record();
-        actionTime = rt::Value::record();
-    }
+    static int bonusOf(const std::string& product); // 0 once its time is up; a sale without a time has no end
+    static int biggestActionTimeSec();              // of all sales; worked out once for each `actionTime`
+    static void setBiggestActionTimeSec(int seconds);
+    static void clearStock();
 
 private:
     static inline rt::Value measured_;

@@ -2,21 +2,26 @@
 
 #include "runtime/data/Value.h"
 
+#include <optional>
 #include <string_view>
 
 namespace hollyfen {
 
-// Not built yet.
+// Keeps what the server wants to know about the packs that are offered after a lost level. It hears of it only where a deployment
+// has switched the packs on.
 class PackManager {
 public:
-    static PackManager& instance() {
-        static PackManager manager;
-        return manager;
-    }
+    static PackManager& instance();
     static inline bool isBuyPack40 = false, isBuyPack50 = false;
-    void setData(const rt::Value&) {}
-    void update_pack_status(std::string_view, int, int = -1) {}
-    static void saveUserActions(std::string_view) {}
+
+    void setData(const rt::Value& data) { data_ = data; }
+    // Sets a counter of that level, or without a value adds one to it.
+    void update_pack_status(std::string_view counter, int level, std::optional<int> value = {});
+    static void saveUserActions(std::string_view action); // "pack_40", "pack_50", "add_moves": each once in a run
+
+private:
+    static inline bool isAddMoves_ = false;
+    rt::Value data_;
 };
 
 } // namespace hollyfen

@@ -1,13 +1,22 @@
 #pragma once
 
-#include "toolkit/windows/UnbuiltDialog.h"
+#include "toolkit/windows/SingleDialog.h"
 
 namespace hollyfen {
 
-// Not built yet.
-class ShopDialog : public UnbuiltDialog<ShopDialog> {
+// The shop: boosters, amulets and the subscription, for gold. It needs neither a network nor a login.
+class ShopDialog : public SingleDialog<ShopDialog> {
 public:
-    void updateCoinsCounter() {}
+    static void updateCoinsCounter();
+    void show() override;
+    void refresh() override; // the prices may have changed
+
+protected:
+    std::string parseUIClass() const override { return byOrientation("ShopDialogPort", "ShopDialogLand"); }
+    void fill() override;
+
+private:
+    rt::Weak<rt::Sprite> cards_;
 };
 
 } // namespace hollyfen

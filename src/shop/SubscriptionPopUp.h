@@ -1,13 +1,11 @@
 #pragma once
 
-#include "toolkit/windows/UnbuiltDialog.h"
-
 namespace hollyfen {
 
-// Not built yet.
-class SubscriptionPopUp : public UnbuiltDialog<SubscriptionPopUp> {
-public:
-    static inline bool isShown = false;
+// The subscription has no window of its own and nothing opens one: it is sold in the shop.
+struct SubscriptionPopUp {
+    static constexpr bool isShown = false;
+    static void hideIfAny() {}
 };
 
 } // namespace hollyfen

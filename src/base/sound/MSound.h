@@ -45,6 +45,10 @@ public:
     static constexpr const char* ADD_COLLECTED_ITEM = "get_veg";
     static constexpr const char* QUEST_ITEM_COMPLETE = "get_veg_all";
     static constexpr const char* BASKET_COMPLETE = "basketComplete";
+    static constexpr const char* GOLD_SPENT = "gold_spent";
+    static constexpr const char* GOLD_ARRIVES = "gold_arrives";
+    static constexpr const char* WHEEL_TICK = "wheel_tick";
+    static constexpr const char* WHEEL_PRIZE = "wheel_prize";
     static constexpr const char* VEGETABLE_SAD_1 = "veg_voice_sad_1";
     static constexpr const char* VEGETABLE_SAD_2 = "veg_voice_sad_2";
 

@@ -114,7 +114,7 @@ void NoMoreLivesDialog::onBuy() {
 }
 
 void NoMoreLivesDialog::onBuyAmulet() {
-    if (!hasAmuletOfLife()) PurchaseProofPopUp::getInstance().proof(*item(ShopListItems::AMULET_OF_LIFE), purchaseEnd());
+    if (!hasAmuletOfLife()) PurchaseProofPopUp::getInstance().proof(*item(ShopListItems::AMULET_OF_LIFE), {rt::forever(), purchaseEnd()});
 }
 
 void NoMoreLivesDialog::onAsk() {

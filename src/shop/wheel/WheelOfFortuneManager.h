@@ -12,7 +12,7 @@ public:
         static WheelOfFortuneManager manager;
         return manager;
     }
-    static inline bool haveFailedTry = false; // a paid turn that was not played yet
+    static bool haveFailedTry() { return false; } // a paid turn that was not played yet
     static bool canShow() { return false; }
     static double getLastTurnTime() { return rt::wallClock() * 1000; } // milliseconds; now, before the first turn
     void setData(const rt::Value&) {}

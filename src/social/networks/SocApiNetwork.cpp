@@ -7,7 +7,7 @@
 #include "runtime/data/Utf8.h"
 #include "server/Connection.h"
 #include "server/NetworkChecker.h"
-#include "shop/InAppPurchaseManger.h"
+#include "shop/billing/InAppPurchaseManger.h"
 #include "social/FriendsManager.h"
 #include "social/PellSocApi.h"
 #include "social/WallPostImageType.h"

@@ -89,9 +89,7 @@ void SelectBossDamage::choose(int damage) {
     const auto item = itemOf(damage);
     if (!item) return;
     enableButtons(false);
-    PurchaseProofPopUp::getInstance().proof(*item, [window = rt::Weak<SelectBossDamage>(this), damage] {
-        if (window) window->grant(damage);
-    });
+    PurchaseProofPopUp::getInstance().proof(*item, {this, [this, damage] { grant(damage); }});
 }
 
 void SelectBossDamage::grant(int damage) {

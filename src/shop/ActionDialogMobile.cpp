@@ -1,0 +1,63 @@
+#include "shop/ActionDialogMobile.h"
+
+#include "app/Display.h"
+#include "app/Main.h"
+#include "base/Dispatchers.h"
+#include "base/GuiEvent.h"
+#include "base/TimeoutUtil.h"
+#include "base/lang/LangManager.h"
+#include "notices/SyncDialog.h"
+#include "server/Connection.h"
+#include "shop/ShopDialogMobile.h"
+#include "shop/ShopItem.h"
+#include "shop/ShopParts.h"
+#include "toolkit/containers/MobileScroll.h"
+#include "toolkit/windows/LevelLoadingPanel.h"
+
+#include <algorithm>
+
+namespace hollyfen {
+namespace {
+
+constexpr int cardsInSight = 3;
+constexpr int offerDelay = 30;     // frames
+constexpr double offerRetry = 500; // milliseconds
+
+} // namespace
+
+void ActionDialogMobile::offer() {
+    static rt::TimerId retry = 0;
+    rt::timers().cancel(retry);
+    if (Connection::isActionDialogWasShown || ShopDialogMobile::stock().empty() || !Display::isMenu()) return;
+    if (SyncDialog::isSync || LevelLoadingPanel::shownWithoutCook) {
+        retry = rt::timers().after(offerRetry, rt::forever(), offer);
+        return;
+    }
+    TimeoutUtil::timeout(rt::forever(), offerDelay, [] { getInstance().show(); });
+    Connection::isActionDialogWasShown = true;
+}
+
+void ActionDialogMobile::show() {
+    if (currentState() == CREATED) {
+        if (!Display::isMenu() || !ShopDialogMobile::isStockItemsAvailable()) return destruct();
+        Dispatchers::gui().on(GuiEvent::UI_UPDATE_USER, this, [this] { showGold(*this, Main::player.coins()); });
+    }
+    SingleDialog::show();
+}
+
+void ActionDialogMobile::fill() {
+    setTextOf("header", LangManager::get("action"));
+    setTextOf("desc_text", LangManager::get("sale_carousel_text"));
+    showGold(*this, Main::player.coins());
+
+    const auto cards = rt::make<rt::Sprite>();
+    for (const auto& item : ShopDialogMobile::itemsOnSale()) cards->add(rt::make<ShopItem>(item));
+    auto& window = getChild<rt::Sprite>("list");
+    const int emptyPlaces = std::max(0, cardsInSight - int(cards->childCount()));
+    window.setX(window.x() + window.width() / cardsInSight * emptyPlaces / 2);
+    auto& list = getChild<MobileScroll>("scroll");
+    list.setContent(window, *cards);
+    list.scrollTo(0);
+}
+
+} // namespace hollyfen

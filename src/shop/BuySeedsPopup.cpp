@@ -1,0 +1,134 @@
+#include "shop/BuySeedsPopup.h"
+
+#include "analytics/AttributionTrackerData.h"
+#include "analytics/KontagentApiWrapperMobile.h"
+#include "app/Main.h"
+#include "base/Dim.h"
+#include "base/GameUtils.h"
+#include "base/TimeoutUtil.h"
+#include "base/lang/LangManager.h"
+#include "data/SeedPacksList.h"
+#include "level/BubbleMain.h"
+#include "map/MainPanel.h"
+#include "runtime/data/Guard.h"
+#include "runtime/display/Holder.h"
+#include "server/Connection.h"
+#include "server/NetworkChecker.h"
+#include "shop/SeedPackItem.h"
+#include "shop/ShopDialog.h"
+#include "shop/ShopItem.h"
+#include "shop/ShopParts.h"
+#include "shop/billing/InAppPurchaseManger.h"
+#include "shop/billing/Product.h"
+#include "social/PellSocApi.h"
+#include "social/networks/FBMNetwork.h"
+#include "toolkit/windows/LevelLoadingPanel.h"
+
+#include <algorithm>
+
+namespace hollyfen {
+namespace {
+
+constexpr int lastSpinnerFrame = 60;
+
+std::vector<rt::Value> packsWithAPrice() {
+    const rt::Value all = SeedPacksList::getList();
+    std::vector<rt::Value> packs;
+    for (const rt::Value& pack : all.items())
+        if (InAppPurchaseManger::priceOf(Product::ofPack(pack))) packs.push_back(pack);
+    return packs;
+}
+
+} // namespace
+
+std::string BuySeedsPopup::parseUIClass() const {
+    return packsWithAPrice().empty() ? "BuySeedsNotice" : byOrientation("BuySeedsPopupPort", "BuySeedsPopupLand");
+}
+
+void BuySeedsPopup::created() {
+    SingleDialog::created();
+    Connection::GLOBAL_DISPATCHER().on(NetworkEvent::APP_PRODUCTS_LOADED, this, [this] { recreate(); });
+}
+
+void BuySeedsPopup::show() {
+    if (currentState() != CREATED) return;
+    if (BubbleMain* const level = BubbleMain::getInstance(); level && level->isCountingDown()) {
+        level->stopCountdown();
+        halted_ = level;
+    }
+    InAppPurchaseManger::getProducts();
+    SingleDialog::show();
+}
+
+void BuySeedsPopup::showWithCallback(OwnedCall<> closed) {
+    closed_ = std::move(closed);
+    show();
+}
+
+void BuySeedsPopup::fill() {
+    setTextOf("header", LangManager::get("bank_title"));
+    showGold(*this, Main::player.coins());
+    if (const auto packs = packsWithAPrice(); !packs.empty()) return listPacks(packs);
+    setTextOf("desc_text", LangManager::get(InAppPurchaseManger::isAvailable() ? "bank_no_prices" : "bank_no_store"));
+    onPress("btnOk", LangManager::get("button_ok"), [this] { hide(); });
+}
+
+// In one line, all in sight: more than there is room for become smaller.
+void BuySeedsPopup::listPacks(const std::vector<rt::Value>& packs) {
+    auto& room = getChild<rt::Holder>("packs");
+    const auto line = room.add(rt::make<rt::Sprite>());
+    for (const rt::Value& pack : packs) {
+        const rt::Rect taken = line->localBounds();
+        const auto item = line->add(rt::make<SeedPackItem>(pack, [this, pack] { buy(pack); }));
+        Dim::isPortrait() ? item->setY(taken.bottom()) : item->setX(taken.right());
+    }
+    line->setScale(std::min({1.0, room.boxWidth() / line->width(), room.boxHeight() / line->height()}));
+    line->setPosition(std::floor((room.boxWidth() - line->width()) / 2), std::floor((room.boxHeight() - line->height()) / 2));
+}
+
+void BuySeedsPopup::onShow() {
+    SingleDialog::onShow();
+    FBMNetwork::AppEvent_EVENT_NAME_INITIATED_CHECKOUT();
+}
+
+void BuySeedsPopup::onShowCompleteHandler() {
+    SingleDialog::onShowCompleteHandler();
+    AttributionTrackerData::track(AttributionTrackerData::payWindow);
+}
+
+void BuySeedsPopup::buy(const rt::Value& pack) {
+    if (InAppPurchaseManger::isOrdering() || !NetworkChecker::getInstance().networkAvailable()) return;
+    KontagentApiWrapperMobile::instance().trackEvent("bank/buy");
+    GameUtils::deactivateGlobalTouch();
+    Connection::buyCoinsPack(rt::Value::record({{"pack_id", pack["id"]}}), buySeedsCallBack, GameUtils::activateGlobalTouch);
+}
+
+void BuySeedsPopup::onBack() {
+    if (!InAppPurchaseManger::isOrdering()) SingleDialog::onBack();
+}
+
+void BuySeedsPopup::buySeedsCallBack() {
+    KontagentApiWrapperMobile::instance().trackEvent("bank/buydone");
+    if (isOpen()) showGold(*existing(), Main::player.coins());
+    hideIfAny();
+    ShopItem::clearLastOrder();
+    Connection::GLOBAL_DISPATCHER().dispatch(NetworkEvent::UPDATE_USER);
+    if (PellSocApi::isNO() && NetworkChecker::getInstance().networkAvailable(false)) Connection::sendSaveToMobServer();
+    TimeoutUtil::timeout(rt::forever(), lastSpinnerFrame, [] {
+        if (!InAppPurchaseManger::isOrdering()) LevelLoadingPanel::getInstance().hideWithoutCook();
+    });
+    ShopDialog::updateCoinsCounter();
+    if (MainPanel::instance) MainPanel::instance->updateActionButtons(); // it may have been a day offer, credited late
+    GameUtils::activateGlobalTouch();
+}
+
+void BuySeedsPopup::destruct() {
+    const OwnedCall<> closed = std::exchange(closed_, {});
+    const rt::Weak<BubbleMain> level = std::exchange(halted_, {});
+    ShopItem::clearLastOrder();
+    SingleDialog::destruct();
+    if (level) level->startCountdown();
+    rt::guarded("after the bank", closed);
+}
+
+} // namespace hollyfen

@@ -1,0 +1,152 @@
+#include "shop/PurchaseProofPopUp.h"
+
+#include "analytics/KontagentApiWrapperMobile.h"
+#include "analytics/OrvoStatWrapper.h"
+#include "app/Display.h"
+#include "app/Main.h"
+#include "assets/Root3dAsset.h"
+#include "assets/Textures.h"
+#include "base/lang/LangManager.h"
+#include "base/sound/SoundManager.h"
+#include "data/ShopListItems.h"
+#include "level/dialogs/NoMoreLivesDialog.h"
+#include "runtime/data/Guard.h"
+#include "server/Connection.h"
+#include "shop/BuySeedsPopup.h"
+#include "shop/ShopParts.h"
+#include "toolkit/buttons/ButtonWithPrice.h"
+#include "toolkit/windows/LevelLoadingPanel.h"
+#include "tutorial/HelperHF.h"
+
+#include <algorithm>
+
+namespace hollyfen {
+namespace {
+
+constexpr int ruleOfBooster = 5; // from a booster's id to the number of its rule in the mini-game
+constexpr std::string_view giverPrefix = "quest_dialog_";
+
+bool isSoldByThePiece(const Booster& item) {
+    const int id = item.number();
+    return (Display::isGame() || Display::isMinesweeperGame()) && !ShopListItems::isBossDamage(id) &&
+           std::ranges::count(ShopListItems::IMMEDIATE_USE_LIST, id) == 0;
+}
+
+std::string descriptionOf(const Booster& item) {
+    if (Display::isMinesweeperGame() && item.type() == Booster::TYPE_BOOSTER)
+        return LangManager::get("text_rool_game_" + std::to_string(item.number() + ruleOfBooster));
+    return LangManager::get("booster_description_" + item.id);
+}
+
+int placeOfPurchase() {
+    if (Display::isMenu()) return OrvoStatWrapper::PAY_FROM_ACTION;
+    if (Display::isMap()) return OrvoStatWrapper::PAY_FROM_SHOP;
+    return OrvoStatWrapper::PAY_FROM_GAME;
+}
+
+void track(const char* path) { KontagentApiWrapperMobile::instance().trackEvent(path); }
+
+} // namespace
+
+void PurchaseProofPopUp::proof(Booster& item, OwnedCall<> bought, OwnedCall<> closed) {
+    if (!mayCome()) {
+        if (!isOpen() || item_.get() != &item) item.isLevelBooster = false;
+        return closed();
+    }
+    item_ = item.shared_from_this();
+    item.isLevelBooster = isSoldByThePiece(item);
+    accepted_ = std::move(bought);
+    closed_ = std::move(closed);
+    show();
+}
+
+void PurchaseProofPopUp::buyQuest(const QuestSkip& quest, OwnedCall<> confirmed) {
+    if (!mayCome()) return;
+    quest_ = quest;
+    accepted_ = std::move(confirmed);
+    show();
+}
+
+// When it may not, this window may be gone.
+bool PurchaseProofPopUp::mayCome() {
+    if (currentState() != CREATED) return false;
+    if (!LevelLoadingPanel::onScreen) return true;
+    destruct();
+    return false;
+}
+
+void PurchaseProofPopUp::updateCoinsCounter() {
+    if (isOpen()) showGold(*existing(), Main::player.coins());
+}
+
+void PurchaseProofPopUp::fill() {
+    item_ ? fillItem() : fillQuest();
+    showPrice();
+    showGold(*this, Main::player.coins());
+    onPress("buy_button", LangManager::get(item_ ? "button_buy" : "skip"), [this] { confirm(); });
+}
+
+void PurchaseProofPopUp::fillItem() {
+    setTextOf("header", LangManager::get("booster_name_" + item_->id));
+    setTextOf("desc_text", descriptionOf(*item_));
+    setTextOf("amount", amountOf(*item_, count()));
+    showPictureIn(*this, "picture", item_->iconTexture());
+}
+
+void PurchaseProofPopUp::fillQuest() {
+    setTextOf("header", LangManager::get("proof_quest_purchase"));
+    setTextOf("desc_text", LangManager::getText("skip_quest_text", LangManager::get("quest_title_" + std::to_string(quest_.id))));
+    setTextOf("amount", {});
+    const std::string giver = quest_.giver.substr(std::min(giverPrefix.size(), quest_.giver.size()));
+    showPictureIn(*this, "picture", textureOf(Root3dAsset::ATLAS_ICONS, giver + "_quest_icon"));
+}
+
+void PurchaseProofPopUp::showPrice() {
+    price_ = item_ ? Connection::priceOf(*item_, item_->isLevelBooster) : quest_.skipPrice;
+    getChild<ButtonWithPrice>("buy_button").setPrice(std::to_string(price_));
+}
+
+int PurchaseProofPopUp::count() const { return item_->isLevelBooster ? 1 : item_->getCount(); }
+
+void PurchaseProofPopUp::onShow() {
+    BasePopUp::onShow();
+    track("boosterpopup/show");
+}
+
+void PurchaseProofPopUp::confirm() {
+    if (closed() || BuySeedsPopup::isOpen()) return;
+    if (!item_) {
+        hide();
+        return accepted_();
+    }
+    const int shown = price_;
+    showPrice();
+    if (price_ > shown) return tellFailure("sale_is_over"); // nobody pays more than he has seen
+    track("boosterpopup/buy");
+    NoMoreLivesDialog::hideIfAny();
+    if (HelperHF::hasInstance()) HelperHF::getInstance().hideBigArrow();
+    confirmed_ = startPurchase();
+    if (confirmed_) hide();
+}
+
+bool PurchaseProofPopUp::startPurchase() {
+    const OwnedCall<> done(rt::forever(), [bought = accepted_, price = price_, count = count(), id = item_->number(),
+                                           place = placeOfPurchase()] {
+        SoundManager::playSound(MSound::GOLD_SPENT);
+        track("boosterpopup/buydone");
+        OrvoStatWrapper::trackPaymentVirtual(price, count, {}, Main::player.level(), id, std::to_string(place));
+        bought();
+    });
+    if (item_->isLevelBooster) return Connection::buyLevelBooster(item_, done);
+    const OwnedCall<> refused = [] { tellFailure("purchase_failed"); };
+    return Connection::buyBoosterForSeeds(item_, done, Connection::canAfford(price_) ? refused : nullptr); // else the bank says it
+}
+
+void PurchaseProofPopUp::destruct() {
+    const OwnedCall<> closed = std::exchange(closed_, {});
+    if (item_ && !confirmed_) item_->isLevelBooster = false;
+    SingleDialog::destruct();
+    rt::guarded("after a confirmation", closed);
+}
+
+} // namespace hollyfen

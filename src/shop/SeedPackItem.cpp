@@ -1,0 +1,37 @@
+#include "shop/SeedPackItem.h"
+
+#include "base/Timestamp.h"
+#include "base/lang/LangManager.h"
+#include "runtime/anim/Clock.h"
+#include "shop/BuySeedsPopupMobile.h"
+#include "shop/ShopParts.h"
+#include "shop/billing/InAppPurchaseManger.h"
+#include "shop/billing/Product.h"
+
+namespace hollyfen {
+
+void SeedPackItem::created() {
+    Container::created();
+    setName(Product::ofPack(pack_));
+    showPictureIn(*this, "picture", packPicture(pack_));
+    setTextOf("title", LangManager::get(pack_["title"].text()));
+    setTextOf("amount", pack_["count"].text());
+    onPress("btnBuy", InAppPurchaseManger::priceOf(name())->text, onChosen_);
+    showSale();
+    rt::clock().every(1, this, [this] { showSale(); });
+}
+
+// A sale's gold comes on top of the pack; the pack's own bonus is a part of it.
+void SeedPackItem::showSale() {
+    const int onTop = BuySeedsPopupMobile::bonusOf(name()), included = pack_["bonus"].integer();
+    const double left = BuySeedsPopupMobile::actionTime[name()].number();
+    auto& sticker = getChild<Container>("bonus");
+    sticker.setVisible(onTop > 0);
+    sticker.setTextOf("txt", "+" + std::to_string(onTop));
+    if (onTop > 0)
+        setTextOf("note", left > 0 ? Timestamp::formatTime(left) : LangManager::get("action"));
+    else
+        setTextOf("note", included > 0 ? LangManager::getText("bank_free_share", included) : std::string());
+}
+
+} // namespace hollyfen

@@ -1,0 +1,23 @@
+#pragma once
+
+#include "toolkit/containers/Container.h"
+
+namespace hollyfen {
+
+// A pack of gold at the bank: a row on an upright screen, else a card.
+class SeedPackItem : public Container {
+public:
+    SeedPackItem(rt::Value pack, std::function<void()> onChosen) : pack_(std::move(pack)), onChosen_(std::move(onChosen)) {}
+
+protected:
+    std::string parseUIClass() const override { return byOrientation("SeedPackRow", "SeedPackCard"); }
+    void created() override;
+
+private:
+    void showSale();
+
+    const rt::Value pack_;
+    const std::function<void()> onChosen_;
+};
+
+} // namespace hollyfen

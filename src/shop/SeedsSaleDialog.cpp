@@ -1,0 +1,81 @@
+#include "shop/SeedsSaleDialog.h"
+
+#include "app/Display.h"
+#include "app/Main.h"
+#include "base/BodyEvent.h"
+#include "base/Timestamp.h"
+#include "base/lang/LangManager.h"
+#include "data/SeedPacksList.h"
+#include "notices/StartWindowsManager.h"
+#include "notices/SyncDialog.h"
+#include "server/Connection.h"
+#include "server/NetworkChecker.h"
+#include "shop/BuySeedsPopup.h"
+#include "shop/ShopParts.h"
+#include "shop/billing/InAppPurchaseManger.h"
+#include "shop/billing/Product.h"
+#include "toolkit/windows/LevelLoadingPanel.h"
+
+#include <cmath>
+
+namespace hollyfen {
+
+void SeedsSaleDialog::show() {
+    need_to_show = false;
+    if (currentState() != CREATED || takeOffer()) return SingleDialog::show();
+    destruct();
+    StartWindowsManager::instance().close_window("SeedsSaleDialog");
+}
+
+bool SeedsSaleDialog::takeOffer() {
+    if (!Display::isMap() || SyncDialog::isSync || LevelLoadingPanel::shownWithoutCook) return false;
+    if (!NetworkChecker::getInstance().networkAvailable() || !SeedPacksList::needActionPack()) return false;
+    offer_ = SeedPacksList::getActionPackByDay();
+    const auto price = InAppPurchaseManger::priceOf(Product::ofDayOffer(offer_));
+    if (!offer_.isRecord() || !price) return false;
+    price_ = *price;
+    offer_.set("pack_name", Product::ofDayOffer(offer_));
+    if (!hasCountdown()) return true;
+    SeedPacksList::updateActionTimer(offer_);
+    auto& events = Connection::GLOBAL_DISPATCHER();
+    events.on(BodyEvent::COINS_ACTION_TICK, this, [this](rt::Event& tick) { showTimeLeft(tick.data.integer()); });
+    events.on(BodyEvent::COINS_ACTION_COMPLETE, this, [this] { hideForced(); });
+    return true;
+}
+
+bool SeedsSaleDialog::hasCountdown() const {
+    return offer_["day"].integer() == SeedPacksList::FOURTEEN_DAYS && SeedPacksList::timeToShow();
+}
+
+void SeedsSaleDialog::fill() {
+    setTextOf("header", LangManager::get("sale_offer_title"));
+    setTextOf("amount", offer_["count"].text());
+    showPictureIn(*this, "picture", packPicture(offer_));
+    const double share = offer_["price"].number() / offer_["old_price"].number();
+    const bool cheaper = share > 0 && share < 1;
+    showOldPrice(*this, cheaper ? price_.textFor(price_.amount / share) : std::string());
+    showDiscount(*this, cheaper ? int(std::lround(100 - 100 * share)) : 0);
+    if (hasCountdown())
+        showTimeLeft(SeedPacksList::getActionTime(offer_));
+    else
+        setTextOf("desc_text", LangManager::get("sale_offer_once"));
+    onPress("btnBuy", price_.text, [this] { buy(); });
+}
+
+void SeedsSaleDialog::showTimeLeft(int seconds) {
+    setTextOf("desc_text", LangManager::getText("sale_offer_ends", Timestamp::formatTime(seconds)));
+}
+
+void SeedsSaleDialog::buy() {
+    if (!InAppPurchaseManger::isOrdering() && NetworkChecker::getInstance().networkAvailable())
+        Connection::buySaleActionPack(offer_, {this, [this] { onBought(); }});
+}
+
+void SeedsSaleDialog::onBought() {
+    Main::player.buyActionSeedPack();
+    SeedPacksList::removeTimer();
+    BuySeedsPopup::buySeedsCallBack(); // tells all counters, and takes the button off the map
+    hide();
+}
+
+} // namespace hollyfen

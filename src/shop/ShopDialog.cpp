@@ -1,0 +1,88 @@
+#include "shop/ShopDialog.h"
+
+#include "app/Main.h"
+#include "base/lang/LangManager.h"
+#include "data/Actions.h"
+#include "data/ShopListItems.h"
+#include "data/UserBoosters.h"
+#include "map/MainPanel.h"
+#include "server/MobileNetworkingManager.h"
+#include "server/NetworkChecker.h"
+#include "shop/BuySeedsPopup.h"
+#include "shop/ShopItem.h"
+#include "shop/ShopParts.h"
+#include "toolkit/containers/VScroll.h"
+#include "toolkit/windows/LevelLoadingPanel.h"
+
+#include <algorithm>
+
+namespace hollyfen {
+namespace {
+
+// In the order of the catalogue. An item of an action stands in the place of the plain one, or else at the end.
+std::vector<ShopListItems::Item> goods() {
+    ShopListItems& catalogue = ShopListItems::getInstance();
+    catalogue.isNeedNewVip();
+    std::vector<ShopListItems::Item> items;
+    for (const auto& item : catalogue.getListItems())
+        if (catalogue.isValidShopItem(item->number()) && (!item->outOfDate() || UserBoosters::hasAmulet(item->id)))
+            items.push_back(item);
+    for (const auto& offer : Actions::getActionsGoods()) {
+        const auto plain = std::ranges::find(items, offer->id, &Booster::id);
+        plain != items.end() ? void(*plain = offer) : items.push_back(offer);
+    }
+    return items;
+}
+
+// Lives for and from the friends at the game services.
+class GiftCard : public Container {
+protected:
+    std::string parseUIClass() const override { return "ShopGiftItem"; }
+    void created() override {
+        Container::created();
+        setName("gift");
+        setTextOf("title", LangManager::get("shop_gift_title"));
+        onPress("btnSend", LangManager::get("shop_gift_send"), [] { request(&GP::requestGift); });
+        onPress("btnAsk", LangManager::get("ask_button"), [] { request(&GP::requestWish); });
+    }
+
+private:
+    static void request(void (GP::*kind)()) {
+        if (NetworkChecker::getInstance().networkAvailable()) (*MobileNetworkingManager::gameService.*kind)();
+    }
+};
+
+} // namespace
+
+void ShopDialog::updateCoinsCounter() {
+    if (isOpen()) showGold(*existing(), Main::player.coins());
+}
+
+void ShopDialog::show() {
+    LevelLoadingPanel::getInstance().hideWithoutCook(); // that of the map's button
+    SingleDialog::show();
+}
+
+void ShopDialog::fill() {
+    MainPanel::isShowingPopup = false;
+    setTextOf("header", LangManager::get("shop_title"));
+    showGold(*this, Main::player.coins());
+    onPress("btnAdd", [] { BuySeedsPopup::getInstance().show(); });
+
+    const auto cards = rt::make<rt::Sprite>();
+    cards_ = cards.get();
+    for (const auto& item : goods()) cards->add(rt::make<ShopItem>(item));
+    if (const auto& services = MobileNetworkingManager::gameService; services && services->authenticated)
+        cards->add(rt::make<GiftCard>());
+    auto& list = getChild<VScroll>("scroll");
+    list.setContent(getChild<rt::Sprite>("list"), *cards);
+    list.scrollTo(0);
+}
+
+void ShopDialog::refresh() {
+    if (!cards_) return;
+    for (const rt::DisplayPtr& card : cards_->childList())
+        if (auto* const item = dynamic_cast<ShopItem*>(card.get())) item->update();
+}
+
+} // namespace hollyfen

@@ -1,0 +1,93 @@
+#include "shop/ShopItem.h"
+
+#include "analytics/KontagentApiWrapperMobile.h"
+#include "base/Timestamp.h"
+#include "base/lang/LangManager.h"
+#include "data/ShopListItems.h"
+#include "data/UserBoosters.h"
+#include "server/Connection.h"
+#include "shop/PurchaseProofPopUp.h"
+#include "shop/ShopDialogMobile.h"
+#include "shop/ShopParts.h"
+#include "toolkit/buttons/ButtonWithPrice.h"
+#include "toolkit/particles/ParticleManager.h"
+#include "toolkit/particles/ParticlesPreset.h"
+
+#include <cmath>
+
+namespace hollyfen {
+namespace {
+
+constexpr double lockedAlpha = 0.45;
+constexpr double refreshSeconds = 20; // times are shown in minutes
+
+int discountOf(const Booster& item, int price) {
+    if (price < item.getPrice())
+        if (const int told = ShopDialogMobile::entryFor(item.id)["discount"].integer(); told > 0) return told;
+    if (item.isAction() && item.discount() > 0) return item.discount();
+    return price < item.getOld() ? int(std::lround(100 - 100.0 * price / item.getOld())) : 0;
+}
+
+std::string timeLeftOf(const Booster& amulet) {
+    const bool endless = amulet.number() == ShopListItems::AMULET_OF_LIFE;
+    return endless ? LangManager::get("best_offer_text3") : Timestamp::formatTimeShort(UserBoosters::getAmuletExpire(amulet.id));
+}
+
+} // namespace
+
+void ShopItem::created() {
+    Container::created();
+    setName("item_" + item_->id);
+    setTextOf("title", LangManager::get("booster_name_" + item_->id));
+    showPictureIn(*this, "picture", item_->iconTexture());
+    onPress("btnBuy", [this] { onBuy(); });
+    for (const char* const change : {NetworkEvent::UPDATE_USER, NetworkEvent::UPDATE_USER_BOOSTERS})
+        Connection::GLOBAL_DISPATCHER().on(change, this, &ShopItem::update);
+    rt::clock().every(refreshSeconds, this, [this] { update(); });
+    update();
+}
+
+void ShopItem::update() {
+    const auto& catalogue = ShopListItems::getInstance();
+    const auto plain = catalogue.getBoosterById(item_->id); // the record of an action need not tell the level
+    const bool inUnits = item_->type() == Booster::TYPE_BOOSTER;
+    const bool active = !inUnits && UserBoosters::hasAmulet(item_->id), locked = !active && !catalogue.isBoosterUnlocked(item_->id);
+    const int owned = inUnits ? UserBoosters::getCountById(item_->number()) : 0;
+
+    getChild("picture").setAlpha(locked ? lockedAlpha : 1);
+    getChild("glow").setVisible(!locked);
+    setTextOf("amount", active ? std::string() : amountOf(*item_, item_->getCount()));
+    showState("owned", owned > 0, std::to_string(owned));
+    showState("locked", locked, LangManager::get("game_level") + " " + std::to_string((plain ? plain : item_)->need()));
+    showState("active", active, active ? timeLeftOf(*item_) : std::string());
+    showState("new", item_->is_new() && owned <= 0, LangManager::get("new"));
+    showPrice(!locked && !active);
+}
+
+void ShopItem::showState(const char* part, bool on, const std::string& text) const {
+    getChild(part).setVisible(on);
+    getChild<Container>(part).setTextOf("txt", text);
+}
+
+void ShopItem::showPrice(bool forSale) {
+    const int price = Connection::priceOf(*item_);
+    auto& button = getChild<ButtonWithPrice>("btnBuy");
+    button.setVisible(forSale);
+    button.setPrice(std::to_string(price));
+    showDiscount(*this, forSale ? discountOf(*item_, price) : 0);
+    showOldPrice(*this, forSale && price < item_->getOld() ? std::to_string(item_->getOld()) : std::string());
+}
+
+void ShopItem::onBuy() {
+    KontagentApiWrapperMobile::instance().trackEvent("shop/buy");
+    KontagentApiWrapperMobile::instance().trackEvent("shop/booster_popup");
+    const auto bought = [this] {
+        update();
+        const rt::Point middle = getChild("picture").bounds().centre();
+        if (auto* const list = dynamic_cast<rt::Sprite*>(parent()))
+            ParticleManager::createParticles(*list, ParticlesPreset::PRAISE_WORD_STARS, x() + middle.x, y() + middle.y);
+    };
+    PurchaseProofPopUp::getInstance().proof(*item_, {this, bought});
+}
+
+} // namespace hollyfen

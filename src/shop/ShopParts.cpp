@@ -1,0 +1,64 @@
+#include "shop/ShopParts.h"
+
+#include "assets/Root3dAsset.h"
+#include "assets/Textures.h"
+#include "base/lang/LangManager.h"
+#include "data/ShopListItems.h"
+#include "runtime/display/Holder.h"
+#include "runtime/display/Text.h"
+#include "toolkit/windows/NotificationToaster.h"
+
+#include <algorithm>
+
+namespace hollyfen {
+
+void showPictureIn(const Container& layout, std::string_view placeholder, rt::TexturePtr texture) {
+    auto& holder = layout.getChild<rt::Holder>(placeholder);
+    holder.removeChildren(true);
+    if (!texture) return;
+    const auto picture = holder.add(rt::make<rt::Picture>(std::move(texture)));
+    picture->setScale(std::min(holder.boxWidth() / picture->width(), holder.boxHeight() / picture->height()));
+    picture->setPosition((holder.boxWidth() - picture->width()) / 2, (holder.boxHeight() - picture->height()) / 2);
+}
+
+rt::TexturePtr packPicture(const rt::Value& pack) {
+    return textureOf(Root3dAsset::POPUP_BACK, "packs/" + pack["icon_name"].text());
+}
+
+void showGold(const Container& window, int gold) {
+    const auto& plate = window.getChild<Container>("coinsBalance");
+    plate.setTextOf("tfCoinsAvailableLabel", LangManager::get("available_text"));
+    plate.setTextOf("tfCoinsAvailable", std::to_string(gold));
+}
+
+void showOldPrice(const Container& layout, const std::string& price) {
+    constexpr double overhang = 8;
+    auto& part = layout.getChild<Container>("old_price");
+    part.setVisible(!price.empty());
+    if (price.empty()) return;
+    auto& text = part.getChild<rt::Text>("txt");
+    text.setText(price);
+    rt::DisplayObject& line = part.getChild("line");
+    line.setWidth(text.textBounds().width + 2 * overhang);
+    line.setX(text.x() + text.textBounds().x - overhang);
+}
+
+void showDiscount(const Container& layout, int percent) {
+    auto& sticker = layout.getChild<Container>("discount");
+    sticker.setVisible(percent > 0);
+    sticker.setTextOf("txt", "-" + std::to_string(percent) + "%");
+}
+
+std::string amountOf(const Booster& item, int count) {
+    const int id = item.number();
+    if (id == ShopListItems::AMULET_OF_LIFE) return LangManager::get("best_offer_text3");
+    if (const int seconds = ShopListItems::getInstance().getBoosterTimeById(item.id); seconds > 0)
+        return LangManager::getDate(seconds);
+    return item.type() == Booster::TYPE_BOOSTER ? "x" + std::to_string(count) : std::string(); // the others' names tell it
+}
+
+void tellFailure(const char* textKey) {
+    NotificationToaster::getInstance().show(LangManager::get(textKey), NotificationToaster::CROSS_MARK, true, textKey);
+}
+
+} // namespace hollyfen

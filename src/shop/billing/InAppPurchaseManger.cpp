@@ -1,0 +1,237 @@
+#include "shop/billing/InAppPurchaseManger.h"
+
+#include "analytics/KontagentApiWrapperMobile.h"
+#include "base/GameUtils.h"
+#include "base/SharedManager.h"
+#include "base/lang/LangManager.h"
+#include "base/log/Log.h"
+#include "base/sound/SoundManager.h"
+#include "data/SeedPacksList.h"
+#include "runtime/data/Guard.h"
+#include "runtime/device/Device.h"
+#include "runtime/store/Stores.h"
+#include "server/Connection.h"
+#include "server/NetworkChecker.h"
+#include "shop/ShopParts.h"
+#include "shop/billing/Product.h"
+#include "shop/wheel/WheelOfFortuneManager.h"
+#include "social/PellSocApi.h"
+#include "toolkit/windows/LevelLoadingPanel.h"
+#include "toolkit/windows/NotificationToaster.h"
+
+namespace hollyfen {
+namespace {
+
+constexpr int waitsForBilling = 5;
+constexpr double billingWait = 1000, paymentWait = 120'000; // milliseconds
+constexpr const char* pricesKey = "items";                  // of the cookies: by product name, price and price_text
+
+rt::devices::Module& store() { return *rt::device().billing; }
+
+void tell(const char* function, const rt::Value& arguments = rt::Value::list()) {
+    rt::guarded("a call to the store", [&] { store().call(function, arguments); });
+}
+
+bool isOnline() { return NetworkChecker::getInstance().networkAvailable(false); }
+
+rt::Value productIds() {
+    const rt::Value packs = SeedPacksList::getList(), offers = SeedPacksList::getActionsList();
+    rt::Value ids = rt::Value::list();
+    for (const rt::Value& pack : packs.items()) ids.push(Product::idOf(Product::ofPack(pack)));
+    for (const rt::Value& offer : offers.items()) ids.push(Product::idOf(Product::ofDayOffer(offer)));
+    ids.push(Product::idOf(Product::WHEEL));
+    return ids;
+}
+
+} // namespace
+
+InAppPurchaseManger::InAppPurchaseManger() {
+    store().on("started", this, &InAppPurchaseManger::onStarted);
+    store().on("products", this, &InAppPurchaseManger::onProducts);
+    store().on("restored", this, &InAppPurchaseManger::onRestored);
+    store().on("purchased", this, [this](rt::Event& event) { takeUp(event.data); });
+    store().on("canceled", this, &InAppPurchaseManger::onFailed);
+    store().on("failed", this, &InAppPurchaseManger::onFailed);
+    NetworkChecker::getInstance().on(NetworkChecker::STATUS, this, &InAppPurchaseManger::onNetwork);
+}
+
+InAppPurchaseManger& InAppPurchaseManger::instance() {
+    static auto& manager = *new InAppPurchaseManger;
+    return manager;
+}
+
+// -- billing and its products
+
+bool InAppPurchaseManger::isAvailable() { return store().supported() && Verification::isPossible(); }
+
+void InAppPurchaseManger::init() {
+    if (!isAvailable() || instance().state_ != State::Off) return;
+    instance().state_ = State::Starting;
+    tell("start");
+}
+
+void InAppPurchaseManger::onStarted() {
+    state_ = State::Active;
+    restoreTransactions();
+    getProducts();
+}
+
+void InAppPurchaseManger::onNetwork() {
+    if (state_ != State::Active || !isOnline()) return;
+    restoreTransactions();
+    getProducts();
+}
+
+void InAppPurchaseManger::getProducts() {
+    init();
+    if (isAvailable() && instance().state_ == State::Active && !gotProductsFromStore) tell("products", productIds());
+}
+
+void InAppPurchaseManger::onProducts(rt::Event& event) {
+    rt::Value prices = rt::Value::record();
+    for (const rt::Value& product : std::as_const(event.data).items())
+        if (product["price"].number() > 0 && !product["price_text"].text().empty())
+            prices.set(Product::nameOf(product["id"].text()), product);
+    if (prices.empty() || gotProductsFromStore) return;
+    SharedManager::setSetting(SharedManager::KEY_COOKIES, pricesKey, prices);
+    gotProductsFromStore = true;
+    Connection::GLOBAL_DISPATCHER().dispatch(NetworkEvent::APP_PRODUCTS_LOADED);
+}
+
+std::optional<StorePrice> InAppPurchaseManger::priceOf(const std::string& product) {
+    const rt::Value known = SharedManager::getSetting(SharedManager::KEY_COOKIES, pricesKey)[product];
+    if (!isAvailable() || !known.isRecord()) return {};
+    return StorePrice{known["price"].number(), known["price_text"].text()};
+}
+
+// -- up to the payment
+
+void InAppPurchaseManger::buy(const rt::Value& order, Handler paid, Handler failed) {
+    InAppPurchaseManger& manager = instance();
+    if (manager.running_) return failed("another order is running");
+    manager.running_ = {Product::idOf(order["itemName"].text()), std::move(paid), std::move(failed), {}, 0};
+    if (!isAvailable()) return manager.fail("not supported", "bank_no_store");
+    LevelLoadingPanel::getInstance().showWithoutCook(true);
+    manager.waitForBilling(waitsForBilling);
+}
+
+void InAppPurchaseManger::waitForBilling(int waitsLeft) {
+    if (state_ == State::Active) return askStore();
+    if (waitsLeft == 0) {
+        state_ = State::Off; // the next order starts it anew
+        return fail("billing has not started", "bank_no_prices");
+    }
+    running_->timer = rt::timers().after(billingWait, this, [this, waitsLeft] { waitForBilling(waitsLeft - 1); });
+    init();
+}
+
+void InAppPurchaseManger::askStore() {
+    const std::string id = running_->productId, product = Product::nameOf(id);
+    if (!priceOf(product) || !Connection::canCredit(product)) return fail("unknown product", "purchase_failed");
+    if (product == Product::WHEEL && WheelOfFortuneManager::haveFailedTry()) return fail("a spin is unused", "purchase_failed");
+    if (unfinished_.contains(id)) {
+        fail("an order of this product is unfinished", "purchase_pending");
+        return restoreTransactions();
+    }
+    const rt::Value replaced = OrderBook::begin(id);
+    if (!rt::stores().flush()) {
+        OrderBook::takeBack(id, replaced);
+        return fail("the order could not be written down", "purchase_failed");
+    }
+    running_->replaced = replaced;
+    // He may still pay after that: then it comes as any late order.
+    running_->timer = rt::timers().after(paymentWait, this, [this] { fail("the store is silent", "bank_no_prices"); });
+    tell("buy", rt::Value::list({id}));
+}
+
+void InAppPurchaseManger::onFailed(rt::Event& event) {
+    if (state_ == State::Starting) state_ = State::Off;
+    const std::string productId = event.data["product_id"].text();
+    if (!isAwaited(productId) || unfinished_.contains(productId)) return;
+    OrderBook::takeBack(productId, *running_->replaced);
+    if (event.type == "canceled") return endOrder().failed("canceled");
+    fail(event.data["error"].text("declined"), "purchase_failed");
+}
+
+// -- after it
+
+void InAppPurchaseManger::restoreTransactions() {
+    init();
+    if (isAvailable() && instance().state_ == State::Active) tell("restore");
+}
+
+void InAppPurchaseManger::onRestored(rt::Event& event) {
+    for (const rt::Value& order : std::as_const(event.data).items()) takeUp(order);
+}
+
+void InAppPurchaseManger::takeUp(const rt::Value& reported) {
+    const PaidOrder order{reported["order_id"].text(), reported["product_id"].text(), reported["receipt"].text()};
+    if (order.id.empty() || order.productId.empty()) return Log::e("[InAppPurchaseManger] takeUp :: an order without its ids");
+    if (OrderBook::isCredited(order.id)) return finish(order);
+    unfinished_.insert(order.productId);
+    if (isAwaited(order.productId))
+        rt::timers().cancel(running_->timer);
+    else if (!isOnline())
+        return;
+    if (!verifying_.insert(order.id).second) return;
+    Verification::ask(order, OrderBook::buyerOf(order.productId),
+                      {this, [this, order](bool confirmed) { onVerified(order, confirmed); }});
+}
+
+void InAppPurchaseManger::onVerified(const PaidOrder& order, bool confirmed) {
+    verifying_.erase(order.id);
+    if (confirmed && credit(order)) {
+        finish(order);
+        if (isAwaited(order.productId)) endOrder().paid(order.productId);
+    } else if (isAwaited(order.productId)) {
+        fail("not confirmed", "purchase_pending");
+    } else {
+        tellFailure("purchase_pending");
+    }
+}
+
+// The mark and the goods reach the device in one piece.
+bool InAppPurchaseManger::credit(const PaidOrder& order) {
+    const std::string product = Product::nameOf(order.productId), network = OrderBook::buyerOf(order.productId).network;
+    if (order.productId != Product::idOf(product) || !Connection::canCredit(product)) return false;
+    {
+        const Connection::OneSave together;
+        OrderBook::markCredited(order.id, order.productId);
+        Connection::onOrderSeedsComplete(rt::Value::record({{"itemName", product}}), true, network);
+    }
+    if (product != Product::WHEEL && network == PellSocApi::network()) {
+        SoundManager::playSound(MSound::GOLD_ARRIVES);
+        NotificationToaster::getInstance().show(LangManager::get("purchase_done"), NotificationToaster::CHECK_MARK, true);
+    }
+    return true;
+}
+
+// While the credit is in memory alone, the store has to keep the order.
+void InAppPurchaseManger::finish(const PaidOrder& order) {
+    if (!rt::stores().flush()) return;
+    unfinished_.erase(order.productId);
+    tell("finish", rt::Value::list({order.id}));
+}
+
+// -- the player's wait
+
+bool InAppPurchaseManger::isAwaited(const std::string& productId) const {
+    return running_ && running_->replaced && running_->productId == productId;
+}
+
+InAppPurchaseManger::Running InAppPurchaseManger::endOrder() {
+    Running order = *std::exchange(running_, {});
+    rt::timers().cancel(order.timer);
+    LevelLoadingPanel::getInstance().hideWithoutCook();
+    GameUtils::activateGlobalTouch();
+    return order;
+}
+
+void InAppPurchaseManger::fail(const std::string& reason, const char* textKey) {
+    Log::w("[InAppPurchaseManger] buy ::", running_->productId, reason);
+    KontagentApiWrapperMobile::instance().trackError("payment", "PURSHASE_FAILED");
+    tellFailure(textKey);
+    endOrder().failed(reason);
+}
+
+} // namespace hollyfen

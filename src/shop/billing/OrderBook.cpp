@@ -1,0 +1,46 @@
+#include "shop/billing/OrderBook.h"
+
+#include "base/SharedManager.h"
+#include "server/Connection.h"
+#include "social/PellSocApi.h"
+
+namespace hollyfen {
+namespace {
+
+rt::Value page(const char* name) {
+    constexpr const char* store = "orders";
+    if (!SharedManager::getSetting(store, name).isRecord()) SharedManager::setSetting(store, name, rt::Value::record());
+    return SharedManager::getSetting(store, name);
+}
+
+rt::Value begun() { return page("begun"); }       // by product id: network, user_id
+rt::Value credited() { return page("credited"); } // by order id: its product
+
+} // namespace
+
+OrderBook::Buyer OrderBook::Buyer::present() { return {PellSocApi::network(), Connection::getUserID()}; }
+
+rt::Value OrderBook::begin(const std::string& productId) {
+    const rt::Value replaced = begun()[productId];
+    const Buyer buyer = Buyer::present();
+    begun().set(productId, rt::Value::record({{"network", buyer.network}, {"user_id", buyer.userId}}));
+    return replaced;
+}
+
+void OrderBook::takeBack(const std::string& productId, const rt::Value& replaced) {
+    replaced.exists() ? begun().set(productId, replaced) : void(begun().remove(productId));
+}
+
+OrderBook::Buyer OrderBook::buyerOf(const std::string& productId) {
+    const rt::Value entry = begun()[productId];
+    return entry["network"].isText() ? Buyer{entry["network"].text(), entry["user_id"].text()} : Buyer::present();
+}
+
+bool OrderBook::isCredited(const std::string& orderId) { return credited().has(orderId); }
+
+void OrderBook::markCredited(const std::string& orderId, const std::string& productId) {
+    credited().set(orderId, productId);
+    begun().remove(productId);
+}
+
+} // namespace hollyfen

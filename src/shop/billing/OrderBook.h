@@ -1,0 +1,29 @@
+#pragma once
+
+#include "runtime/data/Value.h"
+
+#include <string>
+
+namespace hollyfen {
+
+// What this device knows of its orders. It lies outside the saves, which a server or another device may replace. Nothing here
+// flushes: what an entry has to be written together with is the caller's to say.
+class OrderBook {
+public:
+    struct Buyer {
+        std::string network, userId;
+        static Buyer present();
+    };
+
+    OrderBook() = delete;
+
+    // The store holds one unfinished order for each product at most, so the product tells whose a late order is.
+    static rt::Value begin(const std::string& productId);                          // gives the entry that it replaces
+    static void takeBack(const std::string& productId, const rt::Value& replaced); // nothing was paid
+    static Buyer buyerOf(const std::string& productId);                            // the present player when it does not know
+
+    static bool isCredited(const std::string& orderId);
+    static void markCredited(const std::string& orderId, const std::string& productId);
+};
+
+} // namespace hollyfen

@@ -1,0 +1,49 @@
+#include "shop/billing/Verification.h"
+
+#include "base/log/Log.h"
+#include "runtime/data/Json.h"
+#include "runtime/net/Http.h"
+#include "server/Connection.h"
+
+#include <regex>
+
+namespace hollyfen {
+namespace {
+
+constexpr double patience = 20'000; // milliseconds
+
+bool confirms(const rt::HttpResult& result, const PaidOrder& order) {
+    const rt::Value answer = rt::json::parse(result.body).value_or(rt::Value());
+    const std::string status = answer["status"].text();
+    return result.ok && (status == "ok" || status == "restored") && answer["order_id"].text() == order.id &&
+           answer["product_id"].text() == order.productId;
+}
+
+} // namespace
+
+bool Verification::isPossible() {
+    static const std::regex safe(R"(https://.+|http://(127(\.\d+){3}|localhost|\[::1\])(:\d+)?(/.*)?)");
+    return std::regex_match(Connection::VERIFY_PURCHASE, safe);
+}
+
+void Verification::ask(const PaidOrder& order, const OrderBook::Buyer& buyer, OwnedCall<bool> confirmed) {
+    if (!isPossible()) return confirmed(false);
+    const rt::Value fields = rt::Value::record({{"receipt", order.receipt},
+                                                {"order_id", order.id},
+                                                {"product_id", order.productId},
+                                                {"user_id", buyer.userId},
+                                                {"social", buyer.network}});
+    Connection::setIDs(fields);
+    rt::HttpRequest request;
+    request.url = Connection::VERIFY_PURCHASE;
+    request.method = "POST";
+    request.idleTimeout = patience;
+    for (const auto& [name, value] : fields.members()) request.form.emplace_back(name, value.text());
+    rt::http().send(std::move(request), rt::forever(), [order, confirmed](const rt::HttpResult& result) {
+        const bool good = confirms(result, order);
+        if (!good) Log::w("[Verification] ask :: not confirmed:", order.id, "status", result.status);
+        confirmed(good);
+    });
+}
+
+} // namespace hollyfen

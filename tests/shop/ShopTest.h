@@ -1,0 +1,53 @@
+#pragma once
+
+#include "play/WorldTest.h"
+#include "runtime/data/Json.h"
+#include "runtime/display/Text.h"
+#include "toolkit/windows/Dialog.h"
+
+#include <algorithm>
+
+namespace hollyfen {
+
+// A player at the shop's windows.
+struct ShopTest : WorldTest {
+    static constexpr double windowSeconds = 2; // until one has come or gone
+
+    void press(const std::string& path, double seconds = windowSeconds) {
+        driver.press(path);
+        driver.run(seconds);
+    }
+    void back() {
+        driver.key("back");
+        driver.run(1);
+    }
+    void toMap() { press("btnPlay", 5); }
+    void openBank() { press("panelSeeds/btnAdd"); }
+    void setStock(const std::string& json) { // what the save server announces
+        for (const rt::Value stock = rt::json::parse(json).value(); const auto& [name, value] : stock.members())
+            world.state("stock").set(name, value);
+    }
+
+    std::string textOf(const std::string& path) const {
+        const auto* const text = dynamic_cast<rt::Text*>(driver.find(path));
+        return text ? text->text() : "there is no text " + path;
+    }
+    bool shows(const std::string& text) const { return driver.texts().find(text) != std::string::npos; }
+    static std::string windows() { // from the lowest
+        std::string names;
+        for (const auto& window : Dialog::createdDialogs()) names += (names.empty() ? "" : " ") + drive::className(*window);
+        return names;
+    }
+    std::string siblingsOf(const std::string& path) const {
+        std::string names;
+        if (const rt::DisplayObject* const one = driver.find(path))
+            for (const auto& each : one->parent()->childList()) names += (names.empty() ? "" : " ") + each->name();
+        return names;
+    }
+    int finishedOrders() {
+        const rt::Value orders = world.state("orders");
+        return int(std::ranges::count_if(orders.members(), [](const auto& order) { return order.second["finished"].boolean(); }));
+    }
+};
+
+} // namespace hollyfen

@@ -1,0 +1,272 @@
+#include "shop/ShopTest.h"
+
+#include "data/SeedPacksList.h"
+#include "runtime/data/Log.h"
+#include "server/Connection.h"
+#include "server/MobileNetworkingManager.h"
+#include "shop/BuySeedsPopupMobile.h"
+#include "shop/billing/InAppPurchaseManger.h"
+#include "social/PellSocApi.h"
+#include "toolkit/windows/LevelLoadingPanel.h"
+
+#include <csignal>
+#include <fstream>
+#include <sys/wait.h>
+
+using namespace hollyfen;
+
+namespace {
+
+struct Order : ShopTest {
+    rt::scripted::Module& store = *driver.devices.billing;
+
+    void goToBank() {
+        toMap();
+        openBank();
+    }
+    void comeBack() {
+        driver.background();
+        driver.foreground();
+        driver.run(3);
+    }
+    int payments() const { return int(std::ranges::count(store.calls, "buy", [](const auto& call) { return call.first; })); }
+    static int goldOn(const std::string& network) { return Connection::load(network)["user"]["coins"].integer(); }
+};
+
+// One run of the game, in a process of its own. The device's storage and the store's orders outlive it.
+struct Life : Order {
+    const std::string folder;
+
+    explicit Life(std::string where) : folder(std::move(where)) {
+        driver.options.storage = folder + "/device";
+        for (const rt::Value orders = lastWords(folder)["orders"]; const auto& [id, order] : orders.members())
+            world.state("orders").set(id, order);
+    }
+    void TestBody() override {}
+
+    void die() {
+        const rt::Value words = rt::Value::record(
+            {{"orders", world.state("orders")}, {"finished", finishedOrders()}, {"gold", Main::player.coins()}});
+        std::ofstream(folder + "/words.json") << rt::json::write(words);
+        std::raise(SIGKILL);
+    }
+    static rt::Value lastWords(const std::string& folder) {
+        std::ifstream file(folder + "/words.json");
+        return rt::json::parse(std::string(std::istreambuf_iterator<char>(file), {})).value_or(rt::Value());
+    }
+    void dieAtTheStore(const std::string& function, bool whenItIsDone) {
+        store.answer = [=, this, answer = store.answer](const std::string& called, const rt::Value& arguments) {
+            if (called == function && !whenItIsDone) die();
+            const rt::Value result = answer(called, arguments);
+            if (called == function) die();
+            return result;
+        };
+    }
+
+    static rt::Value live(const std::string& folder, const std::function<void(Life&)>& course) {
+        const pid_t game = fork();
+        if (game == 0) {
+            try {
+                course(*new Life(folder));
+            } catch (const std::exception& error) {
+                std::puts(error.what());
+            }
+            _exit(1);
+        }
+        int status = 0;
+        waitpid(game, &status, 0);
+        EXPECT_TRUE(WIFSIGNALED(status) && WTERMSIG(status) == SIGKILL);
+        return lastWords(folder);
+    }
+};
+
+} // namespace
+
+TEST_F(Order, APackComesWithItsBonusAndOnlyAfterTheConfirmation) {
+    setStock(R"({"coins": {"coins_pack_100": 20}, "coins_time": {"coins_pack_100": 100}})");
+    std::string log;
+    startAsGuest(5);
+    rt::log::setSink([&log](rt::log::Level, const std::string& line) { log += line; });
+    goToBank();
+    EXPECT_EQ(siblingsOf("coins_pack_30"), "coins_pack_1400 coins_pack_650 coins_pack_240 coins_pack_100 coins_pack_30");
+    EXPECT_EQ(textOf("coins_pack_100/bonus/txt") + textOf("coins_pack_100/btnBuy/txt"), "+20$2.99");
+
+    world.set({world::Condition::Slow, 1}, "verify");
+    driver.press("coins_pack_100/btnBuy");
+    while (world.state("orders").empty()) driver.wait(0.05);
+    driver.wait(0.2);
+    EXPECT_EQ(Main::player.coins(), 30);
+    EXPECT_THROW(driver.at("coins_pack_30/btnBuy"), drive::Refusal);
+    driver.key("back");
+    EXPECT_TRUE(Dialog::popup()->onScreen());
+    driver.run(3);
+    EXPECT_EQ(Main::player.coins(), 150);
+    EXPECT_EQ(windows(), "");
+    EXPECT_EQ(finishedOrders(), 1);
+    EXPECT_EQ(world.last("verify").form["social"], "no");
+
+    world.set({}, "verify");
+    openBank();
+    BuySeedsPopupMobile::actionTime.set("coins_pack_100", 0);
+    press("coins_pack_100/btnBuy");
+    EXPECT_EQ(Main::player.coins(), 250);
+    rt::log::setSink({});
+    EXPECT_EQ(log.find("receipt-"), log.npos);
+}
+
+TEST(OrderAcrossRuns, WhereverTheGameIsKilledThePackComesOnce) {
+    const std::pair<const char*, void (*)(Life&)> moments[] = {
+        {"after the payment", [](Life& life) { life.dieAtTheStore("buy", true); }},
+        {"after the verification, with the gold in memory alone",
+         [](Life& life) {
+             Connection::GLOBAL_DISPATCHER().on(NetworkEvent::UPDATE_USER, rt::forever(), [&life] {
+                 if (Main::player.coins() > 30) life.die();
+             });
+         }},
+        {"between credit and finish", [](Life& life) { life.dieAtTheStore("finish", false); }},
+    };
+    const std::string folder = std::filesystem::temp_directory_path() / ("orders-" + std::to_string(getpid()));
+    for (const auto& [moment, prepareEnd] : moments) {
+        SCOPED_TRACE(moment);
+        std::filesystem::create_directories(folder);
+        const rt::Value first = Life::live(folder, [prepareEnd = prepareEnd](Life& life) {
+            life.startAsGuest(5);
+            life.goToBank();
+            prepareEnd(life);
+            life.press("coins_pack_240/btnBuy");
+        });
+        EXPECT_EQ(first["orders"].size(), 1);
+        EXPECT_EQ(first["finished"].integer(), 0);
+        for (const bool reportedAgain : {false, true}) {
+            const rt::Value next = Life::live(folder, [reportedAgain](Life& life) {
+                if (reportedAgain) life.world.state("orders")["order-1"].set("finished", false);
+                life.start();
+                life.driver.run(5);
+                life.toMap();
+                life.die();
+            });
+            EXPECT_EQ(next["gold"].integer(), 270);
+            EXPECT_EQ(next["finished"].integer(), 1);
+        }
+        std::filesystem::remove_all(folder);
+    }
+}
+
+TEST_F(Order, NothingButOurServersYesToThisVeryOrderCreditsIt) {
+    const std::string pack = R"("product_id": "com.tk.tobrel2.coins_pack_240")";
+    const world::Response answers[] = {
+        {R"({"status": "ok", "order_id": "order-1", )" + pack + "}", 502},
+        world::Response::page("<h1>ok</h1>"),
+        {R"({"status": "ok", "order_id": "order-2", )" + pack + "}"},
+        {R"({"status": "ok", "order_id": "order-1", "product_id": "com.tk.tobrel2.coins_pack_30"})"},
+        {R"({"status": "invalid", "order_id": "order-1", )" + pack + "}"},
+        {""},
+    };
+    startAsGuest(5);
+    goToBank();
+    for (const world::Response& answer : answers) {
+        SCOPED_TRACE(answer.body);
+        world.script("verify", answer);
+        world.forgetRequests();
+        press("coins_pack_240/btnBuy"); // the first tap pays, the others ask about that order again
+        EXPECT_EQ(world.heard("verify"), "verify");
+        EXPECT_EQ(Main::player.coins(), 30);
+        EXPECT_EQ(finishedOrders(), 0);
+        EXPECT_TRUE(shows("once it is confirmed"));
+    }
+    EXPECT_EQ(payments(), 1);
+    world.script("verify");
+    world.set({world::Condition::Cut}, "verify");
+    comeBack();
+    EXPECT_EQ(Main::player.coins(), 30);
+
+    world.set({}, "verify");
+    driver.setNetwork(rt::Network::Off);
+    driver.run(15);
+    driver.setNetwork(rt::Network::Loopback);
+    driver.run(15);
+    EXPECT_EQ(Main::player.coins(), 270);
+    comeBack();
+    EXPECT_EQ(Main::player.coins(), 270);
+    EXPECT_EQ(finishedOrders(), 1);
+}
+
+TEST_F(Order, GoldGoesToTheNetworkOnWhichItWasOrdered) {
+    startLoggedIn({.network = "vkm", .level = 5});
+    goToBank();
+    world.set({world::Condition::Down}, "verify");
+    press("coins_pack_240/btnBuy");
+    back();
+    MobileNetworkingManager::connectTo(PellSocApi::NO);
+    driver.run(10);
+    ASSERT_TRUE(PellSocApi::isNO());
+    world.set({}, "verify");
+    comeBack();
+    EXPECT_EQ(world.last("verify").form["social"] + " " + world.last("verify").form["user_id"], "vkm " + player.id);
+    EXPECT_EQ(goldOn("vkm"), 270);
+    EXPECT_EQ(goldOn("no"), 30);
+    EXPECT_EQ(Main::player.coins(), 30);
+
+    MobileNetworkingManager::connectTo("vkm");
+    driver.run(10);
+    EXPECT_EQ(Main::player.coins(), 270);
+    EXPECT_EQ(me()["user"]["coins"].integer(), 270);
+}
+
+TEST_F(Order, APaymentThatDoesNotHappenLeavesTheBankUsable) {
+    startLoggedIn({.level = 5});
+    goToBank();
+    for (const char* outcome : {"cancel", "fail"}) {
+        store.answers.set("buy", outcome);
+        press("coins_pack_30/btnBuy");
+        EXPECT_EQ(shows("did not go through"), outcome == std::string("fail"));
+    }
+    driver.setNetwork(rt::Network::Off);
+    driver.run(15);
+    press("coins_pack_30/btnBuy");
+    EXPECT_TRUE(shows("No network connection"));
+    EXPECT_EQ(payments(), 2);
+    driver.setNetwork(rt::Network::Loopback);
+    driver.run(15);
+
+    store.answers.set("buy", "silent");
+    press("coins_pack_30/btnBuy");
+    static std::string refusal;
+    InAppPurchaseManger::buy(rt::Value::record({{"itemName", "coins_pack_100"}}), {}, [](const std::string& why) { refusal = why; });
+    EXPECT_EQ(refusal, "another order is running");
+    driver.run(120);
+    EXPECT_NO_THROW(driver.at("coins_pack_30/btnBuy"));
+    comeBack();
+    EXPECT_EQ(Main::player.coins(), 60) << "he had paid after all";
+}
+
+TEST_F(Order, NoReceiptTravelsInTheOpen) {
+    const std::pair<const char*, bool> addresses[] = {
+        {"https://example.org/verify", true}, {"http://127.0.0.1:80/verify", true},     {"", false},
+        {"http://example.org/verify", false}, {"http://127.0.0.1.example.org/", false}, {"http://localhost@example.org/", false}};
+    for (const auto& [address, good] : addresses) {
+        Connection::VERIFY_PURCHASE = address;
+        EXPECT_EQ(Verification::isPossible(), good) << address;
+    }
+}
+
+TEST_F(Order, TheOfferOfTheDayIsSoldOnce) {
+    world::join(world, {.level = 5});
+    rt::setWallClock(rt::wallClock() + 15 * 86400);
+    startLoggedIn({.level = 5});
+    toMap();
+    press("sale_btn");
+    EXPECT_EQ(textOf("amount") + " " + textOf("old_price/txt") + " " + textOf("btnBuy/txt"), "299 $9.99 $0.99");
+    EXPECT_TRUE(shows("The offer ends in 47:59:"));
+    press("btnBuy", 3);
+    EXPECT_EQ(windows(), "");
+    EXPECT_EQ(me()["user"]["coins"].integer(), 329);
+    EXPECT_EQ(me()["user"]["action_seeds"].integer(), 1);
+    EXPECT_FALSE(driver.find("sale_btn")->visible());
+}
+
+TEST(StorePrice, WritesAnotherAmountAsTheStoreWould) {
+    EXPECT_EQ((StorePrice{0.99, "0,99 €"}.textFor(9.99)), "9,99 €");
+    EXPECT_EQ((StorePrice{1200, "¥1,200"}.textFor(3623.6)), "¥3624");
+    EXPECT_EQ((StorePrice{75, "75 руб."}.textFor(227)), "227 руб.");
+}

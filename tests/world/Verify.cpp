@@ -1,0 +1,23 @@
+#include "world/People.h"
+
+// Where the game has its receipts checked. An order of the state "orders" is good with the receipt that the store gave for it.
+// Gold is the game's to credit, and comes with its save; a spin of the wheel is the server's, which draws the prize.
+namespace world {
+namespace {
+
+Response verify(World& world, const Request& request) {
+    const Fields& form = request.form;
+    Value order = world.state("orders")[form["order_id"]];
+    const bool genuine = order.exists() && order["receipt"].text() == form["receipt"] && order["product_id"].text() == form["product_id"];
+    if (request.method != "POST" || !genuine) return Response::json(Value::record({{"status", "invalid"}}));
+    const bool known = order["verified"].boolean();
+    order.set("verified", true);
+    if (!known && form["product_id"].ends_with(".wheel")) add(account(world, form["social"], form["user_id"]), "paid_spins", 1);
+    return Response::json(
+        Value::record({{"status", known ? "restored" : "ok"}, {"order_id", order["order_id"]}, {"product_id", order["product_id"]}}));
+}
+
+const Routes routes{{"verify", "/verify", verify}};
+
+} // namespace
+} // namespace world
