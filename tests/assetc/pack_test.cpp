@@ -161,7 +161,7 @@ TEST_F(Packing, NamesEverythingThatIsBrokenWithItsLine) {
     for (int i = 0; i < 100'000; ++i) nest += "</g>";
     draw("art/layouts/ui/Nest.svg", 30, 30, nest);
     draw("art/atlases/AtlasCloud/sky.svg", 1'000'000, 30, "<circle r='10'/>");
-    write("data/levels.json", "{\n\"1\": }");
+    write("data/levels/valley.json", "{\n\"1\": }");
     try {
         pack();
         FAIL() << "broken art must stop the build";
@@ -169,7 +169,7 @@ TEST_F(Packing, NamesEverythingThatIsBrokenWithItsLine) {
         const std::string text = fault.what();
         for (const char* place :
              {"open.svg:4: ", "colour.svg:3: ", "link.svg:3: ", "clip.clip.json: ", "ghost.svg: ", "AtlasParticles: ",
-              "Panel.svg:2: ", "Name.svg:3: ", "Nest.svg:2: ", "sky.svg:1: ", "levels.json: "})
+              "Panel.svg:2: ", "Name.svg:3: ", "Nest.svg:2: ", "sky.svg:1: ", "valley.json: "})
             EXPECT_NE(text.find(place), std::string::npos) << place << " is missing in\n" << text;
     }
     EXPECT_EQ(versions("AND_HD"), before) << "the host must go on with what it had";

@@ -145,9 +145,9 @@ TEST_F(GameTest, APlayerMissesNothing) {
         FieldBench bench(pieces, rt::Value::record({{"cellMap", mapOf(overlays)}}));
         for (int move = 0; move < 20 && !bench.hasEnded() && bench.makeGoodMove(); ++move) bench.settle();
     }
-    for (int level = 1; level <= 15; ++level) {
+    for (const int level : levelNumbers()) {
         FieldBench bench(levelRecord(level));
-        for (int move = 0; move < 5 && !bench.hasEnded() && bench.makeGoodMove(); ++move) bench.settle();
+        for (int move = 0; move < 2 && !bench.hasEnded() && bench.makeGoodMove(); ++move) bench.settle();
     }
     const auto place = rt::stage().content().add(rt::make<rt::Sprite>());
     ParticleManager::createParticles(*place, ParticlesPreset::DESTROY_BALL); // looks up the pictures of all

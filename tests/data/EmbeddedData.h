@@ -7,16 +7,15 @@
 #include "data/ShopListItems.h"
 #include "runtime/SteppedApp.h"
 #include "runtime/data/Json.h"
+#include "runtime/store/Files.h"
 
 #include <fstream>
 #include <sstream>
 
 inline std::string embeddedFile(const std::string& name) {
-    std::ifstream file(PROJECT_FOLDER + "/data/" + name);
-    EXPECT_TRUE(file) << name;
-    std::stringstream text;
-    text << file.rdbuf();
-    return text.str();
+    const auto text = rt::bundle().read("data/" + name); // as the build has packed it
+    EXPECT_TRUE(text) << name;
+    return text.value_or("");
 }
 
 inline rt::Value embeddedJson(const std::string& name) {

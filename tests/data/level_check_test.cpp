@@ -35,13 +35,27 @@ TEST(LevelCheck, EveryPlantedMistakeIsNamedByItsKey) {
     const auto level = [sound](const std::function<void(Value&)>& change) {
         Value record = parsed(sound);
         change(record);
-        return Value::record({{"1", record}});
+        return Value::record({{"31", record}});
     };
     const auto with = [](const char* key, const char* json) { return [=](Value& record) { record.set(key, parsed(json)); }; };
     const auto cell = [](const char* map, std::size_t row, std::size_t column, int code) {
         return [=](Value& record) { record[std::string_view(map)].items()[row].items()[column] = code; };
     };
-    ASSERT_EQ(listed(checkLevels(level([](Value&) {}))), "");
+    using Change = std::function<void(Value&)>;
+    const auto both = [](Change first, Change second) { return [=](Value& record) { first(record), second(record); }; };
+    const auto keyAt = [&](std::size_t row, std::size_t column, int code) {
+        return both([sound](Value& record) { record.set("keyMap", parsed(sound)["crysMap"]); }, cell("keyMap", row, column, code));
+    };
+    const Change pepperboxes = both(with("questRequirements", R"({"8": 2})"), with("ingredients", R"({"8": {"min": 1}})"));
+    const Change rowOfBaskets = [&](Value& record) {
+        for (const std::size_t column : {0, 2, 4, 6}) cell("crysMap", 5, column, 700)(record);
+        record.set("baskets", parsed(R"({"05": {"1": 5}, "25": {"2": 5}, "45": {"3": 5}, "65": {"4": 5}})"));
+    };
+    for (const Change& harmless : std::initializer_list<Change>{
+             [](Value&) {}, pepperboxes, rowOfBaskets, with("ingredients", R"({"904": {"period": 3, "cargo": 4}})"),
+             both(with("questRequirements", R"({"802": 2})"), with("ingredients", R"({"800": {"min": 1, "cargo": 3}})")),
+             both(cell("cellMap", 3, 5, 82), with("spiders", R"({"35": [0, 0, 90]})"))})
+        ASSERT_EQ(listed(checkLevels(level(harmless))), "");
 
     const struct {
         const char* key;
@@ -94,6 +108,22 @@ TEST(LevelCheck, EveryPlantedMistakeIsNamedByItsKey) {
              record.set("spiders", parsed(R"({"35": [0, 2, 9]})"));
          }},
         {"suggestCord_step1", [](Value& record) { record.set("suggestCord_step1", record["crysMap"]); }}, // no text
+        {"questRequirements", with("questRequirements", R"({"1": 1, "2": 1, "3": 1, "4": 1, "c20": 1})")},
+        {"questRequirements", both(cell("crysMap", 0, 0, 904), with("questRequirements", R"({"904": 1})"))}, // no icon
+        {"questRequirements", both(cell("crysMap", 0, 0, 603), with("questRequirements", R"({"603": 1})"))}, // counts as "10"
+        {"questRequirements", with("type", "\"boss\"")}, // flowers do not hurt him
+        {"questRequirements", both(pepperboxes, with("ingredients", R"({"8": {"min": 0}})"))},
+        {"keyMap", both(pepperboxes, keyAt(0, 0, 5))},                                  // only flasks come in
+        {"keyMap", both(pepperboxes, both(keyAt(7, 0, 3), cell("cellMap", 7, 0, 65)))}, // a mushroom on the gate
+        {"ingredients", both(pepperboxes, with("ingredients", R"({"8": {"min": 1, "perod": 3}})"))},
+        {"ingredients", cell("crysMap", 0, 0, 800)}, // no cargo
+        {"spawnConfig", with("spawnConfig", R"({"91": {"min": 1}})")},
+        {"spawnConfig", both(keyAt(7, 0, 7), with("spawnConfig", R"({"91": {"mn": 1}})"))},
+        {"spiders", cell("cellMap", 3, 5, 82)},
+        {"baskets", both(cell("crysMap", 6, 3, 700), with("baskets", R"({"36": {"6": 5}})"))},
+        {"baskets", both(cell("crysMap", 6, 3, 700), with("baskets", R"({"36": {"1": 5, "2": 5, "3": 5, "4": 5}})"))},
+        {"cherryBombsMax", with("elementsChances", R"({"1": 1, "2": 1, "3": 1, "4": 1, "81": 0.1})")},
+        {"elementsChances", with("elementsChances", R"({"1": 9, "2": 1, "3": 1, "4": 1})")},
         {"helper_elementsGUI", with("helper_elementsGUI", R"({"1": {"shovel": "shovel"}})")},
     };
     for (const auto& [key, mistake] : cases) {
@@ -105,27 +135,32 @@ TEST(LevelCheck, EveryPlantedMistakeIsNamedByItsKey) {
 
 class LevelStarts : public SteppedApp {};
 
-TEST_F(LevelStarts, OpenWithAPossibleMoveOrAreNamed) {
-    Value levels = embeddedJson("levels.json");
-    EXPECT_EQ(listed(levelcheck::checkStarts(levels)), "");
+TEST_F(LevelStarts, OfTheShippedLevelsAreSound) { EXPECT_EQ(listed(levelcheck::checkStarts(embeddedJson("levels.json"), 2)), ""); }
+
+TEST_F(LevelStarts, WithoutAMoveOrWithALessonThatSticksAreNamed) {
+    const auto problemsOf = [](const char* key, const char* json) {
+        Value record = embeddedJson("levels.json")["2"];
+        record.set(key, parsed(json));
+        return listed(levelcheck::checkStarts(Value::record({{"2", record}}), 2));
+    };
     // Diagonals of six vegetables: no swap brings three together.
-    Value record = levels["14"];
-    record.set("cellMap", nullptr);
-    record.set("crysMap", parsed("[[1,2,3,4,5,6,1,2],[2,3,4,5,6,1,2,3],[3,4,5,6,1,2,3,4],[4,5,6,1,2,3,4,5],"
-                                 "[5,6,1,2,3,4,5,6],[6,1,2,3,4,5,6,1],[1,2,3,4,5,6,1,2],[2,3,4,5,6,1,2,3]]"));
-    const auto problems = levelcheck::checkStarts(levels);
-    ASSERT_EQ(problems.size(), 1u) << listed(problems);
-    EXPECT_EQ(problems[0].level, 14);
+    EXPECT_EQ(problemsOf("crysMap", "[[1,2,3,4,5,6,1,2],[2,3,4,5,6,1,2,3],[3,4,5,6,1,2,3,4],[4,5,6,1,2,3,4,5],"
+                                    "[5,6,1,2,3,4,5,6],[6,1,2,3,4,5,6,1],[1,2,3,4,5,6,1,2],[2,3,4,5,6,1,2,3]]"),
+              "level 2, crysMap: no start with a possible move was found, seed 1\n");
+    EXPECT_EQ(problemsOf("suggestCord_step2", "[[],[],[],[],[],[],[],[0,0,0,2,2,0,0,0]]"),
+              "level 2, suggestCord_step2: the marked pieces make no line, seed 2\n");
 }
 
 TEST(LevelCheck, AFlowerBehindFlowersCountsAndOneInACageDoesNot) {
-    Value levels = embeddedJson("levels.json");
-    Value record = levels["14"];
-    record.set("questRequirements", parsed(R"({"c20": 16})"));
-    for (const std::size_t row : {3, 4})
-        for (std::size_t column = 0; column < 8; ++column) record["cellMap"].items()[row].items()[column] = 31;
-    EXPECT_EQ(listed(checkLevels(levels)), "");
-    for (std::size_t column = 0; column < 8; ++column)
-        record["cellMap"].items()[2].items()[column] = record["cellMap"].items()[5].items()[column] = 65;
-    EXPECT_NE(listed(checkLevels(levels)), ""); // mushrooms never go
+    const auto problemsWith = [](int aroundThem) {
+        Value record = parsed(R"({"type": "move", "moveLimit": 20, "scoreTargets": [100, 150, 200],
+            "elementsChances": {"1": 1, "2": 1, "3": 1, "4": 1}, "questRequirements": {"c20": 16}, "groundMap": [], "cellMap": []})");
+        for (const int overlay : {0, 0, aroundThem, 31, 31, aroundThem, 0, 0}) {
+            record["groundMap"].push(Value::list({1, 1, 1, 1, 1, 1, 1, 1}));
+            record["cellMap"].push(Value::list({overlay, overlay, overlay, overlay, overlay, overlay, overlay, overlay}));
+        }
+        return listed(checkLevels(Value::record({{"1", record}})));
+    };
+    EXPECT_EQ(problemsWith(0), "");
+    EXPECT_NE(problemsWith(65), ""); // mushrooms never go
 }

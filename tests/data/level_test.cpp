@@ -20,7 +20,7 @@ Value map(int code) {
 } // namespace
 
 TEST_F(LevelTest, AnUnknownNumberGetsItsOwnCopyOfLevelTwo) {
-    Value missing = Game::getLevelById(99);
+    Value missing = Game::getLevelById(999);
     missing.set("id", 99);
     EXPECT_EQ(missing["moveLimit"], Game::getLevelById(2)["moveLimit"]);
     EXPECT_FALSE(Game::getLevelById(2).has("id"));

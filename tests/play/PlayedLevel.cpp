@@ -13,17 +13,18 @@
 #include "level/dialogs/boss/BossLevelFailedLastChanceDialog.h"
 #include "level/dialogs/boss/NoMoreCombinationsBossDialog.h"
 #include "level/field/BubbleCombinationAlt.h"
+#include "play/MoveJudge.h"
 #include "runtime/data/Json.h"
 #include "runtime/data/Random.h"
 #include "runtime/display/Stage.h"
+#include "runtime/store/Files.h"
 #include "server/Connection.h"
 #include "toolkit/windows/LevelLoadingPanel.h"
 
 #include <algorithm>
+#include <cmath>
+#include <fmt/format.h>
 #include <fstream>
-#include <iterator>
-#include <ranges>
-#include <set>
 
 namespace hollyfen {
 
@@ -40,38 +41,22 @@ std::string pictureOf(const BubbleField& field, Code code) {
     return text;
 }
 
-// A player without much practice overlooks most moves, and does not look ahead.
-constexpr std::size_t movesSeen = 4;
-constexpr double worthOfPiece = 0.1, worthOfGlass = 1.5, worthOfFlower = 2, worthOfPower = 3, worthOfWantedPower = 6;
-constexpr double worthOfStep = 2, worthOfStored = 4; // of an ingredient towards the bottom; of a piece that a storage wants
-
-bool isWanted(const std::string& key) {
-    return std::ranges::any_of(levelTargets().elements(),
-                               [&key](const RequiredItemVO& item) { return item.key == key && !item.isMet(); });
-}
-
-double worthOf(const BaseBall& ball) {
-    double worth = worthOfPiece;
-    if (isWanted(LevelTargets::getQuestBallKey(ball.type))) worth += 1 + ball.extraValueTotal();
-    if (!ball.isSuper()) return worth;
-    return worth + (isWanted(std::to_string(BallPrimeType::fromComplex(ball.type, ball.getSubType()).prime)) ? worthOfWantedPower
-                                                                                                             : worthOfPower);
-}
-
-// What the piece at this place does for ingredients above it and storages beside it, if it goes.
-double worthToOthers(const CellGrid& cells, BubblePosition at) {
-    double worth = 0;
-    for (std::uint32_t row = 0; row < at.y; ++row)
-        if (const BallPtr& above = cells[row][at.x]->ball(); above && above->isIngredient())
-            worth += isWanted(LevelTargets::getQuestBallKey(above->type)) ? worthOfStep : 0;
-    for (const auto& [right, down] : {std::pair{-1, 0}, {1, 0}, {0, -1}, {0, 1}}) {
-        const BubblePosition beside{at.x + std::uint32_t(right), at.y + std::uint32_t(down)};
-        const auto part =
-            beside.isValid() ? std::dynamic_pointer_cast<StorageBallPart>(cells[beside.y][beside.x]->ball()) : nullptr;
-        if (part && part->storageBall && part->storageBall->wants(cells[at.y][at.x]->ball()->type, at)) worth += worthOfStored;
+bool isInLine(const CellGrid& cells, int column, int row) {
+    const BubbleCombinationPattern &across = BubbleCombinationAlt::PATTERNS[0], &down = BubbleCombinationAlt::PATTERNS[1];
+    for (int back = 0; back < 3; ++back) {
+        const int x = column - back, y = row - back;
+        if (x >= 0 && x + 3 <= size && BubbleCombinationAlt::matches(across, cells, x, row)) return true;
+        if (y >= 0 && y + 3 <= size && BubbleCombinationAlt::matches(down, cells, column, y)) return true;
     }
-    return worth;
+    return false;
 }
+
+constexpr double shareOverlooked = 0.25; // of the possible moves
+
+// The same field, the same move: a game is repeated by its seed, and the rules' own chance is left alone.
+rt::Random chanceOf(const LevelPlayer& player) { return rt::Random(std::hash<std::string>{}(player.picture())); }
+
+std::string packedLevels() { return rt::bundle().read("data/levels.json").value_or("{}"); }
 
 constexpr double frameSeconds = 1 / 60.0;
 constexpr double longestStart = 10; // seconds
@@ -110,7 +95,7 @@ std::vector<LevelPlayer::Move> LevelPlayer::moves() const {
                 BubbleCell*& to = cells[std::size_t(row + down)][std::size_t(column + !down)];
                 if (!from->isEnabledForMove() || !to->isEnabledForMove()) continue;
                 std::swap(from, to);
-                if (BubbleSuggest::hasCombinations(cells)) found.push_back({column, row, down});
+                if (isInLine(cells, column, row) || isInLine(cells, column + !down, row + down)) found.push_back({column, row, down});
                 std::swap(from, to);
             }
         }
@@ -125,44 +110,12 @@ void LevelPlayer::make(const Move& move) const {
     field().click(piece, true, !move.down, move.down);
 }
 
-// What the first matches of the move collect, crack and make. Wanted things count most.
-double LevelPlayer::worth(const Move& move) const {
-    CellGrid cells = field().cloneFieldCells();
-    std::swap(cells[std::size_t(move.row)][std::size_t(move.column)],
-              cells[std::size_t(move.row + move.down)][std::size_t(move.column + !move.down)]);
-    std::set<std::pair<int, int>> matched, cracked;
-    double worth = 0;
-    for (const BubbleCombinationPattern& pattern : BubbleCombinationAlt::PATTERNS | std::views::reverse) {
-        for (int y = 0; y <= size - pattern.height; ++y) {
-            for (int x = 0; x <= size - pattern.width; ++x) {
-                const auto match = BubbleCombinationAlt::searchForCombination(pattern, cells, x, y);
-                if (!match || std::ranges::any_of(match->cellCoordinates, [&](BubblePosition at) {
-                        return matched.contains({at.x, at.y});
-                    }))
-                    continue;
-                if (match->generate != -1) worth += worthOfPower;
-                for (const BubblePosition at : match->cellCoordinates) {
-                    matched.insert({at.x, at.y});
-                    worth += worthOf(*cells[at.y][at.x]->ball()) + worthToOthers(cells, at);
-                    if (field().getCellByPosition(at).isGlass() && isWanted("c51")) worth += worthOfGlass;
-                    for (const auto& [right, down] : {std::pair{-1, 0}, {1, 0}, {0, -1}, {0, 1}}) {
-                        const BubblePosition beside{at.x + std::uint32_t(right), at.y + std::uint32_t(down)};
-                        if (!beside.isValid() || !field().getCellByPosition(beside).isFlower() || !isWanted("c20")) continue;
-                        if (cracked.insert({beside.x, beside.y}).second) worth += worthOfFlower;
-                    }
-                }
-            }
-        }
-    }
-    return worth;
-}
-
 void LevelPlayer::tap(int column, int row) const {
     const rt::Point at = field().toGlobal(field().cellAt(column, row).getCenterPoint());
     for (const auto phase : {rt::TouchPhase::Began, rt::TouchPhase::Ended}) rt::stage().touch(1, phase, at);
 }
 
-// On a cherry bomb or a bug if there is one.
+// On the most dangerous cherry bomb or bug, or else in the middle.
 bool LevelPlayer::pourPotion() const {
     for (const BubbleCell* place : field().getCellsWithBallsOfType(BallType::CAULDRON)) {
         auto& cauldron = static_cast<CauldronBall&>(*place->ball());
@@ -170,8 +123,9 @@ bool LevelPlayer::pourPotion() const {
         field().click(cauldron);
         if (!field().isCauldronJugActive) continue;
         const auto cells = field().getEffectTargetCandidates(BubbleCell::isVulnerableToCauldronPotion);
-        const auto pest = std::ranges::find_if(cells, [](const BubbleCell* cell) { return !cell->ball()->isPrimitive(); });
-        const BubbleCell& cell = pest != cells.end() ? **pest : *cells[cells.size() / 2];
+        const BubbleCell& cell = **std::ranges::max_element(cells, {}, [this](const BubbleCell* target) {
+            return MoveJudge::danger(field(), *target->ball(), target->pos()) - std::hypot(target->x - 3.5, target->y - 3.5) / size;
+        });
         tap(int(cell.x), int(cell.y));
         return true;
     }
@@ -180,13 +134,25 @@ bool LevelPlayer::pourPotion() const {
 
 bool LevelPlayer::makeGoodMove() const {
     if (pourPotion()) return true;
-    std::vector<Move> seen = moves();
-    if (seen.empty()) return false;
-    rt::Random chance(std::hash<std::string>{}(picture())); // the same field, the same move
-    chance.shuffle(seen);
-    seen.resize(std::min(seen.size(), movesSeen));
-    make(*std::ranges::max_element(seen, {}, [this](const Move& move) { return worth(move); }));
+    std::vector<Move> possible = moves();
+    if (possible.empty()) return false;
+    rt::Random chance = chanceOf(*this);
+    chance.shuffle(possible);
+    std::optional<std::pair<Move, double>> best;
+    for (const Move& move : possible) {
+        const double worth = MoveJudge(field(), move).worth();
+        const bool seen = !chance.chance(shareOverlooked) || worth >= MoveJudge::URGENT;
+        if (!best || (seen && worth > best->second)) best = {move, worth};
+    }
+    make(best->first);
     return true;
+}
+
+bool LevelPlayer::makeRandomMove() const {
+    if (pourPotion()) return true;
+    const std::vector<Move> possible = moves();
+    if (!possible.empty()) make(possible[std::size_t(chanceOf(*this).below(int(possible.size())))]);
+    return !possible.empty();
 }
 
 std::string LevelPlayer::picture() const {
@@ -264,11 +230,15 @@ rt::Value fixtureLevel(const std::string& name) {
     return rt::json::parse(std::string(std::istreambuf_iterator<char>(file), {})).value();
 }
 
+std::vector<int> levelNumbers() {
+    const rt::Value levels = rt::json::parse(packedLevels()).value_or(rt::Value());
+    std::vector<int> numbers;
+    for (const auto& [number, level] : levels.members()) numbers.push_back(std::stoi(number));
+    return numbers;
+}
+
 rt::Value levelRecord(int number) {
-    if (Res::levels.empty()) {
-        std::ifstream file(PROJECT_FOLDER + "/data/levels.json");
-        Res::levels.assign(std::istreambuf_iterator<char>(file), {});
-    }
+    if (Res::levels.empty()) Res::levels = packedLevels();
     rt::Value record = Game::getLevelById(number).copy();
     record.set("id", number);
     return record;

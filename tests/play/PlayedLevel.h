@@ -34,19 +34,17 @@ public:
     std::vector<Move> moves() const;     // row by row, to the right before down
     void make(const Move& move) const;   // with a finger: press and swipe
     void tap(int column, int row) const; // on the screen
-    bool pourPotion() const;             // false when none is ready
-    // As somebody plays who sees a few of the possible moves and makes the one whose first match serves the targets best. False
-    // when there is no move. A potion that is ready is poured in place of a move.
+    bool pourPotion() const; // false when none is ready
+    // As an attentive person plays who looks one move ahead and overlooks a move now and then. False when there is no move. A
+    // potion that is ready is poured in place of a move.
     bool makeGoodMove() const;
+    bool makeRandomMove() const; // the same without aiming
     void skipIntro() const; // the clock of a timed level that has just opened runs at once
 
     std::string picture() const;       // eight lines of eight prime codes; 0 no piece, - no cell
     std::string cellPicture() const;   // overlay codes
     std::string groundPicture() const; // ground codes
     std::string status() const;
-
-private:
-    double worth(const Move& move) const;
 };
 
 // A level on the stage without the screen around it, opened for play.
@@ -63,6 +61,7 @@ public:
 // In the running game, in place of whatever it shows; returns when the level has opened.
 void openOnScreen(drive::Driver& driver, const rt::Value& record);
 
+std::vector<int> levelNumbers(); // that the build has packed
 rt::Value levelRecord(int number);               // as the map hands it to the game screen
 rt::Value fixtureLevel(const std::string& name); // of tests/fixtures/levels
 

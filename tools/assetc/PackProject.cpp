@@ -6,6 +6,7 @@
 #include "Drawing.h"
 #include "FontRecipe.h"
 #include "LayoutFiles.h"
+#include "LevelFiles.h"
 #include "runtime/data/Json.h"
 #include "runtime/data/Xml.h"
 
@@ -107,14 +108,16 @@ private:
     }
 
     void copyData() {
-        copyAll(data_, beside_ / "data", {".json", ".xml"});
+        copyAll(data_, beside_ / "data", {".json", ".xml"}, data_ / "levels");
         copyAll(art_ / "skeletons", beside_ / "skeletons", {".json"});
     }
 
-    static void copyAll(const fs::path& from, const fs::path& to, const std::set<std::string>& kinds) {
+    // The files in `levels` arrive as one.
+    static void copyAll(const fs::path& from, const fs::path& to, const std::set<std::string>& kinds, const fs::path& levels = {}) {
         std::set<fs::path> copied;
+        if (fs::is_directory(levels)) writeIfChanged(*copied.insert(to / "levels.json").first, rt::json::write(readLevels(levels)));
         for (const fs::path& file : filesBelow(from)) {
-            if (!kinds.contains(file.extension().string())) continue;
+            if (!kinds.contains(file.extension().string()) || file.parent_path() == levels) continue;
             const fs::path copy = to / file.lexically_relative(from);
             const std::string content = readFile(file);
             copied.insert(copy);

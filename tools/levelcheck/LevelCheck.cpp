@@ -2,10 +2,12 @@
 
 #include "Reach.h"
 #include "data/CellType.h"
+#include "data/KeyCellType.h"
 
 #include <algorithm>
+#include <cmath>
 #include <fmt/format.h>
-#include <set>
+#include <map>
 
 namespace levelcheck {
 
@@ -42,7 +44,11 @@ constexpr std::string_view knownKeys[] = {"id",
 constexpr std::string_view guideNames[] = {"panel_moves", "vegetable_bg", "vegetable_first", "vegetable_two",
                                            "pick",        "locust",       "cat_chubby",      "plus1bonus"};
 
-bool isVegetable(int code) { return BallType::isBaseType(code); }
+constexpr std::string_view supplyKeys[] = {"period", "min", "cargo"};
+constexpr std::size_t mostTargets = 4; // that the panel has room for
+// Of three new pieces being alike. Four equal vegetables make 1 in 16; three make 1 in 9, and their cascades take minutes.
+constexpr double mostChanceOfLine = 0.08;
+
 int vegetableOf(int code) { return PieceCode::find(code) ? PieceCode::find(code)->vegetable : 0; }
 int targetOf(int code) { return PieceCode::find(code) ? PieceCode::find(code)->target : 0; }
 
@@ -52,6 +58,18 @@ bool isRecipe(const LevelData::Storage& cauldron) {
     return cauldron.needs.size() == 2 && cauldron.charges > 0 &&
            ((asks(BallType::WATERMELON) && asks(BallType::TOMATO)) || (asks(BallType::PEPPER) && asks(BallType::AUBERGINE)) ||
             (asks(BallType::PUMPKIN) && asks(BallType::MELON)));
+}
+
+// Other numbers and other grounds do not make another level.
+std::string outlineAndTargets(const rt::Value& record) {
+    std::vector<std::string> targets;
+    const rt::Value required = record["questRequirements"];
+    for (const auto& [key, count] : required.members()) targets.push_back(key);
+    std::ranges::sort(targets);
+    std::string text = fmt::format("{} ", fmt::join(targets, " "));
+    for (const auto& row : LevelData::createTileMap(record["groundMap"]))
+        for (const int ground : row) text += ground ? '#' : '.';
+    return text;
 }
 
 class LevelCheck {
@@ -68,6 +86,8 @@ public:
         checkPieces();
         checkFilling();
         checkTargets();
+        checkSupplies();
+        checkHazards();
         checkDescriptions();
         checkGuidedSteps();
     }
@@ -105,10 +125,17 @@ private:
     }
 
     void checkPieces() const {
-        std::set<int> kinds;
-        for (const LevelData::Chance& chance : level_.elementsChances)
-            if (chance.weight > 0 && isVegetable(chance.code)) kinds.insert(chance.code);
-        if (kinds.size() < 3) report_("elementsChances", "fewer than three vegetables leave no way to fill the field");
+        std::map<int, double> weights; // by what matches
+        double total = 0, chanceOfLine = 0;
+        for (const auto& [code, weight] : level_.elementsChances) {
+            total += weight;
+            if (weight > 0 && vegetableOf(code)) weights[vegetableOf(code)] += weight;
+        }
+        for (const auto& [vegetable, weight] : weights) chanceOfLine += std::pow(weight / total, 3);
+        if (weights.size() < 3)
+            report_("elementsChances", "fewer than three vegetables leave no way to fill the field");
+        else if (chanceOfLine > mostChanceOfLine)
+            report_("elementsChances", "so few kinds line up by themselves for minutes");
         for (int row = 0; row < size; ++row)
             for (int column = 0; column < size; ++column) {
                 if (isReadyLine(row, column, 0, 1) || isReadyLine(row, column, 1, 0))
@@ -137,18 +164,77 @@ private:
 
     void checkTargets() const {
         if (level_.questRequirements.empty()) report_("questRequirements", "there is nothing to reach");
+        if (level_.questRequirements.size() > mostTargets)
+            report_("questRequirements", fmt::format("the panel shows {} targets at most", mostTargets));
         for (const RequiredItemVO& item : level_.questRequirements) {
             const int there = item.cellType ? reach_.clearable(item.cellType) : pieceSupply(item.primeType);
-            if (there < item.target)
+            if (!item.icon())
+                report_("questRequirements", fmt::format("\"{}\" has no icon", item.key));
+            else if (!counts(item))
+                report_("questRequirements", fmt::format("\"{}\" is never counted here", item.key));
+            else if (there < item.target)
                 report_("questRequirements",
                         fmt::format("\"{}\": {} are asked for, {} can be had", item.key, item.target, there));
-            if (!item.icon()) report_("questRequirements", fmt::format("\"{}\" has no icon", item.key));
         }
-        if (isSupplied(BallType::PEPPERBOX) && !level_.required(BallType::PEPPERBOX))
-            report_("ingredients", "pepperboxes come only as long as a target asks for them");
     }
 
-    bool isSupplied(int code) const { return std::ranges::count(level_.ingredients, code, &LevelData::Supply::type) > 0; }
+    bool counts(const RequiredItemVO& item) const {
+        if (item.cellType == CellTarget::FLOWER || item.cellType == CellTarget::FLOWER_RED) return level_.type != "boss";
+        return item.cellType || BallPrimeType::isFromSuperGroup(item.primeType) || targetOf(item.primeType) == item.primeType;
+    }
+
+    void checkSupplies() const {
+        for (const char* key : {"ingredients", "spawnConfig"}) {
+            const rt::Value supplies = record_[key];
+            for (const auto& [code, supply] : supplies.members())
+                for (const auto& [name, value] : supply.members())
+                    if (std::ranges::find(supplyKeys, name) == std::end(supplyKeys))
+                        report_(key, fmt::format("\"{}\": the game knows no \"{}\"", code, name));
+        }
+        for (const LevelData::Supply& supply : level_.ingredients)
+            if (comes(supply) && !isSupplied(supply.type)) report_("keyMap", fmt::format("\"{}\" has no way in", supply.type));
+        if (isSupplied(BallType::PEPPERBOX) && !level_.required(BallType::PEPPERBOX))
+            report_("ingredients", "pepperboxes come only as long as a target asks for them");
+        for (int code = BallType::FLASK_GREEN; code <= BallType::BOX_BAD; ++code) checkCargo(code);
+        for (const RequiredItemVO& item : level_.questRequirements)
+            if (PieceCode::is(item.primeType, PieceCode::INGREDIENT)) checkWayOut(item.primeType);
+    }
+
+    void checkCargo(int code) const {
+        if (!PieceCode::is(code, PieceCode::INGREDIENT)) return;
+        const auto isIt = [code](int piece) { return piece == code; };
+        const auto supply = std::ranges::find(level_.ingredients, code, &LevelData::Supply::type);
+        if ((isSupplied(code) || grows(isIt) || presets(isIt) > 0) && (supply == level_.ingredients.end() || supply->cargo == 0))
+            report_("ingredients", fmt::format("\"{}\" does nothing without a cargo", code));
+    }
+
+    void checkWayOut(int code) const {
+        for (int row = 0; row < size; ++row)
+            for (int column = 0; column < size; ++column) {
+                const bool starts = preset(row, column) == code || (isSupplied(code) && reach_.lets(code, row, column));
+                if (starts && !reach_.leadsOut(row, column))
+                    report_("keyMap", fmt::format("row {}, column {}: \"{}\" cannot leave from here", row, column, code));
+            }
+    }
+
+    void checkHazards() const {
+        if (level_.spawnConfig.has_value() != reach_.hasKey(KeyCellType::SPAWN_BUG))
+            report_("spawnConfig", "new bugs need both this and a cell with key 7");
+        const auto isBomb = [](const LevelData::Chance& chance) { return BallType::isCherryBombType(chance.code); };
+        if (level_.cherryBombsMax == 0 && std::ranges::any_of(level_.elementsChances, isBomb))
+            report_("cherryBombsMax", "without it no cherry bomb falls");
+    }
+
+    static bool comes(const LevelData::Supply& supply) { return supply.min > 0 || supply.period > 0; }
+
+    bool isSupplied(int code) const {
+        const auto supply = std::ranges::find(level_.ingredients, code, &LevelData::Supply::type);
+        if (supply == level_.ingredients.end() || !comes(*supply)) return false;
+        for (int row = 0; row < size; ++row)
+            for (int column = 0; column < size; ++column)
+                if (reach_.lets(code, row, column)) return true;
+        return false;
+    }
 
     // How many of a piece can be counted.
     int pieceSupply(int code) const {
@@ -165,7 +251,7 @@ private:
         case BallType::SHIVERS_RED: return pieceSupply(BallType::FLASK_RED);
         default: break;
         }
-        const bool neverEnds = isSupplied(code) || (code == BallType::BUG_PEPPER && level_.spawnConfig) ||
+        const bool neverEnds = isSupplied(code) || (code == BallType::BUG_PEPPER && level_.spawnConfig && comes(*level_.spawnConfig)) ||
                                (code == BallType::GOO && presets(is(BallType::SNAIL)) > 0);
         return neverEnds ? unlimited : supplyOf([code](int piece) { return targetOf(piece) == code; });
     }
@@ -187,10 +273,12 @@ private:
     void checkStorage(BubblePosition at) const {
         const char* const key = level_.preset(at) == BallType::PIZZA ? "pizza" : "baskets";
         const LevelData::Storage* const storage = level_.storageAt(at);
-        if (!storage)
-            report_(key, fmt::format("\"{}{}\" is missing", at.x, at.y));
-        else if (level_.preset(at) == BallType::CAULDRON && !isRecipe(*storage))
+        if (!storage) return report_(key, fmt::format("\"{}{}\" is missing", at.x, at.y));
+        if (level_.preset(at) == BallType::CAULDRON && !isRecipe(*storage))
             report_(key, fmt::format("\"{}{}\": a cauldron needs charges and the two vegetables of a potion", at.x, at.y));
+        for (const LevelData::Storage::Need& need : storage->needs)
+            if (pieceSupply(need.type) != unlimited)
+                report_(key, fmt::format("\"{}{}\" wants \"{}\", which never falls", at.x, at.y, need.type));
     }
 
     void checkGuidedSteps() const {
@@ -200,45 +288,10 @@ private:
             if (step > 0 && level_.suggestCord_step[step] && !level_.suggestCord_step[step - 1])
                 report_(key, "the step before it is missing");
         }
-        if (level_.suggestCord_step[0] && !canBeFollowed(*level_.suggestCord_step[0]))
-            report_("suggestCord_step1", "the marked pieces make no line");
         for (const auto& names : level_.helper_elementsGUI)
             for (const std::string& name : names)
                 if (std::ranges::find(guideNames, name) == std::end(guideNames))
                     report_("helper_elementsGUI", fmt::format("no \"{}\" exists", name));
-    }
-
-    // A step that hints at pieces (codes 3 and 4) must let the player swap two of the movable ones (2 and 4) into a line.
-    bool canBeFollowed(const LevelData::TileMap& step) const {
-        const auto code = [&step](int row, int column) {
-            return row < size && column < size ? step[std::size_t(row)][std::size_t(column)] : 0;
-        };
-        const auto movable = [&code](int row, int column) { return code(row, column) == 2 || code(row, column) == 4; };
-        bool hints = false;
-        for (int row = 0; row < size; ++row)
-            for (int column = 0; column < size; ++column) {
-                hints |= code(row, column) >= 3;
-                for (const auto& [down, right] : {std::pair{0, 1}, {1, 0}})
-                    if (movable(row, column) && movable(row + down, column + right) &&
-                        makesLine(row, column, row + down, column + right))
-                        return true;
-            }
-        return !hints;
-    }
-
-    bool makesLine(int row, int column, int otherRow, int otherColumn) const {
-        const auto kind = [&](int r, int c) {
-            if (r == row && c == column) return vegetableOf(preset(otherRow, otherColumn));
-            if (r == otherRow && c == otherColumn) return vegetableOf(preset(row, column));
-            return vegetableOf(preset(r, c));
-        };
-        for (int r = 0; r < size; ++r)
-            for (int c = 0; c < size; ++c) {
-                if (!kind(r, c)) continue;
-                if (c + 2 < size && kind(r, c) == kind(r, c + 1) && kind(r, c) == kind(r, c + 2)) return true;
-                if (r + 2 < size && kind(r, c) == kind(r + 1, c) && kind(r, c) == kind(r + 2, c)) return true;
-            }
-        return false;
     }
 
     const rt::Value& record_;
@@ -251,18 +304,13 @@ private:
 
 std::vector<Problem> checkLevels(const rt::Value& levels) {
     std::vector<Problem> problems;
-    const int count = int(levels.members().size());
-    for (int number = 1; number <= count; ++number) {
-        const rt::Value record = levels[std::string_view(std::to_string(number))];
-        if (!record.isRecord()) {
-            problems.push_back({number, "id", "the level is missing"});
-            continue;
-        }
+    for (const auto& [key, record] : levels.members()) {
+        const int number = std::stoi(key);
         LevelCheck(number, record, problems).run();
-        for (int other = 1; other < number; ++other) {
-            const rt::Value earlier = levels[std::string_view(std::to_string(other))];
-            if (earlier["groundMap"] == record["groundMap"] && earlier["questRequirements"] == record["questRequirements"])
-                problems.push_back({number, "groundMap", fmt::format("shape and targets are those of level {}", other)});
+        for (const auto& [other, earlier] : levels.members()) {
+            if (other == key) break;
+            if (outlineAndTargets(earlier) == outlineAndTargets(record))
+                problems.push_back({number, "groundMap", fmt::format("outline and targets are those of level {}", other)});
         }
     }
     return problems;

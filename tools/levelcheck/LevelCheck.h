@@ -13,10 +13,10 @@ struct Problem {
     std::string text;
 };
 
-// Everything that is wrong with a level file, found without playing it.
+// Everything that is wrong with these levels, which may be any of the game's, found without playing it.
 std::vector<Problem> checkLevels(const rt::Value& levels);
 
-// Builds the field of every level from many seeds, as the game does. The runtime has to be started, without a picture.
-std::vector<Problem> checkStarts(const rt::Value& levels);
+// Builds the field of every level from many seeds, as the game does, and follows its lesson. The runtime has to be started.
+std::vector<Problem> checkStarts(const rt::Value& levels, int seeds = 100);
 
 } // namespace levelcheck

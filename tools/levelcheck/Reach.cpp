@@ -3,6 +3,7 @@
 #include "data/KeyCellType.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace levelcheck {
 
@@ -39,16 +40,11 @@ const OverlayCode& Reach::overlay(int row, int column) const {
 }
 
 bool Reach::staysBlocked(int row, int column) const {
-    if (overlay(row, column).is(OverlayCode::FILLS_CELL) && !overlay(row, column).is(OverlayCode::WEARS_AWAY)) return true;
-    const auto holds = [this](int r, int c, PieceCode::Traits trait) {
-        return isIn(r, c) && PieceCode::is(level_.preset({std::uint32_t(c), std::uint32_t(r)}), trait);
-    };
-    return holds(row, column, PieceCode::STORAGE) || holds(row - 1, column, PieceCode::LARGE) ||
-           holds(row, column - 1, PieceCode::LARGE) || holds(row - 1, column - 1, PieceCode::LARGE);
+    return overlay(row, column).is(OverlayCode::FILLS_CELL) && !overlay(row, column).is(OverlayCode::WEARS_AWAY);
 }
 
 bool Reach::enters(int row, int column) const {
-    if (dropKeys_) return isDropKey((*level_.keyMap)[std::size_t(row)][std::size_t(column)]);
+    if (dropKeys_) return isDropKey(key(row, column));
     for (int above = 0; above < row; ++above)
         if (isCell(above, column)) return false;
     return true;
@@ -114,8 +110,42 @@ void Reach::clear() {
     }
 }
 
+int Reach::key(int row, int column) const { return level_.keyMap ? (*level_.keyMap)[std::size_t(row)][std::size_t(column)] : 0; }
+
+bool Reach::hasKey(int code) const {
+    return count([&](int row, int column) { return isCell(row, column) && key(row, column) == code; }) > 0;
+}
+
+bool Reach::lets(int ingredient, int row, int column) const {
+    const auto isEntry = [this](int r, int c) { return KeyCellType::isAnyDropIngredientKeyType(key(r, c)); };
+    if (!isCell(row, column) || staysBlocked(row, column)) return false;
+    if (count(isEntry) == 0) return enters(row, column);
+    const int own = ingredient == BallType::PEPPERBOX   ? KeyCellType::DROP_PEPPERBOXES
+                    : BallType::isFlaskType(ingredient) ? KeyCellType::DROP_FLASKS
+                                                        : KeyCellType::DROP_BOXES;
+    return key(row, column) == own || key(row, column) == KeyCellType::DROP_INGREDIENTS;
+}
+
+bool Reach::leadsOut(int row, int column) const {
+    Cells seen{};
+    return leadsOut(row, column, seen);
+}
+
+// An ingredient falls, also across holes, and is swapped to either side.
+bool Reach::leadsOut(int row, int column, Cells& seen) const {
+    if (!isCell(row, column) || staysBlocked(row, column) || std::exchange(seen[std::size_t(row)][std::size_t(column)], true))
+        return false;
+    int below = row + 1;
+    while (below < size && !isCell(below, column)) ++below;
+    if (hasKey(KeyCellType::COLLECT_INGREDIENTS) ? key(row, column) == KeyCellType::COLLECT_INGREDIENTS : below == size) return true;
+    return leadsOut(below, column, seen) || leadsOut(row, column - 1, seen) || leadsOut(row, column + 1, seen);
+}
+
 int Reach::clearable(int target) const {
-    const auto spawns = [&](int row, int column) { return OverlayCode::find(overlay(row, column).spawns)->target == target; };
+    const bool spidersRest = std::ranges::all_of(level_.spiders, [](const auto& spider) { return spider.period == 0; });
+    const auto spawns = [&](int row, int column) {
+        return OverlayCode::find(overlay(row, column).spawns)->target == target && !(target == CellTarget::WEB && spidersRest);
+    };
     if (count(spawns) > 0) return unlimited;
     return count([&](int row, int column) {
         if (GroundCode::find(level_.groundMap[std::size_t(row)][std::size_t(column)])->target == target)

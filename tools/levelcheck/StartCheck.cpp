@@ -1,9 +1,14 @@
 #include "LevelCheck.h"
 
 #include "level/BubbleMain.h"
+#include "level/LevelTargets.h"
+#include "level/balls/BaseBall.h"
 #include "level/field/BubbleField.h"
+#include "runtime/app/App.h"
 #include "runtime/data/Random.h"
+#include "runtime/display/Stage.h"
 
+#include <algorithm>
 #include <fmt/format.h>
 
 namespace levelcheck {
@@ -12,27 +17,103 @@ using namespace hollyfen;
 
 namespace {
 
-constexpr int seeds = 100;
+constexpr int stepsPerSecond = 5, longestTurn = 20; // seconds
+constexpr int seedsForASpoiledStep = 20; // the game skips a later step that a cascade has spoiled, but it should be rare
 
-bool opensWithAMove(const rt::Value& record, int seed) {
+struct Swap {
+    BubblePosition from;
+    bool down;
+};
+
+bool isMovableCode(int code) { return code == 2 || code == 4; }
+
+// The moves that a step of a lesson leaves to the player.
+std::vector<Swap> swapsOf(const BubbleField& field, const LevelData::TileMap& step) {
+    std::vector<Swap> swaps;
+    const auto isMovable = [&](BubblePosition at) {
+        return at.isValid() && isMovableCode(step[at.y][at.x]) && field.getCellByPosition(at).isEnabledForMove();
+    };
+    for (std::uint32_t row = 0; row < BubbleField::FIELD_SIZE; ++row)
+        for (std::uint32_t column = 0; column < BubbleField::FIELD_SIZE; ++column)
+            for (const bool down : {false, true}) {
+                const BubblePosition to{column + !down, row + down};
+                if (!isMovable({column, row}) || !isMovable(to)) continue;
+                CellGrid cells = field.cloneFieldCells();
+                std::swap(cells[row][column], cells[to.y][to.x]);
+                if (BubbleSuggest::hasCombinations(cells)) swaps.push_back({{column, row}, down});
+            }
+    return swaps;
+}
+
+void waitForTurn(const BubbleMain& level) {
+    for (int i = 0; i < longestTurn * stepsPerSecond && !level.field()->weCanMove() && level.endCode() < 0; ++i)
+        rt::app().step(false, 60 / stepsPerSecond * rt::ticksPerFrame);
+}
+
+// One that only shows something ends with a tap, and a single piece is the target of a booster.
+bool asksForMove(const LevelData& level, std::size_t step) {
+    if (!level.suggestCord_step[step]) return false;
+    int movable = 0;
+    for (std::uint32_t row = 0; row < BubbleField::FIELD_SIZE; ++row)
+        for (std::uint32_t column = 0; column < BubbleField::FIELD_SIZE; ++column) {
+            if (!isMovableCode((*level.suggestCord_step[step])[row][column])) continue;
+            if (level.preset({column, row}) == BallType::CAULDRON) return false; // to be poured
+            ++movable;
+        }
+    return movable > 1;
+}
+
+// The number of the first step at which the player could do nothing, or 0.
+std::size_t stepThatSticks(BubbleMain& level) {
+    BubbleField& field = *level.field();
+    level.init();
+    field.assurePossibleMoves();
+    for (std::size_t step = 0; step < LevelData::TUTORIAL_STEPS; ++step) {
+        if (!asksForMove(*level.gdata, step)) continue;
+        waitForTurn(level);
+        if (levelTargets().checkTargets()) break;
+        if (!field.weCanMove()) return step + 1;
+        const std::vector<Swap> swaps = swapsOf(field, *level.gdata->suggestCord_step[step]);
+        if (swaps.empty()) return step + 1;
+        const Swap swap = swaps[std::size_t(rt::looks().below(int(swaps.size())))];
+        BaseBall& piece = *field.getCellByPosition(swap.from).ball();
+        ++field.downCounter;
+        field.click(piece);
+        field.click(piece, true, !swap.down, swap.down);
+    }
+    return 0;
+}
+
+std::optional<Problem> checkStart(int number, const rt::Value& record, int seed) {
     rt::seedRandom(std::uint64_t(seed));
-    const auto level = rt::make<BubbleMain>(rt::Value::record({{"level", record}}));
-    const bool hasMove = !BubbleSuggest(*level->field()).getSuggestedComboCells().empty();
+    const auto level = rt::stage().content().add(rt::make<BubbleMain>(rt::Value::record({{"level", record}})));
+    std::optional<Problem> problem;
+    if (BubbleSuggest::hasCombinations(level->field()->cloneFieldCells()))
+        problem = {number, "crysMap", "a line is ready before the first move"};
+    else if (BubbleSuggest(*level->field()).getSuggestedComboCells().empty())
+        problem = {number, "crysMap", "no start with a possible move was found"};
+    else if (const std::size_t step = stepThatSticks(*level))
+        problem = {number, fmt::format("suggestCord_step{}", step), "the marked pieces make no line"};
+    if (problem) problem->text += fmt::format(", seed {}", seed);
     level->dispose();
-    return hasMove;
+    rt::app().step();
+    return problem;
 }
 
 } // namespace
 
-std::vector<Problem> checkStarts(const rt::Value& levels) {
+std::vector<Problem> checkStarts(const rt::Value& levels, int seeds) {
     std::vector<Problem> problems;
     for (const auto& [number, level] : levels.members()) {
         rt::Value record = level.copy();
         record.set("id", std::stoi(number));
+        int spoiled = 0;
         for (int seed = 1; seed <= seeds; ++seed) {
-            if (opensWithAMove(record, seed)) continue;
-            problems.push_back(
-                {std::stoi(number), "crysMap", fmt::format("no start with a possible move was found, seed {}", seed)});
+            const auto problem = checkStart(std::stoi(number), record, seed);
+            if (!problem) continue;
+            const bool isLaterStep = problem->key > "suggestCord_step1";
+            if (isLaterStep && ++spoiled <= std::max(1, seeds / seedsForASpoiledStep)) continue;
+            problems.push_back(*problem);
             break;
         }
     }

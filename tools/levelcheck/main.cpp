@@ -1,47 +1,91 @@
+#include "Census.h"
 #include "LevelCheck.h"
-
+#include "LevelFiles.h"
+#include "Selection.h"
+#include "Sheet.h"
+#include "base/log/Log.h"
 #include "runtime/app/App.h"
-#include "runtime/data/Json.h"
+#include "runtime/app/Process.h"
+#include "runtime/data/Log.h"
 
-#include <cstdio>
-#include <filesystem>
 #include <fmt/format.h>
-#include <fstream>
-#include <sstream>
+#include <unistd.h>
+
+using namespace levelcheck;
 
 namespace {
 
-std::vector<levelcheck::Problem> startProblems(const rt::Value& levels) {
-    if (!std::freopen("/dev/null", "w", stderr)) return {}; // the fields tell of every step
+constexpr const char* usage = "levelcheck [FILE|FOLDER] [LEVELS...] [--location N] [--table] [--sheet FILE.png]\n"
+                              "LEVELS: 7 or 16-30. See data/levels/README.md.\n";
+
+struct Task {
+    std::string source = "data/levels", sheet;
+    Selection selection;
+    bool table = false;
+};
+
+Task readTask(const std::vector<std::string>& words) {
+    Task task;
+    for (std::size_t i = 0; i < words.size(); ++i) {
+        if (words[i] == "--table")
+            task.table = true;
+        else if (words[i] == "--sheet")
+            task.sheet = words.at(++i);
+        else if (task.selection.read(words, i))
+            continue;
+        else if (words[i].starts_with("-"))
+            throw std::invalid_argument(words[i]);
+        else
+            task.source = words[i];
+    }
+    return task;
+}
+
+void printTable(const rt::Value& levels) {
+    for (const Kind& kind : census(levels))
+        fmt::print("{:32}{:4}{}  {}\n", kind.name, kind.levels.size(), kind.levels.size() < Kind::LEAST_LEVELS ? " !" : "  ",
+                   fmt::join(kind.levels, " "));
+}
+
+// What needs the running game.
+std::vector<Problem> startLevels(const rt::Value& levels, const std::string& sheetFile) {
     rt::App::Options options;
-    options.mode = rt::Renderer::Mode::None;
+    options.mode = sheetFile.empty() ? rt::Renderer::Mode::None : rt::Renderer::Mode::Offscreen;
     options.stepped = true;
-    options.storage = std::filesystem::temp_directory_path() / "levelcheck";
-    rt::app().start(options);
-    auto problems = levelcheck::checkStarts(levels);
+    options.width = cardWidth, options.height = cardHeight;
+    options.storage = std::filesystem::temp_directory_path() / fmt::format("levelcheck-{}", getpid());
+    setenv("SDL_AUDIODRIVER", "none", 1);
+    setenv("SDL_VIDEODRIVER", "offscreen", 1);
+    hollyfen::Log::toTerminal = false;
+    if (!rt::app().start(options)) throw std::runtime_error("Nothing can be drawn here.");
+    rt::log::setSink([](rt::log::Level, const std::string&) {});
+    std::vector<Problem> problems;
+    if (sheetFile.empty())
+        problems = checkStarts(levels);
+    else
+        assetc::writeFile(std::filesystem::absolute(sheetFile), sheet(levels).png());
     rt::shutDown();
+    std::filesystem::remove_all(options.storage);
     return problems;
 }
 
 } // namespace
 
-int main(int count, char** arguments) {
-    const std::string path = count > 1 ? arguments[1] : "data/levels.json";
-    std::ifstream file(path);
-    if (!file) {
-        fmt::print(stderr, "There is no file {}. Usage: levelcheck [FILE]\n", path);
-        return 2;
-    }
-    std::stringstream text;
-    text << file.rdbuf();
-    std::string error;
-    const auto levels = rt::json::parse(text.str(), &error);
-    if (!levels) {
-        fmt::print(stderr, "{}: {}\n", path, error);
-        return 2;
-    }
-    auto problems = levelcheck::checkLevels(*levels);
-    if (problems.empty()) problems = startProblems(*levels);
+int main(int count, char** arguments) try {
+    const Task task = readTask({arguments + 1, arguments + count});
+    const rt::Value levels = task.selection.of(assetc::readLevels(task.source));
+    auto problems = checkLevels(levels);
+    if (task.table)
+        printTable(levels);
+    else if (problems.empty())
+        problems = startLevels(levels, task.sheet);
     for (const auto& problem : problems) fmt::print("level {}, {}: {}\n", problem.level, problem.key, problem.text);
-    return problems.empty() ? 0 : 1;
+    std::fflush(stdout);
+    rt::endProcess(problems.empty() ? 0 : 1);
+} catch (const std::runtime_error& fault) {
+    fmt::print(stderr, "{}\n", fault.what());
+    rt::endProcess(2);
+} catch (const std::logic_error&) {
+    fmt::print(stderr, "{}", usage);
+    return 2;
 }

@@ -156,7 +156,7 @@ void LevelFailedLastChanceDialog::onAllow() {
     Permissions::getInstance().on(Permissions::PUBLISH_ACTIONS, this, &LevelFailedLastChanceDialog::onPublishGranted);
     if (PellSocApi::friendsLoader)
         PellSocApi::friendsLoader->on(FriendsLoader::FRIENDS_LOADED, this, &LevelFailedLastChanceDialog::onPermissionsChanged);
-    Permissions::getInstance().updatePermission(std::string(Permissions::USER_FRIENDS) + "," + Permissions::PUBLISH_ACTIONS);
+    Permissions::getInstance().updatePermission(fmt::format("{},{}", Permissions::USER_FRIENDS, Permissions::PUBLISH_ACTIONS));
 }
 
 void LevelFailedLastChanceDialog::onPublishGranted() {

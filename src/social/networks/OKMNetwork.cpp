@@ -33,7 +33,7 @@ WebNetwork::Question OKMNetwork::questionForProfiles(const std::string& ids) con
 
 void OKMNetwork::readProfile(const Value& profile, SocApiUser& user) const {
     user.photo = profile["pic_1"].text();
-    user.sex = profile["gender"].text() == "female" ? SocApiUser::FEMALE : SocApiUser::MALE;
+    user.sex = std::string(profile["gender"].text() == "female" ? SocApiUser::FEMALE : SocApiUser::MALE);
     user.bdate = profile["birthday"].text();
 }
 

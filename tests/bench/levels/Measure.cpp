@@ -1,0 +1,101 @@
+#include "Measure.h"
+
+#include "data/Game.h"
+#include "map/Map.h"
+#include "play/WholeGame.h"
+
+#include <algorithm>
+#include <cmath>
+#include <ctime>
+#include <fmt/format.h>
+
+namespace levelbench {
+
+using namespace hollyfen;
+
+namespace {
+
+constexpr int mostMoves = 50, mostSeconds = 240, secondsStep = 5; // of a limit that is suggested
+constexpr int fullScore = 100;                                    // all targets and nothing more
+constexpr double oneStarShare = 0.2, threeStarsShare = 0.2;       // of the wins
+constexpr int firstAimedLevel = 11, leastGainOfAiming = 15;       // percent of the games
+
+bool isTimed(const rt::Value& record) { return record["type"].text() == Game::ON_TIME; }
+const char* limitKey(const rt::Value& record) { return isTimed(record) ? "timeLimit" : "moveLimit"; }
+
+int quantile(std::vector<int> values, double share) {
+    std::ranges::sort(values);
+    return values.empty() ? 0 : values[std::size_t(share * double(values.size() - 1))];
+}
+
+// The player does not look at the limit, so games with a generous one tell how every smaller one would have ended.
+int limitFor(rt::Value record, const Aim& aim, int seeds) {
+    const int most = isTimed(record) ? mostSeconds : mostMoves, step = isTimed(record) ? secondsStep : 1;
+    record.set(limitKey(record), most);
+    std::vector<int> needed;
+    for (int seed = 1; seed <= seeds; ++seed)
+        if (const WholeGame game = WholeGame::play(record, seed, {.stopsWhenMet = true}); game.won) needed.push_back(game.needed);
+    const auto miss = [&](int limit) {
+        return std::abs(100.0 * double(std::ranges::count_if(needed, [limit](int n) { return n <= limit; })) / seeds - aim.wins);
+    };
+    int best = step;
+    for (int limit = step; limit <= most; limit += step)
+        if (miss(limit) < miss(best)) best = limit;
+    return best;
+}
+
+double randomWins(const rt::Value& record, int seeds) {
+    int won = 0;
+    for (int seed = 1; seed <= seeds; ++seed) won += WholeGame::play(record, seed, {WholeGame::Player::Random, true}).won;
+    return 100.0 * won / seeds;
+}
+
+std::array<int, 3> scoreTargetsFor(const std::vector<int>& scores) {
+    const auto round = [](int score) { return (score + 2) / 5 * 5; };
+    const int two = std::max(fullScore + 5, round(quantile(scores, oneStarShare)));
+    return {fullScore, two, std::max(two + 5, round(quantile(scores, 1 - threeStarsShare)))};
+}
+
+} // namespace
+
+Measure measure(rt::Value record, const Aim& aim, const Trial& trial) {
+    if (trial.choosesLimit) record.set(limitKey(record), limitFor(record.copy(), aim, trial.seeds));
+    Measure found{.done = true, .limit = record[limitKey(record)].integer()};
+    std::vector<int> scores, needed;
+    double seconds = 0;
+    const std::clock_t start = std::clock();
+    for (int seed = 1; seed <= trial.seeds; ++seed) {
+        const WholeGame game = WholeGame::play(record, seed, {});
+        if (game.hangs) found.hangingSeed = seed;
+        seconds += game.seconds;
+        if (!game.won) continue;
+        scores.push_back(game.score);
+        needed.push_back(game.needed);
+    }
+    found.timesRealTime = seconds * CLOCKS_PER_SEC / double(std::clock() - start);
+    found.randomWins = randomWins(record, (trial.seeds + 3) / 4);
+    found.wins = 100.0 * double(scores.size()) / trial.seeds;
+    for (std::size_t i = 0; i < 3; ++i) {
+        found.scoreTargets[i] = record["scoreTargets"][i].integer();
+        found.neededQuartiles[i] = quantile(needed, double(i + 1) / 4);
+    }
+    if (trial.choosesScores) found.scoreTargets = scoreTargetsFor(scores);
+    for (const int score : scores) {
+        const int stars = Map::getStar(score, {found.scoreTargets.begin(), found.scoreTargets.end()});
+        found.stars += double(stars) / double(scores.size());
+        found.threeStars += 100.0 * (stars == 3) / double(scores.size());
+    }
+    return found;
+}
+
+std::string complaintAbout(int level, const Measure& measure, const Aim& aim) {
+    if (!measure.done) return "the game has crashed";
+    if (measure.hangingSeed) return fmt::format("seed {} hangs", measure.hangingSeed);
+    if (measure.wins < aim.least()) return "too hard";
+    if (measure.wins > aim.most()) return "too easy";
+    if (std::abs(measure.threeStars - 100 * threeStarsShare) > 10) return "three stars should go to a fifth of the wins";
+    if (level >= firstAimedLevel && measure.wins - measure.randomWins < leastGainOfAiming) return "aiming does not pay";
+    return {};
+}
+
+} // namespace levelbench

@@ -1,0 +1,61 @@
+#include "Plot.h"
+
+#include <fmt/format.h>
+
+namespace levelbench {
+
+namespace {
+
+constexpr int left = 50, top = 50, perLevel = 13, perPercent = 4, perLocation = 15;
+constexpr std::pair<const char*, const char*> colours[] = {
+    {"lesson", "#3c9d48"}, {"ordinary", "#2f7fc1"}, {"hard", "#e08a1e"}, {"boss", "#c8323c"}};
+
+int xOf(int level) { return left + level * perLevel; }
+double yOf(double percent) { return top + (100 - percent) * perPercent; }
+
+const char* colourOf(const std::string& kind) {
+    for (const auto& [name, colour] : colours)
+        if (kind == name) return colour;
+    return "#000";
+}
+
+std::string label(double x, double y, const std::string& text, const char* colour = "#444") {
+    return fmt::format("<text x='{:g}' y='{:g}' fill='{}'>{}</text>\n", x, y, colour, text);
+}
+
+std::string axes(int lastLevel) {
+    std::string svg;
+    for (int percent = 0; percent <= 100; percent += 25)
+        svg += fmt::format("<path d='M{} {:g}H{}' stroke='#ddd'/>\n", left, yOf(percent), xOf(lastLevel + 1)) +
+               label(left - 24, yOf(percent) + 4, fmt::format("{} %", percent));
+    for (int level = 5; level <= lastLevel; level += 5) {
+        svg += label(xOf(level), yOf(0) + 18, std::to_string(level));
+        if (level % perLocation == 0) svg += fmt::format("<path d='M{} {}V{:g}' stroke='#bbb'/>\n", xOf(level) + 6, top, yOf(0));
+    }
+    int x = left + 140;
+    svg += label(x, 26, "Games won by the simple player:");
+    for (x += 70; const auto& [name, colour] : colours) svg += label(x += 70, 26, name, colour);
+    return svg + label(x + 150, 26, "and by one who moves at random", "#999");
+}
+
+} // namespace
+
+std::string plot(const std::map<int, Measure>& measures, const std::map<int, Aim>& aims) {
+    const int lastLevel = measures.empty() ? 0 : measures.rbegin()->first;
+    std::string bands, dots, simple, random;
+    for (const auto& [level, measure] : measures) {
+        const Aim& aim = aims.at(level);
+        bands += fmt::format("<rect x='{}' y='{:g}' width='11' height='{}' fill='{}' opacity='.16'/>\n", xOf(level) - 5,
+                             yOf(aim.most()), (aim.most() - aim.least()) * perPercent, colourOf(aim.kind));
+        dots += fmt::format("<circle cx='{}' cy='{:g}' r='4' fill='{}'/>\n", xOf(level), yOf(measure.wins), colourOf(aim.kind));
+        simple += fmt::format("{},{:g} ", xOf(level), yOf(measure.wins));
+        random += fmt::format("{},{:g} ", xOf(level), yOf(measure.randomWins));
+    }
+    return fmt::format("<svg xmlns='http://www.w3.org/2000/svg' width='{0}' height='{1:g}' font-family='sans-serif' font-size='13' "
+                       "text-anchor='middle'>\n<rect width='{0}' height='{1:g}' fill='#fff'/>\n{2}{3}"
+                       "<polyline points='{4}' fill='none' stroke='#aaa'/>\n<polyline points='{5}' fill='none' stroke='#444'/>\n"
+                       "{6}</svg>\n",
+                       std::max(xOf(lastLevel + 2), 820), yOf(0) + 30, axes(lastLevel), bands, random, simple, dots);
+}
+
+} // namespace levelbench

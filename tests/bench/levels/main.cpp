@@ -1,0 +1,114 @@
+#include "LevelFiles.h"
+#include "Plot.h"
+#include "Selection.h"
+#include "base/log/Log.h"
+#include "runtime/app/App.h"
+#include "runtime/app/Process.h"
+#include "runtime/data/Log.h"
+#include "toolkit/particles/ParticleManager.h"
+
+#include <fmt/format.h>
+#include <sys/mman.h>
+#include <sys/wait.h>
+#include <thread>
+#include <unistd.h>
+
+using namespace levelbench;
+
+namespace {
+
+constexpr const char* usage = "./bench levels [LEVELS...] [--location N] [--seeds N] [--tune|--stars] [--jobs N] [--plot FILE.svg]\n"
+                              "LEVELS: 7 or 16-30; without any, all are played and plotted. See data/levels/README.md.\n";
+
+struct Task {
+    levelcheck::Selection selection;
+    Trial trial;
+    int jobs = int(std::thread::hardware_concurrency());
+    std::string plot;
+};
+
+Task readTask(const std::vector<std::string>& words) {
+    Task task;
+    for (std::size_t i = 0; i < words.size(); ++i) {
+        if (words[i] == "--tune")
+            task.trial.choosesLimit = task.trial.choosesScores = true;
+        else if (words[i] == "--stars")
+            task.trial.choosesScores = true;
+        else if (words[i] == "--seeds")
+            task.trial.seeds = std::max(1, std::stoi(words.at(++i)));
+        else if (words[i] == "--jobs")
+            task.jobs = std::stoi(words.at(++i));
+        else if (words[i] == "--plot")
+            task.plot = words.at(++i);
+        else if (!task.selection.read(words, i))
+            throw std::invalid_argument(words[i]);
+    }
+    if (task.selection.isAll() && task.plot.empty() && !task.trial.choosesScores && task.trial.seeds == Trial().seeds)
+        task.plot = "art/sheets/win_rates.svg";
+    return task;
+}
+
+[[noreturn]] void measureAlone(const rt::Value& record, const Aim& aim, const Trial& trial, Measure& result) {
+    rt::App::Options options;
+    options.mode = rt::Renderer::Mode::None;
+    options.stepped = true;
+    options.storage = std::filesystem::temp_directory_path() / fmt::format("levelbench-{}", getpid());
+    setenv("SDL_AUDIODRIVER", "none", 1);
+    hollyfen::Log::toTerminal = false;
+    hollyfen::ParticleManager::pause = true;
+    rt::app().start(options);
+    rt::log::setSink([](rt::log::Level, const std::string&) {});
+    result = measure(record, aim, trial);
+    rt::shutDown();
+    std::filesystem::remove_all(options.storage);
+    rt::endProcess(0);
+}
+
+// The game is one to a process, so each level gets its own.
+std::map<int, Measure> measureAll(const rt::Value& levels, std::map<int, Aim>& aims, const Task& task) {
+    const auto& records = levels.members();
+    auto* const results = static_cast<Measure*>(
+        mmap(nullptr, (records.size() + 1) * sizeof(Measure), PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0));
+    for (std::size_t i = 0; i < records.size(); ++i) {
+        const Aim& aim = aims[records[i].second["id"].integer()];
+        if (int(i) >= task.jobs) wait(nullptr);
+        if (fork() == 0) measureAlone(records[i].second, aim, task.trial, results[i]);
+    }
+    while (wait(nullptr) > 0) {}
+    std::map<int, Measure> measures;
+    for (std::size_t i = 0; i < records.size(); ++i) measures[records[i].second["id"].integer()] = results[i];
+    return measures;
+}
+
+bool report(const std::map<int, Measure>& measures, const std::map<int, Aim>& aims) {
+    fmt::print("level kind      aim  wins random  limit  needed       scores        3 stars  stars  x real time\n");
+    bool sound = true;
+    double stars = 0;
+    for (const auto& [level, found] : measures) {
+        const Aim& aim = aims.at(level);
+        const std::string complaint = complaintAbout(level, found, aim);
+        fmt::print("{:5} {:8} {:4} {:5.1f} {:6.1f} {:6}  {:3}  {:4} {:6.0f} % {:6.2f} {:7.0f}  {}\n", level, aim.kind, aim.wins,
+                   found.wins, found.randomWins, found.limit, fmt::join(found.neededQuartiles, " "),
+                   fmt::join(found.scoreTargets, " "), found.threeStars, found.stars, found.timesRealTime, complaint);
+        sound &= complaint.empty();
+        stars += found.stars;
+    }
+    fmt::print("First wins on these {} levels bring {:.0f} stars.\n", measures.size(), stars);
+    return sound;
+}
+
+} // namespace
+
+int main(int count, char** arguments) try {
+    const Task task = readTask({arguments + 1, arguments + count});
+    std::map<int, Aim> aims = readAims("tests/bench/levels/aims.txt");
+    const auto measures = measureAll(task.selection.of(assetc::readLevels("data/levels")), aims, task);
+    if (!task.plot.empty()) assetc::writeFile(std::filesystem::absolute(task.plot), plot(measures, aims));
+    return report(measures, aims) ? 0 : 1;
+} catch (const assetc::Fault& fault) {
+    fmt::print(stderr, "{}\n", fault.what());
+    return 2;
+} catch (const std::logic_error&) {
+    fmt::print(stderr, "{}", usage);
+    return 2;
+}

@@ -1,0 +1,47 @@
+#include "play/WholeGame.h"
+
+#include "play/PlayedLevel.h"
+#include "runtime/app/App.h"
+#include "runtime/data/Random.h"
+
+namespace hollyfen {
+
+namespace {
+
+// Most frames only move pictures. Where the clock decides nothing, one step takes many of them.
+constexpr int hurried = 12;
+
+WholeGame playInSteps(const rt::Value& record, int seed, WholeGame::Rules rules, int frames) {
+    rt::seedRandom(std::uint64_t(seed));
+    const PlayedLevel level(record);
+    const Game& data = *level.main->gdata;
+    const bool timed = data.type == Game::ON_TIME;
+    WholeGame game;
+    double locked = 0, thought = 0;
+    while (!level.hasEnded() && !game.hangs && !(game.won && rules.stopsWhenMet)) {
+        if (level.isOpen() && (!timed || thought >= WholeGame::THINKING_SECONDS)) {
+            game.hangs = !(rules.player == WholeGame::Player::Simple ? level.makeGoodMove() : level.makeRandomMove());
+            thought = locked = 0;
+        }
+        rt::app().step(false, frames * rt::ticksPerFrame);
+        game.seconds += frames / 60.0;
+        (level.isOpen() ? thought : locked) += frames / 60.0;
+        game.hangs |= locked > level.longestTurn();
+        if (game.won || !levelTargets().checkTargets()) continue;
+        game.won = true;
+        game.needed = timed ? data.timeLimit - data.timeLeft() : data.moves;
+    }
+    if (level.hasEnded()) game.won = level.main->endCode() == BubbleMain::END_GAME_WIN;
+    game.score = data.score;
+    return game;
+}
+
+} // namespace
+
+WholeGame WholeGame::play(const rt::Value& record, int seed, Rules rules) {
+    if (record["type"].text() != Game::ON_TIME) // long steps make a turn seem longer than it is, so their complaint is checked
+        if (const WholeGame game = playInSteps(record, seed, rules, hurried); !game.hangs) return game;
+    return playInSteps(record, seed, rules, 1);
+}
+
+} // namespace hollyfen

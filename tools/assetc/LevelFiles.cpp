@@ -1,0 +1,30 @@
+#include "LevelFiles.h"
+
+#include "runtime/data/Json.h"
+
+#include <cstdlib>
+#include <fmt/format.h>
+#include <map>
+
+namespace assetc {
+
+rt::Value readLevels(const fs::path& source) {
+    std::map<int, rt::Value> byNumber;
+    for (const fs::path& file : fs::is_directory(source) ? filesBelow(source, ".json") : std::vector{source}) {
+        std::string error = "is no record of levels";
+        const rt::Value levels = rt::json::parse(readFile(file), &error).value_or(rt::Value());
+        if (!levels.isRecord()) throw Fault(fmt::format("{}: {}", file.string(), error));
+        for (const auto& [key, level] : levels.members()) {
+            const int number = std::atoi(key.c_str());
+            if (number < 1 || std::to_string(number) != key)
+                throw Fault(fmt::format("{}: \"{}\" is no number of a level", file.string(), key));
+            if (!byNumber.emplace(number, level).second)
+                throw Fault(fmt::format("{}: another file has level {} too", file.string(), number));
+        }
+    }
+    rt::Value levels = rt::Value::record();
+    for (const auto& [number, level] : byNumber) levels.set(std::to_string(number), level);
+    return levels;
+}
+
+} // namespace assetc

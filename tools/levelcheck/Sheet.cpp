@@ -1,0 +1,88 @@
+#include "Sheet.h"
+
+#include "app/Display.h"
+#include "app/HollyfenLauncherMobile.h"
+#include "app/Main.h"
+#include "app/PrePreloaderMobile.h"
+#include "assets/Root3dAsset.h"
+#include "assets/Textures.h"
+#include "level/BubbleMain.h"
+#include "runtime/app/App.h"
+#include "runtime/data/Random.h"
+#include "runtime/display/Picture.h"
+#include "runtime/display/Stage.h"
+#include "runtime/display/Text.h"
+
+#include <fmt/format.h>
+
+namespace levelcheck {
+
+using namespace hollyfen;
+
+namespace {
+
+constexpr int margin = 16, heading = 92, iconSize = 44;
+constexpr std::size_t fewLevels = 30; // are drawn larger
+constexpr rt::Color soil = 0x3d5230, chalk = 0xfffbe6;
+
+void startGame() {
+    rt::stage().above().add(rt::make<PrePreloaderMobile>());
+    const auto isReady = [] { return Main::instance && Display::isMenu() && !HollyfenLauncherMobile::isLoading(); };
+    for (int second = 0; second < 30 && !isReady(); ++second) rt::app().pass(1);
+    if (!isReady()) throw std::runtime_error("The game does not start. Is the target \"assets\" built?");
+    Root3dAsset::loadGameBitmapFont();
+}
+
+void write(rt::Sprite& card, const std::string& text, double x, double y) {
+    card.add(rt::make<rt::Text>(cardWidth, heading / 2, text, rt::TextFormat{"FontLat", 34, chalk}))->setPosition(x, y);
+}
+
+void addHeading(rt::Sprite& card, const Game& level) {
+    const bool timed = level.type == Game::ON_TIME;
+    write(card, fmt::format("{}   {} {}{}", level.level, timed ? level.timeLimit : level.maxMoves, timed ? "seconds" : "moves",
+                            level.type == Game::ON_BOSS ? ", boss" : level.suggestCord_step[0] ? ", lesson" : ""),
+          margin, 0);
+    double x = margin;
+    for (const RequiredItemVO& item : level.questRequirements) {
+        const auto icon = card.add(rt::make<rt::Picture>(textureOf(Root3dAsset::ATLAS_ICONS, item.icon())));
+        icon->setScale(iconSize / std::max(icon->width(), icon->height()));
+        icon->setPosition(x, heading / 2);
+        const bool isSpecial = BallPrimeType::isFromSuperGroup(item.primeType); // it has its vegetable's icon
+        write(card, fmt::format("{}{}", item.target, isSpecial ? std::string(1, "LTS"[item.primeType / 20 - 1]) : ""),
+              x + iconSize + 6, heading / 2);
+        x += (cardWidth - margin) / 4;
+    }
+}
+
+rt::Bitmap cardOf(const rt::Value& record) {
+    rt::seedRandom(1);
+    const auto card = rt::stage().above().add(rt::make<rt::Sprite>());
+    card->add(rt::make<rt::Quad>(cardWidth, cardHeight, soil));
+    const auto level = card->add(rt::make<BubbleMain>(rt::Value::record({{"level", record}})));
+    level->setPosition(margin - BubbleMain::FIELD_X, heading + 4 - BubbleMain::FIELD_Y);
+    level->init();
+    addHeading(*card, *level->gdata);
+    rt::app().pass(1);
+    rt::Bitmap picture = rt::stage().snapshot(card.get());
+    card->dispose();
+    return picture;
+}
+
+} // namespace
+
+rt::Bitmap sheet(const rt::Value& levels) {
+    startGame();
+    const bool few = levels.size() <= fewLevels;
+    const int columns = few ? 5 : 15, rows = (int(levels.size()) + columns - 1) / columns;
+    const double scale = few ? 0.6 : 0.3, width = cardWidth * scale, height = cardHeight * scale;
+    rt::Bitmap all(int(columns * width), int(std::max(rows, 1) * height));
+    all.fill(soil);
+    int index = 0;
+    for (const auto& [number, record] : levels.members()) {
+        all.draw(cardOf(record), {scale, 0, 0, scale, index % columns * width, index / columns * height});
+        ++index;
+    }
+    return all;
+}
+
+} // namespace levelcheck
