@@ -21,7 +21,7 @@ constexpr double anyPiece = 0.1, perRowDown = 0.01; // a match low down stirs up
 constexpr double rarePiece = 5;                     // a bug, flask or special piece that is a target
 constexpr double newPower = 3, superPower = 10;
 constexpr double glassHit = 2, wantedHit = 2.5, obstacleHit = 0.7, ripeMushroomHit = -3;
-constexpr double stepOut = 2.5, stored = 3, chrysalis = 3, butterfly = 6;
+constexpr double stepOut = 2.5, stirring = 0.4, stored = 3, chrysalis = 3, butterfly = 6;
 constexpr int nearlyOut = 3; // moves that a cherry bomb or bug has left when it begins to frighten
 
 // 0 for what is not asked for or complete, and more for what lags behind. Against the boss every target counts to the end.
@@ -154,11 +154,16 @@ double MoveJudge::worthOfCover(const BubbleCell& cell) const {
     return obstacleHit + glassBelow + wantedHit * needOfCell(OverlayCode::find(cell.getCellType())->target);
 }
 
+// A gap below an ingredient lowers it. One in the next column at least brings other vegetables to where they are needed.
 double MoveJudge::worthToIngredients(BubblePosition gap) const {
     double worth = 0;
     for (std::uint32_t row = 0; row < gap.y; ++row)
-        if (const BallPtr& above = pieceAt({gap.x, row}); above && above->isIngredient())
-            worth += stepOut * needOfPiece(above->type) * (wayOut({gap.x, row}) > wayOut({gap.x, row + 1}));
+        for (const std::uint32_t column : {gap.x - 1, gap.x, gap.x + 1}) {
+            const BubblePosition at{column, row};
+            if (!at.isValid() || !pieceAt(at) || !pieceAt(at)->isIngredient()) continue;
+            const bool lowers = column == gap.x && wayOut(at) > wayOut({column, row + 1});
+            worth += (lowers ? stepOut : stirring) * needOfPiece(pieceAt(at)->type);
+        }
     return worth;
 }
 
