@@ -53,6 +53,11 @@ void LeaveLevelDialog::hide() {
     Dialog::hide();
 }
 
+void LeaveLevelDialog::destruct() {
+    if (!closed()) shownFlag() = false; // dropped from the queue
+    Dialog::destruct();
+}
+
 void LeaveLevelDialog::disarm() {
     for (const char* const button : {names().goOn, names().leave}) getChild(button).off(Button::TRIGGERED, this);
 }

@@ -10,6 +10,7 @@ class LeaveLevelDialog : public Dialog {
 public:
     void show() override; // not any more once the level is being harvested
     void hide() override;
+    void destruct() override;
 
 protected:
     struct Names { // of the layout's children

@@ -22,9 +22,13 @@
 #include "level/dialogs/boss/NoMoreCombinationsBossDialog.h"
 #include "level/dialogs/boss/SelectBossDamage.h"
 #include "level/hud/GamePanel.h"
+#include "play/FieldBench.h"
+#include "play/Pictures.h"
 #include "server/Connection.h"
+#include "shop/BuySeedsPopup.h"
+#include "shop/PurchaseProofPopUp.h"
 #include "social/FriendsManager.h"
-#include "world/Modules.h"
+#include "toolkit/windows/NotificationToaster.h"
 
 using namespace hollyfen;
 
@@ -41,8 +45,10 @@ struct Ways : AroundALevel {
     void shape(int number, const char* levelType, bool winnable = false) {
         level = number, type = levelType;
         rt::Value record = Game::getLevelById(number);
+        record.clear();
+        for (const rt::Value plain = levelRecord(threeTomatoes); const auto& [key, value] : plain.members())
+            record.set(key, value);
         record.set("type", type);
-        record.set("elementsChances", Game::getLevelById(1)["elementsChances"]);
         record.set("moveLimit", winnable ? 30 : 1);
         record.set("timeLimit", winnable ? 60 : 16);
         record.set("questRequirements", rt::Value::record({{"4", winnable ? 3 : 999}}));
@@ -161,6 +167,9 @@ TEST_F(Ways, AnOwnedItemSetsTheClockGoingAgain) {
 }
 
 TEST_F(Ways, ALevelThatIsLeftIsReportedBeforeItStartsAgain) {
+    rt::Value analytics = world.servers()["analytics"];
+    analytics.set("collector", world.url("/collect/events/"));
+    analytics.set("api_key", "0123456789abcdef0123456789abcdef");
     startLoggedIn({.level = 7});
     shape(7, Game::ON_QUEST, true);
     goToMap();
@@ -168,6 +177,10 @@ TEST_F(Ways, ALevelThatIsLeftIsReportedBeforeItStartsAgain) {
     EXPECT_TRUE(GamePanel::top.isList());
     world.forgetRequests();
     quit();
+    await<RetryLevelDialog>();
+    EXPECT_TRUE(std::ranges::any_of(world.requests("events"), [](const world::Request& event) {
+        return event.query["st1"] == "levelexit" && event.query["n"] == "7";
+    }));
     afterLoss("ok_button");
     begin();
     EXPECT_NE(world.heard("game").find("end_game new_game"), std::string::npos) << world.heard("game");
@@ -301,6 +314,45 @@ TEST_F(Ways, EveryNewTryAgainstTheBossCostsALife) {
     press<NoMoreLivesDialog>("close_button");
     EXPECT_TRUE(Display::isMap());
     EXPECT_EQ(Main::player.coins(), 100) << "nothing is sold for a level that cannot start";
+}
+
+TEST_F(Ways, DamageIsBoughtOverTheConfirmationAndTheBankLeavesTheChoiceOpen) {
+    startAsGuest(13, 10);
+    shape(12, Game::ON_BOSS);
+    goToMap();
+    driver.press("12");
+    press<BossIntroDialog>("btnPlay");
+    press<SelectBossDamage>("damag2");
+    press<PurchaseProofPopUp>("buy_button");
+    press<BuySeedsPopup>("close_button");
+    driver.run(1);
+    press<PurchaseProofPopUp>("close_button");
+    driver.run(1);
+    press<SelectBossDamage>("damag1");
+    press<PurchaseProofPopUp>("buy_button");
+    awaitLevel();
+    EXPECT_EQ(Game::extraDamageToBoss, 1);
+    EXPECT_EQ(Main::player.coins(), 10 - 9);
+}
+
+TEST_F(Ways, WithoutLivesOneToastTellsOfNoNetworkAndTheAmuletStillArrives) {
+    world.set({world::Condition::Down});
+    startAsGuest(17, 300);
+    goToMap();
+    setLives(0);
+    driver.run(5);
+    driver.press("17");
+    EXPECT_FALSE(await<NoMoreLivesDialog>().getChild("life1").visible());
+    EXPECT_TRUE(NotificationToaster::getInstance().isShown());
+    driver.run(4);
+    driver.resize(1920, 1080);
+    driver.run(1);
+    EXPECT_FALSE(NotificationToaster::getInstance().isShown());
+    driver.press("best_offer_buy_button");
+    press<PurchaseProofPopUp>("buy_button");
+    driver.run(3);
+    EXPECT_FALSE(LevelLoadingPanel::shownWithoutCook || NoMoreLivesDialog::existing());
+    EXPECT_TRUE(says("8/8"));
 }
 
 TEST_F(Ways, GivingUpOverAnExpiredCherryBombIsALoss) {

@@ -89,7 +89,7 @@ void SelectBossDamage::choose(int damage) {
     const auto item = itemOf(damage);
     if (!item) return;
     enableButtons(false);
-    PurchaseProofPopUp::getInstance().proof(*item, {this, [this, damage] { grant(damage); }});
+    PurchaseProofPopUp::getInstance().proof(*item, {this, [this, damage] { grant(damage); }}, {this, [this] { refresh(); }});
 }
 
 void SelectBossDamage::grant(int damage) {
