@@ -58,6 +58,7 @@ struct Ending {
     int code = -1, score = 0;
     bool cherry = false; // a cherry bomb had reached 0
     bool retry = false;  // a loss whose retry window comes from here: the answer of the server changes nothing more
+    bool announced = false;
     bool sandWorm = false, infected = false, mushrooms = false;
     std::shared_ptr<FriendData> bestFriend;
     int oldLevel = 0; // of the player, before the report
@@ -70,14 +71,17 @@ bool isWon() { return ending.code == BubbleMain::END_GAME_WIN; }
 
 // -- A won level
 
-template <class Results>
-void prepare(Results& results) {
+// What the win opens is told once, and before the report raises the player's level.
+void announceNews() {
+    if (!isWon() || std::exchange(ending.announced, true)) return;
+    BoosterUnlockedDialog::checkBoosterOpen(*ending.gdata);
+    LocationList::getInstance().checkEpisodeComplete(ending.gdata->level);
+}
+
+void prepare(Dialog& results) {
     results.on(Dialog::WAS_SHOWN, &flow, [&results] {
         results.off(Dialog::WAS_SHOWN, &flow);
-        if (isWon()) {
-            BoosterUnlockedDialog::checkBoosterOpen(*ending.gdata);
-            LocationList::getInstance().checkEpisodeComplete(ending.gdata->level);
-        }
+        announceNews();
         if (LevelLoadingPanel::onScreen) LevelLoadingPanel::getInstance().hideNow();
     });
 }
@@ -101,6 +105,7 @@ void unlockAchievement() {
 }
 
 void onShowEndGameComplete() {
+    announceNews(); // results that are closed while they slide in have never been shown
     WheelOfFortuneManager::instance().checkWinLevel();
     EndGameDialogManager::surrender();
 }

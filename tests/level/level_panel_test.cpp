@@ -14,9 +14,9 @@
 #include "level/hud/MegaHarvesterPanel.h"
 #include "level/mechanics/MegaHarvest.h"
 #include "play/PlayedLevel.h"
-#include "world/LoopbackServer.h"
 #include "runtime/sound/Sound.h"
 #include "social/FriendsManager.h"
+#include "world/LoopbackServer.h"
 
 #include <algorithm>
 #include <cmath>
@@ -170,6 +170,21 @@ TEST_F(LevelPanelTest, TurningTheScreenMovesThingsAndChangesNothingElse) {
 }
 
 // -- Friends
+
+TEST_F(LevelPanelTest, JarAndSettingsStayOnSquareAndVeryWideScreens) {
+    open({});
+    for (const auto& [width, height] : {std::pair{900, 900}, {900, 1000}, {1000, 900}, {2400, 600}}) {
+        SCOPED_TRACE(fmt::format("{} x {}", width, height));
+        driver.resize(width, height);
+        driver.run(1);
+        driver.key("menu");
+        driver.run(1);
+        EXPECT_GE(GamePanel::instance->getChild("panelPoints").boundsIn(rt::stage()).top(), 0);
+        for (const char* const name : {"btnMusic", "btnSound", "btnExit"}) EXPECT_NO_THROW(driver.at(name)) << name;
+        driver.key("menu");
+        driver.run(1);
+    }
+}
 
 TEST_F(LevelPanelTest, ThreeFriendsShowHowFarTheyCame) {
     LoopbackServer slow([](const std::string&) {

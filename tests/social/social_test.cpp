@@ -64,6 +64,23 @@ TEST_F(Friends, AGuestIsReadyAtOnceAndAnUnknownNetworkMakesOne) {
     EXPECT_TRUE(friends().allFriends().empty());
 }
 
+TEST_F(Friends, ALoadEndsAsSoonAsAnotherNetworkIsChosen) {
+    const auto old = std::make_shared<SlowNetwork>();
+    old->playing = {user("a")};
+    FriendsLoader loader(old);
+    loader.load();
+    // The new network is not ready yet, so its own load has not begun.
+    PellSocApi::GLOBAL_DISPATCHER().on(NetworkEvent::API_READY, &listener, [](rt::Event& ready) { ready.stopAtOnce(); });
+    PellSocApi::init(Value::record({{"network", "no"}}), {});
+    old->answer();
+    EXPECT_EQ(ids(friends().appFriends()), "");
+}
+
+TEST(Signature, CoversExactlyWhatIsSent) {
+    EXPECT_EQ(SocApiNetwork::signedText(Value::record({{"uids", Value::list({"", "7"})}, {"absent", Value()}, {"act", true}})),
+              "act=trueuids=,7");
+}
+
 TEST_F(Friends, AnswersOfTheLastNetworkAreDropped) {
     const auto first = std::make_shared<SlowNetwork>(), second = std::make_shared<SlowNetwork>();
     first->player = {user("A")};

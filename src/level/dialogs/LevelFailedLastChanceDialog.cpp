@@ -8,6 +8,7 @@
 #include "data/ShopListItems.h"
 #include "level/dialogs/ItemPicture.h"
 #include "level/dialogs/Portrait.h"
+#include "runtime/anim/Time.h"
 #include "runtime/data/Random.h"
 #include "server/Connection.h"
 #include "social/AskFriendsManager.h"
@@ -24,6 +25,8 @@ namespace {
 
 constexpr int dailyGifts[] = {ShopListItems::BOOST_CAT, ShopListItems::BOOST_PICK, ShopListItems::BOOST_PLUS_1};
 constexpr int requestTexts = 13;
+// Milliseconds in which a second tap writes no second message. To wait for the answer would not do: OK tells of no failure.
+constexpr double askPause = 2000;
 
 using Permissions = FacebookPermissionManager;
 bool isGranted(const char* permission) { return Permissions::getInstance().checkPermission(permission); }
@@ -119,7 +122,8 @@ void LevelFailedLastChanceDialog::enableAsk(bool on) {
 // -- asking
 
 void LevelFailedLastChanceDialog::onAsk() {
-    if (!friend_ || closed()) return;
+    if (!friend_ || closed() || rt::milliseconds() < nextAsk_) return;
+    nextAsk_ = rt::milliseconds() + askPause;
     using Ids = SocApiNetwork::Ids;
     const std::string text = LangManager::get("post_invite_" + std::to_string(GameUtils::getRandom(requestTexts - 1, 1)));
     const auto sent = [this, id = friend_->network_id](const Ids&) { onAsked(id); };
@@ -129,6 +133,7 @@ void LevelFailedLastChanceDialog::onAsk() {
     };
     const auto cancelled = [this](const Ids&) {
         ++cursor_;
+        nextAsk_ = 0;
         showSidePanel(false);
     };
     PellSocApi::api->sendRequest(text, {friend_->invitable ? friend_->token : friend_->network_id}, {this, sent}, {this, failed},

@@ -35,6 +35,7 @@ private:
 
     SocApiUserPtr friend_;   // who can be asked
     std::size_t cursor_ = 0; // where the search for him begins
+    double nextAsk_ = 0;
 };
 
 } // namespace hollyfen

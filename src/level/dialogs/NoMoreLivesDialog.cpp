@@ -114,7 +114,8 @@ void NoMoreLivesDialog::onBuy() {
 }
 
 void NoMoreLivesDialog::onBuyAmulet() {
-    if (!hasAmuletOfLife()) PurchaseProofPopUp::getInstance().proof(*item(ShopListItems::AMULET_OF_LIFE), {rt::forever(), purchaseEnd()});
+    if (!hasAmuletOfLife())
+        PurchaseProofPopUp::getInstance().proof(*item(ShopListItems::AMULET_OF_LIFE), {rt::forever(), purchaseEnd()});
 }
 
 void NoMoreLivesDialog::onAsk() {
@@ -133,6 +134,7 @@ std::function<void()> NoMoreLivesDialog::purchaseEnd() {
 }
 
 void NoMoreLivesDialog::onPurchased() {
+    purchased_ = true;
     placeOffer();
     const std::string level = level_;
     if (onScreen()) hide();
@@ -145,10 +147,10 @@ void NoMoreLivesDialog::onPurchased() {
 // -- what follows it
 
 void NoMoreLivesDialog::onHideCompleteHandler() {
-    if (Main::player.life < 1) {
-        if (origin_ == GAME && !Display::isMap()) Display::switchScreen(Display::MAP_SCREEN);
-        if (origin_ == MAP_LEVEL && MinerManager::enabled) Connection::getTopMinerGame([] { MinerDialog::getInstance().show(); });
-    }
+    // Also with a life that has come back meanwhile: the level behind the window is over, and has no way out of its own.
+    if (origin_ == GAME && !purchased_ && !Display::isMap()) Display::switchScreen(Display::MAP_SCREEN);
+    if (origin_ == MAP_LEVEL && Main::player.life < 1 && MinerManager::enabled)
+        Connection::getTopMinerGame([] { MinerDialog::getInstance().show(); });
     Dialog::onHideCompleteHandler();
 }
 

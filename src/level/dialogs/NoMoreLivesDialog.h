@@ -36,7 +36,7 @@ private:
 
     std::string level_; // to go on with
     int origin_ = LIFE_PANEL;
-    bool filled_ = false;
+    bool filled_ = false, purchased_ = false;
 };
 
 } // namespace hollyfen

@@ -25,6 +25,7 @@
 #include "level/dialogs/boss/SelectBossDamage.h"
 #include "runtime/data/Json.h"
 #include "social/FriendsManager.h"
+#include "social/PellSocApi.h"
 #include "toolkit/buttons/Button.h"
 
 using namespace hollyfen;
@@ -48,6 +49,7 @@ std::shared_ptr<FriendData> scorer(std::size_t index, int score) {
 const struct {
     const char* name;
     void (*open)();
+    bool needsFriends = false;
 } windows[] = {
     {"info", [] { LevelInfoDialog::getInstance().showLevelInfo(numbered(4)); }},
     {"timed", [] { StartLevelOnTime::getInstance().show(); }},
@@ -60,8 +62,9 @@ const struct {
          BubbleMain::friendMaxScoreOnCurrentLevel = scorer(0, 180);
          BubbleMain::friendBeforeTheTopCurrentLevel = scorer(1, 120);
          BeatFriendOnLevelDialog::showBeat(played(12));
-     }},
-    {"beat-map", [] { BeatFriendOnMapDialog::showBeat(aFriend()); }},
+     },
+     true},
+    {"beat-map", [] { BeatFriendOnMapDialog::showBeat(aFriend()); }, true},
     {"episode", [] { EpisodeCompletedDialog::getInstance().show(); }},
     {"booster",
      [] { BoosterUnlockedDialog::showBooster(ShopListItems::getInstance().getBoosterById(ShopListItems::BOOST_PICK)); }},
@@ -93,7 +96,7 @@ const struct {
          Main::player.life = 0;
          NoMoreLivesDialog::getInstance().show();
      }},
-    {"help", [] { HelpJammedFriend::getInstance().showHelp(Game::ON_QUEST, aFriend()->network_id); }},
+    {"help", [] { HelpJammedFriend::getInstance().showHelp(Game::ON_QUEST, aFriend()->network_id); }, true},
 };
 
 void expectReadable(const rt::DisplayObject& object) {
@@ -111,31 +114,57 @@ void expectReadable(const rt::DisplayObject& object) {
         for (const rt::DisplayPtr& child : parent->childList()) expectReadable(*child);
 }
 
-struct WindowLooks : AroundALevel, testing::WithParamInterface<const char*> {};
+// With HOLLYFEN_SHOTS=FOLDER it leaves a picture of each there.
+struct WindowLooks : AroundALevel, testing::WithParamInterface<const char*> {
+    const char* const folder = std::getenv("HOLLYFEN_SHOTS");
+
+    WindowLooks() {
+        if (folder) driver.options.mode = rt::Renderer::Mode::Offscreen;
+        driver.options.width = 540, driver.options.height = 960;
+    }
+    void lookAtAll(
+        const std::string& who, const std::function<void()>& expectMore = [] {}) {
+        goToMap();
+        for (const auto& [name, open, needsFriends] : windows) {
+            if (needsFriends && PellSocApi::isNO()) continue;
+            SCOPED_TRACE(name);
+            open();
+            await([] { return Dialog::current() && Dialog::current()->currentState() == Dialog::SHOWED; }, name);
+            for (int turn = 0; turn < 2; ++turn) {
+                if (turn) driver.resize(Dim::H, Dim::W);
+                driver.run(1.2);
+                expectReadable(*Dialog::current());
+                expectMore();
+                if (folder) driver.shot(fmt::format("{}/{}-{}-{}.png", folder, who, Dim::isPortrait() ? "port" : "land", name));
+            }
+            Dialog::current()->destruct();
+        }
+    }
+};
 
 } // namespace
 
-// With HOLLYFEN_SHOTS=FOLDER it leaves a picture of each there.
 TEST_P(WindowLooks, EveryWindowFitsBothOrientations) {
-    const char* const folder = std::getenv("HOLLYFEN_SHOTS");
-    if (folder) driver.options.mode = rt::Renderer::Mode::Offscreen;
-    driver.options.width = 540, driver.options.height = 960;
     startLoggedIn({.level = 17, .gold = 120});
     LangManager::load(GetParam());
-    goToMap();
-    for (const auto& [name, open] : windows) {
-        SCOPED_TRACE(name);
-        open();
-        await([] { return Dialog::current() && Dialog::current()->currentState() == Dialog::SHOWED; }, name);
-        for (int turn = 0; turn < 2; ++turn) {
-            if (turn) driver.resize(Dim::H, Dim::W);
-            driver.run(1.2);
-            expectReadable(*Dialog::current());
-            if (folder)
-                driver.shot(fmt::format("{}/{}-{}-{}.png", folder, GetParam(), Dim::isPortrait() ? "port" : "land", name));
-        }
-        Dialog::current()->destruct();
-    }
+    lookAtAll(GetParam());
 }
 
 INSTANTIATE_TEST_SUITE_P(Languages, WindowLooks, testing::Values("en", "de", "ru", "fr", "es", "pt", "it"));
+
+using GuestLooks = WindowLooks;
+
+TEST_F(GuestLooks, NoWindowSpeaksOfFriendsOrKeepsRoomForThemWhereNobodyCanLogIn) {
+    driver.devices.social->present = false;
+    startAsGuest(17, 120);
+    lookAtAll("guest", [this] {
+        for (const char* const word : {"INVITE", "CONNECT", "BOAST", "FRIEND", "ASK", "No network"})
+            EXPECT_FALSE(says(word)) << word;
+        const Dialog& window = *Dialog::current();
+        if (const auto* const list = dynamic_cast<const rt::Sprite*>(window.child("top_holder"))) {
+            EXPECT_EQ(window.dialogBounds().width, window.Dialog::dialogBounds().width);
+            EXPECT_EQ(window.dialogBounds().height, window.Dialog::dialogBounds().height);
+            EXPECT_EQ(list->childCount(), 0);
+        }
+    });
+}

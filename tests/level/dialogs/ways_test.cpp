@@ -1,5 +1,6 @@
 #include "level/dialogs/AroundALevel.h"
 
+#include "assets/Res.h"
 #include "data/ShopListItems.h"
 #include "data/UserBoosters.h"
 #include "level/dialogs/BeatFriendOnLevelDialog.h"
@@ -24,6 +25,7 @@
 #include "level/hud/GamePanel.h"
 #include "play/FieldBench.h"
 #include "play/Pictures.h"
+#include "runtime/data/Json.h"
 #include "server/Connection.h"
 #include "shop/BuySeedsPopup.h"
 #include "shop/PurchaseProofPopUp.h"
@@ -88,10 +90,21 @@ struct Ways : AroundALevel {
         Connection::save(save);
         Map::creditLives();
     }
+    // The catalogue once more, with one item changed or, for an absent value, left out.
+    static void changeItem(int id, const char* member, const rt::Value& value = {}) {
+        rt::Value items = rt::Value::list();
+        for (const rt::Value all = *rt::json::parse(Res::boosters); auto [key, item] : all.members()) {
+            const bool meant = item["id"].integer() == id;
+            if (meant) item.set(member, value);
+            if (!meant || value.exists()) items.push(item);
+        }
+        ShopListItems::getInstance().initList(items);
+    }
     std::string report(int code) const { return fmt::format("{} {}", level, code); }
 };
 
 struct WaysOfAType : Ways, testing::WithParamInterface<const char*> {};
+struct WaysOnANetwork : Ways, testing::WithParamInterface<const char*> {};
 
 } // namespace
 
@@ -244,21 +257,44 @@ TEST_F(Ways, AFriendsHelpResumesALevelButNeverRevivesOne) {
     EXPECT_TRUE(playing.hasEnded());
 }
 
+TEST_P(WaysOnANetwork, AFriendIsAskedOnceWhereTheNetworkCanTellThatHeWas) {
+    const std::string network = GetParam();
+    startLoggedIn({.network = network, .level = 12});
+    shape(12, Game::ON_QUEST);
+    goToMap();
+    world.answer("v_help", R"({"v_help": [12]})");
+    enter();
+    playToTheEnd();
+    ASSERT_EQ(await<LastChance>().getChild("rightPanel").visible(), network != "vkm");
+    if (network == "vkm") return;
+    world.forgetRequests();
+    const rt::Point ask = driver.at("ask_button");
+    driver.tap(ask);
+    driver.tap(ask);
+    driver.run(3);
+    EXPECT_EQ(world.heard(network.substr(0, 2)), network == "okm" ? "messages.send" : "messages.post");
+    EXPECT_EQ(playing.level().gdata->movesLeft(), LastChance::MOVES_ON_ASK);
+}
+
+INSTANTIATE_TEST_SUITE_P(Networks, WaysOnANetwork, testing::Values("okm", "mmm", "vkm"));
+
 TEST_F(Ways, AfterAWinTheWindowsComeInTheirOrder) {
     startLoggedIn({.level = 15});
     shape(15, Game::ON_QUEST, true);
     world.answer("level_top", R"({"new_game": {"id": 15, "top": [{"user_id": "100001", "score": 10}]}})");
     FriendsManager::instance().appFriends().front()->level = 15;
+    changeItem(ShopListItems::AMULET_OF_LIFE, "need", 16);
     goToMap();
     enter();
     playToTheEnd();
     await([] { return LevelCompletedResultsDialog::isOnScreen(); }, "the results");
     BoosterUnlockedDialog::showAdLinkGift(rt::Value("no list"));
     press<LevelCompletedResultsDialog>("close_button"); // before its stars have come
-    await<BeatFriendOnLevelDialog>();
+    EXPECT_FALSE(await<BeatFriendOnLevelDialog>().getChild("looser_frame_2").visible()) << "nobody is third";
     driver.resize(1920, 1080);
     driver.run(1);
     press<BeatFriendOnLevelDialog>("close_button");
+    press<BoosterUnlockedDialog>("close_button");
     await<EpisodeCompletedDialog>();
     driver.run(0.5);
     const std::size_t actions = world.requests("fb").size();
@@ -297,6 +333,34 @@ TEST_F(Ways, TheFirstBoosterComesWithOnePieceForAGuest) {
     EXPECT_EQ(UserBoosters::getCountById(ShopListItems::BOOST_PICK), before + 1);
 }
 
+TEST_F(Ways, ResultsThatAreClosedOnTheirWayInStillLeadToTheNewBooster) {
+    startAsGuest(16);
+    shape(16, Game::ON_QUEST, true);
+    goToMap();
+    enter();
+    playToTheEnd();
+    await([] { return LevelCompletedResultsDialog::isOnScreen(); }, "the results");
+    driver.key("back");
+    ASSERT_TRUE(LevelCompletedResultsDialog::existing()->hiding());
+    await<BoosterUnlockedDialog>();
+    EXPECT_EQ(reports, Reports{"16 0"});
+}
+
+TEST_F(Ways, ALifeThatComesBackBehindItsWindowLeavesNobodyInALostLevel) {
+    startAsGuest(13);
+    shape(12, Game::ON_BOSS);
+    goToMap();
+    enter();
+    setLives(0);
+    quit();
+    afterLoss("ok_button");
+    await<NoMoreLivesDialog>();
+    setLives(1);
+    driver.press("close_button");
+    driver.run(3);
+    enter();
+}
+
 TEST_F(Ways, EveryNewTryAgainstTheBossCostsALife) {
     startAsGuest(13, 100);
     shape(12, Game::ON_BOSS);
@@ -322,6 +386,11 @@ TEST_F(Ways, DamageIsBoughtOverTheConfirmationAndTheBankLeavesTheChoiceOpen) {
     goToMap();
     driver.press("12");
     press<BossIntroDialog>("btnPlay");
+    changeItem(ShopListItems::BOSS_DAMAGE_PLUS_1, "id");
+    press<SelectBossDamage>("damag1");
+    driver.run(1);
+    EXPECT_FALSE(PurchaseProofPopUp::existing()) << "what the catalogue lacks is not sold";
+    changeItem(ShopListItems::BOSS_DAMAGE_PLUS_1, "price", 9);
     press<SelectBossDamage>("damag2");
     press<PurchaseProofPopUp>("buy_button");
     press<BuySeedsPopup>("close_button");
@@ -333,6 +402,23 @@ TEST_F(Ways, DamageIsBoughtOverTheConfirmationAndTheBankLeavesTheChoiceOpen) {
     awaitLevel();
     EXPECT_EQ(Game::extraDamageToBoss, 1);
     EXPECT_EQ(Main::player.coins(), 10 - 9);
+}
+
+TEST_F(Ways, TheBankOpensOverALastChanceThatIsTooDearAndLeavesItUsable) {
+    startAsGuest(13, 5);
+    shape(12, Game::ON_QUEST);
+    goToMap();
+    enter();
+    playToTheEnd();
+    press<LastChance>("buy_button");
+    press<BuySeedsPopup>("close_button");
+    driver.run(1);
+    EXPECT_TRUE(playing.hasEnded());
+    Connection::parseResponse(R"({"user": {"coins": 40}})");
+    EXPECT_TRUE(says("40"));
+    press<LastChance>("buy_button");
+    driver.run(2);
+    EXPECT_EQ(playing.level().gdata->movesLeft(), 5);
 }
 
 TEST_F(Ways, WithoutLivesOneToastTellsOfNoNetworkAndTheAmuletStillArrives) {
@@ -386,6 +472,12 @@ TEST_F(Ways, APackAndAFriendsMovesAreGivenOnce) {
     press<PackLevelFailedLastChanceDialog>("buy_button");
     driver.run(2);
     EXPECT_EQ(record->movesLeft(), 1 + 3 + 5);
+
+    HelpJammedFriend::getInstance().showHelp(record->type, "unknown");
+    press<HelpJammedFriend>("btn_ok");
+    Display::switchScreen(Display::GAME_SCREEN, {.level = levelRecord(level)}); // while the help flies
+    driver.run(2);
+    EXPECT_EQ(playing.level().gdata->movesLeft(), 1) << "it was meant for the play before";
 }
 
 TEST_F(Ways, AnInfoWhoseScreenHasGoneNeverComes) {

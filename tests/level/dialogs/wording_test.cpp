@@ -1,5 +1,6 @@
 #include "play/GameTest.h"
 
+#include "base/lang/LangManager.h"
 #include "level/dialogs/GiftWording.h"
 #include "level/dialogs/targets/QuestConditions.h"
 #include "runtime/data/Json.h"
@@ -27,6 +28,10 @@ TEST_F(GameTest, GiftsAreNamedAsFarAsTheyAreKnown) {
         const GiftWording words = GiftWording::of(parsed(gifts));
         EXPECT_EQ(fmt::format("{}|{}|{}|{}", words.name, words.description, words.count, words.picture), expected);
     }
+
+    LangManager::load("ru"); // a word is cut after two letters, not after two bytes
+    const GiftWording words = GiftWording::of(parsed(R"([{"type":"booster","id":110,"days":1},{"type":"hat"}])"));
+    EXPECT_TRUE(words.description.starts_with("VIP-подписка на ")) << words.description;
 }
 
 TEST_F(GameTest, TargetsStandInTheOrderOfTheCountersInTheMiddleOfTheirHolder) {
