@@ -10,7 +10,10 @@
 #include "analytics/notifications/APN.h"
 #include "base/SharedManager.h"
 #include "base/log/Log.h"
+#include "play/PlayedLevel.h"
+#include "play/Progress.h"
 #include "runtime/data/Json.h"
+#include "server/MobileNetworkingManager.h"
 
 #include <algorithm>
 
@@ -231,4 +234,44 @@ TEST_F(Collectors, TheReferrerIsCutOutOfWhatTheStoreTells) {
         driver.devices.referrer->answers.set("getAndroidStoreReferral", raw);
         EXPECT_EQ(OrvoReferralExtension::getAndroidStoreReferralString(), referrer) << raw;
     }
+}
+
+TEST_F(Collectors, TheReferrerIsToldBeforeTheInstallation) {
+    driver.devices.referrer->answers.set("getAndroidStoreReferral", "referrer=utm_source%3Dpromo");
+    startAsGuest();
+    auto told = world.requests("events");
+    std::erase_if(told, [](const world::Request& message) { return !message.query.has("u"); });
+    ASSERT_EQ(told.size(), 2u);
+    std::ranges::sort(told, {}, &world::Request::path); // each has a connection of its own
+    EXPECT_TRUE(told[0].path.ends_with("/apa/") && told[1].path.ends_with("/psr/"));
+    for (const world::Request& message : told) EXPECT_EQ(message.query["u"], "utm_source=promo");
+
+    world.forgetRequests();
+    MobileNetworkingManager::inited = false; // as at the next start
+    MobileNetworkingManager::init();
+    driver.run(1);
+    EXPECT_TRUE(messages("psr").empty());
+    EXPECT_TRUE(messages("apa").empty());
+}
+
+// The network is all there, and its one way out is a proxy that counts.
+TEST_F(GameTest, AsShippedNothingLeavesTheDevice) {
+    const LoopbackServer proxy([](const std::string&) { return LoopbackServer::hangUp; });
+    for (const char* name : {"http_proxy", "https_proxy", "all_proxy"}) setenv(name, proxy.url("").c_str(), 1);
+    for (const char* name : {"no_proxy", "NO_PROXY"}) unsetenv(name);
+    driver.network = rt::Network::All;
+    driver.preparations.push_back([] { storeGuestProgress(12, 30); });
+    start();
+    openOnScreen(driver, levelRecord(12));
+    BubbleMain::getInstance()->endGame(BubbleMain::END_GAME_WIN);
+    driver.run(65);
+    driver.background();
+    driver.run(3600);
+    driver.foreground();
+    driver.run(65);
+    EXPECT_EQ(proxy.requests(), 0);
+
+    rt::http().get("http://collector.invalid/", rt::forever(), {});
+    driver.run(0.1);
+    EXPECT_EQ(proxy.requests(), 1) << "it would have been seen";
 }
