@@ -78,7 +78,7 @@ constexpr BackRule backRules[] = {
     {[] { return MinerDialog::isShown; }, [] { MinerDialog::instance().onBack(); }},
     {PurchaseProofPopUp::isOpen, PurchaseProofPopUp::hideIfAny},
     {ShopDialog::isOnScreen, ShopDialog::hideIfAny},
-    {[] { return WheelOfFortunePopup::WheelOfFortunePopupOnSreen; }, WheelOfFortunePopup::hideIfAny},
+    {WheelOfFortunePopup::isOpen, WheelOfFortunePopup::hideIfAny},
     {[] { return WheelDialog::isRoll; }, nothing},
     {[] { return UrgentUpdateDialog::needUpdate; }, nothing},
     {[] { return BossIntroDialog::existing() != nullptr; }, BossIntroDialog::hideIfAny},

@@ -12,6 +12,7 @@ public:
     static void checkOptions() {}                     // shows the prompt when the player has won or lost enough
     static void incVictory() {}
     static void incFail() {}
+    static void onWheelWin() {}
     static void firstLaunch() { // the waiting time of the rating prompt begins
         SharedManager::setSetting("new_rate_dialog_never", "firstData", double(Timestamp::time()) * 1000);
     }

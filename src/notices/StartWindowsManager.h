@@ -1,6 +1,7 @@
 #pragma once
 
 #include "runtime/data/Value.h"
+#include "shop/wheel/WheelDialog.h"
 
 #include <string_view>
 
@@ -15,8 +16,10 @@ public:
     }
     bool isDialogActive = false, isPopupActive = false;
     rt::Value ActionDialogData;
-    static void add_to_show(std::string_view) {} // the name of a dialog's class
-    void close_window(std::string_view) {}       // the same, once it has hidden
+    static void add_to_show(std::string_view name) { // that of a dialog's class
+        if (name == "WheelDialog") WheelDialog::getInstance().showNow();
+    }
+    void close_window(std::string_view) {} // the same, once it has hidden
     void clearQueueWindows() {}
 };
 

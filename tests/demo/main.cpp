@@ -26,6 +26,11 @@ constexpr const char* worldFile = "world.json";
 constexpr double betweenRounds = 5000; // milliseconds
 const world::Player player{.level = 20, .gold = 500, .friends = 36, .invitable = 12};
 
+constexpr const char* sales = R"({
+  "coins": {"coins_pack_240": 60, "coins_pack_650": 200}, "coins_time": {"coins_pack_240": 7200, "coins_pack_650": 7200},
+  "booster": [{"id_": 1, "booster_id": 3, "type": 1, "new_price": 79, "discount": 34, "date_to": 7200},
+              {"id_": 2, "booster_id": 5, "type": 1, "new_price": 99, "discount": 32, "date_to": 7200}]})";
+
 void beginAnew(world::World& outside) {
     hollyfen::storeGuestProgress(player.level, player.gold);
     hollyfen::storeLessonsSeen(player.id, player.level);
@@ -36,6 +41,9 @@ void beginAnew(world::World& outside) {
         world::post(outside, player.network, sender, player.id, ServerCommands::FRIEND_REQUEST_LIFE);
     world::account(outside, player.network, "100003").set("jammed", true);
     outside.state("stock").set("settings", Value::record({{"miner", 1}}));
+    for (const Value stock = world::parsed(sales); const auto& [name, value] : stock.members())
+        outside.state("stock").set(name, value);
+    outside.state("wheel").set("action", Value::record({{"min_level", player.level}}));
 }
 
 // Who is asked for a life sends one.

@@ -1,3 +1,5 @@
+#include "world/Shop.h"
+
 #include "Project.h"
 #include "world/GameServer.h"
 
@@ -123,4 +125,9 @@ const Commands commands{
     {"up", [](Call& call) { call.tellPlayer(); }}};
 
 } // namespace
+
+void give(const Value& account, int item, int count) {
+    hand(account, item, count, catalogue(std::to_string(item))["expires"].longInteger());
+}
+
 } // namespace world

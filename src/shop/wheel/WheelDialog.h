@@ -1,14 +1,61 @@
 #pragma once
 
-#include "toolkit/windows/UnbuiltDialog.h"
+#include "shop/wheel/WheelOfFortuneManager.h"
+#include "toolkit/windows/SingleDialog.h"
+
+#include <optional>
 
 namespace hollyfen {
 
-// Not built yet.
-class WheelDialog : public UnbuiltDialog<WheelDialog> {
+class FortuneWheel;
+
+// The window of the wheel of fortune, or of the action wheel. It does not come without prizes, and nothing closes it during a
+// spin.
+class WheelDialog : public SingleDialog<WheelDialog> {
 public:
-    static inline bool isRoll = false; // a paid turn is under way
-    void addToShow() {}
+    static inline bool isRoll = false; // from the request to the server until the prize is shown
+
+    void addToShow();  // through the queue; fetches the prizes when it has none
+    void showNow();    // as a start window
+    void showAction(); // the action wheel
+    void hide() override;
+    void refresh() override; // the server has news, or a pop-up has gone
+    void destruct() override;
+
+protected:
+    std::string parseUIClass() const override { return byOrientation("WheelDialogPort", "WheelDialogLand"); }
+    void fill() override;
+    void onShow() override;
+    void onCloseTriggeredHandler() override;
+
+private:
+    using Spin = WheelOfFortuneManager::Spin;
+    enum class Offer { FreeSpin, PaidSpin, ForGold, InStore, Wait };
+
+    bool open(bool action);
+    Offer findOffer() const;
+    void showOffer();
+    void showHint();
+    void onSecond();
+
+    void onButton();
+    void buyInStore();
+    void spin(Spin kind);
+    void onAnswer(Spin kind, const std::string& answer);
+    void onSpinFailed();
+    void turnToPrize();
+    void showPrize();
+    void trackPromo(const char* event) const;
+
+    bool action_ = false;
+    WheelOfFortuneManager::Prizes prizes_;
+    Offer offer_ = Offer::Wait;
+    double nextFreeTurn_ = 0;
+    bool askedForFreeTurn_ = false;
+    double turns_ = 0;               // where the wheel rests
+    int gold_ = 0;                   // as shown: a prize comes on the plate when the wheel has stopped
+    std::optional<std::size_t> won_; // its place in `prizes_`
+    rt::Weak<FortuneWheel> wheel_;
 };
 
 } // namespace hollyfen

@@ -1,23 +1,61 @@
 #pragma once
 
-#include "runtime/anim/Time.h"
+#include "runtime/data/Owner.h"
 #include "runtime/data/Value.h"
+
+#include <functional>
+#include <string>
+#include <vector>
 
 namespace hollyfen {
 
-// Not built yet.
-class WheelOfFortuneManager {
+// What the server has told of the wheel of fortune, and when its action wheel is offered. The server draws every prize and grants
+// it. Its record "wheel_prizes" holds `prizes` ({name, value}, named like the things in a gift), `free_tries`, `price` in gold,
+// after a spin `prize`, the index of what was won, and during an action `action`: {prizes, min_level, fails}.
+class WheelOfFortuneManager : public rt::Owner {
 public:
-    static WheelOfFortuneManager& instance() {
-        static WheelOfFortuneManager manager;
-        return manager;
-    }
-    static bool haveFailedTry() { return false; } // a paid turn that was not played yet
-    static bool canShow() { return false; }
-    static double getLastTurnTime() { return rt::wallClock() * 1000; } // milliseconds; now, before the first turn
-    void setData(const rt::Value&) {}
-    void checkWinLevel() {}
-    void checkFailLevel(int, bool = false) {}
+    static constexpr const char* WHEEL_PROMO_SHOW = "wheel_promo_show";
+    static constexpr const char* WHEEL_PROMO_BUY = "wheel_promo_buy";
+    static constexpr const char* WHEEL_PROMO_COINS = "wheel_promo_coins";
+    static constexpr const char* WHEEL_PROMO_VIP = "wheel_promo_vip";
+    static constexpr const char* WHEEL_PROMO_BOOSTER = "wheel_promo_booster";
+
+    struct Prize {
+        int index = 0; // in the server's list
+        std::string name;
+        int value = 0;
+        bool isGold() const { return name.starts_with("seeds"); }
+        bool operator==(const Prize&) const = default;
+    };
+    using Prizes = std::vector<Prize>;
+    enum class Spin { Free, ForGold, Paid }; // Paid: at the store
+
+    static WheelOfFortuneManager& instance();
+    static bool canShow();
+    static bool haveFailedTry();     // a spin was paid at the store and is not played yet; it stands in the save
+    static double getLastTurnTime(); // milliseconds; now, before the first turn
+    static double nextFreeTurn();    // seconds of the wall clock
+
+    void setData(const rt::Value& data);
+    Prizes prizes(bool ofAction) const; // without those that this version cannot show
+    int freeTries() const { return data()["free_tries"].integer(); }
+    int price() const { return data()["price"].integer(); }
+
+    void onWon(Spin spin, const std::string& answer); // applies it, and uses up the try
+    static void onSpinFailed();
+
+    void checkWinLevel();
+    void checkFailLevel(int level, bool isRetry = false);
+
+private:
+    rt::Value data() const; // absent while it is another player's
+    void withData(std::function<void()> check);
+    bool isOfActionLevel() const;
+    bool canOfferAction() const;
+
+    rt::Value data_;
+    std::string player_;
+    int failedLevel_ = 0, failures_ = 0;
 };
 
 } // namespace hollyfen

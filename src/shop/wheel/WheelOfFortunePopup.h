@@ -1,13 +1,25 @@
 #pragma once
 
-#include "toolkit/windows/UnbuiltDialog.h"
+#include "shop/wheel/WheelOfFortuneManager.h"
+#include "toolkit/windows/BasePopUp.h"
+#include "toolkit/windows/SingleDialog.h"
 
 namespace hollyfen {
 
-// The prize of the wheel. Not built yet.
-class WheelOfFortunePopup : public UnbuiltDialog<WheelOfFortunePopup> {
+// Shows what the wheel has brought; it is the player's already. While one exists, the windows of the queue wait.
+class WheelOfFortunePopup : public SingleDialog<WheelOfFortunePopup, BasePopUp> {
 public:
-    static inline bool WheelOfFortunePopupOnSreen = false;
+    void showPrize(const WheelOfFortuneManager::Prize& prize);
+
+protected:
+    std::string parseUIClass() const override { return "WheelOfFortunePopup"; }
+    void fill() override;
+    void onShow() override;
+    void onShowCompleteHandler() override;
+    void onHideCompleteHandler() override;
+
+private:
+    WheelOfFortuneManager::Prize prize_;
 };
 
 } // namespace hollyfen

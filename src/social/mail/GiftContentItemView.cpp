@@ -18,10 +18,14 @@ rt::TexturePtr icon(std::string_view name) {
 rt::TexturePtr GiftContentItemView::iconOf(const std::string& name) {
     if (name.starts_with("seeds")) return icon("gold");
     if (name == "life") return icon("icon_addLife");
+    const auto item = itemOf(name);
+    return item ? item->iconTexture() : nullptr;
+}
+
+std::shared_ptr<Booster> GiftContentItemView::itemOf(const std::string& name) {
     if (!name.starts_with("booster_")) return nullptr;
     const int id = rt::Value(name.substr(name.find('_') + 1)).integer();
-    const auto item = ShopListItems::getInstance().getBoosterById(id == oldPick ? ShopListItems::BOOST_PICK : id);
-    return item ? item->iconTexture() : nullptr;
+    return ShopListItems::getInstance().getBoosterById(id == oldPick ? ShopListItems::BOOST_PICK : id);
 }
 
 void GiftContentItemView::created() {

@@ -1,0 +1,154 @@
+#include "shop/wheel/FortuneWheel.h"
+
+#include "assets/Root3dAsset.h"
+#include "assets/Textures.h"
+#include "base/sound/SoundManager.h"
+#include "data/Booster.h"
+#include "runtime/anim/Clock.h"
+#include "runtime/data/Random.h"
+#include "shop/ShopParts.h"
+#include "social/mail/GiftContentItemView.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
+namespace hollyfen {
+namespace {
+
+constexpr double fullTurn = 2 * std::numbers::pi;
+
+constexpr int fewestSectors = 8; // the corners of wider ones would stand out behind the rim; fewer prizes are repeated
+constexpr const char* colours[] = {"sector_yellow", "sector_red", "sector_green", "sector_purple"};
+constexpr double discRadius = 404, prizeRadius = 372, lampRadius = 440;
+constexpr int lampCount = 16;
+
+constexpr double topSpeed = 1.6, runUpSeconds = 0.5, turnsToRunOut = 1.6, stepSeconds = 1.0 / 60;
+constexpr double landingSpread = 0.3; // of a sector, to both sides of its middle
+constexpr double pointerKick = -0.42, pointerSeconds = 0.16;
+constexpr double blinkSeconds = 0.6;
+
+double fractionOf(double turns) { return turns - std::floor(turns); }
+
+// Stands on the wheel's middle and points to this angle.
+rt::PicturePtr ray(const char* picture, double angle) {
+    const auto made = rt::make<rt::Picture>(textureOf(Root3dAsset::WHEEL_BACK, picture));
+    made->setPivot(made->width() / 2, made->height());
+    made->setRotation(angle);
+    return made;
+}
+
+} // namespace
+
+rt::TexturePtr FortuneWheel::pictureOf(const Prize& prize) {
+    constexpr std::pair<int, const char*> heaps[] = {{1000, "packs/cart"}, {200, "packs/barrel"}, {50, "packs/bag"}};
+    for (const auto& [gold, picture] : heaps)
+        if (prize.isGold() && prize.value >= gold) return textureOf(Root3dAsset::POPUP_BACK, picture);
+    return GiftContentItemView::iconOf(prize.name);
+}
+
+std::string FortuneWheel::amountOf(const Prize& prize) {
+    const auto item = GiftContentItemView::itemOf(prize.name);
+    if (item && item->expires() > 0) return hollyfen::amountOf(*item, prize.value);
+    return (prize.isGold() ? "" : "x") + std::to_string(prize.value);
+}
+
+void FortuneWheel::created() {
+    Container::created();
+    buildDisc();
+    buildLamps();
+    disc_->setRotation(fullTurn * fractionOf(turns_));
+}
+
+int FortuneWheel::sectors() const {
+    const int count = int(prizes_.size());
+    return (fewestSectors + count - 1) / count * count;
+}
+
+int FortuneWheel::sectorAtThePointer() const { return int(std::lround(fractionOf(-turns_) * sectors())) % sectors(); }
+
+void FortuneWheel::buildDisc() {
+    disc_ = getChild<rt::Sprite>("disc").add(rt::make<rt::Sprite>());
+    const int count = sectors();
+    const double angle = fullTurn / count, width = 2 * discRadius * std::tan(angle / 2);
+    for (int i = 0; i < count; ++i) {
+        const bool meetsItsLike = i == count - 1 && i % std::ssize(colours) == 0;
+        const auto sector = disc_->add(ray(colours[meetsItsLike ? 2 : i % std::ssize(colours)], i * angle));
+        if (sector->texture()) sector->setScaleX(width / sector->localBounds().width);
+    }
+    for (int i = 0; i < count; ++i) disc_->add(ray("spoke", (i + 0.5) * angle));
+    const double scale = std::min(1.0, (fewestSectors + 0.5) / count);
+    for (int i = 0; i < count; ++i) {
+        const auto& prize = prizes_[std::size_t(i) % prizes_.size()];
+        const auto view = disc_->add(rt::make<Container>(UIParser::parse("WheelPrize")));
+        showPictureIn(*view, "picture", pictureOf(prize));
+        view->setTextOf("amount", amountOf(prize));
+        view->setPivot(0, prizeRadius / scale - prizeRadius); // a smaller one stays at the rim
+        view->setScale(scale);
+        view->setRotation(i * angle);
+    }
+}
+
+void FortuneWheel::buildLamps() {
+    lamps_ = getChild<rt::Sprite>("lamps").add(rt::make<rt::Sprite>());
+    for (int i = 0; i < lampCount; ++i) {
+        const double angle = fullTurn * (i + 0.5) / lampCount;
+        const auto lamp = lamps_->add(rt::make<rt::Picture>(textureOf(Root3dAsset::WHEEL_BACK, "lamp")));
+        lamp->setPivot(lamp->width() / 2, lamp->height() / 2);
+        lamp->setPosition(lampRadius * std::sin(angle), -lampRadius * std::cos(angle));
+    }
+    lightLamps(0);
+    rt::clock().every(blinkSeconds, this, [this, step = 0]() mutable {
+        if (speed_ == 0) lightLamps(++step);
+    });
+}
+
+void FortuneWheel::lightLamps(int step) {
+    for (const rt::DisplayPtr& lamp : lamps_->childList()) lamp->setVisible(step++ % 2 == 0);
+}
+
+void FortuneWheel::start() {
+    rt::clock().removeTweens(this);
+    rt::clock().tween(this, 1).repeat(0).onUpdate([this] {
+        speed_ = std::min(topSpeed, speed_ + topSpeed * stepSeconds / runUpSeconds);
+        turnTo(turns_ + speed_ * stepSeconds);
+    });
+}
+
+void FortuneWheel::stopAt(std::size_t prize, std::function<void()> stopped) {
+    if (speed_ < topSpeed) { // the server was quicker than the run-up
+        rt::clock().after(stepSeconds, this, [=, this] { stopAt(prize, stopped); });
+        return;
+    }
+    const double place = (double(prize) + rt::looks().between(-landingSpread, landingSpread)) / sectors();
+    runOut(turnsToRunOut + fractionOf(-place - turns_ - turnsToRunOut), std::move(stopped));
+}
+
+void FortuneWheel::giveUp() {
+    runOut(speed_ / 5, [] {});
+}
+
+// A cubic curve that begins at the present speed.
+void FortuneWheel::runOut(double way, std::function<void()> stopped) {
+    rt::clock().removeTweens(this);
+    const auto move = [this, way, end = turns_ + way](double share) { turnTo(end - way * std::pow(1 - share, 3)); };
+    rt::clock().tween(this, speed_ > 0 ? 3 * way / speed_ : 0).to([] { return 0.0; }, move, 1).onComplete([this, stopped] {
+        speed_ = 0;
+        stopped();
+    });
+}
+
+void FortuneWheel::turnTo(double turns) {
+    const int before = sectorAtThePointer();
+    turns_ = turns;
+    disc_->setRotation(fullTurn * fractionOf(turns));
+    if (sectorAtThePointer() == before) return;
+    SoundManager::playSound(MSound::WHEEL_TICK);
+    lightLamps(int(turns * 3)); // slowly enough not to flicker
+    rt::DisplayObject& pointer = getChild("pointer");
+    rt::clock().removeTweens(&pointer);
+    pointer.setRotation(pointerKick);
+    rt::clock().tween(&pointer, pointerSeconds, rt::Ease::OutQuad).rotation(0);
+}
+
+} // namespace hollyfen

@@ -1,0 +1,219 @@
+#include "shop/wheel/WheelDialog.h"
+
+#include "app/Main.h"
+#include "base/Timestamp.h"
+#include "base/lang/LangManager.h"
+#include "data/ShopListItems.h"
+#include "notices/StartWindowsManager.h"
+#include "runtime/anim/Time.h"
+#include "runtime/data/Json.h"
+#include "server/Connection.h"
+#include "server/NetworkChecker.h"
+#include "server/services/GP.h"
+#include "shop/BuySeedsPopup.h"
+#include "shop/ShopParts.h"
+#include "shop/billing/InAppPurchaseManger.h"
+#include "shop/billing/Product.h"
+#include "shop/wheel/FortuneWheel.h"
+#include "shop/wheel/WheelOfFortunePopup.h"
+#include "social/mail/GiftContentItemView.h"
+#include "toolkit/buttons/ButtonWithPrice.h"
+
+#include <algorithm>
+
+namespace hollyfen {
+namespace {
+
+using Manager = WheelOfFortuneManager;
+
+constexpr int promoGold = 10000;
+
+Manager& manager() { return Manager::instance(); }
+
+// None for a prize of which the server need not hear.
+const char* promoEventOf(const Manager::Prize& prize) {
+    if (prize.isGold()) return prize.value == promoGold ? Manager::WHEEL_PROMO_COINS : nullptr;
+    const auto item = GiftContentItemView::itemOf(prize.name);
+    if (!item) return nullptr;
+    return item->type() == Booster::TYPE_VIP ? Manager::WHEEL_PROMO_VIP : Manager::WHEEL_PROMO_BOOSTER;
+}
+
+} // namespace
+
+// -- how it comes and goes
+
+void WheelDialog::addToShow() {
+    if (!open(false)) Connection::updateWheelData([] { getInstance().open(false); });
+}
+
+void WheelDialog::showNow() {
+    if (!open(false)) StartWindowsManager::instance().close_window("WheelDialog");
+}
+
+void WheelDialog::showAction() { open(true); }
+
+// After false the window is gone.
+bool WheelDialog::open(bool action) {
+    if (currentState() != CREATED) return true;
+    action_ = action;
+    prizes_ = manager().prizes(action);
+    if (prizes_.empty()) return destruct(), false;
+    nextFreeTurn_ = Manager::nextFreeTurn();
+    rt::clock().every(1, this, [this] { onSecond(); });
+    show();
+    return true;
+}
+
+void WheelDialog::onShow() {
+    SingleDialog::onShow();
+    trackPromo(Manager::WHEEL_PROMO_SHOW);
+}
+
+void WheelDialog::onCloseTriggeredHandler() {
+    if (!isRoll) SingleDialog::onCloseTriggeredHandler();
+}
+
+void WheelDialog::hide() {
+    if (!isRoll) SingleDialog::hide();
+}
+
+void WheelDialog::destruct() {
+    if (existing() == this) isRoll = false;
+    SingleDialog::destruct();
+}
+
+// -- what it shows
+
+void WheelDialog::fill() {
+    setTextOf("header", LangManager::get(action_ ? "wheel_action_title" : "wheel_title"));
+    wheel_ = getChild<rt::Sprite>("wheel").add(rt::make<FortuneWheel>(prizes_, turns_)).get();
+    onPress("btnSpin", LangManager::get("wheel_spin"), [this] { onButton(); });
+    onPress("btnGold", LangManager::get("wheel_spin"), [this] { onButton(); });
+    onPress("btnStore", [this] { onButton(); });
+    showOffer();
+    if (isRoll) wheel_->start();
+    if (won_) turnToPrize();
+}
+
+void WheelDialog::refresh() {
+    if (isRoll || closed()) return;
+    const Manager::Prizes prizes = manager().prizes(action_);
+    if (prizes.empty()) return hide(); // the action has ended
+    std::exchange(prizes_, prizes) == prizes ? showOffer() : recreate();
+}
+
+WheelDialog::Offer WheelDialog::findOffer() const {
+    if (!action_ && manager().freeTries() > 0) return Offer::FreeSpin;
+    if (Manager::haveFailedTry()) return Offer::PaidSpin;
+    if (!action_ && manager().price() > 0) return Offer::ForGold;
+    return InAppPurchaseManger::priceOf(Product::WHEEL) ? Offer::InStore : Offer::Wait;
+}
+
+void WheelDialog::showOffer() {
+    if (!isRoll) {
+        offer_ = findOffer();
+        gold_ = Main::player.coins();
+    }
+    showGold(*this, gold_);
+    getChild<ButtonWithPrice>("btnGold").setPrice(std::to_string(manager().price()));
+    if (const auto price = InAppPurchaseManger::priceOf(Product::WHEEL))
+        setTextOf("btnStore", LangManager::get("wheel_spin") + "  " + price->text);
+    getChild("btnSpin").setVisible(!isRoll && (offer_ == Offer::FreeSpin || offer_ == Offer::PaidSpin));
+    getChild("btnGold").setVisible(!isRoll && offer_ == Offer::ForGold);
+    getChild("btnStore").setVisible(!isRoll && offer_ == Offer::InStore);
+    getChild("close_button").setVisible(!isRoll);
+    showHint();
+}
+
+void WheelDialog::showHint() {
+    const char* const key = isRoll                      ? "wheel_turning"
+                            : offer_ == Offer::FreeSpin ? "wheel_free"
+                            : offer_ == Offer::PaidSpin ? "wheel_paid"
+                            : action_                   ? "wheel_action_text"
+                                                        : "wheel_next_free";
+    const bool waits = !isRoll && offer_ == Offer::Wait; // then the time stands in the button's place
+    const std::string time = Timestamp::formatTime(nextFreeTurn_ - rt::wallClock());
+    setTextOf("hint", LangManager::getText(key, waits ? std::string() : time));
+    setTextOf("time", waits && !action_ ? time : std::string());
+}
+
+void WheelDialog::onSecond() {
+    showHint();
+    const bool due = !action_ && !isRoll && offer_ != Offer::FreeSpin && rt::wallClock() >= nextFreeTurn_;
+    if (due && !std::exchange(askedForFreeTurn_, true)) Connection::updateWheelData();
+}
+
+// -- a spin
+
+void WheelDialog::onButton() {
+    if (isRoll || WheelOfFortunePopup::existing() || !NetworkChecker::getInstance().networkAvailable()) return;
+    switch (offer_) {
+    case Offer::FreeSpin: return spin(Spin::Free);
+    case Offer::PaidSpin: return spin(Spin::Paid);
+    case Offer::ForGold:
+        return Connection::canAfford(manager().price()) ? spin(Spin::ForGold) : BuySeedsPopup::getInstance().show();
+    case Offer::InStore: return buyInStore();
+    case Offer::Wait: return;
+    }
+}
+
+void WheelDialog::buyInStore() {
+    const OwnedCall<> paid(this, [this] {
+        GP::incrementQuestData(GP::WHEEL_ROLL_QUEST, 1);
+        trackPromo(Manager::WHEEL_PROMO_BUY);
+        if (!closed()) spin(Spin::Paid);
+    });
+    const OwnedCall<> failed(this, [this] { refresh(); });
+    InAppPurchaseManger::buy(
+        rt::Value::record({{"itemName", Product::WHEEL}}), [paid](const std::string&) { paid(); },
+        [failed](const std::string&) { failed(); });
+}
+
+void WheelDialog::spin(Spin kind) {
+    isRoll = true;
+    if (kind == Spin::ForGold) gold_ -= manager().price();
+    showOffer();
+    wheel_->start();
+    const char* const action = kind == Spin::ForGold ? "buy" : action_ ? "roll_action" : "roll";
+    Connection::wheel(rt::Value::record({{"w_data", rt::json::write(rt::Value::record({{"action", action}}))}}),
+                      {this, [this] { onSpinFailed(); }},
+                      {this, [this, kind](const std::string& text) { onAnswer(kind, text); }});
+}
+
+void WheelDialog::onAnswer(Spin kind, const std::string& answer) {
+    const double index = rt::json::parse(answer).value_or(rt::Value())["wheel_prizes"]["prize"].number(-1);
+    const auto prize = std::ranges::find(prizes_, index, &Manager::Prize::index);
+    if (prize == prizes_.end()) return onSpinFailed();
+    won_ = std::size_t(prize - prizes_.begin());
+    turnToPrize();
+    manager().onWon(kind, answer);
+    if (kind == Spin::ForGold) GP::incrementQuestData(GP::WHEEL_ROLL_QUEST, 1);
+    trackPromo(promoEventOf(*prize));
+    nextFreeTurn_ = Manager::nextFreeTurn();
+    askedForFreeTurn_ = false;
+}
+
+void WheelDialog::onSpinFailed() {
+    isRoll = false;
+    wheel_->giveUp();
+    Manager::onSpinFailed();
+    tellFailure("wheel_stuck");
+    showOffer();
+}
+
+void WheelDialog::turnToPrize() {
+    wheel_->stopAt(*won_, [this] { showPrize(); });
+}
+
+void WheelDialog::showPrize() {
+    isRoll = false;
+    turns_ = wheel_->turns();
+    WheelOfFortunePopup::getInstance().showPrize(prizes_[*std::exchange(won_, {})]);
+    showOffer();
+}
+
+void WheelDialog::trackPromo(const char* event) const {
+    if (action_ && event) Connection::trackEvent(event);
+}
+
+} // namespace hollyfen

@@ -1,0 +1,124 @@
+#include "shop/wheel/WheelOfFortuneManager.h"
+
+#include "app/Main.h"
+#include "base/GameConstants.h"
+#include "base/SharedManager.h"
+#include "map/MainPanel.h"
+#include "runtime/anim/Time.h"
+#include "server/Connection.h"
+#include "server/NetworkChecker.h"
+#include "shop/billing/InAppPurchaseManger.h"
+#include "shop/billing/Product.h"
+#include "shop/wheel/WheelDialog.h"
+#include "social/PellSocApi.h"
+#include "social/mail/GiftContentItemView.h"
+
+namespace hollyfen {
+namespace {
+
+constexpr const char *store = "wheelOfFortune", *lastTurn = "lastWheelTurnTime", *errorRolling = "isErrorRolling",
+                     *promoShown = "_wasShowedPromo";
+constexpr const char* paidSpin = "have_failed_try"; // of the save
+constexpr int secondsBetweenFreeTurns = 86400;
+constexpr int usualMinLevel = 50, usualFails = 4;
+
+std::string presentPlayer() { return PellSocApi::network() + "/" + Connection::getUserID(); }
+
+} // namespace
+
+WheelOfFortuneManager& WheelOfFortuneManager::instance() {
+    static auto& manager = *new WheelOfFortuneManager;
+    return manager;
+}
+
+bool WheelOfFortuneManager::canShow() {
+    return Main::player.level() > GameConstants::UNLOCK_WHEEL_OF_FORTUNE_LEVEL && !PellSocApi::isNO();
+}
+
+bool WheelOfFortuneManager::haveFailedTry() { return Connection::load()[std::string_view(paidSpin)].boolean(); }
+
+double WheelOfFortuneManager::getLastTurnTime() {
+    return SharedManager::getSetting(store, lastTurn).number(rt::wallClock() * 1000);
+}
+
+double WheelOfFortuneManager::nextFreeTurn() { return getLastTurnTime() / 1000 + secondsBetweenFreeTurns; }
+
+// -- the server's record
+
+rt::Value WheelOfFortuneManager::data() const { return player_ == presentPlayer() ? data_ : rt::Value(); }
+
+// A record without prizes tells only what has changed.
+void WheelOfFortuneManager::setData(const rt::Value& told) {
+    if (!told.isRecord()) return;
+    if (told.has("prizes") || !data().exists()) data_ = rt::Value::record();
+    player_ = presentPlayer();
+    for (const auto& [name, value] : told.members()) data_.set(name, value);
+    if (!data_["action"].isRecord()) SharedManager::setSetting(store, promoShown, false);
+
+    if (WheelDialog::isOpen()) WheelDialog::existing()->refresh();
+    if (!MainPanel::instance) return;
+    MainPanel::instance->setBtnWheelVisible(canShow());
+    MainPanel::instance->updateActionButtons();
+}
+
+WheelOfFortuneManager::Prizes WheelOfFortuneManager::prizes(bool ofAction) const {
+    const rt::Value list = (ofAction ? data()["action"] : data())["prizes"];
+    Prizes known;
+    for (int index = 0; const rt::Value& entry : list.items()) {
+        const Prize prize{index++, entry["name"].text(), entry["value"].integer()};
+        if (prize.value > 0 && GiftContentItemView::isKnown(prize.name)) known.push_back(prize);
+    }
+    return known;
+}
+
+// -- spins
+
+void WheelOfFortuneManager::onWon(Spin spin, const std::string& answer) {
+    const Connection::OneSave together;
+    if (spin == Spin::Free) data_.set("free_tries", freeTries() - 1); // unless the answer tells how many are left
+    Connection::parseResponse(answer);
+    SharedManager::setSetting(store, lastTurn, rt::wallClock() * 1000);
+    SharedManager::setSetting(store, errorRolling, false);
+    rt::Value save = Connection::load();
+    if (spin == Spin::Paid) save.set(paidSpin, false);
+    Connection::save(save);
+}
+
+void WheelOfFortuneManager::onSpinFailed() { SharedManager::setSetting(store, errorRolling, true); }
+
+// -- the action wheel
+
+void WheelOfFortuneManager::withData(std::function<void()> check) {
+    if (PellSocApi::isNO()) return;
+    data().exists() ? check() : Connection::updateWheelData({this, std::move(check)});
+}
+
+bool WheelOfFortuneManager::isOfActionLevel() const {
+    return Main::player.level() >= data()["action"]["min_level"].integer(usualMinLevel);
+}
+
+bool WheelOfFortuneManager::canOfferAction() const {
+    return !prizes(true).empty() && InAppPurchaseManger::priceOf(Product::WHEEL) &&
+           NetworkChecker::getInstance().networkAvailable(false);
+}
+
+void WheelOfFortuneManager::checkWinLevel() {
+    failures_ = 0;
+    withData([this] {
+        if (!isOfActionLevel() || !canOfferAction() || SharedManager::getSetting(store, promoShown).boolean()) return;
+        SharedManager::setSetting(store, promoShown, true);
+        WheelDialog::getInstance().showAction();
+    });
+}
+
+void WheelOfFortuneManager::checkFailLevel(int level, bool isRetry) {
+    withData([this, level, isRetry] {
+        if (!isOfActionLevel()) return;
+        failures_ = std::exchange(failedLevel_, level) == level ? failures_ + 1 : 1;
+        if (failures_ < data()["action"]["fails"].integer(usualFails) || isRetry || !canOfferAction()) return;
+        failures_ = 0;
+        WheelDialog::getInstance().showAction();
+    });
+}
+
+} // namespace hollyfen

@@ -1,0 +1,56 @@
+#include "shop/wheel/WheelOfFortunePopup.h"
+
+#include "base/lang/LangManager.h"
+#include "base/sound/SoundManager.h"
+#include "data/Booster.h"
+#include "notices/RateDialogManager.h"
+#include "server/Connection.h"
+#include "shop/ShopParts.h"
+#include "shop/wheel/FortuneWheel.h"
+#include "social/mail/GiftContentItemView.h"
+#include "toolkit/particles/ParticleManager.h"
+#include "toolkit/particles/ParticlesPreset.h"
+
+#include <numbers>
+
+namespace hollyfen {
+namespace {
+
+constexpr double secondsOfATurn = 16; // of the light behind the prize
+
+} // namespace
+
+void WheelOfFortunePopup::showPrize(const WheelOfFortuneManager::Prize& prize) {
+    prize_ = prize;
+    show();
+}
+
+void WheelOfFortunePopup::fill() {
+    const auto item = GiftContentItemView::itemOf(prize_.name);
+    setTextOf("header", LangManager::get("text_prize"));
+    setTextOf("title", LangManager::get(item ? "booster_name_" + item->id : prize_.isGold() ? "seeds" : "wheel_prize_lives"));
+    setTextOf("amount", FortuneWheel::amountOf(prize_));
+    showPictureIn(*this, "picture", FortuneWheel::pictureOf(prize_));
+    onPress("btnOk", LangManager::get("button_ok"), [this] { hide(); });
+    rt::clock().tween(&getChild("glow"), secondsOfATurn).rotation(2 * std::numbers::pi).repeat(0);
+    if (!magicRays_) addMagicRays();
+}
+
+void WheelOfFortunePopup::onShow() {
+    SingleDialog::onShow();
+    SoundManager::playSound(MSound::WHEEL_PRIZE);
+}
+
+void WheelOfFortunePopup::onShowCompleteHandler() {
+    SingleDialog::onShowCompleteHandler();
+    const rt::Point middle = getChild("picture").bounds().centre();
+    ParticleManager::createParticles(*this, ParticlesPreset::PRAISE_WORD_STARS, middle.x, middle.y);
+}
+
+void WheelOfFortunePopup::onHideCompleteHandler() {
+    Connection::up();
+    RateDialogManager::onWheelWin();
+    SingleDialog::onHideCompleteHandler();
+}
+
+} // namespace hollyfen

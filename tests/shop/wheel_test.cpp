@@ -1,0 +1,175 @@
+#include "shop/ShopTest.h"
+
+#include "data/UserBoosters.h"
+#include "server/Connection.h"
+#include "server/MobileNetworkingManager.h"
+#include "shop/wheel/FortuneWheel.h"
+#include "shop/wheel/WheelDialog.h"
+#include "social/PellSocApi.h"
+
+using namespace hollyfen;
+
+namespace {
+
+constexpr double spinSeconds = 8; // until the prize has come
+
+struct Wheel : ShopTest {
+    rt::Value server = world.state("wheel");
+    WheelOfFortuneManager& manager = WheelOfFortuneManager::instance();
+
+    void openWheel(int gold = 30) {
+        startLoggedIn({.level = 11, .gold = gold});
+        toMap();
+        press("btnWheel", 3);
+        ASSERT_EQ(windows(), "WheelDialog");
+    }
+    void useUpFreeTurn() {
+        world::join(world, {.level = 11});
+        world::account(world, "fbm", "100000").set("last_turn", world::World::now());
+    }
+    std::string prizeAtThePointer() const {
+        return dynamic_cast<FortuneWheel&>(*driver.find("wheel")->shared<rt::Sprite>()->childList().at(0))
+            .prizeAtThePointer()
+            .name;
+    }
+    std::string told(const std::string& command, const char* member) const {
+        std::string all;
+        for (const world::Request& request : world.requests("game"))
+            if (request.name == command) all += request.record[std::string_view(member)].text() + " ";
+        return all;
+    }
+};
+
+} // namespace
+
+TEST_F(Wheel, IsForPlayersOfANetworkAboveLevelTen) {
+    startLoggedIn({.level = 10});
+    toMap();
+    EXPECT_FALSE(driver.find("btnWheel")->visible());
+    me()["user"].set("level", 11);
+    Connection::up();
+    driver.run(1);
+    Connection::updateWheelData();
+    driver.run(3);
+    EXPECT_TRUE(driver.find("btnWheel")->visible());
+
+    Dialog::hideAll();
+    Connection::save(rt::Value::record({{"user", Connection::load()["user"].copy()}}), PellSocApi::NO);
+    MobileNetworkingManager::connectTo(PellSocApi::NO);
+    driver.run(10);
+    ASSERT_EQ(Main::player.level(), 11);
+    EXPECT_FALSE(driver.find("btnWheel")->visible());
+    EXPECT_TRUE(manager.prizes(false).empty());
+}
+
+TEST_F(Wheel, StopsOnWhatTheServerHasDrawnFreeOnceADayAndThenForGold) {
+    openWheel();
+    server.set("next", 4);
+    press("btnSpin", 1);
+    EXPECT_EQ(textOf("tfCoinsAvailable"), "30") << "nothing gives the prize away";
+    driver.run(spinSeconds);
+    EXPECT_EQ(prizeAtThePointer(), "seeds_50");
+    EXPECT_EQ(textOf("title") + textOf("amount"), "Gold50");
+    EXPECT_EQ(Main::player.coins(), 80);
+    press("btnOk");
+
+    const std::pair<int, const char*> bought[] = {{7, "booster_5"}, {1, "booster_2"}, {3, "booster_3"}};
+    for (const auto& [index, name] : bought) {
+        server.set("next", index);
+        press("btnGold", spinSeconds);
+        EXPECT_EQ(prizeAtThePointer(), name);
+        back();
+    }
+    EXPECT_EQ(Main::player.coins(), 5);
+    EXPECT_EQ(UserBoosters::getCountById(5), world::itemOf(me(), 5)["count"].integer());
+    press("btnGold");
+    EXPECT_EQ(windows(), "WheelDialog BuySeedsPopup");
+    back();
+
+    rt::setWallClock(rt::wallClock() + 86400);
+    driver.run(3);
+    EXPECT_NO_THROW(driver.at("btnSpin"));
+}
+
+TEST_F(Wheel, APaidSpinThatFailsSurvivesARestartAndIsPlayedOnce) {
+    useUpFreeTurn();
+    server.set("price", 0);
+    openWheel();
+    world.answer("wheel", R"({"wheel_prizes": {"prize": 99}, "user": {"coins": 999}})");
+    press("btnStore", 3);
+    EXPECT_EQ(finishedOrders(), 1);
+    EXPECT_TRUE(shows("The wheel got stuck"));
+    world.script("wheel", world::Response{"", 502});
+    press("btnSpin", 3);
+    EXPECT_FALSE(WheelDialog::isRoll);
+    EXPECT_EQ(Main::player.coins(), 30);
+    world.script("wheel");
+
+    driver.quit();
+    start();
+    driver.run(5);
+    toMap();
+    press("btnWheel", 3);
+    server.set("next", 0);
+    press("btnSpin", 1);
+    back();
+    driver.resize(1920, 1080);
+    Dialog::hideAll();
+    driver.run(spinSeconds);
+    EXPECT_EQ(windows(), "WheelDialog WheelOfFortunePopup");
+    world.forgetRequests();
+    press("btnOk");
+    EXPECT_EQ(world.heard("game"), "up");
+    EXPECT_EQ(me()["user"]["coins"].integer(), 40);
+    EXPECT_EQ(Main::player.coins(), 40);
+    EXPECT_FALSE(WheelOfFortuneManager::haveFailedTry());
+    EXPECT_NO_THROW(driver.at("btnStore"));
+}
+
+TEST_F(Wheel, WithNothingToPayWithItTellsTheTimeOfTheNextTurn) {
+    driver.devices.billing->present = false;
+    server.set("price", 0);
+    server.set("action", rt::Value::record({{"min_level", 1}}));
+    openWheel();
+    press("btnSpin", spinSeconds);
+    press("btnOk");
+    EXPECT_TRUE(textOf("time").starts_with("23:59:"));
+    back();
+    manager.checkWinLevel();
+    driver.run(3);
+    EXPECT_EQ(windows(), "") << "no action wheel without a store";
+}
+
+TEST_F(Wheel, TheActionIsOfferedAfterOneWinAndAfterFailuresInARow) {
+    server.set("action", rt::Value::record({{"min_level", 11}, {"fails", 3}}));
+    startLoggedIn({.level = 11});
+    toMap();
+    const auto offered = [this] {
+        driver.run(2);
+        const bool open = WheelDialog::isOpen();
+        if (open) back();
+        return open;
+    };
+    for (const bool first : {true, false}) {
+        manager.checkWinLevel();
+        EXPECT_EQ(offered(), first);
+    }
+    const struct {
+        int level;
+        bool retry, offer;
+    } failures[] = {{7, false, false}, {7, false, false}, {8, false, false}, {8, false, false},
+                    {8, true, false},  {8, false, true},  {8, false, false}};
+    for (const auto& [level, retry, offer] : failures) {
+        manager.checkFailLevel(level, retry);
+        EXPECT_EQ(offered(), offer);
+    }
+
+    world.forgetRequests();
+    WheelDialog::getInstance().showAction();
+    driver.run(2);
+    server.set("next", 4);
+    press("btnStore", spinSeconds + 1);
+    EXPECT_EQ(told("wheel", "w_data"), R"({"action":"roll_action"} )");
+    EXPECT_EQ(told("track_event", "evt"), "wheel_promo_show wheel_promo_buy wheel_promo_vip ");
+    EXPECT_TRUE(UserBoosters::hasSubscription());
+}

@@ -1,0 +1,100 @@
+#include "world/GameServer.h"
+#include "world/Shop.h"
+
+// The wheel of fortune. A turn is free a day after the last one; others cost gold, or are in the account's "paid_spins". The
+// state "wheel" may hold `price` (0: not for gold), `action` (true, or a record with min_level and fails) and `next`, the index
+// of the next prize.
+namespace world {
+namespace {
+
+struct Prize {
+    const char* name;
+    int value, weight;
+};
+using Prizes = std::vector<Prize>;
+
+const Prizes usual{{"seeds", 10, 24},   {"booster_2", 1, 20}, {"life", 2, 16},       {"booster_3", 1, 10},
+                   {"seeds_50", 50, 8}, {"booster_4", 1, 12}, {"seeds_200", 200, 2}, {"booster_5", 1, 8}};
+const Prizes ofAction{{"seeds_10000", 10000, 1}, {"booster_2", 3, 22},  {"seeds", 100, 20},
+                      {"booster_3", 3, 14},      {"booster_115", 1, 3}, {"booster_4", 3, 16},
+                      {"seeds_300", 300, 6},     {"booster_5", 3, 12},  {"life", 5, 6}};
+constexpr int usualPrice = 25, day = 86400;
+
+Value listOf(const Prizes& prizes) {
+    Value list = Value::list();
+    for (const Prize& prize : prizes) list.push(Value::record({{"name", prize.name}, {"value", prize.value}}));
+    return list;
+}
+
+bool hasFreeTurn(const Call& call) { return World::now() >= call.account["last_turn"].longInteger() + day; }
+int priceOf(const Call& call) { return call.world.state("wheel")["price"].integer(usualPrice); }
+bool hasAction(const Call& call) {
+    const Value action = call.world.state("wheel")["action"];
+    return action.isRecord() || action.boolean();
+}
+
+void tellWheel(Call& call) {
+    Value wheel = Value::record({{"prizes", listOf(usual)}, {"free_tries", int(hasFreeTurn(call))}, {"price", priceOf(call)}});
+    if (hasAction(call)) {
+        Value action = call.world.state("wheel")["action"].copy();
+        action.set("prizes", listOf(ofAction));
+        wheel.set("action", action);
+    }
+    call.answer.set("wheel_prizes", wheel);
+}
+
+// By the number of the spin, so that a test meets the same prizes each time.
+int draw(Call& call, const Prizes& prizes) {
+    Value state = call.world.state("wheel");
+    add(state, "spins", 1);
+    if (const Value next = state["next"]; state.remove("next")) return next.integer() % int(prizes.size());
+    int total = 0, index = 0;
+    for (const Prize& prize : prizes) total += prize.weight;
+    int lot = std::stoi(md5(call.id + state["spins"].text()).substr(0, 6), nullptr, 16) % total;
+    while ((lot -= prizes[std::size_t(index)].weight) >= 0) ++index;
+    return index;
+}
+
+void grant(const Value& account, const Prize& prize) {
+    const std::string name = prize.name;
+    if (name.starts_with("seeds")) return add(account["user"], "coins", prize.value);
+    if (name == "life") return addLives(account, prize.value);
+    give(account, std::stoi(name.substr(name.find('_') + 1)), prize.value);
+}
+
+bool pay(Call& call, const std::string& action) {
+    if (action == "buy") {
+        const bool can = priceOf(call) > 0 && call.account["user"]["coins"].integer() >= priceOf(call);
+        if (can) add(call.account["user"], "coins", -priceOf(call));
+        return can;
+    }
+    if (action == "roll" && hasFreeTurn(call)) return true;
+    if (call.account["paid_spins"].integer() < 1) return false;
+    add(call.account, "paid_spins", -1);
+    return true;
+}
+
+// Who asks again because the answer got lost, and has nothing left to pay with, is told what he has won then.
+void wheel(Call& call) {
+    const std::string action = parsed(call["w_data"].text())["action"].text();
+    const bool spins = action == "roll" || action == "buy" || (action == "roll_action" && hasAction(call));
+    Value prize;
+    if (spins && pay(call, action)) {
+        const Prizes& prizes = action == "roll_action" ? ofAction : usual;
+        prize = draw(call, prizes);
+        grant(call.account, prizes[std::size_t(prize.integer())]);
+        call.account.set("last_turn", World::now());
+        call.account.set("last_spin", Value::record({{"action", action}, {"prize", prize}}));
+    } else if (spins && action != "buy" && call.account["last_spin"]["action"].text() == action) {
+        prize = call.account["last_spin"]["prize"];
+    }
+    tellWheel(call);
+    if (!prize.exists()) return;
+    call.answer["wheel_prizes"].set("prize", prize);
+    call.tell({"user", "user_boosters"});
+}
+
+const Commands commands{{"wheelData", tellWheel}, {"wheel", wheel}};
+
+} // namespace
+} // namespace world
