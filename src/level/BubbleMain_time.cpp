@@ -16,6 +16,8 @@
 #include "level/mechanics/MegaHarvest.h"
 #include "runtime/data/Json.h"
 #include "server/Connection.h"
+#include "shop/BuySeedsPopup.h"
+#include "shop/PurchaseProofPopUp.h"
 #include "toolkit/windows/Dialog.h"
 #include "tutorial/HelperHF.h"
 
@@ -71,6 +73,8 @@ void BubbleMain::pause(bool on, bool fromApplication) {
     Log::i("[BubbleMain] pause :: Try to set value:", on);
     if (HelperHF::onScreen || HelperHF::onScreenSessionHelper || on == paused_) return;
     if (!field_ || (on && (!field_->weCanMove() || !Dialog::queue().empty() || MegaHarvest::isActive()))) return;
+    // The clock stands under these two. A payment takes the game to the background, and the pause window would close them.
+    if (on && (PurchaseProofPopUp::isOpen() || BuySeedsPopup::isOpen())) return;
     paused_ = on;
     if (on)
         stopCountdown();

@@ -8,12 +8,14 @@
 #include "base/log/Log.h"
 #include "data/UserBoosters.h"
 #include "data/Userlevels.h"
+#include "map/MainPanel.h"
 #include "minesweeper/MinerManager.h"
 #include "notices/SyncDialog.h"
 #include "server/Connection.h"
 #include "server/NetworkChecker.h"
 #include "server/ServerLoader.h"
 #include "shop/billing/InAppPurchaseManger.h"
+#include "shop/wheel/WheelOfFortuneManager.h"
 #include "social/PellSocApi.h"
 #include "social/mail/GiftManager.h"
 #include "social/mail/PostingManager.h"
@@ -256,6 +258,10 @@ void MobileNetworkingManager::unlockGame() {
     LevelLoadingPanel::getInstance().hideSuperImmortalSpinner();
     if (!WebBrowser::onScreen) Root3d::instance->setTouchable(true);
     Display::getInstance().updateSocNetworkPanelState();
+    if (!MainPanel::instance) return;
+    // The map sees to these only when the level changes, and the new player may stand on the same one.
+    MainPanel::instance->setBtnWheelVisible(WheelOfFortuneManager::canShow());
+    MainPanel::instance->updateActionButtons();
 }
 
 void MobileNetworkingManager::userClean() {

@@ -28,7 +28,7 @@ constexpr std::string_view giverPrefix = "quest_dialog_";
 
 bool isSoldByThePiece(const Booster& item) {
     const int id = item.number();
-    return (Display::isGame() || Display::isMinesweeperGame()) && !ShopListItems::isBossDamage(id) &&
+    return (Display::isGame() || Display::isMinesweeperGame()) && item.getLevelPrice() > 0 && !ShopListItems::isBossDamage(id) &&
            std::ranges::count(ShopListItems::IMMEDIATE_USE_LIST, id) == 0;
 }
 
@@ -130,16 +130,17 @@ void PurchaseProofPopUp::confirm() {
 }
 
 bool PurchaseProofPopUp::startPurchase() {
-    const OwnedCall<> done(rt::forever(), [bought = accepted_, price = price_, count = count(), id = item_->number(),
-                                           place = placeOfPurchase()] {
-        SoundManager::playSound(MSound::GOLD_SPENT);
-        track("boosterpopup/buydone");
-        OrvoStatWrapper::trackPaymentVirtual(price, count, {}, Main::player.level(), id, std::to_string(place));
-        bought();
-    });
+    const OwnedCall<> done(
+        rt::forever(), [bought = accepted_, price = price_, count = count(), id = item_->number(), place = placeOfPurchase()] {
+            SoundManager::playSound(MSound::GOLD_SPENT);
+            track("boosterpopup/buydone");
+            OrvoStatWrapper::trackPaymentVirtual(price, count, {}, Main::player.level(), id, std::to_string(place));
+            bought();
+        });
     if (item_->isLevelBooster) return Connection::buyLevelBooster(item_, done);
     const OwnedCall<> refused = [] { tellFailure("purchase_failed"); };
-    return Connection::buyBoosterForSeeds(item_, done, Connection::canAfford(price_) ? refused : nullptr); // else the bank says it
+    return Connection::buyBoosterForSeeds(item_, done,
+                                          Connection::canAfford(price_) ? refused : nullptr); // else the bank says it
 }
 
 void PurchaseProofPopUp::destruct() {

@@ -102,6 +102,31 @@ TEST_F(BoosterBar, ArmsAimsAndSpendsOnlyWhenAccepted) {
     EXPECT_NE(driver.tree("pick/count").find("\"1\""), std::string::npos);
 }
 
+TEST_F(BoosterBar, OneThatIsNotOwnedIsSoldWhileTheClockStandsAndThenArmed) {
+    startAsGuest(5, 49);
+    own({});
+    open(quietField, timed());
+    ASSERT_TRUE(countsDown());
+    arm("locust");
+    EXPECT_FALSE(countsDown());
+    driver.run(1);
+    driver.press("buy_button");
+    driver.run(0.35);
+    EXPECT_EQ(Main::player.coins(), 0);
+    EXPECT_EQ(owned(locust), 1);
+    EXPECT_FALSE(panel().boosterIslelected);
+    driver.run(0.25);
+    EXPECT_TRUE(panel().boosterIslelected);
+
+    driver.run(1);
+    driver.swipe(at(2, 2), at(4, 3), 0.5);
+    driver.press(acceptButton);
+    driver.run(0.1);
+    settle();
+    EXPECT_EQ(owned(locust), 0);
+    EXPECT_TRUE(countsDown());
+}
+
 TEST_F(BoosterBar, EveryWayOfDecliningLeavesAllAsItWas) {
     startAsGuest(10);
     own({cat});

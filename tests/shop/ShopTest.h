@@ -23,6 +23,15 @@ struct ShopTest : WorldTest {
     }
     void toMap() { press("btnPlay", 5); }
     void openBank() { press("panelSeeds/btnAdd"); }
+    void goToBank() {
+        toMap();
+        openBank();
+    }
+    void comeBack() {
+        driver.background();
+        driver.foreground();
+        driver.run(3);
+    }
     void setStock(const std::string& json) { // what the save server announces
         for (const rt::Value stock = rt::json::parse(json).value(); const auto& [name, value] : stock.members())
             world.state("stock").set(name, value);

@@ -1,6 +1,7 @@
-#include "shop/ShopTest.h"
+#include "shop/Life.h"
 
 #include "data/SeedPacksList.h"
+#include "map/MainPanel.h"
 #include "runtime/data/Log.h"
 #include "server/Connection.h"
 #include "server/MobileNetworkingManager.h"
@@ -9,10 +10,6 @@
 #include "social/PellSocApi.h"
 #include "toolkit/windows/LevelLoadingPanel.h"
 
-#include <csignal>
-#include <fstream>
-#include <sys/wait.h>
-
 using namespace hollyfen;
 
 namespace {
@@ -20,65 +17,21 @@ namespace {
 struct Order : ShopTest {
     rt::scripted::Module& store = *driver.devices.billing;
 
-    void goToBank() {
-        toMap();
-        openBank();
+    int payments() const {
+        return int(std::ranges::count(store.calls, "buy", [](const auto& call) { return call.first; }));
     }
-    void comeBack() {
-        driver.background();
-        driver.foreground();
-        driver.run(3);
-    }
-    int payments() const { return int(std::ranges::count(store.calls, "buy", [](const auto& call) { return call.first; })); }
     static int goldOn(const std::string& network) { return Connection::load(network)["user"]["coins"].integer(); }
 };
 
-// One run of the game, in a process of its own. The device's storage and the store's orders outlive it.
-struct Life : Order {
-    const std::string folder;
-
-    explicit Life(std::string where) : folder(std::move(where)) {
-        driver.options.storage = folder + "/device";
-        for (const rt::Value orders = lastWords(folder)["orders"]; const auto& [id, order] : orders.members())
-            world.state("orders").set(id, order);
-    }
-    void TestBody() override {}
-
-    void die() {
-        const rt::Value words = rt::Value::record(
-            {{"orders", world.state("orders")}, {"finished", finishedOrders()}, {"gold", Main::player.coins()}});
-        std::ofstream(folder + "/words.json") << rt::json::write(words);
-        std::raise(SIGKILL);
-    }
-    static rt::Value lastWords(const std::string& folder) {
-        std::ifstream file(folder + "/words.json");
-        return rt::json::parse(std::string(std::istreambuf_iterator<char>(file), {})).value_or(rt::Value());
-    }
-    void dieAtTheStore(const std::string& function, bool whenItIsDone) {
-        store.answer = [=, this, answer = store.answer](const std::string& called, const rt::Value& arguments) {
-            if (called == function && !whenItIsDone) die();
-            const rt::Value result = answer(called, arguments);
-            if (called == function) die();
-            return result;
-        };
-    }
-
-    static rt::Value live(const std::string& folder, const std::function<void(Life&)>& course) {
-        const pid_t game = fork();
-        if (game == 0) {
-            try {
-                course(*new Life(folder));
-            } catch (const std::exception& error) {
-                std::puts(error.what());
-            }
-            _exit(1);
-        }
-        int status = 0;
-        waitpid(game, &status, 0);
-        EXPECT_TRUE(WIFSIGNALED(status) && WTERMSIG(status) == SIGKILL);
-        return lastWords(folder);
-    }
-};
+void dieAtTheStore(Life& life, const std::string& function, bool whenItIsDone) {
+    auto& store = *life.driver.devices.billing;
+    store.answer = [=, &life, answer = store.answer](const std::string& called, const rt::Value& arguments) {
+        if (called == function && !whenItIsDone) life.die();
+        const rt::Value result = answer(called, arguments);
+        if (called == function) life.die();
+        return result;
+    };
+}
 
 } // namespace
 
@@ -116,39 +69,42 @@ TEST_F(Order, APackComesWithItsBonusAndOnlyAfterTheConfirmation) {
 
 TEST(OrderAcrossRuns, WhereverTheGameIsKilledThePackComesOnce) {
     const std::pair<const char*, void (*)(Life&)> moments[] = {
-        {"after the payment", [](Life& life) { life.dieAtTheStore("buy", true); }},
+        {"after the payment", [](Life& life) { dieAtTheStore(life, "buy", true); }},
         {"after the verification, with the gold in memory alone",
          [](Life& life) {
              Connection::GLOBAL_DISPATCHER().on(NetworkEvent::UPDATE_USER, rt::forever(), [&life] {
                  if (Main::player.coins() > 30) life.die();
              });
          }},
-        {"between credit and finish", [](Life& life) { life.dieAtTheStore("finish", false); }},
+        {"between credit and finish", [](Life& life) { dieAtTheStore(life, "finish", false); }},
     };
-    const std::string folder = std::filesystem::temp_directory_path() / ("orders-" + std::to_string(getpid()));
     for (const auto& [moment, prepareEnd] : moments) {
         SCOPED_TRACE(moment);
-        std::filesystem::create_directories(folder);
-        const rt::Value first = Life::live(folder, [prepareEnd = prepareEnd](Life& life) {
+        const Lives device;
+        device.live([prepareEnd = prepareEnd](Life& life) {
             life.startAsGuest(5);
             life.goToBank();
             prepareEnd(life);
             life.press("coins_pack_240/btnBuy");
+            ADD_FAILURE() << "that moment never came";
         });
-        EXPECT_EQ(first["orders"].size(), 1);
-        EXPECT_EQ(first["finished"].integer(), 0);
-        for (const bool reportedAgain : {false, true}) {
-            const rt::Value next = Life::live(folder, [reportedAgain](Life& life) {
-                if (reportedAgain) life.world.state("orders")["order-1"].set("finished", false);
-                life.start();
-                life.driver.run(5);
-                life.toMap();
-                life.die();
-            });
-            EXPECT_EQ(next["gold"].integer(), 270);
-            EXPECT_EQ(next["finished"].integer(), 1);
-        }
-        std::filesystem::remove_all(folder);
+        device.live([](Life& life) {
+            ASSERT_EQ(life.world.state("orders").size(), 1);
+            ASSERT_EQ(life.finishedOrders(), 0);
+            life.start();
+            life.driver.run(5);
+            life.toMap();
+            EXPECT_EQ(Main::player.coins(), 270);
+            EXPECT_EQ(life.finishedOrders(), 1);
+        });
+        device.live([](Life& life) {
+            life.world.state("orders")["order-1"].set("finished", false); // the store reports it again
+            life.start();
+            life.driver.run(5);
+            life.toMap();
+            EXPECT_EQ(Main::player.coins(), 270);
+            EXPECT_EQ(life.finishedOrders(), 1);
+        });
     }
 }
 
@@ -221,23 +177,30 @@ TEST_F(Order, APaymentThatDoesNotHappenLeavesTheBankUsable) {
         press("coins_pack_30/btnBuy");
         EXPECT_EQ(shows("did not go through"), outcome == std::string("fail"));
     }
+    const auto usual =
+        std::exchange(store.answer, [](const auto&, const auto&) -> rt::Value { throw std::runtime_error("broken"); });
+    press("coins_pack_30/btnBuy");
+    EXPECT_FALSE(InAppPurchaseManger::isOrdering());
+    store.answer = usual;
     driver.setNetwork(rt::Network::Off);
     driver.run(15);
     press("coins_pack_30/btnBuy");
     EXPECT_TRUE(shows("No network connection"));
-    EXPECT_EQ(payments(), 2);
+    EXPECT_EQ(payments(), 3);
     driver.setNetwork(rt::Network::Loopback);
     driver.run(15);
 
     store.answers.set("buy", "silent");
     press("coins_pack_30/btnBuy");
     static std::string refusal;
-    InAppPurchaseManger::buy(rt::Value::record({{"itemName", "coins_pack_100"}}), {}, [](const std::string& why) { refusal = why; });
+    InAppPurchaseManger::buy(rt::Value::record({{"itemName", "coins_pack_100"}}), {},
+                             [](const std::string& why) { refusal = why; });
     EXPECT_EQ(refusal, "another order is running");
     driver.run(120);
-    EXPECT_NO_THROW(driver.at("coins_pack_30/btnBuy"));
-    comeBack();
+    store.answers.remove("buy");
+    press("coins_pack_30/btnBuy");
     EXPECT_EQ(Main::player.coins(), 60) << "he had paid after all";
+    EXPECT_EQ(world.state("orders").size(), 1);
 }
 
 TEST_F(Order, NoReceiptTravelsInTheOpen) {
@@ -263,6 +226,25 @@ TEST_F(Order, TheOfferOfTheDayIsSoldOnce) {
     EXPECT_EQ(me()["user"]["coins"].integer(), 329);
     EXPECT_EQ(me()["user"]["action_seeds"].integer(), 1);
     EXPECT_FALSE(driver.find("sale_btn")->visible());
+}
+
+TEST_F(Order, TheOfferGoesByTheDaysSinceHeCameAndLeavesWhenItsTimeIsUp) {
+    const double came = rt::wallClock(), day = 86400;
+    startLoggedIn({.level = 5});
+    toMap();
+    EXPECT_FALSE(driver.find("sale_btn")->visible());
+    const std::pair<double, const char*> offers[] = {
+        {2.5, "100 $2.99 $1.99"}, {7.5, "100 $2.99 $0.99"}, {20.5, "499 $16.99 $0.99"}, {17 - 30 / day, "299 $9.99 $0.99"}};
+    for (const auto& [days, offer] : offers) {
+        if (!windows().empty()) back();
+        rt::setWallClock(came + days * day);
+        MainPanel::instance->updateActionButtons();
+        press("sale_btn");
+        EXPECT_EQ(textOf("amount") + " " + textOf("old_price/txt") + " " + textOf("btnBuy/txt"), offer);
+        EXPECT_EQ(shows("The offer ends in"), textOf("amount") == "299");
+    }
+    driver.run(40);
+    EXPECT_EQ(windows(), "");
 }
 
 TEST(StorePrice, WritesAnotherAmountAsTheStoreWould) {

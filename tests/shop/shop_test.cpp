@@ -1,4 +1,4 @@
-#include "shop/ShopTest.h"
+#include "shop/Life.h"
 
 #include "base/Timestamp.h"
 #include "data/Actions.h"
@@ -20,34 +20,38 @@ namespace {
 
 Booster& item(int id) { return *ShopListItems::getInstance().getBoosterById(id); }
 
-struct Shop : ShopTest {
-    // As the game comes: no server and no store.
-    void startAlone(int level, int gold = 30) {
-        driver.preparations = {[=] { storeGuestProgress(level, gold); }};
-        driver.devices.billing->present = driver.devices.gameServices->present = driver.devices.social->present = false;
-        driver.network = rt::Network::Off;
-        start();
-    }
-    void startTimedLevel() {
-        rt::Value record = levelRecord(3).copy();
-        record.set("type", "time");
-        record.set("timeLimit", 90);
-        ScreenParam param;
-        param.level = record;
-        Display::switchScreen(Display::GAME_SCREEN, param);
-        driver.run(8);
-        LevelPlayer().skipIntro();
-        driver.run(3);
-        LevelPlayer().makeGoodMove();
-        driver.run(5);
-    }
-    static int secondsLeft() { return BubbleMain::getInstance()->gdata->timeLeft(); }
-};
+// As the game comes: no server and no store.
+void startAlone(ShopTest& game, std::optional<int> level, int gold = 30) {
+    drive::Driver& driver = game.driver;
+    driver.preparations.clear();
+    if (level) driver.preparations.push_back([=] { storeGuestProgress(*level, gold); });
+    driver.devices.billing->present = driver.devices.gameServices->present = driver.devices.social->present = false;
+    driver.network = rt::Network::Off;
+    game.start();
+}
+
+void startTimedLevel(drive::Driver& driver) {
+    rt::Value record = levelRecord(3).copy();
+    record.set("type", "time");
+    record.set("timeLimit", 90);
+    ScreenParam param;
+    param.level = record;
+    Display::switchScreen(Display::GAME_SCREEN, param);
+    driver.run(8);
+    LevelPlayer().skipIntro();
+    driver.run(3);
+    LevelPlayer().makeGoodMove();
+    driver.run(5);
+}
+
+int secondsLeft() { return BubbleMain::getInstance()->gdata->timeLeft(); }
+
+struct Shop : ShopTest {};
 
 } // namespace
 
 TEST_F(Shop, WithoutAnyServerItSellsWhatTheGoldAllowsAndTheBankSaysWhyThereIsNoMore) {
-    startAlone(3);
+    startAlone(*this, 3);
     toMap();
     press("btnShop");
     EXPECT_EQ(siblingsOf("item_2"), "item_115 item_2 item_3 item_4 item_5 item_101 item_107 item_108 item_106 item_112");
@@ -67,33 +71,58 @@ TEST_F(Shop, WithoutAnyServerItSellsWhatTheGoldAllowsAndTheBankSaysWhyThereIsNoM
     EXPECT_TRUE(Display::isMap());
 }
 
-TEST_F(Shop, InALevelOnePieceIsSoldOnceWhileTheClockStands) {
-    startAlone(4);
-    startTimedLevel();
-    ASSERT_LT(UserBoosters::getCountById(ShopListItems::BOOST_PICK), 1);
-    ASSERT_LT(secondsLeft(), 90);
-    driver.press("pick");
-    const int left = secondsLeft();
-    driver.run(5);
-    EXPECT_EQ(secondsLeft(), left);
-    EXPECT_EQ(textOf("amount"), "x1");
-    EXPECT_EQ(textOf("buy_button/price_txt"), "29");
+TEST(ShopAcrossRuns, InALevelOnePieceIsSoldOnceWhileTheClockStands) {
+    const Lives device;
+    device.live([](Life& life) {
+        drive::Driver& driver = life.driver;
+        startAlone(life, 4);
+        startTimedLevel(driver);
+        ASSERT_LT(UserBoosters::getCountById(ShopListItems::BOOST_PICK), 1);
+        ASSERT_LT(secondsLeft(), 90);
+        driver.press("pick");
+        const int left = secondsLeft();
+        driver.run(5);
+        EXPECT_EQ(secondsLeft(), left);
+        EXPECT_EQ(life.textOf("amount") + " " + life.textOf("buy_button/price_txt"), "x1 29");
 
-    Main::player.setCoins(60); // so that nothing but the window stands in the way of a second one
-    const rt::Point button = driver.at("buy_button");
-    driver.tap(button);
-    driver.tap(button);
-    driver.run(4);
+        const rt::Point button = driver.at("buy_button");
+        driver.tap(button);
+        driver.tap(button);
+        driver.run(4);
+        EXPECT_EQ(life.windows(), "") << "a second purchase would have opened the bank";
+        EXPECT_LT(secondsLeft(), left);
+    });
+    device.live([](Life& life) {
+        startAlone(life, {});
+        EXPECT_EQ(Main::player.coins(), 1);
+        EXPECT_EQ(UserBoosters::getCountById(ShopListItems::BOOST_PICK), 1);
+    });
+}
+
+TEST_F(Shop, GoldIsBoughtInTheMiddleOfALevelAndSpentThere) {
+    startLoggedIn({.level = 17, .gold = 0});
+    startTimedLevel(driver);
+    press("cat");
+    const int left = secondsLeft();
+    press("buy_button");
+    driver.press("coins_pack_650/btnBuy");
+    comeBack(); // from the store's own screen
+    EXPECT_EQ(windows(), "PurchaseProofPopUp");
+    EXPECT_EQ(textOf("tfCoinsAvailable"), "650");
+    EXPECT_EQ(secondsLeft(), left);
+    press("buy_button", 4);
+    EXPECT_EQ(me()["user"]["coins"].integer(), 650 - 59);
     EXPECT_LT(secondsLeft(), left);
-    driver.quit();
-    start();
-    EXPECT_EQ(Main::player.coins(), 1);
-    EXPECT_EQ(UserBoosters::getCountById(ShopListItems::BOOST_PICK), 1);
+
+    PurchaseProofPopUp::getInstance().proof(item(ShopListItems::AMULET_OF_LIFE), {});
+    driver.run(2);
+    press("buy_button", 3);
+    EXPECT_EQ(Main::player.max_life, 8) << "what has no price by the piece is sold as anywhere";
 }
 
 TEST_F(Shop, TheBankHaltsARunningCountdownUntilItCloses) {
-    startAlone(4);
-    startTimedLevel();
+    startAlone(*this, 4);
+    startTimedLevel(driver);
     for (int visit = 0; visit < 2; ++visit) {
         const int left = secondsLeft();
         BuySeedsPopup::getInstance().show();
@@ -106,10 +135,11 @@ TEST_F(Shop, TheBankHaltsARunningCountdownUntilItCloses) {
 }
 
 TEST_F(Shop, TheConfirmationReportsItsEndOnceHoweverItEnds) {
-    startAlone(9, 500);
+    startAlone(*this, 9, 500);
     static std::string heard;
     const auto ask = [](int id) {
-        PurchaseProofPopUp::getInstance().proof(item(id), [] { heard += "bought "; }, [] { heard += "closed "; });
+        PurchaseProofPopUp::getInstance().proof(
+            item(id), [] { heard += "bought "; }, [] { heard += "closed "; });
     };
     LevelLoadingPanel::onScreen = true;
     ask(2);
@@ -157,11 +187,31 @@ TEST_F(Shop, ASaleIsShownOnTheMenuChargedAsShownAndEnds) {
     EXPECT_EQ(ShopDialogMobile::stock().size(), 2);
 }
 
+TEST_F(Shop, TheLastEntryOfTheStockSetsThePriceButNotInALevelNorForAFirstBuy) {
+    startAlone(*this, 9, 500);
+    ShopDialogMobile::setStock(rt::json::parse(R"([
+        {"booster_id": 2, "type": 1, "new_price": 20}, {"booster_id": 2, "type": 1, "new_price": 50},
+        {"booster_id": 3, "type": 1, "new_price": 90}, {"booster_id": 3, "type": 2, "new_price": 70},
+        {"booster_id": 4, "type": 1, "new_price": 0}, {"booster_id": 5, "type": 1, "new_price": -5},
+        {"booster_id": 110, "type": 1, "new_price": 10}])")
+                                   .value());
+    const std::tuple<int, bool, int> prices[] = {{2, false, 20},  {2, true, 29},    {3, false, 90},  {4, false, 95},
+                                                 {5, false, 145}, {110, false, 99}, {110, false, 10}};
+    for (const auto& [id, inLevel, price] : prices) {
+        const int before = Main::player.coins();
+        EXPECT_EQ(Connection::priceOf(item(id), inLevel), price) << id;
+        (inLevel ? Connection::buyLevelBooster : Connection::buyBoosterForSeeds)(item(id).shared_from_this(), {}, {});
+        driver.run(0.1);
+        EXPECT_EQ(before - Main::player.coins(), price) << id;
+    }
+}
+
 TEST_F(Shop, AnActionReplacesThePlainCardAndAnOwnedAmuletTellsItsTime) {
-    startAlone(30, 500);
+    startAlone(*this, 30, 500);
     toMap();
     rt::Value actions = rt::json::parse(R"([{"boosters": [{"id": "3", "name": "locust", "type": "booster", "price": 119,
-        "discount_price": 50, "discount_count": 5, "discount": 60, "is_new": true}]}])").value();
+        "discount_price": 50, "discount_count": 5, "discount": 60, "is_new": true}]}])")
+                            .value();
     actions[0].set("end_date", Timestamp::time() + 600);
     Actions::setActions(actions);
     press("btnShop");

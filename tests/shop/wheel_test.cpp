@@ -1,4 +1,4 @@
-#include "shop/ShopTest.h"
+#include "shop/Life.h"
 
 #include "data/UserBoosters.h"
 #include "server/Connection.h"
@@ -13,20 +13,23 @@ namespace {
 
 constexpr double spinSeconds = 8; // until the prize has come
 
+void openWheel(ShopTest& game) {
+    game.startLoggedIn({.level = 11});
+    game.toMap();
+    game.press("btnWheel", 3);
+    ASSERT_EQ(game.windows(), "WheelDialog");
+}
+
+void leaveOnlyTheStore(world::World& world) {
+    world::join(world, {.level = 11});
+    world::account(world, "fbm", "100000").set("last_turn", world::World::now());
+    world.state("wheel").set("price", 0);
+}
+
 struct Wheel : ShopTest {
     rt::Value server = world.state("wheel");
     WheelOfFortuneManager& manager = WheelOfFortuneManager::instance();
 
-    void openWheel(int gold = 30) {
-        startLoggedIn({.level = 11, .gold = gold});
-        toMap();
-        press("btnWheel", 3);
-        ASSERT_EQ(windows(), "WheelDialog");
-    }
-    void useUpFreeTurn() {
-        world::join(world, {.level = 11});
-        world::account(world, "fbm", "100000").set("last_turn", world::World::now());
-    }
     std::string prizeAtThePointer() const {
         return dynamic_cast<FortuneWheel&>(*driver.find("wheel")->shared<rt::Sprite>()->childList().at(0))
             .prizeAtThePointer()
@@ -63,7 +66,7 @@ TEST_F(Wheel, IsForPlayersOfANetworkAboveLevelTen) {
 }
 
 TEST_F(Wheel, StopsOnWhatTheServerHasDrawnFreeOnceADayAndThenForGold) {
-    openWheel();
+    openWheel(*this);
     server.set("next", 4);
     press("btnSpin", 1);
     EXPECT_EQ(textOf("tfCoinsAvailable"), "30") << "nothing gives the prize away";
@@ -91,46 +94,55 @@ TEST_F(Wheel, StopsOnWhatTheServerHasDrawnFreeOnceADayAndThenForGold) {
     EXPECT_NO_THROW(driver.at("btnSpin"));
 }
 
-TEST_F(Wheel, APaidSpinThatFailsSurvivesARestartAndIsPlayedOnce) {
-    useUpFreeTurn();
-    server.set("price", 0);
-    openWheel();
-    world.answer("wheel", R"({"wheel_prizes": {"prize": 99}, "user": {"coins": 999}})");
-    press("btnStore", 3);
-    EXPECT_EQ(finishedOrders(), 1);
-    EXPECT_TRUE(shows("The wheel got stuck"));
-    world.script("wheel", world::Response{"", 502});
-    press("btnSpin", 3);
-    EXPECT_FALSE(WheelDialog::isRoll);
-    EXPECT_EQ(Main::player.coins(), 30);
-    world.script("wheel");
+TEST(WheelAcrossRuns, APaidSpinThatFailsSurvivesARestartAndIsPlayedOnce) {
+    const Lives device;
+    device.live([](Life& life) {
+        leaveOnlyTheStore(life.world);
+        openWheel(life);
+        life.world.answer("wheel", R"({"wheel_prizes": {"prize": 99}, "user": {"coins": 999}})");
+        life.press("btnStore", 3);
+        EXPECT_EQ(life.finishedOrders(), 1);
+        EXPECT_TRUE(life.shows("The wheel got stuck"));
+        life.world.script("wheel", world::Response{"", 502});
+        life.press("btnSpin", 3);
+        EXPECT_FALSE(WheelDialog::isRoll);
+        EXPECT_EQ(Main::player.coins(), 30);
+    });
+    device.live([](Life& life) {
+        openWheel(life);
+        life.world.state("wheel").set("next", 0);
+        life.press("btnSpin", 1);
+        life.back();
+        life.driver.resize(1920, 1080);
+        Dialog::hideAll();
+        life.driver.run(spinSeconds);
+        EXPECT_EQ(life.windows(), "WheelDialog WheelOfFortunePopup");
+        life.world.forgetRequests();
+        life.press("btnOk");
+        EXPECT_EQ(life.world.heard("game"), "up");
+        EXPECT_EQ(life.me()["user"]["coins"].integer(), 40);
+        EXPECT_EQ(Main::player.coins(), 40);
+        EXPECT_FALSE(WheelOfFortuneManager::haveFailedTry());
+        EXPECT_NO_THROW(life.driver.at("btnStore"));
+    });
+}
 
-    driver.quit();
-    start();
-    driver.run(5);
-    toMap();
-    press("btnWheel", 3);
-    server.set("next", 0);
-    press("btnSpin", 1);
-    back();
-    driver.resize(1920, 1080);
-    Dialog::hideAll();
-    driver.run(spinSeconds);
+TEST_F(Wheel, ASpinThatIsConfirmedLateIsOfferedInTheOpenWindow) {
+    leaveOnlyTheStore(world);
+    openWheel(*this);
+    world.set({world::Condition::Down}, "verify");
+    press("btnStore");
+    world.set({}, "verify");
+    comeBack();
+    press("btnSpin", spinSeconds);
     EXPECT_EQ(windows(), "WheelDialog WheelOfFortunePopup");
-    world.forgetRequests();
-    press("btnOk");
-    EXPECT_EQ(world.heard("game"), "up");
-    EXPECT_EQ(me()["user"]["coins"].integer(), 40);
-    EXPECT_EQ(Main::player.coins(), 40);
-    EXPECT_FALSE(WheelOfFortuneManager::haveFailedTry());
-    EXPECT_NO_THROW(driver.at("btnStore"));
 }
 
 TEST_F(Wheel, WithNothingToPayWithItTellsTheTimeOfTheNextTurn) {
     driver.devices.billing->present = false;
     server.set("price", 0);
     server.set("action", rt::Value::record({{"min_level", 1}}));
-    openWheel();
+    openWheel(*this);
     press("btnSpin", spinSeconds);
     press("btnOk");
     EXPECT_TRUE(textOf("time").starts_with("23:59:"));

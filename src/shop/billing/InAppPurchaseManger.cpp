@@ -28,8 +28,8 @@ constexpr const char* pricesKey = "items";                  // of the cookies: b
 
 rt::devices::Module& store() { return *rt::device().billing; }
 
-void tell(const char* function, const rt::Value& arguments = rt::Value::list()) {
-    rt::guarded("a call to the store", [&] { store().call(function, arguments); });
+bool tell(const char* function, const rt::Value& arguments = rt::Value::list()) {
+    return rt::guarded("a call to the store", [&] { store().call(function, arguments); });
 }
 
 bool isOnline() { return NetworkChecker::getInstance().networkAvailable(false); }
@@ -141,7 +141,9 @@ void InAppPurchaseManger::askStore() {
     running_->replaced = replaced;
     // He may still pay after that: then it comes as any late order.
     running_->timer = rt::timers().after(paymentWait, this, [this] { fail("the store is silent", "bank_no_prices"); });
-    tell("buy", rt::Value::list({id}));
+    if (tell("buy", rt::Value::list({id})) || !isAwaited(id)) return;
+    OrderBook::takeBack(id, replaced);
+    fail("the store cannot be asked", "purchase_failed");
 }
 
 void InAppPurchaseManger::onFailed(rt::Event& event) {
@@ -151,6 +153,7 @@ void InAppPurchaseManger::onFailed(rt::Event& event) {
     OrderBook::takeBack(productId, *running_->replaced);
     if (event.type == "canceled") return endOrder().failed("canceled");
     fail(event.data["error"].text("declined"), "purchase_failed");
+    restoreTransactions(); // it also declines while it holds an order of this product of which the game has not heard
 }
 
 // -- after it

@@ -1,5 +1,6 @@
 #include "shop/wheel/WheelDialog.h"
 
+#include "app/Display.h"
 #include "app/Main.h"
 #include "base/Timestamp.h"
 #include "base/lang/LangManager.h"
@@ -27,6 +28,7 @@ namespace {
 using Manager = WheelOfFortuneManager;
 
 constexpr int promoGold = 10000;
+constexpr double secondsBetweenQuestions = 60; // for the free turn: the server's clock may be behind this one
 
 Manager& manager() { return Manager::instance(); }
 
@@ -43,7 +45,10 @@ const char* promoEventOf(const Manager::Prize& prize) {
 // -- how it comes and goes
 
 void WheelDialog::addToShow() {
-    if (!open(false)) Connection::updateWheelData([] { getInstance().open(false); });
+    if (!open(false))
+        Connection::updateWheelData([] {
+            if (Display::isMap()) getInstance().open(false);
+        });
 }
 
 void WheelDialog::showNow() {
@@ -138,9 +143,10 @@ void WheelDialog::showHint() {
 }
 
 void WheelDialog::onSecond() {
-    showHint();
-    const bool due = !action_ && !isRoll && offer_ != Offer::FreeSpin && rt::wallClock() >= nextFreeTurn_;
-    if (due && !std::exchange(askedForFreeTurn_, true)) Connection::updateWheelData();
+    showOffer(); // a spin that was paid may have been confirmed meanwhile
+    if (action_ || isRoll || offer_ == Offer::FreeSpin || rt::wallClock() < std::max(nextFreeTurn_, nextQuestion_)) return;
+    nextQuestion_ = rt::wallClock() + secondsBetweenQuestions;
+    Connection::updateWheelData();
 }
 
 // -- a spin
@@ -159,7 +165,6 @@ void WheelDialog::onButton() {
 
 void WheelDialog::buyInStore() {
     const OwnedCall<> paid(this, [this] {
-        GP::incrementQuestData(GP::WHEEL_ROLL_QUEST, 1);
         trackPromo(Manager::WHEEL_PROMO_BUY);
         if (!closed()) spin(Spin::Paid);
     });
@@ -187,10 +192,9 @@ void WheelDialog::onAnswer(Spin kind, const std::string& answer) {
     won_ = std::size_t(prize - prizes_.begin());
     turnToPrize();
     manager().onWon(kind, answer);
-    if (kind == Spin::ForGold) GP::incrementQuestData(GP::WHEEL_ROLL_QUEST, 1);
+    if (kind != Spin::Free) GP::incrementQuestData(GP::WHEEL_ROLL_QUEST, 1);
     trackPromo(promoEventOf(*prize));
     nextFreeTurn_ = Manager::nextFreeTurn();
-    askedForFreeTurn_ = false;
 }
 
 void WheelDialog::onSpinFailed() {

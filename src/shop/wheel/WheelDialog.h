@@ -50,11 +50,10 @@ private:
     bool action_ = false;
     WheelOfFortuneManager::Prizes prizes_;
     Offer offer_ = Offer::Wait;
-    double nextFreeTurn_ = 0;
-    bool askedForFreeTurn_ = false;
-    double turns_ = 0;               // where the wheel rests
-    int gold_ = 0;                   // as shown: a prize comes on the plate when the wheel has stopped
-    std::optional<std::size_t> won_; // its place in `prizes_`
+    double nextFreeTurn_ = 0, nextQuestion_ = 0; // seconds of the wall clock
+    double turns_ = 0;                           // where the wheel rests
+    int gold_ = 0;                               // as shown: a prize comes on the plate when the wheel has stopped
+    std::optional<std::size_t> won_;             // its place in `prizes_`
     rt::Weak<FortuneWheel> wheel_;
 };
 

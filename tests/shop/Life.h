@@ -1,0 +1,56 @@
+#pragma once
+
+#include "shop/ShopTest.h"
+
+#include <csignal>
+#include <fstream>
+#include <sys/wait.h>
+
+namespace hollyfen {
+
+// One run of the game, in a process of its own that ends by a kill. The device's storage and the world outlive it.
+struct Life : ShopTest {
+    const std::string folder;
+
+    explicit Life(std::string where) : folder(std::move(where)) {
+        driver.options.storage = folder + "/device";
+        for (const rt::Value left = worldIn(folder); const auto& [concern, state] : left.members())
+            for (const auto& [name, value] : state.members()) world.state(concern).set(name, value);
+    }
+    void TestBody() override {}
+
+    void die() {
+        std::ofstream(folder + "/world.json") << rt::json::write(world.saved()["state"]);
+        std::fflush(stdout);
+        testing::Test::HasFailure() ? _exit(1) : void(std::raise(SIGKILL));
+    }
+    static rt::Value worldIn(const std::string& folder) {
+        std::ifstream file(folder + "/world.json");
+        return rt::json::parse(std::string(std::istreambuf_iterator<char>(file), {})).value_or(rt::Value());
+    }
+};
+
+// Runs that follow each other on one device. What fails in one of them fails the test.
+class Lives {
+public:
+    Lives() { std::filesystem::create_directories(folder_); }
+    ~Lives() { std::filesystem::remove_all(folder_); }
+
+    void live(const std::function<void(Life&)>& course) const {
+        std::fflush(stdout);
+        const pid_t game = fork();
+        if (game == 0) {
+            Life& life = *new Life(folder_);
+            EXPECT_NO_THROW(course(life));
+            life.die();
+        }
+        int status = 0;
+        waitpid(game, &status, 0);
+        EXPECT_TRUE(WIFSIGNALED(status) && WTERMSIG(status) == SIGKILL);
+    }
+
+private:
+    const std::string folder_ = std::filesystem::temp_directory_path() / ("lives-" + std::to_string(getpid()));
+};
+
+} // namespace hollyfen
