@@ -211,7 +211,7 @@ for colour in BUTTONS:
             button(colour, width, state)
 for width in (360, 480, 640, 800):
     ribbon(width)
-for size in ((200, 120), (240, 200), (320, 110), (256, 156), (324, 156), (460, 130), (360, 350)):
+for size in ((200, 120), (240, 200), (320, 110), (256, 156), (324, 156), (460, 130), (360, 350), (720, 120), (860, 120)):
     panel(*size)
 for width in (360, 800):
     progress(width)

@@ -11,7 +11,6 @@
 #include "data/GameCounters.h"
 #include "data/LocationList.h"
 #include "data/ShopListItems.h"
-#include "data/Userlevels.h"
 #include "level/BubbleLog.h"
 #include "level/BubbleMain.h"
 #include "level/dialogs/BeatFriendOnLevelDialog.h"
@@ -29,8 +28,10 @@
 #include "map/Map.h"
 #include "minesweeper/MinerManager.h"
 #include "notices/RateDialogManager.h"
+#include "quests/CompleteCheckers.h"
 #include "quests/QuestEvent.h"
 #include "quests/QuestManager.h"
+#include "quests/StartCheckers.h"
 #include "server/Connection.h"
 #include "server/MobileNetworkingManager.h"
 #include "server/NetworkChecker.h"
@@ -208,7 +209,7 @@ void onLevelUp() {
     const int level = Main::player.level();
     const SocApiUsers& friends = FriendsManager::instance().appFriends();
     if (const SocApiUserPtr behind = EndGameDialogManager::findFriendBehindYou(friends, ending.oldLevel)) {
-        quests().trackProgress(QuestEvent::BEAT_ON_MAP, 1);
+        CompleteCheckers::onFriendOvertaken();
         if (level > lastLevelWithoutBeatenFriends) BeatFriendOnMapDialog::showBeat(behind);
     }
     const int stars = Map::getStar(ending.score, ending.gdata->scoreTargets);
@@ -228,10 +229,8 @@ void offerWheel() {
 }
 
 void trackLevelQuests() {
-    const int level = Main::player.level();
-    quests().trackStart(QuestEvent::LEVEL, level);
-    quests().trackStart(QuestEvent::LEVEL_IS, level);
-    quests().trackProgress(QuestEvent::LEVEL, Userlevels::getLevelById(level).exists() ? level : level - 1);
+    StartCheckers::checkPlayerLvl();
+    CompleteCheckers::checkPlayerLvl();
     if (!isWon()) return;
     if (ending.mushrooms && !ending.infected) {
         quests().trackProgress(QuestEvent::MUSHROOM_INFECTED, 1);

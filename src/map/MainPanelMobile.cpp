@@ -49,6 +49,7 @@ void MainPanelMobile::created() {
     getChild("btnGPlay").setVisible(rt::device().gameServices->supported());
 
     Connection::GLOBAL_DISPATCHER().on(NetworkEvent::AUTH_OK, this, &MainPanelMobile::notifyQuestProfileChange);
+    Connection::GLOBAL_DISPATCHER().on(NetworkEvent::UPDATE_USER, this, &MainPanelMobile::showFirstQuests);
     notifyQuestProfileChange();
     saleBadge_ = std::make_unique<SaleBadge>(*panelSeeds_, [this] { updateQuestButtons(); });
     updateActionLabels();

@@ -50,6 +50,7 @@ private:
     void onProductsLoaded();
     void checkSale();
     void updateShopLabel();
+    void showFirstQuests();
     void showQuests();
     void removeQuests();
     void leaveQuests();

@@ -10,14 +10,14 @@
 #include "map/SettingsPanelMobile.h"
 #include "notices/StartWindowsManager.h"
 #include "quests/QuestManager.h"
-#include "quests/QuestMobileLocalStorage.h"
-#include "quests/QuestsListView.h"
+#include "quests/storage/QuestMobileLocalStorage.h"
+#include "quests/views/QuestsListView.h"
 #include "runtime/anim/Clock.h"
 #include "server/Connection.h"
 #include "server/NetworkChecker.h"
-#include "shop/billing/InAppPurchaseManger.h"
 #include "shop/SeedsSaleDialog.h"
 #include "shop/ShopDialogMobile.h"
+#include "shop/billing/InAppPurchaseManger.h"
 #include "toolkit/windows/LevelLoadingPanel.h"
 
 namespace hollyfen {
@@ -46,11 +46,14 @@ void pollNetwork() {
     });
 }
 
+bool hasQuests() { return Main::player.level() >= firstLevelWithQuests && Connection::IS_QUESTS_ENABLE; }
+
 // Of the present network, in place of the last. None for a player who has no quests.
 std::shared_ptr<QuestMobileLocalStorage> renewQuestStorage() {
     QuestManager::destructor();
-    if (Main::player.level() < firstLevelWithQuests || !Connection::IS_QUESTS_ENABLE) return nullptr;
-    return QuestManager::instance().localStorage = std::make_shared<QuestMobileLocalStorage>();
+    if (!hasQuests()) return nullptr;
+    QuestManager::instance().setLocalStorage(std::make_shared<QuestMobileLocalStorage>());
+    return QuestManager::instance().localStorage();
 }
 
 } // namespace
@@ -113,6 +116,12 @@ void MainPanelMobile::notifyQuestProfileChange() {
     rt::timers().cancel(questsRefresh_);
     removeQuests();
     showQuests();
+}
+
+// The first level with quests may open while the map is shown.
+void MainPanelMobile::showFirstQuests() {
+    if (questsList_ || questsRefresh_ || !hasQuests()) return;
+    notifyQuestProfileChange();
 }
 
 void MainPanelMobile::showQuests() {

@@ -18,9 +18,10 @@
 #include "minesweeper/MinerManager.h"
 #include "notices/CompetitionDialog.h"
 #include "notices/UrgentUpdateDialog.h"
-#include "quests/QuestEvent.h"
+#include "quests/CompleteCheckers.h"
 #include "quests/QuestManager.h"
-#include "quests/QuestMobileLocalStorage.h"
+#include "quests/StartCheckers.h"
+#include "quests/storage/QuestMobileLocalStorage.h"
 #include "runtime/anim/Timers.h"
 #include "runtime/data/Guard.h"
 #include "runtime/data/Json.h"
@@ -285,30 +286,30 @@ void Connection::openLevelInfo(const rt::Value& level) {
 }
 
 QuestMobileLocalStorage& Connection::questStorage() {
-    auto& storage = QuestManager::instance().localStorage;
-    if (!storage) {
-        QuestMobileLocalStorage::lockSaveToSever = true;
-        storage = std::make_shared<QuestMobileLocalStorage>();
-        QuestMobileLocalStorage::lockSaveToSever = false;
+    QuestManager& quests = QuestManager::instance();
+    if (!quests.localStorage()) {
+        const auto storage = std::make_shared<QuestMobileLocalStorage>();
+        storage->lockSaveToSever = true; // it must not overwrite what the server is about to tell
+        quests.setLocalStorage(storage);
+        storage->lockSaveToSever = false;
     }
-    return *storage;
+    return *quests.localStorage();
 }
 
 void Connection::applyQuests(const rt::Value& value) {
     if (!IS_QUESTS_ENABLE) return;
-    const rt::Value data = value.isText() && !value.text().empty() ? rt::json::parse(value.text()).value_or(value) : value;
-    if (data.isText())
+    const auto data = value.isText() && !value.text().empty() ? rt::json::parse(value.text()) : value;
+    if (!data) return Log::w("[Connection] parseResponse :: left out, not what it should be: quest_data");
+    const bool serverHasNone = data->isText() || *data == rt::Value::list() || *data == rt::Value(false) || *data == rt::Value(0);
+    if (serverHasNone)
         questStorage().migrateFromBinary();
     else
-        questStorage().syncFromSave(load(), data);
+        questStorage().syncFromSave(load(), *data);
 }
 
 void Connection::trackQuests() {
-    const int level = Main::player.level();
-    QuestManager& quests = QuestManager::instance();
-    quests.trackStart(QuestEvent::LEVEL, level);
-    quests.trackStart(QuestEvent::LEVEL_IS, level);
-    quests.trackProgress(QuestEvent::LEVEL, Userlevels::getLevelById(level).exists() ? level : level - 1);
+    StartCheckers::checkPlayerLvl();
+    CompleteCheckers::checkPlayerLvl();
 }
 
 } // namespace hollyfen

@@ -11,7 +11,7 @@
 #include "minesweeper/MinerManager.h"
 #include "notices/StartDialogManagerMobile.h"
 #include "notices/SyncDialog.h"
-#include "quests/QuestMobileLocalStorage.h"
+#include "quests/storage/QuestMobileLocalStorage.h"
 #include "runtime/anim/Timers.h"
 #include "runtime/data/Digest.h"
 #include "runtime/data/Guard.h"
@@ -72,8 +72,8 @@ void takeServerCopy(rt::Value copy) {
     copy.set("gs_uid", Connection::load(PellSocApi::NO)["gs_uid"]); // under another one the next upload would start over
     Connection::replaceSave(copy, PellSocApi::NO);
     if (!PellSocApi::isNO()) return;
-    if (Connection::IS_QUESTS_ENABLE) Connection::questsSynchronize();
     Connection::clearUserData(PellSocApi::NO);
+    if (Connection::IS_QUESTS_ENABLE) Connection::questsSynchronize();
     if (!Map::hasInited) return;
     TimeoutUtil::timeout(rt::forever(), mapDelay, [] {
         Display::dispEvent(GuiEvent::UPDATE_MAP, rt::Value::record({{"updateMap", true}}));
@@ -171,8 +171,8 @@ void Connection::Upload::bindToGameService() const {
     const OneSave together;
     replaceSave(rt::Value::record({{"gs_uid", account}}), network);
     if (!PellSocApi::isNO()) return;
-    if (IS_QUESTS_ENABLE) questsSynchronize();
     clearUserData(network);
+    if (IS_QUESTS_ENABLE) questsSynchronize();
 }
 
 // His progress goes to the first account that he logs in to; any later one is offered a beginner's.
@@ -270,6 +270,7 @@ int Connection::countBoosters(const rt::Value& list) {
     return count;
 }
 
+// Only once the player is the one of this save: quests start and end by his level.
 void Connection::questsSynchronize() { questStorage().sync(); }
 
 } // namespace hollyfen

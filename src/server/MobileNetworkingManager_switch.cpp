@@ -11,6 +11,7 @@
 #include "map/MainPanel.h"
 #include "minesweeper/MinerManager.h"
 #include "notices/SyncDialog.h"
+#include "quests/QuestManager.h"
 #include "server/Connection.h"
 #include "server/NetworkChecker.h"
 #include "server/ServerLoader.h"
@@ -197,9 +198,9 @@ void MobileNetworkingManager::enterNetwork(const std::string& network) {
     if (network != PellSocApi::network()) {
         step.reset();
         dropLeftovers();
+        QuestManager::instance().setLocalStorage(nullptr); // the new one's come with its player
     }
     PellSocApi::setNetwork(network);
-    if (Connection::IS_QUESTS_ENABLE) Connection::questsSynchronize();
 }
 
 void MobileNetworkingManager::stayOnNetwork(const rt::Value& startParams, bool newAdapter) {
@@ -232,8 +233,8 @@ void MobileNetworkingManager::onUpgradeChecked() {
     Log::i("onUpgradeChecked::", PellSocApi::network());
     playerAwaited = false;
     Connection::openOwnSave();
-    if (Connection::IS_QUESTS_ENABLE) Connection::questsSynchronize();
     Connection::clearUserData(PellSocApi::network()); // it may be another save by now
+    if (Connection::IS_QUESTS_ENABLE) Connection::questsSynchronize();
     if (Connection::getUserID() != "0") APN::isInited ? APN::sendPushToken() : APN::subscribe();
 
     // Play must wait for the server: on a new device the save still has a beginner.

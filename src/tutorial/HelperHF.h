@@ -48,6 +48,10 @@ public:
     void destroyHelper(bool = false) {}
     static bool isNeedShowMapTotor() { return false; } // the map has not been explained yet
     void onMapShowHelper() {}
+    static constexpr int QUEST_TUTORIAL_LEVEL = 3; // the id of the quest that is explained
+    static bool needTutorQuest() { return false; }
+    void onQuestAppearHelper() {}
+    void onQuestWindowAppearHelper(rt::DisplayObject&) {}
     bool onHarvestMode(const std::function<void()>&) { return false; } // true: it calls back when it has spoken
 };
 

@@ -89,7 +89,6 @@ int main(int count, char** arguments) {
     world::World outside(saved);
     if (!saved.isRecord()) beginAnew(outside);
     world::connect(outside, modules);
-    outside.servers().set("functionality", Value::record({{"is_enable_quests", true}}));
     hollyfen::Deployment::use(outside.servers());
     rt::timers().every(betweenRounds, rt::forever(), [&outside] {
         letFriendsAnswer(outside);

@@ -145,12 +145,12 @@ TEST_F(MapPanelTest, ButtonsAreDeafWhileALevelIsBeingOpened) {
 TEST_F(MapPanelTest, ALevelStartedBeforeTheQuestsHaveComeCountsForThem) {
     startAsGuest(16);
     Connection::IS_QUESTS_ENABLE = true;
-    QuestManager::instance().localStorage = nullptr;
+    QuestManager::destructor();
     Display::switchScreen(Display::MAP_SCREEN);
     driver.run(1);
     EXPECT_FALSE(driver.find("quests"));
     Display::switchScreen(Display::GAME_SCREEN, {.level = levelRecord(3), .amulets = rt::Value::record()});
-    EXPECT_TRUE(QuestManager::instance().localStorage);
+    EXPECT_TRUE(QuestManager::instance().localStorage());
 
     Display::switchScreen(Display::MAP_SCREEN);
     driver.run(2.1);

@@ -124,8 +124,8 @@ void CorvidCoreMobile::planQuests(DayPlan& plan) const {
     bool isNew = QuestManager::isQuestNew, isDone = QuestManager::isQuestDone; // as they were when the map was left for the menu
     if (QuestManager::hasInstance() && !Display::isMenu()) {
         const QuestManager& quests = QuestManager::instance();
-        isNew = quests.hasQuestState(QuestItem::NEW);
-        isDone = quests.hasQuestState(QuestItem::DONE) || quests.hasQuestState(QuestItem::REWARD);
+        isNew = quests.hasQuestState(QuestItem::STATE_NEW);
+        isDone = quests.hasQuestState(QuestItem::STATE_DONE) || quests.hasQuestState(QuestItem::STATE_REWARD);
     }
     if (isNew) wish(plan, LOCALPUSH_QUEST_NEW, soon);
     if (isDone) wish(plan, LOCALPUSH_QUEST_DONE, soon);

@@ -38,6 +38,7 @@ void SocialButtons::boastOrContinue(Dialog& window, const char* button, bool wor
 void SocialButtons::post(Dialog& window, const Post& post) {
     rt::Value record = rt::Value::record({{"message", post.message}, {"wallPost", post.picture->member}});
     if (post.level) record.set("level", std::to_string(post.level));
+    if (!post.link.empty()) record.set("img", post.link);
     PostingManager::preparePost(record, post.tag);
     window.hide();
     if (FacebookPermissionManager::getInstance().checkPermission(FacebookPermissionManager::PUBLISH_ACTIONS))

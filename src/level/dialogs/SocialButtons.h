@@ -16,7 +16,8 @@ public:
         std::string message;
         const WallPostImageType* picture;
         const char* tag;
-        int level = 0; // a post about a level counts for the quests
+        int level = 0;      // a post about a level counts for the quests
+        std::string link{}; // JSON: a list of {text, href}
     };
 
     // Lays a connect button over that one for a guest, and gives it; none for everybody else. It goes with the window's layout.

@@ -1,0 +1,128 @@
+#include "quests/CompleteCheckers.h"
+
+#include "app/Main.h"
+#include "base/log/Log.h"
+#include "data/Game.h"
+#include "data/ShopListItems.h"
+#include "data/UserBoosters.h"
+#include "data/Userlevels.h"
+#include "map/Map.h"
+#include "quests/QuestEvent.h"
+#include "quests/QuestItem.h"
+#include "quests/QuestManager.h"
+#include "social/FriendsManager.h"
+#include "social/PellSocApi.h"
+#include "social/networks/SocApiNetwork.h"
+
+#include <algorithm>
+#include <optional>
+
+namespace hollyfen {
+namespace {
+
+constexpr int lastLevelOfStars = 210;
+
+QuestManager& quests() { return QuestManager::instance(); }
+
+bool isAskedFor(std::string_view key) {
+    return std::ranges::any_of(quests().active_quests(), [key](const auto& quest) {
+        return QuestItem::getConditionByType(key, quest->complete_conditions);
+    });
+}
+
+int starsOn(int level) {
+    const int score = Userlevels::getLevelById(level)["score"].integer();
+    if (score == 0) return 0;
+    std::vector<int> targets;
+    for (const rt::Value listed = Game::getLevelById(level)["scoreTargets"]; const rt::Value& target : listed.items())
+        targets.push_back(target.integer());
+    return Map::getStar(score, targets);
+}
+
+int starredMushroomLevels() {
+    int count = 0;
+    for (int level = 1; level <= Main::player.level(); ++level) {
+        const std::vector<int>& mushrooms = Userlevels::mushrooms_level;
+        count += starsOn(level) > 0 && std::size_t(level) < mushrooms.size() && mushrooms[std::size_t(level)];
+    }
+    return count;
+}
+
+// None for a condition that counts no stars.
+std::optional<int> starValueOf(const QuestConditionItem& condition) {
+    if (condition.type == QuestEvent::MUSHROOMS_MAX_STARS) return starredMushroomLevels();
+    const bool everyStar = condition.type == QuestEvent::COLLECT_STARS;
+    if (!everyStar && condition.type != QuestEvent::MAX_STARS_CONTRACT) return {};
+    int value = 0;
+    for (const std::string& level : condition.levels_required) {
+        const int stars = starsOn(rt::Value(level).integer());
+        value += everyStar ? stars : std::min(stars, 1);
+    }
+    return value;
+}
+
+} // namespace
+
+void CompleteCheckers::checkAll() {
+    if (std::ranges::count(quests().active_quests(), QuestEvent::IN_GROUP, &QuestItem::firstKey) > 0) checkInGrop();
+    checkPlayerLvl();
+    if (isAskedFor(QuestEvent::STARS)) checkPlayerStars();
+    checkPlayerSeeds();
+    checkStarsContract();
+    checkPlayersBehind();
+    checkPlayerAmulets();
+}
+
+void CompleteCheckers::checkPlayerLvl() {
+    const int level = Main::player.level();
+    quests().trackProgress(QuestEvent::LEVEL, Userlevels::getLevelById(level).exists() ? level : level - 1);
+}
+
+void CompleteCheckers::checkPlayerStars() {
+    int total = 0;
+    for (int level = 1; level <= std::min(Main::player.level(), lastLevelOfStars); ++level) {
+        if (!Userlevels::getLevelById(level).exists()) Log::e("CompleteChecker.checkPlayerStars level:", level);
+        total += starsOn(level);
+    }
+    quests().trackProgress(QuestEvent::STARS, total);
+}
+
+void CompleteCheckers::checkPlayerSeeds() { quests().trackProgress(QuestEvent::SEEDS, Main::player.coins()); }
+
+void CompleteCheckers::checkStarsContract() {
+    for (const auto& quest : quests().active_quests()) {
+        if (quest->state() != QuestItem::STATE_ACTIVE) continue;
+        for (const auto& condition : QuestItem::Conditions(quest->complete_conditions))
+            if (const auto value = starValueOf(*condition); value && *value > condition->have())
+                quests().trackProgressOf(*quest, *condition, *value);
+    }
+}
+
+void CompleteCheckers::checkPlayersBehind() {
+    int& counted = Main::player.friends_behind;
+    if (counted < 0) return;
+    const int behind = int(std::ranges::count_if(FriendsManager::instance().appFriends(), [](const auto& user) {
+        return user->level > 0 && user->level < Main::player.level();
+    }));
+    // Stored first: tracking brings this checker back.
+    if (behind > counted) quests().trackProgress(QuestEvent::BEAT_ON_MAP, behind - std::exchange(counted, behind));
+}
+
+void CompleteCheckers::onFriendOvertaken() {
+    if (Main::player.friends_behind < 0)
+        quests().trackProgress(QuestEvent::BEAT_ON_MAP, 1);
+    else
+        checkPlayersBehind(); // which may have found him already
+}
+
+void CompleteCheckers::checkPlayerAmulets() {
+    const auto owned = std::ranges::count_if(ShopListItems::getInstance().getAvailableAmulets(), &UserBoosters::hasAmulet);
+    if (owned > 0) quests().trackProgress(QuestEvent::BUY_AMULET, int(owned));
+}
+
+void CompleteCheckers::checkInGrop() {
+    if (!PellSocApi::api) return;
+    PellSocApi::api->getUserGroups(Main::player.user_id, {&quests(), [] { quests().trackProgress(QuestEvent::IN_GROUP, 1); }});
+}
+
+} // namespace hollyfen

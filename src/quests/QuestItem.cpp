@@ -1,0 +1,106 @@
+#include "quests/QuestItem.h"
+
+#include "base/log/Log.h"
+#include "quests/QuestEvent.h"
+#include "quests/views/QuestDialog.h"
+#include "social/PellSocApi.h"
+
+#include <algorithm>
+
+namespace hollyfen {
+namespace {
+
+bool allReady(const QuestItem::Conditions& list) { return std::ranges::all_of(list, &QuestConditionItem::ready); }
+
+} // namespace
+
+std::shared_ptr<QuestItem> QuestItem::factory(const rt::Value& record) {
+    if (!record.isRecord()) return nullptr;
+    const auto quest = std::make_shared<QuestItem>();
+    quest->setData(record);
+    return quest;
+}
+
+QuestConditionItem* QuestItem::getConditionByType(std::string_view type, const Conditions& list) {
+    const auto found = std::ranges::find(list, type, &QuestConditionItem::type);
+    return found == list.end() ? nullptr : found->get();
+}
+
+void QuestItem::setData(const rt::Value& record) {
+    const auto self = shared_from_this();
+    quest_id = record["quest_id"].integer();
+    skipPrice = record["skipPrice"].integer();
+    title = record["title"].text(title);
+    description = record["description"].text(description);
+    giver = record["giver"].text(giver);
+    needSocialConnect = record["needSocialConnect"].boolean(needSocialConnect);
+    quest_need_connect_soc = record["quest_need_connect_soc"].boolean(quest_need_connect_soc);
+    if (const rt::Value given = record["reward"]; given.isRecord())
+        reward = {given["type"].text("seeds"), given["count"].integer(-1), given["id"].integer(-1)};
+    // Before the conditions: they would report as done a quest that the record has further already.
+    if (record.has("state")) setState(record["state"].integer(state_));
+    merge(record["start_conditions"], start_conditions);
+    merge(record["complete_conditions"], complete_conditions);
+}
+
+void QuestItem::merge(const rt::Value& records, Conditions& list) {
+    for (const rt::Value& record : rt::Value::Items(records.items())) {
+        if (quest_id < 0) return; // destroyed by what it has told
+        const auto known = std::ranges::find(list, record["id"].integer(), &QuestConditionItem::id);
+        if (const auto condition = known == list.end() ? nullptr : *known)
+            condition->setData(record);
+        else if (record.isRecord())
+            list.push_back(QuestConditionItem::factory(record));
+    }
+}
+
+void QuestItem::setState(int state) {
+    if (state < state_ || (state == state_ && !forceUpdate)) return;
+    const auto self = shared_from_this(); // the manager lets go of a complete one
+    const int id = quest_id;
+    forceUpdate = false;
+    Log::i("[Quest]", id, "state", state_, "->", state, PellSocApi::network());
+    state_ = state;
+    dispatch(QuestEvent::QUEST_STATE_CHANGE);
+    if (QuestDialog::hasInstance()) QuestDialog::instance().updateQuestStatus(id, state);
+}
+
+std::string QuestItem::firstKey() const { return complete_conditions.empty() ? "" : complete_conditions.front()->type; }
+
+void QuestItem::waitForStart() {
+    for (const auto& condition : start_conditions) condition->on(QuestConditionItem::CHANGE, this, &QuestItem::checkStart);
+}
+
+void QuestItem::waitForComplete() {
+    release();
+    for (const auto& condition : complete_conditions) condition->on(QuestConditionItem::CHANGE, this, &QuestItem::checkComplete);
+}
+
+void QuestItem::checkStart() {
+    if (allReady(start_conditions)) setState(STATE_NEW);
+}
+
+void QuestItem::checkComplete() {
+    if (state_ != STATE_ACTIVE || quest_id < 0 || !allReady(complete_conditions)) return;
+    release();
+    Log::i("[Quest]", quest_id, "is done");
+    setState(STATE_DONE);
+}
+
+void QuestItem::release() {
+    for (const Conditions* const list : {&start_conditions, &complete_conditions})
+        for (const auto& condition : *list) condition->off(QuestConditionItem::CHANGE, this);
+}
+
+void QuestItem::destroy() {
+    const auto self = shared_from_this();
+    quest_id = -1;
+    dispatch(QuestEvent::QUEST_DESTROY);
+    release();
+    for (Conditions* const list : {&start_conditions, &complete_conditions})
+        for (const auto& condition : std::exchange(*list, {})) condition->destroy();
+    title = description = giver = {};
+    reward = {};
+}
+
+} // namespace hollyfen

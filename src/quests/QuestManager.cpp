@@ -1,0 +1,220 @@
+#include "quests/QuestManager.h"
+
+#include "base/log/Log.h"
+#include "quests/CompleteCheckers.h"
+#include "quests/QuestEvent.h"
+#include "quests/QuestItem.h"
+#include "quests/StartCheckers.h"
+#include "quests/storage/QuestMobileLocalStorage.h"
+#include "runtime/data/Guard.h"
+#include "server/Connection.h"
+#include "shop/BuySeedsPopup.h"
+#include "social/PellSocApi.h"
+
+#include <algorithm>
+
+namespace hollyfen {
+namespace {
+
+using Storage = QuestMobileLocalStorage;
+
+// Two are enough, unless a condition adds up what the checkers tell it again and again.
+constexpr int mostCheckerRounds = 4;
+
+void changeGold(int amount) {
+    if (PellSocApi::isNO())
+        Connection::addCoins(amount);
+    else
+        Connection::sendSeeds(amount, {}, PellSocApi::network());
+}
+
+} // namespace
+
+QuestManager& QuestManager::instance() {
+    if (!instance_) instance_.reset(new QuestManager);
+    return *instance_;
+}
+
+void QuestManager::destructor() {
+    if (!instance_) return;
+    instance_->destructLocalStorage();
+    rt::releaseLater(std::exchange(instance_, nullptr));
+}
+
+void QuestManager::checkQuestsForLocalPush() {
+    const QuestManager& quests = instance();
+    isQuestNew |= quests.hasQuestState(QuestItem::STATE_NEW);
+    isQuestDone |= quests.hasQuestState(QuestItem::STATE_DONE) || quests.hasQuestState(QuestItem::STATE_REWARD);
+}
+
+bool QuestManager::isEnabled(const char* call) {
+    if (!Connection::IS_QUESTS_ENABLE) Log::add(std::string(call) + "() Quests disable!");
+    return Connection::IS_QUESTS_ENABLE;
+}
+
+// -- gold: it reaches the device together with the end of its quest
+
+void QuestManager::buyQuest(int id) {
+    const auto quest = instance().activeQuest(id);
+    if (!quest || quest->state() >= QuestItem::STATE_DONE) return;
+    const int price = std::max(0, quest->skipPrice);
+    if (!Connection::canAfford(price)) return BuySeedsPopup::instance().show();
+    const Connection::OneSave together;
+    quest->setState(QuestItem::STATE_COMPLETE);
+    if (price > 0 && instance().isPassed(id)) changeGold(-price);
+}
+
+void QuestManager::payReward(QuestItem& quest) {
+    if (quest.state() != QuestItem::STATE_REWARD) return;
+    const int id = quest.quest_id, gold = quest.reward.count;
+    const Connection::OneSave together;
+    quest.setState(QuestItem::STATE_COMPLETE);
+    if (gold > 0 && instance().isPassed(id)) changeGold(gold);
+}
+
+// -- following the storage
+
+void QuestManager::setLocalStorage(std::shared_ptr<Storage> storage) {
+    destructLocalStorage();
+    if (!storage) return dispatch(NetworkEvent::QUEST);
+    localStorage_ = std::move(storage);
+    localStorage_->sync();
+    localStorage_->on(Storage::CHANGE, this, &QuestManager::onStorageChange);
+    init();
+}
+
+void QuestManager::destructLocalStorage() {
+    if (!localStorage_) return;
+    localStorage_->off(Storage::CHANGE, this);
+    rt::releaseLater(std::exchange(localStorage_, nullptr));
+    dropQuests();
+}
+
+void QuestManager::init() {
+    Log::i("[Quest] init", PellSocApi::network());
+    reload();
+    initInActiveQuests();
+}
+
+void QuestManager::onStorageChange(const rt::Event& event) {
+    if (!event.data[std::string_view(Storage::ANOTHER_SAVE)].boolean()) return reload();
+    dropQuests(); // their states never go back, and are those of another player
+    init();
+}
+
+void QuestManager::dropQuests() {
+    justDeletedQuestId_ = -1;
+    inActiveQuests_.clear();
+    for (const auto& quest : std::exchange(activeQuests_, {})) quest->destroy();
+}
+
+void QuestManager::reload() {
+    Quests kept;
+    rt::Value::Items records;
+    for (const rt::Value stored = localStorage_->activeQuests(); const rt::Value& record : stored.items()) {
+        const int id = record["quest_id"].integer();
+        if (isPassed(id) || id == justDeletedQuestId_) continue;
+        auto quest = activeQuest(id);
+        if (!quest) {
+            quest = watch(record);
+            quest->waitForComplete();
+        }
+        kept.push_back(quest);
+        records.push_back(record);
+    }
+    for (const auto& quest : std::exchange(activeQuests_, kept))
+        if (std::ranges::find(kept, quest) == kept.end()) quest->destroy();
+
+    for (std::size_t i = 0; i < kept.size(); ++i) {
+        if (kept[i]->quest_id >= 0) kept[i]->setData(records[i]);
+        kept[i]->checkComplete();
+    }
+    runCheckers();
+    dispatch(NetworkEvent::QUEST);
+}
+
+// What a checker finds leads to a reload, which asks for the checkers: they run again afterwards, not inside themselves.
+void QuestManager::runCheckers() {
+    checkAgain_ = true;
+    if (std::exchange(checking_, true)) return;
+    for (int round = 0; round < mostCheckerRounds && std::exchange(checkAgain_, false); ++round)
+        rt::guarded("checking the quests", &CompleteCheckers::checkAll);
+    checking_ = false;
+}
+
+void QuestManager::initInActiveQuests() {
+    if (!isEnabled("initInActiveQuests") || !localStorage_) return;
+    inActiveQuests_.clear();
+    for (const auto& [key, record] : localStorage_->questConfig().members()) {
+        const int id = record["quest_id"].integer(-1);
+        if (id < 0 || id > LAST_QUEST_ID || isPassed(id) || activeQuest(id) || id == justDeletedQuestId_) continue;
+        const auto quest = inActiveQuests_.emplace_back(watch(record));
+        quest->setState(QuestItem::STATE_INACTIVE);
+        quest->waitForStart();
+    }
+    StartCheckers::checkPlayerLvl();
+    StartCheckers::checkCompletedQuests();
+}
+
+// -- the steps of a quest
+
+std::shared_ptr<QuestItem> QuestManager::watch(const rt::Value& record) {
+    const auto quest = QuestItem::factory(record);
+    quest->on(QuestEvent::QUEST_STATE_CHANGE, this, [this, &quest = *quest] { onStateChange(quest); });
+    return quest;
+}
+
+void QuestManager::onStateChange(QuestItem& quest) {
+    const int state = quest.state();
+    if (quest.quest_id < 0) return;
+    if (state == QuestItem::STATE_NEW) return start(quest.shared_from_this());
+    if (state == QuestItem::STATE_COMPLETE) return complete(quest.shared_from_this());
+    if (std::ranges::count(QuestItem::updateStateList, state) > 0) sendState(Storage::UPDATE, quest);
+    if (state == QuestItem::STATE_ACTIVE) runCheckers();
+}
+
+void QuestManager::start(const std::shared_ptr<QuestItem>& quest) {
+    // While it waited, the server may have told that it was begun or finished on another device.
+    if (std::erase(inActiveQuests_, quest) == 0 || isPassed(quest->quest_id) || activeQuest(quest->quest_id)) return;
+    activeQuests_.push_back(quest);
+    quest->waitForComplete();
+    sendState(Storage::START, *quest);
+}
+
+void QuestManager::complete(const std::shared_ptr<QuestItem>& quest) {
+    const int id = justDeletedQuestId_ = quest->quest_id;
+    std::erase(activeQuests_, quest);
+    sendState(Storage::COMPLETE, *quest);
+    quest->off(QuestEvent::QUEST_STATE_CHANGE, this);
+    quest->destroy();
+    trackStart(QuestEvent::QUEST_COMPLETE, 1, id);
+}
+
+void QuestManager::sendState(const char* action, const QuestItem& quest) {
+    send(rt::Value::record({{"a", action}, {"id", quest.quest_id}, {"st", quest.state()}}));
+}
+
+void QuestManager::send(const rt::Value& message) {
+    Log::i("[Quest] send", message);
+    if (localStorage_) localStorage_->saveProgress(message);
+}
+
+// -- questions
+
+rt::Value QuestManager::passed_quests() const { return localStorage_ ? localStorage_->passedQuests() : rt::Value::list(); }
+
+bool QuestManager::isPassed(int id) const { return passed_quests().indexOf(id) >= 0; }
+
+std::shared_ptr<QuestItem> QuestManager::activeQuest(int id) const {
+    const auto found = std::ranges::find(activeQuests_, id, &QuestItem::quest_id);
+    return found == activeQuests_.end() ? nullptr : *found;
+}
+
+rt::Value QuestManager::getQuestConf(int id) const {
+    const rt::Value record = localStorage_ ? localStorage_->configOf(id) : rt::Value();
+    return record.isRecord() ? record : rt::Value::record();
+}
+
+bool QuestManager::hasQuestState(int state) const { return std::ranges::count(activeQuests_, state, &QuestItem::state) > 0; }
+
+} // namespace hollyfen

@@ -1,0 +1,99 @@
+#include "quests/QuestManager.h"
+
+#include "quests/QuestItem.h"
+#include "quests/storage/QuestMobileLocalStorage.h"
+#include "server/Connection.h"
+
+#include <fmt/format.h>
+
+namespace hollyfen {
+namespace {
+
+rt::Value progressMessage(std::string_view key, int value, int itemId) {
+    rt::Value message = rt::Value::record({{"a", QuestMobileLocalStorage::UPDATE}, {"et", key}, {"c", value}});
+    if (itemId != -1) message.set("ii", itemId);
+    return message;
+}
+
+// With the id of a quest it changes no other.
+rt::Value progressMessage(const QuestItem& quest, const QuestConditionItem& condition, int value) {
+    rt::Value message = progressMessage(condition.type, value, condition.item_id);
+    message.set("id", quest.quest_id);
+    return message;
+}
+
+} // namespace
+
+void QuestManager::trackStart(std::string_view key, int value, int itemId) {
+    if (!isEnabled("trackStart")) return;
+    for (const auto& quest : Quests(inActiveQuests_))
+        for (const auto& condition : QuestItem::Conditions(quest->start_conditions))
+            if (condition->counts(key, itemId)) condition->track(value);
+}
+
+// A quest that this finishes says so first. The reload after that takes back what the pass has counted so far, and the message at
+// the end counts it for good.
+void QuestManager::trackProgress(std::string_view key, int value, int itemId) {
+    if (!isEnabled("trackProgress")) return;
+    const Connection::OneSave together;
+    bool changed = false;
+    for (const auto& quest : active_quests()) {
+        if (quest->state() != QuestItem::STATE_ACTIVE) continue;
+        for (const auto& condition : QuestItem::Conditions(quest->complete_conditions)) {
+            if (!condition->counts(key, itemId)) continue;
+            changed |= condition->track_type == QuestConditionItem::ACCUMULATIVE || condition->have() != value;
+            condition->track(value);
+        }
+    }
+    if (changed) send(progressMessage(key, value, itemId));
+}
+
+void QuestManager::trackProgressOf(const QuestItem& quest, QuestConditionItem& condition, int value) {
+    if (!isEnabled("trackProgress") || quest.state() != QuestItem::STATE_ACTIVE) return;
+    const Connection::OneSave together;
+    const rt::Value message = progressMessage(quest, condition, value);
+    condition.track(value);
+    send(message);
+}
+
+void QuestManager::trackProgressOnLevel(std::string_view key, int level) {
+    if (!isEnabled("trackProgressOnLevel")) return;
+    const Connection::OneSave together;
+    for (const auto& quest : active_quests()) {
+        for (const auto& condition : QuestItem::Conditions(quest->complete_conditions)) {
+            // A level counts as often as it is listed, which is the most that can be marked.
+            for (std::size_t left = condition->type == key ? condition->levels_required.size() : 0; left > 0; --left) {
+                if (quest->state() != QuestItem::STATE_ACTIVE || !condition->markLevel(level)) break;
+                rt::Value message = progressMessage(*quest, *condition, 1);
+                message.set("l", fmt::format("{}", fmt::join(condition->levels_required, ",")));
+                condition->setHave(QuestConditionItem::tracked(QuestConditionItem::ACCUMULATIVE, condition->have(), 1));
+                send(message);
+            }
+        }
+    }
+}
+
+void QuestManager::QueueTrackProgress(std::string_view key, int value, int itemId) {
+    if (isEnabled("QueueTrackProgress")) dataToSend_[{std::string(key), std::max(itemId, -1)}] += value;
+}
+
+void QuestManager::SendQueue() {
+    if (isEnabled("SendQueue")) applyQueue(std::exchange(dataToSend_, {}));
+}
+
+void QuestManager::queueTrackProgressWinLevel(std::string_view key, int value) {
+    if (isEnabled("queueTrackProgressWinLevel")) dataToSendWinLevel_[{std::string(key), -1}] += value;
+}
+
+void QuestManager::sendQueueAfterWin(bool apply) {
+    if (!isEnabled("sendQueueAfterWin")) return;
+    const Queue queue = std::exchange(dataToSendWinLevel_, {});
+    if (apply) applyQueue(queue);
+}
+
+void QuestManager::applyQueue(const Queue& queue) {
+    const Connection::OneSave together;
+    for (const auto& [what, sum] : queue) trackProgress(what.first, sum, what.second);
+}
+
+} // namespace hollyfen

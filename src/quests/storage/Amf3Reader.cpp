@@ -1,0 +1,125 @@
+#include "quests/storage/Amf3Reader.h"
+
+#include <cmath>
+
+namespace hollyfen {
+namespace {
+
+using Damaged = ByteReader::Damaged;
+
+enum Marker { UNDEFINED, NOTHING, NO, YES, INTEGER, DOUBLE, STRING, DATE = 8, ARRAY, OBJECT };
+constexpr std::uint32_t inPlace = 1, newTraits = 2, external = 4, dynamicMembers = 8; // the low bits of a header
+
+// References let a few bytes stand for a value of any size, so it is the value that is measured.
+constexpr int deepest = 16;
+constexpr std::size_t largest = 1 << 16;
+
+template <class T>
+const T& earlier(const std::vector<T>& table, std::uint32_t index) {
+    if (index >= table.size()) throw Damaged("a reference to nothing");
+    return table[index];
+}
+
+} // namespace
+
+void Amf3Reader::spend(std::size_t size, int depth) {
+    spent_ += size;
+    if (spent_ > largest || depth > deepest) throw Damaged("a value that is too large or too deep");
+}
+
+void Amf3Reader::spendAgain(const rt::Value& known, int depth) {
+    spend(1 + known.text().size(), depth);
+    for (const rt::Value& item : known.items()) spendAgain(item, depth + 1);
+    for (const auto& [name, member] : known.members()) {
+        spend(name.size(), depth);
+        spendAgain(member, depth + 1);
+    }
+}
+
+// Up to three bytes of seven bits, each telling whether more follow, and a last one of eight.
+std::uint32_t Amf3Reader::u29() {
+    std::uint32_t number = 0;
+    for (int i = 0; i < 3; ++i) {
+        const std::uint32_t byte = bytes_.read<std::uint8_t>();
+        number = number << 7 | (byte & 0x7f);
+        if (byte < 0x80) return number;
+    }
+    return number << 8 | bytes_.read<std::uint8_t>();
+}
+
+std::string Amf3Reader::text() {
+    const std::uint32_t header = u29();
+    const std::string read = header & inPlace ? std::string(bytes_.take(header >> 1)) : earlier(texts_, header >> 1);
+    if (header & inPlace && !read.empty()) texts_.push_back(read);
+    spend(read.size(), 0);
+    return read;
+}
+
+rt::Value Amf3Reader::value(int depth) {
+    spend(1, depth);
+    switch (const int marker = bytes_.read<std::uint8_t>()) {
+    case UNDEFINED:
+    case NOTHING: return nullptr;
+    case NO: return false;
+    case YES: return true;
+    case INTEGER: return std::int32_t(u29() << 3) >> 3;
+    case DOUBLE: {
+        const double number = bytes_.readDouble();
+        return std::isfinite(number) ? rt::Value(number) : rt::Value(nullptr);
+    }
+    case STRING: return text();
+    case DATE:
+    case ARRAY:
+    case OBJECT: return referable(marker, depth);
+    default: throw Damaged("a value of an unknown kind");
+    }
+}
+
+rt::Value Amf3Reader::referable(int marker, int depth) {
+    const std::uint32_t header = u29();
+    if (!(header & inPlace)) {
+        const rt::Value& known = earlier(objects_, header >> 1);
+        if (known.isAbsent()) throw Damaged("a value that holds itself");
+        spendAgain(known, depth);
+        return known.copy();
+    }
+    const std::size_t index = objects_.size();
+    objects_.emplace_back();
+    const rt::Value read = marker == DATE    ? rt::Value(rt::Value::Date{bytes_.readDouble()})
+                           : marker == ARRAY ? array(header >> 1, depth)
+                                             : object(header, depth);
+    return objects_[index] = read;
+}
+
+rt::Value Amf3Reader::array(std::uint32_t length, int depth) {
+    rt::Value named = rt::Value::record(), list = rt::Value::list();
+    namedMembers(named, depth); // a list has no place for them
+    for (std::size_t left = bytes_.checked(length); left > 0; --left) list.push(value(depth + 1));
+    return list;
+}
+
+rt::Value Amf3Reader::object(std::uint32_t header, int depth) {
+    Traits traits;
+    if (header & newTraits) {
+        if (header & external) throw Damaged("an object that only its own class can read");
+        text(); // the name of the class
+        traits.dynamic = header & dynamicMembers;
+        for (std::size_t left = bytes_.checked(header >> 4); left > 0; --left) traits.members.push_back(text());
+        traits_.push_back(traits);
+    } else {
+        traits = earlier(traits_, header >> 2);
+    }
+    rt::Value record = rt::Value::record();
+    for (const std::string& name : traits.members) {
+        spend(name.size(), depth);
+        record.set(name, value(depth + 1));
+    }
+    if (traits.dynamic) namedMembers(record, depth);
+    return record;
+}
+
+void Amf3Reader::namedMembers(rt::Value& record, int depth) {
+    for (std::string name = text(); !name.empty(); name = text()) record.set(name, value(depth + 1));
+}
+
+} // namespace hollyfen

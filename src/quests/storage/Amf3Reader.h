@@ -1,0 +1,41 @@
+#pragma once
+
+#include "quests/storage/ByteReader.h"
+#include "runtime/data/Value.h"
+
+#include <string>
+#include <vector>
+
+namespace hollyfen {
+
+// Plain data in the Action Message Format, version 3: numbers, texts, dates, lists and records.
+class Amf3Reader {
+public:
+    // One value, which refers to nothing before it. Throws ByteReader::Damaged, also for the kinds that are no plain data.
+    static rt::Value read(ByteReader& bytes) { return Amf3Reader(bytes).value(0); }
+
+private:
+    struct Traits {
+        bool dynamic = false;
+        std::vector<std::string> members;
+    };
+
+    explicit Amf3Reader(ByteReader& bytes) : bytes_(bytes) {}
+    rt::Value value(int depth);
+    rt::Value referable(int marker, int depth);
+    rt::Value array(std::uint32_t length, int depth);
+    rt::Value object(std::uint32_t header, int depth);
+    void namedMembers(rt::Value& record, int depth);
+    std::string text();
+    std::uint32_t u29();
+    void spend(std::size_t size, int depth);
+    void spendAgain(const rt::Value& known, int depth);
+
+    ByteReader& bytes_;
+    std::vector<std::string> texts_;
+    std::vector<rt::Value> objects_; // absent while it is being read
+    std::vector<Traits> traits_;
+    std::size_t spent_ = 0;
+};
+
+} // namespace hollyfen

@@ -1,0 +1,42 @@
+#pragma once
+
+#include <bit>
+#include <cstdint>
+#include <stdexcept>
+#include <string_view>
+
+namespace hollyfen {
+
+// Big-endian numbers out of bytes that cannot be trusted. Asking for more than is left throws.
+class ByteReader {
+public:
+    struct Damaged : std::runtime_error {
+        using runtime_error::runtime_error;
+    };
+
+    explicit ByteReader(std::string_view bytes) : rest_(bytes) {}
+
+    std::size_t left() const { return rest_.size(); }
+    // A number of things that the file has named, once it is sure that they can all be there.
+    std::size_t checked(double count, std::size_t bytesEach = 1) const {
+        if (!(count >= 0 && count <= double(left() / bytesEach))) throw Damaged("a count beyond the end of the file");
+        return std::size_t(count);
+    }
+    std::string_view take(std::size_t length) {
+        const std::string_view taken = rest_.substr(0, checked(double(length)));
+        rest_.remove_prefix(length);
+        return taken;
+    }
+    template <class Integer>
+    Integer read() {
+        std::uint64_t bits = 0;
+        for (const char byte : take(sizeof(Integer))) bits = bits << 8 | static_cast<unsigned char>(byte);
+        return static_cast<Integer>(bits);
+    }
+    double readDouble() { return std::bit_cast<double>(read<std::uint64_t>()); }
+
+private:
+    std::string_view rest_;
+};
+
+} // namespace hollyfen

@@ -1,0 +1,47 @@
+#include "quests/storage/OldQuestFile.h"
+
+#include "base/log/Log.h"
+#include "quests/storage/Amf3Reader.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace hollyfen {
+namespace {
+
+// Three counts, then that many random numbers of two, four and eight bytes.
+void readTheTrashFromByteArray(ByteReader& bytes) {
+    const double shorts = bytes.read<std::int16_t>(), ints = bytes.read<std::int32_t>(), doubles = std::trunc(bytes.readDouble());
+    for (const auto& [count, size] : {std::pair<double, std::size_t>{shorts, 2}, {ints, 4}, {doubles, 8}})
+        if (!(count < 0)) bytes.take(bytes.checked(count, size) * size);
+}
+
+// The first layout has none. There the count of the passed quests follows at once, and begins as an empty text would.
+void skipVersion(ByteReader& bytes) {
+    ByteReader ahead = bytes;
+    const std::size_t length = ahead.read<std::uint16_t>();
+    if (length == 0 || length > ahead.left()) return;
+    if (!std::ranges::all_of(ahead.take(length), [](char letter) { return letter >= '0' && letter <= '9'; })) return;
+    ahead.take(1); // a flag that means nothing any more
+    bytes = ahead;
+}
+
+} // namespace
+
+rt::Value OldQuestFile::read(std::string_view file) {
+    rt::Value passed = rt::Value::list(), active = rt::Value::list();
+    try {
+        ByteReader bytes(file);
+        readTheTrashFromByteArray(bytes);
+        skipVersion(bytes);
+        for (std::size_t left = bytes.checked(bytes.read<std::int32_t>(), 2); left > 0; --left)
+            passed.push(bytes.read<std::int16_t>());
+        readTheTrashFromByteArray(bytes);
+        for (std::size_t left = bytes.checked(bytes.read<std::int16_t>()); left > 0; --left) active.push(Amf3Reader::read(bytes));
+    } catch (const ByteReader::Damaged& damage) {
+        Log::e("Error read byttes data of current state of quests. Error state:", damage);
+    }
+    return rt::Value::record({{"activeQuests", active}, {"passedQuests", passed}});
+}
+
+} // namespace hollyfen

@@ -1,0 +1,76 @@
+#include "quests/storage/QuestLists.h"
+
+#include "base/log/Log.h"
+#include "quests/QuestItem.h"
+
+#include <algorithm>
+
+namespace hollyfen {
+namespace {
+
+int idOf(const rt::Value& record) { return record["quest_id"].integer(-1); }
+int stateOf(const rt::Value& record) { return record["state"].integer(); }
+
+bool isReadable(const rt::Value& record) {
+    const rt::Value conditions = record["complete_conditions"];
+    return idOf(record) >= 0 && stateOf(record) >= QuestItem::STATE_NEW && stateOf(record) <= QuestItem::STATE_COMPLETE &&
+           !conditions.items().empty() && std::ranges::all_of(conditions.items(), &rt::Value::isRecord);
+}
+
+// The marks of the levels that were counted go with their count.
+void raiseCounts(const rt::Value& record, const rt::Value& other) {
+    const rt::Value conditions = record["complete_conditions"], others = other["complete_conditions"];
+    for (std::size_t i = 0; i < std::min(conditions.size(), others.size()); ++i) {
+        if (others[i]["have"].number() <= conditions[i]["have"].number()) continue;
+        for (const std::string_view member : {"have", "levels_required"})
+            if (others[i].has(member)) conditions[i].set(member, others[i][member]);
+    }
+}
+
+} // namespace
+
+QuestLists::QuestLists(rt::Value data) : data_(data.isRecord() ? std::move(data) : rt::Value::record()) {
+    const rt::Value records = active(), ids = passed();
+    data_.set("activeQuests", rt::Value::list());
+    data_.set("passedQuests", rt::Value::list());
+    for (const rt::Value& id : ids.items())
+        if (id.integer(-1) >= 0) pass(id.integer());
+    for (const rt::Value& record : records.items()) {
+        if (!isReadable(record)) {
+            Log::e("Error read byttes data of current state of quests. Error state: unreadable quest", idOf(record));
+        } else if (stateOf(record) == QuestItem::STATE_COMPLETE) {
+            pass(idOf(record));
+        } else if (!isPassed(idOf(record))) {
+            std::erase(active().items(), recordOf(idOf(record))); // the later of two counts
+            active().push(record);
+        }
+    }
+}
+
+rt::Value QuestLists::recordOf(int id) const {
+    const rt::Value records = active();
+    const auto found = std::ranges::find(records.items(), id, idOf);
+    return found == records.items().end() ? rt::Value() : *found;
+}
+
+void QuestLists::pass(int id) {
+    std::erase_if(active().items(), [id](const rt::Value& record) { return idOf(record) == id; });
+    if (!isPassed(id)) passed().push(id);
+}
+
+void QuestLists::merge(const QuestLists& other) {
+    for (const rt::Value ids = other.passed(); const rt::Value& id : ids.items()) pass(id.integer());
+    rt::Value list = active();
+    for (const rt::Value records = other.active(); const rt::Value& theirs : records.items()) {
+        if (isPassed(idOf(theirs))) continue;
+        const auto own = std::ranges::find(list.items(), idOf(theirs), idOf);
+        if (own == list.items().end()) {
+            list.push(theirs);
+        } else if (stateOf(theirs) >= stateOf(*own)) {
+            if (stateOf(theirs) == stateOf(*own)) raiseCounts(theirs, *own);
+            *own = theirs;
+        }
+    }
+}
+
+} // namespace hollyfen

@@ -1,0 +1,167 @@
+#include "quests/storage/QuestMobileLocalStorage.h"
+
+#include "base/log/Log.h"
+#include "quests/QuestItem.h"
+#include "quests/storage/OldQuestFile.h"
+#include "runtime/data/Json.h"
+#include "runtime/store/Files.h"
+#include "server/Connection.h"
+#include "server/NetworkChecker.h"
+#include "social/PellSocApi.h"
+
+#include <algorithm>
+
+namespace hollyfen {
+namespace {
+
+constexpr std::string_view inSave = "questsData";
+
+rt::Value readConfig(const std::string& given) {
+    std::string error;
+    const auto config = rt::json::parse(given.empty() ? rt::bundle().read("data/quests.json").value_or("") : given, &error);
+    if (!config) Log::e("[Quest] the configuration cannot be read:", error);
+    return config.value_or(rt::Value::record());
+}
+
+} // namespace
+
+rt::Value QuestMobileLocalStorage::configOf(int id) const {
+    for (const auto& [key, record] : config_.members())
+        if (record["quest_id"].integer(-1) == id) return record;
+    return {};
+}
+
+// -- which save
+
+std::string QuestMobileLocalStorage::checkUserName() { return PellSocApi::network(); }
+
+bool QuestMobileLocalStorage::holdsSaveInForce() const {
+    if (currentUserNameSave_ != checkUserName()) return false;
+    const rt::Value stored = Connection::load(currentUserNameSave_)[inSave];
+    return isInSave_ ? stored.same(lists_.data()) : !stored.isRecord();
+}
+
+// The last save needs no writing: its lists were its own, and every change has been saved.
+bool QuestMobileLocalStorage::followSave() {
+    if (!config_.exists()) config_ = readConfig(LOCAL_CONFIG);
+    if (holdsSaveInForce()) return false;
+    currentUserNameSave_ = checkUserName();
+    const rt::Value stored = Connection::load(currentUserNameSave_)[inSave];
+    isInSave_ = stored.isRecord();
+    lists_ = QuestLists(stored);
+    if (!isInSave_) migrateFromBinary();
+    return true;
+}
+
+void QuestMobileLocalStorage::sync() {
+    const Connection::OneSave together;
+    announce(followSave());
+}
+
+void QuestMobileLocalStorage::announce(bool anotherSave) { dispatch(CHANGE, rt::Value::record({{ANOTHER_SAVE, anotherSave}})); }
+
+void QuestMobileLocalStorage::save() {
+    Log::i("[Quest] saveCurrentUserState (" + currentUserNameSave_ + ")", lists_.data());
+    isInSave_ = true;
+    Connection::save(rt::Value::record({{std::string(inSave), lists_.data()}}), currentUserNameSave_);
+}
+
+// -- messages
+
+void QuestMobileLocalStorage::saveProgress(const rt::Value& message) {
+    const Connection::OneSave together;
+    if (!message.isRecord() || !holdsSaveInForce() || !apply(message)) return;
+    save();
+    announce(false);
+    upload();
+}
+
+bool QuestMobileLocalStorage::apply(const rt::Value& message) {
+    const std::string action = message["a"].text();
+    const int id = message["id"].integer(-1);
+    rt::Value record = lists_.recordOf(id);
+    if (action == START) return !record.exists() && start(id);
+    if (action == UPDATE && message.has("et")) return message.has("c") && count(message);
+    if (!record.exists()) return false;
+    if (action == UPDATE && message.has("st"))
+        record.set("state", message["st"].integer());
+    else if (action == COMPLETE || action == BOUGHT)
+        lists_.pass(id);
+    else
+        return false;
+    return true;
+}
+
+bool QuestMobileLocalStorage::start(int id) {
+    rt::Value record = configOf(id).copy();
+    if (id < 0 || !record.isRecord() || lists_.isPassed(id)) return false;
+    record.set("state", QuestItem::STATE_NEW);
+    lists_.active().push(record);
+    return true;
+}
+
+bool QuestMobileLocalStorage::count(const rt::Value& message) {
+    const auto isMeant = [&message](const rt::Value& condition) {
+        return condition["type"] == message["et"] &&
+               (!message.has("ii") || condition["item_id"].integer(-1) == message["ii"].integer());
+    };
+    bool counted = false;
+    for (const rt::Value records = lists_.active(); const rt::Value& record : records.items()) {
+        if (message.has("id") && record["quest_id"].integer() != message["id"].integer()) continue;
+        const rt::Value conditions = record["complete_conditions"];
+        const auto found = std::ranges::find_if(conditions.items(), isMeant);
+        if (found == conditions.items().end()) continue;
+        rt::Value condition = *found;
+        // A level of a list is one more, whatever the condition does with other values.
+        const int how = message.has("l") ? QuestConditionItem::ACCUMULATIVE : condition["track_type"].integer(-1);
+        condition.set("have", QuestConditionItem::tracked(how, condition["have"].integer(), message["c"].integer()));
+        if (message.has("l")) condition.set("levels_required", message["l"]);
+        counted = true;
+    }
+    return counted;
+}
+
+// Without a network the state travels with the next message that finds one.
+void QuestMobileLocalStorage::upload() const {
+    if (!NetworkChecker::getInstance().networkAvailable(false)) return;
+    if (lockSaveToSever) return Log::i("[Quest] saveQuestsProgress lockSaveToSever!");
+    if (PellSocApi::isNO()) {
+        Log::i("[Quest] saveQuestsProgress (GUEST)");
+        return Connection::sendSaveToMobServer(false);
+    }
+    double haves = 0;
+    for (const rt::Value records = lists_.active(); const rt::Value& record : records.items())
+        for (const rt::Value conditions = record["complete_conditions"]; const rt::Value& condition : conditions.items())
+            haves += condition["have"].number();
+    if (haves == 0) Log::i("[Quest] warning, all haves are zero");
+    const std::string text = rt::json::write(lists_.data());
+    Log::i("[Quest] saveQuestsProgress (SOC)::", text);
+    Connection::questsAll(rt::Value::record({{"quest_data", text}}));
+}
+
+// -- what others know
+
+void QuestMobileLocalStorage::syncFromSave(const rt::Value& liveSave, const rt::Value& serverData) {
+    Log::i("[Quest] syncFromSave :: SAVE =", liveSave[inSave]);
+    Log::i("[Quest] syncFromSave :: serverQuestData =", serverData);
+    const Connection::OneSave together;
+    const bool anotherSave = followSave();
+    if (serverData.isRecord()) {
+        lists_.merge(QuestLists(serverData.copy()));
+        save();
+    }
+    Log::i("[Quest] syncFromSave :: result =", lists_.data());
+    announce(anotherSave);
+}
+
+void QuestMobileLocalStorage::migrateFromBinary() {
+    Log::i("[Quest] migrateFromBinary");
+    if (!holdsSaveInForce() || !rt::storage().exists(currentUserNameSave_)) return;
+    const auto bytes = rt::storage().read(currentUserNameSave_);
+    if (!bytes) return Log::e("Error load quests data from local save");
+    lists_.merge(QuestLists(OldQuestFile::read(*bytes)));
+    Log::i("[Quest] migrateFromBinary OK");
+    save();
+}
+
+} // namespace hollyfen

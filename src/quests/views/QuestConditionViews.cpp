@@ -1,0 +1,62 @@
+#include "quests/views/QuestConditionViews.h"
+
+#include "base/lang/LangManager.h"
+#include "quests/QuestConditionItem.h"
+#include "quests/views/QuestPictures.h"
+#include "runtime/data/Utf8.h"
+#include "runtime/display/Text.h"
+
+#include <algorithm>
+
+namespace hollyfen {
+namespace {
+
+constexpr std::size_t longestLine = 30;            // letters
+constexpr double countWidth = 134, countSize = 48; // it must not reach the count of the picture before
+
+std::string itemWord(const QuestConditionItem& condition) {
+    if (condition.item_id <= 0) return {};
+    const std::string &type = condition.type, item = "_" + std::to_string(condition.item_id);
+    return LangManager::getForms(condition.need, {type + item, type + "2" + item, type + "5" + item});
+}
+
+} // namespace
+
+std::string QuestConditionViewBase::captionOf(const QuestConditionItem& condition) {
+    const std::string key = condition.description.empty() ? "quest_condition_" + condition.type : condition.description;
+    return LangManager::getText(key, condition.need, itemWord(condition));
+}
+
+void QuestConditionViewBase::created() {
+    Container::created();
+    condition_->on(QuestConditionItem::CHANGE, this, &QuestConditionViewBase::update);
+    update();
+}
+
+void QuestConditionViewBase::update() {
+    setTextOf("count", std::to_string(std::min(condition_->have(), condition_->need)) + "/" + std::to_string(condition_->need));
+}
+
+void QuestConditionItemView::created() {
+    QuestConditionViewBase::created();
+    const std::string caption = captionOf(*condition_);
+    rt::Text& title = getChild<rt::Text>("title");
+    if (rt::utf8::length(caption) > longestLine) {
+        title.setY(title.y() - title.boxHeight());
+        title.setBox(title.boxWidth(), 2 * title.boxHeight());
+    }
+    title.setText(caption);
+}
+
+void QuestConditionVegetablesView::created() {
+    QuestConditionViewBase::created();
+    for (const char* const unused : {"ready", "curr_count"}) getChild(unused).setVisible(false);
+    rt::Text& count = getChild<rt::Text>("count");
+    count.setX(count.x() + count.boxWidth() - countWidth);
+    count.setBox(countWidth, count.boxHeight());
+    count.setFontSize(countSize);
+    rt::Sprite& holder = getChild<rt::Sprite>("icon");
+    holder.add(QuestPictures::ofCondition(*condition_, holder.localBounds().width));
+}
+
+} // namespace hollyfen

@@ -1,0 +1,232 @@
+#include "quests/views/QuestDialog.h"
+
+#include "app/Main.h"
+#include "base/Dim.h"
+#include "base/lang/LangManager.h"
+#include "level/dialogs/SocialButtons.h"
+#include "quests/CompleteCheckers.h"
+#include "quests/QuestEvent.h"
+#include "quests/QuestItem.h"
+#include "quests/QuestManager.h"
+#include "quests/views/QuestConditionViews.h"
+#include "quests/views/QuestPictures.h"
+#include "runtime/data/Json.h"
+#include "shop/PurchaseProofPopUp.h"
+#include "social/FriendsManager.h"
+#include "social/PellSocApi.h"
+#include "social/SocNetworkButtonMobile.h"
+#include "social/WallPostImageType.h"
+#include "social/mail/InviteRequestDialogMobile.h"
+#include "toolkit/buttons/Button.h"
+#include "tutorial/HelperHF.h"
+
+#include <algorithm>
+
+namespace hollyfen {
+namespace {
+
+constexpr double afterTutorial = 500; // milliseconds
+constexpr int saladQuest = 26, questWithAnEnding = 60;
+constexpr std::string_view keysWithPictures[] = {QuestEvent::ON_FIELD_ITEM, QuestEvent::BUTTER_FLY, QuestEvent::FLOWER,
+                                                 QuestEvent::USE_BOOSTER};
+constexpr double pictureStep = 0.75;  // in widths of a picture
+constexpr double giverHanging = 0.25; // below its holder
+constexpr double catShift = 12;       // his tail
+constexpr double besideFriendsButton = 57;
+
+} // namespace
+
+void QuestDialog::showQuest(const std::shared_ptr<QuestItem>& quest) {
+    if (hasInstance() || !quest || quest->quest_id < 0) return;
+    QuestDialog& window = getInstance();
+    window.setQuest(quest);
+    if (!HelperHF::onScreen) return window.show();
+    HelperHF::getInstance().animateHide();
+    rt::timers().after(afterTutorial, &window, [&window] { window.show(); });
+}
+
+// -- the quest
+
+void QuestDialog::setQuest(const std::shared_ptr<QuestItem>& quest) {
+    quest_ = quest;
+    questId_ = quest->quest_id;
+    quest->on(QuestEvent::QUEST_DESTROY, this, &QuestDialog::onQuestDestroyed);
+    bringUpToDate();
+}
+
+// Some things are only counted when the player asks.
+void QuestDialog::bringUpToDate() {
+    const std::string key = quest_->firstKey();
+    if (quest_->state() == QuestItem::STATE_ACTIVE && key == QuestEvent::IN_GROUP) CompleteCheckers::checkInGrop();
+    if (quest_->state() == QuestItem::STATE_ACTIVE && key == QuestEvent::BUY_AMULET) CompleteCheckers::checkPlayerAmulets();
+    onShowtQuest();
+    if (key != QuestEvent::BEAT_ON_MAP) return;
+    const auto overtaken = quest_->complete_conditions.front();
+    Main::player.friends_behind = overtaken->have();
+    CompleteCheckers::checkPlayersBehind();
+    overtaken->setHave(Main::player.friends_behind);
+}
+
+void QuestDialog::onShowtQuest() {
+    const QuestConditionItem* const condition =
+        QuestItem::getConditionByType(QuestEvent::APP_FRIENDS, quest_->complete_conditions);
+    if (!condition) return;
+    const int friends = int(FriendsManager::instance().appFriends().size()), have = condition->have();
+    if (have == 0 || (have > 0 && have < friends))
+        QuestManager::instance().trackProgress(QuestEvent::APP_FRIENDS, friends - have);
+}
+
+void QuestDialog::updateQuestStatus(int questId, int state) {
+    if (!quest_) return;
+    if (questId == questId_) quest_->setState(state);
+    if (quest_->state() == QuestItem::STATE_DONE) quest_->setState(QuestItem::STATE_REWARD);
+    if (isOpen()) showState();
+}
+
+void QuestDialog::onQuestDestroyed() {
+    if (onScreen())
+        hide();
+    else if (!closed())
+        destruct();
+}
+
+// -- the layout
+
+void QuestDialog::fill() {
+    setTextOf("header", LangManager::get("quest_title_" + std::to_string(questId_)));
+    mainButtonX_ = onPress("skip_button", [this] { onMainButton(); }).x();
+    placeGiver();
+    placeReward();
+    if (std::ranges::count(keysWithPictures, quest_->firstKey()) > 0)
+        placePictures();
+    else
+        placeRows();
+    placeFriendsButton();
+    showState();
+    if (currentState() == SHOWED) pointAtMainButton();
+}
+
+void QuestDialog::showState() {
+    const bool active = quest_->state() == QuestItem::STATE_ACTIVE, rewards = quest_->state() == QuestItem::STATE_REWARD;
+    const std::string story = rewards && questId_ == questWithAnEnding ? "quest_description_complete_" : "quest_description_";
+    setTextOf("desc_text", LangManager::get(story + std::to_string(questId_)));
+
+    Button& main = getChild<Button>("skip_button");
+    main.setLabel(LangManager::get(rewards ? "accept" : "skip"));
+    main.setTouchable(active || rewards);
+    main.setAlpha(active || rewards ? 1 : 0.5);
+    main.setX(active && friendsButton_ && Dim::isPortrait() ? besideFriendsButton : mainButtonX_);
+    if (friendsButton_) friendsButton_->setVisible(active);
+    if (rewards) getChild("close_button").setVisible(false);
+}
+
+void QuestDialog::placeGiver() {
+    const std::string name = QuestManager::instance().getQuestConf(questId_)["giver"].text();
+    const rt::PicturePtr giver = QuestPictures::named(name);
+    if (!giver) return;
+    rt::Sprite& holder = getChild<rt::Sprite>("task_icon");
+    const rt::Rect room = holder.localBounds();
+    giver->setPosition(room.right() - giver->width() + (name == "quest_dialog_cat" ? catShift : 0),
+                       room.bottom() - (1 - giverHanging) * giver->height());
+    holder.add(giver);
+}
+
+void QuestDialog::placeReward() {
+    setTextOf("reward_text", LangManager::get("label_reward"));
+    setTextOf("count_reward", "x" + std::to_string(std::max(0, quest_->reward.count)));
+    if (quest_->reward.type != QuestItem::REWARD_BOOSTERS) return;
+    rt::DisplayObject& coin = getChild("coin");
+    const rt::Rect place = coin.bounds();
+    const double margin = place.width / 5;
+    add(QuestPictures::ofBooster(quest_->reward.id, place.width + 2 * margin))->setPosition(place.x - margin, place.y - margin);
+    coin.setVisible(false);
+}
+
+// Pictures and rows stand around the origin of their holder.
+void QuestDialog::placePictures() {
+    const QuestItem::Conditions& conditions = quest_->complete_conditions;
+    setTextOf("quest_task", conditions.size() == 1
+                                ? QuestConditionViewBase::captionOf(*conditions.front())
+                                : LangManager::get(questId_ == saladQuest ? "quest_title_26_1" : "quest_condition_collect"));
+    double place = -pictureStep * double(conditions.size() - 1) / 2;
+    for (const auto& condition : conditions) {
+        const auto view = getChild<rt::Sprite>("conditions_holder").add(rt::make<QuestConditionVegetablesView>(condition));
+        view->setPosition((place - 0.5) * view->width(), -view->height() / 2);
+        place += pictureStep;
+    }
+}
+
+void QuestDialog::placeRows() {
+    getChild("quest_task").setVisible(false);
+    double place = -double(quest_->complete_conditions.size()) / 2;
+    for (const auto& condition : quest_->complete_conditions) {
+        const auto view = getChild<rt::Sprite>("conditions_holder").add(rt::make<QuestConditionItemView>(condition));
+        view->setPosition(-view->width() / 2, place++ * view->height());
+    }
+}
+
+void QuestDialog::placeFriendsButton() {
+    Button& invite = onPress("invite_button", LangManager::get("invite"), [this] {
+        hide();
+        InviteRequestDialogMobile::getInstance().show();
+    });
+    invite.setVisible(false);
+    if (!quest_->needSocialConnect || quest_->state() != QuestItem::STATE_ACTIVE) return;
+    if (!PellSocApi::isNO()) {
+        friendsButton_ = &invite;
+        return;
+    }
+    const auto connect = rt::make<SocNetworkButtonMobile>();
+    connect->init(*this, &invite, [this] { hide(); });
+    if (connect->parent()) friendsButton_ = connect.get(); // not for a guest who cannot log in
+}
+
+void QuestDialog::pointAtMainButton() {
+    const bool isLesson = questId_ == HelperHF::QUEST_TUTORIAL_LEVEL && quest_->state() == QuestItem::STATE_PENDING;
+    if (!isLesson || !Main::player.need_tutorial) return;
+    HelperHF::getInstance().onQuestWindowAppearHelper(returnButtonBegin());
+    getChild("close_button").setVisible(false);
+}
+
+void QuestDialog::onShowCompleteHandler() {
+    pointAtMainButton();
+    Dialog::onShowCompleteHandler();
+}
+
+// -- leaving
+
+void QuestDialog::onMainButton() {
+    if (closed()) return;
+    if (quest_->state() == QuestItem::STATE_REWARD) return accept();
+    skipRequested_ = true;
+    hide();
+}
+
+void QuestDialog::accept() {
+    if (PellSocApi::isNO() || !Main::player.socData) return hide();
+    const rt::Value link = rt::Value::record(
+        {{"text", LangManager::get("take_a_gift")}, {"href", "action=post_complete_quest_" + std::to_string(questId_)}});
+    SocialButtons::post(*this,
+                        {.message = LangManager::getRandomTextFrom(LangManager::QUEST_COMPLETE_TAGS, Main::player.socData->sex),
+                         .picture = &WallPostImageType::QUEST_COMPLETED,
+                         .tag = "quest",
+                         .link = rt::json::write(rt::Value::list({link}))});
+}
+
+void QuestDialog::hide() {
+    if (closed()) return;
+    Dialog::hide();
+    if (!closed()) return; // it waits behind another
+    returnButtonBegin().setAlpha(0.5);
+    QuestManager::payReward(*quest_);
+}
+
+void QuestDialog::onHideCompleteHandler() {
+    const auto quest = QuestManager::instance().activeQuest(questId_);
+    if (skipRequested_ && quest && quest->state() == QuestItem::STATE_ACTIVE)
+        PurchaseProofPopUp::getInstance().buyQuest({.id = questId_, .skipPrice = quest->skipPrice, .giver = quest->giver},
+                                                   {rt::forever(), [id = questId_] { QuestManager::buyQuest(id); }});
+    Dialog::onHideCompleteHandler();
+}
+
+} // namespace hollyfen

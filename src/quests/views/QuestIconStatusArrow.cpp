@@ -1,0 +1,19 @@
+#include "quests/views/QuestIconStatusArrow.h"
+
+#include "quests/views/QuestPictures.h"
+
+namespace hollyfen {
+
+void QuestIconStatusArrow::created() {
+    Container::created();
+    set_color({});
+}
+
+void QuestIconStatusArrow::set_color(std::string_view color) {
+    rt::Sprite& holder = getChild<rt::Sprite>("arrow");
+    if (rt::DisplayObject* const last = holder.childNamed("picture")) last->removeFromParent(true);
+    const rt::PicturePtr picture = QuestPictures::named(color == GREEN ? "arrow_done" : "arrow_new");
+    if (picture) holder.add(picture)->setName("picture");
+}
+
+} // namespace hollyfen

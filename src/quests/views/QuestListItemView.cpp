@@ -1,0 +1,83 @@
+#include "quests/views/QuestListItemView.h"
+
+#include "base/lang/LangManager.h"
+#include "quests/QuestEvent.h"
+#include "quests/QuestItem.h"
+#include "quests/views/QuestDialog.h"
+#include "quests/views/QuestIconStatusArrow.h"
+#include "runtime/anim/Clock.h"
+
+namespace hollyfen {
+namespace {
+
+constexpr double arrowDistance = 1.1; // in its widths
+constexpr double bob = 30, bobSeconds = 0.7;
+constexpr double hoverScale = 1.02, pressedScale = 0.95, pressSeconds = 0.5;
+
+} // namespace
+
+std::shared_ptr<QuestListItemView> QuestListItemView::factory(std::shared_ptr<QuestItem> quest) {
+    return rt::make<QuestListItemView>(std::move(quest));
+}
+
+void QuestListItemView::created() {
+    Container::created();
+    setFrame(quest_->giver);
+    if (bg) rest_ = bg->bounds();
+    arrow_ = add(rt::make<QuestIconStatusArrow>());
+    arrow_->setName("status");
+    arrow_->setY(rest_.centre().y - arrow_->height() / 2);
+    quest_->on(QuestEvent::QUEST_STATE_CHANGE, this, &QuestListItemView::showState);
+    on(TOUCH, this, &QuestListItemView::onTouch);
+    showState();
+}
+
+void QuestListItemView::showState() {
+    const bool done = quest_->state() == QuestItem::STATE_DONE;
+    rt::clock().removeTweens(arrow_.get());
+    arrow_->setVisible(done || quest_->state() == QuestItem::STATE_NEW);
+    if (!arrow_->visible()) return;
+    arrow_->set_color(done ? QuestIconStatusArrow::GREEN : "");
+    arrow_->set_text(LangManager::get(done ? "ready_quest" : "new"));
+    arrow_->setX(-arrowDistance * arrow_->width());
+    rt::clock().tween(arrow_.get(), bobSeconds).x(arrow_->x() + bob).repeat(0).reverse();
+}
+
+void QuestListItemView::onTouch(rt::TouchEvent& event) {
+    const rt::Touch& touch = event.touch;
+    if (event.left || touch.cancelled || (pressed_ && (touch.global - *pressed_).length() > SCROLL_THRESHOLD)) {
+        pressed_.reset();
+        over_ = false;
+        animate(1, rt::Ease::OutElastic);
+    } else if (event.hovers() && !std::exchange(over_, true)) {
+        animate(hoverScale, rt::Ease::OutQuad);
+    } else if (event.began()) {
+        pressed_ = touch.global;
+        animate(pressedScale, rt::Ease::OutElastic);
+    } else if (event.ended() && std::exchange(pressed_, {})) {
+        animate(1, rt::Ease::OutElastic);
+        onTap();
+    }
+}
+
+// A new quest whose tasks are met already takes both steps.
+void QuestListItemView::onTap() {
+    const auto quest = quest_;
+    if (quest->quest_id < 0) return;
+    if (quest->state() == QuestItem::STATE_NEW) quest->setState(QuestItem::STATE_ACTIVE);
+    if (quest->state() == QuestItem::STATE_DONE) quest->setState(QuestItem::STATE_REWARD);
+    QuestDialog::showQuest(quest);
+}
+
+// About the middle of the picture.
+void QuestListItemView::animate(double scale, rt::Ease ease) {
+    if (!bg) return;
+    const double inwards = (1 - scale) / 2;
+    rt::clock().removeTweens(bg.get());
+    rt::clock()
+        .tween(bg.get(), pressSeconds, ease)
+        .moveTo(rest_.x + inwards * rest_.width, rest_.y + inwards * rest_.height)
+        .scale(scale);
+}
+
+} // namespace hollyfen

@@ -1,0 +1,40 @@
+#pragma once
+
+#include "runtime/anim/Easing.h"
+#include "runtime/display/Touch.h"
+#include "toolkit/containers/Container.h"
+
+#include <optional>
+
+namespace hollyfen {
+
+class QuestIconStatusArrow;
+class QuestItem;
+
+// A quest on the map: its giver, and an arrow while there is news. A tap moves the quest on and opens its window.
+class QuestListItemView : public Container {
+public:
+    static std::shared_ptr<QuestListItemView> factory(std::shared_ptr<QuestItem> quest);
+    explicit QuestListItemView(std::shared_ptr<QuestItem> quest) : quest_(std::move(quest)) {}
+
+    const QuestItem& quest() const { return *quest_; }
+    double restingHeight() const { return rest_.height; }
+
+protected:
+    std::string parseUIClass() const override { return "QuestItemView"; }
+    void created() override;
+
+private:
+    void showState();
+    void onTouch(rt::TouchEvent& event);
+    void onTap();
+    void animate(double scale, rt::Ease ease);
+
+    std::shared_ptr<QuestItem> quest_;
+    std::shared_ptr<QuestIconStatusArrow> arrow_;
+    rt::Rect rest_;                    // of the picture
+    std::optional<rt::Point> pressed_; // where, in stage pixels
+    bool over_ = false;
+};
+
+} // namespace hollyfen

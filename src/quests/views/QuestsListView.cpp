@@ -1,0 +1,117 @@
+#include "quests/views/QuestsListView.h"
+
+#include "app/Main.h"
+#include "base/NetworkEvent.h"
+#include "quests/QuestItem.h"
+#include "quests/QuestManager.h"
+#include "quests/views/QuestListItemView.h"
+#include "tutorial/HelperHF.h"
+
+#include <algorithm>
+
+namespace hollyfen {
+namespace {
+
+constexpr double restingX = -250, entryX = -500, gap = 11;
+constexpr double shiftSeconds = 0.5;
+constexpr int stacked = 3;
+constexpr int levelOfTutorial = 16;
+
+// When one icon has gone and a new one takes the top: the slot that an old one gets, by the freed slot and its own. 0: the next.
+constexpr int slotBelowNewIcon[stacked][stacked] = {{0, 2, 3}, {2, 0, 3}, {2, 3, 0}};
+
+} // namespace
+
+QuestsListView::QuestsListView(rt::Sprite& holder) : listHolder_(holder) {
+    QuestManager::instance().on(NetworkEvent::QUEST, this, &QuestsListView::updateList);
+    updateList();
+}
+
+void QuestsListView::destructor() {
+    end();
+    for (const Icon& icon : std::exchange(icons_, {})) icon.view->removeFromParent(true);
+    if (QuestManager::hasInstance()) QuestManager::instance().questsList.clear();
+}
+
+void QuestsListView::updateList() {
+    QuestManager& quests = QuestManager::instance();
+    std::shared_ptr<QuestListItemView> newIcon;
+    for (const auto& quest : quests.active_quests()) {
+        if (std::ranges::count(icons_, quest->quest_id, [](const Icon& icon) { return icon.view->quest().quest_id; })) continue;
+        create(quest);
+        newIcon = icons_.back().view;
+    }
+    const int freedSlot = removeEnded();
+    if (freedSlot > 0 || std::ssize(icons_) > stacked) rearrange(newIcon.get(), freedSlot);
+
+    quests.questsList.clear();
+    for (const Icon& icon : icons_) {
+        quests.questsList.push_back(icon.view);
+        if (icon.view->quest().quest_id == HelperHF::QUEST_TUTORIAL_LEVEL && Main::player.level() == levelOfTutorial)
+            tutorialArmed_ |= HelperHF::needTutorQuest();
+    }
+}
+
+void QuestsListView::create(const std::shared_ptr<QuestItem>& quest) {
+    Icon& icon = icons_.emplace_back();
+    icon.view = listHolder_.add(QuestListItemView::factory(quest));
+    const int count = int(icons_.size());
+    const double y = assign(icon, count > stacked ? 1 : count);
+    icon.view->setPosition(entryX, y);
+    icon.appearing = rt::clock()
+                         .tween(icon.view.get(), 1 - 0.1 * count)
+                         .moveTo(restingX, y)
+                         .onComplete(this, [this] { onIconArrived(); })
+                         .shared_from_this();
+}
+
+int QuestsListView::removeEnded() {
+    int freedSlot = 0;
+    std::erase_if(icons_, [&freedSlot](const Icon& icon) {
+        const QuestItem& quest = icon.view->quest();
+        if (quest.state() != QuestItem::STATE_COMPLETE && QuestManager::instance().activeQuest(quest.quest_id)) return false;
+        freedSlot = icon.slot;
+        icon.view->removeFromParent(true);
+        return true;
+    });
+    return freedSlot;
+}
+
+void QuestsListView::rearrange(const QuestListItemView* newIcon, int freedSlot) {
+    const bool byTable = newIcon && icons_.size() > 2 && freedSlot >= 1 && freedSlot <= stacked;
+    int next = newIcon ? 2 : 1;
+    for (Icon& icon : icons_) {
+        if (icon.view.get() == newIcon) {
+            icon.view->setY(assign(icon, 1));
+            icon.appearing->setEnd(std::size_t(1), 0);
+            continue;
+        }
+        if (const int slot = byTable && icon.slot <= stacked ? slotBelowNewIcon[freedSlot - 1][icon.slot - 1] : 0) next = slot;
+        shift(icon, next++);
+    }
+}
+
+void QuestsListView::shift(Icon& icon, int slot) {
+    const auto arrived = [this, appearing = icon.appearing] {
+        rt::clock().remove(appearing); // it would go on to the slot that the icon had at first
+        onIconArrived();
+    };
+    rt::clock().remove(icon.shifting);
+    icon.shifting = rt::clock()
+                        .tween(icon.view.get(), shiftSeconds)
+                        .moveTo(restingX, assign(icon, slot))
+                        .onComplete(this, arrived)
+                        .shared_from_this();
+}
+
+double QuestsListView::assign(Icon& icon, int slot) {
+    icon.slot = slot;
+    icon.view->setName(std::to_string(slot));
+    return (slot - 1) * (icon.view->restingHeight() + gap);
+}
+
+void QuestsListView::onIconArrived() {
+    if (std::exchange(tutorialArmed_, false)) HelperHF::getInstance().onQuestAppearHelper();
+}
+
+} // namespace hollyfen

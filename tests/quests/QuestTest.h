@@ -1,0 +1,77 @@
+#pragma once
+
+#include "level/dialogs/AroundALevel.h"
+#include "quests/QuestItem.h"
+#include "quests/QuestManager.h"
+#include "quests/storage/QuestMobileLocalStorage.h"
+#include "runtime/data/Json.h"
+#include "server/Connection.h"
+
+#include <fmt/format.h>
+
+namespace hollyfen {
+
+// A player with quests: those that ship, unless the test offers its own before the start.
+struct QuestTest : AroundALevel {
+    static QuestManager& quests() { return QuestManager::instance(); }
+    static rt::Value json(const std::string& text) { return rt::json::parse(text).value(); }
+
+    static std::string task(const std::string& key, int need, int trackType = 0, const std::string& more = {}) {
+        return fmt::format(R"({{"type": "{}", "need": {}, "have": 0, "track_type": {}{}{}}})", key, need, trackType,
+                           more.empty() ? "" : ", ", more);
+    }
+    static std::string after(int id) { return task("quest_complete", 1, 1, fmt::format(R"("item_id": "{}")", id)); }
+    // It pays 7 and is skipped for 3. `tasks` are joined by commas.
+    rt::Value offer(int id, const std::string& tasks, const std::string& start = task("level", 16, 1)) {
+        const rt::Value quest = json(fmt::format(R"({{"quest_id": {}, "skipPrice": 3, "giver": "quest_dialog_cat",
+            "reward": {{"type": "seeds", "count": 7}}, "start_conditions": [{}], "complete_conditions": [{}]}})",
+                                                 id, start, tasks));
+        for (int i = 0; i < int(quest["complete_conditions"].size()); ++i)
+            quest["complete_conditions"][std::size_t(i)].set("id", i);
+        if (offered_.empty())
+            driver.preparations.push_back([this] { QuestMobileLocalStorage::LOCAL_CONFIG = rt::json::write(offered_); });
+        offered_.set(std::to_string(id), quest);
+        return quest;
+    }
+
+    // Without the map: all that the manager holds is read from the save anew.
+    static void reopen() {
+        QuestManager::destructor();
+        quests().setLocalStorage(std::make_shared<QuestMobileLocalStorage>());
+    }
+    static void beginAll() {
+        reopen();
+        for (const auto& quest : quests().active_quests()) quest->setState(QuestItem::STATE_ACTIVE);
+    }
+    void goToQuests() {
+        goToMap();
+        driver.run(2.5);
+    }
+
+    // "3:active 12,4 4:new 0 passed 1 2", as the save has it, which the manager must agree with.
+    static std::string standing() {
+        constexpr const char* states[] = {"inactive", "new", "pending", "active", "done", "reward", "complete"};
+        const rt::Value saved = Connection::load()["questsData"], records = saved["activeQuests"], passed = saved["passedQuests"];
+        std::string text;
+        EXPECT_EQ(quests().active_quests().size(), records.size());
+        for (const rt::Value& record : records.items()) {
+            const auto quest = quests().activeQuest(record["quest_id"].integer());
+            if (!quest) return "the manager lacks " + record["quest_id"].text();
+            std::vector<int> stored, held;
+            for (const rt::Value tasks = record["complete_conditions"]; const rt::Value& each : tasks.items())
+                stored.push_back(each["have"].integer());
+            for (const auto& each : quest->complete_conditions) held.push_back(each->have());
+            EXPECT_EQ(held, stored) << quest->quest_id;
+            EXPECT_EQ(quest->state(), record["state"].integer()) << quest->quest_id;
+            text += fmt::format("{}:{} {} ", quest->quest_id, states[quest->state()], fmt::join(stored, ","));
+        }
+        text += "passed";
+        for (const rt::Value& id : passed.items()) text += " " + id.text();
+        return text;
+    }
+
+private:
+    rt::Value offered_ = rt::Value::record();
+};
+
+} // namespace hollyfen

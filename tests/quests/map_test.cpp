@@ -1,0 +1,186 @@
+#include "quests/QuestTest.h"
+
+#include "base/SharedManager.h"
+#include "base/lang/LangManager.h"
+#include "level/dialogs/LevelCompletedResultsDialog.h"
+#include "play/FieldBench.h"
+#include "play/Pictures.h"
+#include "quests/QuestEvent.h"
+#include "quests/views/QuestConditionViews.h"
+#include "quests/views/QuestDialog.h"
+#include "quests/views/QuestListItemView.h"
+#include "shop/BuySeedsPopup.h"
+#include "shop/PurchaseProofPopUp.h"
+
+using namespace hollyfen;
+
+namespace {
+
+struct QuestsOnTheMap : QuestTest {
+    void SetUp() override {
+        QuestTest::SetUp();
+        driver.preparations.push_back([] { SharedManager::setSetting(SharedManager::KEY_COOKIES, "qst_", true); }); // the lesson
+    }
+    void open(int slot = 1) {
+        driver.press("quests/" + std::to_string(slot));
+        await<QuestDialog>();
+    }
+    void pressMainButton() {
+        press<QuestDialog>("skip_button");
+        driver.run(2);
+    }
+    // The ids from the top, once the icons have come to rest in their slots.
+    std::string column() {
+        driver.run(1);
+        std::string ids;
+        for (int slot = 1; const auto* icon = dynamic_cast<QuestListItemView*>(driver.find("quests/" + std::to_string(slot)));
+             ++slot) {
+            EXPECT_DOUBLE_EQ(icon->x(), -250);
+            EXPECT_DOUBLE_EQ(icon->y(), (slot - 1) * (icon->restingHeight() + 11));
+            ids += std::to_string(icon->quest().quest_id);
+        }
+        return ids;
+    }
+    std::string arrow() const {
+        if (!driver.find("quests/1/status")->visible()) return "none";
+        return dynamic_cast<rt::Text&>(*driver.find("quests/1/status/text")).text();
+    }
+};
+
+} // namespace
+
+TEST_F(QuestsOnTheMap, TheFirstQuestComesIsDoneInALevelAndPays) {
+    startAsGuest(16, 0);
+    driver.press("btnPlay");
+    await([] { return Display::isMap(); }, "the map");
+    driver.run(1.5);
+    EXPECT_FALSE(driver.find("quests"));
+    driver.run(0.9);
+    ASSERT_TRUE(driver.find("quests/1"));
+    EXPECT_LT(driver.find("quests/1")->x(), -250);
+    EXPECT_EQ(column(), "3");
+    EXPECT_EQ(arrow(), "New");
+
+    open();
+    EXPECT_TRUE(says("Raise 30 butterflies") && says("0/30"));
+    driver.press("close_button");
+    driver.run(2);
+    EXPECT_EQ(arrow(), "none");
+    quests().trackProgress(QuestEvent::BUTTER_FLY, 29, 10);
+
+    openOnScreen(driver, levelRecord(with(quietField, 0, 0, "602 602 1 602"),
+                                     json(R"({"id": 12, "moveLimit": 1, "questRequirements": {"10": 1}})")));
+    playing.make({2, 0, false});
+    press<LevelCompletedResultsDialog>("close_button");
+    driver.run(5);
+    EXPECT_EQ(standing(), "3:done 30 passed");
+    EXPECT_EQ(arrow(), "Done");
+
+    open();
+    EXPECT_FALSE(driver.find("close_button")->visible());
+    pressMainButton();
+    EXPECT_EQ(Main::player.coins(), 1);
+    EXPECT_EQ(standing(), "4:new 0 passed 3");
+    EXPECT_EQ(column(), "4");
+    EXPECT_FALSE(Dialog::hasAnyDialog()) << "a guest posts nothing";
+}
+
+TEST_F(QuestsOnTheMap, ASkipTakesItsPriceOrOpensTheBank) {
+    startAsGuest(16, 2);
+    goToQuests();
+    open();
+    pressMainButton();
+    press<PurchaseProofPopUp>("buy_button");
+    await<BuySeedsPopup>();
+    EXPECT_EQ(standing(), "3:active 0 passed");
+    EXPECT_EQ(Main::player.coins(), 2);
+
+    while (Dialog::hasAnyDialog()) driver.key("back"), driver.run(1.5);
+    Connection::addCoins(1);
+    open();
+    pressMainButton();
+    press<PurchaseProofPopUp>("buy_button");
+    driver.run(2);
+    EXPECT_EQ(standing(), "4:new 0 passed 3");
+    EXPECT_EQ(Main::player.coins(), 0);
+}
+
+TEST_F(QuestsOnTheMap, AQuestThatIsDoneWhileItsSkipIsConfirmedCostsNothing) {
+    startAsGuest(16, 3);
+    goToQuests();
+    open();
+    pressMainButton();
+    quests().trackProgress(QuestEvent::BUTTER_FLY, 30, 10);
+    press<PurchaseProofPopUp>("buy_button");
+    driver.run(2);
+    EXPECT_EQ(standing(), "3:done 30 passed");
+    EXPECT_EQ(Main::player.coins(), 3);
+}
+
+TEST_F(QuestsOnTheMap, AnOpenWindowTurnsIntoTheRewardWhichIsPaidOnceHoweverTheScreenTurns) {
+    offer(3, task("send_life", 1));
+    offer(4, task("level", 5, 1)).set("reward", rt::Value::record());
+    startLoggedIn({.level = 16, .gold = 10});
+    goToQuests();
+    open();
+    quests().trackProgress(QuestEvent::SEND_LIFE, 3);
+    EXPECT_TRUE(says(LangManager::get("accept")) && says("1/1"));
+    driver.resize(1920, 1080);
+    driver.run(2);
+    EXPECT_TRUE(says(LangManager::get("accept")));
+    EXPECT_EQ(Main::player.coins(), 10);
+
+    driver.key("back");
+    driver.run(0.1);
+    driver.resize(1080, 1920);
+    driver.run(3);
+    EXPECT_FALSE(QuestDialog::existing());
+    EXPECT_EQ(me()["user"]["coins"].integer(), 17);
+
+    open(); // met before it was begun, and without a reward
+    driver.key("back");
+    driver.run(2);
+    EXPECT_EQ(standing(), "passed 3 4");
+    EXPECT_EQ(Main::player.coins(), 17);
+}
+
+TEST_F(QuestsOnTheMap, ThreeIconsStackAndAFourthComesInAtTheTop) {
+    for (const int id : {1, 2, 3}) offer(id, task("send_life", 9));
+    offer(4, task("send_life", 9), task("level", 17, 1));
+    offer(5, task("send_life", 9), after(3));
+    startAsGuest(16);
+    goToQuests();
+    EXPECT_EQ(column(), "123");
+    quests().trackStart(QuestEvent::LEVEL, 17);
+    EXPECT_EQ(column(), "4123");
+    quests().activeQuest(1)->setState(QuestItem::STATE_ACTIVE);
+    EXPECT_EQ(column(), "1234");
+    QuestManager::buyQuest(2);
+    EXPECT_EQ(column(), "134");
+    QuestManager::buyQuest(3);
+    EXPECT_EQ(column(), "145");
+
+    const rt::Point icon = driver.at("quests/1");
+    driver.swipe(icon, icon + rt::Point{0, 75});
+    driver.run(1);
+    EXPECT_FALSE(QuestDialog::existing());
+}
+
+TEST_F(QuestsOnTheMap, EveryShippedQuestComesInItsTurnAndNamesItsTask) {
+    startAsGuest(16, 9999);
+    goToQuests();
+    quests().trackStart(QuestEvent::LEVEL, 120);
+    int gold = 0;
+    while (!quests().active_quests().empty()) {
+        const auto quest = quests().active_quests().back();
+        const int id = quest->quest_id;
+        EXPECT_LE(quests().active_quests().size(), 3u);
+        gold += quest->reward.count;
+        if (quest->complete_conditions.size() == 1) {
+            EXPECT_EQ(QuestConditionViewBase::captionOf(*quest->complete_conditions.front()).find('{'), std::string::npos) << id;
+        }
+        QuestManager::buyQuest(id);
+    }
+    EXPECT_EQ(quests().passed_quests().size(), quests().localStorage()->questConfig().size());
+    EXPECT_NEAR(gold, 400, 20);
+}

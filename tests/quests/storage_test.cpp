@@ -1,0 +1,137 @@
+#include "quests/QuestTest.h"
+
+#include "quests/QuestEvent.h"
+#include "quests/storage/OldQuestFile.h"
+
+#include <random>
+
+using namespace hollyfen;
+using namespace std::string_literals;
+
+namespace {
+
+struct QuestStorage : QuestTest {
+    static std::string record(int id, int state, int have) {
+        return fmt::format(R"({{"quest_id": {}, "state": {}, "complete_conditions": [{{"id": 0, "type": "send_life", "need": 99,
+                                "have": {}, "track_type": 0}}]}})",
+                           id, state, have);
+    }
+    static rt::Value lists(const std::string& passed, const std::vector<std::string>& active) {
+        return json(fmt::format(R"({{"passedQuests": [{}], "activeQuests": [{}]}})", passed, fmt::join(active, ",")));
+    }
+    static void store(const rt::Value& lists) {
+        Connection::save(rt::Value::record({{"questsData", lists}}));
+        reopen();
+    }
+    static void answer(const rt::Value& questData) {
+        Connection::parseResponse(rt::json::write(rt::Value::record({{"quest_data", questData}})));
+    }
+};
+
+// Quests 3 and 4 are passed, and 5 is active with 2 of 5 locusts.
+std::string oldFile(const std::string& version) {
+    const std::string filler = "\0\2"s + "\0\0\0\1"s + "\x40\x08\0\0\0\0\0\0"s + std::string(2 * 2 + 1 * 4 + 3 * 8, '\x5a');
+    const auto text = [](const std::string& letters) { return char(letters.size() * 2 + 1) + letters; };
+    const auto number = [](char small) { return "\x04"s + small; };
+    const std::string task = "\x0a\x01"s + // an object of the kind that came first
+                             text("id") + number(0) + text("type") + '\x06' + text("use_booster") + text("item_id") + '\x06' +
+                             text("3") + text("need") + "\x05\x40\x14\0\0\0\0\0\0"s + text("have") + number(2) +
+                             text("track_type") + number(0) + '\x01';
+    const std::string quest = "\x0a\x0b\x01"s + text("quest_id") + number(5) + text("state") + number(3) +
+                              text("complete_conditions") + "\x09\x03\x01" + task + '\x01';
+    const std::string header = version.empty() ? "" : "\0"s + char(version.size()) + version + '\1';
+    return filler + header + "\0\0\0\2"s + "\0\3\0\4"s + filler + "\0\1"s + quest;
+}
+
+} // namespace
+
+TEST_F(QuestStorage, TheServersQuestsAreMergedSoThatNoProgressIsLost) {
+    offer(1, task("send_life", 1), task("level", 99, 1));
+    startAsGuest(16);
+    store(lists("3, 4",
+                {record(8, 3, 10), record(9, 3, 14), record(10, 5, 1), record(11, 1, 7), record(5, 3, 1), record(12, 3, 2)}));
+    answer(rt::json::write(lists(
+        "4, 5", {record(8, 3, 12), record(9, 3, 12), record(10, 3, 9), record(11, 3, 2), record(3, 3, 1), record(13, 1, 0)})));
+    const std::string merged = "8:active 12 9:active 14 10:reward 1 11:active 2 12:active 2 13:new 0 passed 3 4 5";
+    EXPECT_EQ(standing(), merged);
+
+    for (const char* const nothing : {R"("{broken")", R"("")", "false", "[]", "{}", R"({"activeQuests": 7})"}) {
+        answer(json(nothing));
+        EXPECT_EQ(standing(), merged) << nothing;
+    }
+}
+
+TEST_F(QuestStorage, AnUnreadableRecordCostsOnlyItselfAndAReplacedSaveIsFollowed) {
+    offer(1, task("send_life", 1), task("level", 99, 1));
+    startAsGuest(16);
+    store(lists(R"(3, "x")", {"17", record(8, 3, 10), R"({"quest_id": 9, "state": 3, "complete_conditions": [4]})"}));
+    EXPECT_EQ(standing(), "8:active 10 passed 3");
+
+    rt::Value other = Connection::load().copy();
+    other.set("questsData", lists("4", {record(8, 1, 0)}));
+    Connection::replaceSave(other);
+    quests().localStorage()->sync();
+    EXPECT_EQ(standing(), "8:new 0 passed 4");
+    for (const char* const refused :
+         {R"({"a": "s", "id": 4})", R"({"a": "rc", "id": 9})", R"({"a": "u", "et": "stars", "c": 1})"})
+        quests().localStorage()->saveProgress(json(refused));
+    quests().localStorage()->saveProgress(json(R"({"a": "b", "id": 8})"));
+    EXPECT_EQ(standing(), "passed 4 8");
+}
+
+TEST_F(QuestStorage, ALoggedInPlayerGoesOnWhereAnotherDeviceLeftOffAndTheServerHearsEachStep) {
+    offer(8, task("send_life", 99));
+    world::join(world, {.level = 16});
+    world::account(world, "fbm", "100000").set("quest_data", rt::json::write(lists("3", {record(8, 3, 10)})));
+    startLoggedIn({.level = 16});
+    goToQuests();
+    EXPECT_EQ(standing(), "8:active 10 passed 3");
+
+    quests().trackProgress(QuestEvent::SEND_LIFE, 1);
+    driver.run(1);
+    EXPECT_EQ(
+        json(me()["quest_data"].text())["activeQuests"][std::size_t(0)]["complete_conditions"][std::size_t(0)]["have"].integer(),
+        11);
+    EXPECT_EQ(standing(), "8:active 11 passed 3");
+}
+
+TEST_F(QuestStorage, AnOldFileBringsItsQuestsToTheMapAndNeverTakesBackLaterProgress) {
+    driver.preparations.push_back([] { rt::storage().write("no", oldFile("100300600")); });
+    startAsGuest(17);
+    goToQuests();
+    EXPECT_EQ(standing(), "5:active 2 passed 3 4");
+    EXPECT_TRUE(driver.find("quests/1"));
+
+    quests().trackProgress(QuestEvent::USE_BOOSTER, 1, 3);
+    answer(false);
+    reopen();
+    EXPECT_EQ(standing(), "5:active 3 passed 3 4");
+}
+
+TEST_F(QuestStorage, AnOldFileOfAnyLayoutIsReadAndADamagedOneHarmsNothing) {
+    startAsGuest(16);
+    const std::string whole = oldFile("7");
+    EXPECT_EQ(OldQuestFile::read(whole)["activeQuests"].size(), 1u);
+    EXPECT_EQ(rt::json::write(OldQuestFile::read(oldFile(""))), rt::json::write(OldQuestFile::read(whole)));
+
+    std::vector<std::string> damaged;
+    for (std::size_t length = 0; length < whole.size(); ++length) damaged.push_back(whole.substr(0, length));
+    std::mt19937 chance(1);
+    for (int i = 0; i < 200; ++i) {
+        std::string& file = damaged.emplace_back(whole);
+        for (int changes = 1 + i % 3; changes > 0; --changes) file[chance() % file.size()] = char(chance());
+    }
+    std::string& nested = damaged.emplace_back(whole.substr(0, whole.find("\x0a\x0b\x01")));
+    for (int depth = 0; depth < 100'000; ++depth) nested += "\x09\x03\x01";
+
+    driver.setNetwork(rt::Network::Off);
+    const rt::Value beginner = Connection::load().copy();
+    const Connection::OneSave together;
+    for (const std::string& file : damaged) {
+        QuestManager::destructor();
+        Connection::replaceSave(beginner.copy());
+        rt::storage().write("no", file);
+        ASSERT_NO_THROW(reopen());
+        ASSERT_TRUE(quests().isPassed(3) || quests().activeQuest(3));
+    }
+}

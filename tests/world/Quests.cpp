@@ -1,0 +1,19 @@
+#include "world/GameServer.h"
+
+// The server keeps a player's quests as the text that he sent last, and tells it at every login.
+namespace world {
+namespace {
+
+void tellQuests(Call& call) {
+    if (call.account.has("quest_data")) call.tell({"quest_data"});
+}
+
+void saveQuests(Call& call) {
+    call.account.set("quest_data", call["quest_data"]);
+    tellQuests(call);
+}
+
+const Commands commands{{"mobile_quest_save", saveQuests}, {"auth", tellQuests}};
+
+} // namespace
+} // namespace world
