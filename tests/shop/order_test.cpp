@@ -96,12 +96,9 @@ TEST(OrderAcrossRuns, WhereverTheGameIsKilledThePackComesOnce) {
             life.toMap();
             EXPECT_EQ(Main::player.coins(), 270);
             EXPECT_EQ(life.finishedOrders(), 1);
-        });
-        device.live([](Life& life) {
+
             life.world.state("orders")["order-1"].set("finished", false); // the store reports it again
-            life.start();
-            life.driver.run(5);
-            life.toMap();
+            life.comeBack();
             EXPECT_EQ(Main::player.coins(), 270);
             EXPECT_EQ(life.finishedOrders(), 1);
         });
