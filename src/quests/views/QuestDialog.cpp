@@ -30,6 +30,7 @@ constexpr int saladQuest = 26, questWithAnEnding = 60;
 constexpr std::string_view keysWithPictures[] = {QuestEvent::ON_FIELD_ITEM, QuestEvent::BUTTER_FLY, QuestEvent::FLOWER,
                                                  QuestEvent::USE_BOOSTER};
 constexpr double pictureStep = 0.75;  // in widths of a picture
+constexpr double roomForRows = 1.2;   // more of them are drawn smaller
 constexpr double giverHanging = 0.25; // below its holder
 constexpr double catShift = 12;       // his tail
 constexpr double besideFriendsButton = 57;
@@ -158,9 +159,12 @@ void QuestDialog::placePictures() {
 
 void QuestDialog::placeRows() {
     getChild("quest_task").setVisible(false);
-    double place = -double(quest_->complete_conditions.size()) / 2;
+    rt::Sprite& holder = getChild<rt::Sprite>("conditions_holder");
+    const double rows = double(quest_->complete_conditions.size());
+    if (rows > roomForRows) holder.setScale(holder.scaleX() * roomForRows / rows);
+    double place = -rows / 2;
     for (const auto& condition : quest_->complete_conditions) {
-        const auto view = getChild<rt::Sprite>("conditions_holder").add(rt::make<QuestConditionItemView>(condition));
+        const auto view = holder.add(rt::make<QuestConditionItemView>(condition));
         view->setPosition(-view->width() / 2, place++ * view->height());
     }
 }
