@@ -2,7 +2,9 @@
 
 #include "base/SharedManager.h"
 #include "base/lang/LangManager.h"
+#include "data/ShopListItems.h"
 #include "level/dialogs/LevelCompletedResultsDialog.h"
+#include "level/dialogs/boss/BossLevelCompletedResultsDialog.h"
 #include "play/FieldBench.h"
 #include "play/Pictures.h"
 #include "quests/QuestEvent.h"
@@ -183,4 +185,31 @@ TEST_F(QuestsOnTheMap, EveryShippedQuestComesInItsTurnAndNamesItsTask) {
     }
     EXPECT_EQ(quests().passed_quests().size(), quests().localStorage()->questConfig().size());
     EXPECT_NEAR(gold, 400, 20);
+}
+
+TEST_F(QuestsOnTheMap, TheyComeWithTheWinThatOpensTheirLevel) {
+    startAsGuest(15);
+    goToQuests();
+    EXPECT_FALSE(driver.find("quests"));
+    Connection::endGame(15, 100, BubbleMain::END_GAME_WIN);
+    driver.run(3);
+    EXPECT_EQ(column(), "3");
+}
+
+TEST_F(QuestsOnTheMap, ABossThatIsBeatenAndWhatIsBoughtAndUsedReachTheQuests) {
+    offer(1, task("boss_any", 9) + "," + task("boss_on_levels", 9, 0, R"("levels_required": "10")") + "," +
+                 task("win_with_sand_worm", 9) + "," + task("use_booster", 9, 0, R"("item_id": "2")") + "," +
+                 task("buy_amulet", 9, 1));
+    startLoggedIn({.level = 16, .gold = 999});
+    goToQuests();
+    beginAll();
+    Connection::buyBoosterForSeeds(ShopListItems::getInstance().getBoosterById(101));
+    Connection::updateBooster(2);
+    openOnScreen(driver,
+                 levelRecord(threeTomatoes, json(R"({"id": 10, "type": "boss", "sandWorm": 1, "questRequirements": {"4": 3}})")));
+    playing.make({2, 5, true});
+    await<BossLevelCompletedResultsDialog>();
+    driver.key("back");
+    driver.run(4);
+    EXPECT_EQ(standing(), "1:active 1,1,1,1,1 passed");
 }

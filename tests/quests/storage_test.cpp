@@ -2,6 +2,7 @@
 
 #include "quests/QuestEvent.h"
 #include "quests/storage/OldQuestFile.h"
+#include "shop/Life.h"
 
 #include <random>
 
@@ -134,4 +135,24 @@ TEST_F(QuestStorage, AnOldFileOfAnyLayoutIsReadAndADamagedOneHarmsNothing) {
         ASSERT_NO_THROW(reopen());
         ASSERT_TRUE(quests().isPassed(3) || quests().activeQuest(3));
     }
+}
+
+TEST(QuestsAcrossRuns, WhatWasCountedAndPaidOutlivesAKill) {
+    const Lives lives;
+    lives.live([](Life& life) {
+        life.startAsGuest(18, 0);
+        QuestTest::beginAll();
+        QuestTest::quests().trackProgress(QuestEvent::ON_FIELD_ITEM, 40, 4);
+        QuestTest::quests().trackProgress(QuestEvent::BUTTER_FLY, 30, 10);
+        const auto first = QuestTest::quests().activeQuest(3);
+        first->setState(QuestItem::STATE_REWARD);
+        QuestManager::payReward(*first);
+        life.driver.run(1);
+    });
+    lives.live([](Life& life) {
+        life.start();
+        life.toMap();
+        EXPECT_EQ(QuestTest::standing(), "6:active 40 4:new 0 passed 3");
+        EXPECT_EQ(Main::player.coins(), 1);
+    });
 }
