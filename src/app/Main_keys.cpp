@@ -10,9 +10,9 @@
 #include "level/hud/MegaHarvesterPanel.h"
 #include "level/mechanics/MegaHarvest.h"
 #include "map/Map.h"
-#include "minesweeper/MinerDialog.h"
 #include "minesweeper/MinerManager.h"
 #include "minesweeper/MinesweeperGamePanel.h"
+#include "minesweeper/dialogs/MinerDialog.h"
 #include "notices/SeeYouDialog.h"
 #include "notices/SyncDialog.h"
 #include "notices/UrgentUpdateDialog.h"
@@ -73,9 +73,9 @@ struct BackRule {
 constexpr BackRule backRules[] = {
     {ErrorDialog::isShown, nothing},
     {[] { return MinerManager::instance().isStarting; }, [] { Connection::discardStartingMinesweeper(); }},
-    {[] { return MinerDialog::isShowing; }, nothing},
+    {MinerDialog::isShowing, nothing},
     {BuySeedsPopup::isOpen, [] { BuySeedsPopup::existing()->onBack(); }}, // it opens over the next three
-    {[] { return MinerDialog::isShown; }, [] { MinerDialog::instance().onBack(); }},
+    {MinerDialog::isShown, [] { MinerDialog::instance().onBack(); }},
     {PurchaseProofPopUp::isOpen, PurchaseProofPopUp::hideIfAny},
     {ShopDialog::isOnScreen, ShopDialog::hideIfAny},
     {WheelOfFortunePopup::isOpen, WheelOfFortunePopup::hideIfAny},

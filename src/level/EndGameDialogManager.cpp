@@ -26,7 +26,6 @@
 #include "level/field/BubbleField.h"
 #include "map/MainPanel.h"
 #include "map/Map.h"
-#include "minesweeper/MinerManager.h"
 #include "notices/RateDialogManager.h"
 #include "quests/CompleteCheckers.h"
 #include "quests/QuestEvent.h"
@@ -52,7 +51,6 @@ namespace {
 
 constexpr int screenPause = 30; // frames between the loading screen, the end of the level and the map
 constexpr int lastLevelOfDetailedTrack = 10, lastLevelWithoutBeatenFriends = 10;
-constexpr int allStars = 3;
 
 struct Ending {
     std::shared_ptr<Game> gdata;
@@ -218,7 +216,6 @@ void onLevelUp() {
         if (ending.oldLevel == GameConstants::UNLOCK_WHEEL_OF_FORTUNE_LEVEL)
             PellSocApi::fbAction(FBAction::UNLOCK_A_WHEEL_OF_FORTUNE, rt::Value::record());
     }
-    if (MinerManager::isGotFreeGame && stars == allStars) Connection::upMinerFreeGame([] { MinerManager::isGotFreeGame = true; });
 }
 
 void offerWheel() {

@@ -56,7 +56,7 @@ void MainPanelMobile::created() {
     setTextOf("btnShop", LangManager::get("shop_title"));
     setTextOf("mines_btn", LangManager::get("title_cherry_boom_1"));
     setTextOf("sale_btn", LangManager::get("seeds_sale_btn_text"));
-    setBtnMinesweeperVisible(MinerManager::enabled);
+    setBtnMinesweeperVisible(MinerManager::enabled());
     followPlayer();
 
     anchors_.record(*this, childAlign);

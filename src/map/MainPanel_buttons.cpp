@@ -6,7 +6,7 @@
 #include "map/GPGPanelMobile.h"
 #include "map/Map.h"
 #include "map/SettingsPanelMobile.h"
-#include "minesweeper/MinerDialog.h"
+#include "minesweeper/dialogs/MinerDialog.h"
 #include "notices/StartWindowsManager.h"
 #include "runtime/data/Json.h"
 #include "server/Connection.h"
@@ -93,7 +93,7 @@ void MainPanel::onSale() { SeedsSaleDialog::getInstance().show(); }
 void MainPanel::onMinesweeper() {
     if (HelperHF::onScreen || !NetworkChecker::getInstance().networkAvailable()) return;
     HelperHF::CAN_SHOW_QUEST_HELPER = false;
-    Connection::getTopMinerGame([] { MinerDialog::getInstance().show(); });
+    Connection::getTopMinerGame(&MinerDialog::open);
 }
 
 void MainPanel::onMail() {

@@ -13,7 +13,7 @@
 #include "map/MainPanelMobile.h"
 #include "map/MapLevel.h"
 #include "map/MapMarker.h"
-#include "minesweeper/MinerDialog.h"
+#include "minesweeper/dialogs/MinerDialog.h"
 #include "notices/StartWindowsManager.h"
 #include "server/Connection.h"
 #include "shop/wheel/WheelDialog.h"
@@ -109,7 +109,7 @@ void Map::startLevelInfo(const std::string& level) {
 void Map::startCurrentLevel() {
     if (StartWindowsManager::instance().isPopupActive) return;
     marker_->destroyTimer();
-    if (HelperHF::onScreen || WheelDialog::isOnScreen() || MinerDialog::isShowing || MinerDialog::isShown) return;
+    if (HelperHF::onScreen || WheelDialog::isOnScreen() || MinerDialog::isShowing() || MinerDialog::isShown()) return;
     const int level = Main::player.level();
     if (!Userlevels::getLevelById(level).exists()) showLevelInfo(std::to_string(level));
 }

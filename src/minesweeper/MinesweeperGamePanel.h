@@ -1,15 +1,79 @@
 #pragma once
 
-#include "runtime/display/Sprite.h"
+#include "toolkit/containers/Container.h"
+
+#include <optional>
 
 namespace hollyfen {
 
-// The HUD of the mini-game. Not built yet.
-class MinesweeperGamePanel : public rt::Sprite {
+class BoosterButton;
+class SettingsPanelMobile;
+
+// What lies around the mine field: the bucket of stars, the mines left with the hint, gold, rules, settings and the booster bar.
+// It covers the screen, in interface units, and sends `SapperEvent::SHOW_HINT` and `COLLECTED_ALL_STAR`.
+class MinesweeperGamePanel : public Container {
 public:
-    static inline MinesweeperGamePanel* currentInstanse = nullptr;
-    void quit() {}
-    void enableButtons() {}
+    static constexpr int BOOSTER_BUTTON_WIDTH = 120;
+    static inline MinesweeperGamePanel* currentInstanse = nullptr; // none off the mini-game's screen
+
+    explicit MinesweeperGamePanel(std::function<bool()> mayHint) : mayHint_(std::move(mayHint)) {}
+    void destruct() override;
+
+    void updateScore(int score, int minesLeft); // the bucket follows as the stars arrive
+    void setFinalScore(int score);
+    void restart();
+    void enableButtons() { setButtonsEnabled(true); } // the hint and the rules
+    void disableButtons() { setButtonsEnabled(false); }
+    void quit(); // asks, unless the field is locked
+
+    void addStars(rt::Point stagePoint, int count = 1, bool fromMine = false);
+    bool collectedAllStas() const { return starsInFlight_ == 0; }
+    static rt::Point getTargetPointStar();
+
+    // -- MinesweeperGamePanel_boosters.cpp
+    rt::Sprite& boosterLayer() const { return *boosterLayer_; }
+    void updateBoosters();
+    void setBoosterButtonSelected(std::string_view name, bool selected);
+    void selectBoosterTarget(rt::Point posOnField);
+
+    // -- MinesweeperGamePanel_layout.cpp
+    void setFieldBounds(const rt::Rect& bounds) { fieldBounds_ = bounds; }
+    void resize();
+
+protected:
+    std::string parseUIClass() const override { return "GamePanelMines"; }
+    void created() override;
+
+private:
+    Container& tips() const { return getChild<Container>("panel_tips"); }
+    void createSettings();
+    void createTips();
+    void createGold();
+    void showGold();
+    void showScore(int score);
+    void setButtonsEnabled(bool on);
+    void setHintEnabled(bool on);
+    void onBuyHint();
+    void onStarArrived();
+
+    void createBoosters();
+    void showTarget(std::optional<rt::Point> posOnField);
+    void onBoosterAcceptBtn();
+
+    void layOutUpright();
+    void layOutWide();
+    void placeSettings();
+    void placeBoosters();
+
+    std::function<bool()> mayHint_;
+    rt::Rect fieldBounds_, defaultTipsBounds_;
+    double goldScale_ = 1; // that the layout gives it
+    rt::SpritePtr starLayer_, boosterLayer_;
+    std::shared_ptr<SettingsPanelMobile> settings_;
+    std::vector<BoosterButton*> boosterButtons_;
+    BoosterButton* selectedButton_ = nullptr;
+    std::optional<rt::Point> target_;
+    int starsInFlight_ = 0, starsArrived_ = 0, scoreCap_ = 0;
 };
 
 } // namespace hollyfen

@@ -191,7 +191,6 @@ public:
     static void endMinerGame(int status, const rt::Value& results);
     static void getTipMiner(OwnedCall<> callback = {});
     static void upMinerData(OwnedCall<> callback = {});
-    static void upMinerFreeGame(OwnedCall<> callback = {});
 
     // -- Connection_upload.cpp: the save server, which settles between two devices of one player
 

@@ -57,12 +57,15 @@ void Connection::discardStartingMinesweeper() {
 }
 
 void Connection::startMinerGame(int type, OwnedCall<> callback, OwnedCall<> failed) {
-    MinerManager::onStartGame();
+    const OwnedCall<> refused(rt::forever(), [failed, wasFree = MinerManager::onStartGame()] {
+        if (wasFree) ++MinerManager::freeGames;
+        failed();
+    });
     rt::Value game = tournament();
     game.set("type", type);
     sendCommand(
-        COMMAND_START_MINER_GAME, [callback, failed](const std::string& text) { parseMiner(text, callback, failed); }, game,
-        failed);
+        COMMAND_START_MINER_GAME, [callback, refused](const std::string& text) { parseMiner(text, callback, refused); }, game,
+        refused);
 }
 
 void Connection::endMinerGame(int status, const rt::Value& results) {
@@ -78,12 +81,15 @@ void Connection::getTipMiner(OwnedCall<> callback) {
         enableButtons);
 }
 
+// One at a time: a server that keeps saying "now" is asked again every second.
 void Connection::upMinerData(OwnedCall<> callback) {
-    sendCommand(COMMAND_MINER_UP, [callback](const std::string& text) { parseMiner(text, callback, {}); });
-}
-
-void Connection::upMinerFreeGame(OwnedCall<> callback) {
-    sendCommand(COMMAND_MINER_FREE_GAME_UP, [callback](const std::string& text) { parseMiner(text, callback, {}); });
+    static bool underWay = false;
+    if (std::exchange(underWay, true)) return;
+    const auto answered = [callback](const std::string& text) {
+        underWay = false;
+        parseMiner(text, callback, {});
+    };
+    sendCommand(COMMAND_MINER_UP, answered, rt::Value::record(), [] { underWay = false; });
 }
 
 } // namespace hollyfen

@@ -113,7 +113,7 @@ void onSendCompleteGetStock(const rt::Value& answer) {
         BuySeedsPopupMobile::actionTime = answer["coins_time"].isRecord() ? answer["coins_time"] : rt::Value::record();
     }
     if (answer["booster"].isList()) ShopDialogMobile::setStock(answer["booster"]);
-    if (answer["settings"].exists()) MinerManager::enabled = answer["settings"]["miner"].integer() == 1;
+    if (answer["settings"].exists()) MinerManager::setEnabled(answer["settings"]["miner"].integer() == 1);
     if (auto* const panel = dynamic_cast<MainPanelMobile*>(MainPanel::instance)) panel->updateActionLabels();
     StartDialogManagerMobile::startMainMenuWindows();
     ActionDialogMobile::offer();

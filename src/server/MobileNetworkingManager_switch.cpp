@@ -120,7 +120,7 @@ void MobileNetworkingManager::goOffline() {
     stopWaitingForNetwork();
     onNetworkSwitchDone(PellSocApi::NO);
     Connection::clearUserData(PellSocApi::NO);
-    MinerManager::enabled = false;
+    MinerManager::setEnabled(false);
 }
 
 void MobileNetworkingManager::goOfflineWithSoc() {

@@ -49,7 +49,6 @@ struct ServerCommands {
     static constexpr const char* COMMAND_END_MINER_GAME = "end_miner_game";
     static constexpr const char* COMMAND_BUY_MINER_HELP = "buy_miner_help";
     static constexpr const char* COMMAND_MINER_UP = "miner_up";
-    static constexpr const char* COMMAND_MINER_FREE_GAME_UP = "miner_free_game_up";
 
     // The save server, which takes whole saves.
     static constexpr const char* MOBILE_METHOD_SAVE = "save";

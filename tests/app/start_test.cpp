@@ -1,7 +1,6 @@
 #include "play/GameTest.h"
 #include "runtime/data/Census.h"
 
-#include "world/AssetHost.h"
 #include "assets/AssetsLoader.h"
 #include "assets/Root3dAsset.h"
 #include "base/Dim.h"
@@ -16,7 +15,6 @@
 #include "level/hud/MegaHarvesterPanel.h"
 #include "level/mechanics/MegaHarvest.h"
 #include "map/Map.h"
-#include "minesweeper/MinerDialog.h"
 #include "notices/SyncDialog.h"
 #include "notices/UrgentUpdateDialog.h"
 #include "play/PlayedLevel.h"
@@ -28,6 +26,7 @@
 #include "toolkit/windows/Dialog.h"
 #include "toolkit/windows/LevelLoadingPanel.h"
 #include "tutorial/HelperHF.h"
+#include "world/AssetHost.h"
 
 #include <filesystem>
 #include <sys/wait.h>
@@ -233,10 +232,10 @@ TEST_F(GameTest, WhatWaitsForItsEndHoldsTheBackKey) {
     start();
     Display::switchScreen(Display::MAP_SCREEN);
     driver.run(2);
-    for (bool* const busy : {&LevelLoadingPanel::onScreen, &LevelLoadingPanel::shownWithoutCook, &HelperHF::onScreen,
-                             &HelperHF::onScreenSessionHelper, &UrgentUpdateDialog::needUpdate, &SyncDialog::isSync,
-                             &WheelDialog::isRoll, &StartLevelOnTime::onScreenLvOnTime, &MinerDialog::isShowing,
-                             &MegaHarvest::getInstance().megaHarvester, &MegaHarvesterPanel::PanelOnScreen}) {
+    for (bool* const busy :
+         {&LevelLoadingPanel::onScreen, &LevelLoadingPanel::shownWithoutCook, &HelperHF::onScreen,
+          &HelperHF::onScreenSessionHelper, &UrgentUpdateDialog::needUpdate, &SyncDialog::isSync, &WheelDialog::isRoll,
+          &StartLevelOnTime::onScreenLvOnTime, &MegaHarvest::getInstance().megaHarvester, &MegaHarvesterPanel::PanelOnScreen}) {
         *busy = true;
         driver.key("back");
         driver.run(1);

@@ -85,7 +85,7 @@ TEST_F(Accounts, TheFirstStartReadsTheConfigurationSignsInAndAsksTheSaveServer) 
     EXPECT_EQ(form["advertising_id"], rt::md5("00000000-1111-2222-3333-444444444444int"));
     EXPECT_EQ(SharedManager::getSetting(SharedManager::KEY_UINFO, "uid").text(), form["advertising_id"]) << "the next run's udid";
     EXPECT_EQ(holdings(world::guestCopy(world)), mine()) << "the signature was good";
-    EXPECT_TRUE(MinerManager::enabled && isFree());
+    EXPECT_TRUE(MinerManager::enabled() && isFree());
 }
 
 TEST_F(Accounts, ASignInThatNeverAnswersHoldsNothingBackForLong) {

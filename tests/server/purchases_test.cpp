@@ -62,7 +62,6 @@ TEST_F(Wire, EveryCommandArrivesSignedWithItsParameters) {
         {[] { C::endMinerGame(1, json(R"({"stars":40})")); }, R"(end_miner_game {"stars":40,"status":1})"},
         {[] { MinerManager::miner_type = "big", C::getTipMiner(); }, R"(buy_miner_help {"miner_type":"big"})"},
         {[] { C::upMinerData(); }, "miner_up {}"},
-        {[] { C::upMinerFreeGame(); }, "miner_free_game_up {}"},
     };
     for (const auto& [send, expected] : cases) {
         world.forgetRequests();

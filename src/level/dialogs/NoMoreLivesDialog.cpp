@@ -13,8 +13,8 @@
 #include "level/dialogs/boss/SelectBossDamage.h"
 #include "map/MainPanel.h"
 #include "map/Map.h"
-#include "minesweeper/MinerDialog.h"
 #include "minesweeper/MinerManager.h"
+#include "minesweeper/dialogs/MinerDialog.h"
 #include "server/Connection.h"
 #include "server/NetworkChecker.h"
 #include "shop/PurchaseProofPopUp.h"
@@ -149,8 +149,7 @@ void NoMoreLivesDialog::onPurchased() {
 void NoMoreLivesDialog::onHideCompleteHandler() {
     // Also with a life that has come back meanwhile: the level behind the window is over, and has no way out of its own.
     if (origin_ == GAME && !purchased_ && !Display::isMap()) Display::switchScreen(Display::MAP_SCREEN);
-    if (origin_ == MAP_LEVEL && Main::player.life < 1 && MinerManager::enabled)
-        Connection::getTopMinerGame([] { MinerDialog::getInstance().show(); });
+    if (origin_ == MAP_LEVEL && Main::player.life < 1 && MinerManager::enabled()) Connection::getTopMinerGame(&MinerDialog::open);
     Dialog::onHideCompleteHandler();
 }
 

@@ -7,8 +7,8 @@
 #include "level/dialogs/SocialButtons.h"
 #include "level/dialogs/WayOut.h"
 #include "map/Map.h"
-#include "minesweeper/MinerDialog.h"
 #include "minesweeper/MinerManager.h"
+#include "minesweeper/dialogs/MinerDialog.h"
 #include "runtime/data/Guard.h"
 #include "server/Connection.h"
 #include "shop/wheel/WheelOfFortuneManager.h"
@@ -20,8 +20,7 @@ namespace hollyfen {
 namespace {
 
 void offerMiniGame() {
-    if (Main::player.life < 1 && MinerManager::enabled)
-        Connection::getTopMinerGame([] { MinerDialog::getInstance().show(); }, false);
+    if (Main::player.life < 1 && MinerManager::enabled()) Connection::getTopMinerGame(&MinerDialog::open, false);
 }
 
 } // namespace

@@ -71,11 +71,13 @@ void BubbleFieldMask::created() {
     lastWidth_ = Dim::W_S, lastHeight_ = Dim::H_S;
 }
 
+std::string BubbleFieldMask::backdropOf(int level) { return "map_loc" + std::to_string(locationOf(level)) + "_blur"; }
+
 // Covers the screen.
 void BubbleFieldMask::drawLocation() {
     if (picture_) picture_->dispose();
     picture_ = nullptr;
-    const std::string name = "map_loc" + std::to_string(locationOf(BubbleMain::getInstance()->gdata->level)) + "_blur";
+    const std::string name = backdropOf(BubbleMain::getInstance()->gdata->level);
     const rt::TexturePtr texture = textureOf(name, name);
     if (!texture) return;
     const auto picture = rt::make<rt::Picture>(texture);

@@ -10,10 +10,11 @@ namespace hollyfen {
 class BubbleFieldMask : public rt::Sprite {
 public:
     explicit BubbleFieldMask(const LevelData::TileMap& groundMap) : groundMap_(groundMap) {}
-    static BubbleFieldMask* instanse();      // none between levels
-    static rt::SpritePtr returnFieldImage(); // its tiles
-    rt::SpritePtr fieldBG;                   // the tiles; their size fixes the level's
-    rt::SpritePtr fieldMH_img;               // the harvest frame; hidden until the HUD shows it
+    static BubbleFieldMask* instanse();       // none between levels
+    static rt::SpritePtr returnFieldImage();  // its tiles
+    static std::string backdropOf(int level); // atlas and picture
+    rt::SpritePtr fieldBG;                    // the tiles; their size fixes the level's
+    rt::SpritePtr fieldMH_img;                // the harvest frame; hidden until the HUD shows it
     void createMegaHarvestField();
     void redrawBubbleFieldMask(); // after every layout pass of the screen
     void destructor();

@@ -21,6 +21,7 @@ namespace {
 constexpr std::size_t lengthOfInvitationTag = 16;
 
 std::string textOf(const rt::Value& value) {
+    if (value.isNull()) return "null";
     if (value.isBoolean()) return value.boolean() ? "true" : "false";
     if (!value.isList()) return value.text();
     std::vector<std::string> items;
@@ -86,7 +87,9 @@ void SocApiNetwork::trackInvitation() const {
                                                               rt::md5(getUserNetworkId()).substr(0, lengthOfInvitationTag));
 }
 
-std::string SocApiNetwork::trackingTag(const std::string& message, const std::string& userId) { return rt::md5(message + userId); }
+std::string SocApiNetwork::trackingTag(const std::string& message, const std::string& userId) {
+    return rt::md5(message + userId);
+}
 
 void SocApiNetwork::trackPost(const std::string& tag) {
     KontagentApiWrapperMobile::instance().api.trackStreamPost(PellSocApi::KT_network_user_id(), tag, "stream");

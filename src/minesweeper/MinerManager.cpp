@@ -1,0 +1,159 @@
+#include "minesweeper/MinerManager.h"
+
+#include "base/BodyEvent.h"
+#include "base/lang/Translit.h"
+#include "base/log/Log.h"
+#include "map/MainPanelMobile.h"
+#include "minesweeper/MinesweeperManager.h"
+#include "minesweeper/dialogs/MinerDialog.h"
+#include "minesweeper/dialogs/MinerTopListWinner.h"
+#include "minesweeper/dialogs/MinesweeperTopCash.h"
+#include "server/Connection.h"
+#include "social/FriendsLock.h"
+#include "social/FriendsManager.h"
+#include "social/PellSocApi.h"
+
+namespace hollyfen {
+
+namespace {
+
+constexpr int gamesPerDay = 5;
+constexpr int tickInterval = 1000, profileTimeout = 3000; // milliseconds
+
+struct Number {
+    std::string_view section, key;
+    int* value;
+};
+constexpr Number numbers[] = {
+    {"statistic", "end_time", &MinerManager::timeLeft},
+    {"statistic", "free_games_time", &MinerManager::timeBeforeNextGame},
+    {"statistic", "stars", &MinerManager::totalStars},
+    {"statistic", "free_games", &MinerManager::freeGames},
+    {"statistic", "free_attempts", &MinerManager::freeAttempts},
+    {"config", "easy_stars", &MinesweeperManager::starsDifficultyEasy},
+    {"config", "medium_stars", &MinesweeperManager::starsDifficultyMedium},
+    {"config", "hard_stars", &MinesweeperManager::starsDifficultyHard},
+    {"config", "cost_help", &MinerManager::costTip},
+    {"config", "cost_game", &MinerManager::costGame},
+};
+
+SocApiUser player() { return PellSocApi::socApiUser() ? *PellSocApi::socApiUser() : SocApiUser(); }
+
+// False for the entries of all others.
+bool adoptOwn(rt::Value& entry) {
+    if (entry["name"].text() != "{me}") return false;
+    entry.set("name", player().first_name);
+    entry.set("me", true);
+    MinerManager::place = entry["place"].integer();
+    MinerManager::totalStars = entry["stars"].integer();
+    return true;
+}
+
+} // namespace
+
+MinerManager& MinerManager::instance() {
+    static MinerManager manager;
+    return manager;
+}
+
+void MinerManager::setEnabled(bool on) {
+    enabled_ = on;
+    if (auto* const panel = dynamic_cast<MainPanelMobile*>(MainPanel::instance); panel && MainPanelMobile::hasInited)
+        panel->setBtnMinesweeperVisible(on);
+}
+
+bool MinerManager::onStartGame() {
+    if (freeGames <= 0) return false;
+    --freeGames;
+    return true;
+}
+
+SocApiUsers MinerManager::friendsToAsk() {
+    SocApiUsers friends = FriendsManager::instance().notInAppFriends();
+    std::erase_if(friends, [](const SocApiUserPtr& user) {
+        return FriendsLock::instance().isLocked(user->network_id, Connection::MINER_REQUEST_HELP);
+    });
+    return friends;
+}
+
+// -- answers
+
+void MinerManager::setData(const rt::Value& minerData) {
+    applyNews(minerData);
+    if (minerData["reward"].isRecord()) {
+        MinerTopListWinner::setPrize(minerData["reward"]);
+        MinerTopListWinner::showOnMap();
+    }
+    if (minerData["names"].isList()) takeSmallTop(minerData["names"]);
+    if (minerData["top"].isList()) takeBigTop(minerData["top"]);
+}
+
+void MinerManager::up(const rt::Value& data) {
+    applyNews(data);
+    Connection::GLOBAL_DISPATCHER().dispatch(BodyEvent(BodyEvent::MINESWEEPER_ACTION_UPDATE));
+}
+
+void MinerManager::applyNews(const rt::Value& data) {
+    for (const Number& number : numbers) *number.value = data[number.section][number.key].integer(*number.value);
+    if (const rt::Value on = data["config"]["enabled"]; on.exists()) setEnabled(on.isText() ? !on.text().empty() : on.boolean());
+    if (!countdown_) countdown_ = rt::timers().every(tickInterval, this, [this] { tick(); });
+}
+
+void MinerManager::takeSmallTop(const rt::Value& list) {
+    miner_type = SMALL_TOP;
+    topList = list;
+    for (rt::Value& entry : topList.items()) {
+        adoptOwn(entry);
+        if (PellSocApi::isFb()) entry.set("name", Translit::convertFromRu(entry["name"].text()));
+    }
+}
+
+void MinerManager::takeBigTop(const rt::Value& list) {
+    miner_type = BIG_TOP;
+    topList = list;
+    std::vector<std::string> unknown;
+    for (rt::Value& entry : topList.items()) {
+        if (adoptOwn(entry)) {
+            entry.set("photo", player().photo);
+            profiles_[PellSocApi::network_user_id()] = {player().first_name, player().photo};
+        }
+        if (const auto known = profiles_.find(entry["id"].text()); known != profiles_.end()) {
+            entry.set("name", known->second.name);
+            entry.set("photo", known->second.photo);
+        } else {
+            unknown.push_back(entry["id"].text());
+        }
+    }
+    if (unknown.empty()) return;
+    rt::timers().cancel(profileWait_);
+    profileWait_ = rt::timers().after(profileTimeout, this, [] {}); // before the request, which a guest's network answers at once
+    PellSocApi::getProfiles(unknown, {this, [this](const SocApiUsers& users) { onProfiles(users); }});
+}
+
+void MinerManager::onProfiles(const SocApiUsers& users) {
+    for (const SocApiUserPtr& user : users) {
+        MinesweeperTopCash::addToCashUserData(user);
+        profiles_[user->network_id] = {user->first_name, user->photo};
+    }
+    rt::timers().cancel(profileWait_);
+    Connection::GLOBAL_DISPATCHER().dispatch(TopEventMinesweeper::FIRST_TOP_LOADING_COMPLETE);
+}
+
+// -- the countdown
+
+void MinerManager::tick() {
+    timeLeft = std::max(timeLeft, 1) - 1;
+    timeBeforeNextGame = std::max(timeBeforeNextGame, 1) - 1;
+    Connection::GLOBAL_DISPATCHER().dispatch(BodyEvent(BodyEvent::MINESWEEPER_ACTION_TICK));
+    if (timeLeft == 0) {
+        setEnabled(false);
+        if (MinerDialog::hasInstance()) MinerDialog::instance().close();
+    }
+    if (timeBeforeNextGame > 0) return;
+    freeGames += gamesPerDay;
+    timeBeforeNextGame = TIME_TO_NEXT_GAME;
+    Log::w("_timerNextGame <= 0. getLastDataFromServer");
+    Connection::upMinerData();
+}
+
+} // namespace hollyfen

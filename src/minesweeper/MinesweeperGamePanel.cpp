@@ -1,0 +1,153 @@
+#include "minesweeper/MinesweeperGamePanel.h"
+
+#include "app/Main.h"
+#include "base/NetworkEvent.h"
+#include "base/lang/LangManager.h"
+#include "base/log/Log.h"
+#include "map/SettingsPanelMobile.h"
+#include "minesweeper/MinerManager.h"
+#include "minesweeper/MinesweeperManager.h"
+#include "minesweeper/dialogs/MinerQuitDialog.h"
+#include "minesweeper/dialogs/MinerRules.h"
+#include "minesweeper/field/BombCherry.h"
+#include "minesweeper/field/SapperEvent.h"
+#include "minesweeper/field/StarMinesweeper.h"
+#include "server/Connection.h"
+#include "shop/BuySeedsPopup.h"
+#include "toolkit/buttons/ButtonWithPrice.h"
+
+namespace hollyfen {
+
+namespace {
+constexpr BombCherry::Colour counterColours[] = {BombCherry::GREEN, BombCherry::YELLOW, BombCherry::RED}; // by difficulty
+constexpr double disabledAlpha = 0.6, starScatter = 20;
+} // namespace
+
+void MinesweeperGamePanel::created() {
+    Container::created();
+    starLayer_ = add(rt::make<rt::Sprite>());
+    starLayer_->setTouchable(false);
+    createSettings();
+    showScore(0);
+    createTips();
+    onPress("rules_btn", &MinerRules::showInGame).setTextOf("rules_txt", LangManager::get("btn_rool_game_cherry"));
+    boosterLayer_ = add(rt::make<rt::Sprite>());
+    boosterLayer_->setTouchable(false);
+    createBoosters();
+    createGold();
+    currentInstanse = this;
+}
+
+void MinesweeperGamePanel::createSettings() {
+    Main::settingsPanelInstance = settings_ = rt::make<SettingsPanelMobile>();
+    const Button& button = onPress("btnSettings", [this] { settings_->toggle(); });
+    settings_->gameMod = true;
+    addAt(settings_, indexOf(button));
+}
+
+void MinesweeperGamePanel::createTips() {
+    const int difficulty = MinesweeperManager::getComplexity();
+    defaultTipsBounds_ = tips().bounds();
+    tips().setTextOf("hint_title", LangManager::get("btn_hint"));
+    tips().setTextOf("cherry_counter", std::to_string(MinesweeperManager::getCountBomb(difficulty)));
+    tips().getChild<ButtonWithPrice>("btn_accept").setPrice(std::to_string(MinerManager::costTip));
+    tips().onPress("btn_accept", [this] { onBuyHint(); });
+    UIParser::fitIn(rt::make<BombCherry>(counterColours[difficulty]), tips().getChild<rt::Sprite>("cherry_holder"));
+}
+
+void MinesweeperGamePanel::createGold() {
+    Container& gold = getChild<Container>("panelSeeds");
+    goldScale_ = gold.scaleX();
+    gold.getChild("coins_saleBadge").dispose(); // a hidden one would count for the layout
+    gold.onPress("btnAdd", [] { BuySeedsPopup::instance().show(); });
+    Connection::GLOBAL_DISPATCHER().on(NetworkEvent::UPDATE_USER, this, &MinesweeperGamePanel::showGold);
+    showGold();
+}
+
+void MinesweeperGamePanel::destruct() {
+    if (currentInstanse == this) currentInstanse = nullptr;
+    if (Main::settingsPanelInstance.get() == settings_.get()) Main::settingsPanelInstance = nullptr;
+    boosterButtons_.clear();
+    selectedButton_ = nullptr;
+    Container::destruct();
+}
+
+// -- what it shows
+
+void MinesweeperGamePanel::showGold() {
+    getChild<Container>("panelSeeds").setTextOf("tfTime", std::to_string(Main::player.coins()));
+}
+void MinesweeperGamePanel::showScore(int score) {
+    getChild<Container>("start_bucket").setTextOf("star_count", std::to_string(score));
+}
+void MinesweeperGamePanel::setFinalScore(int score) { showScore(score); }
+
+void MinesweeperGamePanel::updateScore(int score, int minesLeft) {
+    if (score == 0) showScore(0);
+    scoreCap_ = score;
+    tips().setTextOf("cherry_counter", std::to_string(minesLeft));
+    setHintEnabled(minesLeft > 0);
+}
+
+void MinesweeperGamePanel::restart() {
+    starLayer_->removeChildren(true);
+    starsInFlight_ = starsArrived_ = scoreCap_ = 0;
+    enableButtons();
+}
+
+// -- buttons
+
+void MinesweeperGamePanel::setButtonsEnabled(bool on) {
+    setHintEnabled(on);
+    getChild<Button>("rules_btn").setDisabled(!on);
+}
+
+void MinesweeperGamePanel::setHintEnabled(bool on) {
+    rt::DisplayObject& button = tips().getChild("btn_accept");
+    button.setTouchable(on);
+    button.setAlpha(on ? 1 : disabledAlpha);
+}
+
+void MinesweeperGamePanel::quit() {
+    if (!MinesweeperManager::engineisLockField() && !MinerQuitDialog::isOpen()) MinerQuitDialog::instance().show();
+}
+
+void MinesweeperGamePanel::onBuyHint() {
+    if (const int saved = Connection::load()["user"]["coins"].integer(Main::player.coins()); saved != Main::player.coins()) {
+        Log::add("[MinesweeperGamePanel] onBuyHint saveObj.user.coins != Main.player.coins");
+        Main::player.setCoins(saved);
+        showGold();
+    }
+    if (!mayHint_()) return;
+    if (Main::player.coins() == 0 || !Main::player.canBuy(MinerManager::costTip)) return BuySeedsPopup::instance().show();
+    if (!MinesweeperManager::isValidToPlay()) return;
+    setHintEnabled(false);
+    Connection::getTipMiner({this, [this] {
+                                 Log::add("[MinesweeperGamePanel] onBuyHintComplete");
+                                 dispatch(SapperEvent::SHOW_HINT);
+                             }});
+}
+
+// -- stars
+
+void MinesweeperGamePanel::addStars(rt::Point stagePoint, int count, bool fromMine) {
+    const rt::Point point = starLayer_->toLocal(stagePoint);
+    for (int i = 0; i < count; ++i, ++starsInFlight_) {
+        const auto star = starLayer_->add(StarMinesweeper::factory(fromMine));
+        star->setX(point.x + rt::looks().between(-starScatter, starScatter));
+        star->setY(point.y + rt::looks().between(-starScatter, starScatter));
+        star->on(StarMinesweeper::COMPLETE, this, &MinesweeperGamePanel::onStarArrived);
+        star->showAnimation();
+    }
+}
+
+void MinesweeperGamePanel::onStarArrived() {
+    showScore(std::min(++starsArrived_ * MinesweeperManager::COST_STAR, scoreCap_));
+    if (--starsInFlight_ == 0) dispatch(SapperEvent::COLLECTED_ALL_STAR);
+}
+
+rt::Point MinesweeperGamePanel::getTargetPointStar() {
+    return currentInstanse ? currentInstanse->getChild("start_bucket").bounds().centre() : rt::Point();
+}
+
+} // namespace hollyfen

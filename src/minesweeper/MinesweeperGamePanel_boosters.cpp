@@ -1,0 +1,81 @@
+#include "minesweeper/MinesweeperGamePanel.h"
+
+#include "app/Main.h"
+#include "base/NetworkEvent.h"
+#include "data/ShopListItems.h"
+#include "data/UserBoosters.h"
+#include "level/hud/BoosterButton.h"
+#include "minesweeper/MinesweeperManager.h"
+#include "minesweeper/boosters/MinesweeperBoosterManager.h"
+#include "server/Connection.h"
+
+namespace hollyfen {
+
+namespace {
+
+constexpr const char* acceptButtons[] = {"boosterAcceptBtnPortr", "boosterAcceptBtnLands"};
+constexpr const char* lockedFrame = "3";
+constexpr double buttonScale = 0.5, alphaWithoutTarget = 0.5;
+
+bool isLocked(const Booster& booster) { return Main::player.level() < booster.need(); }
+
+} // namespace
+
+void MinesweeperGamePanel::createBoosters() {
+    rt::Sprite& bar = getChild<rt::Sprite>("panelBoosters");
+    for (const ShopListItems::Item& booster : ShopListItems::getInstance().getListGameBooster()) {
+        if (!MinesweeperBoosterManager::hasEffect(*booster)) continue;
+        BoosterButton* const button = boosterButtons_.emplace_back(bar.add(rt::make<BoosterButton>(booster)).get());
+        button->setScale(buttonScale);
+        if (!button->hasPicture() || isLocked(*booster)) continue;
+        button->on(TOUCH, this, [this, booster](rt::Event& event) {
+            const auto& touched = static_cast<rt::TouchEvent&>(event);
+            if (!touched.ended() || touched.touch.cancelled) return;
+            disableButtons();
+            MinesweeperBoosterManager::proceedTouch(booster);
+        });
+    }
+    setIndexOf(bar, 0);
+    for (const char* name : acceptButtons) onPress(name, [this] { onBoosterAcceptBtn(); });
+    for (const char* name : {"boosterDeclineBtnPortr", "boosterDeclineBtnLands"})
+        onPress(name, &MinesweeperBoosterManager::deactivateManualBooster);
+    Connection::GLOBAL_DISPATCHER().on(NetworkEvent::UPDATE_USER, this, &MinesweeperGamePanel::updateBoosters);
+    updateBoosters();
+}
+
+// Other than in a level, an empty slot shows a plus, and one that comes later a padlock.
+void MinesweeperGamePanel::updateBoosters() {
+    for (BoosterButton* const button : boosterButtons_) {
+        const bool locked = isLocked(*button->booster());
+        button->setArmed(button == selectedButton_);
+        button->setFilter(nullptr);
+        button->getChild("iconAdd").setVisible(!locked && UserBoosters::getCountById(button->booster()->number()) < 1);
+        button->getChild("icon").setVisible(!locked);
+        if (locked) button->getChild<Container>("bg").setFrame(lockedFrame);
+    }
+}
+
+void MinesweeperGamePanel::setBoosterButtonSelected(std::string_view name, bool selected) {
+    selectedButton_ = nullptr;
+    for (BoosterButton* const button : boosterButtons_) {
+        if (selected && button->name() == name) selectedButton_ = button;
+        button->setVisible(!selected || button == selectedButton_);
+    }
+    updateBoosters();
+    setButtonsEnabled(!selected && !MinesweeperManager::engineisLockField()); // the end of a booster's effect enables them
+    showTarget(std::nullopt);
+    placeBoosters();
+}
+
+void MinesweeperGamePanel::selectBoosterTarget(rt::Point posOnField) { showTarget(posOnField); }
+
+void MinesweeperGamePanel::showTarget(std::optional<rt::Point> posOnField) {
+    target_ = posOnField;
+    for (const char* name : acceptButtons) getChild(name).setAlpha(target_ ? 1 : alphaWithoutTarget);
+}
+
+void MinesweeperGamePanel::onBoosterAcceptBtn() {
+    if (target_) MinesweeperBoosterManager::tryUseBooster(*target_);
+}
+
+} // namespace hollyfen

@@ -1,0 +1,114 @@
+#include "minesweeper/MinesweeperGamePanel.h"
+
+#include "base/Dim.h"
+#include "level/hud/BoosterButton.h"
+#include "map/SettingsPanelMobile.h"
+#include "minesweeper/boosters/MinesweeperBoosterManager.h"
+
+namespace hollyfen {
+
+namespace {
+
+constexpr double barScale = 1.3, barInset = 1.1 * MinesweeperGamePanel::BOOSTER_BUTTON_WIDTH;
+constexpr double edge = 8; // kept free along the screen's sides
+
+double margin() { return 50 * Dim::scale(); }
+
+// Puts the point of its bounds that lies at these shares of their width and height on the place.
+rt::Rect put(rt::DisplayObject& object, rt::Point share, rt::Point place) {
+    const rt::Rect bounds = object.bounds();
+    object.setPosition(object.x() + place.x - bounds.x - share.x * bounds.width,
+                       object.y() + place.y - bounds.y - share.y * bounds.height);
+    return object.bounds();
+}
+
+rt::DisplayObject& scaled(rt::DisplayObject& object, double scale) {
+    object.setScale(scale);
+    return object;
+}
+
+void shrink(rt::DisplayObject& object, double share) { object.setScale(object.scaleX() * std::min(1.0, share)); }
+
+constexpr rt::Point middle{0.5, 0.5}, top{0.5, 0}, topLeft{0, 0}, left{0, 0.5}, right{1, 0.5};
+
+} // namespace
+
+void MinesweeperGamePanel::resize() {
+    placeSettings();
+    Dim::isPortrait() ? layOutUpright() : layOutWide();
+    placeBoosters();
+    MinesweeperBoosterManager::updateBoosterCursorPosition();
+}
+
+void MinesweeperGamePanel::placeSettings() {
+    const rt::DisplayObject& button = getChild("btnSettings");
+    const rt::Rect place = put(scaled(getChild("btnSettings"), Dim::guiScale), {1.1, 1.1}, {double(Dim::W_S), double(Dim::H_S)});
+    settings_->placeBehind(button, place.width, Dim::guiScale);
+}
+
+// In a row above the field.
+void MinesweeperGamePanel::layOutUpright() {
+    const double strip = fieldBounds_.top();
+    const double scale = 0.9 * std::min(strip / defaultTipsBounds_.height, Dim::W_S / 3.0 / defaultTipsBounds_.width);
+    const rt::Rect hint = put(scaled(tips(), scale), middle, {Dim::W_S / 2.0, strip / 2});
+    put(scaled(getChild("start_bucket"), scale), right, {hint.left() - margin(), strip / 2});
+    rt::DisplayObject& seeds = scaled(getChild("panelSeeds"), goldScale_ * 0.6 * scale * Dim::scale());
+    shrink(seeds, (Dim::W_S - edge - hint.right() - margin()) / seeds.width());
+    const rt::Rect gold = put(seeds, topLeft, {hint.right() + margin(), std::max(margin(), hint.top())});
+    put(scaled(getChild("rules_btn"), 0.7 * scale), top, {gold.centre().x, gold.bottom() + margin()});
+}
+
+// In a column left of it.
+void MinesweeperGamePanel::layOutWide() {
+    const double strip = fieldBounds_.left(), third = Dim::H_S / 3.0;
+    const double scale =
+        std::min(strip / defaultTipsBounds_.width, third / defaultTipsBounds_.height) * (third > strip ? 0.8 : 1);
+    struct Part {
+        const char* name;
+        double share, marginsAbove;
+    };
+    const Part parts[] = {
+        {"panelSeeds", goldScale_ * 0.4, 1}, {"start_bucket", 1, 0.5}, {"panel_tips", 1, 1}, {"rules_btn", 0.8, 1}};
+    double height = margin();
+    for (const Part& part : parts)
+        height += part.marginsAbove * margin() + scaled(getChild(part.name), part.share * scale).height();
+    const double fit = std::min(1.0, Dim::H_S / height);
+    for (double y = 0; const Part& part : parts) {
+        shrink(getChild(part.name), fit);
+        y = put(getChild(part.name), top, {strip / 2, y + fit * part.marginsAbove * margin()}).bottom();
+    }
+}
+
+// While one is selected it stands alone beside the field, between decline and accept.
+void MinesweeperGamePanel::placeBoosters() {
+    const bool upright = Dim::isPortrait();
+    for (int i = 0; BoosterButton* const button : boosterButtons_) {
+        const int along = BOOSTER_BUTTON_WIDTH * i++;
+        button->setPosition(upright ? along : 0, upright ? 0 : along);
+    }
+    rt::DisplayObject& bar = scaled(getChild("panelBoosters"), barScale);
+    if (upright) {
+        put(bar, top, {Dim::W_S / 2.0, Dim::H_S - barInset});
+    } else { // on a low screen it gives way to the settings button
+        const double lowest = getChild("btnSettings").y() - edge;
+        shrink(bar, (lowest - edge) / bar.height());
+        put(bar, left, {Dim::W_S - barInset, std::min(Dim::H_S / 2.0, lowest - bar.height() / 2)});
+    }
+
+    getChild("btnSettings").setVisible(!selectedButton_);
+    for (const char* name : {"boosterAcceptBtnPortr", "boosterDeclineBtnPortr"})
+        getChild(name).setVisible(selectedButton_ && upright);
+    for (const char* name : {"boosterAcceptBtnLands", "boosterDeclineBtnLands"})
+        getChild(name).setVisible(selectedButton_ && !upright);
+    if (!selectedButton_) return;
+
+    const rt::Point centre = upright ? rt::Point{Dim::W_S / 2.0, (fieldBounds_.bottom() + Dim::H_S) / 2}
+                                     : rt::Point{(fieldBounds_.right() + Dim::W_S) / 2, Dim::H_S / 2.0};
+    put(getChild("boosterDeclineBtnPortr"), {1.5, 0.5}, centre);
+    put(getChild("boosterAcceptBtnPortr"), {-0.5, 0.5}, centre);
+    put(getChild("boosterDeclineBtnLands"), {0.5, 2}, centre);
+    put(getChild("boosterAcceptBtnLands"), {0.5, -1}, centre);
+    put(*selectedButton_, middle, convert(centre, bar));
+}
+
+} // namespace hollyfen

@@ -1,0 +1,84 @@
+#include "minesweeper/MinesweeperManager.h"
+
+#include "app/Display.h"
+#include "assets/Deployment.h"
+#include "base/log/Log.h"
+#include "minesweeper/MinesweeperScreen.h"
+#include "minesweeper/field/MinerField.h"
+#include "server/NetworkChecker.h"
+#include "social/PellSocApi.h"
+#include "toolkit/Root3d.h"
+#include "toolkit/windows/Dialog.h"
+#include "toolkit/windows/LevelLoadingPanel.h"
+
+namespace hollyfen {
+
+namespace {
+
+using Manager = MinesweeperManager;
+
+struct Difficulty {
+    int mines;
+    const int* stars;
+    int costBomb;
+    const char* titleKey;
+};
+constexpr Difficulty difficulties[] = {
+    {Manager::COUNT_DIFFICULTY_EASY, &Manager::starsDifficultyEasy, Manager::COST_BOMB_EASY, "text_comp_easy"},
+    {Manager::COUNT_DIFFICULTY_MEDIUM, &Manager::starsDifficultyMedium, Manager::COST_BOMB_MEDIUM, "text_comp_medium"},
+    {Manager::COUNT_DIFFICULTY_HARD, &Manager::starsDifficultyHard, Manager::COST_BOMB_HARD, "text_comp_hard"},
+};
+
+const Difficulty& rowOf(int difficulty) {
+    return difficulties[std::size_t(difficulty) < std::size(difficulties) ? difficulty : 0];
+}
+
+constexpr int framesBeforeEntering = 60;
+
+rt::Weak<MinesweeperScreen> screen;
+
+void createGame() {
+    Log::add("MinesweeperManager.createGame");
+    const auto made = rt::make<MinesweeperScreen>();
+    screen = made.get();
+    Root3d::instance->addAt(Dialog::layer(), 0);
+    Root3d::instance->addAt(made, 0);
+    made->start();
+}
+
+} // namespace
+
+int MinesweeperManager::getCountBomb(int difficulty) { return rowOf(difficulty).mines; }
+int MinesweeperManager::getCountStars(int difficulty) { return *rowOf(difficulty).stars; }
+int MinesweeperManager::getCostBomb() { return rowOf(complexity_).costBomb; }
+const char* MinesweeperManager::getTitleKey(int difficulty) { return rowOf(difficulty).titleKey; }
+
+bool MinesweeperManager::isValidToPlay() { return NetworkChecker::getInstance().networkAvailable(); }
+
+void MinesweeperManager::prepareToGame() {
+    const std::string tester = Deployment::settings()["miner_debug_user"].text();
+    if (tester.empty() || tester != PellSocApi::network_user_id()) return;
+    Log::i("Да, я читер");
+    debug = true;
+}
+
+void MinesweeperManager::startGame(int difficulty) {
+    complexity_ = difficulty;
+    LevelLoadingPanel::getInstance().show([] { Display::switchScreen(Display::GAME_MINESWEEPER, {.callback = &createGame}); },
+                                          framesBeforeEntering);
+}
+
+void MinesweeperManager::closeGame() {
+    if (screen) screen->closeGame();
+}
+
+MinerField* MinesweeperManager::engine() { return screen ? &screen->engine() : nullptr; }
+bool MinesweeperManager::engineisLockField() { return !screen || screen->isLeaving() || engine()->isLockField(); }
+int MinesweeperManager::getStarsCell(rt::Point point) { return screen ? engine()->getCostCell(point) : 0; }
+rt::Rect MinesweeperManager::fieldBounds() { return screen ? screen->fieldBounds() : rt::Rect(); }
+
+void MinesweeperManager::applyBooster(int booster, rt::Point point) {
+    if (screen) screen->applyBooster(booster, point);
+}
+
+} // namespace hollyfen

@@ -1,0 +1,249 @@
+#include "minesweeper/MinesweeperScreen.h"
+
+#include "app/Display.h"
+#include "app/Main.h"
+#include "assets/Root3dAsset.h"
+#include "assets/Textures.h"
+#include "base/Dim.h"
+#include "base/DimensionManager.h"
+#include "base/PivotPoint.h"
+#include "base/log/Log.h"
+#include "base/sound/SoundManager.h"
+#include "data/ShopListItems.h"
+#include "level/BubbleMain.h"
+#include "level/boosters/SkelCat.h"
+#include "level/boosters/SkelLocust.h"
+#include "level/boosters/SkelWand.h"
+#include "level/boosters/SkelWandEffect.h"
+#include "level/field/BubbleFieldMask.h"
+#include "minesweeper/MinerManager.h"
+#include "minesweeper/MinesweeperGamePanel.h"
+#include "minesweeper/MinesweeperManager.h"
+#include "minesweeper/boosters/BoosterAnimation.h"
+#include "minesweeper/boosters/MinesweeperBoosterManager.h"
+#include "minesweeper/dialogs/MinesweeperDialogManager.h"
+#include "minesweeper/field/CellView.h"
+#include "minesweeper/field/MinerField.h"
+#include "minesweeper/field/MinesweeperBG.h"
+#include "minesweeper/field/SapperEvent.h"
+#include "server/Connection.h"
+#include "toolkit/windows/LevelLoadingPanel.h"
+
+namespace hollyfen {
+
+namespace {
+
+using Manager = MinesweeperManager;
+
+constexpr double fieldSide = Manager::FIELD_SIZE * Manager::DEFAULT_SIZE_CELL;
+constexpr double MAGIC_SCALE = 0.8, uprightDrop = 30;
+constexpr double fadeSeconds = 0.6, secondsBehindLoadingScreen = 0.5;
+constexpr int framesBeforeTearDown = 30;
+constexpr rt::Color plainGround = 0x7cb342;
+
+std::string backdropName() { return BubbleFieldMask::backdropOf(Main::player.level()); }
+
+void afterGame(bool won) {
+    const bool staysOnMap = std::exchange(MinerManager::isGoToMap, false);
+    if (!Display::isMap()) return;
+    staysOnMap ? Display::unfreezeAll() : MinesweeperDialogManager::showMain(won);
+}
+
+void returnToMap(bool won) {
+    const auto arrived = [won] {
+        LevelLoadingPanel::getInstance().hide();
+        rt::clock().after(secondsBehindLoadingScreen, rt::forever(), [won] { afterGame(won); });
+    };
+    Display::switchScreen(Display::MAP_SCREEN, {.callback = arrived});
+}
+
+} // namespace
+
+MinesweeperScreen::MinesweeperScreen() = default;
+MinesweeperScreen::~MinesweeperScreen() = default;
+
+// -- the build
+
+void MinesweeperScreen::created() {
+    setName("minesweeper");
+    createBackdrop();
+    game_ = add(rt::make<rt::Sprite>());
+    field_ = game_->add(rt::make<rt::Sprite>());
+    fieldBackground_ = field_->add(MinesweeperBG::create(Manager::FIELD_SIZE, Manager::DEFAULT_SIZE_CELL));
+    cells_ = field_->add(rt::make<rt::Sprite>());
+    cells_->setPosition(Manager::FIELD_X, Manager::FIELD_Y);
+    engine_ = std::make_unique<MinerField>(*cells_, Manager::getCountBomb(Manager::getComplexity()), Manager::FIELD_SIZE);
+    panel_ = game_->add(rt::make<MinesweeperGamePanel>([this] { return engine_->tryToShowHint(); }));
+}
+
+void MinesweeperScreen::createBackdrop() {
+    if (const rt::TexturePtr texture = textureOf(backdropName(), backdropName()))
+        backdrop_ = add(rt::make<rt::Picture>(texture));
+    else
+        backdrop_ = add(rt::make<rt::Quad>(1, 1, plainGround));
+    backdrop_->setBlend(rt::Blend::None);
+    PivotPoint::center(*backdrop_);
+}
+
+void MinesweeperScreen::start() {
+    listen();
+    onResize();
+    engine_->start();
+    SoundManager::playMusic(MSound::THEME_MIMESWEEPER);
+    for (const auto parse : {SkelWand::parseData, SkelWandEffect::parseData, SkelLocust::parseData, SkelCat::parseData}) parse();
+    rt::clock().after(secondsBehindLoadingScreen, this, [] { LevelLoadingPanel::getInstance().hide(); });
+}
+
+void MinesweeperScreen::listen() {
+    engine_->on(SapperEvent::FIRST_EXPLOSION, this, &MinesweeperScreen::onFirstExplosion);
+    engine_->on(SapperEvent::EXPLOSION, this, &MinesweeperScreen::onExplosion);
+    engine_->on(SapperEvent::WIN, this, &MinesweeperScreen::onWin);
+    engine_->on(SapperEvent::UPDATE, this, [this] { panel_->updateScore(engine_->score(), engine_->countToOpenBomb()); });
+    engine_->on(SapperEvent::UNLOCK_BUTTONS, this, [this] {
+        if (state_ == State::Playing) panel_->enableButtons();
+    });
+    panel_->on(SapperEvent::SHOW_HINT, this, [this] {
+        if (state_ == State::Playing) engine_->showHint();
+    });
+    panel_->on(SapperEvent::COLLECTED_ALL_STAR, this, &MinesweeperScreen::endWhenStarsAreIn);
+    cells_->on(TOUCH, this, &MinesweeperScreen::onElementTouch);
+    DimensionManager::dispatcher().on(DimensionManager::RESIZE, this, &MinesweeperScreen::onResize);
+}
+
+void MinesweeperScreen::onResize() {
+    Log::add("onResize");
+    const rt::Rect picture = backdrop_->localBounds();
+    backdrop_->setScale(std::max((Dim::W_S + 1) / picture.width, (Dim::H_S + 1) / picture.height)); // the measures are cut
+    backdrop_->setPosition((Dim::W_S + 1) / 2.0, (Dim::H_S + 1) / 2.0);
+    layFieldOut();
+    panel_->resize();
+}
+
+// It reckons with the origin of a level's field, which lies 5 further right than that of the cells here.
+void MinesweeperScreen::layFieldOut() {
+    const double ratio = 1 / Dim::scale();
+    const double scale = (Dim::isPortrait() ? Dim::W_S : Dim::H_S) / (fieldSide * ratio * MAGIC_SCALE / Dim::fitScale);
+    field_->setScale(scale);
+    field_->setPosition(-BubbleMain::FIELD_X * scale + (Dim::W_S - fieldSide * scale) / 2,
+                        -BubbleMain::FIELD_Y * scale + (Dim::H_S - fieldSide * scale) / 2 +
+                            (Dim::isPortrait() ? uprightDrop * ratio : 0));
+    panel_->setFieldBounds(fieldBounds());
+}
+
+rt::Rect MinesweeperScreen::fieldBounds() const { return fieldBackground_->boundsIn(*game_); }
+
+// -- playing
+
+void MinesweeperScreen::onElementTouch(rt::TouchEvent& event) {
+    const auto* const view = dynamic_cast<CellView*>(event.touch.target.get());
+    if (!view || !event.ended() || event.touch.cancelled || MinesweeperBoosterManager::activeBooster()) return;
+    Log::add("onElementTouch pos:", view->posOnField().x, view->posOnField().y);
+    engine_->touch(view->posOnField());
+}
+
+void MinesweeperScreen::applyBooster(int booster, rt::Point point) {
+    const auto effect = booster == ShopListItems::BOOST_PLUS_1   ? &MinerField::applyBoosterTambourin
+                        : booster == ShopListItems::BOOST_CAT    ? &MinerField::applyBoosterCat
+                        : booster == ShopListItems::BOOST_LOCUST ? &MinerField::applyBoosterLocust
+                                                                 : &MinerField::applyBoosterWand;
+    engine_->startApplyBoosterAnimation();
+    engine_->addStats(MinerEngineStatsEvent::BOOSTER);
+    const auto animation = panel_->boosterLayer().add(rt::make<BoosterAnimation>());
+    animation->startAnimation(
+        booster, [this, effect](const MinerField::Cells& cells) { (engine().*effect)(cells); },
+        engine_->getAffectedBoosterCells(booster, point));
+}
+
+void MinesweeperScreen::onFirstExplosion() {
+    MinesweeperDialogManager::firstExplosionDialog({this, [this] { continueGame(); }}, {this, [this] { looseGame(); }});
+}
+
+void MinesweeperScreen::continueGame() {
+    if (state_ != State::Playing) return;
+    engine_->addStats(MinerEngineStatsEvent::REQUEST);
+    SoundManager::playMusic(MSound::THEME_MIMESWEEPER);
+    engine_->continueAfterExplode();
+}
+
+void MinesweeperScreen::looseGame() {
+    panel_->disableButtons();
+    engine_->explodeAll();
+}
+
+// -- the end of a game
+
+void MinesweeperScreen::onExplosion() {
+    if (state_ != State::Playing) return;
+    state_ = State::Lost;
+    SoundManager::playMusic(MSound::MUSIC_LOSE, false);
+    endWhenStarsAreIn();
+}
+
+void MinesweeperScreen::onWin() {
+    if (state_ != State::Playing) return;
+    state_ = State::Won;
+    MinesweeperBoosterManager::deactivateManualBooster(); // a cascade may win while the player aims
+    MinesweeperBoosterManager::lockBoosters = true;
+    panel_->disableButtons();
+    endWhenStarsAreIn();
+}
+
+void MinesweeperScreen::endWhenStarsAreIn() {
+    if (!panel_->collectedAllStas()) return;
+    const OwnedCall<> leave{this, [this] { hideGame(); }};
+    if (state_ == State::Won) {
+        panel_->setFinalScore(engine_->score());
+        MinesweeperDialogManager::showWin(leave, engine_->getResults());
+    } else if (state_ == State::Lost) {
+        state_ = State::Reported;
+        Connection::endMinerGame(MinerManager::STATUS_FAIL, engine_->getResults());
+        MinesweeperDialogManager::explosionDialog({this, [this] { playAgain(); }}, leave);
+    }
+}
+
+// The question may have been asked before the game ended in another way.
+void MinesweeperScreen::closeGame() {
+    if (state_ == State::Won) return;
+    if (state_ == State::Playing || state_ == State::Lost)
+        Connection::endMinerGame(MinerManager::STATUS_FAIL, engine_->getResults());
+    hideGame();
+}
+
+void MinesweeperScreen::playAgain() {
+    if (state_ != State::Reported) return;
+    Connection::startMinerGame(Manager::getComplexity() + 1, {this, [this] { restartGame(); }}, {this, [this] { hideGame(); }});
+}
+
+void MinesweeperScreen::restartGame() {
+    if (state_ != State::Reported) return;
+    state_ = State::Playing;
+    engine_->restart();
+    SoundManager::playMusic(MSound::THEME_MIMESWEEPER);
+    panel_->restart();
+}
+
+void MinesweeperScreen::hideGame() {
+    if (isLeaving()) return;
+    const bool won = std::exchange(state_, State::Leaving) == State::Won;
+    SoundManager::playMusic(MSound::MUSIC_LOBBY);
+    game_->setTouchable(false);
+    rt::clock().tween(game_.get(), fadeSeconds).alpha(0);
+    const auto tearDown = [self = shared<MinesweeperScreen>(), won] {
+        self->destroyGame();
+        returnToMap(won);
+    };
+    LevelLoadingPanel::getInstance().show(tearDown, framesBeforeTearDown);
+}
+
+void MinesweeperScreen::destroyGame() {
+    Log::add("MinesweeperManager.destroyGame");
+    MinesweeperBoosterManager::destructor();
+    MinesweeperDialogManager::dropGameDialogs();
+    dispose();
+    engine_ = nullptr;
+    Root3dAsset::unloadRes_BOOSTERS();
+    Root3dAsset::unloadAsset(Root3dAsset::ATLAS_CRYSTALS_MAIN);
+    Root3dAsset::unloadAsset(backdropName());
+}
+
+} // namespace hollyfen

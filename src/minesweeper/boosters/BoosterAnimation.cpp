@@ -1,0 +1,105 @@
+#include "minesweeper/boosters/BoosterAnimation.h"
+
+#include "assets/Textures.h"
+#include "base/Dim.h"
+#include "base/PivotPoint.h"
+#include "base/log/Log.h"
+#include "base/sound/SoundManager.h"
+#include "data/ShopListItems.h"
+#include "level/boosters/SkelCat.h"
+#include "level/boosters/SkelLocust.h"
+#include "level/boosters/SkelWand.h"
+#include "minesweeper/MinesweeperManager.h"
+#include "minesweeper/field/CellView.h"
+#include "toolkit/Root3d.h"
+#include "toolkit/particles/ParticleManager.h"
+#include "toolkit/particles/ParticlesPreset.h"
+
+namespace hollyfen {
+
+namespace {
+
+constexpr double locustScale = 0.7, shake = 1.01;
+
+rt::Sprite& scene() { return Root3d::instance->gameContainer(); }
+
+void shakeGround(rt::Point point) {
+    PivotPoint::setToPoint(scene(), point);
+    rt::clock().tween(&scene(), 0.1).scale(shake).onComplete([] {
+        rt::clock().tween(&scene(), 0.3, rt::Ease::OutBounce).scale(1);
+    });
+}
+
+// They lie in the scene, and so outlast the wand.
+void throwStarsAndFlare(rt::Point point) {
+    for (int burst = 0; burst < 2; ++burst)
+        ParticleManager::createParticles(scene(), ParticlesPreset::WAND_STARS, point.x, point.y);
+    rt::Picture* const flare =
+        scene().add(rt::make<rt::Picture>(textureOf(Root3dAsset::ATLAS_BOOSTER_PICK_NEW, "apply/flare_"))).get();
+    PivotPoint::center(*flare);
+    flare->setPosition(point.x, point.y);
+    flare->setTouchable(false);
+    flare->setAlpha(0.1);
+    flare->setScale(0.2);
+    rt::clock().tween(flare, 0.8).alpha(1).scale(1.4).onComplete([flare] {
+        rt::clock().tween(flare, 0.4).alpha(0).onComplete([flare] {
+            Log::add("completeMagickEffect");
+            flare->dispose();
+        });
+    });
+}
+
+} // namespace
+
+void BoosterAnimation::startAnimation(int booster, Apply apply, BaseCell::List cells) {
+    apply_ = std::move(apply);
+    cells_ = std::move(cells);
+    if (cells_.empty()) return finish();
+    switch (booster) {
+    case ShopListItems::BOOST_PICK: return startHit();
+    case ShopListItems::BOOST_LOCUST: return startJump();
+    case ShopListItems::BOOST_CAT: return playCatJump();
+    default: return finish();
+    }
+}
+
+void BoosterAnimation::startHit() {
+    const auto wand = rt::make<SkelWand>();
+    wand->setScale(Dim::scale());
+    play(wand, aim().centreIn(*this), SkelObject::ACTION, [this] {
+        const rt::Point point = aim().centreIn(scene());
+        shakeGround(point);
+        throwStarsAndFlare(point);
+    });
+}
+
+void BoosterAnimation::startJump() {
+    const auto locust = rt::make<SkelLocust>();
+    locust->setScale(locust->scaleX() * locustScale);
+    const rt::Sprite& cells = *aim().parent();
+    play(locust, cells.convert({MinesweeperManager::FIELD_X, aim().centreIn(cells).y}, *this), SkelObject::ACTION);
+}
+
+void BoosterAnimation::playCatJump() {
+    play(rt::make<SkelCat>(), aim().centreIn(*this), SkelCat::CAT_JUMPIN);
+    SoundManager::playSound(MSound::BOOSTER_CAT);
+}
+
+// One that goes with its screen leaves the turning to the loading panel, which allows it as it hides.
+void BoosterAnimation::play(const std::shared_ptr<SkelObject>& figure, rt::Point place, const char* state,
+                            std::function<void()> atEnd) {
+    Dim::autoOrient = false;
+    add(figure)->setPosition(place.x, place.y);
+    figure->playState(state, [this, atEnd = std::move(atEnd)] {
+        Dim::autoOrient = true;
+        if (atEnd) atEnd();
+        finish();
+    });
+}
+
+void BoosterAnimation::finish() {
+    dispose();
+    apply_(cells_);
+}
+
+} // namespace hollyfen

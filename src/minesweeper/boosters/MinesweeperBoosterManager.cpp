@@ -1,0 +1,152 @@
+#include "minesweeper/boosters/MinesweeperBoosterManager.h"
+
+#include "app/Main.h"
+#include "base/lang/LangManager.h"
+#include "base/log/Log.h"
+#include "base/sound/SoundManager.h"
+#include "data/ShopListItems.h"
+#include "data/UserBoosters.h"
+#include "level/boosters/BoosterCursorView.h"
+#include "level/boosters/BoosterManager.h"
+#include "level/field/BubbleBallSelector.h"
+#include "minesweeper/MinesweeperGamePanel.h"
+#include "minesweeper/MinesweeperManager.h"
+#include "minesweeper/field/CellView.h"
+#include "minesweeper/field/MinerField.h"
+#include "server/Connection.h"
+#include "shop/PurchaseProofPopUp.h"
+#include "toolkit/Root3d.h"
+#include "toolkit/windows/CustomPopup.h"
+
+namespace hollyfen {
+
+namespace {
+
+constexpr int listenDelay = 50; // milliseconds: the touch that selects takes no target
+constexpr double cursorSeconds = 0.1;
+
+// The selected booster. Its cursor belongs to the panel, and owns the timer and the listener.
+struct Aim {
+    std::shared_ptr<Booster> booster;
+    rt::Weak<BoosterCursorView> cursor;
+    rt::Weak<CellView> target;
+} aim;
+
+MinesweeperGamePanel& panel() { return *MinesweeperGamePanel::currentInstanse; }
+
+bool isInstant(const Booster& booster) {
+    return booster.number() == ShopListItems::BOOST_PLUS_1 || booster.number() == ShopListItems::BOOST_CAT;
+}
+
+bool aimsAtRow() { return aim.booster->number() == ShopListItems::BOOST_LOCUST; }
+
+bool canAct(const Booster& booster, rt::Point point = {}) {
+    return !MinesweeperManager::engineisLockField() && MinesweeperManager::engine()->tryUseBoosters(point, booster.number());
+}
+
+void use(const Booster& booster, rt::Point point = {}) {
+    MinesweeperManager::applyBooster(booster.number(), point);
+    Connection::updateBooster(booster.number(), {&panel(), [](bool) { panel().updateBoosters(); }});
+    panel().updateBoosters();
+}
+
+void buy(const std::shared_ptr<Booster>& booster) {
+    SoundManager::playSound(MSound::SELECT_BOOSTER);
+    booster->isLevelBooster = true;
+    const auto bought = [booster] {
+        panel().updateBoosters();
+        if (!aim.booster && UserBoosters::getCountById(booster->number()) > 0) MinesweeperBoosterManager::proceedTouch(booster);
+        Connection::buyLevelBoosterRunning = false;
+    };
+    const auto closed = [] {
+        if (!aim.booster && !MinesweeperManager::engineisLockField()) panel().enableButtons();
+    };
+    PurchaseProofPopUp::getInstance().proof(*booster, {&panel(), bought}, {&panel(), closed});
+}
+
+void onTouch(rt::Event& event) {
+    const auto& touched = static_cast<rt::TouchEvent&>(event);
+    auto* const view = dynamic_cast<CellView*>(touched.touch.target.get());
+    if (!touched.ended() || touched.touch.cancelled || !view || !view->isClose()) return;
+    aim.target = view;
+    MinesweeperBoosterManager::updateBoosterCursorPosition();
+}
+
+void activateManualBooster(const std::shared_ptr<Booster>& booster) {
+    Log::add("[MinesweeperBoosterManager] activateManualBooster :: _currentBooster =", booster->name());
+    SoundManager::playSound(MSound::SELECT_BOOSTER);
+    booster->isLevelBooster = false;
+    BoosterCursorView* const cursor = panel().add(rt::make<BoosterCursorView>(*booster)).get();
+    aim = {.booster = booster, .cursor = cursor};
+    MinesweeperBoosterManager::updateBoosterCursorPosition();
+    panel().setBoosterButtonSelected(booster->name(), true);
+    rt::timers().after(listenDelay, cursor, [cursor] { Root3d::instance->on(rt::DisplayObject::TOUCH, cursor, &onTouch); });
+}
+
+} // namespace
+
+bool MinesweeperBoosterManager::hasEffect(const Booster& booster) {
+    return isInstant(booster) || booster.number() == ShopListItems::BOOST_PICK || booster.number() == ShopListItems::BOOST_LOCUST;
+}
+
+bool MinesweeperBoosterManager::activeBooster() { return aim.booster != nullptr; }
+
+void MinesweeperBoosterManager::proceedTouch(const std::shared_ptr<Booster>& booster) {
+    if (lockBoosters || MinesweeperManager::engineisLockField() || Main::player.level() < booster->need()) return;
+    const bool wasSelected = aim.booster == booster;
+    deactivateManualBooster();
+    if (wasSelected) return;
+    if (BoosterManager::purchaiseBoosterOnServer) {
+        CustomPopup::getInstance().showMessage(LangManager::get("no_internet"));
+        BoosterManager::refreshLastUseBooster();
+        return panel().enableButtons();
+    }
+    if (isInstant(*booster) && !canAct(*booster)) return panel().enableButtons();
+    panel().disableButtons(); // also when a purchase leads here
+    if (UserBoosters::getCountById(booster->number()) < 1) return buy(booster);
+    if (!isInstant(*booster)) return activateManualBooster(booster);
+    if (booster->number() == ShopListItems::BOOST_PLUS_1) SoundManager::playSound(MSound::BOOSTER_EXTRA);
+    use(*booster);
+}
+
+void MinesweeperBoosterManager::updateBoosterCursorPosition() {
+    if (!aim.cursor) return;
+    const double rowStart = MinesweeperManager::fieldBounds().left();
+    rt::clock().removeTweens(aim.cursor.get());
+    if (!aim.target) {
+        const rt::Point centre = MinesweeperManager::gameFieldCenterPoint();
+        if (!aimsAtRow()) return aim.cursor->setPosition(centre.x, centre.y);
+        return aim.cursor->setPosition(rowStart, centre.y + MinesweeperManager::DEFAULT_SIZE_CELL / 2.0);
+    }
+    BubbleBallSelector::setInstance(nullptr);
+    BubbleBallSelector::instance().selectOnMinesweeperCell(aim.target.get());
+    panel().selectBoosterTarget(aim.target->posOnField());
+    const rt::Point point = aim.target->centreIn(panel());
+    rt::clock().tween(aim.cursor.get(), cursorSeconds).moveTo(aimsAtRow() ? rowStart : point.x, point.y);
+}
+
+// A cascade may have opened the target since it was chosen.
+void MinesweeperBoosterManager::tryUseBooster(rt::Point posOnField) {
+    Log::add("MinesBM.tryUseBooster");
+    if (aim.booster && canAct(*aim.booster, posOnField)) use(*aim.booster, posOnField);
+    deactivateManualBooster();
+}
+
+void MinesweeperBoosterManager::deactivateManualBooster() {
+    Log::add("MinesBM.deactivateMB ");
+    const Aim last = std::exchange(aim, {});
+    if (!last.booster) return;
+    BubbleBallSelector::setInstance(nullptr);
+    if (last.cursor) last.cursor->dispose();
+    panel().setBoosterButtonSelected(last.booster->name(), false);
+}
+
+void MinesweeperBoosterManager::destructor() {
+    Log::add("MinesBM.dest");
+    deactivateManualBooster();
+    BoosterManager::purchaiseBoosterOnServer = false;
+    BoosterManager::completeTimerWait();
+    lockBoosters = false;
+}
+
+} // namespace hollyfen

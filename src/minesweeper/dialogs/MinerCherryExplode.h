@@ -1,0 +1,26 @@
+#pragma once
+
+#include "base/OwnedCall.h"
+#include "minesweeper/dialogs/PlayOfferDialog.h"
+#include "toolkit/windows/SingleDialog.h"
+
+namespace hollyfen {
+
+// After a lost game: another one, or back to the map.
+class MinerCherryExplode : public SingleDialog<MinerCherryExplode, PlayOfferDialog> {
+public:
+    static void showLastChance(OwnedCall<> onContinue, OwnedCall<> onEnd);
+
+protected:
+    std::string parseUIClass() const override { return byOrientation("CherryExplosionDialog", "CherryExplosionDialogLand"); }
+    void fill() override;
+    void showOffer(bool free) override;
+    void play() override;
+    void onShow() override;
+    void onCloseTriggeredHandler() override;
+
+private:
+    OwnedCall<> onContinue_, onEnd_;
+};
+
+} // namespace hollyfen

@@ -1,0 +1,147 @@
+#include "minesweeper/dialogs/MinerDialog.h"
+
+#include "base/SharedManager.h"
+#include "base/Timestamp.h"
+#include "base/lang/LangManager.h"
+#include "data/UserBoosters.h"
+#include "level/dialogs/Portrait.h"
+#include "map/MainPanel.h"
+#include "map/Map.h"
+#include "minesweeper/MinerManager.h"
+#include "minesweeper/MinesweeperManager.h"
+#include "minesweeper/dialogs/MinerPlayerItem.h"
+#include "minesweeper/dialogs/MinerRules.h"
+#include "minesweeper/dialogs/MinerWinGame.h"
+#include "minesweeper/dialogs/MinesweeperDifficult.h"
+#include "runtime/data/Utf8.h"
+#include "toolkit/containers/VScroll.h"
+#include "toolkit/windows/LevelLoadingPanel.h"
+#include "tutorial/HelperHF.h"
+
+namespace hollyfen {
+
+namespace {
+
+constexpr const char* SO_MINER_RULES = "showMinerRules";
+constexpr int BIG_TOP = 100, SMALL_TOP = 10, NUM_DIFFICULTS = 3;
+constexpr double tileGap = 5, roomForTiles = 3 * 314 + 2 * 45;
+
+void giveMapBack() {
+    if (MainPanel::instance) MainPanel::instance->activateButtons();
+    Map::unlockMap();
+}
+
+bool isWaiting(const Dialog* window) { return window && window->currentState() == Dialog::WAITING; }
+
+} // namespace
+
+void MinerDialog::open() {
+    HelperHF::CAN_SHOW_QUEST_HELPER = false;
+    if (SharedManager::getSetting(SharedManager::KEY_COOKIES, SO_MINER_RULES).integer() == 1) {
+        instance().show();
+    } else {
+        SharedManager::setSetting(SharedManager::KEY_COOKIES, SO_MINER_RULES, 1);
+        MinerRules::showBeforeStart(MinerRules::BEFORE_LOBBY);
+    }
+    LevelLoadingPanel::getInstance().hideWithoutCook();
+}
+
+bool MinerDialog::isShowing() {
+    if (existing() && existing()->showing()) return true;
+    return createdDialogs().empty() &&
+           (isWaiting(existing()) || isWaiting(MinerRules::existing()) || isWaiting(MinerWinGame::existing()));
+}
+
+void MinerDialog::show() {
+    if (MainPanel::instance) MainPanel::instance->deactivateButtons();
+    Map::lockMap();
+    disableUnfreeze();
+    if (HelperHF::onScreen) HelperHF::getInstance().animateHide();
+    Dialog::show();
+}
+
+void MinerDialog::onShowCompleteHandler() {
+    Dialog::onShowCompleteHandler();
+    MinesweeperManager::isValidToPlay(); // for its toast
+}
+
+// -- what it shows
+
+void MinerDialog::fill() {
+    setTextOf("header", LangManager::get("title_cherry_boom"));
+    setTextOf("timer_title", rt::utf8::upper(LangManager::get("time_end_tur")));
+    setTextOf("timer_counter", Timestamp::formatTimeShort(MinerManager::timeLeft));
+    onPress("help_btn", "?", [this] { onRules(); });
+    offerPlay("play_btn", "play_btn_money");
+    fillPlayer();
+    fillDifficulties();
+    fillTopList();
+}
+
+void MinerDialog::fillPlayer() {
+    setTextOf("you_level", std::to_string(MinerManager::place));
+    setTextOf("you_name", MinerPlayerItem::ownName());
+    setTextOf("you_star_counter", std::to_string(MinerManager::totalStars));
+    Portrait{Portrait::ofPlayer().photo, UserBoosters::hasSubscription()}.showIn(*this, "avatar", "vip_sticker");
+}
+
+void MinerDialog::fillDifficulties() {
+    if (hasChild("diff_title")) setTextOf("diff_title", LangManager::get("text_choose_compl"));
+    rt::Sprite& holder = getChild<rt::Sprite>("diff_placeholder");
+    holder.setScale(std::min(1.0, holder.width() / roomForTiles));
+    tiles_.clear();
+    for (int difficulty = 0; difficulty < NUM_DIFFICULTS; ++difficulty) {
+        const auto tile = holder.add(rt::make<MinesweeperDifficult>(difficulty));
+        tile->setX(difficulty * (tile->width() + tileGap));
+        tile->on(TOUCH, this, [this, difficulty](rt::Event& event) {
+            if (static_cast<rt::TouchEvent&>(event).ended() && !isBusy()) select(difficulty);
+        });
+        tiles_.emplace_back(tile.get());
+    }
+    select(chosenDifficulty_);
+}
+
+void MinerDialog::select(int difficulty) {
+    chosenDifficulty_ = difficulty;
+    for (const auto& tile : tiles_) tile->complexity() == difficulty ? tile->setSelected() : tile->removeSelect();
+}
+
+void MinerDialog::fillTopList() {
+    const int limit = MinerManager::miner_type.text() == MinerManager::BIG_TOP ? BIG_TOP : SMALL_TOP;
+    const auto rows = rt::make<rt::Sprite>();
+    for (const rt::Value& entry : MinerManager::topList.items()) {
+        if (entry["place"].integer() > limit) break;
+        if (entry["place"].integer() > 0) rows->add(rt::make<MinerPlayerItem>(entry));
+    }
+    VScroll& scroll = getChild<VScroll>("scroll_top");
+    scroll.setContent(getChild<rt::Sprite>("toplist_holder"), *rows);
+    const double ownRow = MinerManager::place - 1.0;
+    scroll.scrollTo(ownRow > rows->childCount() ? 0 : ownRow);
+}
+
+// -- the ways out
+
+void MinerDialog::onRules() {
+    if (isBusy()) return;
+    MinerRules::showBeforeStart(chosenDifficulty_);
+    hide();
+}
+
+void MinerDialog::onBack() { popup() ? popup()->onBack() : close(); }
+
+void MinerDialog::onCloseTriggeredHandler() {
+    if (isBusy()) return;
+    enableUnfreeze();
+    hide(); // refused while it waits behind another window
+    if (closed()) giveMapBack();
+}
+
+void MinerDialog::destruct() {
+    if (isParsed_) {
+        HelperHF::CAN_SHOW_QUEST_HELPER = true;
+        if (!closed()) giveMapBack(); // dropped from the queue
+    }
+    SingleDialog::destruct();
+}
+
+} // namespace hollyfen

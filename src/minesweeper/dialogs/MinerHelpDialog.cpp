@@ -1,0 +1,80 @@
+#include "minesweeper/dialogs/MinerHelpDialog.h"
+
+#include "base/lang/LangManager.h"
+#include "base/sound/SoundManager.h"
+#include "level/dialogs/Portrait.h"
+#include "minesweeper/MinerManager.h"
+#include "minesweeper/MinesweeperManager.h"
+#include "server/Connection.h"
+#include "social/PellSocApi.h"
+
+namespace hollyfen {
+
+namespace {
+constexpr double disabledAlpha = 0.5;
+}
+
+void MinerHelpDialog::showLastChance(OwnedCall<> onContinue, OwnedCall<> onEnd) {
+    MinerHelpDialog& window = instance();
+    window.onContinue_ = std::move(onContinue);
+    window.onEnd_ = std::move(onEnd);
+    window.pickFriend();
+    window.show();
+}
+
+void MinerHelpDialog::pickFriend() {
+    SocApiUsers friends = MinerManager::friendsToAsk();
+    rt::rules().shuffle(friends);
+    friend_ = friends.empty() ? nullptr : friends.front();
+}
+
+void MinerHelpDialog::fill() {
+    setTextOf("header", LangManager::get("title_cherry_explosion"));
+    setTextOf("decr_txt", LangManager::get("text_prefail_cherry_boom"));
+    Container& panel = getChild<Container>("rightPanel");
+    panel.setTextOf("ask_friends", LangManager::get("ask_frend_help_cherry_boom"));
+    panel.onPress("ask_button", LangManager::get("ask_button"), [this] { onAsk(); });
+    for (const char* unused : {"ask_text_1", "ask_text_2", "have_moves"}) panel.getChild(unused).setVisible(false);
+    showFriend();
+}
+
+void MinerHelpDialog::showFriend() {
+    const Container& panel = getChild<Container>("rightPanel");
+    (friend_ ? Portrait{friend_->photo, friend_->vip} : Portrait{}).showIn(panel, "avatar", "vip_sticker");
+    const bool mayAsk = friend_ && !asking_;
+    panel.getChild("ask_button").setTouchable(mayAsk);
+    panel.getChild("ask_button").setAlpha(mayAsk ? 1 : disabledAlpha);
+}
+
+void MinerHelpDialog::onShow() {
+    Dialog::onShow();
+    SoundManager::playMusic(MSound::MINER_LOOSE, false);
+}
+
+void MinerHelpDialog::onAsk() {
+    if (!MinesweeperManager::isValidToPlay()) return;
+    asking_ = true;
+    showFriend();
+    using Ids = SocApiNetwork::Ids;
+    const auto sent = [window = rt::Weak<MinerHelpDialog>(this), id = friend_->network_id](const Ids&) {
+        Connection::addLock({id}, Connection::MINER_REQUEST_HELP);
+        if (window) window->leaveBy(window->onContinue_);
+    };
+    const auto failed = [this](const Ids&) { leaveBy(onEnd_); };
+    const auto cancelled = [this](const Ids&) {
+        asking_ = false;
+        pickFriend();
+        showFriend();
+    };
+    PellSocApi::api->sendRequest(LangManager::get("post_help_cherry_boom"),
+                                 {friend_->invitable ? friend_->token : friend_->network_id}, {rt::forever(), sent},
+                                 {this, failed}, {this, cancelled});
+}
+
+void MinerHelpDialog::leaveBy(const OwnedCall<>& way) {
+    if (closed()) return;
+    hide();
+    way();
+}
+
+} // namespace hollyfen

@@ -1,0 +1,95 @@
+#include "minesweeper/dialogs/MinerPlayerItem.h"
+
+#include "base/lang/LangManager.h"
+#include "base/lang/Translit.h"
+#include "data/ShopListItems.h"
+#include "level/dialogs/ItemPicture.h"
+#include "level/dialogs/Portrait.h"
+#include "minesweeper/MinerManager.h"
+#include "minesweeper/dialogs/MinerTopListWinner.h"
+#include "minesweeper/dialogs/MinesweeperTopCash.h"
+#include "server/Connection.h"
+#include "social/PellSocApi.h"
+
+#include <algorithm>
+
+namespace hollyfen {
+
+namespace {
+
+constexpr int gold = 0;
+struct Prize {
+    int lastPlace;
+    const char* text;
+    int booster;
+};
+constexpr Prize prizes[] = {
+    {1, "500", gold},
+    {2, "400", gold},
+    {3, "300", gold},
+    {4, "200", gold},
+    {5, "100", gold},
+    {7, "x3", ShopListItems::BOOST_CAT},
+    {8, "x3", ShopListItems::BOOST_LOCUST},
+    {9, "x3", ShopListItems::BOOST_PLUS_1},
+    {10, "x3", ShopListItems::BOOST_PICK},
+    {30, "", ShopListItems::BOOST_CAT},
+    {50, "", ShopListItems::BOOST_LOCUST},
+    {75, "", ShopListItems::BOOST_PLUS_1},
+    {std::numeric_limits<int>::max(), "", ShopListItems::BOOST_PICK},
+};
+
+} // namespace
+
+std::string MinerPlayerItem::ownName() {
+    const std::string name = PellSocApi::socApiUser() ? PellSocApi::socApiUser()->first_name : "";
+    return name.empty() || PellSocApi::isNO() ? LangManager::get("miner_you") : Translit::convertFromRu(name);
+}
+
+void MinerPlayerItem::created() {
+    Container::created();
+    const bool own = entry_["me"].boolean();
+    entry_.set("name", own ? ownName() : Translit::convertFromRu(entry_["name"].text()));
+    setTextOf("top_star_counter", std::to_string(entry_["stars"].integer()));
+    getChild("top_item_bg").setVisible(!own);
+    getChild("top_item_bg_second").setVisible(own);
+    showAvatar();
+    showPrize();
+    if (const std::string name = entry_["name"].text(); !name.empty()) return showName(name);
+    showName(LangManager::get("loading"));
+    if (!MinerManager::instance().waitCallBackAPI()) return loadProfile();
+    Connection::GLOBAL_DISPATCHER().on(TopEventMinesweeper::FIRST_TOP_LOADING_COMPLETE, this, &MinerPlayerItem::loadProfile);
+}
+
+void MinerPlayerItem::showName(const std::string& name) {
+    setTextOf("top_name", std::to_string(entry_["place"].integer()) + ". " + name);
+}
+
+void MinerPlayerItem::showAvatar() {
+    if (MinerManager::miner_type.text() == MinerManager::BIG_TOP)
+        return Portrait{entry_["photo"].text()}.showIn(*this, "avatar", "vip_sticker");
+    for (const char* part : {"avatar", "avatar_frame", "vip_sticker"}) getChild(part).setVisible(false);
+    rt::DisplayObject& name = getChild("top_name");
+    name.setX(name.x() - getChild("avatar").width());
+}
+
+void MinerPlayerItem::showPrize() {
+    const Prize& prize = *std::ranges::lower_bound(prizes, entry_["place"].integer(), {}, &Prize::lastPlace);
+    setTextOf("prize_counter", prize.text);
+    showItemPicture(*this, MinerTopListWinner::pictureOfPrize(prize.booster), "prize_img");
+}
+
+void MinerPlayerItem::loadProfile() {
+    Connection::GLOBAL_DISPATCHER().off(TopEventMinesweeper::FIRST_TOP_LOADING_COMPLETE, this);
+    UserLoaderTop::load(entry_["id"].text(), {this, [this](const SocApiUser& user) { onProfile(user); }});
+}
+
+void MinerPlayerItem::onProfile(const SocApiUser& user) {
+    if (user.network_id != entry_["id"].text()) return;
+    entry_.set("name", user.first_name);
+    entry_.set("photo", user.photo);
+    showName(Translit::convertFromRu(user.first_name));
+    Portrait{user.photo}.showIn(*this, "avatar", "vip_sticker");
+}
+
+} // namespace hollyfen

@@ -1,0 +1,55 @@
+#include "minesweeper/dialogs/MinerRules.h"
+
+#include "base/Dim.h"
+#include "base/lang/LangManager.h"
+#include "minesweeper/dialogs/MinerDialog.h"
+#include "minesweeper/dialogs/MinesweeperRule.h"
+#include "toolkit/containers/MobileScroll.h"
+
+namespace hollyfen {
+
+namespace {
+
+using Kind = MinesweeperRule::Kind;
+constexpr MinesweeperRule::Data listOfRules[] = {
+    {"text_rool_game_2", Kind::Icon, "icon_swamp"},
+    {"text_rool_game_3", Kind::TwoCells},
+    {"text_rool_game_4", Kind::Bomb},
+    {"text_rool_game_5", Kind::FourCells},
+    {"text_rool_game_7", Kind::Icon, "icon_pick"},
+    {"text_rool_game_8", Kind::Icon, "icon_locust"},
+    {"text_rool_game_9", Kind::Icon, "icon_plus1"},
+    {"text_rool_game_10", Kind::Icon, "icon_cat"},
+};
+
+} // namespace
+
+void MinerRules::showBeforeStart(int difficulty) {
+    if (isOpen()) return;
+    MinerRules& rules = instance();
+    rules.openedWith_ = difficulty;
+    rules.disableUnfreeze();
+    rules.show();
+}
+
+void MinerRules::fill() {
+    setTextOf("header", LangManager::get("title_rool_game"));
+    setTextOf("title", LangManager::get("text_rool_game_1"));
+    offerPlay("play_button", "buy_button");
+    if (openedWith_ == IN_GAME) {
+        setTextOf("play_button", LangManager::get("button_continue"));
+        buttonClose_->setVisible(false);
+    }
+    const auto rows = rt::make<rt::Sprite>();
+    for (const MinesweeperRule::Data& rule : listOfRules) rows->add(rt::make<MinesweeperRule>(rule));
+    MobileScroll& scroll = getChild<MobileScroll>("scroll");
+    scroll.setContent(getChild<rt::Sprite>(Dim::isPortrait() ? "rule_items_holder" : "rule_items_holder_land"), *rows);
+    scroll.scrollTo(0);
+}
+
+void MinerRules::onHideCompleteHandler() {
+    PlayOfferDialog::onHideCompleteHandler();
+    if (openedWith_ != IN_GAME && !startsGame()) MinerDialog::instance().show();
+}
+
+} // namespace hollyfen

@@ -1,0 +1,59 @@
+#include "minesweeper/dialogs/MinerTopListWinner.h"
+
+#include "app/Display.h"
+#include "assets/Root3dAsset.h"
+#include "assets/Textures.h"
+#include "base/NetworkEvent.h"
+#include "base/lang/LangManager.h"
+#include "base/log/Log.h"
+#include "data/ShopListItems.h"
+#include "level/dialogs/ItemPicture.h"
+#include "level/dialogs/SocialButtons.h"
+#include "runtime/data/Json.h"
+#include "server/Connection.h"
+#include "social/PellSocApi.h"
+#include "social/WallPostImageType.h"
+
+namespace hollyfen {
+
+void MinerTopListWinner::setPrize(const rt::Value& reward) {
+    reward_ = reward;
+    Log::add("MinerTopListWinner set prize", rt::json::write(reward));
+}
+
+void MinerTopListWinner::showOnMap() {
+    if (!Display::isMap())
+        rt::clock().after(1, rt::forever(), &showOnMap);
+    else if (!PellSocApi::isNO() && reward_.exists() && !isOpen())
+        instance().show();
+}
+
+rt::TexturePtr MinerTopListWinner::pictureOfPrize(int booster) {
+    if (!booster) return textureOf(Root3dAsset::ATLAS_ICONS, "gold");
+    const ShopListItems::Item item = ShopListItems::getInstance().getBoosterById(booster);
+    return item ? item->iconTexture() : nullptr;
+}
+
+void MinerTopListWinner::fill() {
+    const int count = reward_["count"].integer();
+    setTextOf("header", LangManager::get("title_win_tur"));
+    setTextOf("scoreCountText", LangManager::get("text_win_tur"));
+    setTextOf("win_place_txt", LangManager::getText("text_place_win_tur", reward_["place"]));
+    setTextOf("coins_counter", count > 1 ? "x " + std::to_string(count) : "");
+    showItemPicture(*this, pictureOfPrize(reward_["type"].text() == "booster" ? reward_["id"].integer() : 0), "prize_img");
+    onPress("ok_button", LangManager::get("button_share"), [this] { onShare(); });
+}
+
+void MinerTopListWinner::onShare() {
+    if (closed() || !SocialButtons::reachesFriends(*this, "ok_button")) return;
+    SocialButtons::post(*this, {LangManager::getText("post_win_tur", reward_["place"]),
+                                &WallPostImageType::WINESWEEPER_WIN_TOURNAMENT, "minerTop"});
+}
+
+void MinerTopListWinner::onHideCompleteHandler() {
+    if (existing() == this) reward_ = {}; // else the next prize waits already
+    Connection::GLOBAL_DISPATCHER().dispatch(NetworkEvent(NetworkEvent::UPDATE_USER));
+    Dialog::onHideCompleteHandler();
+}
+
+} // namespace hollyfen

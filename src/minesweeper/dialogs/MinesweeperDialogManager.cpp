@@ -1,0 +1,51 @@
+#include "minesweeper/dialogs/MinesweeperDialogManager.h"
+
+#include "base/log/Log.h"
+#include "minesweeper/MinerManager.h"
+#include "minesweeper/dialogs/MinerCherryExplode.h"
+#include "minesweeper/dialogs/MinerDialog.h"
+#include "minesweeper/dialogs/MinerHelpDialog.h"
+#include "minesweeper/dialogs/MinerQuitDialog.h"
+#include "minesweeper/dialogs/MinerRules.h"
+#include "minesweeper/dialogs/MinerWinGame.h"
+#include "server/Connection.h"
+#include "server/NetworkChecker.h"
+#include "social/PellSocApi.h"
+
+namespace hollyfen {
+
+namespace {
+
+template <class Window>
+void drop() {
+    if (Dialog* const window = Window::existing()) window->destruct();
+}
+
+} // namespace
+
+void MinesweeperDialogManager::showMain(bool win) { win ? MinerWinGame::instance().show() : MinerDialog::open(); }
+
+void MinesweeperDialogManager::firstExplosionDialog(OwnedCall<> goOn, OwnedCall<> lose) {
+    Log::add("MinesDM.firstExplosionDialog");
+    PellSocApi::isFb() ? MinerHelpDialog::showLastChance(std::move(goOn), std::move(lose)) : lose();
+}
+
+void MinesweeperDialogManager::explosionDialog(OwnedCall<> playAgain, OwnedCall<> leave) {
+    Log::add("MinesDM.explosionDialog");
+    MinerCherryExplode::showLastChance(std::move(playAgain), std::move(leave));
+}
+
+void MinesweeperDialogManager::showWin(const OwnedCall<>& leave, const rt::Value& results) {
+    Log::add("MinesDM.showWin");
+    if (NetworkChecker::getInstance().networkAvailable(false)) Connection::endMinerGame(MinerManager::STATUS_WIN, results);
+    leave();
+}
+
+void MinesweeperDialogManager::dropGameDialogs() {
+    drop<MinerQuitDialog>();
+    drop<MinerRules>();
+    drop<MinerHelpDialog>();
+    drop<MinerCherryExplode>();
+}
+
+} // namespace hollyfen

@@ -1,0 +1,18 @@
+#pragma once
+
+#include "base/OwnedCall.h"
+#include "runtime/data/Value.h"
+
+namespace hollyfen {
+
+// Chooses the windows at the turning points of a game.
+class MinesweeperDialogManager {
+public:
+    static void showMain(bool win); // back on the map
+    static void firstExplosionDialog(OwnedCall<> goOn, OwnedCall<> lose);
+    static void explosionDialog(OwnedCall<> playAgain, OwnedCall<> leave);
+    static void showWin(const OwnedCall<>& leave, const rt::Value& results);
+    static void dropGameDialogs(); // those that are still open or waiting when the screen goes
+};
+
+} // namespace hollyfen

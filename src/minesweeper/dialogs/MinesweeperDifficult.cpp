@@ -1,0 +1,30 @@
+#include "minesweeper/dialogs/MinesweeperDifficult.h"
+
+#include "base/lang/LangManager.h"
+#include "minesweeper/MinesweeperManager.h"
+
+namespace hollyfen {
+
+namespace {
+constexpr const char* frames[] = {"newbee_diff", "amateur_diff", "master_diff"};
+constexpr rt::Color selectedColour = 0x8b4d93, plainColour = 0xffffff;
+} // namespace
+
+void MinesweeperDifficult::created() {
+    Container::created();
+    setName(frames[complexity_]);
+    setTextOf("level_title", LangManager::get(MinesweeperManager::getTitleKey(complexity_)));
+    getChild<Container>("cherry_level").setFrame(frames[complexity_]);
+    setTextOf("cherry_counter", std::to_string(MinesweeperManager::getCountBomb(complexity_)));
+    setTextOf("star_counter", std::to_string(MinesweeperManager::getCountStars(complexity_)));
+    removeSelect();
+}
+
+void MinesweeperDifficult::showSelected(bool on) {
+    getChild("bg_active").setVisible(on);
+    getChild("bg_default").setVisible(!on);
+    for (const char* text : {"level_title", "cherry_counter", "star_counter"})
+        getChild<rt::Text>(text).setTextColor(on ? selectedColour : plainColour);
+}
+
+} // namespace hollyfen

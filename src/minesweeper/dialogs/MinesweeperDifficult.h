@@ -1,0 +1,25 @@
+#pragma once
+
+#include "toolkit/containers/Container.h"
+
+namespace hollyfen {
+
+// A tile of the lobby: one difficulty with its mines and the stars of a won game.
+class MinesweeperDifficult : public Container {
+public:
+    explicit MinesweeperDifficult(int difficulty) : complexity_(difficulty) {}
+    int complexity() const { return complexity_; }
+    void setSelected() { showSelected(true); }
+    void removeSelect() { showSelected(false); }
+
+protected:
+    std::string parseUIClass() const override { return "DifficultLevel"; }
+    void created() override;
+
+private:
+    void showSelected(bool on);
+
+    const int complexity_;
+};
+
+} // namespace hollyfen

@@ -1,0 +1,58 @@
+#include "minesweeper/dialogs/MinesweeperRule.h"
+
+#include "assets/Root3dAsset.h"
+#include "assets/Textures.h"
+#include "base/lang/LangManager.h"
+#include "minesweeper/MinesweeperManager.h"
+#include "minesweeper/field/CellView.h"
+
+namespace hollyfen {
+
+namespace {
+
+constexpr double side = MinesweeperManager::DEFAULT_SIZE_CELL;
+
+CellView& addOpenCell(rt::Sprite& picture, int column, int row, int adjacentMines) {
+    const auto cell = picture.add(rt::make<CellView>());
+    cell->updatePos(column, row);
+    cell->updateView(false, false, adjacentMines);
+    return *cell;
+}
+
+// In the middle of a square, like all pictures of the rules.
+rt::DisplayPtr twoCells() {
+    auto picture = rt::make<rt::Holder>(2 * side, 2 * side);
+    addOpenCell(*picture, 0, 0, 2).setY(side / 2);
+    const auto closed = picture->add(rt::make<rt::Picture>(textureOf(Root3dAsset::ATLAS_MINESWEEPER, "fieldCellLight")));
+    closed->setWidth(side);
+    closed->setHeight(side);
+    closed->setPosition(side, side / 2);
+    return picture;
+}
+
+rt::DisplayPtr fourCells() {
+    auto picture = rt::make<rt::Sprite>();
+    for (const int place : {0, 2, 3}) addOpenCell(*picture, place % 2, place / 2, 1);
+    addOpenCell(*picture, 1, 0, 1).createBomb();
+    return picture;
+}
+
+} // namespace
+
+void MinesweeperRule::created() {
+    Container::created();
+    setTextOf("rule_txt", LangManager::get(rule_.textKey));
+    UIParser::fitIn(makePicture(), getChild<rt::Sprite>("rule_image"));
+}
+
+rt::DisplayPtr MinesweeperRule::makePicture() const {
+    switch (rule_.kind) {
+    case Kind::Icon: return rt::make<rt::Picture>(textureOf(Root3dAsset::ATLAS_ICONS, rule_.icon));
+    case Kind::Bomb: return rt::make<rt::Picture>(textureOf(Root3dAsset::ATLAS_MINESWEEPER, "bomb_icon"));
+    case Kind::TwoCells: return twoCells();
+    case Kind::FourCells: break;
+    }
+    return fourCells();
+}
+
+} // namespace hollyfen

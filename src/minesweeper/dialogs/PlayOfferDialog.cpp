@@ -1,0 +1,73 @@
+#include "minesweeper/dialogs/PlayOfferDialog.h"
+
+#include "analytics/OrvoStatWrapper.h"
+#include "app/Main.h"
+#include "base/BodyEvent.h"
+#include "base/Timestamp.h"
+#include "base/lang/LangManager.h"
+#include "minesweeper/MinerManager.h"
+#include "minesweeper/MinesweeperManager.h"
+#include "server/Connection.h"
+#include "shop/BuySeedsPopup.h"
+#include "toolkit/buttons/ButtonWithPrice.h"
+
+namespace hollyfen {
+
+void PlayOfferDialog::created() {
+    Dialog::created();
+    Connection::GLOBAL_DISPATCHER().on(BodyEvent::MINESWEEPER_ACTION_TICK, this, [this] {
+        if (freeButton_ && !isBusy()) updateOffer();
+    });
+}
+
+void PlayOfferDialog::offerPlay(const char* freeButton, const char* pricedButton) {
+    freeButton_ = &onPress(freeButton, LangManager::get("button_play"), [this] { onPlay(false); });
+    pricedButton_ = &onPress(pricedButton, LangManager::get("button_play"), [this] { onPlay(true); });
+    getChild<ButtonWithPrice>(pricedButton).setPrice(std::to_string(MinerManager::costGame));
+    updateOffer();
+}
+
+bool PlayOfferDialog::isFree() const { return MinerManager::freeGames > 0; }
+
+void PlayOfferDialog::updateOffer() {
+    freeButton_->setVisible(isFree());
+    pricedButton_->setVisible(!isFree());
+    showOffer(isFree());
+}
+
+std::string PlayOfferDialog::freeGamesText(bool free) {
+    return free ? LangManager::getText("text_cherry_explosion_2", MinerManager::freeGames)
+                : LangManager::getText("text_cherry_explosion_3", Timestamp::formatTime(MinerManager::timeBeforeNextGame));
+}
+
+void PlayOfferDialog::onPlay(bool priced) {
+    if (isBusy() || (needsNetwork() && !MinesweeperManager::isValidToPlay())) return;
+    if (!priced && !isFree()) return updateOffer(); // the server has taken the last one within this second
+    if (priced && !Main::player.canBuy(MinerManager::costGame)) return BuySeedsPopup::instance().show();
+    play();
+    if (priced)
+        OrvoStatWrapper::trackPaymentVirtual(MinerManager::costGame, 1, Main::player.ab_test, 0, -1,
+                                             std::to_string(OrvoStatWrapper::PAY_FROM_MINER));
+}
+
+void PlayOfferDialog::requestStart(int difficulty) {
+    start_ = Start::Requested;
+    difficulty_ = difficulty;
+    const auto granted = [this] {
+        start_ = Start::Granted;
+        MinesweeperManager::prepareToGame();
+        hide();
+    };
+    Connection::startMinerGame(difficulty + 1, {this, granted}, {this, [this] { start_ = Start::None; }});
+}
+
+void PlayOfferDialog::onCloseTriggeredHandler() {
+    if (!isBusy()) Dialog::onCloseTriggeredHandler();
+}
+
+void PlayOfferDialog::onHideCompleteHandler() {
+    if (startsGame()) MinesweeperManager::startGame(difficulty_);
+    Dialog::onHideCompleteHandler();
+}
+
+} // namespace hollyfen

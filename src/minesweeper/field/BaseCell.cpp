@@ -1,0 +1,65 @@
+#include "minesweeper/field/BaseCell.h"
+
+#include "base/log/Log.h"
+#include "minesweeper/field/CellView.h"
+#include "minesweeper/field/MinerField.h"
+
+#include <algorithm>
+
+namespace hollyfen {
+
+BaseCell::~BaseCell() {
+    if (view_) view_->dispose();
+}
+
+int BaseCell::setNeighborhoodCells(List neighbours) {
+    neighbours_ = std::move(neighbours);
+    return countBomb_ = int(std::ranges::count_if(neighbours_, &BaseCell::isBomb));
+}
+
+void BaseCell::createView(rt::Sprite& container, int coverType) {
+    view_ = container.add(rt::make<CellView>());
+    view_->setName("cell" + getUID());
+    view_->setTopLayer(coverType);
+    view_->updatePos(x, y);
+    updateView();
+}
+
+void BaseCell::updateView() { view_->updateView(mine_, !open_, countBomb_); }
+
+void BaseCell::open(bool cascade) {
+    if (open_) return;
+    open_ = true;
+    view_->updateParamView(mine_, false, countBomb_);
+    if (mine_) Log::n("Bomb opened");
+    engine_.update();
+    view_->animateOpen([this, cascade] {
+        engine_.update();
+        if (!cascade || countBomb_ > 0) return;
+        for (BaseCell* const neighbour : neighbours_) neighbour->open();
+    });
+}
+
+bool BaseCell::checkOpen() const {
+    if (open_ || (!mine_ && countBomb_ > 0)) return false;
+    const auto settled = [](const BaseCell* cell) { return cell->open_ || (cell->mine_ && cell->checkOnlyClosedBombsAround()); };
+    return std::ranges::all_of(neighbours_, settled) && std::ranges::any_of(neighbours_, &BaseCell::isOpen);
+}
+
+bool BaseCell::checkOnlyClosedBombsAround() const {
+    const auto harmless = [](const BaseCell* cell) { return cell->open_ || (cell->mine_ && cell->checkClosedCellAround()); };
+    return enclosed_ = enclosed_ || std::ranges::all_of(neighbours_, harmless);
+}
+
+bool BaseCell::checkClosedCellAround() const {
+    std::vector<const BaseCell*> cluster{this};
+    for (std::size_t i = 0; i < cluster.size(); ++i) {
+        for (const BaseCell* const neighbour : cluster[i]->neighbours_) {
+            if (!neighbour->mine_ && !neighbour->open_) return false;
+            if (neighbour->mine_ && std::ranges::find(cluster, neighbour) == cluster.end()) cluster.push_back(neighbour);
+        }
+    }
+    return true;
+}
+
+} // namespace hollyfen

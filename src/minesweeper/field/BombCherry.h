@@ -1,0 +1,20 @@
+#pragma once
+
+#include "runtime/display/Sprite.h"
+
+namespace hollyfen {
+
+// A cherry with a burning fuse, about its middle.
+class BombCherry : public rt::Sprite {
+public:
+    enum Colour { ANY, BLUE, GREEN, ORANGE, RED, MAGENTA, YELLOW };
+    explicit BombCherry(Colour colour = ANY) : colour_(colour) {}
+
+protected:
+    void created() override;
+
+private:
+    const Colour colour_;
+};
+
+} // namespace hollyfen

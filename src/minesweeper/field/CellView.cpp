@@ -1,0 +1,160 @@
+#include "minesweeper/field/CellView.h"
+
+#include "assets/Root3dAsset.h"
+#include "assets/Textures.h"
+#include "base/PivotPoint.h"
+#include "base/sound/SoundManager.h"
+#include "level/cells/SwampCell.h"
+#include "minesweeper/MinesweeperGamePanel.h"
+#include "minesweeper/MinesweeperManager.h"
+#include "minesweeper/field/BombCherry.h"
+#include "toolkit/TextFieldUni.h"
+#include "toolkit/particles/ParticleManager.h"
+#include "toolkit/particles/ParticlesPreset.h"
+
+namespace hollyfen {
+
+namespace {
+
+constexpr double side = MinesweeperManager::DEFAULT_SIZE_CELL;
+constexpr rt::Point middle{side / 2, side / 2};
+constexpr rt::Rect touchArea{1, 1, side, side};
+constexpr double openSeconds = 0.2, openGrowth = 1.5, blinkAlpha = 0.2, debugAlpha = 0.3;
+constexpr double leavesScale = 0.75, cherryScale = 0.6;
+constexpr double numberBox = 70, numberSize = 50, numberOutline = 4;
+constexpr int alarmingCount = 4;
+
+struct CoverFit {
+    double scale, lift; // lift: share of what it is higher than a cell
+};
+constexpr CoverFit coverFits[] = {{1.1, 0.5}, {0.9, 0.25}}; // larger reeds would hide the numbers and the edges of the cells
+
+rt::PicturePtr pictureOf(const char* name) { return rt::make<rt::Picture>(textureOf(Root3dAsset::ATLAS_MINESWEEPER, name)); }
+
+rt::PicturePtr centredPicture(const char* name) {
+    auto picture = pictureOf(name);
+    picture->setName(name);
+    PivotPoint::center(*picture);
+    picture->setPosition(middle.x, middle.y);
+    return picture;
+}
+
+void drop(const rt::Weak<rt::DisplayObject>& layer) {
+    if (layer) layer->dispose();
+}
+
+} // namespace
+
+void CellView::updatePos(int column, int row, double scale) {
+    posOnField_ = {double(column), double(row)};
+    setPosition(column * side * scale, row * side * scale);
+}
+
+rt::Point CellView::centreIn(const rt::DisplayObject& space) const { return convert(middle, space); }
+
+rt::DisplayObject* CellView::hitTest(rt::Point local) { return hittable() && touchArea.contains(local) ? this : nullptr; }
+
+// -- layers
+
+void CellView::updateParamView(bool isMine, bool isClosed, int adjacentMines) {
+    mine_ = isMine, closed_ = isClosed, adjacentMines_ = adjacentMines;
+}
+
+void CellView::updateView(bool isMine, bool isClosed, int adjacentMines) {
+    updateParamView(isMine, isClosed, adjacentMines);
+    redraw();
+}
+
+void CellView::redraw() {
+    for (const Layer& layer : {number_, grass_, bombIcon_, cherry_}) drop(layer);
+    if (closed_ && !cover_) createCover();
+    if (!touchQuad_) createTouchQuad();
+    if (closed_) return;
+    drop(cover_);
+    if (mine_) {
+        bombIcon_ = add(centredPicture("bomb_icon")).get();
+        bombIcon_->setHeight(side);
+        bombIcon_->setScaleX(bombIcon_->scaleY());
+    } else if (adjacentMines_ > 0) {
+        createNumber();
+        const auto grass = pictureOf("BackGrass");
+        grass->setWidth(side);
+        grass->setHeight(side);
+        addAt(grass, 0);
+        grass_ = grass.get();
+    }
+}
+
+void CellView::createCover() {
+    const bool leaves = coverKind_ == TOP_LAYER_TYPE_LEAVES;
+    const rt::DisplayPtr cover = add(leaves ? rt::DisplayPtr(centredPicture("leaves_1")) : rt::make<SwampCell>());
+    if (leaves) cover->setScale(leavesScale);
+    const CoverFit& fit = coverFits[leaves];
+    cover->setScale(fit.scale * std::min(side, cover->width()) / std::max(side, cover->width()));
+    cover->setPosition(middle.x, middle.y - fit.lift * (cover->height() - side));
+    cover_ = cover.get();
+}
+
+void CellView::createNumber() {
+    const bool alarming = adjacentMines_ >= alarmingCount;
+    const auto number = rt::make<TextFieldUni>(numberBox, numberBox, std::to_string(adjacentMines_));
+    number->setFormat({.size = numberSize,
+                       .color = alarming ? 0xc70000u : 0xffffffu,
+                       .align = rt::Align::Center,
+                       .vertical = rt::Align::Center});
+    number->setEffects(
+        {{.kind = rt::TextEffect::Kind::Outline, .color = alarming ? 0xffffffu : 0x493e29u, .blurX = numberOutline}});
+    addAt(number, 0);
+    number_ = number.get();
+}
+
+void CellView::createTouchQuad() {
+    touchQuad_ = add(rt::make<rt::Quad>(touchArea.width, touchArea.height, mine_ ? 0xff0000 : 0x00ff00)).get();
+    touchQuad_->setPosition(touchArea.x, touchArea.y);
+    touchQuad_->setAlpha(MinesweeperManager::debug && mine_ ? debugAlpha : 0);
+}
+
+void CellView::createBomb() {
+    cherry_ = add(rt::make<BombCherry>()).get();
+    cherry_->setScale(cherryScale);
+    cherry_->setPosition(middle.x, middle.y);
+}
+
+// -- what moves
+
+void CellView::animateOpen(std::function<void()> uncovered) {
+    if (!cover_) return;
+    rt::clock().removeTweens(cover_.get()); // of a blink
+    rt::clock()
+        .tween(cover_.get(), openSeconds)
+        .scale(openGrowth * cover_->scaleX())
+        .alpha(0)
+        .onComplete(this, [this, uncovered = std::move(uncovered)] {
+            redraw();
+            uncovered();
+        });
+    SoundManager::playSound(mine_ ? MSound::MINER_BOMB : MSound::MINER_OPEN);
+    if (!mine_) releaseStars();
+}
+
+void CellView::releaseStars() const {
+    if (MinesweeperGamePanel* const panel = MinesweeperGamePanel::currentInstanse)
+        panel->addStars(toGlobal(middle), MinesweeperManager::getStarsCell(posOnField_), mine_);
+}
+
+void CellView::showHint() {
+    if (!closed_ || !cover_) return;
+    mine_ ? createBomb() : createNumber();
+    add(cover_->shared());
+    rt::clock().tween(cover_.get(), HIDE_TIME).alpha(blinkAlpha).repeat(2, DELAY_TIME).reverse();
+}
+
+void CellView::explode() {
+    if (cherry_ || !mine_) return;
+    closed_ = false;
+    for (const Layer& layer : {cover_, bombIcon_, number_}) drop(layer);
+    createBomb();
+    if (parent()) ParticleManager::createParticles(*parent(), ParticlesPreset::DESTROY_T_BOMB, x() + middle.x, y() + middle.y);
+}
+
+} // namespace hollyfen

@@ -1,0 +1,232 @@
+#include "minesweeper/field/MinerField.h"
+
+#include "base/log/Log.h"
+#include "data/ShopListItems.h"
+#include "minesweeper/MinerManager.h"
+#include "minesweeper/MinesweeperManager.h"
+#include "minesweeper/field/CellView.h"
+#include "minesweeper/field/SapperEvent.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace hollyfen {
+
+namespace {
+
+struct Step {
+    int x, y;
+};
+constexpr Step AROUND_COORD[] = {{-1, 0}, {0, -1}, {1, 0}, {0, 1}, {1, 1}, {1, -1}, {-1, 1}, {-1, -1}};
+
+constexpr int cellsPerStep = 10, mostStarsPerCell = 5, starsPerMine = 3; // every ten safe cells the next is worth a star more
+constexpr std::size_t plusOneCells = 10, catCells = 8;
+constexpr int betweenExplosions = 250, afterExplosions = 1200, afterHint = 200; // milliseconds
+
+int starsOfNth(int safeCell) { return (safeCell + cellsPerStep - 1) / cellsPerStep; }
+
+// The first and the last candidate are half as likely as the others.
+MinerField::Cells drawFrom(const MinerField::Cells& candidates, std::size_t wanted) {
+    MinerField::Cells drawn;
+    while (drawn.size() < std::min(wanted, candidates.size())) {
+        BaseCell* const cell = candidates[std::size_t(std::lround(rt::rules().unit() * double(candidates.size() - 1)))];
+        if (std::ranges::find(drawn, cell) == drawn.end()) drawn.push_back(cell);
+    }
+    return drawn;
+}
+
+} // namespace
+
+// -- a new field
+
+MinerField::MinerField(rt::Sprite& elementContainer, int countBomb, int fieldSize)
+    : container_(elementContainer), countBomb_(countBomb), size_(fieldSize), coverType_(rt::looks().below(2)) {
+    init({});
+}
+
+void MinerField::restart(std::vector<int> mines) {
+    coverType_ = 1 - coverType_;
+    init(std::move(mines));
+    start();
+    dispatch(SapperEvent::UPDATE);
+}
+
+void MinerField::init(std::vector<int> mines) {
+    game_ = std::make_unique<rt::Owner>();
+    explosions_ = score_ = openedCell_ = openedBomb_ = 0;
+    cells_.clear();
+    for (int place = 0; place < size_ * size_; ++place) cells_.emplace_back(*this, place % size_, place / size_);
+    if (mines.empty()) mines = drawMines();
+    while (!layMines(mines)) {
+        mines = drawMines();
+        for (int total = 0; const int place : mines)
+            Log::i("[MINER FIELD]: " + std::to_string(place % size_) + "," + std::to_string(place / size_),
+                   "set to Bomb, total bombs", ++total);
+    }
+    for (BaseCell& cell : cells_) cell.createView(container_, coverType_);
+}
+
+std::vector<int> MinerField::drawMines() const {
+    std::vector<int> mines;
+    while (int(mines.size()) < countBomb_)
+        if (const int place = rt::rules().below(size_ * size_); std::ranges::find(mines, place) == mines.end())
+            mines.push_back(place);
+    return mines;
+}
+
+bool MinerField::layMines(const std::vector<int>& mines) {
+    for (BaseCell& cell : cells_) cell.resetToState(std::ranges::find(mines, cell.y * size_ + cell.x) != mines.end());
+    int most = 0;
+    for (BaseCell& cell : cells_) most = std::max(most, cell.setNeighborhoodCells(neighboursOf(cell)));
+    return most <= MAX_NEIGHBORS_BOMB;
+}
+
+MinerField::Cells MinerField::neighboursOf(const BaseCell& cell) {
+    Cells neighbours;
+    for (const Step step : AROUND_COORD) {
+        const int x = cell.x + step.x, y = cell.y + step.y;
+        if (x >= 0 && y >= 0 && x < size_ && y < size_) neighbours.push_back(&cellAt({double(x), double(y)}));
+    }
+    return neighbours;
+}
+
+MinerField::Cells MinerField::closedCells(const std::function<bool(const BaseCell&)>& wanted) {
+    Cells found;
+    for (BaseCell& cell : cells_)
+        if (cell.isClose() && wanted(cell)) found.push_back(&cell);
+    return found;
+}
+
+// -- the player's moves
+
+void MinerField::touch(rt::Point point) {
+    BaseCell& cell = cellAt(point);
+    if (isLockField() || cell.isOpen()) return;
+    addStats(MinerEngineStatsEvent::CLICKS);
+    cell.isBomb() ? touchMine(cell) : cell.open();
+}
+
+void MinerField::touchMine(BaseCell& mine) {
+    ++explosions_;
+    Log::add("[MinerField] touch :: explosions", explosions_, "mines left", countToOpenBomb());
+    if (explosions_ > 1 || countToOpenBomb() <= 1 || !MinerManager::canAskForHelp()) {
+        mine.view().explode();
+        return explodeAll();
+    }
+    mine.open(false);
+    if (isWin()) return; // it has made all the others certain
+    phase_ = Phase::Help;
+    dispatch(SapperEvent::FIRST_EXPLOSION);
+}
+
+void MinerField::continueAfterExplode() {
+    unlockFrom(Phase::Help);
+    update();
+}
+
+void MinerField::explodeAll() {
+    if (phase_ == Phase::Lost || phase_ == Phase::Won) return;
+    phase_ = Phase::Lost;
+    int delay = 0;
+    for (BaseCell& cell : cells_)
+        if (cell.isBomb()) rt::timers().after(delay += betweenExplosions, game_.get(), [&cell] { cell.view().explode(); });
+    rt::timers().after(delay + afterExplosions, game_.get(), [this] { dispatch(SapperEvent::EXPLOSION); });
+}
+
+void MinerField::showHint() {
+    if (phase_ == Phase::Lost) return;
+    for (BaseCell* const mine : drawFrom(closedCells(&BaseCell::isBomb), 1)) mine->open(false);
+    rt::timers().after(afterHint, game_.get(), [this] { dispatch(SapperEvent::UNLOCK_BUTTONS); });
+}
+
+void MinerField::unlockFrom(Phase phase) {
+    if (phase_ != phase) return; // the game has ended meanwhile
+    phase_ = Phase::Playing;
+    dispatch(SapperEvent::UNLOCK_BUTTONS);
+}
+
+// -- the evaluation
+
+// A cascade that still spreads when a mine is touched goes on scoring, but decides nothing unless a friend helps.
+void MinerField::update() {
+    if (isWin()) return;
+    const bool decides = phase_ != Phase::Help && phase_ != Phase::Lost;
+    for (BaseCell& cell : cells_)
+        if (decides && cell.checkOpen()) cell.open();
+    if (!isWin()) count();
+    if (decides && !isWin() && countToOpenBomb() == 0) {
+        for (BaseCell& cell : cells_) cell.open(false); // each evaluates, and the last one wins
+        if (!isWin()) win();
+    }
+    dispatch(SapperEvent::UPDATE);
+}
+
+void MinerField::count() {
+    openedCell_ = openedBomb_ = 0;
+    for (const BaseCell& cell : cells_) openedCell_ += cell.isOpen(), openedBomb_ += cell.isOpen() && cell.isBomb();
+    score_ = countToOpenBomb() == 0 ? openedBomb_ * MinesweeperManager::getCostBomb() : 0;
+    for (int nth = 1; nth <= openedCell_ - openedBomb_; ++nth)
+        score_ += MinesweeperManager::COST_STAR * std::min(starsOfNth(nth), mostStarsPerCell);
+}
+
+void MinerField::win() {
+    phase_ = Phase::Won;
+    score_ = MinesweeperManager::getCountStars(MinesweeperManager::getComplexity());
+    for (BaseCell& cell : cells_)
+        if (cell.isBomb()) cell.view().showBomb();
+    dispatch(SapperEvent::WIN);
+}
+
+int MinerField::getCostCell(rt::Point point) const {
+    return isWin() && cells_[indexOf(point)].isBomb() ? starsPerMine : std::max(1, starsOfNth(openedCell_ - openedBomb_));
+}
+
+void MinerField::addStats(const char* key) { stats_.set(key, stats_[std::string_view(key)].integer() + 1); }
+
+rt::Value MinerField::getResults() {
+    rt::Value results = rt::Value::record(
+        {{"type", MinesweeperManager::getComplexity() + 1}, {"stars", score_}, {"miner_type", MinerManager::miner_type}});
+    for (const auto& [key, times] : stats_.members()) results.set(key, times);
+    stats_.clear();
+    return results;
+}
+
+// -- boosters
+
+bool MinerField::tryUseBoosters(rt::Point point, int booster) {
+    return !isLockField() && !getAffectedBoosterCells(booster, point).empty();
+}
+
+MinerField::Cells MinerField::getAffectedBoosterCells(int booster, rt::Point point) {
+    using Cell = const BaseCell&;
+    switch (booster) {
+    case ShopListItems::BOOST_PICK: return closedCells([&](Cell cell) { return &cell == &cellAt(point); });
+    case ShopListItems::BOOST_LOCUST: return closedCells([&](Cell cell) { return cell.y == int(point.y); });
+    case ShopListItems::BOOST_PLUS_1:
+        return drawFrom(closedCells([](Cell cell) { return cell.isBomb() || cell.countBomb() > 0; }), plusOneCells);
+    case ShopListItems::BOOST_CAT:
+        return drawFrom(closedCells([](Cell cell) { return !cell.isBomb() && cell.countBomb() > 0; }), catCells);
+    default: return {};
+    }
+}
+
+void MinerField::startApplyBoosterAnimation() {
+    if (phase_ == Phase::Playing) phase_ = Phase::Booster;
+}
+
+void MinerField::applyBoosterWand(const Cells& cells) {
+    for (BaseCell* const cell : cells) cell->open(!cell->isBomb());
+    unlockFrom(Phase::Booster);
+}
+
+void MinerField::applyBoosterTambourin(const Cells& cells) {
+    startApplyBoosterAnimation();
+    for (BaseCell* const cell : cells) cell->view().showHint();
+    rt::timers().after(1000 * CellView::TIME_SHOW_HINT, game_.get(), [this, cells] {
+        for (BaseCell* const cell : cells)
+            if (cell->isClose()) cell->isBomb() ? cell->open(false) : cell->updateView();
+        unlockFrom(Phase::Booster);
+    });
+}
+
+} // namespace hollyfen

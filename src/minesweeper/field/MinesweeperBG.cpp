@@ -1,0 +1,42 @@
+#include "minesweeper/field/MinesweeperBG.h"
+
+#include "base/Dim.h"
+#include "minesweeper/MinesweeperManager.h"
+#include "runtime/gpu/Bitmap.h"
+#include "runtime/layout/Layout.h"
+
+namespace hollyfen {
+
+namespace {
+
+constexpr int margin = 10;
+
+rt::Bitmap draw(int cells, int cellSize, int density) {
+    const int side = (cells * cellSize + 2 * margin) * density;
+    rt::Bitmap bitmap(side, side);
+    if (const rt::LayoutPtr bed = rt::loadLayout("MinesFieldBed")) {
+        const double scale = side / bed->bounds(0).width;
+        bed->draw(bitmap, 0, {scale, 0, 0, scale, 0, 0}, true);
+    }
+    const rt::LayoutPtr soil = rt::loadLayout("FieldCellDark");
+    const double scale = density, first = margin + cellSize / 2.0;
+    for (int i = 0; soil && i < cells * cells; ++i)
+        soil->draw(bitmap, 0,
+                   {scale, 0, 0, scale, (first + i % cells * cellSize) * scale, (first + i / cells * cellSize) * scale}, true);
+    return bitmap;
+}
+
+} // namespace
+
+rt::PicturePtr MinesweeperBG::create(int cellsPerSide, int cellSize) {
+    const int density = Dim::HD ? 2 : 1;
+    const rt::TexturePtr texture = rt::Texture::fromBitmap(draw(cellsPerSide, cellSize, density), density);
+    texture->onRestore([=](const rt::Texture& lost) { lost.upload(draw(cellsPerSide, cellSize, density)); });
+    auto picture = rt::make<rt::Picture>(texture);
+    picture->setName(NAME_BG);
+    picture->setTouchable(false);
+    picture->setPosition(MinesweeperManager::FIELD_X - margin, MinesweeperManager::FIELD_Y - margin);
+    return picture;
+}
+
+} // namespace hollyfen

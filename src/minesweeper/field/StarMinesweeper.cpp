@@ -1,0 +1,81 @@
+#include "minesweeper/field/StarMinesweeper.h"
+
+#include "assets/Root3dAsset.h"
+#include "assets/Textures.h"
+#include "base/Dim.h"
+#include "base/PivotPoint.h"
+#include "base/sound/SoundManager.h"
+#include "minesweeper/MinesweeperGamePanel.h"
+#include "minesweeper/MinesweeperManager.h"
+#include "runtime/anim/Time.h"
+#include "toolkit/particles/ParticleManager.h"
+#include "toolkit/particles/ParticlesPreset.h"
+
+#include <cmath>
+
+namespace hollyfen {
+
+namespace {
+
+constexpr double START_SCALE = 0.1, DEFAULT_SCALE = 0.6, arrivalScale = 0.7 * DEFAULT_SCALE;
+constexpr double SHOW_TIME = 0.9, SHOW_TIME_UP = 0.4, COLLECT_TIME = 0.2; // seconds
+constexpr double TAKE_OFF_DISTANCE = 30, FALLING_DISTANCE = 90, DISTANCE_DISPERSAL = 80, lowerMargin = 25;
+constexpr double DELAY_TIME = 200, untilItHitsTheGround = 150, longestRest = 1000; // milliseconds
+
+// A cascade throws dozens of stars at once; they share their sounds and splashes.
+bool effectIsDue() {
+    static double last = -DELAY_TIME;
+    if (rt::milliseconds() - last <= DELAY_TIME) return false;
+    last = rt::milliseconds();
+    return true;
+}
+
+} // namespace
+
+std::shared_ptr<StarMinesweeper> StarMinesweeper::factory(bool fromMine) {
+    auto star = rt::make<StarMinesweeper>(textureOf(Root3dAsset::ATLAS_MINESWEEPER, fromMine ? "starRed" : "star"));
+    PivotPoint::center(*star);
+    star->setScale(START_SCALE);
+    star->setTouchable(false);
+    return star;
+}
+
+rt::Point StarMinesweeper::landingPoint() const {
+    rt::Point point{x() + rt::looks().between(-DISTANCE_DISPERSAL, DISTANCE_DISPERSAL),
+                    y() + FALLING_DISTANCE * rt::looks().between(1, 2)};
+    if (const double onScreen = parent()->toGlobal(point).y; onScreen > Dim::H - lowerMargin)
+        point.y = Dim::H * point.y / onScreen - lowerMargin;
+    return point;
+}
+
+void StarMinesweeper::showAnimation() {
+    const rt::Point landing = landingPoint();
+    rt::clock().tween(this, SHOW_TIME).x(landing.x);
+    rt::clock().tween(this, SHOW_TIME_UP, rt::Ease::OutQuad).y(y() - TAKE_OFF_DISTANCE).onComplete([this, landing] {
+        rt::clock().tween(this, SHOW_TIME - SHOW_TIME_UP, rt::Ease::OutBounce).y(landing.y);
+        rt::timers().after(untilItHitsTheGround, this, [] {
+            if (effectIsDue()) SoundManager::playSound(MSound::MINER_STAR);
+        });
+    });
+    rt::clock().tween(this, SHOW_TIME, rt::Ease::InBounce).scale(DEFAULT_SCALE).onComplete([this] {
+        rt::timers().after(longestRest * rt::looks().unit(), this, [this] {
+            MinesweeperManager::activeGame() ? collect(MinesweeperGamePanel::getTargetPointStar()) : arrive();
+        });
+    });
+}
+
+void StarMinesweeper::collect(rt::Point target) {
+    rt::clock().removeTweens(this);
+    rt::clock().tween(this, COLLECT_TIME).moveTo(target.x, target.y).scale(arrivalScale).onComplete([this] { arrive(); });
+}
+
+void StarMinesweeper::arrive() {
+    if (effectIsDue()) {
+        ParticleManager::createParticles(*parent(), ParticlesPreset::PRECIOUS_STARS_SPLASH, x(), y());
+        SoundManager::playSound(MSound::GET_STAR_IN_MINESWEEPER + std::to_string(int(std::ceil(2.5 * rt::looks().unit() + 0.4))));
+    }
+    dispatch(COMPLETE);
+    dispose();
+}
+
+} // namespace hollyfen

@@ -1,0 +1,64 @@
+#pragma once
+
+#include "map/Map.h"
+#include "minesweeper/MinerManager.h"
+#include "minesweeper/MinesweeperManager.h"
+#include "minesweeper/field/MinerField.h"
+#include "shop/ShopTest.h"
+
+namespace hollyfen {
+
+// A player in the world's tournament.
+struct MiniGameTest : ShopTest {
+    // A tap on the upper left corner opens three columns of five cells.
+    const std::vector<int> knownMines{11, 35, 41, 5, 23, 53, 63, 38};
+
+    MiniGameTest() { setStock(R"({"settings": {"miner": 1}})"); }
+
+    void toMapAs(const world::Player& who = {.level = 12, .gold = 200}) {
+        startLoggedIn(who);
+        toMap();
+    }
+    void toLobby() { // for the first time, so by way of the rules
+        press("mines_btn");
+        press("close_button", 3);
+    }
+    void play(const std::vector<int>& mines, const char* button = "play_btn") {
+        press(button, 6);
+        ASSERT_TRUE(MinesweeperManager::activeGame());
+        field().restart(mines);
+    }
+    void toGame(const world::Player& who = {.level = 12, .gold = 200}) {
+        toMapAs(who);
+        toLobby();
+        play(knownMines);
+    }
+    static MinerField& field() { return *MinesweeperManager::engine(); }
+    void tapCell(int place) { driver.press(fmt::format("cell{}{}", place % 8, place / 8)); }
+    void setFreeGames(int count) {
+        me().set("miner", rt::Value::record({{"free_games", count},
+                                             {"next_games", world::World::now() + 600},
+                                             {"round_ends", world::World::now() + 3600}}));
+    }
+    int sent(const std::string& command) const {
+        return int(std::ranges::count(world.requests("game"), command, &world::Request::name));
+    }
+    bool answers(const std::string& button) const {
+        try {
+            return driver.at(button), true;
+        } catch (const drive::Refusal&) {
+            return false;
+        }
+    }
+    void expectMapAnswers() {
+        ASSERT_EQ(windows(), "");
+        press("btnShop");
+        EXPECT_EQ(windows(), "ShopDialog");
+        back();
+        press(std::to_string(Main::player.level() - 1), 3);
+        EXPECT_EQ(windows(), "LevelInfoDialog");
+        press("close_button");
+    }
+};
+
+} // namespace hollyfen

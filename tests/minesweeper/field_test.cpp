@@ -1,0 +1,190 @@
+#include "data/ShopListItems.h"
+#include "minesweeper/field/CellView.h"
+#include "minesweeper/field/MinerField.h"
+#include "minesweeper/field/SapperEvent.h"
+#include "runtime/SteppedApp.h"
+#include "runtime/data/Json.h"
+#include "runtime/data/Random.h"
+#include "runtime/display/Stage.h"
+
+#include <algorithm>
+#include <set>
+
+using namespace hollyfen;
+
+namespace {
+
+using Places = std::set<int>; // counted row by row
+
+rt::Point pointOf(int place) { return {double(place % 8), double(place / 8)}; }
+
+// The rules once more, without time, order or memory: it applies them until nothing changes.
+struct SlowField {
+    Places mines, open;
+
+    static std::vector<int> around(int place) {
+        std::vector<int> all;
+        for (int other = std::max(0, place - 9); other <= std::min(63, place + 9); ++other)
+            if (other != place && std::abs(other % 8 - place % 8) <= 1 && std::abs(other / 8 - place / 8) <= 1)
+                all.push_back(other);
+        return all;
+    }
+    static bool all(int place, const auto& holds) { return std::ranges::all_of(around(place), holds); }
+    int number(int place) const {
+        return int(std::ranges::count_if(around(place), [&](int other) { return mines.contains(other); }));
+    }
+    bool sealed(int mine, Places path = {}) const {
+        path.insert(mine);
+        return all(mine, [&](int other) {
+            return mines.contains(other) ? path.contains(other) || sealed(other, path) : open.contains(other);
+        });
+    }
+    bool enclosed(int place) const {
+        return mines.contains(place) &&
+               all(place, [&](int other) { return open.contains(other) || (mines.contains(other) && sealed(other)); });
+    }
+    bool opensByItself(int place) const {
+        return (mines.contains(place) || number(place) == 0) && !all(place, [&](int other) { return !open.contains(other); }) &&
+               all(place, [&](int other) { return open.contains(other) || enclosed(other); });
+    }
+    bool isReached(int place) const {
+        return !all(place, [&](int other) { return !open.contains(other) || mines.contains(other) || number(other) > 0; });
+    }
+    void settle(bool cascades) {
+        for (std::size_t before = 0; std::exchange(before, open.size()) != open.size();)
+            for (int place = 0; place < 64; ++place)
+                if (!open.contains(place) && (minesLeft() == 0 || opensByItself(place) || (cascades && isReached(place))))
+                    open.insert(place);
+    }
+    int minesLeft() const {
+        return int(std::ranges::count_if(mines, [&](int mine) { return !open.contains(mine); }));
+    }
+    int score() const {
+        const int safe = int(open.size() - mines.size()) + minesLeft();
+        int points = 0;
+        for (const int step : {0, 10, 20, 30, 40}) points += 10 * std::max(0, safe - step);
+        return points;
+    }
+};
+
+struct MineField : SteppedApp {
+    rt::SpritePtr views = rt::stage().content().add(rt::make<rt::Sprite>());
+    std::unique_ptr<MinerField> field;
+    std::string events;
+
+    void lay(int count, std::vector<int> mines = {}) {
+        field = std::make_unique<MinerField>(*views, count);
+        mines.empty() ? field->start() : field->restart(std::move(mines));
+        events.clear();
+        for (const char* type : {SapperEvent::WIN, SapperEvent::EXPLOSION, SapperEvent::UNLOCK_BUTTONS})
+            field->on(type, views.get(), [this, type] { events += type + std::string(" "); });
+    }
+    Places where(const std::function<bool(BaseCell&)>& holds) const {
+        Places places;
+        for (int place = 0; place < 64; ++place)
+            if (holds(field->cellAt(pointOf(place)))) places.insert(place);
+        return places;
+    }
+    Places uncoveredViews() const {
+        return where([](BaseCell& cell) { return !cell.view().isClose(); });
+    }
+    void use(int booster, void (MinerField::*effect)(const MinerField::Cells&), int place = 0) {
+        field->startApplyBoosterAnimation();
+        (*field.*effect)(field->getAffectedBoosterCells(booster, pointOf(place)));
+    }
+    void settle() {
+        for (int before = -1; std::exchange(before, field->openedCell()) != field->openedCell();) steps(13);
+    }
+};
+
+const std::vector<int> lastRow{56, 57, 58, 59, 60, 61, 62, 63};
+
+} // namespace
+
+// MINE_FIELDS sets their number.
+TEST_F(MineField, DrawnFieldsOpenAndScoreAsASlowModelSays) {
+    const char* const wanted = std::getenv("MINE_FIELDS");
+    rt::Random chance(5);
+    for (int game = 0; game < (wanted ? std::atoi(wanted) : 90); ++game) {
+        SCOPED_TRACE(game);
+        const int count = 8 + game % 3 * 4;
+        lay(count);
+        SlowField model{where(&BaseCell::isBomb), {}};
+        ASSERT_EQ(model.mines.size(), count);
+        for (int place = 0; place < 64; ++place) ASSERT_LE(model.number(place), 5);
+
+        while (!field->isWin()) {
+            const int place = chance.below(64);
+            if (model.open.contains(place) || (model.mines.contains(place) && chance.chance(0.8))) continue;
+            if (model.mines.contains(place))
+                use(ShopListItems::BOOST_PICK, &MinerField::applyBoosterWand, place);
+            else
+                field->touch(pointOf(place));
+            model.open.insert(place);
+            model.settle(false);
+            ASSERT_EQ(where(&BaseCell::isOpen), model.open) << "at once, after " << place;
+            settle();
+            model.settle(true);
+            ASSERT_EQ(where(&BaseCell::isOpen), model.open) << "in the end, after " << place;
+            ASSERT_EQ(field->countToOpenBomb(), model.minesLeft());
+            ASSERT_EQ(field->isWin(), model.open.size() == 64);
+            ASSERT_TRUE(field->isWin() || field->score() == model.score());
+        }
+        ASSERT_EQ(events.find("win"), events.rfind("win"));
+    }
+}
+
+TEST_F(MineField, TheMinesOfALostGameGoOffInTurnAndNothingWinsItAfterwards) {
+    lay(8, lastRow);
+    field->touch(pointOf(0));
+    field->touch(pointOf(63));
+    const auto exploded = [this] { return std::ranges::count_if(uncoveredViews(), [](int place) { return place >= 56; }); };
+    steps(40);
+    EXPECT_EQ(exploded(), 3) << "the one touched, and those of 250 and 500 ms";
+    field->showHint();
+    field->touch(pointOf(55));
+    steps(150);
+    EXPECT_EQ(exploded(), 8);
+    EXPECT_EQ(field->openedCell(), 56) << "the cascade has opened every safe cell";
+    EXPECT_EQ(events, "");
+    steps(3);
+    EXPECT_EQ(events, "explosion ");
+    EXPECT_EQ(rt::json::write(field->getResults()), R"({"type":1,"stars":1800,"miner_type":null,"clicks":2})");
+    EXPECT_FALSE(field->getResults().has("clicks"));
+}
+
+TEST_F(MineField, TimersEndWithTheirGame) {
+    lay(8, lastRow);
+    field->touch(pointOf(63));
+    field->restart(lastRow);
+    steps(300);
+    EXPECT_EQ(events, "");
+    EXPECT_EQ(uncoveredViews(), Places());
+    use(ShopListItems::BOOST_PLUS_1, &MinerField::applyBoosterTambourin);
+    field = nullptr;
+    steps(300);
+    EXPECT_EQ(views->childCount(), 0);
+}
+
+TEST_F(MineField, EachBoosterOpensItsOwnCells) {
+    lay(8, lastRow); // the row above it holds all the numbers
+    use(ShopListItems::BOOST_CAT, &MinerField::applyBoosterCat);
+    EXPECT_TRUE(field->isWin()) << "eight numbers seal the mines";
+
+    lay(8, {0, 2, 4, 6, 57, 59, 61, 63});
+    use(ShopListItems::BOOST_LOCUST, &MinerField::applyBoosterLocust, 3);
+    settle();
+    EXPECT_EQ(where(&BaseCell::isOpen), (Places{0, 1, 2, 3, 4, 5, 6, 7}));
+    EXPECT_FALSE(field->tryUseBoosters(pointOf(3), ShopListItems::BOOST_LOCUST));
+
+    const MinerField::Cells shown = field->getAffectedBoosterCells(ShopListItems::BOOST_PLUS_1, {});
+    ASSERT_EQ(std::set(shown.begin(), shown.end()).size(), 10);
+    field->applyBoosterTambourin(shown);
+    steps(154);
+    EXPECT_TRUE(field->isLockField());
+    EXPECT_EQ(field->openedCell(), 8);
+    steps(4);
+    EXPECT_FALSE(field->isLockField());
+    for (const BaseCell* const cell : shown)
+        EXPECT_TRUE(cell->isBomb() ? cell->isOpen() : cell->isClose() && cell->countBomb() > 0);
+}

@@ -1,0 +1,293 @@
+#include "minesweeper/MiniGameTest.h"
+
+#include "base/Dim.h"
+#include "level/boosters/BoosterManager.h"
+#include "minesweeper/MinesweeperGamePanel.h"
+#include "minesweeper/boosters/MinesweeperBoosterManager.h"
+#include "minesweeper/dialogs/MinerDialog.h"
+#include "runtime/data/Guard.h"
+#include "runtime/data/Random.h"
+
+using namespace hollyfen;
+
+namespace {
+
+struct MiniGame : MiniGameTest {
+    std::string report() const {
+        const rt::Value record = world.last("end_miner_game").record;
+        std::string text;
+        for (const std::string_view name : {"status", "stars", "type", "miner_type", "request", "booster"})
+            if (record.has(name)) text += fmt::format("{}={} ", name, record[name].text());
+        return text;
+    }
+    void openSafeCells(const std::vector<int>& mines, int except = -1) {
+        for (int place = 0; place < 64 && !field().isWin(); ++place)
+            if (place != except && std::ranges::count(mines, place) == 0) field().touch({double(place % 8), double(place / 8)});
+    }
+    bool isActive(const char* button) const { return !driver.find(button)->filter() && driver.find(button)->alpha() == 1; }
+};
+
+} // namespace
+
+TEST_F(MiniGame, RingsOpenInTurnAndTheWinIsReportedAfterTheLastStar) {
+    toGame();
+    EXPECT_FALSE(MinesweeperManager::debug);
+    tapCell(0);
+    driver.run(0.05);
+    for (const int opened : {1, 4, 9, 12, 15, 15}) {
+        EXPECT_EQ(field().openedCell(), opened);
+        driver.run(0.2);
+    }
+    driver.run(2.5);
+    EXPECT_EQ(textOf("star_count"), "200");
+
+    openSafeCells(knownMines);
+    ASSERT_TRUE(field().isWin());
+    driver.key("back");
+    while (!MinesweeperGamePanel::currentInstanse->collectedAllStas()) {
+        EXPECT_EQ(sent("end_miner_game"), 0);
+        driver.run(0.1);
+    }
+    driver.run(0.1);
+    EXPECT_EQ(textOf("star_count"), "2600");
+    EXPECT_EQ(report(), "status=1 stars=2600 type=1 miner_type=big ");
+    driver.run(6);
+    EXPECT_TRUE(Display::isMap());
+    ASSERT_EQ(windows(), "MinerWinGame");
+    press("share_button", 3);
+    ASSERT_EQ(windows(), "MinerDialog");
+    EXPECT_EQ(textOf("you_star_counter"), "2600");
+    EXPECT_TRUE(shows("Free games left: 4"));
+    press("close_button");
+    expectMapAnswers();
+}
+
+TEST_F(MiniGame, APickIsBoughtAimedAndDefusesAMine) {
+    toGame();
+    tapCell(2);
+    press("pick");
+    EXPECT_EQ(textOf("buy_button/price_txt"), "29");
+    press("close_button");
+    EXPECT_TRUE(isActive("rules_btn") && isActive("btn_accept"));
+    press("pick");
+    press("buy_button");
+    EXPECT_NE(driver.tree().find("BoosterCursorView"), std::string::npos);
+    EXPECT_FALSE(answers("cat") || answers("btnSettings") || answers("btn_accept"));
+
+    tapCell(2); // open
+    press("boosterAcceptBtnPortr", 0.5);
+    EXPECT_EQ(driver.find("boosterAcceptBtnPortr")->alpha(), 0.5);
+    tapCell(11);
+    driver.resize(1920, 1080);
+    driver.run(1);
+    EXPECT_EQ(driver.find("boosterAcceptBtnLands")->alpha(), 1);
+    press("boosterAcceptBtnLands", 0.2);
+    driver.key("back");
+    tapCell(0);
+    EXPECT_EQ(field().openedCell(), 1) << "locked while the wand swings";
+    driver.run(3);
+
+    EXPECT_EQ(windows(), "");
+    EXPECT_TRUE(driver.find("cell31/bomb_icon"));
+    EXPECT_EQ(textOf("cherry_counter"), "7");
+    EXPECT_EQ(textOf("panelSeeds/tfTime"), "171");
+    EXPECT_EQ(world::itemOf(me(), 2)["count"].integer(), 0);
+    EXPECT_TRUE(isActive("rules_btn") && isActive("btn_accept") && Dim::autoOrient);
+    back();
+    driver.run(1);
+    press("btnCancel", 7);
+    EXPECT_EQ(report(), "status=0 stars=10 type=1 miner_type=big booster=1 ");
+    EXPECT_EQ(windows(), "MinerDialog");
+}
+
+TEST_F(MiniGame, ABoosterThatIsLockedOrHasNothingToActOnIsNotSpent) {
+    const world::Player who{.level = 8};
+    world::join(world, who);
+    for (const int booster : {2, 5}) world::itemOf(world::account(world, who.network, who.id), booster).set("count", 1);
+    toGame(who);
+    press("cat");
+    EXPECT_FALSE(driver.find("cat/icon")->visible());
+    tapCell(0);
+    press("pick", 0.1);
+    tapCell(34); // the cascade is on its way there
+    driver.run(1);
+    press("boosterAcceptBtnPortr");
+    BoosterManager::purchaiseBoosterOnServer = true;
+    press("pick", 0.1);
+    EXPECT_EQ(sent("update_booster"), 0);
+    EXPECT_EQ(textOf("pick/count/txt"), "1");
+    EXPECT_TRUE(isActive("rules_btn") && !field().isLockField());
+}
+
+TEST_F(MiniGame, AHintCostsItsPriceAndFindsAMine) {
+    world.state("tournament").set("cost_help", 15);
+    toGame({.level = 12, .gold = 29});
+    world.set({world::Condition::Down}, "game");
+    press("btn_accept");
+    world.set({}, "game");
+    EXPECT_EQ(textOf("cherry_counter"), "8");
+    Main::player.setCoins(3); // the save knows better
+    press("btn_accept");
+    EXPECT_EQ(textOf("cherry_counter"), "7");
+    EXPECT_EQ(textOf("panelSeeds/tfTime"), "14");
+    press("btn_accept");
+    EXPECT_EQ(windows(), "BuySeedsPopup");
+}
+
+TEST_F(MiniGame, AFriendHelpsWithTheFirstMineOnlyAndAnotherGameIsPaid) {
+    toMapAs();
+    setFreeGames(1);
+    toLobby();
+    play(knownMines);
+    tapCell(11);
+    driver.run(2);
+    ASSERT_EQ(windows(), "MinerHelpDialog");
+    driver.devices.social->answers.set("showRequestDialog", "cancel");
+    press("ask_button");
+    driver.devices.social->answers.remove("showRequestDialog");
+    press("ask_button");
+    EXPECT_EQ(world.last("addLock").record["request_id"].integer(), 1012);
+    EXPECT_EQ(MinerManager::friendsToAsk().size(), 2);
+
+    tapCell(35);
+    driver.run(5);
+    ASSERT_EQ(windows(), "MinerCherryExplode");
+    EXPECT_EQ(report(), "status=0 stars=0 type=1 miner_type=big request=1 ");
+    const std::string countdown = textOf("desc_txt");
+    driver.run(1);
+    EXPECT_NE(textOf("desc_txt"), countdown);
+    press("buy_button");
+    EXPECT_EQ(textOf("panelSeeds/tfTime"), "181");
+    EXPECT_EQ(MinerManager::freeGames, 0);
+
+    field().restart(knownMines);
+    tapCell(11);
+    driver.run(2);
+    back();
+    driver.run(5);
+    press("tomap_button", 6);
+    EXPECT_EQ(report(), "status=0 stars=0 type=1 miner_type=big ");
+    expectMapAnswers();
+}
+
+TEST_F(MiniGame, AWinThatComesWhileTheQuestionToLeaveIsUpIsTheOnlyReport) {
+    toGame();
+    field().restart({56, 57, 58, 59, 60, 61, 62, 63});
+    driver.key("back");
+    tapCell(0);
+    driver.run(1.5);
+    ASSERT_TRUE(field().isWin());
+    press("btnCancel", 9);
+    EXPECT_EQ(sent("end_miner_game"), 1);
+    EXPECT_EQ(report(), "status=1 stars=2600 type=1 miner_type=big ");
+    EXPECT_EQ(windows(), "MinerWinGame");
+}
+
+TEST_F(MiniGame, AFirstMineThatMakesTheLastOneCertainWinsAndAsksNobody) {
+    const std::vector<int> mines{0, 2, 4, 6, 16, 59, 62, 63};
+    world.servers().set("miner_debug_user", player.id);
+    toGame();
+    EXPECT_TRUE(MinesweeperManager::debug);
+    field().restart(mines);
+    openSafeCells(mines, 61);
+    driver.run(3);
+    ASSERT_EQ(field().countToOpenBomb(), 2);
+    tapCell(62);
+    driver.run(2);
+    EXPECT_EQ(windows(), "");
+    driver.run(7);
+    EXPECT_EQ(windows(), "MinerWinGame");
+}
+
+// -- anything at any moment
+
+namespace {
+
+struct RandomMiniGames : MiniGame, testing::WithParamInterface<int> {
+    rt::Random chance{std::uint64_t(GetParam())};
+
+    void pass(int frames) { // whatever is under way
+        for (; frames > 0; --frames) rt::app().step();
+    }
+    void tryToPress(const std::string& button) {
+        if (answers(button)) driver.press(button);
+    }
+    void changeServer() {
+        using Condition = world::Condition;
+        constexpr Condition::Kind kinds[] = {Condition::Up,   Condition::Up,  Condition::Slow,    Condition::Slow,
+                                             Condition::Down, Condition::Cut, Condition::Nonsense};
+        world.set({kinds[chance.below(std::size(kinds))], 0.05}, "game");
+    }
+    void tapField(bool safely) {
+        const int place = chance.below(64);
+        if (!safely || !field().cellAt({double(place % 8), double(place / 8)}).isBomb())
+            tryToPress(fmt::format("cell{}{}", place % 8, place / 8));
+    }
+    void doAnything() {
+        constexpr const char* onPanel[] = {"pick",       "locust",     "plus1",     "cat",
+                                           "btn_accept", "btn_accept", "rules_btn", "btnSettings"};
+        constexpr const char* answers[] = {"boosterAcceptBtnPortr",
+                                           "boosterAcceptBtnLands",
+                                           "boosterDeclineBtnPortr",
+                                           "buy_button",
+                                           "play_btn",
+                                           "play_button",
+                                           "ask_button",
+                                           "btnCancel",
+                                           "btnContinue",
+                                           "btnExit",
+                                           "tomap_button",
+                                           "close_button"};
+        const int deed = chance.below(100);
+        if (deed < 35) return tapField(deed > 3);
+        if (deed < 50) return tryToPress(onPanel[chance.below(std::size(onPanel))]);
+        if (deed < 53) return driver.key("back");
+        if (deed < 55) return driver.resize(Dim::H, Dim::W);
+        if (deed < 60) return changeServer();
+        for (int tries = 0; tries < 4; ++tries) tryToPress(answers[chance.below(std::size(answers))]);
+    }
+    void returnToMap() {
+        world.set({}, "game");
+        for (int tries = 0; tries < 30 && !MinerDialog::isShown(); ++tries) {
+            if (Display::isMap() && windows().empty()) driver.run(4); // for what follows a game
+            if (MinerDialog::isShown() || (Display::isMap() && windows().empty())) break;
+            answers("btnCancel") ? driver.press("btnCancel") : driver.key("back");
+            driver.run(2);
+        }
+        ASSERT_TRUE(Display::isMap());
+        if (MinerDialog::isShown()) press("close_button", 1);
+    }
+};
+
+} // namespace
+
+// MINE_GAMES sets the visits of each run.
+TEST_P(RandomMiniGames, EachIsReportedOnceAtMostAndTheMapAnswersAfterwards) {
+    const char* const wanted = std::getenv("MINE_GAMES");
+    driver.options.seed = std::uint64_t(GetParam());
+    driver.options.width = 360, driver.options.height = 640;
+    toMapAs({.network = GetParam() % 3 ? "fbm" : "vkm", .level = 12, .gold = 1'000'000, .invitable = 40});
+    rt::setErrorHandler([](const std::string& where, const std::string& what) { ADD_FAILURE() << where << ": " << what; });
+    toLobby();
+    for (int visit = 0; visit < (wanted ? std::atoi(wanted) : 2) && !HasFailure(); ++visit) {
+        SCOPED_TRACE(visit);
+        world.forgetRequests();
+        if (visit > 0) press("mines_btn");
+        driver.press(std::array{"newbee_diff", "amateur_diff", "master_diff"}[std::size_t(chance.below(3))]);
+        press(answers("play_btn") ? "play_btn" : "play_btn_money", 5);
+        ASSERT_TRUE(MinesweeperManager::activeGame());
+        for (int deeds = 20 + chance.below(120); deeds > 0 && MinesweeperManager::activeGame(); --deeds) {
+            doAnything();
+            pass(chance.below(25));
+        }
+        ASSERT_NO_FATAL_FAILURE(returnToMap());
+        EXPECT_FALSE(MinesweeperManager::activeGame() || MinesweeperBoosterManager::activeBooster());
+        for (int reports = 0; const world::Request& request : world.requests("game")) {
+            reports = request.name == "start_miner_game" ? 0 : reports + (request.name == "end_miner_game");
+            EXPECT_LE(reports, 1) << world.heard("game");
+        }
+        expectMapAnswers();
+    }
+}
+
+INSTANTIATE_TEST_SUITE_P(Seeds, RandomMiniGames, testing::Range(1, 5));

@@ -1,0 +1,164 @@
+#include "minesweeper/MiniGameTest.h"
+
+#include "base/lang/LangManager.h"
+#include "minesweeper/dialogs/MinerCherryExplode.h"
+#include "minesweeper/dialogs/MinerDialog.h"
+#include "minesweeper/dialogs/MinerHelpDialog.h"
+#include "minesweeper/dialogs/MinerQuitDialog.h"
+#include "minesweeper/dialogs/MinerRules.h"
+#include "minesweeper/dialogs/MinerTopListWinner.h"
+#include "minesweeper/dialogs/MinerWinGame.h"
+#include "play/Readable.h"
+#include "server/Connection.h"
+
+#include <latch>
+
+using namespace hollyfen;
+
+namespace {
+
+struct Lobby : MiniGameTest {
+    std::string topList() const { // all rows, seen or not
+        std::string rows;
+        for (const auto& item : driver.find("top_name")->parent()->parent()->childList()) {
+            const auto& row = dynamic_cast<const Container&>(*item);
+            rows +=
+                fmt::format("{} {}{}|", row.getChild<rt::Text>("top_name").text(), row.getChild<rt::Text>("prize_counter").text(),
+                            row.getChild("top_item_bg_second").visible() ? " me" : "");
+        }
+        return rows;
+    }
+};
+
+} // namespace
+
+TEST_F(Lobby, TheRulesComeFirstOnceAndCanStartTheChosenDifficulty) {
+    toMapAs({.level = 12, .friends = 6});
+    press("mines_btn");
+    EXPECT_TRUE(world.last("top_miner_game").record["miner_type"].isNull());
+    ASSERT_EQ(windows(), "MinerRules");
+    press("play_button", 3);
+    EXPECT_EQ(topList(), "1. Luca 500|2. Chloé 400|3. Anna 300|4. Pyotr 200|5. Tom 100|6. Ol`ga x3|7. Robin x3 me|");
+    press("master_diff", 0.1);
+    back();
+    expectMapAnswers();
+
+    press("mines_btn");
+    press("help_btn", 3);
+    press("play_button", 6);
+    EXPECT_EQ(world.last("start_miner_game").record["type"].integer(), 3);
+    EXPECT_EQ(textOf("cherry_counter"), "16");
+    press("rules_btn");
+    EXPECT_FALSE(answers("close_button"));
+    press("play_button", 3);
+    EXPECT_EQ(windows(), "");
+    EXPECT_EQ(sent("start_miner_game"), 1);
+}
+
+TEST_F(Lobby, AGuestMeetsNamesWithoutFacesAndLosesAtTheFirstMine) {
+    startAsGuest(12, 18);
+    toMap();
+    toLobby();
+    EXPECT_TRUE(topList().ends_with("|10. You x3 me|")) << topList();
+    EXPECT_FALSE(driver.find("avatar_frame")->visible());
+    play(knownMines);
+    tapCell(11);
+    driver.run(5);
+    ASSERT_EQ(windows(), "MinerCherryExplode");
+    world.set({world::Condition::Down}, "game");
+    press("play_btn", 7);
+    ASSERT_EQ(windows(), "MinerDialog");
+    EXPECT_TRUE(shows("Free games left: 4")) << "a start that fails costs none";
+
+    MinerManager::freeGames = 0;
+    driver.run(1);
+    press("play_btn_money");
+    EXPECT_EQ(windows(), "MinerDialog BuySeedsPopup");
+}
+
+TEST_F(Lobby, NothingClosesItBetweenTheStartAndItsAnswer) {
+    toMapAs();
+    toLobby();
+    std::latch mayAnswer(1);
+    world.script("start_miner_game", [&mayAnswer](const world::Request&) {
+        mayAnswer.wait();
+        return world::Response::toCommand("{}");
+    });
+    const auto wait = [] {
+        for (int frame = 0; frame < 70; ++frame) rt::app().step();
+    };
+    for (const char* button : {"play_btn", "play_btn", "close_button", "help_btn"}) driver.press(button), wait();
+    MinerManager::timeLeft = 1;
+    driver.key("back");
+    wait();
+    EXPECT_TRUE(MinerDialog::isShown());
+    mayAnswer.count_down();
+    driver.run(6);
+    EXPECT_TRUE(MinesweeperManager::activeGame());
+    EXPECT_EQ(sent("start_miner_game"), 1);
+}
+
+TEST_F(Lobby, FreeGamesComeWithTheirTimeAndTheTournamentsEndClosesIt) {
+    toMapAs();
+    setFreeGames(0);
+    toLobby();
+    EXPECT_EQ(textOf("play_btn_money/price_txt"), "19");
+    world.answer("miner_up", R"({"miner_up": {"statistic": {"free_games": 4, "end_time": 5}}})");
+    MinerManager::timeBeforeNextGame = 1;
+    driver.run(2.5);
+    EXPECT_TRUE(shows("Free games left: 4") && answers("play_btn"));
+    driver.run(5);
+    EXPECT_FALSE(answers("mines_btn"));
+    for (int times = 0; times < 3; ++times) Connection::upMinerData();
+    driver.run(0.1);
+    EXPECT_EQ(sent("miner_up"), 2) << "never two at a time";
+    expectMapAnswers();
+}
+
+TEST_F(Lobby, APrizeThatComesDuringAGameWaitsForTheMap) {
+    toGame();
+    MinerManager::instance().setData(*rt::json::parse(R"({"reward": {"place": 8, "count": 3, "type": "booster", "id": "3"}})"));
+    driver.run(3);
+    EXPECT_EQ(windows(), "");
+    MinesweeperManager::closeGame();
+    driver.run(7);
+    if (windows() == "MinerDialog") press("close_button", 3);
+    ASSERT_EQ(windows(), "MinerTopListWinner");
+    EXPECT_TRUE(shows("Your place: 8") && shows("x 3"));
+}
+
+struct MiniGameLooks : MiniGameTest, testing::WithParamInterface<const char*> {};
+
+TEST_P(MiniGameLooks, EveryWindowAndThePanelFitBothOrientations) {
+    constexpr void (*openers[])() = {
+        [] { MinerDialog::open(); },
+        [] { MinerRules::showInGame(); },
+        [] { MinerQuitDialog::instance().show(); },
+        [] { MinerHelpDialog::showLastChance({}, {}); },
+        [] { MinerCherryExplode::showLastChance({}, {}); },
+        [] { MinerWinGame::instance().show(); },
+        [] { MinerTopListWinner::instance().show(); },
+    };
+    const auto look = [this](const rt::DisplayObject& object, int width, int height) {
+        driver.resize(width, height);
+        driver.run(0.3);
+        expectReadable(object);
+    };
+    driver.options.width = 540, driver.options.height = 960;
+    toMapAs({.level = 12, .gold = 12000, .friends = 14});
+    LangManager::load(GetParam());
+    toLobby();
+    play(knownMines);
+    for (const auto& [width, height] : {std::pair{1200, 540}, {540, 1200}, {720, 540}, {540, 720}, {540, 810}, {540, 960}})
+        look(*driver.find("panel_tips")->parent(), width, height);
+    MinerTopListWinner::setPrize(rt::Value::record({{"place", 1}, {"count", 500}}));
+    for (const auto open : openers) {
+        open();
+        driver.run(1.5);
+        look(*Dialog::current(), 960, 540);
+        look(*Dialog::current(), 540, 960);
+        Dialog::current()->destruct();
+    }
+}
+
+INSTANTIATE_TEST_SUITE_P(Languages, MiniGameLooks, testing::Values("en", "de", "ru", "fr", "es", "pt", "it"));

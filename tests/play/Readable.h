@@ -1,0 +1,27 @@
+#pragma once
+
+#include "base/Dim.h"
+#include "runtime/display/Stage.h"
+#include "toolkit/buttons/Button.h"
+
+#include <gtest/gtest.h>
+
+namespace hollyfen {
+
+// Its texts and buttons lie on the screen, and each text is filled in and fits its box. A list may hide some behind its edge.
+inline void expectReadable(const rt::DisplayObject& object, bool clipped = false) {
+    if (!object.visible() || object.name() == "top_holder") return;
+    const auto* const text = dynamic_cast<const rt::Text*>(&object);
+    if (!clipped && (text || dynamic_cast<const Button*>(&object))) {
+        const rt::Rect place = object.boundsIn(rt::stage());
+        EXPECT_TRUE(place.left() >= 0 && place.top() >= 0 && place.right() <= Dim::W && place.bottom() <= Dim::H)
+            << object.name();
+    }
+    if (text) {
+        EXPECT_TRUE(text->fits() && text->text().find('{') == std::string::npos) << text->text();
+    }
+    if (const auto* const parent = dynamic_cast<const rt::Sprite*>(&object))
+        for (const rt::DisplayPtr& child : parent->childList()) expectReadable(*child, clipped || parent->clip());
+}
+
+} // namespace hollyfen

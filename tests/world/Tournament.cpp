@@ -1,0 +1,135 @@
+#include "world/GameServer.h"
+
+#include <algorithm>
+
+// The mini-game's tournament. Its rounds follow each other without a pause. A player of a network meets his friends in the big
+// top list; a guest meets made-up names in the small one. The state "tournament" may name other values for the `config`.
+namespace world {
+namespace {
+
+constexpr int day = 86400, roundLength = 3 * day, gamesPerDay = 5;
+constexpr const char* strangers[] = {"Clover", "Basil", "Укроп", "Poppy", "Sorrel", "Fennel", "Myrtle", "Radish", "Juniper"};
+
+struct Prize {
+    int lastPlace, count;
+    const char* booster = nullptr; // else gold
+};
+constexpr Prize prizes[] = {{1, 500},    {2, 400},     {3, 300},     {4, 200},     {5, 100},     {7, 3, "5"},  {8, 3, "3"},
+                            {9, 3, "4"}, {10, 3, "2"}, {30, 1, "5"}, {50, 1, "3"}, {75, 1, "4"}, {100, 1, "2"}};
+
+Value config(World& world) {
+    Value all = Value::record({{"enabled", 1},
+                               {"easy_stars", 2600},
+                               {"medium_stars", 3100},
+                               {"hard_stars", 3800},
+                               {"cost_help", 9},
+                               {"cost_game", 19}});
+    for (const Value own = world.state("tournament"); const auto& [name, value] : own.members()) all.set(name, value);
+    return all;
+}
+
+// In the account: stars, free_games, the moments next_games and round_ends, and `playing` from a start to its report.
+Value standing(Call& call) {
+    if (!call.account.has("miner")) call.account.set("miner", Value::record({{"round_ends", World::now() + roundLength}}));
+    Value his = call.account["miner"];
+    if (his["next_games"].longInteger() <= World::now()) {
+        his.set("free_games", gamesPerDay);
+        his.set("next_games", World::now() + day);
+    }
+    return his;
+}
+
+Value topList(Call& call) {
+    Value list = Value::list({Value::record({{"id", call.id}, {"name", "{me}"}, {"stars", standing(call)["stars"].integer()}})});
+    const auto enter = [&list](const std::string& id, const char* name) {
+        const int number = int(list.size());
+        list.push(Value::record({{"id", id}, {"name", name}, {"stars", 200 + number * 3730 % 14000}}));
+    };
+    if (call.network == "no")
+        for (const char* name : strangers) enter("", name);
+    else
+        for (const std::string& id : friendsOf(person(call.world, call.network, call.id), call.world, call.network, true))
+            enter(id, "");
+    std::ranges::stable_sort(list.items(), std::greater(), [](const Value& entry) { return entry["stars"].integer(); });
+    for (int place = 0; Value & entry : list.items()) entry.set("place", ++place);
+    return list;
+}
+
+Value news(Call& call) {
+    const Value his = standing(call);
+    const Value statistic = Value::record({{"end_time", his["round_ends"].longInteger() - World::now()},
+                                           {"free_games_time", his["next_games"].longInteger() - World::now()},
+                                           {"stars", his["stars"].integer()},
+                                           {"free_games", his["free_games"]}});
+    return Value::record({{"statistic", statistic}, {"config", config(call.world)}});
+}
+
+void tellTop(Call& call) {
+    Value data = news(call);
+    data.set(call.network == "no" ? "names" : "top", topList(call));
+    call.answer.set("miner_data", data);
+}
+
+// Absent for one who has not played, or is too far down.
+Value handPrize(Call& call) {
+    const Value list = topList(call);
+    const Value own = *std::ranges::find(list.items(), "{me}", [](const Value& entry) { return entry["name"].text(); });
+    const auto prize = std::ranges::lower_bound(prizes, own["place"].integer(), {}, &Prize::lastPlace);
+    if (own["stars"].integer() == 0 || prize == std::end(prizes)) return {};
+    if (prize->booster)
+        add(itemOf(call.account, std::atoi(prize->booster)), "count", prize->count);
+    else
+        add(call.account["user"], "coins", prize->count);
+    call.tell({"user", "user_boosters"});
+    return Value::record({{"place", own["place"]},
+                          {"count", prize->count},
+                          {"type", prize->booster ? "booster" : "coins"},
+                          {"id", prize->booster ? prize->booster : ""}});
+}
+
+void openLobby(Call& call) {
+    Value his = standing(call), reward;
+    if (his["round_ends"].longInteger() <= World::now()) {
+        reward = handPrize(call);
+        his.set("stars", 0);
+        his.set("round_ends", World::now() + roundLength);
+    }
+    tellTop(call);
+    if (reward.exists()) call.answer["miner_data"].set("reward", reward);
+}
+
+bool pay(Call& call, const char* what) {
+    const int price = config(call.world)[std::string_view(what)].integer();
+    if (call.account["user"]["coins"].integer() < price) {
+        call.answer.set("error", Value::record({{"error_message", "Not enough gold."}}));
+        return false;
+    }
+    add(call.account["user"], "coins", -price);
+    call.tell({"user"});
+    return true;
+}
+
+void startGame(Call& call) {
+    Value his = standing(call);
+    if (his["free_games"].integer() > 0)
+        add(his, "free_games", -1);
+    else if (!pay(call, "cost_game"))
+        return;
+    his.set("playing", true);
+}
+
+void endGame(Call& call) {
+    Value his = standing(call);
+    if (his["playing"].boolean()) add(his, "stars", call["stars"].integer());
+    his.set("playing", false);
+    tellTop(call);
+}
+
+const Commands commands{{"top_miner_game", openLobby},
+                        {"start_miner_game", startGame},
+                        {"end_miner_game", endGame},
+                        {"buy_miner_help", [](Call& call) { pay(call, "cost_help"); }},
+                        {"miner_up", [](Call& call) { call.answer.set("miner_up", news(call)); }}};
+
+} // namespace
+} // namespace world
