@@ -181,9 +181,15 @@ void App::settle(double realSeconds) {
 }
 
 void App::pass(double seconds) {
-    const auto latest = in(5); // a server that does not answer holds up the whole call no longer
+    // A server that does not answer holds up the whole call no longer. The steps do not count, or a slow machine would
+    // play another game.
+    double patience = 5;
     for (Ticks left = ticks(seconds); left > 0 && !left_; left -= ticksPerFrame) {
-        if (mailbox::waiting()) arrive(latest);
+        if (mailbox::waiting()) {
+            const auto latest = in(patience);
+            arrive(latest);
+            patience = Real(latest - RealClock::now()).count();
+        }
         step(false, std::min(left, ticksPerFrame));
     }
 }
