@@ -20,13 +20,13 @@
 #include "level/mechanics/IngredientsManager.h"
 #include "level/mechanics/MegaHarvest.h"
 #include "level/mechanics/SpawnBugManager.h"
+#include "level/mechanics/relief/EasementData.h"
+#include "level/mechanics/relief/EasementManager.h"
 #include "quests/QuestManager.h"
 #include "runtime/data/Json.h"
 #include "toolkit/Root3d.h"
 #include "toolkit/windows/LevelLoadingPanel.h"
 #include "tutorial/HelperHF.h"
-#include "level/mechanics/relief/EasementData.h"
-#include "level/mechanics/relief/EasementManager.h"
 
 // The level from its construction to its tear-down.
 namespace hollyfen {
@@ -156,14 +156,19 @@ void BubbleMain::initLimits() {
 
 // The gift of the amulet of destruction must not spoil the arrangement that a tutorial explains.
 void BubbleMain::awaitTutorial() {
-    if (HelperHF::getInstance().absenceHelper(*gdata))
-        useAmuletOfDestruction();
-    else
-        Display::GLOBAL_DISPATCHER().on(GuiEvent::TUTORIAL_COMPLETE, this, &BubbleMain::onTutorialComplete);
+    if (HelperHF::absenceHelper(*gdata)) return useAmuletOfDestruction();
+    awaitsTutorial_ = true;
+    Display::GLOBAL_DISPATCHER().on(GuiEvent::TUTORIAL_COMPLETE, this, &BubbleMain::onTutorialComplete);
+}
+
+void BubbleMain::stopAwaitingTutorial() {
+    awaitsTutorial_ = false;
+    Display::GLOBAL_DISPATCHER().off(GuiEvent::TUTORIAL_COMPLETE, this);
 }
 
 void BubbleMain::onTutorialComplete() {
-    Display::GLOBAL_DISPATCHER().off(GuiEvent::TUTORIAL_COMPLETE, this);
+    stopAwaitingTutorial();
+    if (!field_) return; // the lesson has ended with the level
     field_->dispatcher.on(BubbleEvent::FIN_DO_STEP, this, &BubbleMain::onFirstStepAfterTutorial);
 }
 
@@ -189,6 +194,10 @@ void BubbleMain::showGameTypeMessage() {
         checkJammed();
     else
         checkHelper();
+    if (awaitsTutorial_ && !HelperHF::onScreenSessionHelper) { // it was expected, and has not come
+        stopAwaitingTutorial();
+        useAmuletOfDestruction();
+    }
 }
 
 void BubbleMain::onDoMove() {

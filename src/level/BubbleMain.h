@@ -96,6 +96,7 @@ private:
     void applyAmulets();
     void initLimits();
     void awaitTutorial();
+    void stopAwaitingTutorial();
     void useAmuletOfDestruction();
     void hideLoadingPanel();
     void onDoMove();
@@ -130,6 +131,7 @@ private:
     int typeEndGame_ = -1;
     rt::TimerId pendingCheck_ = 0;
     bool paused_ = false;
+    bool awaitsTutorial_ = false;
     bool destructed_ = false;
 };
 

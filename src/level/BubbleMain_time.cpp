@@ -152,9 +152,9 @@ void BubbleMain::checkHelper() {
     logged("ERROR INIT HELPER", [this] {
         const int level = gdata->level;
         if (HelperHF::seeHelper()) {
-            HelperHF::getInstance().learnGame(*field_, *gdata);
+            HelperHF::learnGame(*field_, *gdata);
         } else if (Main::player.level() == level && !Main::player.isLevelPlayed(level) && HelperHF::needLearnGame(level)) {
-            if (HelperHF::getInstance().learnGame(*field_, *gdata) && level == 1)
+            if (HelperHF::learnGame(*field_, *gdata) && level == 1)
                 AttributionTrackerData::track(AttributionTrackerData::tutorStart);
         }
         if (!HelperHF::onScreen && gdata->type == Game::ON_TIME) StartLevelOnTime::getInstance().showDialog();

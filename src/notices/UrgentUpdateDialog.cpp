@@ -14,7 +14,7 @@ namespace hollyfen {
 void UrgentUpdateDialog::showDialog() {
     needUpdate = true;
     LevelLoadingPanel::getInstance().hideSuperImmortalSpinner();
-    if (HelperHF::hasInstance()) HelperHF::getInstance().destroyHelper();
+    if (HelperHF::hasInstance()) HelperHF::destroyHelper(true);
     if (currentState() == CREATED) show();
 }
 

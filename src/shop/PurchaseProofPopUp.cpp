@@ -124,7 +124,7 @@ void PurchaseProofPopUp::confirm() {
     if (price_ > shown) return tellFailure("sale_is_over"); // nobody pays more than he has seen
     track("boosterpopup/buy");
     NoMoreLivesDialog::hideIfAny();
-    if (HelperHF::hasInstance()) HelperHF::getInstance().hideBigArrow();
+    HelperHF::hideBigArrow();
     confirmed_ = startPurchase();
     if (confirmed_) hide();
 }

@@ -6,6 +6,7 @@
 #include "level/BubbleLog.h"
 #include "play/PlayedLevel.h"
 #include "runtime/data/Json.h"
+#include "tutorial/HelperHF.h"
 
 #include <iostream>
 
@@ -37,7 +38,8 @@ LevelPlayer player() {
 }
 
 void waitForTurn(Driver& driver, const LevelPlayer& player) {
-    for (double waited = 0; !player.isOpen() && !player.hasEnded(); waited += frameSeconds) {
+    const auto takesMoves = [&] { return player.isOpen() && !hollyfen::HelperHF::noNoGodPleasesNoNoooooClick; };
+    for (double waited = 0; !takesMoves() && !player.hasEnded(); waited += frameSeconds) {
         if (waited > longestCascade) throw Refusal("the field stays locked");
         driver.run(frameSeconds);
     }

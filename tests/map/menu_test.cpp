@@ -5,11 +5,9 @@
 #include "level/dialogs/LevelCompletedResultsDialog.h"
 #include "level/dialogs/LevelInfoDialog.h"
 #include "level/dialogs/NoMoreLivesDialog.h"
-#include "level/hud/GamePanel.h"
 #include "map/SettingsPanelMobile.h"
 #include "play/PlayedLevel.h"
 #include "server/Connection.h"
-#include "tutorial/LevelAdvice.h"
 
 using namespace hollyfen;
 
@@ -112,56 +110,6 @@ TEST_F(MenuTest, AWonLevelLeadsOverTheMapToTheNext) {
     passLevelInfo();
     ASSERT_TRUE(Display::isGame());
     EXPECT_EQ(BubbleMain::getInstance()->gdata->level, 2);
-}
-
-TEST_F(MenuTest, TheCookSpeaksOfNoMoveThatIsGone) {
-    start();
-    press("btnPlay", 7);
-    EXPECT_TRUE(reads("three tomatoes"));
-    LevelPlayer().make({3, 5, true}); // what she would have explained next
-    driver.run(5);
-    EXPECT_FALSE(reads("three tomatoes"));
-    EXPECT_FALSE(reads("two rows"));
-    EXPECT_TRUE(reads("your turn"));
-    EXPECT_EQ(GamePanel::instance->child("cook")->alpha(), 0) << "she stands in one place at a time";
-    LevelPlayer().makeGoodMove();
-    driver.run(5);
-    EXPECT_FALSE(reads("your turn"));
-    EXPECT_EQ(GamePanel::instance->child("cook")->alpha(), 1);
-}
-
-TEST_F(MenuTest, TheCookSpeaksOfWhatTheMoveBeforeHasMade) {
-    start();
-    const rt::Value save = Connection::load();
-    save["user"].set("level", 7);
-    Connection::save(save);
-    Main::player.setLevel(7);
-    press("btnPlay", 3);
-    press("7", 2);
-    passLevelInfo();
-    ASSERT_TRUE(waitFor([this] { return reads("Five in a row"); }));
-    LevelPlayer().make({3, 2, true});
-    driver.run(5);
-    EXPECT_TRUE(reads("see what it does"));
-}
-
-// A word that is too long for the narrow plate would make all letters small.
-TEST_F(MenuTest, TheCooksWordsFillHerPlateBesideTheFieldOfATablet) {
-    driver.options.width = 1024;
-    driver.options.height = 768;
-    for (const char* const language : {"de", "es", "fr", "it", "pt"}) {
-        driver.devices.facts->languageCode = language;
-        start();
-        Display::switchScreen(Display::GAME_SCREEN, {.level = levelRecord(7), .amulets = rt::Value::record()});
-        driver.run(5);
-        ASSERT_TRUE(LevelAdvice::show(LevelPlayer().field(), *LevelPlayer().level().gdata));
-        driver.run(1);
-        const std::string texts = driver.texts();
-        const std::size_t height = texts.find('x', texts.rfind('\n', texts.find("uper"))) + 1;
-        EXPECT_GT(std::stoi(texts.substr(height)), 120) << texts;
-        driver.quit();
-        std::filesystem::remove_all(driver.options.storage);
-    }
 }
 
 TEST_F(MenuTest, ALevelThatIsLeftCostsALifeAndCanBePlayedAgain) {

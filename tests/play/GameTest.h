@@ -5,6 +5,7 @@
 #include "app/Main.h"
 #include "app/PrePreloaderMobile.h"
 #include "drive/Driver.h"
+#include "play/Progress.h"
 #include "runtime/display/Stage.h"
 #include "runtime/store/Files.h"
 
@@ -16,12 +17,16 @@ namespace hollyfen {
 // The real game with the assets that the build has packed.
 struct GameTest : testing::Test {
     drive::Driver driver;
+    bool withLessons = false; // else the player has seen them all, and the cook leaves him alone
 
     GameTest() {
         driver.options.mode = rt::Renderer::Mode::None;
         driver.options.storage = std::filesystem::temp_directory_path() / ("game-" + std::to_string(getpid()));
         driver.options.width = 1080;
         driver.options.height = 1920;
+        driver.preparations.push_back([this] {
+            if (!withLessons) storeAllLessonsSeen("1");
+        });
         driver.game = [] { rt::stage().above().add(rt::make<PrePreloaderMobile>()); };
     }
     ~GameTest() override {

@@ -20,6 +20,7 @@
 #include "runtime/store/Files.h"
 #include "server/Connection.h"
 #include "toolkit/windows/LevelLoadingPanel.h"
+#include "tutorial/HelperHF.h"
 
 #include <algorithm>
 #include <cmath>
@@ -55,6 +56,17 @@ constexpr double shareOverlooked = 0.25; // of the possible moves
 
 // The same field, the same move: a game is repeated by its seed, and the rules' own chance is left alone.
 rt::Random chanceOf(const LevelPlayer& player) { return rt::Random(std::hash<std::string>{}(player.picture())); }
+
+// He waits while the cook is about to speak, makes the move that she asks for, and waves her other steps away.
+bool passesLesson(const LevelPlayer& player) {
+    if (HelperHF::noNoGodPleasesNoNoooooClick) return true;
+    if (!HelperHF::onScreen) return false;
+    if (const std::vector<LevelPlayer::Move> allowed = player.movesOfLesson(); allowed.empty())
+        HelperHF::animateHide();
+    else
+        player.make(allowed.front());
+    return true;
+}
 
 std::string packedLevels() { return rt::bundle().read("data/levels.json").value_or("{}"); }
 
@@ -95,12 +107,22 @@ std::vector<LevelPlayer::Move> LevelPlayer::moves() const {
                 BubbleCell*& to = cells[std::size_t(row + down)][std::size_t(column + !down)];
                 if (!from->isEnabledForMove() || !to->isEnabledForMove()) continue;
                 std::swap(from, to);
-                if (isInLine(cells, column, row) || isInLine(cells, column + !down, row + down)) found.push_back({column, row, down});
+                if (isInLine(cells, column, row) || isInLine(cells, column + !down, row + down))
+                    found.push_back({column, row, down});
                 std::swap(from, to);
             }
         }
     }
     return found;
+}
+
+std::vector<LevelPlayer::Move> LevelPlayer::movesOfLesson() const {
+    std::vector<Move> allowed = moves();
+    std::erase_if(allowed, [](const Move& move) {
+        return !HelperHF::canMoveTo(move.column, move.row) ||
+               !HelperHF::canMoveTo(move.column + !move.down, move.row + move.down);
+    });
+    return allowed;
 }
 
 void LevelPlayer::make(const Move& move) const {
@@ -124,7 +146,8 @@ bool LevelPlayer::pourPotion() const {
         if (!field().isCauldronJugActive) continue;
         const auto cells = field().getEffectTargetCandidates(BubbleCell::isVulnerableToCauldronPotion);
         const BubbleCell& cell = **std::ranges::max_element(cells, {}, [this](const BubbleCell* target) {
-            return MoveJudge::danger(field(), *target->ball(), target->pos()) - std::hypot(target->x - 3.5, target->y - 3.5) / size;
+            return MoveJudge::danger(field(), *target->ball(), target->pos()) -
+                   std::hypot(target->x - 3.5, target->y - 3.5) / size;
         });
         tap(int(cell.x), int(cell.y));
         return true;
@@ -133,7 +156,7 @@ bool LevelPlayer::pourPotion() const {
 }
 
 bool LevelPlayer::makeGoodMove() const {
-    if (pourPotion()) return true;
+    if (pourPotion() || passesLesson(*this)) return true;
     std::vector<Move> possible = moves();
     if (possible.empty()) return false;
     rt::Random chance = chanceOf(*this);
@@ -149,7 +172,7 @@ bool LevelPlayer::makeGoodMove() const {
 }
 
 bool LevelPlayer::makeRandomMove() const {
-    if (pourPotion()) return true;
+    if (pourPotion() || passesLesson(*this)) return true;
     const std::vector<Move> possible = moves();
     if (!possible.empty()) make(possible[std::size_t(chanceOf(*this).below(int(possible.size())))]);
     return !possible.empty();

@@ -31,15 +31,16 @@ public:
     // Seconds; a field that stays locked longer is a fault. Hero mode plays on by itself until nothing is left.
     static double longestTurn() { return MegaHarvest::isActive() ? 120 : 20; }
 
-    std::vector<Move> moves() const;     // row by row, to the right before down
-    void make(const Move& move) const;   // with a finger: press and swipe
-    void tap(int column, int row) const; // on the screen
-    bool pourPotion() const; // false when none is ready
+    std::vector<Move> moves() const;         // row by row, to the right before down
+    std::vector<Move> movesOfLesson() const; // those that the step on the screen allows
+    void make(const Move& move) const;       // with a finger: press and swipe
+    void tap(int column, int row) const;     // on the screen
+    bool pourPotion() const;                 // false when none is ready
     // As an attentive person plays who looks one move ahead and overlooks a move now and then. False when there is no move. A
-    // potion that is ready is poured in place of a move.
+    // potion that is ready is poured in place of a move, and a lesson is followed.
     bool makeGoodMove() const;
     bool makeRandomMove() const; // the same without aiming
-    void skipIntro() const; // the clock of a timed level that has just opened runs at once
+    void skipIntro() const;      // the clock of a timed level that has just opened runs at once
 
     std::string picture() const;       // eight lines of eight prime codes; 0 no piece, - no cell
     std::string cellPicture() const;   // overlay codes
@@ -61,7 +62,7 @@ public:
 // In the running game, in place of whatever it shows; returns when the level has opened.
 void openOnScreen(drive::Driver& driver, const rt::Value& record);
 
-std::vector<int> levelNumbers(); // that the build has packed
+std::vector<int> levelNumbers();                 // that the build has packed
 rt::Value levelRecord(int number);               // as the map hands it to the game screen
 rt::Value fixtureLevel(const std::string& name); // of tests/fixtures/levels
 

@@ -14,13 +14,26 @@ namespace {
 
 using rt::Value;
 
-constexpr int levelOfMapLesson = 2, levelOfQuestLesson = 16;
+constexpr int levelOfMapLesson = 2, levelOfQuestLesson = 16, beyondAllLevels = 121;
 constexpr std::pair<const char*, const char*> boosterLessons[] = {{"2", "pickInGameHintWasShown"},
                                                                   {"3", "locustInGameHintWasShown"},
                                                                   {"4", "plusOneInGameHintWasShown"},
                                                                   {"5", "catInGameHintWasShown"}};
 
-Value embedded(const std::string& file) { return rt::json::parse(rt::bundle().read("data/" + file).value_or("")).value_or(Value()); }
+Value embedded(const std::string& file) {
+    return rt::json::parse(rt::bundle().read("data/" + file).value_or("")).value_or(Value());
+}
+
+void markLessonsBelow(const std::string& playerId, int level) {
+    Value seen = rt::stores().open("Helper" + playerId), cookies = rt::stores().open(SharedManager::KEY_COOKIES);
+    for (int won = 1; won < level; ++won) seen.set(std::to_string(won) + "_t_", true);
+    const Value boosters = embedded("boosters.json");
+    for (const auto& [id, lesson] : boosterLessons)
+        if (boosters[std::string_view(id)]["need"].integer() < level) seen.set(lesson, true);
+    if (level > levelOfMapLesson) cookies.set("tutorMap", true);
+    if (level > levelOfQuestLesson) cookies.set("qst_", true);
+    rt::stores().flush();
+}
 
 } // namespace
 
@@ -40,16 +53,12 @@ void storeGuestProgress(int level, int gold) {
 }
 
 void storeLessonsSeen(const std::string& playerId, int level) {
-    Value seen = rt::stores().open("Helper" + playerId), cookies = rt::stores().open(SharedManager::KEY_COOKIES);
-    for (int won = 1; won < level; ++won) seen.set(std::to_string(won) + "_t_", true);
-    const Value boosters = embedded("boosters.json");
-    for (const auto& [id, lesson] : boosterLessons)
-        if (boosters[std::string_view(id)]["need"].integer() < level) seen.set(lesson, true);
-    if (level > 1) cookies.set((playerId == "1" ? "no" : playerId) + "_firstRunComplete", true);
-    if (level > levelOfMapLesson) cookies.set("tutorMap", true);
-    if (level > levelOfQuestLesson) cookies.set("qst_", true);
-    rt::stores().flush();
+    if (level > 1)
+        rt::stores().open(SharedManager::KEY_COOKIES).set((playerId == "1" ? "no" : playerId) + "_firstRunComplete", true);
+    markLessonsBelow(playerId, level);
 }
+
+void storeAllLessonsSeen(const std::string& playerId) { markLessonsBelow(playerId, beyondAllLevels); }
 
 void storeLastNetwork(const std::string& network) {
     rt::stores().open(SharedManager::KEY_LAST_SN_CONNECT).set("sn", network);

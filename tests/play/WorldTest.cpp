@@ -32,6 +32,7 @@ void WorldTest::startLoggedIn(const world::Player& who) {
     if (player.network == PellSocApi::FBMOBILE) world::openFacebookSession(world);
     driver.preparations.push_back([this] {
         storeLessonsSeen(player.id, player.level);
+        if (!withLessons) storeAllLessonsSeen(player.id);
         storeLastNetwork(player.network);
     });
     start();

@@ -108,7 +108,7 @@ void BoosterCursor::tellTutorial() {
     const bool isFirst = !lesson->wasShown;
     if (isFirst) {
         lesson->isInRightPosition = true;
-        HelperHF::getInstance().addHintToAcceptBoosterBtn();
+        HelperHF::addHintToAcceptBoosterBtn();
         lesson->wasShown = true;
         HelperHF::savePropertyToSO(lesson->key, true);
     }

@@ -18,16 +18,39 @@ constexpr double middle = (taught + 0.5) * BubbleCell::CELL_SIZE;
 
 bool isTaughtCell(const BubbleCell& cell) { return cell.x == taught && cell.y == taught; }
 bool isTaughtRow(const BubbleCell& cell) { return cell.y == taught; }
-bool holdsTarget(const BubbleCell& cell) { return cell.ball() && levelTargets().checkTypeRequiredForQuest(cell.ball()->type); }
 bool isHighlighted(const BubbleCell& cell) { return cell.ball() && HelperHF::inHotItems(cell.ball()->currentImage.get()); }
 
+// Under the shade only a lit one will do: the field would refuse the booster on any other.
+bool holdsTarget(const BubbleCell& cell) {
+    return cell.ball() && levelTargets().checkTypeRequiredForQuest(cell.ball()->type) &&
+           (!HelperHF::onScreen || isHighlighted(cell));
+}
+
 const BoosterLesson lessons[] = {
-    {3, ShopListItems::BOOST_PICK, {middle, middle}, isTaughtCell, isTaughtCell, "pickInGameHintWasShown",
-     HelperHF::pickInGameHintWasShown, HelperHF::pickIsInRightPosition},
-    {5, ShopListItems::BOOST_LOCUST, {1, middle}, isTaughtRow, isTaughtRow, "locustInGameHintWasShown",
-     HelperHF::locustInGameHintWasShown, HelperHF::locustIsInRightPosition},
-    {9, ShopListItems::BOOST_CAT, {1, middle}, holdsTarget, isHighlighted, "catInGameHintWasShown",
-     HelperHF::catInGameHintWasShown, HelperHF::catIsInRightPosition},
+    {3,
+     ShopListItems::BOOST_PICK,
+     {middle, middle},
+     isTaughtCell,
+     isTaughtCell,
+     "pickInGameHintWasShown",
+     HelperHF::pickInGameHintWasShown,
+     HelperHF::pickIsInRightPosition},
+    {5,
+     ShopListItems::BOOST_LOCUST,
+     {1, middle},
+     isTaughtRow,
+     isTaughtRow,
+     "locustInGameHintWasShown",
+     HelperHF::locustInGameHintWasShown,
+     HelperHF::locustIsInRightPosition},
+    {9,
+     ShopListItems::BOOST_CAT,
+     {1, middle},
+     holdsTarget,
+     isHighlighted,
+     "catInGameHintWasShown",
+     HelperHF::catInGameHintWasShown,
+     HelperHF::catIsInRightPosition},
 };
 
 } // namespace

@@ -32,7 +32,7 @@ bool BoosterUse::plusOneHasPieces() {
 void BoosterUse::playPlusOne() {
     SoundManager::playSound(MSound::BOOSTER_EXTRA);
     makePart<BoosterPlusOne>()->applyBooster(BubbleField::getInstance()->getBallsThoseWhoNeedExtraValue());
-    if (HelperHF::onScreen) HelperHF::getInstance().animateHide();
+    if (HelperHF::onScreen) HelperHF::animateHide();
 }
 
 void BoosterUse::giveFiveMoves() {
@@ -42,8 +42,8 @@ void BoosterUse::giveFiveMoves() {
 
 void BoosterUse::sendTutorialAside() {
     if (!HelperHF::onScreen) return;
-    HelperHF::getInstance().hideBigArrow();
-    HelperHF::getInstance().hideCat();
+    HelperHF::hideBigArrow();
+    HelperHF::hideCat();
 }
 
 } // namespace hollyfen

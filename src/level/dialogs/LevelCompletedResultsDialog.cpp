@@ -30,6 +30,10 @@ constexpr double reportDelay = 200; // milliseconds, before the first star and a
 constexpr int framePeriod = 30;     // milliseconds
 constexpr int firstBoastingLevel = 10, lastTrackedLevel = 10;
 
+void offerMapLesson(int wonLevel) {
+    if (wonLevel == 1 && Main::player.level() > 1 && HelperHF::isNeedShowMapTotor()) HelperHF::onMapShowHelper();
+}
+
 } // namespace
 
 void LevelCompletedResultsDialog::showAtEnd(int, std::shared_ptr<Game> record) {
@@ -65,9 +69,12 @@ void LevelCompletedResultsDialog::beforeShow() {
 void LevelCompletedResultsDialog::onShowCompleteHandler() {
     startStars();
     // The report must go out whatever closes meanwhile.
-    if (onComplete)
-        rt::timers().after(reportDelay + SHOW_STAR_INTERVAL * (starCount_ + 1), rt::forever(),
-                           std::exchange(onComplete, nullptr));
+    if (const auto report = std::exchange(onComplete, nullptr)) {
+        rt::timers().after(reportDelay + SHOW_STAR_INTERVAL * (starCount_ + 1), rt::forever(), [report, level = record_->level] {
+            report();
+            if (!hasAnyDialog()) offerMapLesson(level); // he has closed this one before the next level was open
+        });
+    }
     TopPanelDialog::onShowCompleteHandler();
 }
 
@@ -144,8 +151,7 @@ void LevelCompletedResultsDialog::onHideCompleteHandler() {
     if (const auto report = std::exchange(onComplete, nullptr)) report(); // closed while it was sliding in
     Dialog::onHideCompleteHandler();
     if (!record_) return;
-    if (record_->level == 1 && Main::player.level() > 1 && HelperHF::isNeedShowMapTotor())
-        HelperHF::getInstance().onMapShowHelper();
+    offerMapLesson(record_->level);
     if (record_->level <= lastTrackedLevel)
         PellStatistics::trackCustom("detailed_track", 1, "level_" + std::to_string(record_->level) + "_win");
 }

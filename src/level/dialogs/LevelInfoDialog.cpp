@@ -115,7 +115,7 @@ void LevelInfoDialog::onPlay() {
     if (closed()) return;
     starts_ = true;
     hide();
-    if (HelperHF::onScreen) HelperHF::getInstance().animateHide();
+    if (HelperHF::onScreen) HelperHF::animateHide();
 }
 
 void LevelInfoDialog::onInvite() {

@@ -111,7 +111,7 @@ bool BubbleField::tryUseBooster(BubbleCell& cell) {
     default: return false;
     }
     BubbleLog::write("event booster {} {}", currentBoosterId, cell.toString());
-    if (HelperHF::onScreen) HelperHF::getInstance().animateHide();
+    if (HelperHF::onScreen) HelperHF::animateHide();
     lockField();
     GamePanel::useBoosterComplete(); // spends it and disarms; the effect comes when the actor has finished
     return true;

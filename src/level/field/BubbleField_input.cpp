@@ -10,9 +10,9 @@
 #include "level/field/BubbleField.h"
 #include "level/field/BubbleMatch.h"
 #include "level/hud/GamePanel.h"
+#include "level/mechanics/relief/EasementManager.h"
 #include "runtime/data/Random.h"
 #include "tutorial/HelperHF.h"
-#include "level/mechanics/relief/EasementManager.h"
 
 #include <cstdlib>
 
@@ -43,7 +43,8 @@ void BubbleField::click(BaseBall& ball, bool swiped, int dirX, int dirY) {
     BubbleMain& level = *BubbleMain::getInstance();
 
     if (GamePanel::instance && GamePanel::instance->boosterTargetWasChosen()) return reject();
-    level.startCountdown(); // any touch starts the clock of a timed level, also one that is refused below
+    // Any touch starts the clock of a timed level, also one that is refused below; but it stands while the cook speaks.
+    if (!HelperHF::onScreen) level.startCountdown();
     if (level.paused() || !weCanMove()) return reject();
     if (HelperHF::onScreen) {
         const int column = int(ball.pos()->x), row = int(ball.pos()->y);

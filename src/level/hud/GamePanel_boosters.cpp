@@ -178,6 +178,8 @@ void GamePanel::onAimingTouch(rt::TouchEvent& event) {
     if (!BoosterUse::isFieldReady()) return;
     if (event.began()) aimingTouchBegan_ = true;
     if (!aimingTouchBegan_ || !(event.moved() || event.ended())) return;
+    const BoosterLesson* const lesson = BoosterLesson::ofLevel(level().level);
+    if (event.moved() && HelperHF::onScreen && lesson && lesson->isInRightPosition) return; // no drag leads it away again
     if (event.ended()) aimingTouchBegan_ = false;
     if (!pointOverButtons(event.touch.global)) selectBoosterTarget(event.touch.global);
 }

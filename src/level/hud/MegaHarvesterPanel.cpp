@@ -72,8 +72,8 @@ void MegaHarvesterPanel::onHideCompleteHandler() {
     if (!level || !level->field()) return;
     MegaHarvest::getInstance().megaHarvester = true;
     const auto act = [] { MegaHarvest::getInstance().act(); };
-    if (HelperHF::getInstance().onHarvestMode(act)) return; // the tutorial speaks first
-    HelperHF::getInstance().destroyHelper();
+    if (!HelperHF::megaHarvestShowed && HelperHF::onHarvestMode(act)) return; // the tutorial may speak first
+    HelperHF::destroyHelper(true);
     TimeoutUtil::timeout(level, HARVEST_ACTIVATE_TIME_OUT_FRAMES, act);
 }
 

@@ -56,7 +56,7 @@ void MinerDialog::show() {
     if (MainPanel::instance) MainPanel::instance->deactivateButtons();
     Map::lockMap();
     disableUnfreeze();
-    if (HelperHF::onScreen) HelperHF::getInstance().animateHide();
+    if (HelperHF::onScreen) HelperHF::animateHide();
     Dialog::show();
 }
 

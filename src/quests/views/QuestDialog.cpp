@@ -42,7 +42,7 @@ void QuestDialog::showQuest(const std::shared_ptr<QuestItem>& quest) {
     QuestDialog& window = getInstance();
     window.setQuest(quest);
     if (!HelperHF::onScreen) return window.show();
-    HelperHF::getInstance().animateHide();
+    HelperHF::animateHide();
     rt::timers().after(afterTutorial, &window, [&window] { window.show(); });
 }
 
@@ -113,9 +113,9 @@ void QuestDialog::showState() {
     setTextOf("desc_text", LangManager::get(story + std::to_string(questId_)));
 
     Button& main = getChild<Button>("skip_button");
-    main.setLabel(LangManager::get(rewards ? "accept" : "skip"));
-    main.setTouchable(active || rewards);
-    main.setAlpha(active || rewards ? 1 : 0.5);
+    main.setLabel(LangManager::get(rewards ? "accept" : isLesson() ? "button_start" : "skip"));
+    main.setTouchable(active || rewards || isLesson());
+    main.setAlpha(main.touchable() ? 1 : 0.5);
     main.setX(active && friendsButton_ && Dim::isPortrait() ? besideFriendsButton : mainButtonX_);
     if (friendsButton_) friendsButton_->setVisible(active);
     if (rewards) getChild("close_button").setVisible(false);
@@ -185,10 +185,15 @@ void QuestDialog::placeFriendsButton() {
     if (connect->parent()) friendsButton_ = connect.get(); // not for a guest who cannot log in
 }
 
+// The main button then begins the quest, and is the only way out.
+bool QuestDialog::isLesson() const {
+    return questId_ == HelperHF::QUEST_TUTORIAL_LEVEL && quest_->state() == QuestItem::STATE_PENDING &&
+           Main::player.need_tutorial;
+}
+
 void QuestDialog::pointAtMainButton() {
-    const bool isLesson = questId_ == HelperHF::QUEST_TUTORIAL_LEVEL && quest_->state() == QuestItem::STATE_PENDING;
-    if (!isLesson || !Main::player.need_tutorial) return;
-    HelperHF::getInstance().onQuestWindowAppearHelper(returnButtonBegin());
+    if (!isLesson()) return;
+    HelperHF::onQuestWindowAppearHelper(returnButtonBegin());
     getChild("close_button").setVisible(false);
 }
 
@@ -202,8 +207,9 @@ void QuestDialog::onShowCompleteHandler() {
 void QuestDialog::onMainButton() {
     if (closed()) return;
     if (quest_->state() == QuestItem::STATE_REWARD) return accept();
-    skipRequested_ = true;
+    skipRequested_ = !isLesson();
     hide();
+    if (isLesson()) quest_->setState(QuestItem::STATE_ACTIVE);
 }
 
 void QuestDialog::accept() {

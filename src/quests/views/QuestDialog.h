@@ -34,6 +34,7 @@ private:
     void placePictures();
     void placeRows();
     void placeFriendsButton();
+    bool isLesson() const;
     void pointAtMainButton();
 
     void onMainButton();

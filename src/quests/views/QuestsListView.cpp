@@ -111,7 +111,7 @@ double QuestsListView::assign(Icon& icon, int slot) {
 }
 
 void QuestsListView::onIconArrived() {
-    if (std::exchange(tutorialArmed_, false)) HelperHF::getInstance().onQuestAppearHelper();
+    if (std::exchange(tutorialArmed_, false)) HelperHF::onQuestAppearHelper();
 }
 
 } // namespace hollyfen

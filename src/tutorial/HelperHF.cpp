@@ -1,0 +1,302 @@
+#include "tutorial/HelperHF.h"
+
+#include "analytics/AttributionTrackerData.h"
+#include "analytics/KontagentApiWrapperMobile.h"
+#include "app/Display.h"
+#include "app/Main.h"
+#include "base/GuiEvent.h"
+#include "base/SharedManager.h"
+#include "base/TimeoutUtil.h"
+#include "base/lang/LangManager.h"
+#include "base/log/Log.h"
+#include "base/sound/SoundManager.h"
+#include "level/BubbleMain.h"
+#include "level/field/BubbleField.h"
+#include "level/hud/GamePanel.h"
+#include "level/mechanics/MegaHarvest.h"
+#include "map/MainPanel.h"
+#include "map/Map.h"
+#include "runtime/display/Touch.h"
+#include "social/PellSocApi.h"
+#include "social/networks/FBMNetwork.h"
+#include "toolkit/Root3d.h"
+#include "toolkit/windows/LevelLoadingPanel.h"
+#include "tutorial/HelperPopup.h"
+#include "tutorial/ShadowMask.h"
+
+#include <algorithm>
+
+// The overlay: its life, its drawing and the touches that it takes or lets through.
+namespace hollyfen {
+
+namespace {
+
+constexpr double showSeconds = 0.3, hideSeconds = 0.4;
+constexpr int framesUntilTapCounts = 15; // so that nobody taps away what he has not seen
+constexpr double aroundCell = 3;         // units of the field
+constexpr double unnoticedShift = 2;     // of a hot item under its hole
+constexpr int levelAfterLastLesson = 15;
+
+rt::Weak<HelperHF>& helper() {
+    static auto& one = *new rt::Weak<HelperHF>; // the stage may end after all static objects
+    return one;
+}
+
+// She is one person: while she speaks, nobody looks out of the level's panel.
+void showCookOfPanel(bool on) {
+    rt::DisplayObject* const cook = GamePanel::instance ? GamePanel::instance->child("cook") : nullptr;
+    if (!cook) return;
+    rt::clock().removeTweens(cook);
+    rt::clock().tween(cook, showSeconds).alpha(on ? 1 : 0);
+}
+
+void leaveBoosterPositions() {
+    HelperHF::pickIsInRightPosition = HelperHF::locustIsInRightPosition = HelperHF::catIsInRightPosition = false;
+}
+
+bool liesStill(const rt::Rect& now, const rt::Rect& before) {
+    return std::ranges::max({std::abs(now.left() - before.left()), std::abs(now.top() - before.top()),
+                             std::abs(now.right() - before.right()), std::abs(now.bottom() - before.bottom())}) < unnoticedShift;
+}
+
+} // namespace
+
+// -- Life
+
+HelperHF* HelperHF::existing() { return helper().get(); }
+bool HelperHF::hasInstance() { return existing() != nullptr; }
+
+HelperHF& HelperHF::getInstance() {
+    if (!existing()) helper() = Root3d::instance->add(rt::make<HelperHF>()).get();
+    return *existing();
+}
+
+HelperHF& HelperHF::fresh() {
+    if (existing()) destroyHelper(true);
+    return getInstance();
+}
+
+void HelperHF::created() {
+    setName("tutorial");
+    setVisible(false);
+    mask_ = add(rt::make<ShadowMask>()).get();
+    mask_->setName("shade");
+    popup_ = add(rt::make<HelperPopup>()).get();
+    on(FRAME, this, &HelperHF::onFrame);
+}
+
+void HelperHF::dispose() {
+    if (existing() == this) {
+        helper() = nullptr;
+        onScreen = onScreenSessionHelper = noNoGodPleasesNoNoooooClick = false;
+        leaveBoosterPositions();
+    }
+    ofStep_ = nullptr;
+    Sprite::dispose();
+}
+
+void HelperHF::show() {
+    state_ = State::Up;
+    onScreen = true;
+    if (field_) BubbleMain::getInstance()->pauseTimeForHelper(true);
+    showCookOfPanel(false);
+    Root3d::instance->add(shared());
+    if (LevelLoadingPanel& loading = LevelLoadingPanel::getInstance(); loading.onStage()) Root3d::instance->add(loading.shared());
+    popup_->createHint(LangManager::get(currentHint_));
+    drawnHoles_.reset();
+    setVisible(true);
+    setTouchable(true);
+    setAlpha(0);
+    rt::clock().tween(this, showSeconds, rt::Ease::OutQuad).alpha(1).onComplete(ofStep_.get(), [this] {
+        if (needListenerClick_)
+            TimeoutUtil::timeout(
+                ofStep_.get(), framesUntilTapCounts, [this] { addListenerAfterTimeout(); }, TimeoutUtil::OnClear::Keep);
+    });
+    KontagentApiWrapperMobile::instance().trackEvent("tutorial/step" + std::to_string(currentStep_));
+}
+
+void HelperHF::animateHide(bool skipTutor) {
+    HelperHF* const self = existing();
+    if (!self || self->state_ != State::Up) return;
+    try {
+        self->state_ = State::Hiding;
+        self->ofStep_ = nullptr;
+        onScreen = false;
+        leaveBoosterPositions();
+        self->setTouchable(false);
+        rt::clock().removeTweens(self);
+        rt::clock().tween(self, hideSeconds, rt::Ease::InQuad).alpha(0).onComplete([=] { self->onHidden(skipTutor); });
+        if (self->field_) {
+            noNoGodPleasesNoNoooooClick = self->currentStep_ < self->numSteps_ && !self->field_->isCauldronJugActive;
+            BubbleMain::getInstance()->pauseTimeForHelper(false);
+        }
+        if (self->omMap_) SoundManager::playSound(MSound::CLICK);
+        if (std::exchange(self->needStart2Level_, false) && !LevelLoadingPanel::onScreen) Map::getInstance().showLevelInfo("2");
+    } catch (const std::exception& error) {
+        Log::e("[HelperHF] animateHide :: ERROR:", error);
+        destroyHelper(true);
+    }
+}
+
+void HelperHF::onHidden(bool skipTutor) {
+    const bool startsHarvest = currentHint_ == "helper_harvester" && field_;
+    destroyHelper(skipTutor);
+    if (startsHarvest) MegaHarvest::getInstance().act();
+}
+
+void HelperHF::destroyHelper(bool skip) {
+    HelperHF* const self = existing();
+    if (self) self->takeStepDown();
+    if (!self || skip || self->currentStep_ == self->numSteps_) finish();
+}
+
+void HelperHF::takeStepDown() {
+    state_ = State::Between;
+    ofStep_ = nullptr;
+    onScreen = false;
+    leaveBoosterPositions();
+    rt::clock().removeTweens(this);
+    setVisible(false);
+    mask_->cleanTexturesBG();
+    popup_->clean();
+    hotItems_.clear();
+    step_.reset();
+}
+
+// The helper goes before anybody is told, so that whoever hears of it finds none.
+void HelperHF::finish() {
+    bool announces = false;
+    if (HelperHF* const self = existing()) {
+        announces = self->needDispatchEvent_;
+        if (self->omMap_ && MainPanel::instance) MainPanel::instance->addListenerFromBtn();
+        showCookOfPanel(true);
+        self->dispose();
+    }
+    static bool finishWasTracked = false;
+    if (Main::player.level() == levelAfterLastLesson && !std::exchange(finishWasTracked, true))
+        AttributionTrackerData::track(AttributionTrackerData::tutorFinish);
+    storeCompletion();
+    if (announces) Display::dispEvent(GuiEvent::TUTORIAL_COMPLETE);
+    FBMNetwork::AppEvent_EVENT_NAME_COMPLETED_TUTORIAL();
+}
+
+// -- Drawing
+
+void HelperHF::onResize() {
+    HelperHF* const self = existing();
+    if (!self || self->state_ != State::Up) return;
+    self->drawnHoles_.reset();
+    self->mask_->cleanTexturesBG();
+    self->popup_->clean();
+    self->onFrame();
+}
+
+// The holes follow what they show: the map may still be scrolling, a window still sliding.
+void HelperHF::onFrame() {
+    if (field_) watchLevel();
+    if (disposed() || state_ != State::Up || isRotating) return;
+    try {
+        if (omMap_ && !areaOf(hotItems_.front())) return destroyHelper(true); // nothing else would ever end it
+        if (!drawnHoles_ || !std::ranges::equal(holes(), *drawnHoles_, liesStill)) redraw();
+    } catch (const std::exception& error) {
+        Log::e("[HelperHF] redraw ERROR", error);
+        destroyHelper(true);
+    }
+}
+
+void HelperHF::redraw() {
+    drawnHoles_ = holes();
+    if (overlay_ == Overlay::Squares) mask_->createBGforObject(*drawnHoles_);
+    if (overlay_ == Overlay::Circles) mask_->createBG_Circle(*drawnHoles_);
+    std::vector<rt::Rect> keepFree = *drawnHoles_;
+    if (const auto arrow = aimBigArrow()) keepFree.push_back(*arrow);
+    if (cook_ == Cook::InLevel)
+        positionInLevel(keepFree);
+    else if (cook_ != Cook::Away)
+        positionOnMap(keepFree);
+}
+
+std::optional<rt::Rect> HelperHF::areaOf(const HotItem& item) const {
+    const rt::DisplayObject* const object = item.find();
+    if (!object || !object->onStage()) return std::nullopt;
+    const rt::Rect bounds = object->boundsIn(*this);
+    return overlay_ == Overlay::Circles ? ShadowMask::squareAround(bounds) : bounds;
+}
+
+std::vector<rt::Rect> HelperHF::holes() const {
+    std::vector<rt::Rect> areas;
+    if (step_)
+        for (const LessonStep::Cell& cell : step_->cells) areas.push_back(areaOf(cell.area().grown(aroundCell)));
+    for (const HotItem& item : hotItems_)
+        if (const auto area = areaOf(item)) areas.push_back(*area);
+    return areas;
+}
+
+std::optional<rt::Rect> HelperHF::aimBigArrow() {
+    const auto item = std::ranges::find_if(hotItems_, &HotItem::pointedAt);
+    const auto target = arrowIsDue_ && item != hotItems_.end() ? areaOf(*item) : std::nullopt;
+    if (!target) return std::nullopt;
+    return overlay_ == Overlay::Circles ? popup_->initBigArrowForMapLevel({target->right(), target->centre().y})
+                                        : popup_->initBigArrow(*target);
+}
+
+void HelperHF::hideBigArrow() {
+    HelperHF* const self = existing();
+    if (!self) return;
+    self->arrowIsDue_ = false;
+    self->popup_->hideBigArrow();
+    self->setTouchable(false);
+}
+
+void HelperHF::hideCat() {
+    HelperHF* const self = existing();
+    if (!self) return;
+    self->cook_ = Cook::Away;
+    self->popup_->hideCat();
+    self->setTouchable(false);
+}
+
+// -- Touches
+
+// Decided here and not in a listener, so that the very first touch through a hole begins on what lies below.
+rt::DisplayObject* HelperHF::hitTest(rt::Point local) {
+    return hittable() && overlay_ != Overlay::None && !letsThrough(local) ? this : nullptr;
+}
+
+bool HelperHF::letsThrough(rt::Point local) const {
+    if (!passesTouches_) return false;
+    constexpr double side = BubbleField::FIELD_SIZE * BubbleCell::CELL_SIZE;
+    if (leavesFieldFree_ && areaOf(rt::Rect{0, 0, side, side}).contains(local)) return true;
+    const auto isOnCell = [&](const LessonStep::Cell& cell) { return cell.active && areaOf(cell.area()).contains(local); };
+    const auto isOnItem = [&](const HotItem& item) { return item.active && areaOf(item).value_or(rt::Rect{}).contains(local); };
+    return (step_ && std::ranges::any_of(step_->cells, isOnCell)) || std::ranges::any_of(hotItems_, isOnItem);
+}
+
+void HelperHF::addListenerAfterTimeout() {
+    Root3d::instance->on(TOUCH, ofStep_.get(),
+                         [this](rt::Event& event) { onClickRoot3dMap(static_cast<rt::TouchEvent&>(event)); });
+}
+
+// On a free field the touch may yet become a move, so its end counts.
+void HelperHF::onClickRoot3dMap(rt::TouchEvent& event) {
+    if (leavesFieldFree_ ? event.ended() : event.began()) animateHide();
+}
+
+// -- The store
+
+std::string HelperHF::localSOUser() { return "Helper" + PellSocApi::network_user_id(); }
+
+void HelperHF::savePropertyToSO(const std::string& property, bool value) {
+    try {
+        SharedManager::setSetting(localSOUser(), property, value);
+        SharedManager::flushData();
+    } catch (const std::exception& error) {
+        Log::e("HelperHF::savePropertyToSO, error=", error);
+    }
+}
+
+bool HelperHF::getPropertyFromSO(const std::string& property) {
+    return SharedManager::getSetting(localSOUser(), property).boolean();
+}
+
+} // namespace hollyfen

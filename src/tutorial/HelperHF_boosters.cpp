@@ -1,0 +1,84 @@
+#include "tutorial/HelperHF.h"
+
+#include "app/Main.h"
+#include "base/TimeoutUtil.h"
+#include "data/ShopListItems.h"
+#include "level/boosters/BoosterLesson.h"
+#include "level/field/BubbleField.h"
+#include "level/hud/GamePanel.h"
+
+#include <algorithm>
+
+// A booster is taught on the level that unlocks it: first its button, and once the cursor stands right, the one that accepts.
+namespace hollyfen {
+
+namespace {
+
+constexpr int framesUntilArrow = 4;
+
+struct Hint {
+    int booster;
+    const char* key;
+    bool& wasShown;
+
+    int level() const {
+        const auto item = ShopListItems::getInstance().getBoosterById(booster);
+        return item ? item->need() : 0;
+    }
+    void markShown() const {
+        wasShown = true;
+        HelperHF::savePropertyToSO(key, true);
+    }
+};
+const Hint hints[] = {{ShopListItems::BOOST_LOCUST, "locustInGameHintWasShown", HelperHF::locustInGameHintWasShown},
+                      {ShopListItems::BOOST_PICK, "pickInGameHintWasShown", HelperHF::pickInGameHintWasShown},
+                      {ShopListItems::BOOST_CAT, "catInGameHintWasShown", HelperHF::catInGameHintWasShown},
+                      {ShopListItems::BOOST_PLUS_1, "plusOneInGameHintWasShown", HelperHF::plusOneInGameHintWasShown}};
+
+const Hint* hintOf(int level) {
+    const auto hint = std::ranges::find(hints, level, &Hint::level);
+    return hint == std::end(hints) ? nullptr : hint;
+}
+
+} // namespace
+
+void HelperHF::initBoostersHelper() {
+    for (const Hint& hint : hints) {
+        hint.wasShown = getPropertyFromSO(hint.key); // another player may have logged in
+        if (!hint.wasShown && Main::player.level() > hint.level()) hint.markShown();
+    }
+}
+
+void HelperHF::setBoosterShown(const std::string& id) {
+    if (id == std::to_string(ShopListItems::BOOST_PLUS_1))
+        std::ranges::find(hints, ShopListItems::BOOST_PLUS_1, &Hint::booster)->markShown();
+}
+
+bool HelperHF::wasBoosterTaught(int level) { return hintOf(level) && hintOf(level)->wasShown; }
+bool HelperHF::teachesWithoutCells(int level) { return hintOf(level) && hintOf(level)->booster != ShopListItems::BOOST_PICK; }
+
+void HelperHF::addHintToAcceptBoosterBtn() {
+    if (GamePanel::instance) GamePanel::instance->acceptBoosterBtnAvailable = true;
+    HelperHF* const self = existing();
+    if (!self || self->state_ != State::Up || !self->step_) return;
+
+    // What stays lit is where the booster may be aimed.
+    std::vector<LessonStep::Cell> targets;
+    if (const BoosterLesson* const lesson = BoosterLesson::ofLevel(self->field_->gameData.level))
+        for (int row = 0; row < BubbleField::FIELD_SIZE; ++row)
+            for (const LessonStep::Cell& piece : LessonStep::piecesOfRow(*self->field_.get(), row))
+                if (lesson->allows(self->field_->cellAt(piece.column, row))) targets.push_back(piece);
+    self->step_->cells = std::move(targets);
+    self->hotItems_ = {{GamePanel::returnAcceptBoosterBtn, true, true}};
+    self->cook_ = Cook::Away;
+    self->arrowIsDue_ = false;
+    self->passesTouches_ = true;
+    self->setTouchable(true);
+    self->drawnHoles_.reset();
+    TimeoutUtil::timeout(self->ofStep_.get(), framesUntilArrow, [self] {
+        self->arrowIsDue_ = true;
+        self->aimBigArrow();
+    });
+}
+
+} // namespace hollyfen

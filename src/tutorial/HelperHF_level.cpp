@@ -1,0 +1,229 @@
+#include "tutorial/HelperHF.h"
+
+#include "analytics/KontagentApiWrapperMobile.h"
+#include "app/Display.h"
+#include "app/Main.h"
+#include "base/Dim.h"
+#include "base/log/Log.h"
+#include "level/BubbleMain.h"
+#include "level/LevelState.h"
+#include "level/balls/BallImage.h"
+#include "level/balls/BaseBall.h"
+#include "level/field/BubbleField.h"
+#include "level/hud/GamePanel.h"
+#include "level/mechanics/MegaHarvest.h"
+#include "toolkit/windows/Dialog.h"
+#include "tutorial/HelperPopup.h"
+
+#include <algorithm>
+
+// The lesson of a level: whether it is due, its steps, and where the cook stands.
+namespace hollyfen {
+
+namespace {
+
+using Pose = HelperPopup::Pose;
+
+constexpr int clickLockTime = 100, untilTouchesPass = 500; // milliseconds
+constexpr double swipeStart = 5;                           // units of the field, from the middle of the first piece
+
+// Levels with a rule of their own.
+constexpr int firstLevel = 1, stepBesideField = 3;
+constexpr int levelAlwaysTaught = 5, levelNeverTaught = 10, levelOfLowCook = 35, levelTappedAway = 46, levelOfLevelSwipe = 50;
+
+int levelToMark = 0; // whose lesson the next final tear-down marks as seen
+
+std::string markOf(int level) { return std::to_string(level) + "_t_"; }
+
+bool wasTaught(int level) {
+    try {
+        return HelperHF::getPropertyFromSO(markOf(level));
+    } catch (const std::exception& error) {
+        Log::e("[HelperHF] needLearnGame :: ERROR:", error);
+        return false;
+    }
+}
+
+bool refuse(const char* reason = nullptr) {
+    HelperHF::destroyHelper(true);
+    if (reason) Log::i(reason);
+    return false;
+}
+
+// Across from the pieces that are to be moved, unless the record names a corner.
+HelperPopup::Stand standAcross(rt::Point pieces, int corner) {
+    using Step = LessonStep;
+    const bool left =
+        corner ? corner == Step::CAT_POSITION_TOP_LEFT || corner == Step::CAT_POSITION_BOTTOM_LEFT : pieces.x > Dim::W_S / 2.0;
+    const bool above = corner ? corner <= Step::CAT_POSITION_TOP_RIGHT : pieces.y + 5 > Dim::H_S / 2.0;
+    return {HelperPopup::onDesign(left ? 250 : 560, above ? 150 : 495), left, above ? Pose::Above : Pose::Below};
+}
+
+} // namespace
+
+// -- The gates
+
+bool HelperHF::absenceHelper(const Game& level) {
+    try {
+        const BubbleField* const field = BubbleField::getInstance();
+        const bool isNew = level.level == Main::player.level() && !Main::player.isLevelPlayed(level.level);
+        if ((seeHelperNow || isNew) && field && level.suggestCord_step[0]) {
+            const LessonStep first(*field, 1);
+            if ((first.hasActiveCell() || teachesWithoutCells(level.level)) && !first.lacksBooster()) return false;
+        }
+        destroyHelper(true);
+        return true;
+    } catch (const std::exception& error) {
+        Log::e("Error absenceHelper", error);
+        return false;
+    }
+}
+
+bool HelperHF::needLearnGame(int level) {
+    if (wasTaught(level) && !seeHelperNow && Main::player.level() != levelAlwaysTaught) return false;
+    levelToMark = level;
+    if (Display::isMap()) Log::i("HelperHF.needLearnGame Display.MAIN_SCREEN. exit");
+    return !Display::isMap();
+}
+
+void HelperHF::storeCompletion() {
+    const int level = std::exchange(levelToMark, 0);
+    if (!level) return;
+    savePropertyToSO(markOf(level), true);
+    Log::i("HelperHF.needLearnGame Save Tutor End level:", level);
+}
+
+bool HelperHF::learnGame(BubbleField& field, const Game& level) {
+    if (level.level == levelNeverTaught || Display::isMap() || !GamePanel::instance) return false;
+    if (wasBoosterTaught(level.level)) {
+        Log::i("Already was shown");
+        return false;
+    }
+    if (!level.suggestCord_step[0]) return refuse("suggestCord_step1 == null > exit");
+    if (LessonStep(field, 1).lacksBooster()) return refuse("No booster > Exit");
+
+    const int due = std::exchange(levelToMark, 0); // the end of an earlier lesson is not that of this one
+    HelperHF& self = fresh();
+    levelToMark = due;
+    self.field_ = &field;
+    self.numSteps_ = LessonStep::count(field);
+    if (!self.prepareNextStep()) return refuse();
+    LevelState::present().on(LevelState::END, &self, [] { destroyHelper(true); });
+    self.needDispatchEvent_ = onScreenSessionHelper = true;
+    self.showStep();
+    return true;
+}
+
+// -- The steps
+
+// False when the lesson ends here.
+bool HelperHF::prepareNextStep() {
+    while (currentStep_ < numSteps_) {
+        step_.emplace(*field_.get(), ++currentStep_);
+        const bool needsNoWords = step_->hasActiveCell() || (currentStep_ == 1 && teachesWithoutCells(field_->gameData.level));
+        if (!(needsNoWords || step_->hasText()) || step_->lacksBooster()) return false;
+        if (step_->end() != LessonStep::End::Spoiled) return true;
+    }
+    return false;
+}
+
+void HelperHF::showStep() {
+    ofStep_ = std::make_unique<rt::Owner>();
+    currentHint_ = step_->text;
+    for (const std::string& element : step_->elements) {
+        const bool isBooster = LessonStep::isBooster(element);
+        hotItems_.push_back({[element] { return LessonStep::find(element); }, isBooster, isBooster});
+    }
+    overlay_ = Overlay::Squares;
+    cook_ = currentHint_.empty() ? Cook::Away : Cook::InLevel;
+    arrowIsDue_ = true;
+    const LessonStep::End end = step_->end();
+    const bool isTappedAway = field_->gameData.level == levelTappedAway;
+    leavesFieldFree_ = end == LessonStep::End::MoveOrTap;
+    needListenerClick_ = end != LessonStep::End::Action || (isTappedAway && currentStep_ > 1);
+    if (isTappedAway && currentStep_ == 1) addListenerAfterTimeout();
+
+    field_->forceSuggest(step_->hint);
+    field_->dispatcher.on(BubbleEvent::DO_MOVE, ofStep_.get(), [this] { moveBallHandler(); });
+    passesTouches_ = false;
+    rt::timers().after(untilTouchesPass, ofStep_.get(), [this] { passesTouches_ = true; });
+    noNoGodPleasesNoNoooooClick = true;
+    rt::timers().after(clickLockTime, ofStep_.get(), [] { noNoGodPleasesNoNoooooClick = false; });
+    show();
+}
+
+void HelperHF::moveBallHandler() {
+    animateHide();
+    BubbleMain::getInstance()->startCountdown(); // as every touch does that no step holds back
+}
+
+// The next step comes when the turn is over, whether that was before the last one had faded or after.
+void HelperHF::watchLevel() {
+    if (state_ == State::Hiding) return;
+    if (field_->isGameFinished() || MegaHarvest::isActive()) return destroyHelper(true);
+    if (state_ == State::Up && field_->isCauldronJugActive) return animateHide();
+    if (state_ == State::Between && field_->isEnableMove() && Dialog::queue().empty()) showNextStepHelper();
+}
+
+void HelperHF::showNextStepHelper() {
+    if (!prepareNextStep()) return destroyHelper(true);
+    showStep();
+    KontagentApiWrapperMobile::instance().trackEvent("tutorial/next_step" + std::to_string(currentStep_));
+}
+
+bool HelperHF::canMoveTo(int column, int row) {
+    const HelperHF* const self = existing();
+    return !self || !self->step_ || self->step_->allows(column, row);
+}
+
+bool HelperHF::inHotItems(const rt::DisplayObject* image) {
+    const HelperHF* const self = existing();
+    if (!image || !self || !self->step_) return false;
+    return std::ranges::any_of(self->step_->cells, [&](const LessonStep::Cell& cell) {
+        const BallPtr& piece = self->field_->getBallByPosition(cell.column, cell.row);
+        return piece && piece->currentImage.get() == image;
+    });
+}
+
+// -- The cook and her hand
+
+rt::Rect HelperHF::areaOf(const rt::Rect& inField) const { return field_->matrixTo(*this).bounds(inField); }
+
+void HelperHF::positionInLevel(const std::vector<rt::Rect>& keepFree) {
+    std::vector<LessonStep::Cell> pieces;
+    rt::Point sum;
+    auto actives = std::ranges::count_if(hotItems_, &HotItem::active);
+    for (const LessonStep::Cell& cell : step_->cells) {
+        actives += cell.active;
+        if (!cell.active || !field_->getBallByPosition(cell.column, cell.row)) continue;
+        pieces.push_back(cell);
+        const rt::Rect area = areaOf(cell.area());
+        sum = sum + rt::Point{area.x, area.y};
+    }
+    HelperPopup::Stand stand{HelperPopup::onDesign(530, 285)};
+    if (actives > 0) stand = standAcross(sum * (1.0 / double(actives)), step_->corner);
+
+    const int level = field_->gameData.level;
+    if (level == firstLevel && currentStep_ == stepBesideField) {
+        stand.at = Dim::isPortrait() ? HelperPopup::onDesign(240, 140) : HelperPopup::onDesign(120, 560);
+        stand.mirrored = true;
+    }
+    if (level == levelOfLowCook && currentStep_ == 1) stand = {{Dim::W_S / 1.5, Dim::H_S / 1.5}};
+    if (level == firstLevel && currentStep_ == 1) stand.pose = Pose::Plain;
+    popup_->positionHelper(stand, keepFree);
+    showSwipe(pieces);
+}
+
+// The pieces come row by row, so the first of two is the left or the upper one.
+void HelperHF::showSwipe(const std::vector<LessonStep::Cell>& pieces) {
+    popup_->hideSwipe();
+    if (pieces.size() != 2) return;
+    const bool across = pieces[0].row == pieces[1].row || field_->gameData.level == levelOfLevelSwipe;
+    if (!across && pieces[0].column != pieces[1].column) return;
+    const rt::Rect first = areaOf(pieces[0].area());
+    const double scale = first.width / BubbleCell::CELL_SIZE;
+    const rt::Point unit = (across ? rt::Point{1, 0} : rt::Point{0, 1}) * scale;
+    popup_->showSwipe(first.centre() + unit * swipeStart, unit * (BubbleCell::CELL_SIZE - swipeStart), scale);
+}
+
+} // namespace hollyfen

@@ -1,0 +1,94 @@
+#include "tutorial/HelperHF.h"
+
+#include "app/Display.h"
+#include "base/GuiEvent.h"
+#include "base/SharedManager.h"
+#include "map/MainPanel.h"
+#include "map/Map.h"
+#include "quests/QuestManager.h"
+#include "toolkit/buttons/Button.h"
+#include "toolkit/windows/Dialog.h"
+#include "tutorial/HelperPopup.h"
+
+// The lessons on the map, of one step each: the way to the second level, and the first quest.
+namespace hollyfen {
+
+namespace {
+
+constexpr const char *mapCookie = "tutorMap", *questCookie = "qst_";
+constexpr int secondLevel = 2;
+
+bool hasCookie(const char* key) { return SharedManager::getSetting(SharedManager::KEY_COOKIES, key).boolean(); }
+
+void setCookie(const char* key) {
+    SharedManager::setSetting(SharedManager::KEY_COOKIES, key, true);
+    SharedManager::flushData();
+}
+
+const rt::DisplayObject* buttonOfSecondLevel() {
+    return Display::isMap() ? Map::getInstance().returnImageLevels(secondLevel) : nullptr;
+}
+
+const rt::DisplayObject* firstQuestIcon() {
+    if (!QuestManager::hasInstance()) return nullptr;
+    const auto& icons = QuestManager::instance().questsList;
+    return icons.empty() ? nullptr : icons.front().get();
+}
+
+} // namespace
+
+void HelperHF::beginOnMap(const char* hint, HotItem item, Overlay overlay, Cook cook) {
+    ofStep_ = std::make_unique<rt::Owner>();
+    omMap_ = arrowIsDue_ = passesTouches_ = true;
+    currentStep_ = numSteps_ = 1;
+    currentHint_ = hint;
+    if (item.active && MainPanel::instance) MainPanel::instance->removeListenerFromBtn();
+    hotItems_ = {std::move(item)};
+    overlay_ = overlay;
+    cook_ = cook;
+    show();
+}
+
+void HelperHF::positionOnMap(const std::vector<rt::Rect>& keepFree) {
+    const rt::Point at = cook_ == Cook::OnMap ? HelperPopup::onDesign(250, 245) : HelperPopup::onDesign(200, 325);
+    popup_->positionHelper({at, true, HelperPopup::Pose::Chef}, keepFree);
+}
+
+bool HelperHF::isNeedShowMapTotor() { return !hasCookie(mapCookie); }
+
+void HelperHF::onMapShowHelper() {
+    if (!buttonOfSecondLevel()) return;
+    setCookie(mapCookie);
+    HelperHF& self = fresh();
+    self.beginOnMap("helper_map_2", {.find = buttonOfSecondLevel, .pointedAt = true}, Overlay::Circles, Cook::OnMap);
+    self.addListenerAfterTimeout();
+    self.needStart2Level_ = true;
+}
+
+bool HelperHF::needTutorQuest() {
+    if (!CAN_SHOW_QUEST_HELPER || hasCookie(questCookie)) return false;
+    setCookie(questCookie);
+    return true;
+}
+
+void HelperHF::onQuestAppearHelper() {
+    MainPanel* const panel = MainPanel::instance; // the waiting ends with the stay on the map
+    if (!panel) return;
+    rt::Dispatcher& events = Display::GLOBAL_DISPATCHER();
+    events.off(GuiEvent::UI_ON_HIDE_COMPLETE_DIALOG, panel);
+    if (!CAN_SHOW_QUEST_HELPER) return;
+    if (Dialog::hasAnyDialog())
+        events.on(GuiEvent::UI_ON_HIDE_COMPLETE_DIALOG, panel, [] { onQuestAppearHelper(); });
+    else if (firstQuestIcon())
+        fresh().beginOnMap("helper_quest", {.find = firstQuestIcon, .active = true}, Overlay::Circles, Cook::AtQuest);
+}
+
+void HelperHF::onQuestWindowAppearHelper(rt::DisplayObject& beginButton) {
+    HelperHF& self = fresh();
+    const auto find = [button = rt::Weak<rt::DisplayObject>(&beginButton)] { return button.get(); };
+    self.beginOnMap("helper_quest", {find, true, true}, Overlay::None, Cook::Away);
+    onScreen = false; // nothing waits for a mere pointer
+    beginButton.on(Button::TRIGGERED, self.ofStep_.get(), [] { animateHide(); });
+}
+
+} // namespace hollyfen

@@ -1,0 +1,149 @@
+#include "tutorial/LessonStep.h"
+
+#include "data/ShopListItems.h"
+#include "data/UserBoosters.h"
+#include "level/balls/storages/CauldronBall.h"
+#include "level/field/BubbleField.h"
+#include "level/hud/GamePanel.h"
+
+#include <algorithm>
+
+namespace hollyfen {
+
+namespace {
+
+constexpr int size = BubbleField::FIELD_SIZE;
+// Two levels light other cells than their matrices mark: the locust's row, and none.
+constexpr int levelOfLitRow = 5, litRow = 3, levelWithoutHoles = 35;
+
+struct PartOfPanel {
+    std::string_view element;
+    rt::DisplayObject* (*find)();
+};
+constexpr PartOfPanel partsOfPanel[] = {{"panel_moves", GamePanel::returnMovePanel},
+                                        {"vegetable_bg", GamePanel::returnVegetablesBg},
+                                        {"vegetable_first", GamePanel::returnVegetableFirst},
+                                        {"vegetable_two", GamePanel::returnVegetableTwo}};
+
+const PartOfPanel* partOfPanel(std::string_view element) {
+    const auto part = std::ranges::find(partsOfPanel, element, &PartOfPanel::element);
+    return part == std::end(partsOfPanel) ? nullptr : part;
+}
+
+std::string_view catalogueName(std::string_view element) {
+    return element == "cat_chubby" ? "cat" : element == "plus1bonus" ? "plus1" : element;
+}
+
+bool isMovable(int code) { return code == LessonStep::HINT_CELL_ACTIVE || code == LessonStep::HINT_CELL_ACTIVE_SUGGEST; }
+bool shakes(int code) { return code == LessonStep::HINT_CELL_PASSIVE_SUGGEST || code == LessonStep::HINT_CELL_ACTIVE_SUGGEST; }
+
+bool marksAnything(const LevelData::TileMap& matrix) {
+    return std::ranges::any_of(matrix,
+                               [](const auto& row) { return std::ranges::any_of(row, [](int code) { return code > 0; }); });
+}
+
+bool makesLine(const BubbleField& field, int column, int row, int otherColumn, int otherRow) {
+    CellGrid cells = field.cloneFieldCells();
+    BubbleCell*& one = cells[std::size_t(row)][std::size_t(column)];
+    BubbleCell*& other = cells[std::size_t(otherRow)][std::size_t(otherColumn)];
+    if (!one->isEnabledForMove() || !other->isEnabledForMove()) return false;
+    std::swap(one, other);
+    return BubbleSuggest::hasCombinations(cells);
+}
+
+bool holdsPotion(const BubbleCell& cell) {
+    const auto* const part = dynamic_cast<const StorageBallPart*>(cell.ball().get());
+    const auto* const cauldron = part ? dynamic_cast<const CauldronBall*>(part->storageBall.get()) : nullptr;
+    return cauldron && cauldron->isReadyToUse() && cauldron->hasCellToPourOn();
+}
+
+} // namespace
+
+rt::Rect LessonStep::Cell::area() const {
+    constexpr double side = BubbleCell::CELL_SIZE;
+    return {column * side, row * side, side, side};
+}
+
+LessonStep::LessonStep(const BubbleField& field, int number) : field_(&field) {
+    const Game& level = field.gameData;
+    const auto slot = std::size_t(number - 1);
+    matrix_ = level.suggestCord_step[slot] ? &*level.suggestCord_step[slot] : nullptr;
+    text = level.helper_step_text[slot].value_or("");
+    elements = level.helper_elementsGUI[slot];
+    corner = level.helper_cat[slot];
+    marksCells_ = matrix_ && level.level != levelWithoutHoles;
+    if (!marksCells_) return;
+    if (level.level == levelOfLitRow)
+        cells = piecesOfRow(field, litRow);
+    else
+        readMatrix();
+}
+
+void LessonStep::readMatrix() {
+    for (int row = 0; row < size; ++row) {
+        for (int column = 0; column < size; ++column) {
+            const int code = (*matrix_)[std::size_t(row)][std::size_t(column)];
+            const BubbleCell& cell = field_->cellAt(column, row);
+            if (code != HINT_CELL_NONE && (cell.ball() || cell.cellView())) cells.push_back({column, row, isMovable(code)});
+            if (shakes(code)) hint.emplace_back(row, column);
+        }
+    }
+}
+
+int LessonStep::count(const BubbleField& field) {
+    const Game& level = field.gameData;
+    if (!level.suggestCord_step[0]) return 0;
+    int steps = 1;
+    for (std::size_t slot = 1; slot < LevelData::TUTORIAL_STEPS; ++slot)
+        steps += level.helper_step_text[slot] || (level.suggestCord_step[slot] && marksAnything(*level.suggestCord_step[slot]));
+    return steps;
+}
+
+std::vector<LessonStep::Cell> LessonStep::piecesOfRow(const BubbleField& field, int row) {
+    std::vector<Cell> pieces;
+    for (int column = 0; column < size; ++column)
+        if (field.getBallByPosition(column, row)) pieces.push_back({column, row, false});
+    return pieces;
+}
+
+rt::DisplayObject* LessonStep::find(const std::string& element) {
+    const PartOfPanel* const part = partOfPanel(element);
+    return part ? part->find() : GamePanel::returnBooster(catalogueName(element));
+}
+
+bool LessonStep::isBooster(const std::string& element) { return !partOfPanel(element) && find(element); }
+
+bool LessonStep::allows(int column, int row) const {
+    if (!matrix_) return true;
+    return column >= 0 && column < size && row >= 0 && row < size && isMovable((*matrix_)[std::size_t(row)][std::size_t(column)]);
+}
+
+bool LessonStep::hasActiveCell() const { return std::ranges::any_of(cells, &Cell::active); }
+
+bool LessonStep::lacksBooster() const {
+    return std::ranges::any_of(elements, [](const std::string& element) {
+        const auto booster = ShopListItems::getInstance().getBoosterByName(catalogueName(element));
+        return isBooster(element) && (!booster || UserBoosters::getCountById(booster->number()) < 1);
+    });
+}
+
+LessonStep::End LessonStep::end() const {
+    if (std::ranges::any_of(elements, isBooster)) return End::Action;
+    if (!marksCells_) return End::MoveOrTap;
+    if (std::ranges::any_of(cells,
+                            [this](const Cell& at) { return at.active && holdsPotion(field_->cellAt(at.column, at.row)); }))
+        return End::Action;
+    bool asksForSwap = false;
+    for (int row = 0; row < size; ++row) {
+        for (int column = 0; column < size; ++column) {
+            for (const auto& [right, down] : {std::pair{1, 0}, {0, 1}}) {
+                if (!allows(column, row) || !allows(column + right, row + down)) continue;
+                if (hasActiveCell() && makesLine(*field_, column, row, column + right, row + down)) return End::Action;
+                asksForSwap = true;
+            }
+        }
+    }
+    return asksForSwap ? End::Spoiled : End::Tap;
+}
+
+} // namespace hollyfen

@@ -1,0 +1,46 @@
+#include "quests/QuestTest.h"
+
+#include "level/dialogs/LevelInfoDialog.h"
+#include "quests/views/QuestDialog.h"
+#include "tutorial/HelperHF.h"
+
+using namespace hollyfen;
+
+namespace {
+
+struct QuestLesson : QuestTest {
+    QuestLesson() { withLessons = true; }
+};
+
+} // namespace
+
+TEST_F(QuestLesson, WaitsForAWindowThenLeadsToTheIconAndToTheButton) {
+    startAsGuest(16);
+    Main::player.need_tutorial = 1;
+    driver.press("btnPlay");
+    awaitMap();
+    if (!LevelInfoDialog::existing()) driver.press("16");
+    driver.run(5);
+    EXPECT_FALSE(HelperHF::hasInstance());
+    press<LevelInfoDialog>("close_button");
+    await([] { return HelperHF::onScreen; }, "the cook");
+
+    driver.tap({540, 1500});
+    driver.resize(1920, 1080);
+    driver.run(1);
+    ASSERT_TRUE(HelperHF::onScreen);
+    quests().activeQuest(3)->setState(QuestItem::STATE_PENDING); // only such a one has a button that begins it
+    driver.press("quests/1");
+    await<QuestDialog>();
+    driver.run(0.5);
+    ASSERT_TRUE(HelperHF::hasInstance());
+    EXPECT_TRUE(driver.find("tutorial/arrow_big")->visible());
+    driver.press("skip_button");
+    driver.run(1.5);
+    EXPECT_FALSE(HelperHF::hasInstance());
+    EXPECT_EQ(standing(), "3:active 0 passed");
+    EXPECT_FALSE(HelperHF::needTutorQuest());
+    driver.press("btnSettings");
+    driver.run(0.5);
+    EXPECT_TRUE(Main::settingsPanelInstance->visible()) << "the map's buttons work again";
+}
