@@ -45,7 +45,7 @@ void Display::enterGame(const ScreenParam& param) {
     Log::i("Display::switchScreen: GAME_SCREEN");
     if (UpdateDialogMobile::hasInstance()) {
         Log::e("Display::switchScreen: GAME_SCREEN hide dialog force");
-        UpdateDialogMobile::getInstance().hideForced();
+        UpdateDialogMobile::hideForced();
     }
     statistics().trackPrf("fps", TimeoutUtil::frameRate);
     statistics().screen = LOADING_LEVEL;

@@ -45,7 +45,7 @@ void Actions::checkActions() {
     for (const rt::Value& action : std::as_const(stock).items()) {
         if (!isShowable(action)) continue;
         ActionDialog::create(action);
-        StartWindowsManager::add_to_show("ActionDialog");
+        StartWindowsManager::instance().add_to_show("ActionDialog");
     }
 }
 

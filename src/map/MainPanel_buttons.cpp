@@ -96,11 +96,7 @@ void MainPanel::onMinesweeper() {
     Connection::getTopMinerGame(&MinerDialog::open);
 }
 
-void MainPanel::onMail() {
-    auto& mail = MailDialog::getInstance();
-    mail.on(MailDialog::CHANGE, this, &MainPanel::showMail);
-    mail.show();
-}
+void MainPanel::onMail() { MailDialog::getInstance().show(); }
 
 void MainPanel::onSettings() {
     keepSlideOuts();

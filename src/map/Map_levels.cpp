@@ -107,7 +107,7 @@ void Map::startLevelInfo(const std::string& level) {
 
 // After the marker's walk, unless something else has the player's attention.
 void Map::startCurrentLevel() {
-    if (StartWindowsManager::instance().isPopupActive) return;
+    if (StartWindowsManager::instance().isPopupActive()) return;
     marker_->destroyTimer();
     if (HelperHF::onScreen || WheelDialog::isOnScreen() || MinerDialog::isShowing() || MinerDialog::isShown()) return;
     const int level = Main::player.level();

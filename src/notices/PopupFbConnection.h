@@ -1,10 +1,23 @@
 #pragma once
 
-#include "toolkit/windows/UnbuiltDialog.h"
+#include "toolkit/windows/SingleDialog.h"
 
 namespace hollyfen {
 
-// Not built yet.
-class PopupFbConnection : public UnbuiltDialog<PopupFbConnection> {};
+// Tells a guest who has never logged in what he gains by it. Its button starts the login once the window has gone.
+class PopupFbConnection : public SingleDialog<PopupFbConnection> {
+public:
+    void show() override; // closes at once while the tutorial is there
+    void destruct() override;
+
+protected:
+    std::string parseUIClass() const override { return "PopupFbConnection"; }
+    void fill() override;
+    void onShowCompleteHandler() override;
+    void onHideCompleteHandler() override;
+
+private:
+    bool holdsSpinner_ = false; // from the press until the check of the network takes it over
+};
 
 } // namespace hollyfen

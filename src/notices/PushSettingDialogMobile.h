@@ -1,18 +1,27 @@
 #pragma once
 
-#include "base/lang/LangManager.h"
-#include "toolkit/windows/NotificationToaster.h"
-#include "toolkit/windows/UnbuiltDialog.h"
+#include "toolkit/windows/SingleDialog.h"
 
 namespace hollyfen {
 
-// Not built yet, and says so: its button is on the first screen.
-class PushSettingDialogMobile : public UnbuiltDialog<PushSettingDialogMobile> {
+// Which notifications may call the player back. A tick means on; the choice is stored when it closes.
+class PushSettingDialogMobile : public SingleDialog<PushSettingDialogMobile> {
 public:
-    void show() {
-        NotificationToaster::getInstance().show(LangManager::get("coming_soon"), NotificationToaster::CROSS_MARK, true,
-                                                "coming_soon");
-    }
+    void hide() override;
+
+protected:
+    std::string parseUIClass() const override { return "PushSettingDialogMobile"; }
+    void created() override;
+    void fill() override;
+
+private:
+    struct Switch {
+        std::string kind; // the name of its row, of its picture and, behind "push_", of its text
+        bool on;
+    };
+    void showSwitches();
+
+    std::vector<Switch> switches_; // the last is for all
 };
 
 } // namespace hollyfen

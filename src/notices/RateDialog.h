@@ -1,13 +1,19 @@
 #pragma once
 
-#include "toolkit/windows/UnbuiltDialog.h"
+#include "toolkit/windows/SingleDialog.h"
 
 namespace hollyfen {
 
-// Not built yet.
-class RateDialog : public UnbuiltDialog<RateDialog> {
+// Asks the player to rate the game in the store, or to write what he does not like.
+class RateDialog : public SingleDialog<RateDialog> {
 public:
-    static inline bool blockOrientation = false; // while the player writes
+    static constexpr bool blockOrientation = false; // he writes in his mail program, not here
+
+protected:
+    std::string parseUIClass() const override { return "RateDialog"; }
+    void fill() override;
+    bool canShowOnScreen() const override;
+    void onCloseTriggeredHandler() override;
 };
 
 } // namespace hollyfen

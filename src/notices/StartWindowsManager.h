@@ -1,26 +1,42 @@
 #pragma once
 
+#include "runtime/anim/Timers.h"
 #include "runtime/data/Value.h"
-#include "shop/wheel/WheelDialog.h"
 
+#include <deque>
 #include <string_view>
 
 namespace hollyfen {
 
-// The windows that follow one another when the map opens. Not built yet.
+// The windows that come over the map of their own accord, one after the other and only a few in a run. They go by the names of
+// their classes. The wheel passes through here too, but the player asks for it, so it is never counted or held back by the limit.
 class StartWindowsManager {
 public:
-    static StartWindowsManager& instance() {
-        static StartWindowsManager manager;
-        return manager;
-    }
-    bool isDialogActive = false, isPopupActive = false;
-    rt::Value ActionDialogData;
-    static void add_to_show(std::string_view name) { // that of a dialog's class
-        if (name == "WheelDialog") WheelDialog::getInstance().showNow();
-    }
-    void close_window(std::string_view) {} // the same, once it has hidden
-    void clearQueueWindows() {}
+    static constexpr int LIMIT = 3; // in a run
+    static StartWindowsManager& instance();
+
+    bool isDialogActive = false; // any dialog, from its coming to the end of a hide
+    rt::Value ActionDialogData;  // the sale action that was queued last
+
+    void add_to_show(std::string_view name);
+    void close_window(std::string_view name); // it has hidden, or declines to show
+    void clearQueueWindows();
+    bool isPopupActive() const; // one is coming or up
+
+    struct Window;
+
+private:
+    StartWindowsManager() = default;
+    bool isQueued(std::string_view name) const;
+    void showHead();
+    bool open(const Window& window); // false: it has declined
+    void dropHead();
+
+    enum class Head { Waiting, Opening, Opened };
+    std::deque<const Window*> queue_;
+    Head head_ = Head::Waiting;
+    int shown_ = 0;
+    rt::TimerId retry_ = 0;
 };
 
 } // namespace hollyfen

@@ -1,10 +1,11 @@
 #pragma once
 
-#include "toolkit/windows/UnbuiltDialog.h"
-
 namespace hollyfen {
 
-// What is new in this version. Not built yet.
-class UpdateDialogMobile : public UnbuiltDialog<UpdateDialogMobile> {};
+// What is new in a version. There is no such text, so it has no window and nothing opens one.
+struct UpdateDialogMobile {
+    static constexpr bool hasInstance() { return false; }
+    static void hideForced() {}
+};
 
 } // namespace hollyfen

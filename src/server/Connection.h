@@ -170,7 +170,7 @@ public:
     static void finalizeSendRequestsToFriends(const Ids& ids, const std::string& messageKey, int requestType, int value);
     static void friendRequestSendSeeds(const std::string& friendId, int requestType, int value);
     static void friendRequestDailyBonus(const std::string& friendId, int requestType, int value);
-    static void acceptRequest(const rt::Value& mail);
+    static void acceptRequest(const rt::Value& mail, OwnedCall<bool> ended = {}); // true: an answer came, and is applied next
     static void ask3Moves(const std::string& friendId);
     static void getSocialMail();
     static void sendPostingToWall(const std::string& name);

@@ -113,11 +113,15 @@ void Connection::friendRequestDailyBonus(const std::string& friendId, int reques
                 rt::Value::record({{"friend_id", friendId}, {"request_id", requestType}, {"value", value}}));
 }
 
-void Connection::acceptRequest(const rt::Value& mail) {
+void Connection::acceptRequest(const rt::Value& mail, OwnedCall<bool> ended) {
     QuestManager::instance().trackProgress(QuestEvent::RECEIVE_LIFE, 1);
-    sendCommand(
-        COMMAND_ACCEPT, &Connection::parseResponse,
-        rt::Value::record({{"friend_id", mail["user_id"]}, {"request_id", mail["request_id"]}, {"value", mail["value"]}}));
+    const auto answered = [ended](const std::string& text) {
+        ended(true);
+        parseResponse(text);
+    };
+    sendCommand(COMMAND_ACCEPT, answered,
+                rt::Value::record({{"friend_id", mail["user_id"]}, {"request_id", mail["request_id"]}, {"value", mail["value"]}}),
+                [ended] { ended(false); });
 }
 
 void Connection::ask3Moves(const std::string& friendId) { addLock({friendId}, FRIEND_ASK_3_MOVES); }

@@ -55,8 +55,7 @@ constexpr Connector connectors[] = {
 void dropLeftovers() {
     ServerLoader::getInstance().cancelCurrentLoad();
     SyncDialog::dropConflict();
-    UserMail::setInMail(rt::Value::list());
-    UserMail::setOutMail(rt::Value::list());
+    UserMail::forget();
     GiftManager::instance().setData(rt::Value::record({{"list", rt::Value::list()}}));
     PostingManager::resetPostData();
 }

@@ -3,7 +3,10 @@
 #include "base/SharedManager.h"
 #include "runtime/device/Device.h"
 #include "server/Connection.h"
+#include "server/MobileNetworkingManager.h"
+#include "server/NetworkChecker.h"
 #include "social/PellSocApi.h"
+#include "toolkit/windows/LevelLoadingPanel.h"
 
 namespace hollyfen {
 
@@ -12,5 +15,14 @@ bool Login::isPossible() {
 }
 
 bool Login::hasSucceededBefore() { return SharedManager::getSetting(SharedManager::KEY_COOKIES, "fb_login").boolean(); }
+
+void Login::withFacebook(Check network) {
+    LevelLoadingPanel::getInstance().showSuperImmortalSpinner();
+    const auto connect = [](bool online) {
+        if (online) MobileNetworkingManager::connectTo(PellSocApi::FBMOBILE);
+        LevelLoadingPanel::getInstance().hideSuperImmortalSpinner();
+    };
+    NetworkChecker::getInstance().checkNetwork(connect, true, network == Check::Anew);
+}
 
 } // namespace hollyfen

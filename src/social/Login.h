@@ -8,6 +8,9 @@ class Login {
 public:
     static bool isPossible();         // he is logged in, or the device has a social module and a game server is named
     static bool hasSucceededBefore(); // with Facebook, on this device: he needs no invitation
+
+    enum class Check { LastKnown, Anew };
+    static void withFacebook(Check network); // under the spinner; without a network a toast says so
 };
 
 } // namespace hollyfen

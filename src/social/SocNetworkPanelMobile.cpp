@@ -56,12 +56,7 @@ void SocNetworkPanelMobile::logIn() {
     LevelCompletedPopup::hideIfAny();
     RetryLevelDialog::hideIfAny();
     if (!Login::hasSucceededBefore()) return PopupFbConnection::getInstance().show();
-    LevelLoadingPanel::getInstance().showSuperImmortalSpinner();
-    const auto connect = [](bool online) {
-        if (online) MobileNetworkingManager::connectTo(PellSocApi::FBMOBILE);
-        LevelLoadingPanel::getInstance().hideSuperImmortalSpinner();
-    };
-    NetworkChecker::getInstance().checkNetwork(connect, true);
+    Login::withFacebook(Login::Check::LastKnown);
 }
 
 void SocNetworkPanelMobile::logOut() {

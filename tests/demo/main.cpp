@@ -42,6 +42,7 @@ void beginAnew(world::World& outside) {
         world::post(outside, player.network, sender, player.id, ServerCommands::FRIEND_REQUEST_SEND_LIFE);
     for (const char* sender : {"100002", "100005", "100012"})
         world::post(outside, player.network, sender, player.id, ServerCommands::FRIEND_REQUEST_LIFE);
+    world::sendGift(outside, player.network, "100007", player.id, Value::record({{"seeds", 25}, {"booster_2", 1}}), 10);
     world::account(outside, player.network, "100003").set("jammed", true);
     outside.state("stock").set("settings", Value::record({{"miner", 1}}));
     for (const Value stock = world::parsed(sales); const auto& [name, value] : stock.members())

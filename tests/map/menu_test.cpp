@@ -50,7 +50,7 @@ TEST_F(MenuTest, SettingsWorkAtOnceAndSurviveARestart) {
     EXPECT_FALSE(SoundManager::isSoundEnabled());
     EXPECT_TRUE(reads("SPIELEN"));
     press("btnNotif");
-    EXPECT_TRUE(reads("Kommt bald!"));
+    EXPECT_TRUE(reads("MITTEILUNGEN"));
     driver.quit();
 
     start();

@@ -1,6 +1,6 @@
 #include "map/MapTest.h"
 
-#include "base/SharedManager.h"
+#include "base/lang/LangManager.h"
 #include "social/PellSocApi.h"
 
 using namespace hollyfen;
@@ -15,8 +15,9 @@ TEST_F(LoginPanelTest, AGuestLogsInOnTheMapAndOutOnTheMenu) {
     const Button& button = *Main::socNetworkPanelInstance->mainButton;
     const double beside = driver.find("btnGPlay")->x();
     EXPECT_EQ(button.frame(), "fbm");
-    SharedManager::setSetting(SharedManager::KEY_COOKIES, "fb_login", true); // or an invitation comes first
-    press("main_button", 10);
+    press("main_button", 2);
+    EXPECT_TRUE(reads("Get lives for free"));
+    press("btnLogin", 10);
     ASSERT_TRUE(PellSocApi::isFb());
     EXPECT_FALSE(shows("main_button"));
     EXPECT_GT(driver.find("btnGPlay")->x(), beside) << "it moves up to the settings";
@@ -31,4 +32,15 @@ TEST_F(LoginPanelTest, AGuestLogsInOnTheMapAndOutOnTheMenu) {
     EXPECT_EQ(button.frame(), "fbm_no_coints");
     enterMap();
     EXPECT_FALSE(driver.find("friend_100001"));
+}
+
+TEST_F(LoginPanelTest, AnInvitationTakenWithoutANetworkLeavesNoSpinner) {
+    openMapAt(12);
+    press("main_button", 2);
+    driver.setNetwork(rt::Network::Off);
+    press("btnLogin", 2);
+    EXPECT_TRUE(reads(LangManager::get("no_conn_label")));
+    driver.run(2);
+    EXPECT_TRUE(PellSocApi::isNO());
+    EXPECT_NO_THROW(driver.at("btnSettings"));
 }

@@ -29,6 +29,10 @@ struct Commands {
     Commands(std::initializer_list<Command> commands);
 };
 
-void post(World& world, const std::string& network, const std::string& from, const std::string& to, int requestType, int value = 1);
+void post(World& world, const std::string& network, const std::string& from, const std::string& to, int requestType,
+          int value = 1);
+// `content`: names to amounts, as in {"seeds": 20, "booster_2": 1, "life": 1}. The game itself is the sender "0".
+void sendGift(World& world, const std::string& network, const std::string& from, const std::string& to, Value content,
+              int price = 0);
 
 } // namespace world

@@ -1,10 +1,13 @@
-#include "play/WorldTest.h"
+#include "level/dialogs/AroundALevel.h"
 
 #include "assets/Deployment.h"
+#include "level/dialogs/NoMoreLivesDialog.h"
 #include "runtime/data/Json.h"
 #include "server/Connection.h"
 #include "social/FriendsManager.h"
 #include "social/PellSocApi.h"
+#include "social/mail/MailDialog.h"
+#include "social/mail/SendAskLifeRequestDialog.h"
 
 #include <fstream>
 #include <sys/wait.h>
@@ -14,7 +17,7 @@ using rt::Value;
 
 namespace {
 
-struct TheWorld : WorldTest {
+struct TheWorld : AroundALevel {
     // One run of this player's game on his own device, which is a process of its own. The world stays in this one.
     void play(const std::string& id, const std::function<void()>& actions) {
         if (const pid_t game = fork(); game != 0) {
@@ -24,8 +27,8 @@ struct TheWorld : WorldTest {
             return;
         }
         driver.options.storage += "/" + id;
-        startLoggedIn({.id = id, .friends = 1});
-        actions();
+        startLoggedIn({.id = id, .level = 7, .friends = 1});
+        EXPECT_NO_THROW(actions());
         driver.quit();
         std::fflush(nullptr);
         _exit(HasFailure());
@@ -72,28 +75,34 @@ TEST_F(TheWorld, RefusesAWrongSignature) {
 
 TEST_F(TheWorld, CarriesALifeFromOneGameToAnother) {
     const std::string ann = "111111", ben = "222222";
-    world::join(world, {.id = ann, .friends = 0});
-    world::join(world, {.id = ben, .friends = 1});
-    accountOf(ann)["user"].set("life", 2);
-    const auto acceptFrom = [&](const std::string& sender, int type) {
-        Connection::acceptRequest(Value::record({{"user_id", sender}, {"request_id", type}, {"value", 1}}));
-        driver.run(1);
+    world::join(world, {.id = ann, .level = 7, .friends = 0});
+    world::join(world, {.id = ben, .level = 7, .friends = 1});
+    world::addLives(accountOf(ann), -5);
+    const auto answerTheMail = [this](const char* line) {
+        goToMap();
+        driver.press("btnMail");
+        await<MailDialog>();
+        EXPECT_TRUE(says(line));
+        driver.press("btnAccept");
+        driver.run(2);
+        EXPECT_FALSE(MailDialog::existing());
     };
     play(ann, [&] {
-        Connection::sendRequestsToFriends({ben}, Connection::FRIEND_REQUEST_LIFE, 1);
-        acceptFrom(ben, Connection::FRIEND_REQUEST_SEND_LIFE);
-        EXPECT_EQ(Main::player.life, 2) << "none has been sent yet";
+        Connection::acceptRequest(Value::record({{"user_id", ben}, {"request_id", Connection::FRIEND_REQUEST_SEND_LIFE}}));
+        goToMap();
+        EXPECT_EQ(Main::player.life, 0) << "none has been sent yet";
+        driver.press("7");
+        press<NoMoreLivesDialog>("ask_button");
+        press<SendAskLifeRequestDialog>("friend_" + ben);
+        driver.press("btnSend");
+        driver.run(1);
     });
     EXPECT_EQ(accountOf(ben)["mail_in"][0]["user_id"].text(), ann);
-    play(ben, [&] {
-        EXPECT_TRUE(FriendsManager::instance().appFriendsHash().contains(ann));
-        Connection::friendRequest(ann, Connection::FRIEND_REQUEST_SEND_LIFE, 1);
-        acceptFrom(ann, Connection::FRIEND_REQUEST_LIFE);
-    });
+    play(ben, [&] { answerTheMail("asks for a life"); });
     EXPECT_TRUE(accountOf(ben)["mail_in"].empty());
     play(ann, [&] {
-        acceptFrom(ben, Connection::FRIEND_REQUEST_SEND_LIFE);
-        EXPECT_EQ(Main::player.life, 3);
+        answerTheMail("sends you a life");
+        EXPECT_EQ(Main::player.life, 1);
     });
 }
 
@@ -130,7 +139,8 @@ TEST(TheDriver, HandsWorldClockAndUnfinishedOrdersOnWhenTheGameIsKilled) {
         world state orders/order-1/product_id
         world requests vk)";
     const std::string told = outputOf("echo '" + script + "' | '" + program("drive") + "' 2>/dev/null");
-    for (const char* line : {"network vkm\nid 555555\nlevel 9\n", "gold 77\nfriends 4\n", "\n2000000030\n", "\"paid\"\nok\nvk users.get\n"})
+    for (const char* line :
+         {"network vkm\nid 555555\nlevel 9\n", "gold 77\nfriends 4\n", "\n2000000030\n", "\"paid\"\nok\nvk users.get\n"})
         EXPECT_NE(told.find(line), std::string::npos) << line << " is not in\n" << told;
 }
 
@@ -138,5 +148,6 @@ TEST(TheProgram, HoldsNothingOfTheWorldOrOfAScriptedModule) {
     if (!std::filesystem::exists(program("hollyfen"))) GTEST_SKIP() << "the program is not built";
     const std::string symbols = outputOf("nm -C '" + program("hollyfen") + "'");
     EXPECT_NE(symbols.find("hollyfen::Connection::"), std::string::npos);
-    for (const char* name : {" world::", "rt::scripted::", "LoopbackServer"}) EXPECT_EQ(symbols.find(name), std::string::npos) << name;
+    for (const char* name : {" world::", "rt::scripted::", "LoopbackServer"})
+        EXPECT_EQ(symbols.find(name), std::string::npos) << name;
 }

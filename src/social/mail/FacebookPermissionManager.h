@@ -1,25 +1,31 @@
 #pragma once
 
+#include "base/OwnedCall.h"
 #include "runtime/data/Event.h"
-#include "social/networks/FacebookModule.h"
 
+#include <string>
 #include <string_view>
 
 namespace hollyfen {
 
-// Not built yet.
+// What the player allows the game on Facebook. A grant is an event of the permission's name.
 class FacebookPermissionManager : public rt::Dispatcher {
 public:
     static constexpr const char* PUBLISH_ACTIONS = "publish_actions";
     static constexpr const char* USER_FRIENDS = "user_friends";
-    static FacebookPermissionManager& getInstance() {
-        static FacebookPermissionManager manager;
-        return manager;
-    }
-    void checkStartPermission() {}
-    void updateSessionPermission() {}
-    bool checkPermission(std::string_view name) const { return FacebookModule::instance().isPermissionGranted(name); }
-    void updatePermission(std::string_view) {}
+    static FacebookPermissionManager& getInstance();
+
+    bool checkPermission(std::string_view name) const;
+    // `names` are joined by commas. A grant sends the post that waits, a refusal drops it; `answered` follows both.
+    void updatePermission(const std::string& names, OwnedCall<> answered = {});
+    void updateSessionPermission(); // he may have taken one back meanwhile
+    void checkStartPermission();    // on the way to the map
+
+private:
+    FacebookPermissionManager() = default;
+    bool tellGrants(const std::string& names); // false: there is none
+
+    bool publishDialogWasShown_ = false, friendsDialogWasShown_ = false;
 };
 
 } // namespace hollyfen

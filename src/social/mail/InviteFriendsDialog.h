@@ -1,13 +1,12 @@
 #pragma once
 
-#include "toolkit/windows/UnbuiltDialog.h"
+#include "social/FriendsManager.h"
 
 namespace hollyfen {
 
-// Not built yet.
-class InviteFriendsDialog : public UnbuiltDialog<InviteFriendsDialog> {
-public:
-    static bool canShow() { return false; }
+// It has no window, and nothing opens one: friends are invited by `InviteRequestDialogMobile`.
+struct InviteFriendsDialog {
+    static bool canShow() { return !FriendsManager::instance().notInAppFriends().empty(); } // there is somebody to invite
 };
 
 } // namespace hollyfen

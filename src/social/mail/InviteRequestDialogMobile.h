@@ -1,13 +1,20 @@
 #pragma once
 
-#include "toolkit/windows/UnbuiltDialog.h"
+#include "social/mail/FriendPickerDialog.h"
+#include "toolkit/windows/SingleDialog.h"
 
 namespace hollyfen {
 
-// Picks friends to invite. Not built yet.
-class InviteRequestDialogMobile : public UnbuiltDialog<InviteRequestDialogMobile> {
+// Invites friends who do not play yet.
+class InviteRequestDialogMobile : public SingleDialog<InviteRequestDialogMobile, FriendPickerDialog> {
 public:
-    static inline bool fromLoose = false; // opened from a lost level
+    static inline bool fromLoose = false; // opened from a lost level, which it then leaves
+
+protected:
+    Wording wording() const override { return {"invite_title", "invite_desc", "nobody_to_invite", "letter"}; }
+    SocApiUsers candidates() const override;
+    void send(const SocApiUsers& chosen) override;
+    void onHideCompleteHandler() override;
 };
 
 } // namespace hollyfen

@@ -6,12 +6,15 @@
 
 namespace hollyfen {
 
-// Not built yet.
+// The one post that waits for the player's wall, perhaps until he has allowed it. It goes out once.
 class PostingManager {
 public:
-    static void preparePost(const rt::Value&, std::string_view = {}) {}
-    static void posting() {}
-    static void resetPostData() {}
+    // `post`: `message`, `wallPost` (a member of WallPostImageType, by name), and perhaps `level` and `img`. `tag` names the
+    // window that it comes from. It takes the place of an earlier one.
+    static void preparePost(const rt::Value& post, std::string_view tag = {});
+    static bool isWaiting();
+    static void posting();
+    static void resetPostData();
 };
 
 } // namespace hollyfen

@@ -1,10 +1,17 @@
 #pragma once
 
-#include "toolkit/windows/UnbuiltDialog.h"
+#include "social/mail/FriendPickerDialog.h"
+#include "toolkit/windows/SingleDialog.h"
 
 namespace hollyfen {
 
-// Not built yet.
-class SendOpenLocationRequestDialog : public UnbuiltDialog<SendOpenLocationRequestDialog> {};
+// Asks friends who play to help with the gate before the next location.
+class SendOpenLocationRequestDialog : public SingleDialog<SendOpenLocationRequestDialog, FriendPickerDialog> {
+protected:
+    Wording wording() const override { return {"ask_unlock_title", "ask_unlock_desc", "nobody_to_ask", "gate"}; }
+    SocApiUsers candidates() const override;
+    void send(const SocApiUsers& chosen) override;
+    void fill() override;
+};
 
 } // namespace hollyfen

@@ -1,18 +1,24 @@
 #pragma once
 
+#include <set>
 #include <string>
 
 namespace hollyfen {
 
-// The friends that are ticked in the lists. Not built yet.
+// The friends that are ticked in the lists.
 class UserIdSelector {
 public:
     static UserIdSelector& instance() {
         static UserIdSelector selector;
         return selector;
     }
-    bool isSelected(const std::string&) const { return false; }
-    void unSelectOnly(const std::string&) {}
+    bool isSelected(const std::string& id) const { return ids_.contains(id); }
+    void select(const std::string& id) { ids_.insert(id); }
+    void unSelectOnly(const std::string& id) { ids_.erase(id); }
+    void clear() { ids_.clear(); }
+
+private:
+    std::set<std::string> ids_;
 };
 
 } // namespace hollyfen

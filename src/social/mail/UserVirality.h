@@ -4,10 +4,14 @@
 
 namespace hollyfen {
 
-// Levels on which help was asked. Not built yet.
+// The levels on which a friend was asked for help, as the server last told them. Nothing depends on them.
 class UserVirality {
 public:
-    static void setData(const rt::Value&) {}
+    static void setData(const rt::Value& levels) { levels_ = levels; }
+    static const rt::Value& data() { return levels_; }
+
+private:
+    static inline rt::Value levels_;
 };
 
 } // namespace hollyfen

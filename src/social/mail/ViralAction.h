@@ -4,15 +4,15 @@
 
 namespace hollyfen {
 
-// Not built yet.
+// A task that pays for bringing friends in. No answer of the server hands one over, so the map has no button for it.
 class ViralAction {
 public:
-    static ViralAction& instance() {
-        static ViralAction action;
-        return action;
-    }
-    bool showActionButton() const { return false; }
-    void setAction(const rt::Value&) {}
+    static ViralAction& instance();
+    void setAction(const rt::Value& action);
+    bool showActionButton() const { return action_.isRecord() && !action_["payed"].boolean(); }
+
+private:
+    rt::Value action_;
 };
 
 } // namespace hollyfen

@@ -1,10 +1,10 @@
 #pragma once
 
-#include "toolkit/windows/UnbuiltDialog.h"
-
 namespace hollyfen {
 
-// Not built yet.
-class ViralityDialog : public UnbuiltDialog<ViralityDialog> {};
+// The task of `ViralAction` has no window, and nothing opens one: no such task ever arrives.
+struct ViralityDialog {
+    static constexpr bool isOpen() { return false; }
+};
 
 } // namespace hollyfen

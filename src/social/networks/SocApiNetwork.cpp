@@ -83,6 +83,10 @@ void SocApiNetwork::showPaymentOrOrderBox(double price, int, const std::string& 
 void SocApiNetwork::trackInvitation() const {
     Ids invited;
     for (const SocApiUserPtr& user : FriendsManager::instance().notInAppFriends()) invited.push_back(user->network_id);
+    trackInvitation(invited);
+}
+
+void SocApiNetwork::trackInvitation(const Ids& invited) const {
     KontagentApiWrapperMobile::instance().api.trackInviteSent(PellSocApi::KT_network_user_id(), joined(invited),
                                                               rt::md5(getUserNetworkId()).substr(0, lengthOfInvitationTag));
 }

@@ -45,6 +45,8 @@ public:
     virtual std::string getLanguage() const { return "ru"; }
     virtual std::string loginData() const { return {}; }
 
+    void trackInvitation(const Ids& invited) const; // tells the analytics
+
     // Adds `sig`, by which the game server knows that the record comes from the game.
     void sigIt(rt::Value params) const;
     static std::string signedText(const rt::Value& params); // its sorted pairs, as all signatures take them

@@ -7,6 +7,7 @@
 #include "runtime/anim/Timers.h"
 #include "toolkit/buttons/BaseCheckBox.h"
 #include "toolkit/buttons/ButtonWithPrice.h"
+#include "toolkit/buttons/CheckRow.h"
 
 #include <algorithm>
 
@@ -42,6 +43,7 @@ std::shared_ptr<Button> Button::factory(ParseRecordPtr record, std::string_view 
         return rt::make<BaseCheckBox>(std::move(record));
     if (classPath.find("BuyButton") != std::string_view::npos || classPath == "BuyExpensiveButton")
         return rt::make<ButtonWithPrice>(std::move(record));
+    if (classPath.starts_with("ui.clips::CheckRow")) return rt::make<CheckRow>(std::move(record));
     const bool breathes = Dim::HD && !isIn(aniBtnClsList, classPath);
     const std::shared_ptr<Button> button =
         breathes ? rt::make<ButtonAnim>(std::move(record)) : rt::make<Button>(std::move(record));

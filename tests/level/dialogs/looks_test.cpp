@@ -23,6 +23,7 @@
 #include "level/dialogs/boss/BossLooseDialog.h"
 #include "level/dialogs/boss/NoMoreCombinationsBossDialog.h"
 #include "level/dialogs/boss/SelectBossDamage.h"
+#include "play/Readable.h"
 #include "runtime/data/Json.h"
 #include "social/FriendsManager.h"
 #include "social/PellSocApi.h"
@@ -98,21 +99,6 @@ const struct {
      }},
     {"help", [] { HelpJammedFriend::getInstance().showHelp(Game::ON_QUEST, aFriend()->network_id); }, true},
 };
-
-void expectReadable(const rt::DisplayObject& object) {
-    if (!object.visible() || object.name() == "top_holder") return;
-    const auto* const text = dynamic_cast<const rt::Text*>(&object);
-    if (text || dynamic_cast<const Button*>(&object)) {
-        const rt::Rect place = object.boundsIn(rt::stage());
-        EXPECT_TRUE(place.left() >= 0 && place.top() >= 0 && place.right() <= Dim::W && place.bottom() <= Dim::H)
-            << object.name();
-    }
-    if (text) {
-        EXPECT_TRUE(text->fits() && text->text().find('{') == std::string::npos) << text->text();
-    }
-    if (const auto* const parent = dynamic_cast<const rt::Sprite*>(&object))
-        for (const rt::DisplayPtr& child : parent->childList()) expectReadable(*child);
-}
 
 // With HOLLYFEN_SHOTS=FOLDER it leaves a picture of each there.
 struct WindowLooks : AroundALevel, testing::WithParamInterface<const char*> {

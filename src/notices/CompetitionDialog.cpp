@@ -1,0 +1,44 @@
+#include "notices/CompetitionDialog.h"
+
+#include "base/SharedManager.h"
+#include "base/lang/LangManager.h"
+#include "notices/StartWindowsManager.h"
+#include "runtime/device/Device.h"
+#include "server/NetworkChecker.h"
+#include "social/PellSocApi.h"
+
+namespace hollyfen {
+namespace {
+constexpr const char* lastShown = "_time";
+}
+
+bool CompetitionDialog::isNew(const rt::Value& invitation) {
+    const std::string time = invitation["time"].text();
+    return !time.empty() && !invitation["text"].text().empty() &&
+           time != SharedManager::getSetting(SharedManager::KEY_COMPETITION, lastShown).text();
+}
+
+void CompetitionDialog::setParam(const rt::Value& invitation) {
+    if (!isNew(invitation)) return;
+    latest_ = invitation;
+    StartWindowsManager::instance().add_to_show("CompetitionDialog");
+}
+
+void CompetitionDialog::show() { isNew(invitation_) && !PellSocApi::APP_GROUP_URL.empty() ? SingleDialog::show() : destruct(); }
+
+void CompetitionDialog::fill() {
+    setTextOf("header", LangManager::get("competition_title"));
+    setTextOf("desc_text", invitation_["text"].text());
+    onPress("btnJoin", LangManager::get("competition_button"), [this] {
+        if (closed() || !NetworkChecker::getInstance().networkAvailable()) return;
+        rt::device().desk->openLink(PellSocApi::APP_GROUP_URL);
+        hide();
+    });
+}
+
+void CompetitionDialog::onShow() {
+    SingleDialog::onShow();
+    SharedManager::setSetting(SharedManager::KEY_COMPETITION, lastShown, invitation_["time"]);
+}
+
+} // namespace hollyfen

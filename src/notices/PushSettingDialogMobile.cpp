@@ -1,0 +1,64 @@
+#include "notices/PushSettingDialogMobile.h"
+
+#include "base/SharedManager.h"
+#include "base/lang/LangManager.h"
+#include "server/Connection.h"
+#include "toolkit/buttons/CheckRow.h"
+
+namespace hollyfen {
+namespace {
+
+constexpr std::string_view kinds[] = {"lives", "wheel", "quests", "purchases", "all"};
+constexpr double overruledAlpha = 0.45;
+
+// Counted without the rows that are left out, as the planner reads them. True means off.
+std::string settingOf(std::size_t row) { return "checkBox_" + std::to_string(row); }
+
+} // namespace
+
+void PushSettingDialogMobile::created() {
+    SingleDialog::created();
+    for (const std::string_view kind : kinds)
+        if (kind != "quests" || Connection::IS_QUESTS_ENABLE)
+            switches_.push_back(
+                {std::string(kind), !SharedManager::getSetting(SharedManager::KEY_PUSH, settingOf(switches_.size())).boolean()});
+}
+
+void PushSettingDialogMobile::fill() {
+    setTextOf("header", LangManager::get("push_title"));
+    setTextOf("desc_text", LangManager::get("push_desc"));
+    onPress("btnOk", LangManager::get("button_ok"), [this] { hide(); });
+    const rt::Rect room = getChild("rows").bounds();
+    const double step = room.height / double(switches_.size());
+    for (std::size_t i = 0; i < switches_.size(); ++i) {
+        const std::string& kind = switches_[i].kind;
+        const auto row = add(rt::make<CheckRow>("PushSettingRow"));
+        row->setName(kind);
+        children[kind] = row;
+        row->setPosition(room.x, room.y + step * double(i) + (step - row->height()) / 2);
+        for (const std::string_view picture : kinds) row->getChild("icon_" + std::string(picture)).setVisible(picture == kind);
+        onPress(kind, LangManager::get("push_" + kind), [this, i] {
+            switches_[i].on = !switches_[i].on;
+            showSwitches();
+        });
+    }
+    showSwitches();
+}
+
+void PushSettingDialogMobile::showSwitches() {
+    const Switch& all = switches_.back();
+    for (const Switch& each : switches_) {
+        auto& row = getChild<CheckRow>(each.kind);
+        row.setTicked(each.on);
+        row.setAlpha(all.on || &each == &all ? 1 : overruledAlpha);
+    }
+}
+
+void PushSettingDialogMobile::hide() {
+    for (std::size_t i = 0; i < switches_.size(); ++i)
+        SharedManager::setSetting(SharedManager::KEY_PUSH, settingOf(i), !switches_[i].on);
+    SharedManager::flushData();
+    SingleDialog::hide();
+}
+
+} // namespace hollyfen

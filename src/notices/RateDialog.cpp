@@ -1,0 +1,49 @@
+#include "notices/RateDialog.h"
+
+#include "app/Display.h"
+#include "app/Email.h"
+#include "base/lang/LangManager.h"
+#include "level/dialogs/LevelCompletedResultsDialog.h"
+#include "notices/RateDialogManager.h"
+#include "runtime/device/Device.h"
+#include "server/Connection.h"
+#include "server/NetworkChecker.h"
+#include "toolkit/buttons/Button.h"
+
+namespace hollyfen {
+
+void RateDialog::fill() {
+    const auto mayAct = [this] { return !closed() && NetworkChecker::getInstance().networkAvailable(); };
+    setTextOf("header", LangManager::get("rate_title"));
+    setTextOf("desc_text", LangManager::get("rate_desc"));
+    onPress("btnRate", LangManager::get("rate_button"), [this, mayAct] {
+        if (!mayAct()) return;
+        RateDialogManager::neverAgain();
+        rt::device().desk->openLink(Connection::STORE_LINK);
+        hide();
+    });
+    Button& never = onPress("btnNever", LangManager::get("rate_never"), [this] {
+        RateDialogManager::neverAgain();
+        hide();
+    });
+    Button& write = onPress("btnWrite", LangManager::get("rate_write"), [this, mayAct] {
+        if (!mayAct()) return;
+        Email::sendFeedback("");
+        onCloseTriggeredHandler();
+    });
+    if (!Connection::REPORT_EMAILS_LIST[LangManager::language].text().empty()) return;
+    write.setVisible(false);
+    never.setX(dialogBounds().centre().x - never.width() / 2);
+}
+
+// It is asked for at the win, but the results come first.
+bool RateDialog::canShowOnScreen() const {
+    return Display::isMap() && (!LevelCompletedResultsDialog::hasInstance() || LevelCompletedResultsDialog::isOnScreen());
+}
+
+void RateDialog::onCloseTriggeredHandler() {
+    RateDialogManager::putOff();
+    SingleDialog::onCloseTriggeredHandler();
+}
+
+} // namespace hollyfen

@@ -1,0 +1,121 @@
+#include "notices/StartWindowsManager.h"
+
+#include "app/Display.h"
+#include "base/SharedManager.h"
+#include "base/Timestamp.h"
+#include "base/log/Log.h"
+#include "notices/CompetitionDialog.h"
+#include "runtime/data/Guard.h"
+#include "shop/SeedsSaleDialog.h"
+#include "shop/wheel/WheelDialog.h"
+#include "tutorial/HelperHF.h"
+
+#include <algorithm>
+
+namespace hollyfen {
+
+struct StartWindowsManager::Window {
+    std::string_view name;
+    void (*show)() = nullptr;    // none: it has no window and only takes its turn
+    bool (*isThere)() = nullptr; // asked for, and not yet gone
+    int DELAY_SHOW = 0;          // seconds from one showing to the next
+    bool counts = true, waitsForMap = false;
+};
+
+namespace {
+
+using Window = StartWindowsManager::Window;
+constexpr double retryTime = 250; // milliseconds
+
+template <class T>
+bool isThere() {
+    return T::existing() != nullptr;
+}
+
+constexpr Window windows[] = {
+    {.name = "WheelDialog",
+     .show = [] { WheelDialog::getInstance().showNow(); },
+     .isThere = isThere<WheelDialog>,
+     .counts = false},
+    {.name = "SeedsSaleDialog", .show = [] { SeedsSaleDialog::getInstance().show(); }, .isThere = isThere<SeedsSaleDialog>},
+    {.name = "CompetitionDialog",
+     .show = [] { CompetitionDialog::getInstance().show(); },
+     .isThere = isThere<CompetitionDialog>,
+     .waitsForMap = true},
+    {.name = "ActionDialog", .DELAY_SHOW = 86400},
+};
+
+double now() { return double(Timestamp::time()) * 1000; }
+
+bool isDue(const Window& window) {
+    const rt::Value last = SharedManager::getSetting(window.name, "last_date");
+    return window.DELAY_SHOW == 0 || !last.exists() || now() - last.date().milliseconds >= window.DELAY_SHOW * 1000.0;
+}
+
+} // namespace
+
+StartWindowsManager& StartWindowsManager::instance() {
+    static StartWindowsManager manager;
+    return manager;
+}
+
+bool StartWindowsManager::isQueued(std::string_view name) const {
+    return std::ranges::find(queue_, name, &Window::name) != queue_.end();
+}
+
+bool StartWindowsManager::isPopupActive() const {
+    return !queue_.empty() && (head_ != Head::Opened || queue_.front()->isThere());
+}
+
+void StartWindowsManager::add_to_show(std::string_view name) {
+    if (!queue_.empty() && !isPopupActive()) close_window(queue_.front()->name); // destroyed without a word
+    const auto window = std::ranges::find(windows, name, &Window::name);
+    if (window == std::end(windows)) return Log::e("[StartWindowsManager] add_to_show :: no such window:", name);
+    if (isQueued(name) || !isDue(*window)) return;
+    queue_.push_back(window);
+    if (queue_.size() == 1) showHead();
+}
+
+void StartWindowsManager::close_window(std::string_view name) {
+    if (head_ == Head::Opening || !isQueued(name)) return;
+    dropHead();
+    showHead();
+}
+
+void StartWindowsManager::clearQueueWindows() {
+    while (!queue_.empty()) dropHead();
+}
+
+void StartWindowsManager::dropHead() {
+    if (!queue_.empty()) queue_.pop_front();
+    head_ = Head::Waiting;
+    rt::timers().cancel(std::exchange(retry_, 0));
+}
+
+void StartWindowsManager::showHead() {
+    for (; !queue_.empty(); dropHead()) {
+        const Window& window = *queue_.front();
+        if (window.counts && shown_ >= LIMIT) continue;
+        if (HelperHF::onScreen || (window.waitsForMap && !Display::isMap())) {
+            if (HelperHF::onScreen && !retry_) Log::i("Tutorial is active, skip to show " + std::string(window.name));
+            retry_ = rt::timers().after(retryTime, rt::forever(), [this] { showHead(); });
+            return;
+        }
+        if (open(window) && window.show) return;
+    }
+}
+
+bool StartWindowsManager::open(const Window& window) {
+    if (window.show) {
+        head_ = Head::Opening;
+        rt::guarded("a start window", window.show);
+        if (!window.isThere()) return false;
+        head_ = Head::Opened;
+    }
+    if (window.counts) ++shown_;
+    SharedManager::setSetting(window.name, "hasShown", 1);
+    SharedManager::setSetting(window.name, "last_date", rt::Value::Date{now()});
+    return true;
+}
+
+} // namespace hollyfen

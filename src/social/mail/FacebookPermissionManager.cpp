@@ -1,0 +1,71 @@
+#include "social/mail/FacebookPermissionManager.h"
+
+#include "base/log/Log.h"
+#include "server/Connection.h"
+#include "server/NetworkChecker.h"
+#include "social/FriendsLoader.h"
+#include "social/PellSocApi.h"
+#include "social/mail/FacebookPublishActionsPermissionDialog.h"
+#include "social/mail/FacebookUserFriendsPermissionDialog.h"
+#include "social/mail/PostingManager.h"
+#include "social/networks/FacebookModule.h"
+
+#include <sstream>
+
+namespace hollyfen {
+
+FacebookPermissionManager& FacebookPermissionManager::getInstance() {
+    static FacebookPermissionManager manager;
+    return manager;
+}
+
+bool FacebookPermissionManager::checkPermission(std::string_view name) const {
+    const FacebookModule& facebook = FacebookModule::instance();
+    return facebook.isAuthenticated() && facebook.isPermissionGranted(name);
+}
+
+void FacebookPermissionManager::updatePermission(const std::string& names, OwnedCall<> answered) {
+    const auto onAnswer = [this, names, answered](bool done) {
+        if (!done || !tellGrants(names))
+            PostingManager::resetPostData();
+        else if (PostingManager::isWaiting())
+            PostingManager::posting();
+        answered();
+    };
+    FacebookModule::instance().requestPermissions(names, {rt::forever(), onAnswer});
+}
+
+bool FacebookPermissionManager::tellGrants(const std::string& names) {
+    bool any = false;
+    std::istringstream list(names);
+    for (std::string name; std::getline(list, name, ',');) {
+        if (!checkPermission(name)) continue;
+        any = true;
+        dispatch(name);
+        if (name == USER_FRIENDS && PellSocApi::friendsLoader) PellSocApi::friendsLoader->loadFriendsAfterPermission();
+    }
+    return any;
+}
+
+void FacebookPermissionManager::updateSessionPermission() {
+    if (!PellSocApi::isFb() || !NetworkChecker::getInstance().networkAvailable(false)) return;
+    FacebookModule& facebook = FacebookModule::instance();
+    if (!facebook.isAuthenticated()) return;
+    facebook.refreshPermissions(
+        [](bool done) { Log::i(done ? "FaceBook permission update!" : "FaceBook permission update failed! "); });
+}
+
+void FacebookPermissionManager::checkStartPermission() {
+    if (!PellSocApi::isFb()) return;
+    const auto needsDialog = [this](const char* name, bool serverAsks, bool& wasShown) {
+        if (!checkPermission(name)) return serverAsks && !std::exchange(wasShown, true);
+        Connection::sendPermissionData(rt::Value::record({{"type", name}}));
+        return false;
+    };
+    if (needsDialog(PUBLISH_ACTIONS, Connection::IS_NEED_SHOW_PUBLISH_PERMISSION_DIALOG, publishDialogWasShown_))
+        FacebookPublishActionsPermissionDialog::getInstance().show();
+    if (needsDialog(USER_FRIENDS, Connection::IS_NEED_SHOW_USER_FRIEND_PERMISSION_DIALOG, friendsDialogWasShown_))
+        FacebookUserFriendsPermissionDialog::getInstance().show();
+}
+
+} // namespace hollyfen

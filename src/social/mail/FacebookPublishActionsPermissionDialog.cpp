@@ -1,0 +1,26 @@
+#include "social/mail/FacebookPublishActionsPermissionDialog.h"
+
+#include "social/PellSocApi.h"
+#include "social/mail/FacebookPermissionManager.h"
+#include "social/mail/PostingManager.h"
+
+namespace hollyfen {
+
+void FacebookPublishActionsPermissionDialog::show() {
+    if (PellSocApi::isFb()) return SingleDialog::show();
+    if (PellSocApi::isRUSoc())
+        PostingManager::posting();
+    else
+        PostingManager::resetPostData();
+    destruct();
+}
+
+PermissionDialog::Wording FacebookPublishActionsPermissionDialog::wording() const {
+    return {.permission = FacebookPermissionManager::PUBLISH_ACTIONS,
+            .reportedAs = "publish_action",
+            .title = "accept_post_1",
+            .request = "accept_post_2",
+            .reasons = {"accept_friendlist_3", "accept_friendlist_4", "accept_friendlist_5"}};
+}
+
+} // namespace hollyfen

@@ -1,0 +1,112 @@
+#include "social/mail/FriendPickerDialog.h"
+
+#include "app/Display.h"
+#include "base/GuiEvent.h"
+#include "base/lang/LangManager.h"
+#include "server/NetworkChecker.h"
+#include "social/FriendData.h"
+#include "social/mail/FriendPortrait.h"
+#include "social/mail/UserIdSelector.h"
+#include "toolkit/buttons/CheckRow.h"
+
+#include <algorithm>
+
+namespace hollyfen {
+namespace {
+
+constexpr const char* pictures[] = {"life", "gate", "letter"};
+
+class FriendRow : public CheckRow {
+public:
+    explicit FriendRow(const FriendData& data) : CheckRow("FriendRow"), portrait_(data.photoUrl) {}
+    void setVisible(bool on) override {
+        CheckRow::setVisible(on);
+        if (on) portrait_.showIn(*this);
+    }
+
+private:
+    FriendPortrait portrait_;
+};
+
+void choose(const SocApiUser& user, bool on) {
+    on ? UserIdSelector::instance().select(user.network_id) : UserIdSelector::instance().unSelectOnly(user.network_id);
+}
+
+} // namespace
+
+std::vector<std::string> FriendPickerDialog::idsOf(const SocApiUsers& friends) {
+    std::vector<std::string> ids;
+    for (const SocApiUserPtr& user : friends) ids.push_back(user->network_id);
+    return ids;
+}
+
+void FriendPickerDialog::created() {
+    ListDialog::created();
+    UserIdSelector::instance().clear();
+}
+
+void FriendPickerDialog::destruct() {
+    if (isParsed_) UserIdSelector::instance().clear();
+    ListDialog::destruct();
+}
+
+void FriendPickerDialog::fill() {
+    const Wording words = wording();
+    setTextOf("header", LangManager::get(words.title));
+    setTextOf("desc_text", LangManager::get(words.description));
+    setTextOf("nobody_text", LangManager::get(words.nobody));
+    for (const std::string_view name : pictures) getChild(name).setVisible(name == words.picture);
+    getChild("btnInvite").setVisible(false);
+    onPress("btnSend", LangManager::get("button_send"), [this] { onSend(); });
+    onPress("all", LangManager::get("select_all"), [this] {
+        const bool on = chosen().size() < friends_.size();
+        for (const SocApiUserPtr& user : friends_) choose(*user, on);
+        showChoice();
+    });
+    Display::GLOBAL_DISPATCHER().on(GuiEvent::UI_UPDATE_FRIENDS, this, &FriendPickerDialog::showFriends);
+    showFriends();
+}
+
+void FriendPickerDialog::showFriends() {
+    if (closed()) return;
+    friends_ = candidates();
+    std::vector<std::string> names;
+    for (const std::string& id : idsOf(friends_)) names.push_back("friend_" + id);
+    showRows(names, [this](std::size_t index) {
+        const SocApiUserPtr user = friends_[index];
+        const FriendData data(*user);
+        const auto row = rt::make<FriendRow>(data);
+        row->setLabel(data.secondName.empty() ? data.firstName : data.firstName + " " + data.secondName);
+        row->on(Button::TRIGGERED, this, [this, user] {
+            choose(*user, !UserIdSelector::instance().isSelected(user->network_id));
+            showChoice();
+        });
+        return row;
+    });
+    for (const char* const name : {"nobody", "nobody_text"}) getChild(name).setVisible(friends_.empty());
+    for (const char* const name : {"all", "btnSend"}) getChild(name).setVisible(!friends_.empty());
+    showChoice();
+}
+
+void FriendPickerDialog::showChoice() {
+    for (std::size_t i = 0; i < friends_.size(); ++i)
+        static_cast<CheckRow&>(*rows()[i]).setTicked(UserIdSelector::instance().isSelected(friends_[i]->network_id));
+    const std::size_t count = chosen().size();
+    getChild<CheckRow>("all").setTicked(count == friends_.size());
+    getChild<Button>("btnSend").setDisabled(count == 0);
+}
+
+SocApiUsers FriendPickerDialog::chosen() const {
+    SocApiUsers list = friends_;
+    std::erase_if(list, [](const SocApiUserPtr& user) { return !UserIdSelector::instance().isSelected(user->network_id); });
+    return list;
+}
+
+void FriendPickerDialog::onSend() {
+    const SocApiUsers list = chosen();
+    if (closed() || list.empty() || !NetworkChecker::getInstance().networkAvailable()) return;
+    hide();
+    send(list);
+}
+
+} // namespace hollyfen

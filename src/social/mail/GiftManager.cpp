@@ -1,0 +1,68 @@
+#include "social/mail/GiftManager.h"
+
+#include "app/Display.h"
+#include "base/log/Log.h"
+#include "data/ShopListItems.h"
+#include "server/Connection.h"
+#include "social/FriendsManager.h"
+#include "social/PellSocApi.h"
+#include "social/mail/GiftContentDialog.h"
+#include "social/mail/MailDialog.h"
+#include "social/mail/UserMail.h"
+
+namespace hollyfen {
+namespace {
+
+std::vector<Gift> read(const rt::Value& list) {
+    std::vector<Gift> gifts;
+    for (const rt::Value& entry : list.items()) {
+        const Gift gift{entry["r_id"].integer(), entry["user_id"].text(), entry["price"].integer()};
+        if (!entry["r_id"].exists() || gift.user_id.empty())
+            Log::w("[GiftManager] setData :: a damaged record");
+        else
+            gifts.push_back(gift);
+    }
+    return gifts;
+}
+
+// The mail steps aside for it, or the player would see what he has got only after closing that.
+void showContent(const rt::Value& content) {
+    const auto window = rt::make<GiftContentDialog>(content);
+    if (MailDialog::isOnScreen()) {
+        MailDialog::hideIfAny();
+        window->onHideComplete = [] {
+            if (Display::isMap() && UserMail::hasMail() > 0) MailDialog::getInstance().show();
+        };
+    }
+    window->show();
+}
+
+} // namespace
+
+GiftManager::GiftManager() : gift_to_buy(rt::Value::record({{"id", ShopListItems::LIFE}})) {}
+
+GiftManager& GiftManager::instance() {
+    static GiftManager manager;
+    return manager;
+}
+
+void GiftManager::setData(const rt::Value& data) {
+    if (data["list"].isList()) gifts_ = read(data["list"]);
+    MailDialog::tellChange();
+    if (const rt::Value content = data["gift_content"]; content["content"].isRecord()) showContent(content);
+}
+
+std::vector<Gift> GiftManager::gifts() const {
+    if (PellSocApi::isNO()) return {};
+    std::vector<Gift> list = gifts_;
+    std::erase_if(list, [](const Gift& gift) {
+        return gift.user_id != Gift::FROM_THE_GAME && !FriendsManager::instance().allFriendsHash().contains(gift.user_id);
+    });
+    return list;
+}
+
+void GiftManager::openGift(const Gift& gift, OwnedCall<> callback) {
+    (gift.price > 0 ? Connection::openGift : Connection::openFreeCoinsGift)(gift.r_id, std::move(callback));
+}
+
+} // namespace hollyfen

@@ -1,0 +1,76 @@
+#include "social/mail/InviteRequestDialogMobile.h"
+
+#include "analytics/PellStatistics.h"
+#include "app/Display.h"
+#include "app/Main.h"
+#include "base/lang/LangManager.h"
+#include "data/Game.h"
+#include "level/BubbleMain.h"
+#include "level/dialogs/WayOut.h"
+#include "server/Connection.h"
+#include "shop/wheel/WheelOfFortuneManager.h"
+#include "social/FriendsHelper.h"
+#include "social/FriendsLock.h"
+#include "social/FriendsManager.h"
+#include "social/PellSocApi.h"
+
+#include <fmt/format.h>
+
+namespace hollyfen {
+namespace {
+
+using Ids = Connection::Ids;
+constexpr int invitation = Connection::FRIEND_REQUEST_INVITE;
+constexpr std::size_t mostAtOnce = 30; // in one request dialog of Facebook
+
+void track(const Ids& invited) {
+    PellSocApi::api->trackInvitation(invited);
+    PellStatistics::trackRequest(Main::player.user_id, fmt::format("{}", fmt::join(invited, ",")));
+}
+
+// It goes on when the window has gone, until the player cancels one of Facebook's dialogs or leaves that network.
+void inviteOnFacebook(SocApiUsers friends) {
+    const auto split = friends.begin() + std::ptrdiff_t(std::min(friends.size(), mostAtOnce));
+    const SocApiUsers chunk(friends.begin(), split), rest(split, friends.end());
+    Ids addresses;
+    for (const SocApiUserPtr& user : chunk) addresses.push_back(user->invitable ? user->token : user->network_id);
+
+    const std::string message = LangManager::getText("trythisapp");
+    const auto onSent = [chunk, rest, message](const Ids& reached) {
+        if (!reached.empty()) {
+            Connection::sendFriendsRequests(reached, invitation, message);
+            Connection::addLock(reached, invitation);
+            track(reached);
+        }
+        // Facebook reports real ids, which it hides in its list of friends: who is who is only clear when all were reached.
+        if (reached.size() == chunk.size())
+            for (const SocApiUserPtr& user : chunk)
+                if (user->invitable) FriendsLock::instance().addToLock(user->network_id, invitation);
+        if (!rest.empty()) inviteOnFacebook(rest);
+    };
+    PellSocApi::api->sendInvite(message, addresses, {PellSocApi::api.get(), onSent});
+}
+
+} // namespace
+
+SocApiUsers InviteRequestDialogMobile::candidates() const {
+    SocApiUsers list = FriendsHelper::getNotLocked(FriendsManager::instance().notInAppFriends(), invitation);
+    FriendsHelper::sortByOnline(list);
+    return list;
+}
+
+void InviteRequestDialogMobile::send(const SocApiUsers& chosen) {
+    if (PellSocApi::isFb()) return inviteOnFacebook(chosen);
+    Connection::sendRequestsToFriends(idsOf(chosen), invitation, 1, track);
+}
+
+void InviteRequestDialogMobile::onHideCompleteHandler() {
+    const BubbleMain* const level = BubbleMain::getInstance();
+    if (std::exchange(fromLoose, false) && Display::isGame() && level && level->gdata) {
+        WheelOfFortuneManager::instance().checkFailLevel(level->gdata->level);
+        WayOut::toMap();
+    }
+    SingleDialog::onHideCompleteHandler();
+}
+
+} // namespace hollyfen

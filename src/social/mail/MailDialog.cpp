@@ -1,0 +1,113 @@
+#include "social/mail/MailDialog.h"
+
+#include "app/Main.h"
+#include "base/lang/LangManager.h"
+#include "base/sound/SoundManager.h"
+#include "map/MainPanel.h"
+#include "server/Connection.h"
+#include "server/NetworkChecker.h"
+#include "social/FriendsLock.h"
+#include "social/mail/GiftManager.h"
+#include "social/mail/MailRow.h"
+#include "social/mail/UserMail.h"
+#include "toolkit/buttons/Button.h"
+#include "toolkit/windows/NotificationToaster.h"
+
+#include <algorithm>
+#include <fmt/format.h>
+
+namespace hollyfen {
+namespace {
+
+constexpr int life = Connection::FRIEND_REQUEST_SEND_LIFE;
+
+// Those that are on their way from the server count, or two quick taps would waste one.
+bool hasRoomForLife() {
+    return !Main::getHasVipOrMaxLife() && Main::player.life + UserMail::beingAccepted(life) < Main::player.max_life;
+}
+
+void answer(const Letter& letter) {
+    if (letter.request_id == Connection::FRIEND_REQUEST_LIFE)
+        Connection::friendRequest(letter.user_id, life, 1);
+    else if (letter.request_id == life && FriendsLock::instance().isLocked(letter.user_id, life))
+        Connection::friendRequest(letter.user_id, Connection::FRIEND_SEND_LIFE_THANKS, 1);
+}
+
+} // namespace
+
+void MailDialog::tellChange() {
+    if (isOpen()) existing()->dispatch(CHANGE);
+    if (MainPanel::instance) MainPanel::instance->updateButtons();
+}
+
+void MailDialog::removeMailsByRequestId(int requestType) {
+    UserMail::remove(requestType);
+    tellChange();
+}
+
+void MailDialog::show() { UserMail::hasMail() > 0 ? SingleDialog::show() : destruct(); }
+
+void MailDialog::fill() {
+    setTextOf("header", LangManager::get("mail_title"));
+    setTextOf("desc_text", LangManager::get("mail_desc"));
+    on(CHANGE, this, &MailDialog::showMail);
+    showMail();
+}
+
+void MailDialog::onShowCompleteHandler() {
+    SingleDialog::onShowCompleteHandler();
+    showMail(); // the last row may have gone while it came
+}
+
+void MailDialog::showMail() {
+    if (closed()) return;
+    const std::vector<Gift> gifts = GiftManager::instance().gifts();
+    const std::vector<Letter> letters = UserMail::requests();
+    std::vector<std::string> names;
+    for (const Gift& gift : gifts) names.push_back(fmt::format("gift_{}", gift.r_id));
+    for (auto letter = letters.begin(); letter != letters.end(); ++letter) {
+        const auto twins = std::count(letters.begin(), letter, *letter);
+        names.push_back(fmt::format("mail_{}_{}_{}{}", letter->user_id, letter->request_id, letter->value,
+                                    std::string(std::size_t(twins), '+')));
+    }
+    showRows(names, [&](std::size_t i) { return i < gifts.size() ? rowFor(gifts[i]) : rowFor(letters[i - gifts.size()]); });
+    if (names.empty() && currentState() == SHOWED) hide();
+}
+
+rt::DisplayPtr MailDialog::rowFor(const Letter& letter) {
+    const auto row = rt::make<MailRow>(letter);
+    row->onPress("btnAccept", [this, letter, row = row.get()] {
+        if (!accept(letter)) return;
+        row->removeFromParent(true); // and not its twin's
+        tellChange();
+    });
+    return row;
+}
+
+rt::DisplayPtr MailDialog::rowFor(const Gift& gift) {
+    const auto row = rt::make<MailRow>(gift);
+    Button& button = row->getChild<Button>("btnAccept");
+    button.setDisabled(opened_.contains(gift.r_id));
+    row->onPress("btnAccept", [this, gift, &button] {
+        if (closed() || !NetworkChecker::getInstance().networkAvailable() || !opened_.insert(gift.r_id).second) return;
+        button.setDisabled(true);
+        GiftManager::instance().openGift(gift, [] { SoundManager::playSound(MSound::GET_BOOST); });
+    });
+    return row;
+}
+
+bool MailDialog::accept(const Letter& letter) {
+    if (closed() || !NetworkChecker::getInstance().networkAvailable()) return false;
+    if (letter.request_id == life) {
+        if (!hasRoomForLife()) {
+            NotificationToaster::getInstance().show(LangManager::get("cant_get_gift"), NotificationToaster::CROSS_MARK);
+            return false;
+        }
+        SoundManager::playSound(MSound::GET_BOOST);
+    }
+    UserMail::accept(letter);
+    answer(letter);
+    return true;
+}
+
+} // namespace hollyfen

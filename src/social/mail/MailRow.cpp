@@ -1,0 +1,81 @@
+#include "social/mail/MailRow.h"
+
+#include "base/lang/LangManager.h"
+#include "data/ShopListItems.h"
+#include "server/ServerCommands.h"
+#include "social/FriendData.h"
+#include "social/FriendsManager.h"
+#include "social/mail/GiftManager.h"
+#include "social/mail/UserMail.h"
+
+#include <algorithm>
+
+namespace hollyfen {
+namespace {
+
+using Code = ServerCommands;
+constexpr int any = -1;
+constexpr const char* pictures[] = {"life", "no_life", "gold", "gift", "gate", "letter"};
+
+// The first that fits counts.
+constexpr struct {
+    int requestType, value;
+    MailRow::Wording wording;
+} kinds[] = {
+    {Code::FRIEND_REQUEST_LIFE, any, {"mail_asks_life", "button_send", "no_life"}},
+    {Code::FRIEND_REQUEST_SEND_LIFE, any, {"mail_sends_life", "button_take", "life"}},
+    {Code::FRIEND_SEND_LIFE_THANKS, any, {"mail_thanks", "button_ok", "letter"}},
+    {Code::FRIEND_REQUEST_UNLOCK, any, {"mail_asks_unlock", "button_help", "gate"}},
+    {Code::FRIEND_REQUEST_ASK, ShopListItems::LIFE, {"mail_asks_life", "button_send", "no_life"}},
+    {Code::FRIEND_REQUEST_ASK, any, {"mail_asks_booster", "button_send", "letter"}},
+    {Code::FRIEND_REQUEST_SEND, ShopListItems::SEEDS, {"mail_sends_gold", "button_take", "gold"}},
+    {Code::FRIEND_REQUEST_SEND, any, {"mail_sends_booster", "button_take", "gift"}},
+    {Code::FRIEND_REQUEST_DAILY, any, {"mail_sends_booster", "button_take", "gift"}},
+    {Code::FRIEND_BONUS_FOR_LIFE, any, {"mail_sends_gift", "button_take", "gift"}},
+    {Code::FRIEND_REQUEST_SEND_GIFT, any, {"mail_sends_gift", "button_take", "gift"}},
+    {Code::FRIEND_HELP_JAMMED, any, {"mail_helps", "button_ok", "letter"}},
+    {Code::FRIEND_ASK_3_MOVES, any, {"mail_asks_moves", "button_help", "letter"}},
+    {any, any, {"mail_greets", "button_ok", "letter"}},
+};
+
+const MailRow::Wording& wordingOf(const Letter& letter) {
+    return std::ranges::find_if(kinds,
+                                [&letter](const auto& kind) {
+                                    return (kind.requestType == any || kind.requestType == letter.request_id) &&
+                                           (kind.value == any || kind.value == letter.value);
+                                })
+        ->wording;
+}
+
+// Who is no friend is the game itself.
+FriendData senderOf(const std::string& id) {
+    const auto& friends = FriendsManager::instance().allFriendsHash();
+    if (const auto found = friends.find(id); found != friends.end()) return FriendData(*found->second);
+    FriendData game;
+    game.firstName = LangManager::get("game_name");
+    game.photoUrl = "ORVO_AVA";
+    return game;
+}
+
+} // namespace
+
+MailRow::MailRow(const std::string& senderId, const Wording& wording)
+    : sender_(senderOf(senderId).firstName), wording_(wording), portrait_(senderOf(senderId).photoUrl) {}
+
+MailRow::MailRow(const Letter& letter) : MailRow(letter.user_id, wordingOf(letter)) {}
+MailRow::MailRow(const Gift& gift) : MailRow(gift.user_id, {"mail_sends_gift", "button_open", "gift"}) {}
+
+void MailRow::created() {
+    Container::created();
+    setTextOf("sender", sender_);
+    setTextOf("line", LangManager::get(wording_.line));
+    setTextOf("btnAccept", LangManager::get(wording_.button));
+    for (const std::string_view name : pictures) getChild(name).setVisible(name == wording_.picture);
+}
+
+void MailRow::setVisible(bool on) {
+    Container::setVisible(on);
+    if (on) portrait_.showIn(*this);
+}
+
+} // namespace hollyfen

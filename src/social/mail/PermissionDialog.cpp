@@ -1,0 +1,32 @@
+#include "social/mail/PermissionDialog.h"
+
+#include "base/lang/LangManager.h"
+#include "server/Connection.h"
+#include "server/NetworkChecker.h"
+#include "social/mail/FacebookPermissionManager.h"
+
+namespace hollyfen {
+
+void PermissionDialog::fill() {
+    const Wording words = wording();
+    setTextOf("header", LangManager::get(words.title));
+    setTextOf("desc_text", LangManager::get(words.request));
+    for (std::size_t i = 0; i < words.reasons.size(); ++i)
+        setTextOf("reason_" + std::to_string(i + 1), LangManager::get(words.reasons[i]));
+    onPress("btnAccept", LangManager::get("button_accept"), [this] { onAccept(); });
+}
+
+void PermissionDialog::onAccept() {
+    if (closed() || asking_ || !NetworkChecker::getInstance().networkAvailable()) return;
+    asking_ = true;
+    FacebookPermissionManager::getInstance().updatePermission(wording().permission, {this, [this] { onAnswer(); }});
+}
+
+void PermissionDialog::onAnswer() {
+    asking_ = false;
+    if (!FacebookPermissionManager::getInstance().checkPermission(wording().permission)) return;
+    Connection::sendPermissionData(rt::Value::record({{"type", wording().reportedAs}}));
+    hide();
+}
+
+} // namespace hollyfen

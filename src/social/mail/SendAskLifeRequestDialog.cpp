@@ -1,0 +1,24 @@
+#include "social/mail/SendAskLifeRequestDialog.h"
+
+#include "data/UserLock.h"
+#include "server/Connection.h"
+#include "social/FriendsHelper.h"
+#include "social/FriendsManager.h"
+
+namespace hollyfen {
+
+// Who has sent a life, or thanked for one, has done his share for today.
+SocApiUsers SendAskLifeRequestDialog::candidates() const {
+    SocApiUsers list = FriendsHelper::getNotLocked(FriendsManager::instance().appFriends(), Connection::FRIEND_REQUEST_LIFE);
+    std::erase_if(list, [](const SocApiUserPtr& user) {
+        return UserLock::instance().isLocked(user->network_id, Connection::FRIEND_REQUEST_SEND_LIFE) ||
+               UserLock::instance().isLocked(user->network_id, Connection::FRIEND_SEND_LIFE_THANKS);
+    });
+    return list;
+}
+
+void SendAskLifeRequestDialog::send(const SocApiUsers& chosen) {
+    Connection::sendRequestsToFriends(idsOf(chosen), Connection::FRIEND_REQUEST_LIFE, 1);
+}
+
+} // namespace hollyfen

@@ -1,0 +1,17 @@
+#include "social/mail/ViralAction.h"
+
+#include "map/MainPanel.h"
+
+namespace hollyfen {
+
+ViralAction& ViralAction::instance() {
+    static ViralAction action;
+    return action;
+}
+
+void ViralAction::setAction(const rt::Value& action) {
+    action_ = action;
+    if (MainPanel::instance) MainPanel::instance->checkViralAction();
+}
+
+} // namespace hollyfen

@@ -1,0 +1,202 @@
+#include "level/dialogs/AroundALevel.h"
+
+#include "base/SharedManager.h"
+#include "base/lang/LangManager.h"
+#include "level/dialogs/LevelCompletedResultsDialog.h"
+#include "level/dialogs/LevelInfoDialog.h"
+#include "notices/CompetitionDialog.h"
+#include "notices/PopupFbConnection.h"
+#include "notices/PushSettingDialogMobile.h"
+#include "notices/RateDialog.h"
+#include "notices/RateDialogManager.h"
+#include "notices/StartWindowsManager.h"
+#include "play/Readable.h"
+#include "runtime/anim/Time.h"
+#include "server/Connection.h"
+#include "social/PellSocApi.h"
+#include "social/mail/FacebookPublishActionsPermissionDialog.h"
+#include "social/mail/FacebookUserFriendsPermissionDialog.h"
+#include "social/mail/InviteRequestDialogMobile.h"
+#include "social/mail/MailDialog.h"
+#include "social/mail/SendAskLifeRequestDialog.h"
+#include "social/mail/SendOpenLocationRequestDialog.h"
+
+using namespace hollyfen;
+using rt::Value;
+
+namespace {
+
+constexpr double day = 86400;
+
+void announce(int time) {
+    CompetitionDialog::setParam(Value::record({{"time", time}, {"text", "Who grows the biggest pumpkin?"}}));
+}
+
+struct Notices : AroundALevel {
+    Notices() { world.servers().set("support_maillist_android_int", Value::record({{"en", "garden@example.org"}})); }
+};
+
+struct Rating : Notices {
+    void startAfter(double days, int level = 12) {
+        startAsGuest(level);
+        rt::setWallClock(rt::wallClock() + days * day);
+        goToMap();
+    }
+    static bool winPrompts() {
+        RateDialogManager::checkOptions();
+        RateDialogManager::incVictory();
+        RateDialogManager::checkOptions();
+        return RateDialog::isOpen();
+    }
+};
+
+template <class Window>
+void open() {
+    Window::getInstance().show();
+}
+
+struct NoticeLooks : Notices, testing::WithParamInterface<const char*> {};
+
+} // namespace
+
+TEST_F(Notices, WhoUnticksAllNotificationsGetsNone) {
+    startAsGuest(20);
+    Connection::IS_QUESTS_ENABLE = false;
+    const auto planned = [this] {
+        driver.background();
+        const std::size_t count = driver.devices.notifications->planned.size();
+        driver.foreground();
+        driver.run(2);
+        return count;
+    };
+    EXPECT_GT(planned(), 0u);
+    driver.press("btnSettings");
+    driver.run(1);
+    driver.press("btnNotif");
+    press<PushSettingDialogMobile>("all");
+    for (const char* row : {"lives", "wheel", "purchases"}) EXPECT_NO_THROW(driver.at(row));
+    EXPECT_FALSE(says("Quests"));
+    driver.key("back");
+    driver.run(2);
+    for (int row = 0; row < 4; ++row)
+        EXPECT_EQ(SharedManager::getSetting(SharedManager::KEY_PUSH, "checkBox_" + std::to_string(row)).boolean(), row == 3);
+    EXPECT_EQ(planned(), 0u);
+}
+
+TEST_F(Notices, AnInvitationWaitsForTheMapComesOnceAndOnlyThreeComeInARun) {
+    driver.devices.billing->present = false; // so there is no sale
+    startLoggedIn({.level = 12});
+    StartWindowsManager& windows = StartWindowsManager::instance();
+    announce(1);
+    announce(1);
+    driver.run(2);
+    EXPECT_FALSE(CompetitionDialog::existing());
+    goToMap();
+    EXPECT_TRUE(windows.isPopupActive());
+    press<CompetitionDialog>("btnJoin");
+    driver.run(2);
+    EXPECT_EQ(driver.devices.desk->links, std::vector{PellSocApi::APP_GROUP_URL});
+    announce(1);
+    EXPECT_FALSE(windows.isPopupActive());
+
+    for (int time = 0; time < 2; ++time) windows.add_to_show("ActionDialog"); // counts, once in a day
+    windows.add_to_show("SeedsSaleDialog");                                   // declines, so it does not count
+    EXPECT_FALSE(windows.isPopupActive());
+    announce(2);
+    press<CompetitionDialog>("close_button");
+    driver.run(2);
+    announce(3);
+    driver.run(2);
+    EXPECT_FALSE(Dialog::hasAnyDialog() || windows.isPopupActive());
+}
+
+TEST_F(Rating, TheThirdWinInARowAsksAfterItsResults) {
+    startAfter(3.1, 13);
+    Value record = Game::getLevelById(11);
+    record.set("type", Game::ON_QUEST);
+    record.set("moveLimit", 12);
+    record.set("elementsChances", Game::getLevelById(1)["elementsChances"]);
+    record.set("questRequirements", Value::record({{"4", 3}}));
+    EXPECT_FALSE(winPrompts());
+    RateDialogManager::incFail();
+    EXPECT_FALSE(winPrompts());
+    EXPECT_FALSE(winPrompts());
+    driver.press("11");
+    press<LevelInfoDialog>("btnPlay");
+    awaitLevel();
+    for (int step = 0; step < 400 && !playing.hasEnded(); ++step) {
+        if (playing.isOpen() && !MegaHarvest::isActive()) playing.makeGoodMove();
+        driver.run(0.5);
+    }
+    press<LevelCompletedResultsDialog>("close_button");
+    press<RateDialog>("btnRate");
+    driver.run(2);
+    EXPECT_EQ(driver.devices.desk->links, std::vector{Connection::STORE_LINK});
+    EXPECT_TRUE(SharedManager::getSetting("new_rate_dialog_never", "isNever").boolean());
+}
+
+TEST_F(Rating, NobodyIsAskedWhoIsNewHasDeclinedOrCannotRate) {
+    startAfter(2.9);
+    const auto neverPrompts = [] {
+        RateDialogManager::onWheelWin();
+        return !winPrompts() && !winPrompts() && !winPrompts();
+    };
+    EXPECT_TRUE(neverPrompts()) << "before the third day";
+    rt::setWallClock(rt::wallClock() + day);
+    const std::string link = std::exchange(Connection::STORE_LINK, "");
+    EXPECT_TRUE(neverPrompts()) << "without a store";
+    Connection::STORE_LINK = link;
+    SharedManager::setSetting("new_rate_dialog", "levelAfterClose", 3);
+    EXPECT_TRUE(neverPrompts()) << "nine levels after he closed it";
+    SharedManager::setSetting("new_rate_dialog", "levelAfterClose", 2);
+
+    ASSERT_TRUE(winPrompts());
+    press<RateDialog>("btnWrite");
+    driver.run(3);
+    EXPECT_TRUE(driver.devices.desk->links.at(0).starts_with("mailto:garden@example.org"));
+    EXPECT_EQ(SharedManager::getSetting("new_rate_dialog", "levelAfterClose").integer(), 12);
+    SharedManager::setSetting("new_rate_dialog", "levelAfterClose", 2);
+    EXPECT_TRUE(neverPrompts()) << "twice in a run";
+}
+
+// With HOLLYFEN_SHOTS=FOLDER it leaves a picture of each there.
+TEST_P(NoticeLooks, NoticesAndMailFitBothOrientations) {
+    const struct {
+        const char* name;
+        void (*open)();
+    } windows[] = {{"mail", open<MailDialog>},
+                   {"ask", open<SendAskLifeRequestDialog>},
+                   {"gate", open<SendOpenLocationRequestDialog>},
+                   {"invite", open<InviteRequestDialogMobile>},
+                   {"publish", open<FacebookPublishActionsPermissionDialog>},
+                   {"friends", open<FacebookUserFriendsPermissionDialog>},
+                   {"login", open<PopupFbConnection>},
+                   {"push", open<PushSettingDialogMobile>},
+                   {"rate", open<RateDialog>},
+                   {"competition", [] { announce(1); }}};
+    const char* const folder = std::getenv("HOLLYFEN_SHOTS");
+    if (folder) driver.options.mode = rt::Renderer::Mode::Offscreen;
+    driver.options.width = 540, driver.options.height = 960;
+    startLoggedIn({.level = 12, .friends = 8, .invitable = 0});
+    world::sendGift(world, "fbm", "0", player.id, Value::record({{"seeds", 5}}));
+    for (int sender = 100001; const int type : {6, 5, 2, 3, 1, 8})
+        world::post(world, "fbm", std::to_string(sender++), player.id, type, 2);
+    LangManager::load(GetParam());
+    Connection::IS_QUESTS_ENABLE = true;
+    goToMap();
+    for (const auto& [name, show] : windows) {
+        SCOPED_TRACE(name);
+        show();
+        await([] { return Dialog::current() && Dialog::current()->currentState() == Dialog::SHOWED; }, name);
+        for (int turn = 0; turn < 2; ++turn) {
+            if (turn) driver.resize(Dim::H, Dim::W);
+            driver.run(1.2);
+            expectReadable(*Dialog::current());
+            if (folder)
+                driver.shot(fmt::format("{}/{}-{}-{}.png", folder, GetParam(), Dim::isPortrait() ? "port" : "land", name));
+        }
+        Dialog::current()->destruct();
+    }
+}
+
+INSTANTIATE_TEST_SUITE_P(Languages, NoticeLooks, testing::Values("en", "de", "ru", "fr", "es", "pt", "it"));

@@ -1,0 +1,316 @@
+#include "quests/QuestTest.h"
+
+#include "base/lang/LangManager.h"
+#include "data/UserBoosters.h"
+#include "data/UserLock.h"
+#include "level/dialogs/LevelCompletedResultsDialog.h"
+#include "level/dialogs/LevelInfoDialog.h"
+#include "level/dialogs/QuitLevelDialog.h"
+#include "level/dialogs/RetryLevelDialog.h"
+#include "server/Connection.h"
+#include "social/FriendsLock.h"
+#include "social/PellSocApi.h"
+#include "social/mail/FacebookPublishActionsPermissionDialog.h"
+#include "social/mail/FacebookUserFriendsPermissionDialog.h"
+#include "social/mail/GiftContentDialog.h"
+#include "social/mail/InviteRequestDialogMobile.h"
+#include "social/mail/MailDialog.h"
+#include "social/mail/PostingManager.h"
+#include "social/mail/SendAskLifeRequestDialog.h"
+#include "social/mail/SendOpenLocationRequestDialog.h"
+#include "social/mail/UserMail.h"
+
+using namespace hollyfen;
+using rt::Value;
+
+namespace {
+
+constexpr int askLife = Connection::FRIEND_REQUEST_LIFE, life = Connection::FRIEND_REQUEST_SEND_LIFE;
+using PublishDialog = FacebookPublishActionsPermissionDialog;
+
+struct AmongFriends : QuestTest {
+    AmongFriends() {
+        Value analytics = world.servers()["analytics"];
+        analytics.set("collector", world.url("/collect/events/"));
+        analytics.set("api_key", "0123456789abcdef0123456789abcdef");
+        analytics["partner"].set("test", world.url("/collect/partner/test"));
+    }
+    void tap(const std::string& path, double seconds = 0.5) {
+        driver.press(path);
+        driver.run(seconds);
+    }
+    template <class Window>
+    void open() {
+        Window::getInstance().show();
+        await<Window>();
+    }
+    void loseNetwork() {
+        driver.setNetwork(rt::Network::Off);
+        driver.run(12); // until it is noticed, and the toast about that has gone
+    }
+    std::string rows() const { // by their names
+        std::string names;
+        const auto& holder =
+            dynamic_cast<const rt::Sprite&>(*dynamic_cast<const rt::Sprite&>(*driver.find("list")).childList().back());
+        for (const rt::DisplayPtr& row : holder.childList()) names += row->name() + " ";
+        return names;
+    }
+    std::vector<Value> sent(const std::string& command) const {
+        std::vector<Value> records;
+        for (const world::Request& request : world.requests("game"))
+            if (request.name == command) records.push_back(request.record);
+        return records;
+    }
+    long reported(const std::string& peer, const std::string& part) const {
+        return std::ranges::count_if(world.requests(peer), [&](const world::Request& request) {
+            return request.path.ends_with(part) || request.query["event"] == part;
+        });
+    }
+    rt::scripted::Module& facebook() { return *driver.devices.social; }
+    std::vector<Value> askedOfFacebook(const std::string& function) {
+        std::vector<Value> all;
+        for (const auto& [name, arguments] : facebook().calls)
+            if (name == function) all.push_back(arguments);
+        return all;
+    }
+};
+
+struct Picker : AmongFriends {};
+
+struct Mail : AmongFriends {
+    void receive(const std::string& from, int type) { world::post(world, player.network, from, player.id, type); }
+    void openMail() {
+        goToMap();
+        driver.press("btnMail");
+        await<MailDialog>();
+    }
+};
+
+struct Posting : AmongFriends {
+    void boast() {
+        const auto record = std::make_shared<Game>(Value::record({{"level", levelRecord(11)}}));
+        record->score = 215;
+        LevelCompletedResultsDialog::getInstance().showAtEnd(0, record);
+        press<LevelCompletedResultsDialog>("btnShare");
+    }
+    void takeBack(const char* permission) { world.state("facebook")["permissions"].remove(permission); }
+};
+
+} // namespace
+
+TEST_F(Picker, OnlyFriendsWhoMayBeAskedForALifeAreListedAndAskedOnce) {
+    startLoggedIn({.level = 12, .friends = 5});
+    FriendsLock::instance().addToLock("100002", askLife);
+    UserLock::instance().setList(
+        Value::list({Value::record({{"user_id", "100004"}, {"friend_id", player.id}, {"request_id", life}})}));
+    goToMap();
+    open<SendAskLifeRequestDialog>();
+    EXPECT_EQ(rows(), "friend_100001 friend_100003 friend_100005 ");
+    tap("btnSend");
+    EXPECT_TRUE(SendAskLifeRequestDialog::isOnScreen()) << "nobody is chosen";
+
+    tap("all");
+    driver.resize(1920, 1080); // the ticks stay
+    driver.run(2);
+    const rt::Point send = driver.at("btnSend");
+    driver.tap(send);
+    driver.tap(send);
+    driver.run(1);
+    ASSERT_EQ(sent("request_friends").size(), 1u);
+    EXPECT_EQ(sent("request_friends")[0]["uids"].text(), "100001,100003,100005");
+    EXPECT_EQ(sent("request_friends")[0]["request_id"].integer(), askLife);
+    EXPECT_TRUE(says("Request sent"));
+    driver.run(4);
+    EXPECT_FALSE(says("Request sent")) << "one toast for all";
+
+    open<SendAskLifeRequestDialog>();
+    EXPECT_TRUE(says("There is nobody to ask"));
+}
+
+TEST_F(Picker, HelpAtAGateNamesTheLevelAndNeedsTheNetwork) {
+    startLoggedIn({.level = 12, .friends = 20});
+    goToMap();
+    open<SendOpenLocationRequestDialog>();
+    tap("friend_100002");
+    driver.swipe(driver.at("friend_100004"), driver.at("friend_100001")); // moves the list, and ticks nobody
+    driver.run(1);
+    tap("btnSend", 2);
+    EXPECT_EQ(world.last("request_friends").record["uids"].text(), "100002");
+    EXPECT_EQ(world.last("request_friends").record["value"].integer(), 12);
+
+    open<SendOpenLocationRequestDialog>();
+    EXPECT_FALSE(driver.find("list/friend_100002"));
+    tap("list/friend_100001");
+    loseNetwork();
+    tap("btnSend", 1);
+    EXPECT_TRUE(SendOpenLocationRequestDialog::isOnScreen() && says(LangManager::get("no_conn_label")));
+    EXPECT_FALSE(FriendsLock::instance().isLocked("100001", Connection::FRIEND_REQUEST_UNLOCK));
+}
+
+TEST_F(Picker, FacebookGetsInvitationsInThirtiesEachAfterTheLastAnswer) {
+    startLoggedIn({.level = 12, .invitable = 65});
+    goToMap();
+    open<InviteRequestDialogMobile>();
+    std::vector<Value> held; // Facebook's dialogs stay open until the test closes them
+    const auto module = facebook().answer;
+    facebook().answer = [&](const std::string& function, const Value& arguments) {
+        if (function != "showRequestDialog") return module(function, arguments);
+        held.push_back(arguments);
+        return Value();
+    };
+    tap("all");
+    tap("btnSend", 2);
+    for (std::size_t chunk = 0; const std::size_t size : {30u, 30u, 5u}) {
+        ASSERT_EQ(held.size(), chunk + 1);
+        EXPECT_EQ(world::split(held[chunk][4].text()).size(), size);
+        module("showRequestDialog", held[chunk++]);
+        driver.run(1);
+        EXPECT_EQ(world::split(world.last("request_friends").record["uids"].text()).size(), size);
+    }
+    facebook().answer = module;
+    EXPECT_EQ(held.size(), 3u);
+    EXPECT_EQ(reported("events", "/ins/"), 3);
+    EXPECT_EQ(reported("partner", "request"), 3);
+    open<InviteRequestDialogMobile>();
+    EXPECT_TRUE(says("There is nobody to invite"));
+}
+
+TEST_F(Picker, WhoInvitesFromALostLevelOnVkEndsOnTheMap) {
+    startLoggedIn({.network = "vkm", .level = 12});
+    goToMap();
+    driver.press("11");
+    press<LevelInfoDialog>("btnPlay");
+    awaitLevel();
+    driver.run(2);
+    driver.key("back");
+    press<QuitLevelDialog>("btnCancel");
+    press<RetryLevelDialog>("btnInvite");
+    press<InviteRequestDialogMobile>("friend_200002");
+    tap("btnSend", 2);
+    driver.key("back"); // leaves VK's page
+    driver.run(2);
+    awaitMap();
+    EXPECT_EQ(world.last("request_friends").record["uids"].text(), "200002");
+    EXPECT_EQ(world.last("request_friends").record["request_id"].integer(), Connection::FRIEND_REQUEST_INVITE);
+    EXPECT_FALSE(InviteRequestDialogMobile::fromLoose);
+    EXPECT_NO_THROW(driver.at("btnSettings"));
+}
+
+TEST_F(Mail, LivesAreTakenUntilTheyAreFullAndTheRestWaits) {
+    startLoggedIn({.level = 12});
+    for (const char* sender : {"100001", "100002", "999999"}) receive(sender, life); // the last is no friend
+    me()["mail_in"].push(Value::record({{"request_id", "nonsense"}}));
+    world::addLives(me(), -1);
+    Connection::startLevel(Value::record()); // tells him of his lives, and takes one more
+    receive("100003", life);
+    FriendsLock::instance().addToLock("100001", life);
+    openMail();
+    EXPECT_EQ(rows(), "mail_100001_6_1 mail_100002_6_1 mail_100003_6_1 ");
+    ASSERT_EQ(Main::player.life, 3);
+    for (int row = 0; row < 3; ++row) tap(fmt::format("mail_10000{}_6_1/btnAccept", row + 1));
+    EXPECT_EQ(Main::player.life, 5);
+    EXPECT_EQ(rows(), "mail_100003_6_1 ");
+    EXPECT_EQ(UserMail::hasMail(), 1);
+    EXPECT_TRUE(says("Your lives are full"));
+    ASSERT_EQ(sent("request_friends").size(), 1u) << "only he is thanked who cannot be sent a life in return";
+    EXPECT_EQ(sent("request_friends")[0]["uids"].text(), "100001");
+    EXPECT_EQ(sent("request_friends")[0]["request_id"].integer(), Connection::FRIEND_SEND_LIFE_THANKS);
+}
+
+TEST_F(Mail, ALifeThatTheServerHasNotGivenComesBackAndOfflineNothingIsTaken) {
+    startLoggedIn({.level = 12});
+    for (const char* sender : {"100001", "100002"}) receive(sender, life);
+    Connection::startLevel(Value::record());
+    openMail();
+    world.set({world::Condition::Down}, "game");
+    tap("mail_100001_6_1/btnAccept", 1);
+    EXPECT_EQ(rows(), "mail_100001_6_1 mail_100002_6_1 ");
+    loseNetwork();
+    tap("mail_100002_6_1/btnAccept", 1);
+    EXPECT_TRUE(says(LangManager::get("no_conn_label")));
+    EXPECT_EQ(UserMail::hasMail(), 2);
+    EXPECT_EQ(Main::player.life, 4);
+}
+
+TEST_F(Mail, AGiftShowsWhatItHeldAndTheMailGoesOnAfterwards) {
+    startLoggedIn({.level = 12, .gold = 100});
+    world::sendGift(world, "fbm", "100001", player.id, Value::record({{"seeds", 25}, {"booster_2", 3}}), 10);
+    world::sendGift(world, "fbm", "0", player.id, Value::record({{"seeds", 5}}));
+    const int picks = UserBoosters::getCountById(2);
+    openMail();
+    for (const char* gift : {"gift_1", "gift_2"}) {
+        press<MailDialog>(gift + std::string("/btnAccept"));
+        await([this] { return says("GIFTS FOR YOU!"); }, "the content");
+        driver.run(1);
+        EXPECT_EQ(says("x25") && says("x3"), gift == std::string("gift_1"));
+        tap("share_button", 2);
+    }
+    EXPECT_EQ(Main::player.coins(), 130);
+    EXPECT_EQ(UserBoosters::getCountById(2), picks + 3);
+    EXPECT_EQ(sent("accept_free_coin_gift").size(), 1u);
+    EXPECT_FALSE(Dialog::hasAnyDialog());
+    EXPECT_THROW(driver.at("btnMail"), drive::Refusal);
+}
+
+TEST_F(Mail, AGuestInheritsNeitherMailNorPost) {
+    startLoggedIn({.level = 12});
+    receive("100001", askLife);
+    world::sendGift(world, "fbm", "0", player.id, Value::record({{"seeds", 5}}));
+    Connection::getSocialMail();
+    driver.run(1);
+    ASSERT_EQ(UserMail::hasMail(), 2);
+    PostingManager::preparePost(Value::record({{"message", "Look!"}}));
+    tap("main_button", 10);
+    ASSERT_TRUE(PellSocApi::isNO());
+    EXPECT_EQ(UserMail::hasMail(), 0);
+    EXPECT_FALSE(PostingManager::isWaiting());
+}
+
+TEST_F(Posting, ARefusalPostsNothingAndAGrantOnce) {
+    offer(1, task("post_level_complete", 5));
+    startLoggedIn({.level = 17});
+    goToQuests();
+    quests().activeQuest(1)->setState(QuestItem::STATE_ACTIVE);
+    takeBack("publish_actions");
+    facebook().answers.set("requestPermissions", "cancel");
+    boast();
+    press<PublishDialog>("btnAccept");
+    driver.run(1);
+    EXPECT_FALSE(PostingManager::isWaiting());
+    tap("close_button", 3);
+    EXPECT_EQ(askedOfFacebook("showFeedDialog").size(), 0u);
+
+    facebook().answers.remove("requestPermissions");
+    boast();
+    press<PublishDialog>("btnAccept");
+    driver.run(3);
+    EXPECT_FALSE(PublishDialog::existing());
+    EXPECT_EQ(askedOfFacebook("showFeedDialog").size(), 1u);
+    EXPECT_EQ(reported("partner", "post"), 1);
+    EXPECT_EQ(standing(), "1:active 1 passed");
+    EXPECT_EQ(world.last("atc=set_completed_fb_perm").record["type"].text(), "publish_action");
+}
+
+TEST_F(Posting, VkNeedsNoPermission) {
+    startLoggedIn({.network = "vkm", .level = 12});
+    goToMap();
+    boast();
+    driver.run(3);
+    EXPECT_FALSE(PublishDialog::existing());
+    EXPECT_EQ(std::ranges::count_if(world.requests("vk"), [](const auto& page) { return page.query.has("description"); }), 1);
+}
+
+TEST_F(Posting, TheServerHasAMissingPermissionAskedForOnceInARun) {
+    startLoggedIn({.level = 12});
+    takeBack("user_friends");
+    Connection::IS_NEED_SHOW_PUBLISH_PERMISSION_DIALOG = Connection::IS_NEED_SHOW_USER_FRIEND_PERMISSION_DIALOG = true;
+    goToMap();
+    press<FacebookUserFriendsPermissionDialog>("close_button");
+    driver.run(2);
+    EXPECT_EQ(world.last("atc=set_completed_fb_perm").record["type"].text(), "publish_actions");
+    Display::getInstance().initSplash();
+    driver.run(3);
+    goToMap();
+    driver.run(2);
+    EXPECT_FALSE(Dialog::hasAnyDialog());
+}

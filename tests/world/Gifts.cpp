@@ -1,0 +1,52 @@
+#include "world/GameServer.h"
+
+#include <algorithm>
+
+// Gifts lie in the account's `gifts` until they are opened. The game is not told what is in them before that.
+namespace world {
+namespace {
+
+void tellGifts(Call& call) {
+    Value list = Value::list();
+    const Value gifts = call.account["gifts"];
+    for (const Value& gift : gifts.items())
+        list.push(Value::record({{"r_id", gift["r_id"]}, {"user_id", gift["user_id"]}, {"price", gift["price"]}}));
+    call.answer.set("gifts", Value::record({{"list", list}}));
+}
+
+void grant(const Value& account, const std::string& name, int amount) {
+    if (name.starts_with("seeds")) add(account["user"], "coins", amount);
+    if (name == "life") addLives(account, amount);
+    if (name.starts_with("booster_")) add(itemOf(account, std::stoi(name.substr(name.find('_') + 1))), "count", amount);
+}
+
+// What was never sent, or is open already, gives nothing.
+void openGift(Call& call) {
+    Value gifts = call.account["gifts"];
+    if (!gifts.isList()) return tellGifts(call);
+    const auto found =
+        std::ranges::find(gifts.items(), call["r_id"].integer(), [](const Value& gift) { return gift["r_id"].integer(); });
+    if (found == gifts.items().end()) return tellGifts(call);
+    const Value content = (*found)["content"], sender = (*found)["user_id"];
+    gifts.items().erase(found);
+    for (const auto& [name, amount] : content.members()) grant(call.account, name, amount.integer());
+    tellGifts(call);
+    call.answer["gifts"].set("gift_content", Value::record({{"content", content}, {"sender", sender}}));
+    call.tell({"user", "user_boosters"});
+}
+
+const Commands commands{{"auth", tellGifts}, {"check_mail_in", tellGifts}, {"open_gift", openGift}};
+
+} // namespace
+
+void sendGift(World& world, const std::string& network, const std::string& from, const std::string& to, Value content,
+              int price) {
+    const auto locked = world.lock();
+    Value receiver = account(world, network, to);
+    if (!receiver.has("gifts")) receiver.set("gifts", Value::list());
+    add(receiver, "gifts_sent", 1);
+    receiver["gifts"].push(
+        Value::record({{"r_id", receiver["gifts_sent"]}, {"user_id", from}, {"price", price}, {"content", content}}));
+}
+
+} // namespace world
