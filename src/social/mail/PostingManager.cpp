@@ -21,11 +21,19 @@ struct Post : rt::Owner {
 std::unique_ptr<Post> pending;
 std::string origin; // the tag of the last one
 
-// The statistics hear of the posts of two windows, and of a level's under one name, whatever its stars.
+// The windows of whose posts the statistics hear, and under which picture's name; none: that of the post's own.
+constexpr std::pair<std::string_view, const WallPostImageType*> counted[] = {
+    {"levelComplete", &WallPostImageType::LEVEL_COMPLETE},
+    {"bossComplete", &WallPostImageType::LEVEL_COMPLETE},
+    {"beatOnLevel", &WallPostImageType::FRIEND_PASSED},
+    {"episodeComplete", nullptr},
+    {"quest", nullptr},
+};
+
 void onPosted() {
     const std::unique_ptr<Post> post = std::move(pending);
-    if (origin == "levelComplete") PellStatistics::trackPost(WallPostImageType::LEVEL_COMPLETE.name);
-    if (origin == "episodeComplete" && post->picture) PellStatistics::trackPost(post->picture->name);
+    for (const auto& [tag, picture] : counted)
+        if (tag == origin && post->picture) PellStatistics::trackPost((picture ? picture : post->picture)->name);
     if (post->level != 0) QuestManager::instance().trackProgress(QuestEvent::POST_LEVEL_COMPLETE, 1);
 }
 

@@ -154,3 +154,37 @@ TEST_F(GuestLooks, NoWindowSpeaksOfFriendsOrKeepsRoomForThemWhereNobodyCanLogIn)
         }
     });
 }
+
+using Boasts = AroundALevel;
+
+TEST_F(Boasts, EachWindowPostsItsOwnPictureAndTheStatisticsHearItsName) {
+    world.servers()["analytics"]["partner"].set("test", world.url("/collect/partner/test"));
+    startLoggedIn({.level = 17});
+    goToMap();
+    const struct {
+        std::string_view window;
+        const char *button, *picture, *counted;
+    } cases[] = {{"results", "btnShare", "level_complete_2", "level_complete"},
+                 {"boss-results", "btnShare", "lose_level_boss", "level_complete"},
+                 {"beat-level", "share_button", "overtake_friend", "beat_friend_score"},
+                 {"beat-map", "btnShare", "beat_friend_score", ""},
+                 {"booster", "ok_button", "open_booster_pick", ""},
+                 {"episode", "play_button", "complete_location_1", "complete_location_1"}};
+    for (const auto& [window, button, picture, counted] : cases) {
+        SCOPED_TRACE(window);
+        world.forgetRequests();
+        driver.devices.social->calls.clear();
+        std::ranges::find_if(windows, [name = window](const auto& each) { return each.name == name; })->open();
+        driver.run(1.5);
+        driver.press(button);
+        driver.run(8); // a spinner follows the boss's results
+        std::string posted, heard;
+        for (const auto& [function, arguments] : driver.devices.social->calls)
+            if (function == "showFeedDialog") posted += rt::json::write(arguments);
+        for (const world::Request& request : world.requests("partner"))
+            if (request.query["event"] == "post") heard += request.query["type"];
+        EXPECT_NE(posted.find(std::string(picture) + ".png"), std::string::npos) << posted;
+        EXPECT_EQ(posted.find('{'), std::string::npos) << posted;
+        EXPECT_EQ(heard, counted);
+    }
+}

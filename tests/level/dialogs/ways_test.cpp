@@ -257,6 +257,20 @@ TEST_F(Ways, AFriendsHelpResumesALevelButNeverRevivesOne) {
     EXPECT_TRUE(playing.hasEnded());
 }
 
+TEST_F(Ways, AFriendTakesThePlaceOfTheQuestionForFacebooksPermissions) {
+    startLoggedIn({.level = 12});
+    shape(12, Game::ON_QUEST);
+    goToMap();
+    enter();
+    world.state("facebook")["permissions"].remove("publish_actions");
+    playToTheEnd();
+    EXPECT_FALSE(await<LastChance>().getChild("rightPanel").visible());
+    driver.press("allow_button");
+    driver.run(1);
+    EXPECT_THROW(driver.at("allow_button"), drive::Refusal);
+    EXPECT_NO_THROW(driver.at("ask_button"));
+}
+
 TEST_P(WaysOnANetwork, AFriendIsAskedOnceWhereTheNetworkCanTellThatHeWas) {
     const std::string network = GetParam();
     startLoggedIn({.network = network, .level = 12});
@@ -359,6 +373,24 @@ TEST_F(Ways, ALifeThatComesBackBehindItsWindowLeavesNobodyInALostLevel) {
     driver.press("close_button");
     driver.run(3);
     enter();
+}
+
+TEST_F(Ways, WhoAsksForALifeAgainstTheBossDoesSoOnTheMap) {
+    startLoggedIn({.level = 13});
+    shape(12, Game::ON_BOSS);
+    goToMap();
+    enter();
+    me()["user"].set("life", 0);
+    setLives(0);
+    quit();
+    afterLoss("ok_button");
+    press<NoMoreLivesDialog>("ask_button");
+    driver.run(4);
+    driver.press("friend_100001");
+    driver.press("btnSend");
+    driver.run(3);
+    EXPECT_EQ(world.last("request_friends").record["uids"].text(), "100001");
+    EXPECT_NO_THROW(driver.press("12"));
 }
 
 TEST_F(Ways, EveryNewTryAgainstTheBossCostsALife) {
