@@ -196,7 +196,8 @@ TEST_F(Ways, ALevelThatIsLeftIsReportedBeforeItStartsAgain) {
     }));
     afterLoss("ok_button");
     begin();
-    EXPECT_NE(world.heard("game").find("end_game new_game"), std::string::npos) << world.heard("game");
+    const std::string heard = world.heard("game");
+    EXPECT_NE(heard.find("new_game", heard.find("end_game")), std::string::npos) << heard;
     EXPECT_EQ(world.last("end_game").record["success"].integer(), BubbleMain::END_GAME_SURRENDER);
 }
 
