@@ -36,6 +36,8 @@ constexpr int framesUntilTapCounts = 15; // so that nobody taps away what he has
 constexpr double aroundCell = 3;         // units of the field
 constexpr double unnoticedShift = 2;     // of a hot item under its hole
 constexpr int levelAfterLastLesson = 15;
+constexpr double fieldSide = BubbleField::FIELD_SIZE * BubbleCell::CELL_SIZE;
+constexpr rt::Rect wholeField{0, 0, fieldSide, fieldSide};
 
 rt::Weak<HelperHF>& helper() {
     static auto& one = *new rt::Weak<HelperHF>; // the stage may end after all static objects
@@ -209,6 +211,7 @@ void HelperHF::redraw() {
     if (overlay_ == Overlay::Squares) mask_->createBGforObject(*drawnHoles_);
     if (overlay_ == Overlay::Circles) mask_->createBG_Circle(*drawnHoles_);
     std::vector<rt::Rect> keepFree = *drawnHoles_;
+    if (leavesFieldFree_) keepFree.push_back(areaOf(wholeField));
     if (const auto arrow = aimBigArrow()) keepFree.push_back(*arrow);
     if (cook_ == Cook::InLevel)
         positionInLevel(keepFree);
@@ -265,10 +268,12 @@ rt::DisplayObject* HelperHF::hitTest(rt::Point local) {
 
 bool HelperHF::letsThrough(rt::Point local) const {
     if (!passesTouches_) return false;
-    constexpr double side = BubbleField::FIELD_SIZE * BubbleCell::CELL_SIZE;
-    if (leavesFieldFree_ && areaOf(rt::Rect{0, 0, side, side}).contains(local)) return true;
+    if (leavesFieldFree_ && areaOf(wholeField).contains(local)) return true;
     const auto isOnCell = [&](const LessonStep::Cell& cell) { return cell.active && areaOf(cell.area()).contains(local); };
-    const auto isOnItem = [&](const HotItem& item) { return item.active && areaOf(item).value_or(rt::Rect{}).contains(local); };
+    const auto isOnItem = [&](const HotItem& item) { // and not on what else its hole shows
+        rt::DisplayObject* const object = item.active ? item.find() : nullptr;
+        return object && object->hitTest(object->toLocal(toGlobal(local)));
+    };
     return (step_ && std::ranges::any_of(step_->cells, isOnCell)) || std::ranges::any_of(hotItems_, isOnItem);
 }
 

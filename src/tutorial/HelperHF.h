@@ -78,7 +78,7 @@ protected:
 private:
     // It is looked up anew for each drawing: a turn of the screen replaces plates, buttons and icons.
     struct HotItem {
-        std::function<const rt::DisplayObject*()> find;
+        std::function<rt::DisplayObject*()> find;
         bool active = false;
         bool pointedAt = false; // by the big arrow
     };

@@ -8,6 +8,7 @@
 #include "quests/QuestManager.h"
 #include "toolkit/buttons/Button.h"
 #include "toolkit/windows/Dialog.h"
+#include "toolkit/windows/LevelLoadingPanel.h"
 #include "tutorial/HelperPopup.h"
 
 // The lessons on the map, of one step each: the way to the second level, and the first quest.
@@ -25,11 +26,11 @@ void setCookie(const char* key) {
     SharedManager::flushData();
 }
 
-const rt::DisplayObject* buttonOfSecondLevel() {
+rt::DisplayObject* buttonOfSecondLevel() {
     return Display::isMap() ? Map::getInstance().returnImageLevels(secondLevel) : nullptr;
 }
 
-const rt::DisplayObject* firstQuestIcon() {
+rt::DisplayObject* firstQuestIcon() {
     if (!QuestManager::hasInstance()) return nullptr;
     const auto& icons = QuestManager::instance().questsList;
     return icons.empty() ? nullptr : icons.front().get();
@@ -77,7 +78,7 @@ void HelperHF::onQuestAppearHelper() {
     rt::Dispatcher& events = Display::GLOBAL_DISPATCHER();
     events.off(GuiEvent::UI_ON_HIDE_COMPLETE_DIALOG, panel);
     if (!CAN_SHOW_QUEST_HELPER) return;
-    if (Dialog::hasAnyDialog())
+    if (Dialog::hasAnyDialog() || LevelLoadingPanel::onScreen) // the last window may have started a level
         events.on(GuiEvent::UI_ON_HIDE_COMPLETE_DIALOG, panel, [] { onQuestAppearHelper(); });
     else if (firstQuestIcon())
         fresh().beginOnMap("helper_quest", {.find = firstQuestIcon, .active = true}, Overlay::Circles, Cook::AtQuest);

@@ -25,6 +25,7 @@ TEST_F(QuestLesson, WaitsForAWindowThenLeadsToTheIconAndToTheButton) {
     press<LevelInfoDialog>("close_button");
     await([] { return HelperHF::onScreen; }, "the cook");
 
+    EXPECT_THROW(driver.at("btnAdd"), drive::Refusal) << "it shows through the hole, but is not what is taught";
     driver.tap({540, 1500});
     driver.resize(1920, 1080);
     driver.run(1);
