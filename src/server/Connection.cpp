@@ -7,6 +7,7 @@
 #include "base/lang/LangManager.h"
 #include "base/log/Log.h"
 #include "runtime/data/Json.h"
+#include "server/InterimSave.h"
 #include "server/KnownSave.h"
 #include "server/MobileNetworkingManager.h"
 #include "server/NetworkChecker.h"
@@ -45,6 +46,8 @@ void Connection::sendCommand(const std::string& command, Handler handler, rt::Va
         bringGuestUpToDate();
     else
         leaveForeignSave(); // it must not travel under the new name
+    const bool loginHasFailed = InterimSave::loginEndedOn == PellSocApi::network() && InterimSave::is(load());
+    if (loginHasFailed && isOnline() && getUserID() != "0") auth();
     const auto way = std::make_shared<Command>(Command{command, parameters.copy(), std::move(handler), std::move(leaves)});
     // Without its error handler the player would lose something, or wait for ever.
     const auto onCancel = error ? ServerLoader::OnCancel::Fail : ServerLoader::OnCancel::Forget;
@@ -55,7 +58,9 @@ void Connection::sendCommand(const std::string& command, Handler handler, rt::Va
 rt::HttpRequest Connection::Command::write() {
     checkAccount();
     const rt::Value save = load();
-    carriesSave = carriesSave || save["lostNetOnSoc"].boolean();
+    const bool interim = InterimSave::is(save);
+    if (interim && name != COMMAND_AUTH) throw std::runtime_error("the server has not told of this account yet");
+    carriesSave = !interim && (carriesSave || save["lostNetOnSoc"].boolean());
     const rt::Value record =
         commandRecord(name, parameters, carriesSave ? KnownSave(save, unreportedUses[network]) : KnownSave());
     if (leaves) leaves();
@@ -80,7 +85,9 @@ void Connection::Command::read(const std::string& body) {
     const OneSave together;
     const rt::Value save = load();
     if (carriesSave && news["error"].exists()) known = {}; // it may not have looked at what it was brought
-    const bool sound = SaveRecord::check(news, save);
+    const bool interim = InterimSave::is(save);
+    if (interim) known = InterimSave::end(save, news);
+    const bool sound = SaveRecord::check(news, interim ? rt::Value() : save); // a new account's lists are empty by right
     known.reconcile(news, save);
     if (carriesSave && known && sound && localAnswersBefore == localAnswers) resetLostNetOnSoc(network);
     if (handler) handler(rt::json::write(news));

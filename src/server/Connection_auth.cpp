@@ -11,6 +11,7 @@
 #include "map/Map.h"
 #include "runtime/anim/Time.h"
 #include "runtime/data/Json.h"
+#include "server/InterimSave.h"
 #include "server/SaveRecord.h"
 #include "social/FriendsManager.h"
 #include "social/PellSocApi.h"
@@ -52,10 +53,11 @@ void Connection::finishLastRun() {
 }
 
 void Connection::auth() {
+    const std::string network = PellSocApi::network(), lastLogin = std::exchange(InterimSave::loginEndedOn, {});
     openOwnSave();
     finishLastRun();
-    const std::string network = PellSocApi::network();
     const rt::Value save = load();
+    const bool interim = InterimSave::is(save), repeated = interim && lastLogin == network;
     IS_QUESTS_ENABLE = SharedManager::getSetting(SharedManager::KEY_COOKIES, IS_QUESTS).boolean();
     IS_PACKS_ENABLE = SharedManager::getSetting(SharedManager::KEY_COOKIES, IS_PACKS).boolean();
     if (PellSocApi::isNO() || !isOnline()) return authLocally(network);
@@ -71,14 +73,15 @@ void Connection::auth() {
                            {"login_data", PellSocApi::loginData()},
                            {"level", save["user"]["level"]},
                            {"hero", save["user"]["hero"]}});
-    // Nothing of the last account may be seen, or taken into this save, while this one is awaited.
-    Userlevels::setLevels(save["levels"]);
-    UserBoosters::setList(rt::Value::list());
-    GLOBAL_DISPATCHER().dispatch(NetworkEvent(NetworkEvent::UPDATE_USER_BOOSTERS, rt::Value::list()));
+    if (!repeated) { // nothing of the last account may be seen, or taken into this save, while this one is awaited
+        Userlevels::setLevels(save["levels"]);
+        UserBoosters::setList(rt::Value::list());
+        GLOBAL_DISPATCHER().dispatch(NetworkEvent(NetworkEvent::UPDATE_USER_BOOSTERS, rt::Value::list()));
+    }
 
     sendCommand(
         COMMAND_AUTH,
-        [network](const std::string& text) {
+        [network, interim](const std::string& text) {
             UserBoosters::setList(load()["user_boosters"]); // the answer may bring no others
             if (!parseLogin(text).exists()) return authLocally(network);
             GLOBAL_DISPATCHER().dispatch(NetworkEvent(NetworkEvent::UPDATE_USER_BOOSTERS, UserBoosters::list()));
@@ -88,6 +91,8 @@ void Connection::auth() {
             user.set("level", Main::player.level());
             Connection::save(rt::Value::record({{"user", user}}));
             AuthSocReady = true;
+            if (interim && !InterimSave::is(load()) && load()["lostNetOnSoc"].boolean()) up(); // brings it what was added here
+            InterimSave::loginEndedOn = network;
         },
         parameters, [network] { authLocally(network); });
 }
@@ -100,6 +105,7 @@ void Connection::authLocally(const std::string& network) {
     parseResponse(rt::json::write(load()));
     AuthSocReady = true;
     GLOBAL_DISPATCHER().dispatch(NetworkEvent::AUTH_OK);
+    InterimSave::loginEndedOn = network; // last: a command of a listener must not bring the next attempt, and so on for ever
 }
 
 void Connection::emulateBoostersTimersChecking() {

@@ -11,6 +11,7 @@
 #include "runtime/data/Guard.h"
 #include "runtime/data/Json.h"
 #include "runtime/gpu/Bitmap.h"
+#include "server/InterimSave.h"
 #include "server/MobileNetworkingManager.h"
 #include "server/SaveRecord.h"
 #include "server/ServerLoader.h"
@@ -82,6 +83,7 @@ rt::Value Connection::load(const std::string& network) {
         rt::Value fresh = createNewSave();
         fresh.set("levels", record["levels"]); // a damaged record may still know how far he came
         fresh["user"].set("level", std::max(1, record["maxlevelreached"].integer()));
+        if (code != PellSocApi::NO) InterimSave::begin(fresh);
         save(fresh, code);
         return record;
     }

@@ -16,6 +16,7 @@
 #include "runtime/data/Digest.h"
 #include "runtime/data/Guard.h"
 #include "runtime/data/Json.h"
+#include "server/InterimSave.h"
 #include "server/KnownSave.h"
 #include "server/LocalAnswer.h"
 #include "server/MobileNetworkingManager.h"
@@ -142,7 +143,8 @@ void Connection::sendSaveToMobServer(bool force, const std::string& social, cons
 
 void Connection::Upload::send(Upload upload) {
     Log::i("[Connection] sendSaveToMobServer ::", upload.method, "force", upload.force);
-    if (MOBILE_BACKEND.empty()) return upload.done();
+    if (MOBILE_BACKEND.empty() || (upload.method == MOBILE_METHOD_SAVE && InterimSave::is(load(upload.network))))
+        return upload.done();
     if (upload.method != MOBILE_METHOD_MONEY_BACK && upload.method != GET_STOCK) upload.bindToGameService();
     const bool upgrade = upload.method == MOBILE_METHOD_CHECK_UPGRADE;
     const rt::Value save = upgrade ? upload.offerOfGuest() : load(upload.network);

@@ -13,6 +13,7 @@
 #include "notices/SyncDialog.h"
 #include "quests/QuestManager.h"
 #include "server/Connection.h"
+#include "server/InterimSave.h"
 #include "server/NetworkChecker.h"
 #include "server/ServerLoader.h"
 #include "shop/billing/InAppPurchaseManger.h"
@@ -206,7 +207,8 @@ void MobileNetworkingManager::stayOnNetwork(const rt::Value& startParams, bool n
     Log::i(" onNetworkSwitchDone return ");
     ktAppStart();
     const auto checkPlayer = [] { // somebody else may have logged in on the same network
-        if (playerAwaited || Connection::load()["user"]["uid"].text() != Connection::getUserID()) onSocApiInited();
+        const rt::Value save = Connection::load();
+        if (playerAwaited || InterimSave::is(save) || save["user"]["uid"].text() != Connection::getUserID()) onSocApiInited();
     };
     if (newAdapter) PellSocApi::init(startParams, {beginStep(), checkPlayer});
     TimeoutUtil::timeout(

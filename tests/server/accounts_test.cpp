@@ -152,6 +152,41 @@ TEST_F(Accounts, WithTheSaveServerDownHeStillGetsHisOwnAndNotTheLastPlayers) {
     EXPECT_FALSE(world.last("auth").record.has("save"));
 }
 
+TEST_F(Accounts, WhatIsPlayedBeforeTheServerHasToldOfAnAccountIsAddedToItAndNeverTakesItsPlace) {
+    startAsGuest();
+    struct Case {
+        world::Player who;
+        Condition::Kind server;
+        bool networkGoes;
+        const char* inTheEnd;
+    };
+    for (const Case& each : {Case{{"fbm", "1", 20, 500}, Condition::Down, false, "level 20 lives 4 gold 531 passed 19 2x3"},
+                             Case{{"vkm", "2", 20, 500}, Condition::Nonsense, true, "level 20 lives 4 gold 531 passed 19 2x3"},
+                             Case{{"okm", "3", 1, 30}, Condition::Cut, false, "level 3 lives 4 gold 61 passed 2 2x3"}}) {
+        world::join(world, player = each.who);
+        const std::string before = holdings(me());
+        world.set({each.server}, "game");
+        connect(player.network);
+        Connection::onOrderSeedsComplete(Value::record({{"itemName", "coins_pack_100"}}));
+        Connection::buyBoosterForSeeds(item(ShopListItems::BOOST_PICK));
+        Connection::sendSaveToMobServer(true, player.network);
+        for (int level = 1; level <= 2; ++level) win(), driver.run(1);
+        EXPECT_EQ(mine(), "level 3 lives 5 gold 61 passed 2 2x3");
+        EXPECT_EQ(holdings(me()), before);
+        EXPECT_EQ(world.last("save").name, "");
+
+        if (each.networkGoes) setOnline(false);
+        world.set({Condition::Up});
+        if (each.networkGoes) setOnline(true);
+        Connection::startLevel(Value::record());
+        Connection::endGame(3, 0, 1);
+        driver.run(2);
+        EXPECT_EQ(mine(), each.inTheEnd);
+        EXPECT_EQ(holdings(me()), each.inTheEnd);
+        EXPECT_EQ(Main::player.level(), me()["user"]["level"].integer());
+    }
+}
+
 TEST_F(Accounts, WhatIsUnderWayAtASwitchEndsInItsOwnSave) {
     startAsGuest(1, 90);
     world::join(world, {.level = 12, .gold = 200});

@@ -1,8 +1,10 @@
 #include "server/AccountTest.h"
 
 #include "assets/Deployment.h"
+#include "base/log/Log.h"
 #include "play/Progress.h"
 #include "runtime/data/Random.h"
+#include "server/InterimSave.h"
 #include "server/MobileNetworkingManager.h"
 #include "server/NetworkChecker.h"
 #include "world/Modules.h"
@@ -26,7 +28,7 @@ using Networking = MobileNetworkingManager;
 using Condition = world::Condition;
 using Change = std::function<void(Value state)>; // of a record in the form of a save
 
-constexpr int livesInARun = 3, actionsInALife = 12, gold = 5000, pick = ShopListItems::BOOST_PICK;
+constexpr int livesInARun = 3, actionsInALife = 12, gold = 5000, beginnersGold = 30, pick = ShopListItems::BOOST_PICK;
 const world::Player players[] = {{"fbm", "1", 1, gold, 0, 0}, {"fbm", "2", 1, gold, 0, 0}, {"vkm", "1", 1, gold, 0, 0}};
 
 void addLife(const Value& state, int count) {
@@ -54,6 +56,7 @@ public:
     Life(const std::string& folder, const Value& left, std::uint64_t seed)
         : folder_(folder), world_(left["world"]), books_(left["books"].isRecord() ? left["books"] : Value::record()),
           chance_(seed) {
+        Log::toTerminal = false;
         driver_.options.mode = rt::Renderer::Mode::None;
         driver_.options.storage = folder;
         driver_.game = [] { rt::stage().above().add(rt::make<PrePreloaderMobile>()); };
@@ -141,16 +144,15 @@ private:
         settle(on ? "online" : "offline", 10);
     }
 
-    // A device that has never seen an account has to hear of it from the server.
     void logIn(const world::Player& player) {
         if (PellSocApi::network() == player.network || !NetworkChecker::getInstance().networkAvailable(false)) return;
         const std::string owner = player.network + "/" + player.id;
         world::join(world_, player);
         if (!books_.has(owner)) {
-            world_.set({Condition::Up}, "game");
             const Condition::Kind save = world_.condition("save").kind;
             const bool takesOver =
                 books_.size() == 1 && (save == Condition::Up || save == Condition::Cut) && Main::player.level() > 1;
+            if (takesOver) world_.set({Condition::Up}, "game"); // or the books would not know whose levels he plays
             open(owner, takesOver ? Connection::load() : world::account(world_, player.network, player.id));
         }
         Networking::connectTo(player.network);
@@ -191,7 +193,11 @@ private:
         for (const Change& step : std::exchange(steps_, {})) book(owner, step);
         std::set<std::string> possible;
         const Value states = books_[present()];
-        for (const Value& state : states.items()) possible.insert(holdings(state));
+        for (const Value& kept : states.items()) {
+            const Value state = kept.copy();
+            if (InterimSave::is(Connection::load())) gain(beginnersGold - gold)(state); // the rest waits at the server
+            possible.insert(holdings(state));
+        }
         const std::string mine = AccountTest::mine();
         EXPECT_TRUE(possible.contains(mine))
             << present() << " has " << mine << ", not " << testing::PrintToString(possible) << "\n"

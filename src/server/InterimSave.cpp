@@ -1,0 +1,30 @@
+#include "server/InterimSave.h"
+
+#include "server/Connection.h"
+#include "server/SaveRecord.h"
+
+namespace hollyfen {
+namespace {
+
+constexpr std::string_view mark = "interim"; // member of the save
+
+// A server that says nothing of a player has none; one that says something senseless may have.
+bool tellsOfAccount(const rt::Value& answer) {
+    if (answer["error"].exists()) return false;
+    const rt::Value checked = SaveRecord::some(answer, {"user", "user_boosters", "levels"}).copy();
+    const bool sound = SaveRecord::check(checked) && checked["user"].members().size() == answer["user"].members().size();
+    return sound || checked["user"].has("level");
+}
+
+} // namespace
+
+void InterimSave::begin(rt::Value save) { save.set(mark, true); }
+bool InterimSave::is(const rt::Value& save) { return save[mark].boolean(); }
+
+KnownSave InterimSave::end(rt::Value save, const rt::Value& answer) {
+    if (!tellsOfAccount(answer)) return {};
+    save.remove(mark);
+    return KnownSave(Connection::createNewSave());
+}
+
+} // namespace hollyfen
