@@ -45,6 +45,15 @@ void expire(rt::Value entry) {
     for (const char* const member : {"count", "days", "buyTime"}) entry.set(member, 0);
 }
 
+// The server gets what was added to the account here, and the map leaves the beginner's levels unless he is busy with one.
+void leaveInterim() {
+    if (Connection::load()["lostNetOnSoc"].boolean()) Connection::up();
+    if (Connection::startLevelBeenCalled || Map::IS_LEVEL_INFO_SHOWN || Main::player.currentLevel() == Main::player.level())
+        return;
+    Main::player.setCurrentLevel(Main::player.level());
+    if (Display::isMap()) Map::getInstance().mapGoToCurrentLevel();
+}
+
 } // namespace
 
 void Connection::finishLastRun() {
@@ -91,7 +100,7 @@ void Connection::auth() {
             user.set("level", Main::player.level());
             Connection::save(rt::Value::record({{"user", user}}));
             AuthSocReady = true;
-            if (interim && !InterimSave::is(load()) && load()["lostNetOnSoc"].boolean()) up(); // brings it what was added here
+            if (interim && !InterimSave::is(load())) leaveInterim();
             InterimSave::loginEndedOn = network;
         },
         parameters, [network] { authLocally(network); });

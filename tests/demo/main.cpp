@@ -34,9 +34,7 @@ constexpr const char* sales = R"({
 void beginAnew(world::World& outside) {
     hollyfen::storeGuestProgress(player.level, player.gold);
     hollyfen::storeLessonsSeen(player.id, player.level);
-    hollyfen::storeLastNetwork(player.network); // a guest has neither friends nor the wheel
-    world::join(outside, player);
-    world::openFacebookSession(outside);
+    world::join(outside, player); // whom the guest becomes when he connects
     world::account(outside, player.network, player.id)["user"].set("register", "2020-01-01 12:00:00"); // long enough for an offer
     for (const char* sender : {"100001", "100004"})
         world::post(outside, player.network, sender, player.id, ServerCommands::FRIEND_REQUEST_SEND_LIFE);

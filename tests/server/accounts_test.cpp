@@ -98,6 +98,13 @@ TEST_F(Accounts, ASignInThatNeverAnswersHoldsNothingBackForLong) {
     EXPECT_EQ(world.last("money_back").name, "money_back");
 }
 
+TEST_F(Accounts, WithoutGameServicesNoSpinnerComesAndNothingIsWaitedFor) {
+    driver.devices.gameServices->present = false;
+    startAsGuest();
+    EXPECT_EQ(world.heard("save"), "save money_back get_stock get_loc_packs");
+    EXPECT_EQ(log().find("showWithoutCook"), std::string::npos);
+}
+
 TEST_F(Accounts, AGuestsWinGoesToTheSaveServerAlone) {
     startAsGuest();
     world.forgetRequests();

@@ -5,6 +5,8 @@
 #include "runtime/data/Json.h"
 #include "runtime/device/Desktop.h"
 #include "runtime/store/Stores.h"
+#include "server/Connection.h"
+#include "server/MobileNetworkingManager.h"
 #include "social/FriendsManager.h"
 #include "social/PellSocApi.h"
 #include "social/WallPostImageType.h"
@@ -148,7 +150,8 @@ TEST_F(Networks, TheFriendsChainEndsWhicheverStepFails) {
         {"okm", {"users.getInfo", "friends.getAppUsers", "friends.get"}},
         {"mmm", {"users.getInfo", "friends.getAppUsers", "friends.get"}},
     };
-    const world::Response faults[] = {{R"({"response": [{"ui)"}, {"", 502}, {R"({"error": {"error_code": 1}})"}, {"[null, 7, {}]"}};
+    const world::Response faults[] = {
+        {R"({"response": [{"ui)"}, {"", 502}, {R"({"error": {"error_code": 1}})"}, {"[null, 7, {}]"}};
     for (const auto& [network, names] : steps) {
         enter({.network = network});
         // From the first, second or third request of a name on: profiles are asked for three times.
@@ -258,6 +261,37 @@ TEST_F(Networks, AStoredTokenSparesThePageUntilVkRefusesIt) {
     expectNoSecretIsKeptInTheClear();
 }
 
+TEST_F(Networks, ATokenGoesOnlyWhereNobodyCanReadItAndLeavesWithThePlayer) {
+    for (const auto& [network, token] : {std::pair{"vkm", "access_token"}, {"okm", "refresh_token"}}) {
+        for (const std::string next : {network, "no"}) {
+            MobileNetworkingManager::connectTo(next);
+            driver.run(3);
+            EXPECT_EQ(WebLogin::secret(network, token).empty(), next == "no") << network;
+        }
+    }
+    enter({.network = "mmm"});
+    Connection::SOCIAL_BACKEND_MM = Connection::OK_CONNECT_URL = "http://127.0.0.1.example.org/";
+    EXPECT_EQ(PellSocApi::loginData(), "");
+    logIn("okm");
+    EXPECT_EQ(outcomes, "+-");
+    std::string error;
+    RestQueue::instance().add([] { return Connection::OK_CONNECT_URL; },
+                              [&](const RestAnswer& answer) { error = answer.error(); });
+    driver.run(1);
+    EXPECT_EQ(error, "- the address is not https");
+}
+
+TEST_F(Networks, CallsThatALoginDropsAreAnsweredFirst) {
+    enter({.network = "vkm"});
+    std::string found;
+    for (const char* id : {"100001", "100002"})
+        PellSocApi::getProfiles({id}, {&listener, [&](const SocApiUsers& users) { found += std::to_string(users.size()); }});
+    beginLogin("vkm");
+    EXPECT_EQ(found, "00");
+    driver.run(1);
+    EXPECT_EQ(found + outcomes, "00++");
+}
+
 TEST_F(Networks, OkRefreshesAnOldTokenOnceForAllWhoWait) {
     enter({.network = "okm"});
     std::string found;
@@ -295,7 +329,8 @@ TEST_F(Networks, OnlyWhatHasArrivedCountsAsSent) {
         told.clear();
         PellSocApi::api->sendRequest("A & B", {"100002", "100003"}, note("sent "), note("failed "), note("canceled "));
         driver.run(1);
-        PellSocApi::api->sendNoticeOnWall("", "Три #1 & more", &WallPostImageType::FRIEND_PASSED, 0, {&listener, [&] { told += "posted"; }});
+        PellSocApi::api->sendNoticeOnWall("", "Три #1 & more", &WallPostImageType::FRIEND_PASSED, 0,
+                                          {&listener, [&] { told += "posted"; }});
         driver.run(1);
         WebBrowser::close();
         return told;
@@ -333,7 +368,8 @@ TEST_F(Networks, FacebookAnswersEachRequestForProfilesWithItsOwn) {
     std::string found;
     const auto ask = [&](const Ids& ids) {
         PellSocApi::getProfiles(ids, {&listener, [&](const SocApiUsers& users) {
-                                          for (const SocApiUserPtr& user : users) found += user->first_name + (user->photo.empty() ? "?" : " ");
+                                          for (const SocApiUserPtr& user : users)
+                                              found += user->first_name + (user->photo.empty() ? "?" : " ");
                                           found += "|";
                                       }});
     };
@@ -362,7 +398,8 @@ TEST_F(Networks, FacebookPublishesActionsWithTheAddressOfTheirObject) {
     const std::string page = world.url("/pages/data/og/object.php");
     EXPECT_EQ(world.requests("fb").size(), 2u);
     EXPECT_EQ(world.last("make_believe:complete").query["level"], page + "?action=complete&id=12&type=level&lang=fr");
-    EXPECT_EQ(world.last("make_believe:overtake").query["friend"], page + "?action=overtake&type=friend&level=4&friend_name=A%26lang%3Dx&lang=fr");
+    EXPECT_EQ(world.last("make_believe:overtake").query["friend"],
+              page + "?action=overtake&type=friend&level=4&friend_name=A%26lang%3Dx&lang=fr");
     world.state("facebook")["permissions"].remove("publish_actions");
     PellSocApi::fbAction(FBAction::ASK_A_LIFE, Value::record());
     driver.run(1);
@@ -377,7 +414,8 @@ TEST_F(Networks, ALoginToVkGoesThroughTheRealWebView) {
     // The page strays, by itself and through a redirect; then the player says yes.
     const std::string astray = foreign.url("/?from=" + world.url("/vk/oauth/blank.html") + "#access_token=forged&user_id=7");
     world.script("away", world::Response::redirect(astray));
-    world.script("authorize", world::Response::page("<script>['" + astray + "', 'away', 'grant'].forEach("
+    world.script("authorize", world::Response::page("<script>['" + astray +
+                                                    "', 'away', 'grant'].forEach("
                                                     "(next, i) => setTimeout(() => location = next, 500 * (i + 1)))</script>"));
     beginLogin("vkm");
     for (int waited = 0; outcomes.empty() && waited < 1200; ++waited) driver.wait(0.1);
