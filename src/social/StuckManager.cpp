@@ -48,8 +48,11 @@ void takeHelp(const std::string& helper) {
 
 void fade(rt::DisplayObject& part) {
     PivotPoint::center(part);
-    rt::clock().tween(&part, fadeTime, rt::Ease::OutQuad).scale(2 * part.scaleX()).alpha(0).onComplete(
-        [&part, across = part.scaleX(), down = part.scaleY(), alpha = part.alpha()] { // he may get stuck again
+    rt::clock()
+        .tween(&part, fadeTime, rt::Ease::OutQuad)
+        .scale(2 * part.scaleX())
+        .alpha(0)
+        .onComplete([&part, across = part.scaleX(), down = part.scaleY(), alpha = part.alpha()] { // he may get stuck again
             part.setVisible(false);
             part.setScaleX(across);
             part.setScaleY(down);
@@ -57,11 +60,15 @@ void fade(rt::DisplayObject& part) {
         });
 }
 
+// The place is taken once, while the web is at rest: it grows as it fades, and by every puff inside it.
 void raiseDust(rt::DisplayObject& web) {
+    auto* const inside = dynamic_cast<rt::Sprite*>(&web);
+    if (!inside) return;
+    const rt::Rect box = web.localBounds();
+    const rt::Point place{box.x + 1.2 * box.width, box.y + box.height / 3};
     for (int puff = 0; puff < puffs; ++puff)
-        rt::clock().after(puff * betweenPuffs, &web, [&web] {
-            if (auto* const inside = dynamic_cast<rt::Sprite*>(&web))
-                ParticleManager::createParticles(*inside, ParticlesPreset::WEB_DUST, web.x() + 1.2 * web.width(), web.y() + web.height() / 3);
+        rt::clock().after(puff * betweenPuffs, inside, [inside, place] {
+            ParticleManager::createParticles(*inside, ParticlesPreset::WEB_DUST, place.x, place.y);
         });
 }
 
@@ -77,11 +84,13 @@ StuckManager& StuckManager::instance() {
 void StuckManager::updateStuckList() {
     if (busy_ || PellSocApi::isNO() || PellSocApi::isRUSoc()) return;
     stayBusy(); // a command that is dropped with the network tells nobody
-    Connection::loadJammedFriends({this, [this](const std::string& answer) { onStuckList(answer); }}, {this, [this] { busy_.reset(); }});
+    Connection::loadJammedFriends({this, [this](const std::string& answer) { onStuckList(answer); }},
+                                  {this, [this] { busy_.reset(); }});
 }
 
 void StuckManager::stayBusy() {
-    TimeoutUtil::timeout(&busy_.emplace(), restFrames, [this] { busy_.reset(); }, TimeoutUtil::OnClear::Keep);
+    TimeoutUtil::timeout(
+        &busy_.emplace(), restFrames, [this] { busy_.reset(); }, TimeoutUtil::OnClear::Keep);
 }
 
 void StuckManager::onStuckList(const std::string& text) {
@@ -155,9 +164,9 @@ void StuckManager::clearWeb(const std::string& uid, bool withDust) {
     if (!isStuck(uid) || help == helps_.end()) return;
     friendOf(uid)->jammed = false;
     const auto& gui = help->second.gui;
+    if (withDust && !gui.empty() && gui.front()) raiseDust(*gui.front().get());
     for (const auto& part : gui)
         if (part) fade(*part.get());
-    if (withDust && !gui.empty() && gui.front()) raiseDust(*gui.front().get());
     rt::clock().after(fadeTime, this, [this, uid, callback = help->second.callback] { // also when the web has left the screen
         callback();
         helps_.erase(uid);

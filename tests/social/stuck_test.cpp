@@ -44,9 +44,11 @@ TEST_F(StuckFriends, ATapOnTheWebSendsHelpAndClearsItInThreeSeconds) {
     driver.devices.social->answers.clear();
     const auto& web = dynamic_cast<rt::Sprite&>(*driver.find("friend_" + tom + "/web"));
     const int parts = web.childCount();
+    const double width = web.localBounds().width;
     driver.press("friend_" + tom);
     driver.run(0.55);
     EXPECT_EQ(web.childCount() - parts, 3) << "puffs of dust";
+    EXPECT_LT(web.localBounds().width, 2.5 * width) << "all of them beside the web";
     driver.run(2.3);
     EXPECT_EQ(world.last("jammedlevel").record["j_data"].text(), R"({"action":"help","user_id":"100001"})");
     EXPECT_EQ(accountOf(tom)["helped_by"].text(), player.id);
@@ -78,7 +80,9 @@ TEST_F(StuckFriends, AreReloadedEveryTenSecondsAtMostButAtOnceAfterAFailure) {
     world.set({world::Condition::Down}, "game");
     EXPECT_TRUE(reloadsAfter(0));
     world.set({});
-    world.answer("load_jammed_friends", R"({"friends_jammed": [null, {"user_id": "7"}, {"user_id": 100002, "level": 2}], "help_jammed_level": "100003"})");
+    world.answer(
+        "load_jammed_friends",
+        R"({"friends_jammed": [null, {"user_id": "7"}, {"user_id": 100002, "level": 2}], "help_jammed_level": "100003"})");
     EXPECT_TRUE(reloadsAfter(0));
     EXPECT_TRUE(FriendsManager::instance().allFriendsHash().at("100002")->jammed);
     EXPECT_EQ(Main::player.haveHelpOnJammedLevel, "100003");
