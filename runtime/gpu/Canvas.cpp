@@ -13,6 +13,7 @@ namespace {
 
 constexpr double leastAlpha = 1.0 / 512; // nothing of it would reach the screen
 constexpr double bigQuad = 256 * 256; // pixels from which drawing without blending, or with the plainest program, pays for a call
+constexpr int mostTextureChanges = 500; // within a call; beyond that a software renderer is faster with all textures at once
 constexpr int spareStep = 64, spareFrames = 60;
 constexpr std::array<float, 20> sameColors{1, 0, 0, 0, 0, 0, 1, 0, 0, 0, 0, 0, 1, 0, 0, 0, 0, 0, 1, 0};
 
@@ -398,9 +399,31 @@ void Canvas::run(const Pass& pass, std::size_t firstQuad) {
         glClear(GL_COLOR_BUFFER_BIT);
     }
     for (const Call& call : pass.calls) {
-        apply(call, pass);
-        gpu_.drawQuads(firstQuad + call.first, call.quads);
+        draw(call, pass, firstQuad);
         ++counts_.drawCalls;
+    }
+}
+
+// A software renderer compiles the program for many textures anew for every mixture of their kinds and samplings, and a tenth of
+// a second goes by each time; on a lively screen that is most frames. Calls cost it little, so it gets one texture after the
+// other.
+void Canvas::draw(const Call& call, const Pass& pass, std::size_t firstQuad) {
+    const auto slotOf = [&](std::size_t quad) { return std::size_t(pass.vertices[quad * 4].slot); };
+    const auto bind = [&](std::size_t unit, const Slot& slot) { gpu_.bind(int(unit), slot.texture, slot.sampling); };
+    const std::size_t end = call.first + call.quads;
+    int changes = 0;
+    for (std::size_t quad = call.first + 1; quad < end; ++quad) changes += slotOf(quad) != slotOf(quad - 1);
+
+    const bool many = call.slotCount > 1 && (!gpu_.software() || changes > mostTextureChanges);
+    apply(call, pass, many);
+    if (many) {
+        for (std::size_t i = 0; i < std::size_t(call.slotCount); ++i) bind(i, call.slots[i]);
+        return gpu_.drawQuads(firstQuad + call.first, call.quads);
+    }
+    for (std::size_t from = call.first, to = from; from < end; from = to) {
+        while (to < end && slotOf(to) == slotOf(from)) ++to;
+        bind(0, call.slots[slotOf(from)]);
+        gpu_.drawQuads(firstQuad + from, to - from);
     }
 }
 
@@ -415,14 +438,14 @@ void Canvas::setClip(const Box& wanted, const Pass& pass) {
               int(std::max(0, clip.bottom - clip.top) * sy));
 }
 
-void Canvas::apply(const Call& call, const Pass& pass) {
+void Canvas::apply(const Call& call, const Pass& pass, bool many) {
     const Box& area = pass.area;
     const double width = area.right - area.left, height = area.bottom - area.top;
     setClip(call.clip, pass);
     setBlend(call.blend);
 
     const Effect* const effect = call.effect >= 0 ? &effects_[std::size_t(call.effect)] : nullptr;
-    const Program& program = gpu_.program({call.slotCount > 1, effect && effect->colors != sameColors, effect && effect->mask});
+    const Program& program = gpu_.program({many, effect && effect->colors != sameColors, effect && effect->mask});
     glUniform4f(program.view, float(2 / width), float(2 / height), float(-1 - 2 * area.left / width),
                 float(-1 - 2 * area.top / height));
     if (program.colors >= 0) {
@@ -440,8 +463,6 @@ void Canvas::apply(const Call& call, const Pass& pass) {
         glUniform4f(program.maskPart, float(part.left()), float(part.top()), float(part.right()), float(part.bottom()));
         gpu_.bind(1, effect->mask, Sampling::Smooth);
     }
-    for (int i = 0; i < call.slotCount; ++i)
-        gpu_.bind(i, call.slots[std::size_t(i)].texture, call.slots[std::size_t(i)].sampling);
 }
 
 // On premultiplied colours.

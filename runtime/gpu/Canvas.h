@@ -1,5 +1,6 @@
 #pragma once
 
+#include "runtime/display/DisplayObject.h"
 #include "runtime/gpu/Gpu.h"
 #include "runtime/gpu/Painter.h"
 
@@ -127,7 +128,8 @@ private:
     Box changedPart() const;
     void run();
     void run(const Pass& pass, std::size_t firstQuad);
-    void apply(const Call& call, const Pass& pass);
+    void draw(const Call& call, const Pass& pass, std::size_t firstQuad);
+    void apply(const Call& call, const Pass& pass, bool many);
     void setBlend(Blend blend);
     void setClip(const Box& wanted, const Pass& pass);
     void endFrame();

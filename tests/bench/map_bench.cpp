@@ -1,5 +1,6 @@
 #include "Memory.h"
 #include "app/Display.h"
+#include "app/Main.h"
 #include "app/PrePreloaderMobile.h"
 #include "assets/Deployment.h"
 #include "drive/Driver.h"
@@ -48,8 +49,8 @@ void swipeOverTheWholeMap(benchmark::State& state) {
     world::connect(world, driver.devices);
     world::join(world, player);
     world::openFacebookSession(world);
-    driver.preparations = {[&] { Deployment::use(world.servers()); }, [&] { storeLessonsSeen(player.id, player.level); }};
-    driver.options.arguments = {"network=" + player.network};
+    driver.preparations = {[&] { Deployment::use(world.servers()); }, [&] { storeLessonsSeen(player.id, player.level); },
+                           [&] { storeLastNetwork(player.network); }};
     driver.options.storage = std::filesystem::temp_directory_path() / ("bench-" + std::to_string(getpid()));
     driver.game = [] { rt::stage().above().add(rt::make<PrePreloaderMobile>()); };
     driver.resize(1080, 1920);
@@ -57,6 +58,10 @@ void swipeOverTheWholeMap(benchmark::State& state) {
     driver.run(20);
     Display::switchScreen(Display::MAP_SCREEN);
     driver.run(5);
+    if (!Map::getInstance().onStage() || Main::player.level() != lastLevel) {
+        driver.quit();
+        return state.SkipWithError("the player has not come to his map");
+    }
 
     int placed = 0;
     for (const SocApiUserPtr& user : FriendsManager::instance().appFriends()) user->level = 1 + placed++ * lastLevel / friends;

@@ -5,6 +5,7 @@
 #include "runtime/gpu/Renderer.h"
 
 #include <benchmark/benchmark.h>
+#include <chrono>
 #include <filesystem>
 
 using namespace hollyfen;
@@ -30,7 +31,7 @@ void openLevel(drive::Driver& driver, const std::string& level) {
 }
 
 // One frame of a level, drawn: the time of the main thread for events, tweens, tree and batches. The graphics driver fills the
-// pixels in threads of its own.
+// pixels in threads of its own. A call is a batch of up to 16 textures; a software renderer is given it texture by texture.
 void levelFrame(benchmark::State& state, const std::string& level) {
     drive::Driver driver;
     openLevel(driver, level);
@@ -50,11 +51,15 @@ void playedLevelToItsPixels(benchmark::State& state, const std::string& level) {
     drive::Driver driver;
     openLevel(driver, level);
     LevelPlayer player;
+    std::chrono::duration<double, std::milli> longest{};
     for (auto _ : state) {
         if (player.isOpen()) player.makeGoodMove();
+        const auto start = std::chrono::steady_clock::now();
         rt::app().step(true);
         rt::renderer().read();
+        longest = std::max<decltype(longest)>(longest, std::chrono::steady_clock::now() - start);
     }
+    state.counters["longestMs"] = longest.count();
     state.SetLabel("promised: under 16 ms, 60 frames a second");
 }
 BENCHMARK_CAPTURE(playedLevelToItsPixels, 15, "15")->UseRealTime()->Unit(benchmark::kMillisecond)->Iterations(600);
