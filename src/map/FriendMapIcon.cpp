@@ -5,11 +5,15 @@
 #include "toolkit/TextFieldUni.h"
 #include "toolkit/containers/VipSticker.h"
 
+#include <numbers>
+
 namespace hollyfen {
 namespace {
 
 constexpr double blinkPeriod = 5000; // milliseconds
 constexpr double stickerSide = 27;
+constexpr rt::Point wordsAt{-165, 15};
+constexpr rt::Point turnedBubbleAt{22, 102}; // below the picture and the level's button
 
 } // namespace
 
@@ -18,6 +22,8 @@ void FriendMapIcon::created() {
     setName("friend_" + uid());
     web_ = &getChild("web");
     bubble_ = &getChild("bubble");
+    bubbleAt_ = bubble_->position();
+    bubbleLeft_ = bubble_->bounds().left();
     getChild("map_avatar_border").setTouchable(false);
     ImageLoaderA::loadAva(friend_->photo, getChild<rt::Sprite>("image_holder"));
     if (friend_->vip) {
@@ -35,6 +41,7 @@ void FriendMapIcon::setState(State state) {
     setTouchable(jammed); // the others must not keep a tap from the level's button below them
     web_->setVisible(jammed);
     rt::timers().cancel(blink_);
+    off(FRAME, this, &FriendMapIcon::placeCall);
     if (jammed) {
         if (helpTxt_) helpTxt_->dispose();
         helpTxt_ = add(rt::make<TextFieldUni>(100, 24));
@@ -44,10 +51,20 @@ void FriendMapIcon::setState(State state) {
                              .vertical = rt::Align::Center,
                              .wrap = false});
         helpTxt_->setFit(rt::TextFit::Shrink);
-        helpTxt_->setPosition(-165, 15);
+        placeCall();
+        on(FRAME, this, &FriendMapIcon::placeCall);
         blink_ = rt::timers().every(blinkPeriod, this, [this] { showCall(!bubble_->visible()); });
     }
     showCall(jammed);
+}
+
+// To the left of the picture, unless the edge of the screen would cut it there.
+void FriendMapIcon::placeCall() {
+    const bool turned = onStage() && toGlobal({bubbleLeft_, 0}).x < 0;
+    const rt::Point bubble = turned ? turnedBubbleAt : bubbleAt_, words = wordsAt + (bubble - bubbleAt_);
+    bubble_->setPosition(bubble.x, bubble.y);
+    bubble_->setRotation(turned ? std::numbers::pi : 0);
+    helpTxt_->setPosition(words.x, words.y);
 }
 
 void FriendMapIcon::showCall(bool on) {

@@ -24,11 +24,14 @@ protected:
     std::string parseUIClass() const override { return "friend_map_icon"; }
 
 private:
+    void placeCall();
     void showCall(bool on);
 
     SocApiUserPtr friend_;
     State state_ = JAMMED; // as the layout shows it
     rt::DisplayObject *web_ = nullptr, *bubble_ = nullptr;
+    rt::Point bubbleAt_; // in the layout
+    double bubbleLeft_ = 0;
     std::shared_ptr<rt::Text> helpTxt_;
     rt::TimerId blink_ = 0;
     rt::Point pressedAt_; // stage pixels

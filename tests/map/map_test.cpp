@@ -311,6 +311,22 @@ TEST_F(MapTest, ThreeFriendsStandAtALevelAndOneWhoIsStuckCallsForHelp) {
     EXPECT_FALSE(reads("Help me!"));
 }
 
+TEST_F(MapTest, ACallForHelpIsNotCutByTheEdgeOfTheScreen) {
+    driver.resize(1080, 1920);
+    startLoggedIn({.level = 11, .friends = 1});
+    SocApiUser& stuck = *FriendsManager::instance().appFriends()[0];
+    stuck.level = 11;
+    stuck.jammed = true;
+    Main::isNeedLoadFriendsOnMap = false;
+    enterMap();
+    const rt::DisplayObject &bubble = *driver.find("bubble"), &web = *driver.find("web");
+    EXPECT_LT(bubble.x(), web.x());
+
+    map().mapGo(map().y(), -web.boundsIn(map()).left(), true); // he stands at the left edge
+    driver.run(frame);
+    EXPECT_GE(bubble.boundsIn(rt::stage()).left(), 0);
+}
+
 TEST_F(MapTest, AStuckFriendIsHelpedFromTheMapAlsoWhenItIsLeftMeanwhile) {
     const world::Player who{.level = 20, .friends = 3};
     world::join(world, who);
