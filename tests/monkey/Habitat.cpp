@@ -1,0 +1,168 @@
+#include "monkey/Habitat.h"
+
+#include "app/PrePreloaderMobile.h"
+#include "assets/Deployment.h"
+#include "play/PlayedLevel.h"
+#include "play/Progress.h"
+#include "runtime/display/Stage.h"
+#include "server/ServerCommands.h"
+#include "world/GameServer.h"
+#include "world/Modules.h"
+#include "world/SaveServer.h"
+#include "world/Shop.h"
+
+#include <algorithm>
+
+namespace monkey {
+namespace {
+
+using hollyfen::ServerCommands;
+using rt::Value;
+
+constexpr double firstDay = 1'780'000'000, day = 86'400;
+constexpr const char* languages[] = {"en", "de", "es", "fr", "it", "pt", "ru"};
+constexpr const char* networks[] = {"fbm", "fbm", "fbm", "vkm", "okm", "mmm"};
+constexpr rt::devices::Screen screens[] = {{1080, 1920, 420}, {540, 960, 96}, {720, 1280, 320}, {1536, 2048, 264}, {480, 800, 233}};
+constexpr int notableLevels[] = {1, 1, 1, 2, 5, 6, 9, 10, 15, 16, 20, 30, 45, 120}; // lessons, bosses, gates, the end
+constexpr int purses[] = {0, 30, 200, 1000, 5000};
+constexpr int circles[] = {0, 3, 12, 40}; // of friends
+
+constexpr const char* sales = R"({
+  "coins": {"coins_pack_240": 60, "coins_pack_650": 200}, "coins_time": {"coins_pack_240": 7200, "coins_pack_650": 300},
+  "booster": [{"id_": 1, "booster_id": 3, "type": 1, "new_price": 79, "discount": 34, "date_to": 7200},
+              {"id_": 2, "booster_id": 5, "type": 1, "new_price": 99, "discount": 32, "date_to": 300}]})";
+
+} // namespace
+
+Habitat::Habitat(int seed, const std::string& folder, Value memory) : world(memory["world"]), memory_(std::move(memory)) {
+    rt::Random lot{std::uint64_t(seed)};
+    shipped_ = seed % 8 == 0;
+    loggedIn_ = seed % 2 == 1;
+    const int levels = int(hollyfen::levelNumbers().size());
+    player_ = {.network = anyOf(lot, networks),
+               .level = lot.chance(0.4) ? std::min(anyOf(lot, notableLevels), levels) : 1 + lot.below(levels),
+               .gold = anyOf(lot, purses),
+               .friends = anyOf(lot, circles)};
+    driver.devices.facts->languageCode = anyOf(lot, languages);
+    const rt::devices::Screen screen = anyOf(lot, screens);
+    driver.resize(memory_["width"].integer(screen.width), memory_["height"].integer(screen.height), screen.dpi);
+    if (seed % 5 != 0) driver.options.mode = rt::Renderer::Mode::None; // pictures take most of the time
+    driver.options.seed = std::uint64_t(seed) << 20 | std::uint64_t(memory_["runs"].integer());
+    driver.options.storage = folder + "/device";
+    driver.game = [] { rt::stage().above().add(rt::make<hollyfen::PrePreloaderMobile>()); };
+
+    rt::steps::driveWallClock(true);
+    rt::setWallClock(memory_["clock"].number(firstDay + lot.below(int(365 * day))));
+    if (!shipped_) {
+        world::connect(world, driver.devices);
+        driver.preparations.push_back([this] { hollyfen::Deployment::use(world.servers()); });
+    }
+    if (!memory_.has("who")) driver.preparations.push_back([this] { settleIn(); });
+}
+
+void Habitat::settleIn() {
+    const char* const who = shipped_ ? "a guest without a world" : loggedIn_ ? player_.network.c_str() : "a guest";
+    memory_.set("who", fmt::format("{}, level {}, {} gold", who, player_.level, player_.gold));
+    world::join(world, player_);
+    world.state("stock").set("settings", Value::record({{"miner", 1}}));
+    world::account(world, player_.network, player_.id)["user"].set("register", "2020-01-01 12:00:00"); // long enough for an offer
+    if (player_.level > 1) hollyfen::storeLessonsSeen(player_.id, player_.level);
+    if (loggedIn_) {
+        if (player_.network == "fbm") world::openFacebookSession(world);
+        hollyfen::storeLastNetwork(player_.network);
+    } else if (player_.level > 1) {
+        hollyfen::storeGuestProgress(player_.level, player_.gold);
+    }
+}
+
+void Habitat::keep() {
+    memory_.set("world", world.saved());
+    memory_.set("clock", rt::wallClock());
+    memory_.set("width", driver.options.width);
+    memory_.set("height", driver.options.height);
+}
+
+void Habitat::frame() {
+    if (lags())
+        rt::app().step();
+    else
+        rt::app().pass(rt::seconds(rt::ticksPerFrame));
+}
+
+std::string Habitat::turnScreen(rt::Random& chance) {
+    rt::devices::Screen screen{driver.options.height, driver.options.width};
+    if (chance.chance(0.2)) screen = {400 + chance.below(1200), 400 + chance.below(1200)}; // a window is dragged
+    driver.resize(screen.width, screen.height);
+    return fmt::format("screen {} {}", screen.width, screen.height);
+}
+
+std::string Habitat::spoilWorld(rt::Random& chance) {
+    using world::Condition;
+    constexpr std::pair<const char*, Condition::Kind> kinds[] = {
+        {"down", Condition::Down}, {"cut", Condition::Cut}, {"nonsense", Condition::Nonsense}};
+    constexpr const char* peers[] = {"", "", "", "game", "game", "save", "probe", "pictures", "fb"};
+    mendWorld();
+    spoiled_ = everSpoiled_ = true;
+    if (chance.chance(0.3)) {
+        driver.setNetwork(rt::Network::Off);
+        return "net off";
+    }
+    if (driver.started() && chance.chance(0.4)) {
+        rt::app().settle();
+        lag_ = world.lock();
+        return "world lags";
+    }
+    const auto& [name, kind] = anyOf(chance, kinds);
+    const char* const peer = anyOf(chance, peers);
+    world.set({kind}, peer);
+    return fmt::format("world {} {}", name, peer);
+}
+
+void Habitat::mendWorld() {
+    lag_.reset();
+    world.set({});
+    world.forgetRequests();
+    if (driver.network == rt::Network::Off) driver.setNetwork(rt::Network::Loopback);
+    spoiled_ = false;
+}
+
+std::string Habitat::bringNews(rt::Random& chance) {
+    const auto locked = world.lock();
+    const std::string someone = std::to_string(100'001 + chance.below(player_.friends));
+    switch (chance.below(8)) {
+    case 0:
+        for (const Value stock = world::parsed(sales); const auto& [name, value] : stock.members()) world.state("stock").set(name, value);
+        return "news sales";
+    case 1:
+        world.state("wheel").set("action", Value::record({{"min_level", 1}}));
+        return "news wheel";
+    case 2:
+        world::account(world, player_.network, someone).set("jammed", true);
+        return "news stuck " + someone;
+    case 3:
+        world.state("refunds").set("guest", 25);
+        world::account(world, player_.network, player_.id).set("refund", 25);
+        return "news refund";
+    case 4:
+        if (const Value copy = world::guestCopy(world); copy.exists()) world::uploadFromOtherDevice(world, copy, chance.chance(0.5));
+        return "news other device";
+    default:
+        constexpr int letters[] = {ServerCommands::FRIEND_REQUEST_LIFE, ServerCommands::FRIEND_REQUEST_SEND_LIFE,
+                                   ServerCommands::FRIEND_REQUEST_UNLOCK};
+        const int letter = anyOf(chance, letters);
+        world::post(world, player_.network, someone, player_.id, letter);
+        return fmt::format("news mail {} from {}", letter, someone);
+    }
+}
+
+std::string Habitat::changeMinds(rt::Random& chance) {
+    constexpr const char* outcomes[] = {"ok", "ok", "ok", "ok", "cancel", "fail"};
+    constexpr const char* pageOutcomes[] = {"ok", "ok", "ok", "cancel", "silent"};
+    const char *const store = anyOf(chance, outcomes), *const login = anyOf(chance, outcomes), *const page = anyOf(chance, pageOutcomes);
+    driver.devices.billing->answers.set("buy", store);
+    driver.devices.social->answers.set("login", login);
+    for (const char* const name : {"authorize", "share"}) driver.devices.web->answers.set(name, page);
+    return fmt::format("minds store {}, login {}, pages {}", store, login, page);
+}
+
+} // namespace monkey

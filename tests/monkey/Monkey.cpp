@@ -1,0 +1,150 @@
+#include "monkey/Monkey.h"
+
+#include "app/Main.h"
+#include "base/log/Log.h"
+#include "monkey/Sight.h"
+#include "runtime/display/Stage.h"
+
+#include <algorithm>
+#include <sys/time.h>
+
+namespace monkey {
+namespace {
+
+constexpr double frameSeconds = 1 / 60.0;
+constexpr double breaks[] = {1, 30, 600, 7200, 90'000, 700'000}; // seconds between two runs
+
+// Of the processor's time, so that a busy machine raises no alarm.
+void allowAnotherDeed() {
+    const itimerval patience{.it_value = {.tv_sec = 120}};
+    setitimer(ITIMER_VIRTUAL, &patience, nullptr);
+}
+
+} // namespace
+
+// clang-format off
+const Monkey::Deed Monkey::deeds[] = {
+    //                 eager  curious wild
+    {"alert",         {100,   100,    100}, &Monkey::answerAlert},
+    {"move",          {3000,  60,     60},  &Monkey::move},
+    {"cell",          {100,   20,     30},  &Monkey::tapCell},
+    {"mine cell",     {3000,  100,    60},  &Monkey::openMineCell},
+    {"press",         {60,    100,    100}, &Monkey::press},
+    {"tap",           {4,     6,      25},  &Monkey::tapAnywhere},
+    {"swipe",         {1,     6,      12},  &Monkey::swipe},
+    {"pinch",         {0,     0.5,    3},   &Monkey::pinch},
+    {"hold",          {0,     0.5,    5},   &Monkey::holdOn},
+    {"back",          {0.5,   6,      15},  &Monkey::backKey},
+    {"menu",          {0,     0.5,    2},   &Monkey::menuKey},
+    {"idle",          {2,     2,      1},   &Monkey::idle},
+    {"turn",          {0.5,   2,      5},   &Monkey::turnScreen},
+    {"absence",       {0.3,   1,      3},   &Monkey::stayAway},
+    {"lost context",  {0.2,   0.5,    1},   &Monkey::loseContext},
+    {"bad world",     {0.3,   1,      2},   &Monkey::spoilWorld},
+    {"news",          {0.5,   2,      1},   &Monkey::bringNews},
+    {"minds",         {0.2,   1,      1},   &Monkey::changeMinds},
+    {"kill",          {0.1,   0.3,    0.4}, &Monkey::kill},
+    {"quit",          {0,     0.1,    0.1}, &Monkey::quit},
+};
+// clang-format on
+
+Monkey::Monkey(Task task, rt::Value memory)
+    : task_(std::move(task)), memory_(std::move(memory)),
+      chance_(~(std::uint64_t(task_.seed) << 20 | std::uint64_t(memory_["runs"].integer()))),
+      habitat_(task_.seed, task_.folder, memory_), watch_(habitat_, memory_), diary_(task_.folder + "/diary.txt", std::ios::app) {
+    hollyfen::Log::toTerminal = false;
+    if (task_.shots) habitat_.driver.options.mode = rt::Renderer::Mode::Offscreen;
+}
+
+void Monkey::play() {
+    try {
+        live();
+    } catch (const Find& find) {
+        memory_.set("find", find.what());
+        if (!rt::app().exiting()) std::ofstream(task_.folder + "/tree.txt") << habitat_.driver.tree();
+        if (!rt::app().exiting() && habitat_.draws()) habitat_.driver.shot(task_.folder + "/find.png");
+    }
+    watch_.keep();
+    rt::setWallClock(rt::wallClock() + anyOf(chance_, breaks));
+    habitat_.keep();
+    memory_.set("seconds", memory_["seconds"].number() + now_);
+    countIn(memory_, "runs");
+}
+
+void Monkey::live() {
+    allowAnotherDeed();
+    if (memory_.has("runs") && chance_.chance(0.25)) spoilWorld(); // the first start has to fetch the pictures
+    habitat_.driver.start();
+    tell("start as " + memory_["who"].text());
+    while (!killed_ && !rt::app().exiting() && (memory_["seconds"].number() + now_ < task_.seconds || watch_.isWorried())) {
+        allowAnotherDeed();
+        if (habitat_.spoiled() && (now_ > worldMends_ || watch_.isWorried())) {
+            tell("world up");
+            habitat_.mendWorld();
+        }
+        doSomething();
+        if (rt::app().exiting()) break;
+        noteWindows();
+        watch_.look(now_);
+    }
+    if (!rt::app().exiting()) return;
+    rt::app().step();
+    watch_.readLog();
+    habitat_.mendWorld();
+    habitat_.driver.quit();
+}
+
+void Monkey::doSomething() {
+    if (watch_.isWorried()) {
+        if (!answerAlert() && !tapCell()) tapAnywhere();
+        return pass(1);
+    }
+    if (now_ >= moodEnds_) {
+        mood_ = anyOf(chance_, std::array{Eager, Eager, Curious, Curious, Curious, Wild});
+        moodEnds_ = now_ + chance_.between(10, 40) * (mood_ == Eager ? 5 : mood_ == Curious ? 3 : 1);
+    }
+    double total = 0;
+    for (const Deed& deed : deeds) total += deed.weights[mood_];
+    for (;;) {
+        double lot = chance_.between(0, total);
+        const auto deed = std::ranges::find_if(deeds, [&](const Deed& each) { return (lot -= each.weights[mood_]) < 0; });
+        if (deed == std::end(deeds) || !(this->*deed->attempt)()) continue;
+        countIn(memory_["deeds"], deed->name);
+        break;
+    }
+    if (killed_) return;
+    pass(mood_ == Wild ? chance_.unit() * chance_.unit() * 0.6 : chance_.between(0.2, 1.6));
+    constexpr double shareDrawn = 0.02;
+    if (chance_.chance(shareDrawn) && habitat_.draws()) rt::app().step(true, 0);
+}
+
+void Monkey::noteWindows() {
+    for (const auto before = std::exchange(windows_, sight::windows()); const std::string& name : windows_) {
+        if (std::ranges::count(before, name) == 0) countIn(memory_["windows"], name);
+        if (task_.shots && memory_["windows"][name].integer() == 1) habitat_.driver.shot(task_.folder + "/" + name + ".png");
+    }
+}
+
+void Monkey::tell(const std::string& deed) {
+    const hollyfen::User& player = hollyfen::Main::player;
+    diary_ << fmt::format("{:8.2f} [{}; level {}, gold {}, lives {}] {}", rt::seconds(rt::now()), sight::scene(), player.level(),
+                          player.coins(), player.life, deed)
+           << std::endl;
+}
+
+void Monkey::pass(double seconds) {
+    for (const double end = now_ + seconds; now_ < end && !rt::app().exiting(); now_ += frameSeconds) habitat_.frame();
+}
+
+void Monkey::drag(rt::Point from, rt::Point to, int frames) {
+    rt::stage().touch(1, rt::TouchPhase::Began, from);
+    for (int frame = 1; frame <= frames; ++frame) {
+        pass(frameSeconds);
+        if (from != to) rt::stage().touch(1, rt::TouchPhase::Moved, from + (to - from) * (double(frame) / frames));
+    }
+    rt::stage().touch(1, rt::TouchPhase::Ended, to);
+}
+
+rt::Point Monkey::anywhere() { return {double(chance_.below(rt::stage().pixelWidth())), double(chance_.below(rt::stage().pixelHeight()))}; }
+
+} // namespace monkey

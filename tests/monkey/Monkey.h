@@ -1,0 +1,75 @@
+#pragma once
+
+#include "monkey/Habitat.h"
+#include "monkey/Watch.h"
+
+#include <fstream>
+
+namespace monkey {
+
+// Plays one run of the game at random. Its mood changes now and then: it plays to win, tries out what it has pressed least, or
+// does everything at once.
+class Monkey {
+public:
+    struct Task {
+        int seed = 1;
+        double seconds = 0; // of all runs together
+        std::string folder;
+        bool shots = false;
+    };
+
+    Monkey(Task task, rt::Value memory);
+    void play(); // until the game is to be killed or has ended; what it found is in the memory then
+
+private:
+    enum Mood { Eager, Curious, Wild, Moods };
+    struct Deed {
+        const char* name;
+        double weights[Moods];
+        bool (Monkey::*attempt)(); // false: there is no occasion
+    };
+    static const Deed deeds[];
+
+    void live();
+    void doSomething();
+    void noteWindows();
+    void tell(const std::string& deed); // before it is done: the game may not live to see its end
+    void pass(double seconds);
+    void drag(rt::Point from, rt::Point to, int frames);
+    rt::Point anywhere();
+
+    // -- Monkey_deeds.cpp
+    bool answerAlert();
+    bool move();
+    bool tapCell();
+    bool openMineCell();
+    bool press();
+    bool tapAnywhere();
+    bool swipe();
+    bool pinch();
+    bool holdOn();
+    bool backKey();
+    bool menuKey();
+    bool idle();
+    bool turnScreen();
+    bool stayAway();
+    bool loseContext();
+    bool spoilWorld();
+    bool bringNews();
+    bool changeMinds();
+    bool kill();
+    bool quit();
+
+    const Task task_;
+    rt::Value memory_;
+    rt::Random chance_;
+    Habitat habitat_;
+    Watch watch_;
+    std::ofstream diary_;
+    std::vector<std::string> windows_;
+    Mood mood_ = Eager;
+    double now_ = 0, moodEnds_ = 0, worldMends_ = 0; // seconds of this run in the foreground
+    bool killed_ = false;
+};
+
+} // namespace monkey

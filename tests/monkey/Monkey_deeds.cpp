@@ -1,0 +1,220 @@
+#include "monkey/Monkey.h"
+
+#include "app/Display.h"
+#include "minesweeper/MinesweeperManager.h"
+#include "minesweeper/field/CellView.h"
+#include "minesweeper/field/MinerField.h"
+#include "monkey/Sight.h"
+#include "play/MoveJudge.h"
+#include "runtime/display/Stage.h"
+#include "social/PellSocApi.h"
+#include "toolkit/windows/Dialog.h"
+#include "tutorial/HelperHF.h"
+
+#include <algorithm>
+
+namespace monkey {
+namespace {
+
+using namespace hollyfen;
+
+constexpr int framesOfTap = 3, side = 8;
+constexpr double absences[] = {0.1, 3, 40, 400, 2000, 9000, 86'400}; // seconds
+
+// All levels, all friends and all cards are one thing each.
+std::string withoutNumbers(std::string name) {
+    std::erase_if(name, [](char each) { return each >= '0' && each <= '9'; });
+    return name;
+}
+
+bool leadsToPlay(const std::string& name) {
+    return name == "next level" || name.find("play") != std::string::npos || name.find("Play") != std::string::npos;
+}
+
+bool logsOut(const std::string& name) { return !PellSocApi::isNO() && name.find("socNetwork") != std::string::npos; }
+
+bool isInLevel() { return !sight::isLoading() && Display::isGame() && LevelPlayer::hasLevel() && Dialog::createdDialogs().empty(); }
+
+} // namespace
+
+// -- fingers
+
+bool Monkey::answerAlert() {
+    const auto buttons = habitat_.driver.devices.desk->alertButtons();
+    if (buttons.empty()) return false;
+    const std::string button = anyOf(chance_, buttons);
+    tell("answer " + button);
+    habitat_.driver.answerAlert(button);
+    return true;
+}
+
+bool Monkey::move() {
+    if (!isInLevel()) return false;
+    const LevelPlayer player;
+    if (!player.isOpen()) return mood_ == Eager; // it waits for its turn
+    std::vector<LevelPlayer::Move> moves = player.moves();
+    if (moves.empty()) return false;
+    chance_.shuffle(moves);
+    const auto worth = [&](const LevelPlayer::Move& each) { return MoveJudge(player.field(), each).worth(); };
+    const auto [column, row, down] = mood_ == Wild || HelperHF::onScreen ? moves.front() : std::ranges::max(moves, {}, worth);
+    tell(fmt::format("swap {} {} {}", column, row, down ? "down" : "right"));
+    rt::Point from = sight::centreOfCell(column, row), to = sight::centreOfCell(column + !down, row + down);
+    if (chance_.chance(0.5)) std::swap(from, to);
+    drag(from, to, 4);
+    return true;
+}
+
+bool Monkey::tapCell() {
+    if (!isInLevel()) return false;
+    const int column = chance_.below(side), row = chance_.below(side), way = chance_.below(5); // most of the moves make no line
+    tell(fmt::format("cell {} {} way {}", column, row, way));
+    drag(sight::centreOfCell(column, row),
+         sight::centreOfCell(std::min(column + (way == 1), side - 1), std::min(row + (way == 2), side - 1)), framesOfTap);
+    return true;
+}
+
+bool Monkey::openMineCell() {
+    if (!sight::hasOpenMines()) return false;
+    const BaseCell& cell = MinesweeperManager::engine()->cellAt({double(chance_.below(side)), double(chance_.below(side))});
+    if (cell.isOpen() || (cell.isBomb() && chance_.chance(mood_ == Eager ? 0.99 : 0.8))) return false; // it peeps
+    tell("mine cell " + cell.getUID());
+    const rt::Point place = cell.view().boundsIn(rt::stage()).centre();
+    drag(place, place, framesOfTap);
+    return true;
+}
+
+bool Monkey::press() {
+    const std::vector<sight::Target> targets = sight::targets();
+    if (targets.empty()) return mood_ != Wild && chance_.chance(0.9); // it waits for something to come
+    std::vector<double> bounds;
+    double total = 0;
+    for (const sight::Target& target : targets) {
+        const double novelty = 1.0 / (1 + memory_["pressed"][withoutNumbers(target.name)].integer());
+        const double appeal = mood_ == Eager && leadsToPlay(target.name) ? 5 : mood_ == Wild ? 1 : novelty;
+        bounds.push_back(total += logsOut(target.name) ? appeal / 30 : appeal); // most windows are for those who are logged in
+    }
+    const auto& target = targets[std::size_t(std::ranges::lower_bound(bounds, chance_.between(0, total)) - bounds.begin())];
+    countIn(memory_["pressed"], withoutNumbers(target.name));
+    do {
+        tell("press " + target.name);
+        drag(target.place, target.place, framesOfTap);
+        pass(chance_.between(0, 0.2));
+    } while (chance_.chance(mood_ == Wild ? 0.3 : 0.05));
+    return true;
+}
+
+bool Monkey::tapAnywhere() {
+    const rt::Point place = anywhere();
+    tell(fmt::format("tap {} {}", place.x, place.y));
+    drag(place, place, framesOfTap);
+    return true;
+}
+
+bool Monkey::swipe() {
+    const std::vector<sight::Target> targets = sight::targets();
+    const rt::Point from = !targets.empty() && chance_.chance(0.5) ? anyOf(chance_, targets).place : anywhere(), to = anywhere();
+    tell(fmt::format("swipe {:.0f} {:.0f} {} {}", from.x, from.y, to.x, to.y));
+    drag(from, to, 2 + chance_.below(30));
+    return true;
+}
+
+bool Monkey::pinch() {
+    const rt::Point centre = anywhere();
+    const double factor = chance_.between(0.3, 3);
+    tell(fmt::format("pinch {} {} {:.2f}", centre.x, centre.y, factor));
+    habitat_.driver.pinch(centre, factor);
+    return true;
+}
+
+// A second finger stays on something while the first goes on.
+bool Monkey::holdOn() {
+    const std::vector<sight::Target> targets = sight::targets();
+    if (targets.empty()) return false;
+    const sight::Target& target = anyOf(chance_, targets);
+    tell("hold " + target.name);
+    rt::stage().touch(2, rt::TouchPhase::Began, target.place);
+    pass(chance_.between(0, 0.5));
+    (this->*anyOf(chance_, std::array{&Monkey::press, &Monkey::press, &Monkey::move, &Monkey::backKey, &Monkey::turnScreen}))();
+    pass(chance_.unit() * chance_.unit() * 2);
+    tell("release");
+    rt::stage().touch(2, rt::TouchPhase::Ended, target.place);
+    return true;
+}
+
+// -- the device
+
+bool Monkey::backKey() {
+    tell("key back");
+    rt::app().key("back");
+    return true;
+}
+
+bool Monkey::menuKey() {
+    tell("key menu");
+    rt::app().key("menu");
+    return true;
+}
+
+bool Monkey::idle() {
+    tell("idle");
+    pass(chance_.between(2, 9));
+    return true;
+}
+
+bool Monkey::turnScreen() {
+    tell("turn");
+    tell(habitat_.turnScreen(chance_));
+    return true;
+}
+
+bool Monkey::stayAway() {
+    const double seconds = anyOf(chance_, absences);
+    tell(fmt::format("away for {} s", seconds));
+    rt::app().background();
+    habitat_.frame();
+    rt::app().step(false, rt::ticks(seconds));
+    if (chance_.chance(0.15)) loseContext();
+    if (chance_.chance(0.15)) turnScreen();
+    if (chance_.chance(0.1)) return kill();
+    habitat_.frame();
+    rt::app().foreground();
+    return true;
+}
+
+bool Monkey::loseContext() {
+    tell("lose-context");
+    rt::app().loseContext();
+    if (habitat_.draws()) rt::app().step(true, 0);
+    return true;
+}
+
+bool Monkey::kill() {
+    tell("kill");
+    return killed_ = true;
+}
+
+bool Monkey::quit() {
+    tell("quit");
+    rt::app().close();
+    return true;
+}
+
+// -- the world
+
+bool Monkey::spoilWorld() {
+    tell(habitat_.spoilWorld(chance_));
+    worldMends_ = now_ + (habitat_.lags() ? chance_.between(1, 12) : chance_.between(5, 150));
+    return true;
+}
+
+bool Monkey::bringNews() {
+    tell(habitat_.bringNews(chance_));
+    return true;
+}
+
+bool Monkey::changeMinds() {
+    tell(habitat_.changeMinds(chance_));
+    return true;
+}
+
+} // namespace monkey

@@ -1,0 +1,81 @@
+#include "monkey/Career.h"
+
+#include <cstdlib>
+#include <fmt/format.h>
+#include <map>
+#include <memory>
+#include <sys/wait.h>
+
+namespace {
+
+using monkey::Career;
+
+constexpr const char* usage = R"(monkey [--seed FIRST] [--seeds COUNT] [--minutes N] [--jobs N] [--shots 1]
+Plays N minutes of game time with each seed, and fails when it finds something. With shots it keeps its folder, with a picture of
+each kind of window and of the find.
+)";
+
+class Report {
+public:
+    void add(const Career& career, int minutes) {
+        const rt::Value& memory = career.memory();
+        seconds_ += memory["seconds"].number();
+        for (auto& [name, tally] : tallies_)
+            for (const rt::Value counts = memory[name]; const auto& [what, count] : counts.members()) tally[what] += count.integer();
+        if (career.find().empty()) {
+            fmt::print("seed {}: nothing found in {} runs of {}\n", career.seed(), memory["runs"].integer(), memory["who"].text());
+        } else {
+            ++finds_;
+            fmt::print("seed {}: FOUND {}\n{}    again: monkey --seed {} --minutes {}    what is left: {}\n", career.seed(),
+                       career.find(), career.lastDeeds(), career.seed(), minutes, career.folder());
+        }
+        std::fflush(stdout);
+    }
+    int finish() const {
+        for (const auto& [name, tally] : tallies_) {
+            fmt::print("\n{} ({} kinds):", name, tally.size());
+            for (const auto& [what, count] : tally) fmt::print(" {} {},", what, count);
+            fmt::print("\n");
+        }
+        fmt::print("\n{:.2f} hours of game time, {} finds\n", seconds_ / 3600, finds_);
+        return finds_ == 0 ? EXIT_SUCCESS : EXIT_FAILURE;
+    }
+
+private:
+    std::map<std::string, std::map<std::string, int>> tallies_{{"deeds", {}}, {"warnings", {}}, {"windows", {}}};
+    double seconds_ = 0;
+    int finds_ = 0;
+};
+
+} // namespace
+
+int main(int count, char** arguments) {
+    std::map<std::string, int> options{{"--seed", 1}, {"--seeds", 1}, {"--minutes", 30}, {"--jobs", 1}, {"--shots", 0}};
+    for (int i = 1; i < count; i += 2) {
+        const int value = i + 1 < count ? std::atoi(arguments[i + 1]) : 0;
+        if (!options.contains(arguments[i]) || value < 1) return fmt::print(stderr, "{}", usage), 2;
+        options[arguments[i]] = value;
+    }
+    setenv("TZ", "UTC", 1); // a seed means the same days everywhere
+    setenv("SDL_VIDEODRIVER", "offscreen", 1);
+    setenv("SDL_AUDIODRIVER", "dummy", 1);
+
+    Report report;
+    std::map<pid_t, std::unique_ptr<Career>> running;
+    const auto begin = [&running](std::unique_ptr<Career> career) {
+        const pid_t process = career->beginRun();
+        running[process] = std::move(career);
+    };
+    for (int seed = options["--seed"], end = seed + options["--seeds"]; seed < end || !running.empty();) {
+        while (seed < end && std::ssize(running) < options["--jobs"])
+            begin(std::make_unique<Career>(seed++, options["--minutes"] * 60.0, options["--shots"] > 0));
+        int status = 0;
+        auto ended = running.extract(wait(&status));
+        if (!ended) continue;
+        if (ended.mapped()->endRun(status))
+            begin(std::move(ended.mapped()));
+        else
+            report.add(*ended.mapped(), options["--minutes"]);
+    }
+    return report.finish();
+}
