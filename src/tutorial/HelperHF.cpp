@@ -199,6 +199,8 @@ void HelperHF::onFrame() {
     if (disposed() || state_ != State::Up || isRotating) return;
     try {
         if (omMap_ && !areaOf(hotItems_.front())) return destroyHelper(true); // nothing else would ever end it
+        // A window that is asked for freezes the panel and waits for the lesson, which waits for a touch on that panel.
+        if (cook_ == Cook::AtQuest && MainPanel::instance && !MainPanel::instance->touchable()) return destroyHelper(true);
         if (!drawnHoles_ || !std::ranges::equal(holes(), *drawnHoles_, liesStill)) redraw();
     } catch (const std::exception& error) {
         Log::e("[HelperHF] redraw ERROR", error);

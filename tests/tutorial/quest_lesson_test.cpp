@@ -2,6 +2,7 @@
 
 #include "level/dialogs/LevelInfoDialog.h"
 #include "quests/views/QuestDialog.h"
+#include "shop/ShopDialog.h"
 #include "tutorial/HelperHF.h"
 
 using namespace hollyfen;
@@ -44,4 +45,14 @@ TEST_F(QuestLesson, WaitsForAWindowThenLeadsToTheIconAndToTheButton) {
     driver.press("btnSettings");
     driver.run(0.5);
     EXPECT_TRUE(Main::settingsPanelInstance->visible()) << "the map's buttons work again";
+}
+
+TEST_F(QuestLesson, GivesWayToAWindowThatHasFrozenItsIcon) {
+    startAsGuest(16);
+    driver.press("btnPlay");
+    await([] { return HelperHF::onScreen; }, "the cook");
+    ShopDialog::getInstance().show();
+    driver.run(3);
+    EXPECT_FALSE(HelperHF::hasInstance());
+    EXPECT_TRUE(ShopDialog::isOnScreen());
 }
