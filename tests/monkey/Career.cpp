@@ -87,7 +87,8 @@ bool Career::endRun(int status) {
     } else if (!WIFSIGNALED(status)) {
         find_ = fmt::format("a crash: exit code {}", WEXITSTATUS(status));
     } else {
-        find_ = WTERMSIG(status) == SIGVTALRM ? "a frame that does not end" : fmt::format("a crash: {}", strsignal(WTERMSIG(status)));
+        find_ =
+            WTERMSIG(status) == SIGVTALRM ? "a frame that does not end" : fmt::format("a crash: {}", strsignal(WTERMSIG(status)));
     }
     return find_.empty() && memory_["seconds"].number() < seconds_;
 }

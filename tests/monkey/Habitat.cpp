@@ -22,7 +22,8 @@ using rt::Value;
 constexpr double firstDay = 1'780'000'000, day = 86'400;
 constexpr const char* languages[] = {"en", "de", "es", "fr", "it", "pt", "ru"};
 constexpr const char* networks[] = {"fbm", "fbm", "fbm", "vkm", "okm", "mmm"};
-constexpr rt::devices::Screen screens[] = {{1080, 1920, 420}, {540, 960, 96}, {720, 1280, 320}, {1536, 2048, 264}, {480, 800, 233}};
+constexpr rt::devices::Screen screens[] = {
+    {1080, 1920, 420}, {540, 960, 96}, {720, 1280, 320}, {1536, 2048, 264}, {480, 800, 233}};
 constexpr int notableLevels[] = {1, 1, 1, 2, 5, 6, 9, 10, 15, 16, 20, 30, 45, 120}; // lessons, bosses, gates, the end
 constexpr int purses[] = {0, 30, 200, 1000, 5000};
 constexpr int circles[] = {0, 3, 12, 40}; // of friends
@@ -131,20 +132,18 @@ std::string Habitat::bringNews(rt::Random& chance) {
     const std::string someone = std::to_string(100'001 + chance.below(player_.friends));
     switch (chance.below(8)) {
     case 0:
-        for (const Value stock = world::parsed(sales); const auto& [name, value] : stock.members()) world.state("stock").set(name, value);
+        for (const Value stock = world::parsed(sales); const auto& [name, value] : stock.members())
+            world.state("stock").set(name, value);
         return "news sales";
-    case 1:
-        world.state("wheel").set("action", Value::record({{"min_level", 1}}));
-        return "news wheel";
-    case 2:
-        world::account(world, player_.network, someone).set("jammed", true);
-        return "news stuck " + someone;
+    case 1: world.state("wheel").set("action", Value::record({{"min_level", 1}})); return "news wheel";
+    case 2: world::account(world, player_.network, someone).set("jammed", true); return "news stuck " + someone;
     case 3:
         world.state("refunds").set("guest", 25);
         world::account(world, player_.network, player_.id).set("refund", 25);
         return "news refund";
     case 4:
-        if (const Value copy = world::guestCopy(world); copy.exists()) world::uploadFromOtherDevice(world, copy, chance.chance(0.5));
+        if (const Value copy = world::guestCopy(world); copy.exists())
+            world::uploadFromOtherDevice(world, copy, chance.chance(0.5));
         return "news other device";
     default:
         constexpr int letters[] = {ServerCommands::FRIEND_REQUEST_LIFE, ServerCommands::FRIEND_REQUEST_SEND_LIFE,
@@ -158,7 +157,8 @@ std::string Habitat::bringNews(rt::Random& chance) {
 std::string Habitat::changeMinds(rt::Random& chance) {
     constexpr const char* outcomes[] = {"ok", "ok", "ok", "ok", "cancel", "fail"};
     constexpr const char* pageOutcomes[] = {"ok", "ok", "ok", "cancel", "silent"};
-    const char *const store = anyOf(chance, outcomes), *const login = anyOf(chance, outcomes), *const page = anyOf(chance, pageOutcomes);
+    const char *const store = anyOf(chance, outcomes), *const login = anyOf(chance, outcomes),
+                      *const page = anyOf(chance, pageOutcomes);
     driver.devices.billing->answers.set("buy", store);
     driver.devices.social->answers.set("login", login);
     for (const char* const name : {"authorize", "share"}) driver.devices.web->answers.set(name, page);

@@ -145,6 +145,8 @@ void Monkey::drag(rt::Point from, rt::Point to, int frames) {
     rt::stage().touch(1, rt::TouchPhase::Ended, to);
 }
 
-rt::Point Monkey::anywhere() { return {double(chance_.below(rt::stage().pixelWidth())), double(chance_.below(rt::stage().pixelHeight()))}; }
+rt::Point Monkey::anywhere() {
+    return {double(chance_.below(rt::stage().pixelWidth())), double(chance_.below(rt::stage().pixelHeight()))};
+}
 
 } // namespace monkey

@@ -33,7 +33,9 @@ bool leadsToPlay(const std::string& name) {
 
 bool logsOut(const std::string& name) { return !PellSocApi::isNO() && name.find("socNetwork") != std::string::npos; }
 
-bool isInLevel() { return !sight::isLoading() && Display::isGame() && LevelPlayer::hasLevel() && Dialog::createdDialogs().empty(); }
+bool isInLevel() {
+    return !sight::isLoading() && Display::isGame() && LevelPlayer::hasLevel() && Dialog::createdDialogs().empty();
+}
 
 } // namespace
 

@@ -13,7 +13,7 @@ std::string scene();                // the same as one text
 
 bool hasOpenField(); // of a level, with no window over it
 bool hasOpenMines();
-rt::Point centreOfCell(int column, int row); // of the level
+rt::Point centreOfCell(int column, int row);                       // of the level
 std::optional<rt::Point> placeOf(const rt::DisplayObject& object); // where a finger meets it
 
 struct Target {

@@ -84,7 +84,7 @@ void Watch::readLog() {
         if (message.starts_with("W:")) countIn(memory_["warnings"], kindOf(message));
         if (!message.starts_with("E:")) continue;
         if (message.starts_with("E: Time parse level:")) continue; // a measurement, which the game writes as an error
-        if (message.ends_with("not found, use #2")) continue; // TEMP
+        if (message.ends_with("not found, use #2")) continue;      // the map has more levels than are designed
         const auto isMeant = [&](std::string_view complaint) { return message.find(complaint) != std::string::npos; };
         if (!std::ranges::any_of(complaints, isMeant) || !habitat_.everSpoiled()) throw Find("an error line: " + line);
     }
@@ -136,7 +136,8 @@ void Watch::checkPossessions() {
     const std::string who = PellSocApi::network();
     const Value before = memory_["owned"][who], owned = possessions(saveOf(who));
     for (const auto& [what, had] : before.members()) {
-        if (owned[what].integer() >= had.integer() || (what == "gold" && mayPay) || (what.starts_with("item") && mayUse)) continue;
+        if (owned[what].integer() >= had.integer() || (what == "gold" && mayPay) || (what.starts_with("item") && mayUse))
+            continue;
         throw Find(fmt::format("a loss: {} of \"{}\" was {} and is {}", what, who, had.integer(), owned[what].integer()));
     }
     memory_["owned"].set(who, owned);
@@ -144,7 +145,8 @@ void Watch::checkPossessions() {
     const bool shown = owned["level"].integer() == Main::player.level() && owned["gold"].integer() == Main::player.coins();
     if (shown || !Display::isMap()) lastShownRight_ = now_;
     if (now_ - lastShownRight_ > longestLateNews)
-        throw Find(fmt::format("a map that does not show the save: level {}, gold {}", owned["level"].text(), owned["gold"].text()));
+        throw Find(
+            fmt::format("a map that does not show the save: level {}, gold {}", owned["level"].text(), owned["gold"].text()));
 }
 
 // What the world has not answered yet may be taken by the next run.

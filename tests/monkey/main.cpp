@@ -21,9 +21,11 @@ public:
         const rt::Value& memory = career.memory();
         seconds_ += memory["seconds"].number();
         for (auto& [name, tally] : tallies_)
-            for (const rt::Value counts = memory[name]; const auto& [what, count] : counts.members()) tally[what] += count.integer();
+            for (const rt::Value counts = memory[name]; const auto& [what, count] : counts.members())
+                tally[what] += count.integer();
         if (career.find().empty()) {
-            fmt::print("seed {}: nothing found in {} runs of {}\n", career.seed(), memory["runs"].integer(), memory["who"].text());
+            fmt::print("seed {}: nothing found in {} runs of {}\n", career.seed(), memory["runs"].integer(),
+                       memory["who"].text());
         } else {
             ++finds_;
             fmt::print("seed {}: FOUND {}\n{}    again: monkey --seed {} --minutes {}    what is left: {}\n", career.seed(),
