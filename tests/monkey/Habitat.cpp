@@ -33,6 +33,26 @@ constexpr const char* sales = R"({
   "booster": [{"id_": 1, "booster_id": 3, "type": 1, "new_price": 79, "discount": 34, "date_to": 7200},
               {"id_": 2, "booster_id": 5, "type": 1, "new_price": 99, "discount": 32, "date_to": 300}]})";
 
+// What the world never says by itself. One of them goes with the next of these answers.
+constexpr const char* rarities[] = {
+    R"({"interview": {"time": "1", "text": "Who grows the largest pumpkin?"}})",
+    R"({"interview": {"time": "2", "text": "Who grows the longest bean?"}})",
+    R"({"gifts": {"list": [{"r_id": 1, "user_id": "100001", "price": 199}, {"r_id": 2, "user_id": "0", "price": 0}]}})",
+    R"({"show_fb_perm_dialog_ext": {"publish_action": 1, "friend_list": 1}})"};
+
+void tellRarity(world::Call& call) {
+    Value waiting = call.world.state("rarity");
+    for (const auto& [name, value] : waiting.members()) call.answer.set(name, value);
+    waiting.clear();
+}
+
+void openGift(world::Call& call) {
+    call.answer.set("gifts", world::parsed(R"({"list": [], "gift_content": {"content": {"life": 1}}})"));
+}
+
+const world::Commands commands{{"auth", tellRarity},     {"check_mail_in", tellRarity}, {"new_game", tellRarity},
+                               {"end_game", tellRarity}, {"open_gift", openGift}};
+
 } // namespace
 
 Habitat::Habitat(int seed, const std::string& folder, Value memory) : world(memory["world"]), memory_(std::move(memory)) {
@@ -130,7 +150,7 @@ void Habitat::mendWorld() {
 std::string Habitat::bringNews(rt::Random& chance) {
     const auto locked = world.lock();
     const std::string someone = std::to_string(100'001 + chance.below(player_.friends));
-    switch (chance.below(8)) {
+    switch (chance.below(15)) {
     case 0:
         for (const Value stock = world::parsed(sales); const auto& [name, value] : stock.members())
             world.state("stock").set(name, value);
@@ -145,11 +165,33 @@ std::string Habitat::bringNews(rt::Random& chance) {
         if (const Value copy = world::guestCopy(world); copy.exists())
             world::uploadFromOtherDevice(world, copy, chance.chance(0.5));
         return "news other device";
+    case 5:
+        world::account(world, player_.network, player_.id).set("helped_by", someone);
+        return "news help from " + someone;
+    case 6: {
+        const std::string code = std::to_string(10 + chance.below(2));
+        rt::app().invoke({fmt::format("hollyfen://open?reward={}&sig_reward={}", code, world::md5(code))});
+        return "news link " + code;
+    }
+    case 7:
+        world.state("facebook")["permissions"].clear();
+        return "news permissions withdrawn";
+    case 8:
+        world::addLives(world::account(world, player_.network, player_.id), -5);
+        return "news lives lost elsewhere";
+    case 9:
+    case 10: {
+        const Value rarity = world::parsed(anyOf(chance, rarities));
+        const auto& [name, value] = rarity.members().front();
+        world.state("rarity").set(name, value);
+        return "news " + name;
+    }
     default:
         constexpr int letters[] = {ServerCommands::FRIEND_REQUEST_LIFE, ServerCommands::FRIEND_REQUEST_SEND_LIFE,
-                                   ServerCommands::FRIEND_REQUEST_UNLOCK};
+                                   ServerCommands::FRIEND_REQUEST_UNLOCK, ServerCommands::FRIEND_REQUEST_ASK,
+ ServerCommands::FRIEND_REQUEST_SEND, ServerCommands::FRIEND_REQUEST_DAILY};
         const int letter = anyOf(chance, letters);
-        world::post(world, player_.network, someone, player_.id, letter);
+        world::post(world, player_.network, someone, player_.id, letter, 2 + chance.below(4));
         return fmt::format("news mail {} from {}", letter, someone);
     }
 }

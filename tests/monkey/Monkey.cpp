@@ -30,6 +30,7 @@ const Monkey::Deed Monkey::deeds[] = {
     {"cell",          {100,   20,     30},  &Monkey::tapCell},
     {"mine cell",     {3000,  100,    60},  &Monkey::openMineCell},
     {"press",         {60,    100,    100}, &Monkey::press},
+    {"probe",         {2,     3,      3},   &Monkey::probeMap},
     {"tap",           {4,     6,      25},  &Monkey::tapAnywhere},
     {"swipe",         {1,     6,      12},  &Monkey::swipe},
     {"pinch",         {0,     0.5,    3},   &Monkey::pinch},
@@ -41,7 +42,7 @@ const Monkey::Deed Monkey::deeds[] = {
     {"absence",       {0.3,   1,      3},   &Monkey::stayAway},
     {"lost context",  {0.2,   0.5,    1},   &Monkey::loseContext},
     {"bad world",     {0.3,   1,      2},   &Monkey::spoilWorld},
-    {"news",          {0.5,   2,      1},   &Monkey::bringNews},
+    {"news",          {1,     4,      2},   &Monkey::bringNews},
     {"minds",         {0.2,   1,      1},   &Monkey::changeMinds},
     {"kill",          {0.1,   0.3,    0.4}, &Monkey::kill},
     {"quit",          {0,     0.1,    0.1}, &Monkey::quit},
@@ -100,7 +101,7 @@ void Monkey::doSomething() {
         return pass(1);
     }
     if (now_ >= moodEnds_) {
-        mood_ = anyOf(chance_, std::array{Eager, Eager, Curious, Curious, Curious, Wild});
+        mood_ = anyOf(chance_, std::array{Eager, Eager, Curious, Curious, Curious, Wild, Wild, Wild, Wild});
         moodEnds_ = now_ + chance_.between(10, 40) * (mood_ == Eager ? 5 : mood_ == Curious ? 3 : 1);
     }
     double total = 0;

@@ -44,6 +44,7 @@ private:
     bool tapCell();
     bool openMineCell();
     bool press();
+    bool probeMap();
     bool tapAnywhere();
     bool swipe();
     bool pinch();

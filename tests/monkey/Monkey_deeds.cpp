@@ -1,6 +1,8 @@
 #include "monkey/Monkey.h"
 
 #include "app/Display.h"
+#include "app/Main.h"
+#include "map/Map.h"
 #include "minesweeper/MinesweeperManager.h"
 #include "minesweeper/field/CellView.h"
 #include "minesweeper/field/MinerField.h"
@@ -102,6 +104,25 @@ bool Monkey::press() {
         drag(target.place, target.place, framesOfTap);
         pass(chance_.between(0, 0.2));
     } while (chance_.chance(mood_ == Wild ? 0.3 : 0.05));
+    return true;
+}
+
+// A map may look alive while only a part of it answers.
+bool Monkey::probeMap() {
+    constexpr int tries = 8;
+    constexpr double answerSeconds = 3;
+    const auto isCalm = [this] { return sight::scene() == "map" && !habitat_.spoiled(); };
+    if (!isCalm()) return false;
+    const std::string wanted = chance_.chance(0.5) ? "level" : "btnShop";
+    for (int attempt = 0; isCalm(); ++attempt) {
+        if (attempt == tries) throw Find("a map whose " + wanted + " opens nothing");
+        const std::vector<sight::Target> targets = sight::targets();
+        const auto target = std::ranges::find_if(targets, [&](const auto& each) { return each.name.find(wanted) != std::string::npos; });
+        if (target == targets.end() && wanted == "level" && Main::map->touchable()) break; // none is in sight
+        tell("probe " + wanted);
+        if (target != targets.end()) drag(target->place, target->place, framesOfTap);
+        pass(answerSeconds);
+    }
     return true;
 }
 

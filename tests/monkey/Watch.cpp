@@ -26,7 +26,7 @@ using namespace hollyfen;
 using rt::Value;
 
 // Seconds.
-constexpr double worryingSilence = 15, longestSilence = 180; // a won level may play on by itself for two minutes
+constexpr double worryingSilence = 5, longestSilence = 180; // a won level may play on by itself for two minutes
 constexpr double longestSameView = 400, longestLateNews = 60;
 constexpr double afterthought = 5; // until what was paid or used shows
 
@@ -44,6 +44,7 @@ constexpr std::string_view complaints[] = {
     "[AssetsLoader] The configuration is damaged",
     "[AssetsLoader] The list of the host is damaged",
     "ошибка загрузки",
+    "ошибка создания авок друзей", // the top list has come, the friends have not
 };
 
 // Without its numbers, so that the lines of one kind are counted together.
