@@ -143,6 +143,7 @@ void Display::startFirstLevel() {
     const std::string player = PellSocApi::isNO() ? "no" : PellSocApi::network_user_id();
     SharedManager::setSetting(SharedManager::KEY_COOKIES, player + "_firstRunComplete", true);
     firstPlay_ = true;
+    GamePanel::top = {}; // no window hands one over, and the last was that of a player who has logged out
     loadingPanel().show();
     startLoadingLevel();
     LevelInfoDialog::setLevelData(rt::Value::record({{"id", 1}})); // for another try
