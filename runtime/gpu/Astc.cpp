@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <astcenc.h>
+#include <map>
 #include <memory>
 #include <thread>
 
@@ -13,6 +14,25 @@ namespace {
 
 constexpr int largestSide = 16384;
 constexpr std::size_t headerSize = 16, blockSize = 16;
+
+struct FreeDecoder {
+    void operator()(astcenc_context* context) const { astcenc_context_free(context); }
+};
+
+// One for each size of blocks, kept: making it takes longer than decoding a picture that fills the screen.
+astcenc_context* decoderFor(const Header& file, unsigned threads) {
+    static std::map<std::pair<int, int>, std::unique_ptr<astcenc_context, FreeDecoder>> decoders;
+    auto& decoder = decoders[{file.blockWidth, file.blockHeight}];
+    if (decoder) return decoder.get();
+    astcenc_config config{};
+    astcenc_context* made = nullptr;
+    astcenc_error error = astcenc_config_init(ASTCENC_PRF_LDR, unsigned(file.blockWidth), unsigned(file.blockHeight), 1,
+                                              ASTCENC_PRE_FAST, ASTCENC_FLG_DECOMPRESS_ONLY, &config);
+    if (error == ASTCENC_SUCCESS) error = astcenc_context_alloc(&config, threads, &made);
+    if (error != ASTCENC_SUCCESS) log::error("Compressed texture: {}", astcenc_get_error_string(error));
+    decoder.reset(made);
+    return made;
+}
 
 } // namespace
 
@@ -34,31 +54,24 @@ std::optional<Header> readHeader(std::string_view file) {
 
 std::vector<std::uint32_t> decode(const Header& file) {
     const unsigned threads = std::clamp(std::thread::hardware_concurrency(), 1u, 8u);
-    astcenc_config config{};
-    astcenc_context* made = nullptr;
-    const auto sides = std::pair(unsigned(file.blockWidth), unsigned(file.blockHeight));
-    astcenc_error error = astcenc_config_init(ASTCENC_PRF_LDR, sides.first, sides.second, 1, ASTCENC_PRE_FAST,
-                                              ASTCENC_FLG_DECOMPRESS_ONLY, &config);
-    if (error == ASTCENC_SUCCESS) error = astcenc_context_alloc(&config, threads, &made);
-    if (error != ASTCENC_SUCCESS) {
-        log::error("Compressed texture: {}", astcenc_get_error_string(error));
-        return {};
-    }
-    const std::unique_ptr<astcenc_context, void (*)(astcenc_context*)> context(made, astcenc_context_free);
+    astcenc_context* const context = decoderFor(file, threads);
+    if (!context) return {};
 
     std::vector<std::uint32_t> pixels(std::size_t(file.width) * std::size_t(file.height));
     void* slice = pixels.data();
     astcenc_image image{unsigned(file.width), unsigned(file.height), 1, ASTCENC_TYPE_U8, &slice};
     const astcenc_swizzle blueFirst{ASTCENC_SWZ_B, ASTCENC_SWZ_G, ASTCENC_SWZ_R, ASTCENC_SWZ_A};
     const auto work = [&](unsigned index) {
-        return astcenc_decompress_image(context.get(), reinterpret_cast<const std::uint8_t*>(file.blocks.data()),
-                                        file.blocks.size(), &image, &blueFirst, index);
+        return astcenc_decompress_image(context, reinterpret_cast<const std::uint8_t*>(file.blocks.data()), file.blocks.size(),
+                                        &image, &blueFirst, index);
     };
+    astcenc_error error{};
     {
         std::vector<std::jthread> helpers;
         for (unsigned i = 1; i < threads; ++i) helpers.emplace_back(work, i);
         error = work(0);
     }
+    astcenc_decompress_reset(context);
     if (error != ASTCENC_SUCCESS) {
         log::error("Compressed texture: {}", astcenc_get_error_string(error));
         return {};

@@ -15,7 +15,7 @@ struct Header {
 };
 
 std::optional<Header> readHeader(std::string_view file); // none for damaged or cut data
-// On all cores. 0xAARRGGBB, as the file holds it; empty when the data cannot be decoded.
+// On all cores, one file at a time. 0xAARRGGBB, as the file holds it; empty when the data cannot be decoded.
 std::vector<std::uint32_t> decode(const Header& file);
 
 } // namespace rt::astc

@@ -95,6 +95,8 @@ void Texture::Storage::writeAstc(std::string_view data) {
         const std::vector<std::uint32_t> pixels = astc::decode(*header);
         if (pixels.empty()) return;
         write(0, 0, width, height, pixels.data());
+        if (opaque({0, 0, double(width), double(height)}))
+            return;                                      // a backdrop is hardly ever shown small, and comes in during play
         gpu->reduce(name, width, height, pixels.data()); // while the game loads, not when the first small picture is shown
         hasCopies = true;
         return;
