@@ -127,6 +127,21 @@ TEST_F(BoosterBar, OneThatIsNotOwnedIsSoldWhileTheClockStandsAndThenArmed) {
     EXPECT_TRUE(countsDown());
 }
 
+TEST_F(BoosterBar, OneThatIsBoughtAsTheLevelIsLeftIsKeptButNotArmedInTheNext) {
+    startAsGuest(5, 49);
+    own({});
+    open();
+    arm("locust");
+    driver.run(1);
+    driver.press("buy_button");
+    driver.run(0.35);
+    open();
+    driver.run(1);
+    EXPECT_EQ(owned(locust), 1);
+    EXPECT_FALSE(panel().boosterIslelected);
+    EXPECT_EQ(level.field().currentBoosterId, 0);
+}
+
 TEST_F(BoosterBar, EveryWayOfDecliningLeavesAllAsItWas) {
     startAsGuest(10);
     own({cat});

@@ -142,6 +142,19 @@ TEST_F(MapPanelTest, ButtonsAreDeafWhileALevelIsBeingOpened) {
     EXPECT_FALSE(MainPanelMobile::isShowingPopup);
 }
 
+TEST_F(MapPanelTest, TheSlideOutLeadsIntoTheGameServices) {
+    openMapAt(5);
+    for (const auto& [button, screen] :
+         {std::pair{"btn_awards", "showAchievements"}, {"btn_gifts", "giftsShowInbox"}, {"btn_quests", "questsShow"}}) {
+        auto& calls = driver.devices.gameServices->calls;
+        calls.clear();
+        press("btnGPlay");
+        press(button);
+        EXPECT_EQ(std::ranges::count(calls, screen, [](const auto& call) { return call.first; }), 1) << button;
+        EXPECT_FALSE(Main::gpgPanelInstance->visible());
+    }
+}
+
 TEST_F(MapPanelTest, ALevelStartedBeforeTheQuestsHaveComeCountsForThem) {
     startAsGuest(16);
     Connection::IS_QUESTS_ENABLE = true;
