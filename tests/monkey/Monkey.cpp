@@ -24,28 +24,28 @@ void allowAnotherDeed() {
 
 // clang-format off
 const Monkey::Deed Monkey::deeds[] = {
-    //                 eager  curious wild
-    {"alert",         {100,   100,    100}, &Monkey::answerAlert},
-    {"move",          {3000,  60,     60},  &Monkey::move},
-    {"cell",          {100,   20,     30},  &Monkey::tapCell},
-    {"mine cell",     {3000,  100,    60},  &Monkey::openMineCell},
-    {"press",         {60,    100,    100}, &Monkey::press},
-    {"probe",         {2,     3,      3},   &Monkey::probeMap},
-    {"tap",           {4,     6,      25},  &Monkey::tapAnywhere},
-    {"swipe",         {1,     6,      12},  &Monkey::swipe},
-    {"pinch",         {0,     0.5,    3},   &Monkey::pinch},
-    {"hold",          {0,     0.5,    5},   &Monkey::holdOn},
-    {"back",          {0.5,   6,      15},  &Monkey::backKey},
-    {"menu",          {0,     0.5,    2},   &Monkey::menuKey},
-    {"idle",          {2,     2,      1},   &Monkey::idle},
-    {"turn",          {0.5,   2,      5},   &Monkey::turnScreen},
-    {"absence",       {0.3,   1,      3},   &Monkey::stayAway},
-    {"lost context",  {0.2,   0.5,    1},   &Monkey::loseContext},
-    {"bad world",     {0.3,   1,      2},   &Monkey::spoilWorld},
-    {"news",          {1,     4,      2},   &Monkey::bringNews},
-    {"minds",         {0.2,   1,      1},   &Monkey::changeMinds},
-    {"kill",          {0.1,   0.3,    0.4}, &Monkey::kill},
-    {"quit",          {0,     0.1,    0.1}, &Monkey::quit},
+    //                eager curious  wild  unlucky
+    {"alert",        {100,  100,     100,  100},   &Monkey::answerAlert},
+    {"move",         {3000, 60,      60,   1500},  &Monkey::move},
+    {"cell",         {100,  20,      30,   40},    &Monkey::tapCell},
+    {"mine cell",    {3000, 100,     60,   1000},  &Monkey::openMineCell},
+    {"press",        {60,   100,     100,  100},   &Monkey::press},
+    {"probe",        {2,    3,       3,    1},     &Monkey::probeMap},
+    {"tap",          {4,    6,       25,   4},     &Monkey::tapAnywhere},
+    {"swipe",        {1,    6,       12,   1},     &Monkey::swipe},
+    {"pinch",        {0,    0.5,     3,    0},     &Monkey::pinch},
+    {"hold",         {0,    0.5,     5,    4},     &Monkey::holdOn},
+    {"back",         {0.5,  6,       15,   8},     &Monkey::backKey},
+    {"menu",         {0,    0.5,     2,    0},     &Monkey::menuKey},
+    {"idle",         {2,    2,       1,    1},     &Monkey::idle},
+    {"turn",         {0.5,  2,       5,    8},     &Monkey::turnScreen},
+    {"absence",      {0.3,  1,       3,    8},     &Monkey::stayAway},
+    {"lost context", {0.2,  0.5,     1,    1},     &Monkey::loseContext},
+    {"bad world",    {0.3,  1,       2,    12},    &Monkey::spoilWorld},
+    {"news",         {1,    4,       2,    8},     &Monkey::bringNews},
+    {"minds",        {0.2,  1,       1,    2},     &Monkey::changeMinds},
+    {"kill",         {0.1,  0.3,     0.4,  2},     &Monkey::kill},
+    {"quit",         {0,    0.1,     0.1,  0.3},   &Monkey::quit},
 };
 // clang-format on
 
@@ -101,8 +101,8 @@ void Monkey::doSomething() {
         return pass(1);
     }
     if (now_ >= moodEnds_) {
-        mood_ = anyOf(chance_, std::array{Eager, Eager, Curious, Curious, Curious, Wild, Wild, Wild, Wild});
-        moodEnds_ = now_ + chance_.between(10, 40) * (mood_ == Eager ? 5 : mood_ == Curious ? 3 : 1);
+        mood_ = anyOf(chance_, std::array{Eager, Eager, Curious, Curious, Curious, Wild, Wild, Wild, Unlucky, Unlucky});
+        moodEnds_ = now_ + chance_.between(10, 40) * (mood_ == Eager ? 5 : mood_ == Wild ? 1 : 3);
     }
     double total = 0;
     for (const Deed& deed : deeds) total += deed.weights[mood_];
@@ -114,7 +114,7 @@ void Monkey::doSomething() {
         break;
     }
     if (killed_) return;
-    pass(mood_ == Wild ? chance_.unit() * chance_.unit() * 0.6 : chance_.between(0.2, 1.6));
+    pass(mood_ == Wild ? chance_.unit() * chance_.unit() * 0.6 : mood_ == Unlucky ? chance_.unit() : chance_.between(0.2, 1.6));
     constexpr double shareDrawn = 0.02;
     if (chance_.chance(shareDrawn) && habitat_.draws()) rt::app().step(true, 0);
 }

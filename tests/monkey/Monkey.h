@@ -7,8 +7,8 @@
 
 namespace monkey {
 
-// Plays one run of the game at random. Its mood changes now and then: it plays to win, tries out what it has pressed least, or
-// does everything at once.
+// Plays one run of the game at random. Its mood changes now and then: it plays to win, tries out what it has pressed least,
+// does everything at once, or plays in a hurry while the device and the world fail.
 class Monkey {
 public:
     struct Task {
@@ -22,7 +22,7 @@ public:
     void play(); // until the game is to be killed or has ended; what it found is in the memory then
 
 private:
-    enum Mood { Eager, Curious, Wild, Moods };
+    enum Mood { Eager, Curious, Wild, Unlucky, Moods };
     struct Deed {
         const char* name;
         double weights[Moods];

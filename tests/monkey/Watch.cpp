@@ -73,6 +73,7 @@ void Watch::look(double now) {
     readLog();
     checkAnswers();
     checkPossessions();
+    checkWin();
 }
 
 void Watch::readLog() {
@@ -148,6 +149,19 @@ void Watch::checkPossessions() {
     if (now_ - lastShownRight_ > longestLateNews)
         throw Find(
             fmt::format("a map that does not show the save: level {}, gold {}", owned["level"].text(), owned["gold"].text()));
+}
+
+// A level that was won has to reach the save, also across a kill.
+void Watch::checkWin() {
+    const std::string who = PellSocApi::network();
+    if (LevelPlayer::hasLevel() && LevelPlayer().level().endCode() == BubbleMain::END_GAME_WIN)
+        memory_["wins"].set(who, LevelPlayer().level().gdata->level);
+    if (SyncDialog::isSync) memory_["wins"].clear();
+    const Value won = memory_["wins"][who];
+    if (!won.exists() || sight::isLoading() || habitat_.lags() || memory_["owned"][who].has("score " + won.text()))
+        lastExcuseForWin_ = now_;
+    if (now_ - lastExcuseForWin_ > longestLateNews)
+        throw Find(fmt::format("a loss: the win of level {} by \"{}\"", won.text(), who));
 }
 
 // What the world has not answered yet may be taken by the next run.

@@ -25,13 +25,14 @@ public:
 private:
     void checkAnswers();
     void checkPossessions();
+    void checkWin();
     bool awaitsPlayer() const;
 
     const Habitat& habitat_;
     rt::Value memory_;
     std::streamoff logRead_ = 0;
     std::string view_;
-    double now_ = 0, lastAwaited_ = 0, lastChange_ = 0, lastShownRight_ = 0;
+    double now_ = 0, lastAwaited_ = 0, lastChange_ = 0, lastShownRight_ = 0, lastExcuseForWin_ = 0;
     double lastChanceToPay_ = -1e9, lastChanceToUse_ = -1e9, lastChoiceOfSave_ = -1e9;
 };
 
