@@ -12,6 +12,7 @@
 #include "base/log/Log.h"
 #include "base/sound/SoundManager.h"
 #include "level/BubbleMain.h"
+#include "level/EndGameDialogManager.h"
 #include "level/dialogs/LevelInfoDialog.h"
 #include "level/dialogs/QuitLevelDialog.h"
 #include "level/field/BubbleFieldMask.h"
@@ -251,6 +252,7 @@ void Display::freezeAll() {
 }
 
 void Display::unfreezeAll() {
+    if (isMap() && EndGameDialogManager::resultsAreDue()) return freezeAll(); // its panel may be new
     Display& display = getInstance();
     Log::add("[Display] unfreezeAll :: screen", display.screen_);
     Map::unfreezeMap();

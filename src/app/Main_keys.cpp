@@ -2,6 +2,7 @@
 
 #include "app/Display.h"
 #include "level/BubbleMain.h"
+#include "level/EndGameDialogManager.h"
 #include "level/dialogs/LevelCompletedPopup.h"
 #include "level/dialogs/QuitLevelDialog.h"
 #include "level/dialogs/StartLevelOnTime.h"
@@ -89,6 +90,7 @@ constexpr BackRule backRules[] = {
     {[] { return MegaHarvest::isActive() || MegaHarvesterPanel::PanelOnScreen; }, nothing},
     {[] { return WebBrowser::onScreen; }, [] { WebBrowser::close(true, true); }},
     {[] { return LevelLoadingPanel::shownWithoutCook || LevelLoadingPanel::onScreen; }, nothing},
+    {[] { return EndGameDialogManager::resultsAreDue() && Dialog::queue().empty(); }, nothing},
     {[] { return Display::isMap(); }, TimeoutUtil::clearQueue, true},
     {[] { return !Root3d::instance->touchable(); }, nothing},
     {[] { return GamePanel::instance && GamePanel::instance->boosterIslelected; },

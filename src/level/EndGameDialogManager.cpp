@@ -282,6 +282,11 @@ void EndGameDialogManager::onBossLevelFailedLastChanceDialogClosed() {
     window.show();
 }
 
+bool EndGameDialogManager::resultsAreDue() {
+    const auto isDue = [](const Dialog* results) { return results && results->currentState() < Dialog::SHOWING; };
+    return isDue(LevelCompletedResultsDialog::existing()) || isDue(BossLevelCompletedResultsDialog::existing());
+}
+
 void EndGameDialogManager::showRetryDialog() {
     if (ending.gdata->type == Game::ON_BOSS) {
         BossLooseDialog& window = BossLooseDialog::getInstance();

@@ -47,6 +47,19 @@ TEST_F(LevelOnScreen, IsWonLeftAndReportedOnce) {
     EXPECT_TRUE(reports[0].starts_with("report 2 ") && reports[0].ends_with(" 0")) << reports[0];
 }
 
+// They report the win: a level that was begun before them would take their place.
+TEST_F(LevelOnScreen, KeepsTheMapFrozenUntilTheResultsOfAWinHaveCome) {
+    open(levelWith(threeTomatoes, 3));
+    player.make({2, 5, true});
+    runUntil([] { return !LevelPlayer::hasLevel(); });
+    runUntil([this] {
+        for (const char* const button : {"1", "btnShop"}) EXPECT_THROW(driver.at(button), drive::Refusal) << button;
+        if (Dialog::hasAnyDialog()) return true;
+        return driver.key("back"), false;
+    });
+    EXPECT_TRUE(Display::isMap());
+}
+
 // The piece that is left must not fire after the banner: nobody would wait for its cascade.
 TEST_F(LevelOnScreen, NoPossibleMoveWithTheTargetsMetIsAWinToTheEnd) {
     open(levelWith(with(quietField, 5, 1, "22"), 0));

@@ -121,8 +121,9 @@ void Monkey::doSomething() {
 
 void Monkey::noteWindows() {
     for (const auto before = std::exchange(windows_, sight::windows()); const std::string& name : windows_) {
-        if (std::ranges::count(before, name) == 0) countIn(memory_["windows"], name);
-        if (task_.shots && memory_["windows"][name].integer() == 1) habitat_.driver.shot(task_.folder + "/" + name + ".png");
+        const std::string seen = name == windows_.front() ? name : name + "@" + windows_.front();
+        if (std::ranges::count(before, name) == 0) countIn(memory_["windows"], seen);
+        if (task_.shots && memory_["windows"][seen].integer() == 1) habitat_.driver.shot(task_.folder + "/" + seen + ".png");
     }
 }
 

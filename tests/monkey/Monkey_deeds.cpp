@@ -2,6 +2,7 @@
 
 #include "app/Display.h"
 #include "app/Main.h"
+#include "level/hud/GamePanel.h"
 #include "map/Map.h"
 #include "minesweeper/MinesweeperManager.h"
 #include "minesweeper/field/CellView.h"
@@ -113,11 +114,13 @@ bool Monkey::probeMap() {
     constexpr double answerSeconds = 3;
     const auto isCalm = [this] { return sight::scene() == "map" && !habitat_.spoiled(); };
     if (!isCalm()) return false;
+    if (GamePanel::instance && GamePanel::instance->onStage()) throw Find("the panel of a level on the map");
     const std::string wanted = chance_.chance(0.5) ? "level" : "btnShop";
     for (int attempt = 0; isCalm(); ++attempt) {
         if (attempt == tries) throw Find("a map whose " + wanted + " opens nothing");
         const std::vector<sight::Target> targets = sight::targets();
-        const auto target = std::ranges::find_if(targets, [&](const auto& each) { return each.name.find(wanted) != std::string::npos; });
+        const auto target =
+            std::ranges::find_if(targets, [&](const auto& each) { return each.name.find(wanted) != std::string::npos; });
         if (target == targets.end() && wanted == "level" && Main::map->touchable()) break; // none is in sight
         tell("probe " + wanted);
         if (target != targets.end()) drag(target->place, target->place, framesOfTap);
