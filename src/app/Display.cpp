@@ -15,6 +15,8 @@
 #include "level/EndGameDialogManager.h"
 #include "level/dialogs/LevelInfoDialog.h"
 #include "level/dialogs/QuitLevelDialog.h"
+#include "level/dialogs/boss/BossIntroDialog.h"
+#include "level/dialogs/boss/SelectBossDamage.h"
 #include "level/field/BubbleFieldMask.h"
 #include "level/hud/GamePanel.h"
 #include "map/MainPanelMobile.h"
@@ -22,14 +24,18 @@
 #include "map/MapAnimatorHF.h"
 #include "map/MapZoom.h"
 #include "map/MenuPanel.h"
+#include "minesweeper/dialogs/MinerDialog.h"
+#include "minesweeper/dialogs/MinerRules.h"
 #include "notices/SyncDialog.h"
 #include "quests/QuestManager.h"
 #include "runtime/anim/Clock.h"
 #include "runtime/anim/Timers.h"
 #include "server/Connection.h"
+#include "shop/ShopDialog.h"
 #include "shop/billing/InAppPurchaseManger.h"
 #include "social/PellSocApi.h"
 #include "social/mail/FacebookPermissionManager.h"
+#include "social/mail/MailDialog.h"
 #include "social/networks/FBMNetwork.h"
 #include "toolkit/Root3d.h"
 #include "toolkit/windows/Dialog.h"
@@ -52,6 +58,14 @@ void trackFrameRate() { statistics().trackPrf("fps", TimeoutUtil::frameRate); }
 template <class T>
 void dispose(std::shared_ptr<T>& object) {
     if (const auto leaving = std::exchange(object, nullptr)) leaving->removeFromParent(true);
+}
+
+// A window joins the queue half a second after it was asked for. These would come over the next screen, and some start a game.
+void dropComingWindowsOfMap() {
+    for (Dialog* const window : std::initializer_list<Dialog*>{
+             LevelInfoDialog::existing(), BossIntroDialog::existing(), SelectBossDamage::existing(), MinerDialog::existing(),
+             MinerRules::existing(), ShopDialog::existing(), MailDialog::existing()})
+        if (window && window->currentState() == Dialog::WAITING) window->destruct();
 }
 
 } // namespace
@@ -85,6 +99,7 @@ void Display::enter(int key, ScreenParam param) {
     if (Main::settingsPanelInstance) Main::settingsPanelInstance->removeFromParent();
     if (Main::socNetworkPanelInstance) Main::socNetworkPanelInstance->removeFromParent();
     if (QuitLevelDialog::onScreenNow) QuitLevelDialog::getInstance().hide();
+    if (previous_ == MAP_SCREEN && key != MAP_SCREEN) dropComingWindowsOfMap();
 
     switch (key) {
     case MENU_SCREEN: return enterMenu();

@@ -195,3 +195,15 @@ TEST_F(GameTest, AGuestWithoutModulesAndServersMeetsNoDeadButtonOnTheMap) {
     for (const char* const name : {"main_button", "btnGPlay", "btnMail"}) EXPECT_THROW(driver.at(name), drive::Refusal) << name;
     EXPECT_NO_THROW(driver.at("btnMusic"));
 }
+
+TEST_F(MapPanelTest, AWindowThatHasNotComeYetDoesNotFollowThePlayerToTheMenu) {
+    openMapAt(5);
+    for (const char* const button : {"5", "btnShop"}) {
+        press(button, 0.2);
+        driver.key("back");
+        driver.run(3);
+        ASSERT_TRUE(Display::isMenu());
+        EXPECT_FALSE(Dialog::hasAnyDialog()) << button;
+        enterMap();
+    }
+}

@@ -24,7 +24,8 @@ constexpr const char* languages[] = {"en", "de", "es", "fr", "it", "pt", "ru"};
 constexpr const char* networks[] = {"fbm", "fbm", "fbm", "vkm", "okm", "mmm"};
 constexpr rt::devices::Screen screens[] = {
     {1080, 1920, 420}, {540, 960, 96}, {720, 1280, 320}, {1536, 2048, 264}, {480, 800, 233}};
-constexpr int notableLevels[] = {1, 1, 1, 2, 5, 6, 9, 10, 15, 16, 20, 30, 45, 120}; // lessons, bosses, gates, the end
+constexpr int notableLevels[] = {1,  1,  1,  2,  5,  6,  9,  10,  15,
+                                 16, 20, 30, 45, 60, 75, 90, 105, 120}; // lessons, bosses, gates, the end
 constexpr int purses[] = {0, 30, 200, 1000, 5000};
 constexpr int circles[] = {0, 3, 12, 40}; // of friends
 
@@ -50,8 +51,11 @@ void openGift(world::Call& call) {
     call.answer.set("gifts", world::parsed(R"({"list": [], "gift_content": {"content": {"life": 1}}})"));
 }
 
-const world::Commands commands{{"auth", tellRarity},     {"check_mail_in", tellRarity}, {"new_game", tellRarity},
-                               {"end_game", tellRarity}, {"open_gift", openGift}};
+const world::Commands commands{{"auth", tellRarity},
+                               {"check_mail_in", tellRarity},
+                               {"new_game", tellRarity},
+                               {"end_game", tellRarity},
+                               {"open_gift", openGift}};
 
 } // namespace
 
@@ -165,20 +169,14 @@ std::string Habitat::bringNews(rt::Random& chance) {
         if (const Value copy = world::guestCopy(world); copy.exists())
             world::uploadFromOtherDevice(world, copy, chance.chance(0.5));
         return "news other device";
-    case 5:
-        world::account(world, player_.network, player_.id).set("helped_by", someone);
-        return "news help from " + someone;
+    case 5: world::account(world, player_.network, player_.id).set("helped_by", someone); return "news help from " + someone;
     case 6: {
         const std::string code = std::to_string(10 + chance.below(2));
         rt::app().invoke({fmt::format("hollyfen://open?reward={}&sig_reward={}", code, world::md5(code))});
         return "news link " + code;
     }
-    case 7:
-        world.state("facebook")["permissions"].clear();
-        return "news permissions withdrawn";
-    case 8:
-        world::addLives(world::account(world, player_.network, player_.id), -5);
-        return "news lives lost elsewhere";
+    case 7: world.state("facebook")["permissions"].clear(); return "news permissions withdrawn";
+    case 8: world::addLives(world::account(world, player_.network, player_.id), -5); return "news lives lost elsewhere";
     case 9:
     case 10: {
         const Value rarity = world::parsed(anyOf(chance, rarities));
@@ -187,9 +185,9 @@ std::string Habitat::bringNews(rt::Random& chance) {
         return "news " + name;
     }
     default:
-        constexpr int letters[] = {ServerCommands::FRIEND_REQUEST_LIFE, ServerCommands::FRIEND_REQUEST_SEND_LIFE,
+        constexpr int letters[] = {ServerCommands::FRIEND_REQUEST_LIFE,   ServerCommands::FRIEND_REQUEST_SEND_LIFE,
                                    ServerCommands::FRIEND_REQUEST_UNLOCK, ServerCommands::FRIEND_REQUEST_ASK,
- ServerCommands::FRIEND_REQUEST_SEND, ServerCommands::FRIEND_REQUEST_DAILY};
+                                   ServerCommands::FRIEND_REQUEST_SEND,   ServerCommands::FRIEND_REQUEST_DAILY};
         const int letter = anyOf(chance, letters);
         world::post(world, player_.network, someone, player_.id, letter, 2 + chance.below(4));
         return fmt::format("news mail {} from {}", letter, someone);

@@ -61,7 +61,10 @@ bool Monkey::move() {
     if (moves.empty()) return false;
     chance_.shuffle(moves);
     const auto worth = [&](const LevelPlayer::Move& each) { return MoveJudge(player.field(), each).worth(); };
-    const auto [column, row, down] = mood_ == Wild || HelperHF::onScreen ? moves.front() : std::ranges::max(moves, {}, worth);
+    const bool wantsToLose = task_.seed % 3 == 0 && mood_ != Curious;
+    const auto [column, row, down] = mood_ == Wild || HelperHF::onScreen ? moves.front()
+                                     : wantsToLose                       ? std::ranges::min(moves, {}, worth)
+                                                                         : std::ranges::max(moves, {}, worth);
     tell(fmt::format("swap {} {} {}", column, row, down ? "down" : "right"));
     rt::Point from = sight::centreOfCell(column, row), to = sight::centreOfCell(column + !down, row + down);
     if (chance_.chance(0.5)) std::swap(from, to);
