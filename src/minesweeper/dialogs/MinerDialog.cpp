@@ -1,5 +1,6 @@
 #include "minesweeper/dialogs/MinerDialog.h"
 
+#include "app/Display.h"
 #include "base/SharedManager.h"
 #include "base/Timestamp.h"
 #include "base/lang/LangManager.h"
@@ -36,6 +37,8 @@ bool isWaiting(const Dialog* window) { return window && window->currentState() =
 } // namespace
 
 void MinerDialog::open() {
+    LevelLoadingPanel::getInstance().hideWithoutCook();
+    if (!Display::isMap()) return; // the server has taken its time
     HelperHF::CAN_SHOW_QUEST_HELPER = false;
     if (SharedManager::getSetting(SharedManager::KEY_COOKIES, SO_MINER_RULES).integer() == 1) {
         instance().show();
@@ -43,7 +46,6 @@ void MinerDialog::open() {
         SharedManager::setSetting(SharedManager::KEY_COOKIES, SO_MINER_RULES, 1);
         MinerRules::showBeforeStart(MinerRules::BEFORE_LOBBY);
     }
-    LevelLoadingPanel::getInstance().hideWithoutCook();
 }
 
 bool MinerDialog::isShowing() {
