@@ -28,10 +28,8 @@ constexpr int startAttempts = 50;
 constexpr int redraws = 100;          // where every kind completes a line, one of them has to do
 constexpr int startSoundsDelay = 100; // milliseconds
 
-// A cherry bomb or bug lines up as its vegetable.
-bool looksLike(const BallPtr& ball, int kind) {
-    return ball && (ball->type == kind || ball->type == kind - 80 || ball->type == kind - 90 || ball->type == kind - 580);
-}
+// A bomb of any kind or a bug lines up as its vegetable.
+bool looksLike(const BallPtr& ball, int kind) { return ball && ball->type == BallPrimeType::fromPrime(kind).type; }
 
 int nearest(double value) { return int(std::floor(value + 0.5)); }
 
