@@ -10,6 +10,8 @@ namespace {
 
 // Most frames only move pictures. Where the clock decides nothing, one step takes many of them.
 constexpr int hurried = 12;
+// Seconds. A level that is won fires the bombs that are left, round after round, and the cascades make new ones.
+constexpr double longestFinale = 120;
 
 WholeGame playInSteps(const rt::Value& record, int seed, WholeGame::Rules rules, int frames) {
     rt::seedRandom(std::uint64_t(seed));
@@ -26,7 +28,7 @@ WholeGame playInSteps(const rt::Value& record, int seed, WholeGame::Rules rules,
         rt::app().step(false, frames * rt::ticksPerFrame);
         game.seconds += frames / 60.0;
         (level.isOpen() ? thought : locked) += frames / 60.0;
-        game.hangs |= locked > level.longestTurn();
+        game.hangs |= locked > (game.won ? longestFinale : level.longestTurn());
         if (game.won || !levelTargets().checkTargets()) continue;
         game.won = true;
         game.needed = timed ? data.timeLimit - data.timeLeft() : data.moves;
