@@ -86,7 +86,6 @@ void Watch::readLog() {
         if (message.starts_with("W:")) countIn(memory_["warnings"], kindOf(message));
         if (!message.starts_with("E:")) continue;
         if (message.starts_with("E: Time parse level:")) continue; // a measurement, which the game writes as an error
-        if (message.ends_with("not found, use #2")) continue;      // the map has more levels than are designed
         const auto isMeant = [&](std::string_view complaint) { return message.find(complaint) != std::string::npos; };
         if (!std::ranges::any_of(complaints, isMeant) || !habitat_.everSpoiled()) throw Find("an error line: " + line);
     }
