@@ -211,6 +211,8 @@ void Display::initMap() {
     if (!mapPanel_) mapPanel_ = rt::make<MainPanelMobile>();
     scene().addAt(mapPanel_, 1);
     scene().addAt(Dialog::layer(), 2);
+    // The map may have been left frozen, and a loading screen that is leaving already thaws nothing.
+    if (!Dialog::hasAnyDialog()) unfreezeAll();
     loadingPanel().hide();
     if (BubbleFieldMask* const backdrop = BubbleFieldMask::instanse()) backdrop->destructor();
     if (previous_ != GAME_SCREEN) map_->startFromMenu();

@@ -207,3 +207,11 @@ TEST_F(MapPanelTest, AWindowThatHasNotComeYetDoesNotFollowThePlayerToTheMenu) {
         enterMap();
     }
 }
+
+TEST_F(MapPanelTest, AMapThatWasLeftFrozenAnswersAfterAQuickReturn) {
+    openMapAt(5);
+    press("5", 0.2);
+    driver.key("back");
+    press("btnPlay", 3);
+    EXPECT_NO_THROW(driver.at("5"));
+}
