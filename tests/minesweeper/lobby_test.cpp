@@ -131,7 +131,6 @@ struct MiniGameLooks : MiniGameTest, testing::WithParamInterface<const char*> {}
 
 TEST_P(MiniGameLooks, EveryWindowAndThePanelFitBothOrientations) {
     constexpr void (*openers[])() = {
-        [] { MinerDialog::open(); },
         [] { MinerRules::showInGame(); },
         [] { MinerQuitDialog::instance().show(); },
         [] { MinerHelpDialog::showLastChance({}, {}); },
@@ -148,6 +147,8 @@ TEST_P(MiniGameLooks, EveryWindowAndThePanelFitBothOrientations) {
     toMapAs({.level = 12, .gold = 12000, .friends = 14});
     LangManager::load(GetParam());
     toLobby();
+    look(*Dialog::current(), 960, 540);
+    look(*Dialog::current(), 540, 960);
     play(knownMines);
     for (const auto& [width, height] : {std::pair{1200, 540}, {540, 1200}, {720, 540}, {540, 720}, {540, 810}, {540, 960}})
         look(*driver.find("panel_tips")->parent(), width, height);

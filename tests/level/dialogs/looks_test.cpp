@@ -35,7 +35,7 @@ namespace {
 
 std::shared_ptr<Game> played(int level) {
     const auto record = std::make_shared<Game>(rt::Value::record({{"level", levelRecord(level)}}));
-    record->score = 215;
+    record->score = levelRecord(level)["scoreTargets"][1].integer() + 1; // two stars
     return record;
 }
 rt::Value numbered(int level) { return rt::Value::record({{"id", level}}); }
