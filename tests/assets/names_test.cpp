@@ -65,6 +65,9 @@ TEST(Names, EveryTextThatTheCodeNamesExistsInAllLanguages) {
     named.insert(hollyfen::LangManager::QUEST_COMPLETE_TAGS.begin(), hollyfen::LangManager::QUEST_COMPLETE_TAGS.end());
     const std::string call = R"re(LangManager::(?:get|getText|getSexText)\(\s*")re";
     named.merge(allMatches(code, std::regex(call + R"re((\w+)"\s*[,)])re")));
+    const std::string choice = R"re((?:LangManager::(?:get|getText|getSexText)\([^;"?,]*\?|byGender\()\s*)re";
+    named.merge(allMatches(code, std::regex(choice + R"re("(\w+)"\s*[:,])re")));
+    named.merge(allMatches(code, std::regex(choice + R"re("\w+"\s*[:,]\s*"(\w+)"\s*[,)])re")));
     const auto begun = allMatches(code, std::regex(call + R"re((\w+)"\s*\+)re"));
     for (const char* language : {"ru", "en", "de", "es", "it", "fr", "pt"}) {
         const auto file = rt::xml::parse(textOf(PROJECT_FOLDER + "/data/lang/" + language + ".xml"));
@@ -109,8 +112,7 @@ TEST(Names, EveryPictureThatTheCodeNamesIsDrawn) {
         const std::set<std::string>& pictures = atlases[(*it)[1]];
         const std::string name = (*it)[2];
         const auto found = pictures.lower_bound(name);
-        // An atlas without any picture is one of a part of the game that is still to come.
-        EXPECT_TRUE(pictures.empty() || (found != pictures.end() && found->starts_with(name))) << (*it)[0];
+        EXPECT_TRUE(found != pictures.end() && found->starts_with(name)) << (*it)[0];
     }
     const auto catalogue = rt::json::parse(textOf(PROJECT_FOLDER + "/data/boosters.json"));
     for (const auto& [id, item] : catalogue->members())
@@ -120,14 +122,15 @@ TEST(Names, EveryPictureThatTheCodeNamesIsDrawn) {
 TEST(Names, EveryScreenHasItsLayout) {
     const std::string code = sources();
     const std::regex chooser(R"re(parseUIClass\(\) const (?:override )?\{([^}]*)\})re"), named(R"re("([^"]+)")re");
-    for (std::sregex_iterator it(code.begin(), code.end(), chooser), end; it != end; ++it)
-        for (const std::string& layout : allMatches((*it)[1], named)) {
-            const std::string file = std::regex_replace(layout, std::regex("::"), "/") + ".svg";
-            EXPECT_TRUE(fs::exists(PROJECT_FOLDER + "/art/layouts/" + file)) << file;
-        }
+    auto layouts = allMatches(code, std::regex(R"re((?:UIParser::parse\(|\wLayout = )"([^"]+)"[;)])re"));
+    for (const std::string& body : allMatches(code, chooser)) layouts.merge(allMatches(body, named));
+    for (const std::string& layout : layouts) {
+        const std::string file = std::regex_replace(layout, std::regex("::"), "/") + ".svg";
+        EXPECT_TRUE(fs::exists(PROJECT_FOLDER + "/art/layouts/" + file)) << file;
+    }
 }
 
-// Plays with what the build has packed and listens for what the game asks for in vain. Parts that are not built ask for nothing.
+// Plays with what the build has packed and listens for what the game asks for in vain.
 TEST_F(GameTest, APlayerMissesNothing) {
     start();
     std::set<std::string> missing;
