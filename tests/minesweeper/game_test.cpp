@@ -56,6 +56,9 @@ TEST_F(MiniGame, RingsOpenInTurnAndTheWinIsReportedAfterTheLastStar) {
     ASSERT_EQ(windows(), "MinerWinGame");
     press("share_button", 3);
     ASSERT_EQ(windows(), "MinerDialog");
+    int posts = 0;
+    for (const auto& [function, arguments] : driver.devices.social->calls) posts += function == "showFeedDialog";
+    EXPECT_EQ(posts, 1);
     EXPECT_EQ(textOf("you_star_counter"), "2600");
     EXPECT_TRUE(shows("Free games left: 4"));
     press("close_button");

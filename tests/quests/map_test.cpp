@@ -146,6 +146,19 @@ TEST_F(QuestsOnTheMap, AnOpenWindowTurnsIntoTheRewardWhichIsPaidOnceHoweverTheSc
     EXPECT_EQ(Main::player.coins(), 17);
 }
 
+TEST_F(QuestsOnTheMap, AnAcceptedRewardIsPaidAndPostedOnce) {
+    offer(3, task("send_life", 1));
+    startLoggedIn({.level = 16, .gold = 10});
+    goToQuests();
+    open();
+    quests().trackProgress(QuestEvent::SEND_LIFE, 1);
+    pressMainButton();
+    EXPECT_EQ(me()["user"]["coins"].integer(), 17);
+    int posts = 0;
+    for (const auto& [function, arguments] : driver.devices.social->calls) posts += function == "showFeedDialog";
+    EXPECT_EQ(posts, 1);
+}
+
 TEST_F(QuestsOnTheMap, ThreeIconsStackAndAFourthComesInAtTheTop) {
     for (const int id : {1, 2, 3}) offer(id, task("send_life", 9));
     offer(4, task("send_life", 9), task("level", 17, 1));
