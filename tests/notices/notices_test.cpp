@@ -20,6 +20,7 @@
 #include "social/mail/MailDialog.h"
 #include "social/mail/SendAskLifeRequestDialog.h"
 #include "social/mail/SendOpenLocationRequestDialog.h"
+#include "tutorial/HelperHF.h"
 
 using namespace hollyfen;
 using rt::Value;
@@ -108,6 +109,18 @@ TEST_F(Notices, AnInvitationWaitsForTheMapComesOnceAndOnlyThreeComeInARun) {
     announce(3);
     driver.run(2);
     EXPECT_FALSE(Dialog::hasAnyDialog() || windows.isPopupActive());
+}
+
+TEST_F(Notices, AStartWindowWaitsUntilALessonHasGone) {
+    startLoggedIn({.level = 12});
+    goToMap();
+    HelperHF::onScreen = true;
+    announce(1);
+    driver.run(2);
+    EXPECT_FALSE(CompetitionDialog::existing());
+    HelperHF::onScreen = false;
+    driver.run(2);
+    EXPECT_TRUE(CompetitionDialog::isOnScreen());
 }
 
 TEST_F(Rating, TheThirdWinInARowAsksAfterItsResults) {
