@@ -1,0 +1,200 @@
+#include "app/Traveller.h"
+#include "shop/Life.h"
+
+#include "data/UserBoosters.h"
+#include "minesweeper/MinesweeperManager.h"
+#include "minesweeper/field/MinerField.h"
+#include "runtime/anim/Time.h"
+#include "server/Connection.h"
+#include "social/PellSocApi.h"
+#include "tutorial/HelperHF.h"
+
+using namespace hollyfen;
+
+namespace {
+
+constexpr int timedLevel = 6, bossLevel = 10, questLevel = 16;
+constexpr int morning = 9, noon = 12;
+
+// All that a player would miss. Lives are left out: they come with time.
+std::string belongings() {
+    std::string text =
+        fmt::format("{} level {} gold {} boosters", PellSocApi::network(), Main::player.level(), Main::player.coins());
+    for (int booster = 2; booster <= 5; ++booster) text += fmt::format(" {}", std::max(0, UserBoosters::getCountById(booster)));
+    const rt::Value save = Connection::load();
+    return text + " levels " + rt::json::write(save["levels"]) + " quests " + rt::json::write(save["questsData"]["passedQuests"]);
+}
+
+void noteBelongings(const Life& life) { std::ofstream(life.folder + "/belongings") << belongings(); }
+
+void expectBelongings(const Life& life) {
+    std::string noted;
+    std::getline(std::ifstream(life.folder + "/belongings"), noted);
+    EXPECT_EQ(belongings(), noted);
+}
+
+// The same journey on whatever day it is run.
+void startAt(ShopTest& game, int hour) {
+    constexpr double day = 1'800'057'600; // its midnight
+    game.driver.preparations.push_back([hour] { rt::setWallClock(day + hour * 3600); });
+    game.start();
+}
+
+// Without a server, a store or a login.
+void startAsShipped(ShopTest& game, int hour) {
+    drive::Driver& driver = game.driver;
+    driver.preparations.clear();
+    driver.devices.billing->present = driver.devices.gameServices->present = driver.devices.social->present = false;
+    driver.network = rt::Network::Off;
+    startAt(game, hour);
+    driver.press("btnPlay");
+}
+
+struct Journey : Traveller {
+    Life& life;
+
+    Journey(Life& run, int hour) : Traveller(run.driver), life(run) {
+        life.withLessons = true;
+        life.setStock(R"({"settings": {"miner": 1}})");
+        startAt(life, hour);
+        life.driver.run(5);
+        life.driver.press("btnPlay");
+    }
+
+    void loseInSpiteOfALastChance() {
+        const int lives = Main::player.life, gold = Main::player.coins();
+        enter(timedLevel);
+        goOnUntil([] { return !HelperHF::hasInstance(); }, "the end of the lesson");
+        waitFor("LevelFailedLastChanceDialog");
+        life.press("buy_button", 3);
+        EXPECT_TRUE(LevelPlayer().isOpen());
+        EXPECT_EQ(Main::player.coins(), gold - 19);
+        waitFor("LevelFailedLastChanceDialog");
+        life.press("close_button");
+        waitFor("RetryLevelDialog");
+        EXPECT_EQ(Main::player.life, lives - 1);
+    }
+
+    // He has come further on another device.
+    void logIn() {
+        life.player = {.level = questLevel, .gold = 100};
+        world::join(life.world, life.player);
+        world::sendGift(life.world, "fbm", "100001", life.player.id, rt::Value::record({{"seeds", 25}}));
+        life.press("main_button");
+        life.press("btnLogin", 10);
+        if (reaches("btnSelect")) life.press("btnSelect", 5);
+        comeToRest();
+        EXPECT_TRUE(PellSocApi::isFb());
+        EXPECT_EQ(Main::player.level(), questLevel);
+        EXPECT_TRUE(life.driver.find("friend_100001"));
+    }
+
+    void expectGold(int more, const std::function<void()>& deed) {
+        const int before = Main::player.coins();
+        deed();
+        comeToRest();
+        EXPECT_EQ(Main::player.coins(), before + more);
+    }
+    void takeGift() {
+        life.press("btnMail");
+        life.press("gift_1/btnAccept", 3);
+        life.press("share_button");
+    }
+    void buyGold() {
+        life.openBank();
+        life.press("coins_pack_240/btnBuy", 5);
+        EXPECT_EQ(life.finishedOrders(), 1);
+    }
+    void spinWheel() {
+        life.world.state("wheel").set("next", 4); // 50 gold
+        life.press("btnWheel", 3);
+        life.press("btnSpin", 9);
+        life.press("btnOk");
+    }
+
+    void raiseButterflies() {
+        const auto isDone = [this] { return life.textOf("quests/1/status/text") == "Done"; };
+        for (int game = 0; game < 6 && !isDone(); ++game) win(questLevel); // a win takes five of the thirty
+        ASSERT_TRUE(isDone()) << rt::json::write(Connection::load()["questsData"]);
+        expectGold(1, [this] { life.press("quests/1"); });
+        EXPECT_EQ(Connection::load()["questsData"]["passedQuests"].size(), 1u);
+    }
+
+    // Cell after cell, to the first mine.
+    void playMiniGame() {
+        life.press("mines_btn");
+        life.press("close_button", 3); // the rules
+        life.press("play_btn", 6);
+        ASSERT_TRUE(MinesweeperManager::activeGame());
+        for (int place = 0; place < 64 && !Dialog::hasAnyDialog(); ++place)
+            if (const std::string cell = fmt::format("cell{}{}", place % 8, place / 8); reaches(cell)) life.press(cell, 1);
+        comeToRest();
+        EXPECT_TRUE(life.world.last("end_miner_game").record.has("status"));
+    }
+};
+
+using LongJourney = ShopTest;
+
+} // namespace
+
+TEST(Journey, FromTheFirstLessonThroughEveryFeatureAndAllOfItOutlivesAKill) {
+    const Lives device;
+    device.live([](Life& life) {
+        Journey journey(life, morning);
+        for (int level = 1; level <= bossLevel; ++level) {
+            if (level == timedLevel) journey.loseInSpiteOfALastChance();
+            journey.win(level);
+            ASSERT_EQ(Main::player.level(), level + 1);
+        }
+        EXPECT_EQ(journey.boosterLessons, 4);
+        journey.logIn();
+        journey.expectGold(25, [&] { journey.takeGift(); });
+        journey.expectGold(240, [&] { journey.buyGold(); });
+        journey.expectGold(50, [&] { journey.spinWheel(); });
+        journey.raiseButterflies();
+        journey.playMiniGame();
+        noteBelongings(life);
+    });
+    if (HasFailure()) return;
+    device.live([](Life& life) {
+        Journey(life, noon).comeToRest();
+        expectBelongings(life);
+    });
+}
+
+TEST(Journey, AsShippedAndWithoutANetworkItGoesOnAfterAKill) {
+    const Lives device;
+    device.live([](Life& life) {
+        startAsShipped(life, morning);
+        Traveller traveller(life.driver);
+        for (const int level : {1, 2, 3}) traveller.win(level);
+        EXPECT_EQ(traveller.boosterLessons, 1);
+        noteBelongings(life);
+    });
+    device.live([](Life& life) {
+        startAsShipped(life, noon);
+        Traveller traveller(life.driver);
+        traveller.comeToRest();
+        expectBelongings(life);
+        traveller.win(4);
+        EXPECT_EQ(Main::player.level(), 5);
+        EXPECT_EQ(life.world.heard(), "");
+    });
+}
+
+// Takes a minute or two: game_tests --gtest_also_run_disabled_tests --gtest_filter='LongJourney.*'
+TEST_F(LongJourney, DISABLED_AGuestWinsEveryLevelWithoutGoldOrAServer) {
+    startAsShipped(*this, morning);
+    Traveller traveller(driver);
+    const int last = int(levelNumbers().size());
+    for (int level = 1; level <= last; ++level) {
+        const int gold = Main::player.coins();
+        level < last ? traveller.win(level) : traveller.reachResults(level);
+        ASSERT_GE(Main::player.coins(), gold);
+        fmt::print("level {} won; so far {} tries, {} waits for a life\n", level, traveller.tries, traveller.waitsForLives);
+        std::fflush(stdout);
+    }
+    traveller.goOnUntil("EpisodeCompletedDialog");
+    EXPECT_TRUE(shows("SEE YOU SOON!")) << driver.texts();
+    traveller.comeToRest();
+}
