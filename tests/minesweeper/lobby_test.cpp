@@ -55,6 +55,30 @@ TEST_F(Lobby, TheRulesComeFirstOnceAndCanStartTheChosenDifficulty) {
     EXPECT_EQ(sent("start_miner_game"), 1);
 }
 
+TEST_F(Lobby, IsOfferedToAPlayerWhoHasSpentHisLastLife) {
+    toMapAs();
+    me()["user"].set("life", 1);
+    press("11", 3);
+    press("btnPlay", 10);
+    back();
+    driver.run(2);
+    ASSERT_EQ(windows(), "QuitLevelDialog");
+    press("btnCancel", 3);
+    ASSERT_EQ(windows(), "RetryLevelDialog");
+    ASSERT_EQ(Main::player.life, 0);
+    press("close_button", 7);
+    ASSERT_EQ(windows(), "MinerRules");
+    press("close_button", 3);
+    ASSERT_EQ(windows(), "MinerDialog");
+    back();
+
+    press("11", 3);
+    ASSERT_EQ(windows(), "NoMoreLivesDialog");
+    press("close_button", 3);
+    ASSERT_EQ(windows(), "MinerDialog");
+    play(knownMines);
+}
+
 TEST_F(Lobby, AGuestMeetsNamesWithoutFacesAndLosesAtTheFirstMine) {
     startAsGuest(12, 18);
     toMap();
