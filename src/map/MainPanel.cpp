@@ -12,6 +12,7 @@
 #include "runtime/anim/Clock.h"
 #include "server/Connection.h"
 #include "server/NetworkChecker.h"
+#include "shop/wheel/WheelDialog.h"
 #include "social/PellSocApi.h"
 #include "social/mail/UserMail.h"
 
@@ -19,6 +20,9 @@ namespace hollyfen {
 namespace {
 
 constexpr double recoveryTick = 1000; // milliseconds
+
+// The prize is the player's as soon as the server has drawn it, but the counters behind the wheel must not tell him.
+bool keepsPrizeSecret() { return WheelDialog::isRoll; }
 
 bool holds(int item) { return UserBoosters::hasAmulet(std::to_string(item)); }
 
@@ -110,6 +114,7 @@ void MainPanel::showLives() {
     const bool endless = holds(ShopListItems::AMULET_FROZEN_HEART);
     if (player.life > player.max_life) player.setTimeLeftForNewLife(User::DEFAULT_LIFE_REFILL_TIME);
     if (player.life > player.max_life || endless) player.life = player.max_life;
+    if (keepsPrizeSecret()) return;
 
     const bool full = !endless && player.life == player.max_life;
     tfLives_->setText(endless ? "" : std::to_string(player.life));
@@ -124,7 +129,7 @@ void MainPanel::showLives() {
 // -- gold, mail and the slide-outs
 
 void MainPanel::updateButtons() {
-    panelSeeds_->setTextOf("tfTime", std::to_string(Main::player.coins()));
+    if (!keepsPrizeSecret()) panelSeeds_->setTextOf("tfTime", std::to_string(Main::player.coins()));
     showMail();
     keepSlideOuts();
 }

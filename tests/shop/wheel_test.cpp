@@ -69,8 +69,9 @@ TEST_F(Wheel, StopsOnWhatTheServerHasDrawnFreeOnceADayAndThenForGold) {
     openWheel(*this);
     server.set("next", 4);
     press("btnSpin", 1);
-    EXPECT_EQ(textOf("tfCoinsAvailable"), "30") << "nothing gives the prize away";
+    EXPECT_EQ(textOf("tfCoinsAvailable") + " " + textOf("panelSeeds/tfTime"), "30 30") << "nothing gives the prize away";
     driver.run(spinSeconds);
+    EXPECT_EQ(textOf("panelSeeds/tfTime"), "80");
     EXPECT_EQ(prizeAtThePointer(), "seeds_50");
     EXPECT_EQ(textOf("title") + textOf("amount"), "Gold50");
     EXPECT_EQ(Main::player.coins(), 80);

@@ -2,6 +2,7 @@
 
 #include "app/Display.h"
 #include "app/Main.h"
+#include "base/GuiEvent.h"
 #include "base/Timestamp.h"
 #include "base/lang/LangManager.h"
 #include "data/ShopListItems.h"
@@ -31,6 +32,11 @@ constexpr int promoGold = 10000;
 constexpr double secondsBetweenQuestions = 60; // for the free turn: the server's clock may be behind this one
 
 Manager& manager() { return Manager::instance(); }
+
+// The counters of the map have stood still meanwhile.
+void endRoll() {
+    if (std::exchange(WheelDialog::isRoll, false)) Display::dispEvent(GuiEvent::UI_UPDATE_USER);
+}
 
 // None for a prize of which the server need not hear.
 const char* promoEventOf(const Manager::Prize& prize) {
@@ -83,7 +89,7 @@ void WheelDialog::hide() {
 }
 
 void WheelDialog::destruct() {
-    if (existing() == this) isRoll = false;
+    if (existing() == this) endRoll();
     SingleDialog::destruct();
 }
 
@@ -198,7 +204,7 @@ void WheelDialog::onAnswer(Spin kind, const std::string& answer) {
 }
 
 void WheelDialog::onSpinFailed() {
-    isRoll = false;
+    endRoll();
     wheel_->giveUp();
     Manager::onSpinFailed();
     tellFailure("wheel_stuck");
@@ -210,7 +216,7 @@ void WheelDialog::turnToPrize() {
 }
 
 void WheelDialog::showPrize() {
-    isRoll = false;
+    endRoll();
     turns_ = wheel_->turns();
     WheelOfFortunePopup::getInstance().showPrize(prizes_[*std::exchange(won_, {})]);
     showOffer();
