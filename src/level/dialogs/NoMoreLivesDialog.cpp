@@ -45,7 +45,7 @@ void setOffer(const Container& where, const char* name, int id) {
 void NoMoreLivesDialog::fill() {
     setTextOf("header", LangManager::get("no_lives"));
     setTextOf("desc_text", std::to_string(Main::player.max_life) + " " + LangManager::get("five_lives"));
-    setTextOf("desc_text_2", LangManager::get("why_buy_lives"));
+    setTextOf("desc_text_2", Login::isPossible() ? LangManager::get("why_buy_lives") : LangManager::get("why_buy_lives_alone"));
     showLives();
     Connection::GLOBAL_DISPATCHER().on(NetworkEvent::UPDATE_USER, this, &NoMoreLivesDialog::showLives);
     onPress("buy_button", LangManager::get("proof_purchase_lives"), [this] { onBuy(); });

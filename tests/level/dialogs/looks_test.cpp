@@ -144,7 +144,7 @@ TEST_F(GuestLooks, NoWindowSpeaksOfFriendsOrKeepsRoomForThemWhereNobodyCanLogIn)
     driver.devices.social->present = false;
     startAsGuest(17, 120);
     lookAtAll("guest", [this] {
-        for (const char* const word : {"INVITE", "CONNECT", "BOAST", "FRIEND", "ASK", "No network"})
+        for (const char* const word : {"INVITE", "CONNECT", "BOAST", "FRIEND", "friend", "ASK", "No network"})
             EXPECT_FALSE(says(word)) << word;
         const Dialog& window = *Dialog::current();
         if (const auto* const list = dynamic_cast<const rt::Sprite*>(window.child("top_holder"))) {
