@@ -81,7 +81,12 @@ void Connection::sendRequestsToFriends(const Ids& ids, int requestType, int valu
 
     finalizeSendRequestsToFriends(ids, text, requestType, value);
     onOk(ids);
-    tellFriends(text.empty() ? onlyForFriends(requestType) : text, ids);
+    const std::string forFriends = text.empty() ? onlyForFriends(requestType) : text;
+    // A message of OK or Mail.ru reaches one friend, and who does not play has no mail in the game that would tell him.
+    if (requestType == FRIEND_REQUEST_INVITE && (PellSocApi::isOK() || PellSocApi::isMM()))
+        for (const std::string& id : ids) tellFriends(forFriends, {id});
+    else
+        tellFriends(forFriends, ids);
 }
 
 void Connection::friendRequest(const std::string& friendId, int requestType, int value, OwnedCall<const Ids&> onOk) {

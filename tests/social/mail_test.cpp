@@ -96,6 +96,8 @@ struct Posting : AmongFriends {
     void takeBack(const char* permission) { world.state("facebook")["permissions"].remove(permission); }
 };
 
+struct OnOkAndMailRu : Posting, testing::WithParamInterface<const char*> {};
+
 } // namespace
 
 TEST_F(Picker, OnlyFriendsWhoMayBeAskedForALifeAreListedAndAskedOnce) {
@@ -299,6 +301,28 @@ TEST_F(Posting, VkNeedsNoPermission) {
     EXPECT_FALSE(PublishDialog::existing());
     EXPECT_EQ(std::ranges::count_if(world.requests("vk"), [](const auto& page) { return page.query.has("description"); }), 1);
 }
+
+TEST_P(OnOkAndMailRu, ABoastIsPostedAndEveryInvitedFriendIsWrittenTo) {
+    const bool ok = GetParam() == std::string("okm");
+    startLoggedIn({.network = GetParam(), .level = 12});
+    goToMap();
+    boast();
+    driver.run(3);
+    EXPECT_EQ(reported("partner", "post"), 1) << "the network has taken it";
+    EXPECT_FALSE(Dialog::hasAnyDialog());
+
+    open<InviteRequestDialogMobile>();
+    tap("friend_200001");
+    tap("friend_200002");
+    tap("btnSend", 3);
+    std::string addressees;
+    for (const world::Request& request : world.requests(ok ? "ok" : "mm"))
+        if (request.name.starts_with("messages.")) addressees += request.query[ok ? "friend_uid" : "uid"] + " ";
+    EXPECT_EQ(addressees, "200001 200002 ");
+    EXPECT_EQ(sent("request_friends").size(), 1u);
+}
+
+INSTANTIATE_TEST_SUITE_P(Networks, OnOkAndMailRu, testing::Values("okm", "mmm"));
 
 TEST_F(Posting, TheServerHasAMissingPermissionAskedForOnceInARun) {
     startLoggedIn({.level = 12});
