@@ -14,6 +14,7 @@
 #include "level/BubbleMain.h"
 #include "level/EndGameDialogManager.h"
 #include "level/dialogs/LevelInfoDialog.h"
+#include "level/dialogs/NoMoreLivesDialog.h"
 #include "level/dialogs/QuitLevelDialog.h"
 #include "level/dialogs/boss/BossIntroDialog.h"
 #include "level/dialogs/boss/SelectBossDamage.h"
@@ -26,13 +27,16 @@
 #include "map/MenuPanel.h"
 #include "minesweeper/dialogs/MinerDialog.h"
 #include "minesweeper/dialogs/MinerRules.h"
+#include "notices/CompetitionDialog.h"
 #include "notices/SyncDialog.h"
 #include "quests/QuestManager.h"
 #include "runtime/anim/Clock.h"
 #include "runtime/anim/Timers.h"
 #include "server/Connection.h"
+#include "shop/SeedsSaleDialog.h"
 #include "shop/ShopDialog.h"
 #include "shop/billing/InAppPurchaseManger.h"
+#include "shop/wheel/WheelDialog.h"
 #include "social/PellSocApi.h"
 #include "social/mail/FacebookPermissionManager.h"
 #include "social/mail/MailDialog.h"
@@ -64,7 +68,8 @@ void dispose(std::shared_ptr<T>& object) {
 void dropComingWindowsOfMap() {
     for (Dialog* const window : std::initializer_list<Dialog*>{
              LevelInfoDialog::existing(), BossIntroDialog::existing(), SelectBossDamage::existing(), MinerDialog::existing(),
-             MinerRules::existing(), ShopDialog::existing(), MailDialog::existing()})
+             MinerRules::existing(), ShopDialog::existing(), MailDialog::existing(), NoMoreLivesDialog::existing(),
+             SeedsSaleDialog::existing(), WheelDialog::existing(), CompetitionDialog::existing()})
         if (window && window->currentState() == Dialog::WAITING) window->destruct();
 }
 
