@@ -58,6 +58,7 @@ struct Ending {
     bool cherry = false; // a cherry bomb had reached 0
     bool retry = false;  // a loss whose retry window comes from here: the answer of the server changes nothing more
     bool announced = false;
+    bool unanswered = false, waitedFor = false; // the report; under the spinner
     bool sandWorm = false, infected = false, mushrooms = false;
     std::shared_ptr<FriendData> bestFriend;
     int oldLevel = 0; // of the player, before the report
@@ -309,11 +310,19 @@ void EndGameDialogManager::surrender() {
         SoundManager::playSound(MSound::ZOOM_IN);
     BubbleLog::write("report {} {} {}", ending.gdata->level, ending.score, ending.code);
     // What the device counts by itself has no consequences.
-    const bool isAnswered = !PellSocApi::isNO() && NetworkChecker::getInstance().networkAvailable(false);
-    Connection::endGame(ending.gdata->level, ending.score, ending.code, isAnswered ? OwnedCall<>(&endGameCallBack) : nullptr);
+    ending.unanswered = !PellSocApi::isNO() && NetworkChecker::getInstance().networkAvailable(false);
+    Connection::endGame(ending.gdata->level, ending.score, ending.code,
+                        ending.unanswered ? OwnedCall<>(&endGameCallBack) : nullptr);
+}
+
+void EndGameDialogManager::waitForAnswer() {
+    ending.waitedFor = ending.unanswered;
+    if (ending.waitedFor) LevelLoadingPanel::getInstance().showWithoutCook();
 }
 
 void EndGameDialogManager::endGameCallBack() {
+    ending.unanswered = false;
+    if (std::exchange(ending.waitedFor, false)) LevelLoadingPanel::getInstance().hideWithoutCook();
     if (ending.retry) return;
     if (ending.oldLevel < Main::player.level()) onLevelUp();
     offerWheel();

@@ -16,6 +16,7 @@ public:
     static void setEndGameData(std::shared_ptr<Game> gdata, int code, bool cherry);
     static void endGameDialogsMobile();
     static void surrender();     // only reports it
+    static void waitForAnswer(); // under the spinner, if the server has not answered the report yet
     static bool resultsAreDue(); // of a win, which is reported by them: nothing may be begun on the map before they have come
     static void showRetryDialog();
     static void onBossLevelFailedLastChanceDialogClosed();

@@ -157,6 +157,7 @@ TEST_P(WaysOfAType, APlayerGoesInAndOutByEveryWay) {
     driver.run(3);
     ASSERT_EQ(reports.size(), 4u);
     EXPECT_EQ(reports.back(), report(BubbleMain::END_GAME_WIN));
+    EXPECT_FALSE(LevelLoadingPanel::shownWithoutCook) << "there is nothing to wait for";
 }
 
 INSTANTIATE_TEST_SUITE_P(Types, WaysOfAType, testing::Values(Game::ON_QUEST, Game::ON_TIME, Game::ON_BOSS));

@@ -3,10 +3,10 @@
 #include "analytics/PellStatistics.h"
 #include "base/log/Log.h"
 #include "data/Game.h"
+#include "level/EndGameDialogManager.h"
 #include "level/dialogs/SocialButtons.h"
 #include "level/dialogs/Wording.h"
 #include "social/WallPostImageType.h"
-#include "toolkit/windows/LevelLoadingPanel.h"
 
 namespace hollyfen {
 
@@ -45,7 +45,7 @@ void BossLevelCompletedResultsDialog::onShare() {
 void BossLevelCompletedResultsDialog::onHideCompleteHandler() {
     if (const auto report = std::exchange(onComplete, nullptr)) report(); // closed while it was sliding in
     Dialog::onHideCompleteHandler();
-    LevelLoadingPanel::getInstance().showWithoutCook();
+    EndGameDialogManager::waitForAnswer();
 }
 
 } // namespace hollyfen
