@@ -8,6 +8,7 @@
 #include "minesweeper/dialogs/MinerRules.h"
 #include "minesweeper/dialogs/MinerTopListWinner.h"
 #include "minesweeper/dialogs/MinerWinGame.h"
+#include "play/Gallery.h"
 #include "play/Readable.h"
 #include "server/Connection.h"
 
@@ -154,14 +155,6 @@ TEST_F(Lobby, APrizeThatComesDuringAGameWaitsForTheMap) {
 struct MiniGameLooks : MiniGameTest, testing::WithParamInterface<const char*> {};
 
 TEST_P(MiniGameLooks, EveryWindowAndThePanelFitBothOrientations) {
-    constexpr void (*openers[])() = {
-        [] { MinerRules::showInGame(); },
-        [] { MinerQuitDialog::instance().show(); },
-        [] { MinerHelpDialog::showLastChance({}, {}); },
-        [] { MinerCherryExplode::showLastChance({}, {}); },
-        [] { MinerWinGame::instance().show(); },
-        [] { MinerTopListWinner::instance().show(); },
-    };
     const auto look = [this](const rt::DisplayObject& object, int width, int height) {
         driver.resize(width, height);
         driver.run(0.3);
@@ -176,9 +169,8 @@ TEST_P(MiniGameLooks, EveryWindowAndThePanelFitBothOrientations) {
     play(knownMines);
     for (const auto& [width, height] : {std::pair{1200, 540}, {540, 1200}, {720, 540}, {540, 720}, {540, 810}, {540, 960}})
         look(*driver.find("panel_tips")->parent(), width, height);
-    MinerTopListWinner::setPrize(rt::Value::record({{"place", 1}, {"count", 500}}));
-    for (const auto open : openers) {
-        open();
+    for (const gallery::Window& window : gallery::inTheMiniGame()) {
+        window.open();
         driver.run(1.5);
         look(*Dialog::current(), 960, 540);
         look(*Dialog::current(), 540, 960);

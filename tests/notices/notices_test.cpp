@@ -10,16 +10,11 @@
 #include "notices/RateDialog.h"
 #include "notices/RateDialogManager.h"
 #include "notices/StartWindowsManager.h"
+#include "play/Gallery.h"
 #include "play/Readable.h"
 #include "runtime/anim/Time.h"
 #include "server/Connection.h"
 #include "social/PellSocApi.h"
-#include "social/mail/FacebookPublishActionsPermissionDialog.h"
-#include "social/mail/FacebookUserFriendsPermissionDialog.h"
-#include "social/mail/InviteRequestDialogMobile.h"
-#include "social/mail/MailDialog.h"
-#include "social/mail/SendAskLifeRequestDialog.h"
-#include "social/mail/SendOpenLocationRequestDialog.h"
 #include "tutorial/HelperHF.h"
 
 using namespace hollyfen;
@@ -50,11 +45,6 @@ struct Rating : Notices {
         return RateDialog::isOpen();
     }
 };
-
-template <class Window>
-void open() {
-    Window::getInstance().show();
-}
 
 struct NoticeLooks : Notices, testing::WithParamInterface<const char*> {};
 
@@ -174,19 +164,6 @@ TEST_F(Rating, NobodyIsAskedWhoIsNewHasDeclinedOrCannotRate) {
 
 // With HOLLYFEN_SHOTS=FOLDER it leaves a picture of each there.
 TEST_P(NoticeLooks, NoticesAndMailFitBothOrientations) {
-    const struct {
-        const char* name;
-        void (*open)();
-    } windows[] = {{"mail", open<MailDialog>},
-                   {"ask", open<SendAskLifeRequestDialog>},
-                   {"gate", open<SendOpenLocationRequestDialog>},
-                   {"invite", open<InviteRequestDialogMobile>},
-                   {"publish", open<FacebookPublishActionsPermissionDialog>},
-                   {"friends", open<FacebookUserFriendsPermissionDialog>},
-                   {"login", open<PopupFbConnection>},
-                   {"push", open<PushSettingDialogMobile>},
-                   {"rate", open<RateDialog>},
-                   {"competition", [] { announce(1); }}};
     const char* const folder = std::getenv("HOLLYFEN_SHOTS");
     if (folder) driver.options.mode = rt::Renderer::Mode::Offscreen;
     driver.options.width = 540, driver.options.height = 960;
@@ -197,7 +174,7 @@ TEST_P(NoticeLooks, NoticesAndMailFitBothOrientations) {
     LangManager::load(GetParam());
     Connection::IS_QUESTS_ENABLE = true;
     goToMap();
-    for (const auto& [name, show] : windows) {
+    for (const auto& [name, show, needsFriends] : gallery::notices()) {
         SCOPED_TRACE(name);
         show();
         await([] { return Dialog::current() && Dialog::current()->currentState() == Dialog::SHOWED; }, name);

@@ -2,103 +2,15 @@
 
 #include "base/Dim.h"
 #include "base/lang/LangManager.h"
-#include "data/ShopListItems.h"
-#include "level/dialogs/BeatFriendOnLevelDialog.h"
-#include "level/dialogs/BeatFriendOnMapDialog.h"
-#include "level/dialogs/BoosterUnlockedDialog.h"
-#include "level/dialogs/EpisodeCompletedDialog.h"
-#include "level/dialogs/HelpJammedFriend.h"
-#include "level/dialogs/LevelCompletedResultsDialog.h"
-#include "level/dialogs/LevelFailedLastChanceDialog.h"
-#include "level/dialogs/LevelInfoDialog.h"
-#include "level/dialogs/NoMoreLivesDialog.h"
-#include "level/dialogs/PackLevelFailedLastChanceDialog.h"
-#include "level/dialogs/QuitLevelDialog.h"
-#include "level/dialogs/QuitLevelWithAmuletDialog.h"
-#include "level/dialogs/RetryLevelDialog.h"
-#include "level/dialogs/StartLevelOnTime.h"
-#include "level/dialogs/boss/BossIntroDialog.h"
-#include "level/dialogs/boss/BossLevelCompletedResultsDialog.h"
-#include "level/dialogs/boss/BossLevelFailedLastChanceDialog.h"
-#include "level/dialogs/boss/BossLooseDialog.h"
-#include "level/dialogs/boss/NoMoreCombinationsBossDialog.h"
-#include "level/dialogs/boss/SelectBossDamage.h"
+#include "play/Gallery.h"
 #include "play/Readable.h"
 #include "runtime/data/Json.h"
-#include "social/FriendsManager.h"
 #include "social/PellSocApi.h"
 #include "toolkit/buttons/Button.h"
 
 using namespace hollyfen;
 
 namespace {
-
-std::shared_ptr<Game> played(int level) {
-    const auto record = std::make_shared<Game>(rt::Value::record({{"level", levelRecord(level)}}));
-    record->score = levelRecord(level)["scoreTargets"][1].integer() + 1; // two stars
-    return record;
-}
-rt::Value numbered(int level) { return rt::Value::record({{"id", level}}); }
-const SocApiUserPtr& aFriend(std::size_t index = 0) { return FriendsManager::instance().appFriends().at(index); }
-
-std::shared_ptr<FriendData> scorer(std::size_t index, int score) {
-    const auto data = std::make_shared<FriendData>(*aFriend(index));
-    data->currentLevelScore = score;
-    return data;
-}
-
-const struct {
-    const char* name;
-    void (*open)();
-    bool needsFriends = false;
-} windows[] = {
-    {"info", [] { LevelInfoDialog::getInstance().showLevelInfo(numbered(4)); }},
-    {"timed", [] { StartLevelOnTime::getInstance().show(); }},
-    {"boss", [] { BossIntroDialog::getInstance().startNewGame(numbered(10)); }},
-    {"damage", SelectBossDamage::showSelectBossDamage},
-    {"results", [] { LevelCompletedResultsDialog::getInstance().showAtEnd(0, played(12)); }},
-    {"boss-results", [] { BossLevelCompletedResultsDialog::getInstance().showAtEnd(0, played(15)); }},
-    {"beat-level",
-     [] {
-         BubbleMain::friendMaxScoreOnCurrentLevel = scorer(0, 180);
-         BubbleMain::friendBeforeTheTopCurrentLevel = scorer(1, 120);
-         BeatFriendOnLevelDialog::showBeat(played(12));
-     },
-     true},
-    {"beat-map", [] { BeatFriendOnMapDialog::showBeat(aFriend()); }, true},
-    {"episode", [] { EpisodeCompletedDialog::getInstance().show(); }},
-    {"booster",
-     [] { BoosterUnlockedDialog::showBooster(ShopListItems::getInstance().getBoosterById(ShopListItems::BOOST_PICK)); }},
-    {"gifts",
-     [] {
-         BoosterUnlockedDialog::showAdLinkGift(
-             *rt::json::parse(R"([{"type":"coins","count":50},{"type":"booster","id":5,"count":2}])"));
-     }},
-    {"chance", [] { LevelFailedLastChanceDialog::getInstance().showResults(BubbleMain::END_GAME_LOSE_MOVE, played(12)); }},
-    {"cherry", [] { LevelFailedLastChanceDialog::getInstance().showResults(BubbleMain::END_GAME_CHERRY_BOOM, played(12)); }},
-    {"boss-chance",
-     [] { BossLevelFailedLastChanceDialog::getInstance().showResults(BubbleMain::END_GAME_CHERRY_BOOM, played(10)); }},
-    {"pack", [] { PackLevelFailedLastChanceDialog::getInstance().showResults(BubbleMain::END_GAME_LOSE_MOVE, played(12), 50); }},
-    {"no-move", [] { NoMoreCombinationsBossDialog::getInstance().showResults(); }},
-    {"retry",
-     [] {
-         RetryLevelDialog::getInstance().level = 12;
-         RetryLevelDialog::getInstance().show();
-     }},
-    {"boss-lost",
-     [] {
-         BossLooseDialog::getInstance().game = played(10);
-         BossLooseDialog::getInstance().show();
-     }},
-    {"quit", [] { QuitLevelDialog::getInstance().show(); }},
-    {"quit-amulet", [] { QuitLevelWithAmuletDialog::getInstance().show(); }},
-    {"lives",
-     [] {
-         Main::player.life = 0;
-         NoMoreLivesDialog::getInstance().show();
-     }},
-    {"help", [] { HelpJammedFriend::getInstance().showHelp(Game::ON_QUEST, aFriend()->network_id); }, true},
-};
 
 // With HOLLYFEN_SHOTS=FOLDER it leaves a picture of each there.
 struct WindowLooks : AroundALevel, testing::WithParamInterface<const char*> {
@@ -111,7 +23,7 @@ struct WindowLooks : AroundALevel, testing::WithParamInterface<const char*> {
     void lookAtAll(
         const std::string& who, const std::function<void()>& expectMore = [] {}) {
         goToMap();
-        for (const auto& [name, open, needsFriends] : windows) {
+        for (const auto& [name, open, needsFriends] : gallery::aroundALevel()) {
             if (needsFriends && PellSocApi::isNO()) continue;
             SCOPED_TRACE(name);
             open();
@@ -174,7 +86,7 @@ TEST_F(Boasts, EachWindowPostsItsOwnPictureAndTheStatisticsHearItsName) {
         SCOPED_TRACE(window);
         world.forgetRequests();
         driver.devices.social->calls.clear();
-        std::ranges::find_if(windows, [name = window](const auto& each) { return each.name == name; })->open();
+        std::ranges::find(gallery::aroundALevel(), window, &gallery::Window::name)->open();
         driver.run(1.5);
         driver.press(button);
         driver.run(8); // a spinner follows the boss's results
