@@ -16,6 +16,7 @@
 #include "shop/BuySeedsPopup.h"
 #include "shop/ShopDialogMobile.h"
 #include "shop/ShopItem.h"
+#include "shop/ShopParts.h"
 #include "social/PellSocApi.h"
 #include "toolkit/windows/LevelLoadingPanel.h"
 
@@ -146,6 +147,7 @@ void Connection::buyAtServer(const char* command, const rt::Value& order, const 
             local.drop();
             parseResponse(text);
             buyLevelBoosterRunning = false;
+            tellFailure("purchase_failed");
             return failed();
         }
         if (!parsePlayer(text, purchase.changes())) return local();

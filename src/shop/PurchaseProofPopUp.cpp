@@ -137,10 +137,7 @@ bool PurchaseProofPopUp::startPurchase() {
             OrvoStatWrapper::trackPaymentVirtual(price, count, {}, Main::player.level(), id, std::to_string(place));
             bought();
         });
-    if (item_->isLevelBooster) return Connection::buyLevelBooster(item_, done);
-    const OwnedCall<> refused = [] { tellFailure("purchase_failed"); };
-    return Connection::buyBoosterForSeeds(item_, done,
-                                          Connection::canAfford(price_) ? refused : nullptr); // else the bank says it
+    return item_->isLevelBooster ? Connection::buyLevelBooster(item_, done) : Connection::buyBoosterForSeeds(item_, done);
 }
 
 void PurchaseProofPopUp::destruct() {

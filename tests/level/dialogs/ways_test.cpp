@@ -455,6 +455,18 @@ TEST_F(Ways, TheBankOpensOverALastChanceThatIsTooDearAndLeavesItUsable) {
     EXPECT_EQ(playing.level().gdata->movesLeft(), 5);
 }
 
+TEST_F(Ways, ALastChanceThatTheServerWillNotSellSaysSo) {
+    startLoggedIn({.level = 13, .gold = 100});
+    shape(12, Game::ON_QUEST);
+    goToMap();
+    enter();
+    playToTheEnd();
+    world.answer("buy_booster", R"({"buy_status": "no_money"})");
+    press<LastChance>("buy_button");
+    driver.run(1);
+    EXPECT_TRUE(says("did not go through") && LastChance::isOnScreen());
+}
+
 TEST_F(Ways, WithoutLivesOneToastTellsOfNoNetworkAndTheAmuletStillArrives) {
     world.set({world::Condition::Down});
     startAsGuest(17, 300);
