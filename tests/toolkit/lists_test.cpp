@@ -125,6 +125,19 @@ TEST_F(ListTest, DotsTellWhereATouchListStandsAndLeadThere) {
     EXPECT_EQ(paged->getChild<Container>("shape_2").frame(), "1");
 }
 
+TEST_F(ListTest, AGridHasNoMoreDotsThanPlacesToStand) {
+    const auto paged = list<MobileScroll>("MobileScrollH");
+    paged->setPosition(0, 300);
+    paged->setContent(window(200, 200), items(8, 100, 100));
+    paged->scrollTo(0);
+    EXPECT_FALSE(driver.find("shape_1") || driver.find("shape_5"));
+    for (const auto& [dot, position] : {std::pair{"shape_4", 2}, {"shape_3", 1}, {"shape_2", 0}}) {
+        driver.press(dot);
+        driver.run(1);
+        EXPECT_EQ(paged->scrollPos(), position);
+    }
+}
+
 TEST_F(ListTest, ASingleDotIsTheCurrentOne) {
     std::vector<rt::LayoutChild> dots(3); // of which four items leave the last
     for (std::size_t i = 0; i < dots.size(); ++i) {

@@ -7,7 +7,7 @@ namespace hollyfen {
 
 namespace {
 
-// Where the dots lead, for lists of 4, 5, 6 and 7 or more items.
+// Where the dots lead, for lists of 4, 5, 6 and 7 or more items of which three are in sight.
 struct Jump {
     enum { Nowhere, Position, Share } to = Nowhere; // share: of the whole way
     double value = 0;
@@ -18,7 +18,7 @@ constexpr Jump jumps[4][5] = {
     {{}, {Jump::Position, 0}, {Jump::Position, 1}, {Jump::Position, 2}, {Jump::Share, 1}},
     {{Jump::Share, 0}, {Jump::Share, 0.25}, {Jump::Share, 0.5}, {Jump::Share, 0.75}, {Jump::Share, 1}},
 };
-constexpr int fewestWithDots = 4, mostWithOwnDots = 7;
+constexpr int usuallyInSight = 3, fewestWithDots = 4, mostWithOwnDots = 7;
 
 } // namespace
 
@@ -36,12 +36,12 @@ void MobileScroll::parse(ParseRecordPtr record) {
 void MobileScroll::setContent(rt::Sprite& aContainer, rt::Sprite& aContent, double, int customW, int customH) {
     const int width = customW ? customW : int(aContent.width()), height = customH ? customH : int(aContent.height());
     attach(aContainer, aContent);
-    itemCount_ = int(items().size());
-    keepDots(itemCount_);
     measure(width, height, 0);
-    for (int i = 0; i < itemCount_; ++i) {
-        const rt::Point corner = cornerOf(i);
-        items()[std::size_t(i)]->setPosition(std::floor(corner.x), std::floor(corner.y));
+    length_ = std::min(int(items().size()), int(scrollMax) + usuallyInSight);
+    keepDots(length_);
+    for (int i = 0; const rt::DisplayPtr& item : items()) {
+        const rt::Point corner = cornerOf(i++);
+        item->setPosition(std::floor(corner.x), std::floor(corner.y));
     }
 }
 
@@ -64,8 +64,8 @@ void MobileScroll::keepDots(int items) {
 }
 
 void MobileScroll::jump(int dot) {
-    if (itemCount_ < fewestWithDots || dot > int(std::size(jumps[0]))) return;
-    const Jump& target = jumps[std::min(itemCount_, mostWithOwnDots) - fewestWithDots][dot - 1];
+    if (length_ < fewestWithDots || dot > int(std::size(jumps[0]))) return;
+    const Jump& target = jumps[std::min(length_, mostWithOwnDots) - fewestWithDots][dot - 1];
     stopSnap();
     scrollTo(target.to == Jump::Share ? target.value * scrollMax : target.value);
     if (scrollPos() != std::floor(scrollPos())) snap();

@@ -29,7 +29,7 @@ private:
 
     std::vector<rt::Weak<Container>> dots_;
     rt::Weak<Container> largeDot_;
-    int itemCount_ = 0;
+    int length_ = 0; // in items, as the dots count them: fewer where more than three are in sight
 };
 
 } // namespace hollyfen
