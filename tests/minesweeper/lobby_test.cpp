@@ -128,6 +128,11 @@ TEST_F(Lobby, FreeGamesComeWithTheirTimeAndTheTournamentsEndClosesIt) {
     setFreeGames(0);
     toLobby();
     EXPECT_EQ(textOf("play_btn_money/price_txt"), "19");
+    for (const auto& [seconds, wait] : {std::pair{3602, "1:00:01"}, {99'998'090, "1157 d 9 h"}}) {
+        MinerManager::timeBeforeNextGame = seconds;
+        driver.run(1);
+        EXPECT_TRUE(shows(wait)) << textOf("text_cherry_explosion");
+    }
     world.answer("miner_up", R"({"miner_up": {"statistic": {"free_games": 4, "end_time": 5}}})");
     MinerManager::timeBeforeNextGame = 1;
     driver.run(2.5);

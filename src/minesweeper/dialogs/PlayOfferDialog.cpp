@@ -36,8 +36,10 @@ void PlayOfferDialog::updateOffer() {
 }
 
 std::string PlayOfferDialog::freeGamesText(bool free) {
-    return free ? LangManager::getText("text_cherry_explosion_2", MinerManager::freeGames)
-                : LangManager::getText("text_cherry_explosion_3", Timestamp::formatTime(MinerManager::timeBeforeNextGame));
+    if (free) return LangManager::getText("text_cherry_explosion_2", MinerManager::freeGames);
+    const int wait = MinerManager::timeBeforeNextGame; // a day at most, unless the server says otherwise
+    const auto format = wait > MinerManager::TIME_TO_NEXT_GAME ? Timestamp::formatTimeShort : Timestamp::formatTime;
+    return LangManager::getText("text_cherry_explosion_3", format(wait));
 }
 
 void PlayOfferDialog::onPlay(bool priced) {
