@@ -1,4 +1,4 @@
-#include "play/WorldTest.h"
+#include "shop/ShopTest.h"
 
 #include "analytics/GameLoadingMonitor.h"
 #include "analytics/KontagentApiWrapperMobile.h"
@@ -8,6 +8,7 @@
 #include "analytics/PellStatistics.h"
 #include "analytics/TrackChannel.h"
 #include "analytics/notifications/APN.h"
+#include "app/Traveller.h"
 #include "base/SharedManager.h"
 #include "base/log/Log.h"
 #include "play/PlayedLevel.h"
@@ -16,6 +17,8 @@
 #include "server/MobileNetworkingManager.h"
 
 #include <algorithm>
+#include <fmt/ranges.h>
+#include <set>
 
 using namespace hollyfen;
 using rt::Value;
@@ -30,7 +33,7 @@ std::string line(const world::Fields& fields) {
     return text;
 }
 
-struct Collectors : WorldTest {
+struct Collectors : ShopTest {
     static constexpr const char* key = "0123456789abcdef0123456789abcdef";
 
     Collectors() {
@@ -38,6 +41,10 @@ struct Collectors : WorldTest {
         analytics.set("collector", world.url("/collect/events/"));
         analytics.set("api_key", key);
         analytics["partner"].set("test", world.url("/collect/partner/test"));
+        driver.devices.attribution->present = true;
+        analytics.set("attribution", Value::record({{"app_key", "start"}}));
+        for (const char* event : {"launch", "levelUp", "payWindow", "tutorStart", "tutorFinish"})
+            analytics["attribution"].set(event, event);
     }
     static KontagentApiWrapperMobile& facade() { return KontagentApiWrapperMobile::instance(); }
     static std::string log() {
@@ -56,6 +63,23 @@ struct Collectors : WorldTest {
         auto all = world.requests("events");
         std::erase_if(all, [&](const world::Request& request) { return !request.path.ends_with("/" + kind + "/"); });
         return all;
+    }
+    // Since the last call, in the order of the alphabet: events by their path, other messages by their kind, what the partner
+    // hears in round brackets and the attribution tracker in square ones. The frame rate, which comes by the clock, is left out.
+    std::string tracked() {
+        std::set<std::string> all;
+        for (const world::Request& message : world.requests("events")) {
+            std::string path;
+            for (const char* subtype : {"st1", "st2", "st3"})
+                if (message.query.has(subtype)) path += message.query[subtype] + "/";
+            const std::string kind = message.path.substr(message.path.size() - 4, 3);
+            if (kind != "prf") all.insert(kind == "evt" ? path + message.query["n"] : kind);
+        }
+        for (const world::Request& event : world.requests("partner")) all.insert("(" + line(event.query) + ")");
+        for (const auto& [function, arguments] : std::exchange(driver.devices.attribution->calls, {}))
+            all.insert("[" + arguments[0].text() + "]");
+        world.forgetRequests();
+        return fmt::format("{}", fmt::join(all, " "));
     }
 };
 
@@ -127,6 +151,83 @@ TEST_F(Collectors, AStartIsToldOnceAndNoSecretReachesTheLog) {
     world.set({world::Condition::Down});
     heardOf("events", [] { facade().trackEvent("lost"); });
     for (const char* secret : {key, "the-push-token"}) EXPECT_EQ(log().find(secret), std::string::npos) << secret;
+}
+
+TEST_F(Collectors, ABeginnerIsFollowedFromTheStartToHisFirstWin) {
+    withLessons = true;
+    start();
+    EXPECT_EQ(world.requests("starts").size(), 2u) << "without the player's id, and with it";
+    EXPECT_EQ(
+        tracked(),
+        "100/dowloading_zips 20/dowloading_zips 40/dowloading_zips 60/dowloading_zips 80/dowloading_zips [launch] [start] apa "
+        "assets_complete config_json_loaded cpu created_main main_menu/end_load_game main_menu/start_load_game "
+        "open_atlass_complete pgr preload_finish psr unpacking_zips unpacking_zips_complete");
+    driver.press("btnPlay");
+    Traveller(driver).win(1);
+    std::set<std::string> sampled;
+    for (const world::Request& sample : messages("prf")) sampled.insert(sample.query["st1"]);
+    EXPECT_TRUE(sampled.contains("game_screen") && sampled.contains("map_screen"));
+    EXPECT_EQ(
+        tracked(),
+        "(event=custom type=detailed_track add=level_1 sort=0) (event=custom type=detailed_track add=level_1 sort=1) "
+        "(event=custom type=detailed_track add=level_1_win sort=1) (event=mission event_type=won mission=1) LEVEL_UP [levelUp] "
+        "[tutorStart] levelopen/2 levelstart/1 levelwin/1 main_menu/start_game tutorial/next_step2 tutorial/next_step3 "
+        "tutorial/step1 tutorial/step2 tutorial/step3");
+}
+
+TEST_F(Collectors, WhatAPlayerBuysIsTracked) {
+    startLoggedIn({.network = "mmm", .level = 12, .gold = 100});
+    toMap();
+    tracked();
+    for (const char* button : {"btnShop", "item_2/btnBuy", "buy_button"}) press(button);
+    back();
+    EXPECT_EQ(tracked(), "(event=payment price=69 amount=1 level=12 real=false item_=2) boosterpopup/buy boosterpopup/buydone "
+                         "boosterpopup/show shop/booster_popup shop/buy shop/from_map");
+    openBank();
+    press("coins_pack_240/btnBuy", 5);
+    EXPECT_EQ(tracked(), "[payWindow] bank/buy bank/buydone mtu");
+    driver.devices.billing->answers.set("buy", "fail");
+    openBank();
+    press("coins_pack_240/btnBuy", 5);
+    EXPECT_EQ(tracked(), "[payWindow] bank/buy err");
+    for (const std::string& signature : {std::string("forged"), world::md5("25.spring")}) {
+        rt::app().invoke({"hollyfen://open?sig_reward=" + signature + "&reward=25.spring"});
+        driver.run(4);
+    }
+    EXPECT_EQ(tracked(), "ad_reward/android/25/delivered ad_reward/android/25/failure ad_reward/android/25/success rmk");
+}
+
+TEST_F(Collectors, ALevelThatIsLeftOrLostIsTracked) {
+    startLoggedIn({.level = 12, .gold = 100});
+    toMap();
+    Game::getLevelById(12).set("moveLimit", 1);
+    Traveller traveller(driver);
+    traveller.enter(12);
+    tracked();
+    press("plus1");
+    press("buy_button", 5);
+    EXPECT_EQ(tracked(), "(event=usebooster booster_=4 level=12) boosterpopup/buy boosterpopup/buydone boosterpopup/show "
+                         "shop/ingame_booster_popup");
+    driver.key("back");
+    traveller.waitFor("QuitLevelDialog");
+    press("btnCancel", 4);
+    EXPECT_EQ(tracked(), "(event=mission event_type=aborted mission=12) levelexit/12");
+
+    traveller.enter(12);
+    traveller.goOnUntil("LevelFailedLastChanceDialog");
+    tracked();
+    press("ask_button");
+    EXPECT_EQ(tracked(), "(event=custom type=friends_help add=12 sort=0) (event=request user_from_=100000 user_to_=100004)");
+    traveller.goOnUntil("RetryLevelDialog");
+    driver.run(2);
+    EXPECT_EQ(tracked(), "levellose/12");
+}
+
+TEST_F(Collectors, TheTutorialIsOverWhenTheLastLevelOfTheFirstLocationBegins) {
+    startAsGuest(15);
+    toMap();
+    Traveller(driver).enter(15);
+    EXPECT_NE(tracked().find("[tutorFinish]"), std::string::npos);
 }
 
 TEST_F(Collectors, TheLogOfARunThatWasKilledIsSentInOnce) {

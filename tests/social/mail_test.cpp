@@ -289,6 +289,7 @@ TEST_F(Posting, ARefusalPostsNothingAndAGrantOnce) {
     EXPECT_FALSE(PublishDialog::existing());
     EXPECT_EQ(askedOfFacebook("showFeedDialog").size(), 1u);
     EXPECT_EQ(reported("partner", "post"), 1);
+    EXPECT_EQ(reported("events", "/pst/"), 1);
     EXPECT_EQ(standing(), "1:active 1 passed");
     EXPECT_EQ(world.last("atc=set_completed_fb_perm").record["type"].text(), "publish_action");
 }

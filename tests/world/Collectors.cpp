@@ -1,6 +1,6 @@
 #include "world/World.h"
 
-// They take whatever comes; the world keeps every request. A message of the events' collector is named after its kind.
+// They take whatever comes; the world keeps every request.
 namespace world {
 namespace {
 

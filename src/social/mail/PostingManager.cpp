@@ -4,6 +4,7 @@
 #include "base/log/Log.h"
 #include "quests/QuestEvent.h"
 #include "quests/QuestManager.h"
+#include "runtime/anim/Timers.h"
 #include "social/PellSocApi.h"
 #include "social/WallPostImageType.h"
 
@@ -17,6 +18,7 @@ struct Post : rt::Owner {
     const WallPostImageType* picture = nullptr;
     int level = 0;
     bool sent = false; // not every network tells what became of it
+    rt::TimerId boast = 0;
 };
 std::unique_ptr<Post> pending;
 std::string origin; // the tag of the last one
@@ -30,8 +32,20 @@ constexpr std::pair<std::string_view, const WallPostImageType*> counted[] = {
     {"quest", nullptr},
 };
 
+// They also hear of each boast about a level: "0" once the player has had this many seconds for it. Only the results of an
+// ordinary level tell a post that is through before, as "1".
+constexpr std::pair<std::string_view, int> boasts[] = {{"levelComplete", 30}, {"bossComplete", 60}, {"beatOnLevel", 60}};
+
+void trackBoast(int level, const char* outcome) {
+    PellStatistics::trackCustom(PellStatistics::CUSTOM_LEVEL_WIN_BOAST, level, outcome);
+}
+
 void onPosted() {
     const std::unique_ptr<Post> post = std::move(pending);
+    if (origin == "levelComplete") {
+        rt::timers().cancel(post->boast);
+        trackBoast(post->level, "1");
+    }
     for (const auto& [tag, picture] : counted)
         if (tag == origin && post->picture) PellStatistics::trackPost((picture ? picture : post->picture)->name);
     if (post->level != 0) QuestManager::instance().trackProgress(QuestEvent::POST_LEVEL_COMPLETE, 1);
@@ -46,6 +60,10 @@ void PostingManager::preparePost(const rt::Value& post, std::string_view tag) {
     pending->imageKey = post["img"].text();
     pending->picture = WallPostImageType::byName(post["wallPost"].text());
     pending->level = post["level"].integer();
+    for (const auto& [window, seconds] : boasts)
+        if (window == tag)
+            pending->boast =
+                rt::timers().after(1000.0 * seconds, rt::forever(), [level = pending->level] { trackBoast(level, "0"); });
 }
 
 bool PostingManager::isWaiting() { return pending && !pending->sent; }

@@ -73,6 +73,16 @@ TEST_F(Boasts, EachWindowPostsItsOwnPictureAndTheStatisticsHearItsName) {
     world.servers()["analytics"]["partner"].set("test", world.url("/collect/partner/test"));
     startLoggedIn({.level = 17});
     goToMap();
+    const auto open = [this](std::string_view name) {
+        std::ranges::find(gallery::aroundALevel(), name, &gallery::Window::name)->open();
+        driver.run(1.5);
+    };
+    const auto boasts = [this] {
+        std::string outcomes;
+        for (const world::Request& request : world.requests("partner"))
+            if (request.query["type"] == "level_win_boast") outcomes += request.query["add"];
+        return outcomes;
+    };
     const struct {
         std::string_view window;
         const char *button, *picture, *counted;
@@ -86,8 +96,7 @@ TEST_F(Boasts, EachWindowPostsItsOwnPictureAndTheStatisticsHearItsName) {
         SCOPED_TRACE(window);
         world.forgetRequests();
         driver.devices.social->calls.clear();
-        std::ranges::find(gallery::aroundALevel(), window, &gallery::Window::name)->open();
-        driver.run(1.5);
+        open(window);
         driver.press(button);
         driver.run(8); // a spinner follows the boss's results
         std::string posted, heard;
@@ -98,5 +107,11 @@ TEST_F(Boasts, EachWindowPostsItsOwnPictureAndTheStatisticsHearItsName) {
         EXPECT_NE(posted.find(std::string(picture) + ".png"), std::string::npos) << posted;
         EXPECT_EQ(posted.find('{'), std::string::npos) << posted;
         EXPECT_EQ(heard, counted);
+        EXPECT_EQ(boasts(), window == "results" ? "1" : "");
     }
+    driver.devices.social->answers.set("showFeedDialog", "cancel");
+    open("results");
+    driver.press("btnShare");
+    driver.run(45);
+    EXPECT_EQ(boasts(), "000") << "of the boss and the friend after a minute, and of the one that was not posted";
 }

@@ -1,6 +1,5 @@
 #include "level/dialogs/boss/BossLevelCompletedResultsDialog.h"
 
-#include "analytics/PellStatistics.h"
 #include "base/log/Log.h"
 #include "data/Game.h"
 #include "level/EndGameDialogManager.h"
@@ -12,7 +11,7 @@ namespace hollyfen {
 
 namespace {
 constexpr int firstBoastingLevel = 11;
-constexpr double reportDelay = 300, boastTrackDelay = 60'000; // milliseconds
+constexpr double reportDelay = 300; // milliseconds
 } // namespace
 
 void BossLevelCompletedResultsDialog::showAtEnd(int endCode, const std::shared_ptr<Game>& record) {
@@ -36,8 +35,6 @@ void BossLevelCompletedResultsDialog::onShowCompleteHandler() {
 
 void BossLevelCompletedResultsDialog::onShare() {
     if (closed() || !SocialButtons::reachesFriends(*this, "btnShare")) return;
-    rt::timers().after(boastTrackDelay, rt::forever(),
-                       [level = level_] { PellStatistics::trackCustom(PellStatistics::CUSTOM_LEVEL_WIN_BOAST, level, "0"); });
     SocialButtons::post(*this, {LangManager::getText("posting_boss_complete", level_), &WallPostImageType::LEVEL_COMPLETE_BOSS,
                                 "bossComplete", level_});
 }
