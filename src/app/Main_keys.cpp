@@ -22,7 +22,6 @@
 #include "shop/BuySeedsPopup.h"
 #include "shop/PurchaseProofPopUp.h"
 #include "shop/ShopDialog.h"
-#include "shop/SubscriptionPopUp.h"
 #include "shop/wheel/WheelDialog.h"
 #include "shop/wheel/WheelOfFortunePopup.h"
 #include "toolkit/Root3d.h"
@@ -82,7 +81,7 @@ constexpr BackRule backRules[] = {
     {WheelOfFortunePopup::isOpen, WheelOfFortunePopup::hideIfAny},
     {[] { return WheelDialog::isRoll; }, nothing},
     {[] { return UrgentUpdateDialog::needUpdate; }, nothing},
-    {[] { return BossIntroDialog::existing() != nullptr; }, BossIntroDialog::hideIfAny},
+    {BossIntroDialog::isOnScreen, BossIntroDialog::hideIfAny},
     {LevelCompletedPopup::isOnScreen, nothing},
     {[] { return SyncDialog::isSync; }, nothing},
     {[] { return HelperHF::onScreen || HelperHF::onScreenSessionHelper; }, nothing},
@@ -95,7 +94,6 @@ constexpr BackRule backRules[] = {
     {[] { return !Root3d::instance->touchable(); }, nothing},
     {[] { return GamePanel::instance && GamePanel::instance->boosterIslelected; },
      [] { GamePanel::instance->deactivateManualBooster(true); }},
-    {[] { return SubscriptionPopUp::isShown; }, SubscriptionPopUp::hideIfAny},
     {hasWindow, closeWindow},
     {Display::isGame, leaveLevel},
     {[] { return Display::isMinesweeperGame() && MinesweeperGamePanel::currentInstanse; },

@@ -1,0 +1,166 @@
+#include "minesweeper/MiniGameTest.h"
+
+#include "base/TimeoutUtil.h"
+#include "level/dialogs/LevelCompletedPopup.h"
+#include "level/dialogs/StartLevelOnTime.h"
+#include "level/hud/MegaHarvesterPanel.h"
+#include "play/FieldBench.h"
+#include "play/Pictures.h"
+#include "play/PlayedLevel.h"
+#include "server/MobileNetworkingManager.h"
+#include "toolkit/windows/LevelLoadingPanel.h"
+#include "toolkit/windows/MessageDialog.h"
+
+using namespace hollyfen;
+
+namespace {
+
+struct Keys;
+
+// A key in one moment of the game. The windows that it closes in ordinary play are tested with their features.
+struct Moment {
+    const char* name;
+    const char* key;
+    void (*reach)(Keys&);
+    const char* before; // what the player sees,
+    const char* after;  // a moment after the key,
+    const char* later;  // and when the game has gone on by itself
+    double secondsUntilLater = 3;
+};
+
+void PrintTo(const Moment& moment, std::ostream* out) { *out << moment.key; }
+
+struct Keys : MiniGameTest, testing::WithParamInterface<Moment> {
+    static std::string sight() {
+        constexpr const char* screens[] = {"menu", "map", "level", "mini-game"};
+        std::string seen = screens[Display::getInstance().screen()];
+        for (const rt::DisplayPtr& child : Dialog::layer()->childList())
+            if (const auto* const window = dynamic_cast<Dialog*>(child.get()); window && !window->closed())
+                seen += " " + drive::className(*window);
+        if (LevelLoadingPanel::onScreen) seen += " loading";
+        if (LevelLoadingPanel::shownWithoutCook) seen += " spinner";
+        if (Main::settingsPanelInstance->onStage() && Main::settingsPanelInstance->visible()) seen += " settings";
+        if (LevelPlayer::hasLevel() && BubbleMain::getInstance()->paused()) seen += " paused";
+        return seen;
+    }
+    void await(const std::function<bool()>& condition) {
+        for (int tenth = 0; tenth < 600 && !condition(); ++tenth) driver.run(0.1);
+    }
+    void toMapAsGuest(int level) {
+        startAsGuest(level);
+        toMap();
+    }
+    void meetTheTargets() {
+        startAsGuest(3);
+        const rt::Value rules = rt::json::parse(R"({"id": 3, "moveLimit": 3, "questRequirements": {"4": 3}})").value();
+        openOnScreen(driver, levelRecord(threeTomatoes, rules));
+        LevelPlayer().make({2, 5, true});
+    }
+};
+
+const Moment moments[] = {
+    {"CancelsTheWaitForTheLobby", "back",
+     [](Keys& game) {
+         game.toMapAs();
+         game.world.set({world::Condition::Silent}, "game");
+         game.driver.press("mines_btn");
+         game.driver.wait(0.1);
+     },
+     "map spinner", "map", "map"},
+    {"LetsTheLobbyCome", "back",
+     [](Keys& game) {
+         game.toMapAs();
+         game.press("mines_btn");
+         game.press("close_button", 0.9); // of the rules, which it follows
+     },
+     "map", "map", "map MinerDialog"},
+    {"LetsTheWheelStop", "back",
+     [](Keys& game) {
+         game.toMapAs();
+         game.press("btnWheel", 3);
+         game.press("btnSpin", 1);
+     },
+     "map WheelDialog", "map WheelDialog", "map WheelDialog WheelOfFortunePopup", 7},
+    {"ClosesTheBossIntro", "back",
+     [](Keys& game) {
+         game.toMapAsGuest(10);
+         game.press("10");
+     },
+     "map BossIntroDialog", "map", "map"},
+    {"ClosesTheWindowBehindWhichTheBossIntroWaits", "back",
+     [](Keys& game) {
+         game.toMapAsGuest(10);
+         game.driver.press("10");
+         MessageDialog::getInstance().showMessage("A gift", "has come");
+         game.driver.run(2);
+     },
+     "map MessageDialog", "map", "map BossIntroDialog"},
+    {"DoesNotStartATimedLevel", "back",
+     [](Keys& game) {
+         game.toMapAsGuest(6);
+         game.press("6");
+         game.driver.press("btnPlay");
+         game.await(StartLevelOnTime::isOnScreen);
+     },
+     "level StartLevelOnTime", "level StartLevelOnTime", "level StartLevelOnTime"},
+    {"LetsHeroModeBegin", "back",
+     [](Keys& game) {
+         game.meetTheTargets();
+         game.await(MegaHarvesterPanel::isOnScreen);
+     },
+     "level MegaHarvesterPanel", "level MegaHarvesterPanel", "level MegaHarvesterPanel", 0.7},
+    {"LetsHeroModeGoOn", "back",
+     [](Keys& game) {
+         game.meetTheTargets();
+         game.await(MegaHarvest::isActive);
+     },
+     "level", "level", "level", 1},
+    {"LeavesTheBannerOfAWin", "back",
+     [](Keys& game) {
+         game.meetTheTargets();
+         game.await(LevelCompletedPopup::isOnScreen);
+     },
+     "level LevelCompletedPopup", "level LevelCompletedPopup", "map LevelCompletedResultsDialog", 9},
+    {"WaitsBehindTheLoadingScreen", "back",
+     [](Keys& game) {
+         game.startAsGuest(5);
+         game.press("btnPlay", 0.4);
+     },
+     "map loading", "map loading", "map"},
+    {"DropsWhatTheMapWasAboutToDo", "back",
+     [](Keys& game) {
+         game.toMapAsGuest(5);
+         TimeoutUtil::timeout(rt::forever(), 30, [] { MessageDialog::getInstance().showMessage("Too", "late"); });
+     },
+     "map", "menu", "menu"},
+    {"WaitsWhileALoginTakesTheTouches", "back",
+     [](Keys& game) {
+         game.toMapAsGuest(5);
+         game.driver.devices.social->answers.set("login", "silent");
+         MobileNetworkingManager::connectTo("fbm", false);
+     },
+     "map", "map", "map"},
+    {"OpensTheSettingsOfTheMap", "menu", [](Keys& game) { game.toMapAsGuest(5); }, "map", "map settings", "map settings"},
+    {"OpensTheSettingsOfTheMiniGame", "menu", [](Keys& game) { game.toGame(); }, "mini-game", "mini-game settings",
+     "mini-game settings"},
+    {"OpensNothingBehindTheLoadingScreen", "menu",
+     [](Keys& game) {
+         game.startAsGuest(5);
+         game.press("btnPlay", 0.7);
+     },
+     "map loading", "map loading", "map"},
+};
+
+} // namespace
+
+TEST_P(Keys, TheKey) {
+    const Moment& moment = GetParam();
+    moment.reach(*this);
+    ASSERT_EQ(sight(), moment.before);
+    driver.key(moment.key);
+    EXPECT_EQ(sight(), moment.after);
+    driver.run(moment.secondsUntilLater);
+    EXPECT_EQ(sight(), moment.later);
+}
+
+INSTANTIATE_TEST_SUITE_P(Device, Keys, testing::ValuesIn(moments), [](const auto& info) { return std::string(info.param.name); });
