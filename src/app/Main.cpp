@@ -44,11 +44,13 @@ namespace {
 
 void tellLauncher(const char* type) { rt::stage().dispatch(type); }
 
-// "network=vkm" on the command line; on a telephone there are none.
+// "network=vkm" on the command line; on a telephone there are none. In a link the scheme comes before the first "=".
+bool isStartParameter(const std::string& argument) { return argument.find('=') < argument.find(':'); }
+
 rt::Value startParameters() {
     rt::Value parameters = rt::Value::record();
     for (const std::string& argument : rt::app().options().arguments)
-        if (const std::size_t equals = argument.find('='); equals != std::string::npos && argument.find(':') == std::string::npos)
+        if (const std::size_t equals = argument.find('='); isStartParameter(argument))
             parameters.set(argument.substr(0, equals), argument.substr(equals + 1));
     return parameters;
 }
@@ -239,8 +241,10 @@ std::string Main::getApplicationDump() const {
 
 void Main::onInvoke(rt::Event& event) {
     logInvocation(event.data, "standard");
-    if (event.data.empty()) return;
-    Connection::invokeArguments = event.data[0].text();
+    const auto& arguments = event.data.items();
+    const auto link = std::ranges::find_if(arguments, [](const rt::Value& each) { return !isStartParameter(each.text()); });
+    if (link == arguments.end()) return;
+    Connection::invokeArguments = link->text();
     if (!std::exchange(Connection::IsSendAdLinkDataComplte, false)) return;
     Connection::sendAdLinkData();
 }
