@@ -3,8 +3,11 @@
 #include "base/GameUtils.h"
 #include "base/lang/LangManager.h"
 #include "runtime/anim/Clock.h"
+#include "runtime/data/Random.h"
 #include "shop/BuySeedsPopupMobile.h"
 #include "toolkit/containers/Container.h"
+#include "toolkit/particles/ParticleManager.h"
+#include "toolkit/particles/ParticlesPreset.h"
 
 #include <algorithm>
 
@@ -14,6 +17,8 @@ namespace {
 using Bank = BuySeedsPopupMobile;
 
 constexpr double slideSeconds = 1;
+constexpr double sparkleEvery = 200; // milliseconds
+constexpr rt::Point sparklePlace{24, 28};
 
 } // namespace
 
@@ -21,6 +26,14 @@ SaleBadge::SaleBadge(Container& goldPanel, std::function<void()> onGone)
     : panel_(goldPanel), badge_(goldPanel.getChild<Container>("coins_saleBadge")), restingY_(badge_.y()),
       onGone_(std::move(onGone)) {
     panel_.setIndexOf(badge_, 0);
+    rt::timers().every(sparkleEvery, this, [this] { sparkle(); });
+}
+
+// In the panel: the badge's own height tells the quests where to stand.
+void SaleBadge::sparkle() {
+    if (!counting_ || rt::looks().below(2) == 0) return;
+    const rt::Point at = badge_.position() + sparklePlace;
+    ParticleManager::createParticles(panel_, ParticlesPreset::SEEDS_SALE_DUST, at.x, at.y);
 }
 
 double SaleBadge::shownHeight() const { return badge_.visible() ? badge_.height() : 0; }

@@ -21,6 +21,7 @@ public:
 
 private:
     void comeOut();
+    void sparkle();
     void tick();
     void showTime();
     void stopCounting();
