@@ -154,7 +154,8 @@ void LevelLoadingPanel::placePictures(rt::Picture& landscape, rt::Picture& portr
 
 void LevelLoadingPanel::layOut() {
     if (shade_) shade_->setSize(2 * Dim::W_S + 2, 2 * Dim::H_S + 2); // a screen that turns stays covered
-    if (hiding_) leaving_->setEnd(std::size_t(0), wayOut());         // a turn that had to wait for the loading comes now
+    if (spinner_) spinner_->setPosition(Dim::W_S / 2.0, Dim::H_S / 2.0);
+    if (hiding_) leaving_->setEnd(std::size_t(0), wayOut()); // a turn that had to wait for the loading comes now
     placePictures(*landscape_, *portrait_, *title_);
     if (text_) text_->setPosition((Dim::W_S - text_->width()) / 2, (Dim::H_S - text_->height()) / 1.05);
 }
