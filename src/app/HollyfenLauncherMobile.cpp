@@ -54,7 +54,7 @@ std::deque<std::string> descriptors() {
                                   R::ATLAS_BOOSTER_PICK_NEW,
                                   R::ATLAS_BOOSTER_CAT_NEW,
                                   R::ATLAS_BOOSTER_PLUS_ONE_NEW,
- R::ATLAS_BOOSTER_HAND,
+                                  R::ATLAS_BOOSTER_HAND,
                                   R::ATLAS_MAP,
                                   R::ATLAS_PARTICLES,
                                   R::ATLAS_MINESWEEPER,

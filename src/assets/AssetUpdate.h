@@ -61,7 +61,6 @@ private:
     void requestArchive();
     void onProgress(double received, double total);
     void onArchive(const std::string& body);
-    void unpack();
     void onUnpacked();
     void onZipError();
     void saveServerList();

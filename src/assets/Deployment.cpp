@@ -50,7 +50,8 @@ void Deployment::useFile(const std::string& path) {
     text << file.rdbuf();
     std::string error;
     const rt::Value own = rt::json::parse(text.str(), &error).value_or(rt::Value());
-    if (!own.isRecord()) throw std::runtime_error("The settings " + path + " are no JSON record" + (error.empty() ? "" : ": " + error));
+    if (!own.isRecord())
+        throw std::runtime_error("The settings " + path + " are no JSON record" + (error.empty() ? "" : ": " + error));
     use(own);
 }
 

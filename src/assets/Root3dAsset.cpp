@@ -111,7 +111,9 @@ void Root3dAsset::unloadRes_BLUR() { unloadLocations("_blur"); }
 void Root3dAsset::unloadRes_GAME() {
     unloadGameBitmapFont();
     Dialog::cleanAll();
-    for (const char* name : {ATLAS_CRYSTALS_MAIN, ATLAS_SUPER_EFFECTS, ATLAS_CAULDRON, ATLAS_BUG, ATLAS_CLOUD, ATLAS_BOOSTER_HAND}) unloadAsset(name);
+    for (const char* name :
+         {ATLAS_CRYSTALS_MAIN, ATLAS_SUPER_EFFECTS, ATLAS_CAULDRON, ATLAS_BUG, ATLAS_CLOUD, ATLAS_BOOSTER_HAND})
+        unloadAsset(name);
     unloadRes_BOOSTERS();
 }
 

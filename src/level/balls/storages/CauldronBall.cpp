@@ -119,7 +119,7 @@ void CauldronBall::beginUsePhase() {
 
 void CauldronBall::onStageTouch(rt::TouchEvent& event) {
     BubbleField& field = *BubbleField::getInstance();
-    if (Dialog::hasAnyDialog() || field.isGameFinished()) return;
+    if (!Dialog::createdDialogs().empty() || field.isGameFinished()) return;
     rt::Point point = event.touch.global;
     BubbleCell* const cell = field.getCellByCoords(point);
     const bool accepted = cell && BubbleCell::isVulnerableToCauldronPotion(*cell);
