@@ -22,6 +22,8 @@
 #include "tutorial/HelperHF.h"
 
 // Countdown, pause, extra moves and time, and what speaks to the player when the level opens.
+#include <algorithm>
+
 namespace hollyfen {
 
 namespace {
@@ -51,14 +53,15 @@ void logged(const char* failure, Call&& call) {
 } // namespace
 
 void BubbleMain::tick() {
-    gdata->setTimeLeft(gdata->timeLeft() - 1);
+    gdata->setTimeLeft(std::max(0, gdata->timeLeft() - 1)); // a bug may just have eaten what was left
     if (gdata->timeLeft() > 0) return;
     stopCountdown();
     finishGameOnTime();
 }
 
 void BubbleMain::startCountdown() {
-    if (timerCountdown_ && !MegaHarvest::isActive() && !paused_ && gdata->timeLeft() > 0) rt::clock().add(timerCountdown_);
+    if (!timerCountdown_ || paused_ || field_->isGameFinished() || MegaHarvest::isActive()) return;
+    if (gdata->timeLeft() > 0) rt::clock().add(timerCountdown_);
 }
 
 void BubbleMain::stopCountdown() { rt::clock().remove(timerCountdown_); }

@@ -66,6 +66,23 @@ TEST_F(Countdown, BoughtTimeReopensTheLevelUpToItsLimit) {
     EXPECT_EQ(bench.main->gdata->timeLeft(), 2) << "the clock runs again";
 }
 
+TEST_F(Countdown, StopsAtZeroWhenABugHasEatenTheTime) {
+    FieldBench bench(quietField, timed(30));
+    bench.run(0.5);
+    bench.main->gdata->setTimeLeft(0); // between two ticks
+    bench.run(1);
+    EXPECT_EQ(bench.main->gdata->timeLeft(), 0);
+    EXPECT_EQ(bench.main->endCode(), BubbleMain::END_GAME_LOSE_TIME);
+}
+
+TEST_F(Countdown, NoTouchStartsTheClockOfALostLevel) {
+    FieldBench bench(quietField, timed(30));
+    bench.main->endGame(BubbleMain::END_GAME_CHERRY_BOOM);
+    bench.press(4, 4);
+    bench.run(2);
+    EXPECT_EQ(bench.main->gdata->timeLeft(), 30);
+}
+
 TEST_F(Countdown, BoughtMovesReopenALostLevel) {
     FieldBench bench(threeTomatoes, rt::Value::record({{"moveLimit", 1}}));
     bench.swipe(2, 5, 0, 1);
