@@ -10,6 +10,8 @@
 #include "base/SharedManager.h"
 #include "base/log/Log.h"
 #include "base/log/SimpleLogger.h"
+#include "data/Actions.h"
+#include "data/SeedPacksList.h"
 #include "notices/StartDialogManagerMobile.h"
 #include "runtime/anim/Time.h"
 #include "server/Connection.h"
@@ -148,6 +150,10 @@ void MobileNetworkingManager::checkConnectionType() {
         Connection::getStock();
     }
     StartDialogManagerMobile::startMainMenuWindows();
+    if (Main::player.hero != 0) { // a returning player
+        Actions::checkActions();
+        SeedPacksList::checkAction();
+    }
     Connection::isActionDialogWasShown = false;
     ActionDialogMobile::offer(); // a quick login has brought the stock already
 }

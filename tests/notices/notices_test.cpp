@@ -2,6 +2,7 @@
 
 #include "base/SharedManager.h"
 #include "base/lang/LangManager.h"
+#include "data/Actions.h"
 #include "level/dialogs/LevelCompletedResultsDialog.h"
 #include "level/dialogs/LevelInfoDialog.h"
 #include "notices/CompetitionDialog.h"
@@ -13,6 +14,7 @@
 #include "play/Gallery.h"
 #include "play/Readable.h"
 #include "runtime/anim/Time.h"
+#include "runtime/data/Json.h"
 #include "server/Connection.h"
 #include "social/PellSocApi.h"
 #include "tutorial/HelperHF.h"
@@ -99,6 +101,16 @@ TEST_F(Notices, AnInvitationWaitsForTheMapComesOnceAndOnlyThreeComeInARun) {
     announce(3);
     driver.run(2);
     EXPECT_FALSE(Dialog::hasAnyDialog() || windows.isPopupActive());
+}
+
+TEST_F(Notices, ASaleActionTakesItsTurnAtTheStartOfAReturningPlayer) {
+    driver.preparations.push_back([this] {
+        me()["user"].set("hero", 1);
+        Actions::setActions(rt::json::parse(R"([{"end_date": 4e9, "boosters": [{"id": "3", "type": "booster"}]}])").value());
+    });
+    startLoggedIn({.level = 12});
+    EXPECT_TRUE(SharedManager::getSetting("ActionDialog", "last_date").exists());
+    EXPECT_FALSE(StartWindowsManager::instance().isPopupActive());
 }
 
 TEST_F(Notices, AStartWindowWaitsUntilALessonHasGone) {
