@@ -40,6 +40,11 @@ constexpr QuestRule collectRules[] = {
 
 QuestManager& quests() { return QuestManager::instance(); }
 
+std::string describe(const rt::DisplayObject& object) {
+    const auto* const piece = dynamic_cast<const BaseBall*>(&object);
+    return piece ? piece->toString() : object.name();
+}
+
 void trackSpecialPiece(const BaseBall& piece) {
     const int subtype = piece.getSubType();
     const auto track = [](const char* inLevel, const char* whenWon) {
@@ -89,7 +94,8 @@ void LevelTargets::flyToCounter(rt::DisplayObject& item, const std::string& key,
 
 void LevelTargets::registerFlyingToCounterElement(rt::DisplayObject& object) {
     const auto known = flying_.find(&object);
-    if (known != flying_.end() && known->second.alive()) return Log::e("Reinclusion Flying To Counter Element:", object.name());
+    if (known != flying_.end() && known->second.alive())
+        return Log::e("Reinclusion Flying To Counter Element:", describe(object));
     flying_[&object] = object.ref();
     arrived_.erase(&object);
     // One that is lost on its way would hold up the turn for ever. If it only changes layers it is back at once.
@@ -103,12 +109,14 @@ void LevelTargets::registerFlyingToCounterElement(rt::DisplayObject& object) {
 
 void LevelTargets::unregisterFlyingToCounterElement(rt::DisplayObject& object) {
     if (flying_.contains(&object)) return land(&object);
-    Log::w(arrived_.contains(&object) ? "repeated removal element:" : "removal unregistered element:", object.name());
+    const auto before = arrived_.find(&object);
+    const bool hasArrived = before != arrived_.end() && before->second == object.ref();
+    Log::w(hasArrived ? "repeated removal element:" : "removal unregistered element:", describe(object));
 }
 
 void LevelTargets::land(const rt::DisplayObject* object) {
+    arrived_[object] = flying_.at(object);
     flying_.erase(object);
-    arrived_.insert(object);
 }
 
 // -- Questions

@@ -83,9 +83,9 @@ private:
     std::set<int> requiredTypes_;
     std::vector<int> plainVegetables_; // that are targets themselves
     int required_ = 0, counted_ = 0;
-    double bonus_ = 0;                                        // percent
-    std::map<const rt::DisplayObject*, rt::OwnerRef> flying_; // an object made later may lie at the same address
-    std::set<const rt::DisplayObject*> arrived_;
+    double bonus_ = 0; // percent
+    // An object made later may lie at the same address.
+    std::map<const rt::DisplayObject*, rt::OwnerRef> flying_, arrived_;
 };
 
 inline LevelTargets& levelTargets() { return ofLevel<LevelTargets>(); }
