@@ -159,7 +159,6 @@ int Game::getRandomBaseTypeFromEnabled() const {
 
 void Game::initSandWorm() {
     if (!hasSandWorm) return;
-    SandWorm::enableSound = true;
     sandWorm_ = makePart<SandWorm>();
     sandWorm_->init();
 }

@@ -63,7 +63,10 @@ void MegaHarvest::act() {
     if (!isActive()) return announce();
     if (planting_) return;
     field->lockField();
-    if (field->explodeBombsOnField()) return; // the next batch comes after their cascades
+    if (field->getBombsCount() > 0) { // the next batch comes after their cascades
+        field->explodeBombsOnField();
+        return;
+    }
     if (level().gdata->type == Game::ON_TIME) level().stopCountdown();
     addBombs(batchOf(unitsLeft()));
 }

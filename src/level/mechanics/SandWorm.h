@@ -15,7 +15,6 @@ class SandWormCreeper;
 // then. A move later it leaves a hole and chooses again.
 class SandWorm : public LevelPart {
 public:
-    static inline bool enableSound = false; // of its creeping
     static bool canEat(int type, int subtype);
 
     void init(); // when the field stands

@@ -3,7 +3,6 @@
 #include "base/sound/MSound.h"
 #include "base/sound/SoundManager.h"
 #include "level/field/BubbleField.h"
-#include "level/mechanics/SandWorm.h"
 #include "toolkit/particles/ParticleManager.h"
 #include "toolkit/particles/ParticlesPreset.h"
 
@@ -38,7 +37,7 @@ rt::Point SandWormCreeper::head() const { return centre_ + rt::Point{std::cos(an
 
 void SandWormCreeper::creep() {
     rt::clock().tween(this, jerkSeconds, rt::Ease::OutQuad).to(angle_, angle_ + jerkAngle);
-    if (SandWorm::enableSound) SoundManager::playSound(MSound::WORM_CREEP);
+    SoundManager::playSound(MSound::WORM_CREEP);
     rt::clock().remove(dustTimer_);
     dustTimer_ = rt::clock().every(
         jerkSeconds / burstsPerJerk, this, [this] { raiseDust(); }, burstsPerJerk);

@@ -1,7 +1,6 @@
 #include "level/mechanics/relief/EasementData.h"
 
 #include "base/log/Log.h"
-#include "level/mechanics/relief/EasementManager.h"
 #include "runtime/data/Json.h"
 
 #include <algorithm>
@@ -14,7 +13,8 @@ void EasementData::parse(const rt::Value& data) {
     if (data.has("is_relief")) change = data["is_relief"].boolean();
     if (const rt::Value settings = data["settings"]; settings.exists()) {
         conditions.clear();
-        for (const rt::Value& condition : settings.items()) conditions.push_back({condition["id"].integer(), condition["value"].integer()});
+        for (const rt::Value& condition : settings.items())
+            conditions.push_back({condition["id"].integer(), condition["value"].integer()});
     }
     if (const rt::Value scores = data["borders"]; scores.exists()) {
         borders.clear();
@@ -23,7 +23,6 @@ void EasementData::parse(const rt::Value& data) {
         enable = borders.size() >= 2;
         if (!enable) Log::e("[EasementData] parse :: no relief without two borders");
     }
-    if (findCondition(BOUGHT_LIVES)) EasementManager::conditionLife = true;
 }
 
 void EasementData::clean() {

@@ -6,7 +6,8 @@
 
 namespace hollyfen {
 
-// When the level that a player has reached is eased for him.
+// When the level that a player has reached is eased for him. These settings belong to the player and outlast his levels. No
+// answer of the server carries them, so in play the relief stays off.
 struct EasementData {
     static constexpr int BOUGHT_LIVES = 1, BOUGHT_MOVES = 5, USED_BOOSTERS = 6;
     struct Condition {

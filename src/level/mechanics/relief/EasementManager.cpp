@@ -35,14 +35,10 @@ void EasementManager::checkStartData(Game& game) {
         return;
     }
     boostersNeeded_ = EasementData::findValue(EasementData::USED_BOOSTERS);
-    conditionLife = EasementData::findCondition(EasementData::BOUGHT_LIVES);
-    if (conditionLife) on(EasementEvent::BUY_LIFES, this, &EasementManager::onBuyLifes);
+    if (EasementData::findCondition(EasementData::BOUGHT_LIVES)) on(EasementEvent::BUY_LIFES, this, &EasementManager::onBuyLifes);
     if (EasementData::findCondition(EasementData::BOUGHT_MOVES)) on(EasementEvent::BUY_MOVE, this, &EasementManager::onBuyMove);
-    if (EasementData::findCondition(EasementData::USED_BOOSTERS)) on(EasementEvent::USE_BOOSTER, this, &EasementManager::onUseBooster);
-}
-
-void EasementManager::onLeave() {
-    if (game_) conditionLife = false;
+    if (EasementData::findCondition(EasementData::USED_BOOSTERS))
+        on(EasementEvent::USE_BOOSTER, this, &EasementManager::onUseBooster);
 }
 
 void EasementManager::onFieldUnlocked(const Game& game) {

@@ -14,15 +14,10 @@ class EasementManager : public LevelPart {
 public:
     enum Phase { START = 1, MIDDLE, FINAL }; // how many kinds are favoured
 
-    static inline bool conditionLife = false; // bought lives are among the conditions
     static EasementManager& instanse() { return ofLevel<EasementManager>(); }
-    static bool hasInstance() { return instanse().game_ != nullptr; } // this level is eased, or may be
     static void onFieldUnlocked(const Game& game);
 
     void checkStartData(Game& game); // which outlives the level
-
-protected:
-    void onLeave() override;
 
 private:
     void onBuyLifes();
