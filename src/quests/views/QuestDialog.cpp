@@ -29,8 +29,8 @@ constexpr double afterTutorial = 500; // milliseconds
 constexpr int saladQuest = 26, questWithAnEnding = 60;
 constexpr std::string_view keysWithPictures[] = {QuestEvent::ON_FIELD_ITEM, QuestEvent::BUTTER_FLY, QuestEvent::FLOWER,
                                                  QuestEvent::USE_BOOSTER};
-constexpr double pictureStep = 0.75;  // in widths of a picture
-constexpr double roomForRows = 1.2;   // more of them are drawn smaller
+constexpr double pictureStep = 0.75; // in widths of a picture
+constexpr double aroundRows = 16;
 constexpr double giverHanging = 0.25; // below its holder
 constexpr double catShift = 12;       // his tail
 constexpr double besideFriendsButton = 57;
@@ -143,7 +143,7 @@ void QuestDialog::placeReward() {
     coin.setVisible(false);
 }
 
-// Pictures and rows stand around the origin of their holder.
+// They stand around the origin of their holder.
 void QuestDialog::placePictures() {
     const QuestItem::Conditions& conditions = quest_->complete_conditions;
     setTextOf("quest_task", conditions.size() == 1
@@ -157,16 +157,20 @@ void QuestDialog::placePictures() {
     }
 }
 
+// Without a caption they have the whole field, and are drawn smaller where that is not enough.
 void QuestDialog::placeRows() {
     getChild("quest_task").setVisible(false);
     rt::Sprite& holder = getChild<rt::Sprite>("conditions_holder");
-    const double rows = double(quest_->complete_conditions.size());
-    if (rows > roomForRows) holder.setScale(holder.scaleX() * roomForRows / rows);
-    double place = -rows / 2;
+    double height = 0;
     for (const auto& condition : quest_->complete_conditions) {
         const auto view = holder.add(rt::make<QuestConditionItemView>(condition));
-        view->setPosition(-view->width() / 2, place++ * view->height());
+        const rt::Rect row = view->localBounds(); // higher with a title of two lines
+        view->setPosition(-row.centre().x, height - row.y);
+        height += row.height;
     }
+    const rt::Rect room = getChild("task_field").bounds().grown(-aroundRows);
+    holder.setScale(std::min(holder.scaleX(), room.height / height));
+    holder.setY(room.centre().y - holder.scaleY() * height / 2);
 }
 
 void QuestDialog::placeFriendsButton() {
