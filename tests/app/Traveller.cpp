@@ -59,6 +59,15 @@ void Traveller::comeToRest() {
     goOnUntil([&] { return (quiet = isMapFree() ? quiet + 1 : 0) > glancesOfRest; }, "the map");
 }
 
+void Traveller::tendQuests() {
+    for (int slot = 1; const rt::DisplayObject* const arrow = driver_.find("quests/" + std::to_string(slot) + "/status");
+         ++slot) {
+        if (!arrow->visible()) continue;
+        driver_.press("quests/" + std::to_string(std::exchange(slot, 0))); // the column may change
+        comeToRest();
+    }
+}
+
 void Traveller::goOnUntil(const std::function<bool()>& arrived, const std::string& what) {
     for (int glances = 0; !arrived(); ++glances) {
         if (glances == mostGlances)

@@ -17,6 +17,7 @@ public:
     void reachResults(int level); // the same, as far as the window of his win
     void enter(int level);        // until the field waits for him
     void comeToRest();            // on the map, with every window and lesson behind him
+    void tendQuests();            // begins the new ones and takes the rewards of those that are done
     // Plays on and answers the windows. A window that is waited for is left to the caller.
     void goOnUntil(const std::function<bool()>& arrived, const std::string& what);
     void goOnUntil(const std::string& window);

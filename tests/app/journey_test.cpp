@@ -4,6 +4,9 @@
 #include "data/UserBoosters.h"
 #include "minesweeper/MinesweeperManager.h"
 #include "minesweeper/field/MinerField.h"
+#include "quests/QuestEvent.h"
+#include "quests/QuestItem.h"
+#include "quests/QuestManager.h"
 #include "runtime/anim/Time.h"
 #include "server/Connection.h"
 #include "social/PellSocApi.h"
@@ -100,6 +103,16 @@ struct Journey : Traveller {
         life.press("gift_1/btnAccept", 3);
         life.press("share_button");
     }
+    void sendLife() { // by the heart in a level's list of friends
+        const rt::Value mail = world::account(life.world, "fbm", "100002")["mail_in"];
+        const std::size_t before = mail.size();
+        life.press(std::to_string(questLevel));
+        life.press("top_100002/heart", 3);
+        comeToRest();
+        ASSERT_EQ(mail.size(), before + 1);
+        EXPECT_EQ(mail[before]["user_id"].text(), life.player.id);
+        EXPECT_EQ(mail[before]["request_id"].integer(), Connection::FRIEND_REQUEST_SEND_LIFE);
+    }
     void buyGold() {
         life.openBank();
         life.press("coins_pack_240/btnBuy", 5);
@@ -133,6 +146,28 @@ struct Journey : Traveller {
     }
 };
 
+// Each with what it has counted.
+std::string openQuests() {
+    std::string text;
+    for (const auto& quest : QuestManager::instance().active_quests()) {
+        text += fmt::format("  {}:", quest->quest_id);
+        for (const auto& task : quest->complete_conditions) text += fmt::format(" {}/{}", task->have(), task->need);
+    }
+    return text;
+}
+
+// What playing on does not do, he skips with what the others have paid: using boosters, and going back for stars.
+void tendQuests(Traveller& traveller) {
+    constexpr int questOfStars = 10, lastLevelOfStars = 45;
+    traveller.tendQuests();
+    for (const auto& quest : QuestManager::instance().active_quests())
+        if (quest->firstKey() == QuestEvent::USE_BOOSTER ||
+            (quest->quest_id == questOfStars && Main::player.level() > lastLevelOfStars))
+            QuestManager::buyQuest(quest->quest_id);
+    traveller.comeToRest();
+    traveller.tendQuests();
+}
+
 using LongJourney = ShopTest;
 
 } // namespace
@@ -149,6 +184,7 @@ TEST(Journey, FromTheFirstLessonThroughEveryFeatureAndAllOfItOutlivesAKill) {
         EXPECT_EQ(journey.boosterLessons, 4);
         journey.logIn();
         journey.expectGold(25, [&] { journey.takeGift(); });
+        journey.sendLife();
         journey.expectGold(240, [&] { journey.buyGold(); });
         journey.expectGold(50, [&] { journey.spinWheel(); });
         journey.raiseButterflies();
@@ -183,7 +219,7 @@ TEST(Journey, AsShippedAndWithoutANetworkItGoesOnAfterAKill) {
 }
 
 // Takes a minute or two: game_tests --gtest_also_run_disabled_tests --gtest_filter='LongJourney.*'
-TEST_F(LongJourney, DISABLED_AGuestWinsEveryLevelWithoutGoldOrAServer) {
+TEST_F(LongJourney, DISABLED_AGuestWinsEveryLevelAndDoesEveryQuestWithoutAStoreOrAServer) {
     startAsShipped(*this, morning);
     Traveller traveller(driver);
     const int last = int(levelNumbers().size());
@@ -191,10 +227,14 @@ TEST_F(LongJourney, DISABLED_AGuestWinsEveryLevelWithoutGoldOrAServer) {
         const int gold = Main::player.coins();
         level < last ? traveller.win(level) : traveller.reachResults(level);
         ASSERT_GE(Main::player.coins(), gold);
-        fmt::print("level {} won; so far {} tries, {} waits for a life\n", level, traveller.tries, traveller.waitsForLives);
+        if (level < last) tendQuests(traveller);
+        fmt::print("level {} won; so far {} tries, {} waits for a life; quests:{}\n", level, traveller.tries,
+                   traveller.waitsForLives, openQuests());
         std::fflush(stdout);
     }
     traveller.goOnUntil("EpisodeCompletedDialog");
     EXPECT_TRUE(shows("SEE YOU SOON!")) << driver.texts();
     traveller.comeToRest();
+    tendQuests(traveller);
+    EXPECT_EQ(openQuests(), "") << "playing on does them all";
 }
