@@ -30,6 +30,7 @@
 #include "notices/CompetitionDialog.h"
 #include "notices/SyncDialog.h"
 #include "quests/QuestManager.h"
+#include "quests/views/QuestDialog.h"
 #include "runtime/anim/Clock.h"
 #include "runtime/anim/Timers.h"
 #include "server/Connection.h"
@@ -69,7 +70,7 @@ void dropComingWindowsOfMap() {
     for (Dialog* const window : std::initializer_list<Dialog*>{
              LevelInfoDialog::existing(), BossIntroDialog::existing(), SelectBossDamage::existing(), MinerDialog::existing(),
              MinerRules::existing(), ShopDialog::existing(), MailDialog::existing(), NoMoreLivesDialog::existing(),
-             SeedsSaleDialog::existing(), WheelDialog::existing(), CompetitionDialog::existing()})
+             SeedsSaleDialog::existing(), WheelDialog::existing(), CompetitionDialog::existing(), QuestDialog::existing()})
         if (window && window->currentState() == Dialog::WAITING) window->destruct();
 }
 

@@ -87,7 +87,8 @@ void prepare(Dialog& results) {
 }
 
 void showBeatDialog() {
-    if (!ending.bestFriend || PellSocApi::isNO() || ending.bestFriend->currentLevelScore >= ending.score) return;
+    const int toBeat = ending.bestFriend ? ending.bestFriend->currentLevelScore : 0; // 0: no friend has won this level
+    if (PellSocApi::isNO() || toBeat <= 0 || toBeat >= ending.score) return;
     quests().trackProgress(QuestEvent::BEAT_ON_LVL, 1);
     BeatFriendOnLevelDialog::showBeat(ending.gdata);
 }

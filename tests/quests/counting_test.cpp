@@ -1,7 +1,5 @@
 #include "quests/QuestTest.h"
 
-#include "play/FieldBench.h"
-#include "play/Pictures.h"
 #include "quests/CompleteCheckers.h"
 #include "quests/QuestEvent.h"
 #include "social/FriendsManager.h"
@@ -109,54 +107,4 @@ TEST_F(QuestCounting, ALevelReportsAtItsEndAndSomeThingsOnlyWhenItIsWon) {
         quests().SendQueue();
     }
     EXPECT_EQ(standing(), "1:active 6,5 passed");
-}
-
-TEST_F(QuestCounting, WhatAMatchClearsOnTheFieldReachesTheQuests) {
-    struct Case {
-        const char* key;
-        int item;
-        const char *target, *map; // the code goes into that map, in the first column
-        int row, code;
-    };
-    const Case cases[] = {{"on_field_item", 4, "4", "crysMap", 7, 4},
-                          {"on_field_item", 8, "8", "crysMap", 6, 8},
-                          {"on_field_item", 91, "91", "crysMap", 7, 94},
-                          {"on_field_cherry", -1, "4", "crysMap", 7, 84},
-                          {"l_bomb", -1, "4", "crysMap", 7, 24},
-                          {"collect_t_bomb", -1, "4", "crysMap", 7, 44},
-                          {"five_in_line", -1, "4", "crysMap", 7, 64},
-                          {"collect_snail", -1, "500", "crysMap", 6, 500},
-                          {"collect_jelly", -1, "501", "crysMap", 6, 501},
-                          {"collect_mini_basket", -1, "705", "crysMap", 6, 705},
-                          {"collect_flask", -1, "800", "crysMap", 6, 800},
-                          {"flower", 20, "c20", "cellMap", 6, 33},
-                          {"collect_red_flower", -1, "c19", "cellMap", 6, 38},
-                          {"collect_bloked_leaves", -1, "4", "cellMap", 6, 53},
-                          {"destroy_reeds", -1, "c71", "cellMap", 6, 71},
-                          {"collect_spiderweb", -1, "c81", "cellMap", 7, 81},
-                          {"collect_cloud", -1, "c21", "cellMap", 6, 103},
-                          {"collect_glass", -1, "c51", "groundMap", 7, 51}};
-    std::string tasks;
-    for (const Case& each : cases)
-        tasks += (tasks.empty() ? "" : ",") + task(each.key, 9999, 0, fmt::format(R"("item_id": {})", each.item));
-    offer(1, tasks);
-    startAsGuest(16);
-    driver.setNetwork(rt::Network::Off);
-    beginAll();
-    const QuestItem::Conditions counts = quests().activeQuest(1)->complete_conditions;
-    for (std::size_t i = 0; i < std::size(cases); ++i) {
-        const Case& each = cases[i];
-        const int before = counts[i]->have();
-        rt::Value level = levelRecord(with(with(quietField, 0, 7, "4 4 1 2 1"), 2, 6, "4"),
-                                      json(R"({"snails": {"60": 1}, "baskets": {"06": {"4": 1}}, "cherryBombs": {"70": 9}})"));
-        level.set("questRequirements", rt::Value::record({{each.target, 99}}));
-        level[std::string_view(each.map)][std::size_t(each.row)].items().front() = each.code;
-        FieldBench bench(level);
-        bench.swipe(2, 6, 0, 1);
-        bench.settle();
-        bench.run(2);
-        quests().sendQueueAfterWin(true);
-        quests().SendQueue();
-        EXPECT_GT(counts[i]->have(), before) << each.key << " " << each.code;
-    }
 }

@@ -2,9 +2,7 @@
 
 #include "base/SharedManager.h"
 #include "base/lang/LangManager.h"
-#include "data/ShopListItems.h"
 #include "level/dialogs/LevelCompletedResultsDialog.h"
-#include "level/dialogs/boss/BossLevelCompletedResultsDialog.h"
 #include "play/FieldBench.h"
 #include "play/Pictures.h"
 #include "quests/QuestEvent.h"
@@ -13,6 +11,7 @@
 #include "quests/views/QuestListItemView.h"
 #include "shop/BuySeedsPopup.h"
 #include "shop/PurchaseProofPopUp.h"
+#include "social/mail/InviteRequestDialogMobile.h"
 
 using namespace hollyfen;
 
@@ -209,20 +208,30 @@ TEST_F(QuestsOnTheMap, TheyComeWithTheWinThatOpensTheirLevel) {
     EXPECT_EQ(column(), "3");
 }
 
-TEST_F(QuestsOnTheMap, ABossThatIsBeatenAndWhatIsBoughtAndUsedReachTheQuests) {
-    offer(1, task("boss_any", 9) + "," + task("boss_on_levels", 9, 0, R"("levels_required": "10")") + "," +
-                 task("win_with_sand_worm", 9) + "," + task("use_booster", 9, 0, R"("item_id": "2")") + "," +
-                 task("buy_amulet", 9, 1));
-    startLoggedIn({.level = 16, .gold = 999});
+TEST_F(QuestsOnTheMap, TheWindowAsksTheNetworkForGroupAndFriendsAndOffersToInviteMore) {
+    offer(1, task("group", 1, 1));
+    offer(2, task("app_friends", 9)).set("needSocialConnect", true);
+    startLoggedIn({.network = "okm", .level = 16, .friends = 4}); // the one network that tells of groups
     goToQuests();
-    beginAll();
-    Connection::buyBoosterForSeeds(ShopListItems::getInstance().getBoosterById(101));
-    Connection::updateBooster(2);
-    openOnScreen(driver,
-                 levelRecord(threeTomatoes, json(R"({"id": 10, "type": "boss", "sandWorm": 1, "questRequirements": {"4": 3}})")));
-    playing.make({2, 5, true});
-    await<BossLevelCompletedResultsDialog>();
-    driver.key("back");
-    driver.run(4);
-    EXPECT_EQ(standing(), "1:active 1,1,1,1,1 passed");
+    for (int visit = 0; visit < 2; ++visit) {
+        open(2);
+        EXPECT_TRUE(says("4/9")) << driver.texts();
+        driver.press("invite_button");
+        press<InviteRequestDialogMobile>("close_button");
+        driver.run(2);
+    }
+    open(1);
+    EXPECT_EQ(standing(), "1:reward 1 2:active 4 passed");
+}
+
+TEST_F(QuestsOnTheMap, AWindowThatHasNotComeYetStaysOutOfALevelAndKeepsItsReward) {
+    offer(1, task("level", 5, 1));
+    startAsGuest(16, 0);
+    goToQuests();
+    driver.press("quests/1");
+    Display::switchScreen(Display::GAME_SCREEN, {.level = levelRecord(15), .amulets = rt::Value::record()});
+    awaitLevel();
+    driver.run(1);
+    EXPECT_FALSE(QuestDialog::existing());
+    EXPECT_EQ(standing(), "1:reward 15 passed");
 }

@@ -151,6 +151,11 @@ TEST_F(Lessons, TheFirstLevelTakesOnlyTheMarkedSwapAndIsTaughtOnce) {
     open(levelRecord(1));
     driver.run(1);
     EXPECT_FALSE(HelperHF::hasInstance());
+
+    HelperHF::seeHelperNow = true;
+    open(levelRecord(1));
+    EXPECT_TRUE(awaitStep()) << "unless a designer asks for it";
+    HelperHF::seeHelperNow = false;
 }
 
 TEST_F(Lessons, ALevelThatEndsBetweenTwoStepsLeavesTheNextOneFree) {

@@ -1,0 +1,208 @@
+#include "quests/QuestTest.h"
+
+#include "app/Traveller.h"
+#include "assets/Res.h"
+#include "base/GuiEvent.h"
+#include "data/ShopListItems.h"
+#include "level/dialogs/LevelCompletedResultsDialog.h"
+#include "play/FieldBench.h"
+#include "play/Pictures.h"
+#include "social/FriendsManager.h"
+
+using namespace hollyfen;
+
+namespace {
+
+// Every key is reached through the part of the game that reports it.
+struct QuestFeeding : QuestTest {
+    // What the one quest has counted since the last question: "key 1 key 2".
+    std::string news() {
+        std::string text;
+        for (const auto& each : quests().activeQuest(1)->complete_conditions)
+            if (const int more = each->have() - std::exchange(seen_[each->id], each->have()))
+                text += fmt::format("{}{} {}", text.empty() ? "" : " ", each->type, more);
+        return text;
+    }
+    static std::string tasksOf(std::initializer_list<const char*> keys) {
+        std::vector<std::string> tasks;
+        for (const char* const key : keys) tasks.push_back(task(key, 9999));
+        return fmt::format("{}", fmt::join(tasks, ","));
+    }
+    void tap(std::initializer_list<const char*> paths) {
+        for (const char* const path : paths) {
+            await([&] { return traveller.reaches(path); }, path);
+            driver.run(1);
+            driver.press(path);
+        }
+        driver.run(3);
+    }
+    // Three tomatoes win it with its only move.
+    void win(const std::string& more, int bossDamage = 0) {
+        rt::Value level = levelRecord(threeTomatoes, json(R"({"moveLimit": 1, "questRequirements": {"4": 3}})"));
+        for (const rt::Value changes = json(more); const auto& [key, value] : changes.members()) level.set(key, value);
+        openOnScreen(driver, level);
+        Game::extraDamageToBoss = bossDamage;
+        playing.make({2, 5, true});
+    }
+
+    Traveller traveller{driver};
+
+private:
+    std::map<int, int> seen_;
+};
+
+} // namespace
+
+TEST_F(QuestFeeding, WhatAMatchClearsOnTheFieldReachesTheQuests) {
+    struct Case {
+        const char* key;
+        int item;
+        const char *target, *map; // the code goes into that map, in the first column
+        int row, code;
+    };
+    const Case cases[] = {{"on_field_item", 4, "4", "crysMap", 7, 4},
+                          {"on_field_item", 8, "8", "crysMap", 6, 8},
+                          {"on_field_item", 91, "91", "crysMap", 7, 94},
+                          {"on_field_cherry", -1, "4", "crysMap", 7, 84},
+                          {"l_bomb", -1, "4", "crysMap", 7, 24},
+                          {"collect_t_bomb", -1, "4", "crysMap", 7, 44},
+                          {"five_in_line", -1, "4", "crysMap", 7, 64},
+                          {"collect_snail", -1, "500", "crysMap", 6, 500},
+                          {"collect_jelly", -1, "501", "crysMap", 6, 501},
+                          {"collect_mini_basket", -1, "705", "crysMap", 6, 705},
+                          {"collect_flask", -1, "800", "crysMap", 6, 800},
+                          {"flower", 20, "c20", "cellMap", 6, 33},
+                          {"collect_red_flower", -1, "c19", "cellMap", 6, 38},
+                          {"collect_bloked_leaves", -1, "4", "cellMap", 6, 53},
+                          {"destroy_reeds", -1, "c71", "cellMap", 6, 71},
+                          {"collect_spiderweb", -1, "c81", "cellMap", 7, 81},
+                          {"collect_cloud", -1, "c21", "cellMap", 6, 103},
+                          {"collect_glass", -1, "c51", "groundMap", 7, 51}};
+    std::string tasks;
+    for (const Case& each : cases)
+        tasks += (tasks.empty() ? "" : ",") + task(each.key, 9999, 0, fmt::format(R"("item_id": {})", each.item));
+    offer(1, tasks);
+    startAsGuest(16);
+    driver.setNetwork(rt::Network::Off);
+    beginAll();
+    const QuestItem::Conditions counts = quests().activeQuest(1)->complete_conditions;
+    for (std::size_t i = 0; i < std::size(cases); ++i) {
+        const Case& each = cases[i];
+        const int before = counts[i]->have();
+        rt::Value level = levelRecord(with(with(quietField, 0, 7, "4 4 1 2 1"), 2, 6, "4"),
+                                      json(R"({"snails": {"60": 1}, "baskets": {"06": {"4": 1}}, "cherryBombs": {"70": 9}})"));
+        level.set("questRequirements", rt::Value::record({{each.target, 99}}));
+        level[std::string_view(each.map)][std::size_t(each.row)].items().front() = each.code;
+        FieldBench bench(level);
+        bench.swipe(2, 6, 0, 1);
+        bench.settle();
+        bench.run(2);
+        quests().sendQueueAfterWin(true);
+        quests().SendQueue();
+        EXPECT_GT(counts[i]->have(), before) << each.key << " " << each.code;
+    }
+}
+
+TEST_F(QuestFeeding, WhatThePickHitsReachesTheQuests) {
+    struct Case {
+        const char *piece, *overlay, *counted;
+    };
+    const Case cases[] = {{".", "72", "kill_frog 1"},
+                          {".", "82", "kill_spiderweb 1"},
+                          {"1", "53", "collect_bloked_leaves 1"},
+                          {"worm", "0", "kill_sand_worm 1"},
+                          {"800", "0", "collect_shivers_green 1 collect_shivers 1"},
+                          {"801", "0", "collect_shivers_red 1 collect_shivers 1"}};
+    offer(1, tasksOf({"kill_frog", "kill_spiderweb", "collect_bloked_leaves", "kill_sand_worm", "collect_shivers_green",
+                      "collect_shivers_red", "collect_shivers"}));
+    startAsGuest(16);
+    driver.setNetwork(rt::Network::Off);
+    beginAll();
+    for (const auto& [piece, overlay, counted] : cases) {
+        const bool isWorm = piece == std::string_view("worm"); // no level begins with him above the ground
+        rt::Value level = levelRecord(with(quietField, 3, 0, isWorm ? "4" : piece), json(R"({"spiders": {"03": [0, 9, 90]},
+            "questRequirements": {"4": 99, "802": 9, "803": 9}, "ingredients": {"800": {"cargo": 1}, "801": {"cargo": 1}}})"));
+        level.set("cellMap", mapOf(with(emptyMap, 3, 0, overlay)));
+        level.set("sandWorm", int(isWorm));
+        FieldBench bench(level);
+        if (isWorm) bench.field().addBall(3, 0, BallType::SAND_WORM_ATTACK);
+        Display::dispEvent(GuiEvent::BOOSTER_CHOOSE, ShopListItems::BOOST_PICK);
+        EXPECT_TRUE(bench.field().tryUseBooster(bench.cell(3, 0))) << counted;
+        bench.settle();
+        bench.run(2);
+        quests().sendQueueAfterWin(true);
+        quests().SendQueue();
+        EXPECT_EQ(news(), counted);
+    }
+}
+
+TEST_F(QuestFeeding, WhatAPlayerDoesOnTheMapReachesTheQuests) {
+    offer(1, tasksOf({"send_life", "receive_life", "buy_seeds"}) + "," + task("use_booster", 9, 0, R"("item_id": "2")") + "," +
+                 task("buy_amulet", 9, 1));
+    startLoggedIn({.level = 17, .gold = 999});
+    world::post(world, "fbm", "100001", player.id, Connection::FRIEND_REQUEST_LIFE);
+    goToQuests();
+    beginAll();
+    const std::pair<std::function<void()>, const char*> deeds[] = {
+        {[&] {
+             tap({"btnMail", "mail_100001_5_1/btnAccept"});
+         },
+         "receive_life 1"},
+        {[&] {
+             tap({"17", "top_100002/heart"});
+         },
+         "send_life 1"},
+        {[&] {
+             tap({"panelSeeds/btnAdd", "coins_pack_240/btnBuy"});
+         },
+         "buy_seeds 240"},
+        {[] { Connection::buyBoosterForSeeds(ShopListItems::getInstance().getBoosterById(101)); }, "buy_amulet 1"},
+        {[] { Connection::updateBooster(ShopListItems::BOOST_PICK); }, "use_booster 1"}};
+    for (const auto& [deed, counted] : deeds) {
+        deed();
+        traveller.comeToRest();
+        EXPECT_EQ(news(), counted);
+    }
+}
+
+TEST_F(QuestFeeding, HowALevelIsWonReachesTheQuests) {
+    offer(1, tasksOf({"beat_on_lvl", "beat_on_map", "post_level_complete", "mushroom_infected", "win_with_sand_worm",
+                      "mega_harvest", "boss_any", "boss_hard"}) +
+                 "," + task("boss_on_levels", 9, 0, R"("levels_required": "10")"));
+    startLoggedIn({.level = 16, .friends = 1});
+    goToQuests();
+    beginAll();
+    const auto lookAt = [&](const char* level, const char* top) {
+        world.answer("level_top", fmt::format(R"({{"new_game": {{"id": {}, "top": [{}]}}}})", level, top));
+        tap({level, "close_button"});
+    };
+    const auto passFriend = [&] {
+        FriendsManager::instance().appFriends().front()->level = 16;
+        lookAt("16", R"({"user_id": "100001", "score": 10})");
+        win(R"({"id": 16})");
+    };
+    const auto boast = [&] {
+        lookAt("14", ""); // nobody to beat
+        rt::Value more = json(R"({"id": 14, "sandWorm": 1, "moveLimit": 2})");
+        more.set("cellMap", mapOf(with(emptyMap, 7, 0, "61")));
+        win(rt::json::write(more));
+        press<LevelCompletedResultsDialog>("btnShare");
+    };
+    const auto beatBossWithoutSubscriptions = [&] { // where they are sold, no boss counts as a hard one
+        rt::Value items = rt::Value::list();
+        for (const rt::Value all = json(std::string(Res::boosters)); const auto& [id, item] : all.members())
+            if (item["id"].integer() != ShopListItems::VIP_SUBSCRIPTION) items.push(item);
+        ShopListItems::getInstance().initList(items);
+        win(R"({"id": 9, "type": "boss"})", 1);
+    };
+    const std::pair<std::function<void()>, const char*> deeds[] = {
+        {boast, "post_level_complete 1 mushroom_infected 1 win_with_sand_worm 1 mega_harvest 1"},
+        {[&] { win(R"({"id": 10, "type": "boss"})", 1); }, "boss_any 1 boss_on_levels 1"},
+        {beatBossWithoutSubscriptions, "boss_hard 1"},
+        {passFriend, "beat_on_lvl 1 beat_on_map 1"}};
+    for (const auto& [deed, counted] : deeds) {
+        deed();
+        traveller.comeToRest();
+        EXPECT_EQ(news(), counted);
+    }
+}
