@@ -3,12 +3,15 @@
 #include "level/BubbleMain.h"
 #include "level/cells/BubbleCell.h"
 
+#include <algorithm>
+
 namespace hollyfen {
 namespace {
 
 constexpr int extentOfField = 585;              // of eight cells and what surrounds them
 constexpr double panelSide = 650;               // short side of the screen for which the panel is drawn
 constexpr double longSide = 960, farEdge = 880; // the field ends there
+constexpr double tabletFit = 8.0 / 9;           // of a screen of 4:3
 
 // Along the long side, in device pixels. Every step is cut to whole pixels.
 struct LongSide {
@@ -41,7 +44,9 @@ LevelLayout LevelLayout::of(const Screen& screen, const Level& level) {
     const int extent = int((extentOfField + BubbleCell::CELL_SIZE * emptyAcross) * result.scale);
     const double across = (shortSide - extent + 20) / 2.0;
     const int field = int(BubbleCell::CELL_SIZE * (8 + emptyAlong) * screen.rootScale * result.scale);
-    const LongSide side = screen.portrait ? LongSide{screen.height, 235, 15, 13} : LongSide{screen.width, 210, 10, 5};
+    // In a still squarer window the field moves up after the shrinking score, or it would lie on the boosters.
+    const double scoreHeight = 235 * std::min(1.0, screen.fitScale / tabletFit);
+    const LongSide side = screen.portrait ? LongSide{screen.height, scoreHeight, 15, 13} : LongSide{screen.width, 210, 10, 5};
     const double along = side.placeOf(field, level.score, screen.rootScale) / screen.rootScale;
 
     result.x = (screen.portrait ? across : along) - BubbleMain::FIELD_X * result.scale;

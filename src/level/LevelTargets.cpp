@@ -154,12 +154,6 @@ bool LevelTargets::isQuestElementTypeComplete(int type) const {
     });
 }
 
-rt::Value LevelTargets::getCurrentQuestValues() const {
-    rt::Value values = rt::Value::list();
-    for (const RequiredItemVO& item : elements_) values.push(rt::Value::record({{"id", item.key}, {"count", item.count}}));
-    return values;
-}
-
 int LevelTargets::getRandomTransformColorForGreenFlask() const {
     if (plainVegetables_.empty()) return game_->getRandomBaseTypeFromEnabled();
     return plainVegetables_[std::size_t(rt::rules().below(int(plainVegetables_.size())))];

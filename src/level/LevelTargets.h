@@ -48,7 +48,6 @@ public:
     bool checkTypeForExtraValue(int type, int subtype = -1) const; // may carry a plus number
     bool hasAnyQuestVegetableIncomplete() const;
     bool isQuestElementTypeComplete(int type) const;
-    rt::Value getCurrentQuestValues() const; // list of {id, count}
     int getRandomTransformColorForGreenFlask() const;
 
     // -- What flies to a counter, or to the boss. The turn waits for it. Whatever leaves the display has arrived, however it

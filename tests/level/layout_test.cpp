@@ -27,6 +27,14 @@ TEST(LevelLayoutTest, TheFieldFillsTheShortSideAndStandsBetweenScoreAndEdge) {
     }
 }
 
+TEST(LevelLayoutTest, InASquareWindowTheFrameEndsAboveTheBoosters) {
+    constexpr double side = 760, frame = 620, cells = 568, boosters = 884;
+    const LevelLayout place = LevelLayout::of({true, 760, 760, 760, 760, 2.0 / 3, 1}, {0, 0, frame, frame, 22});
+    const double frameEnd = place.y + (75 + (cells + frame) / 2) * place.scale;
+    EXPECT_LT(frameEnd, boosters * place.panelScale);
+    EXPECT_GT(frameEnd, 0.85 * side);
+}
+
 using MapZoomTest = SteppedApp;
 
 TEST_F(MapZoomTest, SmallScreensShowTheMapLarger) {

@@ -84,7 +84,6 @@ void BossPanel::updateBossImage() {
 }
 
 void BossPanel::playDamage() {
-    BossHitManager::setHitBossDamagePlay(true);
     damageClip_->setVisible(true);
     damageClip_->play();
     rt::clock().add(*damageClip_);
@@ -97,7 +96,6 @@ void BossPanel::finishDamage() {
     damageClip_->setVisible(false);
     showFigureIfFree();
     if (std::exchange(transformationPending_, false)) playTransition();
-    BossHitManager::setHitBossDamagePlay(false);
 }
 
 void BossPanel::playTransition() {

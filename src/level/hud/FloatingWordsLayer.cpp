@@ -1,14 +1,13 @@
 #include "level/hud/FloatingWordsLayer.h"
 
-#include "app/Display.h"
 #include "base/lang/LangManager.h"
 #include "base/log/Log.h"
 #include "base/sound/SoundManager.h"
 #include "data/FieldMeasures.h"
-#include "level/BubbleMain.h"
 #include "level/LevelState.h"
 #include "level/dialogs/QuitLevelDialog.h"
 #include "level/dialogs/QuitLevelWithAmuletDialog.h"
+#include "level/field/BubbleField.h"
 #include "level/hud/FloatingItem.h"
 #include "toolkit/Root3d.h"
 #include "toolkit/TextFieldUni.h"
@@ -22,6 +21,7 @@ namespace {
 constexpr int lastUpline = 7;
 constexpr int voices = 3; // of the vegetables, for the second match on
 constexpr double fieldWidth = FieldMeasures::FIELD_SIZE * FieldMeasures::CELL_SIZE;
+constexpr rt::Point wordStart{0.5 * fieldWidth, 0.6 * fieldWidth}; // on the field; it rises to the middle
 
 struct Look {
     double size;
@@ -70,13 +70,13 @@ void FloatingWordsLayer::combo(int step) {
 }
 
 void FloatingWordsLayer::superwords(const std::string& key) {
-    if (!instance) return;
+    const BubbleField* const field = BubbleField::getInstance();
+    if (!instance || !field) return;
     Log::add("BOOSTER word", key);
     moveOnTop(); // the word's place is measured there
     const auto word = rt::make<FloatingItem>(makeText(LangManager::get(key), 600, 300, boosterWord));
-    const rt::DisplayObject* const level = Display::getInstance().game.get();
-    const double scale = level ? level->scaleX() : 1, left = level ? level->x() : 0;
-    word->setPosition(int(fieldWidth / 2 * scale + left / scale), int(fieldWidth * 0.6 * scale));
+    const rt::Point place = field->convert(wordStart, *instance.get());
+    word->setPosition(int(place.x), int(place.y));
     instance->add(word);
     word->animate(1.2, 100);
 }

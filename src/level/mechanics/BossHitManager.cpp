@@ -26,7 +26,8 @@ struct Action {
     int overlay;
     bool lastsOnGlass;
 };
-constexpr Action actions[] = { // by first level
+constexpr Action actions[] = {
+    // by first level
     {GameConstants::LEVEL_TO_HIT_STONE_RED, Kind::RedFlower, CellType::FLOWER_RED_1, false},
     {GameConstants::LEVEL_TO_HIT_STONE_GREEN, Kind::StoneFlower, CellType::FLOWER_1, false},
     {GameConstants::LEVEL_TO_HIT_LEAVES, Kind::Leaves, CellType::LEAVES_1, true},
@@ -43,7 +44,8 @@ BossPanel* panel() { return CounterPanel::instance ? CounterPanel::instance->bos
 // Of a vegetable that the level asks for; 0 when it asks for none.
 int drawCherryBomb() {
     std::vector<int> bombs = BallType::getCherryBombs();
-    std::erase_if(bombs, [](int bomb) { return !levelTargets().checkPrimitiveTypeRequiredForQuest(BallPrimeType::fromPrime(bomb).type); });
+    std::erase_if(
+        bombs, [](int bomb) { return !levelTargets().checkPrimitiveTypeRequiredForQuest(BallPrimeType::fromPrime(bomb).type); });
     return bombs.empty() ? 0 : bombs[std::size_t(rt::rules().below(int(bombs.size())))];
 }
 
@@ -51,8 +53,6 @@ int drawCherryBomb() {
 
 bool BossHitManager::isBossMode() { return levelTargets().isBossMode(); }
 void BossHitManager::hitOnBoss(bool hit) { boss().hit_ = hit; }
-bool BossHitManager::hitBossDamagePlay() { return boss().damagePlays_; }
-void BossHitManager::setHitBossDamagePlay(bool playing) { boss().damagePlays_ = playing; }
 void BossHitManager::doBossActions() { boss().takeTurn(); }
 
 void BossHitManager::reset() {
@@ -100,13 +100,15 @@ BubbleCell* BossHitManager::takeCandidate() {
 }
 
 void BossHitManager::doRandomAction(BubbleCell* cell) {
-    const auto known = std::ranges::count_if(actions, [](const Action& action) { return action.firstLevel <= field().gameData.level; });
+    const auto known =
+        std::ranges::count_if(actions, [](const Action& action) { return action.firstLevel <= field().gameData.level; });
     if (!cell || known == 0) return;
     const int drawn = rt::rules().below(int(known));
     Log::i("Boss shoot", drawn + 1);
     const Action& action = actions[drawn];
     if (cell->isGlass() && !action.lastsOnGlass) return doRandomAction(takeCandidate());
-    if (const int code = action.kind == Kind::CherryBomb ? drawCherryBomb() : action.overlay) animateShootToCell(cell, action.kind, code);
+    if (const int code = action.kind == Kind::CherryBomb ? drawCherryBomb() : action.overlay)
+        animateShootToCell(cell, action.kind, code);
 }
 
 void BossHitManager::animateShootToCell(BubbleCell* cell, Kind kind, int code) {

@@ -16,8 +16,6 @@ public:
 
     static bool isBossMode();
     static void hitOnBoss(bool hit); // something was counted since his last turn
-    static bool hitBossDamagePlay(); // he is seen to be hit
-    static void setHitBossDamagePlay(bool playing);
 
     static void doBossActions();     // his turn; it ends with the field's fullDown
     static void startShootAnimate(); // by the panel, at the end of his swing
@@ -33,7 +31,7 @@ private:
 
     int misses_ = 0; // in a row
     int shoots_ = 0; // turns towards the next obstacle
-    bool hit_ = false, damagePlays_ = false;
+    bool hit_ = false;
     std::vector<BubbleCell*> candidates_;
     std::deque<std::shared_ptr<BossShot>> shots_;
     rt::TimerId retry_ = 0;

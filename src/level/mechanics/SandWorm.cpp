@@ -29,7 +29,6 @@ constexpr int closingDelay = 300; // milliseconds for which a dead worm's hole i
 constexpr double cellSize = BubbleCell::CELL_SIZE;
 constexpr double lift = 0.2 * cellSize;
 constexpr double tossDelay = 0.1, tossSeconds = 0.5, tossScale = 0.9, dropSeconds = 0.4, dropScale = 0.6;
-constexpr double digSeconds = 0.3, holeScale = 1.2;
 
 BubbleField& field() { return *BubbleField::getInstance(); }
 
@@ -160,8 +159,6 @@ void SandWorm::eat() {
 
 void SandWorm::retreat() {
     const BallPtr hole = field().addBall(int(victim_->x), int(victim_->y), BallType::SAND_WORM_HOLE);
-    rt::FrameClip& clip = clipOf(*hole);
-    rt::clock().tween(&clip, digSeconds).y(clip.y() - lift).scale(holeScale * clip.scaleX());
     phase_ = 0;
     creeper_->start();
     finishAfterClipOf(*hole);

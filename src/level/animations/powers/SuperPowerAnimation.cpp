@@ -11,9 +11,7 @@ SuperPowerAnimation::SuperPowerAnimation(BubbleCell& epicentre, std::optional<Po
     : epicentre_(epicentre), fieldContainer_(*BubbleField::getInstance()), affectedCells_(std::move(affected)) {}
 
 void SuperPowerAnimation::claim() {
-    if (!affectedCells_) return;
-    defineVulnerableCells();
-    defineVulnerableItems();
+    if (affectedCells_) defineVulnerableItems();
 }
 
 void SuperPowerAnimation::defineVulnerableItems() {

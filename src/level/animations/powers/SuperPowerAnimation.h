@@ -22,10 +22,9 @@ class SuperPowerAnimation : public Effect {
 public:
     // Without positions (an empty list is one) nothing is claimed.
     SuperPowerAnimation(BubbleCell& epicentre, std::optional<Positions> affected);
-    void claim(); // the vulnerable cells and pieces, by the rules of the concrete class
+    void claim(); // the vulnerable pieces, by the rules of the concrete class
 
 protected:
-    virtual void defineVulnerableCells() { vulnerableCells_.clear(); }
     virtual void defineVulnerableItems(); // plain vegetables that nobody has claimed yet
     void claimWhere(const std::function<bool(const BaseBall&)>& wanted);
     bool hasClaimed(const BallPtr& piece) const;
@@ -34,7 +33,6 @@ protected:
     BubbleCell& epicentre_;
     BubbleField& fieldContainer_; // also the layer of the pieces
     std::optional<Positions> affectedCells_;
-    Positions vulnerableCells_;
     std::vector<BallPtr> vulnerableItems_;
 };
 

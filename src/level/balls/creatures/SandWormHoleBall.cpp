@@ -6,11 +6,20 @@ namespace hollyfen {
 
 namespace {
 constexpr double shrinkSeconds = 0.3, shrunk = 0.8;
-}
+constexpr double digSeconds = 0.3, lift = 0.2 * BaseBall::SIZE, widened = 1.2;
+} // namespace
 
 void SandWormHoleBall::created() {
     BaseBall::created();
     shadow_->removeFromParent();
+}
+
+// The worm is drawn coming out of the cell's lower edge. Its hole moves up into the cell, also one that the level begins with.
+std::shared_ptr<BallImage> SandWormHoleBall::draw(const std::string& animation, int subtype) {
+    auto image = BaseBall::draw(animation, subtype);
+    if (rt::DisplayObject* const clip = image->mcCurrent_.get())
+        rt::clock().tween(clip, digSeconds).y(clip->y() - lift).scale(widened * clip->scaleX());
+    return image;
 }
 
 void SandWormHoleBall::upgrade(int delay) {

@@ -10,6 +10,7 @@ class SandWormHoleBall : public BaseBall {
 public:
     static constexpr int LIFE_TIME = 3; // moves that it stays open
 
+    std::shared_ptr<BallImage> draw(const std::string& animation, int subtype = BallType::INHERIT) override;
     void upgrade(int delay = 0) override; // a move older
     int lifeStep() const { return lifeStep_; }
     bool closed() const { return lifeStep_ > LIFE_TIME; }
