@@ -49,6 +49,7 @@ void PizzaBall::created() {
     view_->setTouchable(false); // turned, its corners would cover the neighbours
     view_->add(layerOf(textureOf(Root3dAsset::ATLAS_CRYSTALS_MAIN, "pizza_raw")));
     stuffingItems_ = view_->add(rt::make<rt::Sprite>());
+    steamOverPizza_ = view_->add(rt::make<rt::Sprite>()); // under the stickers, which the player reads just then
     view_->add(stickers_);
 }
 
@@ -85,17 +86,20 @@ void PizzaBall::rotate() {
     for (std::size_t i = 0; i < items().size(); ++i)
         rt::clock().tween(&stickerAt(i), turnSeconds, rt::Ease::OutBack).rotation(-ROTATION_ONE_STEP);
     pulse(turnSeconds);
-    rt::clock().tween(view_.get(), turnSeconds, rt::Ease::OutBack).rotation(view_->rotation() + ROTATION_ONE_STEP).onComplete([this] {
-        steam();
-        setRotationAndPositionStikers();
-    });
+    rt::clock()
+        .tween(view_.get(), turnSeconds, rt::Ease::OutBack)
+        .rotation(view_->rotation() + ROTATION_ONE_STEP)
+        .onComplete([this] {
+            steam();
+            setRotationAndPositionStikers();
+        });
 }
 
 void PizzaBall::pulse(double seconds) {
     rt::clock().tween(view_.get(), seconds / 2, rt::Ease::OutBack).scale(pulseScale).repeat(2).reverse();
 }
 
-void PizzaBall::steam() { ParticleManager::createParticles(*this, ParticlesPreset::PIZZA_STEAM, view_->x(), view_->y()); }
+void PizzaBall::steam() { ParticleManager::createParticles(*steamOverPizza_, ParticlesPreset::PIZZA_STEAM); }
 
 std::optional<std::size_t> PizzaBall::getItemIndex(int ballType, BubblePosition from) const {
     const int neighbour = PizzaPattern::getNumberSector(*pos(), from);

@@ -26,8 +26,8 @@ private:
     void steam();
     void fry();
 
-    rt::SpritePtr stuffingItems_; // toppings
-    int rotation_ = 0;            // turns made
+    rt::SpritePtr stuffingItems_, steamOverPizza_; // toppings
+    int rotation_ = 0;                             // turns made
 };
 
 } // namespace hollyfen
