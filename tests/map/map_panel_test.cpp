@@ -5,11 +5,14 @@
 #include "data/UserBoosters.h"
 #include "level/dialogs/NoMoreLivesDialog.h"
 #include "map/MainPanelMobile.h"
+#include "notices/CompetitionDialog.h"
 #include "play/PlayedLevel.h"
 #include "play/Progress.h"
 #include "quests/QuestManager.h"
 #include "server/Connection.h"
 #include "shop/BuySeedsPopupMobile.h"
+#include "social/PellSocApi.h"
+#include "social/mail/GiftContentDialog.h"
 
 using namespace hollyfen;
 
@@ -198,14 +201,27 @@ TEST_F(GameTest, AGuestWithoutModulesAndServersMeetsNoDeadButtonOnTheMap) {
 
 TEST_F(MapPanelTest, AWindowThatHasNotComeYetDoesNotFollowThePlayerToTheMenu) {
     openMapAt(5);
-    for (const char* const button : {"5", "btnShop"}) {
-        press(button, 0.2);
+    const std::pair<const char*, std::function<void()>> requests[] = {
+        {"level", [this] { driver.press("5"); }},
+        {"shop", [this] { driver.press("btnShop"); }},
+        {"lives", [] { NoMoreLivesDialog::getInstance().show(); }},
+        {"competition",
+         [] {
+             PellSocApi::APP_GROUP_URL = "https://group.example";
+             CompetitionDialog::setParam(rt::Value::record({{"time", "1"}, {"text", "Pumpkins!"}}));
+         }},
+        {"gift", [] { rt::make<GiftContentDialog>(rt::Value::record())->show(); }}};
+    for (const auto& [name, request] : requests) {
+        request();
+        driver.run(0.2);
         driver.key("back");
         driver.run(3);
         ASSERT_TRUE(Display::isMenu());
-        EXPECT_FALSE(Dialog::hasAnyDialog()) << button;
+        EXPECT_FALSE(Dialog::hasAnyDialog()) << name;
         enterMap();
     }
+    driver.run(3);
+    EXPECT_NE(dynamic_cast<GiftContentDialog*>(Dialog::current()), nullptr) << "what he has received is still told";
 }
 
 TEST_F(MapPanelTest, AMapThatWasLeftFrozenAnswersAfterAQuickReturn) {
