@@ -53,7 +53,7 @@ Career::Career(int seed, double seconds, bool shots)
     std::filesystem::remove_all(folder_);
     std::filesystem::create_directories(folder_);
     memory_ = Value::record({{"world", Value::record({{"port", holdPort(portHolder_)}})}});
-    for (const char* const tally : {"windows", "deeds", "pressed", "warnings", "owned", "wins"})
+    for (const char* const tally : {"windows", "deeds", "pressed", "warnings", "owned", "wins", "orders"})
         memory_.set(tally, Value::record());
 }
 

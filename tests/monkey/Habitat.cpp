@@ -29,6 +29,13 @@ constexpr int notableLevels[] = {1,  1,  1,  2,  5,  6,  9,  10,  15,
 constexpr int purses[] = {0, 30, 200, 1000, 5000};
 constexpr int circles[] = {0, 3, 12, 40}; // of friends
 
+constexpr const char* livesLostElsewhere = "lives lost elsewhere"; // in the memory, until the device has heard of it
+
+// After one of these the game lets nobody play on.
+constexpr const char* refusals[] = {R"({"error": "invalid_game_version"})",
+                                    R"({"error": {"error_message": "The garden is closed for the night."}})"};
+constexpr const char* refusedCommands[] = {"auth", "check_mail_in", "level_top", "new_game", "end_game", "buy_booster"};
+
 constexpr const char* sales = R"({
   "coins": {"coins_pack_240": 60, "coins_pack_650": 200}, "coins_time": {"coins_pack_240": 7200, "coins_pack_650": 300},
   "booster": [{"id_": 1, "booster_id": 3, "type": 1, "new_price": 79, "discount": 34, "date_to": 7200},
@@ -154,7 +161,7 @@ void Habitat::mendWorld() {
 std::string Habitat::bringNews(rt::Random& chance) {
     const auto locked = world.lock();
     const std::string someone = std::to_string(100'001 + chance.below(player_.friends));
-    switch (chance.below(15)) {
+    switch (chance.below(16)) {
     case 0:
         for (const Value stock = world::parsed(sales); const auto& [name, value] : stock.members())
             world.state("stock").set(name, value);
@@ -176,7 +183,13 @@ std::string Habitat::bringNews(rt::Random& chance) {
         return "news link " + code;
     }
     case 7: world.state("facebook")["permissions"].clear(); return "news permissions withdrawn";
-    case 8: world::addLives(world::account(world, player_.network, player_.id), -5); return "news lives lost elsewhere";
+    case 8:
+        world::addLives(world::account(world, player_.network, player_.id), -5);
+        memory_.set(livesLostElsewhere, true);
+        return "news lives lost elsewhere";
+    case 11:
+        driver.devices.gameServices->dispatch("quest_rewarded", R"({"gold": 40})");
+        return "news reward of the game services";
     case 9:
     case 10: {
         const Value rarity = world::parsed(anyOf(chance, rarities));
@@ -192,6 +205,23 @@ std::string Habitat::bringNews(rt::Random& chance) {
         world::post(world, player_.network, someone, player_.id, letter, 2 + chance.below(4));
         return fmt::format("news mail {} from {}", letter, someone);
     }
+}
+
+std::string Habitat::refuse(rt::Random& chance) {
+    const char *const command = anyOf(chance, refusedCommands), *const refusal = anyOf(chance, refusals);
+    world.answer(command, refusal);
+    refuses_ = true;
+    return fmt::format("world refuses {} with {}", command, refusal);
+}
+
+bool Habitat::hasLostLivesElsewhere(const std::string& network) const {
+    return network == player_.network && memory_.has(livesLostElsewhere);
+}
+
+void Habitat::noteLivesKnown(const std::string& network, int lives) {
+    const auto locked = world.lock();
+    if (hasLostLivesElsewhere(network) && lives <= world::account(world, network, player_.id)["user"]["life"].integer())
+        memory_.remove(livesLostElsewhere);
 }
 
 std::string Habitat::changeMinds(rt::Random& chance) {

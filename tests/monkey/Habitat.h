@@ -18,6 +18,7 @@ public:
     std::string turnScreen(rt::Random& chance);
     std::string spoilWorld(rt::Random& chance);
     std::string bringNews(rt::Random& chance);
+    std::string refuse(rt::Random& chance);      // one command, for the rest of this run
     std::string changeMinds(rt::Random& chance); // what the player does in the store, on a login page or in a post
     void mendWorld();
 
@@ -25,7 +26,11 @@ public:
     bool lags() const { return lag_.has_value(); }
     bool spoiled() const { return spoiled_; }
     bool everSpoiled() const { return everSpoiled_; }
+    bool refuses() const { return refuses_; }
     bool draws() const { return driver.options.mode != rt::Renderer::Mode::None; }
+
+    bool hasLostLivesElsewhere(const std::string& network) const; // and the device does not know yet
+    void noteLivesKnown(const std::string& network, int lives);   // by the device
 
     world::World world;
     drive::Driver driver;
@@ -36,7 +41,7 @@ private:
     rt::Value memory_;
     world::Player player_;
     bool loggedIn_ = false, shipped_ = false; // at first; with the shipped settings there is no world
-    bool spoiled_ = false, everSpoiled_ = false;
+    bool spoiled_ = false, everSpoiled_ = false, refuses_ = false;
     std::optional<std::unique_lock<std::recursive_mutex>> lag_; // the world answers when it is given up
 };
 

@@ -43,6 +43,7 @@ const Monkey::Deed Monkey::deeds[] = {
     {"lost context", {0.2,  0.5,     1,    1},     &Monkey::loseContext},
     {"bad world",    {0.3,  1,       2,    12},    &Monkey::spoilWorld},
     {"news",         {1,    4,       2,    8},     &Monkey::bringNews},
+    {"refusal",      {0.03, 0.1,     0.1,  0.4},   &Monkey::refuse},
     {"minds",        {0.2,  1,       1,    2},     &Monkey::changeMinds},
     {"kill",         {0.1,  0.3,     0.4,  2},     &Monkey::kill},
     {"quit",         {0,    0.1,     0.1,  0.3},   &Monkey::quit},
@@ -96,6 +97,7 @@ void Monkey::live() {
 }
 
 void Monkey::doSomething() {
+    if (habitat_.refuses() && sight::isShutOut() && chance_.chance(0.15)) return void(kill()); // as he would, after some tries
     if (watch_.isWorried()) {
         if (!answerAlert() && !tapCell()) tapAnywhere();
         return pass(1);
@@ -135,7 +137,10 @@ void Monkey::tell(const std::string& deed) {
 }
 
 void Monkey::pass(double seconds) {
-    for (const double end = now_ + seconds; now_ < end && !rt::app().exiting(); now_ += frameSeconds) habitat_.frame();
+    for (const double end = now_ + seconds; now_ < end && !rt::app().exiting(); now_ += frameSeconds) {
+        habitat_.frame();
+        watch_.glance();
+    }
 }
 
 void Monkey::drag(rt::Point from, rt::Point to, int frames) {

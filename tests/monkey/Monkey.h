@@ -57,6 +57,7 @@ private:
     bool loseContext();
     bool spoilWorld();
     bool bringNews();
+    bool refuse();
     bool changeMinds();
     bool kill();
     bool quit();

@@ -115,7 +115,7 @@ bool Monkey::press() {
 bool Monkey::probeMap() {
     constexpr int tries = 8;
     constexpr double answerSeconds = 3;
-    const auto isCalm = [this] { return sight::scene() == "map" && !habitat_.spoiled(); };
+    const auto isCalm = [this] { return sight::scene() == "map" && !habitat_.spoiled() && !sight::isShutOut(); };
     if (!isCalm()) return false;
     if (GamePanel::instance && GamePanel::instance->onStage()) throw Find("the panel of a level on the map");
     const std::string wanted = chance_.chance(0.5) ? "level" : "btnShop";
@@ -238,6 +238,11 @@ bool Monkey::spoilWorld() {
 
 bool Monkey::bringNews() {
     tell(habitat_.bringNews(chance_));
+    return true;
+}
+
+bool Monkey::refuse() {
+    tell(habitat_.refuse(chance_));
     return true;
 }
 

@@ -6,6 +6,7 @@
 #include "level/balls/BaseBall.h"
 #include "map/MapLevel.h"
 #include "minesweeper/MinesweeperManager.h"
+#include "notices/UrgentUpdateDialog.h"
 #include "play/PlayedLevel.h"
 #include "runtime/display/Stage.h"
 #include "toolkit/Root3d.h"
@@ -43,6 +44,8 @@ void collect(const rt::DisplayObject& object, const std::string& above, std::vec
 } // namespace
 
 bool isLoading() { return !Main::instance || HollyfenLauncherMobile::isLoading(); }
+
+bool isShutOut() { return ErrorDialog::isShown() || UrgentUpdateDialog::needUpdate; }
 
 std::vector<std::string> windows() {
     constexpr const char* screens[] = {"menu", "map", "level", "mini-game"};

@@ -8,6 +8,7 @@
 namespace monkey::sight {
 
 bool isLoading();
+bool isShutOut();                   // by an error of the server, or until he has updated
 std::vector<std::string> windows(); // the screen, then what lies over it by class
 std::string scene();                // the same as one text
 

@@ -1,0 +1,167 @@
+#include "monkey/Ledger.h"
+
+#include "app/Display.h"
+#include "app/Main.h"
+#include "data/SeedPacksList.h"
+#include "data/ShopListItems.h"
+#include "monkey/Sight.h"
+#include "notices/SyncDialog.h"
+#include "play/PlayedLevel.h"
+#include "runtime/data/Mailbox.h"
+#include "runtime/store/Stores.h"
+#include "server/Connection.h"
+#include "server/InterimSave.h"
+#include "social/PellSocApi.h"
+#include "toolkit/windows/LevelLoadingPanel.h"
+
+#include <algorithm>
+
+namespace monkey {
+namespace {
+
+using namespace hollyfen;
+using rt::Value;
+
+constexpr double longestLateNews = 60, afterthought = 5; // seconds
+
+// The windows with a button that takes gold at once. All others ask through the first.
+constexpr std::string_view tills[] = {"PurchaseProofPopUp",
+                                      "NoMoreLivesDialog",
+                                      "LevelFailedLastChanceDialog",
+                                      "BossLevelFailedLastChanceDialog",
+                                      "PackLevelFailedLastChanceDialog",
+                                      "WheelDialog",
+                                      "MinerDialog",
+                                      "MinerRules",
+                                      "mini-game"};
+
+// By name, a number that should not fall: of an amulet the time of its end.
+Value possessions(const Value& save) {
+    const Value user = save["user"];
+    // What a beginner starts with is only lent to one whose account is not known yet.
+    const Value lent = InterimSave::is(save) ? Connection::createNewSave()["user"] : Value();
+    Value owned = Value::record({{"level", user["level"].integer()},
+                                 {"gold", user["coins"].integer() - lent["coins"].integer()},
+                                 {"lives", user["life"].integer() - lent["life"].integer()},
+                                 {"most lives", user["max_life"].integer()}});
+    for (const Value levels = save["levels"]; const Value& level : levels.items())
+        owned.set("score " + level["level_id"].text(), level["score"].integer());
+    for (const Value quests = save["questsData"]["passedQuests"]; const Value& quest : quests.items())
+        owned.set("quest " + quest.text(), 1);
+    for (const Value items = save["user_boosters"]; const Value& item : items.items()) {
+        const Value id = item["booster_id"];
+        if (!ShopListItems::isBoosterIsAmuletWithTime(id.integer()))
+            owned.set("item " + id.text(), item["count"].integer());
+        else if (item["count"].integer() > 0)
+            owned.set("amulet " + id.text(), item["buyTime"].integer() + item["expiresDefault"].integer());
+    }
+    return owned;
+}
+
+// Without the bonus of a sale; 0 for a spin of the wheel.
+int goldOf(const std::string& product) {
+    return product.ends_with("wheel") ? 0
+                                      : SeedPacksList::getSeedPackById(product.substr(product.rfind('_') + 1))["count"].integer();
+}
+
+} // namespace
+
+void Ledger::Occasion::note(bool seen, double now, bool worldLags) {
+    if (seen || (holds_ && worldLags)) last_ = now;
+    holds_ = std::exchange(lastLook_, now) - last_ < afterthought; // the deed since then may have been a long one
+}
+
+// Every start of a level passes behind the loading screen.
+void Ledger::followStarts() {
+    const bool starting = Connection::startLevelBeenCalled && LevelLoadingPanel::onScreen;
+    if (!std::exchange(wasStarting_, starting) && starting) ++livesDue_;
+}
+
+void Ledger::check(double now) {
+    now_ = now;
+    if (sight::isLoading()) return void(lastShownRight_ = lastExcuseForWin_ = lastExcuseForOrder_ = now_);
+    followStarts();
+    noteOccasions();
+    checkOrders();
+    toChooseSave_ ? memory_["owned"].clear() : checkPossessions();
+    checkWin();
+}
+
+void Ledger::noteOccasions() {
+    const std::vector<std::string> windows = sight::windows();
+    toPay_.note(std::ranges::find_first_of(windows, tills) != windows.end(), now_, habitat_.lags());
+    toUse_.note(Display::isGame() || Display::isMinesweeperGame(), now_, habitat_.lags());
+    toChooseSave_.note(SyncDialog::isSync, now_, habitat_.lags());
+    toStart_.note(Connection::startLevelBeenCalled, now_, habitat_.lags());
+    if (!toStart_) livesDue_ = 0;
+}
+
+// What the store has been paid for adds to the buyer's gold. In a sound world that happens soon, also for an order of an earlier
+// run.
+void Ledger::checkOrders() {
+    const auto locked = habitat_.world.lock();
+    Value buyers = memory_["orders"];
+    std::string waiting;
+    for (const Value orders = habitat_.world.state("orders"); const auto& [id, order] : orders.members()) {
+        if (!buyers.has(id)) buyers.set(id, PellSocApi::network());
+        if (!order["finished"].boolean()) {
+            waiting = id;
+        } else if (buyers[id].isText()) {
+            if (Value owned = memory_["owned"][buyers[id].text()]; owned.has("gold"))
+                owned.set("gold", owned["gold"].integer() + goldOf(order["product_id"].text()));
+            buyers.set(id, true); // booked
+        }
+    }
+    if (waiting.empty() || habitat_.everSpoiled() || !Display::isMap()) lastExcuseForOrder_ = now_;
+    if (now_ - lastExcuseForOrder_ > longestLateNews) throw Find("a loss: " + waiting + " is paid and not delivered");
+}
+
+void Ledger::checkPossessions() {
+    const std::string who = PellSocApi::network();
+    const Value before = memory_["owned"][who], save = rt::stores().open("as/" + who), owned = possessions(save);
+    for (const auto& [what, had] : before.members())
+        if (const int has = owned[what].integer(); has < had.integer() && !mayFall(what, had.integer(), has))
+            throw Find(fmt::format("a loss: {} of \"{}\" should be {} and is {}", what, who, had.integer(), has));
+    memory_["owned"].set(who, owned);
+
+    const Value user = save["user"];
+    if (!InterimSave::is(save)) habitat_.noteLivesKnown(who, user["life"].integer());
+    const bool shown = user["level"].integer() == Main::player.level() && user["coins"].integer() == Main::player.coins();
+    if (shown || !Display::isMap()) lastShownRight_ = now_;
+    if (now_ - lastShownRight_ > longestLateNews)
+        throw Find(
+            fmt::format("a map that does not show the save: level {}, gold {}", user["level"].text(), user["coins"].text()));
+}
+
+// Levels, scores, passed quests and the limit of lives never do.
+bool Ledger::mayFall(const std::string& what, int from, int to) {
+    if (what == "gold") return bool(toPay_);
+    if (what.starts_with("item")) return bool(toUse_);
+    if (what.starts_with("amulet")) return from <= rt::wallClock() + afterthought;
+    if (what != "lives") return false;
+    if (habitat_.hasLostLivesElsewhere(PellSocApi::network())) return true;
+    livesDue_ -= from - to;
+    return livesDue_ >= 0;
+}
+
+// A level that was won has to reach the save, also across a kill.
+void Ledger::checkWin() {
+    const std::string who = PellSocApi::network();
+    if (LevelPlayer::hasLevel() && LevelPlayer().level().endCode() == BubbleMain::END_GAME_WIN)
+        memory_["wins"].set(who, LevelPlayer().level().gdata->level);
+    if (SyncDialog::isSync) memory_["wins"].clear();
+    const Value won = memory_["wins"][who];
+    if (!won.exists() || habitat_.lags() || memory_["owned"][who].has("score " + won.text())) lastExcuseForWin_ = now_;
+    if (now_ - lastExcuseForWin_ > longestLateNews)
+        throw Find(fmt::format("a loss: the win of level {} by \"{}\"", won.text(), who));
+}
+
+// What the world has not answered yet may be taken by the next run.
+void Ledger::keep() {
+    if (!habitat_.lags() && !rt::mailbox::waiting()) return;
+    Value owned = memory_["owned"][PellSocApi::network()];
+    for (const Value all = owned.copy(); const auto& [what, count] : all.members())
+        if (mayFall(what, count.integer(), count.integer() - 1)) owned.remove(what);
+}
+
+} // namespace monkey
