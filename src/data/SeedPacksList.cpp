@@ -132,9 +132,4 @@ int SeedPacksList::getActionTime(const rt::Value& offer) {
 
 void SeedPacksList::removeTimer() { rt::timers().cancel(offerTimer); }
 
-void SeedPacksList::makingPurchase() {
-    Main::player.buyActionSeedPack();
-    firstPurchasePacks = rt::Value::list();
-}
-
 } // namespace hollyfen

@@ -11,7 +11,6 @@ namespace hollyfen {
 class SeedPacksList {
 public:
     static constexpr int TWO_DAYS = 2;
-    static constexpr int SEVEN_DAYS = 7;
     static constexpr int FOURTEEN_DAYS = 14;
     static constexpr int SEVENTEEN_DAYS = 17;
     static constexpr int TWENTY_DAYS = 20;
@@ -29,13 +28,11 @@ public:
     static bool needActionFirstPurchase();
     static bool delayBeforeShow();
     static bool timeToShow();
-    static bool hasActionPackForDonators() { return false; }
 
     static void checkAction();
     static void updateActionTimer(const rt::Value& offer);
     static int getActionTime(const rt::Value& offer); // seconds until it ends
     static void removeTimer();
-    static void makingPurchase(); // the action pack has been bought
 };
 
 } // namespace hollyfen

@@ -19,7 +19,6 @@ public:
     static constexpr const char* MOVE_BUG = "moveBug";
     static constexpr const char* PIZZA_ROTATE = "pizzaRotate";
     static constexpr const char* CHERRYBOMBS_UPDATE_COMPLETE = "cherryBombsUpdateComplete";
-    static constexpr const char* ALL_COMPLETE = "afterMoveComplete"; // nobody sends it
 
     explicit AfterMoveMechanicEvent(std::string type) : Event(std::move(type)) {}
 };

@@ -248,8 +248,6 @@ int priorityOf(const SocApiUser& user) {
 } // namespace
 
 const std::shared_ptr<Game>& EndGameDialogManager::gdata() { return ending.gdata; }
-int EndGameDialogManager::typeEndGame() { return ending.code; }
-const std::shared_ptr<FriendData>& EndGameDialogManager::maxFriendDataOnCurrentLevel() { return ending.bestFriend; }
 
 void EndGameDialogManager::setEndGameData(std::shared_ptr<Game> gdata, int code, bool cherry) {
     const BubbleMain& level = *BubbleMain::getInstance();

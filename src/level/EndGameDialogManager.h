@@ -7,8 +7,6 @@
 
 namespace hollyfen {
 
-struct FriendData;
-
 // Everything that follows the end of a level: dialogs, the report to the server, quests. It keeps the data of the last ending,
 // because the level is gone before its results are shown.
 class EndGameDialogManager {
@@ -24,8 +22,6 @@ public:
     // The friend who has just been passed on the map and is most worth a word; none when nobody stands there.
     static SocApiUserPtr findFriendBehindYou(const SocApiUsers& friends, int oldLevel);
     static const std::shared_ptr<Game>& gdata();
-    static int typeEndGame(); // -1 until the first ending
-    static const std::shared_ptr<FriendData>& maxFriendDataOnCurrentLevel();
 };
 
 } // namespace hollyfen

@@ -85,10 +85,7 @@ std::string BaseBall::toString() const {
     return (pos_ ? pos_->toString() : "null") + ":" + std::to_string(type) + "_" + (subtype_ ? std::to_string(subtype_) : "00");
 }
 
-void BaseBall::setPos(std::uint32_t x, std::uint32_t y) {
-    prevPos_ = pos_;
-    pos_ = BubblePosition{x, y};
-}
+void BaseBall::setPos(std::uint32_t x, std::uint32_t y) { pos_ = BubblePosition{x, y}; }
 
 void BaseBall::updateView() { setPosition(double(SIZE) * pos_->x, double(SIZE) * pos_->y); }
 bool BaseBall::isPositionCorrect() const { return x() == double(SIZE) * pos_->x && y() == double(SIZE) * pos_->y; }

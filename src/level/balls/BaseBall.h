@@ -64,7 +64,6 @@ public:
 
     // -- Where it is
     const std::optional<BubblePosition>& pos() const { return pos_; }
-    const std::optional<BubblePosition>& prevPos() const { return prevPos_; }
     void setPos(std::uint32_t x, std::uint32_t y);
     void updateView();                          // to the corner of its cell, at once
     void tweenToPosition(double seconds = 0.3); // glides there; reports nothing
@@ -92,7 +91,6 @@ public:
     void showHint();
     void hideHint();
     void addEffectPreciousCollect();
-    void cleanEffect();
 
     // -- Extra value: what a collected piece counts beyond 1. The temporary part is lost when the next move matches elsewhere.
     int extraValue() const { return extraValue_; }
@@ -102,7 +100,6 @@ public:
     int extraValueTotal() const { return extraValue_ + extraValuePermanent_; }
 
     // -- Marks of others
-    int detonationDelay = 0;
     double collectDelay = 0;           // milliseconds before its flight or fall starts
     bool affectedBySuperPower = false; // claimed by a running effect
     bool affectedByCatBooster = false;
@@ -150,7 +147,7 @@ private:
 
     int subtype_ = DEFAULT;
     int lateSubtype_ = 0;
-    std::optional<BubblePosition> pos_, prevPos_;
+    std::optional<BubblePosition> pos_;
     int extraValue_ = 0, extraValuePermanent_ = 0;
     std::optional<BubbleAction> moving_; // a move, add or jump that has not reported yet
 
@@ -164,7 +161,6 @@ private:
     std::shared_ptr<rt::DelayedCall> hintRepetition_;
     rt::TimerId hintWait_ = 0;
     std::shared_ptr<ShakyItemAnimation> shake_;
-    rt::PicturePtr flash_;
 };
 
 } // namespace hollyfen

@@ -172,28 +172,24 @@ void BaseBall::addEffectPreciousCollect() {
     if (!parent()) return;
     const rt::Point centre = convert({half, half}, *parent());
     ParticleManager::createParticles(*parent(), "setParamsDestroyBall", centre.x, centre.y);
-    flash_ = rt::make<rt::Picture>(pictures.one("ball_destroy"));
-    flash_->setPivot(flash_->localBounds().centre().x, flash_->localBounds().centre().y);
-    flash_->setPosition(centre.x, centre.y);
-    flash_->setRotation(rt::looks().between(0, 2 * std::numbers::pi));
-    flash_->setScale(flashStart);
-    flash_->setBlend(rt::Blend::Screen);
-    flash_->setTouchable(false);
-    parent()->add(flash_);
+    const auto flash = rt::make<rt::Picture>(pictures.one("ball_destroy"));
+    flash->setPivot(flash->localBounds().centre().x, flash->localBounds().centre().y);
+    flash->setPosition(centre.x, centre.y);
+    flash->setRotation(rt::looks().between(0, 2 * std::numbers::pi));
+    flash->setScale(flashStart);
+    flash->setBlend(rt::Blend::Screen);
+    flash->setTouchable(false);
+    parent()->add(flash);
     BubbleMain::levelClock()
-        .tween(flash_.get(), flashGrows, rt::Ease::OutQuad)
+        .tween(flash.get(), flashGrows, rt::Ease::OutQuad)
         .scale(flashScale)
         .alpha(flashAlpha)
-        .onComplete([flash = flash_.get()] {
+        .onComplete([flash = flash.get()] {
             const double turned = flash->rotation() + std::numbers::pi;
             BubbleMain::levelClock().tween(flash, flashFades).alpha(flashEnd).rotation(turned).onComplete([flash] {
                 flash->dispose();
             });
         });
-}
-
-void BaseBall::cleanEffect() {
-    if (const auto flash = std::exchange(flash_, nullptr)) flash->dispose();
 }
 
 } // namespace hollyfen

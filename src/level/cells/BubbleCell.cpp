@@ -313,16 +313,6 @@ void BubbleCell::upgradeElement(int delay) {
     if (snail && snail->hitPoints() == 0) collectElement();
 }
 
-bool BubbleCell::applySuperPower(int, int) {
-    collectElement();
-    return true;
-}
-
-bool BubbleCell::applyBoosterPower(const std::string&) {
-    collectElement();
-    return true;
-}
-
 void BubbleCell::applySnowball(int level) {
     setSnow(level);
     if (level <= 0 || !ball_ || ball_->extraValue() == 0) return;

@@ -18,7 +18,6 @@ class BubbleCellBackground;
 class BubbleCell : public rt::Owner {
 public:
     static constexpr int CELL_SIZE = FieldMeasures::CELL_SIZE;
-    static constexpr int HERBAL_FIELD = CellGroundType::RICH;
     static constexpr int MUSHROOM_INFECTION_PHASE = CellType::MUSHROOM_5; // also the power code of the infection
     static constexpr int SNOW_AMOUNT_IN_SNOWBALL = 3;
 
@@ -101,8 +100,6 @@ public:
     void destroySpiderWeb() { upgradeCellType(); }
     bool collectElement(int delay = 0); // milliseconds; true when a piece was collected now
     void upgradeElement(int delay = 0); // one hit on the piece
-    bool applySuperPower(int number, int power);
-    bool applyBoosterPower(const std::string& booster);
     void applySnowball(int level = SNOW_AMOUNT_IN_SNOWBALL);
     void meltSnow();
     void clearFromBall();    // takes the piece off cell and display without collecting it

@@ -17,7 +17,7 @@ std::string BubbleCombination::toString() const {
 std::optional<BubbleCombination> BubbleCombination::checkTimerBomb(const CellGrid& cells, int x, int y) {
     const BubbleCell& cell = *cells[std::size_t(y)][std::size_t(x)];
     const BallPtr& ball = cell.ball();
-    if (!ball || ball->getSubType() != BaseBall::TIMER_BOMB_WATERMELON || ball->detonationDelay != 0) return std::nullopt;
+    if (!ball || ball->getSubType() != BaseBall::TIMER_BOMB_WATERMELON) return std::nullopt;
     BubbleCombination bomb;
     bomb.ballType = ball->type;
     bomb.cellCoordinates = {cell.pos()};

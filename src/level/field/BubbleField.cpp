@@ -70,7 +70,6 @@ void BubbleField::destructor() {
     if (SandWorm* worm = gameData.getSandWorm()) worm->destroy();
     suggest->destructor();
     BubbleAnimator::stop();
-    layerGUI_->dispose();
     actionStack_.clear();
     animData_.clear();
     triggerBalls_.clear();

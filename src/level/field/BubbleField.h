@@ -80,8 +80,7 @@ public:
     // -- BubbleField_layers.cpp: what lies where, pictures of cells
     BubbleField& layerBalls() { return *this; }
     rt::Sprite& layerGround() { return *layerGround_; }
-    rt::Sprite& layerTop() { return *layerTop_; } // over the pieces, at the field's place
-    rt::Sprite& layerGUI() { return *layerGUI_; }
+    rt::Sprite& layerTop() { return *layerTop_; }         // over the pieces, at the field's place
     rt::Sprite* cells() { return layerCellsBack_.get(); } // behind the pieces; none before the cells are first drawn
     rt::DisplayPtr addChildOnTop(rt::DisplayPtr object);
     void putChildToLayer(rt::DisplayObject& object, rt::Sprite& layer, int index = -1); // keeps its place on the screen
@@ -125,7 +124,7 @@ public:
     BubbleCell* getCellByCoords(rt::Point& stagePoint) const; // the point then holds field coordinates
     bool hasAnyBallOfType(int type = -1, int subtype = -1) const;
     Cells getCellsWithBallsOfType(int type = -1, int subtype = -1) const; // column order
-    Balls getExtraQuestElements() const;
+
     int getBombsCount() const; // special pieces that could fire
     bool hasAnyBoilingCauldron() const;
     int getCountByType(int overlay) const;
@@ -277,7 +276,7 @@ private:
     int lastRandomType_ = 0;
     int generatePermutationTry_ = 0;
 
-    rt::SpritePtr layerGround_, layerKeyCells_, layerTop_, layerGUI_, layerCellsBack_;
+    rt::SpritePtr layerGround_, layerKeyCells_, layerTop_, layerCellsBack_;
 
     Balls triggerBalls_; // the two of the last swap: target, then selected
     std::deque<NamedFunctionVO> actionStack_;

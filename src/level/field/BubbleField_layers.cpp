@@ -53,7 +53,7 @@ void drawSnow(rt::Sprite& layer, const BubbleCell& cell, const char* side) {
 // -- Layers
 
 void BubbleField::createLayers() {
-    for (rt::SpritePtr* layer : {&layerGround_, &layerKeyCells_, &layerTop_, &layerGUI_}) *layer = rt::make<rt::Sprite>();
+    for (rt::SpritePtr* layer : {&layerGround_, &layerKeyCells_, &layerTop_}) *layer = rt::make<rt::Sprite>();
     layerKeyCells_->setTouchable(false);
 }
 
@@ -61,7 +61,7 @@ void BubbleField::placeLayers() {
     off(ADDED_TO_STAGE, this, &BubbleField::placeLayers);
     // What lies just below the field stays between it and the ground.
     parent()->addAt(layerGround_, std::max(0, parent()->indexOf(*this) - 1));
-    for (const rt::SpritePtr& layer : {layerKeyCells_, layerTop_, layerGUI_}) parent()->add(layer);
+    for (const rt::SpritePtr& layer : {layerKeyCells_, layerTop_}) parent()->add(layer);
     for (const rt::SpritePtr& layer : {layerGround_, layerKeyCells_, layerTop_}) layer->setPosition(x(), y());
 }
 

@@ -72,16 +72,6 @@ BubbleField::Cells BubbleField::getCellsWithBallsOfType(int type, int subtype) c
     return found;
 }
 
-BubbleField::Balls BubbleField::getExtraQuestElements() const {
-    Balls found;
-    for (const auto& cell : cells_) {
-        const BallPtr& ball = cell->ball();
-        if (ball && !cell->isFrozen() && ball->isOfBaseType() && levelTargets().checkElementForExtraValue(*ball))
-            found.push_back(ball);
-    }
-    return found;
-}
-
 int BubbleField::getBombsCount() const {
     return int(std::ranges::count_if(
         cells_, [](const auto& cell) { return cell->ball() && !cell->isFrozen() && cell->ball()->isSuper(); }));
