@@ -280,7 +280,13 @@ void Gpu::bind(int slot, GLuint texture, Sampling sampling) {
     glBindSampler(GLuint(slot), samplers_[int(sampling)]);
 }
 
-void Gpu::reduce(GLuint texture) {
+void Gpu::reduce(GLuint texture, int width, int height) {
+    if (software_) { // it would compile a program for this in every run, which takes a tenth of a second
+        const GLuint framebuffer = makeFramebuffer(texture);
+        const Bitmap whole = read(framebuffer, 0, 0, width, height);
+        glDeleteFramebuffers(1, &framebuffer);
+        return reduce(texture, width, height, whole.pixels());
+    }
     glActiveTexture(GL_TEXTURE0);
     glBindTexture(GL_TEXTURE_2D, texture);
     glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAX_LEVEL, copies);

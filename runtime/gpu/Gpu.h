@@ -48,8 +48,8 @@ public:
 
     GLuint makeTexture(int width, int height, const std::uint32_t* pixels); // none: transparent
     void writeTexture(GLuint texture, int x, int y, int width, int height, const std::uint32_t* pixels);
-    void reduce(GLuint texture);                                                     // makes the copies for Sampling::Small
-    void reduce(GLuint texture, int width, int height, const std::uint32_t* pixels); // much faster in software, for whole atlases
+    void reduce(GLuint texture, int width, int height);                              // makes the copies for Sampling::Small
+    void reduce(GLuint texture, int width, int height, const std::uint32_t* pixels); // from pixels that are at hand
     GLuint makeFramebuffer(GLuint texture);
     Bitmap read(GLuint framebuffer, int x, int y, int width, int height);
     // What was recorded for drawing may still name them, so they go when `hold` is off.

@@ -58,7 +58,7 @@ unsigned Texture::Storage::texture() {
 bool Texture::Storage::reduced() {
     if (compressed || framebuffer) return false; // what is drawn into changes too often
     const unsigned full = texture();
-    if (!hasCopies) Gpu::current()->reduce(full);
+    if (!hasCopies) Gpu::current()->reduce(full, width, height);
     return hasCopies = true;
 }
 

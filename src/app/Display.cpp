@@ -38,6 +38,7 @@
 #include "shop/ShopDialog.h"
 #include "shop/billing/InAppPurchaseManger.h"
 #include "shop/wheel/WheelDialog.h"
+#include "social/Login.h"
 #include "social/PellSocApi.h"
 #include "social/mail/FacebookPermissionManager.h"
 #include "social/mail/MailDialog.h"
@@ -213,6 +214,7 @@ void Display::initMap() {
     map_->initAvatars();
     map_->onResize(true);
     map_->redrawTextures();
+    if (Login::isPossible()) Root3dAsset::getAtlas(Root3dAsset::WHEEL_BACK); // too large to be loaded as its window opens
 
     if (!mapPanel_) mapPanel_ = rt::make<MainPanelMobile>();
     scene().addAt(mapPanel_, 1);

@@ -72,12 +72,15 @@ void Display::initGame(const ScreenParam& param) {
     statistics().trackEvent("levelstart/" + std::to_string(number), Main::player.life);
     OrvoStatWrapper::trackMissionStarted(number);
     SoundManager::playMusic(MSound::MUSIC_GAMEPLAY);
-    for (const char* atlas : {Root3dAsset::ATLAS_CRYSTALS_MAIN, Root3dAsset::ATLAS_ICONS, Root3dAsset::ATLAS_PARTICLES})
+    // A large atlas takes several frames to load: behind the loading screen, not at the first explosion.
+    for (const char* atlas : {Root3dAsset::ATLAS_CRYSTALS_MAIN, Root3dAsset::ATLAS_SUPER_EFFECTS, Root3dAsset::ATLAS_ICONS,
+                              Root3dAsset::ATLAS_PARTICLES})
         Root3dAsset::getAtlas(atlas);
     Root3dAsset::loadGameBitmapFont();
 
     game =
         rt::make<BubbleMain>(rt::Value::record({{"level", param.level}, {"amulets", param.amulets}, {"timeout", param.timeout}}));
+    if (game->gdata->getSpawnManager()) Root3dAsset::getAtlas(Root3dAsset::ATLAS_BUG);
     gamePanel_ = rt::make<GamePanel>();
     scene().add(gamePanel_);
     scene().add(game);

@@ -34,7 +34,6 @@ void preload(int level) {
         Root3dAsset::mapBlurIndex = location;
         Root3dAsset::getAtlas(Root3dAsset::TEXTURE_MAP_ + std::to_string(location) + "_blur");
     }
-    if (Game::getLevelById(level)["type"].text() == Game::ON_BOSS) Root3dAsset::getAtlas(Root3dAsset::ATLAS_BOSS);
 }
 
 } // namespace

@@ -58,6 +58,7 @@
 #include "social/mail/SendAskLifeRequestDialog.h"
 #include "social/mail/SendOpenLocationRequestDialog.h"
 #include "toolkit/windows/CustomPopup.h"
+#include "toolkit/windows/LevelLoadingPanel.h"
 #include "toolkit/windows/MessageDialog.h"
 
 namespace hollyfen::gallery {
@@ -191,7 +192,13 @@ std::span<const Window> others() {
         {"message", [] { MessageDialog::getInstance().showMessage("Hollyfen", "The pumpkins are ripe."); }},
         {"pop-up", [] { CustomPopup::getInstance().showMessage("The pumpkins are ripe."); }},
         {"exit", show<SeeYouDialog>},
-        {"lobby", [] { Connection::getTopMinerGame(show<MinerDialog>); }},
+        {"lobby",
+         [] {
+             Connection::getTopMinerGame([] {
+                 LevelLoadingPanel::getInstance().hideWithoutCook();
+                 show<MinerDialog>();
+             });
+         }},
     };
     return windows;
 }

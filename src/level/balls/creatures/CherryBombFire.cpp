@@ -27,7 +27,7 @@ void CherryBombFire::created() {
 
 void CherryBombFire::light() {
     off(ADDED_TO_STAGE, this);
-    const rt::TexturePtr flame = textureOf(Root3dAsset::ATLAS_CRYSTALS_MAIN, "CherryBomb_fire");
+    const rt::TexturePtr flame = textureOf(Root3dAsset::ATLAS_PARTICLES, "CherryBomb_fire");
     holder_ = add(rt::make<rt::Sprite>());
     holder_->add(centredPicture(flame, {}, flameScale));
     const auto glow = holder_->add(centredPicture(flame, {}, glowScale));
