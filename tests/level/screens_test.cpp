@@ -78,7 +78,7 @@ TEST_F(LevelOnScreen, LeftInItsLastSecondIsNotLostOnceMore) {
     runUntil([] { return QuitLevelDialog::getInstance().currentState() == Dialog::SHOWED; });
     driver.press("btnCancel");
     runUntil([] { return RetryLevelDialog::getInstance().currentState() == Dialog::SHOWED; });
-    EXPECT_EQ(player.level().gdata->timeLeft(), 0);
+    EXPECT_EQ(player.level().gdata->timeLeft(), 1) << "the clock of a level that is given up stands";
     driver.press("close_button");
     driver.run(5);
     ASSERT_EQ(reports.size(), 1u);
