@@ -16,7 +16,7 @@ namespace hollyfen {
 
 namespace {
 
-constexpr double iconHeight = 32, signHeight = 28;
+constexpr double iconHeight = 32, questionHeight = 28;
 
 struct Place {
     double x, y; // shares of a cell
@@ -24,22 +24,13 @@ struct Place {
 };
 constexpr Place places[] = {{0.5, 0.606, 0}, {0.535, 0.6126, -10}, {0.58, 0.662, -20}, {0.612, 0.669, -20}}; // by crack state
 
-// The player has to see which box to crack and which to leave shut.
-const char* signOf(int boxType) {
-    switch (boxType) {
-    case BallType::BOX_SUPER: return "box_icon_super";
-    case BallType::BOX_BAD: return "box_icon_bad";
-    default: return "box_icon";
-    }
-}
-
 } // namespace
 
 void BoxBallIcon::created() {
     setTouchable(false);
     const int vegetable = BallType::getPrimitiveTypeBox(boxType_);
     const bool showsVegetable = BallType::isBaseType(vegetable);
-    const std::string name = showsVegetable ? BallImage::getClassName(vegetable) : signOf(boxType_);
+    const std::string name = showsVegetable ? BallImage::getClassName(vegetable) : "box_icon";
     rt::DisplayPtr image;
     if (auto texture = textureOf(Root3dAsset::ATLAS_CRYSTALS_MAIN, name)) {
         image = add(rt::make<rt::Picture>(std::move(texture)));
@@ -47,7 +38,7 @@ void BoxBallIcon::created() {
         Log::e("BoxBallIcon texture null", boxType_, name);
         image = add(rt::make<rt::Quad>(iconHeight, iconHeight, 0xff0000));
     }
-    image->setScale((showsVegetable ? iconHeight : signHeight) / image->height());
+    image->setScale((showsVegetable ? iconHeight : questionHeight) / image->height());
     PivotPoint::center(*this);
 }
 

@@ -4,7 +4,7 @@
 
 namespace hollyfen {
 
-// What a box holds: its vegetable, or the sign of its kind. It slips with the label as the box cracks.
+// What a box holds: its vegetable, or a question mark. It slips with the label as the box cracks.
 class BoxBallIcon : public rt::Sprite {
 public:
     explicit BoxBallIcon(int boxType) : boxType_(boxType) {}
