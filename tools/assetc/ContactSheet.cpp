@@ -8,14 +8,14 @@
 #include <algorithm>
 #include <cmath>
 #include <fmt/format.h>
-#include <optional>
+#include <utility>
 
 namespace assetc {
 
 namespace {
 
-constexpr int sheetWidth = 1600, gap = 12, titleHeight = 20;
-constexpr int widest = 520; // larger pictures are shown smaller
+constexpr int sheetWidth = 1600, sheetHeight = 4000, gap = 12, titleHeight = 20;
+constexpr int widest = 520, widestLayout = 280; // larger pictures are shown smaller
 constexpr double onField = 0.5, small = 40;
 constexpr rt::Color soil = 0x8b6744, chalk = 0xfffbe6;
 
@@ -68,7 +68,7 @@ Entry layoutEntry(const fs::path& file) {
     Entry entry{layout->classPath(), {}};
     for (int frame = 0; frame < layout->frameCount(); ++frame) {
         const rt::Rect area = layout->bounds(frame);
-        const double scale = std::min(1.0, widest / std::max({area.width, area.height, 1.0}));
+        const double scale = std::min(1.0, widestLayout / std::max({area.width, area.height, 1.0}));
         rt::Bitmap picture(int(std::ceil(area.width * scale)), int(std::ceil(area.height * scale)));
         const rt::Matrix place{scale, 0, 0, scale, -area.x * scale, -area.y * scale};
         for (const rt::LayoutChild& child : layout->children(frame)) // room for what code puts there, often the board below all
@@ -84,7 +84,7 @@ bool isLayout(const fs::path& file) { return file.string().find("/layouts/") != 
 
 } // namespace
 
-rt::Bitmap contactSheet(const fs::path& folder) {
+std::vector<rt::Bitmap> contactSheets(const fs::path& folder) {
     const fs::path whole = fs::absolute(folder / "").lexically_normal().parent_path();
     const std::vector<fs::path> files = filesBelow(whole, ".svg");
     if (files.empty()) throw Fault(fmt::format("{}: no drawings here", folder.string()));
@@ -103,8 +103,19 @@ rt::Bitmap contactSheet(const fs::path& folder) {
     };
     std::vector<Place> places;
     std::vector<std::pair<std::string, rt::Point>> titles;
+    std::vector<rt::Bitmap> sheets;
     int x = gap, y = gap, lineHeight = 0;
-    const auto newLine = [&] { x = gap, y += lineHeight + gap, lineHeight = 0; };
+    const auto endSheet = [&] {
+        rt::Bitmap& sheet = sheets.emplace_back(sheetWidth, std::exchange(y, gap));
+        sheet.fill(soil);
+        for (const Place& place : std::exchange(places, {}))
+            sheet.draw(*place.picture, {1, 0, 0, 1, double(place.x), double(place.y)}, false);
+        for (const auto& [title, at] : std::exchange(titles, {})) write(sheet, title, at);
+    };
+    const auto newLine = [&] {
+        x = gap, y += lineHeight + gap, lineHeight = 0;
+        if (y >= sheetHeight) endSheet();
+    };
     for (const Entry& entry : entries) {
         if (x > gap && x + entry.width() > sheetWidth) newLine();
         titles.push_back({entry.title, {double(x), double(y)}});
@@ -118,12 +129,8 @@ rt::Bitmap contactSheet(const fs::path& folder) {
         x = std::max(x, std::min(end, sheetWidth)) + gap;
     }
     newLine();
-
-    rt::Bitmap sheet(sheetWidth, y);
-    sheet.fill(soil);
-    for (const Place& place : places) sheet.draw(*place.picture, {1, 0, 0, 1, double(place.x), double(place.y)}, false);
-    for (const auto& [title, at] : titles) write(sheet, title, at);
-    return sheet;
+    if (y > gap) endSheet();
+    return sheets;
 }
 
 } // namespace assetc

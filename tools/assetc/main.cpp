@@ -8,15 +8,26 @@ namespace {
 
 constexpr const char* usage =
     "assetc pack PROJECT BIN WORK     makes what the game loads, as far as the art has changed\n"
-    "assetc sheet FOLDER [OUT.png]    all drawings or layouts of a folder on one picture, by default sheet.png\n"
+    "assetc sheet FOLDER [OUT.png]    all drawings or layouts of a folder side by side, by default in sheet.png;\n"
+    "                                 many go on in OUT.2.png and so on\n"
     "assetc page LAYOUT.svg OUT.svg   writes a layout with all that it links as one drawing for a browser\n";
+
+void writeSheets(const std::filesystem::path& folder, const std::filesystem::path& first) {
+    int number = 0;
+    for (const rt::Bitmap& sheet : assetc::contactSheets(folder)) {
+        std::filesystem::path file = first;
+        if (++number > 1) file.replace_extension(std::to_string(number) + first.extension().string());
+        assetc::writeFile(file, sheet.png());
+        std::puts(file.c_str());
+    }
+}
 
 bool run(const std::vector<std::string>& words) {
     const std::string command = words.empty() ? "" : words[0];
     if (command == "pack" && words.size() == 4) {
         assetc::packProject(words[1], words[2], words[3]);
     } else if (command == "sheet" && (words.size() == 2 || words.size() == 3)) {
-        assetc::writeFile(words.size() == 3 ? words[2] : "sheet.png", assetc::contactSheet(words[1]).png());
+        writeSheets(words[1], words.size() == 3 ? words[2] : "sheet.png");
     } else if (command == "page" && words.size() == 3) {
         assetc::writeFile(words[2], assetc::openLayout(words[1])->svg(0));
     } else {
