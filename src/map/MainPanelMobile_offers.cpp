@@ -6,8 +6,8 @@
 #include "base/SharedManager.h"
 #include "base/lang/LangManager.h"
 #include "data/SeedPacksList.h"
+#include "map/GPGPanelMobile.h"
 #include "map/SaleBadge.h"
-#include "map/SettingsPanelMobile.h"
 #include "notices/StartWindowsManager.h"
 #include "quests/QuestManager.h"
 #include "quests/storage/QuestMobileLocalStorage.h"
@@ -132,8 +132,8 @@ void MainPanelMobile::showQuests() {
     questsList_ = std::make_shared<QuestsListView>(*questsHolder_);
     storage->dispatch(QuestMobileLocalStorage::CHANGE);
 
-    const bool hasSettings = Main::settingsPanelInstance && Main::settingsPanelInstance->parent() == this;
-    addAt(questsHolder_, (hasSettings ? indexOf(*Main::settingsPanelInstance) : childCount()) - 1);
+    const bool hasSlideOuts = Main::gpgPanelInstance && Main::gpgPanelInstance->parent() == this;
+    addAt(questsHolder_, hasSlideOuts ? indexOf(*Main::gpgPanelInstance) : indexOf(getChild("btnGPlay"))); // below both
     if (!Display::isMap()) return;
     const rt::Point place = questsPlace(); // or it would fly in from the upper left corner
     questsHolder_->setPosition(place.x, place.y);

@@ -6,6 +6,7 @@
 #include "data/ShopListItems.h"
 #include "data/UserBoosters.h"
 #include "map/MainPanel.h"
+#include "runtime/data/Utf8.h"
 #include "server/MobileNetworkingManager.h"
 #include "server/NetworkChecker.h"
 #include "shop/BuySeedsPopup.h"
@@ -65,7 +66,7 @@ void ShopDialog::show() {
 
 void ShopDialog::fill() {
     MainPanel::isShowingPopup = false;
-    setTextOf("header", LangManager::get("shop_title"));
+    setTextOf("header", rt::utf8::upper(LangManager::get("shop_title")));
     showGold(*this, Main::player.coins());
     onPress("btnAdd", [] { BuySeedsPopup::getInstance().show(); });
 

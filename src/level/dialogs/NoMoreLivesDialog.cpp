@@ -67,7 +67,7 @@ void NoMoreLivesDialog::fillOffer() {
     Container& offer = getChild<Container>("bestOffer");
     const std::string what = LangManager::get("best_offer_text1"), better = LangManager::get("best_offer_text2");
     if (offer.hasChild("best_offer_text")) {
-        offer.setTextOf("best_offer_text", what + " " + better);
+        offer.setTextOf("best_offer_text", what + "\n" + better);
     } else {
         offer.setTextOf("best_offer_text1", what);
         offer.setTextOf("best_offer_text2", better);

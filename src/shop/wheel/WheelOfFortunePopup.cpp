@@ -4,6 +4,7 @@
 #include "base/sound/SoundManager.h"
 #include "data/Booster.h"
 #include "notices/RateDialogManager.h"
+#include "runtime/data/Utf8.h"
 #include "server/Connection.h"
 #include "shop/ShopParts.h"
 #include "shop/wheel/FortuneWheel.h"
@@ -27,7 +28,7 @@ void WheelOfFortunePopup::showPrize(const WheelOfFortuneManager::Prize& prize) {
 
 void WheelOfFortunePopup::fill() {
     const auto item = GiftContentItemView::itemOf(prize_.name);
-    setTextOf("header", LangManager::get("text_prize"));
+    setTextOf("header", rt::utf8::upper(LangManager::get("text_prize")));
     setTextOf("title", LangManager::get(item ? "booster_name_" + item->id : prize_.isGold() ? "seeds" : "wheel_prize_lives"));
     setTextOf("amount", FortuneWheel::amountOf(prize_));
     showPictureIn(*this, "picture", FortuneWheel::pictureOf(prize_));
