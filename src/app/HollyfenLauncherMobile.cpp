@@ -43,7 +43,6 @@ constexpr double firstRepair = 1000, slowestRepair = 60'000; // between two repa
 std::deque<std::string> descriptors() {
     using R = Root3dAsset;
     std::deque<std::string> names{R::ATLAS_HELPER,
-                                  R::MEGA_HARVEST_RAY,
                                   R::ATLAS_BOSS,
                                   R::ATLAS_CRYSTALS_MAIN,
                                   R::ATLAS_SUPER_EFFECTS,

@@ -18,8 +18,8 @@
 namespace hollyfen {
 namespace {
 
-constexpr const char* ALWAYS_HD_ATLASES[] = {Root3dAsset::ATLAS_MAP, Root3dAsset::ATLAS_BOSS, Root3dAsset::MEGA_HARVEST_RAY,
-                                             Root3dAsset::ATLAS_ICONS, Root3dAsset::ATLAS_HELPER};
+constexpr const char* ALWAYS_HD_ATLASES[] = {Root3dAsset::ATLAS_MAP, Root3dAsset::ATLAS_BOSS, Root3dAsset::ATLAS_ICONS,
+                                             Root3dAsset::ATLAS_HELPER};
 constexpr int mapLocations = 15;
 constexpr double smallScale = 0.5, smallMapScale = 0.68;
 constexpr double fadeSeconds = 0.5;

@@ -22,18 +22,13 @@ public:
     static constexpr const char* WHEEL_BACK = "WheelBack";
     static constexpr const char* ATLAS_BOSS = "BossDamage";
     static constexpr const char* ATLAS_CRYSTALS_MAIN = "AtlasCrystalsMainNew";
-    static constexpr const char* ATLAS_WORM = ATLAS_CRYSTALS_MAIN;
     static constexpr const char* ATLAS_SAND_WORM = ATLAS_CRYSTALS_MAIN;
     static constexpr const char* ATLAS_SUPER_EFFECTS = "AtlasSuperEffects";
-    static constexpr const char* ATLAS_BOMB_EFFECTS = ATLAS_SUPER_EFFECTS;
     static constexpr const char* ATLAS_ICONS = "AtlasIcons";
-    static constexpr const char* ATLAS_GUI_GAME = ATLAS_ICONS;
     static constexpr const char* ATLAS_BOOSTER_LOCUST_NEW = "AtlasBoosterLocust_new";
     static constexpr const char* ATLAS_BOOSTER_PICK_NEW = "AtlasBoosterPick_new";
     static constexpr const char* ATLAS_BOOSTER_CAT_NEW = "AtlasBoosterCat_new";
     static constexpr const char* ATLAS_BOOSTER_PLUS_ONE_NEW = "AtlasBoosterPlusOne_new";
-    static constexpr const char* ATLAS_BOOSTER_LOCUST = "AtlasBoosterLocust";
-    static constexpr const char* ATLAS_BOOSTER_PICK = "AtlasBoosterPick";
     static constexpr const char* ATLAS_BOOSTER_HAND = "AtlasBoosterHand";
     static constexpr const char* ATLAS_MAP = "MapAssets";
     static constexpr const char* ATLAS_PARTICLES = "AtlasParticles";
@@ -42,7 +37,6 @@ public:
     static constexpr const char* ATLAS_CAULDRON = "AtlasCauldron";
     static constexpr const char* ATLAS_BUG = "AtlasBug";
     static constexpr const char* ATLAS_CLOUD = "AtlasCloud";
-    static constexpr const char* MEGA_HARVEST_RAY = "MegaHarvestRay";
 
     static constexpr const char* GRAY_FONT = "GrayFont";
     static constexpr const char* BARREL_FONT = "fontBarrel";

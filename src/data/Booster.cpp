@@ -39,9 +39,8 @@ Booster::Booster(const rt::Value& record)
 rt::TexturePtr Booster::iconTexture() const {
     if (icon_) return icon_;
     const rt::AtlasPtr icons = Root3dAsset::getAtlas(Root3dAsset::ATLAS_ICONS);
-    const std::string picture = "icon_" + name_;
-    if (!icons || !icons->has(picture)) return rt::Texture::fromColor(missingIconSize, missingIconSize, 0xFF0000);
-    return icon_ = icons->find(picture);
+    if (icons) icon_ = icons->find("icon_" + name_);
+    return icon_ ? icon_ : rt::Texture::fromColor(missingIconSize, missingIconSize, 0xFF0000);
 }
 
 int Booster::number() const { return rt::Value(id).integer(); }

@@ -2,6 +2,7 @@
 
 #include "app/Display.h"
 #include "assets/Deployment.h"
+#include "base/lang/TextKey.h"
 #include "base/log/Log.h"
 #include "minesweeper/MinesweeperScreen.h"
 #include "minesweeper/field/MinerField.h"
@@ -24,9 +25,9 @@ struct Difficulty {
     const char* titleKey;
 };
 constexpr Difficulty difficulties[] = {
-    {Manager::COUNT_DIFFICULTY_EASY, &Manager::starsDifficultyEasy, Manager::COST_BOMB_EASY, "text_comp_easy"},
-    {Manager::COUNT_DIFFICULTY_MEDIUM, &Manager::starsDifficultyMedium, Manager::COST_BOMB_MEDIUM, "text_comp_medium"},
-    {Manager::COUNT_DIFFICULTY_HARD, &Manager::starsDifficultyHard, Manager::COST_BOMB_HARD, "text_comp_hard"},
+    {Manager::COUNT_DIFFICULTY_EASY, &Manager::starsDifficultyEasy, Manager::COST_BOMB_EASY, "text_comp_easy"_text},
+    {Manager::COUNT_DIFFICULTY_MEDIUM, &Manager::starsDifficultyMedium, Manager::COST_BOMB_MEDIUM, "text_comp_medium"_text},
+    {Manager::COUNT_DIFFICULTY_HARD, &Manager::starsDifficultyHard, Manager::COST_BOMB_HARD, "text_comp_hard"_text},
 };
 
 const Difficulty& rowOf(int difficulty) {

@@ -5,6 +5,7 @@
 #include "app/Main.h"
 #include "base/GuiEvent.h"
 #include "base/lang/LangManager.h"
+#include "base/lang/TextKey.h"
 #include "base/log/Log.h"
 #include "data/ShopListItems.h"
 #include "quests/QuestEvent.h"
@@ -30,24 +31,24 @@ struct Message {
     const char* toast = nullptr;
 };
 constexpr Message messages[] = {
-    {Connection::FRIEND_REQUEST_UNLOCK, any, "post_unlock"},
-    {Connection::FRIEND_REQUEST_SEND_LIFE, any, "post_send_life", "life_sent"},
-    {Connection::FRIEND_REQUEST_ASK, ShopListItems::LIFE, "post_simple_ask_life", "life_ask"},
-    {Connection::FRIEND_REQUEST_ASK, any, "post_get_booster"},
-    {Connection::FRIEND_REQUEST_LIFE, any, "post_simple_ask_life", "life_ask"},
-    {Connection::FRIEND_REQUEST_SEND, ShopListItems::SEEDS, "post_send_seeds"},
-    {Connection::FRIEND_REQUEST_SEND, any, "post_send_booster"},
-    {Connection::FRIEND_REQUEST_SEND_GIFT, any, "post_send_gift"},
+    {Connection::FRIEND_REQUEST_UNLOCK, any, "post_unlock"_text},
+    {Connection::FRIEND_REQUEST_SEND_LIFE, any, "post_send_life"_text, "life_sent"_text},
+    {Connection::FRIEND_REQUEST_ASK, ShopListItems::LIFE, "post_simple_ask_life"_text, "life_ask"_text},
+    {Connection::FRIEND_REQUEST_ASK, any, "post_get_booster"_text},
+    {Connection::FRIEND_REQUEST_LIFE, any, "post_simple_ask_life"_text, "life_ask"_text},
+    {Connection::FRIEND_REQUEST_SEND, ShopListItems::SEEDS, "post_send_seeds"_text},
+    {Connection::FRIEND_REQUEST_SEND, any, "post_send_booster"_text},
+    {Connection::FRIEND_REQUEST_SEND_GIFT, any, "post_send_gift"_text},
 };
 
 // Of the requests whose record at the game server has no message.
 const char* onlyForFriends(int requestType) {
-    if (requestType == Connection::FRIEND_REQUEST_INVITE) return "trythisapp";
-    return requestType == Connection::FRIEND_SEND_LIFE_THANKS ? "ny_thanks_request" : "";
+    if (requestType == Connection::FRIEND_REQUEST_INVITE) return "trythisapp"_text;
+    return requestType == Connection::FRIEND_SEND_LIFE_THANKS ? "ny_thanks_request"_text : "";
 }
 
 // One of the thirteen for a friend who is stuck.
-std::string helpText() { return "post_invite_" + std::to_string(std::lround(12 * rt::looks().unit() + 1)); }
+std::string helpText() { return "post_invite_"_text + std::to_string(std::lround(12 * rt::looks().unit() + 1)); }
 
 void tellFriends(const std::string& textKey, const Connection::Ids& ids) {
     if (textKey.empty() || !PellSocApi::api) return;
@@ -106,8 +107,8 @@ void Connection::finalizeSendRequestsToFriends(const Ids& ids, const std::string
 }
 
 void Connection::friendRequestSendSeeds(const std::string& friendId, int requestType, int value) {
-    if (requestType == FRIEND_REQUEST_SEND_LIFE) tellFriends("post_send_life", {friendId});
-    if (requestType == FRIEND_REQUEST_SEND && value == ShopListItems::SEEDS) tellFriends("post_send_seeds", {friendId});
+    if (requestType == FRIEND_REQUEST_SEND_LIFE) tellFriends("post_send_life"_text, {friendId});
+    if (requestType == FRIEND_REQUEST_SEND && value == ShopListItems::SEEDS) tellFriends("post_send_seeds"_text, {friendId});
     FriendsLock::instance().addToLock(friendId, requestType);
     Display::dispEvent(GuiEvent::UI_UPDATE_FRIENDS, friendId);
     friendRequestDailyBonus(friendId, requestType, value);

@@ -2,6 +2,7 @@
 
 #include "base/NetworkEvent.h"
 #include "base/lang/LangManager.h"
+#include "base/lang/TextKey.h"
 #include "base/log/Log.h"
 #include "runtime/data/Guard.h"
 #include "server/ServerLoader.h"
@@ -20,7 +21,7 @@ void toast(const char* text, const char* mark) {
     rt::guarded("toast", [&] { NotificationToaster::getInstance().show(LangManager::getText(text), mark, false, text); });
 }
 
-void toastNoNetwork() { toast("no_conn_label", NotificationToaster::CROSS_MARK); }
+void toastNoNetwork() { toast("no_conn_label"_text, NotificationToaster::CROSS_MARK); }
 
 } // namespace
 
@@ -70,7 +71,7 @@ void NetworkChecker::tellStatus() {
     told_ = available_;
     Log::i("[NetworkChecker] network available ::", available_);
     if (available_) {
-        toast("yes_conn_label", NotificationToaster::CHECK_MARK);
+        toast("yes_conn_label"_text, NotificationToaster::CHECK_MARK);
     } else {
         if (!pingUrl_.empty()) toastNoNetwork(); // without a server nothing is lost
         ServerLoader::getInstance().cancelCurrentLoad();

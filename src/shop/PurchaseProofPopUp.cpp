@@ -7,6 +7,7 @@
 #include "assets/Root3dAsset.h"
 #include "assets/Textures.h"
 #include "base/lang/LangManager.h"
+#include "base/lang/TextKey.h"
 #include "base/sound/SoundManager.h"
 #include "data/ShopListItems.h"
 #include "level/dialogs/NoMoreLivesDialog.h"
@@ -121,7 +122,7 @@ void PurchaseProofPopUp::confirm() {
     }
     const int shown = price_;
     showPrice();
-    if (price_ > shown) return tellFailure("sale_is_over"); // nobody pays more than he has seen
+    if (price_ > shown) return tellFailure("sale_is_over"_text); // nobody pays more than he has seen
     track("boosterpopup/buy");
     NoMoreLivesDialog::hideIfAny();
     HelperHF::hideBigArrow();

@@ -125,23 +125,19 @@ ParseRecordPtr recordOf(const std::string& classPath, rt::LayoutPtr layout) {
 
 // Pictures that stand in for a placeholder, by its name. A plate is put together from nine pictures that begin with `picture`.
 struct Stand {
-    enum Kind { Picture, Mirrored, Plate, TurnedPlate } kind;
+    enum Kind { Picture, Plate, TurnedPlate } kind;
     const char* name;
     const char* atlas;
     const char* picture;
 };
 constexpr Stand stands[] = {
     {Stand::Plate, "backPlaceHolder", Root3dAsset::POPUP_BACK, "p"},
-    {Stand::Plate, "backBrownPlaceHolder", Root3dAsset::POPUP_BACK, "p"},
     {Stand::Plate, "back2PlaceHolder", Root3dAsset::POPUP_BACK, "pp"},
     {Stand::Plate, "backTopPort", Root3dAsset::POPUP_BACK, "pt"},
     {Stand::TurnedPlate, "backTopLand", Root3dAsset::POPUP_BACK, "pt"},
     {Stand::Plate, "shopItemBack", Root3dAsset::POPUP_BACK, "spb"},
     {Stand::Plate, "goldShopBack", Root3dAsset::POPUP_BACK, "gpb"},
     {Stand::Picture, "labelBrownBackPlaceHolder", Root3dAsset::POPUP_BACK, "LabelBrownBack"},
-    {Stand::Picture, "backTopList", Root3dAsset::POPUP_BACK, "TopListItem"},
-    {Stand::Picture, "backTopListFirst", Root3dAsset::POPUP_BACK, "TopListFirstItem"},
-    {Stand::Picture, "backTopListSecond", Root3dAsset::POPUP_BACK, "TopListSecondItem"},
     {Stand::Picture, "sale_label", Root3dAsset::POPUP_BACK, "sale_label"},
     {Stand::Picture, "wheelFrontLand", Root3dAsset::WHEEL_BACK, "wheel_land"},
     {Stand::Picture, "wheelFrontPort", Root3dAsset::WHEEL_BACK, "wheel_port"},
@@ -149,17 +145,11 @@ constexpr Stand stands[] = {
      "BossDiffSelPopUpPaperBackLand"}, // the two are not mixed up:
     {Stand::Picture, "bossBackPaperLands", Root3dAsset::BOSS_CELL_BACK,
      "BossDiffSelPopUpPaperBackPort"}, // they tell how the paper lies
-    {Stand::Picture, "ray1", Root3dAsset::MEGA_HARVEST_RAY, "MG_Ray"},
     {Stand::Picture, "helper_bg", Root3dAsset::ATLAS_HELPER, "bubble"},
     {Stand::Picture, "frame1", Root3dAsset::ATLAS_HELPER, "helper_1"},
     {Stand::Picture, "frame2", Root3dAsset::ATLAS_HELPER, "helper_2"},
     {Stand::Picture, "frame3", Root3dAsset::ATLAS_HELPER, "helper_3"},
     {Stand::Picture, "frame4", Root3dAsset::ATLAS_HELPER, "helper_4"},
-    {Stand::Picture, "handPort", Root3dAsset::ATLAS_ICONS, "addMovesPanel"},
-    {Stand::Mirrored, "handLand", Root3dAsset::ATLAS_ICONS, "addMovesPanel"},
-    {Stand::Picture, "cat_quest_icon", Root3dAsset::ATLAS_ICONS, "cat_quest_icon"},
-    {Stand::Picture, "cook_quest_icon", Root3dAsset::ATLAS_ICONS, "cook_quest_icon"},
-    {Stand::Picture, "doc_quest_icon", Root3dAsset::ATLAS_ICONS, "doc_quest_icon"},
 };
 
 // One that is too small for its corners is a larger one made smaller.
@@ -188,12 +178,7 @@ rt::DisplayPtr pictureFor(const Stand& stand, double width, double height) {
     if (!texture) return nullptr;
     auto picture = rt::make<rt::Picture>(texture);
     picture->setHeight(height);
-    if (stand.kind == Stand::Mirrored) { // keeps its own width
-        picture->setPivot(picture->localBounds().width, 0);
-        picture->setScaleX(-1);
-    } else {
-        picture->setWidth(width);
-    }
+    picture->setWidth(width);
     return picture;
 }
 

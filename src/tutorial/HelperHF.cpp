@@ -8,6 +8,7 @@
 #include "base/SharedManager.h"
 #include "base/TimeoutUtil.h"
 #include "base/lang/LangManager.h"
+#include "base/lang/TextKey.h"
 #include "base/log/Log.h"
 #include "base/sound/SoundManager.h"
 #include "level/BubbleMain.h"
@@ -141,7 +142,7 @@ void HelperHF::animateHide(bool skipTutor) {
 }
 
 void HelperHF::onHidden(bool skipTutor) {
-    const bool startsHarvest = currentHint_ == "helper_harvester" && field_;
+    const bool startsHarvest = currentHint_ == "helper_harvester"_text && field_;
     destroyHelper(skipTutor);
     if (startsHarvest) MegaHarvest::getInstance().act();
 }

@@ -3,6 +3,7 @@
 #include "app/Display.h"
 #include "base/GuiEvent.h"
 #include "base/SharedManager.h"
+#include "base/lang/TextKey.h"
 #include "map/MainPanel.h"
 #include "map/Map.h"
 #include "quests/QuestManager.h"
@@ -61,7 +62,7 @@ void HelperHF::onMapShowHelper() {
     if (!buttonOfSecondLevel()) return;
     setCookie(mapCookie);
     HelperHF& self = fresh();
-    self.beginOnMap("helper_map_2", {.find = buttonOfSecondLevel, .pointedAt = true}, Overlay::Circles, Cook::OnMap);
+    self.beginOnMap("helper_map_2"_text, {.find = buttonOfSecondLevel, .pointedAt = true}, Overlay::Circles, Cook::OnMap);
     self.addListenerAfterTimeout();
     self.needStart2Level_ = true;
 }
@@ -81,13 +82,13 @@ void HelperHF::onQuestAppearHelper() {
     if (Dialog::hasAnyDialog() || LevelLoadingPanel::onScreen) // the last window may have started a level
         events.on(GuiEvent::UI_ON_HIDE_COMPLETE_DIALOG, panel, [] { onQuestAppearHelper(); });
     else if (firstQuestIcon())
-        fresh().beginOnMap("helper_quest", {.find = firstQuestIcon, .active = true}, Overlay::Circles, Cook::AtQuest);
+        fresh().beginOnMap("helper_quest"_text, {.find = firstQuestIcon, .active = true}, Overlay::Circles, Cook::AtQuest);
 }
 
 void HelperHF::onQuestWindowAppearHelper(rt::DisplayObject& beginButton) {
     HelperHF& self = fresh();
     const auto find = [button = rt::Weak<rt::DisplayObject>(&beginButton)] { return button.get(); };
-    self.beginOnMap("helper_quest", {find, true, true}, Overlay::None, Cook::Away);
+    self.beginOnMap("helper_quest"_text, {find, true, true}, Overlay::None, Cook::Away);
     onScreen = false; // nothing waits for a mere pointer
     beginButton.on(Button::TRIGGERED, self.ofStep_.get(), [] { animateHide(); });
 }

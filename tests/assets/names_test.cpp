@@ -1,143 +1,205 @@
 #include "play/GameTest.h"
 
 #include "Project.h"
-#include "base/lang/LangManager.h"
+#include "assets/Spellings.h"
 #include "base/sound/MSound.h"
+#include "data/RequiredItemVO.h"
+#include "data/ShopListItems.h"
 #include "level/boosters/SkelBuben.h"
 #include "level/boosters/SkelBubenItem.h"
 #include "level/boosters/SkelCat.h"
 #include "level/boosters/SkelLocust.h"
 #include "level/boosters/SkelWand.h"
 #include "level/boosters/SkelWandEffect.h"
+#include "level/hud/TargetIcon.h"
 #include "map/SkelMapUser.h"
 #include "play/FieldBench.h"
+#include "quests/QuestConditionItem.h"
+#include "quests/QuestItem.h"
+#include "quests/views/QuestConditionViews.h"
+#include "quests/views/QuestPictures.h"
 #include "runtime/data/Json.h"
 #include "runtime/data/Log.h"
 #include "runtime/data/Xml.h"
+#include "shop/ShopParts.h"
 #include "toolkit/effects/SkelRays.h"
 #include "toolkit/particles/ParticleManager.h"
 #include "toolkit/particles/ParticlesPreset.h"
 
-#include <fstream>
 #include <regex>
-#include <set>
 
 using namespace hollyfen;
 
 namespace {
 
-namespace fs = std::filesystem;
-
-std::string textOf(const fs::path& path) {
-    std::ifstream file(path);
-    return {std::istreambuf_iterator<char>(file), {}};
-}
-
-std::string sources() {
-    std::string all;
-    for (const auto& file : fs::recursive_directory_iterator(PROJECT_FOLDER + "/src"))
-        if (const auto ending = file.path().extension(); ending == ".cpp" || ending == ".h") all += textOf(file.path());
-    return all;
-}
-
-// By region name; clips by the beginning of their frames' names.
-std::set<std::string> picturesOf(const std::string& atlas) {
-    const fs::path folder = PROJECT_FOLDER + "/art/atlases/" + atlas;
-    std::set<std::string> pictures;
-    if (!fs::exists(folder)) return pictures;
-    for (const auto& file : fs::recursive_directory_iterator(folder))
-        if (file.path().extension() == ".svg")
-            pictures.insert(file.path().lexically_relative(folder).replace_extension().string());
-    return pictures;
-}
-
-std::set<std::string> allMatches(const std::string& text, const std::regex& pattern) {
-    std::set<std::string> found;
+Names allMatches(const std::string& text, const std::regex& pattern) {
+    Names found;
     for (std::sregex_iterator it(text.begin(), text.end(), pattern), end; it != end; ++it) found.insert((*it)[1]);
     return found;
 }
 
+bool hasOneBeginning(const Names& names, const std::string& start) {
+    const auto next = names.lower_bound(start);
+    return next != names.end() && next->starts_with(start);
+}
+
+// Name and value of each `const char*` in that header; a value may be the name of another.
+std::map<std::string, std::string> constantsOf(const std::string& header) {
+    std::map<std::string, std::string> constants;
+    const std::string code = textOf(PROJECT_FOLDER + "/src/" + header);
+    const std::regex constant(R"re(char\* (\w+) = ("?)([^";]+)"?;)re");
+    for (std::sregex_iterator it(code.begin(), code.end(), constant), end; it != end; ++it)
+        constants[(*it)[1]] = (*it)[2].length() ? (*it)[3] : constants.at((*it)[3]);
+    return constants;
+}
+
+// Whatever the game asks for in vain while this lives fails the test.
+struct Misses {
+    Misses() {
+        rt::log::setSink([this](rt::log::Level, const std::string& line) {
+            if (std::regex_search(line, inVain)) lines.insert(line);
+        });
+    }
+    ~Misses() {
+        rt::log::setSink({});
+        for (const std::string& line : lines) ADD_FAILURE() << line;
+    }
+    const std::regex inVain{"no (region|frame|armature|state|bone|atlas|such drawing)|No (sound|text) named|bitmap font"};
+    Names lines;
+};
+
 } // namespace
 
-TEST(Names, EveryTextThatTheCodeNamesExistsInAllLanguages) {
-    const std::string code = sources();
-    auto named = allMatches(code, std::regex(R"re("(duration_\w+)")re"));
-    named.insert(hollyfen::LangManager::QUEST_COMPLETE_TAGS.begin(), hollyfen::LangManager::QUEST_COMPLETE_TAGS.end());
-    const std::string call = R"re(LangManager::(?:get|getText|getSexText)\(\s*")re";
-    named.merge(allMatches(code, std::regex(call + R"re((\w+)"\s*[,)])re")));
-    const std::string choice = R"re((?:LangManager::(?:get|getText|getSexText)\([^;"?,]*\?|byGender\()\s*)re";
-    named.merge(allMatches(code, std::regex(choice + R"re("(\w+)"\s*[:,])re")));
-    named.merge(allMatches(code, std::regex(choice + R"re("\w+"\s*[:,]\s*"(\w+)"\s*[,)])re")));
-    const auto begun = allMatches(code, std::regex(call + R"re((\w+)"\s*\+)re"));
-    for (const char* language : {"ru", "en", "de", "es", "it", "fr", "pt"}) {
-        const auto file = rt::xml::parse(textOf(PROJECT_FOLDER + "/data/lang/" + language + ".xml"));
-        ASSERT_TRUE(file) << language;
-        std::set<std::string> keys;
-        for (const auto& element : file->children)
-            if (!element.text.empty()) keys.insert(element.name);
-        for (const std::string& key : named) EXPECT_TRUE(keys.contains(key)) << language << " lacks " << key;
-        for (const std::string& start : begun) {
-            const auto next = keys.lower_bound(start);
-            EXPECT_TRUE(next != keys.end() && next->starts_with(start)) << language << " lacks all " << start;
-        }
+// The other languages have what English has: see the test of the texts. A key in a table is seen by its mark, and one that lacks
+// the mark leaves its text unused.
+TEST(Names, TheTextsAreThoseThatTheGameNames) {
+    const Spellings named;
+    Names keys;
+    const auto english = rt::xml::parse(textOf(PROJECT_FOLDER + "/data/lang/en.xml"));
+    ASSERT_TRUE(english);
+    for (const auto& element : english->children) keys.insert(element.name);
+    for (const std::string& key : named.textKeys) EXPECT_TRUE(keys.contains(key)) << "there is no text " << key;
+    for (const std::string& stem : named.textStems) EXPECT_TRUE(hasOneBeginning(keys, stem)) << "no text begins with " << stem;
+
+    const std::regex wordOfTask(R"((\w+?)[25]?_\d+)"); // its type, the form for few or many, its item
+    for (const std::string& key : keys) {
+        std::smatch word;
+        EXPECT_TRUE(named.textKeys.contains(key) || named.ofData.contains(key) || named.composes(named.textStems, key) ||
+                    (std::regex_match(key, word, wordOfTask) && named.ofData.contains(word.str(1))))
+            << "nothing names the text " << key << ", or its key lacks the mark _text";
     }
 }
 
-TEST(Names, EverySoundHasAnIdAndAFile) {
+TEST(Names, TheSoundsAreThoseThatTheGamePlays) {
+    const Spellings named;
     std::string scores;
-    for (const auto& file : fs::recursive_directory_iterator(PROJECT_FOLDER + "/art/sound"))
-        if (file.path().extension() == ".txt") scores += textOf(file.path());
-    const auto made = allMatches(scores, std::regex(R"((?:^|\n)sound (\w+))"));
-    const auto& files = hollyfen::MSound::filesDictionary();
-    for (const auto& [id, file] : files) EXPECT_TRUE(made.contains(file)) << id << " is to be " << file;
+    for (const std::string& file : filesIn("art/sound", ".txt")) scores += textOf(PROJECT_FOLDER + "/art/sound/" + file + ".txt");
+    Names made = allMatches(scores, std::regex(R"((?:^|\n)sound (\w+))")), ids, files;
+    for (const auto& [id, file] : MSound::filesDictionary()) {
+        EXPECT_TRUE(made.contains(file)) << id << " is to be " << file;
+        ids.insert(id), files.insert(file);
+    }
+    for (const std::string& file : made) EXPECT_TRUE(files.contains(file) || named.has(file)) << "nothing plays " << file;
 
-    const std::set<std::string> silent{hollyfen::MSound::INGREDIENT, hollyfen::MSound::ZOOM_IN};
+    const Names silent{MSound::INGREDIENT, MSound::ZOOM_IN};
+    for (const auto& [constant, id] : constantsOf("base/sound/MSound.h")) {
+        EXPECT_NE(made.contains(id) || hasOneBeginning(ids, id), silent.contains(id)) << id;
+        // It is declared, and stands in the table unless it is the beginning of several ids.
+        EXPECT_GT(named.identifiers.at(constant), hasOneBeginning(ids, id + "1") || !ids.contains(id) ? 1 : 2)
+            << "nothing plays " << constant;
+    }
+}
+
+TEST(Names, ThePicturesAreThoseThatTheGameNames) {
+    const Spellings named;
+    const auto atlases = constantsOf("assets/Root3dAsset.h");
+    for (const auto& [constant, name] : atlases) EXPECT_GT(named.identifiers.at(constant), 1) << "nothing uses " << constant;
+    for (const auto& [constant, name] : named.pictures)
+        EXPECT_TRUE(hasOneBeginning(filesIn("art/atlases/" + atlases.at(constant), ".svg"), name))
+            << constant << " lacks " << name;
+
+    Names regions, folders;
+    for (const std::string& file : filesIn("art/atlases", ".svg")) {
+        const std::string atlas = file.substr(0, file.find('/'));
+        std::string region = file.substr(atlas.size() + 1);
+        if (region.ends_with("/_")) region.pop_back(); // a clip whose frames bear only their numbers
+        regions.insert(region);
+        const auto slash = region.find('/');
+        if (slash != std::string::npos) folders.insert(region.substr(0, slash + 1));
+        EXPECT_TRUE(named.has(atlas) || named.composes(named.stems, atlas)) << "nothing loads the atlas " << atlas;
+        const bool isInNamedFolder =
+            slash != std::string::npos && named.has(region.substr(0, slash)) && named.has(region.substr(slash));
+        const bool isPieceOfPlate = std::isdigit(region.back()) && named.has(region.substr(0, region.size() - 1));
+        EXPECT_TRUE(named.has(region) || named.composes(named.stems, region) || isInNamedFolder || isPieceOfPlate ||
+                    named.linked.contains("atlases/" + file))
+            << "nothing shows " << file;
+    }
+    // Wherever it stands, what begins with a folder of an atlas is the name of a picture.
+    for (const std::string& literal : named.literals) {
+        if (!folders.contains(literal.substr(0, literal.find('/') + 1))) continue;
+        EXPECT_TRUE(hasOneBeginning(regions, literal.substr(0, literal.find('{')))) << "nobody has drawn " << literal;
+    }
+}
+
+TEST(Names, TheLayoutsAreThoseThatTheGameNames) {
+    const Spellings named;
+    std::string code;
+    for (const std::string ending : {".h", ".cpp"})
+        for (const std::string& file : filesIn("src", ending)) code += textOf(PROJECT_FOLDER + "/src/" + file + ending);
+    const std::regex chooser(R"re(parseUIClass\(\) const (?:override )?\{([^}]*)\})re"), quoted(R"re("([^"]+)")re");
+    Names wanted = allMatches(code, std::regex(R"re((?:UIParser::parse\(|\wLayout = )"([^"]+)"[;)])re"));
+    for (const std::string& body : allMatches(code, chooser)) wanted.merge(allMatches(body, quoted));
+
+    for (const std::string& file : filesIn("art/layouts", ".svg")) {
+        const std::string layout = std::regex_replace(file, std::regex("/"), "::");
+        wanted.erase(layout);
+        EXPECT_TRUE(named.has(layout) || named.composes(named.stems, layout) || named.linked.contains("layouts/" + file))
+            << "nothing shows the layout " << file;
+    }
+    for (const std::string& place : allMatches(code, std::regex(R"re(\{Stand::\w+, "(\w+)")re")))
+        EXPECT_TRUE(named.labels.contains(place)) << "no layout has the placeholder " << place;
+    for (const std::string& layout : wanted) ADD_FAILURE() << "there is no layout " << layout;
+    for (const std::string& file : named.linked)
+        EXPECT_TRUE(std::filesystem::exists(PROJECT_FOLDER + "/art/" + file + ".svg")) << "a drawing links " << file;
+}
+
+TEST(Names, EveryArmatureFontAndParticleEffectIsUsed) {
+    const Spellings named;
+    for (const char* const folder : {"art/skeletons", "art/fonts"})
+        for (const std::string& name : filesIn(folder, ".json")) EXPECT_TRUE(named.has(name)) << folder << "/" << name;
     for (const std::string& id :
-         allMatches(textOf(PROJECT_FOLDER + "/src/base/sound/MSound.h"), std::regex(R"re(= "(\w+)";)re"))) {
-        const bool known = made.contains(id) || std::any_of(files.begin(), files.end(),
-                                                            [&](const auto& entry) { return entry.first.starts_with(id); });
-        EXPECT_NE(known, silent.contains(id)) << id;
+         allMatches(textOf(PROJECT_FOLDER + "/src/toolkit/particles/ParticleID.h"), std::regex(R"( {8}(\w+))")))
+        EXPECT_GT(named.identifiers.at(id), 1) << "no effect shows " << id;
+    for (const auto& [constant, key] : constantsOf("toolkit/particles/ParticlesPreset.h")) {
+        // Once it is declared, and once it stands in the table.
+        EXPECT_TRUE(named.identifiers.at(constant) > 2 || named.literals.count(key) > 1) << "nothing emits " << constant;
     }
 }
 
-TEST(Names, EveryPictureThatTheCodeNamesIsDrawn) {
-    std::map<std::string, std::set<std::string>> atlases; // by the constant that names them
-    const std::string constants = textOf(PROJECT_FOLDER + "/src/assets/Root3dAsset.h");
-    const std::regex constant(R"re(char\* (\w+) = ("?)(\w+)"?;)re"), named(R"re(Root3dAsset::(\w+),\s*"([^"]+)")re");
-    for (std::sregex_iterator it(constants.begin(), constants.end(), constant), end; it != end; ++it)
-        atlases[(*it)[1]] = (*it)[2].length() ? picturesOf((*it)[3]) : atlases[(*it)[3]];
-
-    const std::string code = sources();
-    for (std::sregex_iterator it(code.begin(), code.end(), named), end; it != end; ++it) { // in calls and in tables
-        const std::set<std::string>& pictures = atlases[(*it)[1]];
-        const std::string name = (*it)[2];
-        const auto found = pictures.lower_bound(name);
-        EXPECT_TRUE(found != pictures.end() && found->starts_with(name)) << (*it)[0];
-    }
-    const auto catalogue = rt::json::parse(textOf(PROJECT_FOLDER + "/data/boosters.json"));
-    for (const auto& [id, item] : catalogue->members())
-        EXPECT_TRUE(atlases["ATLAS_ICONS"].contains("icon_" + item["name"].text())) << item["name"].text();
-}
-
-TEST(Names, EveryScreenHasItsLayout) {
-    const std::string code = sources();
-    const std::regex chooser(R"re(parseUIClass\(\) const (?:override )?\{([^}]*)\})re"), named(R"re("([^"]+)")re");
-    auto layouts = allMatches(code, std::regex(R"re((?:UIParser::parse\(|\wLayout = )"([^"]+)"[;)])re"));
-    for (const std::string& body : allMatches(code, chooser)) layouts.merge(allMatches(body, named));
-    for (const std::string& layout : layouts) {
-        const std::string file = std::regex_replace(layout, std::regex("::"), "/") + ".svg";
-        EXPECT_TRUE(fs::exists(PROJECT_FOLDER + "/art/layouts/" + file)) << file;
-    }
+// The names that are put together from data, by the game's own code and for all of the data.
+TEST_F(GameTest, EveryItemPackTargetAndQuestHasItsPictures) {
+    start();
+    const Misses misses;
+    const auto dataOf = [](const std::string& name) { return rt::json::parse(textOf(PROJECT_FOLDER + "/data/" + name)).value(); };
+    const rt::Value catalogue = dataOf("boosters.json"), packs = dataOf("coin_packs.json"), quests = dataOf("quests.json");
+    for (const auto& [id, item] : catalogue.members()) ShopListItems::getInstance().getBoosterById(std::stoi(id))->iconTexture();
+    for (const auto& [id, pack] : packs.members()) packPicture(pack);
+    for (const int level : levelNumbers())
+        for (const rt::Value targets = levelRecord(level)["questRequirements"]; const auto& [key, count] : targets.members()) {
+            EXPECT_TRUE(RequiredItemVO(key).icon()) << "level " << level << ", target " << key;
+            makeTargetIcon(RequiredItemVO(key));
+        }
+    for (const auto& [id, record] : quests.members())
+        for (const auto quest = QuestItem::factory(record); const auto& task : quest->complete_conditions) {
+            QuestPictures::ofCondition(*task, 100);
+            if (quest->complete_conditions.size() == 1) QuestConditionViewBase::captionOf(*task);
+        }
 }
 
 // Plays with what the build has packed and listens for what the game asks for in vain.
 TEST_F(GameTest, APlayerMissesNothing) {
     start();
-    std::set<std::string> missing;
-    const std::regex inVain("no (region|frame|armature|state|bone|atlas|such drawing)|No sound named|bitmap font");
-    rt::log::setSink([&](rt::log::Level, const std::string& line) {
-        if (std::regex_search(line, inVain)) missing.insert(line);
-    });
+    const Misses misses;
 
     // Every piece and every overlay; what fills its cell alone lies on a 0.
     const std::string pieces = "1 2 3 4 5 6 8 500\n21 22 23 24 25 26 1 501\n41 42 43 44 45 46 33 601\n61 62 63 64 65 66 800 801\n"
@@ -175,6 +237,4 @@ TEST_F(GameTest, APlayerMissesNothing) {
     }
     EXPECT_TRUE(player.hasEnded());
     driver.run(12); // the results
-    rt::log::setSink({});
-    for (const std::string& line : missing) ADD_FAILURE() << line;
 }

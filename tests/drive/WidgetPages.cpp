@@ -58,13 +58,10 @@ std::shared_ptr<Button> button(const std::string& layout) { return Button::facto
 
 void showButtons(rt::Sprite& screen) {
     Shelf shelf(screen);
-    const char* const labels[] = {"button_ok", "loading", "button_ok", "loading"};
-    for (const char* const colour : {"Green", "Orange", "Red", "Purple"}) {
-        int i = 0;
-        for (const int width : {200, 280, 360, 480})
-            shelf.put(button(fmt::format("ui.clips::{}Button{}", colour, width)), width, 108)
-                .setLabel(LangManager::getText(labels[i++]));
-    }
+    for (const char* const colour : {"Green", "Orange", "Red", "Purple"})
+        for (const int width : {280, 360, 480})
+            if (const std::string layout = fmt::format("ui.clips::{}Button{}", colour, width); rt::layoutExists(layout))
+                shelf.put(button(layout), width, 108).setLabel(LangManager::getText(width == 360 ? "button_ok" : "loading"));
     for (const int width : {280, 360})
         static_cast<ButtonWithPrice&>(shelf.put(button(fmt::format("ui.clips::BuyButton{}", width)), width, 108))
             .setPrice("1 250");
@@ -83,7 +80,7 @@ void showButtons(rt::Sprite& screen) {
 
 void showPlates(rt::Sprite& screen) {
     Shelf shelf(screen);
-    for (const auto& [layout, width] : {std::pair{"DialogHeaderSmall", 480}, {"DialogHeader", 640}, {"DialogHeaderWide", 800}})
+    for (const auto& [layout, width] : {std::pair{"DialogHeader", 640}, {"DialogHeaderWide", 800}})
         shelf.put(rt::make<DialogHeader>(UIParser::parse(layout)), width, 120).setLabel(LangManager::getText("bonus_header"));
     shelf.newLine();
     for (const char* const frame : {"1", "2"}) {
@@ -105,11 +102,8 @@ void showPlates(rt::Sprite& screen) {
     for (const char* const name : {"backPlaceHolder", "back2PlaceHolder", "backTopPort", "shopItemBack", "goldShopBack"})
         plate(name, 300, 220);
     plate("backTopLand", 160, 360);
-    for (const char* const name : {"labelBrownBackPlaceHolder", "backTopListFirst", "backTopListSecond", "backTopList"})
-        plate(name, 360, 90);
-    for (const char* const name : {"sale_label", "handPort", "cat_quest_icon", "cook_quest_icon", "doc_quest_icon"})
-        plate(name, 160, 160);
-    plate("handLand", 320, 160); // keeps its own width
+    plate("labelBrownBackPlaceHolder", 360, 90);
+    plate("sale_label", 160, 160);
 }
 
 rt::SpritePtr rows(int count, const char* layout) {
@@ -130,16 +124,11 @@ void showLists(rt::Sprite& screen) {
         holder->setPosition(x, y);
         return holder;
     };
-    const auto upright = screen.add(rt::make<VScroll>(UIParser::parse("assets.mobile_ui::VScroll")));
+    const auto upright = screen.add(rt::make<VScroll>(UIParser::parse("ListVScroll6")));
     upright->setName("upright");
     upright->setPosition(640, 40);
     upright->setContent(*window(40, 40, 580, 640), *rows(40, "ui.clips::TabButton"));
     upright->scrollTo(0);
-    const auto level = screen.add(rt::make<HScroll>(UIParser::parse("assets.mobile_ui::HScroll")));
-    level->setName("level");
-    level->setPosition(40, 980);
-    level->setContent(*window(40, 740, 900, 220), *rows(14, "ui.clips::TabButton"));
-    level->scrollTo(0);
     const auto paged = screen.add(rt::make<MobileScroll>(UIParser::parse("MobileScrollH")));
     paged->setName("paged");
     paged->setPosition(320, 1240);

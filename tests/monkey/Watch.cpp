@@ -63,6 +63,8 @@ void Watch::readLog() {
     for (std::string line; std::getline(log, line);) {
         logRead_ += std::ssize(line) + 1;
         const std::string message = line.substr(line.find(' ') + 1);
+        if (message.starts_with("W: No text named") && !habitat_.everSpoiled()) throw Find("a missing text: " + line);
+        if (message.starts_with("W: Atlas") && !habitat_.everSpoiled()) throw Find("a missing picture: " + line);
         if (message.starts_with("W:")) countIn(memory_["warnings"], kindOf(message));
         if (!message.starts_with("E:")) continue;
         if (message.starts_with("E: Time parse level:")) continue; // a measurement, which the game writes as an error

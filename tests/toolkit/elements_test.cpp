@@ -59,7 +59,7 @@ TEST_F(ElementTest, TheFirstRuleThatHoldsDecidesWhatAChildBecomes) {
         {Kind::Text, "tfPoints", "TextField", "", "", typeid(rt::BitmapText)},
         {Kind::Text, "title", "TextField", "", "", typeid(TextFieldUni)},
         {Kind::Placeholder, "avatar", "PlaceHolder", "", "", typeid(rt::Holder)},
-        {Kind::Placeholder, "handLand", "PlaceHolder", "", "", typeid(rt::Picture)},
+        {Kind::Placeholder, "sale_label", "PlaceHolder", "", "", typeid(rt::Picture)},
         {Kind::Placeholder, "backPlaceHolder", "PlaceHolder", "", "", typeid(NineSliceMaker)},
         {Kind::Placeholder, "backTopLand", "PlaceHolder", "", "", typeid(NineSliceMaker)},
         {Kind::Placeholder, "wheelFrontLand", "PlaceHolder", "", "", typeid(rt::Holder)}, // its atlas is missing
@@ -73,8 +73,8 @@ TEST_F(ElementTest, TheFirstRuleThatHoldsDecidesWhatAChildBecomes) {
         {Kind::Nested, "play", "ui.clips::GreenButton280", "ui.clips::BaseButton", "ui.clips::GreenButton280",
          typeid(ButtonAnim)},
         {Kind::Nested, "friends", "SocNetworkPanel", "", "MobileScrollElement", nothing}, // the shared one does not exist yet
-        {Kind::Nested, "down", "assets.mobile_ui::VScroll", "", "assets.mobile_ui::VScroll", typeid(VScroll)},
-        {Kind::Nested, "across", "assets.mobile_ui::HScroll", "", "assets.mobile_ui::HScroll", typeid(HScroll)},
+        {Kind::Nested, "down", "assets.mobile_ui::VScroll", "", "ListVScroll6", typeid(VScroll)},
+        {Kind::Nested, "across", "assets.mobile_ui::HScroll", "", "ListVScroll6", typeid(HScroll)},
         {Kind::Nested, "dot", "MobileScrollElement", "", "MobileScrollElement", typeid(Container)},
         {Kind::Nested, "pages", "MobileScrollH", "", "MobileScrollH", typeid(MobileScroll)},
         {Kind::Nested, "tab", "ui.clips::TabButton", "", "ui.clips::TabButton", typeid(TabButton)},
@@ -105,7 +105,6 @@ TEST_F(ElementTest, TheFirstRuleThatHoldsDecidesWhatAChildBecomes) {
     EXPECT_EQ(static_cast<Button&>(*built.at("music")).hPadding, 20);
     EXPECT_EQ(static_cast<rt::Sprite&>(*built.at("bats")).childCount(), 0);
     EXPECT_DOUBLE_EQ(built.at("avatar")->width(), 60);
-    EXPECT_LT(built.at("handLand")->scaleX(), 0);
     for (const char* const plate : {"backPlaceHolder", "backTopLand"}) { // smaller than its corners
         const rt::Rect place = built.at(plate)->bounds();
         EXPECT_NEAR(place.x, 10, 1) << plate;
@@ -115,7 +114,7 @@ TEST_F(ElementTest, TheFirstRuleThatHoldsDecidesWhatAChildBecomes) {
 }
 
 TEST_F(ElementTest, WhatIsDrawnInPlaceIsNotOfItsParentsKind) {
-    const auto bar = rt::make<VScroll>(UIParser::parse("assets.mobile_ui::VScroll"));
+    const auto bar = rt::make<VScroll>(UIParser::parse("ListVScroll6"));
     const rt::DisplayObject& thumb = bar->getChild("btn");
     EXPECT_EQ(std::type_index(typeid(thumb)), typeid(Container));
 }

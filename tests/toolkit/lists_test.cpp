@@ -12,6 +12,11 @@ namespace {
 
 class ListTest : public WidgetScreen {
 protected:
+    ListTest() { // plain bars; once read they are known
+        rt::setLayoutFolder(PROJECT_FOLDER + "/tests/fixtures/layouts");
+        for (const char* const bar : {"HScroll", "VScroll"}) UIParser::parse(bar);
+        rt::setLayoutFolder(std::filesystem::read_symlink("/proc/self/exe").parent_path() / "layouts");
+    }
     rt::Sprite& window(double width, double height) {
         if (viewport) viewport->dispose();
         viewport = screen().add(rt::make<rt::Sprite>());
@@ -54,7 +59,7 @@ TEST_F(ListTest, GridsHoldAnyNumberOfItems) {
     };
     for (const auto& each : cases) {
         SCOPED_TRACE(fmt::format("{} items of {} x {}", each.count, each.width, each.height));
-        const auto bar = each.upright ? list<VScroll>("assets.mobile_ui::VScroll") : list<HScroll>("assets.mobile_ui::HScroll");
+        const auto bar = each.upright ? list<VScroll>("VScroll") : list<HScroll>("HScroll");
         bar->setContent(window(300, 200), items(each.count, each.width, each.height));
         bar->scrollTo(0);
         EXPECT_EQ(bar->scrollMax, each.scrollMax);
@@ -68,7 +73,7 @@ TEST_F(ListTest, GridsHoldAnyNumberOfItems) {
 }
 
 TEST_F(ListTest, AReleasedListSettlesOnTheWayItWent) {
-    const auto bar = list<HScroll>("assets.mobile_ui::HScroll");
+    const auto bar = list<HScroll>("HScroll");
     bar->setContent(window(300, 200), items(20, 100, 100));
     bar->scrollTo(0);
     dragBy(-130, 0);
@@ -82,7 +87,7 @@ TEST_F(ListTest, AReleasedListSettlesOnTheWayItWent) {
 }
 
 TEST_F(ListTest, AScrollPressesNoButton) {
-    const auto bar = list<HScroll>("assets.mobile_ui::HScroll");
+    const auto bar = list<HScroll>("HScroll");
     int presses = 0;
     for (const rt::DisplayPtr& item : items(20, 100, 200).childList()) {
         const auto button = static_cast<Container&>(*item).add(rt::make<Button>());

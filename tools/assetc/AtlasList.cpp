@@ -11,7 +11,6 @@ std::vector<AtlasEntry> listedAtlases() {
         {"AtlasIcons", everywhereLarge},
         {"BossDamage", everywhereLarge},
         {"MapAssets", everywhereLarge},
-        {"MegaHarvestRay", everywhereLarge},
         {"CloudsSprite", map},
         {"AtlasBoosterCat_new"},
         {"AtlasBoosterHand"},

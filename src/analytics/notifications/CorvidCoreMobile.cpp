@@ -5,6 +5,7 @@
 #include "app/Main.h"
 #include "base/SharedManager.h"
 #include "base/lang/LangManager.h"
+#include "base/lang/TextKey.h"
 #include "base/log/Log.h"
 #include "data/SeedPacksList.h"
 #include "data/ShopListItems.h"
@@ -32,15 +33,15 @@ struct Kind {
     const char* message;
     std::int64_t repeat = 0;
 };
-constexpr Kind kinds[] = {{Planner::LOCALPUSH_LIFES, "localpush_lifes"},
-                          {Planner::LOCALPUSH_3DAYS, "localpush_3days"},
-                          {Planner::LOCALPUSH_7DAYS, "localpush_7days"},
-                          {Planner::LOCALPUSH_LAST_WHEEL_TURN_TIME, "post_push_mob_1", day},
-                          {Planner::LOCALPUSH_QUEST_NEW, "post_push_mob_2"},
-                          {Planner::LOCALPUSH_QUEST_DONE, "post_push_mob_3"},
-                          {Planner::LOCALPUSH_ACTION_FIRST_PURCHASE, "post_push_mob_2"},
-                          {Planner::LOCALPUSH_VIP_EXPIRE, "post_push_mob_3"},
-                          {Planner::LOCALPUSH_COINS_100, "post_push_mob_4"}};
+constexpr Kind kinds[] = {{Planner::LOCALPUSH_LIFES, "localpush_lifes"_text},
+                          {Planner::LOCALPUSH_3DAYS, "localpush_3days"_text},
+                          {Planner::LOCALPUSH_7DAYS, "localpush_7days"_text},
+                          {Planner::LOCALPUSH_LAST_WHEEL_TURN_TIME, "post_push_mob_1"_text, day},
+                          {Planner::LOCALPUSH_QUEST_NEW, "post_push_mob_2"_text},
+                          {Planner::LOCALPUSH_QUEST_DONE, "post_push_mob_3"_text},
+                          {Planner::LOCALPUSH_ACTION_FIRST_PURCHASE, "post_push_mob_2"_text},
+                          {Planner::LOCALPUSH_VIP_EXPIRE, "post_push_mob_3"_text},
+                          {Planner::LOCALPUSH_COINS_100, "post_push_mob_4"_text}};
 
 // What the player has left ticked in the settings. Their rows are numbered as they are shown, and that of the quests may be
 // missing.

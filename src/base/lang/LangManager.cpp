@@ -6,7 +6,9 @@
 #include "base/SharedManager.h"
 #include "base/Shell.h"
 #include "base/VersionGame.h"
+#include "base/lang/TextKey.h"
 #include "base/log/Log.h"
+#include "runtime/data/Log.h"
 #include "runtime/data/Random.h"
 #include "runtime/data/Xml.h"
 #include "runtime/device/Device.h"
@@ -64,7 +66,7 @@ bool isLetter(char character) { return (character >= 'a' && character <= 'z') ||
 
 } // namespace
 
-const std::vector<std::string> LangManager::QUEST_COMPLETE_TAGS{"ready_quest_post_1", "ready_quest_post_2"};
+const std::vector<std::string> LangManager::QUEST_COMPLETE_TAGS{"ready_quest_post_1"_text, "ready_quest_post_2"_text};
 
 void LangManager::load(const std::string& wanted) {
     // The code becomes part of an address.
@@ -84,7 +86,10 @@ void LangManager::load(const std::string& wanted) {
 
 std::string LangManager::get(std::string_view key) {
     const auto found = texts.find(key);
-    if (found == texts.end() || found->second.empty()) return "{" + std::string(key) + "}";
+    if (found == texts.end() || found->second.empty()) {
+        if (!texts.empty()) rt::log::warn("No text named {}", key);
+        return "{" + std::string(key) + "}";
+    }
     std::string text = found->second;
     for (std::size_t at = 0; (at = text.find("\\n", at)) != std::string::npos; ++at) text.replace(at, 2, "\n");
     return text;
@@ -152,12 +157,14 @@ std::string durationWord(int count, const char* one, const char* few, const char
 
 } // namespace
 
-std::string LangManager::getDays(int count) { return durationWord(count, "duration_day", "duration_day_rod", "duration_days"); }
+std::string LangManager::getDays(int count) {
+    return durationWord(count, "duration_day"_text, "duration_day_rod"_text, "duration_days"_text);
+}
 std::string LangManager::getHour(int count) {
-    return durationWord(count, "duration_hour", "duration_hour_rod", "duration_hours");
+    return durationWord(count, "duration_hour"_text, "duration_hour_rod"_text, "duration_hours"_text);
 }
 std::string LangManager::getMinutes(int count) {
-    return durationWord(count, "duration_minute_one", "duration_minutes", "duration_minute_rod");
+    return durationWord(count, "duration_minute_one"_text, "duration_minutes"_text, "duration_minute_rod"_text);
 }
 
 std::string LangManager::getDate(int seconds) {

@@ -17,7 +17,6 @@ public:
     static constexpr const char* MUSIC_LOSE = "lose";
     static constexpr const char* MUSIC_LOSE_TO_BOSS = "loseToBoss";
     static constexpr const char* BOSS_WIN = "boss_win";
-    static constexpr const char* RUN_CHIEF_MELODY = "chief_boiler";
     static constexpr const char* THEME_MIMESWEEPER = "themeMinesweeper";
     static constexpr const char* MINER_LOOSE = "minerLoose";
 
@@ -43,14 +42,11 @@ public:
     static constexpr const char* GET_STAR_IN_DIALOG = "star_get_window";
     static constexpr const char* START_MEGAHARVEST = "start_megaharvest";
     static constexpr const char* ADD_COLLECTED_ITEM = "get_veg";
-    static constexpr const char* QUEST_ITEM_COMPLETE = "get_veg_all";
     static constexpr const char* BASKET_COMPLETE = "basketComplete";
     static constexpr const char* GOLD_SPENT = "gold_spent";
     static constexpr const char* GOLD_ARRIVES = "gold_arrives";
     static constexpr const char* WHEEL_TICK = "wheel_tick";
     static constexpr const char* WHEEL_PRIZE = "wheel_prize";
-    static constexpr const char* VEGETABLE_SAD_1 = "veg_voice_sad_1";
-    static constexpr const char* VEGETABLE_SAD_2 = "veg_voice_sad_2";
 
     // Boosters.
     static constexpr const char* SELECT_BOOSTER = "selectBooster";

@@ -1,6 +1,7 @@
 #include "level/dialogs/BeatFriendOnLevelDialog.h"
 
 #include "app/Main.h"
+#include "base/lang/TextKey.h"
 #include "level/BubbleMain.h"
 #include "level/dialogs/Portrait.h"
 #include "level/dialogs/SocialButtons.h"
@@ -29,7 +30,7 @@ void BeatFriendOnLevelDialog::showBeat(const std::shared_ptr<Game>& record) {
 void BeatFriendOnLevelDialog::fill() {
     setTextOf("header", levelTitle(level_));
     setTextOf("title", LangManager::get("beat_friend_on_level"));
-    SocialButtons::boastOrContinue(*this, "share_button", true, "button_share", [this] { onShare(); });
+    SocialButtons::boastOrContinue(*this, "share_button", true, "button_share"_text, [this] { onShare(); });
 
     setTextOf("winner_name", playersFirstName());
     setTextOf("winner_score", pointsOf(playersBest()));

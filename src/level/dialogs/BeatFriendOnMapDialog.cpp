@@ -1,6 +1,7 @@
 #include "level/dialogs/BeatFriendOnMapDialog.h"
 
 #include "app/Main.h"
+#include "base/lang/TextKey.h"
 #include "base/lang/Translit.h"
 #include "level/dialogs/Portrait.h"
 #include "level/dialogs/SocialButtons.h"
@@ -25,7 +26,7 @@ void BeatFriendOnMapDialog::showBeat(const SocApiUserPtr& passed) {
 void BeatFriendOnMapDialog::fill() {
     setTextOf("header", levelTitle(Main::player.level()));
     setTextOf("title_text", LangManager::get("you_ahead_of_friend"));
-    SocialButtons::boastOrContinue(*this, "btnShare", true, "button_share", [this] { onShare(); });
+    SocialButtons::boastOrContinue(*this, "btnShare", true, "button_share"_text, [this] { onShare(); });
     setTextOf("winner_name", playersFirstName());
     Portrait::ofPlayer().showIn(*this, "winner_avatar", "winner_vip_sticker");
     setTextOf("looser_name", Translit::convertFromRu(friend_->first_name));

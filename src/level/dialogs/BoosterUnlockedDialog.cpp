@@ -4,6 +4,7 @@
 #include "assets/Root3dAsset.h"
 #include "assets/Textures.h"
 #include "base/PivotPoint.h"
+#include "base/lang/TextKey.h"
 #include "base/sound/SoundManager.h"
 #include "data/Game.h"
 #include "data/ShopListItems.h"
@@ -80,7 +81,7 @@ bool BoosterUnlockedDialog::isAmulet() const { return booster_->type() == Booste
 void BoosterUnlockedDialog::fill() {
     addMagicRays();
     booster_ ? fillBooster() : fillGifts();
-    SocialButtons::boastOrContinue(*this, "ok_button", boasts_, "button_say", [this] { onShare(); });
+    SocialButtons::boastOrContinue(*this, "ok_button", boasts_, "button_say"_text, [this] { onShare(); });
 }
 
 void BoosterUnlockedDialog::fillBooster() {

@@ -2,6 +2,7 @@
 
 #include "app/Main.h"
 #include "assets/Textures.h"
+#include "base/lang/TextKey.h"
 #include "data/LocationList.h"
 #include "level/dialogs/ItemPicture.h"
 #include "level/dialogs/SocialButtons.h"
@@ -31,7 +32,7 @@ std::string status() {
 
 void EpisodeCompletedDialog::fill() {
     if (hasChild("play_button"))
-        SocialButtons::boastOrContinue(*this, "play_button", true, "button_share", [this] { onShare(); });
+        SocialButtons::boastOrContinue(*this, "play_button", true, "button_share"_text, [this] { onShare(); });
     showLocation();
     getChild<Container>("completed_text")
         .setTextOf("complex_filters_text_50", LangManager::getText("message_episode_completed", completedLocation()));

@@ -1,6 +1,7 @@
 #include "level/dialogs/PackLevelFailedLastChanceDialog.h"
 
 #include "base/lang/LangManager.h"
+#include "base/lang/TextKey.h"
 #include "data/Game.h"
 #include "data/ShopListItems.h"
 #include "shop/PackManager.h"
@@ -27,9 +28,9 @@ void PackLevelFailedLastChanceDialog::fill() {
     setTextOf("header", LangManager::get("pack_header"));
     setTextOf("desc_text", LangManager::get("pack_desc"));
     setTextOf("desc_text_2", LangManager::get(isTimed() ? "pack_desc_time" : "pack_desc_moves"));
-    setTextOf("counter", isTimed() ? plus(pack.time, "sec") : plus(pack.move, "label_moves_left_2"));
+    setTextOf("counter", isTimed() ? plus(pack.time, "sec"_text) : plus(pack.move, "label_moves_left_2"_text));
     getChild(isTimed() ? "moves_icon" : "time_icon").setVisible(false);
-    setTextOf("prolong_cherrybombs", plus(pack.cherry, "booster_bonus_cherrybombs_text"));
+    setTextOf("prolong_cherrybombs", plus(pack.cherry, "booster_bonus_cherrybombs_text"_text));
     getChild("prolong_cherrybombs").setVisible(hasCherryBomb());
     getChild<Container>("discount_text").setTextOf("percent", "-" + std::to_string(discount_) + "%");
     onPress("buy_button", LangManager::get("button_continue"), [this] { buy(); }).setVisible(item_ != nullptr);

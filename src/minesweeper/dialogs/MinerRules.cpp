@@ -2,6 +2,7 @@
 
 #include "base/Dim.h"
 #include "base/lang/LangManager.h"
+#include "base/lang/TextKey.h"
 #include "minesweeper/dialogs/MinerDialog.h"
 #include "minesweeper/dialogs/MinesweeperRule.h"
 #include "toolkit/containers/MobileScroll.h"
@@ -12,14 +13,14 @@ namespace {
 
 using Kind = MinesweeperRule::Kind;
 constexpr MinesweeperRule::Data listOfRules[] = {
-    {"text_rool_game_2", Kind::Icon, "icon_swamp"},
-    {"text_rool_game_3", Kind::TwoCells},
-    {"text_rool_game_4", Kind::Bomb},
-    {"text_rool_game_5", Kind::FourCells},
-    {"text_rool_game_7", Kind::Icon, "icon_pick"},
-    {"text_rool_game_8", Kind::Icon, "icon_locust"},
-    {"text_rool_game_9", Kind::Icon, "icon_plus1"},
-    {"text_rool_game_10", Kind::Icon, "icon_cat"},
+    {"text_rool_game_2"_text, Kind::Icon, "icon_swamp"},
+    {"text_rool_game_3"_text, Kind::TwoCells},
+    {"text_rool_game_4"_text, Kind::Bomb},
+    {"text_rool_game_5"_text, Kind::FourCells},
+    {"text_rool_game_7"_text, Kind::Icon, "icon_pick"},
+    {"text_rool_game_8"_text, Kind::Icon, "icon_locust"},
+    {"text_rool_game_9"_text, Kind::Icon, "icon_plus1"},
+    {"text_rool_game_10"_text, Kind::Icon, "icon_cat"},
 };
 
 } // namespace

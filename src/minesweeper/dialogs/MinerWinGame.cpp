@@ -1,6 +1,7 @@
 #include "minesweeper/dialogs/MinerWinGame.h"
 
 #include "base/lang/LangManager.h"
+#include "base/lang/TextKey.h"
 #include "base/sound/SoundManager.h"
 #include "level/dialogs/SocialButtons.h"
 #include "minesweeper/MinesweeperManager.h"
@@ -13,7 +14,7 @@ namespace hollyfen {
 void MinerWinGame::fill() {
     setTextOf("header", LangManager::get("cherry_boom_complite"));
     setTextOf("desc_text", LangManager::get("text_win_cherry_boom"));
-    SocialButtons::boastOrContinue(*this, "share_button", true, "button_share", [this] { onShare(); });
+    SocialButtons::boastOrContinue(*this, "share_button", true, "button_share"_text, [this] { onShare(); });
 }
 
 void MinerWinGame::onShow() {

@@ -1,6 +1,7 @@
 #include "quests/views/QuestConditionViews.h"
 
 #include "base/lang/LangManager.h"
+#include "base/lang/TextKey.h"
 #include "quests/QuestConditionItem.h"
 #include "quests/views/QuestPictures.h"
 #include "runtime/data/Utf8.h"
@@ -23,7 +24,7 @@ std::string itemWord(const QuestConditionItem& condition) {
 } // namespace
 
 std::string QuestConditionViewBase::captionOf(const QuestConditionItem& condition) {
-    const std::string key = condition.description.empty() ? "quest_condition_" + condition.type : condition.description;
+    const std::string key = condition.description.empty() ? "quest_condition_"_text + condition.type : condition.description;
     return LangManager::getText(key, condition.need, itemWord(condition));
 }
 

@@ -3,6 +3,7 @@
 #include "app/Main.h"
 #include "base/Dim.h"
 #include "base/lang/LangManager.h"
+#include "base/lang/TextKey.h"
 #include "level/dialogs/SocialButtons.h"
 #include "quests/CompleteCheckers.h"
 #include "quests/QuestEvent.h"
@@ -109,7 +110,8 @@ void QuestDialog::fill() {
 
 void QuestDialog::showState() {
     const bool active = quest_->state() == QuestItem::STATE_ACTIVE, rewards = quest_->state() == QuestItem::STATE_REWARD;
-    const std::string story = rewards && questId_ == questWithAnEnding ? "quest_description_complete_" : "quest_description_";
+    const std::string story =
+        rewards && questId_ == questWithAnEnding ? "quest_description_complete_"_text : "quest_description_"_text;
     setTextOf("desc_text", LangManager::get(story + std::to_string(questId_)));
 
     Button& main = getChild<Button>("skip_button");

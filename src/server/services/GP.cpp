@@ -4,6 +4,7 @@
 #include "assets/Deployment.h"
 #include "base/SharedManager.h"
 #include "base/lang/LangManager.h"
+#include "base/lang/TextKey.h"
 #include "base/log/Log.h"
 #include "runtime/anim/Time.h"
 #include "runtime/data/Json.h"
@@ -157,8 +158,8 @@ void GP::onQuestRewarded(rt::Event& event) {
 
 // -- gifts and wishes
 
-void GP::requestGift() { sendRequest(Module::REQUEST_TYPE_GIFT, "sample_gift_id_", "gpg_send_gift"); }
-void GP::requestWish() { sendRequest(Module::REQUEST_TYPE_WISH, "sample_wish_id_", "ask_gift_from_friend"); }
+void GP::requestGift() { sendRequest(Module::REQUEST_TYPE_GIFT, "sample_gift_id_", "gpg_send_gift"_text); }
+void GP::requestWish() { sendRequest(Module::REQUEST_TYPE_WISH, "sample_wish_id_", "ask_gift_from_friend"_text); }
 
 void GP::sendRequest(int type, const char* payload, const char* textKey) {
     if (!isReady()) return;

@@ -4,6 +4,7 @@
 #include "base/GameUtils.h"
 #include "base/SharedManager.h"
 #include "base/lang/LangManager.h"
+#include "base/lang/TextKey.h"
 #include "base/log/Log.h"
 #include "base/sound/SoundManager.h"
 #include "data/SeedPacksList.h"
@@ -110,7 +111,7 @@ void InAppPurchaseManger::buy(const rt::Value& order, Handler paid, Handler fail
     InAppPurchaseManger& manager = instance();
     if (manager.running_) return failed("another order is running");
     manager.running_ = {Product::idOf(order["itemName"].text()), std::move(paid), std::move(failed), {}, 0};
-    if (!isAvailable()) return manager.fail("not supported", "bank_no_store");
+    if (!isAvailable()) return manager.fail("not supported", "bank_no_store"_text);
     LevelLoadingPanel::getInstance().showWithoutCook(true);
     manager.waitForBilling(waitsForBilling);
 }
@@ -119,7 +120,7 @@ void InAppPurchaseManger::waitForBilling(int waitsLeft) {
     if (state_ == State::Active) return askStore();
     if (waitsLeft == 0) {
         state_ = State::Off; // the next order starts it anew
-        return fail("billing has not started", "bank_no_prices");
+        return fail("billing has not started", "bank_no_prices"_text);
     }
     running_->timer = rt::timers().after(billingWait, this, [this, waitsLeft] { waitForBilling(waitsLeft - 1); });
     init();
@@ -127,23 +128,24 @@ void InAppPurchaseManger::waitForBilling(int waitsLeft) {
 
 void InAppPurchaseManger::askStore() {
     const std::string id = running_->productId, product = Product::nameOf(id);
-    if (!priceOf(product) || !Connection::canCredit(product)) return fail("unknown product", "purchase_failed");
-    if (product == Product::WHEEL && WheelOfFortuneManager::haveFailedTry()) return fail("a spin is unused", "purchase_failed");
+    if (!priceOf(product) || !Connection::canCredit(product)) return fail("unknown product", "purchase_failed"_text);
+    if (product == Product::WHEEL && WheelOfFortuneManager::haveFailedTry())
+        return fail("a spin is unused", "purchase_failed"_text);
     if (unfinished_.contains(id)) {
-        fail("an order of this product is unfinished", "purchase_pending");
+        fail("an order of this product is unfinished", "purchase_pending"_text);
         return restoreTransactions();
     }
     const rt::Value replaced = OrderBook::begin(id);
     if (!rt::stores().flush()) {
         OrderBook::takeBack(id, replaced);
-        return fail("the order could not be written down", "purchase_failed");
+        return fail("the order could not be written down", "purchase_failed"_text);
     }
     running_->replaced = replaced;
     // He may still pay after that: then it comes as any late order.
-    running_->timer = rt::timers().after(paymentWait, this, [this] { fail("the store is silent", "bank_no_prices"); });
+    running_->timer = rt::timers().after(paymentWait, this, [this] { fail("the store is silent", "bank_no_prices"_text); });
     if (tell("buy", rt::Value::list({id})) || !isAwaited(id)) return;
     OrderBook::takeBack(id, replaced);
-    fail("the store cannot be asked", "purchase_failed");
+    fail("the store cannot be asked", "purchase_failed"_text);
 }
 
 void InAppPurchaseManger::onFailed(rt::Event& event) {
@@ -152,7 +154,7 @@ void InAppPurchaseManger::onFailed(rt::Event& event) {
     if (!isAwaited(productId) || unfinished_.contains(productId)) return;
     OrderBook::takeBack(productId, *running_->replaced);
     if (event.type == "canceled") return endOrder().failed("canceled");
-    fail(event.data["error"].text("declined"), "purchase_failed");
+    fail(event.data["error"].text("declined"), "purchase_failed"_text);
     restoreTransactions(); // it also declines while it holds an order of this product of which the game has not heard
 }
 
@@ -187,9 +189,9 @@ void InAppPurchaseManger::onVerified(const PaidOrder& order, bool confirmed) {
         finish(order);
         if (isAwaited(order.productId)) endOrder().paid(order.productId);
     } else if (isAwaited(order.productId)) {
-        fail("not confirmed", "purchase_pending");
+        fail("not confirmed", "purchase_pending"_text);
     } else {
-        tellFailure("purchase_pending");
+        tellFailure("purchase_pending"_text);
     }
 }
 

@@ -5,6 +5,7 @@
 #include "base/GuiEvent.h"
 #include "base/Timestamp.h"
 #include "base/lang/LangManager.h"
+#include "base/lang/TextKey.h"
 #include "data/ShopListItems.h"
 #include "notices/StartWindowsManager.h"
 #include "runtime/anim/Time.h"
@@ -137,11 +138,11 @@ void WheelDialog::showOffer() {
 }
 
 void WheelDialog::showHint() {
-    const char* const key = isRoll                      ? "wheel_turning"
-                            : offer_ == Offer::FreeSpin ? "wheel_free"
-                            : offer_ == Offer::PaidSpin ? "wheel_paid"
-                            : action_                   ? "wheel_action_text"
-                                                        : "wheel_next_free";
+    const char* const key = isRoll                      ? "wheel_turning"_text
+                            : offer_ == Offer::FreeSpin ? "wheel_free"_text
+                            : offer_ == Offer::PaidSpin ? "wheel_paid"_text
+                            : action_                   ? "wheel_action_text"_text
+                                                        : "wheel_next_free"_text;
     const bool waits = !isRoll && offer_ == Offer::Wait; // then the time stands in the button's place
     const std::string time = Timestamp::formatTime(nextFreeTurn_ - rt::wallClock());
     setTextOf("hint", LangManager::getText(key, waits ? std::string() : time));
@@ -207,7 +208,7 @@ void WheelDialog::onSpinFailed() {
     endRoll();
     wheel_->giveUp();
     Manager::onSpinFailed();
-    tellFailure("wheel_stuck");
+    tellFailure("wheel_stuck"_text);
     showOffer();
 }
 

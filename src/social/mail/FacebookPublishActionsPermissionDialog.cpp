@@ -1,5 +1,6 @@
 #include "social/mail/FacebookPublishActionsPermissionDialog.h"
 
+#include "base/lang/TextKey.h"
 #include "social/PellSocApi.h"
 #include "social/mail/FacebookPermissionManager.h"
 #include "social/mail/PostingManager.h"
@@ -18,9 +19,9 @@ void FacebookPublishActionsPermissionDialog::show() {
 PermissionDialog::Wording FacebookPublishActionsPermissionDialog::wording() const {
     return {.permission = FacebookPermissionManager::PUBLISH_ACTIONS,
             .reportedAs = "publish_action",
-            .title = "accept_post_1",
-            .request = "accept_post_2",
-            .reasons = {"accept_friendlist_3", "accept_friendlist_4", "accept_friendlist_5"}};
+            .title = "accept_post_1"_text,
+            .request = "accept_post_2"_text,
+            .reasons = {"accept_friendlist_3"_text, "accept_friendlist_4"_text, "accept_friendlist_5"_text}};
 }
 
 } // namespace hollyfen

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/lang/TextKey.h"
 #include "social/mail/FacebookPermissionManager.h"
 #include "social/mail/PermissionDialog.h"
 #include "toolkit/windows/SingleDialog.h"
@@ -12,9 +13,9 @@ protected:
     Wording wording() const override {
         return {.permission = FacebookPermissionManager::USER_FRIENDS,
                 .reportedAs = "friend_list",
-                .title = "accept_friendlist_1",
-                .request = "accept_friendlist_2",
-                .reasons = {"free_life_fb_mob", "beat_friend_fb_mob", "accept_friendlist_5"}};
+                .title = "accept_friendlist_1"_text,
+                .request = "accept_friendlist_2"_text,
+                .reasons = {"free_life_fb_mob"_text, "beat_friend_fb_mob"_text, "accept_friendlist_5"_text}};
     }
 };
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/lang/TextKey.h"
 #include "social/mail/FriendPickerDialog.h"
 #include "toolkit/windows/SingleDialog.h"
 
@@ -11,7 +12,7 @@ public:
     static inline bool fromLoose = false; // opened from a lost level, which it then leaves
 
 protected:
-    Wording wording() const override { return {"invite_title", "invite_desc", "nobody_to_invite", "letter"}; }
+    Wording wording() const override { return {"invite_title"_text, "invite_desc"_text, "nobody_to_invite"_text, "letter"}; }
     SocApiUsers candidates() const override;
     void send(const SocApiUsers& chosen) override;
     void onHideCompleteHandler() override;

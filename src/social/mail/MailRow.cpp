@@ -1,6 +1,7 @@
 #include "social/mail/MailRow.h"
 
 #include "base/lang/LangManager.h"
+#include "base/lang/TextKey.h"
 #include "data/ShopListItems.h"
 #include "server/ServerCommands.h"
 #include "social/FriendData.h"
@@ -22,20 +23,20 @@ constexpr struct {
     int requestType, value;
     MailRow::Wording wording;
 } kinds[] = {
-    {Code::FRIEND_REQUEST_LIFE, any, {"mail_asks_life", "button_send", "no_life"}},
-    {Code::FRIEND_REQUEST_SEND_LIFE, any, {"mail_sends_life", "button_take", "life"}},
-    {Code::FRIEND_SEND_LIFE_THANKS, any, {"mail_thanks", "button_ok", "letter"}},
-    {Code::FRIEND_REQUEST_UNLOCK, any, {"mail_asks_unlock", "button_help", "gate"}},
-    {Code::FRIEND_REQUEST_ASK, ShopListItems::LIFE, {"mail_asks_life", "button_send", "no_life"}},
-    {Code::FRIEND_REQUEST_ASK, any, {"mail_asks_booster", "button_send", "letter"}},
-    {Code::FRIEND_REQUEST_SEND, ShopListItems::SEEDS, {"mail_sends_gold", "button_take", "gold"}},
-    {Code::FRIEND_REQUEST_SEND, any, {"mail_sends_booster", "button_take", "gift"}},
-    {Code::FRIEND_REQUEST_DAILY, any, {"mail_sends_booster", "button_take", "gift"}},
-    {Code::FRIEND_BONUS_FOR_LIFE, any, {"mail_sends_gift", "button_take", "gift"}},
-    {Code::FRIEND_REQUEST_SEND_GIFT, any, {"mail_sends_gift", "button_take", "gift"}},
-    {Code::FRIEND_HELP_JAMMED, any, {"mail_helps", "button_ok", "letter"}},
-    {Code::FRIEND_ASK_3_MOVES, any, {"mail_asks_moves", "button_help", "letter"}},
-    {any, any, {"mail_greets", "button_ok", "letter"}},
+    {Code::FRIEND_REQUEST_LIFE, any, {"mail_asks_life"_text, "button_send"_text, "no_life"}},
+    {Code::FRIEND_REQUEST_SEND_LIFE, any, {"mail_sends_life"_text, "button_take"_text, "life"}},
+    {Code::FRIEND_SEND_LIFE_THANKS, any, {"mail_thanks"_text, "button_ok"_text, "letter"}},
+    {Code::FRIEND_REQUEST_UNLOCK, any, {"mail_asks_unlock"_text, "button_help"_text, "gate"}},
+    {Code::FRIEND_REQUEST_ASK, ShopListItems::LIFE, {"mail_asks_life"_text, "button_send"_text, "no_life"}},
+    {Code::FRIEND_REQUEST_ASK, any, {"mail_asks_booster"_text, "button_send"_text, "letter"}},
+    {Code::FRIEND_REQUEST_SEND, ShopListItems::SEEDS, {"mail_sends_gold"_text, "button_take"_text, "gold"}},
+    {Code::FRIEND_REQUEST_SEND, any, {"mail_sends_booster"_text, "button_take"_text, "gift"}},
+    {Code::FRIEND_REQUEST_DAILY, any, {"mail_sends_booster"_text, "button_take"_text, "gift"}},
+    {Code::FRIEND_BONUS_FOR_LIFE, any, {"mail_sends_gift"_text, "button_take"_text, "gift"}},
+    {Code::FRIEND_REQUEST_SEND_GIFT, any, {"mail_sends_gift"_text, "button_take"_text, "gift"}},
+    {Code::FRIEND_HELP_JAMMED, any, {"mail_helps"_text, "button_ok"_text, "letter"}},
+    {Code::FRIEND_ASK_3_MOVES, any, {"mail_asks_moves"_text, "button_help"_text, "letter"}},
+    {any, any, {"mail_greets"_text, "button_ok"_text, "letter"}},
 };
 
 const MailRow::Wording& wordingOf(const Letter& letter) {
@@ -63,7 +64,7 @@ MailRow::MailRow(const std::string& senderId, const Wording& wording)
     : sender_(senderOf(senderId).firstName), wording_(wording), portrait_(senderOf(senderId).photoUrl) {}
 
 MailRow::MailRow(const Letter& letter) : MailRow(letter.user_id, wordingOf(letter)) {}
-MailRow::MailRow(const Gift& gift) : MailRow(gift.user_id, {"mail_sends_gift", "button_open", "gift"}) {}
+MailRow::MailRow(const Gift& gift) : MailRow(gift.user_id, {"mail_sends_gift"_text, "button_open"_text, "gift"}) {}
 
 void MailRow::created() {
     Container::created();

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/lang/TextKey.h"
 #include "social/mail/FriendPickerDialog.h"
 #include "toolkit/windows/SingleDialog.h"
 
@@ -8,7 +9,7 @@ namespace hollyfen {
 // Asks friends who play for a life.
 class SendAskLifeRequestDialog : public SingleDialog<SendAskLifeRequestDialog, FriendPickerDialog> {
 protected:
-    Wording wording() const override { return {"ask_life_title", "ask_life_desc", "nobody_to_ask", "life"}; }
+    Wording wording() const override { return {"ask_life_title"_text, "ask_life_desc"_text, "nobody_to_ask"_text, "life"}; }
     SocApiUsers candidates() const override;
     void send(const SocApiUsers& chosen) override;
 };

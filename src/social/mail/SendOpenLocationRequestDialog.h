@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/lang/TextKey.h"
 #include "social/mail/FriendPickerDialog.h"
 #include "toolkit/windows/SingleDialog.h"
 
@@ -8,7 +9,7 @@ namespace hollyfen {
 // Asks friends who play to help with the gate before the next location.
 class SendOpenLocationRequestDialog : public SingleDialog<SendOpenLocationRequestDialog, FriendPickerDialog> {
 protected:
-    Wording wording() const override { return {"ask_unlock_title", "ask_unlock_desc", "nobody_to_ask", "gate"}; }
+    Wording wording() const override { return {"ask_unlock_title"_text, "ask_unlock_desc"_text, "nobody_to_ask"_text, "gate"}; }
     SocApiUsers candidates() const override;
     void send(const SocApiUsers& chosen) override;
     void fill() override;

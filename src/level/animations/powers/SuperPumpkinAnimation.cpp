@@ -2,6 +2,7 @@
 
 #include "base/PivotPoint.h"
 #include "base/lang/LangManager.h"
+#include "base/lang/TextKey.h"
 #include "base/sound/MSound.h"
 #include "base/sound/SoundManager.h"
 #include "level/LevelTargets.h"
@@ -32,11 +33,11 @@ struct Spell {
     rt::Color glow;
 };
 constexpr Spell spells[] = {
-    {BallType::PEPPER, "spellwordpepper", 0x5993ff},       {BallType::WATERMELON, "spellwordwatermelon", 0x3f9c27},
-    {BallType::PUMPKIN, "spellwordpumpkin", 0xff9732},     {BallType::TOMATO, "spellwordtomato", 0xfe4210},
-    {BallType::AUBERGINE, "spellwordaubergine", 0x9364c3}, {BallType::MELON, "spellwordmelon", 0xceaa24},
+    {BallType::PEPPER, "spellwordpepper"_text, 0x5993ff},       {BallType::WATERMELON, "spellwordwatermelon"_text, 0x3f9c27},
+    {BallType::PUMPKIN, "spellwordpumpkin"_text, 0xff9732},     {BallType::TOMATO, "spellwordtomato"_text, 0xfe4210},
+    {BallType::AUBERGINE, "spellwordaubergine"_text, 0x9364c3}, {BallType::MELON, "spellwordmelon"_text, 0xceaa24},
 };
-constexpr Spell otherSpell{0, "spellworddefault", 0x000000};
+constexpr Spell otherSpell{0, "spellworddefault"_text, 0x000000};
 
 bool counts(int type) { return levelTargets().checkTypeForExtraValue(type); }
 

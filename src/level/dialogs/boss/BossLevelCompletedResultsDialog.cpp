@@ -1,5 +1,6 @@
 #include "level/dialogs/boss/BossLevelCompletedResultsDialog.h"
 
+#include "base/lang/TextKey.h"
 #include "base/log/Log.h"
 #include "data/Game.h"
 #include "level/EndGameDialogManager.h"
@@ -25,7 +26,7 @@ void BossLevelCompletedResultsDialog::fill() {
     setTextOf("title_text", LangManager::get("boss_dead"));
     setTextOf("score_text", LangManager::get("label_score"));
     setTextOf("scoreCountText", pointsOf(score_));
-    SocialButtons::boastOrContinue(*this, "btnShare", level_ >= firstBoastingLevel, "button_share", [this] { onShare(); });
+    SocialButtons::boastOrContinue(*this, "btnShare", level_ >= firstBoastingLevel, "button_share"_text, [this] { onShare(); });
 }
 
 void BossLevelCompletedResultsDialog::onShowCompleteHandler() {

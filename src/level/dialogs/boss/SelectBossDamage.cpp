@@ -4,6 +4,7 @@
 #include "app/Main.h"
 #include "assets/Root3dAsset.h"
 #include "base/lang/LangManager.h"
+#include "base/lang/TextKey.h"
 #include "data/ShopListItems.h"
 #include "data/UserBoosters.h"
 #include "level/BubbleMain.h"
@@ -22,9 +23,9 @@ struct Option { // by its extra damage
     const char* descriptionKey;
     int item, priceWithoutItem;
 };
-constexpr Option options[] = {{"strengthening", 0, 0},
-                              {"extra_damage", ShopListItems::BOSS_DAMAGE_PLUS_1, 750},
-                              {"extra_damage", ShopListItems::BOSS_DAMAGE_PLUS_2, 1500}};
+constexpr Option options[] = {{"strengthening"_text, 0, 0},
+                              {"extra_damage"_text, ShopListItems::BOSS_DAMAGE_PLUS_1, 750},
+                              {"extra_damage"_text, ShopListItems::BOSS_DAMAGE_PLUS_2, 1500}};
 constexpr int optionCount = int(std::size(options));
 constexpr int firstBossLevel = 10;
 
