@@ -31,7 +31,7 @@ constexpr EdgeAnchors::Rule childAlign[] = {
 constexpr const char* aboveShop[] = {"btnWheel", "sale_btn", "mines_btn"}; // from the bottom up
 constexpr int columnGap = 25, mailGap = 50, questsGap = 40;
 constexpr double landscapeColumn = 0.8; // scale
-constexpr double landscapeQuestsY = 100, questsSeconds = 0.3;
+constexpr double landscapeQuestsY = 100, questsSeconds = 0.3, threeQuestsHeight = 635;
 
 // A button breathes, and its bounds with it.
 double restingHeight(const Button& button) { return button.bg->height() * button.scaleY(); }
@@ -156,6 +156,7 @@ void MainPanelMobile::updateQuestButtons() {
     if (!questsHolder_) return;
     const rt::Point place = questsPlace();
     rt::clock().removeTweens(questsHolder_.get());
+    questsHolder_->setScale(std::min(1.0, (getChild("btnSettings").y() - place.y) / threeQuestsHeight)); // on a low screen
     if (HelperHF::hasInstance()) // it points at the place where it finds them
         questsHolder_->setPosition(place.x, place.y);
     else

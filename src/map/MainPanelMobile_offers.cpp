@@ -137,6 +137,7 @@ void MainPanelMobile::showQuests() {
     if (!Display::isMap()) return;
     const rt::Point place = questsPlace(); // or it would fly in from the upper left corner
     questsHolder_->setPosition(place.x, place.y);
+    updateQuestButtons();
 }
 
 void MainPanelMobile::removeQuests() {

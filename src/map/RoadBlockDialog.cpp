@@ -18,8 +18,6 @@ namespace hollyfen {
 namespace {
 
 constexpr double pale = 0.5; // alpha of a way that is closed to this player
-constexpr const char* withFriends[] = {"desc_text_invite",      "friends_holder", "or_text_1",
-                                       "desc_text_spam_friend", "ask_button",     "or_text_2"};
 
 } // namespace
 
@@ -28,23 +26,20 @@ void RoadBlockDialog::initAndShow(const rt::Value& unlocks) {
     show();
 }
 
+std::string RoadBlockDialog::parseUIClass() const {
+    return Login::isPossible() ? byOrientation("RoadBlockDialogMobilePort", "RoadBlockDialogMobile") : "RoadBlockDialogGuest";
+}
+
 void RoadBlockDialog::fill() {
     setTextOf("header", LangManager::get("obstacle"));
     setTextOf("desc_text", LangManager::get("ask_or_buy_level"));
     setTextOf("wait_text", LangManager::get("wait_open_location"));
     offerPurchase();
-    offerFriends();
+    if (hasChild("ask_button")) offerFriends();
     startCountdown();
 }
 
 void RoadBlockDialog::offerFriends() {
-    if (!Login::isPossible()) { // the one way that is left stands in the middle
-        for (const char* const name : withFriends) getChild(name).setVisible(false);
-        const rt::Point shift = getChild("desc_text_spam_friend").position() - getChild("desc_text_buy").position();
-        for (rt::DisplayObject* const part : {child("desc_text_buy"), child("buy_button")})
-            part->setPosition(part->x() + shift.x, part->y() + shift.y);
-        return;
-    }
     setTextOf("or_text_1", LangManager::get("or_text"));
     setTextOf("or_text_2", LangManager::get("or_text"));
     setTextOf("desc_text_invite", LangManager::get("desc_text_invite"));

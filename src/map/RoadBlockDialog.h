@@ -12,7 +12,7 @@ public:
     void stopLockTimer() { rt::timers().cancel(countdown_); }
 
 protected:
-    std::string parseUIClass() const override { return byOrientation("RoadBlockDialogMobilePort", "RoadBlockDialogMobile"); }
+    std::string parseUIClass() const override;
     void fill() override;
 
 private:
