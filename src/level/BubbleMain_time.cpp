@@ -21,9 +21,9 @@
 #include "toolkit/windows/Dialog.h"
 #include "tutorial/HelperHF.h"
 
-// Countdown, pause, extra moves and time, and what speaks to the player when the level opens.
 #include <algorithm>
 
+// Countdown, pause, extra moves and time, and what speaks to the player when the level opens.
 namespace hollyfen {
 
 namespace {
