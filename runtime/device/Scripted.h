@@ -62,10 +62,10 @@ struct Desk : devices::Desk {
 };
 
 struct WebView : devices::WebView {
-    std::vector<std::string> pages; // the history, the page on view last
+    std::vector<std::string> pages;   // the history, the page on view last
     std::vector<std::string> visited; // by all showings
     bool present = true, shown = false;
-    Value answers = Value::record();                      // what the player does on a page, for `visitor`
+    Value answers = Value::record();                     // what the player does on a page, for `visitor`
     std::function<void(const std::string& url)> visitor; // fetches the page that the view has come to, and may go on from there
 
     bool supported() const override { return present; }

@@ -182,7 +182,8 @@ Lettering::Lettering(const std::string& text, const TextFormat& format, TextFit 
     if (font.tracking != 0) {
         PangoAttrList* attributes = pango_attr_list_new();
         pango_attr_list_insert(attributes, pango_attr_letter_spacing_new(int(font.tracking * size_ * PANGO_SCALE)));
-        // Kerning is made for thin letters: it pushes "21" together, and takes from the gap in "L F" what the outlines leave of it.
+        // Kerning is made for thin letters: it pushes "21" together, and takes from the gap in "L F" what the outlines leave of
+        // it.
         if (font.embolden != 0) pango_attr_list_insert(attributes, pango_attr_font_features_new("kern 0"));
         pango_layout_set_attributes(layout, attributes);
         pango_attr_list_unref(attributes);

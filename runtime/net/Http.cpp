@@ -19,7 +19,8 @@ public:
     RequestId send(HttpRequest request, Owner* owner, Done done, Progress progress) override {
         const RequestId id = ++lastId;
         const bool isFile = request.url.starts_with("file:");
-        calls_.emplace(id, Call{refOf(owner), request.quiet ? "" : withoutQuery(request.url), std::move(done), std::move(progress), isFile});
+        calls_.emplace(
+            id, Call{refOf(owner), request.quiet ? "" : withoutQuery(request.url), std::move(done), std::move(progress), isFile});
         if (network_ == Network::Off && !isFile)
             fail(id);
         else

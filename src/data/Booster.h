@@ -33,7 +33,7 @@ public:
     static bool severalStepBoosters(int id);
 
     std::string id;
-    int number() const; // the same; 0 when it is none
+    int number() const;          // the same; 0 when it is none
     std::string atlasName;       // a plain name, empty when the record's was none
     std::uint32_t time = 0;      // hours in which a free unit comes to a player who has none; 0: never
     bool isLevelBooster = false; // bought as one unit inside a level

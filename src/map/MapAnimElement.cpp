@@ -15,8 +15,8 @@ template <class T>
 using Named = std::pair<std::string_view, T>;
 
 // The first of each table holds where the layout says nothing.
-constexpr Named<rt::Blend> blends[] = {{"normal", rt::Blend::Normal}, {"none", rt::Blend::None},
-                                       {"add", rt::Blend::Add},       {"screen", rt::Blend::Screen},
+constexpr Named<rt::Blend> blends[] = {{"normal", rt::Blend::Normal},     {"none", rt::Blend::None},
+                                       {"add", rt::Blend::Add},           {"screen", rt::Blend::Screen},
                                        {"multiply", rt::Blend::Multiply}, {"erase", rt::Blend::Erase}};
 constexpr Named<double> across[] = {{"center", 0.5}, {"left", 0}, {"right", 1}};
 constexpr Named<double> down[] = {{"center", 0.5}, {"top", 0}, {"bottom", 1}};

@@ -25,7 +25,9 @@ constexpr double dotScale = 0.3, shadowScale = 0.9, shadowDrop = 4;
 
 constexpr std::string_view HALLOWEEN_NAMES[] = {"candles", "ghost", "pupkin_1", "pupkin_2", "pupkin_3", "scarecrow",
                                                 "spider",  "web_1", "web_2",    "web_3",    "web_4",    "web_5"};
-constexpr std::string_view NY_NAMES[] = {"blo", "candy", "candy_2", "cristmass_tree", "gift", "gift2", "girlyanda", "ice", "snow_1", "snow_1_new", "snow_2", "snow_2_new", "snow_3", "snowman_1", "snowman_2", "snowman_3", "snowman_4"};
+constexpr std::string_view NY_NAMES[] = {"blo",       "candy",     "candy_2",   "cristmass_tree", "gift",     "gift2",
+                                         "girlyanda", "ice",       "snow_1",    "snow_1_new",     "snow_2",   "snow_2_new",
+                                         "snow_3",    "snowman_1", "snowman_2", "snowman_3",      "snowman_4"};
 
 std::array<rt::SpritePtr, lastLocation> layers; // from location 1 on; none: not built
 std::weak_ptr<rt::Picture> bossImage;

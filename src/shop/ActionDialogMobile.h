@@ -7,7 +7,7 @@ namespace hollyfen {
 // The carousel of what is on sale, which the menu shows once in a run. While it is open, `Dialog::hideAll` does nothing.
 class ActionDialogMobile : public SingleDialog<ActionDialogMobile> {
 public:
-    static void offer(); // once the start allows it, the stock has come, and the menu waits for nothing
+    static void offer();  // once the start allows it, the stock has come, and the menu waits for nothing
     void show() override; // not when there is nothing for this player
 
 protected:

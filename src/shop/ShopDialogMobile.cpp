@@ -22,7 +22,9 @@ bool hasEnded(const rt::Value& entry) { return entry["date_to"].exists() && entr
 bool isMalformed(const rt::Value& entry) { return entry["booster_id"].integer() <= 0 || entry["new_price"].integer(-1) < 0; }
 
 // A type is a number or a word.
-auto rankOf(const rt::Value& entry) { return std::tuple(entry["type"].number(), entry["type"].text(), entry["new_price"].number()); }
+auto rankOf(const rt::Value& entry) {
+    return std::tuple(entry["type"].number(), entry["type"].text(), entry["new_price"].number());
+}
 
 void tellChange() {
     if (entries.empty()) rt::timers().cancel(countdown);

@@ -51,7 +51,8 @@ void ShopItem::update() {
     const auto& catalogue = ShopListItems::getInstance();
     const auto plain = catalogue.getBoosterById(item_->id); // the record of an action need not tell the level
     const bool inUnits = item_->type() == Booster::TYPE_BOOSTER;
-    const bool active = !inUnits && UserBoosters::hasAmulet(item_->id), locked = !active && !catalogue.isBoosterUnlocked(item_->id);
+    const bool active = !inUnits && UserBoosters::hasAmulet(item_->id),
+               locked = !active && !catalogue.isBoosterUnlocked(item_->id);
     const int owned = inUnits ? UserBoosters::getCountById(item_->number()) : 0;
 
     getChild("picture").setAlpha(locked ? lockedAlpha : 1);

@@ -11,7 +11,9 @@ class Booster;
 class ShopItem : public Container {
 public:
     // The order for which the gold did not suffice. It is never carried out: with his new gold the player decides again.
-    static void setLastOrder(std::shared_ptr<Booster> item, OwnedCall<> bought) { lastOrder_ = {std::move(item), std::move(bought)}; }
+    static void setLastOrder(std::shared_ptr<Booster> item, OwnedCall<> bought) {
+        lastOrder_ = {std::move(item), std::move(bought)};
+    }
     static void clearLastOrder() { lastOrder_ = {}; }
 
     explicit ShopItem(std::shared_ptr<Booster> item) : item_(std::move(item)) {}

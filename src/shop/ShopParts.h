@@ -11,7 +11,7 @@ class Booster;
 void showPictureIn(const Container& layout, std::string_view placeholder, rt::TexturePtr texture);
 rt::TexturePtr packPicture(const rt::Value& pack);
 
-void showGold(const Container& window, int gold); // on its plate "coinsBalance"
+void showGold(const Container& window, int gold);                     // on its plate "coinsBalance"
 void showOldPrice(const Container& layout, const std::string& price); // its part "old_price", struck out; empty: none
 void showDiscount(const Container& layout, int percent);              // its sticker "discount"; 0: none
 

@@ -17,7 +17,7 @@ public:
 
     explicit FriendsLoader(std::shared_ptr<SocApiNetwork> api) : api_(std::move(api)) {}
     void load();
-    static void abandonLoad(); // another network is on its way
+    static void abandonLoad();         // another network is on its way
     void loadFriendsAfterPermission(); // to read the friends was granted
 
 private:

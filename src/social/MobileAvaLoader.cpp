@@ -1,13 +1,13 @@
 #include "social/MobileAvaLoader.h"
 
 #include "assets/Root3dAsset.h"
+#include "level/Textures.h"
 #include "server/Connection.h"
 #include "server/IpManager.h"
 #include "server/MobileNetworkingManager.h"
 #include "server/NetworkChecker.h"
 #include "social/PellSocApi.h"
 #include "toolkit/ImageLoaderA.h"
-#include "level/Textures.h"
 
 namespace hollyfen {
 namespace {

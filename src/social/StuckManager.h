@@ -20,7 +20,8 @@ public:
     void updateStuckList(); // asks the game server; on Facebook only, and not again for ten seconds
     void setStuckList(const rt::Value& list);
     // `gui` shows him as stuck and may go meanwhile; `callback` comes when it has faded. An empty type is looked up.
-    void unstuck(const std::string& uid, const std::string& gameType, const std::vector<rt::DisplayPtr>& gui, OwnedCall<> callback = {});
+    void unstuck(const std::string& uid, const std::string& gameType, const std::vector<rt::DisplayPtr>& gui,
+                 OwnedCall<> callback = {});
     std::string getLevelType(const std::string& uid) const;
 
 private:
@@ -41,7 +42,7 @@ private:
     void clearWeb(const std::string& uid, bool withDust);
 
     std::vector<Stuck> stuck_;
-    std::weak_ptr<SocApiUser> marked_; // the player whose friends bear the marks
+    std::weak_ptr<SocApiUser> marked_;  // the player whose friends bear the marks
     std::map<std::string, Help> helps_; // by friend, from the tap until his web has gone
     std::optional<rt::Owner> busy_;
 };

@@ -23,7 +23,8 @@ public:
     static const WallPostImageType LEVEL_COMPLETE_0, LEVEL_COMPLETE, LEVEL_COMPLETE_1, LEVEL_COMPLETE_2, LEVEL_COMPLETE_3,
         LEVEL_COMPLETE_BOSS;
     static const WallPostImageType FRIEND_PASSED, STEEPER_FRIEND, DAILY, QUEST_COMPLETED, SPECIAL_BONUS, FORTUNE_WHEEL,
-        NY_ACTION_GIFT_1, NY_ACTION_GIFT_2, WINESWEEPER_WIN, WINESWEEPER_WIN_TOURNAMENT, GAME_UPDATE, LOSE_LEVEL, INVITE, ASK_LIFE;
+        NY_ACTION_GIFT_1, NY_ACTION_GIFT_2, WINESWEEPER_WIN, WINESWEEPER_WIN_TOURNAMENT, GAME_UPDATE, LOSE_LEVEL, INVITE,
+        ASK_LIFE;
 
     static const WallPostImageType* byName(std::string_view member); // "LEVEL_COMPLETE_2"; none when there is no such member
     static const WallPostImageType* ofStars(int stars);              // of a level that was won

@@ -1,10 +1,10 @@
-#include "world/AssetHost.h"
 #include "assets/AssetVersions.h"
 #include "assets/AssetsLoader.h"
 #include "base/Dim.h"
 #include "base/SharedManager.h"
 #include "drive/Driver.h"
 #include "runtime/store/Files.h"
+#include "world/AssetHost.h"
 
 #include <algorithm>
 #include <filesystem>

@@ -44,7 +44,8 @@ TEST(LevelCheck, EveryPlantedMistakeIsNamedByItsKey) {
     using Change = std::function<void(Value&)>;
     const auto both = [](Change first, Change second) { return [=](Value& record) { first(record), second(record); }; };
     const auto keyAt = [&](std::size_t row, std::size_t column, int code) {
-        return both([sound](Value& record) { record.set("keyMap", parsed(sound)["crysMap"]); }, cell("keyMap", row, column, code));
+        return both([sound](Value& record) { record.set("keyMap", parsed(sound)["crysMap"]); },
+                    cell("keyMap", row, column, code));
     };
     const Change pepperboxes = both(with("questRequirements", R"({"8": 2})"), with("ingredients", R"({"8": {"min": 1}})"));
     const Change rowOfBaskets = [&](Value& record) {
@@ -135,7 +136,9 @@ TEST(LevelCheck, EveryPlantedMistakeIsNamedByItsKey) {
 
 class LevelStarts : public SteppedApp {};
 
-TEST_F(LevelStarts, OfTheShippedLevelsAreSound) { EXPECT_EQ(listed(levelcheck::checkStarts(embeddedJson("levels.json"), 2)), ""); }
+TEST_F(LevelStarts, OfTheShippedLevelsAreSound) {
+    EXPECT_EQ(listed(levelcheck::checkStarts(embeddedJson("levels.json"), 2)), "");
+}
 
 TEST_F(LevelStarts, WithoutAMoveOrWithALessonThatSticksAreNamed) {
     const auto problemsOf = [](const char* key, const char* json) {

@@ -30,7 +30,7 @@ public:
 
     // Set up before start().
     rt::App::Options options;
-    std::function<void()> game; // puts the game on the stage; without one the runtime runs alone
+    std::function<void()> game;                      // puts the game on the stage; without one the runtime runs alone
     std::vector<std::function<void()>> preparations; // run once, when the stores can be opened and before the game begins
     rt::Network network = rt::Network::Loopback;
     rt::scripted::Set devices;
@@ -60,7 +60,7 @@ public:
     std::string tree(const std::string& path = {}) const;
     std::string texts() const;
     std::string pathTo(const rt::DisplayObject& object) const; // the shortest by which press() reaches it, else "X Y"; or empty
-    void shot(const std::string& file) const; // what the player sees, as PNG
+    void shot(const std::string& file) const;                  // what the player sees, as PNG
 
 private:
     void noticeEnd();

@@ -57,7 +57,8 @@ std::string setCondition(const std::string& name, Words& words) {
                                                                  {"slow", Condition::Slow}, {"silent", Condition::Silent},
                                                                  {"cut", Condition::Cut},   {"nonsense", Condition::Nonsense}};
     const auto kind = std::ranges::find_if(kinds, [&](const auto& each) { return name == each.first; });
-    if (kind == std::end(kinds)) throw Refusal("the world is on, up, down, slow, silent, cut or nonsense, or tells requests or state");
+    if (kind == std::end(kinds))
+        throw Refusal("the world is on, up, down, slow, silent, cut or nonsense, or tells requests or state");
     const std::string seconds = kind->second == Condition::Slow ? std::to_string(words.number()) : "";
     const std::string peer = words.last(words.text(""));
     theWorld().set({kind->second, std::atof(seconds.c_str())}, peer);
@@ -124,14 +125,10 @@ std::string rememberLogin(Driver& driver, Words& words) {
 // -- modules
 
 constexpr std::pair<const char*, std::shared_ptr<rt::scripted::Module> rt::scripted::Set::*> modules[] = {
-    {"store", &rt::scripted::Set::billing},
-    {"billing", &rt::scripted::Set::billing},
-    {"social", &rt::scripted::Set::social},
-    {"facebook", &rt::scripted::Set::social},
-    {"services", &rt::scripted::Set::gameServices},
-    {"gameServices", &rt::scripted::Set::gameServices},
-    {"referrer", &rt::scripted::Set::referrer},
-    {"attribution", &rt::scripted::Set::attribution}};
+    {"store", &rt::scripted::Set::billing},         {"billing", &rt::scripted::Set::billing},
+    {"social", &rt::scripted::Set::social},         {"facebook", &rt::scripted::Set::social},
+    {"services", &rt::scripted::Set::gameServices}, {"gameServices", &rt::scripted::Set::gameServices},
+    {"referrer", &rt::scripted::Set::referrer},     {"attribution", &rt::scripted::Set::attribution}};
 
 // What the command can do with a module of any kind.
 struct Handle {
@@ -200,7 +197,8 @@ std::string takeOver(Driver& driver, Words& words) {
 constexpr Command commands[] = {
     {"servers", "FILE", When::BeforeStart, "a deployment's settings in place of the shipped ones", useServers},
     {"world", "WHAT", When::Always,
-     "on (before start) | up|down|slow SECONDS|silent|cut|nonsense [PEER] | requests [PEER] | state [A/B/C [JSON]]", commandWorld},
+     "on (before start) | up|down|slow SECONDS|silent|cut|nonsense [PEER] | requests [PEER] | state [A/B/C [JSON]]",
+     commandWorld},
     {"account", "NETWORK ID [FRIENDS]", When::Always, "who logs in next there; then LEVEL and GOLD, if he is new", setAccount},
     {"login", "NETWORK", When::BeforeStart, "the device was logged in there when it last ran", rememberLogin},
     {"module", "NAME WHAT", When::Always, "on | off | answer FUNCTION [JSON] | event TYPE [JSON] | calls", commandModule},

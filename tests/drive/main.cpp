@@ -62,7 +62,8 @@ int main(int count, char** arguments) {
     const std::string ownFolder = std::filesystem::temp_directory_path() / ("drive-" + std::to_string(getpid()));
     driver.options.storage = ownFolder;
 
-    drive::Console console(driver, {drive::runtimeCommands(), drive::gameCommands(), drive::playerCommands(), drive::worldCommands()});
+    drive::Console console(driver,
+                           {drive::runtimeCommands(), drive::gameCommands(), drive::playerCommands(), drive::worldCommands()});
     try {
         std::vector<std::string> given(arguments + 1, arguments + count);
         if (std::ranges::find(given, "--help") != given.end()) {

@@ -2,11 +2,11 @@
 #include "base/GuiEvent.h"
 #include "data/ShopListItems.h"
 #include "level/balls/BaseBall.h"
+#include "level/boosters/BoosterPlusOne.h"
+#include "level/boosters/ManualBooster.h"
 #include "play/FieldBench.h"
 #include "play/Pictures.h"
 #include "runtime/SteppedApp.h"
-#include "level/boosters/BoosterPlusOne.h"
-#include "level/boosters/ManualBooster.h"
 
 using namespace hollyfen;
 
@@ -87,7 +87,8 @@ TEST_F(Boosters, ThePickOnWhatIsMoreThanAVegetable) {
         int typeAfter; // of the same piece; 0: it has left its cell
     };
     const Case table[] = {
-        {"1", "0", 2, 0}, {"8", "0", 2, BallType::PEPPERBOX}, {"601", "81", 0, BaseBall::WORM_TRANFORM_2}, {"602", "0", 0, 0}, {"1", "72", 0, 0},
+        {"1", "0", 2, 0},  {"8", "0", 2, BallType::PEPPERBOX}, {"601", "81", 0, BaseBall::WORM_TRANFORM_2}, {"602", "0", 0, 0},
+        {"1", "72", 0, 0},
     };
     for (const auto& [code, overlay, snow, typeAfter] : table) {
         SCOPED_TRACE(std::string(code) + " under " + overlay);

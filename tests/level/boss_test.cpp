@@ -14,8 +14,8 @@ using namespace hollyfen;
 namespace {
 
 rt::Value bossLevel(int number, int health = 1000, const std::string& pieces = emptyMap) {
-    return levelRecord(pieces,
-                       rt::Value::record({{"id", number}, {"type", "boss"}, {"questRequirements", rt::Value::record({{"4", health}})}}));
+    return levelRecord(
+        pieces, rt::Value::record({{"id", number}, {"type", "boss"}, {"questRequirements", rt::Value::record({{"4", health}})}}));
 }
 
 struct Boss : SteppedApp {
@@ -41,8 +41,8 @@ TEST_F(Boss, AnswersMissesAndEveryFifthTurn) {
         const char *turns, *shots; // h: a hit, m: a miss
     };
     const Case cases[] = {
-        {29, "hhhhhmmm", ",,,,,r,r,r,"},       {30, "hhhhhhhhhh", ",,,,a,,,,,a,"}, {30, "mmmhhhh", "r,r,ar,,,,a,"},
-        {30, "hhhhm", ",,,,ra,"},              {30, "mmhmm", "r,r,,r,ra,"},        {30, "hhmmmh", ",,r,r,ar,,"},
+        {29, "hhhhhmmm", ",,,,,r,r,r,"},  {30, "hhhhhhhhhh", ",,,,a,,,,,a,"}, {30, "mmmhhhh", "r,r,ar,,,,a,"},
+        {30, "hhhhm", ",,,,ra,"},         {30, "mmhmm", "r,r,,r,ra,"},        {30, "hhmmmh", ",,r,r,ar,,"},
         {30, "mmmmmm", "r,r,ar,r,r,ar,"},
     };
     for (const auto& [level, turns, expected] : cases) {

@@ -14,9 +14,7 @@ namespace {
 
 struct Ingredients : SteppedApp {
     static rt::Value keys(const std::string& text) { return *rt::json::parse("{" + text + "}"); }
-    static int countOf(FieldBench& bench, int type) {
-        return int(bench.field().getCellsWithBallsOfType(type).size());
-    }
+    static int countOf(FieldBench& bench, int type) { return int(bench.field().getCellsWithBallsOfType(type).size()); }
     // It has a cargo, but no further one is due.
     static rt::Value supplied(int type, const std::string& targets) {
         return keys(fmt::format(R"("ingredients": {{"{}": {{"cargo": 3}}}}, "questRequirements": {{{}}})", type, targets));
@@ -70,7 +68,8 @@ TEST(IngredientSupply, GivesEachKeyCellItsOwnKind) {
 }
 
 TEST_F(Ingredients, NoMorePepperboxesComeThanTheLevelAsksForAndEachCountsOnce) {
-    FieldBench bench(emptyMap, keys(R"("type": "ingrid", "ingredients": {"8": {"min": 2}}, "questRequirements": {"8": 3, "c71": 1})"));
+    FieldBench bench(emptyMap,
+                     keys(R"("type": "ingrid", "ingredients": {"8": {"min": 2}}, "questRequirements": {"8": 3, "c71": 1})"));
     std::set<BallPtr> seen;
     EXPECT_EQ(countOf(bench, BallType::PEPPERBOX), 2);
     for (int pull = 0; pull < 40; ++pull) { // the lowest piece under a pepperbox goes
@@ -123,8 +122,8 @@ TEST_F(Ingredients, FlasksAndBoxesChangeAsManyPiecesAsTheirCargo) {
     };
     const std::string cherryBomb = "to -1_27", swamp = "to -1_-1 cell 71";
     const Case cases[] = {
-        {800, {"to 4_-1"}}, {801, {cherryBomb, swamp}}, {902, {"to 2_-1"}}, {907, {"to -1_4"}},
-        {908, {"to 4_-1"}}, {909, {cherryBomb, swamp, "to -1_-1 cell 81", "to -1_-1 cell 51"}},
+        {800, {"to 4_-1"}}, {801, {cherryBomb, swamp}}, {902, {"to 2_-1"}},
+        {907, {"to -1_4"}}, {908, {"to 4_-1"}},         {909, {cherryBomb, swamp, "to -1_-1 cell 81", "to -1_-1 cell 51"}},
     };
     for (const auto& [type, changes] : cases) {
         SCOPED_TRACE(type);
@@ -137,7 +136,8 @@ TEST_F(Ingredients, FlasksAndBoxesChangeAsManyPiecesAsTheirCargo) {
         while (bench.logged("transform").empty() && bench.frame < 200) bench.run(1 / 60.0);
         EXPECT_EQ(piece->alpha(), 0);
         EXPECT_EQ(bench.logged("transform").size(), 3u);
-        for (const std::string& line : bench.logged("transform")) EXPECT_TRUE(changes.contains(line.substr(line.find("to ")))) << line;
+        for (const std::string& line : bench.logged("transform"))
+            EXPECT_TRUE(changes.contains(line.substr(line.find("to ")))) << line;
         bench.settle();
         EXPECT_EQ(bench.count("802") + bench.count("803"), shivers);
     }

@@ -14,7 +14,8 @@ struct Relief : SteppedApp {
     ~Relief() override { EasementData::clean(); }
     static void configure(const char* json) { EasementData::parse(*rt::json::parse(json)); }
     static rt::Value level(const std::string& targets, const std::string& chances) {
-        return *rt::json::parse(R"({"moveLimit": 11, "questRequirements": )" + targets + R"(, "elementsChances": )" + chances + "}");
+        return *rt::json::parse(R"({"moveLimit": 11, "questRequirements": )" + targets + R"(, "elementsChances": )" + chances +
+                                "}");
     }
     static std::string weights(FieldBench& bench) {
         std::string all;

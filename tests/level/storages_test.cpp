@@ -44,7 +44,8 @@ struct Storages : SteppedApp {
     }
     static void fill(StorageBall& storage) {
         for (const StorageListItem& item : storage.items())
-            while (storage.collectItem(item.ballType, {})) {}
+            while (storage.collectItem(item.ballType, {})) {
+            }
     }
     bool hasStorage() const {
         return bench->field().hasAnyBallOfType(BallType::STORAGE_PART) || bench->cell(1, 3).ball()->isStorage();
@@ -88,8 +89,8 @@ TEST_F(Storages, ABlastSpillsAMiniBasket) {
         int left; // of 5, after it had taken 3
     };
     const Case cases[] = {
-        {"it starts again", 21, false, false, 5},          {"a tomato of that blast counts anew", 41, false, false, 4},
-        {"the pumpkin spares it", 63, false, false, 2},    {"snow holds it", 21, true, false, 2},
+        {"it starts again", 21, false, false, 5},         {"a tomato of that blast counts anew", 41, false, false, 4},
+        {"the pumpkin spares it", 63, false, false, 2},   {"snow holds it", 21, true, false, 2},
         {"not while it still rocks", 21, false, true, 2},
     };
     for (const Case& c : cases) {
@@ -116,8 +117,8 @@ TEST_F(Storages, APizzaSectorTakesOnlyFromTheCellThatItFaces) {
         int sector; // -1: none
     };
     const Case cases[] = {
-        {0, {2, 2}, 0},  {0, {3, 3}, 1},  {0, {3, 4}, 2}, {0, {2, 5}, 3}, {0, {1, 5}, 4},  {0, {0, 4}, 5},
-        {0, {0, 3}, 6},  {0, {1, 2}, 7},  {1, {3, 3}, 0}, {1, {2, 2}, 7}, {7, {0, 3}, 7},  {8, {2, 2}, 0},
+        {0, {2, 2}, 0},  {0, {3, 3}, 1},  {0, {3, 4}, 2},  {0, {2, 5}, 3},  {0, {1, 5}, 4}, {0, {0, 4}, 5},
+        {0, {0, 3}, 6},  {0, {1, 2}, 7},  {1, {3, 3}, 0},  {1, {2, 2}, 7},  {7, {0, 3}, 7}, {8, {2, 2}, 0},
         {21, {0, 3}, 1}, {21, {3, 4}, 5}, {0, {0, 2}, -1}, {3, {3, 5}, -1},
     };
     for (const auto& [turns, from, sector] : cases) {

@@ -1,8 +1,8 @@
-#include "world/LoopbackServer.h"
 #include "runtime/SteppedApp.h"
 #include "runtime/data/Mailbox.h"
 #include "runtime/net/Http.h"
 #include "runtime/store/Files.h"
+#include "world/LoopbackServer.h"
 
 #include <filesystem>
 

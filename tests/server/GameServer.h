@@ -2,8 +2,8 @@
 
 #include "world/World.h"
 
-// A game server of the stand-in world that keeps no accounts: it answers a command as the test has scripted it, and any other with
-// an empty record.
+// A game server of the stand-in world that keeps no accounts: it answers a command as the test has scripted it, and any other
+// with an empty record.
 class GameServer {
 public:
     using Answer = std::function<std::string(const rt::Value& command)>; // the bytes to send; empty: none ever comes
@@ -11,7 +11,8 @@ public:
     static std::string json(const std::string& text) { return world::Response::toCommand(text).bytes(); } // a sound answer
 
     void on(const std::string& command, Answer answer) {
-        world_.script(command, [answer](const world::Request& request) { return world::Response{.raw = answer(request.record)}; });
+        world_.script(command,
+                      [answer](const world::Request& request) { return world::Response{.raw = answer(request.record)}; });
     }
     void on(const std::string& command, const std::string& reply) { world_.script(command, world::Response{.raw = reply}); }
     void setReachable(bool on) { world_.set({on ? world::Condition::Up : world::Condition::Down}, "probe"); }

@@ -1,9 +1,9 @@
 #pragma once
 
 #include "assets/AssetsLoader.h"
-#include "world/LoopbackServer.h"
 #include "runtime/data/Zip.h"
 #include "runtime/net/Http.h"
+#include "world/LoopbackServer.h"
 
 #include <map>
 #include <mutex>

@@ -56,8 +56,9 @@ Response command(World& world, const Request& request) {
     return Response::toCommand(rt::json::write(call.answer, {.ascii = true}));
 }
 
-const Routes routes{{"game", "/game/", command}, {"game", "/mobile", command, "data"},
-{"game", "/scripted", [](World&, const Request&) { return Response::toCommand("{}"); }}};
+const Routes routes{{"game", "/game/", command},
+                    {"game", "/mobile", command, "data"},
+                    {"game", "/scripted", [](World&, const Request&) { return Response::toCommand("{}"); }}};
 
 } // namespace
 

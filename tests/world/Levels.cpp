@@ -13,7 +13,8 @@ constexpr int failuresUntilStuck = 5;
 
 Value resultOf(const Value& account, int level) {
     const Value levels = account["levels"];
-    const auto found = std::ranges::find_if(levels.items(), [&](const Value& each) { return each["level_id"].integer() == level; });
+    const auto found =
+        std::ranges::find_if(levels.items(), [&](const Value& each) { return each["level_id"].integer() == level; });
     return found == levels.items().end() ? Value() : *found;
 }
 
@@ -91,9 +92,8 @@ void jammedLevel(Call& call) {
     call.answer.set("jammed_status", Response::json(Value::record({{needed ? "ok" : "error_help_jammed_level", id}})).body);
 }
 
-const Commands commands{{"level_top", levelTop},       {"new_game", newGame},
-                        {"end_game", endGame},         {"auth", tellWhoIsStuck},
-                        {"jammedlevel", jammedLevel}, {"load_jammed_friends", tellWhoIsStuck}};
+const Commands commands{{"level_top", levelTop},  {"new_game", newGame},        {"end_game", endGame},
+                        {"auth", tellWhoIsStuck}, {"jammedlevel", jammedLevel}, {"load_jammed_friends", tellWhoIsStuck}};
 
 } // namespace
 } // namespace world

@@ -81,5 +81,6 @@ void LoopbackServer::serve(int caller) {
     ++requests_;
     const std::string reply = answer_(request);
     if (reply != hangUp) send(caller, reply.data(), reply.size(), MSG_NOSIGNAL);
-    while (reply.empty() && !ended_ && receive(caller, request)) {}
+    while (reply.empty() && !ended_ && receive(caller, request)) {
+    }
 }

@@ -7,7 +7,7 @@ namespace world {
 namespace {
 
 enum RequestType { SendItem = 3, SendLife = 6, Daily = 1001, Invite = 1003 };
-constexpr int gold = 11;           // as the value of SendItem
+constexpr int gold = 11;        // as the value of SendItem
 constexpr int lockTime = 86400; // seconds until a friend can be asked for the same again
 
 void lockFriend(const Call& call, const std::string& friendId, int type) {
@@ -21,7 +21,8 @@ void tellMail(Call& call) { call.tell({"mail_in", "mail_out"}); }
 
 void tellLocks(Call& call) {
     for (const std::string_view list : {"friends_lock", "user_lock"})
-        std::erase_if(call.account[list].items(), [](const Value& entry) { return entry["until"].longInteger() <= World::now(); });
+        std::erase_if(call.account[list].items(),
+                      [](const Value& entry) { return entry["until"].longInteger() <= World::now(); });
     call.tell({"friends_lock", "user_lock"});
 }
 

@@ -42,7 +42,8 @@ Response api(World& world, const Request& request) {
     const Fields& query = request.query;
     const Value me = ownerOf(world, network, query["session_key"]);
     if (!me.exists()) return failure(102, "Authorization failed");
-    if (query["sig"] != md5(me["id"].text() + query.signedText({"sig"}) + keys::mailPrivate)) return failure(104, "Incorrect signature");
+    if (query["sig"] != md5(me["id"].text() + query.signedText({"sig"}) + keys::mailPrivate))
+        return failure(104, "Incorrect signature");
     if (request.name == "users.getInfo") return Response::json(profilesOf(world, network, query["uids"], profile));
     if (request.name == "messages.post") return Response::json(Value::record({{"id", "1"}}));
     if (request.name != "friends.get" && request.name != "friends.getAppUsers") return failure(2, "Unknown method");

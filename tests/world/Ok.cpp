@@ -22,14 +22,15 @@ Response authorize(World& world, const Request& request) {
 Response connect(World& world, const Request& request) {
     if (request.query.has("access_token") || request.query.has("error")) return Response::page("");
     std::string id = request.query["code"];
-    if (Value old = world.state("tokens")[request.query["refresh_token"]]; old["network"].text() == refreshing && !old.has("revoked")) {
+    if (Value old = world.state("tokens")[request.query["refresh_token"]];
+        old["network"].text() == refreshing && !old.has("revoked")) {
         old.set("revoked", true);
         id = old["id"].text();
     }
     if (id.empty()) return Response::redirect(world.url("/ok/connect.php?error=invalid_grant"));
     const std::string token = issueToken(world, network, id);
-    return Response::redirect(world.url(fmt::format("/ok/connect.php?access_token={}&uid={}&auth_key={}&refresh_token={}", token, id,
-                                                    signingKeyOf(token), issueToken(world, refreshing, id))));
+    return Response::redirect(world.url(fmt::format("/ok/connect.php?access_token={}&uid={}&auth_key={}&refresh_token={}", token,
+                                                    id, signingKeyOf(token), issueToken(world, refreshing, id))));
 }
 
 Value profile(const World& world, const Value& person) {
@@ -46,17 +47,20 @@ Value answerTo(World& world, const Request& request) {
     if (query["application_key"] != keys::okPublic) return errorRecord(101, "PARAM_API_KEY");
     if (!me.exists() || World::now() - world.state("tokens")[token]["issued"].longInteger() > tokenLife + 1)
         return errorRecord(102, "PARAM_SESSION_EXPIRED");
-    if (query["sig"] != md5(query.signedText({"sig", "access_token"}) + signingKeyOf(token))) return errorRecord(104, "PARAM_SIGNATURE");
+    if (query["sig"] != md5(query.signedText({"sig", "access_token"}) + signingKeyOf(token)))
+        return errorRecord(104, "PARAM_SIGNATURE");
     if (request.name == "friends.get") return idsOfFriends(world, network, me, false);
     if (request.name == "friends.getAppUsers") return Value::record({{"uids", idsOfFriends(world, network, me, true)}});
     if (request.name == "messages.send" || request.name == "share.addLink") return Value::record({{"id", "1"}});
     if (request.name != "users.getInfo") return errorRecord(3, "METHOD");
-    return split(query["uids"]).size() > mostProfiles ? errorRecord(100, "PARAM") : profilesOf(world, network, query["uids"], profile);
+    return split(query["uids"]).size() > mostProfiles ? errorRecord(100, "PARAM")
+                                                      : profilesOf(world, network, query["uids"], profile);
 }
 
-const Routes routes{{"ok", "/ok/site/oauth/authorize", authorize},
-                    {"ok", "/ok/connect.php", connect},
-                    {"ok", "/ok/api/fb.do", [](World& world, const Request& request) { return Response::json(answerTo(world, request)); }}};
+const Routes routes{
+    {"ok", "/ok/site/oauth/authorize", authorize},
+    {"ok", "/ok/connect.php", connect},
+    {"ok", "/ok/api/fb.do", [](World& world, const Request& request) { return Response::json(answerTo(world, request)); }}};
 
 } // namespace
 } // namespace world

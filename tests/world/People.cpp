@@ -28,14 +28,15 @@ Value makePerson(World& world, const std::string& network, const std::string& id
     Value people = recordIn(world.state("people"), network);
     if (const Value known = people[id]; known.isRecord()) return known;
     const unsigned n = numberOf(id) + (plays ? 0 : 110);
-    const Value made = Value::record({{"id", id},
-                                      {"first_name", firstNames[n % std::size(firstNames)]},
-                                      {"last_name", lastNames[n % std::size(lastNames)]},
-                                      {"female", n % 2 == 0},
-                                      {"birthday", Value::record({{"day", 1 + n % 28}, {"month", 1 + n % 12}, {"year", 1970 + n % 35}})},
-                                      {"online", n % 3 == 1},
-                                      {"plays", plays},
-                                      {"friends", Value::list()}});
+    const Value made =
+        Value::record({{"id", id},
+                       {"first_name", firstNames[n % std::size(firstNames)]},
+                       {"last_name", lastNames[n % std::size(lastNames)]},
+                       {"female", n % 2 == 0},
+                       {"birthday", Value::record({{"day", 1 + n % 28}, {"month", 1 + n % 12}, {"year", 1970 + n % 35}})},
+                       {"online", n % 3 == 1},
+                       {"plays", plays},
+                       {"friends", Value::list()}});
     people.set(id, made);
     return made;
 }

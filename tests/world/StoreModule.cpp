@@ -44,7 +44,8 @@ void buy(const ModuleCall& call) {
 
     Value orders = call.world.state("orders");
     const std::string id = fmt::format("order-{}", orders.size() + 1);
-    orders.set(id, Value::record({{"order_id", id}, {"product_id", product}, {"receipt", "receipt-" + md5(id + product.text())}}));
+    orders.set(id,
+               Value::record({{"order_id", id}, {"product_id", product}, {"receipt", "receipt-" + md5(id + product.text())}}));
     call.report("purchased", orders[id]);
 }
 
@@ -56,7 +57,8 @@ Value store(const ModuleCall& call) {
     if (function == "products") call.report("products", call.outcome() == "ok" ? products(call.arguments) : Value::list());
     if (function == "buy") buy(call);
     if (function == "restore") call.report("restored", unfinishedOrders(call.world));
-    if (function == "finish" && call.outcome() == "ok") call.world.state("orders")[call.arguments[0].text()].set("finished", true);
+    if (function == "finish" && call.outcome() == "ok")
+        call.world.state("orders")[call.arguments[0].text()].set("finished", true);
     return {};
 }
 

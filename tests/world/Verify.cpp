@@ -8,13 +8,14 @@ namespace {
 Response verify(World& world, const Request& request) {
     const Fields& form = request.form;
     Value order = world.state("orders")[form["order_id"]];
-    const bool genuine = order.exists() && order["receipt"].text() == form["receipt"] && order["product_id"].text() == form["product_id"];
+    const bool genuine =
+        order.exists() && order["receipt"].text() == form["receipt"] && order["product_id"].text() == form["product_id"];
     if (request.method != "POST" || !genuine) return Response::json(Value::record({{"status", "invalid"}}));
     const bool known = order["verified"].boolean();
     order.set("verified", true);
     if (!known && form["product_id"].ends_with(".wheel")) add(account(world, form["social"], form["user_id"]), "paid_spins", 1);
-    return Response::json(
-        Value::record({{"status", known ? "restored" : "ok"}, {"order_id", order["order_id"]}, {"product_id", order["product_id"]}}));
+    return Response::json(Value::record(
+        {{"status", known ? "restored" : "ok"}, {"order_id", order["order_id"]}, {"product_id", order["product_id"]}}));
 }
 
 const Routes routes{{"verify", "/verify", verify}};

@@ -31,7 +31,8 @@ std::string issueToken(World& world, const std::string& network, const std::stri
 
 Value ownerOf(World& world, const std::string& network, const std::string& token) {
     const Value known = world.state("tokens")[token];
-    return known["network"].text() == network && !known["revoked"].boolean() ? person(world, network, known["id"].text()) : Value();
+    return known["network"].text() == network && !known["revoked"].boolean() ? person(world, network, known["id"].text())
+                                                                             : Value();
 }
 
 Response choicePage(const std::string& title, const std::string& question, const std::string& ok, const std::string& cancel) {
@@ -45,7 +46,8 @@ Response choicePage(const std::string& title, const std::string& question, const
                                       title, asHtml(question), link("ok", "Yes", ok), link("cancel", "No", cancel)));
 }
 
-Response loginPage(World& world, const std::string& network, const std::string& title, const std::string& ok, const std::string& cancel) {
+Response loginPage(World& world, const std::string& network, const std::string& title, const std::string& ok,
+                   const std::string& cancel) {
     const Value who = person(world, network, nextLogin(world, network));
     return choicePage(title, "Log in as " + who["first_name"].text() + "?", ok, cancel);
 }
@@ -80,10 +82,12 @@ void visit(World& world, rt::scripted::WebView& view, const std::string& url) {
     if (!url.starts_with(world.url("/"))) return;
     rt::timers().after(pageTime, &view, [&world, &view, url, visit = view.visited.size()] {
         if (!view.shown || view.visited.size() != visit) return;
-        const std::string request = "GET " + url.substr(world.url().size(), url.find('#') - world.url().size()) + " HTTP/1.1\r\n\r\n";
+        const std::string request =
+            "GET " + url.substr(world.url().size(), url.find('#') - world.url().size()) + " HTTP/1.1\r\n\r\n";
         const std::string answer = world.serve(request), choice = view.answers[Request::of(request).name].text("ok");
         if (!answer.starts_with("HTTP")) return view.dispatch(view.ERROR, "The page cannot be loaded");
-        for (const std::string& next : {between(answer, "Location: ", "\r"), between(answer, "id=\"" + choice + "\" href=\"", "\"")})
+        for (const std::string& next :
+             {between(answer, "Location: ", "\r"), between(answer, "id=\"" + choice + "\" href=\"", "\"")})
             if (!next.empty()) return view.go(next);
     });
 }

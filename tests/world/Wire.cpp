@@ -29,7 +29,9 @@ const guchar* bytesOf(std::string_view text) { return reinterpret_cast<const guc
 
 } // namespace
 
-std::string md5(std::string_view bytes) { return taken(g_compute_checksum_for_data(G_CHECKSUM_MD5, bytesOf(bytes), bytes.size())); }
+std::string md5(std::string_view bytes) {
+    return taken(g_compute_checksum_for_data(G_CHECKSUM_MD5, bytesOf(bytes), bytes.size()));
+}
 std::string toBase64(std::string_view bytes) { return taken(g_base64_encode(bytesOf(bytes), bytes.size())); }
 std::string escaped(std::string_view text) { return taken(g_uri_escape_string(std::string(text).c_str(), nullptr, false)); }
 Value parsed(std::string_view json) { return rt::json::parse(json).value_or(Value()); }

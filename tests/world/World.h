@@ -38,7 +38,7 @@ public:
     Value saved() const; // all the state, and the port
 
     std::string url(const std::string& path = {}) const { return server_.url(path); }
-    Value servers(); // the settings that lead a game here, also its remote configuration; live
+    Value servers();           // the settings that lead a game here, also its remote configuration; live
     static std::int64_t now(); // seconds; it goes with the clock of the device
 
     Value state(const std::string& concern); // a live record, empty at first

@@ -113,9 +113,11 @@ private:
     }
 
     // The files in `levels` arrive as one.
-    static void copyAll(const fs::path& from, const fs::path& to, const std::set<std::string>& kinds, const fs::path& levels = {}) {
+    static void copyAll(const fs::path& from, const fs::path& to, const std::set<std::string>& kinds,
+                        const fs::path& levels = {}) {
         std::set<fs::path> copied;
-        if (fs::is_directory(levels)) writeIfChanged(*copied.insert(to / "levels.json").first, rt::json::write(readLevels(levels)));
+        if (fs::is_directory(levels))
+            writeIfChanged(*copied.insert(to / "levels.json").first, rt::json::write(readLevels(levels)));
         for (const fs::path& file : filesBelow(from)) {
             if (!kinds.contains(file.extension().string()) || file.parent_path() == levels) continue;
             const fs::path copy = to / file.lexically_relative(from);

@@ -17,28 +17,38 @@ struct Codes {
     int first, last = first, step = 1;
 
     bool anyIn(const std::set<int>& codes) const {
-        return std::ranges::any_of(codes, [this](int code) { return code >= first && code <= last && (code - first) % step == 0; });
+        return std::ranges::any_of(codes,
+                                   [this](int code) { return code >= first && code <= last && (code - first) % step == 0; });
     }
 };
 
 constexpr const char* types[] = {"move", "time", "ingrid", "boss"};
 constexpr Codes grounds[] = {{"rich soil", 41}, {"glass", 11, 31, 10}, {"glass", 51}, {"glass on rich soil", 12, 52, 10}};
-constexpr Codes overlays[] = {{"stone flower", 31, 33}, {"red flower", 35, 38}, {"leaves", 51, 53},
-                              {"mushroom", 61, 65},     {"swamp", 71},          {"frog", 72},
-                              {"web", 81},              {"spider", 82},         {"cloud", 101, 103}};
-constexpr Codes keys[] = {{"entry of ingredients", 1}, {"entry of vegetables", 2}, {"gate", 3},       {"entry of pepperboxes", 4},
+constexpr Codes overlays[] = {{"stone flower", 31, 33},
+                              {"red flower", 35, 38},
+                              {"leaves", 51, 53},
+                              {"mushroom", 61, 65},
+                              {"swamp", 71},
+                              {"frog", 72},
+                              {"web", 81},
+                              {"spider", 82},
+                              {"cloud", 101, 103}};
+constexpr Codes keys[] = {{"entry of ingredients", 1}, {"entry of vegetables", 2}, {"gate", 3},    {"entry of pepperboxes", 4},
                           {"entry of flasks", 5},      {"entry of boxes", 6},      {"bug nest", 7}};
-constexpr Codes pieces[] = {{"L bomb", 21, 26},  {"T bomb", 41, 46},  {"super vegetable", 61, 66}, {"cherry bomb", 81, 86},
-                            {"bug", 91, 96},     {"pepperbox", 8},    {"sand worm's hole", 33},    {"snail", 500},
-                            {"goo", 501},        {"worm", 601, 603},  {"basket", 700},             {"mini basket", 705},
-                            {"cauldron", 710},   {"pizza", 720},      {"green flask", 800},        {"red flask", 801},
-                            {"box", 901, 906},   {"super box", 907},  {"good box", 908},           {"bad box", 909}};
-constexpr Codes pieceTargets[] = {{"vegetable", 1, 6}, {"L bomb", 21, 26},   {"T bomb", 41, 46},     {"super vegetable", 61, 66},
-                                  {"pepperbox", 8},    {"butterfly", 10},    {"bug", 91},            {"snail", 500},
-                                  {"goo", 501},        {"basket", 700},      {"mini basket", 705},   {"cauldron", 710},
-                                  {"pizza", 720},      {"green flask", 800}, {"red flask", 801},     {"green shivers", 802},
+constexpr Codes pieces[] = {{"L bomb", 21, 26},       {"T bomb", 41, 46}, {"super vegetable", 61, 66},
+                            {"cherry bomb", 81, 86},  {"bug", 91, 96},    {"pepperbox", 8},
+                            {"sand worm's hole", 33}, {"snail", 500},     {"goo", 501},
+                            {"worm", 601, 603},       {"basket", 700},    {"mini basket", 705},
+                            {"cauldron", 710},        {"pizza", 720},     {"green flask", 800},
+                            {"red flask", 801},       {"box", 901, 906},  {"super box", 907},
+                            {"good box", 908},        {"bad box", 909}};
+constexpr Codes pieceTargets[] = {{"vegetable", 1, 6}, {"L bomb", 21, 26},   {"T bomb", 41, 46},   {"super vegetable", 61, 66},
+                                  {"pepperbox", 8},    {"butterfly", 10},    {"bug", 91},          {"snail", 500},
+                                  {"goo", 501},        {"basket", 700},      {"mini basket", 705}, {"cauldron", 710},
+                                  {"pizza", 720},      {"green flask", 800}, {"red flask", 801},   {"green shivers", 802},
                                   {"red shivers", 803}};
-constexpr Codes cellTargets[] = {{"stone flower", 20}, {"red flower", 19}, {"cloud", 21}, {"glass", 51}, {"swamp", 71}, {"web", 81}};
+constexpr Codes cellTargets[] = {{"stone flower", 20}, {"red flower", 19}, {"cloud", 21},
+                                 {"glass", 51},        {"swamp", 71},      {"web", 81}};
 
 std::set<int> codesOf(const std::optional<LevelData::TileMap>& map) {
     std::set<int> codes;

@@ -251,7 +251,8 @@ private:
         case BallType::SHIVERS_RED: return pieceSupply(BallType::FLASK_RED);
         default: break;
         }
-        const bool neverEnds = isSupplied(code) || (code == BallType::BUG_PEPPER && level_.spawnConfig && comes(*level_.spawnConfig)) ||
+        const bool neverEnds = isSupplied(code) ||
+                               (code == BallType::BUG_PEPPER && level_.spawnConfig && comes(*level_.spawnConfig)) ||
                                (code == BallType::GOO && presets(is(BallType::SNAIL)) > 0);
         return neverEnds ? unlimited : supplyOf([code](int piece) { return targetOf(piece) == code; });
     }

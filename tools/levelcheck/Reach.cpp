@@ -137,7 +137,8 @@ bool Reach::leadsOut(int row, int column, Cells& seen) const {
         return false;
     int below = row + 1;
     while (below < size && !isCell(below, column)) ++below;
-    if (hasKey(KeyCellType::COLLECT_INGREDIENTS) ? key(row, column) == KeyCellType::COLLECT_INGREDIENTS : below == size) return true;
+    if (hasKey(KeyCellType::COLLECT_INGREDIENTS) ? key(row, column) == KeyCellType::COLLECT_INGREDIENTS : below == size)
+        return true;
     return leadsOut(below, column, seen) || leadsOut(row, column - 1, seen) || leadsOut(row, column + 1, seen);
 }
 

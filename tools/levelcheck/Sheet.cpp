@@ -39,8 +39,11 @@ void write(rt::Sprite& card, const std::string& text, double x, double y) {
 
 void addHeading(rt::Sprite& card, const Game& level) {
     const bool timed = level.type == Game::ON_TIME;
-    write(card, fmt::format("{}   {} {}{}", level.level, timed ? level.timeLimit : level.maxMoves, timed ? "seconds" : "moves",
-                            level.type == Game::ON_BOSS ? ", boss" : level.suggestCord_step[0] ? ", lesson" : ""),
+    write(card,
+          fmt::format("{}   {} {}{}", level.level, timed ? level.timeLimit : level.maxMoves, timed ? "seconds" : "moves",
+                      level.type == Game::ON_BOSS ? ", boss"
+                      : level.suggestCord_step[0] ? ", lesson"
+                                                  : ""),
           margin, 0);
     double x = margin;
     for (const RequiredItemVO& item : level.questRequirements) {

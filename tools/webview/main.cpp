@@ -1,5 +1,5 @@
-// The game's web view: one page on WebKitGTK, inside the game's window. The game starts it for each showing and talks to it through
-// descriptor 3, in lines.
+// The game's web view: one page on WebKitGTK, inside the game's window. The game starts it for each showing and talks to it
+// through descriptor 3, in lines.
 //
 //   from the game                                        to the game, always with a number
 //   place WINDOW X Y WIDTH HEIGHT   (pixels; WINDOW 0:    ask N URL     nothing is fetched before "allow N"
@@ -63,7 +63,8 @@ void Page::open(Window parent) {
     WebKitWebContext* const context = webkit_web_context_new_ephemeral();
     webkit_web_context_set_sandbox_enabled(context, true);
     view_ = WEBKIT_WEB_VIEW(webkit_web_view_new_with_context(context));
-    webkit_settings_set_hardware_acceleration_policy(webkit_web_view_get_settings(view_), WEBKIT_HARDWARE_ACCELERATION_POLICY_NEVER);
+    webkit_settings_set_hardware_acceleration_policy(webkit_web_view_get_settings(view_),
+                                                     WEBKIT_HARDWARE_ACCELERATION_POLICY_NEVER);
 
     window_ = gtk_window_new(embedded_ ? GTK_WINDOW_POPUP : GTK_WINDOW_TOPLEVEL);
     gtk_window_set_title(GTK_WINDOW(window_), "Hollyfen");
@@ -77,7 +78,9 @@ void Page::open(Window parent) {
 }
 
 void Page::listen() {
-    const auto on = [this](void* sender, const char* signal, auto handler) { g_signal_connect_swapped(sender, signal, GCallback(+handler), this); };
+    const auto on = [this](void* sender, const char* signal, auto handler) {
+        g_signal_connect_swapped(sender, signal, GCallback(+handler), this);
+    };
     on(view_, "decide-policy", [](Page* page, WebKitPolicyDecision* decision, WebKitPolicyDecisionType type) -> gboolean {
         return page->ask(decision, type);
     });
@@ -87,10 +90,12 @@ void Page::listen() {
     });
     // While a page loads, this notice comes before the question about a redirect. Otherwise a script has changed the address.
     on(view_, "notify::uri", [](Page* page) {
-        if (!webkit_web_view_is_loading(page->view_) && !page->location_.empty() && page->questions_.empty()) page->tellLocation();
+        if (!webkit_web_view_is_loading(page->view_) && !page->location_.empty() && page->questions_.empty())
+            page->tellLocation();
     });
     on(view_, "load-failed", [](Page*, WebKitLoadEvent, char*, GError* error) -> gboolean {
-        const bool wanted = error->domain == WEBKIT_POLICY_ERROR || g_error_matches(error, WEBKIT_NETWORK_ERROR, WEBKIT_NETWORK_ERROR_CANCELLED);
+        const bool wanted =
+            error->domain == WEBKIT_POLICY_ERROR || g_error_matches(error, WEBKIT_NETWORK_ERROR, WEBKIT_NETWORK_ERROR_CANCELLED);
         if (!wanted) tell("error", error->code, error->message);
         return wanted; // else WebKit shows what went wrong
     });
@@ -104,7 +109,8 @@ void Page::listen() {
         page->takeKeyboard();
         return false;
     });
-    on(window_, "notify::has-toplevel-focus", [](Page* page) { tell("focus", gtk_window_has_toplevel_focus(GTK_WINDOW(page->window_))); });
+    on(window_, "notify::has-toplevel-focus",
+       [](Page* page) { tell("focus", gtk_window_has_toplevel_focus(GTK_WINDOW(page->window_))); });
     on(window_, "key-press-event", [](Page*, GdkEventKey* key) -> gboolean {
         if (key->keyval == GDK_KEY_Escape) tell("leave");
         return false;

@@ -29,7 +29,8 @@ void PraiseWordAnimation::start() {
         rt::clock().tween(word_.get(), fadeSeconds, rt::Ease::InQuad).scale(smallest).alpha(0).onComplete([this] { dispose(); });
     });
     glow();
-    rt::clock().every(STARS_SHOW_TIME / 1000.0 / STARS_SPLASHES, this, [this] { splashStars(); }, STARS_SPLASHES);
+    rt::clock().every(
+        STARS_SHOW_TIME / 1000.0 / STARS_SPLASHES, this, [this] { splashStars(); }, STARS_SPLASHES);
 }
 
 void PraiseWordAnimation::glow() {
@@ -47,7 +48,8 @@ void PraiseWordAnimation::glow() {
 // From the right end of the word to the left.
 void PraiseWordAnimation::splashStars() {
     const double x = word_->localBounds().width * (double(splashesLeft_--) / STARS_SPLASHES - 0.5);
-    ParticleManager::createParticles(*stars_, ParticlesPreset::PRAISE_WORD_STARS, x, word_->height() * (rt::looks().unit() - 0.5));
+    ParticleManager::createParticles(*stars_, ParticlesPreset::PRAISE_WORD_STARS, x,
+                                     word_->height() * (rt::looks().unit() - 0.5));
 }
 
 } // namespace hollyfen

@@ -22,7 +22,7 @@ constexpr double half = BaseBall::SIZE / 2.0;
 constexpr double sinkSeconds = 0.5, hiddenSeconds = 0.3, shortestRise = 0.7;
 constexpr double sunk = 0.25, sprout = 0.1; // scales
 constexpr double trembling = 4;             // pixels at most, each frame
-constexpr double holeAbove = 14; // the pit lies so far below the middle of its picture
+constexpr double holeAbove = 14;            // the pit lies so far below the middle of its picture
 
 } // namespace
 

@@ -18,7 +18,8 @@ constexpr double longestWait = 10, widestDrift = 1500, turn = 10;
 } // namespace
 
 SnowAnimation::SnowAnimation(int flakesPerWave)
-    : flakesPerWave_(flakesPerWave), layer_(rt::make<rt::Sprite>()), picture_(textureOf(Root3dAsset::ATLAS_PARTICLES, "particle_snow")) {
+    : flakesPerWave_(flakesPerWave), layer_(rt::make<rt::Sprite>()),
+      picture_(textureOf(Root3dAsset::ATLAS_PARTICLES, "particle_snow")) {
     layer_->setTouchable(false);
     rt::Sprite& screen = Root3d::instance->gameContainer();
     screen.addAt(layer_, std::min(1, screen.childCount()));
@@ -46,8 +47,12 @@ void SnowAnimation::fall(rt::Picture& flake) {
     flake.setRotation(0);
     flake.setScale(chance.between(smallest, largest));
     flake.setPosition(chance.between(0, Dim::W_S) + flake.width() / 2, flake.height() / 2 - above);
-    rt::clock().tween(&flake, TIME_TO_HIDE).delay(chance.between(0, longestWait))
-        .moveTo(flake.x() + chance.between(-widestDrift, widestDrift), Dim::H_S).rotation(turn).onComplete(this, [this, &flake] {
+    rt::clock()
+        .tween(&flake, TIME_TO_HIDE)
+        .delay(chance.between(0, longestWait))
+        .moveTo(flake.x() + chance.between(-widestDrift, widestDrift), Dim::H_S)
+        .rotation(turn)
+        .onComplete(this, [this, &flake] {
             flake.setVisible(false);
             fallen_.push_back(&flake);
         });

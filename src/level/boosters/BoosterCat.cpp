@@ -22,7 +22,8 @@ void BoosterCat::applyToCell(BubbleCell* target) {
     ManualBooster::applyToCell(target);
     affectedCells_ = BubbleField::getInstance()->getCellsWithBallsOfType(target->ball()->type);
     jump();
-    TimeoutUtil::timeout(this, framesUntilItLands, [this] { dropPieces(); }, TimeoutUtil::OnClear::Keep);
+    TimeoutUtil::timeout(
+        this, framesUntilItLands, [this] { dropPieces(); }, TimeoutUtil::OnClear::Keep);
 }
 
 // The cat plays over the pieces, its wind under them.

@@ -8,8 +8,8 @@ namespace hollyfen {
 class Booster;
 class BubbleCell;
 
-// The armed booster, hovering over the cell that it would hit. Made for one arming; it ends when it leaves the stage, and with its
-// level.
+// The armed booster, hovering over the cell that it would hit. Made for one arming; it ends when it leaves the stage, and with
+// its level.
 class BoosterCursor : public rt::Sprite {
 public:
     explicit BoosterCursor(const Booster& booster, double framesPerSecond = 15);

@@ -71,10 +71,15 @@ void BoosterHand::grab() {
     hand_->setScale(SCALE_BOOSTER);
     hand_->setLoop(false);
     levelClock().add(*hand_);
-    levelClock().tween(hand_.get(), TIME_GRAB, rt::Ease::InQuad).scale(SCALE_BOOSTER_ON_GRAB * SCALE_BOOSTER).onComplete(this, [this] {
-        lift(first_->ball());
-        levelClock().tween(hand_.get(), openSeconds, rt::Ease::OutQuad).scale(SCALE_BOOSTER).onComplete(this, [this] { hold(); });
-    });
+    levelClock()
+        .tween(hand_.get(), TIME_GRAB, rt::Ease::InQuad)
+        .scale(SCALE_BOOSTER_ON_GRAB * SCALE_BOOSTER)
+        .onComplete(this, [this] {
+            lift(first_->ball());
+            levelClock().tween(hand_.get(), openSeconds, rt::Ease::OutQuad).scale(SCALE_BOOSTER).onComplete(this, [this] {
+                hold();
+            });
+        });
     boosterLayer().on(rt::DisplayObject::TOUCH, this, &BoosterHand::follow);
 }
 
@@ -96,7 +101,11 @@ void BoosterHand::lift(const BallPtr& piece) {
             levelClock().tween(copy_.get(), 0.1, rt::Ease::InQuad).scale(carriedScale).onComplete(this, settle);
         });
     };
-    levelClock().tween(copy_.get(), 0.3, rt::Ease::OutQuad).scale(SCALE_BALL_DOWN * (piece->isSuper() ? superScale : 1)).rotation(rotationOfBall).onComplete(this, comeUp);
+    levelClock()
+        .tween(copy_.get(), 0.3, rt::Ease::OutQuad)
+        .scale(SCALE_BALL_DOWN * (piece->isSuper() ? superScale : 1))
+        .rotation(rotationOfBall)
+        .onComplete(this, comeUp);
 }
 
 void BoosterHand::hold() {

@@ -7,8 +7,8 @@
 
 namespace hollyfen {
 
-// The first tap grabs a piece, a copy of it follows the finger, and the second tap drops it; then the field exchanges the two cells'
-// contents.
+// The first tap grabs a piece, a copy of it follows the finger, and the second tap drops it; then the field exchanges the two
+// cells' contents.
 class BoosterHand : public SeveralStepBooster {
 public:
     static constexpr double SCALE_BOOSTER = 0.75 / 0.95, SCALE_BOOSTER_ON_GRAB = 0.8;

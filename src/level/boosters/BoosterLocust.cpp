@@ -23,7 +23,8 @@ void BoosterLocust::applyToCell(BubbleCell* target) {
     locust->setPosition(start.x + headStart, start.y);
     locust->setScale(locust->scaleX() * scale);
     playOnce(*locust, SkelObject::ACTION);
-    TimeoutUtil::timeout(this, framesUntilItEats, [this] { finish(); }, TimeoutUtil::OnClear::Keep);
+    TimeoutUtil::timeout(
+        this, framesUntilItEats, [this] { finish(); }, TimeoutUtil::OnClear::Keep);
 }
 
 } // namespace hollyfen

@@ -3,6 +3,8 @@
 #include "base/TimeoutUtil.h"
 #include "base/log/Log.h"
 #include "base/sound/SoundManager.h"
+#include "data/ShopListItems.h"
+#include "level/BubbleLog.h"
 #include "level/BubbleMain.h"
 #include "level/balls/BaseBall.h"
 #include "level/boosters/SkelBuben.h"
@@ -10,8 +12,6 @@
 #include "level/field/BubbleField.h"
 #include "level/field/BubbleFieldMask.h"
 #include "runtime/gpu/Bitmap.h"
-#include "level/BubbleLog.h"
-#include "data/ShopListItems.h"
 
 namespace hollyfen {
 

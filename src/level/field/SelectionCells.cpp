@@ -23,7 +23,11 @@ rt::DisplayPtr pulseOn(const BubbleCell* cell) {
     const auto square = layer->add(rt::make<rt::Quad>(BubbleCell::CELL_SIZE, BubbleCell::CELL_SIZE, 0xffffff));
     square->setPosition(cell->getZeroPoint().x, cell->getZeroPoint().y);
     square->setAlpha(0);
-    BubbleMain::levelClock().tween(square.get(), SelectionCells::SELECT_ANIM_DURATION / 2).alpha(SelectionCells::SELECTION_MAX_ALPHA).repeat(0).reverse();
+    BubbleMain::levelClock()
+        .tween(square.get(), SelectionCells::SELECT_ANIM_DURATION / 2)
+        .alpha(SelectionCells::SELECTION_MAX_ALPHA)
+        .repeat(0)
+        .reverse();
     return square;
 }
 
@@ -50,7 +54,8 @@ void SelectionCells::updateSingleSelection(BubbleCell* cell) {
 void SelectionCells::selectRow(int row) {
     stopGroupSelection();
     for (const BubbleCell* const cell : BubbleField::getInstance()->getFieldCells()[std::size_t(row)])
-        if (const rt::DisplayPtr square = cell == currentCell() ? nullptr : pulseOn(cell)) ofLevel<Highlight>().group.push_back(square);
+        if (const rt::DisplayPtr square = cell == currentCell() ? nullptr : pulseOn(cell))
+            ofLevel<Highlight>().group.push_back(square);
 }
 
 void SelectionCells::stopGroupSelection() {

@@ -34,7 +34,7 @@ void BoosterButton::created() {
 
 void BoosterButton::update() {
     const int count = UserBoosters::getCountById(booster_->number());
-    const bool locked = Main::player.level() < booster_->need(), owned = count > 0 && !locked;
+    const bool locked = Main::player.level()<booster_->need(), owned = count> 0 && !locked;
     Container& badge = getChild<Container>("count");
     badge.setVisible(owned);
     if (owned) badge.setTextOf("txt", std::to_string(count));

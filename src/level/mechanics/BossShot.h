@@ -18,7 +18,8 @@ public:
     static constexpr int DISTANCE_TO_LAST_CELL = 767; // the longest flight: from (20, 30) to the far corner of the field
 
     // `code`: the overlay that it lays, or the cherry bomb.
-    BossShot(BubbleField& field, BubbleCell& cell, Kind kind, int code = 0) : field_(field), cell_(cell), kind_(kind), code_(code) {}
+    BossShot(BubbleField& field, BubbleCell& cell, Kind kind, int code = 0)
+        : field_(field), cell_(cell), kind_(kind), code_(code) {}
     void launch(rt::Point stagePoint);
 
 private:

@@ -56,7 +56,8 @@ int IngredientsManager::dueOf(const IngredientConfiguration& kind) const {
 
 void IngredientsManager::updateQueue() {
     queue_.clear();
-    for (const IngredientConfiguration& kind : kinds_) queue_.insert(queue_.end(), std::size_t(std::max(0, dueOf(kind))), kind.type);
+    for (const IngredientConfiguration& kind : kinds_)
+        queue_.insert(queue_.end(), std::size_t(std::max(0, dueOf(kind))), kind.type);
     rt::rules().shuffle(queue_);
 }
 

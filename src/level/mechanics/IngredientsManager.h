@@ -11,8 +11,8 @@ class IngredientsManager {
 public:
     IngredientsManager(const std::vector<LevelData::Supply>& supplies, const LevelData::Requirements& targets);
 
-    void reset();                // before each attempt at a start field
-    void updateTurn(int moves);  // made so far; fewer again after moves were bought
+    void reset();               // before each attempt at a start field
+    void updateTurn(int moves); // made so far; fewer again after moves were bought
     void addIngredientCreated(int type);
     void addIngredientCollected(int type);
     void updateQueue();

@@ -23,9 +23,8 @@ constexpr Praise ofPowers[] = {
     {BallSubtype::SUPERBOMB_TOMATO, Word::FANTASTIC},
 };
 constexpr Praise ofCascades[] = {
-    {3, Word::MARVELOUS},  {5, Word::EXCELLENT},  {7, Word::PERFECT},
-    {10, Word::MARVELOUS}, {12, Word::EXCELLENT}, {15, Word::PERFECT},
-    {20, Word::MARVELOUS}, {25, Word::EXCELLENT}, {30, Word::PERFECT},
+    {3, Word::MARVELOUS}, {5, Word::EXCELLENT},  {7, Word::PERFECT},    {10, Word::MARVELOUS}, {12, Word::EXCELLENT},
+    {15, Word::PERFECT},  {20, Word::MARVELOUS}, {25, Word::EXCELLENT}, {30, Word::PERFECT},
 };
 
 const char* wordFor(std::span<const Praise> praises, int occasion) {

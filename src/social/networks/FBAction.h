@@ -12,7 +12,9 @@ struct FBAction {
     const char* name;
     Object object;
 
-    static const FBAction ASK_A_LIFE, BEAT_A_FRIENDS_RECORD, OVERTAKE_A_FRIEND, BUY_A_SALE_ITEM, BUY_AN_AMULET, BUY_A_VIP_STATUS, COMPLETE_A_LOCATION, COMPLETE_A_LEVEL, COMPLETE_A_QUEST, DEFEAT_A_BOSS, UNLOCK_A_WHEEL_OF_FORTUNE, UNLOCK_AN_AMULET, UNLOCK_AN_OBJECT, UNLOCK_A_BOOSTER, USE_A_BOOSTER;
+    static const FBAction ASK_A_LIFE, BEAT_A_FRIENDS_RECORD, OVERTAKE_A_FRIEND, BUY_A_SALE_ITEM, BUY_AN_AMULET, BUY_A_VIP_STATUS,
+        COMPLETE_A_LOCATION, COMPLETE_A_LEVEL, COMPLETE_A_QUEST, DEFEAT_A_BOSS, UNLOCK_A_WHEEL_OF_FORTUNE, UNLOCK_AN_AMULET,
+        UNLOCK_AN_OBJECT, UNLOCK_A_BOOSTER, USE_A_BOOSTER;
 };
 
 inline constexpr FBAction FBAction::ASK_A_LIFE{"ask", "life", "ask_a_life", Plain};
@@ -25,7 +27,8 @@ inline constexpr FBAction FBAction::COMPLETE_A_LOCATION{"complete", "location", 
 inline constexpr FBAction FBAction::COMPLETE_A_LEVEL{"complete", "level", "complete_a_level", WithId};
 inline constexpr FBAction FBAction::COMPLETE_A_QUEST{"complete", "quest", "complete_a_quest", WithId};
 inline constexpr FBAction FBAction::DEFEAT_A_BOSS{"defeat", "boss", "defeat_a_boss", WithId};
-inline constexpr FBAction FBAction::UNLOCK_A_WHEEL_OF_FORTUNE{"unlock", "wheel_of_fortune", "unlock_a_wheel_of_fortune", Unpublished};
+inline constexpr FBAction FBAction::UNLOCK_A_WHEEL_OF_FORTUNE{"unlock", "wheel_of_fortune", "unlock_a_wheel_of_fortune",
+                                                              Unpublished};
 inline constexpr FBAction FBAction::UNLOCK_AN_AMULET{"unlock", "amulet", "unlock_an_amulet", WithId};
 inline constexpr FBAction FBAction::UNLOCK_AN_OBJECT{"unlock", "object", "unlock_an_object", WithId};
 inline constexpr FBAction FBAction::UNLOCK_A_BOOSTER{"unlock", "booster", "unlock_a_booster", WithId};

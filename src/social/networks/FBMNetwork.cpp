@@ -62,7 +62,9 @@ SocApiUserPtr invitableFriendOf(const Value& profile) {
 }
 
 std::string objectAddress(const FBAction& action, const Value& params, const std::string& language) {
-    const auto field = [&](const char* name) { return fmt::format("&{}={}", name, rt::urlEncode(params[std::string_view(name)].text())); };
+    const auto field = [&](const char* name) {
+        return fmt::format("&{}={}", name, rt::urlEncode(params[std::string_view(name)].text()));
+    };
     std::string address = FBMNetwork::FB_ACTION_URL + "?action=" + action.action;
     if (action.object == FBAction::WithId) address += field("id");
     address += fmt::format("&type={}", action.type);
@@ -106,14 +108,16 @@ void FBMNetwork::getAppUserInfo(UsersCall callback) {
 }
 
 void FBMNetwork::getAppFriends(UsersCall callback) {
-    getFriends("/me/friends", Value::record({{"fields", profileFields}, {"limit", mostFriends}}), playingFriendOf, std::move(callback));
+    getFriends("/me/friends", Value::record({{"fields", profileFields}, {"limit", mostFriends}}), playingFriendOf,
+               std::move(callback));
 }
 
 void FBMNetwork::getAllFriends(UsersCall callback) {
     getFriends("/me/invitable_friends", Value::record({{"limit", mostFriends}}), invitableFriendOf, std::move(callback));
 }
 
-void FBMNetwork::getFriends(const char* path, const Value& parameters, SocApiUserPtr (*userOf)(const Value&), UsersCall callback) {
+void FBMNetwork::getFriends(const char* path, const Value& parameters, SocApiUserPtr (*userOf)(const Value&),
+                            UsersCall callback) {
     if (!isOnline()) return callback({});
     get(path, parameters, [path, userOf, callback](const Value& answer) {
         const Value page = answer["data"];
@@ -222,7 +226,8 @@ void FBMNetwork::sendNoticeOnWall(const std::string& userId, const std::string& 
                                .picture = pictureAddress("600/", image, ".png")},
                               {rt::forever(), [tag, onOK](Outcome outcome, const Ids&) {
                                    if (outcome != Outcome::Finished) {
-                                       Log::i("[FBMNetwork] sendNoticeOnWall ::", outcome == Outcome::Failed ? "failed" : "canceled");
+                                       Log::i("[FBMNetwork] sendNoticeOnWall ::",
+                                              outcome == Outcome::Failed ? "failed" : "canceled");
                                        return PostingManager::resetPostData();
                                    }
                                    trackPost(tag);
@@ -233,7 +238,8 @@ void FBMNetwork::sendNoticeOnWall(const std::string& userId, const std::string& 
 void FBMNetwork::sendAction(const FBAction& action, const Value& params) {
     if (!isOnline() || !facebook().isPermissionGranted("publish_actions")) return;
     if (action.object == FBAction::Unpublished) return Log::w("sendAction: unknown action", action.name);
-    const std::string path = fmt::format("/me/{}:{}", PellSocApi::settingsOf(PellSocApi::FBMOBILE)["namespace"].text(), action.action);
+    const std::string path =
+        fmt::format("/me/{}:{}", PellSocApi::settingsOf(PellSocApi::FBMOBILE)["namespace"].text(), action.action);
     facebook().graphRequest(
         path, "POST", Value::record({{action.type, objectAddress(action, params, getLanguage())}}),
         [](const Value& answer) { Log::i("[FBMNetwork] sendAction :: published", answer["id"].text()); },

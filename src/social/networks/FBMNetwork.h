@@ -54,7 +54,8 @@ private:
     void getFriends(const char* path, const rt::Value& parameters, SocApiUserPtr (*userOf)(const rt::Value&), UsersCall callback);
     void askForFirstProfiles();
     void answerFirstProfiles(const SocApiUsers& users);
-    static void openRequestDialog(const std::string& message, const Ids& ids, IdsCall onFinished, IdsCall onFail, IdsCall onCancel);
+    static void openRequestDialog(const std::string& message, const Ids& ids, IdsCall onFinished, IdsCall onFail,
+                                  IdsCall onCancel);
 
     rt::Value startParams_;
     int referrer_ = 0;

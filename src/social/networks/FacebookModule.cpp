@@ -20,9 +20,9 @@ struct Report {
     Outcome outcome;
 };
 constexpr Report reports[] = {
-    {"graph_response", "path", Outcome::Finished},       {"graph_failed", "path", Outcome::Failed},
-    {"dialog_finished", "dialog", Outcome::Finished},    {"dialog_canceled", "dialog", Outcome::Canceled},
-    {"dialog_failed", "dialog", Outcome::Failed},        {"permissions_updated", nullptr, Outcome::Finished},
+    {"graph_response", "path", Outcome::Finished},    {"graph_failed", "path", Outcome::Failed},
+    {"dialog_finished", "dialog", Outcome::Finished}, {"dialog_canceled", "dialog", Outcome::Canceled},
+    {"dialog_failed", "dialog", Outcome::Failed},     {"permissions_updated", nullptr, Outcome::Finished},
     {"permissions_failed", nullptr, Outcome::Failed},
 };
 
@@ -115,8 +115,9 @@ void FacebookModule::ask(const std::string& name, Request request) {
 void FacebookModule::sendFirst(const std::string& name) {
     Request& request = waiting_[name].front();
     const auto giveUp = [&](double delay, const char* why) {
-        request.deadline = rt::timers().after(
-            delay, this, [this, name, why] { finishFirst(name, Outcome::Failed, Value::record({{"error", why}})); });
+        request.deadline = rt::timers().after(delay, this, [this, name, why] {
+            finishFirst(name, Outcome::Failed, Value::record({{"error", why}}));
+        });
     };
     if (!isSupported()) return giveUp(0, "this device has no module for Facebook");
     if (request.function == graphFunction) giveUp(patience, "no answer");

@@ -36,11 +36,14 @@ void MMConnect::exchangeToken(const Value& variables, const std::function<void(b
     access_token = variables["access_token"].text();
     uid = variables["x_mailru_vid"].text();
     if (variables.has("error") || access_token.empty() || uid.empty()) return finish(false);
-    RestQueue::instance().add([] { return rt::withQuery(Connection::MM_CONNECT_URL, Value::record({{"access_token", access_token}})); },
-                              [finish](const RestAnswer& answer) {
-                                  auth_key = answer.kind == RestAnswer::Good ? answer.value["auth_key"].text() : "";
-                                  finish(!auth_key.empty());
-                              });
+    RestQueue::instance().add(
+        [] {
+            return rt::withQuery(Connection::MM_CONNECT_URL, Value::record({{"access_token", access_token}}));
+        },
+        [finish](const RestAnswer& answer) {
+            auth_key = answer.kind == RestAnswer::Good ? answer.value["auth_key"].text() : "";
+            finish(!auth_key.empty());
+        });
 }
 
 void MMConnect::api(const std::string& method, const Value& parameters, RestQueue::Done done) {

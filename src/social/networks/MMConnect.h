@@ -4,8 +4,8 @@
 
 namespace hollyfen {
 
-// The login to Mail.ru, whose token the game server exchanges for a key of its own, and the signed calls to its interface. Nothing
-// of it is stored.
+// The login to Mail.ru, whose token the game server exchanges for a key of its own, and the signed calls to its interface.
+// Nothing of it is stored.
 class MMConnect {
 public:
     static inline std::string uid, access_token;

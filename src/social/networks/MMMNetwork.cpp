@@ -30,8 +30,12 @@ void MMMNetwork::call(const std::string& method, const Value& parameters, RestQu
     MMConnect::api(method, parameters, std::move(done));
 }
 
-void MMMNetwork::getAppFriends(UsersCall callback) { getFriends({"friends.getAppUsers", Value::record()}, unlimited, std::move(callback)); }
-void MMMNetwork::getAllFriends(UsersCall callback) { getFriends({"friends.get", Value::record()}, mostFriends, std::move(callback)); }
+void MMMNetwork::getAppFriends(UsersCall callback) {
+    getFriends({"friends.getAppUsers", Value::record()}, unlimited, std::move(callback));
+}
+void MMMNetwork::getAllFriends(UsersCall callback) {
+    getFriends({"friends.get", Value::record()}, mostFriends, std::move(callback));
+}
 
 WebNetwork::Question MMMNetwork::questionForProfiles(const std::string& ids) const {
     return {"users.getInfo", Value::record({{"uids", ids}})};

@@ -14,7 +14,8 @@ public:
     void showInviteWindow() override;
     void sendNoticeOnWall(const std::string& userId, const std::string& message, const WallPostImageType* image, int photoId = 0,
                           OwnedCall<> onOK = {}, const std::string& imageKey = {}) override;
-    Ids sendRequest(const std::string& message, const Ids& ids, IdsCall onOk = {}, IdsCall onFail = {}, IdsCall onCancel = {}) override;
+    Ids sendRequest(const std::string& message, const Ids& ids, IdsCall onOk = {}, IdsCall onFail = {},
+                    IdsCall onCancel = {}) override;
     std::string loginData() const override;
 
 protected:

@@ -49,7 +49,8 @@ void OKConnect::fetchToken(std::function<void(bool)> onOutcome, std::function<vo
     const std::string redirect = Connection::OK_CONNECT_URL, stored = WebLogin::secret(network, "refresh_token");
     if (!stored.empty()) WebLogin::forget(network); // it serves once
     fetching_ = true;
-    WebLogin{.page = stored.empty() ? authorizePage(redirect) : rt::withQuery(redirect, Value::record({{"refresh_token", stored}})),
+    WebLogin{.page =
+                 stored.empty() ? authorizePage(redirect) : rt::withQuery(redirect, Value::record({{"refresh_token", stored}})),
              .redirect = redirect,
              .inFragment = false,
              .onRedirect = takeToken,
@@ -69,7 +70,8 @@ void OKConnect::fetchToken(std::function<void(bool)> onOutcome, std::function<vo
 void OKConnect::takeToken(const Value& variables, const std::function<void(bool)>& finish) {
     for (const auto& [name, kept] : {std::pair{"access_token", &access_token}, {"uid", &uid}, {"auth_key", &auth_key}})
         if (const std::string value = variables[std::string_view(name)].text(); !value.empty()) *kept = value;
-    if (const std::string next = variables["refresh_token"].text(); !next.empty()) WebLogin::keepSecret(network, "refresh_token", next);
+    if (const std::string next = variables["refresh_token"].text(); !next.empty())
+        WebLogin::keepSecret(network, "refresh_token", next);
     SharedManager::setSetting(WebLogin::storeOf(network), "expires", deviceTime()); // in spite of its name, when its life began
     failedAt_.reset();
     finish(!uid.empty() && !access_token.empty());

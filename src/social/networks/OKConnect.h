@@ -6,8 +6,8 @@
 
 namespace hollyfen {
 
-// The login to OK, by way of the game server's page for it, and the signed calls to its interface. A token lives half an hour; the
-// first call after that has it refreshed in the web view, and all calls wait for that.
+// The login to OK, by way of the game server's page for it, and the signed calls to its interface. A token lives half an hour;
+// the first call after that has it refreshed in the web view, and all calls wait for that.
 class OKConnect {
 public:
     static constexpr int TOKEN_LIFE_TIME = 1800; // seconds

@@ -25,7 +25,9 @@ void OKMNetwork::getAppFriends(UsersCall callback) {
     getFriends({"friends.getAppUsers", Value::record(), "uids"}, mostFriends, std::move(callback));
 }
 
-void OKMNetwork::getAllFriends(UsersCall callback) { getFriends({"friends.get", Value::record()}, mostFriends, std::move(callback)); }
+void OKMNetwork::getAllFriends(UsersCall callback) {
+    getFriends({"friends.get", Value::record()}, mostFriends, std::move(callback));
+}
 
 WebNetwork::Question OKMNetwork::questionForProfiles(const std::string& ids) const {
     return {"users.getInfo", Value::record({{"uids", ids}, {"fields", "first_name,last_name,name,pic_1,gender,birthday"}})};

@@ -29,7 +29,8 @@ void VKMNetwork::getAllFriends(UsersCall callback) {
 }
 
 WebNetwork::Question VKMNetwork::questionForProfiles(const std::string& ids) const {
-    return {"users.get", Value::record({{"uids", ids}, {"fields", "uid,first_name,last_name,photo_medium,photo_200,sex,bdate,online"}}),
+    return {"users.get",
+            Value::record({{"uids", ids}, {"fields", "uid,first_name,last_name,photo_medium,photo_200,sex,bdate,online"}}),
             "response"};
 }
 

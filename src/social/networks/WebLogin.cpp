@@ -50,7 +50,8 @@ void WebLogin::start() const {
     const bool isSafe = rt::Address(page).keepsSecrets() && rt::Address(redirect).keepsSecrets();
     if (!isSafe || !WebBrowser::canWatchPages()) {
         Log::e("[WebLogin]", isSafe ? "This device has no web view" : "The settings name no https addresses for this login");
-        NotificationToaster::getInstance().show(LangManager::getText("login_not_possible"), NotificationToaster::CROSS_MARK, true);
+        NotificationToaster::getInstance().show(LangManager::getText("login_not_possible"), NotificationToaster::CROSS_MARK,
+                                                true);
         return onOutcome(false);
     }
     const auto attempt = std::make_shared<Attempt>(*this);

@@ -13,9 +13,9 @@ struct Measure {
     int hangingSeed = 0;
     int limit = 0; // moves or seconds
     std::array<int, 3> scoreTargets{};
-    double wins = 0, randomWins = 0;    // percent of the games
-    double threeStars = 0;              // percent of the wins
-    double stars = 0; // of the average win
+    double wins = 0, randomWins = 0;      // percent of the games
+    double threeStars = 0;                // percent of the wins
+    double stars = 0;                     // of the average win
     std::array<int, 3> neededQuartiles{}; // moves or seconds that the wins took
     double timesRealTime = 0;
 };
@@ -25,7 +25,7 @@ struct Trial {
     bool choosesLimit = false, choosesScores = false; // that meet the aim, and measures with those
 };
 
-Measure measure(rt::Value record, const Aim& aim, const Trial& trial); // the runtime has to be started
+Measure measure(rt::Value record, const Aim& aim, const Trial& trial);         // the runtime has to be started
 std::string complaintAbout(int level, const Measure& measure, const Aim& aim); // empty when it is as it should be
 
 } // namespace levelbench

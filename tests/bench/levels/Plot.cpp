@@ -51,11 +51,12 @@ std::string plot(const std::map<int, Measure>& measures, const std::map<int, Aim
         simple += fmt::format("{},{:g} ", xOf(level), yOf(measure.wins));
         random += fmt::format("{},{:g} ", xOf(level), yOf(measure.randomWins));
     }
-    return fmt::format("<svg xmlns='http://www.w3.org/2000/svg' width='{0}' height='{1:g}' font-family='sans-serif' font-size='13' "
-                       "text-anchor='middle'>\n<rect width='{0}' height='{1:g}' fill='#fff'/>\n{2}{3}"
-                       "<polyline points='{4}' fill='none' stroke='#aaa'/>\n<polyline points='{5}' fill='none' stroke='#444'/>\n"
-                       "{6}</svg>\n",
-                       std::max(xOf(lastLevel + 2), 820), yOf(0) + 30, axes(lastLevel), bands, random, simple, dots);
+    return fmt::format(
+        "<svg xmlns='http://www.w3.org/2000/svg' width='{0}' height='{1:g}' font-family='sans-serif' font-size='13' "
+        "text-anchor='middle'>\n<rect width='{0}' height='{1:g}' fill='#fff'/>\n{2}{3}"
+        "<polyline points='{4}' fill='none' stroke='#aaa'/>\n<polyline points='{5}' fill='none' stroke='#444'/>\n"
+        "{6}</svg>\n",
+        std::max(xOf(lastLevel + 2), 820), yOf(0) + 30, axes(lastLevel), bands, random, simple, dots);
 }
 
 } // namespace levelbench

@@ -17,8 +17,9 @@ using namespace levelbench;
 
 namespace {
 
-constexpr const char* usage = "./bench levels [LEVELS...] [--location N] [--seeds N] [--tune|--stars] [--jobs N] [--plot FILE.svg]\n"
-                              "LEVELS: 7 or 16-30; without any, all are played and plotted. See data/levels/README.md.\n";
+constexpr const char* usage =
+    "./bench levels [LEVELS...] [--location N] [--seeds N] [--tune|--stars] [--jobs N] [--plot FILE.svg]\n"
+    "LEVELS: 7 or 16-30; without any, all are played and plotted. See data/levels/README.md.\n";
 
 struct Task {
     levelcheck::Selection selection;
@@ -74,7 +75,8 @@ std::map<int, Measure> measureAll(const rt::Value& levels, std::map<int, Aim>& a
         if (int(i) >= task.jobs) wait(nullptr);
         if (fork() == 0) measureAlone(records[i].second, aim, task.trial, results[i]);
     }
-    while (wait(nullptr) > 0) {}
+    while (wait(nullptr) > 0) {
+    }
     std::map<int, Measure> measures;
     for (std::size_t i = 0; i < records.size(); ++i) measures[records[i].second["id"].integer()] = results[i];
     return measures;

@@ -125,7 +125,8 @@ void SuperWaterwelonAnimation::burst(rt::Point centre) {
 
     rt::Random& chance = rt::looks();
     for (int i = 0; i < splinterCount; ++i) {
-        const double angle = 2 * std::numbers::pi * (i + chance.unit()) / splinterCount, seconds = chance.between(0.6, phaseSeconds);
+        const double angle = 2 * std::numbers::pi * (i + chance.unit()) / splinterCount,
+                     seconds = chance.between(0.6, phaseSeconds);
         const rt::Point to = centre + rt::Point{std::cos(angle), std::sin(angle)} * chance.between(2 * cell, 6 * cell);
         const auto splinter = centredPicture(pictures.one(splinters[std::size_t(i) % std::size(splinters)]), centre, 0.3);
         splinter->setRotation(angle);

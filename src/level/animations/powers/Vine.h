@@ -5,8 +5,8 @@
 
 namespace hollyfen {
 
-// What grows from its origin along a line of cells: to the right, until it is turned. The plain one whips out, throws its leaves and
-// draws back; it frees itself.
+// What grows from its origin along a line of cells: to the right, until it is turned. The plain one whips out, throws its leaves
+// and draws back; it frees itself.
 class Vine : public rt::Sprite {
 public:
     static constexpr const char* COMPLETE = "complete"; // the plain one has grown

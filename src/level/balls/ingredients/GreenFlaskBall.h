@@ -12,7 +12,8 @@ public:
 
 protected:
     Explosion setupExplosionParticles() const override {
-        return {ParticlesPreset::FLASH_GREEN, ParticlesPreset::NUCLEAR_EXPLOSION_GREEN, ParticlesPreset::SHARDS_GREEN_1, ParticlesPreset::SHARDS_GREEN_2};
+        return {ParticlesPreset::FLASH_GREEN, ParticlesPreset::NUCLEAR_EXPLOSION_GREEN, ParticlesPreset::SHARDS_GREEN_1,
+                ParticlesPreset::SHARDS_GREEN_2};
     }
 };
 

@@ -21,7 +21,8 @@ void IngredientBall::collect(int delay) {
 void IngredientBall::finishFalling() {
     Log::i("Finish falling");
     if (disposed() || std::exchange(leaving_, true)) return;
-    levelTargets().flyToCounter(*this, LevelTargets::getQuestBallKey(type), [this] { onFallComplete(); }, int(collectDelay));
+    levelTargets().flyToCounter(
+        *this, LevelTargets::getQuestBallKey(type), [this] { onFallComplete(); }, int(collectDelay));
 }
 
 void IngredientBall::onFallComplete() {

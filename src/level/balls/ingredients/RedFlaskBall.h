@@ -12,7 +12,8 @@ public:
 
 protected:
     Explosion setupExplosionParticles() const override {
-        return {ParticlesPreset::FLASH_RED, ParticlesPreset::NUCLEAR_EXPLOSION_RED, ParticlesPreset::SHARDS_RED_1, ParticlesPreset::SHARDS_RED_2};
+        return {ParticlesPreset::FLASH_RED, ParticlesPreset::NUCLEAR_EXPLOSION_RED, ParticlesPreset::SHARDS_RED_1,
+                ParticlesPreset::SHARDS_RED_2};
     }
 };
 

@@ -20,8 +20,8 @@ public:
 
     bool isBoiling() const;
     bool isReadyToUse() const;
-    bool hasCellToPourOn() const; // a jug that is taken up cannot be put back
-    void beginUsePhase();         // on a locked field; the jug follows the player until it is poured
+    bool hasCellToPourOn() const;            // a jug that is taken up cannot be put back
+    void beginUsePhase();                    // on a locked field; the jug follows the player until it is poured
     int charges() const { return charges_; } // potions not yet brewed
 
 protected:

@@ -12,7 +12,8 @@ struct Potion {
     std::string_view key;
     int bomb;
 };
-constexpr Potion POTION_TYPES[] = { // by colour
+constexpr Potion POTION_TYPES[] = {
+    // by colour
     {"", BallType::INHERIT},
     {CauldronRecipe::POTION_OF_L_BOMB, BallSubtype::L_BOMB},
     {CauldronRecipe::POTION_OF_SUPERBOMB, BallSubtype::SUPERBOMB},

@@ -42,7 +42,9 @@ void MiniBasketBall::leap(BubbleField& field) {
     field.putChildToLayer(*this, field.layerTop());
     PivotPoint::setToPoint(*this, foot);
     const double top = cell * pos()->y;
-    const auto land = [this, &field, depth] { field.putChildToLayer(*this, field.layerBalls(), std::min(depth, field.childCount())); };
+    const auto land = [this, &field, depth] {
+        field.putChildToLayer(*this, field.layerBalls(), std::min(depth, field.childCount()));
+    };
     rt::clock().tween(this, 0.1 * OVERTURN_TIME, rt::Ease::OutQuad).scale(leapScale).y(top).onComplete([this, top, land] {
         rt::clock().tween(this, 0.3 * OVERTURN_TIME, rt::Ease::OutBounce).scale(1).y(top + foot.y).onComplete(land);
     });
@@ -62,7 +64,10 @@ void MiniBasketBall::spill(rt::DisplayObject& vegetable) {
     const double start = vegetable.y();
     vegetable.setTouchable(false);
     rt::clock().removeTweens(&vegetable); // it may just be dropping in
-    rt::clock().tween(&vegetable, DROP_OUT_TIME).x(vegetable.x() + chance.between(0, spillWidth)).rotation(chance.between(2 * pi, 4 * pi));
+    rt::clock()
+        .tween(&vegetable, DROP_OUT_TIME)
+        .x(vegetable.x() + chance.between(0, spillWidth))
+        .rotation(chance.between(2 * pi, 4 * pi));
     rt::clock()
         .tween(&vegetable, chance.between(0.1, 0.3) * DROP_OUT_TIME, rt::Ease::OutQuad)
         .y(start - chance.between(cell / 2, cell))

@@ -55,7 +55,9 @@ void SkelCauldronJug::setPotionType(std::string_view potion) {
     reskinBone(nestedBone, shine);
 }
 
-void SkelCauldron::setPotionType(std::string_view potion) { recolor(*this, {steam, liquid, smoke}, CauldronRecipe::colorOf(potion)); }
+void SkelCauldron::setPotionType(std::string_view potion) {
+    recolor(*this, {steam, liquid, smoke}, CauldronRecipe::colorOf(potion));
+}
 
 void SkelCauldron::holdJug(std::shared_ptr<SkelCauldronJug> held) { reskinBone(nestedBone, std::move(held)); }
 

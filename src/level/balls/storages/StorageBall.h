@@ -1,7 +1,6 @@
 #pragma once
 
 #include "data/LevelData.h"
-#include "data/LevelData.h"
 #include "level/balls/storages/StorageBallPart.h"
 #include "level/balls/storages/StorageListItem.h"
 
@@ -15,7 +14,7 @@ class StorageBall : public StorageBallPart {
 public:
     StorageBall() { storageBall = this; }
     virtual void init(const std::string& key, const LevelData::Storage& config); // once its parts are on the field
-    const std::string& storageID() const { return storageID_; }         // its key in the level: column, then row
+    const std::string& storageID() const { return storageID_; }                  // its key in the level: column, then row
 
     virtual bool isLarge() const { return true; }        // 2 by 2 cells
     virtual bool isComplete() const { return isFull(); } // the field may collect it
@@ -41,7 +40,7 @@ protected:
     virtual void initStickers();
     virtual StickerPlace getStickersMock(std::size_t item) const;
     virtual std::optional<std::size_t> getItemIndex(int ballType, BubblePosition from) const; // the one that such an offer is for
-    virtual void putItemToStorage(std::size_t) {} // shows one more of this item
+    virtual void putItemToStorage(std::size_t) {}                                             // shows one more of this item
 
     // From a table with one row for each number of kinds.
     template <class Place>

@@ -49,7 +49,7 @@ void StorageSticker::addNumber() {
     number->setFit(rt::TextFit::Shrink);
     const rt::Color border = BallType::isBaseType(type_) ? BORDER_COLORS[type_ - 1] : otherBorder;
     number->setEffects({{.color = border, .blurX = 2, .blurY = 2, .strength = 10},
- {.kind = rt::TextEffect::Kind::Outline, .color = ink, .blurX = 2.6}}); // sets it off from paper and dough
+                        {.kind = rt::TextEffect::Kind::Outline, .color = ink, .blurX = 2.6}}); // sets it off from paper and dough
     number->setPosition(numberAt.x * size_, numberAt.y * size_);
     count_ = number;
 }
