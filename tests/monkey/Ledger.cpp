@@ -64,6 +64,8 @@ int goldOf(const std::string& product) {
                                       : SeedPacksList::getSeedPackById(product.substr(product.rfind('_') + 1))["count"].integer();
 }
 
+bool isLevelWon() { return LevelPlayer::hasLevel() && LevelPlayer().level().endCode() == BubbleMain::END_GAME_WIN; }
+
 } // namespace
 
 void Ledger::Occasion::note(bool seen, double now, bool worldLags) {
@@ -74,7 +76,9 @@ void Ledger::Occasion::note(bool seen, double now, bool worldLags) {
 // Every start of a level passes behind the loading screen.
 void Ledger::followStarts() {
     const bool starting = Connection::startLevelBeenCalled && LevelLoadingPanel::onScreen;
-    if (!std::exchange(wasStarting_, starting) && starting) ++livesDue_;
+    if (std::exchange(wasStarting_, starting) || !starting || isLevelWon()) return;
+    ++livesDue_;
+    starter_ = PellSocApi::network();
 }
 
 void Ledger::check(double now) {
@@ -144,11 +148,10 @@ bool Ledger::mayFall(const std::string& what, int from, int to) {
     return livesDue_ >= 0;
 }
 
-// A level that was won has to reach the save, also across a kill.
+// A level that was won has to reach the save of whoever began it, also across a login or a kill.
 void Ledger::checkWin() {
     const std::string who = PellSocApi::network();
-    if (LevelPlayer::hasLevel() && LevelPlayer().level().endCode() == BubbleMain::END_GAME_WIN)
-        memory_["wins"].set(who, LevelPlayer().level().gdata->level);
+    if (isLevelWon()) memory_["wins"].set(starter_, LevelPlayer().level().gdata->level);
     if (SyncDialog::isSync) memory_["wins"].clear();
     const Value won = memory_["wins"][who];
     if (!won.exists() || habitat_.lags() || memory_["owned"][who].has("score " + won.text())) lastExcuseForWin_ = now_;

@@ -38,6 +38,7 @@ private:
     Occasion toPay_, toUse_, toStart_, toChooseSave_;
     int livesDue_ = 0; // for starts of levels
     bool wasStarting_ = false;
+    std::string starter_; // the network on which the last level began
     double now_ = 0, lastShownRight_ = 0, lastExcuseForWin_ = 0, lastExcuseForOrder_ = 0;
 };
 
