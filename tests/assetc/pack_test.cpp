@@ -1,4 +1,5 @@
 #include "PackProject.h"
+#include "Project.h"
 #include "Workshop.h"
 #include "runtime/data/Json.h"
 #include "runtime/data/Xml.h"
@@ -17,7 +18,7 @@ namespace {
 // A small project with art, and what is made of it.
 class Packing : public testing::Test {
 protected:
-    Packing() : folder_(fs::temp_directory_path() / fmt::format("assetc_test_{}", getpid())) {
+    Packing() : folder_(scratchPath("assetc_test")) {
         draw("art/missing.svg", 8, 8, "<rect width='8' height='8'/>");
         write("data/servers.json", R"({"version": "2", "update": "elsewhere", "internet_static": ""})");
     }

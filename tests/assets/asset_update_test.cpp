@@ -1,3 +1,4 @@
+#include "Project.h"
 #include "assets/AssetVersions.h"
 #include "assets/AssetsLoader.h"
 #include "base/Dim.h"
@@ -40,7 +41,7 @@ struct AssetUpdateTest : testing::Test, rt::Owner {
     int ends = 0;
     bool large = true; // the screen
     std::string configuration = host.url("/config.json"), backup;
-    const std::string folder = std::filesystem::temp_directory_path() / ("assets-" + std::to_string(getpid()));
+    const std::string folder = scratchPath("assets");
 
     AssetUpdateTest() {
         for (const char* name : {"A", "B", "C"}) publish(name, "1");

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Project.h"
 #include "app/Display.h"
 #include "app/Main.h"
 #include "app/PrePreloaderMobile.h"
@@ -37,7 +38,7 @@ struct OnTheMap {
             storeAllLessonsSeen(player.id);
             storeLastNetwork(player.network);
         });
-        driver.options.storage = std::filesystem::temp_directory_path() / ("bench-" + std::to_string(getpid()));
+        driver.options.storage = scratchPath("bench");
         driver.game = [] { rt::stage().above().add(rt::make<PrePreloaderMobile>()); };
         driver.resize(1080, 1920);
         driver.start();

@@ -1,3 +1,4 @@
+#include "Project.h"
 #include "app/Display.h"
 #include "app/HollyfenLauncherMobile.h"
 #include "app/Main.h"
@@ -31,7 +32,7 @@ double millisecondsOfThisThread() {
 // From the login page until the game server has told how far each of them has come. Without the drawing.
 void loginWithTwoThousandFriends(benchmark::State& state) {
     if (!rt::bundle().exists("host/config_prod.json")) return state.SkipWithError("build the assets first");
-    const auto folder = std::filesystem::temp_directory_path() / ("bench-" + std::to_string(getpid()));
+    const auto folder = scratchPath("bench");
     {
         world::World outside;
         drive::Driver driver;

@@ -1,4 +1,5 @@
 #include "Memory.h"
+#include "Project.h"
 #include "app/Display.h"
 #include "app/HollyfenLauncherMobile.h"
 #include "app/Main.h"
@@ -38,7 +39,7 @@ void changeScreens(drive::Driver& driver) {
 
 // The real game with the assets of this build.
 void memoryOfFiftyScreens(benchmark::State& state) {
-    const auto folder = std::filesystem::temp_directory_path() / ("bench-" + std::to_string(getpid()));
+    const auto folder = scratchPath("bench");
     {
         drive::Driver driver;
         driver.options.storage = folder;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Project.h"
 #include "app/Display.h"
 #include "app/HollyfenLauncherMobile.h"
 #include "app/Main.h"
@@ -21,7 +22,7 @@ struct GameTest : testing::Test {
 
     GameTest() {
         driver.options.mode = rt::Renderer::Mode::None;
-        driver.options.storage = std::filesystem::temp_directory_path() / ("game-" + std::to_string(getpid()));
+        driver.options.storage = scratchPath("game");
         driver.options.width = 1080;
         driver.options.height = 1920;
         driver.preparations.push_back([this] {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Project.h"
 #include "runtime/app/App.h"
 #include "runtime/data/Log.h"
 
@@ -28,5 +29,5 @@ protected:
     }
 
 private:
-    const std::string storage_ = std::filesystem::temp_directory_path() / ("stepped-" + std::to_string(getpid()));
+    const std::string storage_ = scratchPath("stepped");
 };

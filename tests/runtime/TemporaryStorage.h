@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Project.h"
 #include "runtime/store/Files.h"
 #include "runtime/store/Stores.h"
 
@@ -10,9 +11,7 @@
 // A player's folder of its own for each test.
 class TemporaryStorage : public testing::Test {
 protected:
-    TemporaryStorage() : folder(std::filesystem::temp_directory_path() / ("storage-" + std::to_string(getpid()))) {
-        rt::setStorageFolder(folder);
-    }
+    TemporaryStorage() : folder(scratchPath("storage")) { rt::setStorageFolder(folder); }
     ~TemporaryStorage() override {
         rt::endFileWrites();
         rt::closeStores();

@@ -1,5 +1,6 @@
 #include "drive/Console.h"
 
+#include "Project.h"
 #include "runtime/display/Picture.h"
 #include "runtime/display/Stage.h"
 
@@ -15,7 +16,7 @@ struct Scene : testing::Test {
 
     Scene() {
         driver.options.mode = Renderer::Mode::None;
-        driver.options.storage = std::filesystem::temp_directory_path() / ("driver-" + std::to_string(getpid()));
+        driver.options.storage = scratchPath("driver");
         driver.game = [this] {
             dialog = stage().content().add(make<Sprite>());
             dialog->setName("dialog");

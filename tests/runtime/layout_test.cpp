@@ -33,7 +33,7 @@ protected:
     }
 
     std::string log_;
-    const std::string folder_ = (std::filesystem::temp_directory_path() / ("layouts-" + std::to_string(getpid()))).string();
+    const std::string folder_ = scratchPath("layouts");
 };
 
 const LayoutChild& child(const Layout& layout, std::string_view name) {

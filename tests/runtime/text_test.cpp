@@ -1,3 +1,4 @@
+#include "Project.h"
 #include "runtime/app/App.h"
 #include "runtime/data/Census.h"
 #include "runtime/display/Lettering.h"
@@ -79,7 +80,7 @@ TEST(Text, IsSharpWhereverItRestsAndComesBackWithItsTexture) {
     options.mode = Renderer::Mode::Offscreen;
     options.stepped = true;
     options.width = options.height = 200;
-    options.storage = std::filesystem::temp_directory_path() / ("text-" + std::to_string(getpid()));
+    options.storage = scratchPath("text");
     ASSERT_TRUE(app().start(options));
     const auto text = stage().content().add(make<Text>(200, 40, "HILL", lettering(30)));
     text->setTextColor(0xffffff);
@@ -113,7 +114,7 @@ TEST(Text, GetsNoPictureWhileItIsOutOfSight) {
     options.mode = Renderer::Mode::Offscreen;
     options.stepped = true;
     options.width = options.height = 200;
-    options.storage = std::filesystem::temp_directory_path() / ("text-" + std::to_string(getpid()));
+    options.storage = scratchPath("text");
     ASSERT_TRUE(app().start(options));
     const auto list = stage().content().add(make<Sprite>());
     for (int row = 0; row < 100; ++row) list->add(make<Text>(200, 40, "HILL", lettering(20)))->setY(100 * row);

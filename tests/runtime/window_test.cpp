@@ -1,3 +1,4 @@
+#include "Project.h"
 #include "runtime/anim/Clock.h"
 #include "runtime/app/App.h"
 #include "runtime/display/Picture.h"
@@ -14,7 +15,7 @@ namespace {
 
 // The real window under SDL's off-screen driver; what the system would tell is pushed into its queue.
 struct WindowTest : testing::Test {
-    const std::string folder = std::filesystem::temp_directory_path() / ("window-" + std::to_string(getpid()));
+    const std::string folder = scratchPath("window");
     std::string told;
 
     WindowTest() {

@@ -1,5 +1,6 @@
 #include "server/AccountTest.h"
 
+#include "Project.h"
 #include "assets/Deployment.h"
 #include "base/log/Log.h"
 #include "play/Progress.h"
@@ -232,7 +233,7 @@ TEST(Ledger, NothingIsLostOrCountedTwice) {
     if (!rt::bundle().exists("host/config_prod.json")) GTEST_SKIP() << "the target \"assets\" is not built";
     const auto setting = [](const char* name) { return std::getenv(name) ? std::atoi(std::getenv(name)) : 1; };
     const int first = setting("HOLLYFEN_LEDGER_FIRST"), runs = setting("HOLLYFEN_LEDGER_RUNS");
-    const std::filesystem::path folder = std::filesystem::temp_directory_path() / ("ledger-" + std::to_string(getpid()));
+    const std::filesystem::path folder = scratchPath("ledger");
     std::string failed; // told at the end: a life would inherit the failure
     for (int run = first; run < first + runs; ++run) {
         for (const char* const file : {"left.json", "stores.db", "stores.db-wal", "secrets.json"})

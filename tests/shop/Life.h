@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Project.h"
 #include "shop/ShopTest.h"
 
 #include <csignal>
@@ -50,7 +51,7 @@ public:
     }
 
 private:
-    const std::string folder_ = std::filesystem::temp_directory_path() / ("lives-" + std::to_string(getpid()));
+    const std::string folder_ = scratchPath("lives");
 };
 
 } // namespace hollyfen

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Project.h"
 #include "app/Display.h"
 #include "app/Main.h"
 #include "assets/Res.h"
@@ -26,7 +27,7 @@ class WidgetScreen : public testing::Test {
 protected:
     explicit WidgetScreen(rt::Renderer::Mode mode = rt::Renderer::Mode::None) {
         driver.options.mode = mode;
-        driver.options.storage = std::filesystem::temp_directory_path() / ("widgets-" + std::to_string(getpid()));
+        driver.options.storage = scratchPath("widgets");
         driver.options.width = 1080;
         driver.options.height = 1920;
         driver.game = [this] {

@@ -1,5 +1,6 @@
 #include "LevelFiles.h"
 #include "Plot.h"
+#include "Project.h"
 #include "Selection.h"
 #include "base/log/Log.h"
 #include "runtime/app/App.h"
@@ -53,7 +54,7 @@ Task readTask(const std::vector<std::string>& words) {
     rt::App::Options options;
     options.mode = rt::Renderer::Mode::None;
     options.stepped = true;
-    options.storage = std::filesystem::temp_directory_path() / fmt::format("levelbench-{}", getpid());
+    options.storage = scratchPath("levelbench");
     setenv("SDL_AUDIODRIVER", "none", 1);
     hollyfen::Log::toTerminal = false;
     hollyfen::ParticleManager::pause = true;
