@@ -160,7 +160,7 @@ void BubbleMain::checkHelper() {
             if (HelperHF::learnGame(*field_, *gdata) && level == 1)
                 AttributionTrackerData::track(AttributionTrackerData::tutorStart);
         }
-        if (!HelperHF::onScreen && gdata->type == Game::ON_TIME) StartLevelOnTime::getInstance().showDialog();
+        if (!HelperHF::onScreenSessionHelper && gdata->type == Game::ON_TIME) StartLevelOnTime::getInstance().showDialog();
     });
 }
 

@@ -44,6 +44,9 @@ bool wasTaught(int level) {
     }
 }
 
+// A step over a window would keep every touch from it, and the window every touch from the field.
+bool isFreeOfWindows() { return Dialog::queue().empty() && !Dialog::popup(); }
+
 bool refuse(const char* reason = nullptr) {
     HelperHF::destroyHelper(true);
     if (reason) Log::i(reason);
@@ -110,7 +113,12 @@ bool HelperHF::learnGame(BubbleField& field, const Game& level) {
     if (!self.prepareNextStep()) return refuse();
     LevelState::present().on(LevelState::END, &self, [] { destroyHelper(true); });
     self.needDispatchEvent_ = onScreenSessionHelper = true;
-    self.showStep();
+    if (isFreeOfWindows()) {
+        self.showStep();
+    } else { // it comes as any later step does
+        self.currentStep_ = 0;
+        self.step_.reset();
+    }
     return true;
 }
 
@@ -162,7 +170,7 @@ void HelperHF::watchLevel() {
     if (state_ == State::Hiding) return;
     if (field_->isGameFinished() || MegaHarvest::isActive()) return destroyHelper(true);
     if (state_ == State::Up && field_->isCauldronJugActive) return animateHide();
-    if (state_ == State::Between && field_->isEnableMove() && Dialog::queue().empty()) showNextStepHelper();
+    if (state_ == State::Between && field_->isEnableMove() && isFreeOfWindows()) showNextStepHelper();
 }
 
 void HelperHF::showNextStepHelper() {

@@ -7,6 +7,7 @@
 #include "level/dialogs/LevelCompletedResultsDialog.h"
 #include "level/dialogs/LevelInfoDialog.h"
 #include "level/hud/GamePanel.h"
+#include "shop/ReturnGoldPopup.h"
 #include "tutorial/HelperHF.h"
 
 #include <fmt/format.h>
@@ -119,6 +120,21 @@ Value matrixWithRow(int marked, int mark) {
 struct LessonsOfALocation : Lessons, testing::WithParamInterface<int> {};
 
 } // namespace
+
+TEST_F(Lessons, TheFirstStepWaitsForAWindowThatHasComeOverTheLevel) {
+    startAsGuest();
+    driver.press("btnPlay");
+    await([] { return LevelPlayer::hasLevel(); }, "the level");
+    ReturnGoldPopup::getInstance().show();
+    await([] { return HelperHF::onScreenSessionHelper; }, "the lesson");
+    driver.run(1);
+    ASSERT_FALSE(HelperHF::onScreen);
+    driver.press("btnAccept");
+    ASSERT_TRUE(awaitStep());
+    EXPECT_TRUE(says("three tomatoes"));
+    swipe(firstSwap);
+    EXPECT_EQ(movesMade(), 1);
+}
 
 TEST_F(Lessons, TheFirstLevelTakesOnlyTheMarkedSwapAndIsTaughtOnce) {
     startAsGuest();
