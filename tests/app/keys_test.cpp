@@ -3,6 +3,7 @@
 #include "base/TimeoutUtil.h"
 #include "level/dialogs/LevelCompletedPopup.h"
 #include "level/dialogs/StartLevelOnTime.h"
+#include "level/dialogs/boss/BossIntroDialog.h"
 #include "level/hud/MegaHarvesterPanel.h"
 #include "play/FieldBench.h"
 #include "play/Pictures.h"
@@ -90,8 +91,9 @@ const Moment moments[] = {
     {"ClosesTheWindowBehindWhichTheBossIntroWaits", "back",
      [](Keys& game) {
          game.toMapAsGuest(10);
-         game.driver.press("10");
          MessageDialog::getInstance().showMessage("A gift", "has come");
+         game.driver.run(0.1);
+         BossIntroDialog::getInstance().startNewGame(rt::Value::record({{"id", 10}}));
          game.driver.run(2);
      },
      "map MessageDialog", "map", "map BossIntroDialog"},

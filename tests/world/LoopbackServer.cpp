@@ -45,8 +45,12 @@ LoopbackServer::LoopbackServer(std::function<std::string(const std::string&)> an
     if (!(bound(port) || bound(0)) || listen(listener_, 64) != 0) throw std::runtime_error("no port of this machine is free");
     getsockname(listener_, reinterpret_cast<sockaddr*>(&address), &size);
     port_ = ntohs(address.sin_port);
-    thread_ = std::thread([this] {
+    std::promise<void> running;
+    const std::future<void> hasBegun = running.get_future();
+    thread_ = std::thread([this, running = std::move(running)]() mutable {
+        running.set_value();
         for (int caller; (caller = accept4(listener_, nullptr, nullptr, SOCK_CLOEXEC)) >= 0;) {
+            const std::lock_guard lock(accepting_);
             callers_.remove_if([](const auto& served) { return served.wait_for(0s) == std::future_status::ready; });
             callers_.push_back(std::async(std::launch::async, [this, caller] {
                 serve(caller);
@@ -54,6 +58,13 @@ LoopbackServer::LoopbackServer(std::function<std::string(const std::string&)> an
             }));
         }
     });
+    hasBegun.wait();
+}
+
+pid_t LoopbackServer::fork() {
+    const std::lock_guard lock(accepting_);
+    callers_.clear(); // waits for each
+    return ::fork();
 }
 
 LoopbackServer::~LoopbackServer() {

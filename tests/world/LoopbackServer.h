@@ -4,6 +4,7 @@
 #include <functional>
 #include <future>
 #include <list>
+#include <mutex>
 #include <string>
 #include <thread>
 
@@ -20,6 +21,8 @@ public:
     std::string url(const std::string& path) const { return "http://127.0.0.1:" + std::to_string(port_) + path; }
     int requests() const { return requests_; }
     void linger(double seconds) const; // for a slow answer; no longer than the server lives
+    // Forks the process when all callers have gone. A thread that is at work would leave its locks closed in the child for ever.
+    pid_t fork();
 
     static std::string reply(const std::string& status, const std::string& body, const std::string& headers = {});
 
@@ -30,6 +33,7 @@ private:
     int listener_ = -1, port_ = 0;
     std::atomic<int> requests_ = 0;
     std::atomic<bool> ended_ = false;
+    std::mutex accepting_; // guards the callers
     std::list<std::future<void>> callers_;
     std::thread thread_;
 };

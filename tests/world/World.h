@@ -59,6 +59,7 @@ public:
     void forgetRequests();
 
     std::string serve(const std::string& bytes); // one request, as the socket hands it over
+    pid_t fork() { return server_.fork(); }      // for a game in a process of its own; the world goes on in the parent
 
 private:
     Response respond(const Route* route, const Request& request);

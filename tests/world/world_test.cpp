@@ -20,7 +20,7 @@ namespace {
 struct TheWorld : AroundALevel {
     // One run of this player's game on his own device, which is a process of its own. The world stays in this one.
     void play(const std::string& id, const std::function<void()>& actions) {
-        if (const pid_t game = fork(); game != 0) {
+        if (const pid_t game = world.fork(); game != 0) {
             int status = -1;
             waitpid(game, &status, 0);
             ASSERT_EQ(status, 0) << "the game of " << id;
