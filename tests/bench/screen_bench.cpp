@@ -28,6 +28,8 @@ void openLevel(drive::Driver& driver, const std::string& level) {
     driver.run(startSeconds);
     openOnScreen(driver, recordOf(level));
     driver.run(startSeconds);
+    rt::app().step(true); // nothing was drawn so far: this frame makes every program and text
+    rt::renderer().read();
 }
 
 // One frame of a level, drawn: the time of the main thread for events, tweens, tree and batches. The graphics driver fills the
