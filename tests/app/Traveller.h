@@ -22,6 +22,7 @@ public:
     void goOnUntil(const std::function<bool()>& arrived, const std::string& what);
     void goOnUntil(const std::string& window);
     void waitFor(const std::string& window); // without a touch
+    void useBooster(const char* button);     // as its lesson shows
     bool reaches(const std::string& path) const;
 
     int tries = 0, waitsForLives = 0, boosterLessons = 0;
@@ -32,7 +33,6 @@ private:
     void answer(const std::string& window);
     void waitForLives();
     void followLesson();
-    void useBooster(const char* button);
     void move();
     void swipe(const LevelPlayer::Move& move);
     rt::Point middleOf(int column, int row) const;

@@ -1,5 +1,6 @@
 #include "level/dialogs/AroundALevel.h"
 
+#include "app/Traveller.h"
 #include "data/ShopListItems.h"
 #include "data/UserBoosters.h"
 #include "level/balls/BallImage.h"
@@ -60,25 +61,10 @@ struct Lessons : AroundALevel {
     }
     void acceptBooster() { driver.press(GamePanel::returnAcceptBoosterBtn()->name()); }
 
-    void useBooster(const char* button) {
-        driver.press(button);
-        driver.run(1.5);
-        if (!HelperHF::onScreen) return; // it needed no aiming
-        if (!GamePanel::instance->boosterTargetWasChosen()) {
-            const auto isLit = [this](int column, int row) {
-                const BallPtr& piece = playing.field().getBallByPosition(column, row);
-                return piece && HelperHF::inHotItems(piece->currentImage.get());
-            };
-            driver.tap(findCell(isLit).value());
-            driver.run(0.5);
-        }
-        acceptBooster();
-    }
-
     // Does what the overlay leaves him to do.
     void endStepByTouches() {
         const auto booster = std::ranges::find_if(boosterButtons, [this](const char* name) { return reaches(name); });
-        if (booster != std::end(boosterButtons)) return useBooster(*booster);
+        if (booster != std::end(boosterButtons)) return Traveller(driver).useBooster(*booster);
         if (const std::vector<Move> allowed = playing.movesOfLesson(); !allowed.empty()) return swipe(allowed.front());
         driver.tap(findCell(HelperHF::canMoveTo).value_or(rt::Point{5, 5}));
         driver.run(0.5);
