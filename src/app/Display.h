@@ -54,8 +54,7 @@ public:
     void updateSocNetworkPanelState();
     void resize();
 
-    static inline double additionalScale = 1;    // of the level's panel
-    static inline double additionalScaleMob = 1; // of the level
+    static inline double additionalScaleMob = 1; // of the level on the screen
     static inline bool isZoom = false;           // two fingers are on the map
     std::shared_ptr<BubbleMain> game;            // the level that is being played
 

@@ -100,7 +100,6 @@ void Display::initGame(const ScreenParam& param) {
 void Display::showGame() {
     Log::add("!!!!showGame");
     statistics().screen = GAME_SCREEN;
-    game->canShowHelperNow = false;
     game->init();
     HelperHF::initBoostersHelper();
     rt::clock().tween(game.get(), slideSeconds).delay(levelPause).y(levelRestingY_);
@@ -110,7 +109,6 @@ void Display::showGame() {
 }
 
 void Display::openLevel() {
-    game->canShowHelperNow = true;
     game->showGameTypeMessage();
     game->canEscapeGame = true;
 }
@@ -131,7 +129,6 @@ void Display::hideMainGame() {
 
 void Display::layLevelOut() {
     Log::i("onResize + game + gamePanel");
-    additionalScale = 1;
     if (gamePanel_) gamePanel_->onResize(); // first: the field takes its place from the score
     const rt::SpritePtr frame = BubbleFieldMask::returnFieldImage();
     if (game && game->gdata && frame) {
@@ -146,7 +143,6 @@ void Display::layLevelOut() {
         game->setPosition(place.x, place.y);
         Log::add("[onResize] game.xy", place.x, place.y);
         if (gamePanel_) gamePanel_->setScale(place.panelScale);
-        additionalScale = place.panelScale;
         additionalScaleMob = place.scale;
         levelRestingY_ = place.y;
         game->bgFieldMask->setPosition(0, 0);

@@ -51,13 +51,11 @@ class Answers : public Shell {
     void onWindowBuilt() override { FacebookPermissionManager::getInstance().updateSessionPermission(); }
     void onWindowShown() override {
         freezeAll(); // the window or the loading screen before it has thawed the map
-        StartWindowsManager::instance().isDialogActive = true;
     }
     void onWindowLeft(const std::string& className) override {
         if (Main::socNetworkButtonInstance) Main::socNetworkButtonInstance->removeFromParent();
         StartWindowsManager::instance().close_window(className);
     }
-    void onWindowEnded() override { StartWindowsManager::instance().isDialogActive = false; }
     void onAllHidden() override { StartWindowsManager::instance().clearQueueWindows(); }
     void onShade(bool onScreen) override { // the level stands still behind it
         if (BubbleMain* const level = BubbleMain::getInstance()) level->pauseTimeForHelper(onScreen);

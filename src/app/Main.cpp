@@ -27,7 +27,6 @@
 #include "runtime/display/Stage.h"
 #include "runtime/net/Http.h"
 #include "server/Connection.h"
-#include "server/IpManager.h"
 #include "server/MobileNetworkingManager.h"
 #include "server/NetworkChecker.h"
 #include "shop/PurchaseProofPopUp.h"
@@ -116,8 +115,6 @@ void Main::networkCheckerReady() {
     if (!isIOS5) CorvidCoreMobile::instance().init();
 
     launchParams_ = startParameters();
-    if (launchParams_.has("secure")) IpManager::secure = launchParams_["secure"].integer() != 0;
-    if (launchParams_.has("ab_test")) test_group_from_launch_params = launchParams_["ab_test"].text();
     createSharedPanels();
     start();
 }
@@ -126,7 +123,6 @@ void Main::createSharedPanels() {
     settingsPanelInstance = rt::make<SettingsPanelMobile>();
     socNetworkPanelInstance = rt::make<SocNetworkPanelMobile>();
     socNetworkButtonInstance = rt::make<SocNetworkButtonMobile>();
-    socNetworkTopInstance = rt::make<SocNetworkButtonMobile>();
 }
 
 void Main::start() {
@@ -199,7 +195,6 @@ void Main::update_user(rt::Event& event) {
     Display::dispEvent(GuiEvent::UI_UPDATE_USER);
     ShopDialog::updateCoinsCounter();
     PurchaseProofPopUp::updateCoinsCounter();
-    isPlayerReady = Display::isMenu();
 }
 
 void Main::updateGameState() {

@@ -63,17 +63,14 @@ public:
     static inline Map* map = nullptr;
     static inline int MAX_LVL_AVAILABLE = 0, MAX_LOC_AVAILABLE = 0;
     static inline bool isInstall = false; // no account on this device yet
-    static inline std::string test_group_from_launch_params;
     static inline bool isIOS5 = false;
-    static inline bool DEACTIVATED = false; // in the background
-    static inline bool isPlayerReady = false;
+    static inline bool DEACTIVATED = false;            // in the background
     static inline bool isNeedLoadFriendsOnMap = false; // the network changed before there was a map
     static inline int targetFrameRate = 60;
 
     static inline SharedPanel<SettingsPanelMobile> settingsPanelInstance;
     static inline SharedPanel<SocNetworkPanelMobile> socNetworkPanelInstance;
-    static inline SharedPanel<SocNetworkButtonMobile> socNetworkButtonInstance,
-        socNetworkTopInstance; // the second: of the friends' top list
+    static inline SharedPanel<SocNetworkButtonMobile> socNetworkButtonInstance;
     static inline SharedPanel<GPGPanelMobile> gpgPanelInstance;
 
     Main();

@@ -15,7 +15,7 @@ constexpr const char* usage =
     "hollyfen [--servers FILE] [--log] [NAME=VALUE...] [LINK]\n"
     "  --servers FILE  a deployment's settings, in the form of data/servers.json; also HOLLYFEN_SERVERS\n"
     "  --log           the log goes to the terminal too\n"
-    "  NAME=VALUE      a start parameter, such as network, referrer or ab_test\n"
+    "  NAME=VALUE      a start parameter, such as network or referrer\n"
     "  LINK            one that opens the game, such as that of a gift\n";
 
 bool isKnown(const std::string& argument) { // a start parameter or a link

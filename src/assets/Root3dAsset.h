@@ -49,9 +49,7 @@ public:
     static inline std::string postfixDir = "HD";                            // or "SD": the pictures of this device
     static inline std::map<std::string, std::string, std::less<>> XMLArray; // descriptors of atlases and fonts, read at the start
     static inline std::map<std::string, rt::TexturePtr, std::less<>> textures; // single ones that others keep here by name
-    static inline std::string nameAtlasField = ATLAS_CRYSTALS_MAIN;
-    static inline int mapBlurIndex = 0; // of the blurred location that the map keeps
-    static inline bool atlasBoringVegLoaded = false;
+    static inline int mapBlurIndex = 0;                                        // of the blurred location that the map keeps
 
     // None, with a log line, when its files are missing or damaged; the next call tries again.
     static rt::AtlasPtr getAtlas(std::string_view name);

@@ -36,7 +36,6 @@ public:
     virtual void onWindowBuilt() {} // also again
     virtual void onWindowShown() {}
     virtual void onWindowLeft(const std::string& /*className*/) {} // before those who wait for it are told
-    virtual void onWindowEnded() {}                                // after them
     virtual void onAllHidden() {}
     virtual void onShade(bool /*onScreen*/) {}
 

@@ -4,7 +4,6 @@
 #include "data/ShopListItems.h"
 #include "data/UserBoosters.h"
 #include "notices/StartWindowsManager.h"
-#include "shop/ActionDialog.h"
 
 #include <algorithm>
 
@@ -44,7 +43,6 @@ std::vector<std::shared_ptr<Booster>> Actions::getActionsGoods() {
 void Actions::checkActions() {
     for (const rt::Value& action : std::as_const(stock).items()) {
         if (!isShowable(action)) continue;
-        ActionDialog::create(action);
         StartWindowsManager::instance().add_to_show("ActionDialog");
     }
 }

@@ -27,8 +27,6 @@ namespace hollyfen {
 
 namespace {
 
-constexpr int lastOrdinaryLevel = 10000;
-
 // Stages 1 to 4; the fifth has stopped growing.
 bool hasGrowingMushroom(const rt::Value& cellMap) {
     for (const rt::Value& row : cellMap.items())
@@ -106,7 +104,6 @@ rt::Value Game::getLevelById(int number) {
 
 Game::Game(const rt::Value& start)
     : LevelData(readLevel(start["level"])), currentLevelObj(start["level"]), amulets_(start["amulets"]) {
-    hardcore = level > lastOrdinaryLevel;
     empty_row = emptyLines(groundMap);
     empty_col = emptyLines(turned(groundMap));
     for (const Chance& chance : elementsChances)

@@ -35,8 +35,7 @@ public:
     Game(const Game&) = delete;
     Game& operator=(const Game&) = delete;
 
-    rt::Value currentLevelObj; // the level record itself
-    bool hardcore = false;
+    rt::Value currentLevelObj;        // the level record itself
     int empty_row = 0, empty_col = 0; // empty lines before the field less those behind it
 
     int score = 0; // percent of the targets, and what hero mode adds

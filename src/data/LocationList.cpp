@@ -66,11 +66,6 @@ int LocationList::firstLevelOfLocation(int id) { return byId(id) ? byId(id)->fro
 
 int LocationList::lastLevelOfLocation(int id) { return byId(id) ? byId(id)->to : 0; }
 
-int LocationList::locationBeginningAt(int level) const {
-    const Location* location = find([level](const Location& each) { return each.from == level; });
-    return location ? location->id : 0;
-}
-
 int LocationList::locationEndingAt(int level) const {
     const Location* location = find([level](const Location& each) { return each.to == level; });
     return location ? location->id : 0;

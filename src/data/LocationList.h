@@ -23,7 +23,6 @@ public:
 
     static int firstLevelOfLocation(int id); // 0 when there is no such location
     static int lastLevelOfLocation(int id);
-    int locationBeginningAt(int level) const; // id of the location whose first level it is, or 0
     int locationEndingAt(int level) const;
     int levelOfLocation(int level) const; // id of the location that holds the level, or 0
     int numLevelOfLocation(int id) const; // how many levels it has

@@ -55,7 +55,7 @@ public:
     std::shared_ptr<BubbleFieldMask> bgFieldMask; // lies outside, behind the panel
 
     bool isCherryBoomTime = false; // a cherry bomb has reached 0
-    bool mushroomsInfected = false, gameWithMushrooms = false, gameWithSnails = false;
+    bool mushroomsInfected = false, gameWithMushrooms = false;
     bool canEscapeGame = false;           // the back key may ask to quit
     bool canShowHelperNow = true;         // the tutorial may speak
     static inline bool wait_start = true; // no pause has been resumed since the program started

@@ -111,7 +111,6 @@ void MainPanelMobile::notifyQuestProfileChange() {
         questsRefresh_ = rt::timers().after(questsWait, this, [this] { notifyQuestProfileChange(); });
         return;
     }
-    Main::isPlayerReady = true;
     LevelLoadingPanel::getInstance().hideSuperImmortalSpinner();
     rt::timers().cancel(questsRefresh_);
     removeQuests();

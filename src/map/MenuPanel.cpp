@@ -77,7 +77,6 @@ void MenuPanel::firstArrival() {
 
 void MenuPanel::createSettings() {
     Main::settingsPanelInstance = rt::make<SettingsPanelMobile>();
-    Main::settingsPanelInstance->gameMod = false;
     const std::shared_ptr<SettingsPanelMobile> settings = Main::settingsPanelInstance;
     controls_->addAt(settings, controls_->indexOf(*btnSettings));
 }

@@ -9,7 +9,6 @@ namespace hollyfen {
 // made.
 class SettingsPanelMobile : public SlideOut {
 public:
-    bool gameMod = false;      // shown by a level
     Button* btnMail = nullptr; // the report, or none; half transparent while one is being sent
 
     void resetState() override;

@@ -41,7 +41,6 @@ void MinesweeperGamePanel::created() {
 void MinesweeperGamePanel::createSettings() {
     Main::settingsPanelInstance = settings_ = rt::make<SettingsPanelMobile>();
     const Button& button = onPress("btnSettings", [this] { settings_->toggle(); });
-    settings_->gameMod = true;
     addAt(settings_, indexOf(button));
 }
 

@@ -1,7 +1,6 @@
 #pragma once
 
 #include "runtime/anim/Timers.h"
-#include "runtime/data/Value.h"
 
 #include <deque>
 #include <string_view>
@@ -14,9 +13,6 @@ class StartWindowsManager {
 public:
     static constexpr int LIMIT = 3; // in a run
     static StartWindowsManager& instance();
-
-    bool isDialogActive = false; // any dialog, from its coming to the end of a hide
-    rt::Value ActionDialogData;  // the sale action that was queued last
 
     void add_to_show(std::string_view name);
     void close_window(std::string_view name); // it has hidden, or declines to show

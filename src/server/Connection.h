@@ -20,6 +20,7 @@ namespace hollyfen {
 
 class Booster;
 class KnownSave;
+class LocalAnswer;
 class QuestMobileLocalStorage;
 
 // The player's account: his progress on this device, and the game server. Each command has a local answer, which the game gives
@@ -125,7 +126,7 @@ public:
     static bool buyBoosterForSeeds(const std::shared_ptr<Booster>& booster, OwnedCall<> callback = {}, OwnedCall<> failed = {});
     // `failed` also runs when the server did not answer; the booster is bought all the same.
     static bool buyLevelBooster(const std::shared_ptr<Booster>& booster, OwnedCall<> callback = {}, OwnedCall<> failed = {});
-    static inline bool buyLevelBoosterRunning = false;
+    static bool buyLevelBoosterRunning() { return !levelBoosterOrder_.expired(); } // also while `callback` runs
     // Without the server. `amount` above 0 takes the place of the catalogue's count; `fake`: one piece, as in a level.
     static void emulateBuy(int itemID, OwnedCall<> callback = {}, bool getForFree = false, int amount = 0, bool fake = false);
     static void sendSeeds(int count, OwnedCall<> callback = {}, const std::string& social = {}); // below 0: he pays
@@ -260,10 +261,11 @@ private:
     static void finishAwaitedWin();          // of the last run: never reported, or not answered
     static inline bool winIsAwaited = false; // by this run
 
-    static void buyAtServer(const char* command, const rt::Value& order, const Purchase& purchase, OwnedCall<> callback,
+    static void buyAtServer(const char* command, const rt::Value& order, const Purchase& purchase, const LocalAnswer& bought,
                             OwnedCall<> failed);
     static void buyLocally(const Purchase& purchase, OwnedCall<> callback);
     static void changeGold(const std::string& network, int amount);
+    static inline std::weak_ptr<bool> levelBoosterOrder_; // held by whoever will tell of its end
     static void awaitGold(const std::string& network, int amount);
     static void finishAwaitedGold(); // of the last run
 

@@ -201,7 +201,6 @@ void Connection::applyState(const rt::Value& answer) {
         {"lock_time", Kind::Number, [](const rt::Value& value) { LocationList::setOpenLocationTimer(value.integer()); }},
         {"unl", Kind::Record, [](const rt::Value& value) { LocationList::setUnLocksConfig(value); }},
         {"user_lock", Kind::List, [](const rt::Value& value) { UserLock::instance().setList(value); }},
-        {"mail_out", Kind::List, [](const rt::Value& value) { UserMail::setOutMail(value); }},
         {"mail_in", Kind::List, [](const rt::Value& value) { UserMail::setInMail(value); }},
         {"gifts", Kind::Any,
          [](const rt::Value& value) {

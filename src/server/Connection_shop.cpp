@@ -15,7 +15,6 @@
 #include "server/SaveRecord.h"
 #include "shop/BuySeedsPopup.h"
 #include "shop/ShopDialogMobile.h"
-#include "shop/ShopItem.h"
 #include "shop/ShopParts.h"
 #include "social/PellSocApi.h"
 #include "toolkit/windows/LevelLoadingPanel.h"
@@ -95,7 +94,6 @@ bool Connection::buyBoosterForSeeds(const std::shared_ptr<Booster>& booster, Own
     const Purchase purchase(*booster, false);
     if (!canAfford(purchase.price)) {
         failed();
-        ShopItem::setLastOrder(booster, callback);
         getSeedPackCallback();
         return false;
     }
@@ -103,7 +101,7 @@ bool Connection::buyBoosterForSeeds(const std::shared_ptr<Booster>& booster, Own
     if (!isOnline()) return buyLocally(purchase, callback), true;
     LevelLoadingPanel::getInstance().showWithoutCook();
     tellNetwork(*booster);
-    buyAtServer(COMMAND_BUY_BOOSTER, orderOf(*booster), purchase, callback, failed);
+    buyAtServer(COMMAND_BUY_BOOSTER, orderOf(*booster), purchase, LocalAnswer(callback), failed);
     return true;
 }
 
@@ -112,32 +110,29 @@ bool Connection::buyLevelBooster(const std::shared_ptr<Booster>& booster, OwnedC
     const Purchase purchase(*booster, true);
     if (!canAfford(purchase.price)) {
         Log::i("[Connection] buyLevelBooster :: not enough gold for", booster->id);
-        ShopItem::setLastOrder(booster, callback);
         getSeedPackCallback();
         failed();
         return false;
     }
-    buyLevelBoosterRunning = true;
-    const OwnedCall<> bought(rt::forever(), [callback] {
-        callback();
-        buyLevelBoosterRunning = false;
-    });
-    if (PellSocApi::isNO()) return buyLocally(purchase, bought), true;
+    auto running = levelBoosterOrder_.lock();
+    if (!running) levelBoosterOrder_ = running = std::make_shared<bool>(true);
+    const LocalAnswer bought([callback, running = std::move(running)] { callback(); });
+    if (PellSocApi::isNO()) return buyLocally(purchase, {rt::forever(), bought}), true;
     const LocalAnswer release = promise(purchase.network, purchase.price);
     probeNetwork([=](bool reachable) {
         release();
-        if (!reachable) return buyLocally(purchase, bought);
+        if (!reachable) return buyLocally(purchase, {rt::forever(), bought});
         buyAtServer(COMMAND_BUY_LEVEL_BOOSTER, rt::Value::record({{"booster_id", booster->id}}), purchase, bought, failed);
     });
     return true;
 }
 
-void Connection::buyAtServer(const char* command, const rt::Value& order, const Purchase& purchase, OwnedCall<> callback,
+void Connection::buyAtServer(const char* command, const rt::Value& order, const Purchase& purchase, const LocalAnswer& bought,
                              OwnedCall<> failed) {
     const LocalAnswer release = promise(purchase.network, purchase.price);
     const LocalAnswer local([=] {
         release();
-        buyLocally(purchase, callback);
+        buyLocally(purchase, {rt::forever(), bought});
     });
     const auto answered = [=](const std::string& text) {
         hideSpinner();
@@ -145,14 +140,14 @@ void Connection::buyAtServer(const char* command, const rt::Value& order, const 
         release();
         if (!sold) {
             local.drop();
+            bought.drop();
             parseResponse(text);
-            buyLevelBoosterRunning = false;
             tellFailure("purchase_failed");
             return failed();
         }
         if (!parsePlayer(text, purchase.changes())) return local();
         local.drop();
-        callback();
+        bought();
     };
     sendCommand(command, answered, order, [local, failed, inLevel = std::string_view(command) == COMMAND_BUY_LEVEL_BOOSTER] {
         if (inLevel) rt::guarded("failed purchase", failed);
@@ -167,7 +162,6 @@ void Connection::emulateBuy(int itemID, OwnedCall<> callback, bool getForFree, i
     if (getForFree) purchase.price = 0;
     if (amount > 0 && !fake) purchase.count = amount;
     if (getForFree || canAfford(purchase.price)) return buyLocally(purchase, callback);
-    ShopItem::setLastOrder(item, callback);
     BuySeedsPopup::instance().show();
 }
 

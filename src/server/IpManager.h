@@ -7,7 +7,6 @@ namespace hollyfen {
 // Where things lie that do not come from the servers of the configuration.
 class IpManager {
 public:
-    static inline bool secure = false;
     static std::string getLangIp() { return {}; } // of the languages that do not ship with the game: no server has them
     static std::string imgProxy(const std::string& address) { return address; }
 };

@@ -77,7 +77,6 @@ void MobileNetworkingManager::rememberNetwork(const std::string& network) {
 void MobileNetworkingManager::connectTo(const std::string& network, bool showLoader, bool blockTouch) {
     Log::i("connectTo::", network);
     if (PellSocApi::getNetworkNameByKey(network) != network) return;
-    Main::isPlayerReady = false;
     switching = true;
     if (!isPlaying()) {
         if (blockTouch) Root3d::instance->setTouchable(false);
@@ -184,7 +183,6 @@ void MobileNetworkingManager::onNetworkSwitchDone(const std::string& network, co
     if (playerAwaited) { // a slow network outlasts the spinner, and the last player must not play on in this save
         Connection::leaveForeignSave();
         Connection::clearUserData(network);
-        Main::isPlayerReady = false;
     }
     InAppPurchaseManger::init();
     showProgress();
@@ -215,7 +213,6 @@ void MobileNetworkingManager::stayOnNetwork(const rt::Value& startParams, bool n
         rt::forever(), unlockDelay,
         [network = PellSocApi::network()] {
             if (login || network != PellSocApi::network()) return; // another login has begun
-            Main::isPlayerReady = true;
             unlockGame();
         },
         TimeoutUtil::OnClear::Keep);
@@ -239,7 +236,6 @@ void MobileNetworkingManager::onUpgradeChecked() {
     if (Connection::getUserID() != "0") APN::isInited ? APN::sendPushToken() : APN::subscribe();
 
     // Play must wait for the server: on a new device the save still has a beginner.
-    Main::isPlayerReady = false;
     Connection::GLOBAL_DISPATCHER().on(NetworkEvent::AUTH_OK, step.get(), [] {
         Connection::GLOBAL_DISPATCHER().off(NetworkEvent::AUTH_OK, step.get());
         unlockGame();

@@ -16,7 +16,6 @@
 #include "server/NetworkChecker.h"
 #include "shop/SeedPackItem.h"
 #include "shop/ShopDialog.h"
-#include "shop/ShopItem.h"
 #include "shop/ShopParts.h"
 #include "shop/billing/InAppPurchaseManger.h"
 #include "shop/billing/Product.h"
@@ -111,7 +110,6 @@ void BuySeedsPopup::buySeedsCallBack() {
     KontagentApiWrapperMobile::instance().trackEvent("bank/buydone");
     if (isOpen()) showGold(*existing(), Main::player.coins());
     hideIfAny();
-    ShopItem::clearLastOrder();
     Connection::GLOBAL_DISPATCHER().dispatch(NetworkEvent::UPDATE_USER);
     if (PellSocApi::isNO() && NetworkChecker::getInstance().networkAvailable(false)) Connection::sendSaveToMobServer();
     TimeoutUtil::timeout(rt::forever(), lastSpinnerFrame, [] {
@@ -125,7 +123,6 @@ void BuySeedsPopup::buySeedsCallBack() {
 void BuySeedsPopup::destruct() {
     const OwnedCall<> closed = std::exchange(closed_, {});
     const rt::Weak<BubbleMain> level = std::exchange(halted_, {});
-    ShopItem::clearLastOrder();
     SingleDialog::destruct();
     if (level) level->startCountdown();
     rt::guarded("after the bank", closed);

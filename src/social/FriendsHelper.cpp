@@ -79,8 +79,6 @@ void FriendsHelper::setLevelDataForAppFriendsBy(const rt::Value& records) {
         SocApiUser* const user = appFriend(record["user_id"], "setLevelDataForAppFriendsBy");
         if (!user) continue;
         user->level = record["level"].integer();
-        user->total_score = record["total_score"].integer();
-        user->last_level_score = record["last_level_score"].integer();
         user->last_days_visit = record["last_days_visit"].integer();
         user->paying = record["paying"].integer();
     }

@@ -37,7 +37,6 @@ const std::string& PellSocApi::network() { return current; }
 void PellSocApi::setNetwork(const std::string& code) {
     current = code;
     configure(); // also who plays without a login has his commands signed
-    Main::isPlayerReady = false;
 }
 const rt::Value& PellSocApi::startParams() { return parameters; }
 

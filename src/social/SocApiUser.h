@@ -17,7 +17,6 @@ public:
     int level = -1; // -1: none reported
     bool vip = false;
     int score = 0;
-    int last_level_score = -1, total_score = 0;
     std::string sex;   // empty: not given
     std::string bdate; // as the network writes it
     bool online = false;

@@ -231,8 +231,9 @@ std::optional<rt::Rect> HelperHF::areaOf(const HotItem& item) const {
 
 std::vector<rt::Rect> HelperHF::holes() const {
     std::vector<rt::Rect> areas;
+    const double margin = aroundCell * Display::additionalScaleMob;
     if (step_)
-        for (const LessonStep::Cell& cell : step_->cells) areas.push_back(areaOf(cell.area().grown(aroundCell)));
+        for (const LessonStep::Cell& cell : step_->cells) areas.push_back(areaOf(cell.area()).grown(margin));
     for (const HotItem& item : hotItems_)
         if (const auto area = areaOf(item)) areas.push_back(*area);
     return areas;

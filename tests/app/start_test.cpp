@@ -53,7 +53,7 @@ TEST_F(GameTest, ASmallScreenThatWasTurnedStartsWithoutAHost) {
 }
 
 TEST_F(GameTest, TheStartLeadsToTheMenu) {
-    driver.options.arguments = {"ab_test=b:2", "https://example.org/gift?reward=5&sig_reward=secret"};
+    driver.options.arguments = {"referrer=letter", "https://example.org/gift?reward=5&sig_reward=secret"};
     start();
     EXPECT_EQ(Main::MAX_LVL_AVAILABLE, 120);
     EXPECT_EQ(Main::MAX_LOC_AVAILABLE, 8);
@@ -62,7 +62,6 @@ TEST_F(GameTest, TheStartLeadsToTheMenu) {
     EXPECT_EQ(savedFlag(), "1") << "a game that is killed now has crashed";
 
     EXPECT_EQ(Connection::invokeArguments, driver.options.arguments[1]);
-    EXPECT_EQ(Main::test_group_from_launch_params, "b:2");
     Log::writeBufferToFile();
     EXPECT_EQ(rt::storage().read("log.txt")->find("secret"), std::string::npos);
 }

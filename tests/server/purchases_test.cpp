@@ -126,8 +126,10 @@ TEST_P(EveryServer, SellsAtTheSameTerms) {
     for (const auto& [id, inLevel, after] : cases) {
         EXPECT_TRUE((inLevel ? C::buyLevelBooster : C::buyBoosterForSeeds)(item(id), note("bought"), {}));
         EXPECT_EQ(told, "");
+        EXPECT_EQ(C::buyLevelBoosterRunning(), inLevel);
         driver.run(1.2);
         EXPECT_EQ(std::exchange(told, ""), "bought ") << id;
+        EXPECT_FALSE(C::buyLevelBoosterRunning());
         EXPECT_EQ(mine(), after);
         EXPECT_FALSE(LevelLoadingPanel::shownWithoutCook);
     }
@@ -166,6 +168,11 @@ TEST_F(Purchases, OneThatTheServerRefusesCostsNothingAndOneThatItOnlyConfirmsIsC
         EXPECT_EQ(mine(), std::string("level 12 lives 5 ") + after) << answer;
         EXPECT_FALSE(LevelLoadingPanel::shownWithoutCook);
     }
+    world.answer("buy_level_booster", R"({"buy_status": "no_money"})");
+    C::buyLevelBooster(item(Item::BOOST_PICK), note("bought"),
+                       {&listener, [this] { told = C::buyLevelBoosterRunning() ? "runs" : "over"; }});
+    driver.run(0.2);
+    EXPECT_EQ(std::exchange(told, ""), "over");
     for (const char* answer : {R"({"ok": "ok", "user": {"coins": 62}})", "{}", R"({"ok": "ok", "user": {"coins": 90}})"}) {
         world.answer("addCoins", answer);
         C::sendSeeds(10, note(std::to_string(Main::player.coins())));

@@ -110,7 +110,7 @@ TEST_F(TheWorld, IsReachedByADeploymentsOwnSettingsWhichTheBuiltInHostLeavesAlon
     Value own = world.servers().copy();
     own.remove("remote_config");
     std::filesystem::create_directories(driver.options.storage);
-    std::vector<std::string> arguments{"--servers", driver.options.storage + "/own.json", "ab_test=a"};
+    std::vector<std::string> arguments{"--servers", driver.options.storage + "/own.json", "referrer=letter"};
     EXPECT_THROW(Deployment::choose(arguments), std::runtime_error) << "there is no such file yet";
     std::ofstream(arguments[1]) << rt::json::write(own);
     driver.preparations.push_back([&] { Deployment::choose(arguments); });

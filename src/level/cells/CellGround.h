@@ -8,7 +8,6 @@ namespace hollyfen {
 class CellGround : public rt::Sprite {
 public:
     explicit CellGround(int ground) : type_(ground) {}
-    int getType() const { return type_; }
     void changeType(int ground);
 
 protected:

@@ -244,7 +244,6 @@ BallPtr BubbleField::addBall(int column, int row, int type, int subtype, bool di
     bindBallToCell(column, row, ball);
     const auto storage = std::dynamic_pointer_cast<StorageBall>(ball);
     if (storage) setupStorageBall(*storage);
-    if (ball->isSnail()) BubbleMain::getInstance()->gameWithSnails = true;
     return ball;
 }
 

@@ -68,9 +68,7 @@ void GamePanel::createCounters() {
 void GamePanel::createSettings() {
     settingsButton_ = &getChild<Button>("btnSettings");
     settingsButton_->on(Button::TRIGGERED, this, &GamePanel::onSettings);
-    const auto settings = rt::make<SettingsPanelMobile>();
-    Main::settingsPanelInstance = settings;
-    settings->gameMod = true;
+    Main::settingsPanelInstance = rt::make<SettingsPanelMobile>();
 }
 
 void GamePanel::onSettings() {

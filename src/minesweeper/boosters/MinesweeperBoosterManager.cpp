@@ -56,7 +56,6 @@ void buy(const std::shared_ptr<Booster>& booster) {
     const auto bought = [booster] {
         panel().updateBoosters();
         if (!aim.booster && UserBoosters::getCountById(booster->number()) > 0) MinesweeperBoosterManager::proceedTouch(booster);
-        Connection::buyLevelBoosterRunning = false;
     };
     const auto closed = [] {
         if (!aim.booster && !MinesweeperManager::engineisLockField()) panel().enableButtons();

@@ -65,7 +65,6 @@ bool GP::isSupported() const { return Module::isSupported(); }
 // -- signing in
 
 void GP::init(OwnedCall<> onDone) {
-    signInDeclined = false;
     if (startredConnecting || authenticated) return;
     Log::i("[GPG] GP.init::", isSupported());
     if (!isReady()) return;
@@ -80,7 +79,6 @@ void GP::endSignIn(bool success) {
     for (const char* const type : {Report::LOGIN_SUCCESS, Report::LOGIN_FAILED}) Module::removeEventListener(type, this);
     startredConnecting = false;
     authenticated = success;
-    signInDeclined = !success;
 }
 
 void GP::onLoginSuccess() {
@@ -89,7 +87,6 @@ void GP::onLoginSuccess() {
     name = Module::getPlayerDisplayName();
     if (const rt::Value request = Module::giftsGetLaunchedFromRequest(); request.exists())
         Log::i("[GPG] launched from a request:", rt::json::write(request));
-    Module::addEventListener(Report::REQUESTS_LOADED, this, &GP::onRequestsLoaded);
     Module::giftsGetAllRequestsFromServer();
     Module::addEventListener(Report::QUEST_REWARDED, this, &GP::onQuestRewarded);
     for (const char* const type :
@@ -169,8 +166,6 @@ void GP::sendRequest(int type, const char* payload, const char* textKey) {
     Log::i("[GPG] request ::", gift, requestLifetime, description);
     Module::giftsSendRequest(type, gift, requestLifetime, description, &icon);
 }
-
-void GP::onRequestsLoaded() { requests_ = Module::giftsGetAllRequests(); }
 
 void GP::giftsShowInbox() {
     if (!isReady()) return;

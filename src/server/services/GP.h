@@ -44,7 +44,6 @@ private:
     void onLoginSuccess();
     void onLoginFailed(rt::Event& event);
     void endSignIn(bool success);
-    void onRequestsLoaded();
     void onQuestRewarded(rt::Event& event);
     void onNews(rt::Event& event);
     void sendRequest(int type, const char* payload, const char* textKey);
@@ -54,7 +53,6 @@ private:
 
     OwnedCall<> onDone_;
     rt::Value achievementsList_; // ids, that of number 1 first
-    rt::Value requests_;
 };
 
 } // namespace hollyfen

@@ -16,7 +16,7 @@ public:
     std::string uid;         // empty before the first sign-in
     std::string leaderboard; // the default one
     std::string name;
-    bool startredConnecting = false, signInDeclined = false;
+    bool startredConnecting = false;
 
     // Signs in. `onDone` hears of either outcome, unless the device has no such services or a sign-in has come before.
     virtual void init(OwnedCall<> onDone = {}) = 0;

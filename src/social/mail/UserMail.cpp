@@ -34,10 +34,8 @@ void UserMail::setInMail(const rt::Value& list) {
     MailDialog::tellChange();
 }
 
-void UserMail::setOutMail(const rt::Value& list) { out_ = read(list); }
-
 void UserMail::forget() {
-    in_ = out_ = accepted_ = {};
+    in_ = accepted_ = {};
     MailDialog::tellChange();
 }
 

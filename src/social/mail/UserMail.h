@@ -18,8 +18,6 @@ struct Letter {
 class UserMail {
 public:
     static void setInMail(const rt::Value& list);
-    static void setOutMail(const rt::Value& list);
-    static const std::vector<Letter>& outMail() { return out_; }
     static void forget(); // the player leaves his network
 
     static std::vector<Letter> requests(); // of known friends, and not accepted yet
@@ -31,7 +29,7 @@ public:
     static void remove(int requestType);
 
 private:
-    static inline std::vector<Letter> in_, out_, accepted_;
+    static inline std::vector<Letter> in_, accepted_;
 };
 
 } // namespace hollyfen

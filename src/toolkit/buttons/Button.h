@@ -30,7 +30,6 @@ public:
     virtual void setSelected(bool on); // only while `disabled` reads true
     bool isSelected() const { return isSelected_; }
     bool isToggle() const { return isToggle_; }
-    void setToggle(bool on) { isToggle_ = on; }
     // Reads true on a new button, which yet works: only setting it changes anything. Grey and deaf when set.
     bool disabled() const { return disabled_; }
     virtual void setDisabled(bool on);

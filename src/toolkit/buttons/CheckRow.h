@@ -10,7 +10,6 @@ public:
     using Button::Button;
     explicit CheckRow(std::string_view layout) : Button(UIParser::parse(layout)) {}
 
-    bool isTicked() const { return getChild("tick").visible(); }
     void setTicked(bool on) { getChild("tick").setVisible(on); }
 
 protected:

@@ -15,7 +15,6 @@ public:
     using Container::Container;
     double scrollMax = 1;
     double scrollPos() const { return position_; } // in columns or rows
-    void setScrollPos(double position) { scrollTo(position); }
     void scrollTo(double position);
     bool dragged() const { return dragged_; } // the present or last touch has moved the list, and so is no tap on an item
     virtual bool isVertical() const = 0;

@@ -338,7 +338,6 @@ void Dialog::onHideCompleteHandler() {
     if (const auto call = std::exchange(onHideComplete, {})) rt::guarded("after a window", call);
     removeManualFromCreatedDialogs(*this);
     if (unfreezes_) Shell::get().unfreezeAll();
-    Shell::get().onWindowEnded();
     Dispatchers::gui().dispatch(GuiEvent(GuiEvent::UI_ON_HIDE_COMPLETE_DIALOG));
     rt::guarded("the next window", [this] { showNextInQueue(); });
     destruct();
