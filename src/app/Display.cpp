@@ -8,16 +8,14 @@
 #include "base/Dispatchers.h"
 #include "base/GuiEvent.h"
 #include "base/SharedManager.h"
+#include "base/Shell.h"
 #include "base/TimeoutUtil.h"
 #include "base/log/Log.h"
 #include "base/sound/SoundManager.h"
 #include "level/BubbleMain.h"
 #include "level/EndGameDialogManager.h"
 #include "level/dialogs/LevelInfoDialog.h"
-#include "level/dialogs/NoMoreLivesDialog.h"
 #include "level/dialogs/QuitLevelDialog.h"
-#include "level/dialogs/boss/BossIntroDialog.h"
-#include "level/dialogs/boss/SelectBossDamage.h"
 #include "level/field/BubbleFieldMask.h"
 #include "level/hud/GamePanel.h"
 #include "map/MainPanelMobile.h"
@@ -25,23 +23,15 @@
 #include "map/MapAnimatorHF.h"
 #include "map/MapZoom.h"
 #include "map/MenuPanel.h"
-#include "minesweeper/dialogs/MinerDialog.h"
-#include "minesweeper/dialogs/MinerRules.h"
-#include "notices/CompetitionDialog.h"
 #include "notices/SyncDialog.h"
 #include "quests/QuestManager.h"
-#include "quests/views/QuestDialog.h"
 #include "runtime/anim/Clock.h"
 #include "runtime/anim/Timers.h"
 #include "server/Connection.h"
-#include "shop/SeedsSaleDialog.h"
-#include "shop/ShopDialog.h"
 #include "shop/billing/InAppPurchaseManger.h"
-#include "shop/wheel/WheelDialog.h"
 #include "social/Login.h"
 #include "social/PellSocApi.h"
 #include "social/mail/FacebookPermissionManager.h"
-#include "social/mail/MailDialog.h"
 #include "social/networks/FBMNetwork.h"
 #include "toolkit/Root3d.h"
 #include "toolkit/windows/Dialog.h"
@@ -64,15 +54,6 @@ void trackFrameRate() { statistics().trackPrf("fps", TimeoutUtil::frameRate); }
 template <class T>
 void dispose(std::shared_ptr<T>& object) {
     if (const auto leaving = std::exchange(object, nullptr)) leaving->removeFromParent(true);
-}
-
-// A window joins the queue half a second after it was asked for. These would come over the next screen, and some start a game.
-void dropComingWindowsOfMap() {
-    for (Dialog* const window : std::initializer_list<Dialog*>{
-             LevelInfoDialog::existing(), BossIntroDialog::existing(), SelectBossDamage::existing(), MinerDialog::existing(),
-             MinerRules::existing(), ShopDialog::existing(), MailDialog::existing(), NoMoreLivesDialog::existing(),
-             SeedsSaleDialog::existing(), WheelDialog::existing(), CompetitionDialog::existing(), QuestDialog::existing()})
-        if (window && window->currentState() == Dialog::WAITING) window->destruct();
 }
 
 } // namespace
@@ -106,7 +87,7 @@ void Display::enter(int key, ScreenParam param) {
     if (Main::settingsPanelInstance) Main::settingsPanelInstance->removeFromParent();
     if (Main::socNetworkPanelInstance) Main::socNetworkPanelInstance->removeFromParent();
     if (QuitLevelDialog::onScreenNow) QuitLevelDialog::getInstance().hide();
-    if (previous_ == MAP_SCREEN && key != MAP_SCREEN) dropComingWindowsOfMap();
+    if (previous_ != key || key == GAME_SCREEN) Shell::get().application().dispatch(Shell::SCREEN_LEFT); // not by the launcher
 
     switch (key) {
     case MENU_SCREEN: return enterMenu();
@@ -126,10 +107,9 @@ void Display::later(int frames, std::function<void()> step) {
 
 void Display::enterMenu() {
     Log::i("Display::switchScreen: MENU_SCREEN");
-    if (!Dialog::queue().empty()) {
+    if (const Dialog::List queue = Dialog::queue(); !queue.empty() && queue.front()->onScreen()) {
         Log::i("Display::switchScreen: MENU_SCREEN hide dialog");
-        const auto first = Dialog::queue().front();
-        first->hide();
+        queue.front()->hide();
     }
     QuestManager::checkQuestsForLocalPush();
     QuestManager::destructor();
@@ -158,8 +138,8 @@ void Display::activateMenuScreenTouch() {
 
 void Display::initLayers() {
     if (Main::player.level() <= 1) return startFirstLevel();
-    FacebookPermissionManager::getInstance().checkStartPermission();
     switchScreen(MAP_SCREEN, {.timeout = 5});
+    FacebookPermissionManager::getInstance().checkStartPermission(); // its windows are the map's
 }
 
 void Display::startFirstLevel() {
@@ -265,7 +245,6 @@ void Display::enterMinesweeper(const ScreenParam& param) {
         hideMap();
         build();
     }
-    Dialog::clearQueue();
 }
 
 // -- what all screens share

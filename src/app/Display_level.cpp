@@ -61,7 +61,6 @@ void Display::enterGame(const ScreenParam& param) {
         initGame(param);
         hideMap();
     }
-    Dialog::clearQueue();
     for (const char* music : {MSound::MUSIC_LOBBY, MSound::MUSIC_WIN, MSound::MUSIC_LOSE, MSound::MUSIC_LOSE_TO_BOSS})
         SoundManager::stopSound(music);
 }

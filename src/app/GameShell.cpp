@@ -30,6 +30,7 @@ class Answers : public Shell {
     // -- the screens
 
     rt::Dispatcher& application() override { return Main::instance ? *Main::instance : Shell::application(); }
+    bool isPlaying() const override { return Display::isGame() || Display::isMinesweeperGame(); }
     bool refusesTurn() const override {
         return WheelDialog::isRoll || MegaHarvest::isActive() || CookCollectsVegetables::onScreen ||
                MegaHarvesterPanel::PanelOnScreen || (RateDialog::existing() && RateDialog::blockOrientation);

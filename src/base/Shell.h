@@ -13,13 +13,15 @@ namespace hollyfen {
 class Shell {
 public:
     static constexpr const char* RESIZE_RECALCULATION_COMPLETE = "resize_recalculation_complete";
+    static constexpr const char* SCREEN_LEFT = "screen_left";
 
     static Shell& get() { return *present(); }
     static void set(Shell& shell) { present() = &shell; } // one that is never destroyed
     virtual ~Shell() = default;
 
     // The screens.
-    virtual rt::Dispatcher& application() { return nobody_; } // tells when all measures are those of a new screen
+    virtual rt::Dispatcher& application() { return nobody_; } // tells when a screen is left, and when a turn has been measured
+    virtual bool isPlaying() const { return false; }          // a level or the mini-game
     virtual bool refusesTurn() const { return false; }        // a turn of the screen would cut what it shows
     virtual void freezeAll() {}                               // what lies below a window takes no touches
     virtual void unfreezeAll() {}

@@ -82,7 +82,7 @@ void MinerManager::setData(const rt::Value& minerData) {
     applyNews(minerData);
     if (minerData["reward"].isRecord()) {
         MinerTopListWinner::setPrize(minerData["reward"]);
-        MinerTopListWinner::showOnMap();
+        MinerTopListWinner::instance().show();
     }
     if (minerData["names"].isList()) takeSmallTop(minerData["names"]);
     if (minerData["top"].isList()) takeBigTop(minerData["top"]);

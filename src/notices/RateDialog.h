@@ -12,6 +12,7 @@ public:
 protected:
     std::string parseUIClass() const override { return "RateDialog"; }
     void fill() override;
+    bool leavesWithScreen() const override { return false; } // asked once in a run
     bool canShowOnScreen() const override;
     void onCloseTriggeredHandler() override;
 };

@@ -9,14 +9,14 @@
 namespace hollyfen {
 
 void SyncDialog::checkRewriteFromServer() {
-    if (!rewriteFromServer.exists()) return;
-    const rt::Value conflict = std::exchange(rewriteFromServer, {}), here = Connection::load(), there = conflict["save"];
+    if (!rewriteFromServer.exists() || hasInstance()) return;
+    const rt::Value here = Connection::load(), there = rewriteFromServer["save"];
     const auto level = [](const rt::Value& save) { return save["user"]["level"].integer(); };
     const auto boosters = [](const rt::Value& save) { return Connection::countBoosters(save["user_boosters"]); };
     const auto gold = [](const rt::Value& save) { return save["user"]["coins"].integer(); };
     SyncDialog& dialog = getInstance();
     dialog.initDeviceInfo1(level(here), boosters(here), gold(here), MobileNetworkingManager::device_is_tablet);
-    dialog.initDeviceInfo2(level(there), boosters(there), gold(there), conflict["device_is_tablet"].text());
+    dialog.initDeviceInfo2(level(there), boosters(there), gold(there), rewriteFromServer["device_is_tablet"].text());
     dialog.selectMaxDevice(level(here), level(there));
     dialog.show();
 }
@@ -68,6 +68,7 @@ void SyncDialog::select(std::size_t index) {
 
 void SyncDialog::onSelect() {
     if (std::exchange(settled_, true)) return;
+    rewriteFromServer = {};
     hide();
     const Connection::OneSave together;
     if (const auto action = selected_ == 0 ? onDevice1Callback : onDevice2Callback) action();

@@ -10,7 +10,7 @@ namespace hollyfen {
 class SyncDialog : public SingleDialog<SyncDialog> {
 public:
     static inline bool isSync = false;         // from the request until it has hidden
-    static inline rt::Value rewriteFromServer; // the conflict that waits for a good moment: `save`, `device_is_tablet`
+    static inline rt::Value rewriteFromServer; // the conflict, until it is settled: `save`, `device_is_tablet`
     static inline std::function<void()> onDevice1Callback, onDevice2Callback; // keep this device's copy, take the server's
     static void checkRewriteFromServer();
     static void dropConflict(); // it was about a player who has left

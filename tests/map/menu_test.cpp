@@ -71,6 +71,16 @@ TEST_F(MenuTest, TheSettingsCloseWhereverATouchEndsOutside) {
     EXPECT_FALSE(isOpen());
 }
 
+TEST_F(MenuTest, AWindowThatHasNotComeYetStaysBehindInTheMenu) {
+    driver.preparations.push_back([] { storeGuestProgress(5, 0); });
+    start();
+    press("btnSettings");
+    press("btnNotif", 0.1);
+    press("btnPlay", 8);
+    ASSERT_TRUE(Display::isMap());
+    EXPECT_FALSE(Dialog::hasAnyDialog());
+}
+
 TEST_F(MenuTest, TheBackKeyAsksBeforeTheGameEnds) {
     start();
     driver.key("back");

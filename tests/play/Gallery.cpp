@@ -149,6 +149,11 @@ std::span<const Window> notices() {
         {"login", show<PopupFbConnection>},
         {"push", show<PushSettingDialogMobile>},
         {"rate", show<RateDialog>},
+        {"mine-prize",
+         [] {
+             MinerTopListWinner::setPrize(rt::Value::record({{"place", 1}, {"count", 500}}));
+             show<MinerTopListWinner>();
+         }},
         {"competition",
          [] {
              CompetitionDialog::setParam(rt::Value::record({{"time", 1}, {"text", "Who grows the biggest pumpkin?"}}));
@@ -210,11 +215,6 @@ std::span<const Window> inTheMiniGame() {
         {"mine-help", [] { MinerHelpDialog::showLastChance({}, {}); }},
         {"mine-lost", [] { MinerCherryExplode::showLastChance({}, {}); }},
         {"mine-won", show<MinerWinGame>},
-        {"mine-prize",
-         [] {
-             MinerTopListWinner::setPrize(rt::Value::record({{"place", 1}, {"count", 500}}));
-             show<MinerTopListWinner>();
-         }},
     };
     return windows;
 }

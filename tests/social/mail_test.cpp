@@ -194,7 +194,6 @@ TEST_F(Picker, WhoInvitesFromALostLevelOnVkEndsOnTheMap) {
     awaitMap();
     EXPECT_EQ(world.last("request_friends").record["uids"].text(), "200002");
     EXPECT_EQ(world.last("request_friends").record["request_id"].integer(), Connection::FRIEND_REQUEST_INVITE);
-    EXPECT_FALSE(InviteRequestDialogMobile::fromLoose);
     EXPECT_NO_THROW(driver.at("btnSettings"));
 }
 

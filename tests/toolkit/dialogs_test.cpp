@@ -41,13 +41,22 @@ protected:
 };
 using Card = Window<Dialog>;
 using Popup = Window<BasePopUp>;
+struct Prize : Card {
+    using Card::Card;
+    bool leavesWithScreen() const override { return false; }
+};
 
 // What lies under the windows.
 struct Scene : Shell {
     rt::Dispatcher& application() override { return Main::instance ? *Main::instance : Shell::application(); }
     void freezeAll() override { frozen = true; }
     void unfreezeAll() override { frozen = false; }
-    bool frozen = false;
+    bool isPlaying() const override { return playing; }
+    void enter(bool game) {
+        playing = game;
+        application().dispatch(SCREEN_LEFT);
+    }
+    bool frozen = false, playing = false;
 };
 Scene& scene = *new Scene;
 
@@ -123,23 +132,48 @@ TEST_F(DialogTest, HidingAtAnyTimeLeavesNoDeadEnd) {
 }
 
 TEST_F(DialogTest, HiddenBeforeItCameItStillReportsItsEnd) {
-    const std::function<void(Dialog&)> ways[] = {[](Dialog& window) { window.hide(); },
-                                                 [](Dialog& window) { window.hideForced(); }};
-    for (const auto& hide : ways) {
-        int hidden = 0;
-        auto window = card("early");
-        Dialog& alone = *window;
-        window->onHideComplete = [&] { ++hidden; };
-        window->show();
-        window.reset(); // only the showing that is to come holds it now
-        hide(alone);
+    int hidden = 0;
+    auto window = card("early");
+    Dialog& alone = *window;
+    window->onHideComplete = [&] { ++hidden; };
+    window->show();
+    window.reset(); // only the showing that is to come holds it now
+    alone.hide();
+    driver.run(1);
+    EXPECT_EQ(hidden, 1);
+    auto popup = rt::make<Popup>("early");
+    Dialog& above = *popup;
+    popup->show();
+    popup.reset();
+    above.hide();
+    driver.run(1);
+    expectNothingLeft();
+}
+
+TEST_F(DialogTest, AWindowGoesWithItsScreenUnlessItMustBeSaid) {
+    for (const bool queued : {false, true}) { // on their way, or behind another
+        SCOPED_TRACE(queued);
+        const auto open = card("open"), usual = card("usual");
+        const auto prize = rt::make<Prize>("prize");
+        if (queued) open->show();
+        prize->show();
+        usual->show();
+        driver.run(queued ? 1.5 : 0.2);
+        scene.enter(true);
+        EXPECT_TRUE(usual->disposed());
+        open->hide();
         driver.run(1);
-        EXPECT_EQ(hidden, 1);
-        auto popup = rt::make<Popup>("early");
-        Dialog& above = *popup;
-        popup->show();
-        popup.reset();
-        hide(above);
+        const auto next = card("next");
+        next->show();
+        driver.run(2.5);
+        EXPECT_TRUE(next->onScreen()) << "nobody holds it up";
+        scene.enter(false);
+        EXPECT_TRUE(next->onScreen());
+        next->hide();
+        driver.run(4);
+        EXPECT_TRUE(prize->onScreen());
+        EXPECT_EQ(prize->shownText(), "prize");
+        prize->hide();
         driver.run(1);
         expectNothingLeft();
     }
@@ -178,7 +212,7 @@ TEST_F(DialogTest, DestroyedOnesHoldNobodyUp) {
     driver.run(1.5);
     a->hide();
     driver.run(0.8); // B is next, but has not come
-    b->destruct();
+    b->hideForced();
     driver.run(0.6);
     EXPECT_TRUE(c->onScreen());
     c->destruct();
@@ -245,18 +279,22 @@ TEST_F(DialogTest, WhateverOrderTheyComeAndGoInTheBackKeyClosesThemAll) {
         std::mt19937 dice(seed);
         std::vector<rt::Weak<Dialog>> windows; // nobody but the game holds them
         const std::function<void(Dialog&)> acts[] = {
-            [](Dialog& window) { window.show(); },     [](Dialog& window) { window.showShifted(); },
-            [](Dialog& window) { window.showNext(); }, [](Dialog& window) { window.hide(); },
-            [](Dialog& window) { window.onBack(); },   [](Dialog& window) { window.destruct(); }};
+            [](Dialog& window) { window.show(); },       [](Dialog& window) { window.showShifted(); },
+            [](Dialog& window) { window.hideForced(); }, [](Dialog& window) { window.hide(); },
+            [](Dialog& window) { window.onBack(); },     [](Dialog& window) { window.destruct(); }};
         for (int step = 0; step < 25; ++step) {
-            const std::shared_ptr<Dialog> made = dice() % 3 ? std::shared_ptr<Dialog>(card("card")) : rt::make<Popup>("popup");
+            const std::shared_ptr<Dialog> kinds[] = {card("card"), rt::make<Popup>("popup"), rt::make<Prize>("prize")};
+            const std::shared_ptr<Dialog> made = kinds[dice() % std::size(kinds)];
             made->show();
             windows.emplace_back(made.get());
             if (Dialog* const any = windows[dice() % windows.size()].get()) acts[dice() % std::size(acts)](*any);
             if (dice() % 10 == 0) driver.resize(dice() % 2 ? 1920 : 1080, 1500);
             if (dice() % 20 == 0) Dialog::hideAll();
+            if (dice() % 20 == 0) scene.enter(dice() % 2);
             driver.run(dice() % 9 / 10.0);
         }
+        scene.playing = false;
+        driver.run(4);
         for (int key = 0; key < 60 && !Dialog::createdDialogs().empty(); ++key) {
             if (Dialog* const top = Dialog::queue().empty() ? Dialog::popup() : Dialog::queue().front().get()) top->onBack();
             driver.run(2);

@@ -17,6 +17,7 @@ public:
 protected:
     std::string parseUIClass() const override { return "BoosterUnlockedDialogMobile"; }
     void fill() override;
+    bool leavesWithScreen() const override { return false; }
     void onShowCompleteHandler() override;
     void onCloseTriggeredHandler() override;
 

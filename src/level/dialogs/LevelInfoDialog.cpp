@@ -45,9 +45,7 @@ void LevelInfoDialog::setLevelData(const rt::Value& level) { kept = level; }
 void LevelInfoDialog::createAndShow() {
     if (hasInstance()) return getInstance().showLevelInfo();
     LevelInfoDialog& window = getInstance();
-    rt::timers().after(firstShowing, &window, [&window, screen = Display::getInstance().screen()] {
-        screen == Display::getInstance().screen() ? window.showLevelInfo() : window.destruct();
-    });
+    rt::timers().after(firstShowing, &window, [&window] { window.showLevelInfo(); });
 }
 
 void LevelInfoDialog::created() {
@@ -66,7 +64,6 @@ void LevelInfoDialog::showLevelInfo(const rt::Value& level) {
 }
 
 void LevelInfoDialog::show() {
-    if (Display::isMenu()) return destruct();
     hideLoadingScreen();
     if (MainPanel::instance) MainPanel::instance->deactivateButtons();
     Dialog::show();
@@ -102,11 +99,6 @@ void LevelInfoDialog::fillStars(const rt::Value& record) {
     const bool passed = Main::player.level() > number();
     const int stars = passed ? Map::getStar(Userlevels::getLevelById(number())["score"].integer(), thresholds) : 0;
     for (int star = 1; star <= 3; ++star) getChild("star" + std::to_string(star)).setVisible(star <= stars);
-}
-
-void LevelInfoDialog::onShowCompleteHandler() {
-    TopPanelDialog::onShowCompleteHandler();
-    if (Display::isMenu()) hide();
 }
 
 // -- buttons
@@ -153,8 +145,8 @@ void LevelInfoDialog::destruct() {
 
 void LevelInfoDialog::startLevel() {
     kept = level_;
-    if (Game::getLevelById(number())["type"].text() == Game::ON_TIME) StartLevelOnTime::getInstance(); // made ahead
     WayOut::intoLevel(level_);
+    if (Game::getLevelById(number())["type"].text() == Game::ON_TIME) StartLevelOnTime::getInstance(); // made ahead
     payForStart();
     LevelLoadingPanel::getInstance().show();
     Display::getInstance().startLoadingLevel();
@@ -162,8 +154,8 @@ void LevelInfoDialog::startLevel() {
 
 void LevelInfoDialog::restartLevel() {
     if (WayOut::hasLife()) return payForStart([] { WayOut::intoLevel(kept); });
-    NoMoreLivesDialog::getInstance().showAndStart(std::to_string(kept["id"].integer()), NoMoreLivesDialog::GAME);
     Display::isMap() ? hideLoadingScreen() : Display::switchScreen(Display::MAP_SCREEN);
+    NoMoreLivesDialog::getInstance().showAndStart(std::to_string(kept["id"].integer()), NoMoreLivesDialog::GAME);
 }
 
 } // namespace hollyfen

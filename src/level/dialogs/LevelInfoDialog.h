@@ -21,7 +21,6 @@ protected:
     std::string parseUIClass() const override { return "LevelInfoDialogMobileINT"; }
     void created() override;
     void fill() override;
-    void onShowCompleteHandler() override;
     void onHideCompleteHandler() override;
     Ranked ranked() const override { return {number()}; }
     void onConnected() override { hide(); }

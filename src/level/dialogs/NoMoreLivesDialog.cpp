@@ -120,8 +120,8 @@ void NoMoreLivesDialog::onBuyAmulet() {
 
 void NoMoreLivesDialog::onAsk() {
     if (closed() || !NetworkChecker::getInstance().networkAvailable() || !lacksLives()) return;
+    asks_ = true;
     hide();
-    SendAskLifeRequestDialog::getInstance().show();
 }
 
 // It may come when the window has gone: the confirmation closes it before it buys.
@@ -149,6 +149,7 @@ void NoMoreLivesDialog::onPurchased() {
 void NoMoreLivesDialog::onHideCompleteHandler() {
     // Also with a life that has come back meanwhile: the level behind the window is over, and has no way out of its own.
     if (origin_ == GAME && !purchased_ && !Display::isMap()) Display::switchScreen(Display::MAP_SCREEN);
+    if (asks_) SendAskLifeRequestDialog::getInstance().show();
     if (origin_ == MAP_LEVEL && Main::player.life < 1 && MinerManager::enabled()) Connection::getTopMinerGame(&MinerDialog::open);
     Dialog::onHideCompleteHandler();
 }

@@ -37,6 +37,7 @@ private:
     std::string level_; // to go on with
     int origin_ = LIFE_PANEL;
     bool filled_ = false, purchased_ = false;
+    bool asks_ = false; // friends, once it has hidden
 };
 
 } // namespace hollyfen

@@ -47,9 +47,8 @@ void RetryLevelDialog::okHandler() {
 
 void RetryLevelDialog::onInvite() {
     if (closed() || !SocialButtons::reachesFriends(*this, "btnInvite")) return;
+    invites_ = true;
     hide();
-    InviteRequestDialogMobile::fromLoose = true;
-    InviteRequestDialogMobile::getInstance().show();
 }
 
 // -- what follows it
@@ -60,8 +59,11 @@ void RetryLevelDialog::onHideCompleteHandler() {
         LevelLoadingPanel::getInstance().show([self = shared<RetryLevelDialog>()] { self->showNext(); });
         rt::guarded("failed levels", [this] { WheelOfFortuneManager::instance().checkFailLevel(level, true); });
     } else {
-        WheelOfFortuneManager::instance().checkFailLevel(level);
-        WayOut::toMap(&offerMiniGame);
+        WayOut::toMap([level = level, invites = invites_] { // where the windows that follow belong
+            WheelOfFortuneManager::instance().checkFailLevel(level);
+            if (invites) InviteRequestDialogMobile::getInstance().show();
+            offerMiniGame();
+        });
     }
     Dialog::onHideCompleteHandler();
 }

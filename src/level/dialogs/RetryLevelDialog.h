@@ -13,7 +13,7 @@ public:
     bool noPossibleMoves = false;  // how the level ended; the text says so
 
     void show() override;
-    void showNext() override; // the other try, behind the loading screen
+    void showNext(); // the other try, behind the loading screen
     void okHandler();
 
 protected:
@@ -26,7 +26,7 @@ protected:
 private:
     void onInvite();
 
-    bool retries_ = false;
+    bool retries_ = false, invites_ = false;
 };
 
 } // namespace hollyfen

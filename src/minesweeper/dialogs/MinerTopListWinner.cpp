@@ -21,12 +21,8 @@ void MinerTopListWinner::setPrize(const rt::Value& reward) {
     Log::add("MinerTopListWinner set prize", rt::json::write(reward));
 }
 
-void MinerTopListWinner::showOnMap() {
-    if (!Display::isMap())
-        rt::clock().after(1, rt::forever(), &showOnMap);
-    else if (!PellSocApi::isNO() && reward_.exists() && !isOpen())
-        instance().show();
-}
+void MinerTopListWinner::show() { PellSocApi::isNO() ? destruct() : SingleDialog::show(); }
+bool MinerTopListWinner::canShowOnScreen() const { return Display::isMap(); }
 
 rt::TexturePtr MinerTopListWinner::pictureOfPrize(int booster) {
     if (!booster) return textureOf(Root3dAsset::ATLAS_ICONS, "gold");

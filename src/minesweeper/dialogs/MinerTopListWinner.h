@@ -8,12 +8,14 @@ namespace hollyfen {
 class MinerTopListWinner : public SingleDialog<MinerTopListWinner> {
 public:
     static void setPrize(const rt::Value& reward);     // place, count, type, id
-    static void showOnMap();                           // now, or when the map is back; never to a guest
+    void show() override;                              // never to a guest
     static rt::TexturePtr pictureOfPrize(int booster); // 0: gold
 
 protected:
     std::string parseUIClass() const override { return "MinesWinnersDialog"; }
     void fill() override;
+    bool canShowOnScreen() const override;
+    bool leavesWithScreen() const override { return false; }
     void onHideCompleteHandler() override;
 
 private:

@@ -52,7 +52,7 @@ void QuestDialog::showQuest(const std::shared_ptr<QuestItem>& quest) {
 void QuestDialog::setQuest(const std::shared_ptr<QuestItem>& quest) {
     quest_ = quest;
     questId_ = quest->quest_id;
-    quest->on(QuestEvent::QUEST_DESTROY, this, &QuestDialog::onQuestDestroyed);
+    quest->on(QuestEvent::QUEST_DESTROY, this, &QuestDialog::hideForced);
     bringUpToDate();
 }
 
@@ -83,13 +83,6 @@ void QuestDialog::updateQuestStatus(int questId, int state) {
     if (questId == questId_) quest_->setState(state);
     if (quest_->state() == QuestItem::STATE_DONE) quest_->setState(QuestItem::STATE_REWARD);
     if (isOpen()) showState();
-}
-
-void QuestDialog::onQuestDestroyed() {
-    if (onScreen())
-        hide();
-    else if (!closed())
-        destruct();
 }
 
 // -- the layout

@@ -26,7 +26,6 @@ private:
     void setQuest(const std::shared_ptr<QuestItem>& quest);
     void bringUpToDate();
     void onShowtQuest();
-    void onQuestDestroyed();
 
     void showState();
     void placeGiver();

@@ -11,11 +11,7 @@ namespace hollyfen {
 
 std::string GiftContentDialog::header() const { return LangManager::get("gift_title"); }
 
-// A gift from the mail waits until the player is on the map again, but not in the queue, where it would hold up all others.
-bool GiftContentDialog::canShowOnScreen() const {
-    return isGPGgift_ || Display::isMap() ||
-           std::ranges::count(queue(), this, [](const auto& window) { return window.get(); }) > 0;
-}
+bool GiftContentDialog::canShowOnScreen() const { return isGPGgift_ || Display::isMap(); }
 
 void GiftContentDialog::fill() {
     setTextOf("header", header());

@@ -15,6 +15,7 @@ public:
 protected:
     std::string parseUIClass() const override { return "GiftOpenedDialog"; }
     void fill() override;
+    bool leavesWithScreen() const override { return false; }
     bool canShowOnScreen() const override;
     virtual std::string header() const;
     virtual void onAccept() {} // once, before it hides

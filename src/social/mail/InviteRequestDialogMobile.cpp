@@ -1,14 +1,9 @@
 #include "social/mail/InviteRequestDialogMobile.h"
 
 #include "analytics/PellStatistics.h"
-#include "app/Display.h"
 #include "app/Main.h"
 #include "base/lang/LangManager.h"
-#include "data/Game.h"
-#include "level/BubbleMain.h"
-#include "level/dialogs/WayOut.h"
 #include "server/Connection.h"
-#include "shop/wheel/WheelOfFortuneManager.h"
 #include "social/FriendsHelper.h"
 #include "social/FriendsLock.h"
 #include "social/FriendsManager.h"
@@ -62,15 +57,6 @@ SocApiUsers InviteRequestDialogMobile::candidates() const {
 void InviteRequestDialogMobile::send(const SocApiUsers& chosen) {
     if (PellSocApi::isFb()) return inviteOnFacebook(chosen);
     Connection::sendRequestsToFriends(idsOf(chosen), invitation, 1, track);
-}
-
-void InviteRequestDialogMobile::onHideCompleteHandler() {
-    const BubbleMain* const level = BubbleMain::getInstance();
-    if (std::exchange(fromLoose, false) && Display::isGame() && level && level->gdata) {
-        WheelOfFortuneManager::instance().checkFailLevel(level->gdata->level);
-        WayOut::toMap();
-    }
-    SingleDialog::onHideCompleteHandler();
 }
 
 } // namespace hollyfen

@@ -8,14 +8,10 @@ namespace hollyfen {
 
 // Invites friends who do not play yet.
 class InviteRequestDialogMobile : public SingleDialog<InviteRequestDialogMobile, FriendPickerDialog> {
-public:
-    static inline bool fromLoose = false; // opened from a lost level, which it then leaves
-
 protected:
     Wording wording() const override { return {"invite_title"_text, "invite_desc"_text, "nobody_to_invite"_text, "letter"}; }
     SocApiUsers candidates() const override;
     void send(const SocApiUsers& chosen) override;
-    void onHideCompleteHandler() override;
 };
 
 } // namespace hollyfen

@@ -18,6 +18,8 @@ protected:
 private:
     void showWithDelay();
     void endHide() override;
+
+    std::weak_ptr<rt::DelayedCall> pendingShow_;
 };
 
 } // namespace hollyfen

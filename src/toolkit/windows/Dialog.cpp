@@ -142,6 +142,7 @@ void Dialog::addTweedShadowHide() {
 void Dialog::created() {
     Container::created();
     Shell::get().freezeAll();
+    Shell::get().application().on(Shell::SCREEN_LEFT, this, &Dialog::onScreenLeft);
     initBounds();
     initDialog();
 }
@@ -172,12 +173,6 @@ void Dialog::initDialog() {
 void Dialog::show() { showLater(alwaysNext() ? Place::Second : Place::Last); }
 void Dialog::showShifted() { showLater(Place::Second); }
 
-void Dialog::showNext() {
-    if (queue_.empty()) return show();
-    const auto self = shared<Dialog>();
-    if (beginWaiting() && std::ranges::find(queue_, self) == queue_.end()) queue_.insert(queue_.begin() + 1, self);
-}
-
 // A window that could not be filled comes all the same: it can be closed, and whoever waits for its end goes on.
 bool Dialog::beginWaiting() {
     if (state_ != CREATED) return !closed();
@@ -191,19 +186,19 @@ bool Dialog::beginWaiting() {
 
 // The call keeps the window alive: nobody else may hold it yet.
 void Dialog::showLater(Place place) {
-    if (beginWaiting())
-        pendingShow_ = rt::clock().after(SHOW_DELAY, this, [self = shared<Dialog>(), place] { self->tryToShow(place); });
+    if (beginWaiting()) rt::clock().after(SHOW_DELAY, this, [self = shared<Dialog>(), place] { self->tryToShow(place); });
 }
 
 void Dialog::tryToShow(Place place) {
     if (state_ != WAITING) return; // closed before it came, or there already
     const bool blocked = LevelLoadingPanel::onScreen || Shell::get().holdsWindowsBack();
-    if (blocked || !canShowOnScreen()) {
-        pendingRetry_ = rt::timers().after(blocked ? blockedRetry : refusedRetry, this,
-                                           [self = shared<Dialog>(), place] { self->tryToShow(place); });
+    const bool refused = (outlivedScreen_ && Shell::get().isPlaying()) || !canShowOnScreen();
+    if (refused) stepAside();
+    if (!blocked && !refused) {
+        if (takeTurn(place)) comeOnScreen();
         return;
     }
-    if (takeTurn(place)) comeOnScreen();
+    rt::timers().after(blocked ? blockedRetry : refusedRetry, this, [self = shared<Dialog>(), place] { self->tryToShow(place); });
 }
 
 bool Dialog::takeTurn(Place place) {
@@ -312,10 +307,16 @@ void Dialog::slideOut(double y, double seconds, rt::Ease ease) {
 }
 
 void Dialog::hideForced() {
-    const auto self = shared<Dialog>(); // the pending call may hold the last pointer
-    rt::clock().remove(pendingShow_.lock());
-    rt::timers().cancel(pendingRetry_);
-    hide();
+    if (onScreen())
+        hide();
+    else if (!closed())
+        destruct();
+}
+
+void Dialog::onScreenLeft() {
+    if (state_ != CREATED && state_ != WAITING) return;
+    if (leavesWithScreen()) return destruct();
+    outlivedScreen_ = true;
 }
 
 // Whatever fails at its end, the window goes and the scene thaws.
@@ -360,9 +361,10 @@ void Dialog::showNextInQueue() {
     for (const auto& waiting : queue_) Log::add("|", waiting->className());
 }
 
+// The pictures of a screen that was left are gone.
 bool Dialog::isForAnotherScreen() const {
     const std::string layout = parseUIClass();
-    return cfg_ && !layout.empty() && layout != cfg_->cls;
+    return outlivedScreen_ || (cfg_ && !layout.empty() && layout != cfg_->cls);
 }
 
 void Dialog::onResize() {
@@ -378,6 +380,7 @@ void Dialog::onResize() {
 
 void Dialog::recreate() {
     if (closed()) return;
+    outlivedScreen_ = false;
     const bool hadRays = std::exchange(magicRays_, nullptr) != nullptr;
     rebuild();
     setAlpha(1);
@@ -402,6 +405,13 @@ void Dialog::addMagicRays() {
     const rt::Point middle = dialogBounds().centre();
     magicRays_->setPosition(middle.x, middle.y);
     addAt(magicRays_, 0);
+}
+
+void Dialog::stepAside() {
+    const auto self = shared<Dialog>();
+    const bool wasNext = !queue_.empty() && queue_.front() == self;
+    std::erase(queue_, self);
+    if (wasNext) showNextInQueue();
 }
 
 void Dialog::destruct() {

@@ -47,11 +47,10 @@ public:
     bool closed() const { return state_ >= HIDING; }   // leaves or has left: nothing brings it back
     std::function<void()> onHideComplete;              // once
 
-    virtual void show();        // the queue calls it again when the window's turn has come
-    virtual void showShifted(); // waits right behind the head of the queue, not at its end
-    virtual void showNext();
+    virtual void show();                                 // the queue calls it again when the window's turn has come
+    virtual void showShifted();                          // waits right behind the head of the queue, not at its end
     virtual void hide();                                 // refused for a window that waits behind another
-    virtual void hideForced();                           // also one that has not appeared yet
+    void hideForced();                                   // one that has not come yet is destroyed
     virtual void onBack() { onCloseTriggeredHandler(); } // the back key
     virtual void refresh() {}                            // a pop-up over it has gone
     void recreate();                                     // builds it again from its layout, in place, and fills it
@@ -68,7 +67,10 @@ protected:
 
     void created() override;
     virtual void initBounds();
-    virtual bool canShowOnScreen() const { return true; } // asked every three seconds until it may
+    // One that has not come by then is destroyed with the screen on which it was made. False: it has to be said all the same, and
+    // comes on the next screen without a game.
+    virtual bool leavesWithScreen() const { return true; }
+    virtual bool canShowOnScreen() const { return true; } // asked every three seconds until it may; others pass it by meanwhile
     virtual bool alwaysNext() const { return false; }     // waits right behind the head, however it is asked for
     virtual void beforeShow() {}                          // as it comes on screen, and after each rebuild there
     virtual void onShow();                                // once, as it comes
@@ -113,7 +115,8 @@ private:
     static void thawWhenNoneIsLeft();
 
     void initDialog();               // finds the close button
-    bool isForAnotherScreen() const; // built before the screen was turned
+    bool isForAnotherScreen() const; // built before the screen was turned or left
+    void onScreenLeft();
     bool hasAppeared() const { return state_ == SHOWING || state_ == SHOWED; }
     void showLater(Place place);
     void tryToShow(Place place);
@@ -124,14 +127,14 @@ private:
     virtual void endHide();
     void passShadeOn();
     void showNextInQueue();
-    void leave(); // the queue and the lists
+    void stepAside(); // out of the queue
+    void leave();     // the queue and the lists
 
     static inline List queue_, createdDialogs_;
     static inline rt::Weak<Dialog> current_, popup_;
     State state_ = CREATED;
     bool unfreezes_ = true;
-    std::weak_ptr<rt::DelayedCall> pendingShow_;
-    rt::TimerId pendingRetry_ = 0;
+    bool outlivedScreen_ = false; // that on which it was asked for; until it has been built anew
     std::shared_ptr<rt::Tween> slide_;
 };
 

@@ -13,6 +13,7 @@ public:
 protected:
     std::string parseUIClass() const override { return "PopupSeeYouMobile"; }
     void fill() override;
+    bool leavesWithScreen() const override { return false; }
     void onCloseTriggeredHandler() override;
 
 private:

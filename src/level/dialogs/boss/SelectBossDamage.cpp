@@ -51,8 +51,8 @@ void startLevel() {
         Connection::startLevelBeenCalled = false; // a level without a possible move is left without an end
         Connection::startLevel(rt::Value::record());
     } else {
-        NoMoreLivesDialog::getInstance().show();
         Display::isMap() ? loading.hide() : Display::switchScreen(Display::MAP_SCREEN);
+        NoMoreLivesDialog::getInstance().show();
     }
     if (Display::isMap()) Map::getInstance().updateMap();
 }
