@@ -8,7 +8,6 @@
 #include "map/SettingsPanelMobile.h"
 #include "minesweeper/dialogs/MinerDialog.h"
 #include "notices/StartWindowsManager.h"
-#include "runtime/data/Json.h"
 #include "server/Connection.h"
 #include "server/NetworkChecker.h"
 #include "shop/BuySeedsPopup.h"
@@ -25,9 +24,8 @@ namespace {
 
 constexpr int untilShop = 5; // frames, in which the spinner comes to be seen
 
-void showWheel(const std::string& answer) {
-    const rt::Value prizes = rt::json::parse(answer).value_or(rt::Value())["wheel_prizes"];
-    if (prizes.exists()) WheelOfFortuneManager::instance().setData(prizes);
+void showWheel(const rt::Value& answer) {
+    if (const rt::Value prizes = answer["wheel_prizes"]; prizes.exists()) WheelOfFortuneManager::instance().setData(prizes);
     StartWindowsManager::instance().add_to_show("WheelDialog");
 }
 

@@ -6,6 +6,7 @@
 #include "base/VersionGame.h"
 #include "base/lang/LangManager.h"
 #include "base/log/Log.h"
+#include "runtime/data/Guard.h"
 #include "runtime/data/Json.h"
 #include "server/InterimSave.h"
 #include "server/KnownSave.h"
@@ -24,14 +25,14 @@ namespace hollyfen {
 struct Connection::Command {
     rt::HttpRequest write();
     void read(const std::string& body);
+    void refuse() const;
     void checkAccount() const {
         if (network != PellSocApi::network()) throw std::runtime_error("a command of an account that the player has left");
     }
 
     std::string name;
     rt::Value parameters;
-    Handler handler;
-    std::function<void()> leaves;
+    Outcome outcome;
     std::string network = PellSocApi::network();
     bool carriesSave = load()["lostNetOnSoc"].boolean();
     KnownSave known;
@@ -40,19 +41,18 @@ struct Connection::Command {
 
 rt::Dispatcher& Connection::GLOBAL_DISPATCHER() { return Dispatchers::network(); }
 
-void Connection::sendCommand(const std::string& command, Handler handler, rt::Value parameters, std::function<void()> error,
-                             std::function<void()> leaves) {
+void Connection::sendCommand(const std::string& command, const rt::Value& parameters, Outcome outcome) {
     if (PellSocApi::isNO())
         bringGuestUpToDate();
     else
         leaveForeignSave(); // it must not travel under the new name
     const bool loginHasFailed = InterimSave::loginEndedOn == PellSocApi::network() && InterimSave::is(load());
     if (loginHasFailed && isOnline() && getUserID() != "0") auth();
-    const auto way = std::make_shared<Command>(Command{command, parameters.copy(), std::move(handler), std::move(leaves)});
-    // Without its error handler the player would lose something, or wait for ever.
-    const auto onCancel = error ? ServerLoader::OnCancel::Fail : ServerLoader::OnCancel::Forget;
+    const auto way = std::make_shared<Command>(Command{command, parameters.copy(), std::move(outcome)});
+    // Without its `failed` the player would lose something, or wait for ever.
+    const auto onCancel = way->outcome.failed ? ServerLoader::OnCancel::Fail : ServerLoader::OnCancel::Forget;
     ServerLoader::getInstance().append([way] { return way->write(); }, [way](const std::string& body) { way->read(body); },
-                                       std::move(error), onCancel);
+                                       way->outcome.failed, onCancel);
 }
 
 rt::HttpRequest Connection::Command::write() {
@@ -63,7 +63,7 @@ rt::HttpRequest Connection::Command::write() {
     carriesSave = !interim && (carriesSave || save["lostNetOnSoc"].boolean());
     const rt::Value record =
         commandRecord(name, parameters, carriesSave ? KnownSave(save, unreportedUses[network]) : KnownSave());
-    if (leaves) leaves();
+    if (outcome.leaves) outcome.leaves();
     // A command changes a guest's copy at the server in ways of its own, so the next one needs a new upload.
     known = PellSocApi::isNO() ? std::exchange(guestAtServer(), {}) : KnownSave(save, unreportedUses[network]);
     localAnswersBefore = localAnswers;
@@ -76,9 +76,9 @@ rt::HttpRequest Connection::Command::write() {
 
 void Connection::Command::read(const std::string& body) {
     checkAccount();
-    std::string answer = VersionGame::SECURE ? Base64::Decode(body) : body;
-    if (answer == "error") return handler ? handler(answer) : void(); // the one word by which the server tells a fault of its own
-    const rt::Value news = rt::json::parse(answer).value_or(rt::Value());
+    const std::string text = VersionGame::SECURE ? Base64::Decode(body) : body;
+    if (text == "error") return refuse();
+    const rt::Value news = rt::json::parse(text).value_or(rt::Value());
     if (!news.isRecord()) throw std::runtime_error("not an answer of the game server");
     Log::i("[Connection] answer ::", name, Log::optimize(news));
 
@@ -90,7 +90,12 @@ void Connection::Command::read(const std::string& body) {
     const bool sound = SaveRecord::check(news, interim ? rt::Value() : save); // a new account's lists are empty by right
     known.reconcile(news, save);
     if (carriesSave && known && sound && localAnswersBefore == localAnswers) resetLostNetOnSoc(network);
-    if (handler) handler(rt::json::write(news));
+    outcome.answered ? outcome.answered(news) : void(parseResponse(news));
+}
+
+void Connection::Command::refuse() const {
+    Log::e("[Connection] the server answered with an error ::", name);
+    if (const auto& call = outcome.refused ? outcome.refused : outcome.failed) rt::guarded("refused command", call);
 }
 
 bool Connection::isOnline() { return NetworkChecker::getInstance().networkAvailable(false); }
@@ -160,14 +165,13 @@ std::string Connection::joined(const Ids& ids) {
 void Connection::addLock(const Ids& friendIds, int requestType) {
     for (const std::string& id : friendIds) {
         FriendsLock::instance().addToLock(id, requestType);
-        sendCommand(COMMAND_ADD_LOCK, &Connection::parseResponse,
-                    rt::Value::record({{"request_id", requestType}, {"to_id", id}}));
+        sendCommand(COMMAND_ADD_LOCK, rt::Value::record({{"request_id", requestType}, {"to_id", id}}));
     }
 }
 
 void Connection::sendFriendsRequests(const Ids& friendIds, int requestType, const std::string& message) {
     sendCommand(
-        COMMAND_REQUEST_FRIENDS, &Connection::parseResponse,
+        COMMAND_REQUEST_FRIENDS,
         rt::Value::record({{"uids", joined(friendIds)}, {"message", message}, {"request_id", requestType}, {"value", 1}}));
 }
 

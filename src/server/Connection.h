@@ -74,8 +74,10 @@ public:
 
     // -- Connection_answer.cpp
 
-    // Applies an answer by its keys and returns it; absent when it is none.
-    static rt::Value parseResponse(const std::string& text);
+    // Applies an answer by its keys and returns it; absent when it is none. Lists of it become the save's own, and what must not
+    // be stored is taken out of it: a part of a save goes in as a copy.
+    static rt::Value parseResponse(const rt::Value& answer);
+    static rt::Value parseResponse(const std::string& text) = delete; // a text is parsed where it arrives
     static bool hasError(const rt::Value& value) { return value == rt::Value("no_life"); }
     static bool isLevel(const rt::Value& value) { return value["id"].integer() > 0; } // a "new_game" record: `id`, `top`
     static inline rt::Value levelData;                                                // the last one
@@ -91,10 +93,10 @@ public:
 
     // -- Connection_urls.cpp: where the servers are
 
-    static void initFromJSONs();                               // and the catalogues
-    static void getUrlsFromJson(const std::string& text = {}); // empty: the set that ships with the game
-    static void readAddresses(const rt::Value& set);           // alone, for a login that comes before the rest is read
-    static std::string pingUrl(const rt::Value& set);          // of the small file by which the network is seen
+    static void initFromJSONs(); // those that ship with the game, and the catalogues
+    static void getUrlsFromJson(const rt::Value& set);
+    static void readAddresses(const rt::Value& set);  // alone, for a login that comes before the rest is read
+    static std::string pingUrl(const rt::Value& set); // of the small file by which the network is seen
     static constexpr const char* IS_QUESTS = "is_quests";
     static constexpr const char* IS_PACKS = "is_packs";
     static constexpr const char* IS_NEW_VIP = "is_new_vip";
@@ -116,7 +118,7 @@ public:
     // From the moment that a win is sure until `endGame` has reported it: if the game ends before that, the next start counts it.
     static void keepWin(int id, int score);
     static void accept_help_jammed_level(const rt::Value& params, OwnedCall<const rt::Value&> callback = {});
-    static void loadJammedFriends(OwnedCall<const std::string&> handler, OwnedCall<> failed = {});
+    static void loadJammedFriends(OwnedCall<const rt::Value&> handler, OwnedCall<> failed = {});
 
     // -- Connection_shop.cpp: what is bought for gold. No callback of a purchase runs before its call has returned.
 
@@ -130,8 +132,8 @@ public:
     // Without the server. `amount` above 0 takes the place of the catalogue's count; `fake`: one piece, as in a level.
     static void emulateBuy(int itemID, OwnedCall<> callback = {}, bool getForFree = false, int amount = 0, bool fake = false);
     static void sendSeeds(int count, OwnedCall<> callback = {}, const std::string& social = {}); // below 0: he pays
-    static bool addCoins(int amount);                                // false when the gold does not suffice
-    static void getSeedPackCallback(const std::string& answer = {}); // opens the bank
+    static bool addCoins(int amount);                              // false when the gold does not suffice
+    static void getSeedPackCallback(const rt::Value& answer = {}); // opens the bank
 
     // -- Connection_store.cpp: what is bought for money, and the wheel
 
@@ -142,8 +144,8 @@ public:
     static bool canCredit(const std::string& itemName);
     // Writes a paid order into the save of `network`. False, and nothing has changed, for a product that it cannot credit.
     static bool onOrderSeedsComplete(const rt::Value& order, bool upload = false, const std::string& network = {});
-    static void wheel(const rt::Value& params, OwnedCall<> failed = {}, OwnedCall<const std::string&> handler = {});
-    static void getWheelData(OwnedCall<const std::string&> handler);
+    static void wheel(const rt::Value& params, OwnedCall<> failed = {}, OwnedCall<const rt::Value&> handler = {});
+    static void getWheelData(OwnedCall<const rt::Value&> handler); // absent when the server refuses
     static void updateWheelData(OwnedCall<> callback = {});
 
     // -- Connection_items.cpp
@@ -210,8 +212,8 @@ public:
     // -- Connection_link.cpp: the reward for opening the game by an advertising link
 
     static void sendAdLinkData();
-    static void sendAdLinkData_complte(const std::string& answer); // hands over the gifts of such a link
-    static inline std::string invokeArguments;                     // the link that opened the game
+    static void sendAdLinkData_complte(const rt::Value& answer); // hands over the gifts of such a link
+    static inline std::string invokeArguments;                   // the link that opened the game
     static inline bool IsSendAdLinkDataComplte = false;
     // What it promised, for the analytics.
     static inline std::string kt_notify_reward_id, kt_notify_reward_desc, kt_notify_n, kt_notify_slice;
@@ -220,12 +222,17 @@ private:
     struct Command;
     struct Purchase;
     struct Upload;
-    using Handler = std::function<void(const std::string& answer)>;
+    using Handler = std::function<void(const rt::Value& answer)>;
 
-    // At most one of `handler` and `error` is called, and one for sure where there is an `error`. The command is written when its
-    // turn comes; `leaves` is called then.
-    static void sendCommand(const std::string& command, Handler handler, rt::Value parameters = {},
-                            std::function<void()> error = {}, std::function<void()> leaves = {});
+    // What the end of a command calls: one of the first three at most, and one for sure where there is a `failed`. Only an
+    // `answered` that throws is followed by `failed`.
+    struct Outcome {
+        Handler answered;              // with a record of its own, which it may change; left out: `parseResponse`
+        std::function<void()> refused; // the server tells a fault of its own, by the one word "error"; left out: `failed`
+        std::function<void()> failed;  // there is no answer
+        std::function<void()> leaves;  // before all that: the command's turn has come, and it is written
+    };
+    static void sendCommand(const std::string& command, const rt::Value& parameters = {}, Outcome outcome = {});
     static bool isOnline(); // as last seen
     // Asks anew. It counts as unreachable for a guest, and for a player who has left his network meanwhile.
     static void probeNetwork(std::function<void(bool reachable)> then);
@@ -237,14 +244,13 @@ private:
 
     // Applies an answer to a command that changes these members of the player, among which "user_boosters" may be. One that does
     // not tell them all gives false and is taken without them: the local answer counts those.
-    static bool parsePlayer(const std::string& text, const std::vector<const char*>& changed);
+    static bool parsePlayer(const rt::Value& answer, const std::vector<const char*>& changed);
     // What the answer to a login leaves out of the player is as his save has it, and not as the last account left him.
-    static rt::Value parseLogin(const std::string& text);
+    static rt::Value parseLogin(rt::Value answer);
     static bool isOutdated(const rt::Value& answer) { return answer["error"] == rt::Value("invalid_game_version"); }
     // Nobody plays on behind the dialogs of these errors.
     static bool isBlocking(const rt::Value& answer) { return isOutdated(answer) || answer["error"].isRecord(); }
     static bool checkUrgentDialog(const rt::Value& answer); // true: he has to update, and was told so
-    static rt::Value applyAnswer(const rt::Value& answer);
     static void mergeIntoSave(const rt::Value& answer);
     static void applyState(const rt::Value& answer);
     static void applyEvents(const rt::Value& answer);
@@ -254,6 +260,7 @@ private:
     static void openLevelInfo(const rt::Value& level);
     static void trackQuests();
 
+    // The local answers are applied like a server's. One about an account that the player has left stays in its save.
     static void answerLocally(const std::string& network, const rt::Value& answer);
     static void startLocally(const std::string& network, const Ids& chosen);
     static void endLocally(const std::string& network, int id, std::optional<int> score); // no score: lost

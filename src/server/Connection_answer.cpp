@@ -86,22 +86,8 @@ void callOnce(OwnedCall<Args...>& slot, std::type_identity_t<Args>... args) {
 
 } // namespace
 
-rt::Value Connection::parseResponse(const std::string& text) {
-    if (text == "error") {
-        Log::e("[Connection] parseResponse :: the server answered with an error");
-        return {};
-    }
-    std::string error;
-    const rt::Value answer = rt::json::parse(text, &error).value_or(rt::Value());
-    if (!answer.isRecord()) {
-        Log::e("parseResponse:: JSON.parse error", error);
-        return {};
-    }
-    return applyAnswer(answer);
-}
-
-rt::Value Connection::applyAnswer(const rt::Value& answer) {
-    if (checkUrgentDialog(answer)) return {};
+rt::Value Connection::parseResponse(const rt::Value& answer) {
+    if (!answer.isRecord() || checkUrgentDialog(answer)) return {};
     const OneSave together;
     SaveRecord::check(answer, load());
     // The server's clock comes first, because lives are counted by it.
@@ -125,26 +111,24 @@ bool Connection::checkUrgentDialog(const rt::Value& answer) {
     return true;
 }
 
-bool Connection::parsePlayer(const std::string& text, const std::vector<const char*>& changed) {
-    rt::Value answer = rt::json::parse(text).value_or(rt::Value()), user = answer["user"];
+bool Connection::parsePlayer(const rt::Value& answer, const std::vector<const char*>& changed) {
+    const rt::Value user = answer["user"];
     const bool complete = std::ranges::all_of(
         changed, [&](std::string_view member) { return member == "user_boosters" ? answer.has(member) : user.has(member); });
-    if (complete || !answer.isRecord()) return parseResponse(text).exists() && complete;
+    if (complete) return parseResponse(answer).exists();
     for (rt::Value record : {answer, user}) {
         for (const char* const member : changed) record.remove(member);
         record.remove("my_time");
     }
-    parseResponse(rt::json::write(answer));
+    parseResponse(answer);
     return false;
 }
 
-rt::Value Connection::parseLogin(const std::string& text) {
-    rt::Value answer = rt::json::parse(text).value_or(rt::Value());
-    if (!answer.isRecord()) return parseResponse(text);
+rt::Value Connection::parseLogin(rt::Value answer) {
     rt::Value user = load()["user"].copy();
     for (const auto& [name, value] : answer["user"].members()) user.set(name, value);
     answer.set("user", user);
-    return applyAnswer(answer); // with thousands of friends in it, writing and reading it once more would be seen
+    return parseResponse(answer);
 }
 
 // The save comes first: who hears of the news finds it there already.

@@ -88,22 +88,20 @@ void Connection::auth() {
         GLOBAL_DISPATCHER().dispatch(NetworkEvent(NetworkEvent::UPDATE_USER_BOOSTERS, rt::Value::list()));
     }
 
-    sendCommand(
-        COMMAND_AUTH,
-        [network, interim](const std::string& text) {
-            UserBoosters::setList(load()["user_boosters"]); // the answer may bring no others
-            if (!parseLogin(text).exists()) return authLocally(network);
-            GLOBAL_DISPATCHER().dispatch(NetworkEvent(NetworkEvent::UPDATE_USER_BOOSTERS, UserBoosters::list()));
-            GLOBAL_DISPATCHER().dispatch(NetworkEvent::AUTH_OK);
-            rt::Value user = load()["user"];
-            user.set("hero", Main::player.hero);
-            user.set("level", Main::player.level());
-            Connection::save(rt::Value::record({{"user", user}}));
-            AuthSocReady = true;
-            if (interim && !InterimSave::is(load())) leaveInterim();
-            InterimSave::loginEndedOn = network;
-        },
-        parameters, [network] { authLocally(network); });
+    const auto answered = [network, interim](const rt::Value& answer) {
+        UserBoosters::setList(load()["user_boosters"]); // the answer may bring no others
+        if (!parseLogin(answer).exists()) return authLocally(network);
+        GLOBAL_DISPATCHER().dispatch(NetworkEvent(NetworkEvent::UPDATE_USER_BOOSTERS, UserBoosters::list()));
+        GLOBAL_DISPATCHER().dispatch(NetworkEvent::AUTH_OK);
+        rt::Value user = load()["user"];
+        user.set("hero", Main::player.hero);
+        user.set("level", Main::player.level());
+        Connection::save(rt::Value::record({{"user", user}}));
+        AuthSocReady = true;
+        if (interim && !InterimSave::is(load())) leaveInterim();
+        InterimSave::loginEndedOn = network;
+    };
+    sendCommand(COMMAND_AUTH, parameters, {.answered = answered, .failed = [network] { authLocally(network); }});
 }
 
 void Connection::authLocally(const std::string& network) {
@@ -111,7 +109,7 @@ void Connection::authLocally(const std::string& network) {
         return Log::w("auth:: EMULATE is not actual anymore! have been logged to another network", network,
                       PellSocApi::network());
     Main::player.socData = std::make_shared<SocApiUser>();
-    parseResponse(rt::json::write(load()));
+    answerLocally(network, load());
     AuthSocReady = true;
     GLOBAL_DISPATCHER().dispatch(NetworkEvent::AUTH_OK);
     InterimSave::loginEndedOn = network; // last: a command of a listener must not bring the next attempt, and so on for ever
@@ -142,8 +140,8 @@ void Connection::emulateBoostersTimersChecking() {
             expire(entry);
         }
     Connection::save(save);
-    parseResponse(rt::json::write(rt::Value::record({{"user_boosters", boosters}})));
-    parseResponse(rt::json::write(rt::Value::record({{"user", save["user"]}})));
+    for (const char* const member : {"user_boosters", "user"})
+        answerLocally(PellSocApi::network(), SaveRecord::some(save, {member}));
     if (Display::isMap()) Map::getInstance().updateVipSticker();
 }
 

@@ -58,9 +58,9 @@ void tellFriends(const std::string& textKey, const Connection::Ids& ids) {
 }
 
 auto parseWith(OwnedCall<>& slot, OwnedCall<> callback) {
-    return [&slot, callback](const std::string& text) {
+    return [&slot, callback](const rt::Value& answer) {
         slot = callback;
-        Connection::parseResponse(text);
+        Connection::parseResponse(answer);
         slot = {};
     };
 }
@@ -100,7 +100,7 @@ void Connection::friendRequest(const std::string& friendId, int requestType, int
 
 void Connection::finalizeSendRequestsToFriends(const Ids& ids, const std::string& messageKey, int requestType, int value) {
     sendCommand(
-        COMMAND_REQUEST_FRIENDS, &Connection::parseResponse,
+        COMMAND_REQUEST_FRIENDS,
         rt::Value::record({{"uids", joined(ids)}, {"message", messageKey}, {"request_id", requestType}, {"value", value}}));
     for (const std::string& id : ids) FriendsLock::instance().addToLock(id, requestType);
     LevelLoadingPanel::getInstance().hideWithoutCook();
@@ -115,64 +115,65 @@ void Connection::friendRequestSendSeeds(const std::string& friendId, int request
 }
 
 void Connection::friendRequestDailyBonus(const std::string& friendId, int requestType, int value) {
-    sendCommand(COMMAND_REQUEST_FRIEND, &Connection::parseResponse,
+    sendCommand(COMMAND_REQUEST_FRIEND,
                 rt::Value::record({{"friend_id", friendId}, {"request_id", requestType}, {"value", value}}));
 }
 
 void Connection::acceptRequest(const rt::Value& mail, OwnedCall<bool> ended) {
     QuestManager::instance().trackProgress(QuestEvent::RECEIVE_LIFE, 1);
-    const auto answered = [ended](const std::string& text) {
+    const auto answered = [ended](const rt::Value& answer) {
         ended(true);
-        parseResponse(text);
+        parseResponse(answer);
     };
-    sendCommand(COMMAND_ACCEPT, answered,
+    sendCommand(COMMAND_ACCEPT,
                 rt::Value::record({{"friend_id", mail["user_id"]}, {"request_id", mail["request_id"]}, {"value", mail["value"]}}),
-                [ended] { ended(false); });
+                {.answered = answered, .refused = [ended] { ended(true); }, .failed = [ended] { ended(false); }});
 }
 
 void Connection::ask3Moves(const std::string& friendId) { addLock({friendId}, FRIEND_ASK_3_MOVES); }
 
 void Connection::getSocialMail() {
-    if (isOnline() && !PellSocApi::isNO()) sendCommand(COMMAND_CHECK_MAIL_IN, &Connection::parseResponse);
+    if (isOnline() && !PellSocApi::isNO()) sendCommand(COMMAND_CHECK_MAIL_IN);
 }
 
 void Connection::sendPostingToWall(const std::string& name) {
-    sendCommand(COMMAND_POSTING_TO_WALL, &Connection::parseResponse, rt::Value::record({{"post_name", name}}));
+    sendCommand(COMMAND_POSTING_TO_WALL, rt::Value::record({{"post_name", name}}));
 }
 
 // -- help for bringing friends in
 
 void Connection::useViralHelp(int level, OwnedCall<bool> callback) {
     useViralHelpCall_ = std::move(callback);
-    sendCommand(COMMAND_V_HELP, &Connection::parseResponse, rt::Value::record({{"level", level}}));
+    sendCommand(COMMAND_V_HELP, rt::Value::record({{"level", level}}));
 }
 
-void Connection::viralActionProgress(const rt::Value& step) { sendCommand(COMMAND_V_ACTION, &Connection::parseResponse, step); }
-void Connection::viralActionPayOut() { sendCommand(COMMAND_V_ACTION_PAY_OUT, &Connection::parseResponse); }
+void Connection::viralActionProgress(const rt::Value& step) { sendCommand(COMMAND_V_ACTION, step); }
+void Connection::viralActionPayOut() { sendCommand(COMMAND_V_ACTION_PAY_OUT); }
 
 // -- gifts. A call is laid ready when the answer to its own command has come, so that no other answer runs it.
 
 void Connection::sendGiftToFriend(const rt::Value& gift, const Ids& ids, OwnedCall<> callback) {
     PellStatistics::trackPayment(gift["price"].integer(), 1, Main::player.level(), false, gift["id"].integer());
-    sendCommand(COMMAND_BUY_GIFT, parseWith(callback_, callback),
-                rt::Value::record({{"gift_id", gift["id"]}, {"uids", joined(ids)}}));
+    sendCommand(COMMAND_BUY_GIFT, rt::Value::record({{"gift_id", gift["id"]}, {"uids", joined(ids)}}),
+                {.answered = parseWith(callback_, callback)});
 }
 
 void Connection::openGift(int id, OwnedCall<> callback) {
-    sendCommand(COMMAND_OPEN_GIFT, parseWith(openGiftCall_, callback), rt::Value::record({{"r_id", id}}));
+    sendCommand(COMMAND_OPEN_GIFT, rt::Value::record({{"r_id", id}}), {.answered = parseWith(openGiftCall_, callback)});
 }
 
 void Connection::openFreeCoinsGift(int id, OwnedCall<> callback) {
     const rt::Value gift = rt::Value::record({{"r_id", id}});
-    const auto opened = [gift, parse = parseWith(openGiftCall_, callback)](const std::string& text) {
-        parse(text);
-        sendCommand(COMMAND_ACCEPT_FREE_COIN_GIFT, &Connection::parseResponse, gift);
+    const auto accept = [gift] { sendCommand(COMMAND_ACCEPT_FREE_COIN_GIFT, gift); };
+    const auto opened = [accept, parse = parseWith(openGiftCall_, callback)](const rt::Value& answer) {
+        parse(answer);
+        accept();
     };
-    sendCommand(COMMAND_OPEN_GIFT, opened, gift);
+    sendCommand(COMMAND_OPEN_GIFT, gift, {.answered = opened, .refused = accept});
 }
 
 void Connection::accept_NY_Gift(int id, OwnedCall<> callback) {
-    sendCommand(COMMAND_ACCEPT_NY_GIFT, parseWith(openNYGiftCall_, callback), rt::Value::record({{"r_id", id}}));
+    sendCommand(COMMAND_ACCEPT_NY_GIFT, rt::Value::record({{"r_id", id}}), {.answered = parseWith(openNYGiftCall_, callback)});
 }
 
 } // namespace hollyfen

@@ -5,7 +5,6 @@
 #include "app/Main.h"
 #include "quests/QuestEvent.h"
 #include "quests/QuestManager.h"
-#include "runtime/data/Json.h"
 #include "server/LocalAnswer.h"
 #include "server/SaveRecord.h"
 #include "social/PellSocApi.h"
@@ -41,17 +40,22 @@ void Connection::updateBooster(int idBooster, OwnedCall<bool> callback) {
         checkSocNetLost(network);
         finish(true);
     });
-    const auto answered = [finish, local, network](const std::string& text) {
+    const auto answered = [finish, local, network](const rt::Value& answer) {
         local.drop();
-        if (!parsePlayer(text, {"user_boosters"})) checkSocNetLost(network); // it may not have taken the piece
-        finish(text != "error");
+        if (!parsePlayer(answer, {"user_boosters"})) checkSocNetLost(network); // it may not have taken the piece
+        finish(true);
+    };
+    const auto refused = [finish, network] {
+        checkSocNetLost(network);
+        finish(false);
     };
     if (PellSocApi::isNO())
         local();
     else
         probeNetwork([=](bool reachable) {
             if (!reachable) return local();
-            sendCommand(COMMAND_UPDATE_BOOSTER, answered, rt::Value::record({{"booster_id", idBooster}}), local, reported);
+            sendCommand(COMMAND_UPDATE_BOOSTER, rt::Value::record({{"booster_id", idBooster}}),
+                        {.answered = answered, .refused = refused, .failed = local, .leaves = reported});
         });
 
     if (Display::isGame()) PellStatistics::trackUseBooster(idBooster, Main::player.currentLevel());
@@ -61,37 +65,34 @@ void Connection::updateBooster(int idBooster, OwnedCall<bool> callback) {
 void Connection::reportBoosterUse(int idBooster, OwnedCall<bool> callback) {
     if (!isOnline() || PellSocApi::isNO()) return callback(true);
     // A server that has heard the first report takes a second piece. The save gives it back with the next command.
-    const auto answered = [callback](const std::string& text) {
-        rt::Value answer = rt::json::parse(text).value_or(rt::Value::record());
+    const auto answered = [callback](rt::Value answer) {
         answer.remove("user_boosters");
         checkSocNetLost();
-        parseResponse(rt::json::write(answer));
-        callback(text != "error");
+        parseResponse(answer);
+        callback(true);
     };
-    sendCommand(COMMAND_UPDATE_BOOSTER, answered, rt::Value::record({{"booster_id", idBooster}}),
-                LocalAnswer([callback, network = PellSocApi::network()] {
-                    checkSocNetLost(network);
-                    callback(true);
-                }));
+    const auto notCounted = [callback, network = PellSocApi::network()](bool accepted) {
+        checkSocNetLost(network);
+        callback(accepted);
+    };
+    sendCommand(
+        COMMAND_UPDATE_BOOSTER, rt::Value::record({{"booster_id", idBooster}}),
+        {.answered = answered, .refused = [notCounted] { notCounted(false); }, .failed = [notCounted] { notCounted(true); }});
 }
 
 void Connection::updateAmulet() {
-    if (isOnline() && !PellSocApi::isNO()) sendCommand(COMMAND_SEND_USER_BOOSTER, &Connection::parseResponse);
+    if (isOnline() && !PellSocApi::isNO()) sendCommand(COMMAND_SEND_USER_BOOSTER);
 }
 
-void Connection::updateNewYearAmulet() { sendCommand(COMMAND_UPDATE_NEW_YEAR_AMULET, &Connection::parseResponse); }
-void Connection::openLocation() { sendCommand(COMMAND_OPEN_LOCATION, &Connection::parseResponse); }
-void Connection::up() { sendCommand(COMMAND_UP, &Connection::parseResponse); }
-void Connection::questsAll(const rt::Value& quests) { sendCommand(COMMAND_QUEST_SAVE, &Connection::parseResponse, quests); }
-void Connection::packs(const rt::Value& action) { sendCommand(COMMAND_PACKS, &Connection::parseResponse, action); }
-void Connection::enableEasement() { sendCommand(COMMAND_ENABLE_USER_RELIEF, &Connection::parseResponse); }
+void Connection::updateNewYearAmulet() { sendCommand(COMMAND_UPDATE_NEW_YEAR_AMULET); }
+void Connection::openLocation() { sendCommand(COMMAND_OPEN_LOCATION); }
+void Connection::up() { sendCommand(COMMAND_UP); }
+void Connection::questsAll(const rt::Value& quests) { sendCommand(COMMAND_QUEST_SAVE, quests); }
+void Connection::packs(const rt::Value& action) { sendCommand(COMMAND_PACKS, action); }
+void Connection::enableEasement() { sendCommand(COMMAND_ENABLE_USER_RELIEF); }
 
-void Connection::trackEvent(const std::string& name) {
-    sendCommand(COMMAND_TRACK_EVENT, &Connection::parseResponse, rt::Value::record({{"evt", name}}));
-}
+void Connection::trackEvent(const std::string& name) { sendCommand(COMMAND_TRACK_EVENT, rt::Value::record({{"evt", name}})); }
 
-void Connection::sendPermissionData(const rt::Value& permission) {
-    sendCommand(COMMAND_SET_COMPLETED_FB_PERM, &Connection::parseResponse, permission);
-}
+void Connection::sendPermissionData(const rt::Value& permission) { sendCommand(COMMAND_SET_COMPLETED_FB_PERM, permission); }
 
 } // namespace hollyfen

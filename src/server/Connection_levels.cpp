@@ -6,7 +6,6 @@
 #include "data/ShopListItems.h"
 #include "data/Userlevels.h"
 #include "map/Map.h"
-#include "runtime/data/Json.h"
 #include "server/LocalAnswer.h"
 #include "server/SaveRecord.h"
 #include "social/FriendsManager.h"
@@ -45,9 +44,9 @@ int mostLives(const rt::Value& save) {
 
 } // namespace
 
-// The local answers are applied like a server's. One about an account that the player has left stays in its save.
+// They are made of the live save, which `parseResponse` would change in looking through them.
 void Connection::answerLocally(const std::string& network, const rt::Value& answer) {
-    if (network == PellSocApi::network()) parseResponse(rt::json::write(answer));
+    if (network == PellSocApi::network()) parseResponse(answer.copy());
 }
 
 // -- the friends' results, with which a level's window opens
@@ -56,17 +55,17 @@ void Connection::loadLevelTopResults(const std::string& levelID) {
     Log::i("[Connection] loadLevelTopResults ::", levelID);
     const LocalAnswer local([levelID, network = PellSocApi::network()] {
         checkSocNetLost(network);
-        parseResponse(
-            rt::json::write(rt::Value::record({{"new_game", rt::Value::record({{"id", levelID}, {"top", rt::Value::list()}})}})));
+        parseResponse(rt::Value::record({{"new_game", rt::Value::record({{"id", levelID}, {"top", rt::Value::list()}})}}));
     });
     probeNetwork([levelID, local](bool reachable) {
         if (!reachable) return local();
-        const auto answered = [local](const std::string& text) {
-            const rt::Value level = parseResponse(text)["new_game"];
-            if (!isLevel(level) && !hasError(level) && !isBlocking(rt::json::parse(text).value_or(rt::Value()))) local();
+        const auto answered = [local](const rt::Value& answer) {
+            const rt::Value level = parseResponse(answer)["new_game"];
+            if (!isLevel(level) && !hasError(level) && !isBlocking(answer)) local();
         };
-        sendCommand(COMMAND_LEVEL_TOP, answered,
-                    rt::Value::record({{"level", levelID}, {"friends_list", FriendsManager::instance().appFriendIds()}}), local);
+        sendCommand(COMMAND_LEVEL_TOP,
+                    rt::Value::record({{"level", levelID}, {"friends_list", FriendsManager::instance().appFriendIds()}}),
+                    {.answered = answered, .failed = local});
     });
 }
 
@@ -83,15 +82,15 @@ void Connection::startLevel(const rt::Value& amulets, OwnedCall<> callback) {
         callback();
     });
     if (PellSocApi::isNO() || !isOnline()) return local();
-    const auto answered = [local, callback, withItems = !chosen.empty()](const std::string& text) {
-        const bool counted = withItems ? parsePlayer(text, {"life", "user_boosters"}) : parsePlayer(text, {"life"});
-        const bool blocked = isBlocking(rt::json::parse(text).value_or(rt::Value()));
+    const auto answered = [local, callback, withItems = !chosen.empty()](const rt::Value& answer) {
+        const bool counted = withItems ? parsePlayer(answer, {"life", "user_boosters"}) : parsePlayer(answer, {"life"});
+        const bool blocked = isBlocking(answer);
         if (!counted && !blocked) return local(); // nobody has taken it
         local.drop();
         if (!blocked) callback();
     };
-    sendCommand(COMMAND_NEW_GAME, answered, chosen.empty() ? rt::Value() : rt::Value::record({{"amulets", joined(chosen)}}),
-                local);
+    sendCommand(COMMAND_NEW_GAME, chosen.empty() ? rt::Value() : rt::Value::record({{"amulets", joined(chosen)}}),
+                {.answered = answered, .failed = local});
 }
 
 void Connection::startLocally(const std::string& network, const Ids& chosen) {
@@ -134,8 +133,8 @@ void Connection::endGame(int id, int score, int success, OwnedCall<> onDone) {
         return;
     }
     if (won) keepWin(id, score);
-    const auto answered = [network, id, won, local, onDone](const std::string& text) {
-        const bool counted = won ? parsePlayer(text, {"level", "life"}) : parseResponse(text).exists();
+    const auto answered = [network, id, won, local, onDone](const rt::Value& answer) {
+        const bool counted = won ? parsePlayer(answer, {"level", "life"}) : parseResponse(answer).exists();
         if (!counted) return local(); // the win must not be lost
         local.drop();
         if (won)
@@ -148,10 +147,10 @@ void Connection::endGame(int id, int score, int success, OwnedCall<> onDone) {
         local();
     };
     sendCommand(
-        COMMAND_END_GAME, answered,
+        COMMAND_END_GAME,
         rt::Value::record(
             {{"level", id}, {"score", score}, {"success", success}, {"friends_list", FriendsManager::instance().appFriendIds()}}),
-        failed);
+        {.answered = answered, .failed = failed});
 }
 
 void Connection::endLocally(const std::string& network, int id, std::optional<int> score) {
@@ -194,12 +193,12 @@ void Connection::finishAwaitedWin() {
 
 void Connection::accept_help_jammed_level(const rt::Value& params, OwnedCall<const rt::Value&> callback) {
     onJammedCallback_ = std::move(callback);
-    sendCommand(COMMAND_JAMMED_LEVEL, &Connection::parseResponse, params);
+    sendCommand(COMMAND_JAMMED_LEVEL, params);
 }
 
-void Connection::loadJammedFriends(OwnedCall<const std::string&> handler, OwnedCall<> failed) {
-    sendCommand(COMMAND_LOAD_JAMMED_FRIENDS, handler,
-                rt::Value::record({{"friends_list", FriendsManager::instance().appFriendIds()}}), failed);
+void Connection::loadJammedFriends(OwnedCall<const rt::Value&> handler, OwnedCall<> failed) {
+    sendCommand(COMMAND_LOAD_JAMMED_FRIENDS, rt::Value::record({{"friends_list", FriendsManager::instance().appFriendIds()}}),
+                {.answered = handler, .failed = failed});
 }
 
 } // namespace hollyfen

@@ -75,11 +75,14 @@ void Connection::sendAdLinkData() {
     if (daysInActive.contains(network)) link.set("d", daysInActive[network]);
     Log::i("[Connection] sendAdLinkData :: send command | id:" + kt_notify_reward_id, "| soc:" + network);
     underWay = true;
-    sendCommand(COMMAND_CHECK_REWARD_LINK, &Connection::sendAdLinkData_complte, link, [] { underWay = false; });
+    sendCommand(COMMAND_CHECK_REWARD_LINK, link,
+                {.answered = &Connection::sendAdLinkData_complte,
+                 .refused = [] { sendAdLinkData_complte({}); },
+                 .failed = [] { underWay = false; }});
     track("delivered");
 }
 
-void Connection::sendAdLinkData_complte(const std::string& answer) {
+void Connection::sendAdLinkData_complte(const rt::Value& answer) {
     underWay = false;
     forgetLink();
     const rt::Value news = parseResponse(answer);

@@ -5,11 +5,8 @@
 #include "minesweeper/MinerManager.h"
 #include "minesweeper/MinesweeperGamePanel.h"
 #include "runtime/data/Guard.h"
-#include "runtime/data/Json.h"
 #include "server/ServerLoader.h"
 #include "toolkit/windows/LevelLoadingPanel.h"
-
-#include <stdexcept>
 
 namespace hollyfen {
 namespace {
@@ -22,15 +19,13 @@ void enableButtons() {
 }
 
 // Who waits hears first whether the server agreed; the news follows.
-void parseMiner(const std::string& text, const OwnedCall<>& callback, const OwnedCall<>& refused) {
-    const rt::Value answer = rt::json::parse(text).value_or(rt::Value());
-    if (!answer.isRecord()) throw std::runtime_error("no answer of the mini-game");
+void parseMiner(const rt::Value& answer, const OwnedCall<>& callback, const OwnedCall<>& refused) {
     Log::i("Miner response :", Log::optimize(answer));
     rt::guarded("answer of the mini-game", [&] {
         if (!answer["error"].exists()) return callback();
         refused ? refused() : enableButtons();
     });
-    Connection::parseResponse(text);
+    Connection::parseResponse(answer);
 }
 
 } // namespace
@@ -39,10 +34,10 @@ void Connection::getTopMinerGame(OwnedCall<> callback, bool spinner) {
     if (spinner) LevelLoadingPanel::getInstance().showWithoutCook();
     MinerManager::instance().isStarting = true;
     topMinerCallback_ = std::move(callback);
-    const auto answered = [](const std::string& text) {
-        if (!parseResponse(text).has("miner_data")) onErrorGetTop();
+    const auto answered = [](const rt::Value& answer) {
+        if (!parseResponse(answer).has("miner_data")) onErrorGetTop();
     };
-    sendCommand(COMMAND_TOP_MINER_GAME, answered, tournament(), &Connection::onErrorGetTop);
+    sendCommand(COMMAND_TOP_MINER_GAME, tournament(), {.answered = answered, .failed = &Connection::onErrorGetTop});
 }
 
 void Connection::onErrorGetTop() {
@@ -63,33 +58,31 @@ void Connection::startMinerGame(int type, OwnedCall<> callback, OwnedCall<> fail
     });
     rt::Value game = tournament();
     game.set("type", type);
-    sendCommand(
-        COMMAND_START_MINER_GAME, [callback, refused](const std::string& text) { parseMiner(text, callback, refused); }, game,
-        refused);
+    const auto answered = [callback, refused](const rt::Value& answer) { parseMiner(answer, callback, refused); };
+    sendCommand(COMMAND_START_MINER_GAME, game, {.answered = answered, .failed = refused});
 }
 
 void Connection::endMinerGame(int status, const rt::Value& results) {
     rt::Value report = results;
     report.set("status", status);
     MinerManager::totalStars += results["stars"].integer();
-    sendCommand(COMMAND_END_MINER_GAME, &Connection::parseResponse, report);
+    sendCommand(COMMAND_END_MINER_GAME, report);
 }
 
 void Connection::getTipMiner(OwnedCall<> callback) {
-    sendCommand(
-        COMMAND_BUY_MINER_HELP, [callback](const std::string& text) { parseMiner(text, callback, {}); }, tournament(),
-        enableButtons);
+    const auto answered = [callback](const rt::Value& answer) { parseMiner(answer, callback, {}); };
+    sendCommand(COMMAND_BUY_MINER_HELP, tournament(), {.answered = answered, .failed = enableButtons});
 }
 
 // One at a time: a server that keeps saying "now" is asked again every second.
 void Connection::upMinerData(OwnedCall<> callback) {
     static bool underWay = false;
     if (std::exchange(underWay, true)) return;
-    const auto answered = [callback](const std::string& text) {
+    const auto answered = [callback](const rt::Value& answer) {
         underWay = false;
-        parseMiner(text, callback, {});
+        parseMiner(answer, callback, {});
     };
-    sendCommand(COMMAND_MINER_UP, answered, rt::Value::record(), [] { underWay = false; });
+    sendCommand(COMMAND_MINER_UP, {}, {.answered = answered, .failed = [] { underWay = false; }});
 }
 
 } // namespace hollyfen

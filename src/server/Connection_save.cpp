@@ -236,7 +236,7 @@ void Connection::resetLostNetOnSoc(const std::string& network) {
 void Connection::clearUserData(const std::string& network) {
     MobileNetworkingManager::userClean();
     const rt::Value record = load(network);
-    parseResponse(rt::json::write(record));
+    parseResponse(record.copy());
     GLOBAL_DISPATCHER().dispatch(NetworkEvent(NetworkEvent::UPDATE_USER, record["user"].copy()));
     GLOBAL_DISPATCHER().dispatch(NetworkEvent(NetworkEvent::UPDATE_USER_BOOSTERS, record["user_boosters"]));
 }

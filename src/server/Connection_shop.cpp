@@ -10,7 +10,6 @@
 #include "runtime/anim/Time.h"
 #include "runtime/anim/Timers.h"
 #include "runtime/data/Guard.h"
-#include "runtime/data/Json.h"
 #include "server/LocalAnswer.h"
 #include "server/SaveRecord.h"
 #include "shop/BuySeedsPopup.h"
@@ -134,25 +133,31 @@ void Connection::buyAtServer(const char* command, const rt::Value& order, const 
         release();
         buyLocally(purchase, {rt::forever(), bought});
     });
-    const auto answered = [=](const std::string& text) {
+    const auto refused = [=] {
         hideSpinner();
-        const bool sold = rt::json::parse(text).value_or(rt::Value())["buy_status"] == rt::Value("ok");
         release();
-        if (!sold) {
+        bought.drop();
+        tellFailure("purchase_failed");
+        failed();
+    };
+    const auto answered = [=](const rt::Value& answer) {
+        hideSpinner();
+        release();
+        if (answer["buy_status"] != rt::Value("ok")) {
             local.drop();
             bought.drop();
-            parseResponse(text);
-            tellFailure("purchase_failed");
-            return failed();
+            parseResponse(answer);
+            return refused();
         }
-        if (!parsePlayer(text, purchase.changes())) return local();
+        if (!parsePlayer(answer, purchase.changes())) return local();
         local.drop();
         bought();
     };
-    sendCommand(command, answered, order, [local, failed, inLevel = std::string_view(command) == COMMAND_BUY_LEVEL_BOOSTER] {
+    const auto unanswered = [local, failed, inLevel = std::string_view(command) == COMMAND_BUY_LEVEL_BOOSTER] {
         if (inLevel) rt::guarded("failed purchase", failed);
         local();
-    });
+    };
+    sendCommand(command, order, {.answered = answered, .refused = refused, .failed = unanswered});
 }
 
 void Connection::emulateBuy(int itemID, OwnedCall<> callback, bool getForFree, int amount, bool fake) {
@@ -217,8 +222,8 @@ std::vector<const char*> Connection::Purchase::changes() const {
 }
 
 // The bank gets no call for its closing: one left over from an earlier purchase would hand over goods that nobody paid for.
-void Connection::getSeedPackCallback(const std::string& answer) {
-    if (!answer.empty()) parseResponse(answer);
+void Connection::getSeedPackCallback(const rt::Value& answer) {
+    if (answer.exists()) parseResponse(answer);
     hideSpinner();
     BuySeedsPopup::instance().show();
 }
@@ -267,19 +272,18 @@ void Connection::sendSeeds(int count, OwnedCall<> callback, const std::string& s
         changeGold(network, count);
         done();
     });
-    const auto answered = [=](const std::string& text) {
+    const auto answered = [=](const rt::Value& answer) {
         const OneSave together;
         rt::guarded("gold change", done);
-        const rt::Value answer = rt::json::parse(text).value_or(rt::Value());
         const bool onlyConfirmed =
             answer["ok"] == rt::Value("ok") && answer["user"]["coins"].integer(-1) == load()["user"]["coins"].integer();
-        if (!parsePlayer(text, {"coins"}) || (onlyConfirmed && count != 0)) return local();
+        if (!parsePlayer(answer, {"coins"}) || (onlyConfirmed && count != 0)) return local();
         local.drop();
         settle();
     };
     probeNetwork([=](bool reachable) {
         if (!reachable) return local();
-        sendCommand(COMMAND_ADD_COINS, answered, rt::Value::record({{"coins", count}}), local);
+        sendCommand(COMMAND_ADD_COINS, rt::Value::record({{"coins", count}}), {.answered = answered, .failed = local});
     });
 }
 

@@ -105,23 +105,29 @@ bool Connection::onOrderSeedsComplete(const rt::Value& order, bool, const std::s
 
 // -- the wheel of fortune
 
-void Connection::wheel(const rt::Value& params, OwnedCall<> failed, OwnedCall<const std::string&> handler) {
+void Connection::wheel(const rt::Value& params, OwnedCall<> failed, OwnedCall<const rt::Value&> handler) {
     Log::i("[Connection] wheel ::", rt::json::write(params));
     // A prize is the player's also when nobody waits for it any more.
-    const auto answered = [handler](const std::string& text) { handler ? handler(text) : void(parseResponse(text)); };
-    sendCommand(COMMAND_WHEEL, answered, params, failed);
+    const auto answered = [handler](const rt::Value& answer) { handler ? handler(answer) : void(parseResponse(answer)); };
+    sendCommand(COMMAND_WHEEL, params, {.answered = answered, .failed = failed});
 }
 
-void Connection::getWheelData(OwnedCall<const std::string&> handler) { sendCommand(COMMAND_WHEEL_DATA, handler); }
+void Connection::getWheelData(OwnedCall<const rt::Value&> handler) {
+    sendCommand(COMMAND_WHEEL_DATA, {}, {.answered = handler, .refused = [handler] { handler({}); }});
+}
 
 void Connection::updateWheelData(OwnedCall<> callback) {
     if (PellSocApi::isNO() && MobileNetworkingManager::gs_uid.empty()) return;
     static OwnedCall<> waiting;
     waiting = std::move(callback);
-    wheel(rt::Value::record({{"w_data", R"({"action":"update"})"}}), {}, [](const std::string& text) {
-        parseResponse(text);
-        std::exchange(waiting, {})();
-    });
+    const auto ended = [] { std::exchange(waiting, {})(); };
+    const auto answered = [ended](const rt::Value& answer) {
+        parseResponse(answer);
+        ended();
+    };
+    const auto failed = [] {}; // or it would be sent once the network is back, when nobody asks any more
+    sendCommand(COMMAND_WHEEL, rt::Value::record({{"w_data", R"({"action":"update"})"}}),
+                {.answered = answered, .refused = ended, .failed = failed});
 }
 
 } // namespace hollyfen

@@ -28,9 +28,7 @@ struct Address {
 
 } // namespace
 
-void Connection::getUrlsFromJson(const std::string& text) {
-    const std::string& json = text.empty() ? Res::mob_urls : text;
-    const rt::Value set = rt::json::parse(json).value_or(rt::Value());
+void Connection::getUrlsFromJson(const rt::Value& set) {
     if (!set.isRecord()) throw std::runtime_error("The set of server addresses is no JSON record");
     Log::i("[Connection] getUrlsFromJson :: version", set["version"].text("NO"));
 
@@ -80,7 +78,7 @@ std::string Connection::pingUrl(const rt::Value& set) {
 }
 
 void Connection::initFromJSONs() {
-    rt::guarded("embedded server addresses", [] { getUrlsFromJson(); });
+    rt::guarded("embedded server addresses", [] { getUrlsFromJson(rt::json::parse(Res::mob_urls).value_or(rt::Value())); });
     SeedPacksList::initList(embedded(Res::seed_packs));
     LocationList::getInstance().initList(embedded(Res::locations));
     rt::Value items = rt::Value::list();

@@ -14,6 +14,7 @@
 #include "data/SeedPacksList.h"
 #include "notices/StartDialogManagerMobile.h"
 #include "runtime/anim/Time.h"
+#include "runtime/data/Json.h"
 #include "server/Connection.h"
 #include "server/MobileDevicePropertiesUtil.h"
 #include "server/NetworkChecker.h"
@@ -94,7 +95,7 @@ void MobileNetworkingManager::initAPIs() {
     request.method = "GET";
     Log::i("[MobileNetworkingManager] initAPIs :: get_json_from_cdn", rt::withoutQuery(address));
     const auto read = [](const std::string& text) {
-        Connection::getUrlsFromJson(text);
+        Connection::getUrlsFromJson(rt::json::parse(text).value_or(rt::Value()));
         initGS();
     };
     ServerLoader::getInstance().append(

@@ -160,7 +160,8 @@ bool SaveRecord::spendBooster(const rt::Value& save, int id) {
 
 rt::Value SaveRecord::some(const rt::Value& record, std::initializer_list<const char*> members) {
     rt::Value chosen = rt::Value::record();
-    for (const char* const name : members) chosen.set(name, record[std::string_view(name)]);
+    for (const std::string_view name : members)
+        if (record.has(name)) chosen.set(name, record[name]);
     return chosen;
 }
 

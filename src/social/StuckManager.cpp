@@ -84,7 +84,7 @@ StuckManager& StuckManager::instance() {
 void StuckManager::updateStuckList() {
     if (busy_ || PellSocApi::isNO() || PellSocApi::isRUSoc()) return;
     stayBusy(); // a command that is dropped with the network tells nobody
-    Connection::loadJammedFriends({this, [this](const std::string& answer) { onStuckList(answer); }},
+    Connection::loadJammedFriends({this, [this](const Value& answer) { onStuckList(answer); }},
                                   {this, [this] { busy_.reset(); }});
 }
 
@@ -93,13 +93,7 @@ void StuckManager::stayBusy() {
         &busy_.emplace(), restFrames, [this] { busy_.reset(); }, TimeoutUtil::OnClear::Keep);
 }
 
-void StuckManager::onStuckList(const std::string& text) {
-    std::string error;
-    const Value answer = rt::json::parse(text, &error).value_or(Value());
-    if (!answer.isRecord()) {
-        busy_.reset();
-        return Log::e("StuckManager.updateStuckList:: ERROR name:", error, "Broken -", text);
-    }
+void StuckManager::onStuckList(const Value& answer) {
     stayBusy();
     setStuckList(answer["friends_jammed"]);
     if (const Value helper = answer["help_jammed_level"]; helper.isText() || helper.isNumber()) takeHelp(helper.text());

@@ -36,7 +36,7 @@ private:
     };
 
     void stayBusy();
-    void onStuckList(const std::string& answer);
+    void onStuckList(const rt::Value& answer);
     void sendHelp(const std::string& uid);
     void onVerdict(const rt::Value& status);
     void clearWeb(const std::string& uid, bool withDust);

@@ -26,11 +26,9 @@ constexpr double longestSameView = 400;
 // What the game has to say of a world that fails.
 constexpr std::string_view complaints[] = {
     "[ServerLoader] failed",
-    "[Connection] parseResponse :: the server answered with an error",
-    "parseResponse:: JSON.parse error",
+    "[Connection] the server answered with an error",
     "[Connection] COMMAND_END_GAME Error",
     "FriendRequest ERROR",
-    "StuckManager.updateStuckList:: ERROR",
     "MMConnect::onComplete error",
     "OkConnect::onComplete error",
     "[AssetsLoader] A request failed",

@@ -24,9 +24,7 @@ struct QuestStorage : QuestTest {
         Connection::save(rt::Value::record({{"questsData", lists}}));
         reopen();
     }
-    static void answer(const rt::Value& questData) {
-        Connection::parseResponse(rt::json::write(rt::Value::record({{"quest_data", questData}})));
-    }
+    static void answer(const rt::Value& questData) { Connection::parseResponse(rt::Value::record({{"quest_data", questData}})); }
 };
 
 // Quests 3 and 4 are passed, and 5 is active with 2 of 5 locusts.

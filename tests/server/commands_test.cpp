@@ -37,8 +37,8 @@ protected:
     ~Commands() override { Root3d::instance = nullptr; }
 
     void goOnline() {
-        Connection::getUrlsFromJson(rt::json::write(Value::record(
-            {{"internet", server.pingUrl()}, {"soc", Value::record({{"vk", server.url()}, {"ok", server.url()}})}})));
+        Connection::getUrlsFromJson(Value::record(
+            {{"internet", server.pingUrl()}, {"soc", Value::record({{"vk", server.url()}, {"ok", server.url()}})}}));
         rt::app().settle();
     }
     void logIn(const std::string& network) {

@@ -67,8 +67,8 @@ TEST_F(Guest, TheFirstSubscriptionIsTheShorterOne) {
 
 TEST_F(Guest, AKindOfBoosterThatHeNeverHadComesOnceAfterItsHours) {
     own(ShopListItems::AMULET_OF_TIME, 7 * day, 7 * day);
-    const auto hearNews = [] { Connection::parseResponse(R"({"instance": 1})"); };
-    Connection::parseResponse(rt::json::write(Value::record({{"user_boosters", Connection::load()["user_boosters"]}})));
+    const auto hearNews = [] { Connection::parseResponse(*rt::json::parse(R"({"instance": 1})")); };
+    Connection::parseResponse(Value::record({{"user_boosters", Connection::load()["user_boosters"].copy()}}));
     EXPECT_EQ(Connection::load()["boosters_timers"].size(), 4u);
     rt::setWallClock(rt::wallClock() + 24 * hour - 1);
     hearNews();
@@ -81,10 +81,20 @@ TEST_F(Guest, AKindOfBoosterThatHeNeverHadComesOnceAfterItsHours) {
     EXPECT_EQ(Connection::load()["boosters_timers"].size(), 2u);
 }
 
+TEST_F(Guest, WhatALocalAnswerLeavesOutStaysInTheSave) {
+    Connection::load()["levels"].push("damaged");
+    Connection::load()["user"].set("hero", -1);
+    Connection::auth();
+    Connection::emulateBoostersTimersChecking();
+    EXPECT_EQ(Connection::load()["levels"].size(), 1u);
+    EXPECT_EQ(Connection::load()["user"]["hero"].integer(), -1);
+}
+
 TEST_F(Guest, ARemoteSetOfAddressesChangesOnlyWhatItNames) {
+    Connection::getUrlsFromJson(*rt::json::parse(
+        R"({"mobile": "http://127.0.0.1:9/a", "soc": {"vk": "http://127.0.0.1:9/vk"}, "is_new_vip": true, "functionality": {}})"));
     Connection::getUrlsFromJson(
-        R"({"mobile": "http://127.0.0.1:9/a", "soc": {"vk": "http://127.0.0.1:9/vk"}, "is_new_vip": true, "functionality": {}})");
-    Connection::getUrlsFromJson(R"({"soc": {"vk": 5}, "is_new_vip": false, "functionality": {"is_enable_quests": true}})");
+        *rt::json::parse(R"({"soc": {"vk": 5}, "is_new_vip": false, "functionality": {"is_enable_quests": true}})"));
     EXPECT_EQ(Connection::MOBILE_BACKEND, "http://127.0.0.1:9/a");
     EXPECT_EQ(Connection::SOCIAL_BACKEND_VK, "http://127.0.0.1:9/vk");
     EXPECT_TRUE(SharedManager::getSetting("is_new_vip", "vip").boolean());

@@ -55,16 +55,15 @@ TEST_F(Save, LivesComeBackWhileTheGameIsClosed) {
 
 TEST_F(Save, TheNextLifeComesWhenTheServerSaysSo) {
     left(5, 700);
-    Connection::parseResponse(
-        rt::json::write(Value::record({{"user", Value::record({{"life", 2}, {"my_time", 500}})},
-                                       {"timestamp", rt::wallClock() + 3600}}))); // the device's clock is late
+    Connection::parseResponse(Value::record({{"user", Value::record({{"life", 2}, {"my_time", 500}})},
+                                             {"timestamp", rt::wallClock() + 3600}})); // the device's clock is late
     rt::app().pass(499);
     EXPECT_EQ(Connection::load()["user"]["life"].integer(), 2);
     rt::app().pass(1);
     EXPECT_EQ(Connection::load()["user"]["life"].integer(), 3);
 
-    Connection::parseResponse(R"({"user": {"life": 5, "max_life": 5}})");
-    Connection::parseResponse(R"({"user": {"life": 4}})"); // and nothing of the time
+    Connection::parseResponse(*rt::json::parse(R"({"user": {"life": 5, "max_life": 5}})"));
+    Connection::parseResponse(*rt::json::parse(R"({"user": {"life": 4}})")); // and nothing of the time
     rt::app().pass(1499);
     EXPECT_EQ(Connection::load()["user"]["life"].integer(), 4);
 }
@@ -88,9 +87,9 @@ TEST_F(Save, NoSenselessAnswerDamagesItOrThePlayer) {
     rt::Owner listener;
     Connection::GLOBAL_DISPATCHER().on(NetworkEvent::UPDATE_USER, &listener,
                                        [](rt::Event& event) { Main::player.updateFromObject(event.data); });
-    Connection::parseResponse(
+    Connection::parseResponse(*rt::json::parse(
         R"({"user": {"level": 3, "life": 2, "max_life": 5, "coins": 70}, "levels": [{"level_id": 1, "score": 110}],
-                                  "user_boosters": [{"booster_id": 2, "count": 4}], "friends_level": [{"user_id": "7", "level": 4}]})");
+                                  "user_boosters": [{"booster_id": 2, "count": 4}], "friends_level": [{"user_id": "7", "level": 4}]})"));
     const Value junk =
         *rt::json::parse(R"([null, true, "x", "", "NaN", -9, 0, 2.5, 3, "4", 1e300, -1e300, 4e9, [], {}, [null], ["x"], [[]]])");
     rt::Random chance(14);
@@ -113,7 +112,7 @@ TEST_F(Save, NoSenselessAnswerDamagesItOrThePlayer) {
         if (chance.chance(0.5)) answer.set("user_boosters", Value::list({filled({"booster_id", "count"})}));
         SCOPED_TRACE(rt::json::write(answer));
         const bool owned = Connection::countBoosters(Connection::load()["user_boosters"]) > 0;
-        Connection::parseResponse(rt::json::write(answer));
+        Connection::parseResponse(answer.copy());
 
         const Value save = Connection::load(), user = save["user"], levels = save["levels"], boosters = save["user_boosters"];
         ASSERT_TRUE(within(user["level"], 1, 120) && within(user["max_life"], 1, 8) && within(user["life"], 0, 8) &&
@@ -142,7 +141,7 @@ TEST_F(Save, TheClockMayShowAnyYear) {
     Connection::emulateBoostersTimersChecking();
     EXPECT_EQ(Connection::load()["user"]["life"].integer(), 5);
     EXPECT_GT(Connection::load()["timestamp"].number(), 3e9);
-    Connection::parseResponse(R"({"timestamp": 4294967295})");
+    Connection::parseResponse(*rt::json::parse(R"({"timestamp": 4294967295})"));
     EXPECT_EQ(Timestamp::time(), 4294967295u);
 }
 

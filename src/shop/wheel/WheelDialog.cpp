@@ -189,11 +189,11 @@ void WheelDialog::spin(Spin kind) {
     const char* const action = kind == Spin::ForGold ? "buy" : action_ ? "roll_action" : "roll";
     Connection::wheel(rt::Value::record({{"w_data", rt::json::write(rt::Value::record({{"action", action}}))}}),
                       {this, [this] { onSpinFailed(); }},
-                      {this, [this, kind](const std::string& text) { onAnswer(kind, text); }});
+                      {this, [this, kind](const rt::Value& answer) { onAnswer(kind, answer); }});
 }
 
-void WheelDialog::onAnswer(Spin kind, const std::string& answer) {
-    const double index = rt::json::parse(answer).value_or(rt::Value())["wheel_prizes"]["prize"].number(-1);
+void WheelDialog::onAnswer(Spin kind, const rt::Value& answer) {
+    const double index = answer["wheel_prizes"]["prize"].number(-1);
     const auto prize = std::ranges::find(prizes_, index, &Manager::Prize::index);
     if (prize == prizes_.end()) return onSpinFailed();
     won_ = std::size_t(prize - prizes_.begin());

@@ -41,7 +41,7 @@ private:
     void onButton();
     void buyInStore();
     void spin(Spin kind);
-    void onAnswer(Spin kind, const std::string& answer);
+    void onAnswer(Spin kind, const rt::Value& answer);
     void onSpinFailed();
     void turnToPrize();
     void showPrize();

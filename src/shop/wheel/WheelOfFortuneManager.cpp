@@ -73,7 +73,7 @@ WheelOfFortuneManager::Prizes WheelOfFortuneManager::prizes(bool ofAction) const
 
 // -- spins
 
-void WheelOfFortuneManager::onWon(Spin spin, const std::string& answer) {
+void WheelOfFortuneManager::onWon(Spin spin, const rt::Value& answer) {
     const Connection::OneSave together;
     if (spin == Spin::Free) data_.set("free_tries", freeTries() - 1); // unless the answer tells how many are left
     Connection::parseResponse(answer);

@@ -254,7 +254,7 @@ TEST_F(Ways, AFriendsHelpResumesALevelButNeverRevivesOne) {
     press<LastChance>("ask_button");
     driver.run(1);
     driver.press("close_button");
-    Connection::parseResponse(R"({"v_help": [12]})");
+    Connection::parseResponse(*rt::json::parse(R"({"v_help": [12]})"));
     await<RetryLevelDialog>();
     EXPECT_TRUE(playing.hasEnded());
 }
@@ -448,7 +448,7 @@ TEST_F(Ways, TheBankOpensOverALastChanceThatIsTooDearAndLeavesItUsable) {
     press<BuySeedsPopup>("close_button");
     driver.run(1);
     EXPECT_TRUE(playing.hasEnded());
-    Connection::parseResponse(R"({"user": {"coins": 40}})");
+    Connection::parseResponse(*rt::json::parse(R"({"user": {"coins": 40}})"));
     EXPECT_TRUE(says("40"));
     press<LastChance>("buy_button");
     driver.run(2);
