@@ -13,6 +13,7 @@
 #include "level/LevelLayout.h"
 #include "level/field/BubbleFieldMask.h"
 #include "level/hud/GamePanel.h"
+#include "map/SettingsPanelMobile.h"
 #include "notices/UpdateDialogMobile.h"
 #include "runtime/anim/Clock.h"
 #include "shop/billing/InAppPurchaseManger.h"

@@ -20,6 +20,8 @@
 #include "shop/wheel/WheelDialog.h"
 #include "shop/wheel/WheelOfFortunePopup.h"
 #include "social/PellSocApi.h"
+#include "social/SocNetworkButtonMobile.h"
+#include "social/SocNetworkPanelMobile.h"
 #include "social/mail/FacebookPermissionManager.h"
 #include "tutorial/HelperHF.h"
 

@@ -21,6 +21,7 @@
 #include "level/field/BubbleField.h"
 #include "map/MainPanelMobile.h"
 #include "map/Map.h"
+#include "map/SettingsPanelMobile.h"
 #include "runtime/app/App.h"
 #include "runtime/data/Json.h"
 #include "runtime/device/Device.h"
@@ -33,6 +34,8 @@
 #include "shop/ShopDialog.h"
 #include "social/AskFriendsManager.h"
 #include "social/PellSocApi.h"
+#include "social/SocNetworkButtonMobile.h"
+#include "social/SocNetworkPanelMobile.h"
 #include "toolkit/effects/SkelObject.h"
 #include "toolkit/windows/LevelLoadingPanel.h"
 

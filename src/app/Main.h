@@ -3,11 +3,7 @@
 #include "base/Shell.h"
 #include "base/TimeoutUtil.h"
 #include "data/User.h"
-#include "map/GPGPanelMobile.h"
-#include "map/SettingsPanelMobile.h"
 #include "runtime/display/Sprite.h"
-#include "social/SocNetworkButtonMobile.h"
-#include "social/SocNetworkPanelMobile.h"
 #include "toolkit/containers/Container.h"
 
 #include <concepts>
@@ -24,7 +20,11 @@ class KeyEvent;
 
 namespace hollyfen {
 
+class GPGPanelMobile;
 class Map;
+class SettingsPanelMobile;
+class SocNetworkButtonMobile;
+class SocNetworkPanelMobile;
 
 // One panel that several screens show in turn. A new one takes the place of the old, which is torn down.
 template <class Panel>

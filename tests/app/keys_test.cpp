@@ -5,6 +5,7 @@
 #include "level/dialogs/StartLevelOnTime.h"
 #include "level/dialogs/boss/BossIntroDialog.h"
 #include "level/hud/MegaHarvesterPanel.h"
+#include "map/SettingsPanelMobile.h"
 #include "play/FieldBench.h"
 #include "play/Pictures.h"
 #include "play/PlayedLevel.h"

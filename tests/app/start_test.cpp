@@ -15,6 +15,7 @@
 #include "level/hud/MegaHarvesterPanel.h"
 #include "level/mechanics/MegaHarvest.h"
 #include "map/Map.h"
+#include "map/SettingsPanelMobile.h"
 #include "notices/SyncDialog.h"
 #include "notices/UrgentUpdateDialog.h"
 #include "play/PlayedLevel.h"

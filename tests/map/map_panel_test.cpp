@@ -4,6 +4,7 @@
 #include "data/ShopListItems.h"
 #include "data/UserBoosters.h"
 #include "level/dialogs/NoMoreLivesDialog.h"
+#include "map/GPGPanelMobile.h"
 #include "map/MainPanelMobile.h"
 #include "notices/CompetitionDialog.h"
 #include "play/PlayedLevel.h"

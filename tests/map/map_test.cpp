@@ -8,6 +8,7 @@
 #include "level/dialogs/LevelCompletedResultsDialog.h"
 #include "level/dialogs/LevelInfoDialog.h"
 #include "level/dialogs/NoMoreLivesDialog.h"
+#include "map/SettingsPanelMobile.h"
 #include "play/PlayedLevel.h"
 #include "server/Connection.h"
 #include "social/FriendsManager.h"

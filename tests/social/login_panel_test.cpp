@@ -2,6 +2,7 @@
 
 #include "base/lang/LangManager.h"
 #include "social/PellSocApi.h"
+#include "social/SocNetworkPanelMobile.h"
 
 using namespace hollyfen;
 

@@ -5,6 +5,7 @@
 #include "play/FieldBench.h"
 #include "play/Pictures.h"
 #include "runtime/display/Text.h"
+#include "social/SocNetworkButtonMobile.h"
 #include "toolkit/buttons/Button.h"
 #include "toolkit/windows/BasePopUp.h"
 #include "toolkit/windows/CustomPopup.h"

@@ -6,6 +6,7 @@
 #include "runtime/display/Picture.h"
 #include "runtime/gpu/Renderer.h"
 #include "server/NetworkChecker.h"
+#include "social/SocNetworkPanelMobile.h"
 #include "toolkit/ImageLoaderA.h"
 #include "toolkit/NineSliceMaker.h"
 #include "toolkit/TextFieldUni.h"

@@ -1,6 +1,7 @@
 #include "quests/QuestTest.h"
 
 #include "level/dialogs/LevelInfoDialog.h"
+#include "map/SettingsPanelMobile.h"
 #include "quests/views/QuestDialog.h"
 #include "shop/ShopDialog.h"
 #include "tutorial/HelperHF.h"
