@@ -12,6 +12,7 @@
 #include "assets/Res.h"
 #include "assets/Root3dAsset.h"
 #include "base/Dim.h"
+#include "base/Dispatchers.h"
 #include "base/SharedManager.h"
 #include "base/log/Log.h"
 #include "base/sound/SoundManager.h"
@@ -22,7 +23,6 @@
 #include "runtime/device/Device.h"
 #include "runtime/display/Stage.h"
 #include "runtime/store/Files.h"
-#include "server/Connection.h"
 #include "server/MobileNetworkingManager.h"
 #include "server/services/OrvoGPGExtension.h"
 #include "server/services/OrvoGPGExtensionEvent.h"
@@ -217,7 +217,7 @@ void HollyfenLauncherMobile::loadingFinish() {
     KontagentApiWrapperMobile::instance().trackEvent("main_menu/end_load_game");
     rt::app().keepAwake(false);
     rt::app().runInBackground(false);
-    Connection::GLOBAL_DISPATCHER().dispatch(NetworkEvent::PRELOADER_END);
+    Dispatchers::network().dispatch(NetworkEvent::PRELOADER_END);
     if (!rt::app().active()) rt::app().dispatch(rt::App::DEACTIVATE); // who left while it loaded must not hear the menu's music
 }
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "data/Game.h"
+#include "level/Game.h"
 #include "runtime/anim/Clock.h"
 #include "runtime/anim/Timers.h"
 #include "runtime/display/Sprite.h"

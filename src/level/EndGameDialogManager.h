@@ -1,6 +1,6 @@
 #pragma once
 
-#include "data/Game.h"
+#include "level/Game.h"
 #include "social/SocApiUser.h"
 
 #include <memory>

@@ -1,9 +1,9 @@
 #include "map/Chip3d.h"
 
+#include "base/Dispatchers.h"
 #include "base/log/Log.h"
 #include "map/FriendMapIcon.h"
 #include "map/MapLevel.h"
-#include "server/Connection.h"
 #include "social/FriendsHelper.h"
 #include "social/FriendsManager.h"
 #include "social/PellSocApi.h"
@@ -45,7 +45,7 @@ void Chip3d::showFriend(const SocApiUserPtr& user) {
     if (!user->jammed || !PellSocApi::isFb()) return;
     avatar->setState(FriendMapIcon::JAMMED);
     stuck_.push_back(avatar.get());
-    Connection::GLOBAL_DISPATCHER().on(NetworkEvent::UNJAMMED_FRIEND, this, &Chip3d::onUnjammed);
+    Dispatchers::network().on(NetworkEvent::UNJAMMED_FRIEND, this, &Chip3d::onUnjammed);
 }
 
 // -- who is stuck

@@ -3,6 +3,7 @@
 #include "app/Display.h"
 #include "app/Main.h"
 #include "base/Dim.h"
+#include "base/Dispatchers.h"
 #include "base/lang/LangManager.h"
 #include "data/SeedPacksList.h"
 #include "map/GPGPanelMobile.h"
@@ -11,7 +12,6 @@
 #include "minesweeper/MinerManager.h"
 #include "runtime/anim/Clock.h"
 #include "runtime/device/Device.h"
-#include "server/Connection.h"
 #include "shop/billing/InAppPurchaseManger.h"
 #include "shop/wheel/WheelOfFortuneManager.h"
 #include "social/PellSocApi.h"
@@ -48,8 +48,8 @@ void MainPanelMobile::created() {
     replaceSlideOuts();
     getChild("btnGPlay").setVisible(rt::device().gameServices->supported());
 
-    Connection::GLOBAL_DISPATCHER().on(NetworkEvent::AUTH_OK, this, &MainPanelMobile::notifyQuestProfileChange);
-    Connection::GLOBAL_DISPATCHER().on(NetworkEvent::UPDATE_USER, this, &MainPanelMobile::showFirstQuests);
+    Dispatchers::network().on(NetworkEvent::AUTH_OK, this, &MainPanelMobile::notifyQuestProfileChange);
+    Dispatchers::network().on(NetworkEvent::UPDATE_USER, this, &MainPanelMobile::showFirstQuests);
     notifyQuestProfileChange();
     saleBadge_ = std::make_unique<SaleBadge>(*panelSeeds_, [this] { updateQuestButtons(); });
     updateActionLabels();

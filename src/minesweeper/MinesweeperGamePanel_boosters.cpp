@@ -1,13 +1,13 @@
 #include "minesweeper/MinesweeperGamePanel.h"
 
 #include "app/Main.h"
+#include "base/Dispatchers.h"
 #include "base/NetworkEvent.h"
 #include "data/ShopListItems.h"
 #include "data/UserBoosters.h"
 #include "level/hud/BoosterButton.h"
 #include "minesweeper/MinesweeperManager.h"
 #include "minesweeper/boosters/MinesweeperBoosterManager.h"
-#include "server/Connection.h"
 
 namespace hollyfen {
 
@@ -39,7 +39,7 @@ void MinesweeperGamePanel::createBoosters() {
     for (const char* name : acceptButtons) onPress(name, [this] { onBoosterAcceptBtn(); });
     for (const char* name : {"boosterDeclineBtnPortr", "boosterDeclineBtnLands"})
         onPress(name, &MinesweeperBoosterManager::deactivateManualBooster);
-    Connection::GLOBAL_DISPATCHER().on(NetworkEvent::UPDATE_USER, this, &MinesweeperGamePanel::updateBoosters);
+    Dispatchers::network().on(NetworkEvent::UPDATE_USER, this, &MinesweeperGamePanel::updateBoosters);
     updateBoosters();
 }
 

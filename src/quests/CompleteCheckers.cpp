@@ -2,10 +2,10 @@
 
 #include "app/Main.h"
 #include "base/log/Log.h"
-#include "data/Game.h"
 #include "data/ShopListItems.h"
 #include "data/UserBoosters.h"
 #include "data/Userlevels.h"
+#include "level/Game.h"
 #include "map/Map.h"
 #include "quests/QuestEvent.h"
 #include "quests/QuestItem.h"

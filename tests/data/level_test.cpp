@@ -2,8 +2,8 @@
 
 #include "app/Display.h"
 #include "base/GuiEvent.h"
-#include "data/Game.h"
 #include "data/Userlevels.h"
+#include "level/Game.h"
 
 using namespace hollyfen;
 using rt::Value;

@@ -1,6 +1,6 @@
 #include "toolkit/WidgetScreen.h"
 
-#include "data/Game.h"
+#include "level/Game.h"
 #include "level/dialogs/LevelCompletedPopup.h"
 #include "level/dialogs/LevelCompletedResultsDialog.h"
 #include "play/PlayedLevel.h"

@@ -2,9 +2,9 @@
 
 #include "assets/Root3dAsset.h"
 #include "base/Dim.h"
-#include "data/Game.h"
 #include "data/Userlevels.h"
 #include "level/BubbleMain.h"
+#include "level/Game.h"
 #include "level/dialogs/LevelCompletedResultsDialog.h"
 #include "level/dialogs/LevelInfoDialog.h"
 #include "level/dialogs/NoMoreLivesDialog.h"

@@ -6,7 +6,7 @@
 #include "base/TimeoutUtil.h"
 #include "base/lang/LangManager.h"
 #include "base/sound/SoundManager.h"
-#include "data/Game.h"
+#include "level/Game.h"
 #include "level/dialogs/SocialButtons.h"
 #include "level/dialogs/Wording.h"
 #include "map/Map.h"

@@ -2,8 +2,8 @@
 
 #include "app/Display.h"
 #include "app/Main.h"
-#include "data/Game.h"
 #include "data/Userlevels.h"
+#include "level/Game.h"
 #include "level/dialogs/NoMoreLivesDialog.h"
 #include "level/dialogs/SocialButtons.h"
 #include "level/dialogs/StartLevelOnTime.h"

@@ -2,8 +2,8 @@
 
 #include "base/lang/LangManager.h"
 #include "base/lang/TextKey.h"
-#include "data/Game.h"
 #include "data/ShopListItems.h"
+#include "level/Game.h"
 #include "shop/PackManager.h"
 #include "toolkit/buttons/ButtonWithPrice.h"
 

@@ -2,7 +2,7 @@
 
 #include "app/Display.h"
 #include "app/Main.h"
-#include "data/Game.h"
+#include "level/Game.h"
 #include "level/hud/GamePanel.h"
 #include "map/Map.h"
 #include "toolkit/windows/LevelLoadingPanel.h"

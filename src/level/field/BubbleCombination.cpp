@@ -1,6 +1,6 @@
 #include "level/field/BubbleCombination.h"
 
-#include "data/Game.h"
+#include "level/Game.h"
 #include "level/LevelTargets.h"
 #include "level/balls/BaseBall.h"
 #include "level/field/BubbleField.h"

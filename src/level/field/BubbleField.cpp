@@ -1,6 +1,6 @@
 #include "level/field/BubbleField.h"
 
-#include "app/Display.h"
+#include "base/Dispatchers.h"
 #include "base/GuiEvent.h"
 #include "base/log/Log.h"
 #include "base/sound/SoundManager.h"
@@ -32,7 +32,7 @@ void BubbleField::created() {
     BubbleAnimator::dispatcher().on(BubbleEvent::NEXT_STEP, this, &BubbleField::execNextFunc);
     on(ADDED_TO_STAGE, this, &BubbleField::placeLayers);
     on(REMOVED_FROM_STAGE, this, &BubbleField::dispose); // it never comes back, and its timers end with it
-    Display::GLOBAL_DISPATCHER().on(GuiEvent::BOOSTER_CHOOSE, this, &BubbleField::onBoosterChoose);
+    Dispatchers::gui().on(GuiEvent::BOOSTER_CHOOSE, this, &BubbleField::onBoosterChoose);
     startGame();
     Log::i("BubbleField  constructor complete");
 }

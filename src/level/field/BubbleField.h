@@ -1,7 +1,7 @@
 #pragma once
 
-#include "data/Game.h"
 #include "level/BubbleEvent.h"
+#include "level/Game.h"
 #include "level/cells/BubbleCell.h"
 #include "level/field/BubbleCombination.h"
 #include "level/field/BubbleSuggest.h"

@@ -3,6 +3,7 @@
 #include "app/Display.h"
 #include "app/Main.h"
 #include "base/Dim.h"
+#include "base/Dispatchers.h"
 #include "base/GuiEvent.h"
 #include "base/NetworkEvent.h"
 #include "level/BubbleMain.h"
@@ -13,7 +14,6 @@
 #include "level/hud/VegetablesPanel.h"
 #include "map/SettingsPanelMobile.h"
 #include "runtime/anim/Clock.h"
-#include "server/Connection.h"
 #include "toolkit/buttons/Button.h"
 
 namespace hollyfen {
@@ -84,7 +84,7 @@ void GamePanel::subscribe() {
     events.on(GuiEvent::UPDATE_MOVES, this, &GamePanel::onMoves);
     events.on(GuiEvent::UPDATE_TIME, this, &GamePanel::onTime);
     events.on(GuiEvent::UPDATE_SCORE, this, &GamePanel::onScore);
-    Connection::GLOBAL_DISPATCHER().on(NetworkEvent::UPDATE_USER_BOOSTERS, this, &GamePanel::updateBoosters);
+    Dispatchers::network().on(NetworkEvent::UPDATE_USER_BOOSTERS, this, &GamePanel::updateBoosters);
     on(FRAME, this, &GamePanel::onFrame);
     on(REMOVED_FROM_STAGE, this, &GamePanel::destruct);
 }

@@ -1,5 +1,6 @@
 #include "minesweeper/dialogs/MinerPlayerItem.h"
 
+#include "base/Dispatchers.h"
 #include "base/lang/LangManager.h"
 #include "base/lang/Translit.h"
 #include "data/ShopListItems.h"
@@ -8,7 +9,6 @@
 #include "minesweeper/MinerManager.h"
 #include "minesweeper/dialogs/MinerTopListWinner.h"
 #include "minesweeper/dialogs/MinesweeperTopCash.h"
-#include "server/Connection.h"
 #include "social/PellSocApi.h"
 
 #include <algorithm>
@@ -58,7 +58,7 @@ void MinerPlayerItem::created() {
     if (const std::string name = entry_["name"].text(); !name.empty()) return showName(name);
     showName(LangManager::get("loading"));
     if (!MinerManager::instance().waitCallBackAPI()) return loadProfile();
-    Connection::GLOBAL_DISPATCHER().on(TopEventMinesweeper::FIRST_TOP_LOADING_COMPLETE, this, &MinerPlayerItem::loadProfile);
+    Dispatchers::network().on(TopEventMinesweeper::FIRST_TOP_LOADING_COMPLETE, this, &MinerPlayerItem::loadProfile);
 }
 
 void MinerPlayerItem::showName(const std::string& name) {
@@ -80,7 +80,7 @@ void MinerPlayerItem::showPrize() {
 }
 
 void MinerPlayerItem::loadProfile() {
-    Connection::GLOBAL_DISPATCHER().off(TopEventMinesweeper::FIRST_TOP_LOADING_COMPLETE, this);
+    Dispatchers::network().off(TopEventMinesweeper::FIRST_TOP_LOADING_COMPLETE, this);
     UserLoaderTop::load(entry_["id"].text(), {this, [this](const SocApiUser& user) { onProfile(user); }});
 }
 

@@ -3,6 +3,7 @@
 #include "app/Display.h"
 #include "assets/Root3dAsset.h"
 #include "assets/Textures.h"
+#include "base/Dispatchers.h"
 #include "base/NetworkEvent.h"
 #include "base/lang/LangManager.h"
 #include "base/log/Log.h"
@@ -10,7 +11,6 @@
 #include "level/dialogs/ItemPicture.h"
 #include "level/dialogs/SocialButtons.h"
 #include "runtime/data/Json.h"
-#include "server/Connection.h"
 #include "social/PellSocApi.h"
 #include "social/WallPostImageType.h"
 
@@ -48,7 +48,7 @@ void MinerTopListWinner::onShare() {
 
 void MinerTopListWinner::onHideCompleteHandler() {
     if (existing() == this) reward_ = {}; // else the next prize waits already
-    Connection::GLOBAL_DISPATCHER().dispatch(NetworkEvent(NetworkEvent::UPDATE_USER));
+    Dispatchers::network().dispatch(NetworkEvent(NetworkEvent::UPDATE_USER));
     Dialog::onHideCompleteHandler();
 }
 

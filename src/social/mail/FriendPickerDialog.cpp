@@ -1,6 +1,6 @@
 #include "social/mail/FriendPickerDialog.h"
 
-#include "app/Display.h"
+#include "base/Dispatchers.h"
 #include "base/GuiEvent.h"
 #include "base/lang/LangManager.h"
 #include "server/NetworkChecker.h"
@@ -63,7 +63,7 @@ void FriendPickerDialog::fill() {
         for (const SocApiUserPtr& user : friends_) choose(*user, on);
         showChoice();
     });
-    Display::GLOBAL_DISPATCHER().on(GuiEvent::UI_UPDATE_FRIENDS, this, &FriendPickerDialog::showFriends);
+    Dispatchers::gui().on(GuiEvent::UI_UPDATE_FRIENDS, this, &FriendPickerDialog::showFriends);
     showFriends();
 }
 

@@ -1,6 +1,6 @@
 #include "Measure.h"
 
-#include "data/Game.h"
+#include "level/Game.h"
 #include "map/Map.h"
 #include "play/WholeGame.h"
 

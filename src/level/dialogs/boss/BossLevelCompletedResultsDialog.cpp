@@ -2,8 +2,8 @@
 
 #include "base/lang/TextKey.h"
 #include "base/log/Log.h"
-#include "data/Game.h"
 #include "level/EndGameDialogManager.h"
+#include "level/Game.h"
 #include "level/dialogs/SocialButtons.h"
 #include "level/dialogs/Wording.h"
 #include "social/WallPostImageType.h"

@@ -1,7 +1,7 @@
 #include "level/dialogs/boss/BossLooseDialog.h"
 
 #include "base/lang/LangManager.h"
-#include "data/Game.h"
+#include "level/Game.h"
 #include "level/dialogs/NoMoreLivesDialog.h"
 #include "level/dialogs/WayOut.h"
 #include "level/dialogs/boss/SelectBossDamage.h"

@@ -2,7 +2,7 @@
 
 #include "base/log/Log.h"
 #include "data/BallType.h"
-#include "data/Game.h"
+#include "level/Game.h"
 #include "level/LevelTargets.h"
 #include "level/mechanics/relief/EasementData.h"
 #include "level/mechanics/relief/EasementEvent.h"

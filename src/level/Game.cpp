@@ -1,4 +1,4 @@
-#include "data/Game.h"
+#include "level/Game.h"
 
 #include "app/Display.h"
 #include "assets/Res.h"
