@@ -6,12 +6,15 @@
 #include "runtime/anim/Timers.h"
 #include "server/NetworkChecker.h"
 
+#include <fmt/format.h>
+
 namespace hollyfen {
 namespace {
 
 using rt::Value;
 
 constexpr double sessionEvery = 60'000; // milliseconds
+constexpr int lastLevelInDetail = 10;
 
 Value partner() { return collectors::settings()["partner"]; }
 
@@ -78,6 +81,10 @@ void PellStatistics::trackMission(std::string_view type, int level, int completi
 
 void PellStatistics::trackCustom(std::string_view type, int value, std::string_view extra) {
     if (admits("custom", type, extra, value)) channel().sendCustom(type, value, extra);
+}
+
+void PellStatistics::trackFirstLevels(int level, int value, std::string_view step) {
+    if (level <= lastLevelInDetail) trackCustom("detailed_track", value, fmt::format("level_{}{}", level, step));
 }
 
 } // namespace hollyfen

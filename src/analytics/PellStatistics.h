@@ -31,6 +31,7 @@ public:
     static void trackPost(const std::string& type);
     static void trackMission(std::string_view type, int level, int completion = -1);
     static void trackCustom(std::string_view type, int value, std::string_view extra = {}); // -1: a running number
+    static void trackFirstLevels(int level, int value, std::string_view step = {});         // later ones are not reported
 };
 
 } // namespace hollyfen

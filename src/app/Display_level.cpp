@@ -30,7 +30,6 @@ namespace {
 
 constexpr int untilPanelLeaves = 15, untilLevelShows = 30; // frames after it was built
 constexpr double slideSeconds = 0.3, levelPause = 0.4, panelPause = 0.8;
-constexpr int lastLevelOfDetailedTrack = 10;
 
 rt::Sprite& scene() { return Root3d::instance->gameContainer(); }
 KontagentApiWrapperMobile& statistics() { return KontagentApiWrapperMobile::instance(); }
@@ -94,7 +93,7 @@ void Display::initGame(const ScreenParam& param) {
     scene().add(LevelLoadingPanel::getInstance().shared());
     later(untilPanelLeaves, [] { LevelLoadingPanel::getInstance().hide(); });
     later(untilLevelShows, [this] { showGame(); });
-    if (number <= lastLevelOfDetailedTrack) PellStatistics::trackCustom("detailed_track", 0, "level_" + std::to_string(number));
+    PellStatistics::trackFirstLevels(number, 0);
 }
 
 void Display::showGame() {

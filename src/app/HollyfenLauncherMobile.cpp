@@ -35,7 +35,6 @@
 namespace hollyfen {
 namespace {
 
-constexpr int mapLocations = 15;
 constexpr int stepOfMain = 8;                                // percent for each stage that the main object reports
 constexpr double trackDelay = 1000, finishRetry = 100;       // milliseconds
 constexpr double firstRepair = 1000, slowestRepair = 60'000; // between two repairs of the same file
@@ -59,7 +58,7 @@ std::deque<std::string> descriptors() {
                                   R::ATLAS_MINESWEEPER,
                                   R::ATLAS_BUG};
     for (const char* ending : {"", "_blur"})
-        for (int location = 1; location <= mapLocations; ++location)
+        for (int location = 1; location <= Root3dAsset::MAP_LOCATIONS; ++location)
             names.push_back(R::TEXTURE_MAP_ + std::to_string(location) + ending);
     for (const char* name : {R::TEXTURE_CLOUDS, R::MENU_LANDSCAPE, R::MENU_PORTRAIT, R::POPUP_BACK, R::BOSS_CELL_BACK,
                              R::WHEEL_BACK, R::EXTRA_VALUE_FONT, R::GRAY_FONT, R::MAP_FONT, R::MAP_WITE_FONT, R::BARREL_FONT})

@@ -6,6 +6,7 @@
 #include "base/GameUtils.h"
 #include "base/SharedManager.h"
 #include "base/Shell.h"
+#include "base/Timestamp.h"
 #include "base/VersionGame.h"
 #include "base/log/Log.h"
 #include "runtime/app/App.h"
@@ -50,7 +51,7 @@ std::string encodedPath(const std::string& path) {
 }
 
 std::string hourQuery() {
-    return "?v=" + std::to_string(std::llround(rt::wallClock() / 3600)) + AssetsLoader::settings().configQuery;
+    return "?v=" + std::to_string(std::llround(rt::wallClock() / Timestamp::HOUR)) + AssetsLoader::settings().configQuery;
 }
 const std::string& listQuery() { // another one at every start of the game
     static const std::string query =

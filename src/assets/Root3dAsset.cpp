@@ -20,7 +20,6 @@ namespace {
 
 constexpr const char* ALWAYS_HD_ATLASES[] = {Root3dAsset::ATLAS_MAP, Root3dAsset::ATLAS_BOSS, Root3dAsset::ATLAS_ICONS,
                                              Root3dAsset::ATLAS_HELPER};
-constexpr int mapLocations = 15;
 constexpr double smallScale = 0.5, smallMapScale = 0.68;
 constexpr double fadeSeconds = 0.5;
 
@@ -69,7 +68,7 @@ bool Root3dAsset::checkIfAlwaysHD(std::string_view name) {
 
 bool Root3dAsset::checkMapAtlas(std::string_view name) {
     if (name == TEXTURE_CLOUDS) return true;
-    for (int location = 1; location <= mapLocations; ++location)
+    for (int location = 1; location <= MAP_LOCATIONS; ++location)
         if (name == TEXTURE_MAP_ + std::to_string(location)) return true;
     return false;
 }

@@ -15,7 +15,7 @@ class Root3dAsset {
 public:
     static constexpr const char* MENU_LANDSCAPE = "menu_landscape";
     static constexpr const char* MENU_PORTRAIT = "menu_portrait";
-    static constexpr const char* TEXTURE_MAP_ = "map_loc"; // and the number of the location, 1 to 15; "_blur" for the blurred one
+    static constexpr const char* TEXTURE_MAP_ = "map_loc"; // and the number of the location, from 1; "_blur" for the blurred one
     static constexpr const char* TEXTURE_CLOUDS = "CloudsSprite";
     static constexpr const char* POPUP_BACK = "PopupBack_new";
     static constexpr const char* BOSS_CELL_BACK = "BossCellBack";
@@ -44,6 +44,7 @@ public:
     static constexpr const char* MAP_WITE_FONT = "fontMapWite";
     static constexpr const char* EXTRA_VALUE_FONT = "ExtrValFont";
 
+    static constexpr int MAP_LOCATIONS = 15;  // that have pictures
     static constexpr int MAP_ATLASES_LN = 20; // the highest location that is ever released
 
     static inline std::string postfixDir = "HD";                            // or "SD": the pictures of this device

@@ -1,5 +1,6 @@
 #include "base/GameUtils.h"
 
+#include "base/Timestamp.h"
 #include "base/log/Log.h"
 #include "runtime/anim/Timers.h"
 #include "runtime/data/Random.h"
@@ -13,7 +14,6 @@
 namespace hollyfen {
 namespace {
 
-constexpr int minute = 60, hour = 3600, day = 86400;
 constexpr std::int64_t megabyte = 1 << 20, storageReserve = 30 * megabyte;
 
 // Invisible, and as large as the stage is at any time.
@@ -41,15 +41,15 @@ std::string GameUtils::convertSecondsToTime(std::int64_t seconds, bool showDays,
                                             bool showSeconds, const std::string& separator) {
     std::string text;
     const auto add = [&](const std::string& part) { text += (text.empty() ? "" : separator) + part; };
-    if (showDays) add(std::to_string(seconds / day));
-    if (showHours) add(getFormatInt(showDays ? seconds / hour % 24 : seconds / hour));
-    if (showMinutes) add(getFormatInt(showHours ? seconds / minute % 60 : seconds / minute));
+    if (showDays) add(std::to_string(seconds / Timestamp::DAY));
+    if (showHours) add(getFormatInt(showDays ? seconds / Timestamp::HOUR % 24 : seconds / Timestamp::HOUR));
+    if (showMinutes) add(getFormatInt(showHours ? seconds / Timestamp::MINUTE % 60 : seconds / Timestamp::MINUTE));
     if (showSeconds) add(getFormatInt(showMinutes ? seconds % 60 : seconds));
     return text;
 }
 
 std::string GameUtils::getLifeTime(std::int64_t seconds) {
-    return getFormatInt(seconds / minute) + ":" + getFormatInt(seconds % minute);
+    return getFormatInt(seconds / Timestamp::MINUTE) + ":" + getFormatInt(seconds % Timestamp::MINUTE);
 }
 
 bool GameUtils::isAvailableStorageSpace(std::int64_t bytes, std::function<void()> onRefresh) {

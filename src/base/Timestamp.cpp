@@ -9,7 +9,6 @@
 namespace hollyfen {
 namespace {
 
-constexpr int minute = 60, hour = 3600, day = 86400;
 std::int64_t serverOffset = 0; // the device's clock minus the server's
 
 } // namespace
@@ -20,19 +19,19 @@ std::uint32_t Timestamp::time() { return std::uint32_t(std::int64_t(rt::wallCloc
 
 std::string Timestamp::formatTime(double seconds) {
     const auto whole = std::int64_t(std::floor(std::max(seconds, 0.0)));
-    return fmt::format("{}:{:02}:{:02}", whole / hour, whole % hour / minute, whole % minute);
+    return fmt::format("{}:{:02}:{:02}", whole / HOUR, whole % HOUR / MINUTE, whole % MINUTE);
 }
 
 std::string Timestamp::formatTimeShort(double seconds) {
     const auto whole = std::int64_t(std::max(seconds, 0.0));
-    const int days = int(whole / day), hours = int(whole % day / hour), minutes = int(whole % hour / minute);
+    const int days = int(whole / DAY), hours = int(whole % DAY / HOUR), minutes = int(whole % HOUR / MINUTE);
     if (days > 0) return fmt::format("{} {} {} {}", days, LangManager::getDays(days), hours, LangManager::getHour(hours));
     const std::string rest = fmt::format("{} {}", minutes, LangManager::getMinutes(minutes));
     return hours > 0 ? fmt::format("{} {} {}", hours, LangManager::getHour(hours), rest) : rest;
 }
 
 std::string Timestamp::getDateInDays(double seconds) {
-    const int days = int(std::ceil(std::max(seconds, 0.0) / day));
+    const int days = int(std::ceil(std::max(seconds, 0.0) / DAY));
     return fmt::format("{} {}", days, LangManager::getDays(days));
 }
 

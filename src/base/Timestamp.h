@@ -8,6 +8,8 @@ namespace hollyfen {
 // The wall clock in whole seconds since 1970 as the game server has it, and durations as texts.
 class Timestamp {
 public:
+    static constexpr int MINUTE = 60, HOUR = 60 * MINUTE, DAY = 24 * HOUR;
+
     static void setTime(std::uint32_t serverSeconds);
     static std::uint32_t time();
 

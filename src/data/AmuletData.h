@@ -1,11 +1,13 @@
 #pragma once
 
+#include "base/Timestamp.h"
+
 namespace hollyfen {
 
 // The New Year amulet refills all lives every hour.
 class AmuletData {
 public:
-    static constexpr int RECOVERY_ALL_LIVE = 3600; // seconds
+    static constexpr int RECOVERY_ALL_LIVE = Timestamp::HOUR;
 
     static void setNewYearAmuletTime(int seconds); // left until the next refill
     static void startTimer();

@@ -18,7 +18,6 @@ namespace hollyfen {
 
 namespace {
 
-constexpr int day = 86400;
 constexpr const char* localisedCounts = "locPrice";
 constexpr const char* sellOutPack = "100"; // the sale "sell_out" gives as much gold as this pack
 
@@ -127,7 +126,7 @@ void SeedPacksList::updateActionTimer(const rt::Value& offer) {
 }
 
 int SeedPacksList::getActionTime(const rt::Value& offer) {
-    return int(offer["offer_end_day"].number() * day - double(Main::player.registered()));
+    return int(offer["offer_end_day"].number() * Timestamp::DAY - double(Main::player.registered()));
 }
 
 void SeedPacksList::removeTimer() { rt::timers().cancel(offerTimer); }

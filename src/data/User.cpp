@@ -1,6 +1,7 @@
 #include "data/User.h"
 
 #include "app/Main.h"
+#include "base/Timestamp.h"
 #include "base/log/Log.h"
 #include "runtime/anim/Time.h"
 #include "server/Connection.h"
@@ -17,7 +18,6 @@ namespace hollyfen {
 namespace {
 
 constexpr double oldest = 4294967295; // seconds of an account's age
-constexpr double secondsPerDay = 86400;
 
 // "2014-03-05 17:08:00" as the clocks of the device showed it that day, which may have been on summer time; without a time it is
 // midnight.
@@ -113,7 +113,7 @@ void User::setActionSeeds(int bought) {
     if (actionSeeds_ != 1) actionSeeds_ = bought;
 }
 
-double User::dayAfterRegister() const { return registered() / secondsPerDay; }
+double User::dayAfterRegister() const { return double(registered()) / Timestamp::DAY; }
 
 void User::addLevelToPlayed(int number) {
     if (number < 0) return;

@@ -9,6 +9,7 @@
 #include "runtime/anim/Timers.h"
 #include "runtime/data/Json.h"
 #include "server/Connection.h"
+#include "server/SaveRecord.h"
 
 #include <algorithm>
 #include <cmath>
@@ -18,9 +19,6 @@ namespace hollyfen {
 namespace {
 
 constexpr int countdownStep = 60; // seconds
-constexpr int hour = 3600;
-constexpr int day = 86400;
-constexpr int livesWithAmulet = 8;
 
 rt::Value owned = rt::Value::list();
 rt::TimerId countdown = 0;
@@ -42,9 +40,9 @@ struct TimeLeft {
 // Seconds as the player reads them: one number with its unit.
 TimeLeft readable(int seconds) {
     const auto rounded = [seconds](int unit) { return int(std::floor(double(seconds) / unit + 0.5)); };
-    if (seconds <= hour) return {std::max(1, rounded(60)), &LangManager::getMinutes};
-    if (seconds <= day) return {rounded(hour), &LangManager::getHour};
-    return {rounded(day), &LangManager::getDays};
+    if (seconds <= Timestamp::HOUR) return {std::max(1, rounded(60)), &LangManager::getMinutes};
+    if (seconds <= Timestamp::DAY) return {rounded(Timestamp::HOUR), &LangManager::getHour};
+    return {rounded(Timestamp::DAY), &LangManager::getDays};
 }
 
 int secondsShown(std::string_view id) {
@@ -72,7 +70,7 @@ int UserBoosters::getCountById(int id) {
 
 bool UserBoosters::hasAmulet(std::string_view id) {
     if (getCountById(number(id)) > 0) return true;
-    return number(id) == ShopListItems::AMULET_OF_LIFE && Main::player.max_life == livesWithAmulet;
+    return number(id) == ShopListItems::AMULET_OF_LIFE && Main::player.max_life == SaveRecord::LIVES_WITH_AMULET;
 }
 
 bool UserBoosters::hasSubscription() { return hasAmulet(std::to_string(ShopListItems::VIP_SUBSCRIPTION_NEW)); }

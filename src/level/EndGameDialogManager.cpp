@@ -50,7 +50,7 @@ namespace hollyfen {
 namespace {
 
 constexpr int screenPause = 30; // frames between the loading screen, the end of the level and the map
-constexpr int lastLevelOfDetailedTrack = 10, lastLevelWithoutBeatenFriends = 10;
+constexpr int lastLevelWithoutBeatenFriends = 10;
 
 struct Ending {
     std::shared_ptr<Game> gdata;
@@ -138,7 +138,7 @@ void showWin() {
     Display::switchScreen(Display::MAP_SCREEN, {.timeout = screenPause}); // the level ends here
     PellStatistics::trackMission(PellStatistics::MISSION_TYPE_WON, level);
     OrvoStatWrapper::trackMissionWon(level);
-    if (level <= lastLevelOfDetailedTrack) PellStatistics::trackCustom("detailed_track", 1, "level_" + std::to_string(level));
+    PellStatistics::trackFirstLevels(level, 1);
     if (ending.gdata->type == Game::ON_BOSS)
         showBossResults();
     else

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/Timestamp.h"
 #include "runtime/anim/Timers.h"
 #include "runtime/data/Value.h"
 #include "social/SocApiUser.h"
@@ -12,7 +13,7 @@ namespace hollyfen {
 class MinerManager : public rt::Owner {
 public:
     static constexpr int STATUS_FAIL = 0, STATUS_WIN = 1;
-    static constexpr int TIME_TO_NEXT_GAME = 86400;
+    static constexpr int TIME_TO_NEXT_GAME = Timestamp::DAY;
     static constexpr const char* SMALL_TOP = "small"; // names only
     static constexpr const char* BIG_TOP = "big";     // players of the social network, with their photos
 

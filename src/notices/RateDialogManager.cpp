@@ -13,7 +13,7 @@ namespace {
 constexpr const char* counters = "new_rate_dialog";
 constexpr const char* lasting = "new_rate_dialog_never";
 constexpr int lastQuietLevel = 10, levelsAfterClose = 10;
-constexpr double waitingTime = 3 * 86400 * 1000.0; // milliseconds
+constexpr double waitingTime = 3 * Timestamp::DAY * 1000.0; // milliseconds
 constexpr int failsBeforeRelief = 2, winsInARow = 3;
 
 double now() { return double(Timestamp::time()) * 1000; }

@@ -42,7 +42,7 @@ constexpr Window windows[] = {
      .show = [] { CompetitionDialog::getInstance().show(); },
      .isThere = isThere<CompetitionDialog>,
      .waitsForMap = true},
-    {.name = "ActionDialog", .DELAY_SHOW = 86400},
+    {.name = "ActionDialog", .DELAY_SHOW = Timestamp::DAY},
 };
 
 double now() { return double(Timestamp::time()) * 1000; }

@@ -22,8 +22,6 @@
 namespace hollyfen {
 namespace {
 
-constexpr int hour = 3600, day = 86400;
-
 // -- amulets: each is owned for a time, counted by the device's clock
 
 bool runsOut(const rt::Value& entry) {
@@ -126,7 +124,7 @@ void Connection::emulateBoostersTimersChecking() {
         if (now < last) { // the clock was set back: a day is the price
             Log::w("player is cheating!");
             cheated = true;
-            entry.set("days", entry["days"].integer() - day);
+            entry.set("days", entry["days"].integer() - Timestamp::DAY);
             entry.set("buyTime", now - (last - now) - (validity(entry, false) - entry["days"].integer()));
         }
         expire(entry);
@@ -153,7 +151,7 @@ void Connection::updateBoostersTimers() {
     rt::Value waiting = rt::Value::list();
     for (const rt::Value& timer : timers.items()) {
         const double elapsed = double(Timestamp::time()) - timer["start"].number();
-        if (elapsed < timer["time"].number() * hour) {
+        if (elapsed < timer["time"].number() * Timestamp::HOUR) {
             waiting.push(timer);
             continue;
         }

@@ -25,7 +25,6 @@ namespace hollyfen {
 namespace {
 
 constexpr int refillTime = User::DEFAULT_LIFE_REFILL_TIME;
-constexpr int day = 86400;
 constexpr const char* photoStore = "as/photoSO";
 constexpr int largestPhoto = 4096; // pixels on a side
 
@@ -94,7 +93,7 @@ rt::Value Connection::load(const std::string& network) {
 
     const std::int64_t away = deviceTime() - record["timestamp"].longInteger();
     user.set("first_vip_duration", user["first_vip_duration"].number() - away);
-    if (int& days = daysInActive[code]; days == 0) days = int(away / day);
+    if (int& days = daysInActive[code]; days == 0) days = int(away / Timestamp::DAY);
     save(record, code);
     return record;
 }
@@ -205,7 +204,7 @@ rt::Value Connection::createNewSave() {
                                               {"my_time", refillTime},
                                               {"coins", 30},
                                               {"first_vip", 0},
-                                              {"first_vip_duration", 14 * day},
+                                              {"first_vip_duration", 14 * Timestamp::DAY},
                                               {"tweet_list", rt::Value::record()}});
     return rt::Value::record({{"user", user},
                               {"user_boosters", boosters},

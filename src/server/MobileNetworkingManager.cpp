@@ -8,6 +8,7 @@
 #include "app/Main.h"
 #include "assets/Deployment.h"
 #include "base/SharedManager.h"
+#include "base/Timestamp.h"
 #include "base/log/Log.h"
 #include "base/log/SimpleLogger.h"
 #include "data/Actions.h"
@@ -90,7 +91,7 @@ void MobileNetworkingManager::initAPIs() {
     if (address.empty()) return initGS();
     rt::HttpRequest request =
         ServerLoader::createRequest(fmt::format("{}{}v={}&b={}", address, address.find('?') == std::string::npos ? '?' : '&',
-                                                std::llround(rt::wallClock() / 3600), configBuild),
+                                                std::llround(rt::wallClock() / Timestamp::HOUR), configBuild),
                                     {});
     request.method = "GET";
     Log::i("[MobileNetworkingManager] initAPIs :: get_json_from_cdn", rt::withoutQuery(address));

@@ -4,6 +4,7 @@
 #include "app/Display.h"
 #include "app/Main.h"
 #include "base/SharedManager.h"
+#include "base/Timestamp.h"
 #include "base/lang/LangManager.h"
 #include "base/lang/TextKey.h"
 #include "base/log/Log.h"
@@ -25,7 +26,7 @@ namespace {
 
 using Planner = CorvidCoreMobile;
 
-constexpr std::int64_t hour = 3600, day = 24 * hour, soon = 3 * hour;
+constexpr int soon = 3 * Timestamp::HOUR;
 constexpr int goldWorthAReminder = 100, daysBeforeFirstPurchase = 7;
 
 struct Kind {
@@ -36,7 +37,7 @@ struct Kind {
 constexpr Kind kinds[] = {{Planner::LOCALPUSH_LIFES, "localpush_lifes"_text},
                           {Planner::LOCALPUSH_3DAYS, "localpush_3days"_text},
                           {Planner::LOCALPUSH_7DAYS, "localpush_7days"_text},
-                          {Planner::LOCALPUSH_LAST_WHEEL_TURN_TIME, "post_push_mob_1"_text, day},
+                          {Planner::LOCALPUSH_LAST_WHEEL_TURN_TIME, "post_push_mob_1"_text, Timestamp::DAY},
                           {Planner::LOCALPUSH_QUEST_NEW, "post_push_mob_2"_text},
                           {Planner::LOCALPUSH_QUEST_DONE, "post_push_mob_3"_text},
                           {Planner::LOCALPUSH_ACTION_FIRST_PURCHASE, "post_push_mob_2"_text},
@@ -89,7 +90,7 @@ void CorvidCoreMobile::loadConfig() {
 
 // Who came back for his lives has just played, and is left alone for an hour.
 void CorvidCoreMobile::onOpened(rt::Event& event) {
-    if (event.data["message"].text() == LangManager::get("localpush_lifes")) delay_ = hour;
+    if (event.data["message"].text() == LangManager::get("localpush_lifes")) delay_ = Timestamp::HOUR;
 }
 
 void CorvidCoreMobile::cancelAFKLocalPushes() {
@@ -104,8 +105,8 @@ void CorvidCoreMobile::initAFKLocalPushes() {
         localPush(LOCALPUSH_LIFES, (missing - 1) * User::DEFAULT_LIFE_REFILL_TIME + player.timeLeftForNewLife());
 
     DayPlan plan;
-    wish(plan, LOCALPUSH_3DAYS, 3 * day);
-    wish(plan, LOCALPUSH_7DAYS, 7 * day);
+    wish(plan, LOCALPUSH_3DAYS, 3 * Timestamp::DAY);
+    wish(plan, LOCALPUSH_7DAYS, 7 * Timestamp::DAY);
     if (wants.wheel) planWheel(plan);
     if (wants.quests) planQuests(plan);
     if (wants.purchases) planPurchases(plan);
@@ -116,9 +117,9 @@ void CorvidCoreMobile::planWheel(DayPlan& plan) const {
     if (!WheelOfFortuneManager::canShow()) return;
     const auto elapsed = std::int64_t(rt::wallClock() - WheelOfFortuneManager::getLastTurnTime() / 1000);
     if (elapsed > 0)
-        wish(plan, LOCALPUSH_LAST_WHEEL_TURN_TIME, day - elapsed);
+        wish(plan, LOCALPUSH_LAST_WHEEL_TURN_TIME, Timestamp::DAY - elapsed);
     else
-        plan.add(LOCALPUSH_LAST_WHEEL_TURN_TIME, day); // never turned: tomorrow at this time, or not at all
+        plan.add(LOCALPUSH_LAST_WHEEL_TURN_TIME, Timestamp::DAY); // never turned: tomorrow at this time, or not at all
 }
 
 void CorvidCoreMobile::planQuests(DayPlan& plan) const {
@@ -138,7 +139,7 @@ void CorvidCoreMobile::planPurchases(DayPlan& plan) const {
     const std::string vip = std::to_string(ShopListItems::VIP_SUBSCRIPTION_NEW);
     if (UserBoosters::hasAmulet(vip) && UserBoosters::getAmuletTime(vip) > 0)
         wish(plan, LOCALPUSH_VIP_EXPIRE, UserBoosters::getAmuletExpire(vip));
-    if (Main::player.coins() > goldWorthAReminder) wish(plan, LOCALPUSH_COINS_100, 7 * day);
+    if (Main::player.coins() > goldWorthAReminder) wish(plan, LOCALPUSH_COINS_100, 7 * Timestamp::DAY);
 }
 
 void CorvidCoreMobile::wish(DayPlan& plan, int id, std::int64_t seconds) const {

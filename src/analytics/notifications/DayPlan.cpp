@@ -1,27 +1,22 @@
 #include "analytics/notifications/DayPlan.h"
 
+#include "base/Timestamp.h"
 #include "runtime/anim/Time.h"
 
 #include <algorithm>
 
 namespace hollyfen {
-namespace {
-
-constexpr std::int64_t hour = 3600, day = 24 * hour;
-
-} // namespace
-
 DayPlan::DayPlan() : now_(std::int64_t(rt::wallClock()) + rt::timeZoneMinutes() * 60) {}
 
-int DayPlan::hourOf(std::int64_t seconds) const { return int((now_ + seconds) % day / hour); }
+int DayPlan::hourOf(std::int64_t seconds) const { return int((now_ + seconds) % Timestamp::DAY / Timestamp::HOUR); }
 
 std::int64_t DayPlan::timeTrim(std::int64_t seconds) const {
     const int at = hourOf(seconds);
-    if (at >= MAX_HOUR) return seconds + (24 - at + MIN_HOUR) * hour;
-    return seconds + std::max(0, MIN_HOUR - at) * hour;
+    if (at >= MAX_HOUR) return seconds + (24 - at + MIN_HOUR) * Timestamp::HOUR;
+    return seconds + std::max(0, MIN_HOUR - at) * Timestamp::HOUR;
 }
 
-void DayPlan::add(int id, std::int64_t seconds) { days_[(now_ + seconds) / day].emplace(seconds, id); }
+void DayPlan::add(int id, std::int64_t seconds) { days_[(now_ + seconds) / Timestamp::DAY].emplace(seconds, id); }
 
 std::vector<DayPlan::Entry> DayPlan::entries() const {
     std::vector<Entry> all;
@@ -31,7 +26,7 @@ std::vector<DayPlan::Entry> DayPlan::entries() const {
             const std::int64_t seconds = std::max(wished, earliest);
             if (timeTrim(seconds) != seconds) break;
             all.push_back({id, seconds});
-            earliest = seconds + INTERVAL * hour;
+            earliest = seconds + INTERVAL * Timestamp::HOUR;
         }
     }
     return all;

@@ -5,6 +5,7 @@
 #include "base/NetworkEvent.h"
 #include "base/SharedManager.h"
 #include "base/Shell.h"
+#include "base/Timestamp.h"
 #include "base/VersionGame.h"
 #include "base/lang/TextKey.h"
 #include "base/log/Log.h"
@@ -27,7 +28,6 @@ namespace {
 constexpr std::array order{LangManager::RU, LangManager::EN, LangManager::DE, LangManager::FR,
                            LangManager::ES, LangManager::PT, LangManager::IT};
 constexpr std::string_view male = "2";
-constexpr int minute = 60, hour = 3600, day = 86400;
 
 struct TransparentHash : std::hash<std::string_view> {
     using is_transparent = void;
@@ -169,13 +169,14 @@ std::string LangManager::getMinutes(int count) {
 
 std::string LangManager::getDate(int seconds) {
     const auto in = [seconds](int unit) { return (seconds + unit - 1) / unit; };
-    if (seconds <= hour) return fmt::format("{} {}", in(minute), getMinutes(in(minute)));
-    if (seconds <= day) return fmt::format("{} {}", in(hour), getHour(in(hour)));
-    return fmt::format("{} {}", in(day), getDays(in(day)));
+    if (seconds <= Timestamp::HOUR) return fmt::format("{} {}", in(Timestamp::MINUTE), getMinutes(in(Timestamp::MINUTE)));
+    if (seconds <= Timestamp::DAY) return fmt::format("{} {}", in(Timestamp::HOUR), getHour(in(Timestamp::HOUR)));
+    return fmt::format("{} {}", in(Timestamp::DAY), getDays(in(Timestamp::DAY)));
 }
 
 std::string LangManager::getSimpleDateString(int seconds) {
-    return fmt::format("{}:{:02}:{:02}", seconds / hour, seconds % hour / minute, seconds % minute);
+    return fmt::format("{}:{:02}:{:02}", seconds / Timestamp::HOUR, seconds % Timestamp::HOUR / Timestamp::MINUTE,
+                       seconds % Timestamp::MINUTE);
 }
 
 std::string LangManager::getLanguageOfPriority() {

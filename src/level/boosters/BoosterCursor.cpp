@@ -18,7 +18,7 @@ namespace hollyfen {
 namespace {
 
 constexpr double cellSize = BubbleCell::CELL_SIZE, fieldSize = BubbleField::FIELD_SIZE * cellSize;
-constexpr double pictureScale = 0.75, locustScale = 0.7, locustAhead = 300;
+constexpr double pictureScale = 0.75, locustScale = 0.7;
 constexpr double zoomStart = 4, zoomSeconds = 0.5;
 constexpr double glideSeconds = 0.4, glidingLocustAlpha = 0.5;
 constexpr double trailPeriod = 0.1, trailLife = 2; // seconds
@@ -42,7 +42,7 @@ void BoosterCursor::created() {
 
 rt::DisplayPtr BoosterCursor::makePicture() const {
     const double scale = pictureScale / Booster::atlasScale(booster_);
-    if (const rt::SpritePtr figure = BoosterCursorView::makeFigure(booster_, locustAhead)) {
+    if (const rt::SpritePtr figure = BoosterCursorView::makeFigure(booster_, BoosterCursorView::LOCUST_AHEAD)) {
         figure->setScale(scale * (booster_ == ShopListItems::BOOST_LOCUST ? locustScale : 1));
         return figure;
     }

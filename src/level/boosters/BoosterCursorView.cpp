@@ -8,7 +8,7 @@
 namespace hollyfen {
 
 namespace {
-constexpr double locustAhead = 300, locustAbove = 20, locustScale = 0.8;
+constexpr double locustAbove = 20, locustScale = 0.8;
 }
 
 BoosterCursorView::BoosterCursorView(const Booster& booster) : booster_(booster.number()) {}
@@ -31,7 +31,7 @@ rt::SpritePtr BoosterCursorView::makeFigure(int booster, double ahead) {
 
 void BoosterCursorView::created() {
     setTouchable(false);
-    if (const rt::SpritePtr figure = makeFigure(booster_, locustAhead * Dim::scale()))
+    if (const rt::SpritePtr figure = makeFigure(booster_, LOCUST_AHEAD * Dim::scale()))
         add(figure)->setScale(Dim::scale() * (booster_ == ShopListItems::BOOST_LOCUST ? locustScale : 1));
 }
 

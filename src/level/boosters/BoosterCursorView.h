@@ -12,6 +12,8 @@ public:
     explicit BoosterCursorView(const Booster& booster);
     rt::DisplayObject* cursorImage() const { return childAt(0); }
 
+    static constexpr double LOCUST_AHEAD = 300;
+
     // Comes in and then idles; the locust sits so far to the right. None for other boosters.
     static rt::SpritePtr makeFigure(int booster, double locustAhead);
 

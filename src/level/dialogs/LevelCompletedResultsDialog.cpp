@@ -28,7 +28,7 @@ constexpr int stars = 3;
 constexpr double starSeconds = 0.3, starStartScale = 0.8, starStartAlpha = 0.5;
 constexpr double reportDelay = 200; // milliseconds, before the first star and after the last
 constexpr int framePeriod = 30;     // milliseconds
-constexpr int firstBoastingLevel = 10, lastTrackedLevel = 10;
+constexpr int firstBoastingLevel = 10;
 
 void offerMapLesson(int wonLevel) {
     if (wonLevel == 1 && Main::player.level() > 1 && HelperHF::isNeedShowMapTotor()) HelperHF::onMapShowHelper();
@@ -152,8 +152,7 @@ void LevelCompletedResultsDialog::onHideCompleteHandler() {
     Dialog::onHideCompleteHandler();
     if (!record_) return;
     offerMapLesson(record_->level);
-    if (record_->level <= lastTrackedLevel)
-        PellStatistics::trackCustom("detailed_track", 1, "level_" + std::to_string(record_->level) + "_win");
+    PellStatistics::trackFirstLevels(record_->level, 1, "_win");
 }
 
 } // namespace hollyfen

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/Timestamp.h"
 #include "runtime/data/Event.h"
 #include "server/services/IGameService.h"
 
@@ -21,7 +22,7 @@ public:
     static constexpr const char* FROG_QUEST = "frogs";
     static constexpr const char* ICON_GIFT = "ICON_GIFT"; // the layout that goes with gifts and wishes
     static constexpr int FREE_GPG_GIFTS_COUNT = 5;        // a day
-    static constexpr double DAY_MS = 86400000;
+    static constexpr double DAY_MS = Timestamp::DAY * 1000.0;
 
     static void incrementQuestData(const char* event, int amount); // also for a player who is not signed in
 

@@ -3,6 +3,7 @@
 #include "app/Main.h"
 #include "base/GameConstants.h"
 #include "base/SharedManager.h"
+#include "base/Timestamp.h"
 #include "map/MainPanel.h"
 #include "runtime/anim/Time.h"
 #include "server/Connection.h"
@@ -19,7 +20,7 @@ namespace {
 constexpr const char *store = "wheelOfFortune", *lastTurn = "lastWheelTurnTime", *errorRolling = "isErrorRolling",
                      *promoShown = "_wasShowedPromo";
 constexpr const char* paidSpin = "have_failed_try"; // of the save
-constexpr int secondsBetweenFreeTurns = 86400;
+constexpr int secondsBetweenFreeTurns = Timestamp::DAY;
 constexpr int usualMinLevel = 50, usualFails = 4;
 
 std::string presentPlayer() { return PellSocApi::network() + "/" + Connection::getUserID(); }
