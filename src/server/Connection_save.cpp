@@ -92,7 +92,7 @@ rt::Value Connection::load(const std::string& network) {
     SaveRecord::refillLives(user);
 
     const std::int64_t away = deviceTime() - record["timestamp"].longInteger();
-    user.set("first_vip_duration", user["first_vip_duration"].number() - away);
+    user.set("first_vip_duration", user["first_vip_duration"].number() - double(away));
     if (int& days = daysInActive[code]; days == 0) days = int(away / Timestamp::DAY);
     save(record, code);
     return record;

@@ -14,6 +14,7 @@
 #include "shop/BuySeedsPopupMobile.h"
 #include "social/PellSocApi.h"
 #include "social/mail/GiftContentDialog.h"
+#include "toolkit/buttons/Button.h"
 
 using namespace hollyfen;
 

@@ -3,6 +3,7 @@
 #include "base/lang/LangManager.h"
 #include "social/PellSocApi.h"
 #include "social/SocNetworkPanelMobile.h"
+#include "toolkit/buttons/Button.h"
 
 using namespace hollyfen;
 

@@ -292,7 +292,7 @@ TEST_F(DialogTest, WhateverOrderTheyComeAndGoInTheBackKeyClosesThemAll) {
             if (dice() % 10 == 0) driver.resize(dice() % 2 ? 1920 : 1080, 1500);
             if (dice() % 20 == 0) Dialog::hideAll();
             if (dice() % 20 == 0) scene.enter(dice() % 2);
-            driver.run(dice() % 9 / 10.0);
+            driver.run(double(dice() % 9) / 10);
         }
         scene.playing = false;
         driver.run(4);
