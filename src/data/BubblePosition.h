@@ -3,20 +3,19 @@
 #include "data/FieldMeasures.h"
 #include "runtime/display/Geometry.h"
 
-#include <cstdint>
+#include <algorithm>
 #include <string>
 
 namespace hollyfen {
 
-// One cell of the field: column and row from the top left. Unsigned on purpose: a step off the left or top edge gives a huge
-// number, and `isValid` stops it like one off the right or bottom.
+// One cell of the field: column and row from the top left. A step off the field gives one that is not valid.
 struct BubblePosition {
-    std::uint32_t x = 0, y = 0;
+    int x = 0, y = 0;
 
-    void setTo(std::uint32_t column = 0, std::uint32_t row = 0) { x = column, y = row; }
+    void setTo(int column = 0, int row = 0) { x = column, y = row; }
     std::string toString() const { return "{x:" + std::to_string(x) + ",y:" + std::to_string(y) + "}"; }
     rt::Point toPoint() const { return {double(x), double(y)}; } // in cells
-    bool isValid() const { return x < FieldMeasures::FIELD_SIZE && y < FieldMeasures::FIELD_SIZE; }
+    bool isValid() const { return std::min(x, y) >= 0 && std::max(x, y) < FieldMeasures::FIELD_SIZE; }
     bool operator==(const BubblePosition&) const = default;
 };
 

@@ -37,8 +37,8 @@ bool isAmount(const rt::Value& value) { return isNumber(value) && value.integer(
 bool isCellKey(std::string_view key) {
     return key.size() == 2 && key[0] >= '0' && key[0] < '0' + fieldSize && key[1] >= '0' && key[1] < '0' + fieldSize;
 }
-BubblePosition columnFirst(std::string_view key) { return {std::uint32_t(key[0] - '0'), std::uint32_t(key[1] - '0')}; }
-BubblePosition rowFirst(std::string_view key) { return {std::uint32_t(key[1] - '0'), std::uint32_t(key[0] - '0')}; }
+BubblePosition columnFirst(std::string_view key) { return {key[0] - '0', key[1] - '0'}; }
+BubblePosition rowFirst(std::string_view key) { return {key[1] - '0', key[0] - '0'}; }
 
 // Takes what is sound from one record and reports the rest by key.
 class Reader {

@@ -81,7 +81,7 @@ std::string makeMove(Driver& driver, Words& words) {
     const LevelPlayer hand = player();
     waitForTurn(driver, hand);
     if (hand.hasEnded()) throw Refusal("the level has ended");
-    const bool inside = hollyfen::BubblePosition{std::uint32_t(column), std::uint32_t(row)}.isValid();
+    const bool inside = hollyfen::BubblePosition{column, row}.isValid();
     if (!inside || !hand.field().getBallByPosition(column, row)) throw Refusal("no piece is there");
     hand.make({column, row, direction == "down"});
     waitForTurn(driver, hand);

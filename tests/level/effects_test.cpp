@@ -70,8 +70,8 @@ const Timing effects[] = {
 
 Positions allBut(BubblePosition epicentre) {
     Positions all;
-    for (std::uint32_t row = 0; row < 8; ++row)
-        for (std::uint32_t column = 0; column < 8; ++column)
+    for (int row = 0; row < 8; ++row)
+        for (int column = 0; column < 8; ++column)
             if (BubblePosition{column, row} != epicentre) all.push_back({column, row});
     return all;
 }

@@ -271,12 +271,12 @@ TEST_F(Hazards, ASnailLosesOnePointToAMatchAndThreeToAPower) {
     EXPECT_EQ(bench.count("501"), 2);
     const BubbleCell& home = *bench.field().getCellsWithBallsOfType(BallType::SNAIL).at(0);
     snail.setHitPoints(4); // whatever fell in and matched beside it
-    bench.field().addBall(int(home.x), 0, 21);
-    bench.field().useBoosterOnBalls({bench.cell(int(home.x), 0).ball()});
+    bench.field().addBall(home.x, 0, 21);
+    bench.field().useBoosterOnBalls({bench.cell(home.x, 0).ball()});
     EXPECT_EQ(snail.hitPoints(), 1);
     bench.settle();
-    bench.field().addBall(int(home.x), 0, 21);
-    bench.fire(int(home.x), 0);
+    bench.field().addBall(home.x, 0, 21);
+    bench.fire(home.x, 0);
     EXPECT_EQ(bench.count("500"), 1);
 }
 

@@ -76,7 +76,7 @@ TEST_F(Ingredients, NoMorePepperboxesComeThanTheLevelAsksForAndEachCountsOnce) {
         const auto cells = bench.field().getCellsWithBallsOfType(BallType::PEPPERBOX);
         EXPECT_LE(cells.size(), 2u);
         for (const BubbleCell* cell : cells) seen.insert(cell->ball());
-        bench.removeAndFall(cells.empty() ? 0 : int(cells[0]->x), 7);
+        bench.removeAndFall(cells.empty() ? 0 : cells[0]->x, 7);
         bench.settle();
         EXPECT_EQ(bench.count("8"), int(bench.logged("event INGRIDIENT_FALL_COMPLETE").size()));
     }

@@ -51,14 +51,14 @@ double worthOfMaking(const BubbleCombination& combination) {
 } // namespace
 
 MoveJudge::MoveJudge(const BubbleField& field, const LevelPlayer::Move& move) : field_(field), swapped_(field.cloneFieldCells()) {
-    const BubblePosition first{std::uint32_t(move.column), std::uint32_t(move.row)};
+    const BubblePosition first{move.column, move.row};
     const BubblePosition second{first.x + !move.down, first.y + move.down};
     std::swap(swapped_[first.y][first.x], swapped_[second.y][second.x]);
     for (const auto& [from, to] : {std::pair{first, second}, {second, first}})
         if (pieceAt(to)->isIngredient()) worth_ += stepOut * needOfPiece(pieceAt(to)->type) * (wayOut(from) - wayOut(to));
     for (const BubbleCombinationPattern& pattern : BubbleCombinationAlt::PATTERNS | std::views::reverse)
-        for (int y = std::max(0, move.row - pattern.height + 1); y <= std::min(int(second.y), size - pattern.height); ++y)
-            for (int x = std::max(0, move.column - pattern.width + 1); x <= std::min(int(second.x), size - pattern.width); ++x)
+        for (int y = std::max(0, move.row - pattern.height + 1); y <= std::min(second.y, size - pattern.height); ++y)
+            for (int x = std::max(0, move.column - pattern.width + 1); x <= std::min(second.x, size - pattern.width); ++x)
                 if (const auto found = BubbleCombinationAlt::searchForCombination(pattern, swapped_, x, y)) match(*found);
 }
 
@@ -67,7 +67,7 @@ double MoveJudge::danger(const BubbleField& field, const BaseBall& piece, Bubble
     if (const auto* bomb = dynamic_cast<const CherryBombBall*>(&piece))
         movesLeft = bomb->countdownTime();
     else if (piece.isBug())
-        for (std::uint32_t row = 0; row < at.y; ++row) movesLeft += !field.getCellByPosition({at.x, row}).isClosed();
+        for (int row = 0; row < at.y; ++row) movesLeft += !field.getCellByPosition({at.x, row}).isClosed();
     else
         return 0;
     return movesLeft <= nearlyOut ? URGENT * (1 + nearlyOut - movesLeft) : 2 * URGENT / movesLeft;
@@ -117,9 +117,8 @@ void MoveJudge::fire(const BaseBall& piece, BubblePosition at) {
     }
     for (int y = 0; y < size; ++y)
         for (int x = 0; x < size; ++x) {
-            const int across = std::abs(x - int(at.x)), down = std::abs(y - int(at.y));
-            if (power == BallSubtype::L_BOMB ? across == 0 || down == 0 : across <= 1 && down <= 1)
-                blast({std::uint32_t(x), std::uint32_t(y)});
+            const int across = std::abs(x - at.x), down = std::abs(y - at.y);
+            if (power == BallSubtype::L_BOMB ? across == 0 || down == 0 : across <= 1 && down <= 1) blast({x, y});
         }
 }
 
@@ -157,8 +156,8 @@ double MoveJudge::worthOfCover(const BubbleCell& cell) const {
 // A gap below an ingredient lowers it. One in the next column at least brings other vegetables to where they are needed.
 double MoveJudge::worthToIngredients(BubblePosition gap) const {
     double worth = 0;
-    for (std::uint32_t row = 0; row < gap.y; ++row)
-        for (const std::uint32_t column : {gap.x - 1, gap.x, gap.x + 1}) {
+    for (int row = 0; row < gap.y; ++row)
+        for (const int column : {gap.x - 1, gap.x, gap.x + 1}) {
             const BubblePosition at{column, row};
             if (!at.isValid() || !pieceAt(at) || !pieceAt(at)->isIngredient()) continue;
             const bool lowers = column == gap.x && wayOut(at) > wayOut({column, row + 1});
@@ -169,13 +168,13 @@ double MoveJudge::worthToIngredients(BubblePosition gap) const {
 
 // Steps to the nearest place where an ingredient leaves. One to the side takes a move of its own, and counts three.
 int MoveJudge::wayOut(BubblePosition at) const {
-    if (!field_.hasKeyCollectIngredients()) return size - int(at.y);
+    if (!field_.hasKeyCollectIngredients()) return size - at.y;
     int shortest = 8 * size;
     for (int row = 0; row < size; ++row)
         for (int column = 0; column < size; ++column) {
             if (field_.cellAt(column, row).keyType != KeyCellType::COLLECT_INGREDIENTS) continue;
-            const int down = row - int(at.y);
-            shortest = std::min(shortest, 3 * std::abs(column - int(at.x)) + (down < 0 ? -3 * down : down));
+            const int down = row - at.y;
+            shortest = std::min(shortest, 3 * std::abs(column - at.x) + (down < 0 ? -3 * down : down));
         }
     return shortest;
 }

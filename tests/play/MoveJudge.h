@@ -17,7 +17,7 @@ public:
     static double danger(const BubbleField& field, const BaseBall& piece, BubblePosition at); // of a cherry bomb or bug
 
 private:
-    using Places = std::set<std::pair<std::uint32_t, std::uint32_t>>;
+    using Places = std::set<std::pair<int, int>>;
 
     const BallPtr& pieceAt(BubblePosition at) const { return swapped_[at.y][at.x]->ball(); }
     void match(const BubbleCombination& combination);

@@ -149,7 +149,7 @@ bool LevelPlayer::pourPotion() const {
             return MoveJudge::danger(field(), *target->ball(), target->pos()) -
                    std::hypot(target->x - 3.5, target->y - 3.5) / size;
         });
-        tap(int(cell.x), int(cell.y));
+        tap(cell.x, cell.y);
         return true;
     }
     return false;

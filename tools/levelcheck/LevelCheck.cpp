@@ -93,7 +93,7 @@ public:
     }
 
 private:
-    int preset(int row, int column) const { return level_.preset({std::uint32_t(column), std::uint32_t(row)}); }
+    int preset(int row, int column) const { return level_.preset({column, row}); }
 
     template <class Test>
     int presets(Test test) const {
@@ -259,8 +259,8 @@ private:
 
     // Storages that want nothing leave at once; snails without hit points and spiders without a direction do nothing.
     void checkDescriptions() const {
-        for (std::uint32_t row = 0; row < size; ++row)
-            for (std::uint32_t column = 0; column < size; ++column) {
+        for (int row = 0; row < size; ++row)
+            for (int column = 0; column < size; ++column) {
                 const BubblePosition at{column, row};
                 if (PieceCode::is(level_.preset(at), PieceCode::STORAGE)) checkStorage(at);
                 if (level_.preset(at) == BallType::SNAIL && !std::ranges::count(level_.snails, at, &LevelData::Snail::at))

@@ -33,8 +33,8 @@ std::vector<Swap> swapsOf(const BubbleField& field, const LevelData::TileMap& st
     const auto isMovable = [&](BubblePosition at) {
         return at.isValid() && isMovableCode(step[at.y][at.x]) && field.getCellByPosition(at).isEnabledForMove();
     };
-    for (std::uint32_t row = 0; row < BubbleField::FIELD_SIZE; ++row)
-        for (std::uint32_t column = 0; column < BubbleField::FIELD_SIZE; ++column)
+    for (int row = 0; row < BubbleField::FIELD_SIZE; ++row)
+        for (int column = 0; column < BubbleField::FIELD_SIZE; ++column)
             for (const bool down : {false, true}) {
                 const BubblePosition to{column + !down, row + down};
                 if (!isMovable({column, row}) || !isMovable(to)) continue;
@@ -54,8 +54,8 @@ void waitForTurn(const BubbleMain& level) {
 bool asksForMove(const LevelData& level, std::size_t step) {
     if (!level.suggestCord_step[step]) return false;
     int movable = 0;
-    for (std::uint32_t row = 0; row < BubbleField::FIELD_SIZE; ++row)
-        for (std::uint32_t column = 0; column < BubbleField::FIELD_SIZE; ++column) {
+    for (int row = 0; row < BubbleField::FIELD_SIZE; ++row)
+        for (int column = 0; column < BubbleField::FIELD_SIZE; ++column) {
             if (!isMovableCode((*level.suggestCord_step[step])[row][column])) continue;
             if (level.preset({column, row}) == BallType::CAULDRON) return false; // to be poured
             ++movable;

@@ -85,7 +85,7 @@ std::string BaseBall::toString() const {
     return (pos_ ? pos_->toString() : "null") + ":" + std::to_string(type) + "_" + (subtype_ ? std::to_string(subtype_) : "00");
 }
 
-void BaseBall::setPos(std::uint32_t x, std::uint32_t y) { pos_ = BubblePosition{x, y}; }
+void BaseBall::setPos(int x, int y) { pos_ = BubblePosition{x, y}; }
 
 void BaseBall::updateView() { setPosition(double(SIZE) * pos_->x, double(SIZE) * pos_->y); }
 bool BaseBall::isPositionCorrect() const { return x() == double(SIZE) * pos_->x && y() == double(SIZE) * pos_->y; }
@@ -105,7 +105,7 @@ void BaseBall::tweenToPosition(double seconds) {
 
 // -- Actions
 
-void BaseBall::moveTo(std::uint32_t x, std::uint32_t y, double speedFactor, BubbleAction action) {
+void BaseBall::moveTo(int x, int y, double speedFactor, BubbleAction action) {
     moving_ = action;
     rt::Tween& tween = rt::clock().tween(this, stepSeconds / speedFactor, rt::Ease::InQuad);
     if (action == BubbleAction::ADD && pos_ == BubblePosition{x, y}) { // falls in from the cell above

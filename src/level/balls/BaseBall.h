@@ -64,14 +64,14 @@ public:
 
     // -- Where it is
     const std::optional<BubblePosition>& pos() const { return pos_; }
-    void setPos(std::uint32_t x, std::uint32_t y);
+    void setPos(int x, int y);
     void updateView();                          // to the corner of its cell, at once
     void tweenToPosition(double seconds = 0.3); // glides there; reports nothing
     bool isPositionCorrect() const;
     void correctPosition();
 
     // -- Actions, each with one report
-    void moveTo(std::uint32_t x, std::uint32_t y, double speedFactor = 1, BubbleAction action = BubbleAction::MOVE);
+    void moveTo(int x, int y, double speedFactor = 1, BubbleAction action = BubbleAction::MOVE);
     void jump(double speedFactor = 1);
     virtual void collect(int delay = 0);                                 // milliseconds
     virtual void doTransform(int type, int subtype, bool report = true); // `type` is not used

@@ -13,7 +13,7 @@ namespace hollyfen {
 
 namespace {
 
-constexpr std::uint32_t taught = 3; // column and row
+constexpr int taught = 3; // column and row
 constexpr double middle = (taught + 0.5) * BubbleCell::CELL_SIZE;
 
 bool isTaughtCell(const BubbleCell& cell) { return cell.x == taught && cell.y == taught; }

@@ -124,7 +124,7 @@ void Flow::highlight() {
     BubbleCell* const cell = cursor && cursor->visible() ? cursor->cell() : nullptr;
     if (cell == SelectionCells::currentCell()) return;
     SelectionCells::updateSingleSelection(cell);
-    if (cell && armed_->number() == ShopListItems::BOOST_LOCUST) SelectionCells::selectRow(int(cell->y));
+    if (cell && armed_->number() == ShopListItems::BOOST_LOCUST) SelectionCells::selectRow(cell->y);
 }
 
 void Flow::onTouch(rt::TouchEvent& event) {

@@ -32,8 +32,8 @@ public:
 
     BubbleCell(int ground, int overlay) : ground_(ground), overlay_(overlay) {}
 
-    std::uint32_t x = 0, y = 0;
-    void setPos(std::uint32_t column, std::uint32_t row) { x = column, y = row; }
+    int x = 0, y = 0;
+    void setPos(int column, int row) { x = column, y = row; }
     BubblePosition pos() const { return {x, y}; }
     int keyType = 0;                                  // a KeyCellType, or 0
     bool isReserved = false;                          // an effect in flight has taken the cell; it counts as blocked

@@ -172,7 +172,7 @@ private:
     void bounce() {
         std::vector<BubblePosition> stillFalling;
         for (const BubblePosition& position : falling_) {
-            if (acted(int(position.x), int(position.y))) {
+            if (acted(position.x, position.y)) {
                 stillFalling.push_back(position);
                 continue;
             }

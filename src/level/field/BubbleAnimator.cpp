@@ -29,7 +29,7 @@ constexpr double superAbsorbSeconds = 0.5; // five in a line
 // Only one action of a kind can be in flight at a place.
 struct ActionKey {
     BubbleAction kind;
-    std::uint32_t row, column;
+    int row, column;
     auto operator<=>(const ActionKey&) const = default;
     std::string toString() const { return textOf(kind) + BubblePosition{column, row}.toString(); }
 };
@@ -67,12 +67,12 @@ void startNextPack();
 void recordBlockedAround(const BubbleCell& cell) {
     constexpr int below[] = {0, 1}, above[] = {0, -1}, right[] = {1, 0}, left[] = {-1, 0};
     for (const int* step : {below, above, right, left}) {
-        const BubblePosition at{cell.x + std::uint32_t(step[0]), cell.y + std::uint32_t(step[1])};
+        const BubblePosition at{cell.x + step[0], cell.y + step[1]};
         if (!at.isValid()) continue;
         const BubbleCell& neighbour = field().getCellByPosition(at);
         const bool holdsCrawler = neighbour.ball() && (neighbour.ball()->isGoo() || neighbour.ball()->isSnail());
         if (neighbour.isBlocked() || neighbour.isFrozen() || neighbour.isCloud() || holdsCrawler)
-            state().blocked.insert(int(at.y) * FieldMeasures::FIELD_SIZE + int(at.x));
+            state().blocked.insert(at.y * FieldMeasures::FIELD_SIZE + at.x);
     }
 }
 
@@ -119,7 +119,7 @@ void updateGlass(BubbleCell& cell, const BaseBall& piece) {
 void startAdd(const BubbleActionPtr& action, const BallPtr& piece) {
     registerAction(action, *action->to);
     state().anyMoved = true;
-    field().setBallToField(piece, int(action->to->x), int(action->to->y));
+    field().setBallToField(piece, action->to->x, action->to->y);
     piece->moveTo(action->to->x, action->to->y, action->speedFactor, BubbleAction::ADD);
 }
 
@@ -183,7 +183,7 @@ void changePiece(const BubbleActionTransformVO& action, BubbleCell& cell, const 
     const int subtype = action.subtype == BallType::INHERIT ? piece->getSubType() : action.subtype;
     if (type != piece->type || action.subtype == BaseBall::CHERRY_BOMB) {
         Log::i("TRANSFORM : recreate ball", cell.toString());
-        field().replaceBall(int(cell.x), int(cell.y), type, subtype)->doTransform(BallType::INHERIT, BallType::INHERIT);
+        field().replaceBall(cell.x, cell.y, type, subtype)->doTransform(BallType::INHERIT, BallType::INHERIT);
     } else {
         Log::i("TRANSFORM : same ball", cell.toString());
         piece->doTransform(BallType::INHERIT, subtype);
@@ -282,7 +282,7 @@ void State::onComplete(BubbleActionComplete& report) {
     if (!inProcess.erase(key)) Log::w("Attempt to delete unregistered action: " + key.toString());
     const bool changesCell = report.actionType != BubbleAction::COLLECT && report.actionType != BubbleAction::TRANSFORM;
     if (changesCell && report.obj && !report.obj->disposed())
-        BubbleField::getInstance()->bindBallToCell(int(report.at.x), int(report.at.y), report.obj);
+        BubbleField::getInstance()->bindBallToCell(report.at.x, report.at.y, report.obj);
     BubbleAnimator::checkAndProcessNextAction();
 }
 
@@ -334,7 +334,7 @@ std::string BubbleAnimator::getDump() {
     for (const auto& [key, action] : state().inProcess)
         flying += (flying.empty() ? "" : ",") + key.toString() + ":" + action->toString();
     for (const int index : state().blocked)
-        blocked += (blocked.empty() ? "" : ",") + BubblePosition{std::uint32_t(index % 8), std::uint32_t(index / 8)}.toString();
+        blocked += (blocked.empty() ? "" : ",") + BubblePosition{index % 8, index / 8}.toString();
     return "* BubbleAnimator: \n- _actionsQueue : " +
            (state().started ? fmt::format("{} : {}", state().queue.size(), queued) : std::string()) +
            fmt::format("\n- _active : {}\n- _blockedItemsStack : {}\n- _hasAnyBallMoved : {}\n- _hasAnyMatchCollected : {}\n"

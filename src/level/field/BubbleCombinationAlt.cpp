@@ -55,9 +55,7 @@ bool BubbleCombinationAlt::matches(const Pattern& pattern, const CellGrid& cells
 std::optional<BubbleCombination> BubbleCombinationAlt::searchForCombination(const Pattern& pattern, const CellGrid& cells, int x,
                                                                             int y) {
     if (!matches(pattern, cells, x, y)) return std::nullopt;
-    const auto place = [x, y](Pattern::Offset offset) {
-        return BubblePosition{std::uint32_t(x + offset.dx), std::uint32_t(y + offset.dy)};
-    };
+    const auto place = [x, y](Pattern::Offset offset) { return BubblePosition{x + offset.dx, y + offset.dy}; };
     BubbleCombination found;
     for (const Pattern::Offset offset : pattern.coordinates()) found.cellCoordinates.push_back(place(offset));
     for (const BubblePosition& position : found.cellCoordinates) found.balls.push_back(cells[position.y][position.x]->ball());

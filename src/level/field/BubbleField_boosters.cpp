@@ -239,10 +239,10 @@ void BubbleField::useBoosterOnBalls(const Balls& balls) {
 BubbleCell* BubbleField::getNeihgborCellNotEmptyByCoords(rt::Point stagePoint) const {
     const BubbleCell* start = getCellByCoords(stagePoint);
     if (!start) return nullptr;
-    const int column = int(start->x);
-    for (int row = int(start->y); row > 0; --row)
+    const int column = start->x;
+    for (int row = start->y; row > 0; --row)
         if (cellAt(column, row).isNonEmpty()) return &cellAt(column, row);
-    for (int row = int(start->y); row < FIELD_SIZE; ++row)
+    for (int row = start->y; row < FIELD_SIZE; ++row)
         if (cellAt(column, row).isNonEmpty()) return &cellAt(column, row);
     return &cellAt(column, FIELD_SIZE - 1);
 }

@@ -80,7 +80,7 @@ void BubbleField::createFieldCells() {
         for (std::size_t column = 0; column < FIELD_SIZE; ++column) {
             BubbleCell& cell = *cells_.emplace_back(
                 std::make_unique<BubbleCell>(gameData.groundMap[row][column], gameData.cellMap[row][column]));
-            cell.setPos(std::uint32_t(column), std::uint32_t(row));
+            cell.setPos(column, row);
             fieldCells_[row][column] = &cell;
             if (!cell.isClosed() && !std::exchange(hasTop[column], true)) topCells_.push_back(&cell);
             if (cell.isMushroom() && cell.getCellType() != CellType::MUSHROOM_5)
@@ -144,7 +144,7 @@ void BubbleField::randomFillEmptyCells() {
 
 bool BubbleField::hasAdjacentOfSameColor(int column, int row, int kind, int depth) const {
     const auto same = [&](int dx, int dy) {
-        const BubblePosition at{std::uint32_t(column + dx), std::uint32_t(row + dy)};
+        const BubblePosition at{column + dx, row + dy};
         return at.isValid() && looksLike(getCellByPosition(at).ball(), kind);
     };
     const auto run = [&](int dx, int dy) {
@@ -193,7 +193,7 @@ void BubbleField::initIngredientsOnField() {
         const auto chosen = candidates.begin() + nearest(rt::rules().unit() * double(candidates.size() - 1));
         const BubbleCell& cell = **chosen;
         if (const int ingredient = supply.getCertainTypeOfIngredientToAdd(cell.keyType))
-            addBall(int(cell.x), int(cell.y), ingredient, -1, false);
+            addBall(cell.x, cell.y, ingredient, -1, false);
         candidates.erase(chosen);
     }
 }
@@ -226,7 +226,7 @@ BallPtr BubbleField::createBall(int type, int subtype) {
 
 void BubbleField::setBallToField(const BallPtr& ball, int column, int row, bool display) {
     ball->setPosition(BaseBall::SIZE * column, BaseBall::SIZE * row);
-    ball->setPos(std::uint32_t(column), std::uint32_t(row));
+    ball->setPos(column, row);
     ball->setMouseDownCallback(
         [this](BaseBall& pressed, bool swiped, int dirX, int dirY) { click(pressed, swiped, dirX, dirY); });
     const BallPtr old = getBallByPosition(column, row);

@@ -22,7 +22,7 @@ namespace hollyfen {
 namespace {
 
 bool areNeighbours(BubblePosition a, BubblePosition b) {
-    const int columns = std::abs(int(a.x) - int(b.x)), rows = std::abs(int(a.y) - int(b.y));
+    const int columns = std::abs(a.x - b.x), rows = std::abs(a.y - b.y);
     return columns + rows == 1;
 }
 
@@ -65,7 +65,7 @@ void BubbleField::click(BaseBall& ball, bool swiped, int dirX, int dirY) {
             selectedBall = ball.shared<BaseBall>();
             BubbleBallSelector::instance().select(ball);
         }
-        const BubblePosition to{selectedBall->pos()->x + std::uint32_t(dirX), selectedBall->pos()->y + std::uint32_t(dirY)};
+        const BubblePosition to{selectedBall->pos()->x + dirX, selectedBall->pos()->y + dirY};
         target = to.isValid() ? getCellByPosition(to).ball().get() : nullptr;
         if (!target || isHeld(*target)) {
             resetSelect();

@@ -137,7 +137,7 @@ BubbleField::Cells BubbleField::getCellsInDirection(BubblePosition position, int
     const Direction& direction = *std::ranges::find(DIRECTION_DELTAS, degrees, &Direction::degrees);
     Cells found;
     for (;;) {
-        position.setTo(position.x + std::uint32_t(direction.dx), position.y + std::uint32_t(direction.dy));
+        position.setTo(position.x + direction.dx, position.y + direction.dy);
         if (!position.isValid()) return found;
         found.push_back(&getCellByPosition(position));
     }

@@ -107,7 +107,7 @@ bool BubbleField::giveToNeighbours(const BubbleCombination& combination) {
     bool gained = false;
     for (const BubblePosition& position : combination.cellCoordinates) {
         for (const Step& step : aroundCell) {
-            const BubblePosition at{position.x + std::uint32_t(step.dx), position.y + std::uint32_t(step.dy)};
+            const BubblePosition at{position.x + step.dx, position.y + step.dy};
             if (!at.isValid()) continue;
             const BubbleCell& cell = getCellByPosition(at);
             const BallPtr ball = cell.ball();
@@ -119,7 +119,7 @@ bool BubbleField::giveToNeighbours(const BubbleCombination& combination) {
                 if (!storage->isPizza()) fed.insert(storage->storageID()); // a pizza takes one for each cell beside it
             } else if (const auto box = std::dynamic_pointer_cast<BoxBall>(ball)) {
                 if (!combination.isStrongTriggered && !cell.isFrozen()) box->update();
-            } else if (!cell.isImmuneToExtraBonus() && !checkInCombination(combination, int(at.x), int(at.y)) &&
+            } else if (!cell.isImmuneToExtraBonus() && !checkInCombination(combination, at.x, at.y) &&
                        levelTargets().checkElementForExtraValue(*ball)) {
                 if (cell.isSnowCovered())
                     ball->setExtraValuePermanent(ball->extraValuePermanent() + bonus);
@@ -135,7 +135,7 @@ bool BubbleField::giveToNeighbours(const BubbleCombination& combination) {
 void BubbleField::affectElementsAdjacentToCell(BubbleCell& cell) {
     if (!cell.ball()) return;
     for (const Step& step : aroundCell) {
-        const BubblePosition at{cell.x + std::uint32_t(step.dx), cell.y + std::uint32_t(step.dy)};
+        const BubblePosition at{cell.x + step.dx, cell.y + step.dy};
         if (!at.isValid()) continue;
         const auto part = std::dynamic_pointer_cast<StorageBallPart>(getCellByPosition(at).ball());
         if (part && part->storageBall && !part->storageBall->isFrozen())

@@ -259,7 +259,7 @@ bool BubbleMatch::search(CellGrid& cells, bool collectMode, const Balls& trigger
 }
 
 bool BubbleMatch::canSwap(BubblePosition from, BubblePosition to, CellGrid& cells, const Balls& triggerBalls) {
-    const int columns = std::abs(int(from.x) - int(to.x)), rows = std::abs(int(from.y) - int(to.y));
+    const int columns = std::abs(from.x - to.x), rows = std::abs(from.y - to.y);
     if (columns + rows != 1) return false;
     std::swap(cells[from.y][from.x], cells[to.y][to.x]);
     const bool result = search(cells, false, triggerBalls);

@@ -50,7 +50,7 @@ Area where(const CellGrid& cells, Test test) {
 template <class Test>
 Area occupiedWhere(const CellGrid& cells, BubblePosition position, Test test) {
     return where(cells, [&](const BubbleCell& cell) {
-        return cell.isNonEmpty() && cell.pos() != position && test(int(cell.x) - int(position.x), int(cell.y) - int(position.y));
+        return cell.isNonEmpty() && cell.pos() != position && test(cell.x - position.x, cell.y - position.y);
     });
 }
 
@@ -61,10 +61,8 @@ Area square(const CellGrid& cells, BubblePosition position, int reach) {
 // From the place outwards: first towards the start of the line, then towards its end.
 Area line(BubblePosition position, bool alongRow) {
     Area area;
-    const int start = int(alongRow ? position.x : position.y);
-    const auto push = [&](int i) {
-        area.push_back(alongRow ? BubblePosition{std::uint32_t(i), position.y} : BubblePosition{position.x, std::uint32_t(i)});
-    };
+    const int start = alongRow ? position.x : position.y;
+    const auto push = [&](int i) { area.push_back(alongRow ? BubblePosition{i, position.y} : BubblePosition{position.x, i}); };
     for (int i = start - 1; i >= 0; --i) push(i);
     for (int i = start + 1; i < size; ++i) push(i);
     return area;

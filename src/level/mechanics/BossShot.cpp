@@ -94,7 +94,7 @@ void BossShot::onShootTraectoryComplete() {
     SoundManager::playSound(MSound::ZHELTOK_SHOT_IMPACT);
     if (kind_ == Kind::Removal) return removePiece();
     if (kind_ == Kind::CherryBomb)
-        static_cast<CherryBombBall&>(*field_.addBall(int(cell_.x), int(cell_.y), code_)).setCountdownTime(CHERRY_BOMB_TIMER_MIN);
+        static_cast<CherryBombBall&>(*field_.addBall(cell_.x, cell_.y, code_)).setCountdownTime(CHERRY_BOMB_TIMER_MIN);
     else
         cell_.changeCellType(code_);
     completeAndLeave();

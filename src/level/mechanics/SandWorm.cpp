@@ -63,7 +63,7 @@ void swallow(BaseBall& piece) {
 } // namespace
 
 bool SandWorm::Square::holds(const BubbleCell& cell) const {
-    return int(cell.x) >= left && int(cell.x) < left + size && int(cell.y) >= top && int(cell.y) < top + size;
+    return cell.x >= left && cell.x < left + size && cell.y >= top && cell.y < top + size;
 }
 
 bool SandWorm::canEat(int type, int) {
@@ -150,7 +150,7 @@ void SandWorm::eat() {
     victim_->setBall(nullptr);
     if (food->isCherryBomb()) --CherryBombBall::createdCount();
     swallow(*food);
-    finishAfterClipOf(*field().addBall(int(victim_->x), int(victim_->y), BallType::SAND_WORM_ATTACK));
+    finishAfterClipOf(*field().addBall(victim_->x, victim_->y, BallType::SAND_WORM_ATTACK));
     field().add(food);
     SoundManager::playSound(MSound::WORM_EAT);
     food->setVisible(true); // it may have been under reeds
@@ -158,7 +158,7 @@ void SandWorm::eat() {
 }
 
 void SandWorm::retreat() {
-    const BallPtr hole = field().addBall(int(victim_->x), int(victim_->y), BallType::SAND_WORM_HOLE);
+    const BallPtr hole = field().addBall(victim_->x, victim_->y, BallType::SAND_WORM_HOLE);
     phase_ = 0;
     creeper_->start();
     finishAfterClipOf(*hole);

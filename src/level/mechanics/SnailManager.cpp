@@ -58,16 +58,16 @@ void SnailManager::crawl(BubbleCell& from, BubbleCell& to) {
     };
     std::invoke(crawlBetween(from, to), snail, arrive, to);
     from.setBall(nullptr);
-    static_cast<GooBall&>(*field().addBall(int(from.x), int(from.y), BallType::GOO)).playCreation();
+    static_cast<GooBall&>(*field().addBall(from.x, from.y, BallType::GOO)).playCreation();
 }
 
 void SnailManager::onArrival(SnailBall& snail, BubbleCell& cell) {
     const BallPtr piece = snail.disposed() ? nullptr : snail.shared<BaseBall>();
     if (piece) {
         PivotPoint::reset(snail);
-        field().setBallToField(piece, int(cell.x), int(cell.y));
+        field().setBallToField(piece, cell.x, cell.y);
     }
-    field().bindBallToCell(int(cell.x), int(cell.y), piece);
+    field().bindBallToCell(cell.x, cell.y, piece);
     --crawling_;
     finishWhenAllHaveArrived();
 }

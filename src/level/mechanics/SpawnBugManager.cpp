@@ -23,8 +23,7 @@ bool SpawnBugManager::spawnBug(const std::vector<BubbleCell*>& spawnCells, const
         if (!BubbleCell::isVulnerableToBugSpawn(*cell)) continue;
         BubbleLog::write("bug {}", cell->pos().toString());
         SoundManager::addPostSound(MSound::BUG_SPAWN);
-        const BallPtr bug =
-            BubbleField::getInstance()->replaceBall(int(cell->x), int(cell->y), cell->ball()->type, BaseBall::BUG_BALL);
+        const BallPtr bug = BubbleField::getInstance()->replaceBall(cell->x, cell->y, cell->ball()->type, BaseBall::BUG_BALL);
         static_cast<BugBall&>(*bug).createVisualEffectSpawn();
         ++made;
         bugs_.countCreated(turn_);

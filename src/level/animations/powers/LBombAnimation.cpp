@@ -48,9 +48,8 @@ void LBombAnimation::start() {
 void LBombAnimation::shootRays(int vegetable) {
     const rt::Point centre = epicentre_.getCenterPoint();
     for (const Side& side : sides) {
-        const auto cells = std::ranges::count_if(*affectedCells_, [&](const BubblePosition& at) {
-            return side.holds(int(at.x) - int(epicentre_.x), int(at.y) - int(epicentre_.y));
-        });
+        const auto cells = std::ranges::count_if(
+            *affectedCells_, [&](const BubblePosition& at) { return side.holds(at.x - epicentre_.x, at.y - epicentre_.y); });
         if (cells == 0) continue;
         const auto ray = fieldContainer_.add(rt::make<RayLBomb>(int(cells), vegetable));
         ray->setTouchable(false);

@@ -29,7 +29,7 @@ void SuperTomatoAnimation::start() {
                                 epicentre_.getCenterPoint());
     std::map<double, int> cells; // by the direction in which they lie; the blast itself covers the nearest
     for (const BubblePosition& at : *affectedCells_) {
-        const int dx = int(at.x) - int(epicentre_.x), dy = int(at.y) - int(epicentre_.y);
+        const int dx = at.x - epicentre_.x, dy = at.y - epicentre_.y;
         if (std::abs(dx) <= 1 && std::abs(dy) <= 1) continue;
         ++cells[dx < 0 ? pi : dx > 0 ? 0 : dy < 0 ? -pi / 2 : pi / 2];
     }

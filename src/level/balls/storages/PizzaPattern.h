@@ -11,7 +11,7 @@ struct PizzaPattern {
     // Clockwise from 0, which is left of the pizza's top left cell; -1 for any other cell.
     static int getNumberSector(BubblePosition pizza, BubblePosition cell) {
         constexpr int neighbours[][2] = {{-1, 0}, {0, -1}, {1, -1}, {2, 0}, {2, 1}, {1, 2}, {0, 2}, {-1, 1}};
-        const int right = int(cell.x) - int(pizza.x), down = int(cell.y) - int(pizza.y);
+        const int right = cell.x - pizza.x, down = cell.y - pizza.y;
         for (int number = 0; number < std::ssize(neighbours); ++number)
             if (neighbours[number][0] == right && neighbours[number][1] == down) return number;
         return -1;
