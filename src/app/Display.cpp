@@ -14,8 +14,8 @@
 #include "base/sound/SoundManager.h"
 #include "level/BubbleMain.h"
 #include "level/EndGameDialogManager.h"
+#include "level/dialogs/LeaveLevelDialog.h"
 #include "level/dialogs/LevelInfoDialog.h"
-#include "level/dialogs/QuitLevelDialog.h"
 #include "level/field/BubbleFieldMask.h"
 #include "level/hud/GamePanel.h"
 #include "map/MainPanelMobile.h"
@@ -88,7 +88,7 @@ void Display::enter(int key, ScreenParam param) {
     // Both go on to the next screen, so they are only taken off this one.
     if (Main::settingsPanelInstance) Main::settingsPanelInstance->removeFromParent();
     if (Main::socNetworkPanelInstance) Main::socNetworkPanelInstance->removeFromParent();
-    if (QuitLevelDialog::onScreenNow) QuitLevelDialog::getInstance().hide();
+    LeaveLevelDialog::hideAny();
     if (previous_ != key || key == GAME_SCREEN) Shell::get().application().dispatch(Shell::SCREEN_LEFT); // not by the launcher
 
     switch (key) {

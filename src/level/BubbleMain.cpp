@@ -10,8 +10,7 @@
 #include "level/BubbleBackground.h"
 #include "level/LevelTargets.h"
 #include "level/balls/BaseBall.h"
-#include "level/dialogs/QuitLevelDialog.h"
-#include "level/dialogs/QuitLevelWithAmuletDialog.h"
+#include "level/dialogs/LeaveLevelDialog.h"
 #include "level/field/BubbleAnimator.h"
 #include "level/field/BubbleField.h"
 #include "level/field/BubbleFieldMask.h"
@@ -111,8 +110,7 @@ void BubbleMain::init() {
     gdata->initSnailsManager();
     QuestManager::instance().sendQueueAfterWin(false); // of an earlier level
     awaitTutorial();
-    if (QuitLevelDialog::onScreenNow) QuitLevelDialog::getInstance().hide();
-    if (QuitLevelWithAmuletDialog::onScreenNow) QuitLevelWithAmuletDialog::getInstance().hide();
+    LeaveLevelDialog::hideAny();
     BubbleAnimator::dispatcher().on(BubbleEvent::SWAMP_DESTROYED, this, &BubbleMain::onSwampDestroyed);
     SelectionCells::init();
     if (EasementData::enable && Main::player.level() == gdata->level) EasementManager::instanse().checkStartData(*gdata);
@@ -244,7 +242,6 @@ std::string BubbleMain::getDump() const {
 }
 
 void BubbleMain::destructor() {
-    if (std::exchange(destructed_, true)) return;
     Log::i("BUBLEMAIN DELETE");
     stopCountdown();
     timerCountdown_ = nullptr;

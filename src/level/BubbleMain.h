@@ -132,7 +132,6 @@ private:
     rt::TimerId pendingCheck_ = 0;
     bool paused_ = false;
     bool awaitsTutorial_ = false;
-    bool destructed_ = false;
 };
 
 } // namespace hollyfen

@@ -2,7 +2,7 @@
 
 #include "assets/Root3dAsset.h"
 #include "base/Dim.h"
-#include "level/Textures.h"
+#include "level/LevelPictures.h"
 #include "map/Map.h"
 
 #include <cmath>

@@ -6,7 +6,7 @@
 #include "base/TweenHelper.h"
 #include "data/Userlevels.h"
 #include "level/Game.h"
-#include "level/Textures.h"
+#include "level/LevelPictures.h"
 #include "map/Map.h"
 #include "quests/CompleteCheckers.h"
 #include "social/PellSocApi.h"

@@ -2,7 +2,7 @@
 
 #include "data/ShopListItems.h"
 #include "data/UserBoosters.h"
-#include "level/Textures.h"
+#include "level/LevelPictures.h"
 #include "map/Map.h"
 #include "map/MapLevel.h"
 #include "map/SkelMapUser.h"

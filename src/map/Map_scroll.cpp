@@ -6,7 +6,7 @@
 #include "base/Dim.h"
 #include "base/log/Log.h"
 #include "data/LocationList.h"
-#include "level/Textures.h"
+#include "level/LevelPictures.h"
 #include "map/MapAnimatorHF.h"
 #include "map/MapClouds.h"
 #include "map/MapLevel.h"

@@ -9,7 +9,7 @@
 #include "base/NetworkEvent.h"
 #include "base/TimeoutUtil.h"
 #include "base/lang/LangManager.h"
-#include "level/Textures.h"
+#include "level/LevelPictures.h"
 #include "map/SettingsPanelMobile.h"
 #include "notices/SeeYouDialog.h"
 #include "notices/SyncDialog.h"

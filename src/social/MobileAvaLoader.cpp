@@ -1,7 +1,7 @@
 #include "social/MobileAvaLoader.h"
 
 #include "assets/Root3dAsset.h"
-#include "level/Textures.h"
+#include "level/LevelPictures.h"
 #include "server/Connection.h"
 #include "server/IpManager.h"
 #include "server/MobileNetworkingManager.h"

@@ -83,7 +83,8 @@ TEST_F(HttpTest, ACancelledRequestIsNeverHeardOfAgain) {
         Owner closed;
         http().get(server.url("/"), &closed, keep());
     }
-    while (server.requests() < 3) usleep(1000);
+    for (int wait = 0; wait < 5000 && server.requests() < 3; ++wait) usleep(1000);
+    ASSERT_EQ(server.requests(), 3);
     usleep(50'000); // the answer lies ready, but no frame has brought it
     http().cancel(inFlight);
     http().cancel(answered);

@@ -46,7 +46,8 @@ TEST_F(Order, APackComesWithItsBonusAndOnlyAfterTheConfirmation) {
 
     world.set({world::Condition::Slow, 1}, "verify");
     driver.press("coins_pack_100/btnBuy");
-    while (world.state("orders").empty()) driver.wait(0.05);
+    for (int wait = 0; wait < 100 && world.state("orders").empty(); ++wait) driver.wait(0.05);
+    ASSERT_FALSE(world.state("orders").empty());
     driver.wait(0.2);
     EXPECT_EQ(Main::player.coins(), 30);
     EXPECT_THROW(driver.at("coins_pack_30/btnBuy"), drive::Refusal);

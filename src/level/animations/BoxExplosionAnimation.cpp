@@ -1,6 +1,6 @@
 #include "level/animations/BoxExplosionAnimation.h"
 
-#include "level/Textures.h"
+#include "level/LevelPictures.h"
 #include "level/animations/PlayedClip.h"
 #include "level/balls/ingredients/BoxBall.h"
 #include "level/field/BubbleField.h"

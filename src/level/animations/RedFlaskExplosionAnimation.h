@@ -1,6 +1,6 @@
 #pragma once
 
-#include "level/Textures.h"
+#include "level/LevelPictures.h"
 #include "level/animations/FlaskExplosionAnimation.h"
 
 namespace hollyfen {

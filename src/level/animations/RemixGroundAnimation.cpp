@@ -3,7 +3,7 @@
 #include "assets/Root3dAsset.h"
 #include "base/PivotPoint.h"
 #include "base/log/Log.h"
-#include "level/Textures.h"
+#include "level/LevelPictures.h"
 #include "level/animations/PlayedClip.h"
 #include "level/balls/BallImage.h"
 #include "level/balls/BaseBall.h"

@@ -2,7 +2,7 @@
 
 #include "assets/Root3dAsset.h"
 #include "base/log/Log.h"
-#include "level/Textures.h"
+#include "level/LevelPictures.h"
 #include "level/balls/BallTextureName.h"
 #include "level/balls/BaseBall.h"
 #include "level/balls/creatures/BugBall.h"

@@ -2,7 +2,7 @@
 #include "base/PivotPoint.h"
 #include "base/log/Log.h"
 #include "level/BubbleMain.h"
-#include "level/Textures.h"
+#include "level/LevelPictures.h"
 #include "level/animations/ShakyItemAnimation.h"
 #include "level/balls/BallImage.h"
 #include "level/balls/BaseBall.h"

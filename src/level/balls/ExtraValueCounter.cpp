@@ -2,7 +2,7 @@
 
 #include "assets/Root3dAsset.h"
 #include "base/PivotPoint.h"
-#include "level/Textures.h"
+#include "level/LevelPictures.h"
 #include "level/balls/BallImage.h"
 
 namespace hollyfen {

@@ -3,7 +3,7 @@
 #include "app/Main.h"
 #include "base/log/Log.h"
 #include "data/ShopListItems.h"
-#include "level/Textures.h"
+#include "level/LevelPictures.h"
 #include "level/boosters/BoosterCursorView.h"
 #include "level/boosters/BoosterLesson.h"
 #include "level/boosters/BoosterLocust.h"

@@ -5,7 +5,7 @@
 #include "base/log/Log.h"
 #include "data/BallPrimeType.h"
 #include "level/BubbleMain.h"
-#include "level/Textures.h"
+#include "level/LevelPictures.h"
 #include "level/balls/BallCreator.h"
 #include "level/balls/creatures/CherryBombBall.h"
 #include "level/balls/ingredients/BoxBall.h"

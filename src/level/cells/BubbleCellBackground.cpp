@@ -4,7 +4,7 @@
 #include "base/PivotPoint.h"
 #include "base/log/Log.h"
 #include "data/FieldMeasures.h"
-#include "level/Textures.h"
+#include "level/LevelPictures.h"
 #include "level/animations/PlayedClip.h"
 #include "level/balls/BallImage.h"
 #include "level/cells/BubbleCell.h"

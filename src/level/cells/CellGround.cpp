@@ -3,7 +3,7 @@
 #include "assets/Root3dAsset.h"
 #include "data/CellGroundType.h"
 #include "data/LevelCodes.h"
-#include "level/Textures.h"
+#include "level/LevelPictures.h"
 #include "level/cells/GlassGround.h"
 
 namespace hollyfen {

@@ -2,7 +2,7 @@
 
 #include "assets/Root3dAsset.h"
 #include "base/PivotPoint.h"
-#include "level/Textures.h"
+#include "level/LevelPictures.h"
 #include "runtime/anim/FrameClip.h"
 #include "runtime/anim/Timers.h"
 #include "runtime/data/Random.h"

@@ -1,7 +1,7 @@
 #include "level/cells/GlassGround.h"
 
 #include "assets/Root3dAsset.h"
-#include "level/Textures.h"
+#include "level/LevelPictures.h"
 #include "runtime/anim/Clock.h"
 #include "runtime/data/Random.h"
 

@@ -3,6 +3,8 @@
 #include "analytics/KontagentApiWrapperMobile.h"
 #include "base/lang/LangManager.h"
 #include "level/BubbleMain.h"
+#include "level/dialogs/QuitLevelDialog.h"
+#include "level/dialogs/QuitLevelWithAmuletDialog.h"
 #include "level/dialogs/RetryLevelDialog.h"
 #include "level/dialogs/boss/BossLooseDialog.h"
 #include "level/field/BubbleField.h"
@@ -35,9 +37,13 @@ void openLostLevel(const std::shared_ptr<Game>& record) {
 
 } // namespace
 
+void LeaveLevelDialog::hideAny() {
+    QuitLevelDialog::hideIfAny();
+    QuitLevelWithAmuletDialog::hideIfAny();
+}
+
 void LeaveLevelDialog::show() {
     if (MegaHarvesterPanel::PanelOnScreen || MegaHarvest::isActive()) return;
-    shownFlag() = true;
     Dialog::show();
     if (Root3d::instance) Root3d::instance->add(layer()); // above the level and its panel
 }
@@ -46,16 +52,6 @@ void LeaveLevelDialog::fill() {
     setTextOf(names().title, LangManager::get("want_to_go"));
     onPress(names().goOn, LangManager::get("button_continue"), [this] { goOn(); });
     onPress(names().leave, LangManager::get("button_quit"), [this] { leave(); });
-}
-
-void LeaveLevelDialog::hide() {
-    shownFlag() = false;
-    Dialog::hide();
-}
-
-void LeaveLevelDialog::destruct() {
-    if (!closed()) shownFlag() = false; // dropped from the queue
-    Dialog::destruct();
 }
 
 void LeaveLevelDialog::disarm() {

@@ -8,16 +8,14 @@ namespace hollyfen {
 // on with it, leaving hands over to the window of a lost level.
 class LeaveLevelDialog : public Dialog {
 public:
-    void show() override; // not any more once the level is being harvested
-    void hide() override;
-    void destruct() override;
+    static void hideAny(); // whichever of the two is up
+    void show() override;  // not any more once the level is being harvested
 
 protected:
     struct Names { // of the layout's children
         const char *title, *goOn, *leave;
     };
     virtual Names names() const = 0;
-    virtual bool& shownFlag() = 0; // asked for and not closed yet
     virtual void reportLeaving();
 
     void fill() override;

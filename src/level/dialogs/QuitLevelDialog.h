@@ -7,14 +7,10 @@ namespace hollyfen {
 
 // Warns that leaving the level costs a life.
 class QuitLevelDialog : public SingleDialog<QuitLevelDialog, LeaveLevelDialog> {
-public:
-    static inline bool onScreenNow = false;
-
 protected:
     std::string parseUIClass() const override { return "QuitLevelDialogMobile"; }
     void fill() override;
     Names names() const override { return {"header_text", "btnContinue", "btnCancel"}; }
-    bool& shownFlag() override { return onScreenNow; }
     void reportLeaving() override;
 };
 

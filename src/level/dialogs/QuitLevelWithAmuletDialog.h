@@ -7,13 +7,9 @@ namespace hollyfen {
 
 // The same question for a player whose lives do not run out.
 class QuitLevelWithAmuletDialog : public SingleDialog<QuitLevelWithAmuletDialog, LeaveLevelDialog> {
-public:
-    static inline bool onScreenNow = false;
-
 protected:
     std::string parseUIClass() const override { return "RetryDialogMobile"; }
     Names names() const override { return {"title_text", "retry_button", "exit_button"}; }
-    bool& shownFlag() override { return onScreenNow; }
 };
 
 } // namespace hollyfen

@@ -63,7 +63,6 @@ void BubbleField::waitFor(const rt::Owner& work) {
 void BubbleField::done(const rt::Owner& work) { std::erase(underWay_, work.ref()); }
 
 void BubbleField::destructor() {
-    if (std::exchange(destructed_, true)) return;
     BubbleBallSelector::setInstance(nullptr);
     SoundManager::stopAllAmbientSounds();
     dispatcher.offAll();
@@ -79,7 +78,8 @@ void BubbleField::destructor() {
 }
 
 void BubbleField::dispose() {
-    if (!destructed_) destructor();
+    if (disposed()) return;
+    destructor();
     Sprite::dispose();
 }
 

@@ -271,7 +271,6 @@ private:
     std::unique_ptr<BubbleSuggest> suggest;
     Phase phase_ = Phase::Settling;
     std::vector<rt::OwnerRef> underWay_;
-    bool destructed_ = false;
     bool swampExpansionAllowed_ = false;
     int lastRandomType_ = 0;
     int generatePermutationTry_ = 0;

@@ -1,6 +1,6 @@
 #include "assets/Root3dAsset.h"
 #include "base/log/Log.h"
-#include "level/Textures.h"
+#include "level/LevelPictures.h"
 #include "level/balls/BallImage.h"
 #include "level/balls/BaseBall.h"
 #include "level/balls/storages/StorageBall.h"

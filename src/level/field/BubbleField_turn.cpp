@@ -45,7 +45,7 @@ void BubbleField::execNextFunc() {
         BubbleLog::write("step {}", step.functionName);
         step.functionBody();
     }
-    if (!actionStack_.empty() || destructed_) return;
+    if (!actionStack_.empty() || disposed()) return;
     BubbleLog::write("event FIN_DO_STEP");
     dispatcher.dispatch(BubbleEvent(BubbleEvent::FIN_DO_STEP));
 }

@@ -1,7 +1,7 @@
 #include "level/hud/BoilerLiquid.h"
 
 #include "assets/Root3dAsset.h"
-#include "level/Textures.h"
+#include "level/LevelPictures.h"
 #include "runtime/anim/FrameClip.h"
 
 #include <cmath>

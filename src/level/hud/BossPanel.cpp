@@ -4,7 +4,7 @@
 #include "base/DimensionManager.h"
 #include "base/log/Log.h"
 #include "level/BubbleMain.h"
-#include "level/Textures.h"
+#include "level/LevelPictures.h"
 #include "level/mechanics/BossHitManager.h"
 #include "runtime/display/Stage.h"
 

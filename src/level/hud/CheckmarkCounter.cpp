@@ -1,7 +1,7 @@
 #include "level/hud/CheckmarkCounter.h"
 
 #include "assets/Root3dAsset.h"
-#include "level/Textures.h"
+#include "level/LevelPictures.h"
 #include "runtime/anim/Clock.h"
 
 namespace hollyfen {

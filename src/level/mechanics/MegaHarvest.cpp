@@ -6,8 +6,7 @@
 #include "level/BubbleLog.h"
 #include "level/BubbleMain.h"
 #include "level/balls/BaseBall.h"
-#include "level/dialogs/QuitLevelDialog.h"
-#include "level/dialogs/QuitLevelWithAmuletDialog.h"
+#include "level/dialogs/LeaveLevelDialog.h"
 #include "level/field/BubbleField.h"
 #include "level/hud/MegaHarvesterPanel.h"
 #include "quests/QuestEvent.h"
@@ -56,8 +55,7 @@ bool MegaHarvest::isAllowed() const {
 
 void MegaHarvest::act() {
     Log::i("Megaharvest : act");
-    if (QuitLevelDialog::onScreenNow) QuitLevelDialog::getInstance().hide();
-    if (QuitLevelWithAmuletDialog::onScreenNow) QuitLevelWithAmuletDialog::getInstance().hide();
+    LeaveLevelDialog::hideAny();
     BubbleField* field = level().field();
     if (!field || !isAllowed()) return;
     if (!isActive()) return announce();

@@ -4,7 +4,7 @@
 #include "base/sound/MSound.h"
 #include "base/sound/SoundManager.h"
 #include "level/BubbleMain.h"
-#include "level/Textures.h"
+#include "level/LevelPictures.h"
 #include "level/animations/PlayedClip.h"
 #include "level/animations/powers/RayLBomb.h"
 #include "level/balls/BaseBall.h"

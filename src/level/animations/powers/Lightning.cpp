@@ -1,7 +1,7 @@
 #include "level/animations/powers/Lightning.h"
 
 #include "assets/Root3dAsset.h"
-#include "level/Textures.h"
+#include "level/LevelPictures.h"
 #include "level/animations/PlayedClip.h"
 #include "level/balls/BaseBall.h"
 #include "level/field/BubbleField.h"

@@ -2,7 +2,7 @@
 
 #include "assets/Root3dAsset.h"
 #include "level/BubbleMain.h"
-#include "level/Textures.h"
+#include "level/LevelPictures.h"
 #include "level/animations/PlayedClip.h"
 #include "level/balls/BaseBall.h"
 

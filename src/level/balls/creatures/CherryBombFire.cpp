@@ -2,7 +2,7 @@
 
 #include "app/Main.h"
 #include "assets/Root3dAsset.h"
-#include "level/Textures.h"
+#include "level/LevelPictures.h"
 #include "level/animations/PlayedClip.h"
 #include "runtime/data/Random.h"
 #include "toolkit/particles/SafeBlendMode.h"

@@ -5,7 +5,7 @@
 #include "base/log/Log.h"
 #include "data/BallType.h"
 #include "data/FieldMeasures.h"
-#include "level/Textures.h"
+#include "level/LevelPictures.h"
 #include "level/balls/BallImage.h"
 #include "runtime/display/Picture.h"
 

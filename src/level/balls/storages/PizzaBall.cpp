@@ -5,7 +5,7 @@
 #include "base/log/Log.h"
 #include "base/sound/MSound.h"
 #include "base/sound/SoundManager.h"
-#include "level/Textures.h"
+#include "level/LevelPictures.h"
 #include "level/balls/BallImage.h"
 #include "level/balls/storages/PizzaPattern.h"
 #include "level/balls/storages/StorageSticker.h"

@@ -1,4 +1,4 @@
-#include "level/Textures.h"
+#include "level/LevelPictures.h"
 
 #include "level/LevelState.h"
 
