@@ -147,7 +147,7 @@ void KontagentApiWrapperMobile::trackApplicationAdded(const std::string& userId)
 
 void KontagentApiWrapperMobile::setUserId(const std::string& userId) {
     if (key_.empty()) return;
-    userId_ = userId;
+    userId_ = customEventsController.userId = userId;
     if (!rt::timers().running(samples_))
         samples_ = rt::timers().every(sampleEvery, this, [this] { trackPrf("fps", TimeoutUtil::frameRate); });
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "analytics/CustomEventsController.h"
 #include "analytics/KontagentApi.h"
 #include "runtime/anim/Timers.h"
 
@@ -15,6 +16,7 @@ public:
 
     static inline bool ktAppStartStatSent = false; // with the player's id, in this run
     KontagentApi api;
+    CustomEventsController customEventsController{api};
     int screen = -1;                        // as the display numbers them; goes with samples and errors
     rt::Value params = rt::Value::record(); // the last record of the start: build, device_model ...
 

@@ -4,6 +4,7 @@
 #include "analytics/OrvoReferralExtension.h"
 #include "base/SharedManager.h"
 #include "base/log/Log.h"
+#include "runtime/data/Guard.h"
 #include "social/PellSocApi.h"
 
 namespace hollyfen {
@@ -16,10 +17,13 @@ constexpr const char *store = "Referrel", *reported = "ref";
 void OrvoReferral::init() {
     using Module = OrvoReferralExtension;
     if (!Module::isSupported()) return Log::i("OrvoReferral not supported!");
-    Log::i("[OrvoReferral] init ::", Module::getVersion(), Module::getAndroidStoreIntentRaw(),
-           Module::getAndroidStoreReferralObject());
-    uniqueTrackingTag = Module::getAndroidStoreReferralString();
-    Log::i("[OrvoReferral] uniqueTrackingTag ::", uniqueTrackingTag);
+    Module::init();
+    rt::guarded("install referrer", [] { // the start goes on without it
+        Log::i("[OrvoReferral] init ::", Module::getVersion(), Module::getAndroidStoreIntentRaw(),
+               Module::getAndroidStoreReferralObject());
+        uniqueTrackingTag = Module::getAndroidStoreReferralString();
+        Log::i("[OrvoReferral] uniqueTrackingTag ::", uniqueTrackingTag);
+    });
 }
 
 bool OrvoReferral::isNeedTrackRef() { return SharedManager::getSetting(store, reported).boolean(); }

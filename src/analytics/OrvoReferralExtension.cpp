@@ -1,7 +1,7 @@
 #include "analytics/OrvoReferralExtension.h"
 
-#include "base/log/Log.h"
-#include "runtime/device/Device.h"
+#include "analytics/OrvoReferralExtensionEvent.h"
+#include "base/OrvoExtension.h"
 #include "runtime/net/Http.h"
 
 #include <algorithm>
@@ -11,13 +11,9 @@
 namespace hollyfen {
 namespace {
 
-std::string ask(const char* function) {
-    try {
-        return rt::device().referrer->call(function).text();
-    } catch (const std::exception& failure) {
-        Log::e("[OrvoReferralExtension]", function, "::", failure);
-        return {};
-    }
+OrvoExtension& extension() {
+    static auto& one = *new OrvoExtension("OrvoReferralExtension", &rt::Device::referrer);
+    return one;
 }
 
 // Of the parts that are just a name, an equals sign and a value.
@@ -43,9 +39,15 @@ std::string decoded(const std::string& text) {
 
 } // namespace
 
-bool OrvoReferralExtension::isSupported() { return rt::device().referrer->supported(); }
-std::string OrvoReferralExtension::getVersion() { return ask("getAneVersion"); }
-std::string OrvoReferralExtension::getAndroidStoreIntentRaw() { return ask("getAndroidStoreReferral"); }
+bool OrvoReferralExtension::isSupported() { return extension().isSupported(); }
+bool OrvoReferralExtension::isInited() { return extension().isInited(); }
+void OrvoReferralExtension::init() {
+    if (!isInited()) extension().init<OrvoReferralExtensionEvent>();
+}
+rt::Dispatcher& OrvoReferralExtension::dispatcher() { return extension().dispatcher(); }
+
+std::string OrvoReferralExtension::getVersion() { return extension().call("getAneVersion").text(); }
+std::string OrvoReferralExtension::getAndroidStoreIntentRaw() { return extension().call("getAndroidStoreReferral").text(); }
 
 std::string OrvoReferralExtension::getAndroidStoreReferralString() {
     for (const auto& [name, value] : pairsOf(getAndroidStoreIntentRaw(), ';'))

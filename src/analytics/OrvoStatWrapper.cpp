@@ -56,6 +56,11 @@ void OrvoStatWrapper::init(const std::string& userId, const std::string& appKey,
     };
 }
 
+const OrvoStatWrapper::CustomEvent* OrvoStatWrapper::customEvent() {
+    static constexpr CustomEvent only;
+    return client ? &only : nullptr;
+}
+
 void OrvoStatWrapper::trackLaunch(const Value& values) {
     Value named = Value::record();
     for (std::size_t i = 0; i < std::size(launchNames); ++i) named.set(launchNames[i], values[i]);

@@ -13,10 +13,27 @@ public:
     static constexpr int PAY_FROM_SHOP = 1, PAY_FROM_GAME = 2, PAY_FROM_ACTION = 3, PAY_FROM_MINER = 4;   // gold
     static constexpr int REAL_FROM_MAP = 1, REAL_FROM_GAME = 2, REAL_FOR_ACTION = 3, REAL_FROM_MINER = 4; // money
 
+    // Named events that have no place among the others. Our server does not take them, so they go nowhere.
+    class CustomEvent {
+    public:
+        void levelWinBoast(int level, const std::string& extra = {}, int value = -1) const {
+            send("level_win_boast", level, extra, value);
+        }
+        void questStat(const std::string& type, int value, const std::string& extra = {}, int value2 = -1) const {
+            send(type, value, extra, value2);
+        }
+        void askAddMoves() const { send("inv_bonus", 0, "from_prefail"); }
+        void askAddMovesMinesweeper() const { send("inv_bonus", 0, "from_prefail_miner"); }
+
+    private:
+        void send(const std::string& /*type*/, int /*value*/, const std::string& /*extra*/, int /*value2*/ = -1) const {}
+    };
+
     OrvoStatWrapper() = delete;
 
     static void init(const std::string& userId, const std::string& appKey, const std::string& secret = {},
                      bool production = false);
+    static const CustomEvent* customEvent(); // none before `init`
 
     // A list of as many as are known: gender, age, friends, inviter, country, test group, referrer, type.
     static void trackLaunch(const rt::Value& values = {});

@@ -3,6 +3,7 @@
 #include "analytics/AttributionTrackerData.h"
 #include "analytics/GameLoadingMonitor.h"
 #include "analytics/KontagentApiWrapperMobile.h"
+#include "analytics/Track.h"
 #include "analytics/notifications/CorvidCoreMobile.h"
 #include "app/Display.h"
 #include "app/GameShell.h"
@@ -136,6 +137,7 @@ void Main::start() {
 }
 
 void Main::loadLanguage() {
+    Track::app_inited();
     PellSocApi::GLOBAL_DISPATCHER().off(NetworkEvent::INIT_OK, this, &Main::loadLanguage);
     tellLauncher(PRELODER);
     Connection::GLOBAL_DISPATCHER().on(NetworkEvent::LANG_READY, this, &Main::logIn);
@@ -152,6 +154,7 @@ void Main::logIn() {
 }
 
 void Main::initGui() {
+    Track::app_authed();
     Connection::GLOBAL_DISPATCHER().off(NetworkEvent::AUTH_OK, this, &Main::initGui);
     tellLauncher(PRELODER);
     Log::add("Main::initGui");
@@ -165,6 +168,7 @@ void Main::initGui() {
 void Main::startMenu() {
     Connection::GLOBAL_DISPATCHER().off(NetworkEvent::PRELOADER_END, this, &Main::startMenu);
     map = &Map::getInstance();
+    Track::app_complete();
     MobileNetworkingManager::init();
     AskFriendsManager::init();
     KontagentApiWrapperMobile::instance().api.trackPageRequest(PellSocApi::KT_network_user_id());

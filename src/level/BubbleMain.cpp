@@ -184,6 +184,7 @@ void BubbleMain::hideLoadingPanel() {
 }
 
 void BubbleMain::showGameTypeMessage() {
+    Display::dispEvent(GuiEvent::UI_SHOW_BTN_CLOSE);
     startCountdown();
     setTouchable(true);
     field_->assurePossibleMoves(); // opens the field. Before the tutorial, whose hint must not wait as long as an idle player's
@@ -196,6 +197,7 @@ void BubbleMain::showGameTypeMessage() {
         stopAwaitingTutorial();
         useAmuletOfDestruction();
     }
+    Display::dispEvent(GuiEvent::UI_UPDATE_DIALOG);
 }
 
 void BubbleMain::onDoMove() {

@@ -68,6 +68,7 @@ void MobileNetworkingManager::init() {
         SharedManager::setSetting(SharedManager::KEY_UINFO, "uid", Device::NO_UDID);
         KontagentApiWrapperMobile::instance().api.trackApplicationAdded(PellSocApi::KT_network_user_id());
     }
+    initOrvoStat();
     OrvoStatWrapper::trackLaunch();
 
     NetworkChecker& checker = NetworkChecker::getInstance();

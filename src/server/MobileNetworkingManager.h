@@ -45,6 +45,7 @@ public:
     static void userClean();        // an empty player, who owns and has passed nothing
 
 private:
+    static void initOrvoStat() {} // where our own statistics would be bound to a player
     static void initAPIs();
     static void stopWaitingForNetwork();
     static void checkConnectionType();

@@ -331,6 +331,8 @@ TEST_F(Collectors, TheReferrerIsCutOutOfWhatTheStoreTells) {
         {"referrer=a=b;install_referrer=x+y", "x+y"},
         {"utm_source=a", ""},
         {"referrer=50%zz", ""}};
+    EXPECT_THROW(OrvoReferralExtension::getAndroidStoreIntentRaw(), std::logic_error) << "before `init`";
+    OrvoReferralExtension::init();
     for (const auto& [raw, referrer] : cases) {
         driver.devices.referrer->answers.set("getAndroidStoreReferral", raw);
         EXPECT_EQ(OrvoReferralExtension::getAndroidStoreReferralString(), referrer) << raw;

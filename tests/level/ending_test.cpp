@@ -123,6 +123,27 @@ TEST_F(Ending, HeroModeTurnsMovesIntoPointsWhenNothingCanBecomeABomb) {
     EXPECT_EQ(bench.main->endCode(), BubbleMain::END_GAME_WIN);
 }
 
+TEST_F(Ending, TheOtherHarvestRaisesTheValueOfPiecesAndLetsThePlayerGoOn) {
+    FieldBench bench(with(quietField, 0, 0, "4"), recordOf({"", "move", 2, 9, 9}));
+    MegaHarvest& harvest = MegaHarvest::getInstance();
+    harvest.harvestMode = MegaHarvest::MODE_ADD_EXTRABONUSES;
+    harvest.megaHarvester = true;
+    const auto raised = [&bench] {
+        int sum = 0;
+        for (const auto& row : bench.field().getFieldCells())
+            for (const BubbleCell* cell : row) sum += cell->ball()->extraValuePermanent();
+        return sum;
+    };
+    harvest.act();
+    bench.settle();
+    EXPECT_EQ(raised(), 1) << "only one piece counts for a target";
+    bench.swipe(6, 6, 0, 1);
+    bench.settle();
+    EXPECT_EQ(bench.logged("chain megaHarvestComplete").size(), 1u);
+    EXPECT_TRUE(bench.isOpen());
+    EXPECT_EQ(bench.main->gdata->movesLeft(), 8);
+}
+
 // -- Special pieces that are left
 
 TEST_F(Ending, AWinWaitsForTheSpecialPiecesThatCanFire) {

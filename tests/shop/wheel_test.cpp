@@ -182,7 +182,7 @@ TEST_F(Wheel, TheActionIsOfferedAfterOneWinAndAfterFailuresInARow) {
     driver.run(2);
     server.set("next", 4);
     press("btnStore", spinSeconds + 1);
-    EXPECT_EQ(told("wheel", "w_data"), R"({"action":"roll_action"} )");
+    EXPECT_EQ(told("wheel", "w_data"), R"({"action":"update_action"} {"action":"roll_action"} )");
     EXPECT_EQ(told("track_event", "evt"), "wheel_promo_show wheel_promo_buy wheel_promo_vip ");
     EXPECT_TRUE(UserBoosters::hasSubscription());
 }

@@ -75,6 +75,7 @@ public:
     void addExtraValueHerbalField();
     void resetExtraValues(const BubbleCombination& combination); // the temporary ones outside it
     Balls getBallsThoseWhoNeedExtraValue();
+    Balls getExtraQuestElements();                                          // vegetables that count for a target, for the harvest
     void upgradeRandomVegetableToSuper(const std::vector<int>& types = {}); // none = any vegetable
 
     // -- BubbleField_layers.cpp: what lies where, pictures of cells

@@ -6,6 +6,7 @@
 #include "level/field/BubbleField.h"
 #include "level/mechanics/BossHitManager.h"
 #include "level/mechanics/BugBallActionManager.h"
+#include "level/mechanics/MegaHarvest.h"
 #include "level/mechanics/SandWorm.h"
 #include "level/mechanics/SnailManager.h"
 #include "level/mechanics/SnowballMachine.h"
@@ -119,8 +120,14 @@ void BubbleField::startExtraHerbalPhase() {
     startNextAfterMoveStep(AfterMoveMechanicEvent::EXTRA_HERBAL_COMPLETE);
 }
 
-// The harvest has nothing to do between two moves: it begins when the targets are met.
-void BubbleField::startMegaHarvestPhase() { startNextAfterMoveStep(AfterMoveMechanicEvent::MEGA_HARVEST_COMPLETE); }
+// The harvest has bombs to plant only once the targets are met, and not between two moves.
+void BubbleField::startMegaHarvestPhase() {
+    MegaHarvest& harvest = MegaHarvest::getInstance();
+    if (MegaHarvest::isActive() && harvest.harvestMode == MegaHarvest::MODE_ADD_EXTRABONUSES)
+        harvest.act(); // sends the event itself
+    else
+        startNextAfterMoveStep(AfterMoveMechanicEvent::MEGA_HARVEST_COMPLETE);
+}
 
 void BubbleField::rotateAllPizza() {
     for (const BubbleCell* cell : getCellsWithBallsOfType(BallType::PIZZA))

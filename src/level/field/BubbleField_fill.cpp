@@ -303,6 +303,15 @@ BubbleField::Balls BubbleField::getBallsThoseWhoNeedExtraValue() {
     return found;
 }
 
+BubbleField::Balls BubbleField::getExtraQuestElements() {
+    Balls found;
+    for (const auto& row : fieldCells_)
+        for (const BubbleCell* cell : row)
+            if (!cell->isFrozen() && countsForTargets(cell->ball()) && cell->ball()->isOfBaseType())
+                found.push_back(cell->ball());
+    return found;
+}
+
 void BubbleField::upgradeRandomVegetableToSuper(const std::vector<int>& types) {
     Balls candidates;
     for (const auto& row : fieldCells_) {

@@ -3,6 +3,7 @@
 #include "app/Main.h"
 #include "base/log/Log.h"
 #include "base/sound/SoundManager.h"
+#include "level/AfterMoveMechanicEvent.h"
 #include "level/BubbleLog.h"
 #include "level/BubbleMain.h"
 #include "level/balls/BaseBall.h"
@@ -22,7 +23,8 @@ namespace hollyfen {
 namespace {
 
 constexpr int BOMBS_PER_CASCADE[] = {48, 24, 12, 6};
-constexpr double bombPeriod = 0.2; // seconds, also of burnt moves
+constexpr double bombPeriod = 0.2; // seconds, also of burnt moves and raised values
+constexpr std::size_t mostRaised = 4;
 
 BubbleMain& level() { return *BubbleMain::getInstance(); }
 
@@ -65,6 +67,7 @@ void MegaHarvest::act() {
         field->explodeBombsOnField();
         return;
     }
+    if (harvestMode == MODE_ADD_EXTRABONUSES) return addExtraValues();
     if (level().gdata->type == Game::ON_TIME) level().stopCountdown();
     addBombs(batchOf(unitsLeft()));
 }
@@ -117,6 +120,33 @@ void MegaHarvest::burnUnit() {
     planting_ = false;
     Log::i("MegaHarvest.onCompleteBurnBombTimer");
     level().checkEndGame();
+}
+
+void MegaHarvest::addExtraValues() {
+    targets_ = level().field()->getExtraQuestElements();
+    rt::rules().shuffle(targets_);
+    targets_.resize(std::min(targets_.size(), mostRaised));
+    if (targets_.empty()) return endExtraValues();
+    planting_ = true;
+    rt::clock().every(
+        bombPeriod, this, [this] { raiseValue(); }, int(targets_.size()));
+}
+
+void MegaHarvest::raiseValue() {
+    const BallPtr piece = std::move(targets_.back());
+    targets_.pop_back();
+    piece->setExtraValuePermanent(piece->extraValuePermanent() + 1);
+    SoundManager::playSound(MSound::EXTRA_BONUS);
+    if (targets_.empty()) endExtraValues();
+}
+
+void MegaHarvest::endExtraValues() {
+    constexpr const char* step = AfterMoveMechanicEvent::MEGA_HARVEST_COMPLETE;
+    planting_ = false;
+    if (level().dispatcher.hears(step)) // between two moves
+        level().dispatcher.dispatch(AfterMoveMechanicEvent(step));
+    else
+        level().field()->assurePossibleMoves();
 }
 
 } // namespace hollyfen

@@ -1,12 +1,11 @@
 #include "server/services/OrvoGPGExtension.h"
 
+#include "base/OrvoExtension.h"
 #include "base/log/Log.h"
 #include "runtime/data/Json.h"
-#include "runtime/device/Device.h"
 #include "runtime/gpu/Bitmap.h"
 #include "server/services/OrvoGPGExtensionEvent.h"
 
-#include <memory>
 #include <stdexcept>
 
 namespace hollyfen {
@@ -14,8 +13,10 @@ namespace {
 
 constexpr int longestLifetime = 14; // days
 
-std::unique_ptr<rt::Dispatcher> events;
-std::weak_ptr<rt::devices::Module> connection;
+OrvoExtension& extension() {
+    static auto& one = *new OrvoExtension("OrvoGPGExtension", &rt::Device::gameServices);
+    return one;
+}
 
 void require(bool holds, const char* complaint) {
     if (!holds) throw std::logic_error(complaint);
@@ -23,30 +24,19 @@ void require(bool holds, const char* complaint) {
 
 } // namespace
 
-bool OrvoGPGExtension::isSupported() { return rt::device().gameServices->supported(); }
-bool OrvoGPGExtension::isInited() { return events != nullptr; }
-bool OrvoGPGExtension::isConnected() { return !connection.expired() && call("isConnected").boolean(); }
+bool OrvoGPGExtension::isSupported() { return extension().isSupported(); }
+bool OrvoGPGExtension::isInited() { return extension().isInited(); }
+bool OrvoGPGExtension::isConnected() { return extension().isConnected() && call("isConnected").boolean(); }
 
 void OrvoGPGExtension::init() {
     require(!isInited(), "OrvoGPGExtension is already inited!");
-    events = std::make_unique<rt::Dispatcher>();
-    if (!isSupported()) return;
-    connection = rt::device().gameServices;
-    for (const char* const type : OrvoGPGExtensionEvent::all)
-        rt::device().gameServices->on(
-            type, events.get(), [](rt::Event& report) { events->dispatch(OrvoGPGExtensionEvent(report.type, report.data)); });
+    extension().init<OrvoGPGExtensionEvent>();
 }
 
-rt::Dispatcher& OrvoGPGExtension::dispatcher() {
-    require(isInited(), "OrvoGPGExtension is not inited! Call OrvoGPGExtension.init() first!");
-    return *events;
-}
+rt::Dispatcher& OrvoGPGExtension::dispatcher() { return extension().dispatcher(); }
 
 rt::Value OrvoGPGExtension::call(const char* function, std::initializer_list<rt::Value> arguments) {
-    dispatcher();
-    const auto module = connection.lock();
-    require(module != nullptr, "ERROR - Extension context is null");
-    return module->call(function, rt::Value::list(arguments));
+    return extension().call(function, rt::Value::list(arguments));
 }
 
 rt::Value OrvoGPGExtension::read(const rt::Value& json) {

@@ -39,6 +39,10 @@ void endRoll() {
     if (std::exchange(WheelDialog::isRoll, false)) Display::dispEvent(GuiEvent::UI_UPDATE_USER);
 }
 
+rt::Value orderFor(const char* action) {
+    return rt::Value::record({{"w_data", rt::json::write(rt::Value::record({{"action", action}}))}});
+}
+
 // None for a prize of which the server need not hear.
 const char* promoEventOf(const Manager::Prize& prize) {
     if (prize.isGold()) return prize.value == promoGold ? Manager::WHEEL_PROMO_COINS : nullptr;
@@ -73,6 +77,7 @@ bool WheelDialog::open(bool action) {
     nextFreeTurn_ = Manager::nextFreeTurn();
     rt::clock().every(1, this, [this] { onSecond(); });
     show();
+    if (action) Connection::wheel(orderFor("update_action")); // it may have changed since it was told
     return true;
 }
 
@@ -187,8 +192,7 @@ void WheelDialog::spin(Spin kind) {
     showOffer();
     wheel_->start();
     const char* const action = kind == Spin::ForGold ? "buy" : action_ ? "roll_action" : "roll";
-    Connection::wheel(rt::Value::record({{"w_data", rt::json::write(rt::Value::record({{"action", action}}))}}),
-                      {this, [this] { onSpinFailed(); }},
+    Connection::wheel(orderFor(action), {this, [this] { onSpinFailed(); }},
                       {this, [this, kind](const rt::Value& answer) { onAnswer(kind, answer); }});
 }
 

@@ -1,0 +1,16 @@
+#pragma once
+
+#include "runtime/data/Event.h"
+
+namespace hollyfen {
+
+// What the module of the install referrer reports. `data` is a text.
+class OrvoReferralExtensionEvent : public rt::Event {
+public:
+    static constexpr const char* DEBUG_LOG = "logging";
+    static constexpr const char* all[] = {DEBUG_LOG};
+
+    using rt::Event::Event;
+};
+
+} // namespace hollyfen

@@ -1,0 +1,19 @@
+#include "base/OrvoExtension.h"
+
+#include <fmt/format.h>
+
+namespace hollyfen {
+
+rt::Dispatcher& OrvoExtension::dispatcher() const {
+    if (!isInited()) throw std::logic_error(fmt::format("{0} is not inited! Call {0}.init() first!", name_));
+    return *events_;
+}
+
+rt::Value OrvoExtension::call(const char* function, const rt::Value& arguments) const {
+    dispatcher();
+    const Module module = connection_.lock();
+    if (!module) throw std::logic_error("ERROR - Extension context is null");
+    return module->call(function, arguments);
+}
+
+} // namespace hollyfen

@@ -1,0 +1,42 @@
+#pragma once
+
+#include "runtime/device/Device.h"
+
+#include <memory>
+#include <stdexcept>
+#include <string>
+
+namespace hollyfen {
+
+// The door to one of the device's modules. Whoever wants to hear it or to call it before `init` gets an error, and so does who
+// calls one that the device does not have. What it reports goes on as events of the class that `init` is given.
+class OrvoExtension {
+public:
+    using Module = std::shared_ptr<rt::devices::Module>;
+
+    OrvoExtension(const char* name, Module rt::Device::*module) : name_(name), module_(module) {}
+    bool isSupported() const { return module()->supported(); }
+    bool isInited() const { return events_ != nullptr; }
+    bool isConnected() const { return !connection_.expired(); }
+    rt::Dispatcher& dispatcher() const;
+    rt::Value call(const char* function, const rt::Value& arguments = rt::Value::list()) const;
+
+    template <class Report>
+    void init() {
+        events_ = std::make_unique<rt::Dispatcher>();
+        if (!isSupported()) return;
+        connection_ = module();
+        for (const char* const type : Report::all)
+            module()->on(type, events_.get(), [this](rt::Event& report) { events_->dispatch(Report(report.type, report.data)); });
+    }
+
+private:
+    const Module& module() const { return rt::device().*module_; }
+
+    const char* name_;
+    Module rt::Device::*module_;
+    std::unique_ptr<rt::Dispatcher> events_;
+    std::weak_ptr<rt::devices::Module> connection_;
+};
+
+} // namespace hollyfen
