@@ -154,7 +154,7 @@ void Window::take(App& app, const SDL_Event& event) {
                            : event.type == SDL_FINGERUP ? TouchPhase::Ended
                                                         : TouchPhase::Moved;
         return touch(fingerOf(event.tfinger.fingerId, phase == TouchPhase::Ended), phase,
-                     {event.tfinger.x * pixelWidth(), event.tfinger.y * pixelHeight()});
+                     {double(event.tfinger.x) * pixelWidth(), double(event.tfinger.y) * pixelHeight()});
     }
     }
 }

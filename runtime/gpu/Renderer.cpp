@@ -23,7 +23,6 @@ public:
     void loseContext() override {}
     int largestTexture() const override { return 4096; }
     const Painter::Counts& counts() const override { return counts_; }
-    std::size_t textureBytes() const override { return 0; }
 
 private:
     Painter::Counts counts_;
@@ -86,12 +85,6 @@ public:
         canvases_.clear();
         canvases_.push_back(std::make_unique<Canvas>(gpu_));
         gpu_.loseContext();
-    }
-
-    std::size_t textureBytes() const override {
-        std::size_t bytes = 0;
-        for (const Texture::Storage* storage : Gpu::storages()) bytes += storage->bytes();
-        return bytes;
     }
 
 private:

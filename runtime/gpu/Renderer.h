@@ -26,7 +26,6 @@ public:
     virtual void loseContext() = 0; // forgets every GPU object, as a device does; textures are restored by their actions
     virtual int largestTexture() const = 0;
     virtual const Painter::Counts& counts() const = 0; // of the last frame
-    virtual std::size_t textureBytes() const = 0;
 };
 
 Renderer& renderer(); // Mode::None until it is started

@@ -25,7 +25,6 @@ struct Texture::Storage : std::enable_shared_from_this<Texture::Storage> {
     bool reduced();     // makes the copies for small pictures when they are missing; false when it cannot have any
     unsigned drawn();   // the framebuffer to draw into it
     bool opaque(const Rect& pixels) const;
-    std::size_t bytes() const { return name ? std::size_t(width) * std::size_t(height) * 4 : 0; }
 
     int width = 0, height = 0;
     double scale = 1;

@@ -13,6 +13,7 @@
 #include "assets/Root3dAsset.h"
 #include "base/Dim.h"
 #include "base/Dispatchers.h"
+#include "base/NetworkEvent.h"
 #include "base/SharedManager.h"
 #include "base/log/Log.h"
 #include "base/sound/SoundManager.h"

@@ -11,6 +11,7 @@
 #include "level/hud/MegaHarvesterPanel.h"
 #include "level/mechanics/MegaHarvest.h"
 #include "map/Map.h"
+#include "map/SettingsPanelMobile.h"
 #include "minesweeper/MinerManager.h"
 #include "minesweeper/MinesweeperGamePanel.h"
 #include "minesweeper/dialogs/MinerDialog.h"

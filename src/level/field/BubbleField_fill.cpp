@@ -80,7 +80,7 @@ void BubbleField::createFieldCells() {
         for (std::size_t column = 0; column < FIELD_SIZE; ++column) {
             BubbleCell& cell = *cells_.emplace_back(
                 std::make_unique<BubbleCell>(gameData.groundMap[row][column], gameData.cellMap[row][column]));
-            cell.setPos(column, row);
+            cell.setPos(int(column), int(row));
             fieldCells_[row][column] = &cell;
             if (!cell.isClosed() && !std::exchange(hasTop[column], true)) topCells_.push_back(&cell);
             if (cell.isMushroom() && cell.getCellType() != CellType::MUSHROOM_5)
