@@ -26,7 +26,6 @@
 #include "runtime/data/Guard.h"
 #include "runtime/data/Json.h"
 #include "server/SaveRecord.h"
-#include "shop/PackManager.h"
 #include "shop/wheel/WheelOfFortuneManager.h"
 #include "social/FriendsHelper.h"
 #include "social/FriendsLock.h"
@@ -230,7 +229,6 @@ void Connection::applyEvents(const rt::Value& answer) {
     static constexpr News news[] = {
         {"quest_data", Kind::Any, [](const rt::Value& value) { applyQuests(value); }},
         {"wheel_prizes", Kind::Any, [](const rt::Value& value) { WheelOfFortuneManager::instance().setData(value); }},
-        {"pack_data", Kind::Any, [](const rt::Value& value) { PackManager::instance().setData(value); }},
         {"stock", Kind::List, [](const rt::Value& value) { Actions::setActions(value); }},
         {"friends_unlocks", Kind::List, [](const rt::Value& value) { LocationList::getInstance().initFriendsUnlock(value); }},
         {"my_time", Kind::Number, [](const rt::Value& value) { Main::player.setTimeLeftForNewLife(value.integer()); }},

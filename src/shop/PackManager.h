@@ -1,7 +1,5 @@
 #pragma once
 
-#include "runtime/data/Value.h"
-
 #include <optional>
 #include <string_view>
 
@@ -14,14 +12,12 @@ public:
     static PackManager& instance();
     static inline bool isBuyPack40 = false, isBuyPack50 = false;
 
-    void setData(const rt::Value& data) { data_ = data; }
     // Sets a counter of that level, or without a value adds one to it.
     void update_pack_status(std::string_view counter, int level, std::optional<int> value = {});
     static void saveUserActions(std::string_view action); // "pack_40", "pack_50", "add_moves": each once in a run
 
 private:
     static inline bool isAddMoves_ = false;
-    rt::Value data_;
 };
 
 } // namespace hollyfen
