@@ -1,5 +1,7 @@
 #include "runtime/net/Http.h"
 
+#include "runtime/anim/Time.h"
+#include "runtime/anim/Timers.h"
 #include "runtime/data/Guard.h"
 #include "runtime/data/Log.h"
 #include "runtime/data/Mailbox.h"
@@ -13,14 +15,19 @@ namespace rt {
 namespace {
 
 RequestId lastId = 0; // never used twice, so that a late letter finds nobody
+std::function<double(const HttpRequest&)> answerDelay;
 
 class Requests : public Http {
 public:
     RequestId send(HttpRequest request, Owner* owner, Done done, Progress progress) override {
         const RequestId id = ++lastId;
         const bool isFile = request.url.starts_with("file:");
-        calls_.emplace(
-            id, Call{refOf(owner), request.quiet ? "" : withoutQuery(request.url), std::move(done), std::move(progress), isFile});
+        Call call{refOf(owner), request.quiet ? "" : withoutQuery(request.url), std::move(done), std::move(progress), isFile};
+        if (const double delay = answerDelay ? answerDelay(request) : 0; delay > 0) {
+            call.tooLate = delay >= request.idleTimeout;
+            call.heardAt = milliseconds() + std::min(delay, request.idleTimeout);
+        }
+        calls_.emplace(id, std::move(call));
         if (network_ == Network::Off && !isFile)
             fail(id);
         else
@@ -55,6 +62,15 @@ public:
         guarded("request progress", [&] { progress(received, total); });
     }
 
+    void holdBack(RequestId id, const HttpResult& result) {
+        const auto call = calls_.find(id);
+        const double wait = call == calls_.end() ? 0 : call->second.heardAt - milliseconds();
+        if (wait <= 0) return tellOutcome(id, result);
+        const HttpResult heard =
+            call->second.tooLate ? HttpResult{.error = "no byte came for too long", .timedOut = true} : result;
+        timers().after(wait, forever(), [id, heard] { outcome(id, heard); });
+    }
+
     void tellOutcome(RequestId id, const HttpResult& result) {
         if (result.ok) tellProgress(id, double(result.body.size()), double(result.body.size()));
         const auto call = calls_.extract(id);
@@ -69,7 +85,8 @@ private:
         std::string address; // for the log: without the query, or none
         Done done;
         Progress progress;
-        bool isFile = false;
+        bool isFile = false, tooLate = false;
+        double heardAt = 0; // milliseconds of game time, at the earliest
     };
 
     static void fail(RequestId id) {
@@ -78,11 +95,12 @@ private:
         mailbox::report([id, result] { outcome(id, result); });
     }
     static void progress(RequestId id, double received, double total);
+    static void arrived(RequestId id, const HttpResult& result);
     static void outcome(RequestId id, const HttpResult& result);
 
     std::map<RequestId, Call> calls_;
     Network network_ = Network::All;
-    Transfers transfers_{{&progress, &outcome}};
+    Transfers transfers_{{&progress, &arrived}};
 };
 
 std::unique_ptr<Requests>& instance() {
@@ -92,6 +110,10 @@ std::unique_ptr<Requests>& instance() {
 
 void Requests::progress(RequestId id, double received, double total) {
     if (instance()) instance()->tellProgress(id, received, total);
+}
+
+void Requests::arrived(RequestId id, const HttpResult& result) {
+    if (instance()) instance()->holdBack(id, result);
 }
 
 void Requests::outcome(RequestId id, const HttpResult& result) {
@@ -106,5 +128,7 @@ Http& http() {
 }
 
 void endHttp() { instance().reset(); }
+
+void delayAnswers(std::function<double(const HttpRequest&)> delay) { answerDelay = std::move(delay); }
 
 } // namespace rt

@@ -24,6 +24,7 @@ struct HttpRequest {
     double idleTimeout = 30'000; // milliseconds without a byte
     bool allowFile = false;      // "file:" addresses: only for those that the built-in configuration names
     bool quiet = false;          // a failure is not logged: for an address whose path holds a key
+    bool once = false;           // a GET that changes something there, so it is never sent again by itself, as no other method is
     std::size_t largest = std::size_t(256) << 20;
 };
 
@@ -62,6 +63,10 @@ public:
 
 Http& http();
 void endHttp(); // cancels everything
+
+// For the driver: how many milliseconds of game time pass before the answer to a request is heard. The server has it all the
+// same; one that takes longer than the request waits has come too late. Without a function none.
+void delayAnswers(std::function<double(const HttpRequest&)> delay);
 
 std::string urlEncode(std::string_view text);
 std::string urlDecode(std::string_view text);

@@ -80,6 +80,7 @@ struct Transfers::Transfer {
     RealTime::time_point lastByte = RealTime::now();
     bool tooLarge = false, timedOut = false;
     bool refused = false; // by the driver: the name must not even be looked up
+    long sendings = 0;
 
     explicit Transfer(Start start) : id(start.id), request(std::move(start.request)), easy(curl_easy_init()) {
         const std::string url = tidy(request.url), host = hostOf(url);
@@ -98,6 +99,7 @@ struct Transfers::Transfer {
         set(CURLOPT_NOPROGRESS, 0L);
         set(CURLOPT_XFERINFOFUNCTION, &Transfer::progress);
         set(CURLOPT_XFERINFODATA, this);
+        if (request.once || !request.form.empty() || !request.files.empty() || request.method != "GET") sendOnce();
         if (local || start.loopbackOnly) set(CURLOPT_PROXY, "");
         if (start.loopbackOnly) set(CURLOPT_OPENSOCKETFUNCTION, openLoopbackOnly);
         refused = start.loopbackOnly && !local && !startsWith(url, "file:");
@@ -115,6 +117,20 @@ private:
     template <class T>
     void set(CURLoption option, T value) {
         curl_easy_setopt(easy, option, value);
+    }
+
+    // When a connection that was used before ends without a byte of answer, libcurl sends the request again, although the server
+    // may have done what it asks. A fresh one rarely ends so; where it does, after a redirect, nothing is sent a second time.
+    void sendOnce() {
+        set(CURLOPT_FRESH_CONNECT, 1L);
+        set(CURLOPT_PREREQFUNCTION, &Transfer::maySend);
+        set(CURLOPT_PREREQDATA, this);
+    }
+    static int maySend(void* self, char*, char*, int, int) {
+        Transfer& transfer = *static_cast<Transfer*>(self);
+        long redirects = 0;
+        curl_easy_getinfo(transfer.easy, CURLINFO_REDIRECT_COUNT, &redirects);
+        return ++transfer.sendings > redirects + 1 ? CURL_PREREQFUNC_ABORT : CURL_PREREQFUNC_OK;
     }
 
     void setContent() {

@@ -13,6 +13,8 @@ namespace {
 std::string answer(const std::string& request) {
     const std::string path = request.substr(request.find('/'), request.find(" HTTP") - request.find('/'));
     if (path == "/hang") return {};
+    if (path == "/hang-up") return LoopbackServer::hangUp;
+    if (path == "/passed-on") return LoopbackServer::reply("307 Temporary Redirect", "", "Location: /hang-up\r\n");
     if (path == "/missing") return LoopbackServer::reply("404 Not Found", "why");
     if (path == "/to-file") return LoopbackServer::reply("302 Found", "", "Location: file:///etc/passwd\r\n");
     if (path == "/moved") return LoopbackServer::reply("302 Found", "", "Location: /there\r\n");
@@ -74,6 +76,34 @@ TEST_F(HttpTest, FormsAndFilesArriveAsWritten) {
     EXPECT_NE(upload.find("multipart/form-data"), std::string::npos) << upload;
     EXPECT_NE(upload.find("filename=\"log.txt\"\r\nContent-Type: text/plain\r\n\r\n" + std::string("\0x", 2)), std::string::npos)
         << upload;
+}
+
+TEST_F(HttpTest, WhatChangesSomethingAtTheServerIsSentOnce) {
+    const HttpRequest requests[] = {{.url = server.url("/hang-up"), .method = "POST"},
+                                    {.url = server.url("/hang-up"), .form = {{"command", "accept"}}},
+                                    {.url = server.url("/hang-up"), .once = true},
+                                    {.url = server.url("/passed-on"), .method = "POST"}};
+    for (const HttpRequest& request : requests) {
+        EXPECT_TRUE(fetch({.url = server.url("/")}).ok) << "its line stays open for the next one";
+        const int before = server.requests();
+        EXPECT_FALSE(fetch(request).ok) << request.url;
+        EXPECT_EQ(server.requests() - before, request.url.ends_with("on") ? 2 : 1) << request.url;
+    }
+}
+
+TEST_F(HttpTest, ALateAnswerLetsTheGameGoOnUntilItIsTooLate) {
+    for (const double seconds : {2.0, 9.0}) {
+        delayAnswers([seconds](const HttpRequest&) { return seconds * 1000; });
+        results.clear();
+        http().send({.url = server.url("/"), .idleTimeout = 5000}, forever(), keep());
+        app().pass(std::min(seconds, 5.0) - 0.1);
+        EXPECT_TRUE(results.empty());
+        app().pass(0.2);
+        ASSERT_EQ(results.size(), 1u);
+        EXPECT_EQ(results[0].ok, seconds < 5);
+        EXPECT_EQ(results[0].timedOut, seconds > 5);
+    }
+    delayAnswers({});
 }
 
 TEST_F(HttpTest, ACancelledRequestIsNeverHeardOfAgain) {

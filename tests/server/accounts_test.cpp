@@ -129,7 +129,7 @@ TEST_F(Accounts, AGuestsProgressIsOfferedOnceAndWaitsForHim) {
     EXPECT_EQ(holdings(json(offer["save"])), "level 7 lives 5 gold 90 passed 6");
     win();
     driver.run(1);
-    EXPECT_EQ(mine(), "level 8 lives 5 gold 90 passed 7");
+    EXPECT_EQ(mine(), "level 8 lives 5 gold 90 passed 7 4x1");
 
     connect("fbm");
     EXPECT_EQ(holdings(json(world.last("check_upgrade").form["save"])), "level 1 lives 5 gold 30 passed 0");
@@ -139,7 +139,7 @@ TEST_F(Accounts, AGuestsProgressIsOfferedOnceAndWaitsForHim) {
     EXPECT_EQ(mine(), "level 7 lives 5 gold 90 passed 6");
     EXPECT_EQ(Main::player.level(), 7);
     EXPECT_FALSE(world.state("facebook").has("session"));
-    EXPECT_EQ(onDisk("vkm"), "level 8 lives 5 gold 90 passed 7");
+    EXPECT_EQ(onDisk("vkm"), "level 8 lives 5 gold 90 passed 7 4x1");
 }
 
 TEST_F(Accounts, WithTheSaveServerDownHeStillGetsHisOwnAndNotTheLastPlayers) {

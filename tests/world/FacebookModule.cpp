@@ -51,7 +51,7 @@ void showDialog(const ModuleCall& call, const char* dialog, const std::string& r
 void askGraph(const ModuleCall& call) {
     const std::string path = call.arguments[0].text();
     const Value parameters = call.arguments[2];
-    rt::HttpRequest request{.url = call.world.url("/fb/graph" + path + "?"), .method = call.arguments[1].text()};
+    rt::HttpRequest request{.url = call.world.url("/fb/graph" + path + "?"), .method = call.arguments[1].text(), .once = true};
     for (const auto& [name, value] : parameters.members()) request.url += name + "=" + escaped(value.text()) + "&";
     request.url += "access_token=" + (isOpen(call.world) ? "secret-token-" + nextLogin(call.world, "fbm") : "");
     rt::http().send(std::move(request), &call.module, [&module = call.module, path](const rt::HttpResult& result) {

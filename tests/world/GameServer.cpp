@@ -36,6 +36,19 @@ void takeOver(Value account, const Value& save) {
         if (save[list].isList()) account.set(list, save[list]);
 }
 
+// They are numbers to the server, whatever the networks call them.
+std::string withNumericIds(std::string json) {
+    constexpr std::string_view member = R"("user_id":")";
+    for (std::size_t at = 0; (at = json.find(member, at)) != json.npos;) {
+        const std::size_t first = at + member.size(), end = json.find('"', first);
+        at = end;
+        if (end == first || end - first > 15 || json.find_first_not_of("0123456789", first) != end) continue;
+        json.erase(end, 1).erase(first - 1, 1);
+        at -= 2;
+    }
+    return json;
+}
+
 Response refusal(const char* why) {
     return Response::toCommand(rt::json::write(Value::record({{"error", Value::record({{"error_message", why}})}})));
 }
@@ -53,7 +66,12 @@ Response command(World& world, const Request& request) {
     call.account.set("last_visit", World::now());
     for (const Command& each : allCommands())
         if (request.name == each.name) each.run(call);
-    return Response::toCommand(rt::json::write(call.answer, {.ascii = true}));
+    if (call.answer.has("user_boosters")) {
+        Value owned = Value::list(call.account["user_boosters"].items());
+        std::erase_if(owned.items(), [](const Value& item) { return item["count"].integer() == 0; });
+        call.answer.set("user_boosters", owned);
+    }
+    return Response::toCommand(withNumericIds(rt::json::write(call.answer, {.ascii = true})));
 }
 
 const Routes routes{{"game", "/game/", command},
@@ -67,6 +85,8 @@ Commands::Commands(std::initializer_list<Command> commands) { allCommands().inse
 void Call::tell(std::initializer_list<const char*> members) {
     for (const std::string_view member : members) answer.set(member, account[member]);
 }
+
+bool Call::isRefused() const { return world.state("refused")[record["act"].text()].boolean(); }
 
 std::vector<Value> Call::friendsAccounts() const {
     std::vector<Value> found;

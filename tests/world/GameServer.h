@@ -14,9 +14,10 @@ struct Call {
 
     Value operator[](const char* parameter) const { return record[std::string_view(parameter)]; }
     Value accountOf(const std::string& other) const { return world::account(world, network, other); }
-    void tell(std::initializer_list<const char*> members); // of the account, in the answer
+    void tell(std::initializer_list<const char*> members); // of the account, in the answer; of the items those that he has
     void tellPlayer() { tell({"user", "user_boosters", "levels"}); }
     std::vector<Value> friendsAccounts() const; // of those in `friends_list` who have one
+    bool isRefused() const;                     // as the state "refused" says under the command's name
 };
 
 // A source file enters its commands with `const Commands commands{{"name", function}, ...};`. Several files may name the same

@@ -1,4 +1,5 @@
 #include "world/GameServer.h"
+#include "world/Shop.h"
 
 #include <algorithm>
 
@@ -53,7 +54,10 @@ void win(Call& call, int level, int score) {
     else
         call.account["levels"].push(Value::record({{"level_id", level}, {"score", score}}));
     if (level != call.account["user"]["level"].integer()) return;
-    call.account["user"].set("level", std::min(level + 1, lastLevel));
+    if (level < lastLevel) {
+        call.account["user"].set("level", level + 1);
+        giveWhatOpens(call.account, level + 1);
+    }
     for (const char* past : {"failures", "jammed", "helped_by"}) call.account.remove(past);
 }
 

@@ -17,6 +17,9 @@ bool isWhole(const std::string& request) {
     return length > body || request.size() >= body + 4 + std::stoul(request.substr(length + 16));
 }
 
+// Else its end is the end of the line.
+bool keepsLineOpen(const std::string& reply) { return reply.find("Content-Length: ") < reply.find("\r\n\r\n") && isWhole(reply); }
+
 // Adds what has come within a moment. False when the caller has gone.
 bool receive(int caller, std::string& request) {
     constexpr int moment = 10; // milliseconds
@@ -63,7 +66,9 @@ LoopbackServer::LoopbackServer(std::function<std::string(const std::string&)> an
 
 pid_t LoopbackServer::fork() {
     const std::lock_guard lock(accepting_);
+    rests_ = true;
     callers_.clear(); // waits for each
+    rests_ = false;
     return ::fork();
 }
 
@@ -81,17 +86,19 @@ void LoopbackServer::linger(double seconds) const {
 }
 
 std::string LoopbackServer::reply(const std::string& status, const std::string& body, const std::string& headers) {
-    return "HTTP/1.1 " + status + "\r\nContent-Length: " + std::to_string(body.size()) + "\r\nConnection: close\r\n" + headers +
-           "\r\n" + body;
+    return "HTTP/1.1 " + status + "\r\nContent-Length: " + std::to_string(body.size()) + "\r\n" + headers + "\r\n" + body;
 }
 
 void LoopbackServer::serve(int caller) {
-    std::string request;
-    while (!isWhole(request))
-        if (ended_ || !receive(caller, request)) return;
-    ++requests_;
-    const std::string reply = answer_(request);
-    if (reply != hangUp) send(caller, reply.data(), reply.size(), MSG_NOSIGNAL);
-    while (reply.empty() && !ended_ && receive(caller, request)) {
-    }
+    std::string request, reply;
+    do {
+        request.clear();
+        while (!isWhole(request))
+            if (ended_ || (rests_ && request.empty()) || !receive(caller, request)) return;
+        ++requests_;
+        reply = answer_(request);
+        if (reply != hangUp) send(caller, reply.data(), reply.size(), MSG_NOSIGNAL);
+        while (reply.empty() && !ended_ && receive(caller, request)) {
+        }
+    } while (keepsLineOpen(reply));
 }

@@ -8,8 +8,8 @@
 #include <string>
 #include <thread>
 
-// Answers requests on this machine, each on a thread of its own. `answer` gets the whole request and returns the bytes to send;
-// an empty answer leaves the caller waiting until the server ends.
+// Answers requests on this machine, each caller on a thread of its own, and keeps his line open after a whole answer. `answer`
+// gets the whole request and returns the bytes to send; an empty answer leaves the caller waiting until the server ends.
 class LoopbackServer {
 public:
     static constexpr const char* hangUp = "\n"; // an answer: the line is closed without a byte
@@ -32,8 +32,8 @@ private:
     std::function<std::string(const std::string&)> answer_;
     int listener_ = -1, port_ = 0;
     std::atomic<int> requests_ = 0;
-    std::atomic<bool> ended_ = false;
-    std::mutex accepting_; // guards the callers
+    std::atomic<bool> ended_ = false, rests_ = false; // resting: lines on which nobody asks are closed
+    std::mutex accepting_;                            // guards the callers
     std::list<std::future<void>> callers_;
     std::thread thread_;
 };

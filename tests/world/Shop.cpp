@@ -11,7 +11,18 @@
 namespace world {
 namespace {
 
-enum Item { FiveMoves = 1, Lives = 100, AmuletOfLife = 101, Location = 102, MoreTime = 105, Vip = 110 };
+enum Item {
+    FiveMoves = 1,
+    Pick,
+    Locust,
+    PlusOne,
+    Cat,
+    Lives = 100,
+    AmuletOfLife = 101,
+    Location = 102,
+    MoreTime = 105,
+    Vip = 110
+};
 constexpr int livesWithAmulet = 8, hour = 3600;
 
 Value catalogue(const std::string& id) {
@@ -20,10 +31,23 @@ Value catalogue(const std::string& id) {
     return items[id];
 }
 
+// As an action sells it, while it lasts.
+Value actionItem(World& world, const Value& id) {
+    for (const Value actions = world.state("stock")["actions"]; const Value& action : actions.items())
+        if (action["end_date"].longInteger() > World::now())
+            for (const Value items = action["boosters"]; const Value& item : items.items())
+                if (item["id"].text() == id.text()) return item;
+    return {};
+}
+
+void tellActions(Call& call) {
+    if (const Value actions = call.world.state("stock")["actions"]; actions.exists()) call.answer.set("stock", actions);
+}
+
 void refuse(Call& call) { call.answer.set("buy_status", "no_money"); }
 
 bool pay(Call& call, int price) {
-    if (call.account["user"]["coins"].integer() < price) return refuse(call), false;
+    if (call.isRefused() || call.account["user"]["coins"].integer() < price) return refuse(call), false;
     add(call.account["user"], "coins", -price);
     call.answer.set("buy_status", "ok");
     call.tell({"user", "user_boosters"});
@@ -46,13 +70,17 @@ void hand(const Value& account, int id, int count, std::int64_t validity) {
 void buyBooster(Call& call) {
     Value user = call.account["user"], terms = catalogue(call["booster_id"].text());
     if (!terms.exists()) return refuse(call);
-    const int count = terms["count"].integer();
+    int count = terms["count"].integer();
     const bool first = terms.has("first_buy") && user["first_vip"].integer() == 0 && user["first_vip_duration"].integer() > 0;
     if (first) terms = terms["first_buy"];
     int price = terms["price"].integer();
     const Value sales = call.world.state("stock")["booster"];
     for (const Value& sale : sales.items())
         if (call["stock_id"].exists() && sale["id_"] == call["stock_id"]) price = sale["new_price"].integer();
+    if (const Value item = actionItem(call.world, call["booster_id"]); item.exists()) {
+        price = item["discount_price"].integer(price);
+        count = item["discount_count"].integer(item["count"].integer(count));
+    }
     if (!pay(call, price)) return;
     hand(call.account, call["booster_id"].integer(), count, terms["expires"].longInteger());
     if (!first) return;
@@ -66,6 +94,7 @@ void buyLevelBooster(Call& call) {
 }
 
 void addCoins(Call& call) {
+    if (call.isRefused()) return;
     add(call.account["user"], "coins", std::max(call["coins"].integer(), -call.account["user"]["coins"].integer()));
     call.answer.set("ok", "ok");
     call.tell({"user"});
@@ -122,12 +151,19 @@ const Commands commands{
     {"v_help", viralHelp},
     {"update_new_year_amulet", [](Call& call) { call.answer.set("new_year_amulet_time", hour - World::now() % hour); }},
     {"check_reward_link", rewardLink},
-    {"up", [](Call& call) { call.tellPlayer(); }}};
+    {"up", [](Call& call) { call.tellPlayer(); }},
+    {"up", tellActions},
+    {"auth", tellActions}};
 
 } // namespace
 
 void give(const Value& account, int item, int count) {
     hand(account, item, count, catalogue(std::to_string(item))["expires"].longInteger());
+}
+
+void giveWhatOpens(const Value& account, int level) {
+    for (const int booster : {Pick, Locust, PlusOne, Cat})
+        if (catalogue(std::to_string(booster))["need"].integer() == level) give(account, booster, 1);
 }
 
 } // namespace world

@@ -100,7 +100,7 @@ void openLobby(Call& call) {
 
 bool pay(Call& call, const char* what) {
     const int price = config(call.world)[std::string_view(what)].integer();
-    if (call.account["user"]["coins"].integer() < price) {
+    if (call.isRefused() || call.account["user"]["coins"].integer() < price) {
         call.answer.set("error", Value::record({{"error_message", "Not enough gold."}}));
         return false;
     }

@@ -74,19 +74,16 @@ bool pay(Call& call, const std::string& action) {
     return true;
 }
 
-// Who asks again because the answer got lost, and has nothing left to pay with, is told what he has won then.
+// Who has nothing to pay with, because he asks again after a lost answer, gets no prize.
 void wheel(Call& call) {
     const std::string action = parsed(call["w_data"].text())["action"].text();
     const bool spins = action == "roll" || action == "buy" || (action == "roll_action" && hasAction(call));
     Value prize;
-    if (spins && pay(call, action)) {
+    if (spins && !call.isRefused() && pay(call, action)) {
         const Prizes& prizes = action == "roll_action" ? ofAction : usual;
         prize = draw(call, prizes);
         grant(call.account, prizes[std::size_t(prize.integer())]);
         call.account.set("last_turn", World::now());
-        call.account.set("last_spin", Value::record({{"action", action}, {"prize", prize}}));
-    } else if (spins && action != "buy" && call.account["last_spin"]["action"].text() == action) {
-        prize = call.account["last_spin"]["prize"];
     }
     tellWheel(call);
     if (!prize.exists()) return;

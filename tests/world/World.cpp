@@ -28,7 +28,20 @@ Routes::Routes(std::initializer_list<Route> routes) { allRoutes().insert(allRout
 
 World::World(const Value& saved)
     : state_(saved["state"].isRecord() ? saved["state"].copy() : Value::record()),
-      server_([this](const std::string& bytes) { return serve(bytes); }, saved["port"].integer()) {}
+      server_([this](const std::string& bytes) { return serve(bytes); }, saved["port"].integer()) {
+    rt::delayAnswers([this](const rt::HttpRequest& request) { return delayOf(request); });
+}
+
+World::~World() { rt::delayAnswers({}); }
+
+double World::delayOf(const rt::HttpRequest& request) const {
+    Request asked;
+    asked.path = request.url.starts_with(url()) ? request.url.substr(url().size(), request.url.find('?') - url().size()) : "";
+    asked.form.all = request.form;
+    const Route* const route = routeOf(asked);
+    const Condition present = condition(route ? route->peer : "nobody");
+    return present.kind == Condition::Late ? present.seconds * 1000 : 0;
+}
 
 Value World::saved() const {
     const auto locked = lock();
@@ -108,10 +121,20 @@ std::string World::serve(const std::string& bytes) {
     mostAtOnce_[request.peer] = std::max(mostAtOnce_[request.peer], atOnce_[request.peer] + 1);
     const Condition present = condition(request.peer);
     switch (present.kind) {
-    case Condition::Up: break;
+    case Condition::Up:
+    case Condition::Late: break;
     case Condition::Down: return LoopbackServer::hangUp;
     case Condition::Silent: return {};
     case Condition::Nonsense: return nonsense().bytes();
+    case Condition::Fault: {
+        const std::string told = ++faults_ % 2 ? "{}" : R"({"message": "Internal Server Error"})";
+        return Response{request.peer == "game" ? toBase64(told) : told, 500}.bytes();
+    }
+    case Condition::Slip: {
+        Response good = respond(route, request);
+        good.status = 500;
+        return good.bytes();
+    }
     case Condition::Cut: {
         const Response whole = respond(route, request);
         const std::string sent = whole.bytes();

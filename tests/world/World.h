@@ -1,5 +1,6 @@
 #pragma once
 
+#include "runtime/net/Http.h"
 #include "world/LoopbackServer.h"
 #include "world/Wire.h"
 
@@ -22,10 +23,20 @@ struct Routes {
     Routes(std::initializer_list<Route> routes);
 };
 
-// How a peer is doing. Of the failures only Cut has done what it was asked.
+// How a peer is doing. Of the failures only Cut and Slip have done what they were asked.
 struct Condition {
-    enum Kind { Up, Down, Slow, Silent, Cut, Nonsense } kind = Up;
-    double seconds = 0; // real ones, of Slow
+    enum Kind {
+        Up,
+        Down,
+        Slow, // by real seconds, for which the game waits
+        Late, // by seconds of the game, which goes on meanwhile and may give up; the request has been done at once
+        Silent,
+        Cut,
+        Nonsense,
+        Fault, // the status 500, with JSON
+        Slip   // the status 500 with the good answer
+    } kind = Up;
+    double seconds = 0;
 };
 
 // All that lies outside the game, on one port of this machine. Callers are served on threads of their own, one at a time, under
@@ -35,6 +46,7 @@ public:
     using Script = std::function<Response(const Request&)>;
 
     explicit World(const Value& saved = {});
+    ~World();
     Value saved() const; // all the state, and the port
 
     std::string url(const std::string& path = {}) const { return server_.url(path); }
@@ -64,6 +76,7 @@ public:
 private:
     Response respond(const Route* route, const Request& request);
     Response nonsense();
+    double delayOf(const rt::HttpRequest& request) const;
 
     mutable std::recursive_mutex mutex_;
     Value state_, servers_;
@@ -71,7 +84,7 @@ private:
     std::map<std::string, Script> scripts_;
     std::vector<Request> requests_;
     std::map<std::string, int> atOnce_, mostAtOnce_;
-    std::size_t nonsenses_ = 0;
+    std::size_t nonsenses_ = 0, faults_ = 0;
     LoopbackServer server_; // last: its threads use the rest
 };
 

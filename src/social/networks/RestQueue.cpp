@@ -62,7 +62,7 @@ void RestQueue::sendFirst() {
         refusal_ = rt::timers().after(0, this, [this] { answerFirst(failure(RestAnswer::Lost, "the address is not https")); });
         return;
     }
-    request_ = rt::http().send({.url = url, .idleTimeout = patience}, this,
+    request_ = rt::http().send({.url = url, .idleTimeout = patience, .once = true}, this, // it may post or ask friends
                                [this](const rt::HttpResult& result) { answerFirst(answerOf(result)); });
 }
 
