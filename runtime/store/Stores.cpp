@@ -1,6 +1,7 @@
 #include "runtime/store/Stores.h"
 
 #include "runtime/data/Log.h"
+#include "runtime/net/Http.h"
 #include "runtime/store/Files.h"
 #include "runtime/store/Pack.h"
 
@@ -9,6 +10,7 @@
 #include <optional>
 #include <set>
 #include <sqlite3.h>
+#include <unistd.h>
 
 namespace rt {
 
@@ -51,12 +53,19 @@ public:
         std::error_code error;
         std::filesystem::create_directories(storage().root(), error);
         if (open()) return true;
+        if (!isWritable()) return openForReading();
         if (!damaged_) return false;
         setAside();
         if (!open()) return false;
         rescue();
-        return true;
+        return renewed_ = true;
     }
+    bool isRenewed() const { return renewed_; } // it was damaged when this run began, and may lack what was saved
+    bool exists() const { return ::access(file().c_str(), F_OK) == 0; }
+    bool isWritable() const {
+        return ::access(storage().root().c_str(), W_OK) == 0 && (!exists() || ::access(file().c_str(), W_OK) == 0);
+    }
+    bool isLocked() const { return locked_; }
 
     bool run(const char* sql) {
         if (sqlite3_exec(handle_, sql, nullptr, nullptr, nullptr) == SQLITE_OK) return true;
@@ -90,7 +99,7 @@ private:
     std::string fileSetAside() const { return file() + ".damaged"; }
 
     bool open() {
-        damaged_ = false;
+        damaged_ = locked_ = false;
         // The log beside the database makes a flush cheap enough for the middle of a level, and a killed game still keeps it. Who
         // has the database for himself needs no room on the disk to read it: on a full one the player must still find his
         // progress.
@@ -98,8 +107,20 @@ private:
             run("PRAGMA locking_mode = EXCLUSIVE; PRAGMA journal_mode = WAL; PRAGMA synchronous = NORMAL;") && isSound() &&
             run("CREATE TABLE IF NOT EXISTS stores (name TEXT PRIMARY KEY, record BLOB NOT NULL) WITHOUT ROWID"))
             return true;
-        sqlite3_close(handle_);
-        handle_ = nullptr;
+        return close();
+    }
+    // SQLite would have to write beside the database, for its log and its locks. As nobody can, there is no need of them.
+    bool openForReading() {
+        std::error_code error;
+        const auto log = std::filesystem::file_size(file() + "-wal", error); // of a game that was killed
+        const std::string address = "file:" + urlEncode(file()) + (error || log == 0 ? "?immutable=1" : "?vfs=unix-none");
+        if (sqlite3_open_v2(address.c_str(), &handle_, SQLITE_OPEN_READONLY | SQLITE_OPEN_URI, nullptr) == SQLITE_OK &&
+            run("PRAGMA locking_mode = EXCLUSIVE") && isSound())
+            return true;
+        return close();
+    }
+    bool close() {
+        sqlite3_close(std::exchange(handle_, nullptr));
         return false;
     }
     bool isSound() {
@@ -112,6 +133,7 @@ private:
     bool failed() {
         const int code = sqlite3_errcode(handle_);
         damaged_ = damaged_ || code == SQLITE_NOTADB || code == SQLITE_CORRUPT;
+        locked_ = code == SQLITE_BUSY;
         log::error("The database of the stores: {}", damaged_ ? "it is damaged" : sqlite3_errmsg(handle_));
         return false;
     }
@@ -133,7 +155,7 @@ private:
     }
 
     sqlite3* handle_ = nullptr;
-    bool damaged_ = false;
+    bool damaged_ = false, locked_ = false, renewed_ = false;
 };
 
 class SavedStores : public Stores {
@@ -175,6 +197,18 @@ public:
         if (database_.isOpen() && database_.write(name, {})) store.saved = "";
     }
 
+    Obstacle obstacle() const override {
+        if (!database_.isWritable()) return Obstacle::ReadOnly;
+        return database_.isLocked() ? Obstacle::Locked : Obstacle::FullDisk;
+    }
+
+    Loss lossOf(std::string_view name) const override {
+        const auto store = opened_.find(name);
+        if (store == opened_.end()) return Loss::None;
+        if (!store->second.loaded) return database_.exists() ? Loss::Locked : Loss::None;
+        return store->second.damaged ? Loss::Damaged : Loss::None;
+    }
+
     std::vector<std::string> names() const override {
         std::set<std::string> names = database_.names();
         for (const auto& [name, store] : opened_) names.insert(name);
@@ -190,7 +224,7 @@ private:
     struct Store {
         Value record = Value::record();
         std::optional<std::string> saved; // what the database holds; none: unknown
-        bool loaded = false;
+        bool loaded = false, damaged = false;
     };
 
     // When the saved copy could not be read at first, the game has begun anew without it. So the saved copy counts, and only what
@@ -198,12 +232,14 @@ private:
     bool load(const std::string& name, Store& store) {
         store.saved = database_.read(name);
         if (!store.saved) return false;
+        const std::optional<Value> record = store.saved->empty() ? Value::record() : unpack(*store.saved);
+        if (!record) {
+            log::error("The saved copy of the store {} is damaged and kept aside", name);
+            if (!database_.write(name + " (damaged)", *store.saved)) return false;
+        }
         store.loaded = true;
-        if (store.saved->empty()) return true;
-        const std::optional<Value> record = unpack(*store.saved);
-        if (!record)
-            log::error("The saved copy of the store {} is damaged", name);
-        else
+        store.damaged = !record || (store.saved->empty() && database_.isRenewed());
+        if (record)
             for (const auto& [key, value] : record->members()) store.record.set(key, value);
         return true;
     }

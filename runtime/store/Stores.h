@@ -14,9 +14,15 @@ class Stores {
 public:
     virtual ~Stores() = default;
     virtual Value open(std::string_view name) = 0;
-    virtual bool flush() = 0;                           // false and a log line when nothing could be written; the old state stays
-    virtual void clear(std::string_view name) = 0;      // empties the live record and removes the saved copy, both at once
-    virtual std::vector<std::string> names() const = 0; // opened or saved, in alphabetical order
+    virtual bool flush() = 0; // false and a log line when nothing could be written; the old state stays
+    enum class Obstacle { FullDisk, Locked, ReadOnly };
+    virtual Obstacle obstacle() const = 0; // why the last flush failed
+    // Why an open record begins anew although something was saved under its name. What is damaged is kept aside; what another
+    // program has locked counts again as soon as it can be read.
+    enum class Loss { None, Damaged, Locked };
+    virtual Loss lossOf(std::string_view name) const = 0;
+    virtual void clear(std::string_view name) = 0;             // empties the live record and removes the saved copy, both at once
+    virtual std::vector<std::string> names() const = 0;        // opened or saved, in alphabetical order
     virtual std::size_t size(std::string_view name) const = 0; // bytes that it takes when it is written
 };
 Stores& stores();

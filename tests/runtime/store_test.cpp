@@ -135,6 +135,49 @@ TEST_F(StoresTest, AFullDiskHidesNothingThatWasSaved) {
     EXPECT_EQ(level, 40);
 }
 
+TEST_F(StoresTest, ARecordThatCannotBeReadIsMissedAndKeptAside) {
+    for (const char* name : {"save", "settings"}) stores().open(name).set("level", 40);
+    ASSERT_TRUE(stores().flush());
+    closeStores();
+    sqlite3* database = nullptr;
+    ASSERT_EQ(sqlite3_open((folder / "stores.db").c_str(), &database), SQLITE_OK);
+    sqlite3_exec(database, "UPDATE stores SET record = substr(record, 2) WHERE name = 'save'", nullptr, nullptr, nullptr);
+    sqlite3_close(database);
+
+    stores().open("save").set("level", 1);
+    EXPECT_EQ(stores().open("settings")["level"], 40);
+    EXPECT_EQ(stores().lossOf("save"), Stores::Loss::Damaged);
+    EXPECT_EQ(stores().lossOf("settings"), Stores::Loss::None);
+    ASSERT_TRUE(stores().flush());
+    closeStores();
+    EXPECT_EQ(stores().open("save")["level"], 1);
+    EXPECT_EQ(stores().lossOf("save"), Stores::Loss::None);
+    EXPECT_EQ(stores().names(), (std::vector<std::string>{"save", "save (damaged)", "settings"}));
+}
+
+// Nobody else than root may always write, so another user looks at the folder. A killed game has left its log there.
+TEST_F(StoresTest, AFolderThatCannotBeWrittenIsStillRead) {
+    for (const bool killed : {false, true}) {
+        const auto play = [killed] {
+            stores().open("save").set("level", killed ? 41 : 40);
+            if (!stores().flush()) _exit(1);
+            if (!killed) closeStores();
+            _exit(0);
+        };
+        const auto look = [this, killed] {
+            std::filesystem::permissions(folder, std::filesystem::perms(0555));
+            if (geteuid() == 0 && setuid(65534) != 0) _exit(2);
+            const Value save = stores().open("save");
+            const bool read = save["level"] == (killed ? 41 : 40) && stores().lossOf("save") == Stores::Loss::None;
+            Value(save).set("level", 50);
+            _exit(read && !stores().flush() && stores().obstacle() == Stores::Obstacle::ReadOnly ? 0 : 3);
+        };
+        EXPECT_EXIT(play(), testing::ExitedWithCode(0), "");
+        EXPECT_EXIT(look(), testing::ExitedWithCode(0), "") << "killed " << killed;
+        std::filesystem::permissions(folder, std::filesystem::perms(0755));
+    }
+}
+
 TEST_F(StoresTest, OnlyTheOwnerCanReadSecrets) {
     secrets().set("token", "abc");
     EXPECT_EQ(secrets().get("token"), "abc");
