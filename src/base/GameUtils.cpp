@@ -1,10 +1,10 @@
 #include "base/GameUtils.h"
 
+#include "base/StorageAlerts.h"
 #include "base/Timestamp.h"
 #include "base/log/Log.h"
 #include "runtime/anim/Timers.h"
 #include "runtime/data/Random.h"
-#include "runtime/device/Device.h"
 #include "runtime/display/Picture.h"
 #include "runtime/display/Stage.h"
 #include "runtime/store/Files.h"
@@ -14,7 +14,7 @@
 namespace hollyfen {
 namespace {
 
-constexpr std::int64_t megabyte = 1 << 20, storageReserve = 30 * megabyte;
+constexpr std::int64_t megabyte = 1 << 20;
 
 // Invisible, and as large as the stage is at any time.
 class TouchBlocker : public rt::Quad {
@@ -24,14 +24,6 @@ public:
 };
 rt::Weak<TouchBlocker> touchBlocker;
 rt::TimerId release = 0;
-
-struct StorageTexts {
-    const char *title, *before, *after, *button;
-};
-constexpr StorageTexts russian{"Недостаточно места на диске!", "Для корректной работы приложения нужно еще ",
-                               " Мб памяти. Пожалуйста, освободите место на устройстве и нажмите ", "Обновить"};
-constexpr StorageTexts english{"Not enough disk space!", "To work correctly, the application must also ",
-                               " mb of memory. Please free up space on the device and press ", "Refresh"};
 
 } // namespace
 
@@ -53,17 +45,15 @@ std::string GameUtils::getLifeTime(std::int64_t seconds) {
 }
 
 bool GameUtils::isAvailableStorageSpace(std::int64_t bytes, std::function<void()> onRefresh) {
-    const std::int64_t need = bytes + storageReserve, available = rt::storage().freeSpace();
-    const std::string needMb = std::to_string((need + megabyte - 1) / megabyte);
-    const std::string figures = fmt::format("Available space = {}mb | need space = {}mb.", double(available) / megabyte, needMb);
+    const std::int64_t need = bytes + STORAGE_RESERVE, available = rt::storage().freeSpace();
+    const std::string figures = fmt::format("Available space = {}mb | need space = {}mb.", double(available) / megabyte,
+                                            (need + megabyte - 1) / megabyte);
     if (available >= need) {
         Log::add("[GameUtils] isAvailableStorageSpace :: Storage space is available!", figures);
         return true;
     }
     Log::add("[GameUtils] isAvailableStorageSpace :: Disk is full!", figures);
-    const StorageTexts& texts = rt::device().facts->language() == "ru" ? russian : english;
-    rt::device().desk->alert(texts.title, texts.before + needMb + texts.after + '"' + texts.button + "\".", {texts.button},
-                             rt::forever(), [onRefresh = std::move(onRefresh)](int) { onRefresh(); });
+    StorageAlerts::diskFull(need, std::move(onRefresh));
     return false;
 }
 

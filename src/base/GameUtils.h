@@ -19,6 +19,7 @@ public:
     static bool isEmptyObject(const rt::Value& record) { return record.members().empty(); }
 
     // Whether so many bytes more leave a reserve free. If not, the player is told, and `onRefresh` follows the answer.
+    static constexpr std::int64_t STORAGE_RESERVE = 30 << 20;
     static bool isAvailableStorageSpace(std::int64_t bytes, std::function<void()> onRefresh);
 
     // Takes every touch of the game's screens, during a purchase. 0: until activateGlobalTouch.

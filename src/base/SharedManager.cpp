@@ -2,6 +2,8 @@
 
 #include "base/BodyEvent.h"
 #include "base/Dispatchers.h"
+#include "base/GameUtils.h"
+#include "base/StorageAlerts.h"
 #include "base/log/Log.h"
 #include "runtime/data/Json.h"
 #include "runtime/data/Utf8.h"
@@ -95,10 +97,17 @@ void SharedManager::clear(std::string_view store) {
 
 void SharedManager::flushData() {
     saveLogins();
-    if (rt::stores().flush()) return;
+    static bool told = false; // since the last that succeeded
+    if (rt::stores().flush()) return void(told = false);
     for (const std::string& name : opened) // they stay in memory; the next flush tries again
         if (!holdsLogin(name))
             Log::add("[SharedManager] flushData :: ERROR PENDING", name, ", size =", sizeText(rt::stores().size(name)));
+    if (std::exchange(told, true)) return;
+    switch (rt::stores().obstacle()) {
+    case rt::Stores::Obstacle::FullDisk: return StorageAlerts::diskFull(GameUtils::STORAGE_RESERVE, flushData);
+    case rt::Stores::Obstacle::ReadOnly: return StorageAlerts::cannotSave();
+    case rt::Stores::Obstacle::Locked: return StorageAlerts::saveLocked();
+    }
 }
 
 } // namespace hollyfen

@@ -3,9 +3,13 @@
 #include "base/BodyEvent.h"
 #include "runtime/SteppedApp.h"
 #include "runtime/data/Json.h"
+#include "runtime/device/Scripted.h"
 #include "runtime/store/Files.h"
 #include "runtime/store/Stores.h"
 #include "server/Connection.h"
+
+#include <csignal>
+#include <sys/resource.h>
 
 using namespace hollyfen;
 
@@ -51,6 +55,25 @@ TEST_F(Settings, ReachTheDiskWithTheSavedProgress) {
     save();
     EXPECT_EQ(saved("a/../../b")["level"], rt::Value(7));
     EXPECT_EQ(saved("s")["friends"].size(), 3u);
+}
+
+TEST_F(Settings, AFullDiskIsToldOnceAndTheAnswerTriesAgain) {
+    const rt::scripted::Set device;
+    rlimit before{};
+    getrlimit(RLIMIT_FSIZE, &before);
+    const auto previous = signal(SIGXFSZ, SIG_IGN); // a write that needs room just fails
+    const rlimit full{0, before.rlim_max};
+    save();
+    setrlimit(RLIMIT_FSIZE, &full);
+    SharedManager::setSetting("s", "level", std::string(100'000, '7'));
+    for (int i = 0; i < 3; ++i) save();
+    setrlimit(RLIMIT_FSIZE, &before);
+    signal(SIGXFSZ, previous);
+    ASSERT_EQ(device.desk->alerts.size(), 1u);
+    EXPECT_EQ(device.desk->alerts[0].title, "Not enough disk space!");
+    device.desk->answerAlert(0);
+    steps(2);
+    EXPECT_TRUE(saved("s").has("level"));
 }
 
 TEST_F(Settings, ClearingAllSparesWhatThisRunHasNotOpened) {

@@ -1,0 +1,58 @@
+#include "base/StorageAlerts.h"
+
+#include "runtime/device/Device.h"
+
+#include <fmt/format.h>
+
+namespace hollyfen {
+namespace {
+
+constexpr std::int64_t megabyte = 1 << 20;
+
+struct Texts {
+    const char *title, *message, *button;
+};
+struct Alert {
+    Texts english, russian;
+};
+constexpr Alert fullDisk{{"Not enough disk space!",
+                          "To work correctly, the application must also {} mb of memory. Please free up space on the device and "
+                          "press \"{}\".",
+                          "Refresh"},
+                         {"Недостаточно места на диске!",
+                          "Для корректной работы приложения нужно еще {} Мб памяти. Пожалуйста, освободите место на устройстве и "
+                          "нажмите \"{}\".",
+                          "Обновить"}};
+constexpr Alert readOnly{{"Nothing can be saved!",
+                          "The game may not write to its folder. You can play, but what you reach is lost when you leave.", "OK"},
+                         {"Сохранить ничего нельзя!",
+                          "Игре нельзя записывать в свою папку. Играть можно, но при выходе всё достигнутое пропадёт.", "OK"}};
+constexpr Alert damaged{{"Your saved game is damaged!", "It has been put aside on this device, and you begin anew.", "OK"},
+                        {"Сохранённая игра повреждена!", "Она отложена на этом устройстве, а вы начинаете заново.", "OK"}};
+constexpr Alert locked{{"Your saved game is in use!",
+                        "Another program holds it. Close that program and start the game again, and your progress is back.",
+                        "OK"},
+                       {"Сохранённая игра занята!",
+                        "Её держит другая программа. Закройте её и запустите игру снова, и ваши успехи вернутся.", "OK"}};
+
+const Texts& textsOf(const Alert& alert) { return rt::device().facts->language() == "ru" ? alert.russian : alert.english; }
+
+void show(const Texts& texts, const std::string& message, std::function<void(int)> answered = {}) {
+    rt::device().desk->alert(texts.title, message, {texts.button}, rt::forever(), std::move(answered));
+}
+void show(const Alert& alert) { show(textsOf(alert), textsOf(alert).message); }
+
+} // namespace
+
+void StorageAlerts::diskFull(std::int64_t bytesNeeded, std::function<void()> refresh) {
+    const Texts& texts = textsOf(fullDisk);
+    const std::int64_t needed = (bytesNeeded + megabyte - 1) / megabyte;
+    show(texts, fmt::format(fmt::runtime(texts.message), needed, texts.button),
+         [refresh = std::move(refresh)](int) { refresh(); });
+}
+
+void StorageAlerts::cannotSave() { show(readOnly); }
+void StorageAlerts::saveDamaged() { show(damaged); }
+void StorageAlerts::saveLocked() { show(locked); }
+
+} // namespace hollyfen

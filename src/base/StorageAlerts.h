@@ -1,0 +1,19 @@
+#pragma once
+
+#include <cstdint>
+#include <functional>
+
+namespace hollyfen {
+
+// What the player must know of the device's storage. The system's own alerts, as they may come before the game has its texts.
+class StorageAlerts {
+public:
+    StorageAlerts() = delete;
+
+    static void diskFull(std::int64_t bytesNeeded, std::function<void()> refresh); // after the answer
+    static void cannotSave();
+    static void saveDamaged();
+    static void saveLocked();
+};
+
+} // namespace hollyfen
