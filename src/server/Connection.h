@@ -55,6 +55,10 @@ public:
     static bool save(const rt::Value& record, const std::string& network = {});
     // Puts another save in its place, whatever is lost by that. What belongs to the device stays.
     static void replaceSave(const rt::Value& record, const std::string& network = {});
+    // Whose the save of a network is: his id there, of a guest that at the game services. Empty while it has none.
+    static std::string ownerOf(const std::string& network = {});
+    // The live record of that owner, who may have left it aside; absent when this device has none.
+    static rt::Value saveOf(const std::string& network, const std::string& owner);
     static void openOwnSave();      // puts that of another account on this network aside until he is back
     static void leaveForeignSave(); // the same while a login is under way: a save that has no owner yet gets none
     static rt::Value createNewSave();
@@ -242,6 +246,7 @@ private:
     static std::string joined(const Ids& ids); // as the game server takes them
     static void resetLostNetOnSoc(const std::string& network);
 
+    static void changeOwner(const std::string& owner, const std::string& network = {});
     // Applies an answer to a command that changes these members of the player, among which "user_boosters" may be. One that does
     // not tell them all gives false and is taken without them: the local answer counts those.
     static bool parsePlayer(const rt::Value& answer, const std::vector<const char*>& changed);

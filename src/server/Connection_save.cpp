@@ -29,11 +29,22 @@ constexpr const char* photoStore = "as/photoSO";
 constexpr int largestPhoto = 4096; // pixels on a side
 
 // Codes come from servers and links too: only those of real networks have a store.
+constexpr std::initializer_list<const char*> ofDevice = {"currLocSaveSign", "network", "lastRegisteredDeviceTime"};
 std::string codeOf(const std::string& network) {
     return PellSocApi::getNetworkNameByKey(network.empty() ? PellSocApi::network() : network);
 }
 
 std::int64_t deviceTime() { return std::int64_t(std::ceil(rt::wallClock())); }
+
+std::string storeOf(const std::string& code, const std::string& owner = {}) { // with an owner: where his lies aside
+    return "as/" + code + (owner.empty() ? "" : "/" + owner);
+}
+
+void move(rt::Value from, rt::Value to) {
+    to.clear();
+    for (const auto& [name, value] : from.members()) to.set(name, value);
+    from.clear();
+}
 
 std::string localMoment() {
     const auto now = std::chrono::sys_seconds(std::chrono::seconds(std::int64_t(rt::wallClock()) + rt::timeZoneMinutes() * 60));
@@ -73,7 +84,7 @@ std::string ownedOf(const rt::Value& boosters) {
 } // namespace
 
 rt::Value Connection::load(const std::string& network) {
-    const std::string code = codeOf(network), store = "as/" + code;
+    const std::string code = codeOf(network), store = storeOf(code);
     Log::i("[Connection] load ::", store);
     rt::Value record = SharedManager::getStoreData(store);
     rt::Value user = record["user"];
@@ -100,7 +111,7 @@ rt::Value Connection::load(const std::string& network) {
 
 bool Connection::save(const rt::Value& record, const std::string& network) {
     const std::string code = codeOf(network);
-    rt::Value stored = SharedManager::getStoreData("as/" + code);
+    rt::Value stored = SharedManager::getStoreData(storeOf(code));
     const rt::Value levels = record["levels"], storedLevels = stored["levels"];
     if (levels.isList() && storedLevels.isList() && storedLevels.size() > levels.size()) {
         Log::w("[Connection] save :: LEVELS BACK DETECTED : newLevelsLen", levels.size(), "oldLevelsLen", storedLevels.size());
@@ -134,8 +145,8 @@ void Connection::replaceSave(const rt::Value& record, const std::string& network
     for (const auto& [name, value] : given.members())
         if (name != "user") next.set(name, value);
     if (!given.has("timestamp")) next.set("timestamp", deviceTime());
-    for (const std::string_view member : {"currLocSaveSign", "network", "lastRegisteredDeviceTime", "have_failed_try"})
-        next.set(member, stored[member]);
+    for (const std::string_view member : ofDevice) next.set(member, stored[member]);
+    next.set("have_failed_try", stored["have_failed_try"]); // a spin that was paid for here
     stored.clear();
     for (const auto& [name, value] : next.members())
         if (value.exists()) stored.set(name, value);
@@ -151,26 +162,42 @@ Connection::OneSave::~OneSave() {
     if (--open_ == 0 && waiting_) rt::guarded("save", write);
 }
 
+std::string Connection::ownerOf(const std::string& network) {
+    const std::string code = codeOf(network);
+    const rt::Value save = SharedManager::getStoreData(storeOf(code));
+    return code == PellSocApi::NO ? save["gs_uid"].text() : save["user"]["uid"].text();
+}
+
+rt::Value Connection::saveOf(const std::string& network, const std::string& owner) {
+    if (owner == ownerOf(network)) return load(network);
+    const rt::Value aside = SharedManager::getStoreData(storeOf(codeOf(network), owner));
+    return aside["user"].isRecord() ? aside : rt::Value();
+}
+
+void Connection::changeOwner(const std::string& owner, const std::string& network) {
+    const std::string code = codeOf(network), before = ownerOf(code);
+    if (before == owner) return;
+    const OneSave together;
+    rt::Value save = load(code);
+    if (!before.empty()) {
+        Log::i("[Connection] changeOwner :: another account on", code);
+        // What the last one has still asked for belongs into his save.
+        if (code == PellSocApi::network()) ServerLoader::getInstance().cancelCurrentLoad();
+        if (code == PellSocApi::NO) guestAtServer() = {};
+        const rt::Value staying = SaveRecord::some(save, ofDevice);
+        move(save, SharedManager::getStoreData(storeOf(code, before)));
+        move(SharedManager::getStoreData(storeOf(code, owner)), save);
+        for (const auto& [name, value] : staying.members()) save.set(name, value);
+        load(code); // a new one when he has none
+    }
+    code == PellSocApi::NO ? save.set("gs_uid", owner) : save["user"].set("uid", owner);
+    Connection::save(save, code);
+}
+
 void Connection::openOwnSave() {
     const std::string player = getUserID();
-    if (player.empty() || player == "0") return; // a guest, or somebody who plays his network's save without a login
-    const OneSave together;
-    rt::Value save = load();
-    const std::string owner = save["user"]["uid"].text();
-    if (!owner.empty() && owner != player) {
-        Log::i("[Connection] openOwnSave :: another account");
-        ServerLoader::getInstance().cancelCurrentLoad(); // what he has still asked for belongs into his save
-        const std::string store = "as/" + codeOf({}) + "/";
-        rt::Value aside = SharedManager::getStoreData(store + owner);
-        aside.clear();
-        for (const auto& [name, value] : save.members()) aside.set(name, value);
-        save.clear();
-        const rt::Value own = SharedManager::getStoreData(store + player);
-        for (const auto& [name, value] : own.members()) save.set(name, value.copy());
-        load(); // a new one when he has none
-    }
-    save["user"].set("uid", player);
-    Connection::save(save);
+    if (!player.empty() && player != "0")
+        changeOwner(player); // else a guest, or one who plays his network's save without a login
 }
 
 void Connection::leaveForeignSave() {

@@ -161,17 +161,14 @@ void Connection::Upload::send(Upload upload) {
 // stays who he is.
 void Connection::Upload::bindToGameService() const {
     const std::string account = Networking::gameService ? Networking::gameService->uid : "";
-    rt::Value save = load(network);
-    const std::string bound = save["gs_uid"].text();
+    const std::string bound = load(network)["gs_uid"].text();
     if (account.empty() || account == bound) return;
     if (bound.empty() || network != PellSocApi::NO) {
         Log::i("GS pryvyazka:", account);
-        save.set("gs_uid", account);
-        return void(Connection::save(save, network));
+        return void(Connection::save(rt::Value::record({{"gs_uid", account}}), network));
     }
     Log::w("GS new gsuid! old:" + bound, "new:" + account);
-    const OneSave together;
-    replaceSave(rt::Value::record({{"gs_uid", account}}), network);
+    changeOwner(account, network);
     if (!PellSocApi::isNO()) return;
     clearUserData(network);
     if (IS_QUESTS_ENABLE) questsSynchronize();

@@ -320,6 +320,33 @@ TEST_F(Accounts, AnOldVersionIsLeftWithOneButtonWhateverComesAfterwards) {
     driver.key("back");
     driver.run(2);
     press("btnUpdate");
+
+    Networking::gameService->uid = "somebody else"; // who comes back
+    Connection::sendSaveToMobServer();
+    driver.run(1);
+    EXPECT_EQ(world.last("save").form["gs_uid"], "somebody else");
+    EXPECT_EQ(mine(), "level 7 lives 5 gold 90 passed 6");
+    EXPECT_EQ(holdings(Connection::saveOf("no", "g100000")), "level 1 lives 5 gold 30 passed 0");
+}
+
+TEST_F(Accounts, ABeginnerInPlaceOfADamagedGuestReachesNoServer) {
+    driver.preparations.push_back([this] {
+        storeGuestProgress(40, 900);
+        rt::closeStores();
+        sqlite3* database = nullptr;
+        sqlite3_open((driver.options.storage + "/stores.db").c_str(), &database);
+        sqlite3_exec(database, "UPDATE stores SET record = substr(record, 2) WHERE name = 'as/no'", nullptr, nullptr, nullptr);
+        sqlite3_close(database);
+    });
+    start();
+    driver.run(5);
+    ASSERT_EQ(driver.devices.desk->alerts.size(), 1u);
+    driver.answerAlert("OK");
+    win();
+    Connection::buyBoosterForSeeds(item(ShopListItems::LIFE));
+    driver.run(5);
+    EXPECT_EQ(mine(), "level 2 lives 5 gold 1 passed 1");
+    EXPECT_EQ(world.heard("game,save"), "money_back get_stock get_loc_packs");
     EXPECT_EQ(driver.devices.desk->links, std::vector{Connection::STORE_LINK});
 }
 
