@@ -24,7 +24,7 @@ namespace hollyfen {
 // One command on its way. It is written when its turn comes, so that it carries what the answers before it have brought.
 struct Connection::Command {
     rt::HttpRequest write();
-    void read(const std::string& body);
+    void read(const std::string& body, int status);
     void refuse() const;
     void checkAccount() const {
         if (network != PellSocApi::network()) throw std::runtime_error("a command of an account that the player has left");
@@ -51,7 +51,8 @@ void Connection::sendCommand(const std::string& command, const rt::Value& parame
     const auto way = std::make_shared<Command>(Command{command, parameters.copy(), std::move(outcome)});
     // Without its `failed` the player would lose something, or wait for ever.
     const auto onCancel = way->outcome.failed ? ServerLoader::OnCancel::Fail : ServerLoader::OnCancel::Forget;
-    ServerLoader::getInstance().append([way] { return way->write(); }, [way](const std::string& body) { way->read(body); },
+    ServerLoader::getInstance().append([way] { return way->write(); },
+                                       [way](const std::string& body, int status) { way->read(body, status); },
                                        way->outcome.failed, onCancel);
 }
 
@@ -74,11 +75,11 @@ rt::HttpRequest Connection::Command::write() {
                                        {{"data", VersionGame::SECURE ? Base64::Encode(json) : json}, {"command", name}});
 }
 
-void Connection::Command::read(const std::string& body) {
+void Connection::Command::read(const std::string& body, int status) {
     checkAccount();
     const std::string text = VersionGame::SECURE ? Base64::Decode(body) : body;
     if (text == "error") return refuse();
-    const rt::Value news = rt::json::parse(text).value_or(rt::Value());
+    const rt::Value news = ServerLoader::heard(rt::json::parse(text).value_or(rt::Value()), status);
     if (!news.isRecord()) throw std::runtime_error("not an answer of the game server");
     Log::i("[Connection] answer ::", name, Log::optimize(news));
 
@@ -87,7 +88,8 @@ void Connection::Command::read(const std::string& body) {
     if (carriesSave && news["error"].exists()) known = {}; // it may not have looked at what it was brought
     const bool interim = InterimSave::is(save);
     if (interim) known = InterimSave::end(save, news);
-    const bool sound = SaveRecord::check(news, interim ? rt::Value() : save); // a new account's lists are empty by right
+    if (PellSocApi::isNO() && known.isAheadOf(news, outcome.price)) known = {}; // it was made from an older copy of his
+    const bool sound = SaveRecord::check(news, interim ? rt::Value() : save);   // a new account's lists are empty by right
     known.reconcile(news, save);
     if (carriesSave && known && sound && localAnswersBefore == localAnswers) resetLostNetOnSoc(network);
     outcome.answered ? outcome.answered(news) : void(parseResponse(news));

@@ -235,6 +235,7 @@ private:
         std::function<void()> refused; // the server tells a fault of its own, by the one word "error"; left out: `failed`
         std::function<void()> failed;  // there is no answer
         std::function<void()> leaves;  // before all that: the command's turn has come, and it is written
+        int price;                     // gold that the server takes for it; left out: none
     };
     static void sendCommand(const std::string& command, const rt::Value& parameters = {}, Outcome outcome = {});
     static bool isOnline(); // as last seen
@@ -245,8 +246,8 @@ private:
     static const std::string& endpoint();
     static std::string joined(const Ids& ids); // as the game server takes them
     static void resetLostNetOnSoc(const std::string& network);
-
     static void changeOwner(const std::string& owner, const std::string& network = {});
+
     // Applies an answer to a command that changes these members of the player, among which "user_boosters" may be. One that does
     // not tell them all gives false and is taken without them: the local answer counts those.
     static bool parsePlayer(const rt::Value& answer, const std::vector<const char*>& changed);

@@ -52,14 +52,16 @@ void Connection::discardStartingMinesweeper() {
 }
 
 void Connection::startMinerGame(int type, OwnedCall<> callback, OwnedCall<> failed) {
-    const OwnedCall<> refused(rt::forever(), [failed, wasFree = MinerManager::onStartGame()] {
+    const bool isFree = MinerManager::onStartGame();
+    const OwnedCall<> refused(rt::forever(), [failed, wasFree = isFree] {
         if (wasFree) ++MinerManager::freeGames;
         failed();
     });
     rt::Value game = tournament();
     game.set("type", type);
     const auto answered = [callback, refused](const rt::Value& answer) { parseMiner(answer, callback, refused); };
-    sendCommand(COMMAND_START_MINER_GAME, game, {.answered = answered, .failed = refused});
+    sendCommand(COMMAND_START_MINER_GAME, game,
+                {.answered = answered, .failed = refused, .price = isFree ? 0 : MinerManager::costGame});
 }
 
 void Connection::endMinerGame(int status, const rt::Value& results) {
@@ -71,7 +73,8 @@ void Connection::endMinerGame(int status, const rt::Value& results) {
 
 void Connection::getTipMiner(OwnedCall<> callback) {
     const auto answered = [callback](const rt::Value& answer) { parseMiner(answer, callback, {}); };
-    sendCommand(COMMAND_BUY_MINER_HELP, tournament(), {.answered = answered, .failed = enableButtons});
+    sendCommand(COMMAND_BUY_MINER_HELP, tournament(),
+                {.answered = answered, .failed = enableButtons, .price = MinerManager::costTip});
 }
 
 // One at a time: a server that keeps saying "now" is asked again every second.

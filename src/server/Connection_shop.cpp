@@ -143,7 +143,9 @@ void Connection::buyAtServer(const char* command, const rt::Value& order, const 
     const auto answered = [=](const rt::Value& answer) {
         hideSpinner();
         release();
-        if (answer["buy_status"] != rt::Value("ok")) {
+        const bool sold = answer["buy_status"] == rt::Value("ok");
+        if (!sold && purchase.network == PellSocApi::NO && !answer["error"].exists()) return local(); // a guest's gold is here
+        if (!sold) {
             local.drop();
             bought.drop();
             parseResponse(answer);
@@ -157,7 +159,7 @@ void Connection::buyAtServer(const char* command, const rt::Value& order, const 
         if (inLevel) rt::guarded("failed purchase", failed);
         local();
     };
-    sendCommand(command, order, {.answered = answered, .refused = refused, .failed = unanswered});
+    sendCommand(command, order, {.answered = answered, .refused = refused, .failed = unanswered, .price = purchase.price});
 }
 
 void Connection::emulateBuy(int itemID, OwnedCall<> callback, bool getForFree, int amount, bool fake) {

@@ -37,7 +37,7 @@ struct Connection::Upload {
     void bindToGameService() const;
     rt::Value offerOfGuest() const;
     ServerLoader::Fields form(const rt::Value& save) const;
-    void answered(const std::string& text) const;
+    void answered(const std::string& text, int status) const;
     void onSendComplete(const rt::Value& answer) const;
     void onSendMobRequestError() const;
     bool isCopyOfGuest() const { return method == MOBILE_METHOD_SAVE && network == PellSocApi::NO; }
@@ -153,8 +153,9 @@ void Connection::Upload::send(Upload upload) {
     const auto way = std::make_shared<const Upload>(std::move(upload));
     if (way->isCopyOfGuest()) guestOnItsWay = way;
     ServerLoader::getInstance().append(
-        ServerLoader::createRequest(MOBILE_BACKEND, way->form(save)), [way](const std::string& text) { way->answered(text); },
-        [way] { way->onSendMobRequestError(); }, upgrade ? ServerLoader::OnCancel::Fail : ServerLoader::OnCancel::Forget);
+        ServerLoader::createRequest(MOBILE_BACKEND, way->form(save)),
+        [way](const std::string& text, int status) { way->answered(text, status); }, [way] { way->onSendMobRequestError(); },
+        upgrade ? ServerLoader::OnCancel::Fail : ServerLoader::OnCancel::Forget);
 }
 
 // A guest is known by his account at the game services: another account there is another player. A player of a social network
@@ -209,15 +210,14 @@ ServerLoader::Fields Connection::Upload::form(const rt::Value& save) const {
 
 // -- the answer
 
-void Connection::Upload::answered(const std::string& text) const {
+void Connection::Upload::answered(const std::string& text, int status) const {
     Log::i("[Connection] save server ::", method, text.substr(0, longestLogged));
     const std::optional<rt::Value> parsed = rt::json::parse(text);
     if (!parsed) Log::w("[Connection] save server :: parse error");
-    const rt::Value answer = parsed.value_or(rt::Value());
-    if (isCopyOfGuest()) {
-        const bool stored = answer.isRecord() && !answer["error"].exists() && answer["rewrite"].integer() != 1;
-        guestAtServer() = stored ? sent : KnownSave();
-    }
+    const rt::Value answer = ServerLoader::heard(parsed.value_or(rt::Value()), status);
+    const bool heard = answer.isRecord() && !answer["error"].exists();
+    if (isCopyOfGuest()) guestAtServer() = heard && answer["rewrite"].integer() != 1 ? sent : KnownSave();
+    if (method == MOBILE_METHOD_CHECK_UPGRADE && heard) closeOffer();
     if (method == GET_LOC_PACKS) return onSendCompleteGetLocPacks(answer);
     if (force || checkUrgentDialog(answer)) return;
     if (method == MOBILE_METHOD_MONEY_BACK) return onSendCompleteMoneyBack(answer);

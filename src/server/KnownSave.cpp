@@ -82,6 +82,12 @@ bool KnownSave::matches(const rt::Value& save) const {
            std::ranges::none_of(boosters.items(), changedBooster) && levels == known_["levels"];
 }
 
+bool KnownSave::isAheadOf(const rt::Value& answer, int price) const {
+    const rt::Value user = answer["user"], known = known_["user"];
+    return (user.has("level") && change(known, user, "level") < 0) ||
+           (user.has("coins") && change(known, user, "coins") < -price);
+}
+
 void KnownSave::reconcile(rt::Value answer, const rt::Value& save) const {
     if (!*this) {
         for (const char* const member : {"user", "user_boosters", "levels", "my_time"}) answer.remove(member);

@@ -18,6 +18,8 @@ public:
     explicit operator bool() const { return known_.exists(); }
     const rt::Value& record() const { return known_; }
     bool matches(const rt::Value& save) const; // but for what time alone does to it
+    // Whether an answer takes back a level, or more gold than a price: its server has worked on an older state than this.
+    bool isAheadOf(const rt::Value& answer, int price) const;
     void reconcile(rt::Value answer, const rt::Value& save) const;
 
 private:

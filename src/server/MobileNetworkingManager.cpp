@@ -96,8 +96,8 @@ void MobileNetworkingManager::initAPIs() {
                                     {});
     request.method = "GET";
     Log::i("[MobileNetworkingManager] initAPIs :: get_json_from_cdn", rt::withoutQuery(address));
-    const auto read = [](const std::string& text) {
-        Connection::getUrlsFromJson(rt::json::parse(text).value_or(rt::Value()));
+    const auto read = [](const std::string& text, int status) {
+        Connection::getUrlsFromJson(ServerLoader::heard(rt::json::parse(text).value_or(rt::Value()), status));
         initGS();
     };
     ServerLoader::getInstance().append(

@@ -8,16 +8,17 @@
 #include "toolkit/windows/LevelLoadingPanel.h"
 
 #include <algorithm>
+#include <stdexcept>
 #include <string_view>
 
 namespace hollyfen {
 namespace {
 
 constexpr double idleTimeout = 7600; // milliseconds
-constexpr int streamError = 0, badGateway = 502;
+constexpr int streamError = 0, firstFailure = 400, badGateway = 502;
 constexpr std::string_view errorMark = "ОШИБКА"; // begins the pages on which the servers tell a fault of theirs
 
-// What a proxy or a dying server leaves is no answer. Any other status may come with one.
+// What a proxy or a dying server leaves is no answer. Any other status may come with one: see `heard`.
 std::string failureOf(const rt::HttpResult& result) {
     const bool broken = !result.ok && result.status >= 200 && result.status < 300; // it ended in mid-answer
     if (result.status == streamError || result.status == badGateway || broken) return result.error;
@@ -56,10 +57,10 @@ struct ServerLoader::Item {
         }
     }
     // The reason when the completion handler could not take the body.
-    std::string complete(const std::string& body) {
+    std::string complete(const rt::HttpResult& result) {
         if (!completion) return {};
         try {
-            completion(body);
+            completion(result.body, result.status);
             return {};
         } catch (const std::exception& fault) {
             return fault.what();
@@ -70,6 +71,12 @@ struct ServerLoader::Item {
 ServerLoader& ServerLoader::getInstance() {
     static ServerLoader loader;
     return loader;
+}
+
+rt::Value ServerLoader::heard(const rt::Value& answer, int status) {
+    if (status < firstFailure) return answer;
+    if (!answer["error"].exists()) throw std::runtime_error("an answer without an error, status " + std::to_string(status));
+    return rt::Value::record({{"error", answer["error"]}});
 }
 
 rt::HttpRequest ServerLoader::createRequest(const std::string& url, Fields fields) {
@@ -105,7 +112,7 @@ void ServerLoader::finish(const ItemPtr& item, const rt::HttpResult& result) {
     std::string failure = failureOf(result);
     if (failure.empty()) {
         item->ended = true; // the handler may give up the queue
-        failure = item->complete(result.body);
+        failure = item->complete(result);
         item->ended = failure.empty();
     }
     if (!failure.empty()) {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "runtime/data/Owner.h"
+#include "runtime/data/Value.h"
 #include "runtime/net/Http.h"
 
 #include <functional>
@@ -17,12 +18,16 @@ namespace hollyfen {
 class ServerLoader : public rt::Owner {
 public:
     using Fields = std::vector<std::pair<std::string, std::string>>;
-    using Completion = std::function<void(const std::string& body)>; // one that throws has failed too
+    using Completion = std::function<void(const std::string& body, int status)>; // one that throws has failed too
     using ErrorHandler = std::function<void()>;
     using Writer = std::function<rt::HttpRequest()>; // called when the request's turn has come; one that throws fails it
     enum class OnCancel { Forget, Fail };            // what becomes of a request that still waits when the queue is given up
 
     static ServerLoader& getInstance();
+
+    // What may be heard of an answer. A status of 400 or above confirms nothing: then it is the `error` alone, and one that tells
+    // of none throws.
+    static rt::Value heard(const rt::Value& answer, int status);
 
     static rt::HttpRequest createRequest(const std::string& url, Fields fields);
     void append(rt::HttpRequest request, Completion completion = {}, ErrorHandler error = {},

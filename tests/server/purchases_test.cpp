@@ -201,6 +201,24 @@ TEST_F(Purchases, AGuestBuysFromWhatHeHasNowAndNotFromHisLastUpload) {
     EXPECT_EQ(told, "given bought bought ");
 }
 
+// At the save server the last copy that arrived is older than what he has.
+TEST_F(Purchases, AGuestLosesNothingToACopyThatNobodyHasTaken) {
+    startAsGuest(12, 200);
+    C::startLevel(Value::record());
+    C::endGame(12, 120, 0);
+    driver.run(0.2);
+    for (const world::Response& answer : {world::Response{R"({"ok": 1})", 500}, world::Response{R"({"ok": 1})"}}) {
+        world.script("save", answer);
+        C::onOrderSeedsComplete(json(R"({"itemName": "coins_pack_240"})"));
+        for (int i = 0; i < 4; ++i) { // the last two for more than the copy has
+            C::buyBoosterForSeeds(item(Item::BOOST_PICK), note("bought"), note("refused"));
+            driver.run(0.2);
+        }
+    }
+    EXPECT_EQ(told, "bought bought bought bought bought bought bought bought ");
+    EXPECT_EQ(mine(), "level 13 lives 5 gold 128 passed 12 2x24");
+}
+
 TEST_F(TwoAnswers, ALifeThatIsAcceptedBehindALocalAnswerArrives) {
     startLoggedIn({.level = 12, .gold = 100});
     world::addLives(me(), -2);

@@ -18,7 +18,7 @@ protected:
     void send(const std::string& name, ServerLoader::OnCancel onCancel = ServerLoader::OnCancel::Forget) {
         ServerLoader::getInstance().append(
             ServerLoader::createRequest(server.url(), {{"command", name}}),
-            [this, name](const std::string&) { told += name + "+ "; }, [this, name] { told += name + "- "; }, onCancel);
+            [this, name](const std::string&, int) { told += name + "+ "; }, [this, name] { told += name + "- "; }, onCancel);
     }
 
     GameServer server;
@@ -46,7 +46,7 @@ TEST_F(Queue, SendsOneRequestAtATimeAndTellsEachOutcomeOnce) {
 TEST_F(Queue, AHandlerThatThrowsHasFailed) {
     goOnline();
     ServerLoader::getInstance().append(
-        ServerLoader::createRequest(server.url(), {}), [](const std::string&) { throw std::runtime_error("no"); },
+        ServerLoader::createRequest(server.url(), {}), [](const std::string&, int) { throw std::runtime_error("no"); },
         [this] { told += "failed "; });
     send("next");
     rt::app().pass(0.5);
