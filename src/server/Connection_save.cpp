@@ -3,6 +3,7 @@
 #include "assets/Res.h"
 #include "base/BodyEvent.h"
 #include "base/SharedManager.h"
+#include "base/StorageAlerts.h"
 #include "base/Timestamp.h"
 #include "base/log/Log.h"
 #include "data/ShopListItems.h"
@@ -11,6 +12,7 @@
 #include "runtime/data/Guard.h"
 #include "runtime/data/Json.h"
 #include "runtime/gpu/Bitmap.h"
+#include "runtime/store/Stores.h"
 #include "server/InterimSave.h"
 #include "server/MobileNetworkingManager.h"
 #include "server/SaveRecord.h"
@@ -27,14 +29,12 @@ namespace {
 constexpr int refillTime = User::DEFAULT_LIFE_REFILL_TIME;
 constexpr const char* photoStore = "as/photoSO";
 constexpr int largestPhoto = 4096; // pixels on a side
+constexpr std::initializer_list<const char*> ofDevice = {"currLocSaveSign", "network", "lastRegisteredDeviceTime"};
 
 // Codes come from servers and links too: only those of real networks have a store.
-constexpr std::initializer_list<const char*> ofDevice = {"currLocSaveSign", "network", "lastRegisteredDeviceTime"};
 std::string codeOf(const std::string& network) {
     return PellSocApi::getNetworkNameByKey(network.empty() ? PellSocApi::network() : network);
 }
-
-std::int64_t deviceTime() { return std::int64_t(std::ceil(rt::wallClock())); }
 
 std::string storeOf(const std::string& code, const std::string& owner = {}) { // with an owner: where his lies aside
     return "as/" + code + (owner.empty() ? "" : "/" + owner);
@@ -45,6 +45,8 @@ void move(rt::Value from, rt::Value to) {
     for (const auto& [name, value] : from.members()) to.set(name, value);
     from.clear();
 }
+
+std::int64_t deviceTime() { return std::int64_t(std::ceil(rt::wallClock())); }
 
 std::string localMoment() {
     const auto now = std::chrono::sys_seconds(std::chrono::seconds(std::int64_t(rt::wallClock()) + rt::timeZoneMinutes() * 60));
@@ -88,12 +90,15 @@ rt::Value Connection::load(const std::string& network) {
     Log::i("[Connection] load ::", store);
     rt::Value record = SharedManager::getStoreData(store);
     rt::Value user = record["user"];
+    const bool damaged = record.has("user") && !user.isRecord();
     if (!record["levels"].isList()) record.set("levels", rt::Value::list());
     if (!user.isRecord()) {
         rt::Value fresh = createNewSave();
         fresh.set("levels", record["levels"]); // a damaged record may still know how far he came
         fresh["user"].set("level", std::max(1, record["maxlevelreached"].integer()));
-        if (code != PellSocApi::NO) InterimSave::begin(fresh);
+        const rt::Stores::Loss loss = rt::stores().lossOf(store);
+        if (loss == rt::Stores::Loss::Damaged) StorageAlerts::saveDamaged();
+        if (code != PellSocApi::NO || damaged || loss != rt::Stores::Loss::None) InterimSave::begin(fresh);
         save(fresh, code);
         return record;
     }

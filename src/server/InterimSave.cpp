@@ -6,7 +6,7 @@
 namespace hollyfen {
 namespace {
 
-constexpr std::string_view mark = "interim"; // member of the save
+constexpr std::string_view mark = "interim"; // member of the save's `user`; older saves have it beside that
 
 // A server that says nothing of a player has none; one that says something senseless may have.
 bool tellsOfAccount(const rt::Value& answer) {
@@ -18,12 +18,12 @@ bool tellsOfAccount(const rt::Value& answer) {
 
 } // namespace
 
-void InterimSave::begin(rt::Value save) { save.set(mark, true); }
-bool InterimSave::is(const rt::Value& save) { return save[mark].boolean(); }
+void InterimSave::begin(const rt::Value& save) { save["user"].set(mark, true); }
+bool InterimSave::is(const rt::Value& save) { return save["user"][mark].boolean() || save[mark].boolean(); }
 
 KnownSave InterimSave::end(rt::Value save, const rt::Value& answer) {
     if (!tellsOfAccount(answer)) return {};
-    save.remove(mark);
+    for (rt::Value record : {save, save["user"]}) record.remove(mark);
     return KnownSave(Connection::createNewSave());
 }
 

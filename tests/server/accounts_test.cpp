@@ -17,6 +17,7 @@
 #include "world/SaveServer.h"
 
 #include <algorithm>
+#include <sqlite3.h>
 
 using namespace hollyfen;
 using rt::Value;
@@ -319,7 +320,6 @@ TEST_F(Accounts, AnOldVersionIsLeftWithOneButtonWhateverComesAfterwards) {
     LevelLoadingPanel::getInstance().showWithoutCook();
     driver.key("back");
     driver.run(2);
-    press("btnUpdate");
 
     Networking::gameService->uid = "somebody else"; // who comes back
     Connection::sendSaveToMobServer();
@@ -347,6 +347,7 @@ TEST_F(Accounts, ABeginnerInPlaceOfADamagedGuestReachesNoServer) {
     driver.run(5);
     EXPECT_EQ(mine(), "level 2 lives 5 gold 1 passed 1");
     EXPECT_EQ(world.heard("game,save"), "money_back get_stock get_loc_packs");
+    press("btnUpdate");
     EXPECT_EQ(driver.devices.desk->links, std::vector{Connection::STORE_LINK});
 }
 
