@@ -190,7 +190,7 @@ void Main::checkNetworkCallback(bool available) {
 // -- state
 
 void Main::update_user(rt::Event& event) {
-    rt::Value user = event.data;
+    rt::Value user = event.data.copy(); // the save goes on beyond the levels that this version has
     const int before = player.level();
     if (user["level"].integer() > MAX_LVL_AVAILABLE) user.set("level", MAX_LVL_AVAILABLE);
     player.updateFromObject(user);

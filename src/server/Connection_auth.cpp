@@ -93,7 +93,6 @@ void Connection::auth() {
         GLOBAL_DISPATCHER().dispatch(NetworkEvent::AUTH_OK);
         rt::Value user = load()["user"];
         user.set("hero", Main::player.hero);
-        user.set("level", Main::player.level());
         Connection::save(rt::Value::record({{"user", user}}));
         AuthSocReady = true;
         if (interim && !InterimSave::is(load())) leaveInterim();
