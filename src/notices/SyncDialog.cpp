@@ -1,5 +1,6 @@
 #include "notices/SyncDialog.h"
 
+#include "base/BodyEvent.h"
 #include "base/SharedManager.h"
 #include "base/lang/LangManager.h"
 #include "server/Connection.h"
@@ -10,15 +11,26 @@ namespace hollyfen {
 
 void SyncDialog::checkRewriteFromServer() {
     if (!rewriteFromServer.exists() || hasInstance()) return;
-    const rt::Value here = Connection::load(), there = rewriteFromServer["save"];
+    SyncDialog& dialog = getInstance();
+    dialog.here_ = Connection::load();
+    dialog.compare();
+    dialog.selectMaxDevice(dialog.copies_[0].level, dialog.copies_[1].level);
+    Connection::GLOBAL_DISPATCHER().on(BodyEvent::SAVE_PROGRESS, &dialog, &SyncDialog::compare);
+    dialog.show();
+}
+
+// What he gets while he chooses, as the gold of an order, is his with either copy.
+void SyncDialog::compare() {
+    if (settled_) return;
+    const rt::Value there = rewriteFromServer["save"];
+    if (compared_) compared_.reconcile(there, here_);
+    compared_ = KnownSave(here_);
     const auto level = [](const rt::Value& save) { return save["user"]["level"].integer(); };
     const auto boosters = [](const rt::Value& save) { return Connection::countBoosters(save["user_boosters"]); };
     const auto gold = [](const rt::Value& save) { return save["user"]["coins"].integer(); };
-    SyncDialog& dialog = getInstance();
-    dialog.initDeviceInfo1(level(here), boosters(here), gold(here), MobileNetworkingManager::device_is_tablet);
-    dialog.initDeviceInfo2(level(there), boosters(there), gold(there), rewriteFromServer["device_is_tablet"].text());
-    dialog.selectMaxDevice(level(here), level(there));
-    dialog.show();
+    initDeviceInfo1(level(here_), boosters(here_), gold(here_), MobileNetworkingManager::device_is_tablet);
+    initDeviceInfo2(level(there), boosters(there), gold(there), rewriteFromServer["device_is_tablet"].text());
+    if (currentState() != CREATED) showCopies();
 }
 
 void SyncDialog::dropConflict() {
@@ -46,6 +58,12 @@ void SyncDialog::fill() {
     setTextOf("header", LangManager::get("sync_title"));
     setTextOf("desc_text", LangManager::get("sync_desc"));
     onPress("btnSelect", LangManager::get("sync_select"), [this] { onSelect(); });
+    for (std::size_t i = 0; i < copies_.size(); ++i) card(i).on(Button::TRIGGERED, this, [this, i] { select(i); });
+    showCopies();
+    select(selected_);
+}
+
+void SyncDialog::showCopies() {
     for (std::size_t i = 0; i < copies_.size(); ++i) {
         const Copy& copy = copies_[i];
         Container& shown = card(i);
@@ -55,9 +73,7 @@ void SyncDialog::fill() {
         shown.setTextOf("gold", std::to_string(copy.gold));
         shown.getChild("tablet").setVisible(copy.tablet);
         shown.getChild("phone").setVisible(!copy.tablet);
-        shown.on(Button::TRIGGERED, this, [this, i] { select(i); });
     }
-    select(selected_);
 }
 
 void SyncDialog::select(std::size_t index) {

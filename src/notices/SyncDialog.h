@@ -1,5 +1,6 @@
 #pragma once
 
+#include "server/KnownSave.h"
 #include "toolkit/windows/SingleDialog.h"
 
 #include <array>
@@ -38,10 +39,14 @@ private:
         bool tablet = false;
     };
     Container& card(std::size_t index) const;
+    void compare();
+    void showCopies();
     void select(std::size_t index);
     void onSelect();
 
     std::array<Copy, 2> copies_;
+    rt::Value here_; // the live save
+    KnownSave compared_;
     std::size_t selected_ = 1;
     bool settled_ = false;
 };
