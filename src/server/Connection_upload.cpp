@@ -36,6 +36,8 @@ struct Connection::Upload {
     static void send(Upload upload);
     void bindToGameService() const;
     rt::Value offerOfGuest() const;
+    bool isOfferOpen() const; // to the present account
+    void closeOffer() const;
     ServerLoader::Fields form(const rt::Value& save) const;
     void answered(const std::string& text, int status) const;
     void onSendComplete(const rt::Value& answer) const;
@@ -55,6 +57,10 @@ using Networking = MobileNetworkingManager;
 
 constexpr std::size_t longestLogged = 3000;
 constexpr int mapDelay = 30; // frames
+constexpr const char* openOffer =
+    "open_offer"; // member of the guest's save: the account that was offered it and has not answered
+
+std::string present() { return PellSocApi::network() + "/" + PellSocApi::network_user_id(); }
 
 std::weak_ptr<const void> guestOnItsWay; // alive while an upload of his stands in the queue
 
@@ -177,11 +183,21 @@ void Connection::Upload::bindToGameService() const {
 
 // His progress goes to the first account that he logs in to; any later one is offered a beginner's.
 rt::Value Connection::Upload::offerOfGuest() const {
-    const rt::Value guest = load(network);
-    const bool offered = !guest["user"]["uid"].text().empty();
-    if (const std::string account = PellSocApi::network_user_id(); !account.empty()) guest["user"].set("uid", account);
+    rt::Value guest = load(network), user = guest["user"];
+    const bool first = user["uid"].text().empty();
+    if (const std::string account = PellSocApi::network_user_id(); !account.empty()) {
+        if (first) guest.set(openOffer, present());
+        user.set("uid", account);
+    }
     Connection::save(guest, network);
-    return offered ? createNewSave() : guest;
+    return first || isOfferOpen() ? guest : createNewSave();
+}
+
+bool Connection::Upload::isOfferOpen() const { return load(network)[std::string_view(openOffer)].text() == present(); }
+
+void Connection::Upload::closeOffer() const {
+    rt::Value guest = load(network);
+    if (isOfferOpen() && guest.remove(openOffer)) Connection::save(guest, network);
 }
 
 ServerLoader::Fields Connection::Upload::form(const rt::Value& save) const {
