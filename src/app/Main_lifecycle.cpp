@@ -121,16 +121,10 @@ void Main::returnToScreen() {
 void Main::refillLives(std::int64_t secondsAway) {
     std::int64_t left = player.timeLeftForNewLife() - secondsAway;
     const bool gained = left < 0;
-    for (; left < 0; left += User::DEFAULT_LIFE_REFILL_TIME)
-        if (player.life < player.max_life) ++player.life;
+    while (left < 0) left += User::DEFAULT_LIFE_REFILL_TIME;
     player.setTimeLeftForNewLife(int(left));
     if (!gained) return;
-
-    rt::Value save = Connection::load(), user = save["user"];
-    player.life = std::max(player.life, user["life"].integer()); // it has also counted the time before the player left
-    user.set("life", player.life);
-    save.set("user", user);
-    Connection::save(save);
+    player.takeLives(Connection::load()["user"]);
     if (PellSocApi::isNO() && NetworkChecker::getInstance().networkAvailable(false)) Connection::sendSaveToMobServer();
 }
 

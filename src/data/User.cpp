@@ -104,6 +104,11 @@ int User::currentLevel() const { return currentLevel_ == unset ? level_ : int(cu
 
 void User::setTimeLeftForNewLife(int seconds) { timeLeftForNewLife_ = std::min(seconds, DEFAULT_LIFE_REFILL_TIME); }
 
+void User::takeLives(const rt::Value& saved) {
+    life = saved["life"].integer();
+    if (const int left = saved["my_time"].integer(); left > 0) setTimeLeftForNewLife(left);
+}
+
 void User::setCoins(int coins) {
     Log::i("SET COINS old:", coins_, "new:", coins);
     coins_ = coins;
@@ -120,6 +125,9 @@ void User::addLevelToPlayed(int number) {
     while (level_played.size() <= std::size_t(number)) level_played.push(0);
     rt::Value& count = level_played.items()[std::size_t(number)];
     count = count.integer() + 1;
+    const rt::Value save = Connection::load();
+    save["user"].set("level_played", level_played);
+    Connection::save(save);
 }
 
 bool User::isLevelPlayed(int number) const { return number >= 0 && level_played[std::size_t(number)].integer() > 1; }

@@ -90,13 +90,14 @@ void MainPanel::updatePanels() {
     updateButtons();
 }
 
+// The save has it by then. One that were counted here would come twice when the clock is set right meanwhile.
 void MainPanel::addLife() {
-    ++Main::player.life;
-    Main::player.setTimeLeftForNewLife(User::DEFAULT_LIFE_REFILL_TIME);
+    User& player = Main::player;
+    const int before = player.life;
+    player.takeLives(Connection::load()["user"]);
+    if (player.life <= before) return;
+    player.setTimeLeftForNewLife(User::DEFAULT_LIFE_REFILL_TIME);
     addMagicToLivesPanel();
-    const rt::Value save = Connection::load();
-    save["user"].set("life", Main::player.life);
-    Connection::save(save);
     if (!PellSocApi::isNO()) return;
     NetworkChecker::getInstance().checkNetwork([](bool online) {
         if (online && PellSocApi::isNO()) Connection::sendSaveToMobServer();

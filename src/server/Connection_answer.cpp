@@ -78,6 +78,11 @@ void apply(std::span<const News> news, const rt::Value& answer) {
     }
 }
 
+void keepHigher(rt::Value counts, const rt::Value& others) {
+    while (counts.size() < others.size()) counts.push(0);
+    for (std::size_t i = 0; i < others.size(); ++i) counts.items()[i] = std::max(counts[i].integer(), others[i].integer());
+}
+
 template <class... Args>
 void callOnce(OwnedCall<Args...>& slot, std::type_identity_t<Args>... args) {
     std::exchange(slot, {})(args...);
@@ -147,7 +152,10 @@ void Connection::mergeIntoSave(const rt::Value& answer) {
         if (std::abs(since - user["life_time"].longInteger()) > 1) user.set("life_time", since);
     }
     if (user["first_vip_duration"].number() < 0) user.set("first_vip_duration", 0);
-    if (news.has("level_played")) user.set("level_played", news["level_played"]);
+    if (news.has("level_played")) {
+        keepHigher(news["level_played"], user["level_played"]);
+        user.set("level_played", news["level_played"]);
+    }
     for (const char* const list : {"levels", "user_boosters", "friends_level"})
         if (answer.has(list)) save.set(list, answer[std::string_view(list)]);
     Connection::save(save);
@@ -168,6 +176,8 @@ void Connection::applyState(const rt::Value& answer) {
                  const int id = entry["booster_id"].integer();
                  if (id != ShopListItems::VIP_SUBSCRIPTION_1_DAY && id != ShopListItems::VIP_SUBSCRIPTION_7_DAY) continue;
                  Log::i("[Connection.parseResonse] change amulet", id, "to", int(ShopListItems::VIP_SUBSCRIPTION));
+                 if (!entry["expiresDefault"].exists()) // it keeps its own time
+                     entry.set("expiresDefault", ShopListItems::getInstance().getBoosterTimeById(entry["booster_id"].text()));
                  entry.set("booster_id", ShopListItems::VIP_SUBSCRIPTION);
              }
              UserBoosters::setList(value);

@@ -22,18 +22,21 @@
 namespace hollyfen {
 namespace {
 
+constexpr int correction = 60; // seconds; a clock that goes back by no more was only set right
+
 // -- amulets: each is owned for a time, counted by the device's clock
 
 bool runsOut(const rt::Value& entry) {
     return ShopListItems::isBoosterIsAmuletWithTime(entry["booster_id"].integer()) && entry["count"].integer() != 0;
 }
 
-int validity(const rt::Value& entry, bool firstBuy) {
-    return ShopListItems::getInstance().getBoosterTimeById(entry["booster_id"].text(), firstBuy);
-}
-
 bool isFirstVip(const rt::Value& entry) {
     return entry["booster_id"].integer() == ShopListItems::VIP_SUBSCRIPTION && entry["first_vip"].integer() == 1;
+}
+
+int validity(const rt::Value& entry) {
+    if (const int bought = entry["expiresDefault"].integer(); bought > 0) return bought;
+    return ShopListItems::getInstance().getBoosterTimeById(entry["booster_id"].text(), isFirstVip(entry));
 }
 
 void expire(rt::Value entry) {
@@ -117,25 +120,20 @@ void Connection::emulateBoostersTimersChecking() {
     rt::Value save = load();
     const auto now = std::int64_t(std::floor(rt::wallClock())), last = save["lastRegisteredDeviceTime"].longInteger();
     const rt::Value boosters = save["user_boosters"];
-    bool cheated = false;
+    const bool setBack = now < last - correction; // a day is the price
     for (rt::Value entry : boosters.items()) {
         if (!runsOut(entry)) continue;
-        if (now < last) { // the clock was set back: a day is the price
+        if (setBack) {
             Log::w("player is cheating!");
-            cheated = true;
             entry.set("days", entry["days"].integer() - Timestamp::DAY);
-            entry.set("buyTime", now - (last - now) - (validity(entry, false) - entry["days"].integer()));
+            entry.set("buyTime", now - (last - now) - (validity(entry) - entry["days"].integer()));
         }
         expire(entry);
+        if (setBack || !runsOut(entry)) continue;
+        if (const std::int64_t bought = entry["buyTime"].longInteger()) entry.set("days", validity(entry) - (now - bought));
+        expire(entry);
     }
-    save.set("lastRegisteredDeviceTime", now);
-    if (!cheated)
-        for (rt::Value entry : boosters.items()) {
-            if (!runsOut(entry)) continue;
-            if (const std::int64_t bought = entry["buyTime"].longInteger())
-                entry.set("days", validity(entry, isFirstVip(entry)) - (now - bought));
-            expire(entry);
-        }
+    save.set("lastRegisteredDeviceTime", setBack ? now : std::max(now, last));
     Connection::save(save);
     for (const char* const member : {"user_boosters", "user"})
         answerLocally(PellSocApi::network(), SaveRecord::some(save, {member}));
@@ -156,6 +154,7 @@ void Connection::updateBoostersTimers() {
         }
         const int id = timer["id"].integer();
         UserBoosters::addBooster(id, 1, SaveRecord::booster(save["user_boosters"], id));
+        checkSocNetLost(); // the server knows nothing of it
     }
     Connection::save(rt::Value::record({{"boosters_timers", waiting}}));
 }

@@ -115,8 +115,9 @@ void onSendCompleteMoneyBack(const rt::Value& answer) {
 }
 
 void onSendCompleteGetStock(const rt::Value& answer) {
-    if (answer["coins"].isRecord()) {
-        BuySeedsPopupMobile::stock = answer["coins"];
+    if (const rt::Value coins = answer["coins"];
+        coins.isRecord() || coins.isList()) { // the server writes an empty record as a list
+        BuySeedsPopupMobile::stock = coins.isRecord() ? coins : rt::Value::record();
         BuySeedsPopupMobile::actionTime = answer["coins_time"].isRecord() ? answer["coins_time"] : rt::Value::record();
     }
     if (answer["booster"].isList()) ShopDialogMobile::setStock(answer["booster"]);

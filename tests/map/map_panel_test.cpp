@@ -81,7 +81,10 @@ TEST_F(MapPanelTest, LivesComeBackOnTheMapInALevelAndInTheBackground) {
     enterMap();
     for (int second = 0; second < 10 && lives() != "1 00:00"; ++second) driver.run(1);
     ASSERT_EQ(lives(), "1 00:00");
+    Timestamp::setTime(Timestamp::time() - 30); // it is set right
     driver.run(1);
+    EXPECT_EQ(lives(), "1 00:29");
+    driver.run(30);
     EXPECT_EQ(lives(), "2 25:00");
     EXPECT_EQ(Connection::load()["user"]["life"].integer(), 2);
 

@@ -143,6 +143,45 @@ TEST_F(Accounts, AGuestsProgressIsOfferedOnceAndWaitsForHim) {
     EXPECT_EQ(onDisk("vkm"), "level 8 lives 5 gold 90 passed 7 4x1");
 }
 
+TEST_F(Accounts, AnOfferThatHasNotArrivedIsRepeatedToThatAccountAlone) {
+    startAsGuest(7, 90);
+    const auto offeredTo = [this](const char* id) {
+        world::join(world, {.network = "vkm", .id = id});
+        connect("vkm");
+        const std::string offered = holdings(json(world.last("check_upgrade").form["save"]));
+        connect("no");
+        return offered;
+    };
+    const std::string his = "level 7 lives 5 gold 90 passed 6", none = "level 1 lives 5 gold 30 passed 0";
+    world.script("check_upgrade", world::Response{R"({"upgraded": true})", 500});
+    EXPECT_EQ(offeredTo("1"), his);
+    world.script("check_upgrade");
+    EXPECT_EQ(offeredTo("2"), none);
+    EXPECT_EQ(offeredTo("1"), his);
+    EXPECT_EQ(offeredTo("1"), none);
+}
+
+TEST_F(Accounts, AnAccountBeyondTheLastLevelStaysThere) {
+    startLoggedIn({.level = 150, .gold = 100});
+    EXPECT_EQ(Main::player.level(), 120);
+    Connection::emulateBuy(ShopListItems::BOOST_PICK);
+    Connection::up();
+    driver.run(1);
+    EXPECT_EQ(me()["user"]["level"].integer(), 150);
+}
+
+TEST_F(Accounts, AFreeBoosterIsAlsoTheServers) {
+    startLoggedIn({.level = 12});
+    rt::Value save = Connection::load();
+    save.set("boosters_timers", Value::list({Value::record({{"id", "2"}, {"time", 1}, {"start", 0}})}));
+    Connection::up();
+    driver.run(1);
+    Connection::up();
+    driver.run(1);
+    EXPECT_EQ(mine(), "level 12 lives 5 gold 30 passed 11 2x1");
+    EXPECT_EQ(holdings(me()), mine());
+}
+
 TEST_F(Accounts, WithTheSaveServerDownHeStillGetsHisOwnAndNotTheLastPlayers) {
     startAsGuest(7, 90);
     world.set({Condition::Down}, "save");
@@ -281,6 +320,33 @@ TEST_F(Accounts, AnotherAccountAtTheGameServicesIsAnotherGuest) {
     EXPECT_EQ(holdings(world::guestCopy(world)), "level 1 lives 5 gold 30 passed 0");
     EXPECT_EQ(Main::player.level(), 1);
     EXPECT_EQ(Connection::load()["network"].text(), "no");
+
+    Networking::gameService->uid = "somebody else"; // who comes back
+    Connection::sendSaveToMobServer();
+    driver.run(1);
+    EXPECT_EQ(world.last("save").form["gs_uid"], "somebody else");
+    EXPECT_EQ(mine(), "level 7 lives 5 gold 90 passed 6");
+    EXPECT_EQ(holdings(Connection::saveOf("no", "g100000")), "level 1 lives 5 gold 30 passed 0");
+}
+
+TEST_F(Accounts, ABeginnerInPlaceOfADamagedGuestReachesNoServer) {
+    driver.preparations.push_back([this] {
+        storeGuestProgress(40, 900);
+        rt::closeStores();
+        sqlite3* database = nullptr;
+        sqlite3_open((driver.options.storage + "/stores.db").c_str(), &database);
+        sqlite3_exec(database, "UPDATE stores SET record = substr(record, 2) WHERE name = 'as/no'", nullptr, nullptr, nullptr);
+        sqlite3_close(database);
+    });
+    start();
+    driver.run(5);
+    ASSERT_EQ(driver.devices.desk->alerts.size(), 1u);
+    driver.answerAlert("OK");
+    win();
+    Connection::buyBoosterForSeeds(item(ShopListItems::LIFE));
+    driver.run(5);
+    EXPECT_EQ(mine(), "level 2 lives 5 gold 1 passed 1");
+    EXPECT_EQ(world.heard("game,save"), "money_back get_stock get_loc_packs");
 }
 
 TEST_F(Accounts, ARewardLinkWaitsForALoginAndIsSentOnce) {
@@ -320,33 +386,6 @@ TEST_F(Accounts, AnOldVersionIsLeftWithOneButtonWhateverComesAfterwards) {
     LevelLoadingPanel::getInstance().showWithoutCook();
     driver.key("back");
     driver.run(2);
-
-    Networking::gameService->uid = "somebody else"; // who comes back
-    Connection::sendSaveToMobServer();
-    driver.run(1);
-    EXPECT_EQ(world.last("save").form["gs_uid"], "somebody else");
-    EXPECT_EQ(mine(), "level 7 lives 5 gold 90 passed 6");
-    EXPECT_EQ(holdings(Connection::saveOf("no", "g100000")), "level 1 lives 5 gold 30 passed 0");
-}
-
-TEST_F(Accounts, ABeginnerInPlaceOfADamagedGuestReachesNoServer) {
-    driver.preparations.push_back([this] {
-        storeGuestProgress(40, 900);
-        rt::closeStores();
-        sqlite3* database = nullptr;
-        sqlite3_open((driver.options.storage + "/stores.db").c_str(), &database);
-        sqlite3_exec(database, "UPDATE stores SET record = substr(record, 2) WHERE name = 'as/no'", nullptr, nullptr, nullptr);
-        sqlite3_close(database);
-    });
-    start();
-    driver.run(5);
-    ASSERT_EQ(driver.devices.desk->alerts.size(), 1u);
-    driver.answerAlert("OK");
-    win();
-    Connection::buyBoosterForSeeds(item(ShopListItems::LIFE));
-    driver.run(5);
-    EXPECT_EQ(mine(), "level 2 lives 5 gold 1 passed 1");
-    EXPECT_EQ(world.heard("game,save"), "money_back get_stock get_loc_packs");
     press("btnUpdate");
     EXPECT_EQ(driver.devices.desk->links, std::vector{Connection::STORE_LINK});
 }
@@ -401,6 +440,16 @@ TEST_F(TwoDevices, AConflictWaitsForTheMapAndTheServersCopyWinsWhole) {
     EXPECT_EQ(holdings(world::guestCopy(world)), "level 5 lives 5 gold 777 passed 4 2x14");
     EXPECT_EQ(onDisk("no"), holdings(world::guestCopy(world)));
     EXPECT_TRUE(SharedManager::getSetting(SharedManager::KEY_COOKIES, SharedManager::HAS_SYNCHRONIZED).boolean());
+}
+
+TEST_F(TwoDevices, WhatIsPaidForWhileHeChoosesIsHisWithEitherCopy) {
+    startAsGuest(7, 90);
+    otherDeviceReaches(9);
+    Connection::onOrderSeedsComplete(Value::record({{"itemName", "coins_pack_100"}}));
+    driver.run(1);
+    for (const char* gold : {"190", "877"}) EXPECT_TRUE(reads(gold)) << gold;
+    press("btnSelect");
+    EXPECT_EQ(mine(), "level 9 lives 5 gold 877 passed 8 2x14");
 }
 
 TEST_F(TwoDevices, OnATieTheServersIsPreselectedAndThisOneCanBeKept) {

@@ -54,6 +54,25 @@ TEST_F(Guest, AmuletsRunByTheClockOfTheDeviceAndADayIsThePriceForSettingItBack) 
     EXPECT_FALSE(UserBoosters::hasAmulet("106"));
 }
 
+TEST_F(Guest, AClockThatIsSetRightCostsNothing) {
+    own(ShopListItems::AMULET_OF_TIME, 7 * day, 3 * day);
+    Connection::emulateBoostersTimersChecking();
+    for (int i = 0; i < 2; ++i) { // the second minute is no correction any more
+        rt::setWallClock(rt::wallClock() - 60);
+        Connection::emulateBoostersTimersChecking();
+        EXPECT_EQ(left(), i == 0 ? 3 * day + 60 : 2 * day + 60);
+    }
+}
+
+TEST_F(Guest, ASubscriptionKeepsTheTimeForWhichItWasBought) {
+    const int now = int(rt::wallClock());
+    Connection::parseResponse(Value::record(
+        {{"user_boosters", Value::list({Value::record({{"booster_id", 113}, {"count", 1}, {"days", day}, {"buyTime", now}})})}}));
+    rt::setWallClock(rt::wallClock() + hour);
+    Connection::emulateBoostersTimersChecking();
+    EXPECT_EQ(left(), day - hour);
+}
+
 TEST_F(Guest, TheFirstSubscriptionIsTheShorterOne) {
     own(ShopListItems::VIP_SUBSCRIPTION, 14 * day, 5);
     Value(Connection::load()["user_boosters"][0]).set("first_vip", 1);

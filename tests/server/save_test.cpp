@@ -145,6 +145,17 @@ TEST_F(Save, TheClockMayShowAnyYear) {
     EXPECT_EQ(Timestamp::time(), 4294967295u);
 }
 
+TEST_F(Save, HowOftenALevelWasStartedIsKeptFromWhoeverCountedMore) {
+    for (const int level : {1, 1, 3}) User().addLevelToPlayed(level);
+    User player;
+    player.level_played = Connection::load()["user"]["level_played"];
+    for (int i = 0; i < 2; ++i) player.addLevelToPlayed(3);
+    rt::closeStores();
+    Connection::parseResponse(Value::record({{"user", Value::record({{"level_played", Value::list({0, 4, 0, 1})}})}}));
+    rt::closeStores();
+    EXPECT_EQ(Connection::load()["user"]["level_played"], Value::list({0, 4, 0, 3}));
+}
+
 TEST_F(Save, ARecordThatWouldLosePassedLevelsIsRefused) {
     Connection::load();
     const auto record = [](Value levels, int level) {
