@@ -232,7 +232,7 @@ void Connection::Upload::answered(const std::string& text, int status) const {
     const std::optional<rt::Value> parsed = rt::json::parse(text);
     if (!parsed) Log::w("[Connection] save server :: parse error");
     const rt::Value answer = ServerLoader::heard(parsed.value_or(rt::Value()), status);
-    const bool heard = answer.isRecord() && !answer["error"].exists();
+    const bool heard = answer.isRecord() && !answer["error"].exists() && SaveRecord::check(answer.copy());
     if (isCopyOfGuest()) guestAtServer() = heard && answer["rewrite"].integer() != 1 ? sent : KnownSave();
     if (method == MOBILE_METHOD_CHECK_UPGRADE && heard) closeOffer();
     if (method == GET_LOC_PACKS) return onSendCompleteGetLocPacks(answer);

@@ -150,9 +150,8 @@ private:
         const std::string owner = player.network + "/" + player.id;
         world::join(world_, player);
         if (!books_.has(owner)) {
-            const Condition::Kind save = world_.condition("save").kind;
-            const bool takesOver =
-                books_.size() == 1 && (save == Condition::Up || save == Condition::Cut) && Main::player.level() > 1;
+            const bool isFirst = books_.size() == 1, takesOver = isFirst && Main::player.level() > 1;
+            if (isFirst) world_.set({Condition::Up}, "save");   // or the guest's progress would stay on offer to him
             if (takesOver) world_.set({Condition::Up}, "game"); // or the books would not know whose levels he plays
             open(owner, takesOver ? Connection::load() : world::account(world_, player.network, player.id));
         }
