@@ -2,6 +2,7 @@
 
 #include "runtime/anim/Clock.h"
 #include "runtime/anim/Timers.h"
+#include "runtime/app/Doorbell.h"
 #include "runtime/app/Window.h"
 #include "runtime/data/Guard.h"
 #include "runtime/data/Log.h"
@@ -42,6 +43,7 @@ using Real = std::chrono::duration<double>;
 constexpr Real frame{1.0 / 60};
 constexpr Real early = 0.15 * frame;
 constexpr double longestAbsence = 86'400; // seconds; every timer makes up for what it has missed
+constexpr double longestEnding = 5;       // seconds
 constexpr int mostStepsAtOnce = 4;        // a slow machine plays on slower than that rather than jumping
 
 // What is under way arrives, with all that its callbacks ask for in turn, while no game time passes.
@@ -77,10 +79,7 @@ App& app() {
 bool App::start(const Options& options) {
     options_ = options;
     setStorageFolder(options.storage.empty() ? userDataFolder(options.organisation) : options.storage);
-    if (!claimStorage()) {
-        log::error("The game is running already, with the player's folder {}", storage().root());
-        return false;
-    }
+    if (!claimFolder()) return false;
     steps::driveWallClock(options.stepped);
     seedRandom(options.seed ? options.seed : std::random_device{}() | std::uint64_t(std::random_device{}()) << 32);
     if (options.mode == Renderer::Mode::Window) {
@@ -100,6 +99,31 @@ bool App::start(const Options& options) {
     return true;
 }
 
+// A game that has the folder answers, or it is just ending and leaves the folder to this one.
+bool App::claimFolder() {
+    for (const auto latest = in(longestEnding); !claimStorage(); std::this_thread::sleep_for(frame)) {
+        handedOver_ = Doorbell::ring(storage().root(), options_.arguments);
+        if (handedOver_) return false;
+        if (RealClock::now() < latest) continue;
+        log::error("The game is running already, with the player's folder {}, and does not answer", storage().root());
+        return false;
+    }
+    doorbell_ = std::make_unique<Doorbell>(storage().root());
+    return true;
+}
+
+void App::answerDoor() {
+    if (!doorbell_) return;
+    while (const auto arguments = doorbell_->answer()) {
+        toFront();
+        invoke(*arguments);
+    }
+}
+
+void App::toFront() {
+    if (window_) window_->toFront();
+}
+
 void App::tellWaiting() {
     if (!invocations_.empty() && hears(INVOKE))
         for (Value& arguments : std::exchange(invocations_, {})) dispatch(INVOKE, std::move(arguments));
@@ -116,6 +140,7 @@ void App::step(bool drawn, Ticks time) {
     // Frames begin with the step after the return: this one holds the time that was spent away.
     const bool wentOn = framesGo();
     if (window_) window_->pump(*this);
+    answerDoor();
     tellWaiting();
     mailbox::deliver();
     if (wentOn && framesGo()) {
@@ -271,6 +296,7 @@ void shutDown() {
     closeStores();
     stopRenderer();
     ending.window_.reset();
+    ending.doorbell_.reset();
     SDL_Quit();
     setErrorHandler({});
     ending.reset();
@@ -279,7 +305,7 @@ void shutDown() {
 void App::reset() {
     options_ = {};
     invocations_.clear();
-    started_ = active_ = activationTold_ = inBackground_ = exiting_ = left_ = false;
+    started_ = active_ = activationTold_ = inBackground_ = exiting_ = left_ = handedOver_ = false;
     engineRuns_ = true;
     exitCode_ = 0;
 }

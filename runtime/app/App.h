@@ -10,6 +10,7 @@
 
 namespace rt {
 
+class Doorbell;
 class Window;
 
 // Life cycle, keys and the frame loop. Order of a frame: platform events, finished requests and file writes, per-frame listeners,
@@ -22,7 +23,7 @@ public:
     static constexpr const char* EXITING = "exiting"; // the last event; a closed window sends DEACTIVATE before
     static constexpr const char* KEY = "key";         // KeyEvent
     static constexpr const char* INVOKE =
-        "invoke"; // data: list of arguments, at the start and when a link opens the game; waits for a listener
+        "invoke"; // data: list of arguments, at the start and when the game is started once more; waits for a listener
 
     struct Options {
         std::string title = "Hollyfen";
@@ -37,9 +38,12 @@ public:
         std::vector<std::string> arguments;
     };
 
-    bool start(const Options& options); // false, with a log line, when nothing can be shown or the game runs already
-    int run();                          // until the game exits
-    void exit(int code = 0);            // after this frame
+    // False when nothing can be shown, or when the game runs already: then that one has come to the front and taken the
+    // arguments.
+    bool start(const Options& options);
+    bool handedOver() const { return handedOver_; } // to the game that runs already
+    int run();                                      // until the game exits
+    void exit(int code = 0);                        // after this frame
     bool exiting() const { return exiting_; }
     const Options& options() const { return options_; }
 
@@ -62,6 +66,7 @@ public:
     void key(const std::string& name); // "back", "menu"
     void invoke(const std::vector<std::string>& arguments);
     void resize(int width, int height, double dpi = 0);
+    void toFront();     // the window, also from the task bar
     void close();       // the window's button: to the background, then exit
     void loseContext(); // the graphics context goes and comes back, as on a device
 
@@ -71,16 +76,19 @@ private:
     App();
     ~App() override;
     bool framesGo() const { return engineRuns_ && (active_ || inBackground_); }
+    bool claimFolder();
+    void answerDoor();
     void tellWaiting();
     void stepInBackground(double realSeconds);
     void leave();
     void reset();
 
+    std::unique_ptr<Doorbell> doorbell_;
     std::unique_ptr<Window> window_; // none off-screen
     Options options_;
     std::vector<Value> invocations_; // not yet told
     bool started_ = false, active_ = false, activationTold_ = false, inBackground_ = false, engineRuns_ = true;
-    bool exiting_ = false, left_ = false;
+    bool exiting_ = false, left_ = false, handedOver_ = false;
     int exitCode_ = 0;
 };
 

@@ -51,8 +51,11 @@ Window::Window(const std::string& title, int width, int height) {
     }
     // Without being asked, the library goes on with a screen that nobody can see.
     const std::string_view driver = SDL_GetCurrentVideoDriver();
-    if ((driver == "offscreen" || driver == "dummy") && !std::getenv("SDL_VIDEODRIVER"))
-        log::warn("There is no display here: the game runs, but cannot be seen");
+    if ((driver == "offscreen" || driver == "dummy") && !std::getenv("SDL_VIDEODRIVER")) {
+        const char* const display = std::getenv("DISPLAY");
+        log::error("There is no display to show the game on; DISPLAY is \"{}\"", display ? display : "");
+        return;
+    }
     prepareWindow();
     fitToDisplay(width, height);
     window_ = SDL_CreateWindow(title.c_str(), SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, width, height,
@@ -99,6 +102,11 @@ void Window::setIcon(const Bitmap& icon) {
         SDL_CreateRGBSurfaceWithFormatFrom(pixels.data(), width, height, 32, width * 4, SDL_PIXELFORMAT_ARGB8888);
     SDL_SetWindowIcon(window_, picture);
     SDL_FreeSurface(picture);
+}
+
+void Window::toFront() {
+    if (SDL_GetWindowFlags(window_) & SDL_WINDOW_MINIMIZED) SDL_RestoreWindow(window_); // else it would undo a maximised one
+    SDL_RaiseWindow(window_);
 }
 
 bool Window::takeUncovered() { return std::exchange(uncovered_, false); }

@@ -29,6 +29,7 @@ public:
     double dpi() const; // 0: the system does not tell
     void setPixelSize(int width, int height);
     void setIcon(const Bitmap& icon);
+    void toFront();
     bool takeUncovered(); // since the last call: the system has lost what the window showed
 
     void pump(App& app);             // everything that has happened since the last call

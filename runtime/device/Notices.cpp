@@ -1,10 +1,10 @@
 #include "runtime/anim/Time.h"
 #include "runtime/anim/Timers.h"
+#include "runtime/app/App.h"
 #include "runtime/data/Log.h"
 #include "runtime/device/Bus.h"
 #include "runtime/device/Desktop.h"
 
-#include <SDL.h>
 #include <algorithm>
 #include <cmath>
 #include <map>
@@ -107,10 +107,7 @@ private:
         if (found == shown_.end()) return; // another program's
         const Value notice = found->second;
         shown_.erase(found);
-        if (SDL_Window* window = SDL_GetWindowFromID(1)) { // the game has one
-            SDL_RestoreWindow(window);
-            SDL_RaiseWindow(window);
-        }
+        app().toFront();
         dispatch(OPENED, notice);
     }
 

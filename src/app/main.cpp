@@ -43,7 +43,7 @@ int main(int argc, char** argv) {
         std::cerr << "Unknown argument \"" << *unknown << "\"; --help lists the known ones\n";
         return misuse;
     }
-    if (!rt::app().start(options)) return 1;
+    if (!rt::app().start(options)) return rt::app().handedOver() ? 0 : 1;
     rt::stage().above().add(rt::make<hollyfen::PrePreloaderMobile>());
     const int code = rt::app().run();
     rt::shutDown();

@@ -84,7 +84,7 @@ int main(int count, char** arguments) {
     device.web = rt::desktop::webView();
     device.notifications = rt::desktop::notifications();
     rt::replaceDevice(device);
-    if (!rt::app().start(options)) return 1;
+    if (!rt::app().start(options)) return rt::app().handedOver() ? 0 : 1;
 
     const Value saved = world::parsed(rt::storage().read(worldFile).value_or(""));
     world::World outside(saved);

@@ -4,6 +4,8 @@
 #include "runtime/display/Stage.h"
 #include "runtime/net/Http.h"
 
+#include <sys/wait.h>
+
 using namespace rt;
 
 namespace {
@@ -45,6 +47,25 @@ TEST_F(Frames, TheBackgroundStopsFramesAndClocksButNotTimersAndAnswers) {
     app().foreground();
     steps(1);
     EXPECT_DOUBLE_EQ(place, 11);
+}
+
+TEST_F(Frames, ASecondStartHandsItsArgumentsToTheFirstAndEnds) {
+    app().on(App::INVOKE, forever(), [this](Event& event) {
+        for (const Value& argument : event.data.items()) told += argument.text() + " ";
+    });
+    steps(1);
+    for (const std::vector<std::string>& arguments : {std::vector<std::string>{}, {"hollyfen://gift?a=1", "network=vkm"}}) {
+        const pid_t second = fork();
+        if (second == 0) {
+            App::Options options = app().options();
+            options.arguments = arguments;
+            _exit(!app().start(options) && app().handedOver() ? 0 : 1);
+        }
+        int end = -1;
+        while (waitpid(second, &end, WNOHANG) == 0) steps(1);
+        EXPECT_EQ(end, 0);
+    }
+    EXPECT_EQ(told, "hollyfen://gift?a=1 network=vkm ");
 }
 
 TEST_F(Frames, AClosedWindowGoesToTheBackgroundAndThenExits) {

@@ -17,9 +17,10 @@ namespace {
 struct WindowTest : testing::Test {
     const std::string folder = scratchPath("window");
     std::string told;
+    App::Options options;
 
     WindowTest() {
-        App::Options options;
+        setenv("SDL_VIDEODRIVER", "offscreen", 0);
         options.storage = folder;
         options.width = 300;
         options.height = 400;
@@ -77,13 +78,19 @@ TEST_F(WindowTest, TheFirstSizeFitsTheDisplay) {
     SDL_Rect display{};
     SDL_GetDisplayBounds(0, &display);
     shutDown();
-    App::Options options;
-    options.storage = folder;
     options.width = display.h;
     options.height = 2 * display.h;
     ASSERT_TRUE(app().start(options));
     EXPECT_LT(stage().pixelHeight(), display.h - 30) << "with its title bar";
     EXPECT_NEAR(stage().pixelHeight(), 2 * stage().pixelWidth(), 2);
+}
+
+TEST_F(WindowTest, WithoutADisplayTheGameDoesNotRunOnUnseen) {
+    shutDown();
+    unsetenv("SDL_VIDEODRIVER");
+    SDL_SetHint(SDL_HINT_VIDEODRIVER, "offscreen"); // what the library falls back to by itself
+    EXPECT_FALSE(app().start(options));
+    EXPECT_FALSE(app().handedOver());
 }
 
 TEST_F(WindowTest, TheMouseIsATouchWithOneMoveAFrame) {

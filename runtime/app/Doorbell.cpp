@@ -1,0 +1,94 @@
+#include "runtime/app/Doorbell.h"
+
+#include "runtime/data/Log.h"
+
+#include <cerrno>
+#include <cstring>
+#include <fcntl.h>
+#include <fmt/format.h>
+#include <sys/socket.h>
+#include <sys/un.h>
+#include <unistd.h>
+#include <utility>
+
+namespace rt {
+namespace {
+
+constexpr const char* name = "doorbell";
+constexpr std::size_t longestCall = 64 * 1024;
+constexpr timeval patience{5, 0}; // a game that loads a screen answers late
+
+void closeIfOpen(int& descriptor) {
+    if (const int open = std::exchange(descriptor, -1); open >= 0) ::close(open);
+}
+
+// Calls bind or connect. The name of a socket holds 107 bytes, so a long path is shortened to the number of its folder.
+template <class Call>
+bool reach(Call call, int socket, const std::string& folder) {
+    int opened = ::open(folder.c_str(), O_PATH | O_DIRECTORY | O_CLOEXEC);
+    if (socket < 0 || opened < 0) return false;
+    sockaddr_un address{.sun_family = AF_UNIX, .sun_path = {}};
+    fmt::format_to_n(address.sun_path, sizeof address.sun_path - 1, "/proc/self/fd/{}/{}", opened, name);
+    const bool reached = call(socket, reinterpret_cast<const sockaddr*>(&address), sizeof address) == 0;
+    const int reason = errno;
+    closeIfOpen(opened);
+    errno = reason;
+    return reached;
+}
+
+int newSocket(int flags) { return ::socket(AF_UNIX, SOCK_SEQPACKET | SOCK_CLOEXEC | flags, 0); } // a call arrives whole
+
+// Each argument ends with a zero, and an empty one ends the list.
+std::string packed(const Doorbell::Arguments& arguments) {
+    std::string call;
+    for (const std::string& argument : arguments) call.append(argument.c_str(), argument.size() + 1);
+    return call + '\0';
+}
+
+Doorbell::Arguments unpacked(std::string_view call) {
+    Doorbell::Arguments arguments;
+    for (std::size_t end; (end = call.find('\0')) != call.npos && end > 0; call.remove_prefix(end + 1))
+        arguments.emplace_back(call.substr(0, end));
+    return arguments;
+}
+
+} // namespace
+
+Doorbell::Doorbell(const std::string& folder) : file_(folder + "/" + name), listener_(newSocket(SOCK_NONBLOCK)) {
+    ::unlink(file_.c_str()); // of a game that was killed
+    if (reach(::bind, listener_, folder) && ::listen(listener_, SOMAXCONN) == 0) return;
+    log::warn("A second start will not find this game: {}", std::strerror(errno));
+    closeIfOpen(listener_);
+}
+
+Doorbell::~Doorbell() {
+    closeIfOpen(caller_);
+    closeIfOpen(listener_);
+    ::unlink(file_.c_str());
+}
+
+std::optional<Doorbell::Arguments> Doorbell::answer() {
+    if (listener_ < 0) return {};
+    if (caller_ < 0) caller_ = ::accept4(listener_, nullptr, nullptr, SOCK_NONBLOCK | SOCK_CLOEXEC);
+    if (caller_ < 0) return {};
+    std::string call(longestCall, '\0');
+    const ssize_t length = ::recv(caller_, call.data(), call.size(), 0);
+    if (length < 0 && errno == EAGAIN) return {}; // has not spoken yet
+    const bool heard = length > 0 && ::send(caller_, "!", 1, MSG_NOSIGNAL) == 1;
+    closeIfOpen(caller_);
+    if (!heard) return {};
+    return unpacked(std::string_view(call).substr(0, std::size_t(length)));
+}
+
+bool Doorbell::ring(const std::string& folder, const Arguments& arguments) {
+    int socket = newSocket(0);
+    const std::string call = packed(arguments);
+    char answer = 0;
+    const bool heard =
+        reach(::connect, socket, folder) && ::setsockopt(socket, SOL_SOCKET, SO_RCVTIMEO, &patience, sizeof patience) == 0 &&
+        ::send(socket, call.data(), call.size(), MSG_NOSIGNAL) == ssize_t(call.size()) && ::recv(socket, &answer, 1, 0) == 1;
+    closeIfOpen(socket);
+    return heard;
+}
+
+} // namespace rt
