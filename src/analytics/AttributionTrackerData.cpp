@@ -8,17 +8,19 @@ namespace {
 
 std::string token(const char* name) { return collectors::settings()["attribution"][name].text(); }
 
-void call(const char* function, const rt::Value& arguments) {
-    if (rt::devices::Module& tracker = *rt::device().attribution; tracker.supported()) tracker.call(function, arguments);
-}
+rt::devices::Module& tracker() { return *rt::device().attribution; }
 
 } // namespace
 
 void AttributionTrackerData::start() {
     constexpr bool buffersEvents = false;
-    call("start", rt::Value::list({token("app_key"), environment, LOG_LEVEL_ALL, buffersEvents}));
+    if (tracker().supported())
+        tracker().call("start", rt::Value::list({token("app_key"), environment, LOG_LEVEL_ALL, buffersEvents}));
 }
 
-void AttributionTrackerData::track(const char* event) { call("trackEvent", rt::Value::list({token(event)})); }
+void AttributionTrackerData::track(const char* event) {
+    if (tracker().supported() && tracker().call("isEnabled").boolean(true))
+        tracker().call("trackEvent", rt::Value::list({token(event)}));
+}
 
 } // namespace hollyfen

@@ -3,7 +3,7 @@
 namespace hollyfen {
 
 // The tracker that finds out which advertisement has brought a player. The tokens of the game and of each event are settings of a
-// deployment. On a device without its module nothing happens.
+// deployment. Without its module, or while that is switched off, nothing happens.
 class AttributionTrackerData {
 public:
     static constexpr const char* environment = "production";

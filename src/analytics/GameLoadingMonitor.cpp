@@ -52,7 +52,7 @@ void GameLoadingMonitor::event(std::string_view name, std::string_view subtype1,
     auto& analytics = KontagentApiWrapperMobile::instance();
     const std::string key = keyOf(name, subtype1, subtype2);
     if (std::ranges::count(errors, name) > 0)
-        analytics.trackError(name, name);
+        analytics.trackError(name, name, subtype1); // which tells one uncaught error from another
     else if (reports.contains(key))
         return;
     else if (toCollector)

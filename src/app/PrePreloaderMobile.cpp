@@ -17,6 +17,7 @@ namespace hollyfen {
 namespace {
 
 constexpr double logoTime = 1500;                   // milliseconds
+constexpr double betweenWrites = 1000;              // of the log
 constexpr double turn = 8 * std::numbers::pi / 180; // of the wheel, a frame
 constexpr double logoShare = 0.9;                   // of the screen's short side
 constexpr rt::Color backdrop = 0xfff0c4;
@@ -28,6 +29,7 @@ void PrePreloaderMobile::created() {
     rt::setErrorHandler([](const std::string& where, const std::string& what) {
         HelpFunctions::globalErrorHandler({.message = what, .name = where});
     });
+    rt::timers().every(betweenWrites, rt::forever(), Log::writeBufferToFile); // or the log of a crash would miss the crash
     on(ADDED_TO_STAGE, this, &PrePreloaderMobile::init);
 }
 

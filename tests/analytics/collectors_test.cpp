@@ -17,8 +17,10 @@
 #include "server/MobileNetworkingManager.h"
 
 #include <algorithm>
+#include <csignal>
 #include <fmt/ranges.h>
 #include <set>
+#include <sys/wait.h>
 
 using namespace hollyfen;
 using rt::Value;
@@ -77,7 +79,7 @@ struct Collectors : ShopTest {
         }
         for (const world::Request& event : world.requests("partner")) all.insert("(" + line(event.query) + ")");
         for (const auto& [function, arguments] : std::exchange(driver.devices.attribution->calls, {}))
-            all.insert("[" + arguments[0].text() + "]");
+            if (function != "isEnabled") all.insert("[" + arguments[0].text() + "]");
         world.forgetRequests();
         return fmt::format("{}", fmt::join(all, " "));
     }
@@ -175,6 +177,12 @@ TEST_F(Collectors, ABeginnerIsFollowedFromTheStartToHisFirstWin) {
         "tutorial/step1 tutorial/step2 tutorial/step3");
 }
 
+TEST_F(Collectors, ATrackerThatIsOffHearsNoEvent) {
+    driver.devices.attribution->answers.set("isEnabled", false);
+    start();
+    EXPECT_EQ(tracked().find("[launch]"), std::string::npos);
+}
+
 TEST_F(Collectors, WhatAPlayerBuysIsTracked) {
     startLoggedIn({.network = "mmm", .level = 12, .gold = 100});
     toMap();
@@ -230,18 +238,23 @@ TEST_F(Collectors, TheTutorialIsOverWhenTheLastLevelOfTheFirstLocationBegins) {
     EXPECT_NE(tracked().find("[tutorFinish]"), std::string::npos);
 }
 
-TEST_F(Collectors, TheLogOfARunThatWasKilledIsSentInOnce) {
-    driver.preparations.push_back([] {
-        rt::storage().write("log.txt", "the last words");
-        SharedManager::init();
-        SharedManager::setSetting(SharedManager::KEY_COOKIES, "activated", "1");
-    });
+TEST_F(Collectors, TheLogOfARunThatWasKilledIsSentInOnceWithItsLastSecond) {
+    const pid_t game = fork();
+    if (game == 0) {
+        startAsGuest();
+        Log::add("the last step");
+        driver.run(1);
+        std::raise(SIGKILL);
+    }
+    waitpid(game, nullptr, 0);
     startAsGuest();
     driver.run(4);
     GameLoadingMonitor::sendLogToServer("another error");
     driver.run(1);
     ASSERT_EQ(world.heard("logs"), "autolog");
-    EXPECT_EQ(line(world.last("autolog").form), "ll_name=ANDROID_INT_CRASH ll_log=the last words");
+    auto form = world.last("autolog").form;
+    EXPECT_EQ(form["ll_name"], "ANDROID_INT_CRASH");
+    EXPECT_NE(form["ll_log"].find("the last step"), std::string::npos);
 }
 
 TEST_F(Collectors, AfterACleanExitOnlyAnErrorSendsALog) {
@@ -251,7 +264,9 @@ TEST_F(Collectors, AfterACleanExitOnlyAnErrorSendsALog) {
     EXPECT_EQ(world.heard("logs"), "");
     for (const char* what : {"first", "second"}) rt::timers().after(0, rt::forever(), [what] { throw std::runtime_error(what); });
     driver.run(1);
-    EXPECT_EQ(messages("err").size(), 2u);
+    ASSERT_EQ(messages("err").size(), 2u);
+    for (const int error : {0, 1})
+        EXPECT_NE(messages("err")[error].body.find(error == 0 ? "first" : "second"), std::string::npos);
     ASSERT_EQ(world.heard("logs"), "autolog");
     EXPECT_NE(world.last("autolog").form["ll_log"].find("first"), std::string::npos);
 }

@@ -53,6 +53,13 @@ TEST_F(LogTest, ARunThatWroteNothingLeavesNoOlderLogInItsPlace) {
     EXPECT_EQ(next.getData()["oldLog"].text(), "");
 }
 
+TEST_F(LogTest, AnErrorIsWrittenAtOnce) {
+    Log::add("before");
+    EXPECT_EQ(written().find("before"), std::string::npos);
+    Log::e("stumbled");
+    EXPECT_NE(written().find("stumbled"), std::string::npos);
+}
+
 TEST_F(LogTest, IsWrittenInBlocks) {
     Logger logger;
     logger.writeBufferToFile();

@@ -46,6 +46,7 @@ void Log::write(const char* tag, const std::vector<std::string>& parts) {
     for (; part != parts.end(); ++part) message += (message.empty() ? "" : " ") + *part;
 
     logger().write(fmt::format("{:.3f} {}", rt::milliseconds() / 1000, message));
+    if (message.starts_with("E:")) logger().writeBufferToFile(); // it may be the last thing that this run has to say
     if (toTerminal) std::fprintf(stderr, "%s\n", message.c_str());
 }
 

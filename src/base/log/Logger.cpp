@@ -46,9 +46,12 @@ void Logger::writeBufferToFile() {
     if (written) {
         buffer_.erase(0, bytes); // lines that came meanwhile stay
         characters_ = rt::utf8::length(buffer_);
-    } else if (characters_ > MAX_CHARACTERS) {
-        dropOldest();
+        failing_ = false;
+        return;
     }
+    if (std::exchange(failing_, true)) buffer_.resize(bytes); // why it failed is known
+    characters_ = rt::utf8::length(buffer_);
+    if (characters_ > MAX_CHARACTERS) dropOldest();
 }
 
 // Down to half, so that a full disk is not asked again for every line.

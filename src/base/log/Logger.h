@@ -7,7 +7,7 @@
 namespace hollyfen {
 
 // Collects lines and writes them in blocks, so that frequent logging costs no file access for each line. What was not written
-// when the process dies is lost.
+// when the process dies is lost, so whoever owns it writes it now and then.
 class Logger {
 public:
     static constexpr std::size_t MAX_CHARACTERS = 10240; // a longer buffer is written at once
@@ -27,6 +27,7 @@ private:
     std::string buffer_;
     std::size_t characters_ = 0; // in the buffer
     bool writing_ = false;       // a failing write is logged too
+    bool failing_ = false;       // the last write did
 };
 
 } // namespace hollyfen
