@@ -28,13 +28,16 @@ constexpr std::string_view unfinished = ".part";
 // Each tells why it failed, and nothing when all went well: it may run on the writer's thread, where nobody may log.
 using Failure = std::string;
 
-Failure put(const std::string& file, std::string_view data, const char* mode) {
+enum class Until { Closed, OnTheDisk }; // the latter outlives a power cut
+
+Failure put(const std::string& file, std::string_view data, const char* mode, Until until) {
     std::error_code ignored;
     fs::create_directories(fs::path(file).parent_path(), ignored); // what went wrong shows when the file is opened
     const auto failure = [&] { return fmt::format("Cannot write {}: {}", file, std::generic_category().message(errno)); };
     std::FILE* out = std::fopen(file.c_str(), mode);
     if (!out) return failure();
-    const bool written = std::fwrite(data.data(), 1, data.size(), out) == data.size();
+    const bool written = std::fwrite(data.data(), 1, data.size(), out) == data.size() &&
+                         (until == Until::Closed || (std::fflush(out) == 0 && ::fdatasync(::fileno(out)) == 0));
     const Failure result = written ? "" : failure();
     return std::fclose(out) != 0 && written ? failure() : result;
 }
@@ -42,7 +45,7 @@ Failure put(const std::string& file, std::string_view data, const char* mode) {
 Failure replace(const std::string& file, std::string_view data) {
     const std::string beside = file + std::string(unfinished);
     std::error_code error;
-    Failure failure = put(beside, data, "wb");
+    Failure failure = put(beside, data, "wb", Until::OnTheDisk);
     if (failure.empty()) fs::rename(beside, file, error);
     if (error) failure = fmt::format("Cannot replace {}: {}", file, error.message());
     if (!failure.empty()) fs::remove(beside, error);
@@ -202,7 +205,7 @@ void Files::writeLater(std::string path, std::string data, Owner* owner, std::fu
 
 bool Files::append(std::string_view path, std::string_view data) {
     const auto file = change(path);
-    return file && succeeded(put(*file, data, "ab"));
+    return file && succeeded(put(*file, data, "ab", Until::Closed));
 }
 
 bool Files::remove(std::string_view path) {

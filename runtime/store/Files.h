@@ -12,8 +12,8 @@
 namespace rt {
 
 // Whole files below one folder. Paths are relative, with "/"; one that would leave the folder is refused with a log line. Files
-// are written beside the old one and renamed, missing folders are made. What changes a file waits for writes of the same file
-// that are still under way, so the last call wins.
+// are written beside the old one and renamed once they are on the disk, missing folders are made. What changes a file waits for
+// writes of the same file that are still under way, so the last call wins.
 class Files {
 public:
     explicit Files(std::string root, bool writable = true);

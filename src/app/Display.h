@@ -70,6 +70,7 @@ private:
 
     void initMap();
     void hideMap();
+    void loadGame(const ScreenParam& param);
     void initGame(const ScreenParam& param);
     void showGame();
     void openLevel();

@@ -4,6 +4,7 @@
 #include "analytics/OrvoStatWrapper.h"
 #include "analytics/PellStatistics.h"
 #include "app/Main.h"
+#include "assets/AssetsLoader.h"
 #include "assets/Root3dAsset.h"
 #include "base/Dim.h"
 #include "base/TimeoutUtil.h"
@@ -31,6 +32,26 @@ namespace {
 constexpr int untilPanelLeaves = 15, untilLevelShows = 30; // frames after it was built
 constexpr double slideSeconds = 0.3, levelPause = 0.4, panelPause = 0.8;
 
+// The loading screen covers all that an update tells.
+struct Unseen : LoadingPicture {
+    void setInfo(const std::string&) override {}
+    void setPercents(int) override {}
+    void setProgress(int frame) override { frame_ = frame; }
+    int progress() const override { return frame_; }
+
+private:
+    int frame_ = 1;
+};
+
+// A large atlas takes several frames to load: behind the loading screen, not at the first explosion.
+bool loadAtlases() {
+    bool whole = true;
+    for (const char* atlas : {Root3dAsset::ATLAS_CRYSTALS_MAIN, Root3dAsset::ATLAS_SUPER_EFFECTS, Root3dAsset::ATLAS_ICONS,
+                              Root3dAsset::ATLAS_PARTICLES})
+        whole &= Root3dAsset::getAtlas(atlas) != nullptr;
+    return whole;
+}
+
 rt::Sprite& scene() { return Root3d::instance->gameContainer(); }
 KontagentApiWrapperMobile& statistics() { return KontagentApiWrapperMobile::instance(); }
 
@@ -55,14 +76,26 @@ void Display::enterGame(const ScreenParam& param) {
 
     Log::add("_param.timeout", param.timeout);
     if (param.timeout) {
-        later(param.timeout, [this, param] { initGame(param); });
+        later(param.timeout, [this, param] { loadGame(param); });
         if (!std::exchange(firstPlay_, false)) later(param.timeout / 2, [this] { hideMap(); });
     } else {
-        initGame(param);
+        loadGame(param);
         hideMap();
     }
     for (const char* music : {MSound::MUSIC_LOBBY, MSound::MUSIC_WIN, MSound::MUSIC_LOSE, MSound::MUSIC_LOSE_TO_BOSS})
         SoundManager::stopSound(music);
+}
+
+// Without its pictures no level can be played: it waits while they are fetched again.
+void Display::loadGame(const ScreenParam& param) {
+    if (loadAtlases()) return initGame(param);
+    static Unseen picture;
+    AssetsLoader::dispatcher().on(AssetsLoader::ASSETS_LOADER_COMPLETE, this, [this, param, number = switches_] {
+        loadAtlases();
+        if (number == switches_) initGame(param);
+        AssetsLoader::dispatcher().off(AssetsLoader::ASSETS_LOADER_COMPLETE, this);
+    });
+    AssetsLoader::init(picture);
 }
 
 void Display::initGame(const ScreenParam& param) {
@@ -71,10 +104,6 @@ void Display::initGame(const ScreenParam& param) {
     statistics().trackEvent("levelstart/" + std::to_string(number), Main::player.life);
     OrvoStatWrapper::trackMissionStarted(number);
     SoundManager::playMusic(MSound::MUSIC_GAMEPLAY);
-    // A large atlas takes several frames to load: behind the loading screen, not at the first explosion.
-    for (const char* atlas : {Root3dAsset::ATLAS_CRYSTALS_MAIN, Root3dAsset::ATLAS_SUPER_EFFECTS, Root3dAsset::ATLAS_ICONS,
-                              Root3dAsset::ATLAS_PARTICLES})
-        Root3dAsset::getAtlas(atlas);
     Root3dAsset::loadGameBitmapFont();
 
     game =

@@ -59,6 +59,8 @@ void askWhetherToLeave() {
 
 bool hasWindow() { return !Dialog::queue().empty() || Dialog::popup(); }
 
+bool hasArmedBooster() { return GamePanel::instance && GamePanel::instance->boosterIslelected; }
+
 void closeWindow() {
     if (Dialog::queue().empty()) return Dialog::popup()->onBack();
     const auto first = Dialog::queue().front(); // the queue changes meanwhile
@@ -93,8 +95,7 @@ constexpr BackRule backRules[] = {
     {[] { return EndGameDialogManager::resultsAreDue() && Dialog::queue().empty(); }, nothing},
     {[] { return Display::isMap(); }, TimeoutUtil::clearQueue, true},
     {[] { return !Root3d::instance->touchable(); }, nothing},
-    {[] { return GamePanel::instance && GamePanel::instance->boosterIslelected; },
-     [] { GamePanel::instance->deactivateManualBooster(true); }},
+    {hasArmedBooster, [] { GamePanel::instance->deactivateManualBooster(true); }},
     {hasWindow, closeWindow},
     {Display::isGame, leaveLevel},
     {[] { return Display::isMinesweeperGame() && MinesweeperGamePanel::currentInstanse; },
@@ -124,6 +125,7 @@ void Main::onBackKey() {
 
 void Main::onMenuKey() {
     if (!settingsPanelInstance || settingsPanelInstance->busy || LevelLoadingPanel::onScreen) return;
+    if (hasWindow() || hasArmedBooster()) return; // it would come out behind the one, and over the button that fires the other
     if (settingsPanelInstance->panelShown)
         settingsPanelInstance->hide();
     else

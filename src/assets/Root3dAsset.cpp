@@ -1,5 +1,6 @@
 #include "assets/Root3dAsset.h"
 
+#include "assets/AssetVersions.h"
 #include "base/Dim.h"
 #include "base/DimensionManager.h"
 #include "base/Shell.h"
@@ -36,11 +37,15 @@ std::string fileOf(std::string_view name, const char* extension) {
     return "android/" + Root3dAsset::getPostfixDir(name) + "/" + std::string(name) + extension;
 }
 
+struct Damage : std::runtime_error { // of a file on the disk
+    using runtime_error::runtime_error;
+};
+
 rt::TexturePtr readTexture(const std::string& file, double scale) {
     const auto data = rt::storage().read(file);
-    if (!data) throw std::runtime_error(file + " cannot be read");
+    if (!data) throw Damage(file + " cannot be read");
     const rt::TexturePtr texture = rt::Texture::fromAstc(*data, scale);
-    if (!texture) throw std::runtime_error(file + " is no texture");
+    if (!texture) throw Damage(file + " is no texture");
     texture->onRestore([file](const rt::Texture& lost) {
         if (const auto again = rt::storage().read(file)) lost.uploadAstc(*again);
     });
@@ -89,10 +94,15 @@ rt::AtlasPtr Root3dAsset::openAtlas(std::string_view name) {
 rt::AtlasPtr Root3dAsset::getAtlas(std::string_view name) {
     try {
         return openAtlas(name);
+    } catch (const Damage& damage) {
+        if (missing.insert(std::string(name)).second) {
+            Log::e("[Root3dAsset] getAtlas ::", damage);
+            rt::storage().remove(AssetVersions::FILE_NAME);
+        }
     } catch (const std::exception& failure) {
-        if (missing.insert(std::string(name)).second) Log::w("[Root3dAsset] getAtlas ::", failure);
-        return nullptr;
+        Log::e("[Root3dAsset] getAtlas ::", name, failure);
     }
+    return nullptr;
 }
 
 void Root3dAsset::unloadAsset(std::string_view name) {

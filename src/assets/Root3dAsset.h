@@ -52,7 +52,7 @@ public:
     static inline std::map<std::string, rt::TexturePtr, std::less<>> textures; // single ones that others keep here by name
     static inline int mapBlurIndex = 0;                                        // of the blurred location that the map keeps
 
-    // None, with a log line, when its files are missing or damaged; the next call tries again.
+    // None, with a log line, when its file is missing or damaged; the next update of the assets fetches it again.
     static rt::AtlasPtr getAtlas(std::string_view name);
     static rt::AtlasPtr openAtlas(std::string_view name); // throws instead: the launcher repairs what is broken
     static void unloadAsset(std::string_view name);

@@ -137,6 +137,24 @@ TEST_F(GameTest, AMissingFileIsFetchedAgain) {
     EXPECT_TRUE(rt::storage().exists("android/HD/map_loc7_blur.xml"));
 }
 
+TEST_F(GameTest, WhatIsDamagedOnTheDiskIsFetchedAgainForTheLevelOrTheNextStart) {
+    start();
+    const std::filesystem::path folder = driver.options.storage + "/android/HD/";
+    const auto damage = [&](const char* atlas) { std::filesystem::resize_file(folder / (std::string(atlas) + ".astc"), 1000); };
+    damage(Root3dAsset::ATLAS_CRYSTALS_MAIN);
+    driver.press("btnPlay");
+    driver.run(10);
+    ASSERT_TRUE(Display::getInstance().game);
+    EXPECT_TRUE(Root3dAsset::getAtlas(Root3dAsset::ATLAS_CRYSTALS_MAIN));
+    EXPECT_TRUE(rt::storage().exists("version.xml"));
+
+    damage(Root3dAsset::ATLAS_CAULDRON);
+    EXPECT_FALSE(Root3dAsset::getAtlas(Root3dAsset::ATLAS_CAULDRON));
+    driver.quit();
+    start();
+    EXPECT_TRUE(Root3dAsset::getAtlas(Root3dAsset::ATLAS_CAULDRON));
+}
+
 TEST_F(GameTest, AFileThatTheHostHasBrokenIsFetchedEverMoreSlowly) {
     AssetHost host;
     const std::string shelf = "/data/1.3.60/", device = "AND_HD/", broken = "CloudsSprite.zip";
@@ -253,6 +271,10 @@ TEST_F(GameTest, BackClosesAWindowAndMenuOpensAndClosesTheSettings) {
         driver.key("back");
         driver.run(2);
         EXPECT_EQ(Dialog::hasAnyDialog(), open);
+        if (!open) continue;
+        driver.key("menu");
+        driver.run(2);
+        EXPECT_FALSE(Main::settingsPanelInstance->panelShown) << "behind the window";
     }
     for (const bool open : {true, false}) {
         driver.key("menu");
