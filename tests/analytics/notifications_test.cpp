@@ -61,6 +61,32 @@ TEST_F(Notifications, ADaysPlanKeepsThreeHoursApartAndOutOfTheNight) {
     }
 }
 
+TEST(DayPlanTest, TheNightIsThatOfTheReminderAlsoWhenTheClocksChangeBeforeIt) {
+    const char* const zone = std::getenv("TZ");
+    const std::string before = zone ? zone : "";
+    setenv("TZ", "CET-1CEST,M3.5.0,M10.5.0/3", 1);
+    constexpr struct {
+        std::int64_t now, wish, rings;
+    } cases[] = {{1792395000, 7 * day, 1793003400},        // from 9:30 to 8:30 in winter's time: 9:30
+                 {1774297800, 7 * day, 1774942200},        // from 21:30 to 22:30 in summer's time: 9:30 of the next day
+                 {1792836000, 21 * hour / 2, 1792917000}}; // 22:30 before the change: 9:30 after it
+    for (const auto& [now, wish, rings] : cases) {
+        rt::setWallClock(double(now));
+        EXPECT_EQ(now + DayPlan().timeTrim(wish), rings);
+    }
+    zone ? setenv("TZ", before.c_str(), 1) : unsetenv("TZ");
+}
+
+TEST_F(Notifications, AModuleThatFailsDoesNotKeepTheGameFromStarting) {
+    struct Broken : rt::scripted::Notifications {
+        bool supported() const override { throw std::runtime_error("no service"); }
+    };
+    rt::Device device = rt::device();
+    device.notifications = std::make_shared<Broken>();
+    rt::replaceDevice(device);
+    start();
+}
+
 TEST_F(Notifications, WhoLeavesInTheEveningIsRemindedTheNextDay) {
     driver.preparations.push_back([] {
         SeedPacksList::initList(*rt::json::parse(R"({"0": {"id": "30", "action": "1"}, "1": {"id": "100", "action": "1"}})"));

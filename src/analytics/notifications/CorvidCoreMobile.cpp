@@ -67,13 +67,17 @@ CorvidCoreMobile& CorvidCoreMobile::instance() {
 
 void CorvidCoreMobile::init() {
     if (std::exchange(inited_, true)) return;
-    rt::devices::Notifications& module = *rt::device().notifications;
-    enabled_ = module.supported();
-    if (enabled_) {
-        module.cancelAll();
-        module.on(rt::devices::Notifications::OPENED, this, &CorvidCoreMobile::onOpened);
-    } else {
-        Log::i("[CorvidCoreMobile] init :: This device shows no notifications");
+    try {
+        rt::devices::Notifications& module = *rt::device().notifications;
+        if (module.supported()) {
+            module.cancelAll();
+            module.on(rt::devices::Notifications::OPENED, this, &CorvidCoreMobile::onOpened);
+            enabled_ = true;
+        } else {
+            Log::i("[CorvidCoreMobile] init :: This device shows no notifications");
+        }
+    } catch (const std::exception& failure) { // the start goes on without reminders
+        Log::e("[CorvidCoreMobile] init ::", failure);
     }
     if (NetworkChecker::getInstance().networkAvailable(false)) loadConfig();
 }

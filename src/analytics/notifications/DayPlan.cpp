@@ -4,19 +4,29 @@
 #include "runtime/anim/Time.h"
 
 #include <algorithm>
+#include <ctime>
 
 namespace hollyfen {
-DayPlan::DayPlan() : now_(std::int64_t(rt::wallClock()) + rt::timeZoneMinutes() * 60) {}
 
-int DayPlan::hourOf(std::int64_t seconds) const { return int((now_ + seconds) % Timestamp::DAY / Timestamp::HOUR); }
+DayPlan::DayPlan() : now_(std::int64_t(rt::wallClock())) {}
 
-std::int64_t DayPlan::timeTrim(std::int64_t seconds) const {
-    const int at = hourOf(seconds);
-    if (at >= MAX_HOUR) return seconds + (24 - at + MIN_HOUR) * Timestamp::HOUR;
-    return seconds + std::max(0, MIN_HOUR - at) * Timestamp::HOUR;
+std::int64_t DayPlan::zone(std::int64_t seconds) const {
+    const std::time_t time = now_ + seconds;
+    std::tm local{};
+    localtime_r(&time, &local);
+    return local.tm_gmtoff;
 }
 
-void DayPlan::add(int id, std::int64_t seconds) { days_[(now_ + seconds) / Timestamp::DAY].emplace(seconds, id); }
+std::int64_t DayPlan::local(std::int64_t seconds) const { return now_ + seconds + zone(seconds); }
+
+std::int64_t DayPlan::timeTrim(std::int64_t seconds) const {
+    const int at = int(local(seconds) % Timestamp::DAY / Timestamp::HOUR);
+    if (at >= MIN_HOUR && at < MAX_HOUR) return seconds;
+    const std::int64_t morning = seconds + (at < MIN_HOUR ? MIN_HOUR - at : 24 - at + MIN_HOUR) * Timestamp::HOUR;
+    return morning + zone(seconds) - zone(morning); // the clocks may change in that night
+}
+
+void DayPlan::add(int id, std::int64_t seconds) { days_[local(seconds) / Timestamp::DAY].emplace(seconds, id); }
 
 std::vector<DayPlan::Entry> DayPlan::entries() const {
     std::vector<Entry> all;

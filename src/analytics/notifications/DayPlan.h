@@ -23,9 +23,10 @@ public:
     std::vector<Entry> entries() const;                // spaced out; what that pushes into the night is dropped
 
 private:
-    int hourOf(std::int64_t seconds) const;
+    std::int64_t zone(std::int64_t seconds) const;  // seconds east of UTC at that time
+    std::int64_t local(std::int64_t seconds) const; // since 1970
 
-    std::int64_t now_; // local, since 1970
+    std::int64_t now_; // since 1970
     std::map<std::int64_t, std::multimap<std::int64_t, int>> days_;
 };
 
