@@ -1,5 +1,8 @@
 #include "social/SocApiUser.h"
 
+#include "runtime/data/Utf8.h"
+
+#include <algorithm>
 #include <fmt/format.h>
 
 namespace hollyfen {
@@ -16,7 +19,21 @@ std::vector<std::string> split(const std::string& text, char at) {
     return parts;
 }
 
+// More is never shown, and a text of thousands of lines takes a minute to set.
+std::string onOneLine(const std::string& name) {
+    constexpr std::size_t longest = 64;
+    std::string line = rt::utf8::substring(name, 0, longest);
+    std::ranges::replace_if(
+        line, [](char letter) { return letter == '\n' || letter == '\r'; }, ' ');
+    return line;
+}
+
 } // namespace
+
+void SocApiUser::setName(const std::string& first, const std::string& last) {
+    first_name = onOneLine(first);
+    last_name = onOneLine(last);
+}
 
 std::string SocApiUser::birthYear() const {
     for (const char separator : {'/', '.'}) {

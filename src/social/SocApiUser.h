@@ -29,7 +29,8 @@ public:
     bool invitable = false;     // reached only by an invitation to `token`
     std::string token;
 
-    std::string birthYear() const; // "9999" when it is not given
+    void setName(const std::string& first, const std::string& last = {}); // as a server gives them: of any length and shape
+    std::string birthYear() const;                                        // "9999" when it is not given
     bool isMale() const { return sex != FEMALE; }
     std::string nameSurname() const { return first_name + " " + last_name; }
     const std::string& photo200() const { return photo200_.empty() ? photo : photo200_; }

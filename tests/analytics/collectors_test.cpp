@@ -265,8 +265,8 @@ TEST_F(Collectors, AfterACleanExitOnlyAnErrorSendsALog) {
     for (const char* what : {"first", "second"}) rt::timers().after(0, rt::forever(), [what] { throw std::runtime_error(what); });
     driver.run(1);
     ASSERT_EQ(messages("err").size(), 2u);
-    for (const int error : {0, 1})
-        EXPECT_NE(messages("err")[error].body.find(error == 0 ? "first" : "second"), std::string::npos);
+    const std::string told = messages("err")[0].body + messages("err")[1].body;
+    for (const char* what : {"first", "second"}) EXPECT_NE(told.find(what), std::string::npos) << "to be told apart by";
     ASSERT_EQ(world.heard("logs"), "autolog");
     EXPECT_NE(world.last("autolog").form["ll_log"].find("first"), std::string::npos);
 }

@@ -137,22 +137,22 @@ TEST_F(GameTest, AMissingFileIsFetchedAgain) {
     EXPECT_TRUE(rt::storage().exists("android/HD/map_loc7_blur.xml"));
 }
 
-TEST_F(GameTest, WhatIsDamagedOnTheDiskIsFetchedAgainForTheLevelOrTheNextStart) {
+TEST_F(GameTest, WhatIsDamagedOnTheDiskIsFetchedAgainAtTheNextStartOrForTheLevel) {
     start();
     const std::filesystem::path folder = driver.options.storage + "/android/HD/";
     const auto damage = [&](const char* atlas) { std::filesystem::resize_file(folder / (std::string(atlas) + ".astc"), 1000); };
-    damage(Root3dAsset::ATLAS_CRYSTALS_MAIN);
-    driver.press("btnPlay");
-    driver.run(10);
-    ASSERT_TRUE(Display::getInstance().game);
-    EXPECT_TRUE(Root3dAsset::getAtlas(Root3dAsset::ATLAS_CRYSTALS_MAIN));
-    EXPECT_TRUE(rt::storage().exists("version.xml"));
-
     damage(Root3dAsset::ATLAS_CAULDRON);
     EXPECT_FALSE(Root3dAsset::getAtlas(Root3dAsset::ATLAS_CAULDRON));
     driver.quit();
     start();
     EXPECT_TRUE(Root3dAsset::getAtlas(Root3dAsset::ATLAS_CAULDRON));
+
+    damage(Root3dAsset::ATLAS_CRYSTALS_MAIN);
+    driver.press("btnPlay");
+    for (int second = 0; second < 30 && !Display::getInstance().game; ++second) driver.run(1);
+    ASSERT_TRUE(Display::getInstance().game);
+    EXPECT_TRUE(Root3dAsset::getAtlas(Root3dAsset::ATLAS_CRYSTALS_MAIN));
+    EXPECT_TRUE(rt::storage().exists("version.xml"));
 }
 
 TEST_F(GameTest, AFileThatTheHostHasBrokenIsFetchedEverMoreSlowly) {

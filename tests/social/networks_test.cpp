@@ -363,6 +363,18 @@ TEST_F(Networks, OnlyWhatHasArrivedCountsAsSent) {
     EXPECT_EQ(send(), "canceled 100002 ");
 }
 
+TEST_F(Networks, ANameOfThousandsOfLinesIsCutToAPartOfOne) {
+    std::string lines;
+    for (int i = 0; i < 20'000; ++i) lines += "a\n";
+    for (const char* network : {"fbm", "vkm"}) {
+        world::join(world, {.network = network});
+        world::person(world, network, "100000").set("first_name", lines);
+        enter({.network = network});
+        ASSERT_TRUE(friends().me->first_name.starts_with("a a a"));
+        EXPECT_LT(friends().me->first_name.size(), 100u);
+    }
+}
+
 TEST_F(Networks, FacebookAnswersEachRequestForProfilesWithItsOwn) {
     enter({});
     std::string found;

@@ -39,8 +39,7 @@ SocApiUserPtr userOf(const std::string& id, const Value& profile) {
     if (id.empty() || !profile.isRecord()) return nullptr;
     const auto user = std::make_shared<SocApiUser>();
     user->network_id = id;
-    user->first_name = profile["first_name"].text();
-    user->last_name = profile["last_name"].text();
+    user->setName(profile["first_name"].text(), profile["last_name"].text());
     user->photo = photoOf(profile);
     user->sex = profile["gender"].text() == "female" ? SocApiUser::FEMALE : SocApiUser::MALE;
     return user;
@@ -54,8 +53,8 @@ SocApiUserPtr invitableFriendOf(const Value& profile) {
     const auto user = std::make_shared<SocApiUser>();
     user->token = profile["id"].text();
     user->invitable = true;
-    user->first_name = profile["name"].text();
-    user->network_id = std::to_string(CRC32::checkSum(user->first_name));
+    user->setName(profile["name"].text());
+    user->network_id = std::to_string(CRC32::checkSum(profile["name"].text()));
     user->photo = photoOf(profile);
     user->sex = SocApiUser::MALE;
     return user;

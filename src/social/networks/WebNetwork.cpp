@@ -33,8 +33,7 @@ void WebNetwork::getProfiles(const Ids& ids, UsersCall callback) {
             if (profile["uid"].text().empty()) continue;
             SocApiUser& user = *users.emplace_back(std::make_shared<SocApiUser>());
             user.network_id = profile["uid"].text();
-            user.first_name = profile["first_name"].text();
-            user.last_name = profile["last_name"].text();
+            user.setName(profile["first_name"].text(), profile["last_name"].text());
             readProfile(profile, user);
         }
         callback(users);
