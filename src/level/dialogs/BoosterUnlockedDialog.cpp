@@ -87,7 +87,8 @@ void BoosterUnlockedDialog::fill() {
 void BoosterUnlockedDialog::fillBooster() {
     setTextOf("header", LangManager::get(isAmulet() ? "amulet_open" : "booster_open"));
     setTextOf("booster_name_text", LangManager::get("booster_name_" + booster_->id));
-    setTextOf("booster_description_text", LangManager::get("booster_description_" + booster_->id));
+    const std::string effect = LangManager::get("booster_description_" + booster_->id);
+    setTextOf("booster_description_text", isAmulet() ? LangManager::getText("amulet_in_shop", effect) : effect);
     setTextOf("boosters_count", "");
 
     rt::DisplayObject& holder = getChild("booster_image");
