@@ -75,9 +75,8 @@ void HScroll::onThumbTouch(rt::TouchEvent& event) {
     const double way = trackLength() - thumbLength_;
     if (event.moved() && way > 0) {
         stopSnap();
-        const double place = std::clamp(std::trunc(along(thumb_->position()) + along(event.touch.movementIn(*this))), 0.0, way);
         direction_ = 0;
-        scrollTo(place * scrollMax / way);
+        scrollTo(scrollPos() + along(event.touch.movementIn(*this)) * scrollMax / way); // the thumb's own place is in whole units
     } else if (event.ended()) {
         snap();
     }
