@@ -4,11 +4,18 @@ namespace hollyfen {
 
 void CustomPopup::showMessage(const std::string& text) {
     text_ = text;
-    isOpen() ? recreate() : show();
+    if (!isOpen()) return show();
+    recreate();
+    if (currentState() == SHOWED) stay();
+}
+
+void CustomPopup::stay() {
+    rt::timers().cancel(end_);
+    end_ = rt::timers().every(1000, this, [this] { hide(); }); // again, when another window lies over it
 }
 
 void CustomPopup::onShowCompleteHandler() {
-    rt::timers().every(1000, this, [this] { hide(); }); // again, when another window lies over it
+    stay();
     Dialog::onShowCompleteHandler();
 }
 

@@ -15,7 +15,10 @@ protected:
     void onShowCompleteHandler() override;
 
 private:
+    void stay(); // long enough to be read
+
     std::string text_;
+    rt::TimerId end_ = 0;
 };
 
 } // namespace hollyfen
