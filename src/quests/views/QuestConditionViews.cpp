@@ -52,11 +52,14 @@ void QuestConditionItemView::created() {
 void QuestConditionVegetablesView::created() {
     QuestConditionViewBase::created();
     for (const char* const unused : {"ready", "curr_count"}) getChild(unused).setVisible(false);
-    rt::Text& count = getChild<rt::Text>("count");
-    count.setX(count.x() + count.boxWidth() - countWidth);
-    count.setBox(countWidth, count.boxHeight());
-    count.setFontSize(countSize);
     rt::Sprite& holder = getChild<rt::Sprite>("icon");
+    rt::Text& count = getChild<rt::Text>("count");
+    rt::TextFormat format = count.format();
+    format.align = rt::Align::Center;
+    format.size = countSize;
+    count.setFormat(format);
+    count.setX(holder.bounds().centre().x - countWidth / 2);
+    count.setBox(countWidth, count.boxHeight());
     holder.add(QuestPictures::ofCondition(*condition_, holder.localBounds().width));
 }
 
