@@ -61,13 +61,15 @@ struct Ending {
     bool unanswered = false, waitedFor = false; // the report; under the spinner
     bool sandWorm = false, infected = false, mushrooms = false;
     std::shared_ptr<FriendData> bestFriend;
-    int oldLevel = 0; // of the player, before the report
+    std::string player; // who sent the report,
+    int oldLevel = 0;   // and his level before it
 };
 Ending ending;
 rt::Owner flow; // of the listeners
 
 QuestManager& quests() { return QuestManager::instance(); }
 bool isWon() { return ending.code == BubbleMain::END_GAME_WIN; }
+std::string whoPlays() { return PellSocApi::network() + "/" + PellSocApi::network_user_id(); }
 
 // -- A won level
 
@@ -210,7 +212,7 @@ void onLevelUp() {
     const SocApiUsers& friends = FriendsManager::instance().appFriends();
     if (const SocApiUserPtr behind = EndGameDialogManager::findFriendBehindYou(friends, ending.oldLevel)) {
         CompleteCheckers::onFriendOvertaken();
-        if (level > lastLevelWithoutBeatenFriends) BeatFriendOnMapDialog::showBeat(behind);
+        if (level > lastLevelWithoutBeatenFriends && Display::isMap()) BeatFriendOnMapDialog::showBeat(behind);
     }
     const int stars = Map::getStar(ending.score, ending.gdata->scoreTargets);
     if (PellSocApi::isFb()) {
@@ -221,9 +223,8 @@ void onLevelUp() {
 }
 
 void offerWheel() {
-    rt::DisplayObject* button = MainPanel::instance ? MainPanel::instance->getWheelBtn() : nullptr;
-    if (!button || button->visible() || !WheelOfFortuneManager::canShow()) return;
-    button->setVisible(true);
+    if (!MainPanel::instance || MainPanel::instance->getWheelBtn()->visible() || !WheelOfFortuneManager::canShow()) return;
+    MainPanel::instance->setBtnWheelVisible(true);
     WheelDialog::getInstance().addToShow();
 }
 
@@ -252,7 +253,7 @@ const std::shared_ptr<Game>& EndGameDialogManager::gdata() { return ending.gdata
 void EndGameDialogManager::setEndGameData(std::shared_ptr<Game> gdata, int code, bool cherry) {
     const BubbleMain& level = *BubbleMain::getInstance();
     const auto& best = BubbleMain::friendMaxScoreOnCurrentLevel;
-    ending = {.oldLevel = ending.oldLevel}; // the answer about the last ending may still come
+    ending = {.player = ending.player, .oldLevel = ending.oldLevel}; // the answer about the last ending may still come
     ending.gdata = std::move(gdata);
     ending.code = code;
     ending.score = ending.gdata->score;
@@ -302,6 +303,7 @@ void EndGameDialogManager::showRetryDialog() {
 
 void EndGameDialogManager::surrender() {
     Log::i("EndGameDialogManager.endGameHandler");
+    ending.player = whoPlays();
     ending.oldLevel = Main::player.level();
     if (PellSocApi::isFb())
         GameCounters::brag();
@@ -322,7 +324,7 @@ void EndGameDialogManager::waitForAnswer() {
 void EndGameDialogManager::endGameCallBack() {
     ending.unanswered = false;
     if (std::exchange(ending.waitedFor, false)) LevelLoadingPanel::getInstance().hideWithoutCook();
-    if (ending.retry) return;
+    if (ending.retry || ending.player != whoPlays()) return; // he may have logged out meanwhile
     if (ending.oldLevel < Main::player.level()) onLevelUp();
     offerWheel();
     trackLevelQuests();

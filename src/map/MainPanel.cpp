@@ -15,6 +15,8 @@
 #include "shop/wheel/WheelDialog.h"
 #include "social/PellSocApi.h"
 #include "social/mail/UserMail.h"
+#include "toolkit/particles/ParticleManager.h"
+#include "toolkit/particles/ParticlesPreset.h"
 
 namespace hollyfen {
 namespace {
@@ -67,6 +69,11 @@ void MainPanel::onUserUpdated() {
 }
 
 rt::DisplayObject* MainPanel::getWheelBtn() const { return child("btnWheel"); }
+
+void MainPanel::setBtnWheelVisible(bool on) {
+    getWheelBtn()->setVisible(on);
+    updateActionButtons();
+}
 
 // -- lives
 
@@ -122,9 +129,18 @@ void MainPanel::showLives() {
     panelLife_->setTextOf("tfTime", endless ? ""
                                     : full  ? fmt::format("{}/{}", player.life, player.max_life)
                                             : GameUtils::getLifeTime(player.timeLeftForNewLife()));
-    panelLife_->getChild("infinityLives").setVisible(endless);
-    panelLife_->getChild("infinityTime").setVisible(endless);
+    const bool melts = std::exchange(livesAreFrozen_, endless) && !endless;
+    for (const char* const name : {"infinityLives", "infinityTime"}) {
+        rt::DisplayObject& sign = panelLife_->getChild(name);
+        sign.setVisible(endless);
+        if (melts) breakIce(sign.bounds().centre());
+    }
     if (std::exchange(livesAreFull_, full) != full) panelLife_->getChild<Button>("btnAdd").setDisabled(full);
+}
+
+void MainPanel::breakIce(rt::Point place) {
+    for (const char* const preset : {ParticlesPreset::DESTRUCTION_ICE, ParticlesPreset::DESTRUCTION_SNOWBALL})
+        ParticleManager::createParticles(*panelLife_, preset, place.x, place.y);
 }
 
 // -- gold, mail and the slide-outs

@@ -26,7 +26,7 @@ public:
     void updateButtons();
     void checkViralAction() { onResize(); } // it has no button for one
     rt::DisplayObject* getWheelBtn() const;
-    void setBtnWheelVisible(bool on) { getWheelBtn()->setVisible(on); }
+    void setBtnWheelVisible(bool on);
 
     // -- MainPanel_buttons.cpp
 
@@ -56,6 +56,7 @@ private:
     void onUserUpdated();
     void addLife();
     void showLives();
+    void breakIce(rt::Point place);
     void addMagicToLivesPanel();
     void showMail();
     void keepSlideOuts();
@@ -74,6 +75,7 @@ private:
 
     rt::Text* tfLives_ = nullptr;
     std::optional<bool> livesAreFull_; // as the button shows it
+    bool livesAreFrozen_ = false;      // endless, as the panel shows them
     rt::TimerId recovery_ = 0;
     bool newYearAmuletTold_ = false;
 };

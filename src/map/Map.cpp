@@ -198,10 +198,7 @@ void Map::updateMap(bool now) {
         MapAnimatorHF::deleteAllAnimation();
         cull(); // or the locations would stay bare until the player scrolls to the next
     }
-    if (MainPanel::instance) {
-        MainPanel::instance->setBtnWheelVisible(WheelOfFortuneManager::canShow());
-        MainPanel::instance->updateActionButtons();
-    }
+    if (MainPanel::instance) MainPanel::instance->setBtnWheelVisible(WheelOfFortuneManager::canShow());
     seenLevel_ = level;
 }
 
@@ -260,14 +257,6 @@ void Map::setFrozen(bool on) {
         rt::clock().add(animationClock());
     }
     updateTouchable();
-}
-
-void Map::hideSmallElements() {
-    if (hasInited && Display::isMap()) instance->lvlNums->setVisible(false);
-}
-
-void Map::showSmallElements() {
-    if (hasInited && Display::isMap()) instance->lvlNums->setVisible(true);
 }
 
 } // namespace hollyfen

@@ -56,8 +56,6 @@ public:
     void addlvlShineToCurrentLevel(MapLevel* button);
     static void freezeMap(); // while something covers it
     static void unfreezeMap();
-    static void hideSmallElements(); // the level numbers
-    static void showSmallElements();
 
     // -- Map_scroll.cpp
 
@@ -156,7 +154,6 @@ private:
     Bounds bounds_;
     std::optional<int> visibleLocation_; // at the screen's upper edge; none: no pictures are built
     int minActiveLevel_ = 1, maxActiveLevel_ = 0;
-    double checkedZoom_ = 1;
     std::optional<Drag> drag_;
 
     std::shared_ptr<MapMarker> marker_;

@@ -138,8 +138,8 @@ void MapLevel::placeIcon() {
 void MapLevel::showNumber() {
     Root3dAsset::loadMapBitmapFont();
     release(number_);
-    number_ =
-        rt::make<rt::BitmapText>(width() - 23, 25, name(), enabled ? Root3dAsset::MAP_FONT : Root3dAsset::MAP_WITE_FONT, 16);
+    number_ = rt::make<rt::BitmapText>(width() - 23, 25, name(), enabled ? Root3dAsset::MAP_FONT : Root3dAsset::MAP_WITE_FONT,
+                                       numberSize);
     number_->setPosition(x() + 15, y() + 30);
     map_.lvlNums->addAt(number_, 0);
 }

@@ -19,7 +19,7 @@ class Map;
 class MapLevel : public rt::Picture {
 public:
     static constexpr const char* TRIGGERED = "triggered"; // a completed tap, only while it is enabled
-    static constexpr double mobileScale = 0.7;
+    static constexpr double mobileScale = 0.7, numberSize = 16;
 
     MapLevel(Map& map, int level) : map_(map), level_(level) {}
 

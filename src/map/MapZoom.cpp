@@ -23,8 +23,10 @@ void MapZoom::findBounds() {
     const double best = std::max(1.0, zoomOfOneCentimetre / centimetres);
     Dim::minMapScale = std::max(1.0, best - reach);
     Dim::maxMapScale = Dim::minMapScale + 2 * reach;
-    Dim::mapScale = Dim::minMapScale + (Dim::maxMapScale - Dim::minMapScale) / 4;
+    Dim::mapScale = first();
 }
+
+double MapZoom::first() { return Dim::minMapScale + (Dim::maxMapScale - Dim::minMapScale) / 4; }
 
 void MapZoom::prepare() {
     Display::isZoom = false; // the last stay may have ended between two fingers

@@ -14,7 +14,8 @@ class MapZoom : public rt::Owner {
 public:
     MapZoom();
     const rt::SpritePtr& container() const { return container_; }
-    void prepare(); // before the map is shown; the first time it finds the bounds, which suit the screen's real size
+    void prepare();        // before the map is shown; the first time it finds the bounds, which suit the screen's real size
+    static double first(); // the zoom with which a run begins
 
 private:
     static void findBounds();

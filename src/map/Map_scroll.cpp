@@ -11,6 +11,7 @@
 #include "map/MapClouds.h"
 #include "map/MapLevel.h"
 #include "map/MapMarker.h"
+#include "map/MapZoom.h"
 #include "runtime/display/Stage.h"
 #include "toolkit/Root3d.h"
 
@@ -24,6 +25,7 @@ namespace {
 constexpr double pictureScale = Dim::SOC_W / Map::mapSize.height;
 constexpr int sideMargin = (Map::calcWidthMap - Dim::SOC_W) / 2; // of a picture, beside the part that holds the levels
 constexpr int firstBoss = 7;                                     // level
+constexpr double smallestNumber = 14;                            // pixels high
 
 std::string pictureName(int location) { return Root3dAsset::TEXTURE_MAP_ + std::to_string(location); }
 
@@ -184,15 +186,10 @@ void Map::updateMapBounds() {
     checkSizeTextField();
 }
 
-// Numbers that the zoom has made too small to be read are left out.
+// Numbers that the player has made too small to be read are left out.
 void Map::checkSizeTextField() {
-    if (std::exchange(checkedZoom_, Dim::mapScale) == Dim::mapScale) return;
-    const MapLevel* const first = getMapLevelByID(minActiveLevel_);
-    if (!first || !first->getTextField()) return;
-    if (Dim::mapScale < Dim::minMapScale + (Dim::maxMapScale - Dim::minMapScale) / 2.4)
-        hideSmallElements();
-    else
-        showSmallElements();
+    const double pixels = MapLevel::numberSize * Dim::mapScale * Dim::W / Dim::W_S;
+    lvlNums->setVisible(pixels >= smallestNumber || Dim::mapScale >= MapZoom::first());
 }
 
 void Map::onResize(bool now) {

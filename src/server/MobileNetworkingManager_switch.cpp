@@ -259,7 +259,6 @@ void MobileNetworkingManager::unlockGame() {
     if (!MainPanel::instance) return;
     // The map sees to these only when the level changes, and the new player may stand on the same one.
     MainPanel::instance->setBtnWheelVisible(WheelOfFortuneManager::canShow());
-    MainPanel::instance->updateActionButtons();
 }
 
 void MobileNetworkingManager::userClean() {

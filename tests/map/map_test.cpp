@@ -172,7 +172,7 @@ TEST_F(MapTest, NoZoomAndNoScreenShowsAnEdgeOfThePictures) {
                 EXPECT_LE(driver.find("clouds")->boundsIn(rt::stage()).top(), 0);
             }
             EXPECT_EQ(Dim::mapScale, factor > 1 ? Dim::maxMapScale : Dim::minMapScale);
-            EXPECT_EQ(map().lvlNums->visible(), factor > 1);
+            EXPECT_TRUE(map().lvlNums->visible()) << "they can still be read";
         }
     }
 }

@@ -59,7 +59,6 @@ void WheelOfFortuneManager::setData(const rt::Value& told) {
     if (WheelDialog::isOpen()) WheelDialog::existing()->refresh();
     if (!MainPanel::instance) return;
     MainPanel::instance->setBtnWheelVisible(canShow());
-    MainPanel::instance->updateActionButtons();
 }
 
 WheelOfFortuneManager::Prizes WheelOfFortuneManager::prizes(bool ofAction) const {

@@ -24,6 +24,8 @@ constexpr const char* names[] = {
     "stars/colored/star_6",
     "particle_snow",
     "particle_snowSpark",
+    "ice_shard",
+    "piece_of_snow",
     "mist/mistGray",
     "stars/starYellow",
     "wand_star",

@@ -24,6 +24,8 @@ public:
         STAR_YELLOW,
         SNOWFLAKE,
         SNOWBALL_SPARK,
+        ICE_SHARD,
+        PIECE_OF_SNOW,
         MIST_GRAY,
         STAR_PRECIOUS,
         WAND_LITTLE_STAR,

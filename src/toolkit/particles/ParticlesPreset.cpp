@@ -35,6 +35,8 @@ constexpr ParticlesPreset presets[] = {
     {P::STARFALL_YELLOW,             ParticleID::STAR_YELLOW,           chance,    1,   3,  20,  30,   90,   90,   2,  0.2, 0.5,  0.1,  0,  0, 10, 0.5,   1,  0},
     {P::SNOWBALL_SPARKS,             ParticleID::SNOWBALL_SPARK,        normal,   15,   1, 100, 200,    0,  360,   1,  0.1, 0.5,    1,  1,  5, 35,   1, 0.5, 30},
     {P::SNOWBALL_TAIL,               ParticleID::MIST_GOLDEN,           glow,      1,   2,   0,  50,  180,  270, 0.5,  0.2,   1,    2,  0,  1,  0,   1,   0,  0},
+    {P::DESTRUCTION_ICE,             ParticleID::ICE_SHARD,             normal,   10, 0.7,  50, 100,    0,  360,   1,  0.3, 0.7,    1,  1,  5, 30,   1,   0, 30},
+    {P::DESTRUCTION_SNOWBALL,        ParticleID::PIECE_OF_SNOW,         normal,   10, 0.7,  50, 100,    0,  360,   1,  0.3, 0.7,    1,  1,  5, 30,   1,   0, 30},
     {P::PRECIOUS_STARS_SPLASH,       ParticleID::STAR_PRECIOUS,         glow,     16,   1, 100, 200,    0,  360,   1,  0.5,   1,  0.5, -1,  1, 50,   1,   0, 30},
     {P::WAND_STARS,                  ParticleID::WAND_LITTLE_STAR,      glow,     16, 1.5, 100, 200,    0,  360,   1,  0.5,   1,  2.5, -1,  1, 15,   1,   0, 30},
     {P::PRAISE_WORD_STARS,           ParticleID::STAR_PRECIOUS,         glow,      6,   1,  50, 100,    0,  360,   1,    1,   2, 0.01, -5,  5, 50,   1,   1, 30},

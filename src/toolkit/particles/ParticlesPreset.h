@@ -52,6 +52,8 @@ struct ParticlesPreset {
     static constexpr const char* STARFALL_YELLOW = "StarfallYellow";
     static constexpr const char* SNOWBALL_TAIL = "SnowballTail";
     static constexpr const char* SNOWBALL_SPARKS = "SnowballSparks";
+    static constexpr const char* DESTRUCTION_ICE = "destructionIce";
+    static constexpr const char* DESTRUCTION_SNOWBALL = "destructionSnowball";
     static constexpr const char* PRECIOUS_STARS_SPLASH = "preciousStarsSplash";
     static constexpr const char* WAND_STARS = "wandStars";
     static constexpr const char* PRAISE_WORD_STARS = "praizeWordStars";
