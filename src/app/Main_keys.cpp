@@ -61,10 +61,11 @@ bool hasWindow() { return !Dialog::queue().empty() || Dialog::popup(); }
 
 bool hasArmedBooster() { return GamePanel::instance && GamePanel::instance->boosterIslelected; }
 
+// One whose turn has just come is not there yet: nobody would ever have seen it.
 void closeWindow() {
     if (Dialog::queue().empty()) return Dialog::popup()->onBack();
     const auto first = Dialog::queue().front(); // the queue changes meanwhile
-    first->onBack();
+    if (first->currentState() != Dialog::WAITING) first->onBack();
 }
 
 // What "back" means: the first that holds acts, and the rest is not asked, unless it says "and on".

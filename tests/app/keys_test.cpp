@@ -1,6 +1,7 @@
 #include "minesweeper/MiniGameTest.h"
 
 #include "base/TimeoutUtil.h"
+#include "level/dialogs/BoosterUnlockedDialog.h"
 #include "level/dialogs/LevelCompletedPopup.h"
 #include "level/dialogs/StartLevelOnTime.h"
 #include "level/dialogs/boss/BossIntroDialog.h"
@@ -98,6 +99,16 @@ const Moment moments[] = {
          game.driver.run(2);
      },
      "map MessageDialog", "map", "map BossIntroDialog"},
+    {"LeavesAGiftThatHasNotComeYet", "back",
+     [](Keys& game) {
+         game.toMapAsGuest(5);
+         MessageDialog::getInstance().showMessage("A message", "before the gift");
+         BoosterUnlockedDialog::showAdLinkGift(rt::Value::list({rt::Value::record({{"type", "coins"}, {"count", 5}})}));
+         game.driver.run(2);
+         game.driver.key("back");
+         game.driver.run(0.8);
+     },
+     "map", "map", "map BoosterUnlockedDialog"},
     {"DoesNotStartATimedLevel", "back",
      [](Keys& game) {
          game.toMapAsGuest(6);
