@@ -108,7 +108,7 @@ void Map::startLevelInfo(const std::string& level) {
 void Map::startCurrentLevel() {
     if (StartWindowsManager::instance().isPopupActive()) return;
     marker_->destroyTimer();
-    if (HelperHF::onScreen || WheelDialog::isOnScreen() || MinerDialog::isShowing() || MinerDialog::isShown()) return;
+    if (HelperHF::onScreen || WheelDialog::isOnScreen() || MinerDialog::isOnItsWay()) return;
     const int level = Main::player.level();
     if (!Userlevels::getLevelById(level).exists()) showLevelInfo(std::to_string(level));
 }

@@ -6,6 +6,7 @@
 #include "map/MainPanelMobile.h"
 #include "minesweeper/MinesweeperManager.h"
 #include "minesweeper/dialogs/MinerDialog.h"
+#include "minesweeper/dialogs/MinerRules.h"
 #include "minesweeper/dialogs/MinerTopListWinner.h"
 #include "minesweeper/dialogs/MinesweeperTopCash.h"
 #include "server/Connection.h"
@@ -148,6 +149,7 @@ void MinerManager::tick() {
     if (timeLeft == 0) {
         setEnabled(false);
         if (MinerDialog::hasInstance()) MinerDialog::instance().close();
+        MinerRules::closeWithRound();
     }
     if (timeBeforeNextGame > 0) return;
     freeGames += gamesPerDay;

@@ -2,6 +2,7 @@
 
 #include "app/Display.h"
 #include "assets/Deployment.h"
+#include "base/Shell.h"
 #include "base/lang/TextKey.h"
 #include "base/log/Log.h"
 #include "minesweeper/MinesweeperScreen.h"
@@ -65,6 +66,7 @@ void MinesweeperManager::prepareToGame() {
 
 void MinesweeperManager::startGame(int difficulty) {
     complexity_ = difficulty;
+    Shell::get().application().dispatch(Shell::SCREEN_LEFT); // now: a level's window would take the loading screen away
     LevelLoadingPanel::getInstance().show([] { Display::switchScreen(Display::GAME_MINESWEEPER, {.callback = &createGame}); },
                                           framesBeforeEntering);
 }

@@ -9,8 +9,10 @@
 #include "minesweeper/dialogs/MinerTopListWinner.h"
 #include "minesweeper/dialogs/MinerWinGame.h"
 #include "play/Gallery.h"
+#include "play/PlayedLevel.h"
 #include "play/Readable.h"
 #include "server/Connection.h"
+#include "toolkit/windows/LevelLoadingPanel.h"
 
 #include <latch>
 
@@ -155,6 +157,32 @@ TEST_F(Lobby, APrizeThatComesDuringAGameWaitsForTheMap) {
     if (windows() == "MinerDialog") press("close_button", 3);
     ASSERT_EQ(windows(), "MinerTopListWinner");
     EXPECT_TRUE(shows("Your place: 8") && shows("x 3"));
+}
+
+TEST_F(Lobby, NoLevelComesBetweenItAndItsGame) {
+    toMapAs({.level = 16, .friends = 16});
+    toLobby();
+    press("close_button", 3);
+    openOnScreen(driver, levelRecord(16));
+    driver.run(5);
+    BubbleMain::getInstance()->gdata->score = 100;
+    BubbleMain::getInstance()->endGame(BubbleMain::END_GAME_WIN);
+    for (int second = 0; second < 30 && windows() != "LevelCompletedResultsDialog"; ++second) driver.run(1);
+    driver.run(4);
+    press("close_button", 0.8);
+    press("mines_btn", 5); // the marker has walked on meanwhile
+    EXPECT_FALSE(Map::IS_LEVEL_INFO_SHOWN);
+    for (const char* const news : {"BoosterUnlockedDialog", "BeatFriendOnMapDialog"}) {
+        ASSERT_EQ(windows(), news);
+        press("close_button", 3);
+    }
+    ASSERT_EQ(windows(), "MinerDialog");
+    Map::showLevelInfo("17", true); // an answer that was still to come
+    driver.run(2);
+    play(knownMines);
+    driver.run(3);
+    EXPECT_EQ(windows(), "");
+    EXPECT_FALSE(LevelLoadingPanel::onScreen);
 }
 
 struct MiniGameLooks : MiniGameTest, testing::WithParamInterface<const char*> {};

@@ -27,11 +27,6 @@ constexpr const char* SO_MINER_RULES = "showMinerRules";
 constexpr int BIG_TOP = 100, SMALL_TOP = 10, NUM_DIFFICULTS = 3;
 constexpr double tileGap = 5, roomForTiles = 3 * 314 + 2 * 45;
 
-void giveMapBack() {
-    if (MainPanel::instance) MainPanel::instance->activateButtons();
-    Map::unlockMap();
-}
-
 bool isWaiting(const Dialog* window) { return window && window->currentState() == Dialog::WAITING; }
 
 } // namespace
@@ -48,10 +43,20 @@ void MinerDialog::open() {
     }
 }
 
+void MinerDialog::giveMapBack() {
+    HelperHF::CAN_SHOW_QUEST_HELPER = true;
+    if (MainPanel::instance) MainPanel::instance->activateButtons();
+    Map::unlockMap();
+}
+
 bool MinerDialog::isShowing() {
     if (existing() && existing()->showing()) return true;
     return createdDialogs().empty() &&
            (isWaiting(existing()) || isWaiting(MinerRules::existing()) || isWaiting(MinerWinGame::existing()));
+}
+
+bool MinerDialog::isOnItsWay() {
+    return MinerManager::instance().isStarting || existing() || MinerRules::existing() || MinerWinGame::existing();
 }
 
 void MinerDialog::show() {

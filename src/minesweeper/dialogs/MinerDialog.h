@@ -11,8 +11,10 @@ class MinesweeperDifficult;
 // and frozen from here through the rules to a game; only closing the lobby gives it back.
 class MinerDialog : public SingleDialog<MinerDialog, PlayOfferDialog> {
 public:
-    static void open();      // the way in; the first time on a device the rules come before
-    static bool isShowing(); // it is on its way, or a window that leads to it, and nothing else is up
+    static void open();        // the way in; the first time on a device the rules come before
+    static bool isShowing();   // it is on its way, or a window that leads to it, and nothing else is up
+    static void giveMapBack(); // its buttons; the end of a window thaws it
+    static bool isOnItsWay();  // or open: asked for, loading, behind another window, or behind one that leads to it
     static bool isShown() { return existing() && existing()->currentState() == SHOWED; }
 
     void show() override;

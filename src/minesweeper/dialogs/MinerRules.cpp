@@ -3,6 +3,7 @@
 #include "base/Dim.h"
 #include "base/lang/LangManager.h"
 #include "base/lang/TextKey.h"
+#include "minesweeper/MinerManager.h"
 #include "minesweeper/dialogs/MinerDialog.h"
 #include "minesweeper/dialogs/MinesweeperRule.h"
 #include "toolkit/containers/MobileScroll.h"
@@ -48,9 +49,15 @@ void MinerRules::fill() {
     scroll.scrollTo(0);
 }
 
+void MinerRules::closeWithRound() {
+    if (isOpen() && existing()->openedWith_ != IN_GAME) existing()->onCloseTriggeredHandler();
+}
+
 void MinerRules::onHideCompleteHandler() {
+    const bool givesWay = openedWith_ != IN_GAME && !startsGame(), roundIsOver = MinerManager::timeLeft == 0;
+    if (givesWay && roundIsOver) enableUnfreeze();
     PlayOfferDialog::onHideCompleteHandler();
-    if (openedWith_ != IN_GAME && !startsGame()) MinerDialog::instance().show();
+    if (givesWay) roundIsOver ? MinerDialog::giveMapBack() : MinerDialog::instance().show();
 }
 
 } // namespace hollyfen

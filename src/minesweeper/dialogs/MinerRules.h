@@ -11,6 +11,7 @@ public:
     static constexpr int BEFORE_LOBBY = -1;
     static void showBeforeStart(int difficulty); // that Play starts, or BEFORE_LOBBY
     static void showInGame() { showBeforeStart(IN_GAME); }
+    static void closeWithRound(); // unless a game runs below them
 
 protected:
     std::string parseUIClass() const override { return byOrientation("MinesRulesDialog", "MinesRulesDialogLand"); }
