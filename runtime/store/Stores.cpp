@@ -99,11 +99,12 @@ private:
     std::string fileSetAside() const { return file() + ".damaged"; }
 
     bool open() {
-        damaged_ = locked_ = false;
+        damaged_ = false;
+        const int patience = std::exchange(locked_, false) ? 0 : 500; // milliseconds; a game cannot wait so long for each flush
         // The log beside the database makes a flush cheap enough for the middle of a level, and a killed game still keeps it. Who
         // has the database for himself needs no room on the disk to read it: on a full one the player must still find his
         // progress.
-        if (sqlite3_open(file().c_str(), &handle_) == SQLITE_OK && sqlite3_busy_timeout(handle_, 500) == SQLITE_OK &&
+        if (sqlite3_open(file().c_str(), &handle_) == SQLITE_OK && sqlite3_busy_timeout(handle_, patience) == SQLITE_OK &&
             run("PRAGMA locking_mode = EXCLUSIVE; PRAGMA journal_mode = WAL; PRAGMA synchronous = NORMAL;") && isSound() &&
             run("CREATE TABLE IF NOT EXISTS stores (name TEXT PRIMARY KEY, record BLOB NOT NULL) WITHOUT ROWID"))
             return true;

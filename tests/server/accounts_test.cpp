@@ -53,6 +53,8 @@ struct Accounts : AccountTest {
     }
 };
 
+struct UnreadSave : Accounts, testing::WithParamInterface<bool> {}; // damaged, or locked by another program
+
 struct TwoDevices : Accounts {
     void otherDeviceReaches(int level, const char* changes = "{}") {
         Value copy = Connection::createNewSave();
@@ -329,13 +331,18 @@ TEST_F(Accounts, AnotherAccountAtTheGameServicesIsAnotherGuest) {
     EXPECT_EQ(holdings(Connection::saveOf("no", "g100000")), "level 1 lives 5 gold 30 passed 0");
 }
 
-TEST_F(Accounts, ABeginnerInPlaceOfADamagedGuestReachesNoServer) {
-    driver.preparations.push_back([this] {
+TEST_P(UnreadSave, IsKeptAndItsBeginnerReachesNoServer) {
+    const bool damaged = GetParam();
+    sqlite3* database = nullptr;
+    const auto tell = [&database](const char* sql) {
+        EXPECT_EQ(sqlite3_exec(database, sql, nullptr, nullptr, nullptr), SQLITE_OK);
+    };
+    driver.preparations.push_back([&] {
         storeGuestProgress(40, 900);
         rt::closeStores();
-        sqlite3* database = nullptr;
         sqlite3_open((driver.options.storage + "/stores.db").c_str(), &database);
-        sqlite3_exec(database, "UPDATE stores SET record = substr(record, 2) WHERE name = 'as/no'", nullptr, nullptr, nullptr);
+        if (!damaged) return tell("PRAGMA locking_mode = EXCLUSIVE; BEGIN EXCLUSIVE; DELETE FROM stores");
+        tell("UPDATE stores SET record = substr(record, 2) WHERE name = 'as/no'");
         sqlite3_close(database);
     });
     start();
@@ -347,7 +354,15 @@ TEST_F(Accounts, ABeginnerInPlaceOfADamagedGuestReachesNoServer) {
     driver.run(5);
     EXPECT_EQ(mine(), "level 2 lives 5 gold 1 passed 1");
     EXPECT_EQ(world.heard("game,save"), "money_back get_stock get_loc_packs");
+    if (damaged) return;
+    tell("ROLLBACK");
+    sqlite3_close(database);
+    Connection::sendSaveToMobServer();
+    driver.run(1);
+    EXPECT_EQ(mine(), "level 40 lives 5 gold 900 passed 39");
+    EXPECT_EQ(holdings(world::guestCopy(world)), mine());
 }
+INSTANTIATE_TEST_SUITE_P(Accounts, UnreadSave, testing::Bool());
 
 TEST_F(Accounts, ARewardLinkWaitsForALoginAndIsSentOnce) {
     startAsGuest();

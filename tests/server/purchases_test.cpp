@@ -2,6 +2,7 @@
 
 #include "base/BodyEvent.h"
 #include "minesweeper/MinerManager.h"
+#include "shop/BuySeedsPopupMobile.h"
 #include "toolkit/windows/LevelLoadingPanel.h"
 
 using namespace hollyfen;
@@ -295,6 +296,10 @@ TEST_F(Orders, AreCreditedOnceWithTheBonusThatIsLive) {
         EXPECT_EQ(me()["user"]["coins"].integer(), Main::player.coins()) << product;
     }
     EXPECT_TRUE(C::load()["have_failed_try"].boolean() && C::load()["user"]["action_seeds"].boolean());
+    world.state("stock").set("coins", Value::list()); // as the server writes a record without members
+    C::getStock();
+    driver.run(0.2);
+    EXPECT_EQ(BuySeedsPopupMobile::bonusOf("coins_pack_3"), 0);
 
     const int before = Main::player.coins();
     C::onOrderSeedsComplete(json(R"({"itemName": "coins_pack_100"})"), false, "vkm");
