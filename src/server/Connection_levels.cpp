@@ -34,7 +34,9 @@ bool owns(const rt::Value& save, int id) {
     });
 }
 
-bool hasEndlessLives(const rt::Value& save) { return owns(save, ShopListItems::VIP_SUBSCRIPTION); }
+bool hasEndlessLives(const rt::Value& save) {
+    return owns(save, ShopListItems::VIP_SUBSCRIPTION) || owns(save, ShopListItems::AMULET_FROZEN_HEART);
+}
 
 int mostLives(const rt::Value& save) {
     const bool amulet =

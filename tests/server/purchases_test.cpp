@@ -143,6 +143,21 @@ TEST_P(EveryServer, SellsAtTheSameTerms) {
 INSTANTIATE_TEST_SUITE_P(Purchases, EveryServer,
                          testing::Combine(testing::Bool(), testing::Values(Condition::Up, Condition::Down, Condition::Cut)));
 
+TEST_F(Purchases, TheFrozenHeartAndTheSubscriptionSaveEveryLife) {
+    startAsGuest(30, 500);
+    for (const int endless : {Item::VIP_SUBSCRIPTION, Item::AMULET_FROZEN_HEART}) {
+        C::load()["user_boosters"].clear();
+        for (const int left : {4, 4}) { // the second level is played with it
+            C::startLevel(Value::record());
+            C::endGame(30, 0, 1);
+            EXPECT_EQ(C::load()["user"]["life"].integer(), left) << endless;
+            C::emulateBuy(endless, {}, true);
+        }
+        C::emulateBuy(Item::LIFE, {}, true);
+        driver.run(0.2);
+    }
+}
+
 TEST_F(Purchases, APriceThatIsNotTakenYetIsNotSpentAgain) {
     startLoggedIn({.level = 12, .gold = 50});
     EXPECT_TRUE(C::buyLevelBooster(item(Item::BOOST_PICK), note("bought"), note("short")));
