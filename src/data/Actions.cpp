@@ -20,6 +20,16 @@ bool isShowable(const rt::Value& action) {
            !(Booster::useFirst() && std::ranges::any_of(goods.items(), isVip));
 }
 
+// The terms of the action, until it ends. What its record leaves out is as in the catalogue.
+std::shared_ptr<Booster> offerOf(const rt::Value& item, const rt::Value& action) {
+    const auto plain = ShopListItems::getInstance().getBoosterById(item["id"].text());
+    rt::Value record = item.copy();
+    if (record["price"].integer() <= 0) record.set("price", plain->getOld());
+    if (record["count"].integer() <= 0) record.set("count", plain->getCount());
+    record.set("end_date", action["end_date"]);
+    return std::make_shared<Booster>(record);
+}
+
 } // namespace
 
 void Actions::setActions(const rt::Value& list) { stock = list; }
@@ -35,7 +45,7 @@ std::vector<std::shared_ptr<Booster>> Actions::getActionsGoods() {
         if (!isShowable(action)) continue;
         const rt::Value items = action["boosters"];
         for (const rt::Value& item : items.items())
-            if (showInAction(item)) goods.push_back(std::make_shared<Booster>(item));
+            if (showInAction(item)) goods.push_back(offerOf(item, action));
     }
     return goods;
 }

@@ -2,6 +2,7 @@
 
 #include "app/Main.h"
 #include "assets/Root3dAsset.h"
+#include "base/Timestamp.h"
 #include "base/log/Log.h"
 #include "data/ShopListItems.h"
 
@@ -29,7 +30,8 @@ Booster::Booster(const rt::Value& record)
       levelPrice_(record["price_level"].integer()), need_(record["need"].integer()), count_(record["count"].integer()),
       expires_(duration(record["expires"])), discountPrice_(record["discount_price"].integer(-1)),
       discountCount_(record["discount_count"].integer(-1)), discount_(record["discount"].integer(-1)),
-      stockId_(record["stock_id"].integer(-1)), outOfDate_(record["outOfDate"].boolean()), isNew_(record["is_new"].boolean()) {
+      stockId_(record["stock_id"].integer(-1)), actionEnd_(record["end_date"].number()),
+      outOfDate_(record["outOfDate"].boolean()), isNew_(record["is_new"].boolean()) {
     if (const rt::Value offer = record["first_buy"]; offer.isRecord())
         firstBuy_ = FirstBuy{offer["price"].integer(), duration(offer["expires"])};
     if (const rt::Value pack = record["pack_data"]; pack.isRecord())
@@ -55,6 +57,8 @@ double Booster::atlasScale(int id) {
 }
 
 bool Booster::severalStepBoosters(int id) { return id == ShopListItems::BOOST_HAND; }
+
+bool Booster::isAction() const { return discountPrice_ > 0 && (actionEnd_ == 0 || actionEnd_ > Timestamp::time()); }
 
 int Booster::getPrice() const {
     if (isAction()) return discountPrice_;

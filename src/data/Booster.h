@@ -56,8 +56,8 @@ public:
     int getPrice() const; // to pay now
     int getOld() const { return price_; }
     int getLevelPrice() const { return levelPrice_; }
-    int getCount() const { return isAction() ? discountCount_ : count_; }
-    bool isAction() const { return discountPrice_ > 0; }
+    int getCount() const { return isAction() && discountCount_ > 0 ? discountCount_ : count_; }
+    bool isAction() const; // the item of a sale action, until that ends
 
     // The first-purchase offer; it runs out with the player's `first_vip_duration`.
     const std::optional<FirstBuy>& firstBuy() const { return firstBuy_; }
@@ -69,6 +69,7 @@ private:
     std::string name_, type_, image_, shopDepartment_;
     int price_, levelPrice_, need_, count_, expires_;
     int discountPrice_, discountCount_, discount_, stockId_;
+    double actionEnd_; // seconds of the game's clock; 0: never
     bool outOfDate_, isNew_;
     std::optional<FirstBuy> firstBuy_;
     std::optional<PackData> packData_;

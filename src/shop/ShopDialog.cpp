@@ -21,14 +21,14 @@ namespace hollyfen {
 namespace {
 
 // In the order of the catalogue. An item of an action stands in the place of the plain one, or else at the end.
-std::vector<ShopListItems::Item> goods() {
+std::vector<ShopListItems::Item> goods(const std::vector<ShopListItems::Item>& offers) {
     ShopListItems& catalogue = ShopListItems::getInstance();
     catalogue.isNeedNewVip();
     std::vector<ShopListItems::Item> items;
     for (const auto& item : catalogue.getListItems())
         if (catalogue.isValidShopItem(item->number()) && (!item->outOfDate() || UserBoosters::hasAmulet(item->id)))
             items.push_back(item);
-    for (const auto& offer : Actions::getActionsGoods()) {
+    for (const auto& offer : offers) {
         const auto plain = std::ranges::find(items, offer->id, &Booster::id);
         plain != items.end() ? void(*plain = offer) : items.push_back(offer);
     }
@@ -59,6 +59,13 @@ void ShopDialog::updateCoinsCounter() {
     if (isOpen()) showGold(*existing(), Main::player.coins());
 }
 
+void ShopDialog::created() {
+    SingleDialog::created();
+    rt::clock().every(1, this, [this] {
+        if (!std::ranges::all_of(offers_, &Booster::isAction)) recreate(); // its action has ended
+    });
+}
+
 void ShopDialog::show() {
     LevelLoadingPanel::getInstance().hideWithoutCook(); // that of the map's button
     SingleDialog::show();
@@ -72,7 +79,8 @@ void ShopDialog::fill() {
 
     const auto cards = rt::make<rt::Sprite>();
     cards_ = cards.get();
-    for (const auto& item : goods()) cards->add(rt::make<ShopItem>(item));
+    offers_ = Actions::getActionsGoods();
+    for (const auto& item : goods(offers_)) cards->add(rt::make<ShopItem>(item));
     if (const auto& services = MobileNetworkingManager::gameService; services && services->authenticated)
         cards->add(rt::make<GiftCard>());
     auto& list = getChild<VScroll>("scroll");

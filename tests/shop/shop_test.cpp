@@ -210,21 +210,31 @@ TEST_F(Shop, AnActionReplacesThePlainCardAndAnOwnedAmuletTellsItsTime) {
     startAlone(*this, 30, 500);
     toMap();
     rt::Value actions = rt::json::parse(R"([{"boosters": [{"id": "3", "name": "locust", "type": "booster", "price": 119,
-        "discount_price": 50, "discount_count": 5, "discount": 60, "is_new": true}]}])")
+        "discount_price": 50, "discount_count": 5, "discount": 60, "is_new": true},
+        {"id": "4", "name": "plus1", "type": "booster", "discount_price": 20}]}])")
                             .value();
     actions[0].set("end_date", Timestamp::time() + 600);
     Actions::setActions(actions);
     press("btnShop");
     EXPECT_EQ(siblingsOf("item_2"), "item_115 item_2 item_3 item_4 item_5 item_101 item_107 item_108 item_106 item_112");
     const int locusts = std::max(0, UserBoosters::getCountById(3));
-    for (const char* card : {"item_3/btnBuy", "item_107/btnBuy"}) {
+    const int plusOnes = std::max(0, UserBoosters::getCountById(4));
+    for (const char* card : {"item_3/btnBuy", "item_107/btnBuy", "item_4/btnBuy"}) {
         press(card);
         press("buy_button");
     }
-    EXPECT_EQ(Main::player.coins(), 500 - 50 - 129);
+    EXPECT_EQ(Main::player.coins(), 500 - 50 - 129 - 20);
     EXPECT_EQ(UserBoosters::getCountById(3), locusts + 5);
+    EXPECT_EQ(UserBoosters::getCountById(4), plusOnes + 3) << "as many as usual, where the action does not say";
     EXPECT_THROW(driver.at("item_107/btnBuy"), drive::Refusal);
     EXPECT_TRUE(textOf("item_107/active/txt").starts_with("7 d") || textOf("item_107/active/txt").starts_with("6 d 23"));
+
+    press("item_4/btnBuy", 600);
+    press("buy_button");
+    EXPECT_EQ(textOf("buy_button/price_txt"), "95") << "the action has ended under the open window";
+    back();
+    EXPECT_EQ(textOf("item_4/btnBuy/price_txt") + textOf("item_3/btnBuy/price_txt"), "95119");
+    EXPECT_EQ(Main::player.coins(), 500 - 50 - 129 - 20);
 }
 
 TEST_F(Shop, TheServerHearsOfPacksOnlyWhereTheyAreSwitchedOn) {
