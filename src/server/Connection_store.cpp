@@ -70,7 +70,8 @@ void Connection::buySaleActionPack(const rt::Value& pack, OwnedCall<> callback, 
 
 bool Connection::canCredit(const std::string& itemName) { return creditFor(itemName).has_value(); }
 
-// Whatever the flag says, the save is marked: the answer to "up" would otherwise take the gold away again.
+// Whatever the flag says, a save with new gold is marked: the answer to "up" would otherwise take it away again. A spin brings
+// none, and the save that a mark sends along would take the place of what the server draws.
 bool Connection::onOrderSeedsComplete(const rt::Value& order, bool, const std::string& network) {
     const std::string product = order["itemName"].text().empty() ? order["itemId"].text() : order["itemName"].text();
     Log::i("[Connection] onOrderSeedsComplete ::", product, network);
@@ -83,13 +84,13 @@ bool Connection::onOrderSeedsComplete(const rt::Value& order, bool, const std::s
     const std::string code = network.empty() ? PellSocApi::network() : PellSocApi::getNetworkNameByKey(network);
     const bool present = code == PellSocApi::network(), dayOffer = product.starts_with(dayOfferPrefix);
     const OneSave together;
+    if (product == spin) return save(rt::Value::record({{"have_failed_try", true}}), code), true;
     checkSocNetLost(code);
-    rt::Value save = load(code), user = save["user"];
+    const rt::Value save = load(code);
+    rt::Value user = save["user"];
     SaveRecord::addGold(user, double(credit->gold) + credit->bonus);
     if (dayOffer) user.set("action_seeds", 1);
-    if (product == spin) save.set("have_failed_try", true);
     Connection::save(save, code);
-    if (product == spin) return true;
     if (present) {
         Main::player.setCoins(user["coins"].integer());
         if (dayOffer) Main::player.setActionSeeds(1);

@@ -100,7 +100,7 @@ TEST(WheelAcrossRuns, APaidSpinThatFailsSurvivesARestartAndIsPlayedOnce) {
     device.live([](Life& life) {
         leaveOnlyTheStore(life.world);
         openWheel(life);
-        life.world.answer("wheel", R"({"wheel_prizes": {"prize": 99}, "user": {"coins": 999}})");
+        life.world.answer("wheel", R"({"error": "busy", "user": {"coins": 999}})");
         life.press("btnStore", 3);
         EXPECT_EQ(life.finishedOrders(), 1);
         EXPECT_TRUE(life.shows("The wheel got stuck"));
@@ -126,6 +126,23 @@ TEST(WheelAcrossRuns, APaidSpinThatFailsSurvivesARestartAndIsPlayedOnce) {
         EXPECT_FALSE(WheelOfFortuneManager::haveFailedTry());
         EXPECT_NO_THROW(life.driver.at("btnStore"));
     });
+}
+
+TEST_F(Wheel, APrizeWhoseAnswerIsLostIsKeptAndASpinThatTheServerWillNotGrantIsOver) {
+    leaveOnlyTheStore(world);
+    openWheel(*this);
+    server.set("next", 4);
+    world.set({world::Condition::Cut}, "game");
+    press("btnStore", 3);
+    world.set({});
+    Connection::up();
+    driver.run(1);
+    EXPECT_EQ(Main::player.coins(), 80) << "a spin is no reason to send an old save";
+
+    world.answer("wheel", R"({"wheel_prizes": {"free_tries": 0}})");
+    press("btnSpin", 3);
+    EXPECT_FALSE(WheelOfFortuneManager::haveFailedTry());
+    EXPECT_NO_THROW(driver.at("btnStore"));
 }
 
 TEST_F(Wheel, ASpinThatIsConfirmedLateIsOfferedInTheOpenWindow) {

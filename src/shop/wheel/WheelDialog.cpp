@@ -199,7 +199,10 @@ void WheelDialog::spin(Spin kind) {
 void WheelDialog::onAnswer(Spin kind, const rt::Value& answer) {
     const double index = answer["wheel_prizes"]["prize"].number(-1);
     const auto prize = std::ranges::find(prizes_, index, &Manager::Prize::index);
-    if (prize == prizes_.end()) return onSpinFailed();
+    if (prize == prizes_.end()) {
+        if (answer["wheel_prizes"].isRecord()) manager().onSpun(kind, answer); // it grants nothing: the next way is offered
+        return onSpinFailed();
+    }
     won_ = std::size_t(prize - prizes_.begin());
     turnToPrize();
     manager().onWon(kind, answer);

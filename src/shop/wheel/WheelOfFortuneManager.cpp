@@ -73,15 +73,18 @@ WheelOfFortuneManager::Prizes WheelOfFortuneManager::prizes(bool ofAction) const
 
 // -- spins
 
-void WheelOfFortuneManager::onWon(Spin spin, const rt::Value& answer) {
+void WheelOfFortuneManager::onSpun(Spin spin, const rt::Value& answer) {
     const Connection::OneSave together;
     if (spin == Spin::Free) data_.set("free_tries", freeTries() - 1); // unless the answer tells how many are left
+    if (spin == Spin::Paid) Connection::save(rt::Value::record({{paidSpin, false}}));
     Connection::parseResponse(answer);
+}
+
+void WheelOfFortuneManager::onWon(Spin spin, const rt::Value& answer) {
+    const Connection::OneSave together;
+    onSpun(spin, answer);
     SharedManager::setSetting(store, lastTurn, rt::wallClock() * 1000);
     SharedManager::setSetting(store, errorRolling, false);
-    rt::Value save = Connection::load();
-    if (spin == Spin::Paid) save.set(paidSpin, false);
-    Connection::save(save);
 }
 
 void WheelOfFortuneManager::onSpinFailed() { SharedManager::setSetting(store, errorRolling, true); }

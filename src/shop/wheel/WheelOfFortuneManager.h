@@ -41,7 +41,8 @@ public:
     int freeTries() const { return data()["free_tries"].integer(); }
     int price() const { return data()["price"].integer(); }
 
-    void onWon(Spin spin, const rt::Value& answer); // applies it, and uses up the try
+    void onSpun(Spin spin, const rt::Value& answer); // applies it, and uses up the try
+    void onWon(Spin spin, const rt::Value& answer);  // the same, with a prize
     static void onSpinFailed();
 
     void checkWinLevel();
