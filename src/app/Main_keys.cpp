@@ -76,6 +76,7 @@ struct BackRule {
 };
 constexpr BackRule backRules[] = {
     {ErrorDialog::isShown, nothing},
+    {LevelLoadingPanel::isHeld, nothing},
     {[] { return MinerManager::instance().isStarting; }, [] { Connection::discardStartingMinesweeper(); }},
     {MinerDialog::isShowing, nothing},
     {BuySeedsPopup::isOpen, [] { BuySeedsPopup::existing()->onBack(); }}, // it opens over the next three

@@ -46,6 +46,7 @@ void Connection::sendCommand(const std::string& command, const rt::Value& parame
         bringGuestUpToDate();
     else
         leaveForeignSave(); // it must not travel under the new name
+    if (command != COMMAND_AUTH && command != COMMAND_END_MINER_GAME) sendMinerReports();
     const bool loginHasFailed = InterimSave::loginEndedOn == PellSocApi::network() && InterimSave::is(load());
     if (loginHasFailed && isOnline() && getUserID() != "0") auth();
     const auto way = std::make_shared<Command>(Command{command, parameters.copy(), std::move(outcome)});

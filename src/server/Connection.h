@@ -20,7 +20,6 @@ namespace hollyfen {
 
 class Booster;
 class KnownSave;
-class LocalAnswer;
 class QuestMobileLocalStorage;
 
 // The player's account: his progress on this device, and the game server. Each command has a local answer, which the game gives
@@ -124,7 +123,8 @@ public:
     static void accept_help_jammed_level(const rt::Value& params, OwnedCall<const rt::Value&> callback = {});
     static void loadJammedFriends(OwnedCall<const rt::Value&> handler, OwnedCall<> failed = {});
 
-    // -- Connection_shop.cpp: what is bought for gold. No callback of a purchase runs before its call has returned.
+    // -- Connection_shop.cpp: what is bought for gold. No callback of a purchase runs before its call has returned, and until
+    // then a spinner holds the screen.
 
     static int priceOf(const Booster& item, bool inLevel = false); // to show and to charge; in a level that of one piece
     static bool canAfford(int price);                              // beside the purchases that are still under way
@@ -132,7 +132,6 @@ public:
     static bool buyBoosterForSeeds(const std::shared_ptr<Booster>& booster, OwnedCall<> callback = {}, OwnedCall<> failed = {});
     // `failed` also runs when the server did not answer; the booster is bought all the same.
     static bool buyLevelBooster(const std::shared_ptr<Booster>& booster, OwnedCall<> callback = {}, OwnedCall<> failed = {});
-    static bool buyLevelBoosterRunning() { return !levelBoosterOrder_.expired(); } // also while `callback` runs
     // Without the server. `amount` above 0 takes the place of the catalogue's count; `fake`: one piece, as in a level.
     static void emulateBuy(int itemID, OwnedCall<> callback = {}, bool getForFree = false, int amount = 0, bool fake = false);
     static void sendSeeds(int count, OwnedCall<> callback = {}, const std::string& social = {}); // below 0: he pays
@@ -195,7 +194,7 @@ public:
     static void onErrorGetTop();
     static void discardStartingMinesweeper();
     static void startMinerGame(int type, OwnedCall<> callback = {}, OwnedCall<> failed = {});
-    static void endMinerGame(int status, const rt::Value& results);
+    static void endMinerGame(int status, const rt::Value& results); // its report stands in the save until it has left
     static void getTipMiner(OwnedCall<> callback = {});
     static void upMinerData(OwnedCall<> callback = {});
 
@@ -274,13 +273,17 @@ private:
     static void finishAwaitedWin();          // of the last run: never reported, or not answered
     static inline bool winIsAwaited = false; // by this run
 
-    static void buyAtServer(const char* command, const rt::Value& order, const Purchase& purchase, const LocalAnswer& bought,
+    static void buyAtServer(const char* command, const rt::Value& order, const Purchase& purchase, OwnedCall<> callback,
                             OwnedCall<> failed);
     static void buyLocally(const Purchase& purchase, OwnedCall<> callback);
     static void changeGold(const std::string& network, int amount);
-    static inline std::weak_ptr<bool> levelBoosterOrder_; // held by whoever will tell of its end
     static void awaitGold(const std::string& network, int amount);
     static void finishAwaitedGold(); // of the last run
+
+    // Until one of the two has been called a spinner holds the screen, so that nothing else can be bought, chosen or closed.
+    static void holdScreen(OwnedCall<>& done, OwnedCall<>& failed);
+    static std::function<void()> notGiven(OwnedCall<> failed); // for a lost answer to what is paid for
+    static void sendMinerReports();
 
     static void uploadGuest(const std::string& network); // nothing for another network
     static void bringGuestUpToDate();                    // at the server, before a command of his

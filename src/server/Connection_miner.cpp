@@ -6,10 +6,17 @@
 #include "minesweeper/MinesweeperGamePanel.h"
 #include "runtime/data/Guard.h"
 #include "server/ServerLoader.h"
+#include "social/PellSocApi.h"
 #include "toolkit/windows/LevelLoadingPanel.h"
+
+#include <algorithm>
 
 namespace hollyfen {
 namespace {
+
+constexpr std::string_view waitingReports = "miner_reports"; // member of the save: results of games that have not left yet
+
+std::vector<rt::Value> queued; // those of them whose command stands in the queue
 
 rt::Value tournament() { return rt::Value::record({{"miner_type", MinerManager::miner_type}}); }
 
@@ -61,20 +68,52 @@ void Connection::startMinerGame(int type, OwnedCall<> callback, OwnedCall<> fail
     game.set("type", type);
     const auto answered = [callback, refused](const rt::Value& answer) { parseMiner(answer, callback, refused); };
     sendCommand(COMMAND_START_MINER_GAME, game,
-                {.answered = answered, .failed = refused, .price = isFree ? 0 : MinerManager::costGame});
+                {.answered = answered, .failed = notGiven(refused), .price = isFree ? 0 : MinerManager::costGame});
+}
+
+// It may have been paid for: what the player has goes with the next command, and brings the gold back.
+std::function<void()> Connection::notGiven(OwnedCall<> failed) {
+    return [failed, network = PellSocApi::network()] {
+        checkSocNetLost(network);
+        failed();
+    };
 }
 
 void Connection::endMinerGame(int status, const rt::Value& results) {
-    rt::Value report = results;
+    rt::Value report = results.copy(), save = load();
     report.set("status", status);
     MinerManager::totalStars += results["stars"].integer();
-    sendCommand(COMMAND_END_MINER_GAME, report);
+    rt::Value reports = save[waitingReports];
+    reports.push(report);
+    save.set(waitingReports, reports);
+    Connection::save(save);
+    sendMinerReports();
+}
+
+// One that has left is not repeated, whatever becomes of its answer: the server may have counted it.
+void Connection::sendMinerReports() {
+    if (!isOnline() || (!PellSocApi::isNO() && getUserID() == "0")) return;
+    rt::Value reports = load()[waitingReports];
+    for (const rt::Value& report : rt::Value::Items(std::as_const(reports).items())) {
+        const auto isIt = [report](const rt::Value& other) { return other.same(report); };
+        if (std::ranges::any_of(queued, isIt)) continue;
+        queued.push_back(report);
+        const auto dropped = [isIt] { std::erase_if(queued, isIt); };
+        const auto leaves = [isIt, dropped, reports]() mutable {
+            std::erase_if(reports.items(), isIt);
+            OneSave::write();
+            dropped();
+        };
+        sendCommand(COMMAND_END_MINER_GAME, report, {.failed = dropped, .leaves = leaves});
+    }
 }
 
 void Connection::getTipMiner(OwnedCall<> callback) {
-    const auto answered = [callback](const rt::Value& answer) { parseMiner(answer, callback, {}); };
+    OwnedCall<> failed = enableButtons;
+    holdScreen(callback, failed);
+    const auto answered = [callback, failed](const rt::Value& answer) { parseMiner(answer, callback, failed); };
     sendCommand(COMMAND_BUY_MINER_HELP, tournament(),
-                {.answered = answered, .failed = enableButtons, .price = MinerManager::costTip});
+                {.answered = answered, .failed = notGiven(failed), .price = MinerManager::costTip});
 }
 
 // One at a time: a server that keeps saying "now" is asked again every second.

@@ -151,7 +151,8 @@ void Connection::replaceSave(const rt::Value& record, const std::string& network
         if (name != "user") next.set(name, value);
     if (!given.has("timestamp")) next.set("timestamp", deviceTime());
     for (const std::string_view member : ofDevice) next.set(member, stored[member]);
-    next.set("have_failed_try", stored["have_failed_try"]); // a spin that was paid for here
+    // A spin that was paid for here, and results that have not left yet.
+    for (const char* const member : {"have_failed_try", "miner_reports"}) next.set(member, stored[member]);
     stored.clear();
     for (const auto& [name, value] : next.members())
         if (value.exists()) stored.set(name, value);

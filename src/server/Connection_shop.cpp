@@ -56,8 +56,6 @@ bool isUsedAtOnce(int id) { return std::ranges::count(ShopListItems::IMMEDIATE_U
 // Whoever buys hears of the end after the call has returned, also where no server is asked.
 void later(std::function<void()> call) { rt::timers().after(0, rt::forever(), std::move(call)); }
 
-void hideSpinner() { LevelLoadingPanel::getInstance().hideWithoutCook(); }
-
 void tellNetwork(const Booster& item) {
     const rt::Value object = rt::Value::record({{"id", item.id}});
     if (item.isAction()) return PellSocApi::fbAction(FBAction::BUY_A_SALE_ITEM, object);
@@ -80,6 +78,16 @@ rt::Value orderOf(const Booster& item) {
 
 // -- items
 
+void Connection::holdScreen(OwnedCall<>& done, OwnedCall<>& failed) {
+    LevelLoadingPanel::getInstance().hold();
+    const LocalAnswer letGo([] { LevelLoadingPanel::getInstance().letGo(); });
+    for (OwnedCall<>* const end : {&done, &failed})
+        *end = {rt::forever(), [letGo, call = *end] {
+                    letGo();
+                    call();
+                }};
+}
+
 int Connection::priceOf(const Booster& item, bool inLevel) {
     if (inLevel && item.getLevelPrice() > 0) return item.getLevelPrice();
     if (item.isFirstBuyAndUseAndNotVipBeenUsed()) return item.firstBuy()->price;
@@ -97,10 +105,10 @@ bool Connection::buyBoosterForSeeds(const std::shared_ptr<Booster>& booster, Own
         return false;
     }
     PellStatistics::trackPayment(purchase.price, 1, Main::player.level(), false, purchase.id);
+    holdScreen(callback, failed);
     if (!isOnline()) return buyLocally(purchase, callback), true;
-    LevelLoadingPanel::getInstance().showWithoutCook();
     tellNetwork(*booster);
-    buyAtServer(COMMAND_BUY_BOOSTER, orderOf(*booster), purchase, LocalAnswer(callback), failed);
+    buyAtServer(COMMAND_BUY_BOOSTER, orderOf(*booster), purchase, callback, failed);
     return true;
 }
 
@@ -113,47 +121,41 @@ bool Connection::buyLevelBooster(const std::shared_ptr<Booster>& booster, OwnedC
         failed();
         return false;
     }
-    auto running = levelBoosterOrder_.lock();
-    if (!running) levelBoosterOrder_ = running = std::make_shared<bool>(true);
-    const LocalAnswer bought([callback, running = std::move(running)] { callback(); });
-    if (PellSocApi::isNO()) return buyLocally(purchase, {rt::forever(), bought}), true;
+    holdScreen(callback, failed);
+    if (PellSocApi::isNO()) return buyLocally(purchase, callback), true;
     const LocalAnswer release = promise(purchase.network, purchase.price);
     probeNetwork([=](bool reachable) {
         release();
-        if (!reachable) return buyLocally(purchase, {rt::forever(), bought});
-        buyAtServer(COMMAND_BUY_LEVEL_BOOSTER, rt::Value::record({{"booster_id", booster->id}}), purchase, bought, failed);
+        if (!reachable) return buyLocally(purchase, callback);
+        buyAtServer(COMMAND_BUY_LEVEL_BOOSTER, rt::Value::record({{"booster_id", booster->id}}), purchase, callback, failed);
     });
     return true;
 }
 
-void Connection::buyAtServer(const char* command, const rt::Value& order, const Purchase& purchase, const LocalAnswer& bought,
+void Connection::buyAtServer(const char* command, const rt::Value& order, const Purchase& purchase, OwnedCall<> callback,
                              OwnedCall<> failed) {
     const LocalAnswer release = promise(purchase.network, purchase.price);
     const LocalAnswer local([=] {
         release();
-        buyLocally(purchase, {rt::forever(), bought});
+        buyLocally(purchase, callback);
     });
     const auto refused = [=] {
-        hideSpinner();
         release();
-        bought.drop();
         tellFailure("purchase_failed");
         failed();
     };
     const auto answered = [=](const rt::Value& answer) {
-        hideSpinner();
         release();
         const bool sold = answer["buy_status"] == rt::Value("ok");
         if (!sold && purchase.network == PellSocApi::NO && !answer["error"].exists()) return local(); // a guest's gold is here
         if (!sold) {
             local.drop();
-            bought.drop();
             parseResponse(answer);
             return refused();
         }
         if (!parsePlayer(answer, purchase.changes())) return local();
         local.drop();
-        bought();
+        callback();
     };
     const auto unanswered = [local, failed, inLevel = std::string_view(command) == COMMAND_BUY_LEVEL_BOOSTER] {
         if (inLevel) rt::guarded("failed purchase", failed);
@@ -180,10 +182,7 @@ void Connection::buyLocally(const Purchase& purchase, OwnedCall<> callback) {
     Connection::save(save, purchase.network);
     answerLocally(purchase.network, SaveRecord::some(save, {"user", "user_boosters"}));
     uploadGuest(purchase.network);
-    later([callback, paid = purchase.price > 0] {
-        if (paid) hideSpinner();
-        callback();
-    });
+    later(callback);
 }
 
 void Connection::Purchase::writeInto(const rt::Value& save) const {
@@ -226,7 +225,7 @@ std::vector<const char*> Connection::Purchase::changes() const {
 // The bank gets no call for its closing: one left over from an earlier purchase would hand over goods that nobody paid for.
 void Connection::getSeedPackCallback(const rt::Value& answer) {
     if (answer.exists()) parseResponse(answer);
-    hideSpinner();
+    LevelLoadingPanel::getInstance().hideWithoutCook();
     BuySeedsPopup::instance().show();
 }
 

@@ -102,10 +102,6 @@ void BuySeedsPopup::buy(const rt::Value& pack) {
     Connection::buyCoinsPack(rt::Value::record({{"pack_id", pack["id"]}}), buySeedsCallBack, GameUtils::activateGlobalTouch);
 }
 
-void BuySeedsPopup::onBack() {
-    if (!InAppPurchaseManger::isOrdering()) SingleDialog::onBack();
-}
-
 void BuySeedsPopup::buySeedsCallBack() {
     KontagentApiWrapperMobile::instance().trackEvent("bank/buydone");
     if (isOpen()) showGold(*existing(), Main::player.coins());

@@ -14,7 +14,6 @@ class BuySeedsPopup : public SingleDialog<BuySeedsPopup, BasePopUp> {
 public:
     void show() override;
     void showWithCallback(OwnedCall<> closed);
-    void onBack() override;
     static void buySeedsCallBack(); // gold has been credited
     void destruct() override;
 

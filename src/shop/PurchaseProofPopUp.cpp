@@ -10,7 +10,6 @@
 #include "base/lang/TextKey.h"
 #include "base/sound/SoundManager.h"
 #include "data/ShopListItems.h"
-#include "level/dialogs/NoMoreLivesDialog.h"
 #include "runtime/data/Guard.h"
 #include "server/Connection.h"
 #include "shop/BuySeedsPopup.h"
@@ -124,26 +123,22 @@ void PurchaseProofPopUp::confirm() {
     showPrice();
     if (price_ > shown) return tellFailure("sale_is_over"_text); // nobody pays more than he has seen
     track("boosterpopup/buy");
-    NoMoreLivesDialog::hideIfAny();
     HelperHF::hideBigArrow();
-    confirmed_ = startPurchase();
-    if (confirmed_) hide();
-}
-
-bool PurchaseProofPopUp::startPurchase() {
-    const OwnedCall<> done(
-        rt::forever(), [bought = accepted_, price = price_, count = count(), id = item_->number(), place = placeOfPurchase()] {
-            SoundManager::playSound(MSound::GOLD_SPENT);
-            track("boosterpopup/buydone");
-            OrvoStatWrapper::trackPaymentVirtual(price, count, {}, Main::player.level(), id, std::to_string(place));
-            bought();
-        });
-    return item_->isLevelBooster ? Connection::buyLevelBooster(item_, done) : Connection::buyBoosterForSeeds(item_, done);
+    // Whatever has become of this window, he gets what he has paid for.
+    const auto bought = [window = rt::Weak<PurchaseProofPopUp>(this), accepted = accepted_, price = price_, count = count(),
+                         id = item_->number(), place = placeOfPurchase()] {
+        SoundManager::playSound(MSound::GOLD_SPENT);
+        track("boosterpopup/buydone");
+        OrvoStatWrapper::trackPaymentVirtual(price, count, {}, Main::player.level(), id, std::to_string(place));
+        if (window) window->hide();
+        accepted();
+    };
+    (item_->isLevelBooster ? Connection::buyLevelBooster : Connection::buyBoosterForSeeds)(item_, {rt::forever(), bought}, {});
 }
 
 void PurchaseProofPopUp::destruct() {
     const OwnedCall<> closed = std::exchange(closed_, {});
-    if (item_ && !confirmed_) item_->isLevelBooster = false;
+    if (item_) item_->isLevelBooster = false;
     SingleDialog::destruct();
     rt::guarded("after a confirmation", closed);
 }

@@ -8,8 +8,8 @@ namespace hollyfen {
 
 class Booster;
 
-// Asks before gold is spent, on any screen. It leaves as the purchase starts, so `bought` may come before or after `closed`.
-// While the gold does not suffice it stays under the bank, and can be confirmed afterwards.
+// Asks before gold is spent, on any screen. It stays until the order has ended: `bought` comes before `closed`. One that the
+// server has refused, or for which the gold did not suffice, can be confirmed again.
 class PurchaseProofPopUp : public SingleDialog<PurchaseProofPopUp, BasePopUp> {
 public:
     struct QuestSkip {
@@ -35,13 +35,11 @@ private:
     void showPrice();
     int count() const;
     void confirm();
-    bool startPurchase();
 
     std::shared_ptr<Booster> item_; // none: it is about the quest
     QuestSkip quest_;
     int price_ = 0; // as shown
     OwnedCall<> accepted_, closed_;
-    bool confirmed_ = false;
 };
 
 } // namespace hollyfen

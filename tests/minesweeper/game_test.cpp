@@ -125,7 +125,7 @@ TEST_F(MiniGame, ABoosterThatIsLockedOrHasNothingToActOnIsNotSpent) {
 TEST_F(MiniGame, AHintCostsItsPriceAndFindsAMine) {
     world.state("tournament").set("cost_help", 15);
     toGame({.level = 12, .gold = 29});
-    world.set({world::Condition::Down}, "game");
+    world.set({world::Condition::Cut}, "game"); // it has taken the gold, and the next command brings that back
     press("btn_accept");
     world.set({}, "game");
     EXPECT_EQ(textOf("cherry_counter"), "8");
@@ -135,6 +135,27 @@ TEST_F(MiniGame, AHintCostsItsPriceAndFindsAMine) {
     EXPECT_EQ(textOf("panelSeeds/tfTime"), "14");
     press("btn_accept");
     EXPECT_EQ(windows(), "BuySeedsPopup");
+}
+
+TEST_F(MiniGame, AGameThatEndsWithoutANetworkIsReportedOnceWhenThatIsBack) {
+    toGame();
+    driver.setNetwork(rt::Network::Off);
+    driver.run(12);
+    openSafeCells(knownMines);
+    driver.run(12);
+    ASSERT_EQ(windows(), "MinerWinGame");
+    EXPECT_EQ(sent("end_miner_game"), 0);
+    back();
+    driver.run(2);
+    press("close_button");
+    driver.setNetwork(rt::Network::Loopback);
+    driver.run(15);
+    press("mines_btn", 3);
+    EXPECT_EQ(report(), "status=1 stars=2600 type=1 miner_type=big ");
+    EXPECT_EQ(textOf("you_star_counter"), "2600");
+    press("close_button");
+    press("mines_btn", 3);
+    EXPECT_EQ(sent("end_miner_game"), 1);
 }
 
 TEST_F(MiniGame, AFriendHelpsWithTheFirstMineOnlyAndAnotherGameIsPaid) {

@@ -147,16 +147,28 @@ TEST_F(Lobby, FreeGamesComeWithTheirTimeAndTheTournamentsEndClosesIt) {
     expectMapAnswers();
 }
 
-TEST_F(Lobby, APrizeThatComesDuringAGameWaitsForTheMap) {
-    toGame();
-    MinerManager::instance().setData(*rt::json::parse(R"({"reward": {"place": 8, "count": 3, "type": "booster", "id": "3"}})"));
-    driver.run(3);
-    EXPECT_EQ(windows(), "");
-    MinesweeperManager::closeGame();
-    driver.run(7);
-    if (windows() == "MinerDialog") press("close_button", 3);
-    ASSERT_EQ(windows(), "MinerTopListWinner");
-    EXPECT_TRUE(shows("Your place: 8") && shows("x 3"));
+TEST_F(Lobby, APrizeThatComesBehindTheLobbyOrDuringAGameWaitsForTheMap) {
+    const auto tell = [] {
+        MinerManager::instance().setData(
+            *rt::json::parse(R"({"reward": {"place": 8, "count": 3, "type": "booster", "id": "3"}})"));
+    };
+    toMapAs();
+    toLobby();
+    for (const bool behindTheLobby : {true, false}) {
+        if (behindTheLobby) tell();
+        driver.run(1);
+        play(knownMines);
+        if (!behindTheLobby) tell();
+        driver.run(3);
+        EXPECT_EQ(windows(), "");
+        MinesweeperManager::closeGame();
+        driver.run(7);
+        if (windows() == "MinerDialog") press("close_button", 3);
+        ASSERT_EQ(windows(), "MinerTopListWinner");
+        EXPECT_TRUE(shows("Your place: 8") && shows("x 3"));
+        press("close_button", 4);
+        if (windows().empty()) press("mines_btn", 3); // else the lobby has come behind it
+    }
 }
 
 TEST_F(Lobby, NoLevelComesBetweenItAndItsGame) {

@@ -127,10 +127,9 @@ TEST_P(EveryServer, SellsAtTheSameTerms) {
     for (const auto& [id, inLevel, after] : cases) {
         EXPECT_TRUE((inLevel ? C::buyLevelBooster : C::buyBoosterForSeeds)(item(id), note("bought"), {}));
         EXPECT_EQ(told, "");
-        EXPECT_EQ(C::buyLevelBoosterRunning(), inLevel);
+        EXPECT_TRUE(LevelLoadingPanel::isHeld());
         driver.run(1.2);
         EXPECT_EQ(std::exchange(told, ""), "bought ") << id;
-        EXPECT_FALSE(C::buyLevelBoosterRunning());
         EXPECT_EQ(mine(), after);
         EXPECT_FALSE(LevelLoadingPanel::shownWithoutCook);
     }
@@ -186,7 +185,7 @@ TEST_F(Purchases, OneThatTheServerRefusesCostsNothingAndOneThatItOnlyConfirmsIsC
     }
     world.answer("buy_level_booster", R"({"buy_status": "no_money"})");
     C::buyLevelBooster(item(Item::BOOST_PICK), note("bought"),
-                       {&listener, [this] { told = C::buyLevelBoosterRunning() ? "runs" : "over"; }});
+                       {&listener, [this] { told = LevelLoadingPanel::isHeld() ? "runs" : "over"; }});
     driver.run(0.2);
     EXPECT_EQ(std::exchange(told, ""), "over");
     for (const char* answer : {R"({"ok": "ok", "user": {"coins": 62}})", "{}", R"({"ok": "ok", "user": {"coins": 90}})"}) {

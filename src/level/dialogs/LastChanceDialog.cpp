@@ -11,7 +11,6 @@
 #include "level/field/BubbleField.h"
 #include "server/Connection.h"
 #include "toolkit/buttons/ButtonWithPrice.h"
-#include "toolkit/windows/LevelLoadingPanel.h"
 
 namespace hollyfen {
 
@@ -61,17 +60,14 @@ void LastChanceDialog::use() {
 void LastChanceDialog::buy() {
     if (busy_ || closed() || !item_) return;
     setBusy(true);
-    LevelLoadingPanel::getInstance().showSuperImmortalSpinner();
-    // Only its own hide ends that spinner, whatever has become of the window.
-    const auto ending = [window = rt::Weak<LastChanceDialog>(this)](bool bought) {
-        return OwnedCall<>(rt::forever(), [window, bought] {
-            LevelLoadingPanel::getInstance().hideSuperImmortalSpinner();
-            if (!window || window->closed()) return;
-            window->setBusy(false);
-            bought ? window->onItemTaken() : window->onNotBought();
+    const auto ending = [this](void (LastChanceDialog::*end)()) {
+        return OwnedCall<>(this, [this, end] {
+            if (closed()) return;
+            setBusy(false);
+            (this->*end)();
         });
     };
-    Connection::buyBoosterForSeeds(item_, ending(true), ending(false));
+    Connection::buyBoosterForSeeds(item_, ending(&LastChanceDialog::onItemTaken), ending(&LastChanceDialog::onNotBought));
 }
 
 // -- the ways out

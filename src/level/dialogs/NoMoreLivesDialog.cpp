@@ -21,7 +21,6 @@
 #include "social/Login.h"
 #include "social/mail/SendAskLifeRequestDialog.h"
 #include "toolkit/buttons/ButtonWithPrice.h"
-#include "toolkit/windows/LevelLoadingPanel.h"
 
 namespace hollyfen {
 namespace {
@@ -107,15 +106,12 @@ void NoMoreLivesDialog::beforeShow() {
 // -- buttons
 
 void NoMoreLivesDialog::onBuy() {
-    if (!lacksLives()) return;
-    LevelLoadingPanel::getInstance().showWithoutCook();
-    const auto hideSpinner = [] { LevelLoadingPanel::getInstance().hideWithoutCook(); };
-    Connection::buyBoosterForSeeds(item(ShopListItems::LIFE), {rt::forever(), purchaseEnd()}, hideSpinner);
+    if (lacksLives()) Connection::buyBoosterForSeeds(item(ShopListItems::LIFE), {this, [this] { onPurchased(); }});
 }
 
 void NoMoreLivesDialog::onBuyAmulet() {
     if (!hasAmuletOfLife())
-        PurchaseProofPopUp::getInstance().proof(*item(ShopListItems::AMULET_OF_LIFE), {rt::forever(), purchaseEnd()});
+        PurchaseProofPopUp::getInstance().proof(*item(ShopListItems::AMULET_OF_LIFE), {this, [this] { onPurchased(); }});
 }
 
 void NoMoreLivesDialog::onAsk() {
@@ -124,17 +120,9 @@ void NoMoreLivesDialog::onAsk() {
     hide();
 }
 
-// It may come when the window has gone: the confirmation closes it before it buys.
-std::function<void()> NoMoreLivesDialog::purchaseEnd() {
-    return [window = rt::Weak<NoMoreLivesDialog>(this)] {
-        LevelLoadingPanel::getInstance().hideWithoutCook();
-        if (MainPanel::instance) MainPanel::instance->updatePanels();
-        if (window) window->onPurchased();
-    };
-}
-
 void NoMoreLivesDialog::onPurchased() {
     purchased_ = true;
+    if (MainPanel::instance) MainPanel::instance->updatePanels();
     placeOffer();
     const std::string level = level_;
     if (onScreen()) hide();

@@ -31,7 +31,6 @@ private:
     void onBuy();
     void onBuyAmulet();
     void onAsk();
-    std::function<void()> purchaseEnd();
     void onPurchased();
 
     std::string level_; // to go on with

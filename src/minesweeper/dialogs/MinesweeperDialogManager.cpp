@@ -9,7 +9,6 @@
 #include "minesweeper/dialogs/MinerRules.h"
 #include "minesweeper/dialogs/MinerWinGame.h"
 #include "server/Connection.h"
-#include "server/NetworkChecker.h"
 #include "social/PellSocApi.h"
 
 namespace hollyfen {
@@ -37,7 +36,7 @@ void MinesweeperDialogManager::explosionDialog(OwnedCall<> playAgain, OwnedCall<
 
 void MinesweeperDialogManager::showWin(const OwnedCall<>& leave, const rt::Value& results) {
     Log::add("MinesDM.showWin");
-    if (NetworkChecker::getInstance().networkAvailable(false)) Connection::endMinerGame(MinerManager::STATUS_WIN, results);
+    Connection::endMinerGame(MinerManager::STATUS_WIN, results);
     leave();
 }
 

@@ -111,8 +111,8 @@ void InAppPurchaseManger::buy(const rt::Value& order, Handler paid, Handler fail
     InAppPurchaseManger& manager = instance();
     if (manager.running_) return failed("another order is running");
     manager.running_ = {Product::idOf(order["itemName"].text()), std::move(paid), std::move(failed), {}, 0};
+    LevelLoadingPanel::getInstance().hold();
     if (!isAvailable()) return manager.fail("not supported", "bank_no_store"_text);
-    LevelLoadingPanel::getInstance().showWithoutCook(true);
     manager.waitForBilling(waitsForBilling);
 }
 
@@ -227,7 +227,7 @@ bool InAppPurchaseManger::isAwaited(const std::string& productId) const {
 InAppPurchaseManger::Running InAppPurchaseManger::endOrder() {
     Running order = *std::exchange(running_, {});
     rt::timers().cancel(order.timer);
-    LevelLoadingPanel::getInstance().hideWithoutCook();
+    LevelLoadingPanel::getInstance().letGo();
     GameUtils::activateGlobalTouch();
     return order;
 }

@@ -191,7 +191,7 @@ void Dialog::showLater(Place place) {
 
 void Dialog::tryToShow(Place place) {
     if (state_ != WAITING) return; // closed before it came, or there already
-    const bool blocked = LevelLoadingPanel::onScreen || Shell::get().holdsWindowsBack();
+    const bool blocked = LevelLoadingPanel::onScreen || LevelLoadingPanel::isHeld() || Shell::get().holdsWindowsBack();
     const bool refused = (outlivedScreen_ && Shell::get().isPlaying()) || !canShowOnScreen();
     if (refused) stepAside();
     if (!blocked && !refused) {

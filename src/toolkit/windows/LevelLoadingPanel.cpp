@@ -15,6 +15,7 @@
 #include "toolkit/UIParser.h"
 #include "toolkit/WebBrowser.h"
 
+#include <algorithm>
 #include <numbers>
 
 namespace hollyfen {
@@ -32,6 +33,7 @@ LevelLoadingPanel& LevelLoadingPanel::getInstance() {
     static std::shared_ptr<LevelLoadingPanel> instance;
     if (!instance || instance->disposed()) {
         onScreen = shownWithoutCook = superImmortal = false;
+        holders_ = 0;
         instance = rt::make<LevelLoadingPanel>();
     }
     return *instance;
@@ -221,7 +223,7 @@ void LevelLoadingPanel::onHideTimer() {
 void LevelLoadingPanel::hideWithoutCook(bool discardSuperImmortal) {
     Log::add(fmt::format("[LevelLoadingPanel] hideWithoutCook :: Has shown: {}, discardSuperImmortal: {}, superImmortal: {}",
                          shownWithoutCook, discardSuperImmortal, superImmortal));
-    if (!shownWithoutCook || (superImmortal && !discardSuperImmortal)) return;
+    if (!shownWithoutCook || isHeld() || (superImmortal && !discardSuperImmortal)) return;
     shownWithoutCook = false;
     Dim::autoOrient = true;
     freeSpinner();
@@ -244,6 +246,16 @@ void LevelLoadingPanel::showSuperImmortalSpinner() {
 
 void LevelLoadingPanel::hideSuperImmortalSpinner() {
     superImmortal = false;
+    hideWithoutCook();
+}
+
+void LevelLoadingPanel::hold() {
+    ++holders_;
+    showWithoutCook(true);
+}
+
+void LevelLoadingPanel::letGo() {
+    holders_ = std::max(0, holders_ - 1); // a new panel has forgotten them
     hideWithoutCook();
 }
 

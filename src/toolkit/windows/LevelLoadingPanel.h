@@ -37,6 +37,11 @@ public:
     void hideWithoutCook(bool discardSuperImmortal = false);
     void showSuperImmortalSpinner();
     void hideSuperImmortalSpinner();
+    // For what must not be left or done twice: until each of its holders has let go the spinner stays, whoever else hides it, and
+    // the back key does nothing.
+    void hold();
+    void letGo();
+    static bool isHeld() { return holders_ > 0; }
 
 protected:
     void created() override;
@@ -55,6 +60,7 @@ private:
     void makeSpinner();
     void freeSpinner();
 
+    static inline int holders_ = 0;
     bool hiding_ = false;
     std::shared_ptr<rt::Tween> leaving_;
     std::shared_ptr<rt::Text> text_;
