@@ -20,9 +20,9 @@ namespace {
 
 constexpr double half = BaseBall::SIZE / 2.0;
 constexpr double sinkSeconds = 0.5, hiddenSeconds = 0.3, shortestRise = 0.7;
-constexpr double sunk = 0.25, sprout = 0.1; // scales
-constexpr double trembling = 4;             // pixels at most, each frame
-constexpr double holeAbove = 14;            // the pit lies so far below the middle of its picture
+constexpr double sunk = 0.25, sprout = 0.1;           // scales
+constexpr double trembling = 4, tremblePeriod = 0.03; // pixels at most around the pit; seconds
+constexpr double holeAbove = 14;                      // the pit lies so far below the middle of its picture
 
 } // namespace
 
@@ -35,6 +35,8 @@ void RemixGroundAnimation::start() {
     field.addAt(sand_, 0);
     field.addAt(holes_, 0); // under everything that stands on the field
     for (const BallPtr& piece : pieces_) sink(piece);
+    rt::clock().every(
+        tremblePeriod, this, [this] { tremble(); }, int(sinkSeconds / tremblePeriod));
     rt::clock().after(pieces_.empty() ? 0 : sinkSeconds, this, [this] { hide(); });
 }
 
@@ -43,10 +45,13 @@ void RemixGroundAnimation::sink(const BallPtr& piece) {
     if (const rt::TexturePtr hole = textureOf(Root3dAsset::ATLAS_CRYSTALS_MAIN, "sandwormHole"))
         holes_->add(centredPicture(hole, {piece->x(), piece->y() - holeAbove}, 1 / BallImage::TEXTURE_SCALE_ATLAS_MAIN));
     ParticleManager::createParticles(*sand_, "SandWormCreepingDust", piece->x(), piece->y());
-    rt::clock().tween(piece.get(), sinkSeconds, rt::Ease::InOutQuad).scale(sunk).onUpdate([piece = piece.get()] {
-        const auto shift = [] { return rt::looks().between(-trembling, trembling); };
-        piece->setPosition(piece->x() + shift(), piece->y() + shift());
-    });
+    pits_.push_back(piece->position());
+    rt::clock().tween(piece.get(), sinkSeconds, rt::Ease::InOutQuad).scale(sunk);
+}
+
+void RemixGroundAnimation::tremble() {
+    const auto shift = [] { return rt::looks().between(-trembling, trembling); };
+    for (std::size_t i = 0; i < pieces_.size(); ++i) pieces_[i]->setPosition(pits_[i].x + shift(), pits_[i].y + shift());
 }
 
 void RemixGroundAnimation::hide() {

@@ -18,11 +18,13 @@ public:
 
 private:
     void sink(const BallPtr& piece);
+    void tremble();
     void hide();
     void rise();
     void finish();
 
     std::vector<BallPtr> pieces_;
+    std::vector<rt::Point> pits_; // where each of them sinks
     rt::SpritePtr sand_, holes_;
 };
 

@@ -132,7 +132,10 @@ void BallImage::stopMcCurrent() {
         rt::clock().remove(*clip);
         clip->removeFromParent();
     }
-    if (idle_) add(idle_)->setVisible(true);
+    if (idle_) {
+        addAt(idle_, 0); // below a cherry bomb's flame
+        idle_->setVisible(true);
+    }
     mcCurrent_ = idle_;
     animationType = ANIMATION_IDLE;
 }

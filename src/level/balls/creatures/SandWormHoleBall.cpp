@@ -6,7 +6,7 @@ namespace hollyfen {
 
 namespace {
 constexpr double shrinkSeconds = 0.3, shrunk = 0.8;
-constexpr double digSeconds = 0.3, lift = 0.2 * BaseBall::SIZE, widened = 1.2;
+constexpr double digSeconds = 0.3, lift = 0.33 * BaseBall::SIZE, narrowed = 0.9;
 } // namespace
 
 void SandWormHoleBall::created() {
@@ -18,7 +18,7 @@ void SandWormHoleBall::created() {
 std::shared_ptr<BallImage> SandWormHoleBall::draw(const std::string& animation, int subtype) {
     auto image = BaseBall::draw(animation, subtype);
     if (rt::DisplayObject* const clip = image->mcCurrent_.get())
-        rt::clock().tween(clip, digSeconds).y(clip->y() - lift).scale(widened * clip->scaleX());
+        rt::clock().tween(clip, digSeconds).y(clip->y() - lift).scale(narrowed * clip->scaleX());
     return image;
 }
 

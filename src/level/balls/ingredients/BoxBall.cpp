@@ -5,6 +5,8 @@
 #include "base/sound/SoundManager.h"
 #include "level/balls/BallImage.h"
 #include "level/balls/ingredients/BoxBallIcon.h"
+#include "level/field/BubbleField.h"
+#include "toolkit/particles/ParticleManager.h"
 #include "toolkit/particles/ParticlesPreset.h"
 
 namespace hollyfen {
@@ -22,10 +24,18 @@ std::shared_ptr<BallImage> BoxBall::draw(const std::string& animation, int subty
 
 void BoxBall::update() {
     ++currentState;
-    emit({ParticlesPreset::WOOD_SLIVER_BIG, ParticlesPreset::WOOD_SLIVER_SMALL, ParticlesPreset::SAND_WORM_CREEPING_DUST});
+    emit({ParticlesPreset::WOOD_SLIVER_BIG, ParticlesPreset::WOOD_SLIVER_SMALL});
+    raiseDust();
     if (currentState > OPEN_STATE) return; // one match can crack it twice; there is no picture and no sound beyond the last
     redraw();
     SoundManager::addPostSound(MSound::BOX_BROKEN + std::to_string(currentState - 1));
+}
+
+// Under the pieces: it has the ground's colour, and a box behind it would seem to fade.
+void BoxBall::raiseDust() {
+    rt::Sprite& ground = BubbleField::getInstance()->layerGround();
+    const rt::Point at = convert({SIZE / 2.0, SIZE / 2.0}, ground);
+    ParticleManager::createParticles(ground, ParticlesPreset::SAND_WORM_CREEPING_DUST, at.x, at.y);
 }
 
 void BoxBall::redraw() {

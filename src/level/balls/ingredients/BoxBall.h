@@ -25,6 +25,7 @@ protected:
 
 private:
     void placeIcon();
+    void raiseDust();
 
     std::shared_ptr<BoxBallIcon> icon_;
     bool activated_ = false;
