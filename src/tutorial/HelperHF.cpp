@@ -142,7 +142,7 @@ void HelperHF::animateHide(bool skipTutor) {
 }
 
 void HelperHF::onHidden(bool skipTutor) {
-    const bool startsHarvest = currentHint_ == "helper_harvester"_text && field_;
+    const bool startsHarvest = currentHint_ == "helper_harvester"_text;
     destroyHelper(skipTutor);
     if (startsHarvest) MegaHarvest::getInstance().act();
 }

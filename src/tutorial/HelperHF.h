@@ -30,7 +30,6 @@ public:
     static inline bool isRotating = false;                  // the overlay is drawn again only afterwards
     static inline bool seeHelperNow = false;                // for debugging: every level gives its lesson
     static inline bool CAN_SHOW_QUEST_HELPER = true;
-    static constexpr bool megaHarvestShowed = false;
     // The booster's lesson is done or no longer due.
     static inline bool pickInGameHintWasShown = false, locustInGameHintWasShown = false, catInGameHintWasShown = false,
                        plusOneInGameHintWasShown = false;
@@ -57,8 +56,8 @@ public:
     static bool needLearnGame(int level);         // if so, the next final tear-down marks that level's lesson as seen
     static bool learnGame(BubbleField& field, const Game& level); // true when its first step is up
     static bool canMoveTo(int column, int row);
-    static bool inHotItems(const rt::DisplayObject* image);                   // it is that of a lit piece
-    static bool onHarvestMode(const std::function<void()>&) { return false; } // the finale is not explained, and so not held back
+    static bool inHotItems(const rt::DisplayObject* image); // it is that of a lit piece
+    static bool onHarvestMode();                            // true when the cook explains it first; the end of her step begins it
 
     // -- HelperHF_boosters.cpp
     static void initBoostersHelper();
@@ -83,7 +82,7 @@ private:
         bool pointedAt = false; // by the big arrow
     };
     enum class Overlay { None, Squares, Circles };
-    enum class Cook { Away, InLevel, OnMap, AtQuest }; // each has her own place
+    enum class Cook { Away, InLevel, AtHarvest, OnMap, AtQuest }; // each has her own place
     enum class State { Up, Hiding, Between };
 
     // HelperHF.cpp

@@ -4,6 +4,7 @@
 #include "app/Display.h"
 #include "app/Main.h"
 #include "base/Dim.h"
+#include "base/lang/TextKey.h"
 #include "base/log/Log.h"
 #include "level/BubbleMain.h"
 #include "level/LevelState.h"
@@ -25,10 +26,12 @@ namespace {
 using Pose = HelperPopup::Pose;
 
 constexpr int clickLockTime = 100, untilTouchesPass = 500; // milliseconds
+constexpr int readingTime = 8000;                          // milliseconds; whoever does not think of a tap is not kept
 constexpr double swipeStart = 5;                           // units of the field, from the middle of the first piece
 
 // Levels with a rule of their own.
 constexpr int firstLevel = 1, stepBesideField = 3;
+constexpr int levelOfFirstHarvest = 2;
 constexpr int levelAlwaysTaught = 5, levelNeverTaught = 10, levelOfLowCook = 35, levelTappedAway = 46, levelOfLevelSwipe = 50;
 
 int levelToMark = 0; // whose lesson the next final tear-down marks as seen
@@ -191,6 +194,21 @@ bool HelperHF::inHotItems(const rt::DisplayObject* image) {
         const BallPtr& piece = self->field_->getBallByPosition(cell.column, cell.row);
         return piece && piece->currentImage.get() == image;
     });
+}
+
+bool HelperHF::onHarvestMode() {
+    const int level = BubbleMain::getInstance()->gdata->level;
+    if (level != levelOfFirstHarvest || level != Main::player.level() || !GamePanel::instance) return false;
+    HelperHF& self = fresh();
+    LevelState::present().on(LevelState::END, &self, [] { destroyHelper(true); });
+    self.ofStep_ = std::make_unique<rt::Owner>();
+    self.currentHint_ = "helper_harvester"_text;
+    self.overlay_ = Overlay::Squares; // without a hole
+    self.cook_ = Cook::AtHarvest;
+    self.needListenerClick_ = true;
+    rt::timers().after(readingTime, self.ofStep_.get(), [] { animateHide(); });
+    self.show();
+    return true;
 }
 
 // -- The cook and her hand

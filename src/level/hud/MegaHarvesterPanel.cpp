@@ -71,10 +71,9 @@ void MegaHarvesterPanel::onHideCompleteHandler() {
     Dialog::onHideCompleteHandler(); // frees this window
     if (!level || !level->field()) return;
     MegaHarvest::getInstance().megaHarvester = true;
-    const auto act = [] { MegaHarvest::getInstance().act(); };
-    if (!HelperHF::megaHarvestShowed && HelperHF::onHarvestMode(act)) return; // the tutorial may speak first
+    if (HelperHF::onHarvestMode()) return;
     HelperHF::destroyHelper(true);
-    TimeoutUtil::timeout(level, HARVEST_ACTIVATE_TIME_OUT_FRAMES, act);
+    TimeoutUtil::timeout(level, HARVEST_ACTIVATE_TIME_OUT_FRAMES, [] { MegaHarvest::getInstance().act(); });
 }
 
 void MegaHarvesterPanel::destruct() {
