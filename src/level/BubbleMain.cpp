@@ -239,8 +239,8 @@ std::string BubbleMain::getDump() const {
     return fmt::format(
         "* BubbleMain: \n\n- gameData : {}\n- _paused : {}\n- _typeEndGame : {}\n- megaHarvester : {}\n- gameWithMushrooms : {}\n"
         "- isCherryBoomTime : {}\n- mushroomsInfected : {}",
-        rt::json::write(data), paused_, typeEndGame_, MegaHarvest::isActive(), gameWithMushrooms, isCherryBoomTime,
-        mushroomsInfected);
+        rt::json::write(data), paused_, typeEndGame_, MegaHarvest::isActive(), gameWithMushrooms,
+        field_ && field_->hasExpiredCherryBomb(), mushroomsInfected);
 }
 
 void BubbleMain::destructor() {

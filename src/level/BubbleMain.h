@@ -54,7 +54,6 @@ public:
     std::shared_ptr<FloatingWordsLayer> floatingWords;
     std::shared_ptr<BubbleFieldMask> bgFieldMask; // lies outside, behind the panel
 
-    bool isCherryBoomTime = false; // a cherry bomb has reached 0
     bool mushroomsInfected = false, gameWithMushrooms = false;
     bool canEscapeGame = false;           // the back key may ask to quit
     bool canShowHelperNow = true;         // the tutorial may speak

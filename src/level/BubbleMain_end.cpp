@@ -62,7 +62,7 @@ bool BubbleMain::conditionForWinner() {
 bool BubbleMain::conditionForLoser() {
     if (isSpent() && !levelTargets().checkTargets())
         endGame(field_->checkForPossibleMoves() ? lossOf(gdata->type) : END_GAME_NO_POSSIBLES);
-    else if (isCherryBoomTime)
+    else if (field_->hasExpiredCherryBomb())
         endGame(END_GAME_CHERRY_BOOM);
     else
         return false;
@@ -83,7 +83,7 @@ void BubbleMain::endGame(int code, bool first) {
     typeEndGame_ = code;
     field_->stopGame();
     stopCountdown();
-    EndGameDialogManager::setEndGameData(gdata, code, isCherryBoomTime);
+    EndGameDialogManager::setEndGameData(gdata, code, field_->hasExpiredCherryBomb());
     if (code != END_GAME_WIN)
         endGameMobile();
     else if (gdata->type == Game::ON_BOSS)
@@ -97,7 +97,7 @@ void BubbleMain::endGame(int code, bool first) {
 void BubbleMain::endGameMobile() {
     if (typeEndGame_ == END_GAME_UNKNOWN_CLEAR)
         typeEndGame_ = gdata->score < gdata->scoreTargets.at(0) ? END_GAME_CLEAR_NO_SCORE : END_GAME_WIN;
-    EndGameDialogManager::setEndGameData(gdata, typeEndGame_, isCherryBoomTime);
+    EndGameDialogManager::setEndGameData(gdata, typeEndGame_, field_->hasExpiredCherryBomb());
     EndGameDialogManager::endGameDialogsMobile();
 }
 
@@ -141,7 +141,7 @@ void BubbleMain::convertTimeToScore() {
 void BubbleMain::surrender() {
     if (!gdata) return;
     QuestManager::instance().sendQueueAfterWin(false);
-    EndGameDialogManager::setEndGameData(gdata, END_GAME_SURRENDER, isCherryBoomTime);
+    EndGameDialogManager::setEndGameData(gdata, END_GAME_SURRENDER, field_->hasExpiredCherryBomb());
     EndGameDialogManager::surrender();
 }
 

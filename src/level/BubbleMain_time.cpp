@@ -117,7 +117,7 @@ void BubbleMain::addExtraTime(int seconds) {
 }
 
 void BubbleMain::onAddMoves(rt::Event& event) {
-    const bool stuck = gdata->movesLeft() == 0 || isCherryBoomTime;
+    const bool stuck = gdata->movesLeft() == 0 || field_->hasExpiredCherryBomb();
     const Grant grant = grantOf(event.data, "Moves");
     gdata->moves -= grant.amount;
     Display::dispEvent(GuiEvent::UPDATE_MOVES);

@@ -2,6 +2,7 @@
 
 #include "data/UserLock.h"
 #include "data/Userlevels.h"
+#include "level/dialogs/EpisodeCompletedDialog.h"
 
 using namespace hollyfen;
 using rt::Value;
@@ -31,6 +32,17 @@ TEST_F(LocationsTest, AClosedLocationOpensByItselfAfterTheWaitingTime) {
     EXPECT_EQ(LocationList::openLockTimer(), 0);
     LocationList::checkStartOpenLocationTimer(); // its waiting time is spent
     EXPECT_EQ(LocationList::openLockTimer(), 0);
+}
+
+TEST_F(LocationsTest, OnlyTheFirstWinOfItsLastLevelCompletesALocation) {
+    Main::player.setLevel(120); // and no further
+    const auto completes = [](const Value& record) {
+        Userlevels::setLevels(Value::list({record}));
+        LocationList::getInstance().checkEpisodeComplete(120);
+        return EpisodeCompletedDialog::existing() != nullptr;
+    };
+    EXPECT_FALSE(completes(Value::record({{"level_id", 120}, {"score", 100}})));
+    EXPECT_TRUE(completes(Value::record({{"level_id", 120}, {"pack_data", "{}"}}))) << "lost so far";
 }
 
 TEST_F(LocationsTest, FriendsNeededComeFromTheServersTable) {

@@ -1,9 +1,11 @@
 #include "app/Display.h"
 #include "base/GuiEvent.h"
 #include "data/ShopListItems.h"
+#include "level/animations/PraiseWordAnimation.h"
 #include "level/balls/BaseBall.h"
 #include "level/boosters/BoosterPlusOne.h"
 #include "level/boosters/ManualBooster.h"
+#include "level/hud/FloatingWordsLayer.h"
 #include "play/FieldBench.h"
 #include "play/Pictures.h"
 #include "runtime/SteppedApp.h"
@@ -123,6 +125,28 @@ TEST_F(Boosters, EachActsWhenItsPictureHasComeSoFar) {
         EXPECT_FALSE(ManualBooster::boosterPlay());
         EXPECT_GT(bench.logged("collect").size(), 0u);
     }
+}
+
+TEST_F(Boosters, TheClearingsOfTheMoveBeforeBringABoosterNoPraise) {
+    FieldBench bench(threeTomatoes);
+    bench.swipe(2, 5, 0, 1);
+    bench.settle();
+    bench.run(1);
+    const std::size_t before = bench.logged("collect").size();
+    Display::dispEvent(GuiEvent::BOOSTER_CHOOSE, ShopListItems::BOOST_PICK);
+    ASSERT_TRUE(bench.field().tryUseBooster(bench.cell(4, 4)));
+    while (bench.logged("collect").size() == before) bench.run(1 / 60.0);
+    for (const auto& word : bench.main->floatingWords->childList())
+        EXPECT_FALSE(std::dynamic_pointer_cast<PraiseWordAnimation>(word));
+}
+
+TEST_F(Boosters, AMatchThatABoosterSetsFreeSparesTheExtraValueElsewhere) {
+    FieldBench bench(with(quietField, 2, 4, "4 4 4"), cells(3, 4, "51"));
+    const BallPtr piece = bench.cell(7, 7).ball();
+    piece->setExtraValue(2);
+    ASSERT_TRUE(use(bench, ShopListItems::BOOST_PICK, 3, 4));
+    EXPECT_GE(bench.logged("match").size(), 1u);
+    EXPECT_EQ(piece->extraValue(), 2);
 }
 
 TEST_F(Boosters, PlusOneWithoutPiecesDoesNothing) {

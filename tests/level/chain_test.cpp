@@ -47,20 +47,20 @@ class Swamp : public Chain, public testing::WithParamInterface<Growth> {};
 
 TEST_P(Swamp, GrowsAfterAMove) {
     const Growth& growth = GetParam();
-    FieldBench bench(threeTomatoes,
-                     rt::Value::record({{"cellMap", mapOf(with(emptyMap, growth.column, growth.row, growth.overlays))}}));
+    FieldBench bench(with(threeTomatoes, 1, 6, "24"), // an L bomb
+                     rt::Value::record({{"questRequirements", rt::Value::record({{"4", 99}})},
+                                        {"cellMap", mapOf(with(emptyMap, growth.column, growth.row, growth.overlays))}}));
     if (growth.snow) bench.cell(growth.column, growth.row).setSnow(growth.snow);
     matchTomatoes(bench);
     EXPECT_EQ(bench.field().getCountByType(CellType::SWAMP), growth.swamps) << bench.cellPicture();
     EXPECT_TRUE(bench.isOpen());
 }
-INSTANTIATE_TEST_SUITE_P(From, Swamp,
-                         testing::Values(Growth{"AGeneratorByOneCell", 5, 2, "72", 0, 1},
-                                         Growth{"ItselfByOneCell", 5, 2, "71", 0, 2},
-                                         Growth{"BothByTwoCells", 5, 2, "72 0 71", 0, 3},
-                                         Growth{"UnderSnowNot", 5, 2, "71", 3, 1},
-                                         Growth{"NotWhenItWasHit", 3, 6, "71 0 72", 0, 0}),
-                         [](const auto& info) { return std::string(info.param.name); });
+INSTANTIATE_TEST_SUITE_P(
+    From, Swamp,
+    testing::Values(Growth{"AGeneratorByOneCell", 5, 2, "72", 0, 1}, Growth{"ItselfByOneCell", 5, 2, "71", 0, 2},
+                    Growth{"BothByTwoCells", 5, 2, "72 0 71", 0, 3}, Growth{"UnderSnowNot", 5, 2, "71", 3, 1},
+                    Growth{"NotWhenItWasHit", 3, 6, "71 0 72", 0, 0}, Growth{"NotWhenABombCutIt", 1, 0, "71 0 72", 0, 0}),
+    [](const auto& info) { return std::string(info.param.name); });
 
 TEST_F(Chain, ACherryBombEndsTheLevelUnlessThePlayerBuysTime) {
     const rt::Value more = rt::Value::record({{"cherryBombs", rt::Value::record({{"25", 1}, {"23", 1}})}});
@@ -78,6 +78,5 @@ TEST_F(Chain, ACherryBombEndsTheLevelUnlessThePlayerBuysTime) {
     EXPECT_EQ(timeOf(3), 6);
     EXPECT_EQ(timeOf(4), 99);
     EXPECT_EQ(timeOf(5), 5);
-    EXPECT_FALSE(bench.main->isCherryBoomTime);
     EXPECT_TRUE(bench.isOpen());
 }

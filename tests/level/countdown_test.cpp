@@ -114,6 +114,17 @@ TEST_F(Countdown, APausedLevelStandsStill) {
     EXPECT_EQ(bench.main->gdata->timeLeft(), 27);
 }
 
+TEST_F(Countdown, SecondsOnTheirWayToTheClockSaveTheLevel) {
+    FieldBench bench(with(quietField, 3, 3, "4"), timed(30));
+    bench.cell(3, 3).ball()->setExtraValue(2);
+    bench.cell(3, 3).collectElement();
+    bench.main->gdata->setTimeLeft(0);
+    bench.main->checkEndGame();
+    bench.settle();
+    EXPECT_EQ(bench.main->gdata->timeLeft(), 2);
+    EXPECT_TRUE(bench.isOpen());
+}
+
 TEST_F(Countdown, ExtraValueGivesSecondsAlsoBeforeItsBadgeShows) {
     FieldBench bench(with(quietField, 3, 3, "4"), timed(30));
     bench.main->gdata->setTimeLeft(10);

@@ -112,6 +112,14 @@ TEST_F(Hazards, ACherryBombCountsDownToTheEndOfTheLevelAndGoesOnWithBoughtMoves)
     EXPECT_TRUE(bench.isOpen());
 }
 
+TEST_F(Hazards, ACherryBombThatIsHarvestedInItsLastTurnDoesNotExplode) {
+    // The bug climbs into the row of the bomb, and the refill of that turn finds three peppers.
+    Garden bench(with(with(garden, 2, 2, "91"), 3, 1, "81 1"), R"("cherryBombs": {"13": 1})");
+    bench.move();
+    EXPECT_GE(bench.count("1"), 2);
+    EXPECT_FALSE(bench.hasEnded()) << bench.main->endCode();
+}
+
 TEST_F(Hazards, ACherryBombIsCountedUntilItIsCollectedOrChanged) {
     Garden bench(with(garden, 2, 0, "81 84 81"));
     rt::make<CherryBombBall>(); // only a picture

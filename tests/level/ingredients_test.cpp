@@ -85,6 +85,13 @@ TEST_F(Ingredients, NoMorePepperboxesComeThanTheLevelAsksForAndEachCountsOnce) {
     EXPECT_EQ(countOf(bench, BallType::PEPPERBOX), 0);
 }
 
+TEST_F(Ingredients, TheLeastNumberStandsAtTheStartAndTakesNoPresetPieceAway) {
+    const std::string entries = rt::json::write(mapOf(with(emptyMap, 0, 0, "1 1 1 1 1 1")));
+    FieldBench bench(with(emptyMap, 0, 0, "500 84 705"),
+                     keys(R"("ingredients": {"8": {"min": 4}}, "questRequirements": {"8": 5}, "keyMap": )" + entries));
+    EXPECT_TRUE(bench.picture().starts_with("500 84 705 8 8 8 ")) << bench.picture();
+}
+
 TEST_F(Ingredients, AFallenOneCountsOnceWhicheverRoadComesFirst) {
     for (const bool ownFlightFirst : {true, false}) {
         FieldBench bench(with(quietField, 2, 3, "8"), keys(R"("questRequirements": {"8": 3})"));

@@ -74,6 +74,25 @@ TEST_F(Storages, ABasketTakesOneFromEachMatchAndLeavesWhenItIsFull) {
     EXPECT_EQ(bench->picture().find('0'), std::string::npos) << "its cells are filled again";
 }
 
+TEST_F(Storages, ABoosterFeedsABasketOnceWithEachPieceThatLayBesideIt) {
+    struct Case {
+        const char* name;
+        std::vector<int> columns; // of what is taken above the basket
+        int left;                 // of 9 tomatoes
+    };
+    for (const Case& c : {Case{"one", {1}, 8}, Case{"two", {1, 2}, 7}, Case{"a tomato elsewhere first", {5, 2}, 8},
+                          Case{"only a tomato elsewhere and a pepper beside it", {5, 3, 0}, 9}}) {
+        const StorageBall& basket = open(BallType::BASKET, R"({"4": 9})");
+        BubbleField::Balls taken;
+        for (const int column : c.columns)
+            taken.push_back(bench->field().addBall(column, 2, column == 3 || column == 0 ? BallType::PEPPER : BallType::TOMATO));
+        bench->field().lockField();
+        bench->field().useBoosterOnBalls(taken);
+        bench->settle();
+        EXPECT_EQ(basket.items()[0].requiredLeft, c.left) << c.name;
+    }
+}
+
 TEST_F(Storages, OneFrozenCellClosesTheWholeStorage) {
     const StorageBall& basket = open(BallType::BASKET, R"({"2": 3})");
     bench->cell(2, 4).setSnow(1);

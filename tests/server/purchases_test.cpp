@@ -118,11 +118,11 @@ TEST_P(EveryServer, SellsAtTheSameTerms) {
         {Item::LIFE, false, "level 12 lives 5 gold 1971 passed 11"},
         {Item::BOOST_PICK, false, "level 12 lives 5 gold 1902 passed 11 2x3"},
         {Item::BOOST_PICK, true, "level 12 lives 5 gold 1873 passed 11 2x4"},
-        {Item::FIVE_MOVES, false, "level 12 lives 5 gold 1854 passed 11 2x4"},
-        {Item::AMULET_OF_LIFE, false, "level 12 lives 8 gold 1555 passed 11 2x4 101x1"},
-        {Item::VIP_SUBSCRIPTION, false, "level 12 lives 8 gold 1456 passed 11 2x4 101x1 110x1"}, // the first one is cheaper
-        {Item::VIP_SUBSCRIPTION, false, "level 12 lives 8 gold 1157 passed 11 2x4 101x1 110x1"},
-        {Item::LOCATION, false, "level 13 lives 8 gold 1132 passed 11 2x4 101x1 110x1"},
+        {Item::FIVE_MOVES, false, "level 12 lives 5 gold 1844 passed 11 2x4"},
+        {Item::AMULET_OF_LIFE, false, "level 12 lives 8 gold 1545 passed 11 2x4 101x1"},
+        {Item::VIP_SUBSCRIPTION, false, "level 12 lives 8 gold 1446 passed 11 2x4 101x1 110x1"}, // the first one is cheaper
+        {Item::VIP_SUBSCRIPTION, false, "level 12 lives 8 gold 1147 passed 11 2x4 101x1 110x1"},
+        {Item::LOCATION, false, "level 13 lives 8 gold 1122 passed 11 2x4 101x1 110x1"},
     };
     for (const auto& [id, inLevel, after] : cases) {
         EXPECT_TRUE((inLevel ? C::buyLevelBooster : C::buyBoosterForSeeds)(item(id), note("bought"), {}));

@@ -104,6 +104,7 @@ void BaseBall::collectExtraTime() {
     const auto flight = makePart<CollectItemAnimation>(badge, clock);
     flight->on(CollectItemAnimation::COMPLETE, BubbleField::getInstance(),
                [badge] { BubbleMain::getInstance()->addExtraTime(badge->value()); });
+    BubbleField::getInstance()->waitFor(*flight); // its seconds may save the level
     flight->start(int(collectDelay) + extraTimeDelay);
     badge->setBlend(rt::Blend::Screen);
     rt::clock().tween(badge.get(), badgeGrowth, rt::Ease::OutQuad).scale(badgeScale);

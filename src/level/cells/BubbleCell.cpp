@@ -6,6 +6,7 @@
 #include "base/sound/MSound.h"
 #include "base/sound/SoundManager.h"
 #include "data/LevelCodes.h"
+#include "level/BubbleLog.h"
 #include "level/LevelPictures.h"
 #include "level/LevelTargets.h"
 #include "level/animations/CloudUpdateAnimation.h"
@@ -228,6 +229,8 @@ void BubbleCell::upgradeCellType() {
 }
 
 void BubbleCell::clearSwamp() {
+    BubbleLog::write("event {}", BubbleEvent::SWAMP_DESTROYED);
+    BubbleAnimator::dispatchBubbleEvent(BubbleEvent::SWAMP_DESTROYED);
     SoundManager::addPostSound(MSound::SWAMP_REMOVE);
     QuestManager::instance().QueueTrackProgress(QuestEvent::DESTROY_REEDS, 1);
     if (BubbleCellBackground* view = cellView()) collectOverlay<SwampCell>(*view, CellTarget::SWAMP);

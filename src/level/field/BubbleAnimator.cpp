@@ -85,10 +85,6 @@ void infectAround(BubbleCell& mushroom) {
 
 void hitCover(BubbleCell& cell) {
     const int before = cell.getCellType();
-    if (cell.isSwamp()) {
-        BubbleLog::write("event {}", BubbleEvent::SWAMP_DESTROYED);
-        BubbleAnimator::dispatchBubbleEvent(BubbleEvent::SWAMP_DESTROYED);
-    }
     cell.upgradeCellType();
     BubbleLog::write("hit {} {} > {}", cell.pos().toString(), before, cell.getCellType());
     if (cell.getCellType() != before && cell.getCellType() == BubbleCell::MUSHROOM_INFECTION_PHASE) infectAround(cell);

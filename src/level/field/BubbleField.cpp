@@ -38,7 +38,9 @@ void BubbleField::created() {
 }
 
 void BubbleField::enter(Phase phase) {
-    if (!isGameFinished()) phase_ = phase;
+    if (isGameFinished()) return;
+    phase_ = phase;
+    if (phase != Phase::Open) resetSelectBeforeUseBooster();
 }
 
 void BubbleField::stopGame() {

@@ -103,7 +103,7 @@ public:
     void lockField(); // a turn that is under way keeps its phase
     void unlockField();
     void forceSuggest(const std::vector<std::pair<int, int>>& rowsAndColumns = {}); // the tutorial's hint
-    void resetSelectBeforeUseBooster();
+    void resetSelectBeforeUseBooster();                                             // and whenever the field closes
 
     // -- BubbleField_turn.cpp: the step queue, matches, falls, neighbours of a match
     void searchForMatches();
@@ -163,6 +163,7 @@ public:
     void setSwampExpansionAllowed(bool allowed) { swampExpansionAllowed_ = allowed; }
     void startSwampExpansion();
     void addTimeToCherryBombs(int amount);
+    bool hasExpiredCherryBomb() const; // it ends the level with the turn
     void explodeExpiredCherryBombs();
     bool hasCherryBomb() const { return hasAnyBallOfType(-1, BallSubtype::CHERRY_BOMB); }
 
@@ -184,8 +185,6 @@ private:
     void initKeyCells();
     void addKeyCellIcon(int column, int row);
     void randomFillEmptyCells();
-    void initIngredientsOnField();
-    Cells getCellsForIngridients(int count) const;
     void displayBallsOnField();
     void finalizeStart();
     bool hasAdjacentOfSameColor(int column, int row, int kind, int depth = 2) const;

@@ -144,7 +144,7 @@ bool BubbleField::isRefillNeeded() const {
 }
 
 void BubbleField::finishAfterMove() {
-    if (!isRefillNeeded()) return endTurn(!BubbleMain::getInstance()->isCherryBoomTime);
+    if (!isRefillNeeded()) return endTurn(!hasExpiredCherryBomb());
     enter(Phase::Refill);
     fullDown();
 }

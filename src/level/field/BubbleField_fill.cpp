@@ -3,6 +3,7 @@
 #include "base/sound/SoundManager.h"
 #include "data/BallPrimeType.h"
 #include "data/KeyCellType.h"
+#include "data/LevelCodes.h"
 #include "level/BubbleMain.h"
 #include "level/LevelTargets.h"
 #include "level/balls/BallCreator.h"
@@ -63,7 +64,6 @@ bool BubbleField::generateNewPermutation() {
     initKeyCells();
     randomFillEmptyCells();
     initCherryBombsOnField();
-    initIngredientsOnField();
     return !suggest->getSuggestedComboCells().empty();
 }
 
@@ -143,6 +143,7 @@ void BubbleField::randomFillEmptyCells() {
 }
 
 bool BubbleField::hasAdjacentOfSameColor(int column, int row, int kind, int depth) const {
+    if (PieceCode::is(kind, PieceCode::INGREDIENT)) return false; // these never match, and each is supplied but once
     const auto same = [&](int dx, int dy) {
         const BubblePosition at{column + dx, row + dy};
         return at.isValid() && looksLike(getCellByPosition(at).ball(), kind);
@@ -179,38 +180,6 @@ int BubbleField::getRandomChanceFromElementsEnabled() {
         if (sum >= drawn) return lastRandomType_ = chance.code;
     }
     return lastRandomType_;
-}
-
-// What the supply still wants on the field after the random fill.
-void BubbleField::initIngredientsOnField() {
-    if (!gameData.hasIngredientGeneration()) return;
-    IngredientsManager& supply = *gameData.getIngredientsManager();
-    int wanted = supply.ingredientsToAddTotal();
-    if (wanted <= 0) return;
-    Cells candidates = getCellsForIngridients(wanted);
-    wanted = std::min(wanted, int(candidates.size()));
-    for (int i = 0; i < wanted; ++i) {
-        const auto chosen = candidates.begin() + nearest(rt::rules().unit() * double(candidates.size() - 1));
-        const BubbleCell& cell = **chosen;
-        if (const int ingredient = supply.getCertainTypeOfIngredientToAdd(cell.keyType))
-            addBall(cell.x, cell.y, ingredient, -1, false);
-        candidates.erase(chosen);
-    }
-}
-
-// The topmost rows that together have room enough.
-BubbleField::Cells BubbleField::getCellsForIngridients(int count) const {
-    Cells found;
-    for (const auto& row : fieldCells_) {
-        for (BubbleCell* cell : row) {
-            if (cell->isBlocked() || cell->isCloud() || cell->isAntiMove() || (cell->ball() && cell->ball()->isIngredient()))
-                continue;
-            if (!hasAnyDropIngredientKey() || KeyCellType::isAnyDropIngredientKeyType(cell->keyType)) found.push_back(cell);
-        }
-        if (int(found.size()) >= count) break;
-    }
-    Log::i("Cells for ingredient :", hasAnyDropIngredientKey(), found.size());
-    return found;
 }
 
 BallPtr BubbleField::createBall(int type, int subtype) {

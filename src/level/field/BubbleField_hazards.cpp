@@ -89,14 +89,16 @@ void BubbleField::updateCherryBombs() {
     for (const auto& [cell, bomb] : cherryBombsOf(*this)) {
         if (cell->isSnowCovered()) continue; // its fuse is out
         bomb->setCountdownTime(bomb->countdownTime() - 1);
-        if (bomb->countdownTime() == 0) BubbleMain::getInstance()->isCherryBoomTime = true;
     }
     startNextAfterMoveStep(AfterMoveMechanicEvent::SPAWN_BUG);
 }
 
 void BubbleField::addTimeToCherryBombs(int amount) {
     for (const auto& [cell, bomb] : cherryBombsOf(*this)) bomb->setCountdownTime(bomb->countdownTime() + amount);
-    BubbleMain::getInstance()->isCherryBoomTime = false;
+}
+
+bool BubbleField::hasExpiredCherryBomb() const {
+    return std::ranges::any_of(cherryBombsOf(*this), [](const auto& hazard) { return hazard.piece->countdownTime() == 0; });
 }
 
 void BubbleField::explodeExpiredCherryBombs() {

@@ -98,11 +98,9 @@ void BubbleField::trySwap(BaseBall& target) {
     if (BubbleMatch::canSwap(from, to, fieldCells_, triggerBalls_)) {
         suggest->stopTimer();
         suggest->finishAnimation();
-        BubbleMatch::cascadeStep() = 1;
         BubbleLog::write("event do_move");
         dispatcher.dispatch(BubbleEvent(BubbleEvent::DO_MOVE)); // the move counts before it is played
         swap(from, to);
-        selectedBall = nullptr;
     } else {
         const int voice = int(1.5 + 3 * rt::looks().unit()); // 1 to 4; the outer ones come half as often
         SoundManager::playSound(MSound::FALSE_PASSAGE + std::to_string(voice));
@@ -125,10 +123,7 @@ void BubbleField::swap(BubblePosition from, BubblePosition to, bool valid) {
 
 void BubbleField::resetSelect() {
     triggerBalls_.clear();
-    if (selectedBall) {
-        BubbleBallSelector::instance().unselect();
-        selectedBall = nullptr;
-    }
+    resetSelectBeforeUseBooster();
     open();
 }
 
@@ -158,6 +153,7 @@ void BubbleField::unlockField() {
 void BubbleField::open() {
     enter(Phase::Open);
     if (!weCanMove()) return;
+    BubbleMatch::cascadeStep() = 1;
     suggest->showIfDue();
     if (gameData.type != Game::ON_TIME) return;
     BubbleMain& level = *BubbleMain::getInstance();

@@ -114,6 +114,7 @@ bool BubbleField::giveToNeighbours(const BubbleCombination& combination) {
             if (!ball) continue;
             if (const auto part = std::dynamic_pointer_cast<StorageBallPart>(ball)) {
                 StorageBall* storage = part->storageBall.get();
+                if (combination.isStrongTriggered) continue; // it gets each of these pieces as it leaves
                 if (!storage || storage->isFrozen() || fed.contains(storage->storageID())) continue;
                 storage->collectItem(combination.ballType, position);
                 if (!storage->isPizza()) fed.insert(storage->storageID()); // a pizza takes one for each cell beside it

@@ -104,7 +104,8 @@ Combinations searchForMatchCombinations(const CellGrid& cells) {
 
 void announce(const BubbleCombination& combination) {
     BubbleField& field = *BubbleField::getInstance();
-    if (BubbleMatch::cascadeStep() == 1 && !field.somethingGoingOn) field.resetExtraValues(combination);
+    const bool startsMove = field.phase() == BubbleField::Phase::Move && BubbleMatch::cascadeStep() == 1;
+    if (startsMove && !field.somethingGoingOn) field.resetExtraValues(combination);
     field.somethingGoingOn = true;
     BubbleCombination::showScoreForCombination(combination);
     field.affectElementsAdjacentToCombination(combination);

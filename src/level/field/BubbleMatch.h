@@ -14,7 +14,7 @@ class BubbleMatch {
 public:
     using Balls = std::vector<BallPtr>;
 
-    static int& cascadeStep(); // counts the steps of a turn for praise and sounds; 1 at every accepted swap
+    static int& cascadeStep(); // counts the steps of a turn for praise and sounds; 1 whenever the player may act
 
     // True when there is something. Without `collectMode` nothing changes. `strongTrigger`: the trigger pieces go whatever they
     // form.

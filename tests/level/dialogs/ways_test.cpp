@@ -3,6 +3,7 @@
 #include "assets/Res.h"
 #include "data/ShopListItems.h"
 #include "data/UserBoosters.h"
+#include "level/balls/creatures/CherryBombBall.h"
 #include "level/dialogs/BeatFriendOnLevelDialog.h"
 #include "level/dialogs/BeatFriendOnMapDialog.h"
 #include "level/dialogs/BoosterUnlockedDialog.h"
@@ -229,7 +230,7 @@ TEST_F(Ways, ATurnKeepsTheLastChanceAndTwoTapsBuyOnce) {
     driver.tap(buy);
     driver.tap(buy);
     driver.run(2);
-    EXPECT_EQ(me()["user"]["coins"].integer(), 100 - 19);
+    EXPECT_EQ(me()["user"]["coins"].integer(), 100 - 29);
     EXPECT_EQ(playing.level().gdata->movesLeft(), 5);
 }
 
@@ -492,7 +493,7 @@ TEST_F(Ways, GivingUpOverAnExpiredCherryBombIsALoss) {
     shape(12, Game::ON_QUEST, true);
     goToMap();
     enter();
-    playing.level().isCherryBoomTime = true;
+    static_cast<CherryBombBall&>(*playing.field().addBall(0, 0, 84)).setCountdownTime(0);
     playing.level().checkEndGame();
     await<LastChance>();
     EXPECT_TRUE(says("THE CHERRY EXPLODED!"));

@@ -136,7 +136,6 @@ void CauldronBall::onStageTouch(rt::TouchEvent& event) {
 
 void CauldronBall::usePotionOnCell(BubbleCell& cell) {
     rt::stage().off(TOUCH, this, &CauldronBall::onStageTouch);
-    BubbleField::getInstance()->resetSelectBeforeUseBooster();
     SoundManager::addPostSound(MSound::CAULDRON_ELIXIR_POUR);
     SoundManager::playPostSounds(); // no pack of actions comes that would play it
     jugCursor_->usePotion([this, &cell] { applyPotion(cell); }, [this] { onJugHidden(); });
