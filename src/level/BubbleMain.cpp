@@ -261,7 +261,7 @@ void BubbleMain::destructor() {
 
 void BubbleMain::dispose() {
     if (disposed()) return;
-    destructor();
+    if (field_) destructor(); // leaving the stage calls this again
     Sprite::dispose();
     bgFieldMask = nullptr;
     floatingWords = nullptr;
