@@ -123,7 +123,7 @@ TEST_F(Ending, HeroModeTurnsMovesIntoPointsWhenNothingCanBecomeABomb) {
     EXPECT_EQ(bench.main->endCode(), BubbleMain::END_GAME_WIN);
 }
 
-TEST_F(Ending, TheOtherHarvestRaisesTheValueOfPiecesAndLetsThePlayerGoOn) {
+TEST_F(Ending, TheOtherHarvestRaisesTheValueOfPiecesAndSpendsNoMove) {
     FieldBench bench(with(quietField, 0, 0, "4"), recordOf({"", "move", 2, 9, 9}));
     MegaHarvest& harvest = MegaHarvest::getInstance();
     harvest.harvestMode = MegaHarvest::MODE_ADD_EXTRABONUSES;
@@ -137,11 +137,11 @@ TEST_F(Ending, TheOtherHarvestRaisesTheValueOfPiecesAndLetsThePlayerGoOn) {
     harvest.act();
     bench.settle();
     EXPECT_EQ(raised(), 1) << "only one piece counts for a target";
-    bench.swipe(6, 6, 0, 1);
-    bench.settle();
-    EXPECT_EQ(bench.logged("chain megaHarvestComplete").size(), 1u);
     EXPECT_TRUE(bench.isOpen());
-    EXPECT_EQ(bench.main->gdata->movesLeft(), 8);
+    EXPECT_EQ(bench.main->gdata->movesLeft(), 9);
+    bench.swipe(6, 6, 0, 1);
+    bench.run(3);
+    EXPECT_EQ(bench.logged("chain megaHarvestComplete").size(), 1u) << "the turn waits for it, and goes on";
 }
 
 // -- Special pieces that are left
