@@ -18,33 +18,37 @@
 #include <deque>
 #include <map>
 #include <numbers>
+#include <set>
 
 namespace hollyfen {
 
 namespace {
 
-constexpr int mostTries = 3;
-constexpr double retryDelay = 1000; // milliseconds
+constexpr double shortestPause = 1000,
+                 longestPause = 60'000; // milliseconds between the tries
 constexpr std::size_t largestDownload = std::size_t(4) << 20;
 constexpr int largestSide = 2048;
+constexpr const char* unknownFriend = "defaultAvatarFriend";
 
 struct Download {
     std::string url;
     ImageLoaderA::Loaded callback;
     std::function<bool()> isWanted;
-    int tries = 0;
-    bool isDropped() const { return isWanted && !isWanted(); }
+    std::function<void()> onNothing = {};
+    double due = 0, pause = shortestPause; // the first in milliseconds of the run
 };
 
-// What is asked of one host, one download at a time: the head of `restores`, else that of `queue`.
+// What is asked of one host, one download at a time.
 struct Line {
-    std::deque<Download> queue, restores;
-    std::deque<Download>* running = nullptr;
+    std::deque<Download> queue;
+    bool isBusy = false;
+    rt::TimerId nextLook = 0;
 };
 
 struct Loader : rt::Owner {
     std::map<std::string, Line> lines;             // by host, so that a silent one holds up no other
     std::map<std::string, rt::TexturePtr> avatars; // by URL
+    std::set<std::string> empty;                   // URLs at which there is nothing
 };
 Loader& loader() {
     static std::unique_ptr<Loader> all;
@@ -55,52 +59,58 @@ Loader& loader() {
     return *all;
 }
 
-void finish(Line& line, const std::optional<rt::Bitmap>& picture);
+// The server is well, and will say the same the next time.
+bool saysThatNothingIsThere(int status) { return status / 100 == 4 && status != 408 && status != 429; }
 
-void request(Line& line) {
-    Download& download = line.running->front();
-    if (download.isDropped()) return finish(line, {});
-    ++download.tries;
-    rt::HttpRequest message;
-    message.url = download.url;
-    message.largest = largestDownload;
-    rt::http().send(std::move(message), &loader(), [&line](const rt::HttpResult& result) {
-        const Download& download = line.running->front();
-        if (!result.ok && download.tries < mostTries) {
-            rt::timers().after(retryDelay, &loader(), [&line] { request(line); });
-            return;
-        }
-        const auto picture = result.ok ? rt::decodePicture(result.body, largestSide) : std::nullopt;
-        if (!picture) Log::w("[ImageLoaderA] no picture at", rt::withoutQuery(download.url), result.error);
-        finish(line, picture);
-    });
+void finish(Download download, const rt::HttpResult& result, Line& line) {
+    const auto picture = result.ok ? rt::decodePicture(result.body, largestSide) : std::nullopt;
+    if (!picture) Log::w("[ImageLoaderA] no picture at", rt::withoutQuery(download.url), result.error);
+    if (!picture && !saysThatNothingIsThere(result.status)) {
+        download.due = rt::milliseconds() + download.pause;
+        download.pause = std::min(2 * download.pause, longestPause);
+        return line.queue.push_back(std::move(download)); // the others come first
+    }
+    try {
+        if (picture) return download.callback(*picture);
+        loader().empty.insert(download.url);
+        if (download.onNothing) download.onNothing();
+    } catch (const std::exception& error) {
+        Log::e("ошибка загрузки -", rt::withoutQuery(download.url), error);
+    }
 }
 
 void startNext(Line& line) {
-    line.running = !line.restores.empty() ? &line.restores : !line.queue.empty() ? &line.queue : nullptr;
-    if (line.running) request(line);
-}
-
-void finish(Line& line, const std::optional<rt::Bitmap>& picture) {
-    const Download done = std::move(line.running->front());
-    line.running->pop_front();
-    if (done.isDropped()) return startNext(line);
-    if (!picture) loader().avatars.erase(done.url); // lost with the graphics context: whoever asks next tries anew
-    try {
-        if (picture) done.callback(*picture);
-    } catch (const std::exception& error) {
-        Log::e("ошибка загрузки -", rt::withoutQuery(done.url), error);
+    if (line.isBusy) return;
+    std::erase_if(line.queue, [](const Download& each) { return each.isWanted && !each.isWanted(); });
+    if (line.queue.empty()) return;
+    const bool isOnline = Shell::get().isOnline();
+    if (!isOnline) // nobody's fault: all are tried anew as soon as it is back
+        for (Download& each : line.queue) each.due = 0, each.pause = shortestPause;
+    const auto next = std::ranges::find_if(line.queue, [](const Download& each) { return each.due <= rt::milliseconds(); });
+    if (!isOnline || next == line.queue.end()) {
+        rt::timers().cancel(line.nextLook);
+        line.nextLook = rt::timers().after(shortestPause, &loader(), [&line] { startNext(line); });
+        return;
     }
-    startNext(line);
+    Download download = std::move(*next);
+    line.queue.erase(next);
+    line.isBusy = true;
+    rt::HttpRequest message;
+    message.url = download.url;
+    message.largest = largestDownload;
+    rt::http().send(std::move(message), &loader(), [&line, download = std::move(download)](const rt::HttpResult& result) {
+        line.isBusy = false;
+        finish(download, result, line);
+        startNext(line);
+    });
 }
 
-void add(std::deque<Download> Line::*queue, const std::string& url, ImageLoaderA::Loaded callback,
-         std::function<bool()> isWanted = {}) {
-    if (url.empty()) return;
-    const rt::Address address(url);
+void add(Download download) {
+    if (download.url.empty()) return;
+    const rt::Address address(download.url);
     Line& line = loader().lines[address.host + ":" + address.port];
-    (line.*queue).push_back({url, std::move(callback), std::move(isWanted)});
-    if (!line.running) startNext(line);
+    line.queue.push_back(std::move(download));
+    startNext(line);
 }
 
 int avatarSide() { return Dim::HD ? 100 : 60; }
@@ -146,12 +156,9 @@ rt::SpritePtr addSpinner(rt::Sprite& holder) {
 }
 
 rt::TexturePtr keep(const std::string& url, const rt::Bitmap& picture) {
-    const rt::TexturePtr texture = rt::Texture::fromBitmap(cropped(picture));
-    texture->onRestore([url, lost = std::weak_ptr(texture)](const rt::Texture&) {
-        ImageLoaderA::onRestoreAddLoading(url, [lost](const rt::Bitmap& again) {
-            if (const rt::TexturePtr texture = lost.lock()) texture->upload(cropped(again));
-        });
-    });
+    const rt::Bitmap pixels = cropped(picture);
+    const rt::TexturePtr texture = rt::Texture::fromBitmap(pixels);
+    texture->onRestore([pixels](const rt::Texture& lost) { lost.upload(pixels); });
     return loader().avatars[url] = texture;
 }
 
@@ -159,27 +166,30 @@ rt::TexturePtr keep(const std::string& url, const rt::Bitmap& picture) {
 
 void ImageLoaderA::loadAva(const std::string& url, rt::Sprite& container) {
     if (url.empty()) return Log::add("url == null");
-    const auto builtIn = [&container](const char* name) { show(textureOf(Root3dAsset::ATLAS_ICONS, name), container); };
-    if (url.find("stub_50x50.gif") != std::string::npos)
-        return builtIn("defaultAvatarFriend");                                 // what a network gives those without a photo
-    if (url.find("ORVO_AVA") != std::string::npos) return builtIn("orvo_ava"); // the game itself, as a sender of gifts
+    const auto showOwn = [](const char* name, rt::Sprite& holder) { show(textureOf(Root3dAsset::ATLAS_ICONS, name), holder); };
+    const bool hasNone = url.find("stub_50x50.gif") != std::string::npos; // what a network gives those without a photo
+    if (hasNone || loader().empty.contains(url)) return showOwn(unknownFriend, container);
+    if (url.find("ORVO_AVA") != std::string::npos) return showOwn("orvo_ava", container); // the game, as a sender of gifts
     if (const auto known = loader().avatars.find(url); known != loader().avatars.end()) return show(known->second, container);
 
-    const rt::SpritePtr spinner = addSpinner(container);
-    if (!Shell::get().isOnline()) return;
-    addLoading(url, [url, holder = rt::Weak<rt::Sprite>(&container),
-                     spinner = rt::Weak<rt::Sprite>(spinner.get())](const rt::Bitmap& picture) {
+    const rt::Weak<rt::Sprite> holder(&container), spinner(addSpinner(container).get());
+    const auto loaded = [url, holder, spinner](const rt::Bitmap& picture) {
         const rt::TexturePtr texture = keep(url, picture);
         if (spinner) spinner->dispose();
         if (holder) show(texture, *holder.get());
-    });
+    };
+    const auto nothing = [holder, spinner, showOwn] {
+        if (spinner) spinner->dispose();
+        if (holder) showOwn(unknownFriend, *holder.get());
+    };
+    add({url, loaded, [holder] { return bool(holder); }, nothing});
 }
 
 void ImageLoaderA::addLoading(const std::string& url, Loaded callback, std::function<bool()> isWanted) {
-    add(&Line::queue, url, std::move(callback), std::move(isWanted));
-}
-void ImageLoaderA::onRestoreAddLoading(const std::string& url, Loaded callback) {
-    add(&Line::restores, url, std::move(callback));
+    const auto loaded = [callback = std::move(callback), isWanted](const rt::Bitmap& picture) {
+        if (!isWanted || isWanted()) callback(picture);
+    };
+    if (!loader().empty.contains(url)) add({url, loaded, isWanted});
 }
 
 } // namespace hollyfen

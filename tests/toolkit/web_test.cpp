@@ -108,11 +108,22 @@ TEST_F(AvatarTest, ASilentHostHoldsUpNoOther) {
     EXPECT_LE(silent.requests(), 1) << "its first try still lasts";
 }
 
+TEST_F(AvatarTest, APhotoComesHoweverLongTheNetworkIsAway) {
+    const auto away = holder(), before = holder();
+    waitForNetwork();
+    driver.setNetwork(rt::Network::Off); // which the game has not noticed yet
+    ImageLoaderA::loadAva(server.url("/before"), *before);
+    driver.run(60);
+    ImageLoaderA::loadAva(server.url("/away"), *away);
+    driver.run(60);
+    driver.setNetwork(rt::Network::Loopback);
+    driver.run(10);
+    EXPECT_TRUE(avatarIn(*before) && avatarIn(*away));
+}
+
 TEST_F(AvatarTest, DeadAddressesHoldNobodyUp) {
+    provide({Root3dAsset::ATLAS_ICONS});
     const auto first = holder(), second = holder(), third = holder(), again = holder();
-    const auto offline = holder();
-    NetworkChecker::getInstance().setUrl("");
-    ImageLoaderA::loadAva(server.url("/offline"), *offline);
     waitForNetwork();
     asked.clear();
     ImageLoaderA::loadAva(server.url("/dead?token=secret"), *first);
@@ -121,18 +132,18 @@ TEST_F(AvatarTest, DeadAddressesHoldNobodyUp) {
     screen().removeChildren(true, screen().childCount() - 1);
     ImageLoaderA::loadAva(server.url("/alive"), *third);
     secondsUntil([&] { return avatarIn(*third); });
-    const std::vector<std::string> order{
-        "/dead?token=secret", "/dead?token=secret", "/dead?token=secret", "/text", "/gone", "/alive"};
+    std::vector<std::string> order{"/dead?token=secret", "/text", "/alive"};
     std::erase(asked, "/ping");
     EXPECT_EQ(asked, order);
-    EXPECT_FALSE(avatarIn(*first)) << "the wheel stays";
-    EXPECT_FALSE(avatarIn(*offline));
+    EXPECT_TRUE(avatarIn(*first)) << "the game's own portrait";
     ASSERT_TRUE(avatarIn(*third));
     EXPECT_DOUBLE_EQ(third->width(), 80);
 
     ImageLoaderA::loadAva(server.url("/alive"), *again);
-    driver.run(0.5);
+    ImageLoaderA::loadAva(server.url("/dead?token=secret"), *holder());
+    driver.run(8);
     EXPECT_TRUE(avatarIn(*again)) << "kept, also for those who come later";
+    order.insert(order.end(), 3, "/text"); // after 1, 2 and 4 seconds
     std::erase(asked, "/ping");
     EXPECT_EQ(asked, order);
     Log::writeBufferToFile();
