@@ -17,9 +17,12 @@ class Builder : public nlohmann::json_sax<Library> {
 public:
     bool null() override { return add(nullptr); }
     bool boolean(bool value) override { return add(value); }
-    bool number_integer(number_integer_t value) override { return add(value); }
-    bool number_unsigned(number_unsigned_t value) override { return add(value); }
-    bool number_float(number_float_t value, const string_t&) override { return add(value); }
+    bool number_integer(number_integer_t value) override { return addWhole(value); }
+    bool number_unsigned(number_unsigned_t value) override { return addWhole(value); }
+    bool number_float(number_float_t value, const string_t& text) override {
+        const bool isWhole = text.find_first_of(".eE") == text.npos; // and longer than any integer
+        return isWhole ? add(text) : add(value);
+    }
     bool string(string_t& value) override { return add(std::move(value)); }
     bool binary(binary_t&) override { return false; }
     bool start_object(std::size_t) override { return open(Value::record()); }
@@ -43,6 +46,12 @@ private:
     // Far beyond what any honest text needs; an endless row of brackets must not use up the stack when the value is freed.
     static constexpr std::size_t deepest = 500;
 
+    // Ids of people are longer than what a number can hold exactly; as a text they stay who they are.
+    template <class Whole>
+    bool addWhole(Whole value) {
+        const double number = double(value);
+        return std::abs(number) < 0x1p53 ? add(number) : add(std::to_string(value));
+    }
     bool add(Value value) {
         if (open_.empty())
             root = std::move(value);

@@ -68,6 +68,14 @@ TEST(Json, KeepsOrderAndTheLastOfTwoEqualKeys) {
     EXPECT_EQ(json::write(Value::record({{"gone", Value()}, {"at", Value::Date{1500}}})), R"({"at":1500})");
 }
 
+TEST(Json, AWholeNumberBeyondWhatANumberHoldsStaysAsItIsWritten) {
+    const auto ids =
+        json::parse("[9007199254740991, 9007199254740993, -9007199254740993, 10200000000000000001, 99999999999999999999999]");
+    ASSERT_TRUE(ids);
+    EXPECT_EQ(*ids, Value::list({9007199254740991.0, "9007199254740993", "-9007199254740993", "10200000000000000001",
+                                 "99999999999999999999999"}));
+}
+
 TEST(Json, ADamagedCharacterIsReplacedAndTheRestIsRead) {
     const auto value = json::parse("[\"Ren\xe9\", "
                                    R"("\ud83c", "\udf45\ud83c\udf45", "\\ud83c"])");
