@@ -278,10 +278,16 @@ TEST_F(Posting, ARefusalPostsNothingAndAGrantOnce) {
     press<PublishDialog>("btnAccept");
     driver.run(1);
     EXPECT_FALSE(PostingManager::isWaiting());
-    tap("close_button", 3);
-    EXPECT_EQ(askedOfFacebook("showFeedDialog").size(), 0u);
+    driver.run(2);
+    EXPECT_FALSE(PublishDialog::existing());
 
     facebook().answers.remove("requestPermissions");
+    boast();
+    press<PublishDialog>("close_button");
+    open<FacebookUserFriendsPermissionDialog>();
+    tap("btnAccept", 3);
+    EXPECT_EQ(askedOfFacebook("showFeedDialog").size(), 0u) << "another permission says nothing of posts";
+
     boast();
     press<PublishDialog>("btnAccept");
     driver.run(3);

@@ -1,6 +1,5 @@
 #include "social/mail/FacebookPermissionManager.h"
 
-#include "base/log/Log.h"
 #include "server/Connection.h"
 #include "server/NetworkChecker.h"
 #include "social/FriendsLoader.h"
@@ -26,33 +25,30 @@ bool FacebookPermissionManager::checkPermission(std::string_view name) const {
 
 void FacebookPermissionManager::updatePermission(const std::string& names, OwnedCall<> answered) {
     const auto onAnswer = [this, names, answered](bool done) {
-        if (!done || !tellGrants(names))
-            PostingManager::resetPostData();
-        else if (PostingManager::isWaiting())
-            PostingManager::posting();
+        if (done) tellGrants(names);
+        if (names.find(PUBLISH_ACTIONS) != names.npos) {
+            if (!done || !checkPermission(PUBLISH_ACTIONS))
+                PostingManager::resetPostData();
+            else if (PostingManager::isWaiting())
+                PostingManager::posting();
+        }
         answered();
     };
     FacebookModule::instance().requestPermissions(names, {rt::forever(), onAnswer});
 }
 
-bool FacebookPermissionManager::tellGrants(const std::string& names) {
-    bool any = false;
+void FacebookPermissionManager::tellGrants(const std::string& names) {
     std::istringstream list(names);
     for (std::string name; std::getline(list, name, ',');) {
         if (!checkPermission(name)) continue;
-        any = true;
         dispatch(name);
         if (name == USER_FRIENDS && PellSocApi::friendsLoader) PellSocApi::friendsLoader->loadFriendsAfterPermission();
     }
-    return any;
 }
 
 void FacebookPermissionManager::updateSessionPermission() {
     if (!PellSocApi::isFb() || !NetworkChecker::getInstance().networkAvailable(false)) return;
-    FacebookModule& facebook = FacebookModule::instance();
-    if (!facebook.isAuthenticated()) return;
-    facebook.refreshPermissions(
-        [](bool done) { Log::i(done ? "FaceBook permission update!" : "FaceBook permission update failed! "); });
+    if (FacebookModule& facebook = FacebookModule::instance(); facebook.isAuthenticated()) facebook.refreshPermissions();
 }
 
 void FacebookPermissionManager::checkStartPermission() {

@@ -16,14 +16,14 @@ public:
     static FacebookPermissionManager& getInstance();
 
     bool checkPermission(std::string_view name) const;
-    // `names` are joined by commas. A grant sends the post that waits, a refusal drops it; `answered` follows both.
+    // `names` are joined by commas. The answer about PUBLISH_ACTIONS sends or drops the post that waits; `answered` follows.
     void updatePermission(const std::string& names, OwnedCall<> answered = {});
     void updateSessionPermission(); // he may have taken one back meanwhile
     void checkStartPermission();    // on the way to the map
 
 private:
     FacebookPermissionManager() = default;
-    bool tellGrants(const std::string& names); // false: there is none
+    void tellGrants(const std::string& names);
 
     bool publishDialogWasShown_ = false, friendsDialogWasShown_ = false;
 };

@@ -24,8 +24,8 @@ void PermissionDialog::onAccept() {
 
 void PermissionDialog::onAnswer() {
     asking_ = false;
-    if (!FacebookPermissionManager::getInstance().checkPermission(wording().permission)) return;
-    Connection::sendPermissionData(rt::Value::record({{"type", wording().reportedAs}}));
+    if (FacebookPermissionManager::getInstance().checkPermission(wording().permission))
+        Connection::sendPermissionData(rt::Value::record({{"type", wording().reportedAs}}));
     hide();
 }
 

@@ -6,7 +6,7 @@
 
 namespace hollyfen {
 
-// Says what a permission on Facebook is good for, and asks for it. A grant closes it.
+// Says what a permission on Facebook is good for, and asks for it. The answer closes it.
 class PermissionDialog : public Dialog {
 protected:
     struct Wording {

@@ -4,22 +4,24 @@
 #include "runtime/anim/Timers.h"
 #include "runtime/data/Guard.h"
 
+#include <algorithm>
+
 namespace hollyfen {
 namespace {
 
 using rt::Value;
 using Outcome = FacebookModule::Outcome;
 
-constexpr const char* graphFunction = "graphRequest";
+constexpr const char *graphFunction = "graphRequest", *refreshFunction = "refreshPermissions";
 constexpr const char* permissionRequests = "permissions";
-constexpr double patience = 30'000; // milliseconds for the Graph; over a dialog the player takes as long as he likes
+constexpr double patience = 30'000; // milliseconds; over a dialog the player takes as long as he likes
 
-struct Report {
+struct Kind {
     const char* event;
     const char* member; // of its data, with the name of the request; none: it is about permissions
     Outcome outcome;
 };
-constexpr Report reports[] = {
+constexpr Kind reports[] = {
     {"graph_response", "path", Outcome::Finished},    {"graph_failed", "path", Outcome::Failed},
     {"dialog_finished", "dialog", Outcome::Finished}, {"dialog_canceled", "dialog", Outcome::Canceled},
     {"dialog_failed", "dialog", Outcome::Failed},     {"permissions_updated", nullptr, Outcome::Finished},
@@ -37,10 +39,10 @@ FacebookModule& FacebookModule::instance() {
 FacebookModule::FacebookModule() : module_(rt::device().social) {
     for (const char* type : {LOGGED_IN, LOGGED_OUT, LOGIN_CANCELED, LOGIN_FAILED, DIALOG_FINISHED})
         module_->on(type, this, [this](rt::Event& event) { dispatch(event.type, event.data["error"].text()); });
-    for (const Report& report : reports)
-        module_->on(report.event, this, [this, report](rt::Event& event) {
-            const std::string name = report.member ? event.data[std::string_view(report.member)].text() : permissionRequests;
-            finishFirst(name, report.outcome, event.data);
+    for (const Kind& kind : reports)
+        module_->on(kind.event, this, [this, kind](rt::Event& event) {
+            const std::string name = kind.member ? event.data[std::string_view(kind.member)].text() : permissionRequests;
+            hear(name, {kind.outcome, event.data});
         });
 }
 
@@ -59,8 +61,10 @@ void FacebookModule::requestPermissions(const std::string& permissions, OwnedCal
     askForPermissions("requestPermissions", Value::list({permissions}), std::move(done));
 }
 
-void FacebookModule::refreshPermissions(OwnedCall<bool> done) {
-    askForPermissions("refreshPermissions", Value::list(), std::move(done));
+void FacebookModule::refreshPermissions() {
+    if (std::ranges::count(waiting_[permissionRequests].requests, refreshFunction, &Request::function) > 0) return;
+    askForPermissions(refreshFunction, Value::list(),
+                      [](bool done) { Log::i(done ? "FaceBook permission update!" : "FaceBook permission update failed! "); });
 }
 
 void FacebookModule::askForPermissions(const char* function, const Value& arguments, OwnedCall<bool> done) {
@@ -108,33 +112,59 @@ void FacebookModule::showDialog(const char* kind, const char* function, const Va
 }
 
 void FacebookModule::ask(const std::string& name, Request request) {
-    waiting_[name].push_back(std::move(request));
-    if (waiting_[name].size() == 1) sendFirst(name);
+    std::deque<Request>& requests = waiting_[name].requests;
+    requests.push_back(std::move(request));
+    if (requests.size() == 1) sendFirst(name);
 }
 
 void FacebookModule::sendFirst(const std::string& name) {
-    Request& request = waiting_[name].front();
-    const auto giveUp = [&](double delay, const char* why) {
-        request.deadline = rt::timers().after(delay, this, [this, name, why] {
-            finishFirst(name, Outcome::Failed, Value::record({{"error", why}}));
-        });
-    };
-    if (!isSupported()) return giveUp(0, "this device has no module for Facebook");
-    if (request.function == graphFunction) giveUp(patience, "no answer");
+    const Request& request = waiting_[name].requests.front();
+    if (!isSupported()) return limitFirst(name, 0);
+    if (request.function == graphFunction || request.function == refreshFunction) limitFirst(name, patience);
     module_->call(std::string(request.function), Value(request.arguments));
 }
 
-void FacebookModule::finishFirst(const std::string& name, Outcome outcome, const Value& report) {
-    const auto queue = waiting_.find(name);
-    if (queue == waiting_.end()) return;
-    Request request = std::move(queue->second.front());
+void FacebookModule::limitFirst(const std::string& name, double patience) {
+    std::uint64_t& deadline = waiting_[name].requests.front().deadline;
+    if (deadline == 0) deadline = rt::timers().after(patience, this, [this, name] { onLimit(name); });
+}
+
+// After a request that was given up nobody knows whose report comes next. It counts when no other follows it.
+void FacebookModule::hear(const std::string& name, const Report& report) {
+    const auto line = waiting_.find(name);
+    if (line == waiting_.end()) return;
+    auto& [requests, late] = line->second;
+    const bool isDoubtful = std::exchange(late, std::max(0, late - 1)) > 0;
+    if (requests.empty()) {
+        if (late == 0) waiting_.erase(line);
+    } else if (isDoubtful) {
+        requests.front().doubtful = report;
+        limitFirst(name, patience);
+    } else {
+        finishFirst(name, report);
+    }
+}
+
+void FacebookModule::onLimit(const std::string& name) {
+    Line& line = waiting_[name];
+    const std::optional<Report> doubtful = line.requests.front().doubtful;
+    if (doubtful)
+        line.late = 0; // those before it are lost
+    else if (isSupported())
+        ++line.late;
+    finishFirst(name, doubtful.value_or(Report{Outcome::Failed, Value::record({{"error", "no answer"}})}));
+}
+
+void FacebookModule::finishFirst(const std::string& name, const Report& report) {
+    Line& line = waiting_[name];
+    Request request = std::move(line.requests.front());
     rt::timers().cancel(request.deadline);
-    queue->second.pop_front();
-    if (queue->second.empty())
-        waiting_.erase(queue);
-    else
+    line.requests.pop_front();
+    if (!line.requests.empty())
         sendFirst(name);
-    rt::guarded("Facebook's answer", [&] { request.done(outcome, report); });
+    else if (line.late == 0)
+        waiting_.erase(name);
+    rt::guarded("Facebook's answer", [&] { request.done(report.outcome, report.data); });
 }
 
 } // namespace hollyfen

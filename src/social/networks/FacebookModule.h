@@ -6,6 +6,7 @@
 
 #include <deque>
 #include <map>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -13,6 +14,7 @@ namespace hollyfen {
 
 // The device's Facebook module. It tells every outcome to all who listen and names only the graph path or the kind of dialog, so
 // here requests of one name wait for each other, and each outcome reaches the one who asked: exactly once, never inside the call.
+// Requests that the player has no part in are given up when no report comes for a while.
 class FacebookModule : public rt::Dispatcher {
 public:
     // Of the login; the data is the module's message.
@@ -40,7 +42,7 @@ public:
     bool isPermissionGranted(std::string_view name) const;
     // True: the module has answered; what is granted then has to be asked.
     void requestPermissions(const std::string& permissions, OwnedCall<bool> done = {});
-    void refreshPermissions(OwnedCall<bool> done = {});
+    void refreshPermissions(); // one at a time: the player's own requests stand behind it
 
     // `answered` gets a record, `failed` the reason.
     void graphRequest(const std::string& path, const std::string& method, const rt::Value& parameters,
@@ -51,11 +53,20 @@ public:
 
 private:
     using Done = std::function<void(Outcome outcome, const rt::Value& report)>;
+    struct Report {
+        Outcome outcome;
+        rt::Value data;
+    };
     struct Request {
         std::string function;
         rt::Value arguments;
         Done done;
         std::uint64_t deadline = 0;
+        std::optional<Report> doubtful = {}; // it may belong to a request before this one
+    };
+    struct Line {
+        std::deque<Request> requests; // the first is under way
+        int late = 0;                 // were given up, and may still be reported
     };
 
     FacebookModule();
@@ -63,10 +74,13 @@ private:
     void showDialog(const char* kind, const char* function, const rt::Value& arguments, DialogCall done);
     void ask(const std::string& name, Request request);
     void sendFirst(const std::string& name);
-    void finishFirst(const std::string& name, Outcome outcome, const rt::Value& report);
+    void hear(const std::string& name, const Report& report);
+    void limitFirst(const std::string& name, double patience);
+    void onLimit(const std::string& name);
+    void finishFirst(const std::string& name, const Report& report);
 
     const std::shared_ptr<rt::devices::Module> module_;
-    std::map<std::string, std::deque<Request>> waiting_; // by name; the first of each is under way
+    std::map<std::string, Line> waiting_; // by name
 };
 
 } // namespace hollyfen
