@@ -82,7 +82,7 @@ void KontagentApi::trackPageRequest(Text userId) {
     sendMessage("pgr", Value::record({{"s", userId}, {"ts", std::floor(rt::wallClock())}, {"repeat", pageRequests_++}}));
 }
 
-void KontagentApi::trackApplicationAdded(Text userId, Options options) {
+void KontagentApi::trackApplicationAdded(Text userId, Options options, Done done) {
     Value parameters = Value::record({{"s", userId}});
     setIfGiven(parameters, "u", options["uniqueTrackingTag"]);
     setIfGiven(parameters, "su", options["shortUniqueTrackingTag"]);
@@ -90,7 +90,7 @@ void KontagentApi::trackApplicationAdded(Text userId, Options options) {
         parameters.set("su", clickTag_);
     else
         setIfGiven(parameters, "u", responseTag_);
-    sendMessage("apa", withData(parameters, options));
+    sendMessage("apa", withData(parameters, options), std::move(done));
 }
 
 void KontagentApi::trackApplicationRemoved(Text userId, Options options) {
@@ -157,11 +157,11 @@ void KontagentApi::trackStreamPost(Text userId, Text tag, Text type, Options opt
     sendMessage("pst", withSubtypes(Value::record({{"s", userId}, {"u", tag}, {"tu", type}}), options));
 }
 
-void KontagentApi::trackStreamPostResponse(Text tag, Text recipientId, Text type, Options options) {
+void KontagentApi::trackStreamPostResponse(Text tag, Text recipientId, Text type, Options options, Done done) {
     responseTag_ = tag;
     Value parameters = response(tag, recipientId, options);
     parameters.set("tu", type);
-    sendMessage("psr", parameters);
+    sendMessage("psr", parameters, std::move(done));
 }
 
 void KontagentApi::trackThirdPartyCommClick(Text type, Text shortTag, Options options) {

@@ -21,8 +21,9 @@ public:
 
     void trackEvent(Text userId, Text name, Options options = {}, Done done = {}); // `value`, `level`
     void trackPrf(const rt::Value& parameters);
-    void trackPageRequest(Text userId);                            // twice a run at most
-    void trackApplicationAdded(Text userId, Options options = {}); // `uniqueTrackingTag`, `shortUniqueTrackingTag`
+    void trackPageRequest(Text userId); // twice a run at most
+    void trackApplicationAdded(Text userId, Options options = {},
+                               Done done = {}); // `uniqueTrackingTag`, `shortUniqueTrackingTag`
     void trackApplicationRemoved(Text userId, Options options = {});
     void trackUserInformation(Text userId, Options options);         // `birthYear`, `gender`, `country`, `friendCount`
     void trackRevenue(Text userId, int value, Options options = {}); // `type`
@@ -37,7 +38,8 @@ public:
     void trackNotificationEmailSent(Text senderId, Text recipients, Text tag, Options options = {});
     void trackNotificationEmailResponse(Text tag, Text recipientId, Options options = {});
     void trackStreamPost(Text userId, Text tag, Text type, Options options = {});
-    void trackStreamPostResponse(Text tag, Text recipientId, Text type, Options options = {}); // `recipientUserId`
+    void trackStreamPostResponse(Text tag, Text recipientId, Text type, Options options = {},
+                                 Done done = {}); // `recipientUserId`
     void trackThirdPartyCommClick(Text type, Text shortTag, Options options = {});
     static std::string genUniqueTrackingTag();
     static std::string genShortUniqueTrackingTag();

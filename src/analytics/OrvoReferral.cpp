@@ -30,10 +30,12 @@ bool OrvoReferral::isNeedTrackRef() { return SharedManager::getSetting(store, re
 
 void OrvoReferral::report() {
     if (uniqueTrackingTag.empty() || isNeedTrackRef()) return;
+    const auto taken = [] {
+        SharedManager::setSetting(store, reported, true);
+        SharedManager::flushData();
+    };
     KontagentApiWrapperMobile::instance().api.trackStreamPostResponse(uniqueTrackingTag, PellSocApi::KT_network_user_id(),
-                                                                      "stream");
-    SharedManager::setSetting(store, reported, true);
-    SharedManager::flushData();
+                                                                      "stream", {}, taken);
 }
 
 } // namespace hollyfen

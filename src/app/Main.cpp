@@ -38,7 +38,6 @@
 #include "social/SocNetworkButtonMobile.h"
 #include "social/SocNetworkPanelMobile.h"
 #include "toolkit/effects/SkelObject.h"
-#include "toolkit/windows/LevelLoadingPanel.h"
 
 #include <algorithm>
 
@@ -150,6 +149,7 @@ void Main::logIn() {
     Connection::GLOBAL_DISPATCHER().off(NetworkEvent::LANG_READY, this, &Main::logIn);
     SoundManager::loadAll();
     Connection::GLOBAL_DISPATCHER().on(NetworkEvent::AUTH_OK, this, &Main::initGui);
+    MobileNetworkingManager::goOfflineWithSoc();
     Connection::auth();
 }
 
@@ -172,19 +172,7 @@ void Main::startMenu() {
     MobileNetworkingManager::init();
     AskFriendsManager::init();
     KontagentApiWrapperMobile::instance().api.trackPageRequest(PellSocApi::KT_network_user_id());
-
-    const std::string lastNetwork = SharedManager::getSetting(SharedManager::KEY_LAST_SN_CONNECT, "sn").text();
-    if (lastNetwork.empty()) return;
-    sn_ = PellSocApi::getNetworkNameByKey(lastNetwork);
-    LevelLoadingPanel::getInstance().showWithoutCook();
-    NetworkChecker::getInstance().checkNetwork({this, [this](bool available) { checkNetworkCallback(available); }}, false, true);
-}
-
-void Main::checkNetworkCallback(bool available) {
-    if (available) return MobileNetworkingManager::connectTo(sn_);
-    LevelLoadingPanel::getInstance().hideWithoutCook();
-    PellSocApi::init(launchParams_);
-    MobileNetworkingManager::tryToRestoreLastSession(false);
+    MobileNetworkingManager::tryToRestoreLastSession();
 }
 
 // -- state

@@ -102,7 +102,6 @@ private:
     void logIn();
     void initGui();
     void startMenu();
-    void checkNetworkCallback(bool available);
     void update_user(rt::Event& event);
     void onInvoke(rt::Event& event);
     void onNotification(const rt::Value& argument);
@@ -123,7 +122,6 @@ private:
 
     rt::Value launchParams_ = rt::Value::record();
     std::map<int, rt::Value> topScores_; // by level
-    std::string sn_;                     // the network to connect to again
     TimeoutUtil timeoutUtil_;
     double timeDeactivate_ = 0; // milliseconds of the run; 0: none to account for
     double lastTimeKeyDown_ = -1e9;

@@ -70,7 +70,7 @@ void Connection::auth() {
     const bool interim = InterimSave::is(save), repeated = interim && lastLogin == network;
     IS_QUESTS_ENABLE = SharedManager::getSetting(SharedManager::KEY_COOKIES, IS_QUESTS).boolean();
     IS_PACKS_ENABLE = SharedManager::getSetting(SharedManager::KEY_COOKIES, IS_PACKS).boolean();
-    if (PellSocApi::isNO() || !isOnline()) return authLocally(network);
+    if (PellSocApi::isNO() || PellSocApi::isApiNO() || !isOnline()) return authLocally(network);
 
     const SocApiUserPtr& me = Main::player.socData = PellSocApi::socApiUser();
     const std::string invitedBy = PellSocApi::startParams()["user_id"].text();

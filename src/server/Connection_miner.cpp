@@ -8,6 +8,7 @@
 #include "server/ServerLoader.h"
 #include "social/PellSocApi.h"
 #include "toolkit/windows/LevelLoadingPanel.h"
+#include "tutorial/HelperHF.h"
 
 #include <algorithm>
 
@@ -51,6 +52,7 @@ void Connection::onErrorGetTop() {
     topMinerCallback_ = {};
     LevelLoadingPanel::getInstance().hideWithoutCook();
     MinerManager::instance().isStarting = false;
+    HelperHF::CAN_SHOW_QUEST_HELPER = true; // who asked for the lobby has held the lesson back
 }
 
 void Connection::discardStartingMinesweeper() {

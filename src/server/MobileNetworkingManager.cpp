@@ -35,6 +35,7 @@ using Device = MobileDevicePropertiesUtil;
 
 constexpr double signInLimit = 30'000; // milliseconds
 constexpr const char* configBuild = "1.3.1";
+constexpr const char* untoldInstallation = "untold_installation";
 
 rt::Owner waitingForNetwork;
 bool connectionTypeChecked = false;
@@ -66,8 +67,12 @@ void MobileNetworkingManager::init() {
     device_name = Device::getDeviceName();
     if (!SharedManager::hasData(SharedManager::KEY_UINFO, "uid")) {
         SharedManager::setSetting(SharedManager::KEY_UINFO, "uid", Device::NO_UDID);
-        KontagentApiWrapperMobile::instance().api.trackApplicationAdded(PellSocApi::KT_network_user_id());
+        SharedManager::setSetting(SharedManager::KEY_UINFO, untoldInstallation, true);
     }
+    if (SharedManager::getSetting(SharedManager::KEY_UINFO, untoldInstallation).boolean())
+        KontagentApiWrapperMobile::instance().api.trackApplicationAdded(PellSocApi::KT_network_user_id(), {}, [] {
+            SharedManager::setSetting(SharedManager::KEY_UINFO, untoldInstallation, false);
+        });
     initOrvoStat();
     OrvoStatWrapper::trackLaunch();
 
@@ -188,14 +193,6 @@ void MobileNetworkingManager::saveSignType(unsigned level) {
 
 unsigned MobileNetworkingManager::getSaveSignType() {
     return unsigned(Connection::load()["currLocSaveSign"].integer(SignType::NONE));
-}
-
-std::string MobileNetworkingManager::getSocNetCon() { return Connection::load(PellSocApi::NO)["network"].text(); }
-bool MobileNetworkingManager::hasSocNetCon() { return PellSocApi::getNetworkNameByKey(getSocNetCon()) != PellSocApi::NO; }
-
-void MobileNetworkingManager::saveSocNetCon(const std::string& network) {
-    Connection::load(PellSocApi::NO);
-    Connection::save(rt::Value::record({{"network", network}}), PellSocApi::NO);
 }
 
 bool MobileNetworkingManager::isPlaying() { return Display::isGame() || Display::isMinesweeperGame(); }

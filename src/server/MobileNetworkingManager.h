@@ -3,6 +3,7 @@
 #include "base/OwnedCall.h"
 #include "server/SignType.h"
 #include "server/services/GP.h"
+#include "social/networks/LoginOutcome.h"
 
 #include <memory>
 #include <string>
@@ -32,17 +33,15 @@ public:
     static void checkMoneyBack();
     static void saveSignType(unsigned level);
     static unsigned getSaveSignType();
-    static std::string getSocNetCon(); // the network of the last switch
-    static bool hasSocNetCon();
-    static void saveSocNetCon(const std::string& network);
 
-    // -- MobileNetworkingManager_switch.cpp
+    // -- MobileNetworkingManager_switch.cpp. A player stays on his network's save, without a login if need be, until he logs out
+    // or the network itself ends his session. Nothing else that may go wrong says anything about him.
 
+    static void goOfflineWithSoc(); // at the start: on the save of the last network, before anybody is asked
+    static void tryToRestoreLastSession();
     static void connectTo(const std::string& network, bool showLoader = true, bool blockTouch = true); // "no" logs out
-    static void tryToRestoreLastSession(bool success = true);
-    static void goOffline();        // as the guest
-    static void goOfflineWithSoc(); // on the save of the last network, without a login
-    static void userClean();        // an empty player, who owns and has passed nothing
+    static void goOffline();                                                                           // as the guest
+    static void userClean(); // an empty player, who owns and has passed nothing
 
 private:
     static void initOrvoStat() {} // where our own statistics would be bound to a player
@@ -53,22 +52,20 @@ private:
     static bool isPlaying(); // a level or the mini-game, which no spinner may cover
 
     static void logIn(const std::string& network);
-    static void rememberNetwork(const std::string& network); // for the next start
+    static void onLoginEnded(const std::string& network, LoginOutcome outcome);
+    static void askAgainLater();
     static void restoreWhenOnline();
+    static void rememberNetwork(const std::string& network); // for the next start
     static void onNetworkSwitchDone(const std::string& network, const rt::Value& startParams = {});
     static void enterNetwork(const std::string& network);
-    static void stayOnNetwork(const rt::Value& startParams, bool newAdapter);
+    static void openNetwork(const rt::Value& startParams, void (*then)());
+    static void onSessionRestored();
     static void onSocApiInited();
     static void onUpgradeChecked();
     static void showProgress();
+    static void stay();
     static void unlockGame();
     static rt::Owner* beginStep();
-
-    // -- MobileNetworkingManager_facebook.cpp
-
-    static void doFBConnect();
-    static void onFBConnected(bool success);
-    static void requestMe(int triesLeft);
 
     static inline bool switching = false; // from the request for a network until its player is there
     // The owners of what the last login and the last switch still wait for: a newer one silences them.

@@ -5,7 +5,9 @@
 #include "app/Main.h"
 #include "base/SharedManager.h"
 #include "base/TimeoutUtil.h"
+#include "base/lang/LangManager.h"
 #include "base/log/Log.h"
+#include "data/LocationList.h"
 #include "data/UserBoosters.h"
 #include "data/Userlevels.h"
 #include "map/MainPanel.h"
@@ -18,10 +20,12 @@
 #include "server/ServerLoader.h"
 #include "shop/billing/InAppPurchaseManger.h"
 #include "shop/wheel/WheelOfFortuneManager.h"
+#include "social/FriendsLoader.h"
 #include "social/PellSocApi.h"
 #include "social/mail/GiftManager.h"
 #include "social/mail/PostingManager.h"
 #include "social/mail/UserMail.h"
+#include "social/networks/FBConnect.h"
 #include "social/networks/FacebookModule.h"
 #include "social/networks/MMConnect.h"
 #include "social/networks/OKConnect.h"
@@ -30,27 +34,39 @@
 #include "toolkit/Root3d.h"
 #include "toolkit/WebBrowser.h"
 #include "toolkit/windows/LevelLoadingPanel.h"
+#include "toolkit/windows/NotificationToaster.h"
+
+#include <algorithm>
 
 namespace hollyfen {
 namespace {
 
-constexpr int unlockDelay = 60; // frames
+constexpr int unlockDelay = 60;                                  // frames
+constexpr double shortestPause = 10'000, longestPause = 300'000; // milliseconds between the questions to a silent network
 
-bool isNeedForceInitApi = false; // a session that comes back needs its adapter, though the network stays
-bool playerAwaited = false;      // a switch has not come to its end
+bool playerAwaited = false; // the servers have not told of the one on this network yet
+double pause = shortestPause;
+rt::TimerId nextQuestion = 0;
 
-// The networks whose login is a web page.
 struct Connector {
     const char* network;
     const char* report;
-    void (*connect)(std::function<void(bool)>);
-    const std::string* sessionKey;
+    void (*resume)(LoginCall);  // asks the network by itself
+    void (*connect)(LoginCall); // asks the player, too
+    rt::Value (*startParams)();
 };
+rt::Value sessionKey(const std::string& key) { return rt::Value::record({{"auth_key", key}}); }
 constexpr Connector connectors[] = {
-    {PellSocApi::VKMOBILE, "onVKConnected", &VKConnect::connect, nullptr},
-    {PellSocApi::OKMOBILE, "onOKConnected", &OKConnect::connect, &OKConnect::auth_key},
-    {PellSocApi::MMMOBILE, "onMMConnected", &MMConnect::connect, &MMConnect::auth_key},
+    {PellSocApi::FBMOBILE, "onFBConnected", &FBConnect::resume, &FBConnect::connect, [] { return FBConnect::profile; }},
+    {PellSocApi::VKMOBILE, "onVKConnected", &VKConnect::resume, &VKConnect::connect, [] { return rt::Value(); }},
+    {PellSocApi::OKMOBILE, "onOKConnected", &OKConnect::resume, &OKConnect::connect,
+     [] { return sessionKey(OKConnect::auth_key); }},
+    {PellSocApi::MMMOBILE, "onMMConnected", &MMConnect::resume, &MMConnect::connect,
+     [] { return sessionKey(MMConnect::auth_key); }},
 };
+const Connector& connectorOf(const std::string& network) { return *std::ranges::find(connectors, network, &Connector::network); }
+
+std::string lastNetwork() { return SharedManager::getSetting(SharedManager::KEY_LAST_SN_CONNECT, "sn").text(); }
 
 // What was meant for the player who leaves.
 void dropLeftovers() {
@@ -70,9 +86,43 @@ rt::Owner* MobileNetworkingManager::beginStep() {
     return step.get();
 }
 
-void MobileNetworkingManager::rememberNetwork(const std::string& network) {
-    SharedManager::setSetting(SharedManager::KEY_LAST_SN_CONNECT, "sn", network);
+// -- at the start
+
+void MobileNetworkingManager::goOfflineWithSoc() {
+    const std::string network = PellSocApi::getNetworkNameByKey(lastNetwork());
+    if (network == PellSocApi::NO || !PellSocApi::isNO()) return; // the start parameters come first
+    Log::i("goOfflineWithSoc::", network);
+    PellSocApi::setNetwork(network);
+    saveSignType(SignType::UID);
+    playerAwaited = true;
 }
+
+void MobileNetworkingManager::tryToRestoreLastSession() {
+    if (lastNetwork().empty()) return;
+    Log::i("[MobileNetworkingManager] tryToRestoreLastSession ::", PellSocApi::network());
+    if (!PellSocApi::isNO()) {
+        Connection::emulateBoostersTimersChecking();
+        InAppPurchaseManger::init();
+        restoreWhenOnline();
+    }
+    connectTo(PellSocApi::network());
+}
+
+void MobileNetworkingManager::restoreWhenOnline() {
+    static bool listening = false;
+    if (std::exchange(listening, true)) return;
+    Log::i("addListener tryRestoreSocSession");
+    NetworkChecker::getInstance().on(NetworkChecker::STATUS, rt::forever(), [] {
+        if (!NetworkChecker::getInstance().networkAvailable(false)) return;
+        Log::i("try restore session. Net Available");
+        Connection::sendSaveToMobServer(false, PellSocApi::network());
+        Connection::up();
+        pause = shortestPause;
+        if (!PellSocApi::isNO() && !login) logIn(PellSocApi::network());
+    });
+}
+
+// -- the logins
 
 void MobileNetworkingManager::connectTo(const std::string& network, bool showLoader, bool blockTouch) {
     Log::i("connectTo::", network);
@@ -82,9 +132,10 @@ void MobileNetworkingManager::connectTo(const std::string& network, bool showLoa
         if (blockTouch) Root3d::instance->setTouchable(false);
         if (showLoader) LevelLoadingPanel::getInstance().showWithoutCook();
     }
+    if (network == PellSocApi::NO) return goOffline();
     if (!NetworkChecker::getInstance().networkAvailable(false)) {
         Log::i("continueConnection:: no network available");
-        return goOffline();
+        return stay();
     }
     Log::i("continueConnection:: network is available, connecting to network:", network);
     try {
@@ -95,70 +146,51 @@ void MobileNetworkingManager::connectTo(const std::string& network, bool showLoa
     }
 }
 
+// Who is on the network already needs his page only when the network has ended his session, and never over a level.
 void MobileNetworkingManager::logIn(const std::string& network) {
-    if (network == PellSocApi::NO) return goOffline();
+    rt::timers().cancel(nextQuestion);
     login = std::make_unique<rt::Owner>();
-    if (network == PellSocApi::FBMOBILE) return doFBConnect();
-    for (const Connector& each : connectors) {
-        if (network != each.network) continue;
-        each.connect(OwnedCall<bool>(login.get(), [&each](bool success) {
-            Log::i(fmt::format("MobileNetworkingManager.{}: success={}", each.report, success));
-            if (!success) return onNetworkSwitchDone(PellSocApi::NO);
-            rememberNetwork(each.network);
-            onNetworkSwitchDone(each.network,
-                                each.sessionKey ? rt::Value::record({{"auth_key", *each.sessionKey}}) : rt::Value());
-        }));
-    }
+    const Connector& connector = connectorOf(network);
+    const OwnedCall<LoginOutcome> ended(login.get(), [network](LoginOutcome outcome) { onLoginEnded(network, outcome); });
+    if (network != PellSocApi::network()) return connector.connect(ended);
+    connector.resume(OwnedCall<LoginOutcome>(login.get(), [&connector, ended](LoginOutcome outcome) {
+        if (outcome != LoginOutcome::Refused) return ended(outcome);
+        isPlaying() ? ended(LoginOutcome::Silent) : connector.connect(ended);
+    }));
 }
 
-// -- without a login
+void MobileNetworkingManager::onLoginEnded(const std::string& network, LoginOutcome outcome) {
+    const Connector& connector = connectorOf(network);
+    Log::i(fmt::format("MobileNetworkingManager.{}: success={}", connector.report, outcome == LoginOutcome::Good));
+    login.reset();
+    const bool isOwn = network == PellSocApi::network();
+    if (outcome == LoginOutcome::Good) {
+        if (switching && network == PellSocApi::FBMOBILE)
+            NotificationToaster::getInstance().show(LangManager::get("login_successful_fb"));
+        return isOwn ? openNetwork(connector.startParams(), onSessionRestored)
+                     : onNetworkSwitchDone(network, connector.startParams());
+    }
+    if (isOwn && outcome == LoginOutcome::Refused) return goOffline();
+    if (isOwn && outcome == LoginOutcome::Silent) askAgainLater();
+    stay();
+}
+
+void MobileNetworkingManager::askAgainLater() {
+    rt::timers().cancel(nextQuestion);
+    nextQuestion = rt::timers().after(pause, rt::forever(), [] {
+        const bool isOnline = NetworkChecker::getInstance().networkAvailable(false); // else its return brings the next question
+        if (isOnline && !PellSocApi::isNO() && !login) logIn(PellSocApi::network());
+    });
+    pause = std::min(2 * pause, longestPause);
+}
 
 void MobileNetworkingManager::goOffline() {
     Log::i("goOffline::");
-    rememberNetwork(PellSocApi::NO);
     stopWaitingForNetwork();
-    onNetworkSwitchDone(PellSocApi::NO);
+    login.reset();
+    PellSocApi::isNO() ? stay() : onNetworkSwitchDone(PellSocApi::NO);
     Connection::clearUserData(PellSocApi::NO);
     MinerManager::setEnabled(false);
-}
-
-void MobileNetworkingManager::goOfflineWithSoc() {
-    Log::i("goOfflineWithSoc::");
-    const std::string network = PellSocApi::getNetworkNameByKey(getSocNetCon());
-    enterNetwork(network);
-    stayOnNetwork({}, false);
-    Connection::finishLastRun();
-    Connection::clearUserData(network);
-}
-
-void MobileNetworkingManager::tryToRestoreLastSession(bool success) {
-    Log::i("[MobileNetworkingManager] tryToRestoreLastSession ::", success, getSocNetCon());
-    if (success && hasSocNetCon()) {
-        LevelLoadingPanel::getInstance().createContent();
-        return connectTo(getSocNetCon());
-    }
-    if (hasSocNetCon()) {
-        goOfflineWithSoc();
-        restoreWhenOnline();
-    } else {
-        goOffline();
-    }
-    Connection::emulateBoostersTimersChecking();
-    Connection::sendSaveToMobServer();
-}
-
-void MobileNetworkingManager::restoreWhenOnline() {
-    static bool listening = false;
-    if (std::exchange(listening, true)) return;
-    Log::i("addListener tryRestoreSocSession");
-    NetworkChecker::getInstance().on(NetworkChecker::STATUS, rt::forever(), [] {
-        if (!NetworkChecker::getInstance().networkAvailable(false)) return;
-        Log::i("try restore session. Net Available");
-        isNeedForceInitApi = true;
-        Connection::sendSaveToMobServer(false, PellSocApi::network());
-        Connection::up();
-        tryToRestoreLastSession(true);
-    });
 }
 
 // -- the switch
@@ -166,56 +198,59 @@ void MobileNetworkingManager::restoreWhenOnline() {
 void MobileNetworkingManager::onNetworkSwitchDone(const std::string& network, const rt::Value& startParams) {
     const std::string previous = PellSocApi::network();
     enterNetwork(network);
-    if (network == PellSocApi::NO && previous != network) WebLogin::forget(previous);
-    if (network == previous)
-        return stayOnNetwork(startParams, network != PellSocApi::NO && std::exchange(isNeedForceInitApi, false));
-
     switching = true;
     playerAwaited = true;
-    isNeedForceInitApi = false;
     saveSignType(network == PellSocApi::NO ? SignType::NONE : SignType::UID);
-    saveSocNetCon(network);
-    if (network == PellSocApi::NO && previous == PellSocApi::FBMOBILE) {
-        Log::i("Logout Facebook");
-        FacebookModule::instance().logout();
+    rememberNetwork(network);
+    if (network == PellSocApi::NO) {
+        WebLogin::forget(previous);
+        if (previous == PellSocApi::FBMOBILE) {
+            Log::i("Logout Facebook");
+            FacebookModule::instance().logout();
+        }
+    } else {
+        restoreWhenOnline();
     }
-    PellSocApi::init(startParams, {beginStep(), onSocApiInited});
-    if (playerAwaited) { // a slow network outlasts the spinner, and the last player must not play on in this save
-        Connection::leaveForeignSave();
-        Connection::clearUserData(network);
-    }
+    openNetwork(startParams, onSocApiInited);
     InAppPurchaseManger::init();
     showProgress();
 }
 
-// The queue is emptied while the old code is still in force: each command ends in the save of its own network.
+// The guest's save tells its server, too.
+void MobileNetworkingManager::rememberNetwork(const std::string& network) {
+    SharedManager::setSetting(SharedManager::KEY_LAST_SN_CONNECT, "sn", network);
+    Connection::load(PellSocApi::NO);
+    Connection::save(rt::Value::record({{"network", network}}), PellSocApi::NO);
+}
+
+// The queue is emptied while the old code is in force: each command ends in the save of its own network.
 void MobileNetworkingManager::enterNetwork(const std::string& network) {
     Log::i("[MobileNetworkingManager] onNetworkSwitchDone ::", PellSocApi::network(), "->", network);
-    login.reset();
     if (WebBrowser::onScreen) WebBrowser::close();
-    if (network != PellSocApi::network()) {
-        step.reset();
-        dropLeftovers();
-        QuestManager::instance().setLocalStorage(nullptr); // the new one's come with its player
-    }
+    step.reset();
+    dropLeftovers();
+    QuestManager::instance().setLocalStorage(nullptr); // the new one's come with its player
     PellSocApi::setNetwork(network);
 }
 
-void MobileNetworkingManager::stayOnNetwork(const rt::Value& startParams, bool newAdapter) {
-    Log::i(" onNetworkSwitchDone return ");
-    ktAppStart();
-    const auto checkPlayer = [] { // somebody else may have logged in on the same network
-        const rt::Value save = Connection::load();
-        if (playerAwaited || InterimSave::is(save) || save["user"]["uid"].text() != Connection::getUserID()) onSocApiInited();
-    };
-    if (newAdapter) PellSocApi::init(startParams, {beginStep(), checkPlayer});
-    TimeoutUtil::timeout(
-        rt::forever(), unlockDelay,
-        [network = PellSocApi::network()] {
-            if (login || network != PellSocApi::network()) return; // another login has begun
-            unlockGame();
-        },
-        TimeoutUtil::OnClear::Keep);
+void MobileNetworkingManager::openNetwork(const rt::Value& startParams, void (*then)()) {
+    PellSocApi::init(startParams, {beginStep(), [then] {
+                                       if (FriendsLoader::hasGaps)
+                                           askAgainLater();
+                                       else
+                                           pause = shortestPause;
+                                       then();
+                                   }});
+    if (!playerAwaited) return;
+    Connection::leaveForeignSave(); // a slow network outlasts the spinner, and the last player must not play on in this save
+    Connection::clearUserData(PellSocApi::network());
+}
+
+void MobileNetworkingManager::onSessionRestored() {
+    const rt::Value save = Connection::load(); // somebody else may have logged in on the same network
+    const bool isKnown = !playerAwaited && !InterimSave::is(save) && save["user"]["uid"].text() == Connection::getUserID();
+    if (isKnown) return stay();
+    isPlaying() ? askAgainLater() : onSocApiInited(); // a new record of the player would disturb his level
 }
 
 void MobileNetworkingManager::onSocApiInited() {
@@ -247,14 +282,25 @@ void MobileNetworkingManager::onUpgradeChecked() {
     Connection::getStock();
 }
 
+void MobileNetworkingManager::stay() {
+    ktAppStart();
+    TimeoutUtil::timeout(
+        rt::forever(), unlockDelay,
+        [network = PellSocApi::network()] {
+            if (switching && !login && network == PellSocApi::network()) unlockGame(); // else another login has begun
+        },
+        TimeoutUtil::OnClear::Keep);
+}
+
 void MobileNetworkingManager::showProgress() {
     if (switching && !isPlaying()) LevelLoadingPanel::getInstance().showWithoutCook();
 }
 
 void MobileNetworkingManager::unlockGame() {
-    switching = false;
-    LevelLoadingPanel::getInstance().hideSuperImmortalSpinner();
-    if (!WebBrowser::onScreen) Root3d::instance->setTouchable(true);
+    if (std::exchange(switching, false)) { // what nobody sees has locked nothing
+        LevelLoadingPanel::getInstance().hideSuperImmortalSpinner();
+        if (!WebBrowser::onScreen) Root3d::instance->setTouchable(true);
+    }
     Display::getInstance().updateSocNetworkPanelState();
     if (!MainPanel::instance) return;
     // The map sees to these only when the level changes, and the new player may stand on the same one.
@@ -268,6 +314,7 @@ void MobileNetworkingManager::userClean() {
     if (isPlaying()) Main::player.setCurrentLevel(running); // a connection may come back in the middle of a level
     UserBoosters::setList(rt::Value::list());
     Userlevels::setLevels(rt::Value::list());
+    LocationList::stopLockTimer();
 }
 
 } // namespace hollyfen

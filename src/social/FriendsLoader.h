@@ -14,6 +14,7 @@ class SocApiNetwork;
 class FriendsLoader : public rt::Dispatcher {
 public:
     static constexpr const char* FRIENDS_LOADED = "friends_loaded";
+    static inline bool hasGaps = false; // the network was silent to a question of the last load
 
     explicit FriendsLoader(std::shared_ptr<SocApiNetwork> api) : api_(std::move(api)) {}
     void load();

@@ -3,6 +3,7 @@
 #include "app/Main.h"
 #include "assets/Res.h"
 #include "base/CRC32.h"
+#include "base/SharedManager.h"
 #include "base/log/Log.h"
 #include "runtime/data/Guard.h"
 #include "runtime/data/Json.h"
@@ -84,7 +85,11 @@ void PellSocApi::loadFriends() {
     loader->load();
 }
 
-std::string PellSocApi::network_user_id() { return api ? api->getUserNetworkId() : std::string(); }
+std::string PellSocApi::network_user_id() {
+    const bool isLoggedOut = !isNO() && isApiNO(); // he plays without a login, and stays who he is
+    if (isLoggedOut) return SharedManager::getStoreData("as/" + current)["user"]["uid"].text();
+    return api ? api->getUserNetworkId() : std::string();
+}
 std::string PellSocApi::loginData() { return api ? api->loginData() : std::string(); }
 const SocApiUserPtr& PellSocApi::socApiUser() { return FriendsManager::instance().me; }
 std::string PellSocApi::third_part_id() { return socApiUser() ? socApiUser()->third_party_id : std::string(); }

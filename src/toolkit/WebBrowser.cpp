@@ -50,7 +50,8 @@ void onLocationChange(const rt::Event& event) {
     WebBrowser::webView->back();
 }
 
-// What is refused here is never fetched; nor is the address with which the watcher has all that it wanted.
+// What is refused here is never fetched; nor is the address with which the
+// watcher has all that it wanted.
 void onLocationChanging(rt::Event& event) {
     const std::string url = event.data.text();
     Log::add("[WebBrowser] LOCATION_CHANGING:", rt::withoutQuery(url));
@@ -60,7 +61,8 @@ void onLocationChanging(rt::Event& event) {
     if (!showing) event.stop();
 }
 
-// In pixels of the screen, above the game and out of its lock. Gives the height that it leaves to the page.
+// In pixels of the screen, above the game and out of its lock. Gives the height
+// that it leaves to the page.
 double buildBars() {
     const double unit = Dim::guiScale * (Root3d::instance ? Root3d::instance->scaleX() : 1);
     frame->topBar = rt::make<Container>(UIParser::parse("WebBrowserTopPanel"));
@@ -108,8 +110,10 @@ void WebBrowser::show(const std::string& url, Visit visit) {
     frame = std::make_unique<Frame>();
     frame->visit = std::move(visit);
     frame->lastTold = url;
-    webView->on(WebView::ERROR, frame.get(),
-                [](rt::Event& event) { Log::add("[WebBrowser] ERROR:", rt::withoutQuery(event.data.text())); });
+    webView->on(WebView::ERROR, frame.get(), [](rt::Event& event) {
+        Log::add("[WebBrowser] ERROR:", rt::withoutQuery(event.data.text()));
+        if (const auto onFailed = frame->visit.onFailed) onFailed();
+    });
     webView->on(WebView::FOCUS_IN, frame.get(), [] { Log::add("[WebBrowser] FOCUS_IN"); });
     webView->on(WebView::FOCUS_OUT, frame.get(), [] { Log::add("[WebBrowser] FOCUS_OUT"); });
     webView->on(WebView::LOCATION_CHANGE, frame.get(), [](rt::Event& event) { onLocationChange(event); });

@@ -372,6 +372,20 @@ TEST_F(Collectors, TheReferrerIsToldBeforeTheInstallation) {
     EXPECT_TRUE(messages("apa").empty());
 }
 
+TEST_F(Collectors, WhatAFirstStartCouldNotTellIsToldByTheNext) {
+    driver.devices.referrer->answers.set("getAndroidStoreReferral", "referrer=utm_source%3Dpromo");
+    world.set({world::Condition::Down}, "events");
+    startAsGuest();
+    world.set({});
+    for (const std::size_t news : {1, 0}) {
+        world.forgetRequests();
+        MobileNetworkingManager::init(); // as at the next start
+        driver.run(1);
+        EXPECT_EQ(messages("psr").size(), news);
+        EXPECT_EQ(messages("apa").size(), news);
+    }
+}
+
 // The network is all there, and its one way out is a proxy that counts.
 TEST_F(GameTest, AsShippedNothingLeavesTheDevice) {
     const LoopbackServer proxy([](const std::string&) { return LoopbackServer::hangUp; });

@@ -3,6 +3,7 @@
 #include "data/UserLock.h"
 #include "data/Userlevels.h"
 #include "level/dialogs/EpisodeCompletedDialog.h"
+#include "server/MobileNetworkingManager.h"
 
 using namespace hollyfen;
 using rt::Value;
@@ -32,6 +33,11 @@ TEST_F(LocationsTest, AClosedLocationOpensByItselfAfterTheWaitingTime) {
     EXPECT_EQ(LocationList::openLockTimer(), 0);
     LocationList::checkStartOpenLocationTimer(); // its waiting time is spent
     EXPECT_EQ(LocationList::openLockTimer(), 0);
+
+    LocationList::setOpenLocationTimer(600);
+    LocationList::checkStartOpenLocationTimer();
+    MobileNetworkingManager::userClean();
+    EXPECT_EQ(LocationList::openLockTimer(), 0) << "the next player waits for his own";
 }
 
 TEST_F(LocationsTest, OnlyTheFirstWinOfItsLastLevelCompletesALocation) {

@@ -4,6 +4,7 @@
 #include "minesweeper/MinerManager.h"
 #include "shop/BuySeedsPopupMobile.h"
 #include "toolkit/windows/LevelLoadingPanel.h"
+#include "tutorial/HelperHF.h"
 
 using namespace hollyfen;
 using rt::Value;
@@ -100,8 +101,10 @@ TEST_F(Wire, TheMiniGameHearsOfEachOutcomeOnce) {
     EXPECT_EQ(told, "") << "an order is no top list";
     driver.run(0.2);
     world.answer("top_miner_game", "{}");
+    HelperHF::CAN_SHOW_QUEST_HELPER = false; // as the map's button leaves it for the lobby
     C::getTopMinerGame(note("no top"));
     driver.run(0.2);
+    EXPECT_TRUE(HelperHF::CAN_SHOW_QUEST_HELPER);
     EXPECT_EQ(told, "top ");
     EXPECT_FALSE(MinerManager::instance().isStarting || LevelLoadingPanel::shownWithoutCook);
 }

@@ -11,6 +11,7 @@
 #include "social/PellSocApi.h"
 #include "social/WallPostImageType.h"
 #include "social/networks/FBMNetwork.h"
+#include "social/networks/FacebookModule.h"
 #include "social/networks/MMConnect.h"
 #include "social/networks/OKConnect.h"
 #include "social/networks/VKConnect.h"
@@ -32,7 +33,7 @@ namespace {
 // The adapters and their logins by themselves, in a game that a guest has started.
 struct Networks : WorldTest {
     rt::Owner listener;
-    std::string outcomes; // of the logins
+    std::string outcomes; // of the logins: good "+", refused "-", silent "s", left "x"
     int ready = 0;        // how often the friends chain has ended
 
     void SetUp() override {
@@ -45,7 +46,10 @@ struct Networks : WorldTest {
     void beginLogin(const std::string& network) {
         if (network == "fbm") return world::openFacebookSession(world);
         const auto connect = network == "vkm" ? VKConnect::connect : network == "okm" ? OKConnect::connect : MMConnect::connect;
-        connect([this](bool success) { outcomes += success ? "+" : "-"; });
+        connect(note());
+    }
+    LoginCall note() {
+        return [this](LoginOutcome outcome) { outcomes += "+-sx"[int(outcome)]; };
     }
     void logIn(const std::string& network) {
         beginLogin(network);
@@ -191,7 +195,7 @@ TEST_F(Networks, TheFriendsChainEndsWhicheverStepFails) {
     expectNoSecretIsKeptInTheClear();
 }
 
-TEST_F(Networks, ALoginHasOneOutcomeAndAClosedOneNone) {
+TEST_F(Networks, ALoginHasOneOutcome) {
     for (const std::string network : {"vkm", "okm", "mmm"}) {
         SCOPED_TRACE(network);
         outcomes.clear();
@@ -200,14 +204,17 @@ TEST_F(Networks, ALoginHasOneOutcomeAndAClosedOneNone) {
         driver.press("web_close");
         view().set("authorize", "cancel");
         logIn(network);
-        EXPECT_EQ(outcomes, "-") << "the abandoned login hears nothing of the next";
+        EXPECT_EQ(outcomes, "x-");
         view().set("authorize", "ok");
         driver.devices.web->present = false;
         logIn(network);
         EXPECT_NE(driver.texts().find("Logging in is not possible"), std::string::npos);
         driver.devices.web->present = true;
+        world.set({world::Condition::Down}, peerOf(network));
         logIn(network);
-        EXPECT_EQ(outcomes, "--+");
+        world.set({});
+        logIn(network);
+        EXPECT_EQ(outcomes, "x-xs+");
         EXPECT_FALSE(WebBrowser::onScreen);
     }
 }
@@ -231,6 +238,7 @@ TEST_F(Networks, OnlyTheRealRedirectEndsALoginAndItsVariablesDecide) {
              {"mmm", mail + "#access_token=a&x_mailru_vid=1&error=late", "-"},
              {"mmm", mail + "#access_token=unknown&x_mailru_vid=1", "-"},
          }) {
+        WebBrowser::close();
         outcomes.clear();
         WebLogin::forget(each.network);
         logIn(each.network);
@@ -242,22 +250,35 @@ TEST_F(Networks, OnlyTheRealRedirectEndsALoginAndItsVariablesDecide) {
     view().clear();
     world.script("mmAuth.php", world::Response::page("<html>"));
     logIn("mmm");
-    EXPECT_EQ(outcomes, "--");
+    EXPECT_EQ(outcomes, "-s");
     EXPECT_FALSE(WebBrowser::onScreen);
 }
 
-TEST_F(Networks, AStoredTokenSparesThePageUntilVkRefusesIt) {
-    logIn("vkm");
-    world.forgetRequests();
-    world.set({world::Condition::Down}, "vk");
-    logIn("vkm");
-    world.set({});
-    logIn("vkm");
-    EXPECT_EQ(world.heard("vk"), "users.get users.get");
-    world.state("tokens")["secret-vkm-1"].set("revoked", true);
-    logIn("vkm");
-    EXPECT_EQ(world.heard("vk"), "users.get users.get users.get authorize grant");
-    EXPECT_EQ(outcomes, "+-++");
+TEST_F(Networks, OnlyTheNetworkItselfEndsASession) {
+    const std::pair<const char*, void (*)(LoginCall)> networks[] = {
+        {"vkm", VKConnect::resume}, {"okm", OKConnect::resume}, {"mmm", MMConnect::resume}};
+    for (const auto& [network, resume] : networks) {
+        SCOPED_TRACE(network);
+        const auto ask = [&, resume = resume] {
+            resume(note());
+            driver.run(1);
+        };
+        outcomes.clear();
+        ask();
+        logIn(network);
+        ask();
+        using world::Condition;
+        for (const auto kind : {Condition::Down, Condition::Nonsense, Condition::Nonsense, Condition::Nonsense}) {
+            world.set({kind}, peerOf(network));
+            ask();
+        }
+        world.set({});
+        const Value tokens = world.state("tokens");
+        for (const auto& [token, owner] : tokens.members()) Value(owner).set("revoked", true);
+        ask();
+        EXPECT_EQ(outcomes, "-++ssss-");
+        EXPECT_FALSE(WebBrowser::onScreen);
+    }
     expectNoSecretIsKeptInTheClear();
 }
 
@@ -273,7 +294,7 @@ TEST_F(Networks, ATokenGoesOnlyWhereNobodyCanReadItAndLeavesWithThePlayer) {
     Connection::SOCIAL_BACKEND_MM = Connection::OK_CONNECT_URL = "http://127.0.0.1.example.org/";
     EXPECT_EQ(PellSocApi::loginData(), "");
     logIn("okm");
-    EXPECT_EQ(outcomes, "+-");
+    EXPECT_EQ(outcomes, "+x");
     std::string error;
     RestQueue::instance().add([] { return Connection::OK_CONNECT_URL; },
                               [&](const RestAnswer& answer) { error = answer.error(); });
@@ -341,6 +362,7 @@ TEST_F(Networks, OnlyWhatHasArrivedCountsAsSent) {
     EXPECT_EQ(world.last("share.addLink").query["comment"], "Три #1 & more " + world.url("/pages/store?id=hollyfen"));
     world.set({world::Condition::Down}, "ok");
     EXPECT_EQ(send(), "");
+    EXPECT_NE(driver.texts().find("was not sent"), std::string::npos);
 
     enter({.network = "mmm"});
     EXPECT_EQ(send(), "sent 100002 posted");
@@ -373,6 +395,47 @@ TEST_F(Networks, ANameOfThousandsOfLinesIsCutToAPartOfOne) {
         ASSERT_TRUE(friends().me->first_name.starts_with("a a a"));
         EXPECT_LT(friends().me->first_name.size(), 100u);
     }
+}
+
+TEST_F(Networks, AReportOfFacebookThatComesTooLateIsNotTakenForTheNext) {
+    enter({});
+    rt::scripted::Module& module = *driver.devices.social;
+    std::string heard;
+    const auto ask = [&] {
+        FacebookModule::instance().graphRequest("/me", "GET", {},
+                                                {&listener, [&](const Value& answer) { heard += answer["id"].text() + " "; }},
+                                                {&listener, [&](const std::string&) { heard += "- "; }});
+    };
+    const auto report = [&](const char* id) {
+        module.dispatch("graph_response", Value::record({{"path", "/me"}, {"data", Value::record({{"id", id}})}}));
+    };
+    module.answers.set("graphRequest", "silent");
+    ask();
+    driver.run(31);
+    ask();
+    report("late");
+    EXPECT_EQ(heard, "- ");
+    report("own");
+    ask();
+    driver.run(31);
+    ask();
+    report("only");
+    driver.run(31);
+    ask();
+    report("next");
+    EXPECT_EQ(heard, "- own - only next ");
+
+    // The player's own request waits for a refresh no longer than that, and for him as long as he likes.
+    module.answers.set("refreshPermissions", "silent");
+    module.answers.set("requestPermissions", "silent");
+    for (int windows = 0; windows < 3; ++windows) FacebookModule::instance().refreshPermissions();
+    FacebookModule::instance().requestPermissions("user_friends", {&listener, [&](bool done) { heard += done ? "yes" : "no"; }});
+    driver.run(120);
+    EXPECT_TRUE(heard.ends_with("next "));
+    EXPECT_EQ(lastCall("requestPermissions")[0].text(), "user_friends");
+    module.dispatch("permissions_updated"); // that of the refresh?
+    module.dispatch("permissions_updated");
+    EXPECT_TRUE(heard.ends_with("next yes"));
 }
 
 TEST_F(Networks, FacebookAnswersEachRequestForProfilesWithItsOwn) {

@@ -7,6 +7,7 @@
 #include "runtime/net/Http.h"
 #include "server/Connection.h"
 #include "server/NetworkChecker.h"
+#include "social/FriendsLoader.h"
 #include "social/PellSocApi.h"
 #include "social/mail/PostingManager.h"
 #include "social/networks/FacebookModule.h"
@@ -97,6 +98,7 @@ void FBMNetwork::getAppUserInfo(UsersCall callback) {
     const Value fields = Value::record({{"fields", "first_name,last_name,picture,locale,birthday,gender,third_party_id"}});
     get("/me", fields, [this, callback](const Value& profile) {
         const SocApiUserPtr me = playingFriendOf(profile);
+        FriendsLoader::hasGaps |= !me;
         if (!me) return callback({});
         startParams_.set("id", me->network_id);
         me->bdate = profile["birthday"].text();
@@ -120,6 +122,7 @@ void FBMNetwork::getFriends(const char* path, const Value& parameters, SocApiUse
     if (!isOnline()) return callback({});
     get(path, parameters, [path, userOf, callback](const Value& answer) {
         const Value page = answer["data"];
+        FriendsLoader::hasGaps |= userOf == playingFriendOf && !page.isList(); // without a permission there may be nobody to invite
         SocApiUsers users;
         for (const Value& profile : page.items())
             if (SocApiUserPtr user = userOf(profile)) users.push_back(std::move(user));

@@ -12,11 +12,19 @@ namespace {
 
 using rt::Value;
 
+constexpr int authorizationFailed = 102;
+
 std::string setting(std::string_view name) { return PellSocApi::settingsOf(PellSocApi::MMMOBILE)[name].text(); }
 
 } // namespace
 
-void MMConnect::connect(std::function<void(bool)> onDone) {
+void MMConnect::resume(LoginCall done) {
+    const std::vector<int> ending = access_token.empty() ? std::vector<int>() : std::vector{authorizationFailed};
+    api("users.getInfo", Value::record({{"uids", uid}}),
+        [done, ending](const RestAnswer& answer) { done(answer.session(answer.value, ending)); });
+}
+
+void MMConnect::connect(LoginCall done) {
     RestQueue::instance().dropAll();
     const std::string pages = setting("connect") + "/oauth/", redirect = pages + "success.html";
     const Value query = Value::record({{"client_id", setting("id")},
@@ -28,21 +36,22 @@ void MMConnect::connect(std::function<void(bool)> onDone) {
              .guard = pages,
              .redirect = redirect,
              .onRedirect = exchangeToken,
-             .onOutcome = std::move(onDone)}
+             .onOutcome = std::move(done)}
         .start();
 }
 
-void MMConnect::exchangeToken(const Value& variables, const std::function<void(bool)>& finish) {
+void MMConnect::exchangeToken(const Value& variables, const LoginCall& finish) {
     access_token = variables["access_token"].text();
     uid = variables["x_mailru_vid"].text();
-    if (variables.has("error") || access_token.empty() || uid.empty()) return finish(false);
+    if (variables.has("error") || access_token.empty() || uid.empty()) return finish(LoginOutcome::Refused);
     RestQueue::instance().add(
         [] {
             return rt::withQuery(Connection::MM_CONNECT_URL, Value::record({{"access_token", access_token}}));
         },
         [finish](const RestAnswer& answer) {
-            auth_key = answer.kind == RestAnswer::Good ? answer.value["auth_key"].text() : "";
-            finish(!auth_key.empty());
+            if (answer.kind != RestAnswer::Good || !answer.value.has("auth_key")) return finish(LoginOutcome::Silent);
+            auth_key = answer.value["auth_key"].text();
+            finish(auth_key.empty() ? LoginOutcome::Refused : LoginOutcome::Good);
         });
 }
 

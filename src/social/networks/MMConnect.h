@@ -11,11 +11,12 @@ public:
     static inline std::string uid, access_token;
     static inline std::string auth_key; // of the game server
 
-    static void connect(std::function<void(bool success)> onDone); // no call when the player closes the page
+    static void resume(LoginCall done); // asks whether the login of this run still holds
+    static void connect(LoginCall done);
     static void api(const std::string& method, const rt::Value& parameters, RestQueue::Done done);
 
 private:
-    static void exchangeToken(const rt::Value& variables, const std::function<void(bool)>& finish);
+    static void exchangeToken(const rt::Value& variables, const LoginCall& finish);
 };
 
 } // namespace hollyfen

@@ -1,11 +1,10 @@
 #include "social/networks/OKConnect.h"
 
 #include "base/SharedManager.h"
-#include "base/log/Log.h"
+#include "runtime/anim/Time.h"
 #include "runtime/data/Digest.h"
 #include "runtime/net/Address.h"
 #include "server/Connection.h"
-#include "server/MobileNetworkingManager.h"
 #include "social/PellSocApi.h"
 #include "social/networks/WebLogin.h"
 #include "toolkit/WebBrowser.h"
@@ -16,8 +15,10 @@ namespace {
 using rt::Value;
 
 constexpr const char* network = PellSocApi::OKMOBILE;
-// Milliseconds after a failed refresh. Who has closed its page is not shown another by the very next call.
+constexpr int sessionExpired = 102, sessionUnknown = 103;
+// Milliseconds. Who has closed the page of a refresh is not shown another by the very next call.
 constexpr double restAfterFailure = 60'000;
+constexpr double refreshPatience = 15'000; // its page needs no player
 
 std::string setting(std::string_view name) { return PellSocApi::settingsOf(network)[name].text(); }
 std::int64_t deviceTime() { return std::int64_t(rt::wallClock()); }
@@ -31,50 +32,46 @@ std::string authorizePage(const std::string& redirect) {
                                                                               {"redirect_uri", redirect}}));
 }
 
-void goOffline(const std::string& why) {
-    Log::e("OkConnect::onComplete error", why);
-    if (PellSocApi::isOK()) MobileNetworkingManager::goOfflineWithSoc();
-}
-
 } // namespace
 
-void OKConnect::connect(std::function<void(bool)> onDone) {
+void OKConnect::resume(LoginCall done) {
+    const std::vector<int> ending = access_token.empty() ? std::vector<int>() : std::vector{sessionExpired, sessionUnknown};
+    call("users.getInfo", Value::record({{"uids", uid}, {"fields", "first_name"}}),
+         [done, ending](const RestAnswer& answer) { done(answer.session(answer.value, ending)); });
+}
+
+void OKConnect::connect(LoginCall done) {
     const bool wasFetching = std::exchange(fetching_, true); // those who are dropped must not begin a refresh
     RestQueue::instance().dropAll();
     if (wasFetching) WebBrowser::close(false);
-    fetchToken(std::move(onDone), [] {});
+    fetchToken(std::move(done));
 }
 
-void OKConnect::fetchToken(std::function<void(bool)> onOutcome, std::function<void()> onAbandoned) {
-    const std::string redirect = Connection::OK_CONNECT_URL, stored = WebLogin::secret(network, "refresh_token");
-    if (!stored.empty()) WebLogin::forget(network); // it serves once
+void OKConnect::fetchToken(LoginCall done) {
+    const std::string redirect = Connection::OK_CONNECT_URL, kept = WebLogin::secret(network, "refresh_token");
     fetching_ = true;
-    WebLogin{.page =
-                 stored.empty() ? authorizePage(redirect) : rt::withQuery(redirect, Value::record({{"refresh_token", stored}})),
+    WebLogin{.page = kept.empty() ? authorizePage(redirect) : rt::withQuery(redirect, Value::record({{"refresh_token", kept}})),
              .redirect = redirect,
              .inFragment = false,
              .onRedirect = takeToken,
              .onOutcome =
-                 [onOutcome](bool success) {
+                 [done, kept](LoginOutcome outcome) {
                      fetching_ = false;
-                     onOutcome(success);
+                     if (outcome != LoginOutcome::Refused || kept.empty()) return done(outcome);
+                     WebLogin::forget(network); // that one has served its time; now the player is asked
+                     fetchToken(done);
                  },
-             .onAbandoned =
-                 [onAbandoned] {
-                     fetching_ = false;
-                     onAbandoned();
-                 }}
+             .patience = kept.empty() ? 0 : refreshPatience}
         .start();
 }
 
-void OKConnect::takeToken(const Value& variables, const std::function<void(bool)>& finish) {
+void OKConnect::takeToken(const Value& variables, const LoginCall& finish) {
     for (const auto& [name, kept] : {std::pair{"access_token", &access_token}, {"uid", &uid}, {"auth_key", &auth_key}})
         if (const std::string value = variables[std::string_view(name)].text(); !value.empty()) *kept = value;
-    if (const std::string next = variables["refresh_token"].text(); !next.empty())
-        WebLogin::keepSecret(network, "refresh_token", next);
+    WebLogin::keepSecret(network, "refresh_token", variables["refresh_token"].text()); // each serves once
     SharedManager::setSetting(WebLogin::storeOf(network), "expires", deviceTime()); // in spite of its name, when its life began
     failedAt_.reset();
-    finish(!uid.empty() && !access_token.empty());
+    finish(uid.empty() || access_token.empty() ? LoginOutcome::Refused : LoginOutcome::Good);
 }
 
 bool OKConnect::needsRefresh() {
@@ -84,15 +81,19 @@ bool OKConnect::needsRefresh() {
 
 // After a failure the calls go out with the old token, and their callers get what OK says to that.
 void OKConnect::refresh() {
-    const auto goOn = [](bool success) {
-        if (!success) failedAt_ = rt::milliseconds();
-        RestQueue::instance().resume();
-    };
     RestQueue::instance().hold();
-    fetchToken(goOn, [goOn] { goOn(false); });
+    fetchToken([](LoginOutcome outcome) {
+        if (outcome != LoginOutcome::Good) failedAt_ = rt::milliseconds();
+        RestQueue::instance().resume();
+    });
 }
 
 void OKConnect::api(const std::string& method, const Value& parameters, RestQueue::Done done) {
+    if (needsRefresh()) refresh();
+    call(method, parameters, std::move(done));
+}
+
+void OKConnect::call(const std::string& method, const Value& parameters, RestQueue::Done done) {
     const auto address = [method, query = parameters.copy()]() mutable {
         query.set("application_key", setting("public_key"));
         query.set("method", method);
@@ -102,15 +103,7 @@ void OKConnect::api(const std::string& method, const Value& parameters, RestQueu
         query.set("sig", signature);
         return rt::withQuery(setting("api") + "/fb.do", query);
     };
-    if (needsRefresh()) refresh();
-    RestQueue::instance().add(address, [done](const RestAnswer& answer) {
-        try {
-            done(answer);
-        } catch (const std::exception& error) {
-            return goOffline(error.what());
-        }
-        if (answer.kind == RestAnswer::Broken) goOffline(answer.error());
-    });
+    RestQueue::instance().add(address, std::move(done));
 }
 
 } // namespace hollyfen

@@ -15,12 +15,14 @@ public:
     static inline std::string uid, access_token;
     static inline std::string auth_key; // signs the calls made with this token
 
-    static void connect(std::function<void(bool success)> onDone); // no call when the player closes the page
+    static void resume(LoginCall done); // asks whether the present token still holds; opens no page
+    static void connect(LoginCall done);
     static void api(const std::string& method, const rt::Value& parameters, RestQueue::Done done);
 
 private:
-    static void fetchToken(std::function<void(bool)> onOutcome, std::function<void()> onAbandoned);
-    static void takeToken(const rt::Value& variables, const std::function<void(bool)>& finish);
+    static void call(const std::string& method, const rt::Value& parameters, RestQueue::Done done);
+    static void fetchToken(LoginCall done);
+    static void takeToken(const rt::Value& variables, const LoginCall& finish);
     static bool needsRefresh();
     static void refresh();
 

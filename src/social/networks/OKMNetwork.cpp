@@ -1,10 +1,12 @@
 #include "social/networks/OKMNetwork.h"
 
 #include "base/lang/LangManager.h"
+#include "base/lang/TextKey.h"
 #include "base/log/Log.h"
 #include "server/Connection.h"
 #include "social/WallPostImageType.h"
 #include "social/networks/OKConnect.h"
+#include "toolkit/windows/NotificationToaster.h"
 
 #include <cmath>
 
@@ -58,7 +60,8 @@ void OKMNetwork::sendNoticeOnWall(const std::string& userId, const std::string& 
 SocApiNetwork::Ids OKMNetwork::sendRequest(const std::string& message, const Ids& ids, IdsCall onOk, IdsCall, IdsCall) {
     if (ids.empty()) return ids;
     call("messages.send", Value::record({{"friend_uid", ids.front()}, {"text", message}}), [onOk, ids](const RestAnswer& answer) {
-        if (answer.kind == RestAnswer::Good) onOk({ids.front()});
+        if (answer.kind == RestAnswer::Good) return onOk({ids.front()});
+        NotificationToaster::getInstance().show(LangManager::getText("message_not_sent"_text), NotificationToaster::CROSS_MARK);
     });
     return ids;
 }

@@ -7,6 +7,8 @@
 #include "runtime/net/Address.h"
 #include "runtime/net/Http.h"
 
+#include <algorithm>
+
 namespace hollyfen {
 namespace {
 
@@ -25,9 +27,17 @@ RestAnswer answerOf(const rt::HttpResult& result) {
 
 } // namespace
 
+Value RestAnswer::told() const { return value["error"].isRecord() ? value["error"] : value; }
+bool RestAnswer::tellsOfError() const { return told()["error_code"].integer() != 0; }
+
 std::string RestAnswer::error() const {
-    const Value told = value["error"].isRecord() ? value["error"] : value;
-    return told["error_code"].text("-") + " " + told["error_msg"].text("an answer of another form");
+    return told()["error_code"].text("-") + " " + told()["error_msg"].text("an answer of another form");
+}
+
+LoginOutcome RestAnswer::session(const Value& profiles, const std::vector<int>& ending) const {
+    if (kind == Good && !profiles[0]["uid"].text().empty()) return LoginOutcome::Good;
+    const bool over = ending.empty() ? tellsOfError() : std::ranges::count(ending, told()["error_code"].integer()) > 0;
+    return over ? LoginOutcome::Refused : LoginOutcome::Silent;
 }
 
 RestQueue& RestQueue::instance() {

@@ -2,11 +2,13 @@
 
 #include "runtime/data/Owner.h"
 #include "runtime/data/Value.h"
+#include "social/networks/LoginOutcome.h"
 
 #include <cstdint>
 #include <deque>
 #include <functional>
 #include <string>
+#include <vector>
 
 namespace hollyfen {
 
@@ -21,6 +23,13 @@ struct RestAnswer {
     rt::Value value; // of the last two: a record with `error`
 
     std::string error() const; // for the log: code and message alone, as the rest may repeat the token
+    bool tellsOfError() const; // in the network's own words
+    // What the answer to a question for the player's profile says about his session. `ending`: the codes by which this network
+    // ends one; none: any does, because there is no session.
+    LoginOutcome session(const rt::Value& profiles, const std::vector<int>& ending) const;
+
+private:
+    rt::Value told() const;
 };
 
 // The calls to the interfaces of VK, OK and Mail.ru: one at a time, in their order, each once. Every caller is answered exactly

@@ -1,7 +1,6 @@
 #include "social/networks/VKConnect.h"
 
 #include "base/SharedManager.h"
-#include "base/log/Log.h"
 #include "runtime/net/Address.h"
 #include "social/PellSocApi.h"
 #include "social/networks/WebLogin.h"
@@ -12,29 +11,21 @@ namespace {
 using rt::Value;
 
 constexpr const char* network = PellSocApi::VKMOBILE;
+constexpr int authorizationFailed = 5;
 
 std::string setting(std::string_view name) { return PellSocApi::settingsOf(network)[name].text(); }
 
 } // namespace
 
-void VKConnect::connect(std::function<void(bool)> onDone) {
-    RestQueue::instance().dropAll();
-    const std::string stored = WebLogin::secret(network, "access_token");
-    const std::string owner = SharedManager::getSetting(WebLogin::storeOf(network), "uid").text();
-    if (stored.empty() || owner.empty()) return showLoginPage(std::move(onDone));
-    accessToken_ = stored;
-    uid = owner;
-    api("users.get", Value::record({{"uids", uid}}), [onDone](const RestAnswer& answer) {
-        // Only VK itself can say that the token is of no use any more.
-        if (answer.kind == RestAnswer::Lost || answer.kind == RestAnswer::Broken) return onDone(false);
-        if (!answer.value.has("error")) return onDone(answer.kind == RestAnswer::Good);
-        Log::i("[VKConnect] The stored login is refused ::", answer.error());
-        clearSO();
-        connect(onDone);
-    });
+void VKConnect::resume(LoginCall done) {
+    accessToken_ = WebLogin::secret(network, "access_token");
+    uid = SharedManager::getSetting(WebLogin::storeOf(network), "uid").text();
+    api("users.get", Value::record({{"uids", uid}}),
+        [done](const RestAnswer& answer) { done(answer.session(answer.value["response"], {authorizationFailed})); });
 }
 
-void VKConnect::showLoginPage(std::function<void(bool)> onDone) {
+void VKConnect::connect(LoginCall done) {
+    RestQueue::instance().dropAll();
     const std::string host = setting("oauth"), redirect = host + "/blank.html";
     const Value query = Value::record({{"client_id", setting("id")},
                                        {"scope", "notify,friends,wall"},
@@ -43,18 +34,18 @@ void VKConnect::showLoginPage(std::function<void(bool)> onDone) {
                                        {"v", "4.0"},
                                        {"revoke", "1"},
                                        {"redirect_uri", redirect}});
-    const auto onRedirect = [](const Value& variables, const std::function<void(bool)>& finish) {
+    const auto onRedirect = [](const Value& variables, const LoginCall& finish) {
         accessToken_ = variables["access_token"].text();
         uid = variables["user_id"].text();
         WebLogin::keepSecret(network, "access_token", accessToken_);
         SharedManager::setSetting(WebLogin::storeOf(network), "uid", uid);
-        finish(!accessToken_.empty() && !uid.empty());
+        finish(accessToken_.empty() || uid.empty() ? LoginOutcome::Refused : LoginOutcome::Good);
     };
     WebLogin{.page = rt::withQuery(host + "/authorize", query),
              .guard = host,
              .redirect = redirect,
              .onRedirect = onRedirect,
-             .onOutcome = std::move(onDone)}
+             .onOutcome = std::move(done)}
         .start();
 }
 
@@ -65,7 +56,5 @@ void VKConnect::api(const std::string& method, const Value& parameters, RestQueu
     };
     RestQueue::instance().add(address, std::move(done));
 }
-
-void VKConnect::clearSO() { WebLogin::forget(network); }
 
 } // namespace hollyfen

@@ -9,12 +9,11 @@ class VKConnect {
 public:
     static inline std::string uid;
 
-    static void connect(std::function<void(bool success)> onDone); // no call when the player closes the page
+    static void resume(LoginCall done); // asks whether the stored login still holds
+    static void connect(LoginCall done);
     static void api(const std::string& method, const rt::Value& parameters, RestQueue::Done done);
-    static void clearSO(); // the stored login
 
 private:
-    static void showLoginPage(std::function<void(bool)> onDone);
     static inline std::string accessToken_;
 };
 

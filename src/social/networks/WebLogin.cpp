@@ -3,6 +3,7 @@
 #include "base/SharedManager.h"
 #include "base/lang/LangManager.h"
 #include "base/log/Log.h"
+#include "runtime/anim/Timers.h"
 #include "runtime/net/Address.h"
 #include "runtime/store/Stores.h"
 #include "toolkit/WebBrowser.h"
@@ -17,31 +18,44 @@ class Attempt : public std::enable_shared_from_this<Attempt> {
 public:
     explicit Attempt(WebLogin login) : login_(std::move(login)) {}
 
+    void begin() {
+        const auto self = shared_from_this();
+        WebBrowser::show(login_.page, {.guard = login_.guard,
+                                       .onLocation = [self](const std::string& url) { self->onLocation(url); },
+                                       .onFailed = [self] { self->giveUpAfter(0); }, // the view is not done with it yet
+                                       .onClosed = [self] { self->onClosed(); }});
+        if (login_.patience > 0) giveUpAfter(login_.patience);
+    }
+
+private:
     void onLocation(const std::string& url) {
         if (redirected_) return;
         const rt::Address address(url);
         if (address.liesAt(rt::Address(login_.redirect)) && (login_.inFragment || address.query.starts_with("access_token"))) {
             redirected_ = true;
             login_.onRedirect(rt::variablesOf(address.query + "&" + (login_.inFragment ? address.fragment : "")),
-                              [self = shared_from_this()](bool success) { self->finish(success); });
+                              [self = shared_from_this()](LoginOutcome outcome) { self->finish(outcome); });
         } else if (url.find("error") != url.npos) {
-            finish(false);
+            finish(LoginOutcome::Refused);
         }
     }
 
-    void onClosed() {
-        if (!std::exchange(ended_, true) && login_.onAbandoned) login_.onAbandoned();
+    void giveUpAfter(double delay) {
+        rt::timers().after(delay, rt::forever(), [self = shared_from_this()] { self->finish(LoginOutcome::Silent); });
     }
-
-private:
-    void finish(bool success) {
-        if (std::exchange(ended_, true)) return;
+    void finish(LoginOutcome outcome) {
+        if (ended_) return; // the view may show another page by now
+        outcome_ = outcome;
         WebBrowser::close(false);
-        login_.onOutcome(success);
+    }
+    void onClosed() {
+        ended_ = true;
+        login_.onOutcome(outcome_);
     }
 
     const WebLogin login_;
     bool redirected_ = false, ended_ = false;
+    LoginOutcome outcome_ = LoginOutcome::Left;
 };
 
 } // namespace
@@ -52,12 +66,9 @@ void WebLogin::start() const {
         Log::e("[WebLogin]", isSafe ? "This device has no web view" : "The settings name no https addresses for this login");
         NotificationToaster::getInstance().show(LangManager::getText("login_not_possible"), NotificationToaster::CROSS_MARK,
                                                 true);
-        return onOutcome(false);
+        return onOutcome(LoginOutcome::Left);
     }
-    const auto attempt = std::make_shared<Attempt>(*this);
-    WebBrowser::show(page, {.guard = guard,
-                            .onLocation = [attempt](const std::string& url) { attempt->onLocation(url); },
-                            .onClosed = [attempt] { attempt->onClosed(); }});
+    std::make_shared<Attempt>(*this)->begin();
 }
 
 std::string WebLogin::secret(const std::string& network, const char* name) {

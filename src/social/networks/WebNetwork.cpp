@@ -2,6 +2,7 @@
 
 #include "base/log/Log.h"
 #include "runtime/net/Address.h"
+#include "social/FriendsLoader.h"
 
 namespace hollyfen {
 
@@ -12,7 +13,9 @@ void WebNetwork::askForList(const Question& question, std::function<void(const V
         const Value list = question.member ? answer.value[std::string_view(question.member)] : answer.value;
         const bool isGood = answer.kind == RestAnswer::Good && list.isList();
         if (!isGood) Log::w("[WebNetwork]", question.method, ":: error", answer.error());
-        if (adapter) answered(isGood ? list : Value::list());
+        if (!adapter) return;
+        FriendsLoader::hasGaps |= !isGood && !answer.tellsOfError();
+        answered(isGood ? list : Value::list());
     });
 }
 

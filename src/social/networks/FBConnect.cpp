@@ -1,0 +1,105 @@
+#include "social/networks/FBConnect.h"
+
+#include "app/Display.h"
+#include "base/SharedManager.h"
+#include "base/log/Log.h"
+#include "runtime/anim/Timers.h"
+#include "server/MobileNetworkingManager.h"
+#include "social/PellSocApi.h"
+#include "social/mail/FacebookPermissionManager.h"
+#include "social/networks/FBMNetwork.h"
+#include "social/networks/FacebookModule.h"
+
+#include <memory>
+
+namespace hollyfen {
+namespace {
+
+constexpr int profileRequests = 4;
+constexpr double dimTime = 5000; // milliseconds
+constexpr const char* loginEvents[] = {FacebookModule::LOGGED_IN, FacebookModule::LOGGED_OUT, FacebookModule::LOGIN_CANCELED,
+                                       FacebookModule::LOGIN_FAILED};
+
+rt::Owner hearingDialogs;
+std::unique_ptr<rt::Owner> login; // what the newest one waits for
+
+// While the module has the player, the button must not invite a second login.
+void dimConnectButton() {
+    static rt::TimerId end = 0;
+    static constexpr auto dim = [](bool on) {
+        MobileNetworkingManager::isConnectDimmed = on;
+        Display::getInstance().updateSocNetworkPanelState();
+    };
+    dim(true);
+    rt::timers().cancel(end);
+    end = rt::timers().after(dimTime, rt::forever(), [] { dim(false); });
+}
+
+// None where the device has no module.
+FacebookModule* begin() {
+    login = std::make_unique<rt::Owner>();
+    FacebookModule& facebook = FacebookModule::instance();
+    if (!facebook.isSupported()) return nullptr;
+    facebook.init(FBMNetwork::APP_ID);
+    facebook.off(FacebookModule::DIALOG_FINISHED, &hearingDialogs);
+    facebook.on(FacebookModule::DIALOG_FINISHED, &hearingDialogs, [] { dimConnectButton(); });
+    return &facebook;
+}
+
+void rememberLogin() {
+    for (const char* const flag : {"fb_login", "fb_login_coints"})
+        SharedManager::setSetting(SharedManager::KEY_COOKIES, flag, true);
+    if (SharedManager::getSetting(SharedManager::KEY_LAST_SN_CONNECT, "sn").text() != PellSocApi::FBMOBILE)
+        FacebookPermissionManager::getInstance().updatePermission(FacebookPermissionManager::PUBLISH_ACTIONS);
+}
+
+} // namespace
+
+void FBConnect::resume(LoginCall done) {
+    const FacebookModule* const facebook = begin();
+    if (!facebook) return done(LoginOutcome::Left);
+    if (!facebook->isAuthenticated()) return done(LoginOutcome::Refused);
+    requestMe(done, profileRequests);
+}
+
+void FBConnect::connect(LoginCall done) {
+    FacebookModule* const facebook = begin();
+    if (!facebook) return done(LoginOutcome::Left);
+    const auto loggedIn = [done] {
+        Log::i("FB Connected");
+        rememberLogin();
+        requestMe(done, profileRequests);
+    };
+    if (facebook->isAuthenticated()) return loggedIn();
+    for (const char* const type : loginEvents)
+        facebook->on(type, login.get(), [facebook, loggedIn, done](rt::Event& event) {
+            for (const char* const each : loginEvents) facebook->off(each, login.get());
+            if (event.type == FacebookModule::LOGGED_IN && facebook->isAuthenticated()) {
+                dimConnectButton();
+                FacebookPermissionManager::getInstance().updateSessionPermission();
+                return loggedIn();
+            }
+            Log::w("doFBConnect::", event.type, event.data);
+            done(event.type == FacebookModule::LOGIN_FAILED ? LoginOutcome::Left : LoginOutcome::Refused);
+        });
+    Log::i("doFBConnect:: Try to connect");
+    facebook->login("public_profile,user_friends");
+}
+
+void FBConnect::requestMe(const LoginCall& done, int triesLeft) {
+    const auto failed = [done, triesLeft](const std::string& reason) {
+        Log::w("facebookGraphRequest failed:", reason);
+        const bool isOpen = FacebookModule::instance().isAuthenticated(); // the module ends a session that Facebook has ended
+        if (isOpen && triesLeft > 1) return requestMe(done, triesLeft - 1);
+        done(isOpen ? LoginOutcome::Silent : LoginOutcome::Refused);
+    };
+    const auto answered = [done, failed](const rt::Value& answer) {
+        if (answer["id"].text().empty()) return failed("a profile without an id");
+        Log::i("facebookGraphRequest '/me' id:", answer["id"].text());
+        profile = answer;
+        done(LoginOutcome::Good);
+    };
+    FacebookModule::instance().graphRequest("/me", "GET", {}, {login.get(), answered}, {login.get(), failed});
+}
+
+} // namespace hollyfen

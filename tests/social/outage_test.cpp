@@ -1,0 +1,134 @@
+#include "level/dialogs/AroundALevel.h"
+#include "runtime/display/Picture.h"
+#include "runtime/store/Stores.h"
+#include "server/AccountTest.h"
+#include "social/FriendsManager.h"
+#include "toolkit/Root3d.h"
+#include "world/Modules.h"
+
+using namespace hollyfen;
+using rt::Value;
+
+namespace {
+
+using Condition = world::Condition;
+
+struct Fault {
+    const char* name;
+    Condition condition;
+};
+constexpr Fault faults[] = {{"Down", {Condition::Down}}, {"Senseless", {Condition::Nonsense}}};
+
+// A player at level 20 with 500 gold, whose social network has a bad day. All else is well.
+struct Outage : AroundALevel {
+    std::string peer() const { return player.network.substr(0, 2); }
+    void setOnline(bool on) {
+        driver.setNetwork(on ? rt::Network::Loopback : rt::Network::Off);
+        driver.run(10);
+    }
+    // Who he is and what he has, as he sees it and as it is stored.
+    static std::string standing() {
+        return fmt::format("{} level {} gold {}, {}", PellSocApi::network(), Main::player.level(), Main::player.coins(),
+                           holdings(Connection::load()));
+    }
+    std::string asEver() const { return player.network + " level 20 gold 500, level 20 lives 5 gold 500 passed 19"; }
+    // Those on the map with a photo.
+    int friendsInSight() const {
+        int seen = 0;
+        for (const SocApiUserPtr& user : FriendsManager::instance().appFriends()) {
+            const auto* const holder =
+                dynamic_cast<const rt::Sprite*>(driver.find("friend_" + user->network_id + "/image_holder"));
+            seen += holder && holder->childCount() == 1 && dynamic_cast<const rt::Picture*>(holder->childAt(0));
+        }
+        return seen;
+    }
+    void expectNothingIsLost(const char* when) const {
+        EXPECT_EQ(standing(), asEver()) << when;
+        EXPECT_FALSE(LevelLoadingPanel::shownWithoutCook) << when;
+        EXPECT_TRUE(Root3d::instance->touchable()) << when;
+    }
+};
+
+struct OutageInPlay : Outage, testing::WithParamInterface<const char*> {};
+struct OutageAtTheStart : Outage, testing::WithParamInterface<std::tuple<const char*, Fault>> {};
+
+} // namespace
+
+TEST_P(OutageInPlay, TakesNothingFromThePlayerAndHisFriendsComeBack) {
+    startLoggedIn({.network = GetParam(), .level = 20, .gold = 500});
+    goToMap();
+    driver.run(3);
+    const int all = friendsInSight();
+    ASSERT_GT(all, 0);
+    for (const bool inLevel : {false, true}) {
+        if (inLevel) Display::switchScreen(Display::GAME_SCREEN, {.level = levelRecord(20)});
+        driver.run(4);
+        for (const Fault& fault : faults) {
+            SCOPED_TRACE(fault.name + std::string(inLevel ? " in a level" : " on the map"));
+            setOnline(false);
+            world.set(fault.condition, peer());
+            setOnline(true);
+            driver.run(90);
+            expectNothingIsLost("while it lasts");
+            EXPECT_EQ(Display::isGame(), inLevel);
+            world.set({}, peer());
+            driver.run(330);
+            expectNothingIsLost("afterwards");
+            EXPECT_EQ(FriendsManager::instance().appFriends().size(), 6u);
+            EXPECT_EQ(friendsInSight(), inLevel ? 0 : all);
+        }
+    }
+}
+
+TEST_P(OutageInPlay, OnlyTheEndOfHisSessionMakesHimAGuestAndNeverInALevel) {
+    startLoggedIn({.network = GetParam(), .level = 20, .gold = 500});
+    goToMap();
+    Display::switchScreen(Display::GAME_SCREEN, {.level = levelRecord(20)});
+    driver.run(4);
+    const Value tokens = world.state("tokens");
+    for (const auto& [token, owner] : tokens.members()) Value(owner).set("revoked", true);
+    world.state("facebook").remove("session");
+    driver.devices.social->answers.set("login", "cancel");
+    driver.devices.web->answers.set("authorize", "cancel");
+    setOnline(false);
+    setOnline(true);
+    driver.run(60);
+    expectNothingIsLost("in the level");
+    Display::switchScreen(Display::MAP_SCREEN);
+    driver.run(330);
+    EXPECT_EQ(standing(), "no level 1 gold 30, level 1 lives 5 gold 30 passed 0");
+}
+
+TEST_P(OutageAtTheStart, LeavesThePlayerOnHisSaveUntilHisFriendsCome) {
+    const auto& [network, fault] = GetParam();
+    player = {.network = network, .level = 20, .gold = 500};
+    world::join(world, player);
+    if (player.network == "fbm") world::openFacebookSession(world);
+    driver.preparations.push_back([this] {
+        storeGuestProgress(20, 500);
+        Value guest = rt::stores().open("as/no"), own = rt::stores().open("as/" + player.network);
+        for (const auto& [name, value] : guest.members()) own.set(name, value.copy());
+        own["user"].set("uid", player.id);
+        guest.clear();
+        storeAllLessonsSeen(player.id);
+        storeLastNetwork(player.network);
+    });
+    world.set(fault.condition, peer());
+    start();
+    driver.run(20);
+    expectNothingIsLost("at the start");
+    goToMap();
+    driver.run(60);
+    expectNothingIsLost("while it lasts");
+    EXPECT_EQ(PellSocApi::network_user_id(), player.id);
+    world.set({}, peer());
+    driver.run(330);
+    expectNothingIsLost("afterwards");
+    EXPECT_EQ(PellSocApi::network_user_id(), player.id);
+    EXPECT_GT(friendsInSight(), 0);
+}
+
+constexpr const char* networks[] = {"fbm", "vkm", "okm", "mmm"};
+INSTANTIATE_TEST_SUITE_P(Networks, OutageInPlay, testing::ValuesIn(networks));
+INSTANTIATE_TEST_SUITE_P(Networks, OutageAtTheStart, testing::Combine(testing::ValuesIn(networks), testing::ValuesIn(faults)),
+                         [](const auto& info) { return std::get<0>(info.param) + std::string(std::get<1>(info.param).name); });
