@@ -140,7 +140,7 @@ TEST_F(OwnAvatar, IsThePhotoTheStoredOneOrTheGames) {
         ask(*owner);
         if (!stays) owner.reset();
         EXPECT_EQ(answers(), "");
-        EXPECT_EQ(world.requests("pictures").size(), stays ? 3u : 1u);
+        EXPECT_EQ(world.requests("pictures").size(), stays ? 4u : 1u) << "after 1, 2 and 4 seconds";
     }
 
     Connection::savePhoto(rt::Bitmap(7, 7));

@@ -122,7 +122,8 @@ void FBMNetwork::getFriends(const char* path, const Value& parameters, SocApiUse
     if (!isOnline()) return callback({});
     get(path, parameters, [path, userOf, callback](const Value& answer) {
         const Value page = answer["data"];
-        FriendsLoader::hasGaps |= userOf == playingFriendOf && !page.isList(); // without a permission there may be nobody to invite
+        FriendsLoader::hasGaps |=
+            userOf == playingFriendOf && !page.isList(); // without a permission there may be nobody to invite
         SocApiUsers users;
         for (const Value& profile : page.items())
             if (SocApiUserPtr user = userOf(profile)) users.push_back(std::move(user));
