@@ -13,15 +13,25 @@ namespace {
 
 using Condition = world::Condition;
 
-struct Fault {
-    const char* name;
-    Condition condition;
-};
-constexpr Fault faults[] = {{"Down", {Condition::Down}}, {"Senseless", {Condition::Nonsense}}};
+enum class Fault { Down, Error500, Senseless };
+constexpr std::pair<const char*, Fault> faults[] = {
+    {"Down", Fault::Down}, {"Error500", Fault::Error500}, {"Senseless", Fault::Senseless}};
 
 // A player at level 20 with 500 gold, whose social network has a bad day. All else is well.
 struct Outage : AroundALevel {
+    static constexpr const char* questions[] = {"me", "friends", "users.get", "users.getInfo", "friends.getAppUsers"};
+
     std::string peer() const { return player.network.substr(0, 2); }
+    void strike(Fault fault) {
+        if (fault == Fault::Down) world.set({Condition::Down}, peer());
+        if (fault == Fault::Senseless) world.set({Condition::Nonsense}, peer());
+        if (fault != Fault::Error500) return;
+        for (const char* const question : questions) world.script(question, world::Response{R"({"message": "Sorry"})", 500});
+    }
+    void heal() {
+        world.set({}, peer());
+        for (const char* const question : questions) world.script(question);
+    }
     void setOnline(bool on) {
         driver.setNetwork(on ? rt::Network::Loopback : rt::Network::Off);
         driver.run(10);
@@ -50,7 +60,7 @@ struct Outage : AroundALevel {
 };
 
 struct OutageInPlay : Outage, testing::WithParamInterface<const char*> {};
-struct OutageAtTheStart : Outage, testing::WithParamInterface<std::tuple<const char*, Fault>> {};
+struct OutageAtTheStart : Outage, testing::WithParamInterface<std::tuple<const char*, std::pair<const char*, Fault>>> {};
 
 } // namespace
 
@@ -63,15 +73,15 @@ TEST_P(OutageInPlay, TakesNothingFromThePlayerAndHisFriendsComeBack) {
     for (const bool inLevel : {false, true}) {
         if (inLevel) Display::switchScreen(Display::GAME_SCREEN, {.level = levelRecord(20)});
         driver.run(4);
-        for (const Fault& fault : faults) {
-            SCOPED_TRACE(fault.name + std::string(inLevel ? " in a level" : " on the map"));
+        for (const auto& [name, fault] : faults) {
+            SCOPED_TRACE(name + std::string(inLevel ? " in a level" : " on the map"));
             setOnline(false);
-            world.set(fault.condition, peer());
+            strike(fault);
             setOnline(true);
             driver.run(90);
             expectNothingIsLost("while it lasts");
             EXPECT_EQ(Display::isGame(), inLevel);
-            world.set({}, peer());
+            heal();
             driver.run(330);
             expectNothingIsLost("afterwards");
             EXPECT_EQ(FriendsManager::instance().appFriends().size(), 6u);
@@ -100,8 +110,8 @@ TEST_P(OutageInPlay, OnlyTheEndOfHisSessionMakesHimAGuestAndNeverInALevel) {
 }
 
 TEST_P(OutageAtTheStart, LeavesThePlayerOnHisSaveUntilHisFriendsCome) {
-    const auto& [network, fault] = GetParam();
-    player = {.network = network, .level = 20, .gold = 500};
+    const Fault fault = std::get<1>(GetParam()).second;
+    player = {.network = std::get<0>(GetParam()), .level = 20, .gold = 500};
     world::join(world, player);
     if (player.network == "fbm") world::openFacebookSession(world);
     driver.preparations.push_back([this] {
@@ -113,7 +123,7 @@ TEST_P(OutageAtTheStart, LeavesThePlayerOnHisSaveUntilHisFriendsCome) {
         storeAllLessonsSeen(player.id);
         storeLastNetwork(player.network);
     });
-    world.set(fault.condition, peer());
+    strike(fault);
     start();
     driver.run(20);
     expectNothingIsLost("at the start");
@@ -121,7 +131,7 @@ TEST_P(OutageAtTheStart, LeavesThePlayerOnHisSaveUntilHisFriendsCome) {
     driver.run(60);
     expectNothingIsLost("while it lasts");
     EXPECT_EQ(PellSocApi::network_user_id(), player.id);
-    world.set({}, peer());
+    heal();
     driver.run(330);
     expectNothingIsLost("afterwards");
     EXPECT_EQ(PellSocApi::network_user_id(), player.id);
@@ -131,4 +141,6 @@ TEST_P(OutageAtTheStart, LeavesThePlayerOnHisSaveUntilHisFriendsCome) {
 constexpr const char* networks[] = {"fbm", "vkm", "okm", "mmm"};
 INSTANTIATE_TEST_SUITE_P(Networks, OutageInPlay, testing::ValuesIn(networks));
 INSTANTIATE_TEST_SUITE_P(Networks, OutageAtTheStart, testing::Combine(testing::ValuesIn(networks), testing::ValuesIn(faults)),
-                         [](const auto& info) { return std::get<0>(info.param) + std::string(std::get<1>(info.param).name); });
+                         [](const auto& info) {
+                             return fmt::format("{}{}", std::get<0>(info.param), std::get<1>(info.param).first);
+                         });
