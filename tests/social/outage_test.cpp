@@ -109,6 +109,22 @@ TEST_P(OutageInPlay, OnlyTheEndOfHisSessionMakesHimAGuestAndNeverInALevel) {
     EXPECT_EQ(standing(), "no level 1 gold 30, level 1 lives 5 gold 30 passed 0");
 }
 
+// The device's module gives a question up by the game's clock, so that silence costs no real time here.
+TEST_F(Outage, OfAFacebookThatNeverAnswersIsNoLogoutEither) {
+    startLoggedIn({.level = 20, .gold = 500});
+    goToMap();
+    setOnline(false);
+    driver.devices.social->answers.set("graphRequest", "silent");
+    setOnline(true);
+    driver.run(300);
+    expectNothingIsLost("while it lasts");
+    driver.devices.social->answers.remove("graphRequest");
+    driver.run(400);
+    expectNothingIsLost("afterwards");
+    EXPECT_EQ(FriendsManager::instance().appFriends().size(), 6u);
+    EXPECT_GT(friendsInSight(), 0);
+}
+
 TEST_P(OutageAtTheStart, LeavesThePlayerOnHisSaveUntilHisFriendsCome) {
     const Fault fault = std::get<1>(GetParam()).second;
     player = {.network = std::get<0>(GetParam()), .level = 20, .gold = 500};
