@@ -206,6 +206,7 @@ void Display::initMap() {
     loadingPanel().hide();
     if (BubbleFieldMask* const backdrop = BubbleFieldMask::instanse()) backdrop->destructor();
     if (previous_ != GAME_SCREEN) map_->startFromMenu();
+    EndGameDialogManager::tellUntoldWin();
     Connection::getSocialMail();
 }
 

@@ -108,7 +108,7 @@ void BubbleMain::init() {
     gdata->initSnowballMachine();
     gdata->initSpiderManager();
     gdata->initSnailsManager();
-    QuestManager::instance().sendQueueAfterWin(false); // of an earlier level
+    QuestManager::instance().dropQueues(); // of an earlier level
     awaitTutorial();
     LeaveLevelDialog::hideAny();
     BubbleAnimator::dispatcher().on(BubbleEvent::SWAMP_DESTROYED, this, &BubbleMain::onSwampDestroyed);

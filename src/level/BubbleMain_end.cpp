@@ -76,7 +76,7 @@ void BubbleMain::endGame(int code, bool first) {
     if (code == END_GAME_CHERRY_BOOM && levelTargets().checkTargets()) code = END_GAME_WIN;
     // Special pieces fire before the level is won, and their cascade ends with a new decision. After the banner nobody would take
     // it.
-    if (first && code == END_GAME_WIN && field_->explodeBombsOnField()) return;
+    if (first && code == END_GAME_WIN && field_->explodeBombsOnField()) return EndGameDialogManager::keepWin();
     if (code == END_GAME_NO_POSSIBLES && levelTargets().checkTargets()) code = END_GAME_WIN;
 
     BubbleLog::write("event endGame {}", code);

@@ -11,6 +11,7 @@
 #include "data/GameCounters.h"
 #include "data/LocationList.h"
 #include "data/ShopListItems.h"
+#include "data/Userlevels.h"
 #include "level/BubbleLog.h"
 #include "level/BubbleMain.h"
 #include "level/dialogs/BeatFriendOnLevelDialog.h"
@@ -31,6 +32,7 @@
 #include "quests/QuestEvent.h"
 #include "quests/QuestManager.h"
 #include "quests/StartCheckers.h"
+#include "server/AwaitedWin.h"
 #include "server/Connection.h"
 #include "server/MobileNetworkingManager.h"
 #include "server/NetworkChecker.h"
@@ -41,6 +43,7 @@
 #include "social/FriendsManager.h"
 #include "social/PellSocApi.h"
 #include "toolkit/windows/LevelLoadingPanel.h"
+#include "tutorial/HelperHF.h"
 
 #include <algorithm>
 
@@ -59,7 +62,6 @@ struct Ending {
     bool retry = false;  // a loss whose retry window comes from here: the answer of the server changes nothing more
     bool announced = false;
     bool unanswered = false, waitedFor = false; // the report; under the spinner
-    bool sandWorm = false, infected = false, mushrooms = false;
     std::shared_ptr<FriendData> bestFriend;
     std::string player; // who sent the report,
     int oldLevel = 0;   // and his level before it
@@ -73,11 +75,18 @@ std::string whoPlays() { return PellSocApi::network() + "/" + PellSocApi::networ
 
 // -- A won level
 
-// What the win opens is told once, and before the report raises the player's level.
+// What the first win of this level opens.
+void tellNews(int level) {
+    BoosterUnlockedDialog::checkBoosterOpen(level);
+    LocationList::getInstance().checkEpisodeComplete(level);
+}
+
+// Before the report raises the player's level.
 void announceNews() {
     if (!isWon() || std::exchange(ending.announced, true)) return;
-    BoosterUnlockedDialog::checkBoosterOpen(*ending.gdata);
-    LocationList::getInstance().checkEpisodeComplete(ending.gdata->level);
+    const int level = ending.gdata->level;
+    const bool wasWon = Userlevels::getLevelById(level)["score"].integer() > 0; // at a last level the player may stay for long
+    if (level == Main::player.level() && !wasWon) tellNews(level);
 }
 
 void prepare(Dialog& results) {
@@ -88,18 +97,29 @@ void prepare(Dialog& results) {
     });
 }
 
-void showBeatDialog() {
-    const int toBeat = ending.bestFriend ? ending.bestFriend->currentLevelScore : 0; // 0: no friend has won this level
-    if (PellSocApi::isNO() || toBeat <= 0 || toBeat >= ending.score) return;
-    quests().trackProgress(QuestEvent::BEAT_ON_LVL, 1);
-    BeatFriendOnLevelDialog::showBeat(ending.gdata);
+bool beatsFriend(const std::shared_ptr<FriendData>& best, int score) {
+    const int toBeat = best ? best->currentLevelScore : 0; // 0: no friend has won this level
+    return !PellSocApi::isNO() && toBeat > 0 && toBeat < score;
 }
 
-void trackBossQuests() {
-    const bool withoutHelp =
-        Game::extraDamageToBoss == 0 || ShopListItems::getInstance().getBoosterById(ShopListItems::VIP_SUBSCRIPTION);
-    quests().trackProgress(withoutHelp ? QuestEvent::BOSS_ANY : QuestEvent::BOSS_HARD, 1);
-    quests().trackProgressOnLevel(QuestEvent::BOSS_ON_LEVEL, ending.gdata->level);
+void showBeatDialog() {
+    if (beatsFriend(ending.bestFriend, ending.score)) BeatFriendOnLevelDialog::showBeat(ending.gdata);
+}
+
+// What the level has counted, and how it was won.
+rt::Value countsOfWin(const BubbleMain& level) {
+    rt::Value counts = quests().queued();
+    const auto count = [&counts](const char* key, int item = -1) { counts.push(rt::Value::list({key, 1, item})); };
+    if (level.gdata->type == Game::ON_BOSS) {
+        const bool withoutHelp =
+            Game::extraDamageToBoss == 0 || ShopListItems::getInstance().getBoosterById(ShopListItems::VIP_SUBSCRIPTION);
+        count(withoutHelp ? QuestEvent::BOSS_ANY : QuestEvent::BOSS_HARD);
+        count(QuestEvent::BOSS_ON_LEVEL, level.gdata->level);
+    }
+    if (level.gameWithMushrooms && !level.mushroomsInfected) count(QuestEvent::MUSHROOM_INFECTED);
+    if (level.gdata->hasSandWorm != 0) count(QuestEvent::WIN_WITH_SAND_WORM);
+    if (beatsFriend(BubbleMain::friendMaxScoreOnCurrentLevel, level.gdata->score)) count(QuestEvent::BEAT_ON_LVL);
+    return counts;
 }
 
 void unlockAchievement() {
@@ -119,7 +139,6 @@ void showBossResults() {
     prepare(results);
     results.onComplete = &onShowEndGameComplete;
     results.showAtEnd(ending.code, ending.gdata);
-    trackBossQuests();
     unlockAchievement();
     showBeatDialog();
 }
@@ -228,17 +247,6 @@ void offerWheel() {
     WheelDialog::getInstance().addToShow();
 }
 
-void trackLevelQuests() {
-    StartCheckers::checkPlayerLvl();
-    CompleteCheckers::checkPlayerLvl();
-    if (!isWon()) return;
-    if (ending.mushrooms && !ending.infected) {
-        quests().trackProgress(QuestEvent::MUSHROOM_INFECTED, 1);
-        ending.mushrooms = ending.infected = false;
-    }
-    if (std::exchange(ending.sandWorm, false)) quests().trackProgress(QuestEvent::WIN_WITH_SAND_WORM, 1);
-}
-
 // How much a friend is worth telling about, 1 being best; days since the last visit and whether they have paid.
 int priorityOf(const SocApiUser& user) {
     const int days = user.last_days_visit;
@@ -250,26 +258,40 @@ int priorityOf(const SocApiUser& user) {
 
 const std::shared_ptr<Game>& EndGameDialogManager::gdata() { return ending.gdata; }
 
-void EndGameDialogManager::setEndGameData(std::shared_ptr<Game> gdata, int code, bool cherry) {
+void EndGameDialogManager::keepWin() {
     const BubbleMain& level = *BubbleMain::getInstance();
+    const Connection::OneSave together;
+    Connection::keepWin(level.gdata->level, level.gdata->score);
+    AwaitedWin::setQuests(quests().localStorage() ? countsOfWin(level) : rt::Value::list());
+}
+
+void EndGameDialogManager::tellUntoldWin() {
+    const int level = AwaitedWin::takeUntold();
+    if (level == 0) return;
+    tellNews(level);
+    offerMapLesson(level);
+}
+
+void EndGameDialogManager::offerMapLesson(int wonLevel) {
+    if (wonLevel == 1 && Main::player.level() > 1 && HelperHF::isNeedShowMapTotor()) HelperHF::onMapShowHelper();
+}
+
+void EndGameDialogManager::setEndGameData(std::shared_ptr<Game> gdata, int code, bool cherry) {
     const auto& best = BubbleMain::friendMaxScoreOnCurrentLevel;
     ending = {.player = ending.player, .oldLevel = ending.oldLevel}; // the answer about the last ending may still come
     ending.gdata = std::move(gdata);
     ending.code = code;
     ending.score = ending.gdata->score;
     ending.cherry = cherry;
-    ending.sandWorm = ending.gdata->hasSandWorm != 0;
-    ending.infected = level.mushroomsInfected;
-    ending.mushrooms = level.gameWithMushrooms;
     if (best) ending.bestFriend = std::make_shared<FriendData>(*best);
-    if (isWon()) Connection::keepWin(ending.gdata->level, ending.score); // the report follows the results
+    if (isWon()) keepWin(); // the report follows the results
 }
 
 void EndGameDialogManager::endGameDialogsMobile() {
     Display::dispEvent(GuiEvent::END_GAME, ending.code);
-    if (isWon()) LevelLoadingPanel::getInstance().show(&showNext, screenPause);
-    quests().sendQueueAfterWin(isWon());
-    if (!isWon()) showNext();
+    if (isWon()) return LevelLoadingPanel::getInstance().show(&showNext, screenPause); // its quests count with the report
+    quests().sendQueueAfterWin(false);
+    showNext();
     quests().SendQueue();
 }
 
@@ -327,7 +349,8 @@ void EndGameDialogManager::endGameCallBack() {
     if (ending.retry || ending.player != whoPlays()) return; // he may have logged out meanwhile
     if (ending.oldLevel < Main::player.level()) onLevelUp();
     offerWheel();
-    trackLevelQuests();
+    StartCheckers::checkPlayerLvl();
+    CompleteCheckers::checkPlayerLvl();
 }
 
 SocApiUserPtr EndGameDialogManager::findFriendBehindYou(const SocApiUsers& friends, int oldLevel) {

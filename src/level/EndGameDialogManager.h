@@ -11,11 +11,14 @@ namespace hollyfen {
 // because the level is gone before its results are shown.
 class EndGameDialogManager {
 public:
+    static void keepWin(); // of the running level, as soon as nothing can change it: it counts whatever ends the game now
     static void setEndGameData(std::shared_ptr<Game> gdata, int code, bool cherry);
     static void endGameDialogsMobile();
     static void surrender();     // only reports it
     static void waitForAnswer(); // under the spinner, if the server has not answered the report yet
     static bool resultsAreDue(); // of a win, which is reported by them: nothing may be begun on the map before they have come
+    static void tellUntoldWin(); // on the map: what a win opened whose results the end of the game has cut off
+    static void offerMapLesson(int wonLevel);
     static void showRetryDialog();
     static void onBossLevelFailedLastChanceDialogClosed();
     static void endGameCallBack();

@@ -94,6 +94,7 @@ void QuestManager::init() {
     Log::i("[Quest] init", PellSocApi::network());
     reload();
     initInActiveQuests();
+    countWon();
 }
 
 void QuestManager::onStorageChange(const rt::Event& event) {

@@ -62,6 +62,11 @@ public:
     void SendQueue();
     void queueTrackProgressWinLevel(std::string_view key, int value); // counts only when it is won
     void sendQueueAfterWin(bool apply = false);
+    rt::Value queued() const; // both queues: a list of [key, sum, item]
+    void dropQueues();
+    // Such a list waits in the save from a win until its quests are there. It may name the level of a boss as the item.
+    static constexpr const char* WON = "quest_counts";
+    void countWon();
 
 private:
     using Queue = std::map<std::pair<std::string, int>, int>; // key and item to sum

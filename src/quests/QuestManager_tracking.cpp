@@ -1,5 +1,6 @@
 #include "quests/QuestManager.h"
 
+#include "quests/QuestEvent.h"
 #include "quests/QuestItem.h"
 #include "quests/storage/QuestMobileLocalStorage.h"
 #include "server/Connection.h"
@@ -93,7 +94,33 @@ void QuestManager::sendQueueAfterWin(bool apply) {
 
 void QuestManager::applyQueue(const Queue& queue) {
     const Connection::OneSave together;
-    for (const auto& [what, sum] : queue) trackProgress(what.first, sum, what.second);
+    for (const auto& [what, sum] : queue)
+        what.first == QuestEvent::BOSS_ON_LEVEL ? trackProgressOnLevel(what.first, what.second)
+                                                : trackProgress(what.first, sum, what.second);
+}
+
+rt::Value QuestManager::queued() const {
+    rt::Value counts = rt::Value::list();
+    for (const Queue& queue : {dataToSend_, dataToSendWinLevel_})
+        for (const auto& [what, sum] : queue) counts.push(rt::Value::list({what.first, sum, what.second}));
+    return counts;
+}
+
+void QuestManager::dropQueues() {
+    dataToSend_.clear();
+    dataToSendWinLevel_.clear();
+}
+
+void QuestManager::countWon() {
+    if (!localStorage_) return;
+    const Connection::OneSave together;
+    rt::Value save = Connection::load();
+    const rt::Value counts = save[std::string_view(WON)];
+    if (!save.remove(WON)) return;
+    Connection::save(save);
+    Queue queue;
+    for (const rt::Value& count : counts.items()) queue[{count[0].text(), count[2].integer(-1)}] += count[1].integer();
+    applyQueue(queue);
 }
 
 } // namespace hollyfen

@@ -1,11 +1,14 @@
 #include "server/Connection.h"
 
 #include "app/Main.h"
+#include "assets/Res.h"
 #include "base/Timestamp.h"
 #include "base/log/Log.h"
 #include "data/ShopListItems.h"
 #include "data/Userlevels.h"
 #include "map/Map.h"
+#include "runtime/data/Json.h"
+#include "server/AwaitedWin.h"
 #include "server/LocalAnswer.h"
 #include "server/SaveRecord.h"
 #include "social/FriendsManager.h"
@@ -16,8 +19,6 @@
 
 namespace hollyfen {
 namespace {
-
-constexpr const char* awaitedWin = "awaited_win"; // record of the save: `level`, `score`
 
 std::string levelsNetwork; // whose life the running level has cost
 
@@ -36,6 +37,24 @@ bool owns(const rt::Value& save, int id) {
 
 bool hasEndlessLives(const rt::Value& save) {
     return owns(save, ShopListItems::VIP_SUBSCRIPTION) || owns(save, ShopListItems::AMULET_FROZEN_HEART);
+}
+
+// A level gives away one piece of the booster that it unlocks.
+void giveFreeBooster(const rt::Value& save, int id) {
+    rt::Value boosters = save["user_boosters"], entry = SaveRecord::booster(boosters, id);
+    if (!entry.exists()) {
+        entry = rt::Value::record({{"user_id", save["user"]["uid"].text()}, {"booster_id", id}, {"count", 0}});
+        boosters.push(entry);
+    }
+    entry.set("count", entry["count"].integer() + 1);
+}
+
+// Or 0. A start counts the last win before the catalogue is there.
+int freeBoosterOf(int level) {
+    const rt::Value items = rt::json::parse(Res::boosters).value_or(rt::Value());
+    for (const auto& [id, item] : items.members())
+        if (item["need"].integer() == level && ShopListItems::isBoosterToAdd(item["id"].integer())) return item["id"].integer();
+    return 0;
 }
 
 int mostLives(const rt::Value& save) {
@@ -120,6 +139,7 @@ void Connection::endGame(int id, int score, int success, OwnedCall<> onDone) {
     startLevelBeenCalled = false;
     const OneSave together;
     id = std::min(id, Main::MAX_LVL_AVAILABLE);
+    if (success == 0) AwaitedWin::countQuests(network);
     if (success == 0 && present) Userlevels::saveLevelRecord(id, score);
     if (Map::hasInited) Map::getInstance().updateLevel(id);
 
@@ -135,8 +155,10 @@ void Connection::endGame(int id, int score, int success, OwnedCall<> onDone) {
         return;
     }
     if (won) keepWin(id, score);
-    const auto answered = [network, id, won, local, onDone](const rt::Value& answer) {
-        const bool counted = won ? parsePlayer(answer, {"level", "life"}) : parseResponse(answer).exists();
+    std::vector<const char*> changed{"level", "life"};
+    if (id == Main::player.level() && freeBoosterOf(id + 1)) changed.push_back("user_boosters");
+    const auto answered = [network, id, won, changed, local, onDone](const rt::Value& answer) {
+        const bool counted = won ? parsePlayer(answer, changed) : parseResponse(answer).exists();
         if (!counted) return local(); // the win must not be lost
         local.drop();
         if (won)
@@ -165,17 +187,21 @@ void Connection::endLocally(const std::string& network, int id, std::optional<in
             user.set("life", std::min(user["life"].integer() + 1, mostLives(save)));
             if (user["life"].integer() == user["max_life"].integer()) user.set("my_time", 0);
         }
-        if (user["level"].integer() == id && id < Main::MAX_LVL_AVAILABLE) user.set("level", id + 1);
+        if (user["level"].integer() == id && id < Main::MAX_LVL_AVAILABLE) {
+            user.set("level", id + 1);
+            if (const int booster = freeBoosterOf(id + 1)) giveFreeBooster(save, booster);
+        }
         // It stands there already, unless an answer that knew nothing of this level has brought another list since.
         Userlevels::saveLevelRecord(id, *score, save["levels"]);
     }
     Connection::save(save, network);
-    answerLocally(network, rt::Value::record({{"user", SaveRecord::some(user, {"life", "level"})}}));
+    answerLocally(network, rt::Value::record(
+                               {{"user", SaveRecord::some(user, {"life", "level"})}, {"user_boosters", save["user_boosters"]}}));
 }
 
 void Connection::keepWin(int id, int score) {
     rt::Value save = load(playingNetwork());
-    save.set(awaitedWin, rt::Value::record({{"level", id}, {"score", score}}));
+    save.set(AwaitedWin::RECORD, rt::Value::record({{"level", id}, {"score", score}}));
     Connection::save(save, playingNetwork());
     winIsAwaited = true;
 }
@@ -183,12 +209,16 @@ void Connection::keepWin(int id, int score) {
 void Connection::forgetWin(const std::string& network) {
     winIsAwaited = false;
     rt::Value save = load(network);
-    if (save.remove(awaitedWin)) Connection::save(save, network);
+    if (save.remove(AwaitedWin::RECORD)) Connection::save(save, network);
 }
 
 void Connection::finishAwaitedWin() {
-    const rt::Value win = load()[std::string_view(awaitedWin)];
-    if (win.isRecord() && !winIsAwaited) endLocally(PellSocApi::network(), win["level"].integer(), win["score"].integer());
+    const rt::Value save = load(), win = save[std::string_view(AwaitedWin::RECORD)];
+    if (!win.isRecord() || winIsAwaited) return;
+    const OneSave together;
+    AwaitedWin::leaveUntold(save);
+    AwaitedWin::countQuests(PellSocApi::network());
+    endLocally(PellSocApi::network(), win["level"].integer(), win["score"].integer());
 }
 
 // -- friends who cannot get past a level

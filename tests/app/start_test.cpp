@@ -8,8 +8,11 @@
 #include "base/Timestamp.h"
 #include "base/log/Log.h"
 #include "base/sound/SoundManager.h"
+#include "data/ShopListItems.h"
+#include "data/UserBoosters.h"
 #include "level/BubbleMain.h"
 #include "level/Game.h"
+#include "level/dialogs/BoosterUnlockedDialog.h"
 #include "level/dialogs/LevelInfoDialog.h"
 #include "level/dialogs/StartLevelOnTime.h"
 #include "level/hud/MegaHarvesterPanel.h"
@@ -127,6 +130,10 @@ TEST_F(GameTest, AWinCountsAsSoonAsNothingCanChangeItWhateverEndsTheGame) {
     }
     start();
     EXPECT_EQ(Main::player.level(), 3);
+    EXPECT_EQ(UserBoosters::getCountById(ShopListItems::BOOST_PICK), 1) << "the free booster belongs to it";
+    driver.press("btnPlay");
+    driver.run(5);
+    EXPECT_TRUE(BoosterUnlockedDialog::isOpen()) << "and the window that announces it";
 }
 
 TEST_F(GameTest, AMissingFileIsFetchedAgain) {

@@ -7,7 +7,10 @@
 #include "level/dialogs/LevelCompletedResultsDialog.h"
 #include "play/FieldBench.h"
 #include "play/Pictures.h"
+#include "quests/QuestEvent.h"
 #include "social/FriendsManager.h"
+
+#include <sys/wait.h>
 
 using namespace hollyfen;
 
@@ -204,5 +207,25 @@ TEST_F(QuestFeeding, HowALevelIsWonReachesTheQuests) {
         deed();
         traveller.comeToRest();
         EXPECT_EQ(news(), counted);
+    }
+}
+
+TEST_F(QuestFeeding, AWinThatTheEndOfTheGameCutsOffCountsOnceAtTheNextStart) {
+    offer(1, tasksOf({"win_with_sand_worm", "five_in_line"}));
+    if (const pid_t game = world.fork(); game == 0) {
+        startAsGuest(16);
+        driver.setNetwork(rt::Network::Off);
+        beginAll();
+        win(R"({"id": 16, "sandWorm": 1})");
+        quests().QueueTrackProgress(QuestEvent::FIVE_IN_LINE, 2);
+        await([this] { return playing.hasEnded(); }, "the end of the level");
+        _exit(0);
+    } else {
+        waitpid(game, nullptr, 0);
+    }
+    start();
+    for (int i = 0; i < 2; ++i) {
+        reopen();
+        EXPECT_EQ(standing(), "1:active 1,2 passed");
     }
 }

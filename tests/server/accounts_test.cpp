@@ -209,9 +209,9 @@ TEST_F(Accounts, WhatIsPlayedBeforeTheServerHasToldOfAnAccountIsAddedToItAndNeve
         bool networkGoes;
         const char* inTheEnd;
     };
-    for (const Case& each : {Case{{"fbm", "1", 20, 500}, Condition::Down, false, "level 20 lives 4 gold 531 passed 19 2x3"},
-                             Case{{"vkm", "2", 20, 500}, Condition::Nonsense, true, "level 20 lives 4 gold 531 passed 19 2x3"},
-                             Case{{"okm", "3", 1, 30}, Condition::Cut, false, "level 3 lives 4 gold 61 passed 2 2x3"}}) {
+    for (const Case& each : {Case{{"fbm", "1", 20, 500}, Condition::Down, false, "level 20 lives 4 gold 531 passed 19 2x4"},
+                             Case{{"vkm", "2", 20, 500}, Condition::Nonsense, true, "level 20 lives 4 gold 531 passed 19 2x4"},
+                             Case{{"okm", "3", 1, 30}, Condition::Cut, false, "level 3 lives 4 gold 61 passed 2 2x4"}}) {
         world::join(world, player = each.who);
         const std::string before = holdings(me());
         world.set({each.server}, "game");
@@ -220,7 +220,7 @@ TEST_F(Accounts, WhatIsPlayedBeforeTheServerHasToldOfAnAccountIsAddedToItAndNeve
         Connection::buyBoosterForSeeds(item(ShopListItems::BOOST_PICK));
         Connection::sendSaveToMobServer(true, player.network);
         for (int level = 1; level <= 2; ++level) win(), driver.run(1);
-        EXPECT_EQ(mine(), "level 3 lives 5 gold 61 passed 2 2x3");
+        EXPECT_EQ(mine(), "level 3 lives 5 gold 61 passed 2 2x4");
         EXPECT_EQ(holdings(me()), before);
         EXPECT_EQ(world.last("save").name, "");
 

@@ -9,6 +9,7 @@
 #include "server/MobileNetworkingManager.h"
 #include "server/NetworkChecker.h"
 #include "world/Modules.h"
+#include "world/Shop.h"
 
 #include <fstream>
 #include <set>
@@ -47,8 +48,10 @@ Change gain(int coins, int picks = 0) {
 Change pass(int level) {
     return [level](Value state) {
         addLife(state, 1);
-        if (state["user"]["level"].integer() == level) state["user"].set("level", level + 1);
         if (int(state["levels"].size()) < level) state["levels"].push(level);
+        if (state["user"]["level"].integer() != level) return;
+        state["user"].set("level", level + 1);
+        world::giveWhatOpens(state, level + 1);
     };
 }
 
@@ -91,7 +94,8 @@ public:
     [[noreturn]] void kill() {
         if (chance_.chance(0.7)) {
             const std::string owner = present();
-            begin();
+            const bool hasWon = chance_.chance(0.3);
+            hasWon ? cutOffWin() : begin();
             const std::vector<Change> begun = steps_;
             for (int frames = chance_.below(4); frames > 0; --frames) {
                 std::this_thread::sleep_for(std::chrono::milliseconds(2));
@@ -100,6 +104,7 @@ public:
             for (const Change& step : begun) {
                 const Value then = books_[owner].copy();
                 book(owner, step);
+                if (hasWon && &step == &begun.back()) break; // a win is sure before its results come
                 for (const Value& state : then.items()) books_[owner].push(state);
             }
         }
@@ -185,6 +190,14 @@ private:
             Connection::startLevel(Value::record());
             return Connection::endGame(level, 120, kind == 6 ? 0 : 1);
         }
+    }
+
+    // He sees the bombs go off, or "LEVEL COMPLETE!", and no results.
+    void cutOffWin() {
+        const int level = Main::player.level();
+        steps_ = {[](Value state) { addLife(state, -1); }, pass(level)};
+        Connection::startLevel(Value::record());
+        Connection::keepWin(level, 120);
     }
 
     void settle(const std::string& what, double seconds, const std::string& owner = {}) {

@@ -13,8 +13,6 @@
 #include "level/dialogs/SocialButtons.h"
 #include "level/dialogs/Wording.h"
 #include "map/Map.h"
-#include "server/Connection.h"
-#include "server/NetworkChecker.h"
 #include "social/PellSocApi.h"
 #include "social/WallPostImageType.h"
 #include "toolkit/effects/SkelRays.h"
@@ -51,13 +49,8 @@ const WallPostImageType* postPictureOf(const Booster& item) {
 
 } // namespace
 
-void BoosterUnlockedDialog::checkBoosterOpen(const Game& won) {
-    const auto item = ShopListItems::getInstance().getBoosterByLevel(Main::player.level() + 1);
-    if (!item || won.level < Main::player.level()) return;
-    showBooster(item);
-    const int id = rt::Value(item->id).integer();
-    const bool serverGivesIt = !PellSocApi::isNO() && NetworkChecker::getInstance().networkAvailable(false);
-    if (ShopListItems::isBoosterToAdd(id) && !serverGivesIt) Connection::emulateBuy(id, {}, true, 1);
+void BoosterUnlockedDialog::checkBoosterOpen(int wonLevel) {
+    if (const auto item = ShopListItems::getInstance().getBoosterByLevel(wonLevel + 1)) showBooster(item);
 }
 
 void BoosterUnlockedDialog::showBooster(std::shared_ptr<Booster> booster) {

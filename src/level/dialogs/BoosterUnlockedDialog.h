@@ -5,12 +5,11 @@
 namespace hollyfen {
 
 class Booster;
-class Game;
 
 // Announces the booster or amulet that the next level unlocks, or shows the gifts of a link that has opened the game.
 class BoosterUnlockedDialog : public SingleDialog<BoosterUnlockedDialog> {
 public:
-    static void checkBoosterOpen(const Game& won); // before the win is reported
+    static void checkBoosterOpen(int wonLevel); // for the first time
     static void showBooster(std::shared_ptr<Booster> booster);
     static void showAdLinkGift(const rt::Value& gifts); // list of {type, id, count, image, days}, as the server sends it
 

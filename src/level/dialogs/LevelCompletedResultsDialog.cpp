@@ -6,6 +6,7 @@
 #include "base/TimeoutUtil.h"
 #include "base/lang/LangManager.h"
 #include "base/sound/SoundManager.h"
+#include "level/EndGameDialogManager.h"
 #include "level/Game.h"
 #include "level/dialogs/SocialButtons.h"
 #include "level/dialogs/Wording.h"
@@ -18,7 +19,6 @@
 #include "toolkit/buttons/Button.h"
 #include "toolkit/particles/ParticleManager.h"
 #include "toolkit/particles/ParticlesPreset.h"
-#include "tutorial/HelperHF.h"
 
 namespace hollyfen {
 
@@ -29,10 +29,6 @@ constexpr double starSeconds = 0.3, starStartScale = 0.8, starStartAlpha = 0.5;
 constexpr double reportDelay = 200; // milliseconds, before the first star and after the last
 constexpr int framePeriod = 30;     // milliseconds
 constexpr int firstBoastingLevel = 10;
-
-void offerMapLesson(int wonLevel) {
-    if (wonLevel == 1 && Main::player.level() > 1 && HelperHF::isNeedShowMapTotor()) HelperHF::onMapShowHelper();
-}
 
 } // namespace
 
@@ -72,7 +68,8 @@ void LevelCompletedResultsDialog::onShowCompleteHandler() {
     if (const auto report = std::exchange(onComplete, nullptr)) {
         rt::timers().after(reportDelay + SHOW_STAR_INTERVAL * (starCount_ + 1), rt::forever(), [report, level = record_->level] {
             report();
-            if (!hasAnyDialog()) offerMapLesson(level); // he has closed this one before the next level was open
+            if (!hasAnyDialog())
+                EndGameDialogManager::offerMapLesson(level); // he has closed this one before the next level was open
         });
     }
     TopPanelDialog::onShowCompleteHandler();
@@ -151,7 +148,7 @@ void LevelCompletedResultsDialog::onHideCompleteHandler() {
     if (const auto report = std::exchange(onComplete, nullptr)) report(); // closed while it was sliding in
     Dialog::onHideCompleteHandler();
     if (!record_) return;
-    offerMapLesson(record_->level);
+    EndGameDialogManager::offerMapLesson(record_->level);
     PellStatistics::trackFirstLevels(record_->level, 1, "_win");
 }
 

@@ -6,6 +6,7 @@
 #include "level/AfterMoveMechanicEvent.h"
 #include "level/BubbleLog.h"
 #include "level/BubbleMain.h"
+#include "level/EndGameDialogManager.h"
 #include "level/balls/BaseBall.h"
 #include "level/dialogs/LeaveLevelDialog.h"
 #include "level/field/BubbleField.h"
@@ -14,7 +15,6 @@
 #include "quests/QuestManager.h"
 #include "runtime/anim/Clock.h"
 #include "runtime/data/Random.h"
-#include "server/Connection.h"
 
 #include <algorithm>
 
@@ -76,7 +76,7 @@ void MegaHarvest::announce() {
     if (std::exchange(announced_, true)) return;
     BubbleLog::write("event megaHarvest");
     level().field()->lockField();
-    Connection::keepWin(level().gdata->level, level().gdata->score);
+    EndGameDialogManager::keepWin();
     QuestManager::instance().trackProgress(QuestEvent::MEGA_HARVEST, 1);
     MegaHarvesterPanel::getInstance().show(); // calls act() again when it has gone
     SoundManager::playMusic(MSound::MUSIC_MAGAHARVESTER, true);

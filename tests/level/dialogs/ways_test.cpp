@@ -342,12 +342,10 @@ TEST_F(Ways, AGuestWhoCannotLogInMeetsNoDeadButton) {
 
 TEST_F(Ways, TheFirstBoosterComesWithOnePieceForAGuest) {
     startAsGuest(2);
-    BoosterUnlockedDialog::checkBoosterOpen(Game(rt::Value::record({{"level", levelRecord(1)}})));
-    EXPECT_FALSE(BoosterUnlockedDialog::existing()) << "a level that is played again";
-    const int before = std::max(0, UserBoosters::getCountById(ShopListItems::BOOST_PICK));
-    BoosterUnlockedDialog::checkBoosterOpen(Game(rt::Value::record({{"level", levelRecord(2)}})));
-    await<BoosterUnlockedDialog>();
-    EXPECT_EQ(UserBoosters::getCountById(ShopListItems::BOOST_PICK), before + 1);
+    for (const int level : {1, 2, 2}) { // only once for the first time
+        Connection::endGame(level, 150, 0);
+        EXPECT_EQ(std::max(0, UserBoosters::getCountById(ShopListItems::BOOST_PICK)), level - 1);
+    }
 }
 
 TEST_F(Ways, ResultsThatAreClosedOnTheirWayInStillLeadToTheNewBooster) {

@@ -1,0 +1,49 @@
+#include "server/AwaitedWin.h"
+
+#include "data/Userlevels.h"
+#include "quests/QuestManager.h"
+#include "server/Connection.h"
+#include "social/PellSocApi.h"
+
+namespace hollyfen {
+namespace {
+
+constexpr const char *quests = "quests", *untold = "untold_win";
+
+rt::Value recordIn(const rt::Value& save) { return save[std::string_view(AwaitedWin::RECORD)]; }
+
+} // namespace
+
+void AwaitedWin::setQuests(const rt::Value& counts) {
+    const rt::Value save = Connection::load();
+    rt::Value win = recordIn(save);
+    if (!win.isRecord()) return; // it is another account's
+    win.set(quests, counts);
+    Connection::save(save);
+}
+
+void AwaitedWin::countQuests(const std::string& network) {
+    rt::Value save = Connection::load(network), win = recordIn(save);
+    const rt::Value counts = win[std::string_view(quests)];
+    if (!counts.isList()) return;
+    win.remove(quests);
+    if (!counts.empty()) save.set(QuestManager::WON, counts);
+    Connection::save(save, network);
+    if (network == PellSocApi::network()) QuestManager::instance().countWon();
+}
+
+void AwaitedWin::leaveUntold(const rt::Value& save) {
+    const rt::Value win = recordIn(save);
+    const int level = win["level"].integer();
+    const bool isFirst = level == save["user"]["level"].integer() && !Userlevels::getLevelById(level, save["levels"]).exists();
+    if (isFirst && win.has(quests)) rt::Value(save).set(untold, level);
+}
+
+int AwaitedWin::takeUntold() {
+    rt::Value save = Connection::load();
+    const int level = save[std::string_view(untold)].integer();
+    if (save.remove(untold)) Connection::save(save);
+    return level;
+}
+
+} // namespace hollyfen
