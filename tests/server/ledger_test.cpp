@@ -139,9 +139,11 @@ private:
     }
 
     void shakeServers() {
-        constexpr Condition::Kind kinds[] = {Condition::Up, Condition::Up, Condition::Down, Condition::Cut, Condition::Nonsense};
+        constexpr Condition kinds[] = {
+            {Condition::Up},       {Condition::Up},      {Condition::Down},   {Condition::Cut},
+            {Condition::Nonsense}, {Condition::Late, 3}, {Condition::Late, 9}}; // longer than a spinner, and than the game waits
         for (const char* const peer : {"game", "save"}) {
-            world_.set({kinds[chance_.below(int(std::size(kinds)))]}, peer);
+            world_.set(kinds[chance_.below(int(std::size(kinds)))], peer);
             story_ += fmt::format("{} is {}; ", peer, int(world_.condition(peer).kind));
         }
     }
@@ -202,6 +204,7 @@ private:
 
     void settle(const std::string& what, double seconds, const std::string& owner = {}) {
         driver_.run(seconds);
+        for (int late = 0; late < 60 && rt::http().busy(); ++late) driver_.run(1);
         story_ += what + "; ";
         for (const Change& step : std::exchange(steps_, {})) book(owner, step);
         std::set<std::string> possible;
