@@ -114,7 +114,8 @@ int LocationList::openLockTimer() { return rt::timers().running(lockTimer) ? tic
 
 void LocationList::checkEpisodeComplete(int level) {
     const int location = locationEndingAt(level);
-    if (!location) return;
+    const bool wasWon = Userlevels::getLevelById(level)["score"].integer() > 0; // at a last level the player may stay for long
+    if (!location || level != Main::player.level() || wasWon) return;
     EpisodeCompletedDialog::location_ = location;
     EpisodeCompletedDialog::getInstance().show();
 }

@@ -17,6 +17,7 @@
 #include "level/dialogs/BeatFriendOnLevelDialog.h"
 #include "level/dialogs/BeatFriendOnMapDialog.h"
 #include "level/dialogs/BoosterUnlockedDialog.h"
+#include "level/dialogs/EpisodeCompletedDialog.h"
 #include "level/dialogs/LevelCompletedResultsDialog.h"
 #include "level/dialogs/LevelFailedLastChanceDialog.h"
 #include "level/dialogs/RetryLevelDialog.h"
@@ -75,18 +76,13 @@ std::string whoPlays() { return PellSocApi::network() + "/" + PellSocApi::networ
 
 // -- A won level
 
-// What the first win of this level opens.
-void tellNews(int level) {
-    BoosterUnlockedDialog::checkBoosterOpen(level);
-    LocationList::getInstance().checkEpisodeComplete(level);
-}
-
 // Before the report raises the player's level.
 void announceNews() {
     if (!isWon() || std::exchange(ending.announced, true)) return;
     const int level = ending.gdata->level;
-    const bool wasWon = Userlevels::getLevelById(level)["score"].integer() > 0; // at a last level the player may stay for long
-    if (level == Main::player.level() && !wasWon) tellNews(level);
+    if (level != Main::player.level()) return;
+    BoosterUnlockedDialog::checkBoosterOpen(level);
+    LocationList::getInstance().checkEpisodeComplete(level);
 }
 
 void prepare(Dialog& results) {
@@ -268,7 +264,11 @@ void EndGameDialogManager::keepWin() {
 void EndGameDialogManager::tellUntoldWin() {
     const int level = AwaitedWin::takeUntold();
     if (level == 0) return;
-    tellNews(level);
+    BoosterUnlockedDialog::checkBoosterOpen(level);
+    if (const int location = LocationList::getInstance().locationEndingAt(level)) {
+        EpisodeCompletedDialog::location_ = location;
+        EpisodeCompletedDialog::getInstance().show();
+    }
     offerMapLesson(level);
 }
 
