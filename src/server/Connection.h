@@ -145,8 +145,10 @@ public:
     static void buySaleActionPack(const rt::Value& pack, OwnedCall<> callback = {},
                                   OwnedCall<> failed = {}); // `price`, `pack_name`
     static bool canCredit(const std::string& itemName);
-    // Writes a paid order into the save of `network`. False, and nothing has changed, for a product that it cannot credit.
-    static bool onOrderSeedsComplete(const rt::Value& order, bool upload = false, const std::string& network = {});
+    // Writes a paid order into the save of its buyer, also one that lies aside. Empty: whoever is present. False, and nothing has
+    // changed, for a product that it cannot credit, or a buyer of whom this device knows nothing.
+    static bool onOrderSeedsComplete(const rt::Value& order, bool upload = false, const std::string& network = {},
+                                     const std::string& owner = {});
     static void wheel(const rt::Value& params, OwnedCall<> failed = {}, OwnedCall<const rt::Value&> handler = {});
     static void getWheelData(OwnedCall<const rt::Value&> handler); // absent when the server refuses
     static void updateWheelData(OwnedCall<> callback = {});

@@ -12,6 +12,7 @@
 #include "server/SaveRecord.h"
 #include "shop/BuySeedsPopup.h"
 #include "shop/BuySeedsPopupMobile.h"
+#include "shop/billing/OrderBook.h"
 #include "shop/billing/Product.h"
 #include "social/PellSocApi.h"
 #include "social/networks/FBMNetwork.h"
@@ -72,25 +73,26 @@ bool Connection::canCredit(const std::string& itemName) { return creditFor(itemN
 
 // Whatever the flag says, a save with new gold is marked: the answer to "up" would otherwise take it away again. A spin brings
 // none, and the save that a mark sends along would take the place of what the server draws.
-bool Connection::onOrderSeedsComplete(const rt::Value& order, bool, const std::string& network) {
+bool Connection::onOrderSeedsComplete(const rt::Value& order, bool, const std::string& network, const std::string& owner) {
     const std::string product = order["itemName"].text().empty() ? order["itemId"].text() : order["itemName"].text();
     Log::i("[Connection] onOrderSeedsComplete ::", product, network);
+    const std::string code = network.empty() ? PellSocApi::network() : PellSocApi::getNetworkNameByKey(network);
     const std::optional<Credit> credit = creditFor(product);
-    if (!credit) {
-        Log::e("[Connection] onOrderSeedsComplete :: not credited, no such pack:", product);
+    const OneSave together;
+    rt::Value save = credit ? saveOf(code, owner.empty() ? ownerOf(code) : owner) : rt::Value();
+    if (!credit || !save.exists()) {
+        Log::e("[Connection] onOrderSeedsComplete :: not credited, no such pack or buyer:", product);
         GameUtils::activateGlobalTouch();
         return false;
     }
-    const std::string code = network.empty() ? PellSocApi::network() : PellSocApi::getNetworkNameByKey(network);
-    const bool present = code == PellSocApi::network(), dayOffer = product.starts_with(dayOfferPrefix);
-    const OneSave together;
-    if (product == spin) return save(rt::Value::record({{"have_failed_try", true}}), code), true;
+    const bool present = OrderBook::Buyer{code, owner}.isPresent(), dayOffer = product.starts_with(dayOfferPrefix);
+    OneSave::write();
+    if (product == spin) return save.set("have_failed_try", true), true;
     checkSocNetLost(code);
-    const rt::Value save = load(code);
+    if (code != PellSocApi::NO) save.set("lostNetOnSoc", true); // he may have left it aside
     rt::Value user = save["user"];
     SaveRecord::addGold(user, double(credit->gold) + credit->bonus);
     if (dayOffer) user.set("action_seeds", 1);
-    Connection::save(save, code);
     if (present) {
         Main::player.setCoins(user["coins"].integer());
         if (dayOffer) Main::player.setActionSeeds(1);

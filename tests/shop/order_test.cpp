@@ -167,6 +167,32 @@ TEST_F(Order, GoldGoesToTheNetworkOnWhichItWasOrdered) {
     EXPECT_EQ(me()["user"]["coins"].integer(), 270);
 }
 
+TEST_F(Order, GoldGoesToTheAccountThatHasPaidAndNotToTheNextOneOnItsNetwork) {
+    const auto logIn = [this](const world::Player& who) {
+        MobileNetworkingManager::connectTo(PellSocApi::NO);
+        driver.run(10);
+        world::join(world, who);
+        MobileNetworkingManager::connectTo(who.network);
+        driver.run(10);
+        ASSERT_EQ(PellSocApi::network_user_id(), who.id);
+    };
+    startLoggedIn({.network = "vkm", .level = 5});
+    goToBank();
+    world.set({world::Condition::Down}, "verify");
+    press("coins_pack_240/btnBuy");
+    back();
+    logIn({.network = "vkm", .id = "200000", .level = 7, .gold = 10});
+    world.set({}, "verify");
+    comeBack();
+    EXPECT_EQ(finishedOrders(), 1);
+    EXPECT_EQ(world.last("verify").form["user_id"], player.id);
+    EXPECT_EQ(Main::player.coins(), 10);
+    EXPECT_EQ(accountOf("200000")["user"]["coins"].integer(), 10);
+    logIn(player);
+    EXPECT_EQ(Main::player.coins(), 270);
+    EXPECT_EQ(me()["user"]["coins"].integer(), 270);
+}
+
 TEST_F(Order, APaymentThatDoesNotHappenLeavesTheBankUsable) {
     startLoggedIn({.level = 5});
     goToBank();

@@ -197,14 +197,16 @@ void InAppPurchaseManger::onVerified(const PaidOrder& order, bool confirmed) {
 
 // The mark and the goods reach the device in one piece.
 bool InAppPurchaseManger::credit(const PaidOrder& order) {
-    const std::string product = Product::nameOf(order.productId), network = OrderBook::buyerOf(order.productId).network;
+    const std::string product = Product::nameOf(order.productId);
+    const OrderBook::Buyer buyer = OrderBook::buyerOf(order.productId);
     if (order.productId != Product::idOf(product) || !Connection::canCredit(product)) return false;
+    if (!Connection::saveOf(buyer.network, buyer.owner).exists()) return false; // the store keeps it until he is back
     {
         const Connection::OneSave together;
         OrderBook::markCredited(order.id, order.productId);
-        Connection::onOrderSeedsComplete(rt::Value::record({{"itemName", product}}), true, network);
+        Connection::onOrderSeedsComplete(rt::Value::record({{"itemName", product}}), true, buyer.network, buyer.owner);
     }
-    if (product != Product::WHEEL && network == PellSocApi::network()) {
+    if (product != Product::WHEEL && buyer.isPresent()) {
         SoundManager::playSound(MSound::GOLD_ARRIVES);
         NotificationToaster::getInstance().show(LangManager::get("purchase_done"), NotificationToaster::CHECK_MARK, true);
     }

@@ -13,17 +13,21 @@ rt::Value page(const char* name) {
     return SharedManager::getSetting(store, name);
 }
 
-rt::Value begun() { return page("begun"); }       // by product id: network, user_id
+rt::Value begun() { return page("begun"); }       // by product id: network, owner
 rt::Value credited() { return page("credited"); } // by order id: its product
 
 } // namespace
 
-OrderBook::Buyer OrderBook::Buyer::present() { return {PellSocApi::network(), Connection::getUserID()}; }
+OrderBook::Buyer OrderBook::Buyer::present() { return {PellSocApi::network(), Connection::ownerOf()}; }
+
+bool OrderBook::Buyer::isPresent() const {
+    return network == PellSocApi::network() && (owner.empty() || owner == Connection::ownerOf());
+}
 
 rt::Value OrderBook::begin(const std::string& productId) {
     const rt::Value replaced = begun()[productId];
     const Buyer buyer = Buyer::present();
-    begun().set(productId, rt::Value::record({{"network", buyer.network}, {"user_id", buyer.userId}}));
+    begun().set(productId, rt::Value::record({{"network", buyer.network}, {"owner", buyer.owner}}));
     return replaced;
 }
 
@@ -33,7 +37,7 @@ void OrderBook::takeBack(const std::string& productId, const rt::Value& replaced
 
 OrderBook::Buyer OrderBook::buyerOf(const std::string& productId) {
     const rt::Value entry = begun()[productId];
-    return entry["network"].isText() ? Buyer{entry["network"].text(), entry["user_id"].text()} : Buyer::present();
+    return entry["network"].isText() ? Buyer{entry["network"].text(), entry["owner"].text()} : Buyer::present();
 }
 
 bool OrderBook::isCredited(const std::string& orderId) { return credited().has(orderId); }

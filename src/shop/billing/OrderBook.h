@@ -10,9 +10,12 @@ namespace hollyfen {
 // flushes: what an entry has to be written together with is the caller's to say.
 class OrderBook {
 public:
+    // An account, so that two players of one network stay apart. A guest is known by that at the game services; without one, and
+    // with an empty `owner`, he is whoever plays as the guest.
     struct Buyer {
-        std::string network, userId;
+        std::string network, owner;
         static Buyer present();
+        bool isPresent() const;
     };
 
     OrderBook() = delete;

@@ -4,6 +4,7 @@
 #include "runtime/data/Json.h"
 #include "runtime/net/Http.h"
 #include "server/Connection.h"
+#include "social/PellSocApi.h"
 
 #include <regex>
 
@@ -31,7 +32,7 @@ void Verification::ask(const PaidOrder& order, const OrderBook::Buyer& buyer, Ow
     const rt::Value fields = rt::Value::record({{"receipt", order.receipt},
                                                 {"order_id", order.id},
                                                 {"product_id", order.productId},
-                                                {"user_id", buyer.userId},
+                                                {"user_id", buyer.network == PellSocApi::NO ? "0" : buyer.owner},
                                                 {"social", buyer.network}});
     Connection::setIDs(fields);
     rt::HttpRequest request;
