@@ -159,6 +159,7 @@ void LevelLoadingPanel::layOut() {
     if (spinner_) spinner_->setPosition(Dim::W_S / 2.0, Dim::H_S / 2.0);
     if (hiding_) leaving_->setEnd(std::size_t(0), wayOut()); // a turn that had to wait for the loading comes now
     placePictures(*landscape_, *portrait_, *title_);
+    if (!onScreen && !hiding_) showPictures(false); // a spinner alone
     if (text_) text_->setPosition((Dim::W_S - text_->width()) / 2, (Dim::H_S - text_->height()) / 1.05);
 }
 
