@@ -452,7 +452,7 @@ TEST_F(TwoDevices, AConflictWaitsForTheMapAndTheServersCopyWinsWhole) {
     win();
     driver.run(3);
     EXPECT_FALSE(SyncDialog::isSync);
-    EXPECT_EQ(holdings(world::guestCopy(world)), "level 5 lives 5 gold 777 passed 4 2x14");
+    EXPECT_EQ(holdings(world::guestCopy(world)), "level 5 lives 5 gold 777 passed 4 2x14 3x1"); // and what level 5 brings
     EXPECT_EQ(onDisk("no"), holdings(world::guestCopy(world)));
     EXPECT_TRUE(SharedManager::getSetting(SharedManager::KEY_COOKIES, SharedManager::HAS_SYNCHRONIZED).boolean());
 }

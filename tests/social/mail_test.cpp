@@ -237,7 +237,6 @@ TEST_F(Mail, AGiftShowsWhatItHeldAndTheMailGoesOnAfterwards) {
     startLoggedIn({.level = 12, .gold = 100});
     world::sendGift(world, "fbm", "100001", player.id, Value::record({{"seeds", 25}, {"booster_2", 3}}), 10);
     world::sendGift(world, "fbm", "0", player.id, Value::record({{"seeds", 5}}));
-    const int picks = UserBoosters::getCountById(2);
     openMail();
     for (const char* gift : {"gift_1", "gift_2"}) {
         press<MailDialog>(gift + std::string("/btnAccept"));
@@ -247,7 +246,7 @@ TEST_F(Mail, AGiftShowsWhatItHeldAndTheMailGoesOnAfterwards) {
         tap("share_button", 2);
     }
     EXPECT_EQ(Main::player.coins(), 130);
-    EXPECT_EQ(UserBoosters::getCountById(2), picks + 3);
+    EXPECT_EQ(UserBoosters::getCountById(2), 3);
     EXPECT_EQ(sent("accept_free_coin_gift").size(), 1u);
     EXPECT_FALSE(Dialog::hasAnyDialog());
     EXPECT_THROW(driver.at("btnMail"), drive::Refusal);

@@ -133,7 +133,7 @@ TEST_F(OwnAvatar, IsThePhotoTheStoredOneOrTheGames) {
     ask(asker);
     EXPECT_EQ(answers(), "100 ");
 
-    world.set({world::Condition::Down}, "pictures");
+    world.set({world::Condition::Fault}, "pictures");
     for (const bool stays : {true, false}) {
         world.forgetRequests();
         auto owner = std::make_unique<rt::Owner>();
