@@ -13,25 +13,15 @@ namespace {
 
 using Condition = world::Condition;
 
-enum class Fault { Down, Error500, Senseless };
-constexpr std::pair<const char*, Fault> faults[] = {
-    {"Down", Fault::Down}, {"Error500", Fault::Error500}, {"Senseless", Fault::Senseless}};
+constexpr std::pair<const char*, Condition> faults[] = {{"Down", {Condition::Down}},
+                                                        {"Silent", {Condition::Late, 10'000}}, // for longer than the game waits
+                                                        {"Error500", {Condition::Fault}},
+                                                        {"Senseless", {Condition::Nonsense}}};
 
 // A player at level 20 with 500 gold, whose social network has a bad day. All else is well.
 struct Outage : AroundALevel {
-    static constexpr const char* questions[] = {"me", "friends", "users.get", "users.getInfo", "friends.getAppUsers"};
-
-    std::string peer() const { return player.network.substr(0, 2); }
-    void strike(Fault fault) {
-        if (fault == Fault::Down) world.set({Condition::Down}, peer());
-        if (fault == Fault::Senseless) world.set({Condition::Nonsense}, peer());
-        if (fault != Fault::Error500) return;
-        for (const char* const question : questions) world.script(question, world::Response{R"({"message": "Sorry"})", 500});
-    }
-    void heal() {
-        world.set({}, peer());
-        for (const char* const question : questions) world.script(question);
-    }
+    void strike(const Condition& condition) { world.set(condition, player.network.substr(0, 2)); }
+    void heal() { strike({}); }
     void setOnline(bool on) {
         driver.setNetwork(on ? rt::Network::Loopback : rt::Network::Off);
         driver.run(10);
@@ -60,7 +50,7 @@ struct Outage : AroundALevel {
 };
 
 struct OutageInPlay : Outage, testing::WithParamInterface<const char*> {};
-struct OutageAtTheStart : Outage, testing::WithParamInterface<std::tuple<const char*, std::pair<const char*, Fault>>> {};
+struct OutageAtTheStart : Outage, testing::WithParamInterface<std::tuple<const char*, std::pair<const char*, Condition>>> {};
 
 } // namespace
 
@@ -109,24 +99,7 @@ TEST_P(OutageInPlay, OnlyTheEndOfHisSessionMakesHimAGuestAndNeverInALevel) {
     EXPECT_EQ(standing(), "no level 1 gold 30, level 1 lives 5 gold 30 passed 0");
 }
 
-// The device's module gives a question up by the game's clock, so that silence costs no real time here.
-TEST_F(Outage, OfAFacebookThatNeverAnswersIsNoLogoutEither) {
-    startLoggedIn({.level = 20, .gold = 500});
-    goToMap();
-    setOnline(false);
-    driver.devices.social->answers.set("graphRequest", "silent");
-    setOnline(true);
-    driver.run(300);
-    expectNothingIsLost("while it lasts");
-    driver.devices.social->answers.remove("graphRequest");
-    driver.run(400);
-    expectNothingIsLost("afterwards");
-    EXPECT_EQ(FriendsManager::instance().appFriends().size(), 6u);
-    EXPECT_GT(friendsInSight(), 0);
-}
-
 TEST_P(OutageAtTheStart, LeavesThePlayerOnHisSaveUntilHisFriendsCome) {
-    const Fault fault = std::get<1>(GetParam()).second;
     player = {.network = std::get<0>(GetParam()), .level = 20, .gold = 500};
     world::join(world, player);
     if (player.network == "fbm") world::openFacebookSession(world);
@@ -139,7 +112,7 @@ TEST_P(OutageAtTheStart, LeavesThePlayerOnHisSaveUntilHisFriendsCome) {
         storeAllLessonsSeen(player.id);
         storeLastNetwork(player.network);
     });
-    strike(fault);
+    strike(std::get<1>(GetParam()).second);
     start();
     driver.run(20);
     expectNothingIsLost("at the start");
