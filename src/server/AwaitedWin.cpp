@@ -35,7 +35,8 @@ void AwaitedWin::countQuests(const std::string& network) {
 void AwaitedWin::leaveUntold(const rt::Value& save) {
     const rt::Value win = recordIn(save);
     const int level = win["level"].integer();
-    const bool isFirst = level == save["user"]["level"].integer() && !Userlevels::getLevelById(level, save["levels"]).exists();
+    const bool isFirst =
+        level == save["user"]["level"].integer() && Userlevels::getLevelById(level, save["levels"])["score"].integer() == 0;
     if (isFirst && win.has(quests)) rt::Value(save).set(untold, level);
 }
 
