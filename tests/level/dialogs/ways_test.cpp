@@ -125,7 +125,7 @@ TEST_P(WaysOfAType, APlayerGoesInAndOutByEveryWay) {
     EXPECT_EQ(playing.level().gdata, first);
     EXPECT_EQ(first->score, score);
     EXPECT_GE(type == Game::ON_TIME ? first->timeLeft() : first->movesLeft(), 5);
-    EXPECT_EQ(Main::player.coins(), 500 - 29);
+    EXPECT_EQ(Main::player.coins(), 500 - (type == Game::ON_TIME ? 19 : 29));
     EXPECT_EQ(reports, Reports());
 
     // One that is refused is a loss, and the next try costs a life.
