@@ -14,8 +14,6 @@
 #include "server/Connection.h"
 #include "toolkit/windows/LevelLoadingPanel.h"
 
-#include <latch>
-
 using namespace hollyfen;
 
 namespace {
@@ -106,21 +104,14 @@ TEST_F(Lobby, AGuestMeetsNamesWithoutFacesAndLosesAtTheFirstMine) {
 TEST_F(Lobby, NothingClosesItBetweenTheStartAndItsAnswer) {
     toMapAs();
     toLobby();
-    std::latch mayAnswer(1);
-    world.script("start_miner_game", [&mayAnswer](const world::Request&) {
-        mayAnswer.wait();
-        return world::Response::toCommand("{}");
-    });
-    const auto wait = [] {
-        for (int frame = 0; frame < 70; ++frame) rt::app().step();
-    };
-    for (const char* button : {"play_btn", "play_btn", "close_button", "help_btn"}) driver.press(button), wait();
+    world.answer("start_miner_game", "{}");
+    world.set({world::Condition::Late, 7}, "game"); // the presses wait for no answer then
+    for (const char* button : {"play_btn", "play_btn", "close_button", "help_btn"}) driver.press(button), driver.run(1);
     MinerManager::timeLeft = 1;
     driver.key("back");
-    wait();
+    driver.run(1);
     EXPECT_TRUE(MinerDialog::isShown());
-    mayAnswer.count_down();
-    driver.run(6);
+    driver.run(10);
     EXPECT_TRUE(MinesweeperManager::activeGame());
     EXPECT_EQ(sent("start_miner_game"), 1);
 }
