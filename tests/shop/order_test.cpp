@@ -3,6 +3,7 @@
 #include "data/SeedPacksList.h"
 #include "map/MainPanel.h"
 #include "runtime/data/Log.h"
+#include "runtime/store/Stores.h"
 #include "server/Connection.h"
 #include "server/MobileNetworkingManager.h"
 #include "shop/BuySeedsPopupMobile.h"
@@ -151,6 +152,11 @@ TEST_F(Order, GoldGoesToTheNetworkOnWhichItWasOrdered) {
     world.set({world::Condition::Down}, "verify");
     press("coins_pack_240/btnBuy");
     back();
+    for (const rt::Value begun = rt::stores().open("orders")["begun"]; const auto& [product, order] : begun.members()) {
+        rt::Value older = order; // as versions before this one have written it
+        older.set("user_id", order["owner"].text());
+        older.remove("owner");
+    }
     MobileNetworkingManager::connectTo(PellSocApi::NO);
     driver.run(10);
     ASSERT_TRUE(PellSocApi::isNO());

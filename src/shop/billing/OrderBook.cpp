@@ -37,7 +37,10 @@ void OrderBook::takeBack(const std::string& productId, const rt::Value& replaced
 
 OrderBook::Buyer OrderBook::buyerOf(const std::string& productId) {
     const rt::Value entry = begun()[productId];
-    return entry["network"].isText() ? Buyer{entry["network"].text(), entry["owner"].text()} : Buyer::present();
+    if (!entry["network"].isText()) return Buyer::present();
+    const std::string network = entry["network"].text();
+    const bool isOlder = !entry.has("owner") && network != PellSocApi::NO; // begun before an update of the game
+    return {network, entry[isOlder ? "user_id" : "owner"].text()};
 }
 
 bool OrderBook::isCredited(const std::string& orderId) { return credited().has(orderId); }
