@@ -1,6 +1,7 @@
 #include "data/LocationList.h"
 
 #include "app/Main.h"
+#include "base/Shell.h"
 #include "base/log/Log.h"
 #include "data/Userlevels.h"
 #include "level/dialogs/EpisodeCompletedDialog.h"
@@ -24,7 +25,7 @@ rt::TimerId lockTimer = 0;
 
 void lockTimerTick() {
     if (--ticksLeft > 0) return;
-    Dialog::hideAll();
+    if (!Shell::get().isPlaying()) Dialog::hideAll(); // there it would refuse the last chance, which loses the level
     LocationList::stopLockTimer();
     Connection::openLocation();
 }

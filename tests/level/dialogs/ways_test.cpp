@@ -1,8 +1,10 @@
 #include "level/dialogs/AroundALevel.h"
 
 #include "assets/Res.h"
+#include "data/LocationList.h"
 #include "data/ShopListItems.h"
 #include "data/UserBoosters.h"
+#include "data/Userlevels.h"
 #include "level/balls/creatures/CherryBombBall.h"
 #include "level/dialogs/BeatFriendOnLevelDialog.h"
 #include "level/dialogs/BeatFriendOnMapDialog.h"
@@ -232,6 +234,21 @@ TEST_F(Ways, ATurnKeepsTheLastChanceAndTwoTapsBuyOnce) {
     driver.run(2);
     EXPECT_EQ(me()["user"]["coins"].integer(), 100 - 29);
     EXPECT_EQ(playing.level().gdata->movesLeft(), 5);
+}
+
+TEST_F(Ways, ALocationThatOpensAfterItsWaitingTimeLeavesTheLastChanceOpen) {
+    startLoggedIn({.level = 15});
+    shape(15, Game::ON_QUEST);
+    goToMap();
+    enter();
+    playToTheEnd();
+    await<LastChance>();
+    Userlevels::saveLevelRecord(15, 100);
+    LocationList::setOpenLocationTimer(2);
+    LocationList::checkStartOpenLocationTimer();
+    driver.run(4);
+    EXPECT_TRUE(LastChance::isOnScreen());
+    EXPECT_EQ(reports, Reports());
 }
 
 TEST_F(Ways, AFriendsHelpResumesALevelButNeverRevivesOne) {
