@@ -13,6 +13,7 @@ public:
 protected:
     std::string parseUIClass() const override { return "PopupFbConnection"; }
     void fill() override;
+    bool leavesWithScreen() const override { return false; } // who asks for it after a lost level leaves that
     void onShowCompleteHandler() override;
     void onHideCompleteHandler() override;
 

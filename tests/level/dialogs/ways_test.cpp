@@ -26,6 +26,7 @@
 #include "level/dialogs/boss/NoMoreCombinationsBossDialog.h"
 #include "level/dialogs/boss/SelectBossDamage.h"
 #include "level/hud/GamePanel.h"
+#include "notices/PopupFbConnection.h"
 #include "play/FieldBench.h"
 #include "play/Pictures.h"
 #include "runtime/data/Json.h"
@@ -234,6 +235,25 @@ TEST_F(Ways, ATurnKeepsTheLastChanceAndTwoTapsBuyOnce) {
     driver.run(2);
     EXPECT_EQ(me()["user"]["coins"].integer(), 100 - 29);
     EXPECT_EQ(playing.level().gdata->movesLeft(), 5);
+}
+
+TEST_F(Ways, AGuestIsAskedToLogInAlsoFromALostLevel) {
+    startAsGuest(13);
+    goToMap();
+    for (const char* const kind : {Game::ON_QUEST, Game::ON_BOSS}) {
+        shape(12, kind, true);
+        enter();
+        quit();
+        if (isBoss())
+            await<BossLooseDialog>();
+        else
+            press<RetryLevelDialog>("btnInvite");
+        driver.run(1);
+        driver.press("btnFbConnect");
+        press<PopupFbConnection>("close_button");
+        EXPECT_TRUE(Display::isMap()) << kind;
+        driver.run(2);
+    }
 }
 
 TEST_F(Ways, ALocationThatOpensAfterItsWaitingTimeLeavesTheLastChanceOpen) {
