@@ -41,16 +41,19 @@ struct ServerLoader::Item {
     OnCancel onCancel;
     std::string uid; // for the log
     rt::RequestId loading = 0;
+    bool written = false;
     bool ended = false; // its outcome has been told
 
     void fail() {
         if (std::exchange(ended, true) || !error) return;
         rt::guarded("error handler of a server request", error);
     }
-    // One that cannot be written has no address, and so fails like any other.
-    rt::HttpRequest write() const {
+    // One that cannot be written has no address, and so fails like any other; but no server is to blame.
+    rt::HttpRequest write() {
         try {
-            return writer();
+            const rt::HttpRequest request = writer();
+            written = true;
+            return request;
         } catch (const std::exception& fault) {
             Log::w("[ServerLoader] not sent ::", uid, fault);
             return {};
@@ -115,11 +118,11 @@ void ServerLoader::finish(const ItemPtr& item, const rt::HttpResult& result) {
         failure = item->complete(result);
         item->ended = failure.empty();
     }
-    if (!failure.empty()) {
+    if (!failure.empty() && item->written) {
         Log::e("[ServerLoader] failed ::", item->uid, failure);
         KontagentApiWrapperMobile::instance().trackError("server_response", result.timedOut ? "timeout" : "error", failure);
-        item->fail();
     }
+    if (!failure.empty()) item->fail();
     if (!items_.empty() && items_.front() == item) nextLoad();
 }
 
