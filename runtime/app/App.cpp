@@ -47,10 +47,10 @@ constexpr double longestEnding = 5;       // seconds
 constexpr int mostStepsAtOnce = 4;        // a slow machine plays on slower than that rather than jumping
 
 // What is under way arrives, with all that its callbacks ask for in turn, while no game time passes.
-void arrive(RealClock::time_point latest) {
+void arrive(RealClock::time_point latest, bool (&await)(double realSeconds)) {
     steps::begin(0);
     for (auto now = RealClock::now(); mailbox::waiting() && now < latest; now = RealClock::now()) {
-        mailbox::awaitAll(Real(latest - now).count());
+        await(Real(latest - now).count());
         mailbox::deliver();
     }
     steps::end();
@@ -173,7 +173,10 @@ int App::run() {
         }
         owed += passed;
         if (owed < frame - early) {
-            std::this_thread::sleep_for(frame - owed);
+            // Or a chain of requests would take a frame for each. One that is slow holds up no other.
+            const auto next = in((frame - owed).count());
+            arrive(next, mailbox::awaitNext);
+            std::this_thread::sleep_until(next);
             continue;
         }
         owed = std::min(owed, mostStepsAtOnce * frame);
@@ -200,7 +203,7 @@ void App::stepInBackground(double realSeconds) {
 void App::settle(double realSeconds) {
     const auto latest = in(realSeconds);
     do {
-        arrive(latest);
+        arrive(latest, mailbox::awaitAll);
         step(); // which may ask for more
     } while (mailbox::waiting() && RealClock::now() < latest);
 }
@@ -212,7 +215,7 @@ void App::pass(double seconds) {
     for (Ticks left = ticks(seconds); left > 0 && !left_; left -= ticksPerFrame) {
         if (mailbox::waiting()) {
             const auto latest = in(patience);
-            arrive(latest);
+            arrive(latest, mailbox::awaitAll);
             patience = Real(latest - RealClock::now()).count();
         }
         step(false, std::min(left, ticksPerFrame));

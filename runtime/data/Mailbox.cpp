@@ -13,12 +13,14 @@ namespace rt::mailbox {
 namespace {
 
 std::mutex mutex;
-std::condition_variable allPosted;
+std::condition_variable answered;
 std::vector<std::function<void()>> letters;
 int expected = 0;
+bool hasAnswer = false; // among the letters
 
 std::vector<std::function<void()>> takeAll() {
     const std::lock_guard lock(mutex);
+    hasAnswer = false;
     return std::exchange(letters, {});
 }
 
@@ -33,7 +35,8 @@ void post(std::function<void()> letter) {
     const std::lock_guard lock(mutex);
     letters.push_back(std::move(letter));
     expected = std::max(expected - 1, 0);
-    if (expected == 0) allPosted.notify_all();
+    hasAnswer = true;
+    answered.notify_all();
 }
 
 void report(std::function<void()> letter) {
@@ -48,7 +51,12 @@ bool waiting() {
 
 bool awaitAll(double realSeconds) {
     std::unique_lock lock(mutex);
-    return allPosted.wait_for(lock, std::chrono::duration<double>(realSeconds), [] { return expected == 0; });
+    return answered.wait_for(lock, std::chrono::duration<double>(realSeconds), [] { return expected == 0; });
+}
+
+bool awaitNext(double realSeconds) {
+    std::unique_lock lock(mutex);
+    return answered.wait_for(lock, std::chrono::duration<double>(realSeconds), [] { return hasAnswer; });
 }
 
 void deliver() {

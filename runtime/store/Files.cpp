@@ -28,7 +28,12 @@ constexpr std::string_view unfinished = ".part";
 // Each tells why it failed, and nothing when all went well: it may run on the writer's thread, where nobody may log.
 using Failure = std::string;
 
-enum class Until { Closed, OnTheDisk }; // the latter outlives a power cut
+enum class Until { Closed, OnTheDisk, AllOnTheDisk }; // what lies there outlives a power cut
+
+bool reached(Until until, int file) {
+    if (until == Until::Closed) return true;
+    return (until == Until::OnTheDisk ? ::fdatasync(file) : ::syncfs(file)) == 0;
+}
 
 Failure put(const std::string& file, std::string_view data, const char* mode, Until until) {
     std::error_code ignored;
@@ -36,16 +41,16 @@ Failure put(const std::string& file, std::string_view data, const char* mode, Un
     const auto failure = [&] { return fmt::format("Cannot write {}: {}", file, std::generic_category().message(errno)); };
     std::FILE* out = std::fopen(file.c_str(), mode);
     if (!out) return failure();
-    const bool written = std::fwrite(data.data(), 1, data.size(), out) == data.size() &&
-                         (until == Until::Closed || (std::fflush(out) == 0 && ::fdatasync(::fileno(out)) == 0));
+    const bool written =
+        std::fwrite(data.data(), 1, data.size(), out) == data.size() && std::fflush(out) == 0 && reached(until, ::fileno(out));
     const Failure result = written ? "" : failure();
     return std::fclose(out) != 0 && written ? failure() : result;
 }
 
-Failure replace(const std::string& file, std::string_view data) {
+Failure replace(const std::string& file, std::string_view data, Until until = Until::OnTheDisk) {
     const std::string beside = file + std::string(unfinished);
     std::error_code error;
-    Failure failure = put(beside, data, "wb", Until::OnTheDisk);
+    Failure failure = put(beside, data, "wb", until);
     if (failure.empty()) fs::rename(beside, file, error);
     if (error) failure = fmt::format("Cannot replace {}: {}", file, error.message());
     if (!failure.empty()) fs::remove(beside, error);
@@ -64,11 +69,11 @@ public:
 
     ~Writer() { stop(); }
 
-    void add(std::string file, std::string data, Done done) {
+    void add(std::string file, std::string data, Files::Sync sync, Done done) {
         mailbox::expect();
         const std::lock_guard lock(mutex_);
         if (!thread_.joinable()) thread_ = std::thread([this] { work(); });
-        jobs_.push_back({std::move(file), std::move(data), std::move(done)});
+        jobs_.push_back({std::move(file), std::move(data), sync, std::move(done)});
         changed_.notify_all();
     }
     // Until nothing is written to this file, or to one below this folder.
@@ -92,8 +97,19 @@ public:
 private:
     struct Job {
         std::string file, data;
+        Files::Sync sync;
         Done done;
     };
+
+    Failure write(const Job& job) {
+        if (job.sync == Files::Sync::WithNext) {
+            owesSync_ = true;
+            return replace(job.file, job.data, Until::Closed);
+        }
+        const Failure failure = replace(job.file, job.data, owesSync_ ? Until::AllOnTheDisk : Until::OnTheDisk);
+        if (failure.empty()) owesSync_ = false;
+        return failure;
+    }
 
     void work() {
         std::unique_lock lock(mutex_);
@@ -102,7 +118,7 @@ private:
             if (jobs_.empty()) return;
             Job& job = jobs_.front(); // stays in the list while it is written, so that others can wait for it
             lock.unlock();
-            mailbox::post([done = std::move(job.done), failure = replace(job.file, job.data)] { done(failure); });
+            mailbox::post([done = std::move(job.done), failure = write(job)] { done(failure); });
             lock.lock();
             jobs_.pop_front();
             changed_.notify_all();
@@ -113,6 +129,7 @@ private:
     std::condition_variable changed_;
     std::deque<Job> jobs_; // references stay good while others are added
     bool stopping_ = false;
+    bool owesSync_ = false; // the thread's own
     std::thread thread_;
 };
 
@@ -192,13 +209,13 @@ bool Files::write(std::string_view path, std::string_view data) {
     return file && succeeded(replace(*file, data));
 }
 
-void Files::writeLater(std::string path, std::string data, Owner* owner, std::function<void(bool written)> done) {
+void Files::writeLater(std::string path, std::string data, Owner* owner, std::function<void(bool written)> done, Sync sync) {
     const auto finished = [owner = refOf(owner), done = std::move(done)](const Failure& failure) {
         const bool written = succeeded(failure);
         if (owner && done) done(written);
     };
     if (const auto file = resolveForChange(path))
-        writer().add(*file, std::move(data), finished);
+        writer().add(*file, std::move(data), sync, finished);
     else
         mailbox::report([finished] { finished("A file was not written"); });
 }

@@ -21,8 +21,12 @@ public:
     std::optional<std::string> read(std::string_view path) const;
     bool exists(std::string_view path) const;
     bool write(std::string_view path, std::string_view data);
-    // Off the thread of the game; `done` is called in a later frame, exactly once.
-    void writeLater(std::string path, std::string data, Owner* owner, std::function<void(bool written)> done);
+    // Off the thread of the game; `done` is called in a later frame, exactly once. Many files that can be made again are written
+    // faster with `Sync::WithNext`: a power cut may leave any of them in pieces, until a later one with `Sync::Now` is in its
+    // place. That one may therefore vouch for them.
+    enum class Sync { Now, WithNext };
+    void writeLater(std::string path, std::string data, Owner* owner, std::function<void(bool written)> done,
+                    Sync sync = Sync::Now);
     bool append(std::string_view path, std::string_view data);
     bool remove(std::string_view path); // a file, or a folder with all in it; true also when nothing was there
     bool rename(std::string_view from, std::string_view to);

@@ -320,6 +320,7 @@ void AssetUpdate::onServerList(const std::string& body) {
 
 void AssetUpdate::readLocalList() {
     if (const auto xml = rt::storage().read(AssetVersions::FILE_NAME)) local_ = AssetVersions::parse(*xml);
+    sync_ = local_ ? rt::Files::Sync::Now : rt::Files::Sync::WithNext;
     if (!local_) {
         Shell::get().onFirstLaunch();
         local_.emplace();
@@ -373,11 +374,12 @@ void AssetUpdate::onArchive(const std::string& body) {
         Shell::get().onLoadingStep("unpacking_zips");
         unpackingShown_ = true;
     }
-    rt::storage().writeLater(archives_[index_], body, this, [this](bool written) {
-        if (written) return zip_.setupZip(archives_[index_]);
+    const auto done = [this](bool written) {
+        if (written) return zip_.setupZip(archives_[index_], sync_);
         Log::e("[AssetsLoader] An archive cannot be written");
         onZipError();
-    });
+    };
+    rt::storage().writeLater(archives_[index_], body, this, done, sync_);
 }
 
 void AssetUpdate::onUnpacked() {

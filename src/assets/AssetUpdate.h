@@ -6,6 +6,7 @@
 #include "runtime/anim/Timers.h"
 #include "runtime/data/Value.h"
 #include "runtime/net/Http.h"
+#include "runtime/store/Files.h"
 
 #include <functional>
 #include <map>
@@ -88,6 +89,8 @@ private:
 
     std::optional<AssetVersions> local_;
     std::vector<std::string> archives_; // to fetch
+    // While no list vouches for the assets, a power cut may leave them in pieces: the next start fetches them all again.
+    rt::Files::Sync sync_ = rt::Files::Sync::Now;
     std::size_t index_ = 0;
     double transferSize_ = 0; // bytes of the last transfer
     int reportedProgress_ = 0;

@@ -19,8 +19,9 @@ bool ZipManager::isAllowed(std::string_view name) {
     return true;
 }
 
-void ZipManager::setupZip(std::string file) {
+void ZipManager::setupZip(std::string file, rt::Files::Sync sync) {
     file_ = std::move(file);
+    sync_ = sync;
     bytes = 0;
     visited_ = 0;
     writing_ = 0;
@@ -45,13 +46,14 @@ void ZipManager::onFrame() {
 void ZipManager::write(rt::zip::Entry& entry) {
     ++writing_;
     const double size = double(entry.data.size());
-    rt::storage().writeLater(entry.name, std::move(entry.data), this, [this, size, archive = archive_](bool written) {
+    const auto done = [this, size, archive = archive_](bool written) {
         if (archive != archive_) return;
         --writing_;
         if (!written) return fail("a file of it cannot be written");
         bytes += size;
         finishWhenDone();
-    });
+    };
+    rt::storage().writeLater(entry.name, std::move(entry.data), this, done, sync_);
 }
 
 void ZipManager::finishWhenDone() {

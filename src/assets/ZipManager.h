@@ -2,6 +2,7 @@
 
 #include "runtime/data/Event.h"
 #include "runtime/data/Zip.h"
+#include "runtime/store/Files.h"
 
 #include <string>
 #include <string_view>
@@ -19,7 +20,7 @@ public:
     rt::Dispatcher dispatcher;
     double bytes = 0; // written for this archive
 
-    void setupZip(std::string file);
+    void setupZip(std::string file, rt::Files::Sync sync);
     void deleteZip();
     void clearZip(); // the manager is not used afterwards
 
@@ -32,6 +33,7 @@ private:
     void fail(const std::string& reason);
 
     std::string file_;
+    rt::Files::Sync sync_ = rt::Files::Sync::Now; // of what is unpacked
     std::vector<rt::zip::Entry> entries_;
     std::size_t visited_ = 0;
     int writing_ = 0;

@@ -39,6 +39,8 @@ void NetworkChecker::setUrl(const std::string& address) {
     startChecking();
 }
 
+double NetworkChecker::patience() const { return pingUrl_.empty() ? 0 : FORCED_DELAY; }
+
 bool NetworkChecker::networkAvailable(bool showToast) const {
     if (!available_ && showToast) toastNoNetwork();
     return available_;
@@ -54,7 +56,7 @@ void NetworkChecker::startChecking(bool forced) {
     }
     if (!forced) return;
     rt::timers().cancel(deadline_);
-    deadline_ = rt::timers().after(FORCED_DELAY, this, [this] {
+    deadline_ = rt::timers().after(patience(), this, [this] {
         Log::w("[NetworkChecker] notifyURLMonitorStatus :: Ping timeout!");
         tellStatus();
     });
@@ -95,7 +97,7 @@ void NetworkChecker::checkNetwork(OwnedCall<bool> callback, bool showToast, bool
     if (!pingUrl_.empty())
         forcedRequest_ = rt::http().get(pingUrl_, this, [this](const rt::HttpResult& result) { answerForced(result.ok); });
     rt::timers().cancel(forcedDeadline_);
-    forcedDeadline_ = rt::timers().after(pingUrl_.empty() ? 0 : FORCED_DELAY, this, [this] { answerForced(false); });
+    forcedDeadline_ = rt::timers().after(patience(), this, [this] { answerForced(false); });
 }
 
 void NetworkChecker::answerForced(bool reachable) {

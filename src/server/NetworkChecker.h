@@ -31,6 +31,7 @@ public:
 
 private:
     NetworkChecker();
+    double patience() const; // of a forced check, in milliseconds: none where there is no server to answer
     void onMonitor(bool reachable);
     void tellStatus();
     void answerForced(bool reachable);

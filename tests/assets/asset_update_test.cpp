@@ -8,12 +8,61 @@
 #include "world/AssetHost.h"
 
 #include <algorithm>
+#include <array>
 #include <filesystem>
 #include <fstream>
 #include <gtest/gtest.h>
 #include <memory>
+#include <mutex>
+#include <set>
+#include <sys/stat.h>
+#include <sys/syscall.h>
 
 using namespace hollyfen;
+
+namespace {
+
+// What has reached the disk and outlives a power cut, told by the calls that take it there.
+class Disk {
+public:
+    void keep(const std::string& file) {
+        const std::lock_guard lock(mutex_);
+        kept_.insert(contentOf(file));
+    }
+    bool keeps(const std::string& file) {
+        const std::lock_guard lock(mutex_);
+        return kept_.contains(contentOf(file));
+    }
+
+private:
+    using Content = std::array<long, 3>; // a new file may get the number of a deleted one
+    static Content contentOf(const std::string& file) {
+        struct stat facts {};
+        stat(file.c_str(), &facts);
+        return {long(facts.st_ino), facts.st_mtim.tv_sec, facts.st_mtim.tv_nsec};
+    }
+    std::mutex mutex_;
+    std::set<Content> kept_;
+} disk;
+
+std::vector<std::string> filesBelow(const std::string& folder) {
+    std::vector<std::string> files;
+    std::error_code none;
+    for (const auto& entry : std::filesystem::recursive_directory_iterator(folder, none))
+        if (entry.is_regular_file()) files.push_back(entry.path());
+    return files;
+}
+
+} // namespace
+
+extern "C" int fdatasync(int file) {
+    disk.keep("/proc/self/fd/" + std::to_string(file));
+    return int(syscall(SYS_fdatasync, file));
+}
+extern "C" int syncfs(int file) noexcept {
+    for (const std::string& each : filesBelow(rt::storage().root())) disk.keep(each);
+    return int(syscall(SYS_syncfs, file));
+}
 
 namespace {
 
@@ -122,6 +171,23 @@ TEST_F(AssetUpdateTest, AConnectionLostAfterTwoArchivesCostsOnlyTheThird) {
     EXPECT_EQ(alert(), "") << "which has gone by itself";
     EXPECT_EQ(asset("C"), "C1");
     EXPECT_EQ(fetches(), (std::vector{1, 1, tries + 1}));
+}
+
+// The next start may have no network and then trusts what the list names, so the power may go after any frame.
+TEST_F(AssetUpdateTest, APowerCutLeavesNoHalfFileBehindAList) {
+    for (const char* const pack : {"p1", "p2"}) { // the first installation, then an update
+        for (const char* const name : {"A", "B", "C"}) publish(name, pack);
+        host.publishList(pack);
+        start(0);
+        for (int frame = 0; frame < 60; ++frame, driver->run(1.0 / 60)) {
+            if (!rt::storage().exists("version.xml")) continue;
+            for (const std::string& file : filesBelow(folder + "/android"))
+                ASSERT_TRUE(file.ends_with(".part") || disk.keeps(file)) << pack << " " << file << " after frame " << frame;
+        }
+        EXPECT_EQ(ends, 1);
+        EXPECT_EQ(asset("A") + asset("B") + asset("C"), "A" + std::string(pack) + "B" + pack + "C" + pack);
+        SharedManager::flushData();
+    }
 }
 
 TEST_F(AssetUpdateTest, WithoutANetworkOnlyCompleteAssetsOfThisVersionWillDo) {

@@ -3,6 +3,7 @@
 #include "runtime/anim/Timers.h"
 #include "runtime/display/Stage.h"
 #include "runtime/net/Http.h"
+#include "world/LoopbackServer.h"
 
 #include <sys/wait.h>
 
@@ -47,6 +48,26 @@ TEST_F(Frames, TheBackgroundStopsFramesAndClocksButNotTimersAndAnswers) {
     app().foreground();
     steps(1);
     EXPECT_DOUBLE_EQ(place, 11);
+}
+
+// Each asks for the next, until five have come between the same two frames.
+TEST_F(Frames, AnswersArriveWhileTheLoopWaitsAndASlowOneHoldsUpNoOther) {
+    const LoopbackServer silent([](const std::string&) { return std::string(); }),
+        quick([](const std::string&) { return LoopbackServer::reply("200 OK", ""); });
+    int frames = 0, answers = 0;
+    const std::function<void()> ask = [&] {
+        http().get(quick.url("/"), forever(), [&](const HttpResult&) {
+            if (++answers == 5) return app().exit();
+            ask();
+        });
+    };
+    stage().on(DisplayObject::FRAME, forever(), [&] {
+        answers = 0;
+        if (++frames == 600) app().exit(1);
+    });
+    http().get(silent.url("/"), forever(), [](const HttpResult&) {});
+    ask();
+    EXPECT_EQ(app().run(), 0);
 }
 
 TEST_F(Frames, ASecondStartHandsItsArgumentsToTheFirstAndEnds) {

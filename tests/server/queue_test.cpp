@@ -95,6 +95,16 @@ TEST_F(Checker, TheFirstStatusComesWithinASecondAlsoWithoutANetwork) {
     EXPECT_TRUE(NetworkChecker::getInstance().networkAvailable(false));
 }
 
+TEST_F(Checker, WithoutAServerNobodyWaitsForOne) {
+    int told = 0;
+    rt::Owner listener;
+    NetworkChecker::getInstance().on(NetworkChecker::STATUS, &listener, [&told] { ++told; });
+    NetworkChecker::getInstance().setUrl("");
+    NetworkChecker::getInstance().startChecking(true);
+    rt::app().step();
+    EXPECT_EQ(told, 1);
+}
+
 TEST_F(Checker, AllWhoWaitGetTheNewestResultInTheirOrder) {
     std::string answers;
     rt::Owner asking;
