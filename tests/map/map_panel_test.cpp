@@ -3,6 +3,7 @@
 #include "base/Timestamp.h"
 #include "data/ShopListItems.h"
 #include "data/UserBoosters.h"
+#include "level/dialogs/EpisodeCompletedDialog.h"
 #include "level/dialogs/NoMoreLivesDialog.h"
 #include "map/GPGPanelMobile.h"
 #include "map/MainPanelMobile.h"
@@ -215,7 +216,10 @@ TEST_F(MapPanelTest, AWindowThatHasNotComeYetDoesNotFollowThePlayerToTheMenu) {
              PellSocApi::APP_GROUP_URL = "https://group.example";
              CompetitionDialog::setParam(rt::Value::record({{"time", "1"}, {"text", "Pumpkins!"}}));
          }},
-        {"gift", [] { rt::make<GiftContentDialog>(rt::Value::record())->show(); }}};
+        {"gift and completed location", [] {
+             rt::make<GiftContentDialog>(rt::Value::record())->show();
+             EpisodeCompletedDialog::getInstance().show();
+         }}};
     for (const auto& [name, request] : requests) {
         request();
         driver.run(0.2);
@@ -225,8 +229,10 @@ TEST_F(MapPanelTest, AWindowThatHasNotComeYetDoesNotFollowThePlayerToTheMenu) {
         EXPECT_FALSE(Dialog::hasAnyDialog()) << name;
         enterMap();
     }
-    driver.run(3);
-    EXPECT_NE(dynamic_cast<GiftContentDialog*>(Dialog::current()), nullptr) << "what he has received is still told";
+    driver.run(4);
+    std::string told;
+    for (const auto& window : Dialog::queue()) told += drive::className(*window) + " ";
+    EXPECT_EQ(told, "GiftContentDialog EpisodeCompletedDialog ") << "what he has received and reached is still told";
 }
 
 TEST_F(MapPanelTest, AMapThatWasLeftFrozenAnswersAfterAQuickReturn) {

@@ -1,5 +1,6 @@
 #include "level/dialogs/EpisodeCompletedDialog.h"
 
+#include "app/Display.h"
 #include "app/Main.h"
 #include "assets/Textures.h"
 #include "base/lang/TextKey.h"
@@ -41,6 +42,8 @@ void EpisodeCompletedDialog::fill() {
                                                    : LangManager::getText("congratulation_text_no_yellow", locationName()));
     getChild("twitter_icon").setVisible(false);
 }
+
+bool EpisodeCompletedDialog::canShowOnScreen() const { return Display::isMap(); }
 
 void EpisodeCompletedDialog::showLocation() {
     const std::string name = "map_loc" + std::to_string(completedLocation());

@@ -14,6 +14,8 @@ protected:
         return byOrientation("EpisodeCompletedDialogMobilePort", "EpisodeCompletedDialogMobile");
     }
     void fill() override;
+    bool leavesWithScreen() const override { return false; } // it is told but once
+    bool canShowOnScreen() const override;
     void onShowCompleteHandler() override;
     void onHideCompleteHandler() override;
 
