@@ -29,7 +29,7 @@ public:
         }
         calls_.emplace(id, std::move(call));
         if (network_ == Network::Off && !isFile)
-            fail(id);
+            fail(id, true);
         else
             transfers_.start(id, std::move(request), network_ != Network::All);
         return id;
@@ -51,7 +51,7 @@ public:
         for (const auto& [id, call] : calls_) {
             if (call.isFile) continue;
             transfers_.cancel(id);
-            fail(id);
+            fail(id, false);
         }
     }
 
@@ -89,9 +89,10 @@ private:
         double heardAt = 0; // milliseconds of game time, at the earliest
     };
 
-    static void fail(RequestId id) {
+    static void fail(RequestId id, bool unsent) {
         HttpResult result;
         result.error = "no network";
+        result.unsent = unsent;
         mailbox::report([id, result] { outcome(id, result); });
     }
     static void progress(RequestId id, double received, double total);

@@ -34,6 +34,7 @@ struct HttpResult {
     std::string body;  // also of an error status
     std::string error; // why it failed, without the address' query
     bool timedOut = false;
+    bool unsent = false; // no connection came about, so nobody has heard the request
 };
 
 using RequestId = std::uint64_t;

@@ -276,6 +276,9 @@ void Transfers::finish(Transfer& transfer, int code) {
     result.ok = code == CURLE_OK && status >= 200 && status < 300;
     result.status = int(status);
     result.timedOut = transfer.timedOut || code == CURLE_OPERATION_TIMEDOUT;
+    curl_off_t sendingBegan = 0; // microseconds after the start
+    curl_easy_getinfo(transfer.easy, CURLINFO_PRETRANSFER_TIME_T, &sendingBegan);
+    result.unsent = code != CURLE_OK && sendingBegan == 0;
     if (result.timedOut)
         result.error = "no byte came for too long";
     else if (transfer.tooLarge)

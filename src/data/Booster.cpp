@@ -58,7 +58,7 @@ double Booster::atlasScale(int id) {
 
 bool Booster::severalStepBoosters(int id) { return id == ShopListItems::BOOST_HAND; }
 
-bool Booster::isAction() const { return discountPrice_ > 0 && (actionEnd_ == 0 || actionEnd_ > Timestamp::time()); }
+bool Booster::isOver() const { return actionEnd_ != 0 && actionEnd_ <= Timestamp::time(); }
 
 int Booster::getPrice() const {
     if (isAction()) return discountPrice_;

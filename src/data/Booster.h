@@ -57,7 +57,8 @@ public:
     int getOld() const { return price_; }
     int getLevelPrice() const { return levelPrice_; }
     int getCount() const { return isAction() && discountCount_ > 0 ? discountCount_ : count_; }
-    bool isAction() const; // the item of a sale action, until that ends
+    bool isOver() const; // the sale action that it is of has ended
+    bool isAction() const { return discountPrice_ > 0 && !isOver(); }
 
     // The first-purchase offer; it runs out with the player's `first_vip_duration`.
     const std::optional<FirstBuy>& firstBuy() const { return firstBuy_; }

@@ -130,7 +130,6 @@ public:
     static bool canAfford(int price);                              // beside the purchases that are still under way
     // False when the gold does not suffice: then `failed` has run and the bank is open. It also runs when the server refuses.
     static bool buyBoosterForSeeds(const std::shared_ptr<Booster>& booster, OwnedCall<> callback = {}, OwnedCall<> failed = {});
-    // `failed` also runs when the server did not answer; the booster is bought all the same.
     static bool buyLevelBooster(const std::shared_ptr<Booster>& booster, OwnedCall<> callback = {}, OwnedCall<> failed = {});
     // Without the server. `amount` above 0 takes the place of the catalogue's count; `fake`: one piece, as in a level.
     static void emulateBuy(int itemID, OwnedCall<> callback = {}, bool getForFree = false, int amount = 0, bool fake = false);
@@ -271,7 +270,7 @@ private:
     static void answerLocally(const std::string& network, const rt::Value& answer);
     static void startLocally(const std::string& network, const Ids& chosen);
     static void endLocally(const std::string& network, int id, std::optional<int> score); // no score: lost
-    static void forgetWin(const std::string& network);
+    static void forgetWin(const std::string& network, int id);
     static void finishAwaitedWin();          // of the last run: never reported, or not answered
     static inline bool winIsAwaited = false; // by this run
 

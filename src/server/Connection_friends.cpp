@@ -164,12 +164,11 @@ void Connection::openGift(int id, OwnedCall<> callback) {
 
 void Connection::openFreeCoinsGift(int id, OwnedCall<> callback) {
     const rt::Value gift = rt::Value::record({{"r_id", id}});
-    const auto accept = [gift] { sendCommand(COMMAND_ACCEPT_FREE_COIN_GIFT, gift); };
-    const auto opened = [accept, parse = parseWith(openGiftCall_, callback)](const rt::Value& answer) {
+    const auto opened = [gift, parse = parseWith(openGiftCall_, callback)](const rt::Value& answer) {
         parse(answer);
-        accept();
+        if (!answer["error"].exists()) sendCommand(COMMAND_ACCEPT_FREE_COIN_GIFT, gift);
     };
-    sendCommand(COMMAND_OPEN_GIFT, gift, {.answered = opened, .refused = accept});
+    sendCommand(COMMAND_OPEN_GIFT, gift, {.answered = opened});
 }
 
 void Connection::accept_NY_Gift(int id, OwnedCall<> callback) {

@@ -1,13 +1,11 @@
 #include "server/Connection.h"
 
 #include "app/Main.h"
-#include "assets/Res.h"
 #include "base/Timestamp.h"
 #include "base/log/Log.h"
 #include "data/ShopListItems.h"
 #include "data/Userlevels.h"
 #include "map/Map.h"
-#include "runtime/data/Json.h"
 #include "server/AwaitedWin.h"
 #include "server/LocalAnswer.h"
 #include "server/SaveRecord.h"
@@ -37,24 +35,6 @@ bool owns(const rt::Value& save, int id) {
 
 bool hasEndlessLives(const rt::Value& save) {
     return owns(save, ShopListItems::VIP_SUBSCRIPTION) || owns(save, ShopListItems::AMULET_FROZEN_HEART);
-}
-
-// A level gives away one piece of the booster that it unlocks.
-void giveFreeBooster(const rt::Value& save, int id) {
-    rt::Value boosters = save["user_boosters"], entry = SaveRecord::booster(boosters, id);
-    if (!entry.exists()) {
-        entry = rt::Value::record({{"user_id", save["user"]["uid"].text()}, {"booster_id", id}, {"count", 0}});
-        boosters.push(entry);
-    }
-    entry.set("count", entry["count"].integer() + 1);
-}
-
-// Or 0. A start counts the last win before the catalogue is there.
-int freeBoosterOf(int level) {
-    const rt::Value items = rt::json::parse(Res::boosters).value_or(rt::Value());
-    for (const auto& [id, item] : items.members())
-        if (item["need"].integer() == level && ShopListItems::isBoosterToAdd(item["id"].integer())) return item["id"].integer();
-    return 0;
 }
 
 int mostLives(const rt::Value& save) {
@@ -156,14 +136,15 @@ void Connection::endGame(int id, int score, int success, OwnedCall<> onDone) {
     }
     if (won) keepWin(id, score);
     std::vector<const char*> changed{"level", "life"};
-    if (id == Main::player.level() && freeBoosterOf(id + 1)) changed.push_back("user_boosters");
+    if (id == Main::player.level() && SaveRecord::freeBoosterOf(id + 1)) changed.push_back("user_boosters");
     const auto answered = [network, id, won, changed, local, onDone](const rt::Value& answer) {
         const bool counted = won ? parsePlayer(answer, changed) : parseResponse(answer).exists();
         if (!counted) return local(); // the win must not be lost
         local.drop();
-        if (won)
+        if (won) {
             Userlevels::saveLevelRecord(id, *won, load()["levels"]); // an answer before this one may have brought an older list
-        forgetWin(network);
+            forgetWin(network, id);
+        }
         onDone();
     };
     const auto failed = [local] {
@@ -180,16 +161,16 @@ void Connection::endGame(int id, int score, int success, OwnedCall<> onDone) {
 void Connection::endLocally(const std::string& network, int id, std::optional<int> score) {
     const OneSave together;
     checkSocNetLost(network);
-    forgetWin(network);
     rt::Value save = load(network), user = save["user"];
     if (score) {
+        forgetWin(network, id);
         if (!hasEndlessLives(save)) {
             user.set("life", std::min(user["life"].integer() + 1, mostLives(save)));
             if (user["life"].integer() == user["max_life"].integer()) user.set("my_time", 0);
         }
         if (user["level"].integer() == id && id < Main::MAX_LVL_AVAILABLE) {
             user.set("level", id + 1);
-            if (const int booster = freeBoosterOf(id + 1)) giveFreeBooster(save, booster);
+            SaveRecord::giveFreeBooster(save, id + 1);
         }
         // It stands there already, unless an answer that knew nothing of this level has brought another list since.
         Userlevels::saveLevelRecord(id, *score, save["levels"]);
@@ -206,10 +187,13 @@ void Connection::keepWin(int id, int score) {
     winIsAwaited = true;
 }
 
-void Connection::forgetWin(const std::string& network) {
-    winIsAwaited = false;
+// An answer may be so late that the next win stands there.
+void Connection::forgetWin(const std::string& network, int id) {
     rt::Value save = load(network);
-    if (save.remove(AwaitedWin::RECORD)) Connection::save(save, network);
+    if (save[std::string_view(AwaitedWin::RECORD)]["level"].integer() != id) return;
+    winIsAwaited = false;
+    save.remove(AwaitedWin::RECORD);
+    Connection::save(save, network);
 }
 
 void Connection::finishAwaitedWin() {

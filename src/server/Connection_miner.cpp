@@ -61,6 +61,7 @@ void Connection::discardStartingMinesweeper() {
 }
 
 void Connection::startMinerGame(int type, OwnedCall<> callback, OwnedCall<> failed) {
+    holdScreen(callback, failed);
     const bool isFree = MinerManager::onStartGame();
     const OwnedCall<> refused(rt::forever(), [failed, wasFree = isFree] {
         if (wasFree) ++MinerManager::freeGames;
@@ -92,7 +93,8 @@ void Connection::endMinerGame(int status, const rt::Value& results) {
     sendMinerReports();
 }
 
-// One that has left is not repeated, whatever becomes of its answer: the server may have counted it.
+// One that has left is not repeated, whatever becomes of its answer: the server may have counted it. Where no connection came
+// about it has not.
 void Connection::sendMinerReports() {
     if (!isOnline() || (!PellSocApi::isNO() && getUserID() == "0")) return;
     rt::Value reports = load()[waitingReports];
@@ -106,7 +108,14 @@ void Connection::sendMinerReports() {
             OneSave::write();
             dropped();
         };
-        sendCommand(COMMAND_END_MINER_GAME, report, {.failed = dropped, .leaves = leaves});
+        const auto failed = [isIt, dropped, report, reports]() mutable {
+            dropped();
+            const bool waits = std::ranges::any_of(reports.items(), isIt);
+            if (waits || !ServerLoader::getInstance().isUnsent()) return;
+            reports.push(report);
+            OneSave::write();
+        };
+        sendCommand(COMMAND_END_MINER_GAME, report, {.failed = failed, .leaves = leaves});
     }
 }
 

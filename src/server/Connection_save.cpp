@@ -17,6 +17,7 @@
 #include "server/MobileNetworkingManager.h"
 #include "server/SaveRecord.h"
 #include "server/ServerLoader.h"
+#include "shop/billing/OrderBook.h"
 #include "social/PellSocApi.h"
 
 #include <algorithm>
@@ -185,7 +186,9 @@ void Connection::changeOwner(const std::string& owner, const std::string& networ
     if (before == owner) return;
     const OneSave together;
     rt::Value save = load(code);
-    if (!before.empty()) {
+    if (before.empty()) {
+        OrderBook::adopt({code, owner});
+    } else {
         Log::i("[Connection] changeOwner :: another account on", code);
         // What the last one has still asked for belongs into his save.
         if (code == PellSocApi::network()) ServerLoader::getInstance().cancelCurrentLoad();

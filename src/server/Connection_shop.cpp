@@ -157,11 +157,7 @@ void Connection::buyAtServer(const char* command, const rt::Value& order, const 
         local.drop();
         callback();
     };
-    const auto unanswered = [local, failed, inLevel = std::string_view(command) == COMMAND_BUY_LEVEL_BOOSTER] {
-        if (inLevel) rt::guarded("failed purchase", failed);
-        local();
-    };
-    sendCommand(command, order, {.answered = answered, .refused = refused, .failed = unanswered, .price = purchase.price});
+    sendCommand(command, order, {.answered = answered, .refused = refused, .failed = local, .price = purchase.price});
 }
 
 void Connection::emulateBuy(int itemID, OwnedCall<> callback, bool getForFree, int amount, bool fake) {

@@ -88,18 +88,16 @@ bool Connection::onOrderSeedsComplete(const rt::Value& order, bool, const std::s
     const bool present = OrderBook::Buyer{code, owner}.isPresent(), dayOffer = product.starts_with(dayOfferPrefix);
     OneSave::write();
     if (product == spin) return save.set("have_failed_try", true), true;
-    checkSocNetLost(code);
-    if (code != PellSocApi::NO) save.set("lostNetOnSoc", true); // he may have left it aside
+    if (code != PellSocApi::NO) save.set("lostNetOnSoc", true), ++localAnswers;
     rt::Value user = save["user"];
     SaveRecord::addGold(user, double(credit->gold) + credit->bonus);
     if (dayOffer) user.set("action_seeds", 1);
-    if (present) {
-        Main::player.setCoins(user["coins"].integer());
-        if (dayOffer) Main::player.setActionSeeds(1);
-        QuestManager::instance().trackProgress(QuestEvent::BUY_SEEDS, credit->gold);
-    }
     FBMNetwork::AppEvent_EVENT_NAME_PURCHASED(credit->gold + credit->bonus);
-    const OwnedCall<> call = present && product == orderedProduct ? std::exchange(orderCredited, {}) : nullptr;
+    if (!present) return true; // nothing changes for whoever plays now
+    Main::player.setCoins(user["coins"].integer());
+    if (dayOffer) Main::player.setActionSeeds(1);
+    QuestManager::instance().trackProgress(QuestEvent::BUY_SEEDS, credit->gold);
+    const OwnedCall<> call = product == orderedProduct ? std::exchange(orderCredited, {}) : nullptr;
     rt::guarded("credited order", [call] { call ? call() : BuySeedsPopup::buySeedsCallBack(); });
     if (!PellSocApi::isNO()) up();
     GameUtils::activateGlobalTouch();

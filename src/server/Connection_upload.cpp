@@ -100,8 +100,7 @@ void settleConflict(const rt::Value& answer) {
     SyncDialog::onDevice1Callback = keepDeviceCopy;
     SyncDialog::onDevice2Callback = [copy] { takeServerCopy(copy); };
     SyncDialog::rewriteFromServer = rt::Value::record({{"save", copy}, {"device_is_tablet", answer["device_is_tablet"]}});
-    if (!Display::isGame() && !Display::isMinesweeperGame() && !Connection::passingToMapScreen)
-        SyncDialog::checkRewriteFromServer();
+    if (!Networking::isPlaying() && !Connection::passingToMapScreen) SyncDialog::checkRewriteFromServer();
 }
 
 // -- the questions that are asked on the way
@@ -170,14 +169,13 @@ void Connection::Upload::send(Upload upload) {
 void Connection::Upload::bindToGameService() const {
     const std::string account = Networking::gameService ? Networking::gameService->uid : "";
     const std::string bound = load(network)["gs_uid"].text();
-    if (account.empty() || account == bound) return;
-    if (bound.empty() || network != PellSocApi::NO) {
-        Log::i("GS pryvyazka:", account);
-        return void(Connection::save(rt::Value::record({{"gs_uid", account}}), network));
-    }
-    Log::w("GS new gsuid! old:" + bound, "new:" + account);
+    const bool isAnother = !bound.empty() && network == PellSocApi::NO;
+    if (account.empty() || account == bound || (isAnother && Networking::isPlaying())) return; // his level is not theirs
+    isAnother ? Log::w("GS new gsuid! old:" + bound, "new:" + account) : Log::i("GS pryvyazka:", account);
+    if (network != PellSocApi::NO) return void(Connection::save(rt::Value::record({{"gs_uid", account}}), network));
     changeOwner(account, network);
-    if (!PellSocApi::isNO()) return;
+    if (!isAnother || !PellSocApi::isNO()) return;
+    SyncDialog::dropConflict();
     clearUserData(network);
     if (IS_QUESTS_ENABLE) questsSynchronize();
 }

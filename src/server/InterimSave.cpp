@@ -3,6 +3,8 @@
 #include "server/Connection.h"
 #include "server/SaveRecord.h"
 
+#include <algorithm>
+
 namespace hollyfen {
 namespace {
 
@@ -24,7 +26,12 @@ bool InterimSave::is(const rt::Value& save) { return save["user"][mark].boolean(
 KnownSave InterimSave::end(rt::Value save, const rt::Value& answer) {
     if (!tellsOfAccount(answer)) return {};
     for (rt::Value record : {save, save["user"]}) record.remove(mark);
-    return KnownSave(Connection::createNewSave());
+    rt::Value beginner = Connection::createNewSave();
+    beginner.set("user_boosters", rt::Value::list());
+    // The account has had what the levels give that both have reached.
+    const int level = std::min(save["user"]["level"].integer(), answer["user"]["level"].integer());
+    for (int reached = 2; reached <= level; ++reached) SaveRecord::giveFreeBooster(beginner, reached);
+    return KnownSave(beginner);
 }
 
 } // namespace hollyfen

@@ -1,5 +1,6 @@
 #include "server/KnownSave.h"
 
+#include "data/ShopListItems.h"
 #include "data/Userlevels.h"
 #include "server/SaveRecord.h"
 
@@ -40,7 +41,17 @@ void keepUser(rt::Value answer, const rt::Value& before, const rt::Value& now) {
     }
 }
 
+// A server may list only what is owned. A kind that is used up stays, or it would be taken for one that he never had.
+void keepKinds(rt::Value told, const rt::Value& known) {
+    for (const rt::Value& before : known.items()) {
+        const int id = before["booster_id"].integer();
+        if (ShopListItems::isBoosterIsAmuletWithTime(id) || SaveRecord::booster(told, id).exists()) continue;
+        told.push(rt::Value::record({{"booster_id", id}, {"user_id", before["user_id"]}, {"count", 0}}));
+    }
+}
+
 void keepBoosters(rt::Value told, const rt::Value& known, const rt::Value& owned) {
+    keepKinds(told, known);
     for (const rt::Value& now : owned.items()) {
         const int id = now["booster_id"].integer();
         const rt::Value before = SaveRecord::booster(known, id);

@@ -41,6 +41,7 @@ public:
     static void tryToRestoreLastSession();
     static void connectTo(const std::string& network, bool showLoader = true, bool blockTouch = true); // "no" logs out
     static void goOffline();                                                                           // as the guest
+    static bool isPlaying(); // a level or the mini-game, which no spinner may cover
     static void userClean(); // an empty player, who owns and has passed nothing
 
 private:
@@ -49,7 +50,6 @@ private:
     static void stopWaitingForNetwork();
     static void checkConnectionType();
     static void ktAppStart();
-    static bool isPlaying(); // a level or the mini-game, which no spinner may cover
 
     static void logIn(const std::string& network);
     static void onLoginEnded(const std::string& network, LoginOutcome outcome);

@@ -1,9 +1,11 @@
 #include "server/SaveRecord.h"
 
+#include "assets/Res.h"
 #include "base/Timestamp.h"
 #include "base/log/Log.h"
 #include "data/ShopListItems.h"
 #include "data/User.h"
+#include "runtime/data/Json.h"
 
 #include <algorithm>
 #include <cmath>
@@ -156,6 +158,25 @@ bool SaveRecord::spendBooster(const rt::Value& save, int id) {
         spent = true;
     }
     return spent;
+}
+
+// A start counts the last win before the catalogue is there.
+int SaveRecord::freeBoosterOf(int level) {
+    const rt::Value items = rt::json::parse(Res::boosters).value_or(rt::Value());
+    for (const auto& [id, item] : items.members())
+        if (item["need"].integer() == level && ShopListItems::isBoosterToAdd(item["id"].integer())) return item["id"].integer();
+    return 0;
+}
+
+void SaveRecord::giveFreeBooster(const rt::Value& save, int level) {
+    const int id = freeBoosterOf(level);
+    if (id == 0) return;
+    rt::Value boosters = save["user_boosters"], entry = booster(boosters, id);
+    if (!entry.exists()) {
+        entry = rt::Value::record({{"user_id", save["user"]["uid"].text()}, {"booster_id", id}, {"count", 0}});
+        boosters.push(entry);
+    }
+    entry.set("count", entry["count"].integer() + 1);
 }
 
 rt::Value SaveRecord::some(const rt::Value& record, std::initializer_list<const char*> members) {

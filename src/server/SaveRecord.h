@@ -21,6 +21,9 @@ public:
     static void addGold(rt::Value user, double amount);
     static rt::Value booster(const rt::Value& list, int id); // its entry, or absent
     static bool spendBooster(const rt::Value& save, int id); // false: he has none
+    // A level gives away one piece of the booster that it unlocks. 0: none.
+    static int freeBoosterOf(int level);
+    static void giveFreeBooster(const rt::Value& save, int level);
     static rt::Value some(const rt::Value& record, std::initializer_list<const char*> members);
 };
 

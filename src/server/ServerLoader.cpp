@@ -112,6 +112,7 @@ void ServerLoader::load(const ItemPtr item) {
 void ServerLoader::finish(const ItemPtr& item, const rt::HttpResult& result) {
     if (item->ended) return;
     if (!result.ok) Log::w("[ServerLoader] status ::", item->uid, result.status);
+    unsent_ = result.unsent;
     std::string failure = failureOf(result);
     if (failure.empty()) {
         item->ended = true; // the handler may give up the queue
@@ -147,6 +148,7 @@ void ServerLoader::cancelCurrentLoad() {
     if (items_.empty()) return;
     // By index, and still loading: what the handlers append now is given up as well.
     isLoading_ = true;
+    unsent_ = false;
     for (std::size_t i = 0; i < items_.size(); ++i) {
         const ItemPtr item = items_[i];
         rt::http().cancel(item->loading);

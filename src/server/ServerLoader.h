@@ -33,6 +33,7 @@ public:
     void append(rt::HttpRequest request, Completion completion = {}, ErrorHandler error = {},
                 OnCancel onCancel = OnCancel::Forget);
     void append(Writer writer, Completion completion, ErrorHandler error, OnCancel onCancel);
+    bool isUnsent() const { return unsent_; } // for an error handler: its request has reached nobody for sure
     // Gives up everything: the network is gone, or another one was chosen. The running request fails.
     void cancelCurrentLoad();
 
@@ -46,7 +47,7 @@ private:
     void failNeeded();
 
     std::vector<ItemPtr> items_; // the first is the current one
-    bool isLoading_ = false;
+    bool isLoading_ = false, unsent_ = false;
 };
 
 } // namespace hollyfen

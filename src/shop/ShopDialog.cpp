@@ -62,7 +62,7 @@ void ShopDialog::updateCoinsCounter() {
 void ShopDialog::created() {
     SingleDialog::created();
     rt::clock().every(1, this, [this] {
-        if (!std::ranges::all_of(offers_, &Booster::isAction)) recreate(); // its action has ended
+        if (std::ranges::any_of(offers_, &Booster::isOver)) recreate();
     });
 }
 

@@ -106,7 +106,10 @@ TEST_F(Lobby, NothingClosesItBetweenTheStartAndItsAnswer) {
     toLobby();
     world.answer("start_miner_game", "{}");
     world.set({world::Condition::Late, 7}, "game"); // the presses wait for no answer then
-    for (const char* button : {"play_btn", "play_btn", "close_button", "help_btn"}) driver.press(button), driver.run(1);
+    std::vector<rt::Point> buttons;
+    for (const char* button : {"play_btn", "play_btn", "close_button", "help_btn"}) buttons.push_back(driver.at(button));
+    for (const rt::Point button : buttons) driver.tap(button), driver.run(1);
+    EXPECT_TRUE(LevelLoadingPanel::isHeld());
     MinerManager::timeLeft = 1;
     driver.key("back");
     driver.run(1);

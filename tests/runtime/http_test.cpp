@@ -86,9 +86,11 @@ TEST_F(HttpTest, WhatChangesSomethingAtTheServerIsSentOnce) {
     for (const HttpRequest& request : requests) {
         EXPECT_TRUE(fetch({.url = server.url("/")}).ok) << "its line stays open for the next one";
         const int before = server.requests();
-        EXPECT_FALSE(fetch(request).ok) << request.url;
+        const HttpResult result = fetch(request);
+        EXPECT_FALSE(result.ok || result.unsent) << request.url;
         EXPECT_EQ(server.requests() - before, request.url.ends_with("on") ? 2 : 1) << request.url;
     }
+    EXPECT_TRUE(fetch({.url = "http://127.0.0.1:1/", .method = "POST"}).unsent);
 }
 
 TEST_F(HttpTest, ALateAnswerLetsTheGameGoOnUntilItIsTooLate) {

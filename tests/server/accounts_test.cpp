@@ -2,6 +2,7 @@
 
 #include "base/SharedManager.h"
 #include "base/log/Log.h"
+#include "data/UserBoosters.h"
 #include "level/balls/BaseBall.h"
 #include "minesweeper/MinerManager.h"
 #include "notices/SyncDialog.h"
@@ -182,6 +183,25 @@ TEST_F(Accounts, AFreeBoosterIsAlsoTheServers) {
     driver.run(1);
     EXPECT_EQ(mine(), "level 12 lives 5 gold 30 passed 11 2x1");
     EXPECT_EQ(holdings(me()), mine());
+
+    Connection::updateBooster(ShopListItems::BOOST_PICK); // from now on the server does not list that kind
+    driver.run(2);
+    for (int day = 0; day < 2; ++day) {
+        Connection::up();
+        driver.run(1);
+        rt::setWallClock(rt::wallClock() + 25 * 3600);
+    }
+    EXPECT_LE(UserBoosters::getCountById(ShopListItems::BOOST_PICK), 0) << "it comes to those who never had one";
+}
+
+TEST_F(Accounts, ALateAnswerToTheLastWinLeavesTheNextOneOnRecord) {
+    startLoggedIn({.level = 12});
+    world.set({Condition::Late, 5}, "game");
+    win();
+    driver.run(1);
+    Connection::keepWin(13, 200);
+    driver.run(10);
+    EXPECT_EQ(Connection::load()["awaited_win"]["level"].integer(), 13);
 }
 
 TEST_F(Accounts, WithTheSaveServerDownHeStillGetsHisOwnAndNotTheLastPlayers) {
@@ -209,8 +229,8 @@ TEST_F(Accounts, WhatIsPlayedBeforeTheServerHasToldOfAnAccountIsAddedToItAndNeve
         bool networkGoes;
         const char* inTheEnd;
     };
-    for (const Case& each : {Case{{"fbm", "1", 20, 500}, Condition::Down, false, "level 20 lives 4 gold 531 passed 19 2x4"},
-                             Case{{"vkm", "2", 20, 500}, Condition::Nonsense, true, "level 20 lives 4 gold 531 passed 19 2x4"},
+    for (const Case& each : {Case{{"fbm", "1", 20, 500}, Condition::Down, false, "level 20 lives 4 gold 531 passed 19 2x3"},
+                             Case{{"vkm", "2", 20, 500}, Condition::Nonsense, true, "level 20 lives 4 gold 531 passed 19 2x3"},
                              Case{{"okm", "3", 1, 30}, Condition::Cut, false, "level 3 lives 4 gold 61 passed 2 2x4"}}) {
         world::join(world, player = each.who);
         const std::string before = holdings(me());
@@ -329,6 +349,12 @@ TEST_F(Accounts, AnotherAccountAtTheGameServicesIsAnotherGuest) {
     EXPECT_EQ(world.last("save").form["gs_uid"], "somebody else");
     EXPECT_EQ(mine(), "level 7 lives 5 gold 90 passed 6");
     EXPECT_EQ(holdings(Connection::saveOf("no", "g100000")), "level 1 lives 5 gold 30 passed 0");
+
+    enterLevel(7);
+    Networking::gameService->uid = "g100000";
+    Connection::sendSaveToMobServer();
+    driver.run(1);
+    EXPECT_EQ(Connection::ownerOf("no"), "somebody else") << "his level ends in his own save";
 }
 
 TEST_P(UnreadSave, IsKeptAndItsBeginnerReachesNoServer) {

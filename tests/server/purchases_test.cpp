@@ -6,6 +6,8 @@
 #include "toolkit/windows/LevelLoadingPanel.h"
 #include "tutorial/HelperHF.h"
 
+#include <algorithm>
+
 using namespace hollyfen;
 using rt::Value;
 
@@ -80,6 +82,24 @@ TEST_F(Wire, EveryCommandArrivesSignedWithItsParameters) {
         EXPECT_EQ(heard, expected);
     }
     EXPECT_FALSE(reads("signature"));
+
+    world.forgetRequests();
+    world.answer("open_gift", "error");
+    C::openFreeCoinsGift(9);
+    driver.run(0.2);
+    EXPECT_EQ(world.heard("game"), "open_gift") << "there is nothing to accept";
+}
+
+TEST_F(Wire, AResultThatFoundNoWayToTheServerIsSentWhenThereIsOne) {
+    startLoggedIn({.level = 12});
+    world.forgetRequests();
+    driver.setNetwork(rt::Network::Off);
+    C::endMinerGame(1, json(R"({"stars":40})")); // the game has not noticed yet
+    driver.run(12);
+    setOnline(true);
+    C::up();
+    driver.run(1);
+    EXPECT_EQ(std::ranges::count(world.requests("game"), "end_miner_game", &world::Request::name), 1);
 }
 
 TEST_F(Wire, TheMiniGameHearsOfEachOutcomeOnce) {
@@ -109,6 +129,21 @@ TEST_F(Wire, TheMiniGameHearsOfEachOutcomeOnce) {
     EXPECT_FALSE(MinerManager::instance().isStarting || LevelLoadingPanel::shownWithoutCook);
 }
 
+TEST_F(Wire, WhatIsPaidForAGameThatNeverBeganComesBack) {
+    startLoggedIn({.level = 12, .gold = 100});
+    me().set("miner", json(R"({"free_games": 0, "next_games": 4000000000, "round_ends": 4000000000})"));
+    world.set({Condition::Cut}, "game");
+    C::startMinerGame(1, note("started"), note("refused"));
+    driver.run(1);
+    EXPECT_EQ(told, "refused ");
+    EXPECT_EQ(me()["user"]["coins"].integer(), 81);
+    world.set({Condition::Up}, "game");
+    C::up();
+    driver.run(1);
+    EXPECT_EQ(me()["user"]["coins"].integer(), 100);
+    EXPECT_EQ(Main::player.coins(), 100);
+}
+
 struct EveryServer : AccountTest, testing::WithParamInterface<std::tuple<bool, Condition::Kind>> {};
 
 TEST_P(EveryServer, SellsAtTheSameTerms) {
@@ -128,7 +163,7 @@ TEST_P(EveryServer, SellsAtTheSameTerms) {
         {Item::LOCATION, false, "level 13 lives 8 gold 1122 passed 11 2x4 101x1 110x1"},
     };
     for (const auto& [id, inLevel, after] : cases) {
-        EXPECT_TRUE((inLevel ? C::buyLevelBooster : C::buyBoosterForSeeds)(item(id), note("bought"), {}));
+        EXPECT_TRUE((inLevel ? C::buyLevelBooster : C::buyBoosterForSeeds)(item(id), note("bought"), note("refused")));
         EXPECT_EQ(told, "");
         EXPECT_TRUE(LevelLoadingPanel::isHeld());
         driver.run(1.2);

@@ -188,15 +188,40 @@ TEST_F(Order, GoldGoesToTheAccountThatHasPaidAndNotToTheNextOneOnItsNetwork) {
     press("coins_pack_240/btnBuy");
     back();
     logIn({.network = "vkm", .id = "200000", .level = 7, .gold = 10});
+    world.forgetRequests();
     world.set({}, "verify");
     comeBack();
     EXPECT_EQ(finishedOrders(), 1);
     EXPECT_EQ(world.last("verify").form["user_id"], player.id);
     EXPECT_EQ(Main::player.coins(), 10);
     EXPECT_EQ(accountOf("200000")["user"]["coins"].integer(), 10);
+    for (const world::Request& command : world.requests("game"))
+        EXPECT_FALSE(command.record.has("save")) << "that of the next one holds nothing new";
     logIn(player);
     EXPECT_EQ(Main::player.coins(), 270);
     EXPECT_EQ(me()["user"]["coins"].integer(), 270);
+}
+
+TEST_F(Order, AGuestsOrderIsHisAlsoWhenHeSignsInAfterwards) {
+    driver.devices.gameServices->answers.set("login", "cancel");
+    startAsGuest(5);
+    goToBank();
+    world.set({world::Condition::Down}, "verify");
+    press("coins_pack_240/btnBuy");
+    back();
+    driver.devices.gameServices->answers.remove("login");
+    MobileNetworkingManager::gameService->init();
+    driver.run(1);
+    for (const char* const guest : {"g100000", "another"}) {
+        MobileNetworkingManager::gameService->uid = guest;
+        Connection::sendSaveToMobServer();
+        driver.run(1);
+        EXPECT_EQ(Connection::ownerOf(), guest);
+    }
+    world.set({}, "verify");
+    comeBack();
+    EXPECT_EQ(Main::player.coins(), 30);
+    EXPECT_EQ(Connection::saveOf("no", "g100000")["user"]["coins"].integer(), 270);
 }
 
 TEST_F(Order, APaymentThatDoesNotHappenLeavesTheBankUsable) {

@@ -211,12 +211,16 @@ TEST_F(Shop, AnActionReplacesThePlainCardAndAnOwnedAmuletTellsItsTime) {
     toMap();
     rt::Value actions = rt::json::parse(R"([{"boosters": [{"id": "3", "name": "locust", "type": "booster", "price": 119,
         "discount_price": 50, "discount_count": 5, "discount": 60, "is_new": true},
-        {"id": "4", "name": "plus1", "type": "booster", "discount_price": 20}]}])")
+        {"id": "4", "name": "plus1", "type": "booster", "discount_price": 20},
+        {"id": "5", "name": "cat", "type": "booster", "count": 4}]}])")
                             .value();
     actions[0].set("end_date", Timestamp::time() + 600);
     Actions::setActions(actions);
     press("btnShop");
     EXPECT_EQ(siblingsOf("item_2"), "item_115 item_2 item_3 item_4 item_5 item_101 item_107 item_108 item_106 item_112");
+    const rt::DisplayObject* const card = driver.find("item_5");
+    driver.run(2);
+    EXPECT_EQ(driver.find("item_5"), card) << "the list is built once, and stays where he has scrolled it";
     const int locusts = std::max(0, UserBoosters::getCountById(3));
     const int plusOnes = std::max(0, UserBoosters::getCountById(4));
     for (const char* card : {"item_3/btnBuy", "item_107/btnBuy", "item_4/btnBuy"}) {

@@ -43,6 +43,13 @@ OrderBook::Buyer OrderBook::buyerOf(const std::string& productId) {
     return {network, entry[isOlder ? "user_id" : "owner"].text()};
 }
 
+void OrderBook::adopt(const Buyer& buyer) {
+    const rt::Value orders = begun();
+    for (const auto& [product, order] : orders.members())
+        if (const Buyer known = buyerOf(product); known.network == buyer.network && known.owner.empty())
+            rt::Value(order).set("owner", buyer.owner);
+}
+
 bool OrderBook::isCredited(const std::string& orderId) { return credited().has(orderId); }
 
 void OrderBook::markCredited(const std::string& orderId, const std::string& productId) {

@@ -25,6 +25,8 @@ public:
     static void takeBack(const std::string& productId, const rt::Value& replaced); // nothing was paid
     static Buyer buyerOf(const std::string& productId);                            // the present player when it does not know
 
+    static void adopt(const Buyer& buyer); // whose save had no owner until now: what was ordered with it is his
+
     static bool isCredited(const std::string& orderId);
     static void markCredited(const std::string& orderId, const std::string& productId);
 };
