@@ -1,7 +1,6 @@
 #include "server/Connection.h"
 
 #include "app/Main.h"
-#include "base/GameUtils.h"
 #include "base/log/Log.h"
 #include "data/SeedPacksList.h"
 #include "quests/QuestEvent.h"
@@ -47,7 +46,6 @@ std::optional<Credit> creditFor(const std::string& product) {
 void order(const rt::Value& pack, const std::string& product, OwnedCall<> callback, OwnedCall<> failed) {
     if (!pack.isRecord() || !PellSocApi::api) {
         Log::e("[Connection] order :: no such pack:", product);
-        GameUtils::activateGlobalTouch();
         return failed();
     }
     orderedProduct = product;
@@ -82,7 +80,6 @@ bool Connection::onOrderSeedsComplete(const rt::Value& order, bool, const std::s
     rt::Value save = credit ? saveOf(code, owner.empty() ? ownerOf(code) : owner) : rt::Value();
     if (!credit || !save.exists()) {
         Log::e("[Connection] onOrderSeedsComplete :: not credited, no such pack or buyer:", product);
-        GameUtils::activateGlobalTouch();
         return false;
     }
     const bool present = OrderBook::Buyer{code, owner}.isPresent(), dayOffer = product.starts_with(dayOfferPrefix);
@@ -100,7 +97,6 @@ bool Connection::onOrderSeedsComplete(const rt::Value& order, bool, const std::s
     const OwnedCall<> call = product == orderedProduct ? std::exchange(orderCredited, {}) : nullptr;
     rt::guarded("credited order", [call] { call ? call() : BuySeedsPopup::buySeedsCallBack(); });
     if (!PellSocApi::isNO()) up();
-    GameUtils::activateGlobalTouch();
     return true;
 }
 

@@ -4,8 +4,6 @@
 #include "analytics/KontagentApiWrapperMobile.h"
 #include "app/Main.h"
 #include "base/Dim.h"
-#include "base/GameUtils.h"
-#include "base/TimeoutUtil.h"
 #include "base/lang/LangManager.h"
 #include "data/SeedPacksList.h"
 #include "level/BubbleMain.h"
@@ -21,14 +19,11 @@
 #include "shop/billing/Product.h"
 #include "social/PellSocApi.h"
 #include "social/networks/FBMNetwork.h"
-#include "toolkit/windows/LevelLoadingPanel.h"
 
 #include <algorithm>
 
 namespace hollyfen {
 namespace {
-
-constexpr int lastSpinnerFrame = 60;
 
 std::vector<rt::Value> packsWithAPrice() {
     const rt::Value all = SeedPacksList::getList();
@@ -98,8 +93,7 @@ void BuySeedsPopup::onShowCompleteHandler() {
 void BuySeedsPopup::buy(const rt::Value& pack) {
     if (InAppPurchaseManger::isOrdering() || !NetworkChecker::getInstance().networkAvailable()) return;
     KontagentApiWrapperMobile::instance().trackEvent("bank/buy");
-    GameUtils::deactivateGlobalTouch();
-    Connection::buyCoinsPack(rt::Value::record({{"pack_id", pack["id"]}}), buySeedsCallBack, GameUtils::activateGlobalTouch);
+    Connection::buyCoinsPack(rt::Value::record({{"pack_id", pack["id"]}}), buySeedsCallBack);
 }
 
 void BuySeedsPopup::buySeedsCallBack() {
@@ -108,12 +102,8 @@ void BuySeedsPopup::buySeedsCallBack() {
     hideIfAny();
     Connection::GLOBAL_DISPATCHER().dispatch(NetworkEvent::UPDATE_USER);
     if (PellSocApi::isNO() && NetworkChecker::getInstance().networkAvailable(false)) Connection::sendSaveToMobServer();
-    TimeoutUtil::timeout(rt::forever(), lastSpinnerFrame, [] {
-        if (!InAppPurchaseManger::isOrdering()) LevelLoadingPanel::getInstance().hideWithoutCook();
-    });
     ShopDialog::updateCoinsCounter();
     if (MainPanel::instance) MainPanel::instance->updateActionButtons(); // it may have been a day offer, credited late
-    GameUtils::activateGlobalTouch();
 }
 
 void BuySeedsPopup::destruct() {

@@ -202,28 +202,6 @@ TEST_F(Order, GoldGoesToTheAccountThatHasPaidAndNotToTheNextOneOnItsNetwork) {
     EXPECT_EQ(me()["user"]["coins"].integer(), 270);
 }
 
-TEST_F(Order, AGuestsOrderIsHisAlsoWhenHeSignsInAfterwards) {
-    driver.devices.gameServices->answers.set("login", "cancel");
-    startAsGuest(5);
-    goToBank();
-    world.set({world::Condition::Down}, "verify");
-    press("coins_pack_240/btnBuy");
-    back();
-    driver.devices.gameServices->answers.remove("login");
-    MobileNetworkingManager::gameService->init();
-    driver.run(1);
-    for (const char* const guest : {"g100000", "another"}) {
-        MobileNetworkingManager::gameService->uid = guest;
-        Connection::sendSaveToMobServer();
-        driver.run(1);
-        EXPECT_EQ(Connection::ownerOf(), guest);
-    }
-    world.set({}, "verify");
-    comeBack();
-    EXPECT_EQ(Main::player.coins(), 30);
-    EXPECT_EQ(Connection::saveOf("no", "g100000")["user"]["coins"].integer(), 270);
-}
-
 TEST_F(Order, APaymentThatDoesNotHappenLeavesTheBankUsable) {
     startLoggedIn({.level = 5});
     goToBank();
@@ -256,6 +234,28 @@ TEST_F(Order, APaymentThatDoesNotHappenLeavesTheBankUsable) {
     press("coins_pack_30/btnBuy");
     EXPECT_EQ(Main::player.coins(), 60) << "he had paid after all";
     EXPECT_EQ(world.state("orders").size(), 1);
+}
+
+TEST_F(Order, AGuestsOrderIsHisAlsoWhenHeSignsInAfterwards) {
+    driver.devices.gameServices->answers.set("login", "cancel");
+    startAsGuest(5);
+    goToBank();
+    world.set({world::Condition::Down}, "verify");
+    press("coins_pack_240/btnBuy");
+    back();
+    driver.devices.gameServices->answers.remove("login");
+    MobileNetworkingManager::gameService->init();
+    driver.run(1);
+    for (const char* const guest : {"g100000", "another"}) {
+        MobileNetworkingManager::gameService->uid = guest;
+        Connection::sendSaveToMobServer();
+        driver.run(1);
+        EXPECT_EQ(Connection::ownerOf(), guest);
+    }
+    world.set({}, "verify");
+    comeBack();
+    EXPECT_EQ(Main::player.coins(), 30);
+    EXPECT_EQ(Connection::saveOf("no", "g100000")["user"]["coins"].integer(), 270);
 }
 
 TEST_F(Order, NoReceiptTravelsInTheOpen) {

@@ -1,7 +1,6 @@
 #include "shop/billing/InAppPurchaseManger.h"
 
 #include "analytics/KontagentApiWrapperMobile.h"
-#include "base/GameUtils.h"
 #include "base/SharedManager.h"
 #include "base/lang/LangManager.h"
 #include "base/lang/TextKey.h"
@@ -230,7 +229,6 @@ InAppPurchaseManger::Running InAppPurchaseManger::endOrder() {
     Running order = *std::exchange(running_, {});
     rt::timers().cancel(order.timer);
     LevelLoadingPanel::getInstance().letGo();
-    GameUtils::activateGlobalTouch();
     return order;
 }
 

@@ -1,7 +1,6 @@
 #include "social/networks/SocApiNetwork.h"
 
 #include "analytics/KontagentApiWrapperMobile.h"
-#include "base/GameUtils.h"
 #include "base/NetworkEvent.h"
 #include "runtime/data/Digest.h"
 #include "runtime/data/Utf8.h"
@@ -54,10 +53,7 @@ bool SocApiNetwork::isOnlineForOrder() const { return NetworkChecker::getInstanc
 void SocApiNetwork::showPaymentOrOrderBox(double price, int, const std::string& itemName, const std::string& itemType,
                                           OrderCall paid, OrderCall failed) {
     if (orderIsOpen_ && waitsForOpenOrder()) return;
-    if (!isOnlineForOrder()) {
-        LevelLoadingPanel::getInstance().hideWithoutCook();
-        return GameUtils::activateGlobalTouch();
-    }
+    if (!isOnlineForOrder()) return LevelLoadingPanel::getInstance().hideWithoutCook();
     orderIsOpen_ = true;
     const rt::Value order = rt::Value::record({{"itemName", itemName}, {"itemType", itemType}});
     // The caller hears of his order also when the player has changed the network meanwhile.
