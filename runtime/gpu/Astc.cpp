@@ -52,13 +52,14 @@ std::optional<Header> readHeader(std::string_view file) {
     return header;
 }
 
-std::vector<std::uint32_t> decode(const Header& file) {
+std::unique_ptr<std::uint32_t[]> decode(const Header& file) {
     const unsigned threads = std::clamp(std::thread::hardware_concurrency(), 1u, 8u);
     astcenc_context* const context = decoderFor(file, threads);
     if (!context) return {};
 
-    std::vector<std::uint32_t> pixels(std::size_t(file.width) * std::size_t(file.height));
-    void* slice = pixels.data();
+    // Left unfilled: the first touch of so much memory costs more than the decoding, and the threads share it.
+    auto pixels = std::make_unique_for_overwrite<std::uint32_t[]>(std::size_t(file.width) * std::size_t(file.height));
+    void* slice = pixels.get();
     astcenc_image image{unsigned(file.width), unsigned(file.height), 1, ASTCENC_TYPE_U8, &slice};
     const astcenc_swizzle blueFirst{ASTCENC_SWZ_B, ASTCENC_SWZ_G, ASTCENC_SWZ_R, ASTCENC_SWZ_A};
     const auto work = [&](unsigned index) {

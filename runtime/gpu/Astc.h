@@ -1,9 +1,9 @@
 #pragma once
 
 #include <cstdint>
+#include <memory>
 #include <optional>
 #include <string_view>
-#include <vector>
 
 // Files of compressed textures.
 namespace rt::astc {
@@ -15,7 +15,7 @@ struct Header {
 };
 
 std::optional<Header> readHeader(std::string_view file); // none for damaged or cut data
-// On all cores, one file at a time. 0xAARRGGBB, as the file holds it; empty when the data cannot be decoded.
-std::vector<std::uint32_t> decode(const Header& file);
+// On all cores, one file at a time. 0xAARRGGBB, as the file holds it; none when the data cannot be decoded.
+std::unique_ptr<std::uint32_t[]> decode(const Header& file);
 
 } // namespace rt::astc

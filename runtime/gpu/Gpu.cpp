@@ -289,7 +289,6 @@ void Gpu::reduce(GLuint texture, int width, int height) {
     }
     glActiveTexture(GL_TEXTURE0);
     glBindTexture(GL_TEXTURE_2D, texture);
-    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAX_LEVEL, copies);
     glGenerateMipmap(GL_TEXTURE_2D);
 }
 
@@ -302,7 +301,6 @@ void Gpu::reduce(GLuint texture, int width, int height, const std::uint32_t* pix
         height = std::max(height / 2, 1);
         writeLevel(texture, level, width, height, pixels);
     }
-    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAX_LEVEL, copies);
 }
 
 void Gpu::drawQuads(std::size_t first, std::size_t count) {
@@ -321,8 +319,11 @@ void Gpu::drawQuads(std::size_t first, std::size_t count) {
 GLuint Gpu::makeTexture(int width, int height, const std::uint32_t* pixels) {
     GLuint texture = 0;
     glGenTextures(1, &texture);
+    glActiveTexture(GL_TEXTURE0);
+    glBindTexture(GL_TEXTURE_2D, texture);
+    // Told before the pixels come, or a software renderer keeps room for many more copies and moves them all later on.
+    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAX_LEVEL, copies);
     writeLevel(texture, 0, width, height, pixels);
-    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAX_LEVEL, 0);
     return texture;
 }
 

@@ -92,12 +92,12 @@ void Texture::Storage::writeAstc(std::string_view data) {
     if (!gpu || !header) return;
     const GLenum format = gpu->takesAstc() ? astcFormat(header->blockWidth, header->blockHeight) : 0;
     if (!format) {
-        const std::vector<std::uint32_t> pixels = astc::decode(*header);
-        if (pixels.empty()) return;
-        write(0, 0, width, height, pixels.data());
+        const auto pixels = astc::decode(*header);
+        if (!pixels) return;
+        write(0, 0, width, height, pixels.get());
         if (opaque({0, 0, double(width), double(height)}))
             return;                                      // a backdrop is hardly ever shown small, and comes in during play
-        gpu->reduce(name, width, height, pixels.data()); // while the game loads, not when the first small picture is shown
+        gpu->reduce(name, width, height, pixels.get()); // while the game loads, not when the first small picture is shown
         hasCopies = true;
         return;
     }

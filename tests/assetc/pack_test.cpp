@@ -92,7 +92,7 @@ TEST_F(Packing, GivesEveryPictureAPlaceOfItsOwn) {
     const rt::AtlasPtr bugs = atlas("AND_HD", "AtlasBug", "HD", 1);
     const std::string texture = unpacked("AND_HD", "AtlasBug", "android/HD/AtlasBug.astc");
     const rt::astc::Header header = rt::astc::readHeader(texture).value();
-    const std::vector<std::uint32_t> pixels = rt::astc::decode(header);
+    const auto pixels = rt::astc::decode(header);
     for (int i = 0; i < count; ++i) {
         const rt::Rect inner = bugs->find(std::to_string(i))->pixels().grown(-4); // compression mixes neighbours a little
         int foreign = 0;
