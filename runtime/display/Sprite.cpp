@@ -4,6 +4,8 @@
 #include "runtime/gpu/Painter.h"
 
 #include <algorithm>
+#include <cmath>
+#include <utility>
 
 namespace rt {
 
@@ -120,9 +122,12 @@ void Sprite::paint(Painter& painter) const {
         for (const DisplayPtr& child : children_) painter.paint(*child);
     };
     if (!frozen_) return paintChildren();
-    constexpr double blur = 1.05; // larger than that it would show
-    if (!frozenPicture_ || painter.pixelsPerUnit() > frozenScale_ * blur) {
-        frozenScale_ = painter.pixelsPerUnit();
+    constexpr double blur = 1.05;      // larger than that it would show
+    constexpr double movingBlur = 1.5; // nobody sees it while the size changes: what only shakes is not drawn anew
+    const double scale = painter.pixelsPerUnit();
+    const bool resting = std::abs(std::exchange(shownScale_, scale) - scale) < 1e-6 * scale;
+    if (!frozenPicture_ || scale > frozenScale_ * (resting ? blur : movingBlur)) {
+        frozenScale_ = scale;
         frozenPicture_ = painter.capture(paintChildren, frozenArea_);
         if (!frozenPicture_) return;
         // After a lost context it is drawn anew.

@@ -5,7 +5,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <span>
 
 namespace rt {
 
@@ -75,40 +74,15 @@ bool Canvas::record(const Target& target, const Box& part, bool clear, std::opti
     pass.clear = clear;
     pass.background = background.value_or(0);
     pass.backgroundAlpha = background ? 1 : 0;
-    passes_.push_back(std::move(pass));
-    damage_ = changedPart();
-    const bool changed = !damage_.empty();
+    const std::vector<Box> parts = changedParts(pass);
+    const bool changed = !parts.empty() || !captured_.empty(); // what is captured may not be shown yet
     if (changed) {
+        for (const Box& part : parts) passes_.push_back(cut(pass, part));
         run();
-        gpu_.noteChange();
-        last_.passes.swap(passes_);
-        last_.effects.swap(effects_);
-        last_.gpuChanges = gpu_.changes();
     }
     endFrame();
     gpu_.hold(false);
     return changed;
-}
-
-// Where the recording differs from the last one. A button that breathes on a still screen costs only its own pixels.
-Canvas::Box Canvas::changedPart() const {
-    if (gpu_.changes() != last_.gpuChanges || effects_ != last_.effects || passes_.size() != last_.passes.size())
-        return everything;
-    const Pass &now = passes_.back(), &before = last_.passes.back();
-    if (passes_.size() > 1) return passes_ == last_.passes ? Box{} : everything; // the others serve it with their whole pictures
-    const auto setting = [](const Pass& p) { return std::tie(p.clip, p.target, p.area, p.clear, p.background, p.calls); };
-    if (setting(now) != setting(before)) return everything;
-
-    Box part{far, far, -far, -far};
-    const auto pixel = [](float edge) { return int(std::floor(std::clamp(edge, float(-far), float(far)))); };
-    for (std::size_t first = 0; first < now.vertices.size(); first += 4) {
-        const std::span is(&now.vertices[first], 4), was(&before.vertices[first], 4);
-        if (std::ranges::equal(is, was)) continue;
-        for (const auto& quad : {is, was})
-            for (const Vertex& corner : quad)
-                part = part.joined({pixel(corner.x), pixel(corner.y), pixel(corner.x) + 1, pixel(corner.y) + 1});
-    }
-    return part;
 }
 
 Canvas::Pass Canvas::collect(const State& state, const std::function<void()>& paint) {
@@ -355,7 +329,7 @@ Canvas::Spare& Canvas::spare(int width, int height) {
         return *spare;
     }
     const GLuint texture = gpu_.makeTexture(w, h, nullptr);
-    spares_.push_back(std::make_unique<Spare>(Spare{texture, gpu_.makeFramebuffer(texture), w, h, true, 0}));
+    spares_.push_back(std::make_unique<Spare>(Spare{texture, gpu_.makeFramebuffer(texture), w, h, true, 0, 0}));
     context_ = gpu_.context();
     return *spares_.back();
 }
@@ -428,7 +402,7 @@ void Canvas::draw(const Call& call, const Pass& pass, std::size_t firstQuad) {
 }
 
 void Canvas::setClip(const Box& wanted, const Pass& pass) {
-    const Box &area = pass.area, clip = wanted.cut(area).cut(damage_);
+    const Box &area = pass.area, clip = wanted.cut(area).cut(pass.clip);
     if (clip == area) return glDisable(GL_SCISSOR_TEST);
     // Both are 1 but for frozen sprites beyond the largest texture.
     const double sx = double(pass.target.width) / (area.right - area.left),

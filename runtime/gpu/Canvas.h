@@ -19,6 +19,7 @@ public:
         int left = 0, top = 0, right = 0, bottom = 0;
         bool operator==(const Box&) const = default;
         bool empty() const { return left >= right || top >= bottom; }
+        double size() const { return empty() ? 0 : double(right - left) * double(bottom - top); }
         Box cut(const Box& other) const;
         Box joined(const Box& other) const;
         bool holds(double x0, double y0, double x1, double y1) const {
@@ -40,7 +41,7 @@ public:
     // has changed since.
     bool record(const Target& target, const Box& part, bool clear, std::optional<Color> background,
                 const std::function<void()>& paint);
-    void forget() { last_.passes.clear(); } // the next recording is drawn in any case
+    void forget() { last_ = {}; } // the next recording is drawn in any case
     bool recording() const { return pass_ != nullptr; }
 
     void paint(const DisplayObject& object) override;
@@ -61,7 +62,6 @@ private:
         float x, y, u, v;
         std::uint32_t color;
         float slot;
-        bool operator==(const Vertex&) const = default;
     };
     struct Slot {
         GLuint texture = 0;
@@ -90,7 +90,6 @@ private:
         std::size_t first, quads = 0;
         int slotCount = 0;
         std::array<Slot, Gpu::slots> slots;
-        bool operator==(const Call&) const = default;
     };
     struct Pass {
         Box clip; // that of everything painted in it
@@ -102,18 +101,21 @@ private:
         Box drawn{far, far, -far, -far};
         std::vector<Vertex> vertices;
         std::vector<Call> calls;
-        bool operator==(const Pass&) const = default;
+    };
+    struct Trace {          // that a quad leaves
+        std::uint64_t look; // the same for what looks the same in the same place, and for nothing else
+        Box box;
     };
     struct Drawn {
-        std::vector<Pass> passes;
-        std::vector<Effect> effects;
-        std::uint64_t gpuChanges = 0;
+        std::uint64_t setting = 0;
+        std::vector<Trace> quads;
     };
     struct Spare { // an off-screen target
         GLuint texture, framebuffer;
         int width, height;
         bool used;
         int idle;
+        std::uint64_t look; // of what is drawn into it
     };
     using Corners = std::array<Point, 4>; // around the quad
 
@@ -125,7 +127,11 @@ private:
     Pass collect(const State& state, const std::function<void()>& paint);
     Spare& spare(int width, int height);
 
-    Box changedPart() const;
+    std::uint64_t lookOf(GLuint texture) const;
+    std::uint64_t lookOf(const Effect& effect) const;
+    std::vector<Trace> tracesOf(const Pass& pass) const;
+    std::vector<Box> changedParts(const Pass& pass);
+    static Pass cut(const Pass& whole, const Box& part);
     void run();
     void run(const Pass& pass, std::size_t firstQuad);
     void draw(const Call& call, const Pass& pass, std::size_t firstQuad);
@@ -144,7 +150,6 @@ private:
     GLuint buffer_ = 0;
     unsigned context_ = 0;
     Drawn last_;
-    Box damage_; // all that is drawn of the present recording
     Counts counts_;
 };
 

@@ -216,7 +216,8 @@ void Gpu::restoreTextures() {
     std::vector<std::shared_ptr<Texture::Storage>> living; // an action may free textures, also its own
     for (Texture::Storage* storage : storages())
         if (auto held = storage->weak_from_this().lock()) living.push_back(std::move(held));
-    for (const auto& storage : living) storage->restore();
+    for (const auto& storage : living)
+        if (storage.use_count() > 1) storage->restore();
 }
 
 void Gpu::present(GLuint framebuffer, int width, int height) {
@@ -328,7 +329,7 @@ GLuint Gpu::makeTexture(int width, int height, const std::uint32_t* pixels) {
 }
 
 void Gpu::writeLevel(GLuint texture, GLint level, int width, int height, const std::uint32_t* pixels) {
-    noteChange();
+    noteChange(texture);
     const std::size_t count = std::size_t(width) * std::size_t(height);
     std::vector<std::uint32_t> own;
     if (!pixels)
@@ -343,13 +344,18 @@ void Gpu::writeLevel(GLuint texture, GLint level, int width, int height, const s
 }
 
 void Gpu::writeTexture(GLuint texture, int x, int y, int width, int height, const std::uint32_t* pixels) {
-    noteChange();
+    noteChange(texture);
     std::vector<std::uint32_t> own;
     if (!blueFirst_) own = redFirst(pixels, std::size_t(width) * std::size_t(height));
     glActiveTexture(GL_TEXTURE0);
     glBindTexture(GL_TEXTURE_2D, texture);
     glTexSubImage2D(GL_TEXTURE_2D, 0, x, y, width, height, blueFirst_ ? blueFirstFormat : GLenum(GL_RGBA), GL_UNSIGNED_BYTE,
                     own.empty() ? pixels : own.data());
+}
+
+void Gpu::noteChange(GLuint texture) {
+    if (texture >= versions_.size()) versions_.resize(texture + 1);
+    versions_[texture] = ++lastVersion_;
 }
 
 GLuint Gpu::makeFramebuffer(GLuint texture) {

@@ -55,9 +55,9 @@ public:
     // What was recorded for drawing may still name them, so they go when `hold` is off.
     void drop(GLuint texture, GLuint framebuffer, unsigned context);
     void hold(bool on);
-    // Counts up whenever pixels are written or drawn anywhere.
-    std::uint64_t changes() const { return changes_; }
-    void noteChange() { ++changes_; }
+    // Another number whenever its pixels have been written or drawn anew; no two textures ever have the same.
+    std::uint64_t version(GLuint texture) const { return texture < versions_.size() ? versions_[texture] : 0; }
+    void noteChange(GLuint texture);
 
     Renderer::Mode mode() const { return mode_; }
     unsigned context() const { return context_; } // counts up with every new one
@@ -83,7 +83,8 @@ private:
     Program programs_[8];
     GLuint white_ = 0, samplers_[3] = {}, vertexArray_ = 0, indices_ = 0;
     std::size_t indexedQuads_ = 0;
-    std::uint64_t changes_ = 0;
+    std::vector<std::uint64_t> versions_; // by the texture's name
+    std::uint64_t lastVersion_ = 0;
     int held_ = 0;
     std::vector<std::pair<GLuint, GLuint>> dropped_;
 };

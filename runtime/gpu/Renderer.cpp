@@ -47,6 +47,7 @@ public:
         context_ = gpu_.context();
         texture_ = gpu_.makeTexture(width, height, nullptr);
         framebuffer_ = gpu_.makeFramebuffer(texture_);
+        canvases_[0]->forget();
     }
 
     void draw(Stage& stage) override {

@@ -67,7 +67,9 @@ unsigned Texture::Storage::drawn() {
     if (compressed) release(); // nothing can be drawn into compressed pixels
     const unsigned target = texture();
     solid.clear();
-    if (gpu && !framebuffer) framebuffer = gpu->makeFramebuffer(target);
+    if (!gpu) return 0;
+    gpu->noteChange(target);
+    if (!framebuffer) framebuffer = gpu->makeFramebuffer(target);
     return framebuffer;
 }
 
@@ -103,8 +105,8 @@ void Texture::Storage::writeAstc(std::string_view data) {
     }
     release();
     solid.clear();
-    gpu->noteChange();
     glGenTextures(1, &name);
+    gpu->noteChange(name);
     context = gpu->context();
     compressed = true;
     glActiveTexture(GL_TEXTURE0);

@@ -4,6 +4,7 @@
 #include "base/Dim.h"
 #include "level/LevelPictures.h"
 #include "map/Map.h"
+#include "toolkit/Root3d.h"
 
 #include <cmath>
 
@@ -12,6 +13,7 @@ namespace {
 
 constexpr double overhang = 40; // pixels beyond the locations' pictures at both sides
 constexpr double sway = 20, swaySeconds = 5;
+constexpr double step = 0.25; // pixels
 
 } // namespace
 
@@ -26,12 +28,18 @@ void MapClouds::created() {
     centre();
 }
 
+// They go so slowly that nobody sees a smaller step, but each costs a third of the screen.
+void MapClouds::setX(double x) {
+    const double middle = Dim::W_S / 2.0, pixels = Root3d::instance ? Root3d::instance->scaleX() : 1;
+    Picture::setX(middle + std::trunc((x - middle) * pixels / step) * step / pixels);
+}
+
 void MapClouds::centre() {
     setX(Dim::W_S / 2.0);
     Map::animationClock().removeTweens(this);
     Map::animationClock().tween(this, swaySeconds, rt::Ease::InOutQuad).x(x() - sway).repeat(0).reverse();
 }
 
-bool MapClouds::hasStrayed() const { return std::abs(x() - Dim::W_S / 2.0) > sway; }
+bool MapClouds::hasStrayed() const { return std::abs(x() - Dim::W_S / 2.0) > sway + step; }
 
 } // namespace hollyfen

@@ -13,6 +13,7 @@ public:
     static constexpr double farSight = 280;            // the same after a change of size or zoom
 
     MapClouds();
+    void setX(double x) override;
     void centre(); // on the screen; the sway begins anew
     bool hasStrayed() const;
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "FrameTime.h"
 #include "Project.h"
 #include "app/Display.h"
 #include "app/Main.h"
@@ -12,14 +13,12 @@
 #include "world/Modules.h"
 #include "world/People.h"
 
-#include <GLES3/gl3.h>
-#include <chrono>
 #include <filesystem>
 #include <unistd.h>
 
 namespace hollyfen {
 
-// The real game at 1080 x 1920, with a player who is logged in.
+// The real game with a player who is logged in.
 struct OnTheMap {
     world::World world;
     drive::Driver driver;
@@ -29,7 +28,7 @@ struct OnTheMap {
         std::filesystem::remove_all(driver.options.storage);
     }
 
-    bool arrive(const world::Player& player) {
+    bool arrive(const world::Player& player, int width = 1080, int height = 1920) {
         world::connect(world, driver.devices);
         world::join(world, player);
         world::openFacebookSession(world);
@@ -40,7 +39,7 @@ struct OnTheMap {
         });
         driver.options.storage = scratchPath("bench");
         driver.game = [] { rt::stage().above().add(rt::make<PrePreloaderMobile>()); };
-        driver.resize(1080, 1920);
+        driver.resize(width, height);
         driver.start();
         driver.run(20);
         Display::switchScreen(Display::MAP_SCREEN);
@@ -48,15 +47,5 @@ struct OnTheMap {
         return Map::getInstance().onStage() && Main::player.level() == player.level;
     }
 };
-
-// The milliseconds of what the player does and of the frame after it, drawn to its last pixel.
-template <class Deed>
-double timeFrameAfter(const Deed& deed) {
-    const auto start = std::chrono::steady_clock::now();
-    deed();
-    rt::app().step(true);
-    glFinish();
-    return std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count();
-}
 
 } // namespace hollyfen

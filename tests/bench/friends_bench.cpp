@@ -1,3 +1,4 @@
+#include "FrameTime.h"
 #include "Project.h"
 #include "app/Display.h"
 #include "app/HollyfenLauncherMobile.h"
@@ -13,7 +14,6 @@
 #include "world/People.h"
 
 #include <benchmark/benchmark.h>
-#include <ctime>
 #include <filesystem>
 #include <unistd.h>
 
@@ -22,12 +22,6 @@ using namespace hollyfen;
 namespace {
 
 constexpr int friends = 2000, frames = 600;
-
-double millisecondsOfThisThread() {
-    timespec time{};
-    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
-    return double(time.tv_sec) * 1e3 + double(time.tv_nsec) / 1e6;
-}
 
 // From the login page until the game server has told how far each of them has come. Without the drawing.
 void loginWithTwoThousandFriends(benchmark::State& state) {
@@ -50,9 +44,9 @@ void loginWithTwoThousandFriends(benchmark::State& state) {
             MobileNetworkingManager::connectTo("vkm");
             for (int frame = 0; frame < frames; ++frame) {
                 rt::mailbox::awaitAll(5);
-                const double begin = millisecondsOfThisThread();
+                const double begin = processorMilliseconds(CLOCK_THREAD_CPUTIME_ID);
                 rt::app().step();
-                longest = std::max(longest, millisecondsOfThisThread() - begin);
+                longest = std::max(longest, processorMilliseconds(CLOCK_THREAD_CPUTIME_ID) - begin);
             }
         }
         const SocApiUsers& playing = FriendsManager::instance().appFriends();

@@ -3,7 +3,6 @@
 #include "social/FriendsManager.h"
 
 #include <benchmark/benchmark.h>
-#include <numeric>
 
 using namespace hollyfen;
 
@@ -12,9 +11,9 @@ namespace {
 constexpr int lastLevel = 120, friends = 200;
 constexpr int framesOfSwipe = 30;
 
-// From end to end with one finger, every frame drawn to its last pixel. Gives the milliseconds of each.
-std::vector<double> swipeAcross(bool upwards) {
-    std::vector<double> frames;
+// From end to end with one finger, every frame drawn to its last pixel. Gives the times of each.
+FrameTimes swipeAcross(bool upwards) {
+    FrameTimes frames;
     const rt::Point from{540, upwards ? 400.0 : 1500.0}, way{0, upwards ? 1100.0 : -1100.0};
     for (double before = 0; std::exchange(before, Map::getInstance().y()) != Map::getInstance().y();) {
         rt::stage().touch(1, rt::TouchPhase::Began, from);
@@ -38,16 +37,34 @@ void swipeOverTheWholeMap(benchmark::State& state) {
     game.driver.run(5);
     const double before = megabytesInUse();
 
-    std::vector<double> frames;
+    FrameTimes frames;
     for (auto _ : state) frames = swipeAcross(true);
     swipeAcross(false);
     game.driver.run(5);
     state.counters["friends"] = placed;
-    state.counters["fps"] = 1000 * double(frames.size()) / std::accumulate(frames.begin(), frames.end(), 0.0);
-    state.counters["longestMs"] = std::ranges::max(frames);
+    double all = 0;
+    for (const FrameTime& frame : frames) all += frame.whole;
+    state.counters["fps"] = 1000 * double(frames.size()) / all;
+    state.counters["longestMs"] = longest(frames, &FrameTime::whole);
     state.counters["MBmore"] = megabytesInUse() - before;
     state.SetLabel("promised: 60 frames a second, none above 50 ms, no more memory than before");
 }
 BENCHMARK(swipeOverTheWholeMap)->UseRealTime()->Unit(benchmark::kSecond)->Iterations(1);
+
+// In the window as it opens, and nobody touches it. The graphics driver's threads count too: here they are the graphics card.
+void mapAtRest(benchmark::State& state) {
+    constexpr int seconds = 20;
+    OnTheMap game;
+    const rt::App::Options window;
+    if (!game.arrive({.level = lastLevel / 2, .friends = 30}, window.width, window.height))
+        return state.SkipWithError("the player has not come to his map");
+    timeFrameAfter([] {});
+    const double before = processorMilliseconds(CLOCK_PROCESS_CPUTIME_ID);
+    for (auto _ : state)
+        for (int frame = 0; frame < seconds * 60; ++frame) timeFrameAfter([] {});
+    state.counters["percentOfACore"] = (processorMilliseconds(CLOCK_PROCESS_CPUTIME_ID) - before) / (seconds * 10);
+    state.SetLabel("promised: 25 % of a core");
+}
+BENCHMARK(mapAtRest)->UseRealTime()->Unit(benchmark::kSecond)->Iterations(1);
 
 } // namespace

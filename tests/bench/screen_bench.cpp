@@ -1,3 +1,4 @@
+#include "FrameTime.h"
 #include "app/PrePreloaderMobile.h"
 #include "drive/Driver.h"
 #include "play/PlayedLevel.h"
@@ -5,8 +6,8 @@
 #include "runtime/gpu/Renderer.h"
 
 #include <benchmark/benchmark.h>
-#include <chrono>
 #include <filesystem>
+#include <sched.h>
 
 using namespace hollyfen;
 
@@ -19,6 +20,20 @@ constexpr double startSeconds = 10;
 rt::Value recordOf(const std::string& level) {
     return std::isdigit(level[0]) ? levelRecord(std::stoi(level)) : fixtureLevel(level);
 }
+
+// A small computer.
+struct FewProcessors {
+    explicit FewProcessors(int count) {
+        sched_getaffinity(0, sizeof all, &all);
+        cpu_set_t few;
+        CPU_ZERO(&few);
+        for (int i = 0; i < CPU_SETSIZE && CPU_COUNT(&few) < count; ++i)
+            if (CPU_ISSET(i, &all)) CPU_SET(i, &few);
+        sched_setaffinity(0, sizeof few, &few);
+    }
+    ~FewProcessors() { sched_setaffinity(0, sizeof all, &all); }
+    cpu_set_t all;
+};
 
 void openLevel(drive::Driver& driver, const std::string& level) {
     driver.game = [] { rt::stage().above().add(rt::make<PrePreloaderMobile>()); };
@@ -50,19 +65,19 @@ BENCHMARK_CAPTURE(levelFrame, everything, "everything")->Unit(benchmark::kMillis
 
 // The same to the last pixel, while the level is played.
 void playedLevelToItsPixels(benchmark::State& state, const std::string& level) {
+    const FewProcessors four(4);
     drive::Driver driver;
     openLevel(driver, level);
-    LevelPlayer player;
-    std::chrono::duration<double, std::milli> longest{};
+    const LevelPlayer player;
+    FrameTimes frames;
     for (auto _ : state) {
         if (player.isOpen()) player.makeGoodMove();
-        const auto start = std::chrono::steady_clock::now();
-        rt::app().step(true);
-        rt::renderer().read();
-        longest = std::max<decltype(longest)>(longest, std::chrono::steady_clock::now() - start);
+        frames.push_back(timeFrameAfter([] {}));
     }
-    state.counters["longestMs"] = longest.count();
-    state.SetLabel("promised: under 16 ms, 60 frames a second");
+    const auto late = std::ranges::count_if(frames, [](const FrameTime& frame) { return frame.whole > 16.7; });
+    state.counters["longestMs"] = longest(frames, &FrameTime::whole);
+    state.counters["percentLate"] = 100 * double(late) / double(frames.size());
+    state.SetLabel("promised: on 4 cores 99 of 100 frames under 16.7 ms");
 }
 BENCHMARK_CAPTURE(playedLevelToItsPixels, 15, "15")->UseRealTime()->Unit(benchmark::kMillisecond)->Iterations(600);
 BENCHMARK_CAPTURE(playedLevelToItsPixels, everything, "everything")
@@ -70,5 +85,27 @@ BENCHMARK_CAPTURE(playedLevelToItsPixels, everything, "everything")
     ->Unit(benchmark::kMillisecond)
     ->Iterations(600);
 BENCHMARK_CAPTURE(playedLevelToItsPixels, boss, "boss")->UseRealTime()->Unit(benchmark::kMillisecond)->Iterations(600);
+
+// What is needed for the first time should have been made behind the loading screen.
+void firstMovesOfALevel(benchmark::State& state) {
+    constexpr int moves = 5;
+    drive::Driver driver;
+    openLevel(driver, "15");
+    const LevelPlayer player;
+    FrameTimes frames;
+    for (auto _ : state) {
+        for (int made = 0; made < moves || !player.isOpen();) {
+            if (player.isOpen()) {
+                const LevelPlayer::Move move = player.moves().front();
+                frames.push_back(timeFrameAfter([&] { player.make(move); }));
+                ++made;
+            }
+            frames.push_back(timeFrameAfter([] {}));
+        }
+    }
+    state.counters["longestMs"] = longest(frames, &FrameTime::own);
+    state.SetLabel("promised: no frame above 5 ms of the game's own thread");
+}
+BENCHMARK(firstMovesOfALevel)->UseRealTime()->Unit(benchmark::kSecond)->Iterations(1);
 
 } // namespace

@@ -13,37 +13,60 @@ namespace {
 
 constexpr int framesUntilAtRest = 90;
 
-// Each window for the first time in this run, from the request until it has come to rest.
-void openingEveryWindow(benchmark::State& state) {
-    OnTheMap game;
+bool arrive(OnTheMap& game) {
     const world::Player player{.level = 17, .gold = 120, .friends = 30};
-    if (!game.arrive(player)) return state.SkipWithError("the player has not come to his map");
+    if (!game.arrive(player)) return false;
     for (int sender = 100001; const int type : {6, 5, 2, 3, 1, 8})
         world::post(game.world, player.network, std::to_string(sender++), player.id, type, 2);
     Connection::getSocialMail();
     game.driver.run(1);
     Connection::IS_QUESTS_ENABLE = true;
-    std::vector<std::pair<double, std::string_view>> longest;
+    return true;
+}
+
+// From the request until it has come to rest.
+FrameTimes open(const gallery::Window& window) {
+    for (int frame = 0; frame < 2; ++frame) timeFrameAfter([] {}); // the map as it was
+    FrameTimes frames{timeFrameAfter(window.open)};
+    for (int frame = 0; frame < framesUntilAtRest; ++frame) {
+        rt::mailbox::awaitAll(1); // some are made from the server's answer
+        frames.push_back(timeFrameAfter([] {}));
+    }
+    return frames;
+}
+
+// Each window in turn, `times` times; only the last time counts.
+void openEveryWindow(benchmark::State& state, int times, double FrameTime::*time, const char* promise) {
+    OnTheMap game;
+    if (!arrive(game)) return state.SkipWithError("the player has not come to his map");
+    std::vector<std::pair<double, std::string_view>> longestOfEach;
     for (auto _ : state) {
         for (const auto group : {gallery::aroundALevel(), gallery::notices(), gallery::others(), gallery::inTheMiniGame()}) {
             for (const gallery::Window& window : group) {
-                for (int frame = 0; frame < 2; ++frame) timeFrameAfter([] {}); // the map as it was
-                double most = timeFrameAfter(window.open);
-                for (int frame = 0; frame < framesUntilAtRest; ++frame) {
-                    rt::mailbox::awaitAll(1); // some are made from the server's answer
-                    most = std::max(most, timeFrameAfter([] {}));
+                double most = 0;
+                for (int opened = 0; opened < times; ++opened) {
+                    most = longest(open(window), time);
+                    if (Dialog::createdDialogs().empty())
+                        state.SkipWithError(fmt::format("{} has not come", window.name).c_str());
+                    for (const auto& shown : Dialog::List(Dialog::createdDialogs())) shown->destruct();
                 }
-                if (Dialog::createdDialogs().empty()) state.SkipWithError(fmt::format("{} has not come", window.name).c_str());
-                for (const auto& shown : Dialog::List(Dialog::createdDialogs())) shown->destruct();
-                longest.emplace_back(most, window.name);
+                longestOfEach.emplace_back(most, window.name);
             }
         }
     }
-    std::ranges::sort(longest, std::greater());
-    state.counters["windows"] = double(longest.size());
-    state.counters["longestMs"] = longest.front().first;
-    state.SetLabel(fmt::format("promised: no frame above 50 ms; the slowest is \"{}\"", longest.front().second));
+    std::ranges::sort(longestOfEach, std::greater());
+    state.counters["windows"] = double(longestOfEach.size());
+    state.counters["longestMs"] = longestOfEach.front().first;
+    state.SetLabel(fmt::format("promised: {}; the slowest is \"{}\"", promise, longestOfEach.front().second));
 }
+
+// For the first time in this run.
+void openingEveryWindow(benchmark::State& state) { openEveryWindow(state, 1, &FrameTime::whole, "no frame above 50 ms"); }
 BENCHMARK(openingEveryWindow)->UseRealTime()->Unit(benchmark::kSecond)->Iterations(1);
+
+void openingEveryWindowAgain(benchmark::State& state) {
+    openEveryWindow(state, 2, &FrameTime::own, "no frame above 8 ms of the game's own thread");
+}
+BENCHMARK(openingEveryWindowAgain)->UseRealTime()->Unit(benchmark::kSecond)->Iterations(1);
 
 } // namespace

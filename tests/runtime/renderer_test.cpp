@@ -1,4 +1,5 @@
 #include "runtime/data/Log.h"
+#include "runtime/data/Random.h"
 #include "runtime/display/Picture.h"
 #include "runtime/display/Stage.h"
 #include "runtime/gpu/Renderer.h"
@@ -202,6 +203,9 @@ TEST_F(Screen, LooksTheSameAfterALostContext) {
     frozen->childAt(0)->setX(200); // a frozen sprite shows what it was
     const Bitmap still = shot();
     EXPECT_TRUE(std::equal(before.pixels(), before.pixels() + width * height, still.pixels()));
+    frozen->setScale(2);
+    expectColor(at(shot(), 36, 40), 0xd9130a, "shaken it keeps its picture");
+    expectColor(at(shot(), 36, 40), 0x804020, "staying larger it is drawn anew");
     frozen->setScale(4);
     expectColor(at(shot(), 36, 40), 0x804020, "shown larger it is drawn anew");
     frozen->setScale(1.5);
@@ -275,5 +279,37 @@ TEST_F(Screen, AFrameInWhichNothingChangedIsNotDrawnAgain) {
         EXPECT_FALSE(renderer().drawIfChanged(stage())) << "after " << name;
         const std::string patched = renderer().read().png();
         EXPECT_TRUE(patched == shot().png()) << name << " has left something of the last frame";
+    }
+}
+
+TEST_F(Screen, AFrameDrawnInPartsIsTheWholeFrameToThePixel) {
+    Random chance(5);
+    const TexturePtr ground = plain(width, height, 0x305070), kinds[] = {plain(24, 18, 0xff8000, 0.6), plain(40, 9, 0x20c0ff)};
+    const auto anywhere = [&](DisplayObject& object) { object.setPosition(chance.unit() * width, chance.unit() * height); };
+    const auto backdrop = show(make<Picture>(ground));
+    const auto crowd = stage().content().add(make<Sprite>());
+    const auto join = [&] {
+        const auto one = crowd->add(make<Sprite>()); // two pictures: with a mask they are drawn elsewhere first
+        for (const TexturePtr& kind : kinds) one->add(make<Picture>(kind));
+        if (chance.below(4) == 0) one->setFilter(Filter::masked(kinds[0]));
+        if (chance.below(4) == 0) one->setClip(Rect{5, 2, 20, 12});
+        if (chance.below(4) == 0) one->setBlend(Blend::Add);
+        anywhere(*one);
+    };
+    for (int i = 0; i < 30; ++i) join();
+    renderer().draw(stage());
+    for (int frame = 0; frame < 60; ++frame) {
+        const auto any = [&] { return crowd->childAt(chance.below(crowd->childCount())); };
+        for (int i = 0; i < 3; ++i) any()->setX(any()->x() + chance.unit() * 3);
+        any()->setRotation(chance.unit());
+        any()->setAlpha(chance.unit());
+        if (frame % 3 == 0) crowd->setIndexOf(*any(), chance.below(crowd->childCount()));
+        if (frame % 4 == 0) any()->removeFromParent(true);
+        if (frame % 5 == 0) join();
+        if (frame % 20 == 0) kinds[1]->upload(Bitmap(40, 9));
+        if (frame == 30) backdrop->setVisible(false);
+        EXPECT_TRUE(renderer().drawIfChanged(stage()));
+        const std::string patched = renderer().read().png();
+        ASSERT_TRUE(patched == shot().png()) << "frame " << frame;
     }
 }

@@ -1,0 +1,204 @@
+#include "runtime/gpu/Canvas.h"
+
+#include <algorithm>
+#include <bit>
+#include <cmath>
+#include <span>
+
+// What of a recording has to be drawn, because it differs from the last one.
+namespace rt {
+
+namespace {
+
+constexpr std::size_t mostParts = 8;
+constexpr double pixelsOfAPart = 64 * 64; // that could be drawn in the time which one more part takes
+
+std::uint64_t mixed(std::uint64_t look, std::uint64_t more) {
+    look = (look ^ more) * 0xff51afd7ed558ccd;
+    return look ^ look >> 33;
+}
+std::uint64_t mixed(std::uint64_t look, float a, float b = 0) {
+    return mixed(look, std::uint64_t{std::bit_cast<std::uint32_t>(a)} << 32 | std::bit_cast<std::uint32_t>(b));
+}
+std::uint64_t mixed(std::uint64_t look, double value) { return mixed(look, std::bit_cast<std::uint64_t>(value)); }
+
+// Of corners in pixels; with all that they could touch.
+template <class Corners>
+Canvas::Box boxOf(const Corners& corners) {
+    static constexpr float far = 1 << 24;
+    const auto [left, right] = std::ranges::minmax(corners, {}, [](const auto& corner) { return corner.x; });
+    const auto [top, bottom] = std::ranges::minmax(corners, {}, [](const auto& corner) { return corner.y; });
+    const auto pixel = [](float edge) { return int(std::floor(std::clamp(edge, -far, far))); };
+    return {pixel(left.x), pixel(top.y), pixel(right.x) + 1, pixel(bottom.y) + 1};
+}
+
+template <class Corners>
+bool covers(const Corners& at, const Canvas::Box& part) {
+    const bool upright = (at[0].x == at[3].x && at[0].y == at[1].y) || (at[0].x == at[1].x && at[0].y == at[3].y);
+    const auto [left, right] = std::minmax(at[0].x, at[2].x);
+    const auto [top, bottom] = std::minmax(at[0].y, at[2].y);
+    return upright && left <= float(part.left) && top <= float(part.top) && right >= float(part.right) &&
+           bottom >= float(part.bottom);
+}
+
+// Where something came, went, or lies in another order. A quad that stayed looks the same and lies between the same others.
+template <class Trace>
+std::vector<Canvas::Box> difference(std::span<const Trace> before, std::span<const Trace> now) {
+    constexpr auto none = std::size_t(-1);
+    while (!before.empty() && !now.empty() && before.front().look == now.front().look)
+        before = before.subspan(1), now = now.subspan(1);
+    while (!before.empty() && !now.empty() && before.back().look == now.back().look)
+        before = before.first(before.size() - 1), now = now.first(now.size() - 1);
+
+    const auto byLook = [](std::span<const Trace> quads) {
+        std::vector<std::pair<std::uint64_t, std::size_t>> sorted;
+        for (std::size_t i = 0; i < quads.size(); ++i) sorted.emplace_back(quads[i].look, i);
+        std::ranges::sort(sorted);
+        return sorted;
+    };
+    const auto were = byLook(before), are = byLook(now);
+    std::vector<std::size_t> origin(now.size(), none); // its place before
+    for (auto was = were.begin(), is = are.begin(); was != were.end() && is != are.end();) {
+        if (was->first == is->first)
+            origin[(is++)->second] = (was++)->second;
+        else
+            ++(was->first < is->first ? was : is);
+    }
+
+    // The longest row of quads that kept their order.
+    std::vector<std::size_t> ends, previous(now.size(), none); // ends[n]: of the row of n + 1 that ends earliest
+    for (std::size_t i = 0; i < now.size(); ++i) {
+        if (origin[i] == none) continue;
+        const auto place = std::ranges::lower_bound(ends, origin[i], {}, [&](std::size_t end) { return origin[end]; });
+        if (place != ends.begin()) previous[i] = *(place - 1);
+        if (place == ends.end())
+            ends.push_back(i);
+        else
+            *place = i;
+    }
+    std::vector<bool> stayed(before.size()), stays(now.size());
+    for (std::size_t i = ends.empty() ? none : ends.back(); i != none; i = previous[i]) stayed[origin[i]] = stays[i] = true;
+
+    std::vector<Canvas::Box> changed;
+    for (std::size_t i = 0; i < before.size(); ++i)
+        if (!stayed[i]) changed.push_back(before[i].box);
+    for (std::size_t i = 0; i < now.size(); ++i)
+        if (!stays[i]) changed.push_back(now[i].box);
+    return changed;
+}
+
+// Parts are joined where that costs less than to draw one more.
+void addTo(std::vector<Canvas::Box>& parts, const Canvas::Box& box) {
+    if (box.empty() || std::ranges::any_of(parts, [&](const Canvas::Box& part) { return part.holds(box); })) return;
+    parts.push_back(box);
+    while (parts.size() > 1) {
+        double least = 0;
+        std::pair<std::size_t, std::size_t> pair;
+        for (std::size_t i = 1; i < parts.size(); ++i) {
+            for (std::size_t j = 0; j < i; ++j) {
+                const double growth = parts[i].joined(parts[j]).size() - parts[i].size() - parts[j].size();
+                if (pair.second == pair.first || growth < least) least = growth, pair = {j, i};
+            }
+        }
+        if (least > pixelsOfAPart && parts.size() <= mostParts) return;
+        parts[pair.first] = parts[pair.first].joined(parts[pair.second]);
+        parts.erase(parts.begin() + std::ptrdiff_t(pair.second));
+    }
+}
+
+} // namespace
+
+std::uint64_t Canvas::lookOf(GLuint texture) const {
+    for (const auto& spare : spares_)
+        if (spare->texture == texture) return spare->look;
+    return gpu_.version(texture);
+}
+
+std::uint64_t Canvas::lookOf(const Effect& effect) const {
+    const Matrix& m = effect.maskPlace;
+    const Rect& part = effect.maskPart;
+    std::uint64_t look = lookOf(effect.mask);
+    for (const float value : effect.colors) look = mixed(look, value);
+    for (const double value : {m.a, m.b, m.c, m.d, m.tx, m.ty, part.x, part.y, part.width, part.height})
+        look = mixed(look, value);
+    return look;
+}
+
+std::vector<Canvas::Trace> Canvas::tracesOf(const Pass& pass) const {
+    std::vector<Trace> traces;
+    traces.reserve(pass.vertices.size() / 4);
+    for (const Call& call : pass.calls) {
+        std::uint64_t manner = mixed(std::uint64_t(call.blend), std::uint64_t(call.effect >= 0));
+        if (call.effect >= 0) manner = mixed(manner, lookOf(effects_[std::size_t(call.effect)]));
+        std::array<std::uint64_t, Gpu::slots> looks{};
+        for (std::size_t i = 0; i < std::size_t(call.slotCount); ++i)
+            looks[i] = mixed(mixed(manner, lookOf(call.slots[i].texture)), std::uint64_t(call.slots[i].sampling));
+        for (std::size_t quad = call.first; quad < call.first + call.quads; ++quad) {
+            const std::span corners(&pass.vertices[quad * 4], 4);
+            const Box box = boxOf(corners).cut(call.clip);
+            std::uint64_t look = looks[std::size_t(corners[0].slot)];
+            for (const int edge : {box.left, box.top, box.right, box.bottom})
+                look = mixed(look, std::uint64_t(edge)); // as it is cut
+            for (const Vertex& corner : corners) {
+                look = mixed(mixed(look, corner.x, corner.y), corner.u, corner.v);
+                look = mixed(look, std::uint64_t(corner.color));
+            }
+            traces.push_back({look, box});
+        }
+    }
+    return traces;
+}
+
+// Where the recording differs from the last one. A button that breathes on a still screen costs only its own pixels.
+std::vector<Canvas::Box> Canvas::changedParts(const Pass& pass) {
+    for (const Pass& group : passes_) {
+        const auto into =
+            std::ranges::find(spares_, group.target.framebuffer, [](const auto& spare) { return spare->framebuffer; });
+        if (into == spares_.end()) continue;
+        std::uint64_t look = mixed(std::uint64_t(group.area.left), std::uint64_t(group.area.top));
+        for (const Trace& quad : tracesOf(group)) look = mixed(look, quad.look);
+        (*into)->look = look;
+    }
+    const Box clip = pass.clip.cut(pass.area);
+    std::uint64_t setting = mixed(std::uint64_t(pass.target.framebuffer), std::uint64_t(pass.background));
+    for (const int value : {pass.target.width, pass.target.height, clip.left, clip.top, clip.right, clip.bottom, int(pass.clear)})
+        setting = mixed(setting, std::uint64_t(value));
+    const Drawn before = std::exchange(last_, {setting, tracesOf(pass)});
+    if (before.setting != setting) return {clip};
+
+    std::vector<Box> parts;
+    for (const Box& box : difference<Trace>(before.quads, last_.quads)) addTo(parts, box.cut(clip));
+    return parts;
+}
+
+// As much of it as that part needs.
+Canvas::Pass Canvas::cut(const Pass& whole, const Box& part) {
+    Pass piece;
+    piece.clip = part;
+    piece.target = whole.target;
+    piece.area = whole.area;
+    piece.clear = whole.clear;
+    piece.background = whole.background;
+    piece.backgroundAlpha = whole.backgroundAlpha;
+    for (const Call& call : whole.calls) {
+        Call fewer = call;
+        fewer.first = piece.vertices.size() / 4;
+        fewer.quads = 0;
+        for (std::size_t quad = call.first; quad < call.first + call.quads; ++quad) {
+            const std::span corners(&whole.vertices[quad * 4], 4);
+            if (boxOf(corners).cut(call.clip).cut(part).empty()) continue;
+            if (call.blend == Blend::None && call.effect < 0 && call.clip.holds(part) && covers(corners, part)) {
+                piece.calls.clear();
+                piece.vertices.clear();
+                piece.clear = false;
+                fewer.first = fewer.quads = 0;
+            }
+            piece.vertices.insert(piece.vertices.end(), corners.begin(), corners.end());
+            ++fewer.quads;
+        }
+        if (fewer.quads > 0) piece.calls.push_back(fewer);
+    }
+    return piece;
+}
+
+} // namespace rt
