@@ -164,6 +164,10 @@ void MobileNetworkingManager::onLoginEnded(const std::string& network, LoginOutc
     Log::i(fmt::format("MobileNetworkingManager.{}: success={}", connector.report, outcome == LoginOutcome::Good));
     login.reset();
     const bool isOwn = network == PellSocApi::network();
+    // Facebook's session is the device's. Who has it now may be another player, and a level that is under way is not his.
+    const std::string player = connector.startParams()["id"].text(), owner = Connection::ownerOf(network);
+    const bool mustWait = isOwn && isPlaying() && !player.empty() && !owner.empty() && player != owner;
+    if (outcome == LoginOutcome::Good && mustWait) outcome = LoginOutcome::Silent;
     if (outcome == LoginOutcome::Good) {
         if (switching && network == PellSocApi::FBMOBILE)
             NotificationToaster::getInstance().show(LangManager::get("login_successful_fb"));

@@ -272,6 +272,23 @@ TEST_F(Accounts, WhatIsUnderWayAtASwitchEndsInItsOwnSave) {
     EXPECT_EQ(told, "bought ");
 }
 
+TEST_F(Accounts, AWinBelongsToHimWhoBeganTheLevelWhoeverHasLoggedInMeanwhile) {
+    startLoggedIn({.level = 12});
+    Connection::startLevel(Value::record());
+    enterLevel(12);
+    world::join(world, {.network = "fbm", .id = "200000", .level = 12});
+    world::openFacebookSession(world);
+    setOnline(false);
+    setOnline(true);
+    Connection::endGame(12, 100, 0);
+    Display::switchScreen(Display::MAP_SCREEN);
+    driver.run(60);
+    EXPECT_EQ(accountOf("200000")["user"]["level"].integer(), 12);
+    EXPECT_EQ(accountOf("100000")["user"]["level"].integer(), 13);
+    EXPECT_EQ(PellSocApi::network_user_id(), "200000") << "his turn comes after the level";
+    EXPECT_EQ(Main::player.level(), 12);
+}
+
 TEST_F(Accounts, WhileANetworkIsSlowThePlayerIsAlreadyItsOwn) {
     startAsGuest(7, 90);
     world.set({Condition::Silent}, "save");
