@@ -326,6 +326,11 @@ std::string fileOf(std::string_view classPath) {
     return folder() + "/" + path + ".svg";
 }
 
+std::vector<std::function<void()>>& forgetful() {
+    static std::vector<std::function<void()>> actions;
+    return actions;
+}
+
 } // namespace
 
 LayoutPtr loadLayout(std::string_view classPath) {
@@ -350,7 +355,10 @@ void setLayoutFolder(std::string path) {
 void forgetLayouts() {
     loaded().clear();
     svg::File::forgetAll();
+    for (const auto& action : forgetful()) action();
 }
+
+void onLayoutsForgotten(std::function<void()> action) { forgetful().push_back(std::move(action)); }
 
 int drawLinkedPictures() {
     namespace fs = std::filesystem;

@@ -3,6 +3,7 @@
 #include "runtime/display/Text.h"
 #include "runtime/gpu/Bitmap.h"
 
+#include <functional>
 #include <memory>
 #include <string>
 #include <string_view>
@@ -60,8 +61,9 @@ public:
 // Layout classes by class path; the file's path is its class path. None and a log line for one that does not exist or is broken.
 LayoutPtr loadLayout(std::string_view classPath);
 bool layoutExists(std::string_view classPath);
-void setLayoutFolder(std::string folder); // by default "layouts" beside the program
-void forgetLayouts();                     // the next load reads the files again
+void setLayoutFolder(std::string folder);              // by default "layouts" beside the program
+void forgetLayouts();                                  // the next load reads the files again
+void onLayoutsForgotten(std::function<void()> action); // for whoever keeps what he has made of them
 
 // For the asset compiler: draws every linked picture and every decoration with soft shadows once into the folder "drawn" beside
 // the layouts, which makes dialogs open many times faster. Only what is new is drawn; what nobody needs any more is deleted.

@@ -8,8 +8,11 @@
 #include <algorithm>
 #include <cmath>
 #include <filesystem>
+#include <iterator>
 #include <map>
 #include <memory>
+#include <mutex>
+#include <thread>
 #include <utility>
 
 namespace rt {
@@ -25,6 +28,8 @@ struct Free {
     void operator()(Mix_Music* music) const { Mix_FreeMusic(music); }
 };
 
+using Effect = std::unique_ptr<Mix_Chunk, Free>;
+
 class Mixer : public Sound {
 public:
     Mixer() : folder_(bundle().root() + "/sound") {
@@ -36,9 +41,11 @@ public:
         if (!open()) log::error("The sound cannot be started: {}", SDL_GetError());
     }
     ~Mixer() override {
+        worker_ = {};
         Mix_HaltMusic();
         music_.reset();
         Mix_HaltChannel(-1);
+        prepared_.clear();
         effects_.clear();
         Mix_CloseAudio();
         SDL_QuitSubSystem(SDL_INIT_AUDIO);
@@ -47,6 +54,8 @@ public:
     void setFolder(std::string folder) override {
         stopMusic(0);
         stopAll();
+        worker_ = {};
+        prepared_.clear();
         effects_.clear();
         folder_ = std::move(folder);
     }
@@ -63,6 +72,21 @@ public:
         Mix_Volume(place, mixerVolume(volume));
         note(file);
         return playing_[std::size_t(place)] = ++last_;
+    }
+    void prepare(const std::vector<std::string>& files) override {
+        takePrepared();
+        std::vector<std::string> missing;
+        std::ranges::copy_if(files, std::back_inserter(missing), [this](const auto& file) { return !effects_[file]; });
+        if (missing.empty()) return;
+        worker_ = std::jthread([this, missing](const std::stop_token& stopped) {
+            for (const std::string& file : missing) {
+                if (stopped.stop_requested()) return;
+                const std::string path = locate(file);
+                Effect effect(path.empty() ? nullptr : Mix_LoadWAV(path.c_str()));
+                const std::lock_guard lock(preparing_);
+                prepared_[file] = std::move(effect);
+            }
+        });
     }
     void stop(Channel channel) override {
         if (const int place = placeOf(channel); place >= 0) Mix_HaltChannel(place);
@@ -135,6 +159,7 @@ private:
     }
     Mix_Chunk* load(const std::string& file) {
         auto& effect = effects_[file];
+        if (!effect) takePrepared();
         if (effect) return effect.get();
         const std::string path = find(file);
         if (path.empty()) return nullptr;
@@ -142,13 +167,21 @@ private:
         if (!effect) log::error("The sound {} cannot be played: {}", path, Mix_GetError());
         return effect.get();
     }
+    void takePrepared() {
+        const std::lock_guard lock(preparing_);
+        for (auto& [file, effect] : std::exchange(prepared_, {}))
+            if (Effect& known = effects_[file]; !known) known = std::move(effect); // it may be playing
+    }
     void note(const std::string& file) {
         if (played_.size() == 1000) played_.erase(played_.begin()); // in the game itself nobody asks for them
         played_.push_back(file);
     }
 
     std::string folder_;
-    std::map<std::string, std::unique_ptr<Mix_Chunk, Free>> effects_;
+    std::map<std::string, Effect> effects_;
+    std::mutex preparing_; // guards what the worker hands over
+    std::map<std::string, Effect> prepared_;
+    std::jthread worker_;
     std::unique_ptr<Mix_Music, Free> music_;
     std::string musicName_;
     std::vector<Channel> playing_; // by the mixer's channel: what was started there last

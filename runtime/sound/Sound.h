@@ -15,6 +15,8 @@ public:
     virtual ~Sound() = default;
     virtual void setFolder(std::string folder) = 0;                                      // by default "sound" beside the program
     virtual Channel play(const std::string& file, double volume = 1, int times = 1) = 0; // 0 = for ever
+    // Loads effects that will be played soon, beside the game: the first time comes without delay then.
+    virtual void prepare(const std::vector<std::string>& files) = 0;
     virtual void stop(Channel channel) = 0;
     virtual void setVolume(Channel channel, double volume) = 0;
     virtual bool playing(Channel channel) const = 0;

@@ -25,6 +25,7 @@ namespace {
 constexpr int firstWithMobilePlaces = 3; // location
 constexpr int pulseRings = 3;
 constexpr double pulseSeconds = 2.4;
+constexpr double pulseRate = 30; // sights a second: nobody sees more of so soft a thing, and it is large
 constexpr double shineRate = 20; // frames a second
 
 std::shared_ptr<Map> instance;
@@ -137,7 +138,16 @@ void Map::initLevelPulseContainer() {
         const auto ring = levelPulseContainer_->add(rt::make<rt::Picture>(textureOf(Root3dAsset::ATLAS_MAP, "smoke")));
         ring->setPivot(ring->width() / 2, ring->height() / 2);
         ring->setScale(0.6);
-        animationClock().tween(ring.get(), pulseSeconds).delay(i * pulseSeconds / pulseRings).scale(1.6).alpha(0).repeat(0);
+        const auto grow = [&ring = *ring](double share) {
+            const double seen = std::floor(share * pulseSeconds * pulseRate + 0.25) / (pulseSeconds * pulseRate);
+            ring.setScale(0.6 + seen);
+            ring.setAlpha(1 - seen);
+        };
+        animationClock()
+            .tween(ring.get(), pulseSeconds)
+            .delay(i * pulseSeconds / pulseRings)
+            .to([] { return 0.0; }, grow, 1)
+            .repeat(0);
     }
 }
 

@@ -19,6 +19,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <list>
 
 namespace hollyfen {
 
@@ -31,13 +32,39 @@ std::map<std::string, ParseRecordPtr, std::less<>>& cache() {
     return records;
 }
 
+constexpr std::size_t mostKeptBytes = 24 << 20;
+
+// What no element uses any more, the last used first.
+std::list<ParseRecordPtr>& kept() {
+    static auto& records = *new std::list<ParseRecordPtr>;
+    [[maybe_unused]] static const bool told = (rt::onLayoutsForgotten([] { records.clear(); }), true);
+    return records;
+}
+
+void keep(ParseRecordPtr record) {
+    kept().push_front(std::move(record));
+    std::size_t bytes = 0;
+    std::erase_if(kept(), [&bytes](const ParseRecordPtr& each) { return (bytes += each->bytes) > mostKeptBytes; });
+}
+
+double density() { return (Dim::HD ? 1 : 0.7) * Dim::DPI_Scale; }
+
+// None when it would have to be drawn in another way now.
+ParseRecordPtr takeKept(const std::string& classPath, const rt::LayoutPtr& layout) {
+    const auto found = std::ranges::find(kept(), classPath, [](const ParseRecordPtr& record) { return record->cls; });
+    if (found == kept().end()) return nullptr;
+    const ParseRecordPtr record = std::move(*found);
+    kept().erase(found);
+    return record->layout == layout && record->density == density() ? record : nullptr;
+}
+
 // Where the frames of a layout lie in its bitmap: one below the other.
 struct Sheet {
     rt::LayoutPtr layout;
     rt::Rect area; // of every frame, in the layout's units
     double scale;  // pixels for each of them
 
-    explicit Sheet(rt::LayoutPtr drawn) : layout(std::move(drawn)), scale((Dim::HD ? 1 : 0.7) * Dim::DPI_Scale) {
+    explicit Sheet(rt::LayoutPtr drawn) : layout(std::move(drawn)), scale(density()) {
         for (int i = 0; i < frames(); ++i) area = area.united(layout->bounds(i));
         // Whole units, so that what is drawn on them stays sharp.
         const double left = std::floor(area.left()), top = std::floor(area.top());
@@ -88,7 +115,11 @@ void drawSheet(ParseRecord& record) {
         const rt::Bitmap bitmap = sheet.draw();
         if (!bitmap.transparent()) {
             const auto texture = rt::Texture::fromBitmap(bitmap, sheet.scale);
-            texture->onRestore([sheet](const rt::Texture& lost) { lost.upload(sheet.draw()); });
+            texture->onRestore([sheet](const rt::Texture& lost) {
+                kept().clear(); // nobody waits for those
+                lost.upload(sheet.draw());
+            });
+            record.bytes = std::size_t(bitmap.width()) * std::size_t(bitmap.height()) * sizeof *bitmap.pixels();
             record.atlas_ = std::make_shared<rt::Atlas>(record.cls, texture);
             for (int i = 0; i < sheet.frames(); ++i) {
                 const rt::Rect filled = sheet.filled(bitmap, i);
@@ -115,8 +146,13 @@ ParseRecordPtr recordOf(const std::string& classPath, rt::LayoutPtr layout) {
         ++record->count;
         return record;
     }
+    if ((record = takeKept(classPath, layout))) {
+        record->count = 1;
+        return record;
+    }
     record = std::make_shared<ParseRecord>();
     record->cls = classPath;
+    record->density = density();
     record->layout = std::move(layout);
     if (record->layout) record->children = &record->layout->children(0);
     drawSheet(*record);
@@ -244,7 +280,7 @@ ParseRecordPtr UIParser::parse(rt::LayoutPtr layout) {
 
 void UIParser::del(std::string_view classPath) {
     const auto found = cache().find(classPath);
-    if (found != cache().end() && --found->second->count == 0) cache().erase(found);
+    if (found != cache().end() && --found->second->count == 0) keep(std::move(cache().extract(found).mapped()));
 }
 
 const std::map<std::string, ParseRecordPtr, std::less<>>& UIParser::objects() { return cache(); }

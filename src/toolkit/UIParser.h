@@ -21,13 +21,16 @@ struct ParseRecord {
     std::vector<std::string> labels; // names of the frames; a frame without a label is called by its number, from 1
     rt::AtlasPtr atlas_;             // a region for each label
     int count = 1;                   // elements that use it
+    double density = 1;              // of the screen for which it was drawn
+    std::size_t bytes = 0;           // of the drawing
     rt::Point position;              // where the picture begins, from the layout's origin
     rt::LayoutPtr layout;
 };
 using ParseRecordPtr = std::shared_ptr<ParseRecord>;
 using NamedChildren = std::map<std::string, rt::DisplayPtr, std::less<>>;
 
-// Turns layouts into what the display tree can show. Every class is drawn once, however many elements show it.
+// Turns layouts into what the display tree can show. Every class is drawn once, however many elements show it, and the drawings
+// that were used last are kept for a while: a window that is opened again comes at once.
 class UIParser {
 public:
     static constexpr bool HELLOWEEN_DECORATION = false; // seasons

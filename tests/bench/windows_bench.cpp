@@ -43,14 +43,13 @@ void openEveryWindow(benchmark::State& state, int times, double FrameTime::*time
     for (auto _ : state) {
         for (const auto group : {gallery::aroundALevel(), gallery::notices(), gallery::others(), gallery::inTheMiniGame()}) {
             for (const gallery::Window& window : group) {
-                double most = 0;
                 for (int opened = 0; opened < times; ++opened) {
-                    most = longest(open(window), time);
-                    if (Dialog::createdDialogs().empty())
-                        state.SkipWithError(fmt::format("{} has not come", window.name).c_str());
+                    const FrameTimes frames = open(window);
+                    const bool came = !Dialog::createdDialogs().empty(); // some are told only once
                     for (const auto& shown : Dialog::List(Dialog::createdDialogs())) shown->destruct();
+                    if (!came && opened == 0) state.SkipWithError(fmt::format("{} has not come", window.name).c_str());
+                    if (came && opened == times - 1) longestOfEach.emplace_back(longest(frames, time), window.name);
                 }
-                longestOfEach.emplace_back(most, window.name);
             }
         }
     }

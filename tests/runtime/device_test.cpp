@@ -67,6 +67,7 @@ TEST_F(DeviceTest, OnlyWebAndMailLinksOpen) {
 TEST_F(DeviceTest, WithoutADeviceSoundsLastAndAreRecorded) {
     storage().write("sound/pop.wav", second());
     sound().setFolder(storage().root() + "/sound");
+    sound().prepare({"pop", "missing"}); // whether it is done by now or not
     std::vector<Sound::Channel> channels;
     for (int i = 0; i < 20; ++i) channels.push_back(sound().play("pop"));
     sound().playMusic("pop");

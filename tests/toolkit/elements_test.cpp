@@ -1,6 +1,7 @@
 #include "toolkit/WidgetScreen.h"
 
 #include "assets/Root3dAsset.h"
+#include "base/Dim.h"
 #include "level/boosters/SkelWand.h"
 #include "runtime/display/Holder.h"
 #include "runtime/display/Picture.h"
@@ -138,6 +139,25 @@ TEST_F(ElementTest, ElementsOfOneLayoutShareOneTexture) {
     second->destruct();
     EXPECT_EQ(uses(), 0);
     UIParser::del("ui.clips::TabButton");
+}
+
+TEST_F(ElementTest, ADrawingIsKeptForTheNextTimeUnlessItWouldLookDifferent) {
+    const auto drawing = [] {
+        const auto element = rt::make<TabButton>(UIParser::parse("ui.clips::TabButton"));
+        const std::shared_ptr<const void> storage = element->bg->texture()->storage(); // held: no other may take its place
+        element->destruct();
+        return storage;
+    };
+    const auto first = drawing();
+    EXPECT_EQ(drawing(), first);
+    Dim::DPI_Scale = 2;
+    const auto larger = drawing();
+    Dim::DPI_Scale = 1;
+    EXPECT_NE(larger, first);
+    const auto last = drawing();
+    EXPECT_NE(last, larger);
+    rt::forgetLayouts();
+    EXPECT_NE(drawing(), last);
 }
 
 TEST_F(ElementTest, PicturesShrinkToTheNextSmallerTextureWhenTheyAreNear) {

@@ -2,6 +2,7 @@
 
 #include <string>
 #include <unordered_map>
+#include <vector>
 
 namespace hollyfen {
 
@@ -119,6 +120,7 @@ public:
 
     // Id to file name without ending; an id that is not here has no file.
     static const std::unordered_map<std::string, std::string>& filesDictionary();
+    static const std::vector<std::string>& effectFiles(); // all but the music
     static std::string getGamePlayTrackName(); // one of the two tracks of the levels, by chance
 };
 

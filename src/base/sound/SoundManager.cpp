@@ -76,6 +76,10 @@ void SoundManager::playSound(const std::string& id) {
     if (const std::string* file = fileOf(id)) rt::sound().play(*file, SOUND_VOLUME);
 }
 
+void SoundManager::loadEffects() {
+    if (soundEnabled) rt::sound().prepare(MSound::effectFiles());
+}
+
 void SoundManager::addPostSound(const std::string& id) { postSounds.insert(id); }
 
 void SoundManager::playPostSounds() {
