@@ -111,12 +111,10 @@ void BaseBall::collectExtraTime() {
 }
 
 void BaseBall::trackGPQuests() {
-    const bool isSuperPiece =
-        (subtype_ >= SUPERBOMB_PUMPKIN && subtype_ <= SUPERBOMB_AUBERGINE) || subtype_ == TIMER_BOMB_WATERMELON;
     const std::pair<bool, const char*> rules[] = {
         {type == BallType::AUBERGINE, GP::AUBERGINE_QUEST},
         {isOfBaseType(), GP::VEGETABLES_QUEST},
-        {isSuperPiece, GP::SUPERBOMB_QUEST},
+        {BallType::isSuperType(subtype_), GP::SUPERBOMB_QUEST},
         {subtype_ == L_BOMB, GP::LBOMB_QUEST},
         {subtype_ == T_BOMB, GP::TBOMB_QUEST},
     };
