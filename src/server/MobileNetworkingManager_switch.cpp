@@ -14,6 +14,7 @@
 #include "minesweeper/MinerManager.h"
 #include "notices/SyncDialog.h"
 #include "quests/QuestManager.h"
+#include "server/AwaitedWin.h"
 #include "server/Connection.h"
 #include "server/InterimSave.h"
 #include "server/NetworkChecker.h"
@@ -164,9 +165,11 @@ void MobileNetworkingManager::onLoginEnded(const std::string& network, LoginOutc
     Log::i(fmt::format("MobileNetworkingManager.{}: success={}", connector.report, outcome == LoginOutcome::Good));
     login.reset();
     const bool isOwn = network == PellSocApi::network();
-    // Facebook's session is the device's. Who has it now may be another player, and a level that is under way is not his.
+    // Facebook's session is the device's. Who has it now may be another player, and neither a level that is under way nor a win
+    // whose results are still on the screen is his.
     const std::string player = connector.startParams()["id"].text(), owner = Connection::ownerOf(network);
-    const bool mustWait = isOwn && isPlaying() && !player.empty() && !owner.empty() && player != owner;
+    const bool isBusy = isPlaying() || Connection::load(network)[std::string_view(AwaitedWin::RECORD)].exists();
+    const bool mustWait = isOwn && isBusy && !player.empty() && !owner.empty() && player != owner;
     if (outcome == LoginOutcome::Good && mustWait) outcome = LoginOutcome::Silent;
     if (outcome == LoginOutcome::Good) {
         if (switching && network == PellSocApi::FBMOBILE)

@@ -274,19 +274,27 @@ TEST_F(Accounts, WhatIsUnderWayAtASwitchEndsInItsOwnSave) {
 
 TEST_F(Accounts, AWinBelongsToHimWhoBeganTheLevelWhoeverHasLoggedInMeanwhile) {
     startLoggedIn({.level = 12});
-    Connection::startLevel(Value::record());
-    enterLevel(12);
-    world::join(world, {.network = "fbm", .id = "200000", .level = 12});
-    world::openFacebookSession(world);
-    setOnline(false);
-    setOnline(true);
-    Connection::endGame(12, 100, 0);
-    Display::switchScreen(Display::MAP_SCREEN);
-    driver.run(60);
-    EXPECT_EQ(accountOf("200000")["user"]["level"].integer(), 12);
-    EXPECT_EQ(accountOf("100000")["user"]["level"].integer(), 13);
-    EXPECT_EQ(PellSocApi::network_user_id(), "200000") << "his turn comes after the level";
-    EXPECT_EQ(Main::player.level(), 12);
+    const std::tuple<const char*, const char*, bool> cases[] = {{"100000", "200000", false}, {"200000", "300000", true}};
+    for (const auto& [winner, next, seesResults] : cases) {
+        ASSERT_EQ(PellSocApi::network_user_id(), winner);
+        Connection::startLevel(Value::record());
+        enterLevel(12);
+        if (seesResults) {
+            Connection::keepWin(12, 100);
+            Display::switchScreen(Display::MAP_SCREEN);
+        }
+        world::join(world, {.network = "fbm", .id = next, .level = 12});
+        world::openFacebookSession(world);
+        setOnline(false);
+        setOnline(true);
+        Connection::endGame(12, 100, 0);
+        if (!seesResults) Display::switchScreen(Display::MAP_SCREEN);
+        driver.run(60);
+        EXPECT_EQ(accountOf(winner)["user"]["level"].integer(), 13);
+        EXPECT_EQ(accountOf(next)["user"]["level"].integer(), 12);
+        EXPECT_EQ(Main::player.level(), 12);
+    }
+    EXPECT_EQ(PellSocApi::network_user_id(), "300000") << "his turn comes after the level";
 }
 
 TEST_F(Accounts, WhileANetworkIsSlowThePlayerIsAlreadyItsOwn) {
