@@ -143,7 +143,7 @@ TEST_F(MiniGame, APaidStartWhoseAnswerIsLostCostsNothing) {
     setFreeGames(0);
     toLobby();
     world.set({world::Condition::Cut}, "game");
-    press("play_btn", 6);
+    press("play_btn_money", 6);
     world.set({}, "game");
     EXPECT_FALSE(MinesweeperManager::activeGame());
     EXPECT_EQ(me()["user"]["coins"].integer(), 181);

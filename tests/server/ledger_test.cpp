@@ -147,15 +147,18 @@ public:
             if (!books_.has(player.network + "/" + player.id)) continue;
             logIn(player);
             if (present() != player.network + "/" + player.id) continue; // he would take over what the guest has
-            const Value account = world::account(world_, player.network, player.id);
-            EXPECT_EQ(holdings(account), AccountTest::mine()) << story_;
-            EXPECT_TRUE(account["paid_spins"].integer() == 0 || WheelOfFortuneManager::haveFailedTry()) << story_;
+            EXPECT_EQ(holdings(world::account(world_, player.network, player.id)), AccountTest::mine()) << story_;
         }
         driver_.background();
         driver_.foreground();
         settle("comes back", 4);
         for (const Value orders = world_.state("orders"); const auto& [id, order] : orders.members())
             EXPECT_TRUE(order["finished"].boolean()) << id << " of " << order["buyer"].text() << "\n" << story_;
+        for (const world::Player& player : players) {
+            const Value save = Connection::saveOf(player.network, player.id);
+            const int spins = world::account(world_, player.network, player.id)["paid_spins"].integer();
+            EXPECT_TRUE(spins == 0 || save["have_failed_try"].boolean()) << player.id << "\n" << story_;
+        }
         for (const std::string& guest : guests)
             if (books_.has("no/" + guest)) check("no/" + guest, Connection::saveOf("no", guest));
         end();

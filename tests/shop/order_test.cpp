@@ -212,6 +212,7 @@ TEST(OrderAcrossRuns, AGuestsGoldIsNotForTheNextOneAtTheGameServices) {
             life.world.state("game services").set("player", guest);
             life.start();
             life.driver.run(5);
+            life.toMap();
             EXPECT_EQ(Connection::ownerOf(), guest);
             EXPECT_EQ(Main::player.coins(), gold);
             EXPECT_EQ(life.finishedOrders(), 1);
