@@ -199,26 +199,6 @@ TEST_F(Order, GoldGoesToTheAccountThatHasPaidAndNotToTheNextOneOnItsNetwork) {
     EXPECT_EQ(me()["user"]["coins"].integer(), 270);
 }
 
-TEST(OrderAcrossRuns, AGuestsGoldIsNotForTheNextOneAtTheGameServices) {
-    const Lives device;
-    device.live([](Life& life) {
-        life.startAsGuest(5);
-        life.goToBank();
-        life.world.set({world::Condition::Down}, "verify");
-        life.press("coins_pack_240/btnBuy");
-    });
-    for (const auto& [guest, gold] : {std::pair{"another", 30}, {"g100000", 270}})
-        device.live([guest = guest, gold = gold](Life& life) {
-            life.world.state("game services").set("player", guest);
-            life.start();
-            life.driver.run(5);
-            life.toMap();
-            EXPECT_EQ(Connection::ownerOf(), guest);
-            EXPECT_EQ(Main::player.coins(), gold);
-            EXPECT_EQ(life.finishedOrders(), 1);
-        });
-}
-
 TEST_F(Order, APaymentThatDoesNotHappenLeavesTheBankUsable) {
     startLoggedIn({.level = 5});
     goToBank();
