@@ -205,6 +205,9 @@ public:
     static void sendSaveToMobServer(bool force = false, const std::string& social = {},
                                     const std::string& method = MOBILE_METHOD_SAVE, OwnedCall<> callback = {},
                                     const std::string& saveName = {});
+    // To the account at the game services, as soon as the device has signed in: a later upload would change the guest in the
+    // middle of what he buys.
+    static void bindGuest();
     static void getStock();
     static inline bool isActionDialogWasShown = true; // the sale is offered once in a run, after the start has cleared this
     static inline int refundMoneyAmount = 0;

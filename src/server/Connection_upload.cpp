@@ -180,6 +180,8 @@ void Connection::Upload::bindToGameService() const {
     if (IS_QUESTS_ENABLE) questsSynchronize();
 }
 
+void Connection::bindGuest() { Upload{.network = PellSocApi::NO}.bindToGameService(); }
+
 // His progress goes to the first account that he logs in to; any later one is offered a beginner's.
 rt::Value Connection::Upload::offerOfGuest() const {
     rt::Value guest = load(network), user = guest["user"];

@@ -133,6 +133,7 @@ void MobileNetworkingManager::saveGSuid(const std::string& id) {
     gs_uid = id.empty() && gameService ? gameService->uid : id;
     Connection::load();
     Connection::save(rt::Value::record({{"gc_uid", gs_uid}}));
+    Connection::bindGuest();
 }
 
 void MobileNetworkingManager::saveGSname() { gsName = gameService && gameService->authenticated ? "GPG" : "LOC"; }

@@ -7,6 +7,7 @@
 #include "minesweeper/dialogs/MinerDialog.h"
 #include "runtime/data/Guard.h"
 #include "runtime/data/Random.h"
+#include "server/Connection.h"
 
 using namespace hollyfen;
 
@@ -135,6 +136,21 @@ TEST_F(MiniGame, AHintCostsItsPriceAndFindsAMine) {
     EXPECT_EQ(textOf("panelSeeds/tfTime"), "14");
     press("btn_accept");
     EXPECT_EQ(windows(), "BuySeedsPopup");
+}
+
+TEST_F(MiniGame, APaidStartWhoseAnswerIsLostCostsNothing) {
+    toMapAs();
+    setFreeGames(0);
+    toLobby();
+    world.set({world::Condition::Cut}, "game");
+    press("play_btn_money", 6);
+    world.set({}, "game");
+    EXPECT_FALSE(MinesweeperManager::activeGame());
+    EXPECT_EQ(me()["user"]["coins"].integer(), 181);
+    Connection::up();
+    driver.run(1);
+    EXPECT_EQ(me()["user"]["coins"].integer(), 200);
+    EXPECT_EQ(Main::player.coins(), 200);
 }
 
 TEST_F(MiniGame, AGameThatEndsWithoutANetworkIsReportedOnceWhenThatIsBack) {

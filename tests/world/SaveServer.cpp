@@ -14,12 +14,14 @@ void putInto(Value account, const Value& save) {
     for (const std::string_view list : {"user_boosters", "levels"}) account.set(list, save[list].copy());
 }
 
-// A copy from elsewhere bears a stamp, which a device that has taken it brings back.
+// A copy from elsewhere bears a stamp, which a device that has taken it brings back. It is that guest's who comes first after it.
 Response save(World& world, const Fields& form, const Value& sent) {
     if (sent["user"]["sn"].text() != "no") return said("ok", 1); // the game server has those of the networks
     Value state = world.state("guest copy");
-    const Value stamp = state["save"]["stamp"];
-    if (stamp.exists() && sent["stamp"] != stamp && form["rewrite"] != "1")
+    const Value stamp = state["save"]["stamp"], guest = form["gs_uid"];
+    const bool isHis = !state.has("guest") || state["guest"] == guest;
+    state.set("guest", guest);
+    if (isHis && stamp.exists() && sent["stamp"] != stamp && form["rewrite"] != "1")
         return Response::json(Value::record({{"rewrite", 1}, {"save", state["save"]}, {"device_is_tablet", state["tablet"]}}));
     state.set("save", sent);
     putInto(account(world, "no", form.has("udid") ? form["udid"] : form["orvo_id"]), sent); // his commands work on it
@@ -65,6 +67,7 @@ void uploadFromOtherDevice(World& world, const Value& save, bool tablet) {
     Value state = world.state("guest copy"), copy = save.copy();
     add(state, "uploads", 1);
     copy.set("stamp", state["uploads"]);
+    state.remove("guest");
     state.set("save", copy);
     state.set("tablet", tablet ? "1" : "0");
 }
