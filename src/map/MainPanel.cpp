@@ -56,6 +56,8 @@ void MainPanel::destruct() {
 void MainPanel::followPlayer() {
     Map::creditLives();
     Display::GLOBAL_DISPATCHER().on(GuiEvent::UI_UPDATE_USER, this, &MainPanel::onUserUpdated);
+    Connection::GLOBAL_DISPATCHER().on(NetworkEvent::UPDATE_USER_BOOSTERS, this,
+                                       &MainPanel::showLives); // an amulet may have ended
     showLives();
     updateButtons();
     startRecoveryLifeTimer();

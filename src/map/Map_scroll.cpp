@@ -25,7 +25,7 @@ namespace {
 constexpr double pictureScale = Dim::SOC_W / Map::mapSize.height;
 constexpr int sideMargin = (Map::calcWidthMap - Dim::SOC_W) / 2; // of a picture, beside the part that holds the levels
 constexpr int firstBoss = 7;                                     // level
-constexpr double smallestNumber = 14;                            // pixels high
+constexpr double smallestNumber = 11;                            // pixels high
 
 std::string pictureName(int location) { return Root3dAsset::TEXTURE_MAP_ + std::to_string(location); }
 

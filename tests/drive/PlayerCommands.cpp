@@ -5,6 +5,7 @@
 #include "app/Main.h"
 #include "data/UserBoosters.h"
 #include "map/MapLevel.h"
+#include "play/Gallery.h"
 #include "play/Progress.h"
 #include "runtime/data/Json.h"
 #include "runtime/store/Stores.h"
@@ -68,12 +69,28 @@ void listButtons(const Driver& driver, const rt::DisplayObject& object, std::str
         for (const rt::DisplayPtr& child : sprite->childList()) listButtons(driver, *child, lines);
 }
 
+std::string openWindow(Driver&, Words& words) {
+    const std::string wanted = words.last(words.text(""));
+    std::string names;
+    for (const auto group : {gallery::aroundALevel(), gallery::notices(), gallery::others(), gallery::inTheMiniGame()})
+        for (const gallery::Window& window : group) {
+            names += fmt::format("{}\n", window.name);
+            if (window.name != wanted) continue;
+            for (const auto& shown : Dialog::List(Dialog::createdDialogs())) shown->destruct();
+            window.open();
+            return {};
+        }
+    if (!wanted.empty()) throw Refusal("there is no window " + wanted);
+    return names;
+}
+
 constexpr Command commands[] = {
     {"progress", "N [GOLD]", When::BeforeStart, "the save of a guest who has won every level below N and seen its lessons",
      setProgress},
     {"put", "STORE FILE.json", When::BeforeStart, "any stored record", putStore},
     {"player", "", When::Running, "network, level, lives, gold and items", showPlayer},
     {"windows", "", When::Running, "the screen, and the open windows by class", showWindows},
+    {"window", "[NAME]", When::Running, "opens a window in place of those that are there, or lists all", openWindow},
     {"buttons", "", When::Running, "what a player can press now, as press takes it",
      [](Driver& driver, Words&) {
          std::string lines;
