@@ -172,7 +172,7 @@ std::span<const Window> others() {
          }},
         {"skip",
          [] {
-             PurchaseProofPopUp::getInstance().buyQuest({1, 20, "quest_dialog_cat"}, {});
+             PurchaseProofPopUp::getInstance().buyQuest({3, 20, "quest_dialog_cat"}, {});
          }},
         {"refund",
          [] {
