@@ -39,7 +39,8 @@ void start(benchmark::State& state, bool installed) {
     for (auto _ : state) arrived = arrived && startGame(storage);
     std::filesystem::remove_all(storage);
     if (!arrived) state.SkipWithError("the menu has not come");
-    state.SetLabel(installed ? "promised: 2.4 s, of which the logo takes 1.5" : "promised: 4.5 s");
+    state.SetLabel(installed ? "promised: 2.4 s; the logo takes 1.5, the loading bar 1.7 and its fading 0.5"
+                             : "promised: 4.5 s; 1.9 more for a frame with each file that is unpacked");
 }
 BENCHMARK_CAPTURE(start, first, false)->UseRealTime()->Unit(benchmark::kSecond)->Iterations(1);
 BENCHMARK_CAPTURE(start, second, true)->UseRealTime()->Unit(benchmark::kSecond)->Iterations(1);

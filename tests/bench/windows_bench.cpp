@@ -6,6 +6,7 @@
 #include "world/GameServer.h"
 
 #include <benchmark/benchmark.h>
+#include <span>
 
 using namespace hollyfen;
 
@@ -56,7 +57,9 @@ void openEveryWindow(benchmark::State& state, int times, double FrameTime::*time
     std::ranges::sort(longestOfEach, std::greater());
     state.counters["windows"] = double(longestOfEach.size());
     state.counters["longestMs"] = longestOfEach.front().first;
-    state.SetLabel(fmt::format("promised: {}; the slowest is \"{}\"", promise, longestOfEach.front().second));
+    std::string slowest;
+    for (const auto& [most, name] : std::span(longestOfEach).first(3)) slowest += fmt::format(", {} {:.1f}", name, most);
+    state.SetLabel(fmt::format("promised: {}; the slowest{}", promise, slowest));
 }
 
 // For the first time in this run.
