@@ -186,6 +186,8 @@ void Connection::bindGuest() { Upload{.network = PellSocApi::NO}.bindToGameServi
 rt::Value Connection::Upload::offerOfGuest() const {
     rt::Value guest = load(network), user = guest["user"];
     const bool first = user["uid"].text().empty();
+    // To take up a known account's session again is no login: it would lose what it has to a guest who has come since.
+    if (first && !Networking::hasSwitched && !InterimSave::is(load())) return createNewSave();
     if (const std::string account = PellSocApi::network_user_id(); !account.empty()) {
         if (first) guest.set(openOffer, present());
         user.set("uid", account);

@@ -14,6 +14,7 @@ namespace hollyfen {
 // back. Each network has a save of its own, so a switch is also a change of the player.
 class MobileNetworkingManager {
 public:
+    static inline bool hasSwitched = false; // in this run, to another network
     static inline bool inited = false;
     static inline unsigned currLocSaveSign = SignType::NONE;
     static inline std::string AD_ID;                 // advertising id

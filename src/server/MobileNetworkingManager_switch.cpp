@@ -205,7 +205,7 @@ void MobileNetworkingManager::goOffline() {
 void MobileNetworkingManager::onNetworkSwitchDone(const std::string& network, const rt::Value& startParams) {
     const std::string previous = PellSocApi::network();
     enterNetwork(network);
-    switching = true;
+    switching = hasSwitched = true;
     playerAwaited = true;
     saveSignType(network == PellSocApi::NO ? SignType::NONE : SignType::UID);
     rememberNetwork(network);

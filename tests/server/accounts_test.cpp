@@ -164,6 +164,19 @@ TEST_F(Accounts, AnOfferThatHasNotArrivedIsRepeatedToThatAccountAlone) {
     EXPECT_EQ(offeredTo("1"), none);
 }
 
+TEST_F(Accounts, ASessionThatIsTakenUpAgainIsNoLoginOfTheGuest) {
+    driver.preparations.push_back([] {
+        storeGuestProgress(7, 90); // who has come to the device since
+        Value known = rt::stores().open("as/fbm"), save = Connection::createNewSave();
+        save["user"].set("uid", "100000");
+        for (const auto& [name, value] : save.members()) known.set(name, value);
+    });
+    startLoggedIn({.level = 5, .gold = 500});
+    EXPECT_EQ(holdings(me()), "level 5 lives 5 gold 500 passed 4");
+    EXPECT_EQ(mine(), holdings(me()));
+    EXPECT_EQ(Connection::load("no")["user"]["uid"].text(), "") << "his progress is still on offer";
+}
+
 TEST_F(Accounts, AnAccountBeyondTheLastLevelStaysThere) {
     startLoggedIn({.level = 150, .gold = 100});
     EXPECT_EQ(Main::player.level(), 120);
