@@ -44,7 +44,8 @@ void HollyfenLauncher::layOut() {
 }
 
 void HollyfenLauncher::onEnterFrame() {
-    if (percents_ < maxPercents) setPercents(percents_ + 1);
+    // The faster the farther it is behind: nobody should wait for a bar when all is loaded.
+    if (percents_ < maxPercents) setPercents(percents_ + std::max(1, int(maxPercents - percents_) / 4));
 }
 
 void HollyfenLauncher::setPercents(double percents) {
