@@ -45,7 +45,7 @@ void HollyfenLauncher::layOut() {
 
 void HollyfenLauncher::onEnterFrame() {
     // The faster the farther it is behind: nobody should wait for a bar when all is loaded.
-    if (percents_ < maxPercents) setPercents(percents_ + std::max(1, int(maxPercents - percents_) / 4));
+    if (percents_ < maxPercents) setPercents(percents_ + std::max(1, int(maxPercents - percents_) / 2));
 }
 
 void HollyfenLauncher::setPercents(double percents) {
