@@ -156,7 +156,7 @@ void BubbleMain::checkHelper() {
         const int level = gdata->level;
         if (HelperHF::seeHelper()) {
             HelperHF::learnGame(*field_, *gdata);
-        } else if (Main::player.level() == level && !Main::player.isLevelPlayed(level) && HelperHF::needLearnGame(level)) {
+        } else if (HelperHF::needLearnGame(level)) {
             if (HelperHF::learnGame(*field_, *gdata) && level == 1)
                 AttributionTrackerData::track(AttributionTrackerData::tutorStart);
         }

@@ -47,6 +47,12 @@ bool wasTaught(int level) {
     }
 }
 
+// Once, and again when the game was killed before it ended.
+bool isDue(int level) {
+    const User& player = Main::player;
+    return level == player.level() && (!wasTaught(level) || (level == levelAlwaysTaught && !player.isLevelPlayed(level)));
+}
+
 // A step over a window would keep every touch from it, and the window every touch from the field.
 bool isFreeOfWindows() { return Dialog::queue().empty() && !Dialog::popup(); }
 
@@ -72,8 +78,7 @@ HelperPopup::Stand standAcross(rt::Point pieces, int corner) {
 bool HelperHF::absenceHelper(const Game& level) {
     try {
         const BubbleField* const field = BubbleField::getInstance();
-        const bool isNew = level.level == Main::player.level() && !Main::player.isLevelPlayed(level.level);
-        if ((seeHelperNow || isNew) && field && level.suggestCord_step[0]) {
+        if ((seeHelperNow || isDue(level.level)) && field && level.suggestCord_step[0]) {
             const LessonStep first(*field, 1);
             if ((first.hasActiveCell() || teachesWithoutCells(level.level)) && !first.lacksBooster()) return false;
         }
@@ -86,7 +91,7 @@ bool HelperHF::absenceHelper(const Game& level) {
 }
 
 bool HelperHF::needLearnGame(int level) {
-    if (wasTaught(level) && !seeHelperNow && Main::player.level() != levelAlwaysTaught) return false;
+    if (!isDue(level) && !seeHelperNow) return false;
     levelToMark = level;
     if (Display::isMap()) Log::i("HelperHF.needLearnGame Display.MAIN_SCREEN. exit");
     return !Display::isMap();

@@ -160,6 +160,14 @@ TEST_F(Lessons, TheFirstLevelTakesOnlyTheMarkedSwapAndIsTaughtOnce) {
     HelperHF::seeHelperNow = false;
 }
 
+TEST_F(Lessons, OneThatAKillCutsOffComesAgain) {
+    startAsGuest();
+    Main::player.addLevelToPlayed(1); // all that a killed run leaves
+    driver.press("btnPlay");
+    awaitLevel();
+    EXPECT_TRUE(awaitStep());
+}
+
 TEST_F(Lessons, ALevelThatEndsBetweenTwoStepsLeavesTheNextOneFree) {
     startAsGuest();
     const std::pair<Value, int> cases[] = {
