@@ -42,11 +42,9 @@ struct Connection::Command {
 rt::Dispatcher& Connection::GLOBAL_DISPATCHER() { return Dispatchers::network(); }
 
 void Connection::sendCommand(const std::string& command, const rt::Value& parameters, Outcome outcome) {
-    if (PellSocApi::isNO())
-        bringGuestUpToDate();
-    else
-        leaveForeignSave(); // it must not travel under the new name
+    if (!PellSocApi::isNO()) leaveForeignSave(); // it must not travel under the new name
     if (command != COMMAND_AUTH && command != COMMAND_END_MINER_GAME) sendMinerReports();
+    if (PellSocApi::isNO()) bringGuestUpToDate();
     const bool loginHasFailed = InterimSave::loginEndedOn == PellSocApi::network() && InterimSave::is(load());
     if (loginHasFailed && isOnline() && getUserID() != "0") auth();
     const auto way = std::make_shared<Command>(Command{command, parameters.copy(), std::move(outcome)});

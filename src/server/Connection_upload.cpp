@@ -63,6 +63,7 @@ constexpr const char* openOffer =
 std::string present() { return PellSocApi::network() + "/" + PellSocApi::network_user_id(); }
 
 std::weak_ptr<const void> guestOnItsWay; // alive while an upload of his stands in the queue
+bool guestHasCommanded = false;          // since his last upload
 
 bool isAmount(const rt::Value& value) { return value.number() >= 1 && value.number() <= SaveRecord::MOST_GOLD; }
 
@@ -157,7 +158,10 @@ void Connection::Upload::send(Upload upload) {
     upload.sent = KnownSave(save);
 
     const auto way = std::make_shared<const Upload>(std::move(upload));
-    if (way->isCopyOfGuest()) guestOnItsWay = way;
+    if (way->isCopyOfGuest()) {
+        guestOnItsWay = way;
+        guestHasCommanded = false;
+    }
     ServerLoader::getInstance().append(
         ServerLoader::createRequest(MOBILE_BACKEND, way->form(save)),
         [way](const std::string& text, int status) { way->answered(text, status); }, [way] { way->onSendMobRequestError(); },
@@ -270,9 +274,11 @@ void Connection::uploadGuest(const std::string& network) {
     if (network == PellSocApi::NO && PellSocApi::isNO()) sendSaveToMobServer();
 }
 
+// Each command needs an upload of its own, for the one before it changes the copy.
 void Connection::bringGuestUpToDate() {
-    if (guestOnItsWay.expired() && !guestAtServer().matches(load()))
+    if (guestHasCommanded || (guestOnItsWay.expired() && !guestAtServer().matches(load())))
         Upload::send({.method = MOBILE_METHOD_SAVE, .network = PellSocApi::NO, .ownsSpinner = false});
+    guestHasCommanded = true;
 }
 
 void Connection::getStock() {

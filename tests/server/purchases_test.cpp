@@ -144,6 +144,18 @@ TEST_F(Wire, WhatIsPaidForAGameThatNeverBeganComesBack) {
     EXPECT_EQ(Main::player.coins(), 100);
 }
 
+TEST_F(Wire, AGuestPaysForHisGameAlsoBehindTheReportOfTheLastOne) {
+    startAsGuest(12, 100);
+    C::startMinerGame(1, note("started"), note("refused"));
+    driver.run(1);
+    for (const auto& [id, guest] : world.state("accounts")["no"].members()) guest["miner"].set("free_games", 0);
+    C::endMinerGame(1, json(R"({"stars":40})"));
+    C::startMinerGame(1, note("started"), note("refused"));
+    driver.run(1);
+    EXPECT_EQ(told, "started started ");
+    EXPECT_EQ(C::load()["user"]["coins"].integer(), 81);
+}
+
 struct EveryServer : AccountTest, testing::WithParamInterface<std::tuple<bool, Condition::Kind>> {};
 
 TEST_P(EveryServer, SellsAtTheSameTerms) {
