@@ -81,7 +81,7 @@ void finish(Download download, const rt::HttpResult& result, Line& line) {
 
 void startNext(Line& line) {
     if (line.isBusy) return;
-    std::erase_if(line.queue, [](const Download& each) { return each.isWanted && !each.isWanted(); });
+    std::erase_if(line.queue, [](const Download& each) { return !each.isWanted(); });
     if (line.queue.empty()) return;
     const bool isOnline = Shell::get().isOnline();
     if (!isOnline) // nobody's fault: all are tried anew as soon as it is back
@@ -187,7 +187,7 @@ void ImageLoaderA::loadAva(const std::string& url, rt::Sprite& container) {
 
 void ImageLoaderA::addLoading(const std::string& url, Loaded callback, std::function<bool()> isWanted) {
     const auto loaded = [callback = std::move(callback), isWanted](const rt::Bitmap& picture) {
-        if (!isWanted || isWanted()) callback(picture);
+        if (isWanted()) callback(picture);
     };
     if (!loader().empty.contains(url)) add({url, loaded, isWanted});
 }

@@ -21,7 +21,7 @@ public:
     // gets the game's own.
     static void loadAva(const std::string& url, rt::Sprite& container);
     // No call when there is no such picture, or once `isWanted` says no.
-    static void addLoading(const std::string& url, Loaded callback, std::function<bool()> isWanted = {});
+    static void addLoading(const std::string& url, Loaded callback, std::function<bool()> isWanted);
 };
 
 } // namespace hollyfen

@@ -131,9 +131,10 @@ void GamePanel::addFriend(const SocApiUser& user, int score) {
     avatar->setPosition(avatar_->x() + friendIndent,
                         climbStart - std::min(progress(score, scoreTargets_), highestFriend) * climbHeight);
     avatar->getChild("vip_sticker").setVisible(user.vip);
-    ImageLoaderA::addLoading(user.photo, [holder = rt::Weak<Container>(avatar.get())](const rt::Bitmap& photo) {
-        if (holder) showPicture(textureOf(photo), *holder.get());
-    });
+    const rt::Weak<Container> holder(avatar.get());
+    ImageLoaderA::addLoading(
+        user.photo, [holder](const rt::Bitmap& photo) { showPicture(textureOf(photo), *holder.get()); },
+        [holder] { return bool(holder); });
 }
 
 void GamePanel::showPicture(rt::TexturePtr texture, Container& avatar) {
