@@ -113,7 +113,7 @@ bool App::claimFolder() {
 }
 
 void App::answerDoor() {
-    if (!doorbell_) return;
+    if (!doorbell_ || exiting_) return; // who rings now goes on as soon as this run has ended
     while (const auto arguments = doorbell_->answer()) {
         toFront();
         invoke(*arguments);

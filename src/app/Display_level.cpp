@@ -91,6 +91,7 @@ void Display::enterGame(const ScreenParam& param) {
 void Display::loadGame(const ScreenParam& param) {
     if (loadAtlases()) return initGame(param);
     static Unseen picture;
+    AssetsLoader::dispatcher().off(AssetsLoader::ASSETS_LOADER_COMPLETE, this); // of a level that was left meanwhile
     AssetsLoader::dispatcher().on(AssetsLoader::ASSETS_LOADER_COMPLETE, this, [this, param, number = switches_] {
         loadAtlases();
         if (number == switches_) initGame(param);

@@ -117,8 +117,7 @@ void LocationList::checkEpisodeComplete(int level) {
     const int location = locationEndingAt(level);
     const bool wasWon = Userlevels::getLevelById(level)["score"].integer() > 0; // at a last level the player may stay for long
     if (!location || level != Main::player.level() || wasWon) return;
-    EpisodeCompletedDialog::location_ = location;
-    EpisodeCompletedDialog::getInstance().show();
+    EpisodeCompletedDialog::tellOf(location);
 }
 
 } // namespace hollyfen

@@ -265,10 +265,7 @@ void EndGameDialogManager::tellUntoldWin() {
     const int level = AwaitedWin::takeUntold();
     if (level == 0) return;
     BoosterUnlockedDialog::checkBoosterOpen(level);
-    if (const int location = LocationList::getInstance().locationEndingAt(level)) {
-        EpisodeCompletedDialog::location_ = location;
-        EpisodeCompletedDialog::getInstance().show();
-    }
+    if (const int location = LocationList::getInstance().locationEndingAt(level)) EpisodeCompletedDialog::tellOf(location);
     offerMapLesson(level);
 }
 

@@ -136,7 +136,7 @@ void Connection::endGame(int id, int score, int success, OwnedCall<> onDone) {
     }
     if (won) keepWin(id, score);
     std::vector<const char*> changed{"level", "life"};
-    if (id == Main::player.level() && SaveRecord::freeBoosterOf(id + 1)) changed.push_back("user_boosters");
+    if (won && id == Main::player.level() && SaveRecord::freeBoosterOf(id + 1)) changed.push_back("user_boosters");
     const auto answered = [network, id, won, changed, local, onDone](const rt::Value& answer) {
         const bool counted = won ? parsePlayer(answer, changed) : parseResponse(answer).exists();
         if (!counted) return local(); // the win must not be lost

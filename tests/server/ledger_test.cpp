@@ -146,7 +146,8 @@ public:
             settle("logs out", 4);
             if (!books_.has(player.network + "/" + player.id)) continue;
             logIn(player);
-            if (present() != player.network + "/" + player.id) continue; // he would take over what the guest has
+            if (PellSocApi::isNO()) continue; // he would take over what the guest has
+            EXPECT_EQ(present(), player.network + "/" + player.id) << story_;
             EXPECT_EQ(holdings(world::account(world_, player.network, player.id)), AccountTest::mine()) << story_;
         }
         driver_.background();

@@ -31,6 +31,11 @@ std::string status() {
 
 } // namespace
 
+void EpisodeCompletedDialog::tellOf(int location) {
+    location_ = location;
+    getInstance().show();
+}
+
 void EpisodeCompletedDialog::fill() {
     if (hasChild("play_button"))
         SocialButtons::boastOrContinue(*this, "play_button", true, "button_share"_text, [this] { onShare(); });

@@ -7,7 +7,7 @@ namespace hollyfen {
 // The last level of a location has been won. When it has gone, the next level may open.
 class EpisodeCompletedDialog : public SingleDialog<EpisodeCompletedDialog> {
 public:
-    static inline int location_ = 1; // the completed one
+    static void tellOf(int location);
 
 protected:
     std::string parseUIClass() const override {
@@ -20,6 +20,7 @@ protected:
     void onHideCompleteHandler() override;
 
 private:
+    static inline int location_ = 1; // the completed one
     void showLocation();
     void onShare();
 };
