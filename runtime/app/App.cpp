@@ -216,7 +216,7 @@ void App::pass(double seconds) {
         if (mailbox::waiting()) {
             const auto latest = in(patience);
             arrive(latest, mailbox::awaitAll);
-            patience = Real(latest - RealClock::now()).count();
+            patience = mailbox::waiting() ? Real(latest - RealClock::now()).count() : 5;
         }
         step(false, std::min(left, ticksPerFrame));
     }

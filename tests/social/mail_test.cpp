@@ -1,6 +1,7 @@
 #include "quests/QuestTest.h"
 
 #include "base/lang/LangManager.h"
+#include "base/log/Log.h"
 #include "data/UserBoosters.h"
 #include "data/UserLock.h"
 #include "level/dialogs/LevelCompletedResultsDialog.h"
@@ -325,6 +326,8 @@ TEST_P(OnOkAndMailRu, ABoastIsPostedAndEveryInvitedFriendIsWrittenTo) {
         if (request.name.starts_with("messages.")) addressees += request.query[ok ? "friend_uid" : "uid"] + " ";
     EXPECT_EQ(addressees, "200001 200002 ");
     EXPECT_EQ(sent("request_friends").size(), 1u);
+    Log::writeBufferToFile();
+    EXPECT_EQ(rt::storage().read("log.txt")->find("secret-"), std::string::npos);
 }
 
 INSTANTIATE_TEST_SUITE_P(Networks, OnOkAndMailRu, testing::Values("okm", "mmm"));

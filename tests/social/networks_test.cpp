@@ -491,7 +491,7 @@ TEST_F(Networks, ALoginToVkGoesThroughTheRealWebView) {
     world.script("away", world::Response::redirect(astray));
     world.script("authorize", world::Response::page("<script>['" + astray +
                                                     "', 'away', 'grant'].forEach("
-                                                    "(next, i) => setTimeout(() => location = next, 500 * (i + 1)))</script>"));
+                                                    "(next, i) => setTimeout(() => location = next, 2000 * (i + 1)))</script>"));
     beginLogin("vkm");
     for (int waited = 0; outcomes.empty() && waited < 1200; ++waited) driver.wait(0.1);
     ASSERT_EQ(outcomes, "+");
