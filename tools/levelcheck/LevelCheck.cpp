@@ -167,7 +167,8 @@ private:
         if (level_.questRequirements.size() > mostTargets)
             report_("questRequirements", fmt::format("the panel shows {} targets at most", mostTargets));
         for (const RequiredItemVO& item : level_.questRequirements) {
-            const int there = item.cellType ? reach_.clearable(item.cellType) : pieceSupply(item.primeType);
+            const int most = 8 * std::max(level_.maxMoves, level_.timeLimit); // nobody collects more in a move, or in a second
+            const int there = std::min(most, item.cellType ? reach_.clearable(item.cellType) : pieceSupply(item.primeType));
             if (!item.icon())
                 report_("questRequirements", fmt::format("\"{}\" has no icon", item.key));
             else if (!counts(item))
