@@ -190,6 +190,8 @@ public:
         return true;
     }
 
+    bool sync() override { return flush() && database_.run("PRAGMA wal_checkpoint"); }
+
     void clear(std::string_view name) override {
         Store& store = opened_.try_emplace(std::string(name)).first->second;
         store.record.clear();

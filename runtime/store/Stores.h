@@ -15,6 +15,7 @@ public:
     virtual ~Stores() = default;
     virtual Value open(std::string_view name) = 0;
     virtual bool flush() = 0; // false and a log line when nothing could be written; the old state stays
+    virtual bool sync() = 0;  // flushes, and what is saved outlasts a power cut too
     enum class Obstacle { FullDisk, Locked, ReadOnly };
     virtual Obstacle obstacle() const = 0; // why the last flush failed
     // Why an open record begins anew although something was saved under its name. What is damaged is kept aside; what another

@@ -75,7 +75,8 @@ bool Connection::onOrderSeedsComplete(const rt::Value& order, bool, const std::s
     const std::string product = order["itemName"].text().empty() ? order["itemId"].text() : order["itemName"].text();
     Log::i("[Connection] onOrderSeedsComplete ::", product, network);
     const std::string code = network.empty() ? PellSocApi::network() : PellSocApi::getNetworkNameByKey(network);
-    const std::optional<Credit> credit = creditFor(product);
+    std::optional<Credit> credit = creditFor(product);
+    if (credit && order["bonus"].exists()) credit->bonus = order["bonus"].integer(); // as he was promised it
     const OneSave together;
     rt::Value save = credit ? saveOf(code, owner.empty() ? ownerOf(code) : owner) : rt::Value();
     if (!credit || !save.exists()) {

@@ -202,8 +202,9 @@ bool InAppPurchaseManger::credit(const PaidOrder& order) {
     if (!Connection::saveOf(buyer.network, buyer.owner).exists()) return false; // the store keeps it until he is back
     {
         const Connection::OneSave together;
+        const rt::Value paid = rt::Value::record({{"itemName", product}, {"bonus", OrderBook::bonusOf(order.productId)}});
         OrderBook::markCredited(order.id, order.productId);
-        Connection::onOrderSeedsComplete(rt::Value::record({{"itemName", product}}), true, buyer.network, buyer.owner);
+        Connection::onOrderSeedsComplete(paid, true, buyer.network, buyer.owner);
     }
     if (product != Product::WHEEL && buyer.isPresent()) {
         SoundManager::playSound(MSound::GOLD_ARRIVES);
@@ -214,7 +215,7 @@ bool InAppPurchaseManger::credit(const PaidOrder& order) {
 
 // While the credit is in memory alone, the store has to keep the order.
 void InAppPurchaseManger::finish(const PaidOrder& order) {
-    if (!rt::stores().flush()) return;
+    if (!rt::stores().sync()) return;
     unfinished_.erase(order.productId);
     tell("finish", rt::Value::list({order.id}));
 }

@@ -2,6 +2,8 @@
 
 #include "base/SharedManager.h"
 #include "server/Connection.h"
+#include "shop/BuySeedsPopupMobile.h"
+#include "shop/billing/Product.h"
 #include "social/PellSocApi.h"
 
 namespace hollyfen {
@@ -27,7 +29,8 @@ bool OrderBook::Buyer::isPresent() const {
 rt::Value OrderBook::begin(const std::string& productId) {
     const rt::Value replaced = begun()[productId];
     const Buyer buyer = Buyer::present();
-    begun().set(productId, rt::Value::record({{"network", buyer.network}, {"owner", buyer.owner}}));
+    const int bonus = BuySeedsPopupMobile::bonusOf(Product::nameOf(productId));
+    begun().set(productId, rt::Value::record({{"network", buyer.network}, {"owner", buyer.owner}, {"bonus", bonus}}));
     return replaced;
 }
 
@@ -42,6 +45,8 @@ OrderBook::Buyer OrderBook::buyerOf(const std::string& productId) {
     const bool isOlder = !entry.has("owner") && network != PellSocApi::NO; // begun before an update of the game
     return {network, entry[isOlder ? "user_id" : "owner"].text()};
 }
+
+rt::Value OrderBook::bonusOf(const std::string& productId) { return begun()[productId]["bonus"]; }
 
 void OrderBook::adopt(const Buyer& buyer) {
     const rt::Value orders = begun();

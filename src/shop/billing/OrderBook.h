@@ -24,6 +24,7 @@ public:
     static rt::Value begin(const std::string& productId);                          // gives the entry that it replaces
     static void takeBack(const std::string& productId, const rt::Value& replaced); // nothing was paid
     static Buyer buyerOf(const std::string& productId);                            // the present player when it does not know
+    static rt::Value bonusOf(const std::string& productId);                        // that he was promised; absent when unknown
 
     static void adopt(const Buyer& buyer); // whose save had no owner until now: what was ordered with it is his
 
