@@ -22,6 +22,7 @@
 namespace hollyfen {
 namespace {
 
+constexpr int longestTrick = 30 * Timestamp::DAY; // a clock that goes back by more has lost the time, as with an empty battery
 constexpr int correction = 60; // seconds; a clock that goes back by no more was only set right
 
 // -- amulets: each is owned for a time, counted by the device's clock
@@ -91,6 +92,7 @@ void Connection::auth() {
 
     const auto answered = [network, interim](const rt::Value& answer) {
         UserBoosters::setList(load()["user_boosters"]); // the answer may bring no others
+        if (interim && !answer["quest_data"].exists()) takeQuestsOfGuest(answer);
         if (!parseLogin(answer).exists()) return authLocally(network);
         GLOBAL_DISPATCHER().dispatch(NetworkEvent(NetworkEvent::UPDATE_USER_BOOSTERS, UserBoosters::list()));
         GLOBAL_DISPATCHER().dispatch(NetworkEvent::AUTH_OK);
@@ -102,6 +104,15 @@ void Connection::auth() {
         InterimSave::loginEndedOn = network;
     };
     sendCommand(COMMAND_AUTH, parameters, {.answered = answered, .failed = [network] { authLocally(network); }});
+}
+
+// They go with him to a new account, as his levels do.
+void Connection::takeQuestsOfGuest(const rt::Value& answer) {
+    const rt::Value guest = load(PellSocApi::NO), user = guest["user"];
+    const bool isHe = user["uid"].text() == getUserID() && user["level"].integer() == answer["user"]["level"].integer();
+    if (!IS_QUESTS_ENABLE || !isHe || !guest["questsData"].isRecord()) return;
+    Connection::save(rt::Value::record({{"questsData", guest["questsData"].copy()}}));
+    questsSynchronize();
 }
 
 void Connection::authLocally(const std::string& network) {
@@ -119,6 +130,7 @@ void Connection::emulateBoostersTimersChecking() {
     const OneSave together;
     rt::Value save = load();
     const auto now = std::int64_t(std::floor(rt::wallClock())), last = save["lastRegisteredDeviceTime"].longInteger();
+    if (last - now > longestTrick) return;
     const rt::Value boosters = save["user_boosters"];
     const bool setBack = now < last - correction; // a day is the price
     for (rt::Value entry : boosters.items()) {
