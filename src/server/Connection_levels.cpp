@@ -54,8 +54,7 @@ void Connection::answerLocally(const std::string& network, const rt::Value& answ
 
 void Connection::loadLevelTopResults(const std::string& levelID) {
     Log::i("[Connection] loadLevelTopResults ::", levelID);
-    const LocalAnswer local([levelID, network = PellSocApi::network()] {
-        checkSocNetLost(network);
+    const LocalAnswer local([levelID] {
         parseResponse(rt::Value::record({{"new_game", rt::Value::record({{"id", levelID}, {"top", rt::Value::list()}})}}));
     });
     probeNetwork([levelID, local](bool reachable) {
