@@ -97,14 +97,18 @@ void SharedManager::clear(std::string_view store) {
 
 void SharedManager::flushData() {
     saveLogins();
-    static bool told = false; // since the last that succeeded
+    static bool told = false; // since the last that succeeded, or since the player was told to make room
     if (rt::stores().flush()) return void(told = false);
     for (const std::string& name : opened) // they stay in memory; the next flush tries again
         if (!holdsLogin(name))
             Log::add("[SharedManager] flushData :: ERROR PENDING", name, ", size =", sizeText(rt::stores().size(name)));
     if (std::exchange(told, true)) return;
     switch (rt::stores().obstacle()) {
-    case rt::Stores::Obstacle::FullDisk: return StorageAlerts::diskFull(GameUtils::STORAGE_RESERVE, flushData);
+    case rt::Stores::Obstacle::FullDisk:
+        return StorageAlerts::diskFull(GameUtils::STORAGE_RESERVE, [] {
+            flushData();
+            told = false; // whatever cannot be saved after that is told again
+        });
     case rt::Stores::Obstacle::ReadOnly: return StorageAlerts::cannotSave();
     case rt::Stores::Obstacle::Locked: return StorageAlerts::saveLocked();
     }
