@@ -142,7 +142,7 @@ void BubbleMain::playOn(int cherryBombs, bool reopen) {
 void BubbleMain::checkJammed() {
     logged("ERROR checkJammed", [this] {
         std::string& friendId = Main::player.haveHelpOnJammedLevel;
-        if (!gdata || friendId.empty() || Main::player.level() != gdata->level) return;
+        if (!gdata || friendId.empty() || Main::player.level() != gdata->level || !field_ || field_->isGameFinished()) return;
         HelpJammedFriend::getInstance().showHelp(gdata->type, friendId);
         pauseTimeForHelper(true);
         friendId.clear();
