@@ -13,6 +13,7 @@
 #include "level/field/BubbleField.h"
 #include "level/hud/GamePanel.h"
 #include "level/mechanics/MegaHarvest.h"
+#include "runtime/app/App.h"
 #include "toolkit/windows/Dialog.h"
 #include "tutorial/HelperPopup.h"
 
@@ -99,7 +100,7 @@ bool HelperHF::needLearnGame(int level) {
 
 void HelperHF::storeCompletion() {
     const int level = std::exchange(levelToMark, 0);
-    if (!level) return;
+    if (!level || rt::app().exiting()) return; // a closed window has taught nothing
     savePropertyToSO(markOf(level), true);
     Log::i("HelperHF.needLearnGame Save Tutor End level:", level);
 }
