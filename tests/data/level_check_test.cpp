@@ -73,6 +73,9 @@ TEST(LevelCheck, EveryPlantedMistakeIsNamedByItsKey) {
         {"questRequirements", with("questRequirements", R"({"c20": 9})")},         // one flower too few
         {"questRequirements", with("questRequirements", R"({"c99": 1, "1": 1})")}, // unknown cell
         {"questRequirements", with("questRequirements", "{}")},
+        {"questRequirements", with("questRequirements", R"({"1": 360})")}, // where 36 were meant
+        {"questRequirements",
+         both(both(with("type", "\"time\""), with("timeLimit", "90")), with("questRequirements", R"({"1": 360})"))},
         {"groundMap", cell("groundMap", 0, 0, 2)},                                    // unknown ground
         {"groundMap", [](Value& record) { record["groundMap"].items().pop_back(); }}, // seven rows
         {"groundMap", [](Value& record) { record["groundMap"].items()[7].items().pop_back(); }},

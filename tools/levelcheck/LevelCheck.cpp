@@ -48,6 +48,8 @@ constexpr std::string_view supplyKeys[] = {"period", "min", "cargo"};
 constexpr std::size_t mostTargets = 4; // that the panel has room for
 // Of three new pieces being alike. Four equal vegetables make 1 in 16; three make 1 in 9, and their cascades take minutes.
 constexpr double mostChanceOfLine = 0.08;
+// Of one target, over a whole level. The richest of the game's levels ask for 4.8 a move and 1.2 a second.
+constexpr int mostInAMove = 8, mostInASecond = 2;
 
 int vegetableOf(int code) { return PieceCode::find(code) ? PieceCode::find(code)->vegetable : 0; }
 int targetOf(int code) { return PieceCode::find(code) ? PieceCode::find(code)->target : 0; }
@@ -167,8 +169,8 @@ private:
         if (level_.questRequirements.size() > mostTargets)
             report_("questRequirements", fmt::format("the panel shows {} targets at most", mostTargets));
         for (const RequiredItemVO& item : level_.questRequirements) {
-            const int most = 8 * std::max(level_.maxMoves, level_.timeLimit); // nobody collects more in a move, or in a second
-            const int there = std::min(most, item.cellType ? reach_.clearable(item.cellType) : pieceSupply(item.primeType));
+            const int supply = item.cellType ? reach_.clearable(item.cellType) : pieceSupply(item.primeType);
+            const int there = std::min(supply, mostInTime());
             if (!item.icon())
                 report_("questRequirements", fmt::format("\"{}\" has no icon", item.key));
             else if (!counts(item))
@@ -178,6 +180,9 @@ private:
                         fmt::format("\"{}\": {} are asked for, {} can be had", item.key, item.target, there));
         }
     }
+
+    // How many of anything a player can collect before the level ends.
+    int mostInTime() const { return level_.type == "time" ? mostInASecond * level_.timeLimit : mostInAMove * level_.maxMoves; }
 
     bool counts(const RequiredItemVO& item) const {
         if (item.cellType == CellTarget::FLOWER || item.cellType == CellTarget::FLOWER_RED) return level_.type != "boss";
