@@ -7,6 +7,7 @@
 #include "data/Userlevels.h"
 #include "map/Map.h"
 #include "server/AwaitedWin.h"
+#include "server/InterimSave.h"
 #include "server/LocalAnswer.h"
 #include "server/SaveRecord.h"
 #include "social/FriendsManager.h"
@@ -147,7 +148,7 @@ void Connection::endGame(int id, int score, int success, OwnedCall<> onDone) {
         onDone();
     };
     const auto failed = [local] {
-        Log::e("[Connection] COMMAND_END_GAME Error");
+        if (!InterimSave::is(load())) Log::e("[Connection] COMMAND_END_GAME Error"); // or it only waits for a login
         local();
     };
     sendCommand(
