@@ -8,12 +8,19 @@
 #include <cmath>
 
 namespace hollyfen {
+namespace {
 
-double EdgeAnchors::scale() { return double(std::max(Dim::W, Dim::H)) / Dim::MOB_GUI_WIDTH / Root3d::instance->scaleX(); }
+constexpr double mostUpright = 21.0 / 9; // as the longest phones. In a narrower window what stands side by side would overlap
+
+double longerSide() { return std::max<double>(Dim::W, std::min<double>(Dim::H, mostUpright * Dim::W)); }
+
+} // namespace
+
+double EdgeAnchors::scale() { return longerSide() / Dim::MOB_GUI_WIDTH / Root3d::instance->scaleX(); }
 
 // Not by way of `scale`, whose rounding would cut a whole unit off.
 rt::Rect EdgeAnchors::inSight() {
-    const double longer = std::max(Dim::W, Dim::H);
+    const double longer = longerSide();
     return {0, 0, Dim::W * Dim::MOB_GUI_WIDTH / longer, Dim::H * Dim::MOB_GUI_WIDTH / longer};
 }
 

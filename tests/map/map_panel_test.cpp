@@ -66,11 +66,14 @@ TEST_F(MapPanelTest, ItsPartsKeepTheirDistanceToTheEdges) {
         EXPECT_EQ(mines.y(), int(part("btnShop").y() - 25 - mines.bg->height() * mines.scaleY())) << "hidden ones leave no gap";
     }
 
-    driver.resize(1080, 2520);
-    driver.run(1);
-    EXPECT_LE(part("panelSeeds").boundsIn(rt::stage()).right(), 1080);
-    EXPECT_LE(part("panelLife").bounds().right(), part("panelSeeds").x() + 1);
-    EXPECT_GT(part("btnMail").y(), part("panelSeeds").bounds().bottom());
+    for (const auto& [width, height] : {std::pair{1080, 2520}, {416, 1584}}) { // a phone, a window
+        driver.resize(width, height);
+        driver.run(1);
+        EXPECT_LE(part("panelSeeds").boundsIn(rt::stage()).right(), width);
+        EXPECT_LE(part("panelLife").bounds().right(), part("panelSeeds").x() + 1);
+        EXPECT_GT(part("btnMail").y(), part("panelSeeds").bounds().bottom());
+        EXPECT_LE(part("btnShop").bounds().right(), part("btnGPlay").x());
+    }
 }
 
 TEST_F(MapPanelTest, LivesComeBackOnTheMapInALevelAndInTheBackground) {
