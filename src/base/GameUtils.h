@@ -1,7 +1,5 @@
 #pragma once
 
-#include "runtime/data/Value.h"
-
 #include <cstdint>
 #include <functional>
 #include <string>
@@ -16,7 +14,6 @@ public:
                                             const std::string& separator = ":");
     static std::string getLifeTime(std::int64_t seconds); // "60:00"
     static std::string getFormatInt(std::int64_t number); // at least two digits
-    static bool isEmptyObject(const rt::Value& record) { return record.members().empty(); }
 
     // Whether so many bytes more leave a reserve free. If not, the player is told, and `onRefresh` follows the answer.
     static constexpr std::int64_t STORAGE_RESERVE = 30 << 20;

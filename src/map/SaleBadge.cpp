@@ -4,17 +4,16 @@
 #include "base/lang/LangManager.h"
 #include "runtime/anim/Clock.h"
 #include "runtime/data/Random.h"
+#include "runtime/display/Text.h"
 #include "shop/BuySeedsPopupMobile.h"
 #include "toolkit/containers/Container.h"
 #include "toolkit/particles/ParticleManager.h"
 #include "toolkit/particles/ParticlesPreset.h"
 
-#include <algorithm>
+#include <cmath>
 
 namespace hollyfen {
 namespace {
-
-using Bank = BuySeedsPopupMobile;
 
 constexpr double slideSeconds = 1;
 constexpr double sparkleEvery = 200; // milliseconds
@@ -24,14 +23,16 @@ constexpr rt::Point sparklePlace{24, 28};
 
 SaleBadge::SaleBadge(Container& goldPanel, std::function<void()> onGone)
     : panel_(goldPanel), badge_(goldPanel.getChild<Container>("coins_saleBadge")), restingY_(badge_.y()),
-      onGone_(std::move(onGone)) {
+      titleWidth_(badge_.getChild<rt::Text>("tfSaleTitle").boxWidth()), onGone_(std::move(onGone)) {
     panel_.setIndexOf(badge_, 0);
+    badge_.setVisible(false);
+    rt::timers().every(1000, this, [this] { update(); });
     rt::timers().every(sparkleEvery, this, [this] { sparkle(); });
 }
 
 // In the panel: the badge's own height tells the quests where to stand.
 void SaleBadge::sparkle() {
-    if (!counting_ || rt::looks().below(2) == 0) return;
+    if (!hasComeOut_ || rt::looks().below(2) == 0) return;
     const rt::Point at = badge_.position() + sparklePlace;
     ParticleManager::createParticles(panel_, ParticlesPreset::SEEDS_SALE_DUST, at.x, at.y);
 }
@@ -39,19 +40,21 @@ void SaleBadge::sparkle() {
 double SaleBadge::shownHeight() const { return badge_.visible() ? badge_.height() : 0; }
 
 void SaleBadge::update() {
-    if (GameUtils::isEmptyObject(Bank::stock)) {
-        badge_.setVisible(false);
-        hasComeOut_ = false;
-        rt::timers().cancel(counting_);
-        return;
-    }
-    badge_.setTextOf("tfSaleTitle", LangManager::get("action"));
-    badge_.setVisible(true);
-    if (!std::exchange(hasComeOut_, true)) comeOut();
-    if (const double stopped = std::exchange(stoppedAt_, 0))
-        Bank::setBiggestActionTimeSec(Bank::biggestActionTimeSec() - std::max(0, int(rt::wallClock() - stopped)));
-    if (!counting_) counting_ = rt::timers().every(1000, this, [this] { tick(); });
-    showTime();
+    const double left = BuySeedsPopupMobile::secondsLeft();
+    const bool isOn = left > 0, wasOn = std::exchange(hasComeOut_, isOn);
+    showTime(left);
+    if (isOn) badge_.setVisible(true);
+    if (isOn && !wasOn) comeOut();
+    if (!isOn && wasOn && badge_.visible()) goBack();
+}
+
+// Without an end the title has the whole badge.
+void SaleBadge::showTime(double left) {
+    auto &title = badge_.getChild<rt::Text>("tfSaleTitle"), &time = badge_.getChild<rt::Text>("tfSaleTime");
+    const bool ends = std::isfinite(left);
+    title.setText(LangManager::get("action"));
+    title.setBox(ends ? titleWidth_ : time.x() + time.boxWidth() - title.x(), title.boxHeight());
+    time.setText(ends ? GameUtils::convertSecondsToTime(std::int64_t(left), false, true, true, true) : "");
 }
 
 void SaleBadge::comeOut() {
@@ -60,31 +63,13 @@ void SaleBadge::comeOut() {
     rt::clock().tween(&badge_, slideSeconds, rt::Ease::OutBack).y(restingY_);
 }
 
-void SaleBadge::tick() {
-    Bank::setBiggestActionTimeSec(Bank::biggestActionTimeSec() - 1);
-    for (const rt::Value before = Bank::actionTime.copy(); const auto& [product, left] : before.members())
-        Bank::actionTime.set(product, left.number() - 1);
-    showTime();
-}
-
-void SaleBadge::showTime() {
-    const int left = Bank::biggestActionTimeSec();
-    badge_.setTextOf("tfSaleTime", GameUtils::convertSecondsToTime(left, false, true, true, true));
-    if (left >= 1) return;
-    stopCounting();
-    Bank::clearStock();
-    hasComeOut_ = false;
+void SaleBadge::goBack() {
     rt::clock().removeTweens(&badge_);
     rt::clock().tween(&badge_, slideSeconds, rt::Ease::InBack).y(panel_.y()).onComplete(this, [this] {
         badge_.setVisible(false);
         badge_.setY(restingY_);
         onGone_();
     });
-}
-
-void SaleBadge::stopCounting() {
-    if (counting_) stoppedAt_ = rt::wallClock();
-    rt::timers().cancel(counting_);
 }
 
 } // namespace hollyfen

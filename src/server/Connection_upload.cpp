@@ -115,11 +115,8 @@ void onSendCompleteMoneyBack(const rt::Value& answer) {
 }
 
 void onSendCompleteGetStock(const rt::Value& answer) {
-    if (const rt::Value coins = answer["coins"];
-        coins.isRecord() || coins.isList()) { // the server writes an empty record as a list
-        BuySeedsPopupMobile::stock = coins.isRecord() ? coins : rt::Value::record();
-        BuySeedsPopupMobile::actionTime = answer["coins_time"].isRecord() ? answer["coins_time"] : rt::Value::record();
-    }
+    if (const rt::Value coins = answer["coins"]; coins.isRecord() || coins.isList()) // an empty record is written as a list
+        BuySeedsPopupMobile::setStock(coins, answer["coins_time"]);
     if (answer["booster"].isList()) ShopDialogMobile::setStock(answer["booster"]);
     if (answer["settings"].exists()) MinerManager::setEnabled(answer["settings"]["miner"].integer() == 1);
     if (auto* const panel = dynamic_cast<MainPanelMobile*>(MainPanel::instance)) panel->updateActionLabels();

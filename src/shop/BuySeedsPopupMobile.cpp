@@ -1,31 +1,36 @@
 #include "shop/BuySeedsPopupMobile.h"
 
+#include "runtime/anim/Time.h"
+
 #include <algorithm>
+#include <cmath>
+#include <limits>
 
 namespace hollyfen {
+namespace {
 
-int BuySeedsPopupMobile::bonusOf(const std::string& product) {
-    const rt::Value left = actionTime[product];
-    return left.exists() && left.number() <= 0 ? 0 : std::max(0, stock[product].integer());
+double now() { return std::floor(rt::wallClock()); }
+
+} // namespace
+
+void BuySeedsPopupMobile::setStock(const rt::Value& gold, const rt::Value& secondsLeft) {
+    sales_.clear();
+    for (const auto& [product, bonus] : gold.members())
+        if (bonus.integer() > 0)
+            sales_[product] = {bonus.integer(), now() + secondsLeft[product].number(std::numeric_limits<double>::infinity())};
 }
 
-int BuySeedsPopupMobile::biggestActionTimeSec() {
-    if (!actionTime.same(measured_)) {
-        int biggest = 0;
-        for (const auto& [product, left] : actionTime.members()) biggest = std::max(biggest, left.integer());
-        setBiggestActionTimeSec(biggest);
-    }
-    return biggest_;
+int BuySeedsPopupMobile::bonusOf(const std::string& product) { return secondsLeft(product) > 0 ? sales_.at(product).gold : 0; }
+
+double BuySeedsPopupMobile::secondsLeft(const std::string& product) {
+    const auto sale = sales_.find(product);
+    return sale == sales_.end() ? 0 : std::max(0.0, sale->second.end - now());
 }
 
-void BuySeedsPopupMobile::setBiggestActionTimeSec(int seconds) {
-    measured_ = actionTime;
-    biggest_ = std::max(0, seconds);
-}
-
-void BuySeedsPopupMobile::clearStock() {
-    stock = rt::Value::record();
-    actionTime = rt::Value::record();
+double BuySeedsPopupMobile::secondsLeft() {
+    double longest = 0;
+    for (const auto& [product, sale] : sales_) longest = std::max(longest, secondsLeft(product));
+    return longest;
 }
 
 } // namespace hollyfen

@@ -2,25 +2,28 @@
 
 #include "runtime/data/Value.h"
 
+#include <map>
 #include <string>
 
 namespace hollyfen {
 
-// The sale at the bank, as the save server has announced it. The map's panel counts its times down.
+// The sale at the bank, as the save server has announced it: gold on top of a pack, which goes by the name of its product. What
+// is kept of a sale is its end, so nobody has to count it down.
 class BuySeedsPopupMobile {
 public:
     BuySeedsPopupMobile() = delete;
 
-    static inline rt::Value stock, actionTime; // by product: gold on top of a pack, and the seconds left of that sale
-
-    static int bonusOf(const std::string& product); // 0 once its time is up; a sale without a time has no end
-    static int biggestActionTimeSec();              // of all sales; worked out once for each `actionTime`
-    static void setBiggestActionTimeSec(int seconds);
-    static void clearStock();
+    static void setStock(const rt::Value& gold, const rt::Value& secondsLeft); // by product; a sale without a time has no end
+    static int bonusOf(const std::string& product);                            // 0 without a sale
+    static double secondsLeft(const std::string& product);                     // infinite without an end, 0 without a sale
+    static double secondsLeft();                                               // of the sale that lasts longest
 
 private:
-    static inline rt::Value measured_;
-    static inline int biggest_ = 0;
+    struct Sale {
+        int gold;
+        double end; // by the device's clock: the server may set the game's right at any moment
+    };
+    static inline std::map<std::string, Sale> sales_;
 };
 
 } // namespace hollyfen

@@ -8,6 +8,8 @@
 #include "shop/billing/InAppPurchaseManger.h"
 #include "shop/billing/Product.h"
 
+#include <cmath>
+
 namespace hollyfen {
 
 void SeedPackItem::created() {
@@ -24,12 +26,12 @@ void SeedPackItem::created() {
 // A sale's gold comes on top of the pack; the pack's own bonus is a part of it.
 void SeedPackItem::showSale() {
     const int onTop = BuySeedsPopupMobile::bonusOf(name()), included = pack_["bonus"].integer();
-    const double left = BuySeedsPopupMobile::actionTime[name()].number();
+    const double left = BuySeedsPopupMobile::secondsLeft(name());
     auto& sticker = getChild<Container>("bonus");
     sticker.setVisible(onTop > 0);
     sticker.setTextOf("txt", "+" + std::to_string(onTop));
     if (onTop > 0)
-        setTextOf("note", left > 0 ? Timestamp::formatTime(left) : LangManager::get("action"));
+        setTextOf("note", std::isfinite(left) ? Timestamp::formatTime(left) : LangManager::get("action"));
     else
         setTextOf("note", included > 0 ? LangManager::getText("bank_free_share", included) : std::string());
 }

@@ -3,6 +3,7 @@
 #include "data/ShopListItems.h"
 #include "data/UserBoosters.h"
 #include "map/MainPanelMobile.h"
+#include "runtime/anim/Time.h"
 #include "runtime/anim/Timers.h"
 #include "shop/ShopDialog.h"
 
@@ -12,12 +13,10 @@
 namespace hollyfen {
 namespace {
 
-constexpr int tickSeconds = 60;
-
 rt::Value entries = rt::Value::list();
-rt::TimerId countdown = 0;
+rt::TimerId check = 0;
 
-bool hasEnded(const rt::Value& entry) { return entry["date_to"].exists() && entry["date_to"].number() <= 0; }
+bool hasEnded(const rt::Value& entry) { return entry["date_to"].exists() && entry["date_to"].number() <= rt::wallClock(); }
 
 bool isMalformed(const rt::Value& entry) { return entry["booster_id"].integer() <= 0 || entry["new_price"].integer(-1) < 0; }
 
@@ -27,14 +26,12 @@ auto rankOf(const rt::Value& entry) {
 }
 
 void tellChange() {
-    if (entries.empty()) rt::timers().cancel(countdown);
+    if (entries.empty()) rt::timers().cancel(check);
     if (auto* const panel = dynamic_cast<MainPanelMobile*>(MainPanel::instance)) panel->updateActionLabels();
     if (ShopDialog::isOpen()) ShopDialog::existing()->refresh();
 }
 
-void tick() {
-    for (rt::Value& entry : entries.items())
-        if (entry["date_to"].exists()) entry.set("date_to", entry["date_to"].number() - tickSeconds);
+void dropEnded() {
     if (std::erase_if(entries.items(), hasEnded) > 0) tellChange();
 }
 
@@ -49,10 +46,13 @@ rt::Value ShopDialogMobile::stock() { return entries; }
 
 void ShopDialogMobile::setStock(const rt::Value& list) {
     entries = list.copy();
-    std::erase_if(entries.items(), [](const rt::Value& entry) { return isMalformed(entry) || hasEnded(entry); });
+    std::erase_if(entries.items(), isMalformed);
+    for (rt::Value& entry : entries.items())
+        if (const rt::Value left = entry["date_to"]; left.exists()) entry.set("date_to", rt::wallClock() + left.number());
+    std::erase_if(entries.items(), hasEnded);
     std::ranges::stable_sort(entries.items(), std::greater(), rankOf);
-    rt::timers().cancel(countdown);
-    countdown = rt::timers().every(tickSeconds * 1000, rt::forever(), tick);
+    rt::timers().cancel(check);
+    check = rt::timers().every(1000, rt::forever(), dropEnded);
     tellChange();
 }
 

@@ -11,7 +11,7 @@ namespace hollyfen {
 class Booster;
 
 // The sale in the shop, as the save server has announced it. An entry has booster_id, type, new_price, discount, id_, and
-// date_to, the seconds that are left of it.
+// date_to: the seconds that are left of it, of which its end by the device's clock is kept.
 class ShopDialogMobile {
 public:
     ShopDialogMobile() = delete;

@@ -31,8 +31,8 @@ struct MapPanelTest : MapTest {
         Display::switchScreen(Display::MAP_SCREEN);
     }
     static void startSale(int seconds) {
-        BuySeedsPopupMobile::stock = rt::Value::record({{"coins_pack_30", 10}});
-        BuySeedsPopupMobile::actionTime = rt::Value::record({{"coins_pack_30", seconds}, {"coins_pack_100", 1}});
+        BuySeedsPopupMobile::setStock(rt::Value::record({{"coins_pack_30", 10}, {"coins_pack_100", 20}}),
+                                      rt::Value::record({{"coins_pack_30", seconds}, {"coins_pack_100", 1}}));
         panel().updateActionLabels();
     }
 };
@@ -124,17 +124,22 @@ TEST_F(MapPanelTest, TheSaleBadgeCountsOnAcrossALevelAndComesAgainForTheNextSale
     const double resting = driver.find("coins_saleBadge")->y();
     startSale(3725);
     EXPECT_EQ(textOf("tfSaleTime"), "01:02:05");
-    visitLevel(100.5);
+    visitLevel(100);
     EXPECT_EQ(textOf("tfSaleTime"), "01:00:25");
     EXPECT_EQ(driver.find("coins_saleBadge")->y(), resting) << "it has come out before";
+    rt::setWallClock(rt::wallClock() + 3000); // the device has slept
+    Timestamp::setTime(Timestamp::time() - 9000);
+    visitLevel(10);
+    EXPECT_EQ(textOf("tfSaleTime"), "00:10:15");
 
     startSale(2);
-    driver.run(3.5);
+    driver.run(4.5);
     EXPECT_FALSE(shows("coins_saleBadge"));
-    EXPECT_TRUE(BuySeedsPopupMobile::stock.members().empty());
-    startSale(600);
+    BuySeedsPopupMobile::setStock(rt::Value::record({{"coins_pack_30", 10}}), {});
+    rt::setWallClock(rt::wallClock() + 86400);
     driver.run(1.5);
-    EXPECT_TRUE(shows("coins_saleBadge"));
+    EXPECT_TRUE(shows("coins_saleBadge")) << "a sale without a time has no end";
+    EXPECT_EQ(textOf("tfSaleTime"), "");
     EXPECT_EQ(driver.find("coins_saleBadge")->y(), resting);
 }
 
