@@ -49,6 +49,8 @@ public:
         waitpid(game, &status, 0);
         EXPECT_TRUE(WIFSIGNALED(status) && WTERMSIG(status) == SIGKILL);
     }
+    // What was written since the last sync has not reached the disk.
+    void losePower() const { std::filesystem::remove(folder_ + "/device/stores.db-wal"); }
 
 private:
     const std::string folder_ = scratchPath("lives");

@@ -6,7 +6,6 @@
 #include "runtime/store/Stores.h"
 #include "server/Connection.h"
 #include "server/MobileNetworkingManager.h"
-#include "shop/BuySeedsPopupMobile.h"
 #include "shop/billing/InAppPurchaseManger.h"
 #include "social/PellSocApi.h"
 #include "toolkit/windows/LevelLoadingPanel.h"
@@ -51,6 +50,7 @@ TEST_F(Order, APackComesWithItsBonusAndOnlyAfterTheConfirmation) {
     ASSERT_FALSE(world.state("orders").empty());
     driver.wait(0.2);
     EXPECT_EQ(Main::player.coins(), 30);
+    rt::setWallClock(rt::wallClock() + 100); // the sale is over, and what it has promised holds
     EXPECT_THROW(driver.at("coins_pack_30/btnBuy"), drive::Refusal);
     driver.key("back");
     EXPECT_TRUE(Dialog::popup()->onScreen());
@@ -62,14 +62,14 @@ TEST_F(Order, APackComesWithItsBonusAndOnlyAfterTheConfirmation) {
 
     world.set({}, "verify");
     openBank();
-    BuySeedsPopupMobile::actionTime.set("coins_pack_100", 0);
+    EXPECT_FALSE(driver.find("coins_pack_100/bonus")->visible());
     press("coins_pack_100/btnBuy");
     EXPECT_EQ(Main::player.coins(), 250);
     rt::log::setSink({});
     EXPECT_EQ(log.find("receipt-"), log.npos);
 }
 
-TEST(OrderAcrossRuns, WhereverTheGameIsKilledThePackComesOnce) {
+TEST(OrderAcrossRuns, WhereverThePowerIsCutThePackComesOnceWithItsBonus) {
     const std::pair<const char*, void (*)(Life&)> moments[] = {
         {"after the payment", [](Life& life) { dieAtTheStore(life, "buy", true); }},
         {"after the verification, with the gold in memory alone",
@@ -79,29 +79,32 @@ TEST(OrderAcrossRuns, WhereverTheGameIsKilledThePackComesOnce) {
              });
          }},
         {"between credit and finish", [](Life& life) { dieAtTheStore(life, "finish", false); }},
+        {"after all", [](Life& life) { dieAtTheStore(life, "finish", true); }},
     };
     for (const auto& [moment, prepareEnd] : moments) {
         SCOPED_TRACE(moment);
         const Lives device;
         device.live([prepareEnd = prepareEnd](Life& life) {
+            life.setStock(R"({"coins": {"coins_pack_240": 60}})");
             life.startAsGuest(5);
             life.goToBank();
             prepareEnd(life);
             life.press("coins_pack_240/btnBuy");
             ADD_FAILURE() << "that moment never came";
         });
+        device.losePower();
         device.live([](Life& life) {
             ASSERT_EQ(life.world.state("orders").size(), 1);
-            ASSERT_EQ(life.finishedOrders(), 0);
+            life.world.state("stock").set("coins", rt::Value::list()); // the sale is over
             life.start();
             life.driver.run(5);
             life.toMap();
-            EXPECT_EQ(Main::player.coins(), 270);
+            EXPECT_EQ(Main::player.coins(), 330);
             EXPECT_EQ(life.finishedOrders(), 1);
 
             life.world.state("orders")["order-1"].set("finished", false); // the store reports it again
             life.comeBack();
-            EXPECT_EQ(Main::player.coins(), 270);
+            EXPECT_EQ(Main::player.coins(), 330);
             EXPECT_EQ(life.finishedOrders(), 1);
         });
     }

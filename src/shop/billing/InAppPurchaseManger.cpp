@@ -12,6 +12,7 @@
 #include "runtime/store/Stores.h"
 #include "server/Connection.h"
 #include "server/NetworkChecker.h"
+#include "shop/BuySeedsPopupMobile.h"
 #include "shop/ShopParts.h"
 #include "shop/billing/Product.h"
 #include "shop/wheel/WheelOfFortuneManager.h"
@@ -109,7 +110,8 @@ std::optional<StorePrice> InAppPurchaseManger::priceOf(const std::string& produc
 void InAppPurchaseManger::buy(const rt::Value& order, Handler paid, Handler failed) {
     InAppPurchaseManger& manager = instance();
     if (manager.running_) return failed("another order is running");
-    manager.running_ = {Product::idOf(order["itemName"].text()), std::move(paid), std::move(failed), {}, 0};
+    const std::string product = order["itemName"].text();
+    manager.running_ = {Product::idOf(product), BuySeedsPopupMobile::bonusOf(product), std::move(paid), std::move(failed), {}, 0};
     LevelLoadingPanel::getInstance().hold();
     if (!isAvailable()) return manager.fail("not supported", "bank_no_store"_text);
     manager.waitForBilling(waitsForBilling);
@@ -134,8 +136,8 @@ void InAppPurchaseManger::askStore() {
         fail("an order of this product is unfinished", "purchase_pending"_text);
         return restoreTransactions();
     }
-    const rt::Value replaced = OrderBook::begin(id);
-    if (!rt::stores().flush()) {
+    const rt::Value replaced = OrderBook::begin(id, running_->bonus);
+    if (!rt::stores().sync()) {
         OrderBook::takeBack(id, replaced);
         return fail("the order could not be written down", "purchase_failed"_text);
     }

@@ -2,8 +2,6 @@
 
 #include "base/SharedManager.h"
 #include "server/Connection.h"
-#include "shop/BuySeedsPopupMobile.h"
-#include "shop/billing/Product.h"
 #include "social/PellSocApi.h"
 
 namespace hollyfen {
@@ -15,7 +13,7 @@ rt::Value page(const char* name) {
     return SharedManager::getSetting(store, name);
 }
 
-rt::Value begun() { return page("begun"); }       // by product id: network, owner
+rt::Value begun() { return page("begun"); }       // by product id: network, owner, bonus
 rt::Value credited() { return page("credited"); } // by order id: its product
 
 } // namespace
@@ -26,10 +24,9 @@ bool OrderBook::Buyer::isPresent() const {
     return network == PellSocApi::network() && (owner.empty() || owner == Connection::ownerOf());
 }
 
-rt::Value OrderBook::begin(const std::string& productId) {
+rt::Value OrderBook::begin(const std::string& productId, int bonus) {
     const rt::Value replaced = begun()[productId];
     const Buyer buyer = Buyer::present();
-    const int bonus = BuySeedsPopupMobile::bonusOf(Product::nameOf(productId));
     begun().set(productId, rt::Value::record({{"network", buyer.network}, {"owner", buyer.owner}, {"bonus", bonus}}));
     return replaced;
 }
