@@ -293,6 +293,7 @@ private:
     static void bringGuestUpToDate();                    // at the server, before a command of his
     static KnownSave& guestAtServer();
 
+    static bool hasLostTime(const rt::Value& save); // the device: nothing can be counted by its clock now
     static void takeQuestsOfGuest(const rt::Value& answer);
     static void authLocally(const std::string& network);
     static void updateBoostersTimers();

@@ -22,8 +22,9 @@
 namespace hollyfen {
 namespace {
 
-constexpr int longestTrick = 30 * Timestamp::DAY; // a clock that goes back by more has lost the time, as with an empty battery
 constexpr int correction = 60; // seconds; a clock that goes back by no more was only set right
+constexpr int longestTrick = 30 * Timestamp::DAY;
+constexpr std::int64_t firstRelease = 1'500'000'000; // no device has shown the game at an earlier time
 
 // -- amulets: each is owned for a time, counted by the device's clock
 
@@ -126,11 +127,17 @@ void Connection::authLocally(const std::string& network) {
     InterimSave::loginEndedOn = network; // last: a command of a listener must not bring the next attempt, and so on for ever
 }
 
+// As with an empty battery: it goes back further than anybody would set it.
+bool Connection::hasLostTime(const rt::Value& save) {
+    const std::int64_t last = std::max(save["lastRegisteredDeviceTime"].longInteger(), firstRelease);
+    return double(last) - rt::wallClock() > longestTrick;
+}
+
 void Connection::emulateBoostersTimersChecking() {
     const OneSave together;
     rt::Value save = load();
     const auto now = std::int64_t(std::floor(rt::wallClock())), last = save["lastRegisteredDeviceTime"].longInteger();
-    if (last - now > longestTrick) return;
+    if (hasLostTime(save)) return;
     const rt::Value boosters = save["user_boosters"];
     const bool setBack = now < last - correction; // a day is the price
     for (rt::Value entry : boosters.items()) {

@@ -199,7 +199,7 @@ void Connection::Purchase::writeInto(const rt::Value& save) const {
     if (ShopListItems::isBoosterIsAmuletWithTime(id)) {
         if (entry["count"].integer() > 0) Log::i("[Connection] emulateBuy :: owned already, its time starts anew:", id);
         entry.set("count", 1);
-        entry.set("buyTime", std::floor(rt::wallClock()));
+        entry.set("buyTime", hasLostTime(save) ? 0 : std::floor(rt::wallClock())); // 0: it runs only while he plays
         for (const char* const member : {"days", "expiresDefault"}) entry.set(member, validity);
         if (firstVip || entry.has("first_vip")) entry.set("first_vip", int(firstVip)); // by which its time is counted
         if (firstVip) user.set("first_vip", 1);

@@ -64,6 +64,23 @@ TEST_F(Guest, AClockThatIsSetRightCostsNothing) {
     }
 }
 
+TEST_F(Guest, ADeviceThatHasLostTheTimeCostsNothing) {
+    own(ShopListItems::AMULET_OF_TIME, 7 * day, 3 * day);
+    Connection::emulateBoostersTimersChecking();
+    const double before = rt::wallClock();
+    const int offer = Connection::load()["user"]["first_vip_duration"].integer();
+    rt::setWallClock(1000); // its battery was empty
+    Connection::emulateBoostersTimersChecking();
+    EXPECT_EQ(left(), 3 * day);
+    Connection::emulateBuy(ShopListItems::AMULET_OF_DESTRUCTION, {}, true);
+
+    rt::setWallClock(before + hour);
+    Connection::emulateBoostersTimersChecking();
+    EXPECT_EQ(left(), 3 * day - hour);
+    EXPECT_TRUE(UserBoosters::hasAmulet("107"));
+    EXPECT_EQ(Connection::load()["user"]["first_vip_duration"].integer(), offer - hour);
+}
+
 TEST_F(Guest, ASubscriptionKeepsTheTimeForWhichItWasBought) {
     const int now = int(rt::wallClock());
     Connection::parseResponse(Value::record(
