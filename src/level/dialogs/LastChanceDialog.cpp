@@ -11,6 +11,7 @@
 #include "level/field/BubbleField.h"
 #include "server/Connection.h"
 #include "toolkit/buttons/ButtonWithPrice.h"
+#include "toolkit/windows/LevelLoadingPanel.h"
 
 namespace hollyfen {
 
@@ -54,7 +55,12 @@ void LastChanceDialog::setBusy(bool on) {
 void LastChanceDialog::use() {
     if (busy_ || closed()) return;
     setBusy(true);
-    Connection::updateBooster(rt::Value(item_->id).integer(), {this, [this](bool) { onItemTaken(); }});
+    LevelLoadingPanel::getInstance().hold();
+    const auto taken = [window = rt::Weak<LastChanceDialog>(this)](bool) {
+        LevelLoadingPanel::getInstance().letGo(); // also when the window has gone
+        if (window) window->onItemTaken();
+    };
+    Connection::updateBooster(rt::Value(item_->id).integer(), {rt::forever(), taken});
 }
 
 void LastChanceDialog::buy() {

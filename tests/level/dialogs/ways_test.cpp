@@ -184,6 +184,45 @@ TEST_F(Ways, AnOwnedItemSetsTheClockGoingAgain) {
     EXPECT_EQ(UserBoosters::getCountById(ShopListItems::ADD_TIME), 0);
 }
 
+TEST_F(Ways, ASlowServerShowsThatItIsAskedForAnOwnedItemAndNothingElseIsOffered) {
+    startLoggedIn({.level = 12});
+    UserBoosters::addBooster(ShopListItems::FIVE_MOVES, 1);
+    shape(12, Game::ON_QUEST);
+    goToMap();
+    enter();
+    playToTheEnd();
+    await<LastChance>();
+    EXPECT_NO_THROW(driver.at("ask_button"));
+    world.set({world::Condition::Late, 5}, "game");
+    driver.press("use_button");
+    driver.run(4);
+    EXPECT_TRUE(LevelLoadingPanel::isHeld());
+    EXPECT_THROW(driver.at("ask_button"), drive::Refusal);
+    driver.run(4);
+    EXPECT_FALSE(LevelLoadingPanel::shownWithoutCook);
+    EXPECT_EQ(playing.level().gdata->movesLeft(), 5);
+}
+
+TEST_F(Ways, AFriendsHelpThatComesAfterTheLevelIsLostWaitsForTheNextTry) {
+    startLoggedIn({.level = 12});
+    shape(12, Game::ON_QUEST);
+    goToMap();
+    enter();
+    playToTheEnd();
+    await<LastChance>();
+    world.answer("load_jammed_friends", R"({"friends_jammed": [], "help_jammed_level": "100003"})");
+    driver.background(); // he asks for it
+    driver.foreground();
+    driver.run(6);
+    EXPECT_FALSE(HelpJammedFriend::existing());
+    driver.press("close_button");
+    afterLoss("ok_button");
+    begin();
+    press<HelpJammedFriend>("btn_ok");
+    driver.run(2);
+    EXPECT_EQ(playing.level().gdata->movesLeft(), 1 + 3);
+}
+
 TEST_F(Ways, ALevelThatIsLeftIsReportedBeforeItStartsAgain) {
     rt::Value analytics = world.servers()["analytics"];
     analytics.set("collector", world.url("/collect/events/"));
