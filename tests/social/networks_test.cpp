@@ -436,6 +436,14 @@ TEST_F(Networks, AReportOfFacebookThatComesTooLateIsNotTakenForTheNext) {
     module.dispatch("permissions_updated"); // that of the refresh?
     module.dispatch("permissions_updated");
     EXPECT_TRUE(heard.ends_with("next yes"));
+
+    // And no longer than for its own, when the one before it was lost.
+    FacebookModule::instance().refreshPermissions();
+    driver.run(31);
+    FacebookModule::instance().refreshPermissions();
+    FacebookModule::instance().requestPermissions("publish_actions", {});
+    module.dispatch("permissions_updated");
+    EXPECT_EQ(lastCall("requestPermissions")[0].text(), "publish_actions");
 }
 
 TEST_F(Networks, FacebookAnswersEachRequestForProfilesWithItsOwn) {

@@ -134,6 +134,7 @@ void FacebookModule::hear(const std::string& name, const Report& report) {
     const auto line = waiting_.find(name);
     if (line == waiting_.end()) return;
     auto& [requests, late] = line->second;
+    if (!requests.empty() && requests.front().function == refreshFunction) late = 0; // it needs no report of its own
     const bool isDoubtful = std::exchange(late, std::max(0, late - 1)) > 0;
     if (requests.empty()) {
         if (late == 0) waiting_.erase(line);
