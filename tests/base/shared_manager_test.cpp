@@ -57,7 +57,7 @@ TEST_F(Settings, ReachTheDiskWithTheSavedProgress) {
     EXPECT_EQ(saved("s")["friends"].size(), 3u);
 }
 
-TEST_F(Settings, AFullDiskIsToldOnceAndTheAnswerTriesAgain) {
+TEST_F(Settings, AFullDiskIsToldOnceAndAgainAfterTheAnswer) {
     const rt::scripted::Set device;
     rlimit before{};
     getrlimit(RLIMIT_FSIZE, &before);
@@ -66,6 +66,9 @@ TEST_F(Settings, AFullDiskIsToldOnceAndTheAnswerTriesAgain) {
     save();
     setrlimit(RLIMIT_FSIZE, &full);
     SharedManager::setSetting("s", "level", std::string(100'000, '7'));
+    for (int i = 0; i < 3; ++i) save();
+    device.desk->answerAlert(0); // without having made room
+    steps(2);
     for (int i = 0; i < 3; ++i) save();
     setrlimit(RLIMIT_FSIZE, &before);
     signal(SIGXFSZ, previous);
