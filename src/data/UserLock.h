@@ -18,6 +18,7 @@ class UserLock {
 public:
     static UserLock& instance();
     void setList(const rt::Value& entries); // adds to what is known
+    void forget() { items_.clear(); }
     bool isLocked(std::string_view userId, int requestId) const;
 
 private:

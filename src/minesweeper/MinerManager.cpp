@@ -63,6 +63,12 @@ void MinerManager::setEnabled(bool on) {
         panel->setBtnMinesweeperVisible(on);
 }
 
+void MinerManager::forget() {
+    freeGames = freeAttempts = totalStars = 0;
+    place = lastPlace;
+    topList = rt::Value::list();
+}
+
 bool MinerManager::onStartGame() {
     if (freeGames <= 0) return false;
     --freeGames;

@@ -21,7 +21,8 @@ public:
 
     static inline int timeLeft = 7000, timeBeforeNextGame = 7000; // seconds
     static inline int freeGames = 0, freeAttempts = 0;
-    static inline int totalStars = 0, place = 99;
+    static constexpr int lastPlace = 99;
+    static inline int totalStars = 0, place = lastPlace;
     static inline int costTip = 9, costGame = 19;        // gold
     static inline rt::Value miner_type = nullptr;        // kind of the last top list
     static inline rt::Value topList = rt::Value::list(); // records: id, name, place, stars, photo, me
@@ -30,6 +31,7 @@ public:
 
     static bool enabled() { return enabled_; }
     static void setEnabled(bool on); // the map's button follows
+    static void forget();            // what the player has reached
     static bool onStartGame();       // true: it has taken a free game
     static bool canAskForHelp() { return !friendsToAsk().empty(); }
     static SocApiUsers friendsToAsk();

@@ -16,7 +16,6 @@
 #include "server/InterimSave.h"
 #include "server/MobileNetworkingManager.h"
 #include "server/SaveRecord.h"
-#include "server/ServerLoader.h"
 #include "shop/billing/OrderBook.h"
 #include "social/PellSocApi.h"
 
@@ -190,8 +189,7 @@ void Connection::changeOwner(const std::string& owner, const std::string& networ
         OrderBook::adopt({code, owner});
     } else {
         Log::i("[Connection] changeOwner :: another account on", code);
-        // What the last one has still asked for belongs into his save.
-        if (code == PellSocApi::network()) ServerLoader::getInstance().cancelCurrentLoad();
+        if (code == PellSocApi::network()) MobileNetworkingManager::forgetPlayer();
         if (code == PellSocApi::NO) guestAtServer() = {};
         const rt::Value staying = SaveRecord::some(save, ofDevice);
         move(save, SharedManager::getStoreData(storeOf(code, before)));

@@ -176,9 +176,9 @@ void Connection::Upload::bindToGameService() const {
     if (network != PellSocApi::NO) return void(Connection::save(rt::Value::record({{"gs_uid", account}}), network));
     changeOwner(account, network);
     if (!isAnother || !PellSocApi::isNO()) return;
-    SyncDialog::dropConflict();
     clearUserData(network);
     if (IS_QUESTS_ENABLE) questsSynchronize();
+    getStock(); // his, in place of the last one's
 }
 
 void Connection::bindGuest() { Upload{.network = PellSocApi::NO}.bindToGameService(); }

@@ -42,8 +42,9 @@ public:
     static void tryToRestoreLastSession();
     static void connectTo(const std::string& network, bool showLoader = true, bool blockTouch = true); // "no" logs out
     static void goOffline();                                                                           // as the guest
-    static bool isPlaying(); // a level or the mini-game, which no spinner may cover
-    static void userClean(); // an empty player, who owns and has passed nothing
+    static bool isPlaying();    // a level or the mini-game, which no spinner may cover
+    static void userClean();    // an empty player, who owns and has passed nothing
+    static void forgetPlayer(); // all that the game keeps of him beside his save: another one comes
 
 private:
     static void initOrvoStat() {} // where our own statistics would be bound to a player

@@ -7,8 +7,10 @@
 #include "base/TimeoutUtil.h"
 #include "base/lang/LangManager.h"
 #include "base/log/Log.h"
+#include "data/Actions.h"
 #include "data/LocationList.h"
 #include "data/UserBoosters.h"
+#include "data/UserLock.h"
 #include "data/Userlevels.h"
 #include "map/MainPanel.h"
 #include "minesweeper/MinerManager.h"
@@ -19,9 +21,12 @@
 #include "server/InterimSave.h"
 #include "server/NetworkChecker.h"
 #include "server/ServerLoader.h"
+#include "shop/BuySeedsPopupMobile.h"
+#include "shop/ShopDialogMobile.h"
 #include "shop/billing/InAppPurchaseManger.h"
 #include "shop/wheel/WheelOfFortuneManager.h"
 #include "social/FriendsLoader.h"
+#include "social/FriendsLock.h"
 #include "social/PellSocApi.h"
 #include "social/mail/GiftManager.h"
 #include "social/mail/PostingManager.h"
@@ -68,15 +73,6 @@ constexpr Connector connectors[] = {
 const Connector& connectorOf(const std::string& network) { return *std::ranges::find(connectors, network, &Connector::network); }
 
 std::string lastNetwork() { return SharedManager::getSetting(SharedManager::KEY_LAST_SN_CONNECT, "sn").text(); }
-
-// What was meant for the player who leaves.
-void dropLeftovers() {
-    ServerLoader::getInstance().cancelCurrentLoad();
-    SyncDialog::dropConflict();
-    UserMail::forget();
-    GiftManager::instance().setData(rt::Value::record({{"list", rt::Value::list()}}));
-    PostingManager::resetPostData();
-}
 
 } // namespace
 
@@ -235,7 +231,7 @@ void MobileNetworkingManager::enterNetwork(const std::string& network) {
     Log::i("[MobileNetworkingManager] onNetworkSwitchDone ::", PellSocApi::network(), "->", network);
     if (WebBrowser::onScreen) WebBrowser::close();
     step.reset();
-    dropLeftovers();
+    forgetPlayer();
     QuestManager::instance().setLocalStorage(nullptr); // the new one's come with its player
     PellSocApi::setNetwork(network);
 }
@@ -312,6 +308,23 @@ void MobileNetworkingManager::unlockGame() {
     if (!MainPanel::instance) return;
     // The map sees to these only when the level changes, and the new player may stand on the same one.
     MainPanel::instance->setBtnWheelVisible(WheelOfFortuneManager::canShow());
+}
+
+// The next one's servers may have nothing to say of it, and then he would see it as his own.
+void MobileNetworkingManager::forgetPlayer() {
+    const rt::Value none = rt::Value::list();
+    ServerLoader::getInstance().cancelCurrentLoad(); // first: what he has still asked for belongs to him
+    SyncDialog::dropConflict();
+    UserMail::forget();
+    GiftManager::instance().setData(rt::Value::record({{"list", none}}));
+    PostingManager::resetPostData();
+    FriendsLock::instance().forget();
+    UserLock::instance().forget();
+    LocationList::getInstance().initFriendsUnlock(none);
+    MinerManager::forget();
+    Actions::setActions(none);
+    BuySeedsPopupMobile::setStock(none, none);
+    ShopDialogMobile::setStock(none); // last: it tells the map, for the others too
 }
 
 void MobileNetworkingManager::userClean() {

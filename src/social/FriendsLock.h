@@ -8,14 +8,14 @@
 
 namespace hollyfen {
 
-// To which friends which kind of request was already sent, so that nobody is asked twice. It only grows, also over a change of
-// the network.
+// To which friends the player has already sent which kind of request, so that nobody is asked twice.
 class FriendsLock {
 public:
     static FriendsLock& instance();
 
     void setList(const rt::Value& list); // the server's records {friend_id, request_id}; adds them
     bool isLocked(const std::string& friendId, int requestType) const;
+    void forget() { locks_.clear(); }
     void addToLock(const std::string& friendId, int requestType);
 
 private:
