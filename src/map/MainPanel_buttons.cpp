@@ -26,6 +26,7 @@ constexpr int untilShop = 5; // frames, in which the spinner comes to be seen
 
 void showWheel(const rt::Value& answer) {
     if (const rt::Value prizes = answer["wheel_prizes"]; prizes.exists()) WheelOfFortuneManager::instance().setData(prizes);
+    if (WheelOfFortuneManager::instance().prizes(false).empty()) return NetworkChecker::tellNoNetwork();
     StartWindowsManager::instance().add_to_show("WheelDialog");
 }
 

@@ -185,8 +185,8 @@ public:
     static void viralActionProgress(const rt::Value& step);
     static void viralActionPayOut();
     static void sendGiftToFriend(const rt::Value& gift, const Ids& ids, OwnedCall<> callback = {});
-    static void openGift(int id, OwnedCall<> callback = {});
-    static void openFreeCoinsGift(int id, OwnedCall<> callback = {});
+    static void openGift(int id, OwnedCall<> callback = {}, OwnedCall<> failed = {});
+    static void openFreeCoinsGift(int id, OwnedCall<> callback = {}, OwnedCall<> failed = {});
     static void accept_NY_Gift(int id, OwnedCall<> callback = {});
 
     // -- Connection_miner.cpp: the mini-game

@@ -158,17 +158,18 @@ void Connection::sendGiftToFriend(const rt::Value& gift, const Ids& ids, OwnedCa
                 {.answered = parseWith(callback_, callback)});
 }
 
-void Connection::openGift(int id, OwnedCall<> callback) {
-    sendCommand(COMMAND_OPEN_GIFT, rt::Value::record({{"r_id", id}}), {.answered = parseWith(openGiftCall_, callback)});
+void Connection::openGift(int id, OwnedCall<> callback, OwnedCall<> failed) {
+    sendCommand(COMMAND_OPEN_GIFT, rt::Value::record({{"r_id", id}}),
+                {.answered = parseWith(openGiftCall_, callback), .failed = failed});
 }
 
-void Connection::openFreeCoinsGift(int id, OwnedCall<> callback) {
+void Connection::openFreeCoinsGift(int id, OwnedCall<> callback, OwnedCall<> failed) {
     const rt::Value gift = rt::Value::record({{"r_id", id}});
     const auto opened = [gift, parse = parseWith(openGiftCall_, callback)](const rt::Value& answer) {
         parse(answer);
         if (!answer["error"].exists()) sendCommand(COMMAND_ACCEPT_FREE_COIN_GIFT, gift);
     };
-    sendCommand(COMMAND_OPEN_GIFT, gift, {.answered = opened});
+    sendCommand(COMMAND_OPEN_GIFT, gift, {.answered = opened, .failed = failed});
 }
 
 void Connection::accept_NY_Gift(int id, OwnedCall<> callback) {

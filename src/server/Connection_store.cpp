@@ -8,6 +8,7 @@
 #include "runtime/data/Guard.h"
 #include "runtime/data/Json.h"
 #include "server/MobileNetworkingManager.h"
+#include "server/NetworkChecker.h"
 #include "server/SaveRecord.h"
 #include "shop/BuySeedsPopup.h"
 #include "shop/BuySeedsPopupMobile.h"
@@ -111,7 +112,8 @@ void Connection::wheel(const rt::Value& params, OwnedCall<> failed, OwnedCall<co
 }
 
 void Connection::getWheelData(OwnedCall<const rt::Value&> handler) {
-    sendCommand(COMMAND_WHEEL_DATA, {}, {.answered = handler, .refused = [handler] { handler({}); }});
+    sendCommand(COMMAND_WHEEL_DATA, {},
+                {.answered = handler, .refused = [handler] { handler({}); }, .failed = &NetworkChecker::tellNoNetwork});
 }
 
 void Connection::updateWheelData(OwnedCall<> callback) {

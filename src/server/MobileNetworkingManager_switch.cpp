@@ -174,7 +174,7 @@ void MobileNetworkingManager::onLoginEnded(const std::string& network, LoginOutc
                      : onNetworkSwitchDone(network, connector.startParams());
     }
     if (isOwn && outcome == LoginOutcome::Refused) return goOffline();
-    if (isOwn && outcome == LoginOutcome::Silent) askAgainLater();
+    if (outcome == LoginOutcome::Silent) isOwn ? askAgainLater() : NetworkChecker::tellNoNetwork();
     stay();
 }
 

@@ -21,14 +21,14 @@ void toast(const char* text, const char* mark) {
     rt::guarded("toast", [&] { NotificationToaster::getInstance().show(LangManager::getText(text), mark, false, text); });
 }
 
-void toastNoNetwork() { toast("no_conn_label"_text, NotificationToaster::CROSS_MARK); }
-
 } // namespace
 
 NetworkChecker& NetworkChecker::getInstance() {
     static NetworkChecker& checker = *new NetworkChecker; // never destroyed: its monitor needs the timers, which end first
     return checker;
 }
+
+void NetworkChecker::tellNoNetwork() { toast("no_conn_label"_text, NotificationToaster::CROSS_MARK); }
 
 NetworkChecker::NetworkChecker() : monitor_({}, pingInterval, [this](bool reachable) { onMonitor(reachable); }) {
     monitor_.setIdleTimeout(pingInterval); // a slower answer is as good as none
@@ -42,7 +42,7 @@ void NetworkChecker::setUrl(const std::string& address) {
 double NetworkChecker::patience() const { return pingUrl_.empty() ? 0 : FORCED_DELAY; }
 
 bool NetworkChecker::networkAvailable(bool showToast) const {
-    if (!available_ && showToast) toastNoNetwork();
+    if (!available_ && showToast) tellNoNetwork();
     return available_;
 }
 
@@ -75,7 +75,7 @@ void NetworkChecker::tellStatus() {
     if (available_) {
         toast("yes_conn_label"_text, NotificationToaster::CHECK_MARK);
     } else {
-        if (!pingUrl_.empty()) toastNoNetwork(); // without a server nothing is lost
+        if (!pingUrl_.empty()) tellNoNetwork(); // without a server nothing is lost
         ServerLoader::getInstance().cancelCurrentLoad();
     }
     dispatch(STATUS);
@@ -104,7 +104,7 @@ void NetworkChecker::answerForced(bool reachable) {
     rt::http().cancel(forcedRequest_);
     rt::timers().cancel(forcedDeadline_);
     const std::vector<Waiting> waiting = std::exchange(waiting_, {}); // a callback may ask again
-    if (!reachable && std::ranges::any_of(waiting, &Waiting::showToast)) toastNoNetwork();
+    if (!reachable && std::ranges::any_of(waiting, &Waiting::showToast)) tellNoNetwork();
     for (const Waiting& each : waiting) rt::guarded("network check", [&] { each.callback(reachable); });
 }
 

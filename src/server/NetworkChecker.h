@@ -18,6 +18,7 @@ public:
     static constexpr double FORCED_DELAY = 1000;    // milliseconds
 
     static NetworkChecker& getInstance();
+    static void tellNoNetwork(); // to the player, who waits for a server in vain
 
     void setUrl(const std::string& address);            // of the small file; empty: there is no server
     bool networkAvailable(bool showToast = true) const; // the last known state; true: the player is told when there is no network

@@ -329,6 +329,9 @@ TEST_F(Accounts, AFacebookLoginThatFailsEndsAsTheGuest) {
     EXPECT_TRUE(PellSocApi::isNO());
     driver.devices.social->answers.remove("login");
     world.set({Condition::Down}, "fb");
+    Networking::connectTo("fbm");
+    driver.run(1);
+    EXPECT_TRUE(reads("No network connection"));
     connect("fbm");
     EXPECT_EQ(world.heard("fb"), "me me me me");
     EXPECT_EQ(PellSocApi::network() + " " + std::to_string(Main::player.level()), "no 7");
@@ -377,6 +380,7 @@ TEST_F(Accounts, AnotherAccountAtTheGameServicesIsAnotherGuest) {
     Connection::sendSaveToMobServer();
     driver.run(1);
     EXPECT_EQ(world.last("save").form["gs_uid"], "g100000");
+    EXPECT_EQ(world.last("get_stock").form["gs_uid"], "g100000") << "the last one's sales are not his";
     EXPECT_EQ(holdings(world::guestCopy(world)), "level 1 lives 5 gold 30 passed 0");
     EXPECT_EQ(Main::player.level(), 1);
     EXPECT_EQ(Connection::load()["network"].text(), "no");

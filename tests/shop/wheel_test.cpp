@@ -65,6 +65,17 @@ TEST_F(Wheel, IsForPlayersOfANetworkAboveLevelTen) {
     EXPECT_TRUE(manager.prizes(false).empty());
 }
 
+TEST_F(Wheel, SaysSoWhenItsServerIsSilent) {
+    startLoggedIn({.level = 11});
+    toMap();
+    for (const auto fault : {world::Condition::Down, world::Condition::Fault}) {
+        world.set({fault}, "game");
+        press("btnWheel", 1);
+        EXPECT_TRUE(shows("No network connection"));
+        driver.run(4);
+    }
+}
+
 TEST_F(Wheel, StopsOnWhatTheServerHasDrawnFreeOnceADayAndThenForGold) {
     openWheel(*this);
     server.set("next", 4);

@@ -2,6 +2,7 @@
 
 #include "base/lang/LangManager.h"
 #include "base/log/Log.h"
+#include "data/Actions.h"
 #include "data/UserBoosters.h"
 #include "data/UserLock.h"
 #include "level/dialogs/LevelCompletedResultsDialog.h"
@@ -9,6 +10,9 @@
 #include "level/dialogs/QuitLevelDialog.h"
 #include "level/dialogs/RetryLevelDialog.h"
 #include "server/Connection.h"
+#include "shop/ActionDialogMobile.h"
+#include "shop/BuySeedsPopupMobile.h"
+#include "shop/ShopDialogMobile.h"
 #include "social/FriendsLock.h"
 #include "social/PellSocApi.h"
 #include "social/mail/FacebookPublishActionsPermissionDialog.h"
@@ -239,6 +243,10 @@ TEST_F(Mail, AGiftShowsWhatItHeldAndTheMailGoesOnAfterwards) {
     world::sendGift(world, "fbm", "100001", player.id, Value::record({{"seeds", 25}, {"booster_2", 3}}), 10);
     world::sendGift(world, "fbm", "0", player.id, Value::record({{"seeds", 5}}));
     openMail();
+    world.set({world::Condition::Down}, "game");
+    tap("gift_1/btnAccept", 1);
+    EXPECT_TRUE(says(LangManager::get("no_conn_label")));
+    world.set({}, "game");
     for (const char* gift : {"gift_1", "gift_2"}) {
         press<MailDialog>(gift + std::string("/btnAccept"));
         await([this] { return says("GIFTS FOR YOU!"); }, "the content");
@@ -253,8 +261,21 @@ TEST_F(Mail, AGiftShowsWhatItHeldAndTheMailGoesOnAfterwards) {
     EXPECT_THROW(driver.at("btnMail"), drive::Refusal);
 }
 
-TEST_F(Mail, AGuestInheritsNeitherMailNorPost) {
+TEST_F(Mail, AGuestInheritsNothing) {
+    const Value stock = world.state("stock"), sale = json(R"({"coins": {"coins_pack_30": 10},
+        "booster": [{"booster_id": 2, "type": 1, "new_price": 40, "id_": 7}],
+        "actions": [{"boosters": [{"id": "3", "type": "booster", "discount_price": 50}], "end_date": 4000000000}]})");
+    for (const auto& [name, value] : sale.members()) Value(stock).set(name, value);
     startLoggedIn({.level = 12});
+    const auto offers = [] {
+        return BuySeedsPopupMobile::bonusOf("coins_pack_30") + int(ShopDialogMobile::itemsOnSale().size()) +
+               int(Actions::getActionsGoods().size());
+    };
+    ASSERT_EQ(offers(), 12);
+    Value(stock).clear();
+    press<ActionDialogMobile>("close_button");
+    driver.run(2);
+    FriendsLock::instance().addToLock("100001", askLife);
     receive("100001", askLife);
     world::sendGift(world, "fbm", "0", player.id, Value::record({{"seeds", 5}}));
     Connection::getSocialMail();
@@ -265,6 +286,8 @@ TEST_F(Mail, AGuestInheritsNeitherMailNorPost) {
     ASSERT_TRUE(PellSocApi::isNO());
     EXPECT_EQ(UserMail::hasMail(), 0);
     EXPECT_FALSE(PostingManager::isWaiting());
+    EXPECT_EQ(offers(), 0);
+    EXPECT_FALSE(FriendsLock::instance().isLocked("100001", askLife));
 }
 
 TEST_F(Posting, ARefusalPostsNothingAndAGrantOnce) {

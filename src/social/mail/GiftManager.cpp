@@ -61,8 +61,8 @@ std::vector<Gift> GiftManager::gifts() const {
     return list;
 }
 
-void GiftManager::openGift(const Gift& gift, OwnedCall<> callback) {
-    (gift.price > 0 ? Connection::openGift : Connection::openFreeCoinsGift)(gift.r_id, std::move(callback));
+void GiftManager::openGift(const Gift& gift, OwnedCall<> callback, OwnedCall<> failed) {
+    (gift.price > 0 ? Connection::openGift : Connection::openFreeCoinsGift)(gift.r_id, std::move(callback), std::move(failed));
 }
 
 } // namespace hollyfen

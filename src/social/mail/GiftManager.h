@@ -26,7 +26,7 @@ public:
     // `list`: all gifts, in place of the last list. `gift_content`: what was in the one that has just been opened.
     void setData(const rt::Value& data);
     std::vector<Gift> gifts() const; // of known friends and of the game; a guest has none
-    void openGift(const Gift& gift, OwnedCall<> callback = {});
+    void openGift(const Gift& gift, OwnedCall<> callback, OwnedCall<> failed);
 
 private:
     GiftManager();

@@ -71,6 +71,8 @@ void MailDialog::showMail() {
                                     std::string(std::size_t(twins), '+')));
     }
     showRows(names, [&](std::size_t i) { return i < gifts.size() ? rowFor(gifts[i]) : rowFor(letters[i - gifts.size()]); });
+    for (std::size_t i = 0; i < gifts.size(); ++i)
+        static_cast<MailRow&>(*rows()[i]).getChild<Button>("btnAccept").setDisabled(opened_.contains(gifts[i].r_id));
     if (names.empty() && currentState() == SHOWED) hide();
 }
 
@@ -86,12 +88,15 @@ rt::DisplayPtr MailDialog::rowFor(const Letter& letter) {
 
 rt::DisplayPtr MailDialog::rowFor(const Gift& gift) {
     const auto row = rt::make<MailRow>(gift);
-    Button& button = row->getChild<Button>("btnAccept");
-    button.setDisabled(opened_.contains(gift.r_id));
-    row->onPress("btnAccept", [this, gift, &button] {
+    row->onPress("btnAccept", [this, gift] {
         if (closed() || !NetworkChecker::getInstance().networkAvailable() || !opened_.insert(gift.r_id).second) return;
-        button.setDisabled(true);
-        GiftManager::instance().openGift(gift, [] { SoundManager::playSound(MSound::GET_BOOST); });
+        showMail();
+        const auto failed = [this, gift] {
+            opened_.erase(gift.r_id);
+            showMail();
+            NetworkChecker::tellNoNetwork();
+        };
+        GiftManager::instance().openGift(gift, [] { SoundManager::playSound(MSound::GET_BOOST); }, {this, failed});
     });
     return row;
 }

@@ -5,6 +5,7 @@
 #include "base/log/Log.h"
 #include "runtime/anim/Timers.h"
 #include "server/MobileNetworkingManager.h"
+#include "server/NetworkChecker.h"
 #include "social/PellSocApi.h"
 #include "social/mail/FacebookPermissionManager.h"
 #include "social/networks/FBMNetwork.h"
@@ -80,7 +81,9 @@ void FBConnect::connect(LoginCall done) {
                 return loggedIn();
             }
             Log::w("doFBConnect::", event.type, event.data);
-            done(event.type == FacebookModule::LOGIN_FAILED ? LoginOutcome::Left : LoginOutcome::Refused);
+            const bool isFault = event.type == FacebookModule::LOGIN_FAILED;
+            if (isFault) NetworkChecker::tellNoNetwork();
+            done(isFault ? LoginOutcome::Left : LoginOutcome::Refused);
         });
     Log::i("doFBConnect:: Try to connect");
     facebook->login("public_profile,user_friends");
