@@ -133,4 +133,30 @@ std::vector<rt::Bitmap> contactSheets(const fs::path& folder) {
     return sheets;
 }
 
+rt::Bitmap mapSheet(const fs::path& art) {
+    constexpr double width = 1200, height = 720, unit = height / 760; // layouts count from 253 right of the lower left corner
+    std::vector<rt::Bitmap> landscapes;
+    const auto landscape = [&] { return art / fmt::format("atlases/map_loc{0}/map_loc{0}.svg", landscapes.size() + 1); };
+    while (fs::exists(landscape())) {
+        const Drawing drawing(landscape());
+        landscapes.push_back(drawing.render(height / drawing.height()));
+    }
+    rt::Bitmap sheet(int(width), int(height) * int(landscapes.size()));
+    for (double top = sheet.height(); const rt::Bitmap& each : landscapes) sheet.draw(each, {1, 0, 0, 1, 0, top -= height});
+    int level = 0;
+    for (std::size_t location = 1; location <= landscapes.size(); ++location) {
+        const rt::Matrix place{unit, 0, 0, unit, 253 * unit, sheet.height() - double(location - 1) * height};
+        openLayout(art / fmt::format("layouts/animation_in_location_{}.svg", location))->draw(sheet, 0, place, true);
+        const fs::path buttons = art / fmt::format("layouts/Location_{}.svg", location);
+        if (!fs::exists(buttons)) continue; // the land that is still to come
+        for (const rt::LayoutChild& button : openLayout(buttons)->children(0).back().layout->children(0)) {
+            const rt::Point middle = place.apply({button.x + button.width / 2, button.y + button.height / 2});
+            sheet.fillCircle(middle, button.width * unit / 3, soil);
+            const std::string number = std::to_string(++level);
+            write(sheet, number, {middle.x - 4.0 * double(number.size()), middle.y - 8});
+        }
+    }
+    return sheet;
+}
+
 } // namespace assetc

@@ -11,4 +11,7 @@ namespace assetc {
 // that passes 4000 pixels, and the next goes on.
 std::vector<rt::Bitmap> contactSheets(const fs::path& folder);
 
+// All locations of the map one above the other, with their level buttons and what moves in them.
+rt::Bitmap mapSheet(const fs::path& art);
+
 } // namespace assetc

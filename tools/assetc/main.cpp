@@ -10,6 +10,7 @@ constexpr const char* usage =
     "assetc pack PROJECT BIN WORK     makes what the game loads, as far as the art has changed\n"
     "assetc sheet FOLDER [OUT.png]    all drawings or layouts of a folder side by side, by default in sheet.png;\n"
     "                                 many go on in OUT.2.png and so on\n"
+    "assetc map ART OUT.png           the whole map, one location above the other\n"
     "assetc page LAYOUT.svg OUT.svg   writes a layout with all that it links as one drawing for a browser\n";
 
 void writeSheets(const std::filesystem::path& folder, const std::filesystem::path& first) {
@@ -28,6 +29,8 @@ bool run(const std::vector<std::string>& words) {
         assetc::packProject(words[1], words[2], words[3]);
     } else if (command == "sheet" && (words.size() == 2 || words.size() == 3)) {
         writeSheets(words[1], words.size() == 3 ? words[2] : "sheet.png");
+    } else if (command == "map" && words.size() == 3) {
+        assetc::writeFile(words[2], assetc::mapSheet(words[1]).png());
     } else if (command == "page" && words.size() == 3) {
         assetc::writeFile(words[2], assetc::openLayout(words[1])->svg(0));
     } else {
