@@ -213,8 +213,10 @@ TEST_F(Order, APaymentThatDoesNotHappenLeavesTheBankUsable) {
         press("coins_pack_30/btnBuy");
         EXPECT_EQ(shows("did not go through"), outcome == std::string("fail"));
     }
-    const auto usual =
-        std::exchange(store.answer, [](const auto&, const auto&) -> rt::Value { throw std::runtime_error("broken"); });
+    const auto usual = store.answer;
+    store.answer = [usual](const std::string& function, const rt::Value& arguments) {
+        return function == "buy" ? throw std::runtime_error("broken") : usual(function, arguments);
+    };
     press("coins_pack_30/btnBuy");
     EXPECT_FALSE(InAppPurchaseManger::isOrdering());
     store.answer = usual;
@@ -236,6 +238,7 @@ TEST_F(Order, APaymentThatDoesNotHappenLeavesTheBankUsable) {
     store.answers.remove("buy");
     press("coins_pack_30/btnBuy");
     EXPECT_EQ(Main::player.coins(), 60) << "he had paid after all";
+    EXPECT_EQ(payments(), 4) << "a second order could cost the first its buyer";
     EXPECT_EQ(world.state("orders").size(), 1);
 }
 

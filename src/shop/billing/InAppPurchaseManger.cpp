@@ -117,25 +117,24 @@ void InAppPurchaseManger::buy(const rt::Value& order, Handler paid, Handler fail
     manager.waitForBilling(waitsForBilling);
 }
 
+// Until the store has told what it holds: an order of this product that the game has not heard of would lose its place in the
+// book to the new one, and with that its buyer.
 void InAppPurchaseManger::waitForBilling(int waitsLeft) {
-    if (state_ == State::Active) return askStore();
     if (waitsLeft == 0) {
         state_ = State::Off; // the next order starts it anew
         return fail("billing has not started", "bank_no_prices"_text);
     }
     running_->timer = rt::timers().after(billingWait, this, [this, waitsLeft] { waitForBilling(waitsLeft - 1); });
-    init();
+    restoreTransactions();
 }
 
 void InAppPurchaseManger::askStore() {
+    rt::timers().cancel(running_->timer);
     const std::string id = running_->productId, product = Product::nameOf(id);
     if (!priceOf(product) || !Connection::canCredit(product)) return fail("unknown product", "purchase_failed"_text);
     if (product == Product::WHEEL && WheelOfFortuneManager::haveFailedTry())
         return fail("a spin is unused", "purchase_failed"_text);
-    if (unfinished_.contains(id)) {
-        fail("an order of this product is unfinished", "purchase_pending"_text);
-        return restoreTransactions();
-    }
+    if (unfinished_.contains(id)) return fail("an order of this product is unfinished", "purchase_pending"_text);
     const rt::Value replaced = OrderBook::begin(id, running_->bonus);
     if (!rt::stores().sync()) {
         OrderBook::takeBack(id, replaced);
@@ -168,6 +167,7 @@ void InAppPurchaseManger::restoreTransactions() {
 
 void InAppPurchaseManger::onRestored(rt::Event& event) {
     for (const rt::Value& order : std::as_const(event.data).items()) takeUp(order);
+    if (running_ && !running_->replaced) askStore();
 }
 
 void InAppPurchaseManger::takeUp(const rt::Value& reported) {
