@@ -14,6 +14,7 @@
 #include "data/Userlevels.h"
 #include "map/MainPanel.h"
 #include "minesweeper/MinerManager.h"
+#include "notices/StartWindowsManager.h"
 #include "notices/SyncDialog.h"
 #include "quests/QuestManager.h"
 #include "server/AwaitedWin.h"
@@ -322,6 +323,7 @@ void MobileNetworkingManager::forgetPlayer() {
     UserLock::instance().forget();
     LocationList::getInstance().initFriendsUnlock(none);
     MinerManager::forget();
+    StartWindowsManager::instance().clearQueueWindows();
     Actions::setActions(none);
     BuySeedsPopupMobile::setStock(none, none);
     ShopDialogMobile::setStock(none); // last: it tells the map, for the others too
