@@ -62,53 +62,64 @@ constexpr CellTarget cellTargets[] = {
 };
 
 constexpr unsigned placed = PieceCode::PLACED, ingredient = placed | PieceCode::INGREDIENT, storage = placed | PieceCode::STORAGE,
-                   large = PieceCode::LARGE, stored = PieceCode::STORED, gains = PieceCode::GAINS;
-constexpr int butterflyOnMap = 603;
+                   large = PieceCode::LARGE, stored = PieceCode::STORED, gains = PieceCode::GAINS, matches = PieceCode::MATCHES,
+                   wearsAway = PieceCode::WEARS_AWAY, fires = PieceCode::FIRES;
+constexpr int worm = BallSubtype::WORM_TRANFORM_1, chrysalis = BallSubtype::WORM_TRANFORM_2, butterflyOnMap = 603;
 constexpr PieceCode otherPieces[] = {
-    {BallType::PEPPERBOX, ingredient, BallType::PEPPERBOX, 0, "pepperbox"},
-    {BallType::WORM, stored, BallType::WORM, 0, "worm_3_icon"},
-    {BallType::SAND_WORM_HOLE, placed},
-    {BallType::SNAIL, placed, BallType::SNAIL, 0, "icon_snail"},
-    {BallType::GOO, placed, BallType::GOO, 0, "icon_goo"},
-    {BallSubtype::WORM_TRANFORM_1, placed | gains, BallSubtype::WORM_TRANFORM_1},
-    {BallSubtype::WORM_TRANFORM_2, placed | gains, BallSubtype::WORM_TRANFORM_2},
-    {butterflyOnMap, placed, BallType::WORM, 0, "worm_3_icon"},
-    {BallType::BASKET, storage | large, BallType::BASKET, 0, "basket_icon"},
-    {BallType::MINI_BASKET, storage, BallType::MINI_BASKET, 0, "miniBasket_icon"},
-    {BallType::CAULDRON, storage | large, BallType::CAULDRON, 0, "icon_cauldron"},
-    {BallType::PIZZA, storage | large, BallType::PIZZA, 0, "icon_pizza"},
-    {BallType::FLASK_GREEN, ingredient, BallType::FLASK_GREEN, 0, "flask_normal_green"},
-    {BallType::FLASK_RED, ingredient, BallType::FLASK_RED, 0, "flask_normal_red"},
-    {BallType::SHIVERS_GREEN, gains, BallType::SHIVERS_GREEN, 0, "flask_bang_green"},
-    {BallType::SHIVERS_RED, gains, BallType::SHIVERS_RED, 0, "flask_bang_red"},
+    {BallType::PEPPERBOX, "pepperbox", ingredient, "pepperbox"},
+    {BallType::WORM, "butterfly", matches | stored, "worm_3_icon"},
+    {BallType::SAND_WORM_HOLE, "sand worm's hole", placed},
+    {BallType::SNAIL, "snail", placed | wearsAway, "icon_snail"},
+    {BallType::GOO, "goo", placed | wearsAway, "icon_goo"},
+    {.code = worm, .name = "worm", .traits = placed | matches | gains, .subtype = worm},
+    {.code = chrysalis, .name = "worm", .traits = placed | matches | gains, .subtype = chrysalis},
+    {butterflyOnMap, "worm", placed | matches, "worm_3_icon", BallType::WORM, BallType::WORM, BallSubtype::WORM_TRANFORM_3},
+    {BallType::BASKET, "basket", storage | large, "basket_icon"},
+    {BallType::MINI_BASKET, "mini basket", storage, "miniBasket_icon"},
+    {BallType::CAULDRON, "cauldron", storage | large, "icon_cauldron"},
+    {BallType::PIZZA, "pizza", storage | large, "icon_pizza"},
+    {BallType::FLASK_GREEN, "green flask", ingredient, "flask_normal_green"},
+    {BallType::FLASK_RED, "red flask", ingredient, "flask_normal_red"},
+    {BallType::SHIVERS_GREEN, "green shivers", gains, "flask_bang_green"},
+    {BallType::SHIVERS_RED, "red shivers", gains, "flask_bang_red"},
+    {BallType::BOX_PEPPER, "box", ingredient | gains},
+    {BallType::BOX_WATERMELON, "box", ingredient | gains},
+    {BallType::BOX_PUMPKIN, "box", ingredient | gains},
+    {BallType::BOX_TOMATO, "box", ingredient | gains},
+    {BallType::BOX_AUBERGINE, "box", ingredient | gains},
+    {BallType::BOX_MELON, "box", ingredient | gains},
+    {BallType::BOX_SUPER, "super box", ingredient | gains},
+    {BallType::BOX_GOOD, "good box", ingredient | gains},
+    {BallType::BOX_BAD, "bad box", ingredient | gains},
 };
 
 // Each of the six vegetables comes in these forms.
 struct Form {
-    int offset;
-    unsigned traits;
+    int offset; // from the vegetable's own code
+    const char* name;
+    int subtype;
+    unsigned traits = 0;
     int target = 0;             // 0: its vegetable
     const char* icon = nullptr; // none: its vegetable's
 };
 constexpr Form forms[] = {
-    {0, placed | stored | gains},                   // plain
-    {20, placed},                                   // L bomb
-    {40, placed},                                   // T bomb
-    {60, placed},                                   // super piece
-    {80, placed},                                   // cherry bomb
-    {90, placed, BallType::BUG_PEPPER, "icon_bug"}, // bug
+    {0, "vegetable", BallSubtype::DEFAULT, stored | gains},
+    {20, "L bomb", BallSubtype::L_BOMB, fires},
+    {40, "T bomb", BallSubtype::T_BOMB, fires},
+    {60, "super vegetable", BallSubtype::SUPERBOMB, fires},
+    {80, "cherry bomb", BallSubtype::CHERRY_BOMB},
+    {90, "bug", BallSubtype::BUG_BALL, 0, BallType::BUG_PEPPER, "icon_bug"},
 };
 constexpr const char* vegetableIcons[] = {"Crystal_1_icon", "Crystal_2_icon", "Crystal_3_icon",
                                           "Crystal_4_icon", "Crystal_5_icon", "Crystal_6_icon"};
 
 std::vector<PieceCode> listPieces() {
     std::vector<PieceCode> pieces;
-    for (const Form& form : forms)
+    for (const auto& [offset, name, subtype, traits, target, icon] : forms)
         for (int vegetable = BallType::PEPPER; vegetable <= BallType::MELON; ++vegetable)
-            pieces.push_back({form.offset + vegetable, form.traits, form.target ? form.target : vegetable, vegetable,
-                              form.icon ? form.icon : vegetableIcons[vegetable - 1]});
-    for (const PieceCode& piece : otherPieces) pieces.push_back(piece);
-    for (int box = BallType::BOX_PEPPER; box <= BallType::BOX_BAD; ++box) pieces.push_back({box, ingredient | gains, box});
+            pieces.push_back({offset + vegetable, name, placed | matches | traits, icon ? icon : vegetableIcons[vegetable - 1],
+                              target ? target : vegetable, vegetable, subtype});
+    pieces.insert(pieces.end(), std::begin(otherPieces), std::end(otherPieces));
     return pieces;
 }
 
@@ -125,10 +136,11 @@ const OverlayCode* OverlayCode::find(int code) { return rowOf<OverlayCode>(overl
 std::span<const OverlayCode> OverlayCode::all() { return overlays; }
 const CellTarget* CellTarget::find(int code) { return rowOf<CellTarget>(cellTargets, code); }
 
-const PieceCode* PieceCode::find(int code) {
+std::span<const PieceCode> PieceCode::all() {
     static const std::vector<PieceCode> pieces = listPieces();
-    return rowOf<PieceCode>(pieces, code);
+    return pieces;
 }
+const PieceCode* PieceCode::find(int code) { return rowOf<PieceCode>(all(), code); }
 
 bool PieceCode::is(int code, Traits trait) {
     const PieceCode* const piece = find(code);

@@ -52,19 +52,25 @@ struct PieceCode {
         PLACED = 1,     // may lie on the field at the start
         INGREDIENT = 2, // falls out of the field; a level may supply it
         STORAGE = 4,
-        LARGE = 8,   // two by two cells
-        STORED = 16, // a storage may ask for it
-        GAINS = 32,  // may carry extra value while it is a target
+        LARGE = 8,        // two by two cells
+        STORED = 16,      // a storage may ask for it
+        GAINS = 32,       // may carry extra value while it is a target
+        MATCHES = 64,     // goes in a line with others of its type
+        WEARS_AWAY = 128, // goes with matches beside it, with the first if it has no hit points of its own
+        FIRES = 256,      // a bomb or super piece; counts under its own code when it fires
     };
     int code;
+    const char* name; // of its kind, for the tools
     unsigned traits = 0;
-    int target = 0;             // the piece target under which it counts when it is collected
-    int vegetable = 0;          // that it matches as
     const char* icon = nullptr; // in the atlas of icons; a level asks only for what has one
+    int target = code;          // the piece target under which it counts when it is collected
+    int type = code, subtype = 0;
 
     bool is(Traits trait) const { return traits & trait; }
+    bool hasCounter() const { return target == code || is(FIRES); }
     static const PieceCode* find(int code);
     static bool is(int code, Traits trait); // false for an unknown one
+    static std::span<const PieceCode> all();
 };
 
 } // namespace hollyfen

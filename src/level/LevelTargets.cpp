@@ -65,7 +65,7 @@ void trackItem(int type, int amount) {
 
 int LevelTargets::countedAs(const BaseBall& piece) {
     const PieceCode* const code = PieceCode::find(BallPrimeType::fromComplex(piece.type, piece.getSubType()).prime);
-    return code && code->target ? code->target : piece.type;
+    return code ? code->target : piece.type;
 }
 
 void LevelTargets::start(Game& game) {

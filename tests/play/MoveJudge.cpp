@@ -142,7 +142,7 @@ void MoveJudge::knock(BubblePosition at) {
         worth_ += ripeMushroomHit;
     else if (OverlayCode::find(cell.getCellType())->is(OverlayCode::WEARS_AWAY))
         worth_ += worthOfCover(cell) + worthToIngredients(at);
-    else if (piece && (piece->isSnail() || piece->isGoo()))
+    else if (piece && piece->wearsAway())
         worth_ += obstacleHit + wantedHit * needOfPiece(piece->type);
     else if (piece && piece->isBox() && piece->type != BallType::BOX_BAD)
         worth_ += obstacleHit;

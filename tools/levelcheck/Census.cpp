@@ -1,6 +1,9 @@
 #include "Census.h"
 
+#include "data/LevelCodes.h"
 #include "data/LevelData.h"
+
+#include <fmt/format.h>
 
 #include <algorithm>
 #include <set>
@@ -8,7 +11,7 @@
 
 namespace levelcheck {
 
-using hollyfen::LevelData;
+using hollyfen::LevelData, hollyfen::PieceCode;
 
 namespace {
 
@@ -35,18 +38,6 @@ constexpr Codes overlays[] = {{"stone flower", 31, 33},
                               {"cloud", 101, 103}};
 constexpr Codes keys[] = {{"entry of ingredients", 1}, {"entry of vegetables", 2}, {"gate", 3},    {"entry of pepperboxes", 4},
                           {"entry of flasks", 5},      {"entry of boxes", 6},      {"bug nest", 7}};
-constexpr Codes pieces[] = {{"L bomb", 21, 26},       {"T bomb", 41, 46}, {"super vegetable", 61, 66},
-                            {"cherry bomb", 81, 86},  {"bug", 91, 96},    {"pepperbox", 8},
-                            {"sand worm's hole", 33}, {"snail", 500},     {"goo", 501},
-                            {"worm", 601, 603},       {"basket", 700},    {"mini basket", 705},
-                            {"cauldron", 710},        {"pizza", 720},     {"green flask", 800},
-                            {"red flask", 801},       {"box", 901, 906},  {"super box", 907},
-                            {"good box", 908},        {"bad box", 909}};
-constexpr Codes pieceTargets[] = {{"vegetable", 1, 6}, {"L bomb", 21, 26},   {"T bomb", 41, 46},   {"super vegetable", 61, 66},
-                                  {"pepperbox", 8},    {"butterfly", 10},    {"bug", 91},          {"snail", 500},
-                                  {"goo", 501},        {"basket", 700},      {"mini basket", 705}, {"cauldron", 710},
-                                  {"pizza", 720},      {"green flask", 800}, {"red flask", 801},   {"green shivers", 802},
-                                  {"red shivers", 803}};
 constexpr Codes cellTargets[] = {{"stone flower", 20}, {"red flower", 19}, {"cloud", 21},
                                  {"glass", 51},        {"swamp", 71},      {"web", 81}};
 
@@ -71,14 +62,16 @@ public:
         note("ground ", grounds, codesOf(level.groundMap));
         note("overlay ", overlays, codesOf(level.cellMap));
         note("key ", keys, codesOf(level.keyMap));
-        note("piece ", pieces, onField);
+        for (const PieceCode& piece : PieceCode::all())
+            if (piece.is(PieceCode::PLACED)) note(fmt::format("piece {}", piece.name), onField.contains(piece.code));
         note("mechanic supply of ingredients", !level.ingredients.empty());
         note("mechanic new bugs", level.spawnConfig.has_value());
         note("mechanic new cherry bombs", level.cherryBombsMax > 0);
         note("mechanic snowballs", level.throwSnowPeriod > 0 && level.throwSnowBalls > 0);
         note("mechanic sand worm", level.hasSandWorm != 0);
         note("mechanic own button on the map", level.tobrel == 1);
-        note("target ", pieceTargets, askedPieces);
+        for (const PieceCode& piece : PieceCode::all())
+            if (piece.icon && piece.hasCounter()) note(fmt::format("target {}", piece.name), askedPieces.contains(piece.code));
         note("target ", cellTargets, askedCells);
     }
 

@@ -51,7 +51,10 @@ constexpr double mostChanceOfLine = 0.08;
 // Of one target, over a whole level. The richest of the game's levels ask for 4.8 a move and 1.2 a second.
 constexpr int mostInAMove = 8, mostInASecond = 2;
 
-int vegetableOf(int code) { return PieceCode::find(code) ? PieceCode::find(code)->vegetable : 0; }
+int vegetableOf(int code) {
+    const int type = BallPrimeType::fromPrime(code).type;
+    return BallType::isBaseType(type) ? type : 0;
+}
 int targetOf(int code) { return PieceCode::find(code) ? PieceCode::find(code)->target : 0; }
 
 // A potion is brewed from two vegetables that go together.
@@ -186,7 +189,7 @@ private:
 
     bool counts(const RequiredItemVO& item) const {
         if (item.cellType == CellTarget::FLOWER || item.cellType == CellTarget::FLOWER_RED) return level_.type != "boss";
-        return item.cellType || BallPrimeType::isFromSuperGroup(item.primeType) || targetOf(item.primeType) == item.primeType;
+        return item.cellType || PieceCode::find(item.primeType)->hasCounter();
     }
 
     void checkSupplies() const {

@@ -6,6 +6,7 @@
 #include "app/PrePreloaderMobile.h"
 #include "assets/Root3dAsset.h"
 #include "assets/Textures.h"
+#include "data/BallType.h"
 #include "level/BubbleMain.h"
 #include "runtime/app/App.h"
 #include "runtime/data/Random.h"
@@ -50,9 +51,10 @@ void addHeading(rt::Sprite& card, const Game& level) {
         const auto icon = card.add(rt::make<rt::Picture>(textureOf(Root3dAsset::ATLAS_ICONS, item.icon())));
         icon->setScale(iconSize / std::max(icon->width(), icon->height()));
         icon->setPosition(x, heading / 2);
-        const bool isSpecial = BallPrimeType::isFromSuperGroup(item.primeType); // it has its vegetable's icon
-        write(card, fmt::format("{}{}", item.target, isSpecial ? std::string(1, "LTS"[item.primeType / 20 - 1]) : ""),
-              x + iconSize + 6, heading / 2);
+        // Bombs and super pieces have their vegetable's icon.
+        const int form = BallPrimeType::isFromSuperGroup(item.primeType) ? item.ballPrimeType->subtype : BallSubtype::DEFAULT;
+        const char* const letter = form == BallSubtype::L_BOMB ? "L" : form == BallSubtype::T_BOMB ? "T" : form ? "S" : "";
+        write(card, fmt::format("{}{}", item.target, letter), x + iconSize + 6, heading / 2);
         x += (cardWidth - margin) / 4;
     }
 }

@@ -32,7 +32,6 @@ constexpr TypeName typeNames[] = {
     {BallType::WORM, BallTextureName::WORM_3},
     {BallType::SAND_WORM_ATTACK, BallTextureName::SAND_WORM_ATTACK},
     {BallType::SAND_WORM_HOLE, BallTextureName::SAND_WORM_RETREAT},
-    {BallType::SNAIL, BallTextureName::SNAIL},
     {BallType::GOO, BallTextureName::GOO},
 };
 
@@ -54,8 +53,6 @@ constexpr ClipRule clipRules[] = {
 };
 
 bool isSandWorm(int type) { return type == BallType::SAND_WORM_ATTACK || type == BallType::SAND_WORM_HOLE; }
-
-bool drawsItself(int type) { return type == BallType::STORAGE_PART || type == BallType::SNAIL || type == BallType::GOO; }
 
 // The special forms of a vegetable look like it; their aura tells them apart.
 bool looksPlain(int subtype) {
@@ -90,7 +87,7 @@ void BallImage::created() {
         if (idle_->localBounds().empty()) add(rt::make<rt::Holder>(BaseBall::SIZE, BaseBall::SIZE));
         inscribe(*idle_);
         add(idle_);
-    } else if (!drawsItself(type_)) {
+    } else {
         Log::e(fmt::format("Element not found: {},{},{},{},{} class {}", type_, subType, animationType, start_,
                            owner_ ? owner_->toString() : "null", getClassName(type_)));
     }
@@ -102,13 +99,15 @@ std::shared_ptr<rt::DisplayObject> BallImage::makeIdle() {
     const auto still = [](const std::string& name) { return rt::make<rt::Picture>(pictures.one(name)); };
     if (BallType::isBoxType(type_)) return still(BallTextureName::BOX + std::to_string(owner_ ? owner_->currentState : 1));
     if (subType == BallSubtype::CHERRY_BOMB) return still(BallTextureName::CHERRY_BOMB + std::to_string(type_));
-    if (type_ == BallSubtype::WORM_TRANFORM_1 || (BallType::isBaseType(type_) && looksPlain(subType)))
-        return still(getClassName(type_));
-    std::shared_ptr<rt::FrameClip> clip;
-    if (BallType::isBaseType(type_) && subType == BallSubtype::BUG_BALL)
-        clip = clipOf(bugs.frames(bugFrames(type_, "idle")), bugRate, true);
+    const std::string name = getClassName(type_);
     const auto rule = std::ranges::find(clipRules, type_, &ClipRule::type);
-    if (rule != std::end(clipRules)) clip = clipOf(pictures.frames(getClassName(type_) + rule->more), rule->rate, rule->loop);
+    std::shared_ptr<rt::FrameClip> clip;
+    if (rule != std::end(clipRules))
+        clip = clipOf(pictures.frames(name + rule->more), rule->rate, rule->loop);
+    else if (subType == BallSubtype::BUG_BALL)
+        clip = clipOf(bugs.frames(bugFrames(type_, "idle")), bugRate, true);
+    else if (!name.empty() && (looksPlain(subType) || type_ == BallSubtype::WORM_TRANFORM_1))
+        return still(name);
     if (clip) rt::clock().add(*clip);
     return clip;
 }

@@ -14,7 +14,6 @@ struct BallTextureName {
     static constexpr const char* FLASK_RED = "red/potion";
     static constexpr const char* FLASK_GREEN = "green/potion";
     static constexpr const char* BOX = "box_"; // and the crack state
-    static constexpr const char* SNAIL = "snail";
     static constexpr const char* GOO = "goo";
 };
 

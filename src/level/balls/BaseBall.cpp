@@ -3,6 +3,7 @@
 #include "base/PivotPoint.h"
 #include "base/sound/MSound.h"
 #include "base/sound/SoundManager.h"
+#include "data/LevelCodes.h"
 #include "level/BubbleMain.h"
 #include "level/LevelTargets.h"
 #include "level/animations/ShakyItemAnimation.h"
@@ -67,19 +68,14 @@ bool BaseBall::isMovable() const {
     return subtype_ != TIMER_BOMB_WATERMELON && type != BallType::SAND_WORM_ATTACK && type != BallType::SAND_WORM_HOLE;
 }
 
-bool BaseBall::isStorage() const {
-    return type == BallType::BASKET || type == BallType::STORAGE_PART || type == BallType::MINI_BASKET ||
-           type == BallType::CAULDRON || type == BallType::PIZZA;
-}
+bool BaseBall::isStorage() const { return type == BallType::STORAGE_PART || PieceCode::is(type, PieceCode::STORAGE); }
 
 bool BaseBall::isSuper() const {
     return (subtype_ >= SUPERBOMB_PUMPKIN && subtype_ <= SUPERBOMB_AUBERGINE) || subtype_ == L_BOMB || subtype_ == T_BOMB;
 }
 
-bool BaseBall::isMatchable() const {
-    if (type == BallType::SAND_WORM_ATTACK || type == BallType::SAND_WORM_HOLE) return false;
-    return type != BallType::STORAGE_PART && type != BallType::MINI_BASKET && !isIngredient() && !isGoo() && !isSnail();
-}
+bool BaseBall::isMatchable() const { return PieceCode::is(type, PieceCode::MATCHES); }
+bool BaseBall::wearsAway() const { return PieceCode::is(type, PieceCode::WEARS_AWAY); }
 
 std::string BaseBall::toString() const {
     return (pos_ ? pos_->toString() : "null") + ":" + std::to_string(type) + "_" + (subtype_ ? std::to_string(subtype_) : "00");

@@ -59,6 +59,8 @@ public:
     bool isGoo() const { return type == BallType::GOO; }
     bool isSuper() const; // super vegetables, L and T bombs
     bool isMatchable() const;
+    bool wearsAway() const;                     // with matches beside it
+    virtual int hitPoints() const { return 1; } // of what wears away
     bool isAvailableToGlassUpdate() const { return !isBox() && !isFlask() && !isShivers() && !isGoo(); }
     std::string toString() const;
 
@@ -83,6 +85,7 @@ public:
     void hideIngridentOnBottom();
 
     // -- How it looks
+    // None from a piece that draws itself.
     virtual std::shared_ptr<BallImage> draw(const std::string& animation, int subtype = BallType::INHERIT);
     std::shared_ptr<BallImage> currentImage;
     int currentState = BallType::DEFAULT_STATE_BALL; // the cracks of a box

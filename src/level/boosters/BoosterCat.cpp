@@ -51,7 +51,7 @@ void BoosterCat::dropPieces() {
         const BallPtr& piece = affected->ball();
         if (!piece || affected->isFrozen()) continue;
         piece->affectedBySuperPower = piece->affectedByCatBooster = true;
-        if (piece->isPrimitive() || piece->isCherryBomb() || piece->isGoo() || piece->isBug()) drop(*piece);
+        if (piece->isPrimitive() || piece->isCherryBomb() || piece->wearsAway() || piece->isBug()) drop(*piece);
     }
     if (falling_ == 0) land();
 }

@@ -13,7 +13,6 @@
 #include "level/balls/BallImage.h"
 #include "level/balls/BaseBall.h"
 #include "level/balls/creatures/CherryBombBall.h"
-#include "level/balls/creatures/SnailBall.h"
 #include "level/cells/BubbleCellBackground.h"
 #include "level/cells/SpiderWebCell.h"
 #include "level/cells/SwampCell.h"
@@ -311,9 +310,9 @@ void BubbleCell::reportCollected() {
 
 void BubbleCell::upgradeElement(int delay) {
     if (!ball_) return;
+    const bool isLast = ball_->wearsAway() && ball_->hitPoints() <= 1;
     ball_->upgrade(delay);
-    const auto snail = std::dynamic_pointer_cast<SnailBall>(ball_);
-    if (snail && snail->hitPoints() == 0) collectElement();
+    if (isLast) collectElement();
 }
 
 void BubbleCell::applySnowball(int level) {

@@ -92,8 +92,8 @@ public:
         }
         const BallPtr piece = cell.ball();
         const auto snail = std::dynamic_pointer_cast<SnailBall>(piece);
-        if (piece && (piece->isOfBaseType() || piece->isFlask() || piece->isBox() || piece->isGoo() ||
-                      (snail && snail->hitPoints() == 1))) {
+        if (piece &&
+            (piece->isOfBaseType() || piece->isFlask() || piece->isBox() || (piece->wearsAway() && piece->hitPoints() == 1))) {
             hit(cell, *piece);
         } else if (piece && piece->isMiniBasket() && reachesIn(cell)) {
             static_cast<MiniBasketBall&>(*piece).overturn();

@@ -9,7 +9,6 @@
 #include "level/animations/powers/SoulAbsorbAnimation.h"
 #include "level/animations/powers/SuperTransformAnimation.h"
 #include "level/balls/BaseBall.h"
-#include "level/balls/creatures/SnailBall.h"
 #include "level/balls/ingredients/IngredientBall.h"
 #include "level/field/BubbleField.h"
 #include "level/field/BubbleMatch.h"
@@ -70,8 +69,8 @@ void recordBlockedAround(const BubbleCell& cell) {
         const BubblePosition at{cell.x + step[0], cell.y + step[1]};
         if (!at.isValid()) continue;
         const BubbleCell& neighbour = field().getCellByPosition(at);
-        const bool holdsCrawler = neighbour.ball() && (neighbour.ball()->isGoo() || neighbour.ball()->isSnail());
-        if (neighbour.isBlocked() || neighbour.isFrozen() || neighbour.isCloud() || holdsCrawler)
+        const bool wearsAway = neighbour.ball() && neighbour.ball()->wearsAway();
+        if (neighbour.isBlocked() || neighbour.isFrozen() || neighbour.isCloud() || wearsAway)
             state().blocked.insert(at.y * FieldMeasures::FIELD_SIZE + at.x);
     }
 }
@@ -95,14 +94,10 @@ void damageBlocked() {
     for (const int index : hit) {
         BubbleCell& cell = field().cellAt(index % FieldMeasures::FIELD_SIZE, index / FieldMeasures::FIELD_SIZE);
         if (cell.isSnowCovered() || cell.isSwampGenerator()) continue;
-        if (cell.isBlocked() || cell.isFrozen() || cell.isCloud()) {
+        if (cell.isBlocked() || cell.isFrozen() || cell.isCloud())
             hitCover(cell);
-        } else if (const auto snail = std::dynamic_pointer_cast<SnailBall>(cell.ball())) {
-            snail->upgrade();
-            if (snail->hitPoints() == 0) cell.collectElement();
-        } else if (cell.ball() && cell.ball()->isGoo()) {
-            cell.collectElement();
-        }
+        else if (cell.ball() && cell.ball()->wearsAway())
+            cell.upgradeElement();
     }
 }
 

@@ -44,7 +44,7 @@ bool refusesLocust(const BubbleCell& cell) {
 }
 bool refusesCat(const BubbleCell& cell) {
     const BallPtr& ball = cell.ball();
-    return !ball || cell.isFrozen() || (!ball->isOfBaseType() && !ball->isGoo());
+    return !ball || cell.isFrozen() || ball->isSnail() || (!ball->isOfBaseType() && !ball->wearsAway());
 }
 bool refusesHand(const BubbleCell& cell) {
     const BallPtr& ball = cell.ball();
@@ -190,7 +190,7 @@ void BubbleField::useBoosterLocust(BubbleCell& chosen) {
             clearLeaves(*cell);
         else if (ball && ball->isSnail())
             cell->upgradeElement();
-        else if (ball && (ball->isOfBaseType() || ball->isGoo()))
+        else if (ball && (ball->isOfBaseType() || ball->wearsAway()))
             balls.push_back(ball);
     }
     useBoosterOnBalls(balls);

@@ -1,10 +1,6 @@
 #include "level/balls/creatures/GooBall.h"
 
-#include "assets/Root3dAsset.h"
 #include "base/PivotPoint.h"
-#include "level/LevelPictures.h"
-#include "level/balls/BallImage.h"
-#include "level/balls/BallTextureName.h"
 #include "toolkit/particles/ParticleManager.h"
 #include "toolkit/particles/ParticlesPreset.h"
 
@@ -16,12 +12,6 @@ constexpr double half = BaseBall::SIZE / 2.0;
 constexpr double firstScale = 0.1, growthDelay = 0.2, growthSeconds = 2;
 
 } // namespace
-
-void GooBall::created() {
-    BaseBall::created();
-    add(rt::make<rt::Picture>(textureOf(Root3dAsset::ATLAS_CRYSTALS_MAIN, BallTextureName::GOO)))
-        ->setScale(1 / BallImage::TEXTURE_SCALE_ATLAS_MAIN);
-}
 
 void GooBall::playCreation() {
     PivotPoint::setToPoint(*this, {half, SIZE});

@@ -11,9 +11,6 @@ public:
     void playCreation(); // swells out of the ground
     void collect(int delay = 0) override;
 
-protected:
-    void created() override;
-
 private:
     void finishCreation();
 };

@@ -16,13 +16,16 @@ public:
     using Arrival = std::function<void(SnailBall& snail, BubbleCell& cell)>;
 
     void init(int hitPoints);
-    int hitPoints() const { return hitPoints_; }
+    int hitPoints() const override { return hitPoints_; }
     void setHitPoints(int points); // not below 0
     void upgrade(int = 0) override { upgradeFast(1); }
     void upgradeFast(int damage = POWER_DAMAGE) { setHitPoints(hitPoints_ - damage); }
 
     bool isMovable() const override { return false; }
     void collect(int delay = 0) override;
+    std::shared_ptr<BallImage> draw(const std::string&, int = BallType::INHERIT) override {
+        return nullptr;
+    } // it has its own clip
 
     void moveLeft(Arrival onDone, BubbleCell& cell);
     void moveRight(Arrival onDone, BubbleCell& cell);
