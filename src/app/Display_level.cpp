@@ -130,6 +130,7 @@ void Display::initGame(const ScreenParam& param) {
 void Display::showGame() {
     Log::add("!!!!showGame");
     statistics().screen = GAME_SCREEN;
+    game->canShowHelperNow = false;
     game->init();
     HelperHF::initBoostersHelper();
     rt::clock().tween(game.get(), slideSeconds).delay(levelPause).y(levelRestingY_);
@@ -139,6 +140,7 @@ void Display::showGame() {
 }
 
 void Display::openLevel() {
+    game->canShowHelperNow = true;
     game->showGameTypeMessage();
     game->canEscapeGame = true;
 }

@@ -56,7 +56,7 @@ public:
 
     bool mushroomsInfected = false, gameWithMushrooms = false;
     bool canEscapeGame = false;           // the back key may ask to quit
-    bool canShowHelperNow = true;         // the tutorial may speak
+    bool canShowHelperNow = true;         // the tutorial may speak; not while field and panel slide in under its holes
     static inline bool wait_start = true; // no pause has been resumed since the program started
     // The best friends on a level, found by its top list. A level that starts without its own list compares with nobody.
     static inline std::shared_ptr<FriendData> friendMaxScoreOnCurrentLevel, friendBeforeTheTopCurrentLevel;

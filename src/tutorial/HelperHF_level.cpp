@@ -107,6 +107,7 @@ void HelperHF::storeCompletion() {
 
 bool HelperHF::learnGame(BubbleField& field, const Game& level) {
     if (level.level == levelNeverTaught || Display::isMap() || !GamePanel::instance) return false;
+    if (!BubbleMain::getInstance()->canShowHelperNow) return false;
     if (wasBoosterTaught(level.level)) {
         Log::i("Already was shown");
         return false;

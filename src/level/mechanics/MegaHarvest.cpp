@@ -51,6 +51,7 @@ bool canBecomeBomb(const BubbleCell& cell) { return cell.ball() && cell.ball()->
 } // namespace
 
 bool MegaHarvest::isAllowed() const {
+    // Nobody is in these groups at present: Main::update_user puts every player into the default one.
     const bool early = Main::player.ab_test == User::TEST_GROUP_C || Main::player.ab_test == User::TEST_GROUP_D;
     return level().gdata->level > (early ? 0 : 1);
 }
