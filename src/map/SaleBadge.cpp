@@ -16,7 +16,7 @@ namespace hollyfen {
 namespace {
 
 constexpr double slideSeconds = 1;
-constexpr double sparkleEvery = 200; // milliseconds
+constexpr double tick = 200; // milliseconds: more often than the seconds change
 constexpr rt::Point sparklePlace{24, 28};
 
 } // namespace
@@ -26,8 +26,10 @@ SaleBadge::SaleBadge(Container& goldPanel, std::function<void()> onGone)
       titleWidth_(badge_.getChild<rt::Text>("tfSaleTitle").boxWidth()), onGone_(std::move(onGone)) {
     panel_.setIndexOf(badge_, 0);
     badge_.setVisible(false);
-    rt::timers().every(1000, this, [this] { update(); });
-    rt::timers().every(sparkleEvery, this, [this] { sparkle(); });
+    rt::timers().every(tick, this, [this] {
+        update();
+        sparkle();
+    });
 }
 
 // In the panel: the badge's own height tells the quests where to stand.

@@ -20,7 +20,7 @@ void SeedPackItem::created() {
     setTextOf("amount", pack_["count"].text());
     onPress("btnBuy", InAppPurchaseManger::priceOf(name())->text, onChosen_);
     showSale();
-    rt::clock().every(1, this, [this] { showSale(); });
+    rt::clock().every(0.2, this, [this] { showSale(); }); // he must not tap a bonus that is over
 }
 
 // A sale's gold comes on top of the pack; the pack's own bonus is a part of it.
