@@ -60,7 +60,7 @@ struct PieceCode {
         FIRES = 256,      // a bomb or super piece; counts under its own code when it fires
     };
     int code;
-    const char* name; // of its kind, for the tools
+    const char* name; // of its kind, and of its picture if BallImage knows no other
     unsigned traits = 0;
     const char* icon = nullptr; // in the atlas of icons; a level asks only for what has one
     int target = code;          // the piece target under which it counts when it is collected

@@ -2,6 +2,7 @@
 
 #include "assets/Root3dAsset.h"
 #include "base/log/Log.h"
+#include "data/LevelCodes.h"
 #include "level/LevelPictures.h"
 #include "level/balls/BallTextureName.h"
 #include "level/balls/BaseBall.h"
@@ -19,6 +20,7 @@ constexpr LevelPictures pictures(Root3dAsset::ATLAS_CRYSTALS_MAIN), bugs(Root3dA
 constexpr double sandWormScale = 1.7 * 0.83333; // its frames are drawn smaller than the others
 constexpr double bugRate = 18;
 
+// Other pieces have a picture of their row's name.
 struct TypeName {
     int type;
     const char* name;
@@ -26,13 +28,11 @@ struct TypeName {
 constexpr TypeName typeNames[] = {
     {BallType::FLASK_GREEN, BallTextureName::FLASK_GREEN},
     {BallType::FLASK_RED, BallTextureName::FLASK_RED},
-    {BallType::PEPPERBOX, BallTextureName::PEPPERBOX},
     {BallSubtype::WORM_TRANFORM_1, BallTextureName::WORM_1},
     {BallSubtype::WORM_TRANFORM_2, BallTextureName::WORM_2},
     {BallType::WORM, BallTextureName::WORM_3},
     {BallType::SAND_WORM_ATTACK, BallTextureName::SAND_WORM_ATTACK},
     {BallType::SAND_WORM_HOLE, BallTextureName::SAND_WORM_RETREAT},
-    {BallType::GOO, BallTextureName::GOO},
 };
 
 // Pieces that move while they rest, or that show once how they came to be.
@@ -74,7 +74,9 @@ std::shared_ptr<rt::FrameClip> clipOf(std::vector<rt::TexturePtr> frames, double
 std::string BallImage::getClassName(int type) {
     if (BallType::isBaseType(type)) return fmt::format("Crystal_{}_idle", type);
     const auto found = std::ranges::find(typeNames, type, &TypeName::type);
-    return found == std::end(typeNames) ? std::string() : found->name;
+    if (found != std::end(typeNames)) return found->name;
+    const PieceCode* const piece = PieceCode::find(type);
+    return piece ? piece->name : std::string();
 }
 
 BallImage::BallImage(int type, int subtype, std::string animation, bool start, BaseBall* owner)

@@ -10,11 +10,9 @@ struct BallTextureName {
     static constexpr const char* SAND_WORM_ATTACK = "sandwormAttack";
     static constexpr const char* SAND_WORM_RETREAT = "sandwormRetreat";
     static constexpr const char* CHERRY_BOMB = "CherryBomb_"; // and the vegetable
-    static constexpr const char* PEPPERBOX = "pepperbox";
     static constexpr const char* FLASK_RED = "red/potion";
     static constexpr const char* FLASK_GREEN = "green/potion";
     static constexpr const char* BOX = "box_"; // and the crack state
-    static constexpr const char* GOO = "goo";
 };
 
 } // namespace hollyfen
