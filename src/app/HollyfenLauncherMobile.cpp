@@ -15,6 +15,7 @@
 #include "base/Dispatchers.h"
 #include "base/NetworkEvent.h"
 #include "base/SharedManager.h"
+#include "base/lang/LangManager.h"
 #include "base/log/Log.h"
 #include "base/sound/SoundManager.h"
 #include "runtime/anim/Timers.h"
@@ -112,8 +113,7 @@ void HollyfenLauncherMobile::loadEmbeddedAssets() {
     Main::MAX_LVL_AVAILABLE = maxMobileLevels;
     Res::boosters = embedded("boosters.json");
     Res::seed_packs = embedded("coin_packs.json");
-    for (const char* language : {"ru", "en", "fr", "de", "it", "es", "pt"})
-        Res::langData[language] = embedded("lang/" + std::string(language) + ".xml");
+    for (const char* language : LangManager::ALL) Res::langData[language] = embedded("lang/" + std::string(language) + ".xml");
     Res::mob_urls = rt::json::write(Deployment::settings());
 }
 

@@ -2,6 +2,7 @@
 
 #include "Project.h"
 #include "assets/Spellings.h"
+#include "base/lang/LangManager.h"
 #include "base/sound/MSound.h"
 #include "data/RequiredItemVO.h"
 #include "data/ShopListItems.h"
@@ -161,6 +162,14 @@ TEST(Names, TheLayoutsAreThoseThatTheGameNames) {
     for (const std::string& layout : wanted) ADD_FAILURE() << "there is no layout " << layout;
     for (const std::string& file : named.linked)
         EXPECT_TRUE(std::filesystem::exists(PROJECT_FOLDER + "/art/" + file + ".svg")) << "a drawing links " << file;
+}
+
+TEST(Names, TheLanguageButtonHasTheFlagOfEachLanguageInItsPlace) {
+    const std::string button = textOf(PROJECT_FOLDER + "/art/layouts/assets.mobile_ui/BaseCheckBoxLang.svg");
+    const std::regex flag(R"(flag_(\w+)\.svg)");
+    std::vector<std::string> flags;
+    for (std::sregex_iterator it(button.begin(), button.end(), flag), end; it != end; ++it) flags.push_back((*it)[1]);
+    EXPECT_EQ(flags, std::vector<std::string>(LangManager::ALL.begin(), LangManager::ALL.end()));
 }
 
 TEST(Names, EveryArmatureFontAndParticleEffectIsUsed) {

@@ -19,8 +19,7 @@ namespace {
 class Languages : public SteppedApp {
 protected:
     Languages() {
-        for (const char* code : {"ru", "en", "de", "fr", "es", "pt", "it"})
-            Res::langData[code] = embeddedFile(std::string("lang/") + code + ".xml");
+        for (const char* code : LangManager::ALL) Res::langData[code] = embeddedFile(std::string("lang/") + code + ".xml");
     }
     // A language of its own that holds only these texts.
     static void loadTexts(const std::string& elements, const std::string& code = "en") {
@@ -46,7 +45,7 @@ TEST_F(Languages, GenderGroupsGiveOneForm) {
     EXPECT_EQ(LangManager::getSexText("a", "1"), "She gave her seeds to {0} []");
     EXPECT_EQ(LangManager::getSexText("a", ""), "She gave her seeds to {0} []");
 
-    Main::MAX_LVL_AVAILABLE = 120;
+    Main::MAX_LVL_AVAILABLE = 8;
     GameShell::install();
     Main::player.setLevel(8);
     EXPECT_EQ(LangManager::getRandomTextFrom({"many"}, "2"), "7 one");
@@ -102,19 +101,17 @@ TEST_F(Languages, TheCycleTakesTextsAndFontsAlong) {
     Connection::GLOBAL_DISPATCHER().on(NetworkEvent::LANG_READY, &listener, [&told] { ++told; });
     LangManager::load("ru");
     const auto field = rt::make<TextFieldUni>(100, 20, "text", "Verdana", 20, 0xffffff, true);
-    std::string cycle, frames;
-    for (int i = 0; i < 7; ++i) {
+    int frame = 0;
+    for (const char* code : LangManager::ALL) {
+        EXPECT_EQ(LangManager::language, code);
+        EXPECT_EQ(LangManager::currentUIFrame(), std::to_string(++frame));
         EXPECT_EQ(field->format().font, LangManager::language == "ru" ? "FontCyr" : "FontLat");
         EXPECT_NE(LangManager::get("button_play"), "{button_play}") << LangManager::language;
-        cycle += LangManager::language + " ";
-        frames += LangManager::currentUIFrame();
         LangManager::setNextLang();
     }
-    EXPECT_EQ(cycle, "ru en de fr es pt it ");
-    EXPECT_EQ(frames, "1234567");
     EXPECT_EQ(LangManager::language, "ru");
     EXPECT_EQ(SharedManager::getSetting(SharedManager::KEY_COOKIES, SharedManager::LANG).text(), "ru");
-    EXPECT_EQ(told, 8);
+    EXPECT_EQ(told, frame + 1);
     EXPECT_FALSE(field->format().bold);
     EXPECT_EQ(field->format().size, 20);
 }

@@ -1,10 +1,14 @@
 #include "data/EmbeddedData.h"
 
+#include "assets/Spellings.h"
+#include "base/lang/LangManager.h"
 #include "runtime/data/Xml.h"
 
 #include <map>
 #include <regex>
 #include <set>
+
+using namespace hollyfen;
 
 namespace {
 
@@ -29,9 +33,18 @@ std::set<std::string> placeholders(const std::string& text) {
 } // namespace
 
 TEST(Texts, EveryLanguageHasEveryTextWithTheSamePlaceholders) {
+    constexpr std::size_t longestSharedPhrase = 30; // kindred languages have a few
     const auto english = textsOf("en");
-    for (const char* language : {"ru", "de", "es", "it", "fr", "pt"}) {
+    const Names files = filesIn("data/lang", ".xml");
+    EXPECT_EQ(files, Names(LangManager::ALL.begin(), LangManager::ALL.end()));
+    std::map<std::string, std::string> languageOf; // a text
+    for (const std::string& language : files) {
         const auto texts = textsOf(language);
+        for (const auto& [key, text] : texts) {
+            const std::string& first = languageOf.emplace(text, language).first->second;
+            ASSERT_TRUE(first == language || text.size() <= longestSharedPhrase) << key << " in " << language << " is the text of " << first;
+        }
+        if (language == "en") continue;
         for (const auto& [key, text] : english) {
             const auto translated = texts.find(key);
             ASSERT_NE(translated, texts.end()) << language << " lacks " << key;
@@ -43,7 +56,7 @@ TEST(Texts, EveryLanguageHasEveryTextWithTheSamePlaceholders) {
         }
         EXPECT_EQ(texts.size(), english.size()) << language << " has texts that English lacks";
         // 21 takes the form for one, which only Russian has for it.
-        EXPECT_TRUE(std::string_view(language) == "ru" || texts.at("duration_day") == texts.at("duration_days")) << language;
+        EXPECT_TRUE(language == "ru" || texts.at("duration_day") == texts.at("duration_days")) << language;
     }
 }
 

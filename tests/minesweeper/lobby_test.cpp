@@ -217,4 +217,4 @@ TEST_P(MiniGameLooks, EveryWindowAndThePanelFitBothOrientations) {
     }
 }
 
-INSTANTIATE_TEST_SUITE_P(Languages, MiniGameLooks, testing::Values("en", "de", "ru", "fr", "es", "pt", "it"));
+INSTANTIATE_TEST_SUITE_P(Languages, MiniGameLooks, testing::ValuesIn(LangManager::ALL));

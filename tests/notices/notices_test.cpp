@@ -201,4 +201,4 @@ TEST_P(NoticeLooks, NoticesAndMailFitBothOrientations) {
     }
 }
 
-INSTANTIATE_TEST_SUITE_P(Languages, NoticeLooks, testing::Values("en", "de", "ru", "fr", "es", "pt", "it"));
+INSTANTIATE_TEST_SUITE_P(Languages, NoticeLooks, testing::ValuesIn(LangManager::ALL));

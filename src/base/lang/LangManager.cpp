@@ -25,8 +25,6 @@
 namespace hollyfen {
 namespace {
 
-constexpr std::array order{LangManager::RU, LangManager::EN, LangManager::DE, LangManager::FR,
-                           LangManager::ES, LangManager::PT, LangManager::IT};
 constexpr std::string_view male = "2";
 
 struct TransparentHash : std::hash<std::string_view> {
@@ -34,7 +32,9 @@ struct TransparentHash : std::hash<std::string_view> {
 };
 std::unordered_map<std::string, std::string, TransparentHash, std::equal_to<>> texts;
 
-std::size_t placeOf(std::string_view code) { return std::size_t(std::find(order.begin(), order.end(), code) - order.begin()); }
+std::size_t placeOf(std::string_view code) {
+    return std::size_t(std::ranges::find(LangManager::ALL, code) - LangManager::ALL.begin());
+}
 
 rt::RequestId loading = 0; // of a language that does not ship with the game
 
@@ -191,11 +191,11 @@ std::string LangManager::getLanguageOfPriority() {
 
 void LangManager::setNextLang() {
     const std::size_t place = placeOf(language);
-    load(place + 1 < order.size() ? order[place + 1] : order[0]);
+    load(place + 1 < ALL.size() ? ALL[place + 1] : ALL[0]);
     SharedManager::flushData();
 }
 
-bool LangManager::isValidLang(std::string_view code) { return placeOf(code) < order.size(); }
+bool LangManager::isValidLang(std::string_view code) { return placeOf(code) < ALL.size(); }
 
 std::string LangManager::currentUIFrame() { return isValidLang(language) ? std::to_string(placeOf(language) + 1) : "1"; }
 

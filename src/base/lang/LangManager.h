@@ -2,13 +2,14 @@
 
 #include "runtime/data/Value.h"
 
+#include <array>
 #include <string>
 #include <string_view>
 #include <vector>
 
 namespace hollyfen {
 
-// Every text that the player reads, in one of seven languages.
+// Every text that the player reads, in one of the languages that ship with the game.
 class LangManager {
 public:
     static constexpr const char* RU = "ru";
@@ -18,6 +19,7 @@ public:
     static constexpr const char* ES = "es";
     static constexpr const char* PT = "pt";
     static constexpr const char* IT = "it";
+    static constexpr std::array ALL{RU, EN, DE, FR, ES, PT, IT}; // as the button in the settings goes through them
     static const std::vector<std::string> QUEST_COMPLETE_TAGS;
 
     static inline std::string language; // code of the loaded language

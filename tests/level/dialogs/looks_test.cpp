@@ -48,7 +48,7 @@ TEST_P(WindowLooks, EveryWindowFitsBothOrientations) {
     lookAtAll(GetParam());
 }
 
-INSTANTIATE_TEST_SUITE_P(Languages, WindowLooks, testing::Values("en", "de", "ru", "fr", "es", "pt", "it"));
+INSTANTIATE_TEST_SUITE_P(Languages, WindowLooks, testing::ValuesIn(LangManager::ALL));
 
 using GuestLooks = WindowLooks;
 
