@@ -222,7 +222,7 @@ TEST(Journey, AsShippedAndWithoutANetworkItGoesOnAfterAKill) {
 TEST_F(LongJourney, DISABLED_AGuestWinsEveryLevelAndDoesEveryQuestWithoutAStoreOrAServer) {
     startAsShipped(*this, morning);
     Traveller traveller(driver);
-    const int last = int(levelNumbers().size());
+    const int last = world::lastLevel();
     for (int level = 1; level <= last; ++level) {
         const int gold = Main::player.coins();
         level < last ? traveller.win(level) : traveller.reachResults(level);

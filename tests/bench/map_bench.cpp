@@ -8,7 +8,7 @@ using namespace hollyfen;
 
 namespace {
 
-constexpr int lastLevel = 120, friends = 200;
+constexpr int friends = 200;
 constexpr int framesOfSwipe = 30;
 
 // From end to end with one finger, every frame drawn to its last pixel. Gives the times of each.
@@ -28,6 +28,7 @@ FrameTimes swipeAcross(bool upwards) {
 
 void swipeOverTheWholeMap(benchmark::State& state) {
     OnTheMap game;
+    const int lastLevel = world::lastLevel();
     if (!game.arrive({.level = lastLevel, .friends = friends})) return state.SkipWithError("the player has not come to his map");
 
     int placed = 0;
@@ -56,7 +57,7 @@ void mapAtRest(benchmark::State& state) {
     constexpr int seconds = 20;
     OnTheMap game;
     const rt::App::Options window;
-    if (!game.arrive({.level = lastLevel / 2, .friends = 30}, window.width, window.height))
+    if (!game.arrive({.level = world::lastLevel() / 2, .friends = 30}, window.width, window.height))
         return state.SkipWithError("the player has not come to his map");
     timeFrameAfter([] {});
     const double before = processorMilliseconds(CLOCK_PROCESS_CPUTIME_ID);

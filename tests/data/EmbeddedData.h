@@ -30,9 +30,10 @@ class EmbeddedData : public SteppedApp {
 protected:
     EmbeddedData() {
         Res::levels = embeddedFile("levels.json");
-        Main::MAX_LVL_AVAILABLE = 120;
-        Main::MAX_LOC_AVAILABLE = 8;
-        LocationList::getInstance().initList(embeddedJson("locations.json"));
+        const rt::Value locations = embeddedJson("locations.json");
+        Main::MAX_LOC_AVAILABLE = int(locations.size());
+        LocationList::getInstance().initList(locations);
+        Main::MAX_LVL_AVAILABLE = LocationList::maxlevel;
         SeedPacksList::initList(embeddedJson("coin_packs.json"));
         rt::Value items = rt::Value::list();
         const rt::Value boosters = embeddedJson("boosters.json");

@@ -43,7 +43,7 @@ TEST_F(CatalogueTest, EachLevelUnlocksItsBooster) {
     ShopListItems& items = ShopListItems::getInstance();
     for (const auto& [level, name] : {std::pair{3, "pick"}, {5, "locust"}, {8, "plus1"}, {9, "cat"}, {17, "amuletOfLife"}})
         EXPECT_EQ(items.getBoosterByLevel(level)->name(), name);
-    for (int level = 1; level <= 120; ++level) { // what is no longer sold is not announced either
+    for (int level = 1; level <= Main::MAX_LVL_AVAILABLE; ++level) { // what is no longer sold is not announced either
         const auto item = items.getBoosterByLevel(level);
         EXPECT_FALSE(item && item->outOfDate()) << level;
     }

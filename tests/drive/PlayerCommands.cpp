@@ -14,6 +14,7 @@
 #include "toolkit/WebBrowser.h"
 #include "toolkit/buttons/Button.h"
 #include "toolkit/windows/Dialog.h"
+#include "world/People.h"
 
 // Who the player is, what he has, and what he sees before him.
 namespace drive {
@@ -21,10 +22,10 @@ namespace {
 
 using namespace hollyfen;
 
-constexpr int highestLevel = 120, mostGold = 1'000'000'000, firstGold = 30;
+constexpr int mostGold = 1'000'000'000, firstGold = 30;
 
 std::string setProgress(Driver& driver, Words& words) {
-    const int level = int(words.whole(1, highestLevel)), gold = int(words.last(words.whole(0, mostGold, firstGold)));
+    const int level = int(words.whole(1, world::lastLevel())), gold = int(words.last(words.whole(0, mostGold, firstGold)));
     driver.preparations.push_back([=] { storeGuestProgress(level, gold); });
     return {};
 }

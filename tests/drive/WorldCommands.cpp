@@ -107,7 +107,7 @@ std::string setAccount(Driver&, Words& words) {
     player.id = words.text();
     player.friends = int(words.whole(0, 5000, player.friends));
     player.invitable = player.friends / 2;
-    player.level = int(words.whole(1, 120, player.level));
+    player.level = int(words.whole(1, world::lastLevel(), player.level));
     player.gold = int(words.last(words.whole(0, 1'000'000'000, player.gold)));
     world::join(theWorld(), player);
     return {};

@@ -2,6 +2,7 @@
 
 #include "app/PrePreloaderMobile.h"
 #include "assets/Deployment.h"
+#include "base/lang/LangManager.h"
 #include "play/PlayedLevel.h"
 #include "play/Progress.h"
 #include "runtime/display/Stage.h"
@@ -20,7 +21,6 @@ using hollyfen::ServerCommands;
 using rt::Value;
 
 constexpr double firstDay = 1'780'000'000, day = 86'400;
-constexpr const char* languages[] = {"en", "de", "es", "fr", "it", "pt", "ru"};
 constexpr const char* networks[] = {"fbm", "fbm", "fbm", "vkm", "okm", "mmm"};
 constexpr rt::devices::Screen screens[] = {
     {1080, 1920, 420}, {540, 960, 96}, {720, 1280, 320}, {1536, 2048, 264}, {480, 800, 233}};
@@ -70,12 +70,12 @@ Habitat::Habitat(int seed, const std::string& folder, Value memory) : world(memo
     rt::Random lot{std::uint64_t(seed)};
     shipped_ = seed % 8 == 0;
     loggedIn_ = seed % 2 == 1;
-    const int levels = int(hollyfen::levelNumbers().size());
+    const int levels = world::lastLevel();
     player_ = {.network = anyOf(lot, networks),
                .level = lot.chance(0.4) ? std::min(anyOf(lot, notableLevels), levels) : 1 + lot.below(levels),
                .gold = anyOf(lot, purses),
                .friends = anyOf(lot, circles)};
-    driver.devices.facts->languageCode = anyOf(lot, languages);
+    driver.devices.facts->languageCode = anyOf(lot, hollyfen::LangManager::ALL);
     const rt::devices::Screen screen = anyOf(lot, screens);
     driver.resize(memory_["width"].integer(screen.width), memory_["height"].integer(screen.height), screen.dpi);
     if (seed % 5 != 0) driver.options.mode = rt::Renderer::Mode::None; // pictures take most of the time

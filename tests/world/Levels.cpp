@@ -8,7 +8,6 @@
 namespace world {
 namespace {
 
-constexpr int lastLevel = 120;
 constexpr int vipSubscription = 110;
 constexpr int failuresUntilStuck = 5;
 
@@ -54,7 +53,7 @@ void win(Call& call, int level, int score) {
     else
         call.account["levels"].push(Value::record({{"level_id", level}, {"score", score}}));
     if (level != call.account["user"]["level"].integer()) return;
-    if (level < lastLevel) {
+    if (level < lastLevel()) {
         call.account["user"].set("level", level + 1);
         giveWhatOpens(call.account, level + 1);
     }

@@ -1,5 +1,7 @@
 #include "world/People.h"
 
+#include "runtime/store/Files.h"
+
 #include <algorithm>
 #include <ctime>
 
@@ -8,7 +10,6 @@ namespace {
 
 constexpr int refillTime = 1500, day = 86400; // seconds
 constexpr int firstFriend = 100001, firstInvitable = 200001;
-constexpr int lastLevel = 120;
 
 // A woman, a man, a woman ...; some in another script, some too long for their place.
 constexpr const char* firstNames[] = {"Robin", "Tom",    "Anna",  "Luca",  "Ольга",        "Пётр",  "Chloé", "Jonas",
@@ -94,12 +95,22 @@ void makeFriendWhoPlays(World& world, const Player& of, const std::string& id) {
     const unsigned n = numberOf(id);
     const int distance = int(n % 40 / 2) * (n % 2 == 0 ? 1 : -1); // the same level, one ahead, one behind ...
     Value his = account(world, of.network, id);
-    passLevels(his, std::clamp(of.level + distance, 1, lastLevel), n);
+    passLevels(his, std::clamp(of.level + distance, 1, lastLevel()), n);
     his.set("last_visit", World::now() - n % 8 * day);
     his.set("paying", n % 4 == 0 ? 1 : 0);
 }
 
 } // namespace
+
+int lastLevel() {
+    static const int last = [] {
+        const Value locations = parsed(rt::bundle().read("data/locations.json").value_or(""));
+        int highest = 0;
+        for (const auto& [id, location] : locations.members()) highest = std::max(highest, location["to"].integer());
+        return highest;
+    }();
+    return last;
+}
 
 void join(World& world, const Player& player) {
     const auto locked = world.lock();

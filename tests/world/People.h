@@ -4,6 +4,8 @@
 
 namespace world {
 
+int lastLevel(); // that the build has packed
+
 // Somebody who is to play.
 struct Player {
     std::string network = "fbm", id = "100000";
