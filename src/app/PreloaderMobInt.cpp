@@ -3,6 +3,7 @@
 #include "base/Dim.h"
 #include "base/DimensionManager.h"
 #include "runtime/display/Text.h"
+#include "toolkit/windows/LevelLoadingPanel.h"
 
 #include <algorithm>
 
@@ -10,11 +11,6 @@ namespace hollyfen {
 namespace {
 
 constexpr double fillStart = 12; // of the bar: its round end shows from the first percent on
-// Where the menu has its title too: it stands still while this screen fades into that one.
-struct TitlePlace {
-    double scale, top;
-};
-constexpr TitlePlace upright{0.9, 50}, onItsSide{0.77, 20};
 
 } // namespace
 
@@ -40,7 +36,7 @@ void PreloaderMobInt::layOut() {
 
     rt::DisplayObject* const title = child("titleFirst");
     if (!title) return;
-    const TitlePlace place = Dim::isPortrait() ? upright : onItsSide;
+    const LevelLoadingPanel::TitlePlace place = LevelLoadingPanel::titlePlace();
     const double fit = std::min(across, down); // the screen may show less than the layout
     const double scale = fit * place.scale / cover;
     const rt::Rect drawn = title->localBounds();

@@ -60,7 +60,7 @@ rt::Value parseLevels() {
         Log::e(error.what());
     }
     buildQuestTables(levels);
-    Log::e("Time parse level:", int((rt::wallClock() - start) * 1000));
+    Log::i("Time parse level:", int((rt::wallClock() - start) * 1000));
     return levels;
 }
 

@@ -198,8 +198,8 @@ private:
         std::set<std::string> errors;
         for (std::string line; std::getline(log, line);)
             if (const auto tag = line.find(" E: "); tag != std::string::npos) errors.insert(line.substr(tag + 4));
-        std::erase_if(errors, [](const std::string& error) { // a measure, and what the map says of levels beyond the shipped ones
-            return error.starts_with("Time parse level") || error.ends_with("not found, use #2");
+        std::erase_if(errors, [](const std::string& error) { // what the map says of levels beyond the shipped ones
+            return error.ends_with("not found, use #2");
         });
         EXPECT_EQ(errors, std::set<std::string>());
     }

@@ -23,7 +23,6 @@ namespace hollyfen {
 namespace {
 
 constexpr double slideSeconds = 0.33333;
-constexpr double portraitTitle = 0.9, ADDED_LANDSCAPE_SCALE = 0.77; // scales of the title
 constexpr const char* titleLayout = "MenuTitleFirstHalloweenInt";
 constexpr const char* spinnerLayout = "LoadingSpinner";
 
@@ -138,6 +137,10 @@ void LevelLoadingPanel::showPictures(bool on) {
     portrait_->setVisible(on && Dim::isPortrait());
 }
 
+LevelLoadingPanel::TitlePlace LevelLoadingPanel::titlePlace() {
+    return Dim::isPortrait() ? TitlePlace{0.9, 50} : TitlePlace{0.77, 20};
+}
+
 void LevelLoadingPanel::placePictures(rt::Picture& landscape, rt::Picture& portrait, rt::Picture& title) {
     const bool upright = Dim::isPortrait();
     const rt::Rect design = upright ? DimensionManager::sizeHDlayoutPortrait : DimensionManager::sizeHDlayoutLandscape;
@@ -150,8 +153,8 @@ void LevelLoadingPanel::placePictures(rt::Picture& landscape, rt::Picture& portr
     background.setPosition((width - background.width()) / 2, height - background.height());
 
     const double fit = std::min(width / design.width, height / design.height);
-    title.setScale(fit * (upright ? portraitTitle : ADDED_LANDSCAPE_SCALE));
-    title.setPosition((width - title.width()) / 2, (upright ? 50 : 20) * fit);
+    title.setScale(fit * titlePlace().scale);
+    title.setPosition((width - title.width()) / 2, titlePlace().top * fit);
 }
 
 void LevelLoadingPanel::layOut() {

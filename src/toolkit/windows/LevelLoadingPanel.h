@@ -24,6 +24,12 @@ public:
     static LevelLoadingPanel& getInstance();
     // For the present screen. The menu places its own in the same way, so that one passes into the other.
     static void placePictures(rt::Picture& landscape, rt::Picture& portrait, rt::Picture& title);
+    // Of the title, where the screen is as large as its layout. The first loading screen has it there too: it stands still while
+    // that one fades into the menu.
+    struct TitlePlace {
+        double scale, top;
+    };
+    static TitlePlace titlePlace();
 
     void setLoadingTextField(std::shared_ptr<rt::Text> text);
     void createContent(); // backgrounds and title, once
