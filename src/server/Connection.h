@@ -131,7 +131,8 @@ public:
     // False when the gold does not suffice: then `failed` has run and the bank is open. It also runs when the server refuses.
     static bool buyBoosterForSeeds(const std::shared_ptr<Booster>& booster, OwnedCall<> callback = {}, OwnedCall<> failed = {});
     static bool buyLevelBooster(const std::shared_ptr<Booster>& booster, OwnedCall<> callback = {}, OwnedCall<> failed = {});
-    // Without the server. `amount` above 0 takes the place of the catalogue's count; `fake`: one piece, as in a level.
+    // Without the server; nothing calls it, for the two above answer for a missing server by themselves. `amount` above 0 takes
+    // the place of the catalogue's count; `fake`: one piece, as in a level.
     static void emulateBuy(int itemID, OwnedCall<> callback = {}, bool getForFree = false, int amount = 0, bool fake = false);
     static void sendSeeds(int count, OwnedCall<> callback = {}, const std::string& social = {}); // below 0: he pays
     static bool addCoins(int amount);                              // false when the gold does not suffice

@@ -7,8 +7,9 @@ namespace hollyfen {
 class Booster;
 class BoosterCursor;
 
-// Boosters at one tap: armed, then used on the first cell that is touched, and bought on the way when the player has none. The
-// level's panel has a flow of its own, with a button to accept. The mini-game asks here whether a use still waits for the server.
+// Boosters at one tap: armed, then used on the first cell that is touched, and bought on the way when the player has none.
+// Complete, but nothing in a level calls it, nor SeveralStepBooster and BoosterHand, which belong to it: the level's own flow,
+// with a button to accept, is hud/GamePanel_boosters.cpp. The mini-game asks here whether a use still waits for the server.
 class BoosterManager {
 public:
     static constexpr int TIMER_WAIT_DELAY = 5000; // milliseconds after a report in which it is not repeated
