@@ -103,7 +103,10 @@ bool App::start(const Options& options) {
 bool App::claimFolder() {
     for (const auto latest = in(longestEnding); !claimStorage(); std::this_thread::sleep_for(frame)) {
         handedOver_ = Doorbell::ring(storage().root(), options_.arguments);
-        if (handedOver_) return false;
+        if (handedOver_) {
+            log::info("The game is open already, as it was when it started; close it first to see what has changed since");
+            return false;
+        }
         if (RealClock::now() < latest) continue;
         log::error("The game is running already, with the player's folder {}, and does not answer", storage().root());
         return false;
