@@ -1,8 +1,9 @@
 #!/usr/bin/env python3
 """Draws the parts that exist in several sizes or colours: buttons, ribbons, panels, slide-outs, progress bars, flags.
 
-Run it in this folder after changing a shape, a colour or the sizes at the end. Everything else here is drawn by hand.
+Run it after changing a shape, a colour or the sizes at the end. Everything else here is drawn by hand.
 """
+from pathlib import Path
 
 SVG = '<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 {w} {h}" width="{w}" height="{h}">\n'
 FINE = '<filter id="fine" x="-20%" y="-20%" width="140%" height="140%"><feGaussianBlur stdDeviation="1.5"/></filter>'
@@ -21,7 +22,7 @@ def stops(colours, places):
 
 
 def write(name, title, w, h, defs, body):
-    with open(name + ".svg", "w") as out:
+    with open(Path(__file__).with_name(name + ".svg"), "w") as out:
         out.write(SVG.format(w=w, h=h) + f"  <title>{title}</title>\n  <defs>\n")
         out.writelines(f"    {line}\n" for line in defs)
         out.write("  </defs>\n")
@@ -207,14 +208,13 @@ def progress(w):
 for colour in BUTTONS:
     for state in ("up", "over", "down"):
         round_button(colour, state)
-        for width in (200, 280, 360, 480):
+        for width in (360,) if colour == "red" else (280, 360, 480):
             button(colour, width, state)
-for width in (360, 480, 640, 800):
+for width in (360, 640, 800):
     ribbon(width)
-for size in ((200, 120), (240, 200), (320, 110), (256, 156), (324, 156), (460, 130), (360, 350), (720, 120), (860, 120)):
+for size in ((320, 110), (256, 156), (324, 156), (460, 130), (360, 350), (720, 120), (860, 120)):
     panel(*size)
-for width in (360, 800):
-    progress(width)
+progress(800)
 for height in (356, 468, 580, 692):
     slide(height)
 for language in FLAGS:
