@@ -104,7 +104,7 @@ bool App::claimFolder() {
     for (const auto latest = in(longestEnding); !claimStorage(); std::this_thread::sleep_for(frame)) {
         handedOver_ = Doorbell::ring(storage().root(), options_.arguments);
         if (handedOver_) {
-            log::info("The game is open already, as it was when it started; close it first to see what has changed since");
+            log::info("The game is still open; close it first to see what has changed since its start");
             return false;
         }
         if (RealClock::now() < latest) continue;
