@@ -13,6 +13,7 @@ namespace {
 std::string answer(const std::string& request) {
     const std::string path = request.substr(request.find('/'), request.find(" HTTP") - request.find('/'));
     if (path == "/hang") return {};
+    if (path == "/slow") std::this_thread::sleep_for(std::chrono::milliseconds(900));
     if (path == "/hang-up") return LoopbackServer::hangUp;
     if (path == "/passed-on") return LoopbackServer::reply("307 Temporary Redirect", "", "Location: /hang-up\r\n");
     if (path == "/missing") return LoopbackServer::reply("404 Not Found", "why");
@@ -91,6 +92,14 @@ TEST_F(HttpTest, WhatChangesSomethingAtTheServerIsSentOnce) {
         EXPECT_EQ(server.requests() - before, request.url.ends_with("on") ? 2 : 1) << request.url;
     }
     EXPECT_TRUE(fetch({.url = "http://127.0.0.1:1/", .method = "POST"}).unsent);
+}
+
+TEST_F(HttpTest, SlowAnswersLeaveThePatienceForASilentServerWhole) {
+    int answers = 0;
+    const auto ask = [&] { http().get(server.url("/slow"), forever(), [&](const HttpResult&) { ++answers; }); };
+    timers().every(30, forever(), ask, 6);
+    app().pass(0.25);
+    EXPECT_EQ(answers, 6);
 }
 
 TEST_F(HttpTest, ALateAnswerLetsTheGameGoOnUntilItIsTooLate) {
