@@ -10,6 +10,8 @@
 #include "social/PellSocApi.h"
 #include "toolkit/windows/LevelLoadingPanel.h"
 
+#include <sqlite3.h>
+
 using namespace hollyfen;
 
 namespace {
@@ -262,6 +264,54 @@ TEST_F(Order, AGuestsOrderIsHisAlsoWhenHeSignsInAfterwards) {
     comeBack();
     EXPECT_EQ(Main::player.coins(), 30);
     EXPECT_EQ(Connection::saveOf("no", "g100000")["user"]["coins"].integer(), 270);
+}
+
+TEST_F(Order, NothingIsPaidForWhoComesBetweenTheTapAndThePayment) {
+    startLoggedIn({.network = "vkm", .level = 5});
+    goToBank();
+    store.answers.set("restore", "silent");
+    driver.press("coins_pack_240/btnBuy");
+    driver.run(0.5);
+    MobileNetworkingManager::connectTo(PellSocApi::NO);
+    driver.run(1);
+    store.answers.remove("restore");
+    driver.run(5);
+    ASSERT_TRUE(PellSocApi::isNO());
+    EXPECT_EQ(payments(), 0);
+    EXPECT_FALSE(InAppPurchaseManger::isOrdering());
+}
+
+TEST_F(Order, WhatAnotherDeviceHasFinishedIsForSaleAgain) {
+    startAsGuest(5);
+    goToBank();
+    world.set({world::Condition::Down}, "verify");
+    press("coins_pack_240/btnBuy");
+    world.set({}, "verify");
+    world.state("orders")["order-1"].set("finished", true);
+    press("coins_pack_240/btnBuy");
+    EXPECT_EQ(payments(), 2);
+    EXPECT_EQ(Main::player.coins(), 270);
+}
+
+TEST_F(Order, ALateOneWaitsWhileAnotherProgramHoldsTheSaves) {
+    sqlite3* database = nullptr;
+    driver.preparations.push_back([&] {
+        storeGuestProgress(40, 900);
+        rt::closeStores();
+        sqlite3_open((driver.options.storage + "/stores.db").c_str(), &database);
+        sqlite3_exec(database, "PRAGMA locking_mode = EXCLUSIVE; BEGIN EXCLUSIVE", nullptr, nullptr, nullptr);
+    });
+    world.state("orders").set(
+        "order-1",
+        rt::Value::record({{"order_id", "order-1"}, {"product_id", "com.tk.tobrel2.coins_pack_240"}, {"receipt", "receipt"}}));
+    start();
+    comeBack();
+    ASSERT_EQ(Main::player.level(), 1) << "his save cannot be read";
+    sqlite3_close(database);
+    Connection::sendSaveToMobServer();
+    comeBack();
+    EXPECT_EQ(goldOn("no"), 1140);
+    EXPECT_EQ(finishedOrders(), 1);
 }
 
 TEST_F(Order, NoReceiptTravelsInTheOpen) {

@@ -111,7 +111,8 @@ void InAppPurchaseManger::buy(const rt::Value& order, Handler paid, Handler fail
     InAppPurchaseManger& manager = instance();
     if (manager.running_) return failed("another order is running");
     const std::string product = order["itemName"].text();
-    manager.running_ = {Product::idOf(product), BuySeedsPopupMobile::bonusOf(product), std::move(paid), std::move(failed), {}, 0};
+    manager.running_ = {Product::idOf(product), OrderBook::Buyer::present(), BuySeedsPopupMobile::bonusOf(product),
+                        std::move(paid), std::move(failed)};
     LevelLoadingPanel::getInstance().hold();
     if (!isAvailable()) return manager.fail("not supported", "bank_no_store"_text);
     manager.waitForBilling(waitsForBilling);
@@ -131,6 +132,7 @@ void InAppPurchaseManger::waitForBilling(int waitsLeft) {
 void InAppPurchaseManger::askStore() {
     rt::timers().cancel(running_->timer);
     const std::string id = running_->productId, product = Product::nameOf(id);
+    if (!running_->buyer.isPresent()) return fail("another player has come", "purchase_failed"_text);
     if (!priceOf(product) || !Connection::canCredit(product)) return fail("unknown product", "purchase_failed"_text);
     if (product == Product::WHEEL && WheelOfFortuneManager::haveFailedTry())
         return fail("a spin is unused", "purchase_failed"_text);
@@ -166,6 +168,7 @@ void InAppPurchaseManger::restoreTransactions() {
 }
 
 void InAppPurchaseManger::onRestored(rt::Event& event) {
+    unfinished_.clear(); // another device may have finished them
     for (const rt::Value& order : std::as_const(event.data).items()) takeUp(order);
     if (running_ && !running_->replaced) askStore();
 }
@@ -173,6 +176,7 @@ void InAppPurchaseManger::onRestored(rt::Event& event) {
 void InAppPurchaseManger::takeUp(const rt::Value& reported) {
     const PaidOrder order{reported["order_id"].text(), reported["product_id"].text(), reported["receipt"].text()};
     if (order.id.empty() || order.productId.empty()) return Log::e("[InAppPurchaseManger] takeUp :: an order without its ids");
+    if (!OrderBook::isRead()) return; // the store reports it again
     if (OrderBook::isCredited(order.id)) return finish(order);
     unfinished_.insert(order.productId);
     if (isAwaited(order.productId))

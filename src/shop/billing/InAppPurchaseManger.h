@@ -35,9 +35,10 @@ private:
     enum class State { Off, Starting, Active };
     struct Running { // the order that the player waits for
         std::string productId;
-        int bonus; // as he saw it when he tapped: the sale may end while billing starts
+        OrderBook::Buyer buyer; // when he tapped: another player may come while billing starts
+        int bonus;              // as he saw it then: the sale may end, too
         Handler paid, failed;
-        std::optional<rt::Value> replaced; // in the order book, from the moment that the store is asked
+        std::optional<rt::Value> replaced = {}; // in the order book, from the moment that the store is asked
         rt::TimerId timer = 0;
     };
 

@@ -1,14 +1,16 @@
 #include "shop/billing/OrderBook.h"
 
 #include "base/SharedManager.h"
+#include "runtime/store/Stores.h"
 #include "server/Connection.h"
 #include "social/PellSocApi.h"
 
 namespace hollyfen {
 namespace {
 
+constexpr const char* store = "orders";
+
 rt::Value page(const char* name) {
-    constexpr const char* store = "orders";
     if (!SharedManager::getSetting(store, name).isRecord()) SharedManager::setSetting(store, name, rt::Value::record());
     return SharedManager::getSetting(store, name);
 }
@@ -50,6 +52,11 @@ void OrderBook::adopt(const Buyer& buyer) {
     for (const auto& [product, order] : orders.members())
         if (const Buyer known = buyerOf(product); known.network == buyer.network && known.owner.empty())
             rt::Value(order).set("owner", buyer.owner);
+}
+
+bool OrderBook::isRead() {
+    SharedManager::getStoreData(store);
+    return rt::stores().lossOf(store) != rt::Stores::Loss::Locked;
 }
 
 bool OrderBook::isCredited(const std::string& orderId) { return credited().has(orderId); }

@@ -28,6 +28,8 @@ public:
 
     static void adopt(const Buyer& buyer); // whose save had no owner until now: what was ordered with it is his
 
+    // Not while another program holds the saved copy. What is credited then goes when that copy counts again, and its mark stays.
+    static bool isRead();
     static bool isCredited(const std::string& orderId);
     static void markCredited(const std::string& orderId, const std::string& productId);
 };
