@@ -46,7 +46,8 @@ enum class Network { Off, Loopback, All }; // Loopback: files and this machine o
 class Http {
 public:
     using Done = std::function<void(const HttpResult&)>;
-    // A total of 0 is unknown. The last report before a good outcome has received all.
+    // A total of 0 is unknown. The last report before a good outcome has received all. The first one of a request that is sent
+    // once has received nothing: it comes as soon as there is a connection.
     using Progress = std::function<void(double received, double total)>;
 
     virtual ~Http() = default;

@@ -81,8 +81,10 @@ struct Transfers::Transfer {
     bool tooLarge = false, timedOut = false;
     bool refused = false; // by the driver: the name must not even be looked up
     long sendings = 0;
+    const Listener& listener;
 
-    explicit Transfer(Start start) : id(start.id), request(std::move(start.request)), easy(curl_easy_init()) {
+    Transfer(Start start, const Listener& listener)
+        : id(start.id), request(std::move(start.request)), easy(curl_easy_init()), listener(listener) {
         const std::string url = tidy(request.url), host = hostOf(url);
         const bool local = isThisMachine(host);
         set(CURLOPT_URL, url.c_str());
@@ -130,6 +132,7 @@ private:
         Transfer& transfer = *static_cast<Transfer*>(self);
         long redirects = 0;
         curl_easy_getinfo(transfer.easy, CURLINFO_REDIRECT_COUNT, &redirects);
+        if (transfer.sendings == 0) mailbox::report([tell = transfer.listener.progress, id = transfer.id] { tell(id, 0, 0); });
         return ++transfer.sendings > redirects + 1 ? CURL_PREREQFUNC_ABORT : CURL_PREREQFUNC_OK;
     }
 
@@ -247,7 +250,7 @@ bool Transfers::takeOrders() {
     }
     for (Start& start : starts) {
         const RequestId id = start.id;
-        Transfer& transfer = *transfers_.emplace(id, std::make_unique<Transfer>(std::move(start))).first->second;
+        Transfer& transfer = *transfers_.emplace(id, std::make_unique<Transfer>(std::move(start), listener_)).first->second;
         if (transfer.refused)
             finish(transfer, CURLE_COULDNT_CONNECT);
         else

@@ -182,6 +182,8 @@ void MinesweeperScreen::onExplosion() {
 void MinesweeperScreen::onWin() {
     if (state_ != State::Playing) return;
     state_ = State::Won;
+    Connection::endMinerGame(MinerManager::STATUS_WIN,
+                             engine_->getResults());      // it counts, whatever comes while the stars still fly
     MinesweeperBoosterManager::deactivateManualBooster(); // a cascade may win while the player aims
     MinesweeperBoosterManager::lockBoosters = true;
     panel_->disableButtons();
@@ -190,14 +192,13 @@ void MinesweeperScreen::onWin() {
 
 void MinesweeperScreen::endWhenStarsAreIn() {
     if (!panel_->collectedAllStas()) return;
-    const OwnedCall<> leave{this, [this] { hideGame(); }};
     if (state_ == State::Won) {
         panel_->setFinalScore(engine_->score());
-        MinesweeperDialogManager::showWin(leave, engine_->getResults());
+        hideGame();
     } else if (state_ == State::Lost) {
         state_ = State::Reported;
         Connection::endMinerGame(MinerManager::STATUS_FAIL, engine_->getResults());
-        MinesweeperDialogManager::explosionDialog({this, [this] { playAgain(); }}, leave);
+        MinesweeperDialogManager::explosionDialog({this, [this] { playAgain(); }}, {this, [this] { hideGame(); }});
     }
 }
 

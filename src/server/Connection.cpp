@@ -52,7 +52,7 @@ void Connection::sendCommand(const std::string& command, const rt::Value& parame
     const auto onCancel = way->outcome.failed ? ServerLoader::OnCancel::Fail : ServerLoader::OnCancel::Forget;
     ServerLoader::getInstance().append([way] { return way->write(); },
                                        [way](const std::string& body, int status) { way->read(body, status); },
-                                       way->outcome.failed, onCancel);
+                                       way->outcome.failed, onCancel, way->outcome.sent);
 }
 
 rt::HttpRequest Connection::Command::write() {

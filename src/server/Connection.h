@@ -239,6 +239,7 @@ private:
         std::function<void()> refused; // the server tells a fault of its own, by the one word "error"; left out: `failed`
         std::function<void()> failed;  // there is no answer
         std::function<void()> leaves;  // before all that: the command's turn has come, and it is written
+        std::function<void()> sent;    // then: a server is there to hear it, and may have done it whatever becomes of the answer
         int price;                     // gold that the server takes for it; left out: none
     };
     static void sendCommand(const std::string& command, const rt::Value& parameters = {}, Outcome outcome = {});

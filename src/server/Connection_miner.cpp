@@ -8,6 +8,7 @@
 #include "server/ServerLoader.h"
 #include "social/PellSocApi.h"
 #include "toolkit/windows/LevelLoadingPanel.h"
+#include "toolkit/windows/NotificationToaster.h"
 #include "tutorial/HelperHF.h"
 
 #include <algorithm>
@@ -17,7 +18,7 @@ namespace {
 
 constexpr std::string_view waitingReports = "miner_reports"; // member of the save: results of games that have not left yet
 
-std::vector<rt::Value> queued; // those of them whose command stands in the queue
+std::vector<rt::Value> queued; // those of them whose command is under way
 
 rt::Value tournament() { return rt::Value::record({{"miner_type", MinerManager::miner_type}}); }
 
@@ -26,13 +27,20 @@ void enableButtons() {
         MinesweeperGamePanel::currentInstanse->enableButtons();
 }
 
+// What the server refuses here concerns the mini-game alone: its message is a notice, and all else goes on.
+bool isRefused(rt::Value answer) {
+    const rt::Value error = answer["error"];
+    if (error.isRecord()) {
+        answer.remove("error");
+        NotificationToaster::getInstance().show(error["error_message"].text(), NotificationToaster::CROSS_MARK);
+    }
+    return error.exists();
+}
+
 // Who waits hears first whether the server agreed; the news follows.
-void parseMiner(const rt::Value& answer, const OwnedCall<>& callback, const OwnedCall<>& refused) {
+void parseMiner(const rt::Value& answer, const OwnedCall<>& callback = {}, const OwnedCall<>& refused = {}) {
     Log::i("Miner response :", Log::optimize(answer));
-    rt::guarded("answer of the mini-game", [&] {
-        if (!answer["error"].exists()) return callback();
-        refused ? refused() : enableButtons();
-    });
+    rt::guarded("answer of the mini-game", [&] { isRefused(answer) ? refused() : callback(); });
     Connection::parseResponse(answer);
 }
 
@@ -43,6 +51,7 @@ void Connection::getTopMinerGame(OwnedCall<> callback, bool spinner) {
     MinerManager::instance().isStarting = true;
     topMinerCallback_ = std::move(callback);
     const auto answered = [](const rt::Value& answer) {
+        isRefused(answer);
         if (!parseResponse(answer).has("miner_data")) onErrorGetTop();
     };
     sendCommand(COMMAND_TOP_MINER_GAME, tournament(), {.answered = answered, .failed = &Connection::onErrorGetTop});
@@ -93,8 +102,8 @@ void Connection::endMinerGame(int status, const rt::Value& results) {
     sendMinerReports();
 }
 
-// One that has left is not repeated, whatever becomes of its answer: the server may have counted it. Where no connection came
-// about it has not.
+// One that has found a server is not repeated, whatever becomes of its answer: it may have been counted. Until then it stays in
+// the save, also when the game is killed while it looks for one.
 void Connection::sendMinerReports() {
     if (!isOnline() || (!PellSocApi::isNO() && getUserID() == "0")) return;
     rt::Value reports = load()[waitingReports];
@@ -102,20 +111,16 @@ void Connection::sendMinerReports() {
         const auto isIt = [report](const rt::Value& other) { return other.same(report); };
         if (std::ranges::any_of(queued, isIt)) continue;
         queued.push_back(report);
-        const auto dropped = [isIt] { std::erase_if(queued, isIt); };
-        const auto leaves = [isIt, dropped, reports]() mutable {
+        const auto ended = [isIt] { std::erase_if(queued, isIt); };
+        const auto answered = [ended](const rt::Value& answer) {
+            ended();
+            parseMiner(answer);
+        };
+        const auto sent = [isIt, reports]() mutable {
             std::erase_if(reports.items(), isIt);
             OneSave::write();
-            dropped();
         };
-        const auto failed = [isIt, dropped, report, reports]() mutable {
-            dropped();
-            const bool waits = std::ranges::any_of(reports.items(), isIt);
-            if (waits || !ServerLoader::getInstance().isUnsent()) return;
-            reports.push(report);
-            OneSave::write();
-        };
-        sendCommand(COMMAND_END_MINER_GAME, report, {.failed = failed, .leaves = leaves});
+        sendCommand(COMMAND_END_MINER_GAME, report, {.answered = answered, .failed = ended, .sent = sent});
     }
 }
 
@@ -133,7 +138,7 @@ void Connection::upMinerData(OwnedCall<> callback) {
     if (std::exchange(underWay, true)) return;
     const auto answered = [callback](const rt::Value& answer) {
         underWay = false;
-        parseMiner(answer, callback, {});
+        parseMiner(answer, callback);
     };
     sendCommand(COMMAND_MINER_UP, {}, {.answered = answered, .failed = [] { underWay = false; }});
 }

@@ -39,7 +39,8 @@ struct ServerLoader::Item {
     Completion completion;
     ErrorHandler error;
     OnCancel onCancel;
-    std::string uid; // for the log
+    std::function<void()> sent; // once
+    std::string uid;            // for the log
     rt::RequestId loading = 0;
     bool written = false;
     bool ended = false; // its outcome has been told
@@ -95,8 +96,10 @@ void ServerLoader::append(rt::HttpRequest request, Completion completion, ErrorH
     append([request = std::move(request)] { return request; }, std::move(completion), std::move(error), onCancel);
 }
 
-void ServerLoader::append(Writer writer, Completion completion, ErrorHandler error, OnCancel onCancel) {
-    items_.push_back(std::make_shared<Item>(Item{std::move(writer), std::move(completion), std::move(error), onCancel}));
+void ServerLoader::append(Writer writer, Completion completion, ErrorHandler error, OnCancel onCancel,
+                          std::function<void()> sent) {
+    items_.push_back(
+        std::make_shared<Item>(Item{std::move(writer), std::move(completion), std::move(error), onCancel, std::move(sent)}));
     if (!isLoading_) load(items_.front());
 }
 
@@ -106,7 +109,11 @@ void ServerLoader::load(const ItemPtr item) {
     item->uid = "request" + std::to_string(++last);
     const rt::HttpRequest request = item->write();
     Log::i("[ServerLoader] load ::", item->uid, fieldOf(request, "command"), fieldOf(request, "method"));
-    item->loading = rt::http().send(request, this, [this, item](const rt::HttpResult& result) { finish(item, result); });
+    const auto sent = [item](double, double) {
+        if (const auto call = std::exchange(item->sent, {})) call();
+    };
+    item->loading = rt::http().send(
+        request, this, [this, item](const rt::HttpResult& result) { finish(item, result); }, sent);
 }
 
 void ServerLoader::finish(const ItemPtr& item, const rt::HttpResult& result) {

@@ -32,7 +32,8 @@ public:
     static rt::HttpRequest createRequest(const std::string& url, Fields fields);
     void append(rt::HttpRequest request, Completion completion = {}, ErrorHandler error = {},
                 OnCancel onCancel = OnCancel::Forget);
-    void append(Writer writer, Completion completion, ErrorHandler error, OnCancel onCancel);
+    // `sent` is called as soon as a server is there to hear the request.
+    void append(Writer writer, Completion completion, ErrorHandler error, OnCancel onCancel, std::function<void()> sent = {});
     bool isUnsent() const { return unsent_; } // for an error handler: its request has reached nobody for sure
     // Gives up everything: the network is gone, or another one was chosen. The running request fails.
     void cancelCurrentLoad();

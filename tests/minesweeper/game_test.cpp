@@ -30,7 +30,7 @@ struct MiniGame : MiniGameTest {
 
 } // namespace
 
-TEST_F(MiniGame, RingsOpenInTurnAndTheWinIsReportedAfterTheLastStar) {
+TEST_F(MiniGame, RingsOpenInTurnAndAWinIsReportedBeforeItsStarsHaveLanded) {
     toGame();
     EXPECT_FALSE(MinesweeperManager::debug);
     tapCell(0);
@@ -45,14 +45,13 @@ TEST_F(MiniGame, RingsOpenInTurnAndTheWinIsReportedAfterTheLastStar) {
     openSafeCells(knownMines);
     ASSERT_TRUE(field().isWin());
     driver.key("back");
-    while (!MinesweeperGamePanel::currentInstanse->collectedAllStas()) {
-        EXPECT_EQ(sent("end_miner_game"), 0);
-        driver.run(0.1);
-    }
+    driver.run(0.1);
+    EXPECT_EQ(report(), "status=1 stars=2600 type=1 miner_type=big ");
+    while (!MinesweeperGamePanel::currentInstanse->collectedAllStas()) driver.run(0.1);
     driver.run(0.1);
     EXPECT_EQ(textOf("star_count"), "2600");
-    EXPECT_EQ(report(), "status=1 stars=2600 type=1 miner_type=big ");
     driver.run(6);
+    EXPECT_EQ(sent("end_miner_game"), 1);
     EXPECT_TRUE(Display::isMap());
     ASSERT_EQ(windows(), "MinerWinGame");
     press("share_button", 3);
@@ -136,6 +135,36 @@ TEST_F(MiniGame, AHintCostsItsPriceAndFindsAMine) {
     EXPECT_EQ(textOf("panelSeeds/tfTime"), "14");
     press("btn_accept");
     EXPECT_EQ(windows(), "BuySeedsPopup");
+}
+
+TEST_F(MiniGame, WhatTheServerRefusesIsANoticeAndTheLobbyOrTheGameGoesOn) {
+    toMapAs();
+    setFreeGames(0);
+    toLobby();
+    const auto pressWithGoldAtServer = [this](int gold, const char* button, double seconds) {
+        me()["user"].set("coins", gold); // he has paid on another device
+        press(button, 0.5);
+        EXPECT_TRUE(shows("Not enough gold."));
+        EXPECT_EQ(Main::player.coins(), gold);
+        driver.run(seconds);
+        me()["user"].set("coins", 200);
+        Connection::up();
+        driver.run(5);
+    };
+    pressWithGoldAtServer(5, "play_btn_money", 1);
+    play(knownMines, "play_btn_money");
+    pressWithGoldAtServer(4, "btn_accept", 1);
+    press("btn_accept");
+    EXPECT_EQ(textOf("cherry_counter"), "7");
+
+    field().restart(knownMines);
+    tapCell(11);
+    driver.run(2);
+    back(); // without a friend's help
+    driver.run(5);
+    pressWithGoldAtServer(3, "buy_button", 7);
+    ASSERT_EQ(windows(), "MinerDialog");
+    play(knownMines, "play_btn_money");
 }
 
 TEST_F(MiniGame, APaidStartWhoseAnswerIsLostCostsNothing) {

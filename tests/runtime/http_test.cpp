@@ -26,12 +26,14 @@ std::string answer(const std::string& request) {
 struct HttpTest : SteppedApp {
     LoopbackServer server{answer};
     std::vector<HttpResult> results;
+    bool left = false; // the last one that is sent once has reached a server
     auto keep() {
         return [this](const HttpResult& result) { results.push_back(result); };
     }
     HttpResult fetch(HttpRequest request) {
         results.clear();
-        http().send(std::move(request), forever(), keep());
+        left = false;
+        http().send(std::move(request), forever(), keep(), [this](double received, double) { left |= received == 0; });
         EXPECT_TRUE(results.empty()) << "an outcome inside the call that starts the request";
         app().settle(10);
         app().settle(0);
@@ -89,9 +91,11 @@ TEST_F(HttpTest, WhatChangesSomethingAtTheServerIsSentOnce) {
         const int before = server.requests();
         const HttpResult result = fetch(request);
         EXPECT_FALSE(result.ok || result.unsent) << request.url;
+        EXPECT_TRUE(left) << request.url;
         EXPECT_EQ(server.requests() - before, request.url.ends_with("on") ? 2 : 1) << request.url;
     }
     EXPECT_TRUE(fetch({.url = "http://127.0.0.1:1/", .method = "POST"}).unsent);
+    EXPECT_FALSE(left);
 }
 
 TEST_F(HttpTest, SlowAnswersLeaveThePatienceForASilentServerWhole) {

@@ -95,6 +95,7 @@ TEST_F(Wire, AResultThatFoundNoWayToTheServerIsSentWhenThereIsOne) {
     world.forgetRequests();
     driver.setNetwork(rt::Network::Off);
     C::endMinerGame(1, json(R"({"stars":40})")); // the game has not noticed yet
+    EXPECT_EQ(C::load()["miner_reports"].size(), 1) << "a kill could take it";
     driver.run(12);
     setOnline(true);
     C::up();

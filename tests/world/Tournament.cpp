@@ -100,13 +100,13 @@ void openLobby(Call& call) {
 
 bool pay(Call& call, const char* what) {
     const int price = config(call.world)[std::string_view(what)].integer();
-    if (call.isRefused() || call.account["user"]["coins"].integer() < price) {
+    const bool pays = !call.isRefused() && call.account["user"]["coins"].integer() >= price;
+    if (pays)
+        add(call.account["user"], "coins", -price);
+    else
         call.answer.set("error", Value::record({{"error_message", "Not enough gold."}}));
-        return false;
-    }
-    add(call.account["user"], "coins", -price);
     call.tell({"user"});
-    return true;
+    return pays;
 }
 
 void startGame(Call& call) {

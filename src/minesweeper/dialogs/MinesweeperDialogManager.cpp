@@ -1,14 +1,12 @@
 #include "minesweeper/dialogs/MinesweeperDialogManager.h"
 
 #include "base/log/Log.h"
-#include "minesweeper/MinerManager.h"
 #include "minesweeper/dialogs/MinerCherryExplode.h"
 #include "minesweeper/dialogs/MinerDialog.h"
 #include "minesweeper/dialogs/MinerHelpDialog.h"
 #include "minesweeper/dialogs/MinerQuitDialog.h"
 #include "minesweeper/dialogs/MinerRules.h"
 #include "minesweeper/dialogs/MinerWinGame.h"
-#include "server/Connection.h"
 #include "social/PellSocApi.h"
 
 namespace hollyfen {
@@ -32,12 +30,6 @@ void MinesweeperDialogManager::firstExplosionDialog(OwnedCall<> goOn, OwnedCall<
 void MinesweeperDialogManager::explosionDialog(OwnedCall<> playAgain, OwnedCall<> leave) {
     Log::add("MinesDM.explosionDialog");
     MinerCherryExplode::showLastChance(std::move(playAgain), std::move(leave));
-}
-
-void MinesweeperDialogManager::showWin(const OwnedCall<>& leave, const rt::Value& results) {
-    Log::add("MinesDM.showWin");
-    Connection::endMinerGame(MinerManager::STATUS_WIN, results);
-    leave();
 }
 
 void MinesweeperDialogManager::dropGameDialogs() {

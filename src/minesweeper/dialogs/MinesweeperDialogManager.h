@@ -1,7 +1,6 @@
 #pragma once
 
 #include "base/OwnedCall.h"
-#include "runtime/data/Value.h"
 
 namespace hollyfen {
 
@@ -11,7 +10,6 @@ public:
     static void showMain(bool win); // back on the map
     static void firstExplosionDialog(OwnedCall<> goOn, OwnedCall<> lose);
     static void explosionDialog(OwnedCall<> playAgain, OwnedCall<> leave);
-    static void showWin(const OwnedCall<>& leave, const rt::Value& results);
     static void dropGameDialogs(); // those that are still open or waiting when the screen goes
 };
 
