@@ -73,7 +73,11 @@ void MapLevel::created() {
 
 void MapLevel::updateTextures() { setTexture(textureOf(Root3dAsset::ATLAS_MAP, "levelBtn"), true); }
 
-bool MapLevel::isCurrent() const { return level_ == Main::player.level(); }
+// Who has won the last level still stands there.
+bool MapLevel::isCurrent() const {
+    const bool isWonForGood = level_ == Main::MAX_LVL_AVAILABLE && Userlevels::getLevelById(level_)["score"].integer() > 0;
+    return level_ == Main::player.level() && !isWonForGood;
+}
 
 void MapLevel::update(bool instant) {
     if (enabled && !shine) {
@@ -147,7 +151,7 @@ void MapLevel::showNumber() {
 // -- stars
 
 int MapLevel::countStars() const {
-    const int best = level_ < Main::player.level() ? Userlevels::getLevelById(level_)["score"].integer() : 0;
+    const int best = level_ <= Main::player.level() && !isCurrent() ? Userlevels::getLevelById(level_)["score"].integer() : 0;
     const int count = Map::getStar(best, scoreTargets_);
     if (auto& table = Userlevels::stars_list; count == allStars) {
         table.resize(std::max(table.size(), std::size_t(level_) + 1));

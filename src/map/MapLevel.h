@@ -29,6 +29,7 @@ public:
     int numberLevel() const { return level_; }
     const std::string& typeLevel() const { return type_; }
     bool updated() const { return icon_ != nullptr; }
+    bool isCurrent() const; // the next one to be won
     const rt::BitmapText* getTextField() const { return number_.get(); } // none while it is released
 
     void update(bool instant = false); // not `instant`: new stars pop in
@@ -40,7 +41,6 @@ protected:
     void created() override;
 
 private:
-    bool isCurrent() const;
     const char* iconName() const;
     void showIcon();
     void placeIcon();

@@ -22,7 +22,10 @@ constexpr double untilWalk = 500; // milliseconds
 constexpr double walkSeconds = 1;
 constexpr int longestWalk = 300, untilButtonsFollow = 15; // frames
 
-rt::Point anchorAt(const MapLevel& button) { return {button.x() + button.width() / 2 + 1, button.y() - 35}; }
+// Above the stars, where the player stands at a level that he has won.
+rt::Point anchorAt(const MapLevel& button) {
+    return {button.x() + button.width() / 2 + 1, button.y() - (button.isCurrent() ? 35 : 65)};
+}
 
 } // namespace
 

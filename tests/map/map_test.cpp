@@ -75,6 +75,15 @@ TEST_F(MapTest, AButtonShowsProgressAndStarsAreEarnedAboveATargetOnly) {
     EXPECT_EQ(row.childAt(2)->alpha(), 0) << "a refresh does not cut it short";
 }
 
+TEST_F(MapTest, TheLastLevelShowsItsStarsOnceItIsWon) {
+    openMapAt(120);
+    EXPECT_TRUE(driver.find("boss_unlock_120"));
+    Userlevels::saveLevelRecord(120, 5000);
+    map().updateLevel(120);
+    EXPECT_TRUE(driver.find("boss_select_120"));
+    EXPECT_EQ(starsAt(driver, 120), 3);
+}
+
 TEST_F(MapTest, OnlyAShortTapOnAnOpenLevelAsksForIt) {
     openMapAt(18);
     Connection::levelData = {};
