@@ -92,7 +92,8 @@ void Connection::sendAdLinkData_complte(const rt::Value& answer) {
 
     const rt::Value gifts = news["notify_reward"];
     if (gifts.isList()) {
-        TimeoutUtil::timeout(rt::forever(), 30, [gifts] { BoosterUnlockedDialog::showAdLinkGift(gifts); });
+        TimeoutUtil::timeout(
+            rt::forever(), 30, [gifts] { BoosterUnlockedDialog::showAdLinkGift(gifts); }, TimeoutUtil::OnClear::Keep);
         KontagentApiWrapperMobile::instance().api.trackRMK(PellSocApi::KT_network_user_id(), kt_notify_reward_id,
                                                            kt_notify_reward_desc, load()["user"]["level"].integer(),
                                                            daysInActive[PellSocApi::network()], kt_notify_n, kt_notify_slice);
