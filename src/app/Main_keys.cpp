@@ -57,7 +57,7 @@ void askWhetherToLeave() {
     if (!slides(SeeYouDialog::existing())) SeeYouDialog::getInstance().show();
 }
 
-bool hasWindow() { return !Dialog::queue().empty() || Dialog::popup(); }
+bool isTeaching() { return HelperHF::onScreen || HelperHF::onScreenSessionHelper; }
 
 bool hasArmedBooster() { return GamePanel::instance && GamePanel::instance->boosterIslelected; }
 
@@ -89,7 +89,7 @@ constexpr BackRule backRules[] = {
     {BossIntroDialog::isOnScreen, BossIntroDialog::hideIfAny},
     {LevelCompletedPopup::isOnScreen, nothing},
     {[] { return SyncDialog::isSync; }, nothing},
-    {[] { return HelperHF::onScreen || HelperHF::onScreenSessionHelper; }, nothing},
+    {isTeaching, nothing},
     {[] { return StartLevelOnTime::onScreenLvOnTime; }, nothing},
     {[] { return MegaHarvest::isActive() || MegaHarvesterPanel::PanelOnScreen; }, nothing},
     {[] { return WebBrowser::onScreen; }, [] { WebBrowser::close(true, true); }},
@@ -98,7 +98,7 @@ constexpr BackRule backRules[] = {
     {[] { return Display::isMap(); }, TimeoutUtil::clearQueue, true},
     {[] { return !Root3d::instance->touchable(); }, nothing},
     {hasArmedBooster, [] { GamePanel::instance->deactivateManualBooster(true); }},
-    {hasWindow, closeWindow},
+    {Dialog::holdsScreen, closeWindow},
     {Display::isGame, leaveLevel},
     {[] { return Display::isMinesweeperGame() && MinesweeperGamePanel::currentInstanse; },
      [] { MinesweeperGamePanel::currentInstanse->quit(); }, true},
@@ -127,7 +127,8 @@ void Main::onBackKey() {
 
 void Main::onMenuKey() {
     if (!settingsPanelInstance || settingsPanelInstance->busy || LevelLoadingPanel::onScreen) return;
-    if (hasWindow() || hasArmedBooster()) return; // it would come out behind the one, and over the button that fires the other
+    // It would come out behind the first two, and over the button that fires the last.
+    if (Dialog::holdsScreen() || isTeaching() || hasArmedBooster()) return;
     if (settingsPanelInstance->panelShown)
         settingsPanelInstance->hide();
     else

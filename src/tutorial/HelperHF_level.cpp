@@ -54,9 +54,6 @@ bool isDue(int level) {
     return level == player.level() && (!wasTaught(level) || (level == levelAlwaysTaught && !player.isLevelPlayed(level)));
 }
 
-// A step over a window would keep every touch from it, and the window every touch from the field.
-bool isFreeOfWindows() { return Dialog::queue().empty() && !Dialog::popup(); }
-
 bool refuse(const char* reason = nullptr) {
     HelperHF::destroyHelper(true);
     if (reason) Log::i(reason);
@@ -123,11 +120,11 @@ bool HelperHF::learnGame(BubbleField& field, const Game& level) {
     if (!self.prepareNextStep()) return refuse();
     LevelState::present().on(LevelState::END, &self, [] { destroyHelper(true); });
     self.needDispatchEvent_ = onScreenSessionHelper = true;
-    if (isFreeOfWindows()) {
-        self.showStep();
-    } else { // it comes as any later step does
+    if (Dialog::holdsScreen()) { // it comes as any later step does
         self.currentStep_ = 0;
         self.step_.reset();
+    } else {
+        self.showStep();
     }
     return true;
 }
@@ -175,12 +172,13 @@ void HelperHF::moveBallHandler() {
     BubbleMain::getInstance()->startCountdown(); // as every touch does that no step holds back
 }
 
-// The next step comes when the turn is over, whether that was before the last one had faded or after.
+// The next step comes when the turn is over, whether that was before the last one had faded or after. Over a window it would keep
+// every touch from that, and the window every touch from the field.
 void HelperHF::watchLevel() {
     if (state_ == State::Hiding) return;
     if (field_->isGameFinished() || MegaHarvest::isActive()) return destroyHelper(true);
     if (state_ == State::Up && field_->isCauldronJugActive) return animateHide();
-    if (state_ == State::Between && field_->isEnableMove() && isFreeOfWindows()) showNextStepHelper();
+    if (state_ == State::Between && field_->isEnableMove() && !Dialog::holdsScreen()) showNextStepHelper();
 }
 
 void HelperHF::showNextStepHelper() {

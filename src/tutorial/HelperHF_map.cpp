@@ -79,7 +79,7 @@ void HelperHF::onQuestAppearHelper() {
     rt::Dispatcher& events = Display::GLOBAL_DISPATCHER();
     events.off(GuiEvent::UI_ON_HIDE_COMPLETE_DIALOG, panel);
     if (!CAN_SHOW_QUEST_HELPER) return;
-    if (Dialog::hasAnyDialog() || LevelLoadingPanel::onScreen) // the last window may have started a level
+    if (Dialog::holdsScreen() || LevelLoadingPanel::onScreen) // the last window may have started a level
         events.on(GuiEvent::UI_ON_HIDE_COMPLETE_DIALOG, panel, [] { onQuestAppearHelper(); });
     else if (firstQuestIcon())
         fresh().beginOnMap("helper_quest"_text, {.find = firstQuestIcon, .active = true}, Overlay::Circles, Cook::AtQuest);

@@ -13,6 +13,7 @@
 #include "server/MobileNetworkingManager.h"
 #include "toolkit/windows/LevelLoadingPanel.h"
 #include "toolkit/windows/MessageDialog.h"
+#include "tutorial/HelperHF.h"
 
 using namespace hollyfen;
 
@@ -109,6 +110,13 @@ const Moment moments[] = {
          game.driver.run(0.8);
      },
      "map", "map", "map BoosterUnlockedDialog"},
+    {"LetsTheGiftOfALinkCome", "back",
+     [](Keys& game) {
+         game.toMapAs();
+         rt::app().invoke({"hollyfen://open?sig_reward=" + world::md5("25.spring") + "&reward=25.spring"});
+         game.driver.run(0.5);
+     },
+     "map", "menu", "menu BoosterUnlockedDialog"},
     {"DoesNotStartATimedLevel", "back",
      [](Keys& game) {
          game.toMapAsGuest(6);
@@ -157,6 +165,14 @@ const Moment moments[] = {
     {"OpensTheSettingsOfTheMap", "menu", [](Keys& game) { game.toMapAsGuest(5); }, "map", "map settings", "map settings"},
     {"OpensTheSettingsOfTheMiniGame", "menu", [](Keys& game) { game.toGame(); }, "mini-game", "mini-game settings",
      "mini-game settings"},
+    {"OpensNothingUnderALesson", "menu",
+     [](Keys& game) {
+         game.withLessons = true;
+         game.startAsGuest();
+         game.driver.press("btnPlay");
+         game.await([] { return HelperHF::onScreen; });
+     },
+     "level", "level", "level"},
     {"OpensNothingBehindTheLoadingScreen", "menu",
      [](Keys& game) {
          game.startAsGuest(5);

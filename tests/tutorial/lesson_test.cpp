@@ -168,6 +168,19 @@ TEST_F(Lessons, OneThatAKillCutsOffComesAgain) {
     EXPECT_TRUE(awaitStep());
 }
 
+TEST_F(Lessons, OneThatTheClosedWindowCutsOffComesAgain) {
+    startAsGuest();
+    for (const bool betweenSteps : {false, true, false}) {
+        driver.press("btnPlay");
+        awaitLevel();
+        ASSERT_TRUE(awaitStep());
+        if (betweenSteps) swipe(firstSwap);
+        driver.quit();
+        start();
+    }
+    EXPECT_FALSE(isMarked(1));
+}
+
 TEST_F(Lessons, ALevelThatEndsBetweenTwoStepsLeavesTheNextOneFree) {
     startAsGuest();
     const std::pair<Value, int> cases[] = {

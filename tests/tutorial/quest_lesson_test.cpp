@@ -4,6 +4,7 @@
 #include "map/SettingsPanelMobile.h"
 #include "quests/views/QuestDialog.h"
 #include "shop/ShopDialog.h"
+#include "toolkit/windows/MessageDialog.h"
 #include "tutorial/HelperHF.h"
 
 using namespace hollyfen;
@@ -24,7 +25,10 @@ TEST_F(QuestLesson, WaitsForAWindowThenLeadsToTheIconAndToTheButton) {
     if (!LevelInfoDialog::existing()) driver.press("16");
     driver.run(5);
     EXPECT_FALSE(HelperHF::hasInstance());
+    MessageDialog::getInstance().showMessage("Another one", "waits for its turn");
+    driver.run(1);
     press<LevelInfoDialog>("close_button");
+    press<MessageDialog>("btnShare");
     await([] { return HelperHF::onScreen; }, "the cook");
 
     EXPECT_THROW(driver.at("btnAdd"), drive::Refusal) << "it shows through the hole, but is not what is taught";

@@ -29,7 +29,8 @@ public:
     static const List& createdDialogs() { return createdDialogs_; } // on screen, pop-ups too
     static Dialog* current() { return current_.get(); }             // the one whose showing began last, until any window hides
     static Dialog* popup() { return popup_.get(); }                 // lies over the queue
-    static bool hasAnyDialog();
+    static bool hasAnyDialog();                                     // on screen
+    static bool holdsScreen() { return !queue_.empty() || popup_; } // one is there, or waits for its turn
     static const rt::SpritePtr& layer(); // of all windows and their shade
     static void resizeLayer();
     static rt::Clock& tweenClock(); // runs the shade
