@@ -223,7 +223,10 @@ void Map::setNewStatusLevels(bool now) {
 }
 
 void Map::updateLevel(int level) {
-    if (MapLevel* const button = getMapLevelByID(level); button && button->updated()) button->update();
+    MapLevel* const button = getMapLevelByID(level);
+    if (!button || !button->updated()) return;
+    button->update();
+    if (button == curLevel && !walkTarget_) meGo(*button, true); // it may have stars now, and the marker stands above them
 }
 
 MapLevel* Map::getMapLevelByID(int level) const {

@@ -82,6 +82,7 @@ TEST_F(MapTest, TheLastLevelShowsItsStarsOnceItIsWon) {
     map().updateLevel(120);
     EXPECT_TRUE(driver.find("boss_select_120"));
     EXPECT_EQ(starsAt(driver, 120), 3);
+    EXPECT_LT(driver.find("marker")->y(), anchorAt(120).y) << "it would hide them";
 }
 
 TEST_F(MapTest, OnlyAShortTapOnAnOpenLevelAsksForIt) {
