@@ -39,8 +39,8 @@ struct ServerLoader::Item {
     Completion completion;
     ErrorHandler error;
     OnCancel onCancel;
-    std::function<void()> sent; // once
-    std::string uid;            // for the log
+    std::function<void()> sent;
+    std::string uid; // for the log
     rt::RequestId loading = 0;
     bool written = false;
     bool ended = false; // its outcome has been told
@@ -109,8 +109,8 @@ void ServerLoader::load(const ItemPtr item) {
     item->uid = "request" + std::to_string(++last);
     const rt::HttpRequest request = item->write();
     Log::i("[ServerLoader] load ::", item->uid, fieldOf(request, "command"), fieldOf(request, "method"));
-    const auto sent = [item](double, double) {
-        if (const auto call = std::exchange(item->sent, {})) call();
+    const auto sent = [item](double received, double) {
+        if (received == 0 && item->sent) item->sent();
     };
     item->loading = rt::http().send(
         request, this, [this, item](const rt::HttpResult& result) { finish(item, result); }, sent);
