@@ -254,7 +254,10 @@ void MobileNetworkingManager::onSessionRestored() {
     const rt::Value save = Connection::load(); // somebody else may have logged in on the same network
     const bool isKnown = !playerAwaited && !InterimSave::is(save) && save["user"]["uid"].text() == Connection::getUserID();
     if (isKnown) return stay();
-    isPlaying() ? askAgainLater() : onSocApiInited(); // a new record of the player would disturb his level
+    if (isPlaying()) return askAgainLater(); // a new record of the player would disturb his level
+    Connection::leaveForeignSave();          // he must not buy in the last one's name while the save server is asked
+    Connection::clearUserData(PellSocApi::network());
+    onSocApiInited();
 }
 
 void MobileNetworkingManager::onSocApiInited() {

@@ -6,9 +6,11 @@
 #include "runtime/store/Stores.h"
 #include "server/Connection.h"
 #include "server/MobileNetworkingManager.h"
+#include "server/NetworkChecker.h"
 #include "shop/billing/InAppPurchaseManger.h"
 #include "social/PellSocApi.h"
 #include "toolkit/windows/LevelLoadingPanel.h"
+#include "world/Modules.h"
 
 #include <sqlite3.h>
 
@@ -279,6 +281,24 @@ TEST_F(Order, NothingIsPaidForWhoComesBetweenTheTapAndThePayment) {
     ASSERT_TRUE(PellSocApi::isNO());
     EXPECT_EQ(payments(), 0);
     EXPECT_FALSE(InAppPurchaseManger::isOrdering());
+}
+
+TEST_F(Order, IsOfWhoHasFacebooksSessionAlsoBeforeTheServersKnowHim) {
+    startLoggedIn({.level = 12});
+    toMap();
+    world::join(world, {.id = "100777", .level = 7});
+    world::openFacebookSession(world);
+    driver.setNetwork(rt::Network::Off);
+    driver.run(15);
+    world.set({world::Condition::Late, 1.5}, "save");
+    driver.setNetwork(rt::Network::Loopback);
+    for (int wait = 0; wait < 200 && !NetworkChecker::getInstance().networkAvailable(false); ++wait) driver.wait(0.05);
+    driver.wait(0.5);
+    Connection::buyCoinsPack(rt::Value::record({{"pack_id", "240"}}), {}, {});
+    driver.run(25);
+    EXPECT_EQ(Connection::ownerOf(), "100777");
+    EXPECT_EQ(Main::player.coins(), 270);
+    EXPECT_EQ(Connection::saveOf("fbm", player.id)["user"]["level"].integer(), 12);
 }
 
 TEST_F(Order, WhatAnotherDeviceHasFinishedIsForSaleAgain) {
