@@ -129,6 +129,17 @@ TEST_F(Storages, ABlastSpillsAMiniBasket) {
     }
 }
 
+TEST_F(Storages, AMiniBasketThatIsFullStandsFast) {
+    open<MiniBasketBall>(BallType::MINI_BASKET, R"({"4": 1})");
+    bench->field().addBall(2, 3, 44); // a T bomb beside it, in the line that fills it
+    bench->field().addBall(2, 2, BallType::TOMATO);
+    bench->field().addBall(2, 4, BallType::MELON);
+    bench->field().addBall(2, 5, BallType::TOMATO);
+    bench->swipe(2, 5, 0, -1);
+    bench->settle();
+    EXPECT_EQ(bench->count("705"), 1);
+}
+
 TEST_F(Storages, APizzaSectorTakesOnlyFromTheCellThatItFaces) {
     struct Case {
         int turns;

@@ -26,7 +26,7 @@ BasketBall::Layout MiniBasketBall::layout() const {
 
 void MiniBasketBall::overturn() {
     BubbleField* const field = BubbleField::getInstance();
-    if (!field || std::exchange(overturnInProcess_, true)) return;
+    if (!field || isFull() || std::exchange(overturnInProcess_, true)) return;
     leap(*field);
     tip();
     while (basketItems_->childCount() > 0) {

@@ -10,7 +10,7 @@ public:
     static constexpr double OVERTURN_TIME = 2, DROP_OUT_TIME = 1; // seconds
 
     bool isLarge() const override { return false; }
-    void overturn(); // nothing while it still rocks from the last time
+    void overturn(); // nothing when it is full, or still rocks from the last time
 
 protected:
     Layout layout() const override;
