@@ -295,7 +295,6 @@ void EndGameDialogManager::endGameDialogsMobile() {
 void EndGameDialogManager::onBossLevelFailedLastChanceDialogClosed() {
     if (!ending.gdata && BubbleMain::getInstance()) ending.gdata = BubbleMain::getInstance()->gdata;
     ending.retry = true;
-    RateDialogManager::incFail();
     BossLooseDialog& window = BossLooseDialog::getInstance();
     window.game = ending.gdata;
     window.onComplete = &onShowFailGameComplete;

@@ -3,8 +3,10 @@
 #include "base/SharedManager.h"
 #include "base/lang/LangManager.h"
 #include "data/Actions.h"
+#include "level/EndGameDialogManager.h"
 #include "level/dialogs/LevelCompletedResultsDialog.h"
 #include "level/dialogs/LevelInfoDialog.h"
+#include "level/dialogs/boss/BossLooseDialog.h"
 #include "notices/CompetitionDialog.h"
 #include "notices/PopupFbConnection.h"
 #include "notices/PushSettingDialogMobile.h"
@@ -123,6 +125,19 @@ TEST_F(Notices, AStartWindowWaitsUntilALessonHasGone) {
     HelperHF::onScreen = false;
     driver.run(2);
     EXPECT_TRUE(CompetitionDialog::isOnScreen());
+}
+
+TEST_F(Rating, ALostBossLevelCountsOnce) {
+    startAfter(3.1);
+    Value boss = Game::getLevelById(30).copy();
+    boss.set("id", 30);
+    EndGameDialogManager::setEndGameData(std::make_shared<Game>(Value::record({{"level", boss}})), BubbleMain::END_GAME_LOSE_MOVE,
+                                         false);
+    EndGameDialogManager::onBossLevelFailedLastChanceDialogClosed();
+    await<BossLooseDialog>();
+    driver.run(1);
+    EXPECT_EQ(reports.size(), 1u);
+    EXPECT_EQ(SharedManager::getSetting("new_rate_dialog", "fails").integer(), 1);
 }
 
 TEST_F(Rating, TheThirdWinInARowAsksAfterItsResults) {
