@@ -125,6 +125,11 @@ bool LevelTargets::checkTargets() const {
     return isBossMode_ ? counted_ >= required_ : std::ranges::all_of(elements_, &RequiredItemVO::isMet);
 }
 
+int LevelTargets::missing(const std::string& key) const {
+    const auto item = std::ranges::find(elements_, key, &RequiredItemVO::key);
+    return isBossMode_ || item == elements_.end() ? 0 : std::max(0, item->target - item->count);
+}
+
 bool LevelTargets::checkKeyRequiredForQuest(const std::string& key) const {
     return std::ranges::find(elements_, key, &RequiredItemVO::key) != elements_.end();
 }

@@ -82,6 +82,19 @@ TEST_F(Boosters, RefuseWhatTheyCannotReach) {
     }
 }
 
+TEST_F(Boosters, ThePickSparesAFrogOrSpiderWhoseReedsOrWebsAreStillWanted) {
+    for (const auto& [maker, covers] : {std::pair{"72", "71"}, {"82", "81"}}) {
+        for (const int wanted : {0, 2, 3}) {
+            rt::Value record = cells(3, 3, std::string(maker) + " " + covers + " " + covers);
+            record.set("questRequirements", rt::Value::record({{"4", 5}}));
+            if (wanted > 0) record["questRequirements"].set(std::string("c") + covers, wanted);
+            FieldBench bench(quietField, record);
+            Display::dispEvent(GuiEvent::BOOSTER_CHOOSE, ShopListItems::BOOST_PICK);
+            EXPECT_EQ(bench.field().checkUseBooster(bench.cell(3, 3)), wanted <= 2) << maker << ", wanted: " << wanted;
+        }
+    }
+}
+
 TEST_F(Boosters, ThePickOnWhatIsMoreThanAVegetable) {
     struct Case {
         const char *piece, *overlay;

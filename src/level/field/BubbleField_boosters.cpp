@@ -3,6 +3,7 @@
 #include "base/sound/SoundManager.h"
 #include "data/ShopListItems.h"
 #include "level/BubbleLog.h"
+#include "level/LevelTargets.h"
 #include "level/balls/BallImage.h"
 #include "level/balls/BaseBall.h"
 #include "level/boosters/BoosterCat.h"
@@ -32,8 +33,15 @@ constexpr double scanStep = BubbleCell::CELL_SIZE / 2.0;
 bool isStorage(const BallPtr& ball) { return ball && ball->isStorage(); }
 bool heldByPlants(const BubbleCell& cell) { return cell.isLeaves() || cell.isSwamp(); }
 
+// Without the frogs and spiders, which make them, no level could be won that asks for more reeds or webs than lie there.
+bool areTooFew(int covers) {
+    return levelTargets().missing(LevelTargets::getQuestCellKey(covers)) > BubbleField::getInstance()->getCountByType(covers);
+}
+
 // Each booster's own rule: what it cannot be used on.
 bool refusesPick(const BubbleCell& cell) {
+    if (cell.isSwampGenerator() && areTooFew(CellType::SWAMP)) return true;
+    if (cell.isSpider() && areTooFew(CellType::SPIDER_WEB)) return true;
     return (isStorage(cell.ball()) || (cell.ball() && cell.ball()->isPepperbox())) && !cell.isFrozen();
 }
 bool refusesLocust(const BubbleCell& cell) {
