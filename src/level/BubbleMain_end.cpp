@@ -73,6 +73,7 @@ void BubbleMain::endGame(int code, bool first) {
     if (!field_) return;
     Log::i("endGame:", code);
     if (first && field_->isGameFinished()) return;
+    if (code != END_GAME_WIN && field_->openForLastPotion()) return; // to pour it costs no move
     if (code == END_GAME_CHERRY_BOOM && levelTargets().checkTargets()) code = END_GAME_WIN;
     // Special pieces fire before the level is won, and their cascade ends with a new decision. After the banner nobody would take
     // it.

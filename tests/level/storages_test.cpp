@@ -251,6 +251,36 @@ TEST_F(Storages, AJugThatNoCellWouldTakeStaysOnItsCauldron) {
     EXPECT_TRUE(bench->field().isEnableMove());
 }
 
+TEST_F(Storages, ALevelWithoutMovesWaitsForAJugThatMayStillWinIt) {
+    struct Case {
+        const char* name;
+        int charges, wanted;
+        bool waits;
+        int code;
+    };
+    for (const Case& c : {Case{"the pour wins", 1, 1, true, BubbleMain::END_GAME_WIN},
+                          Case{"the pour is not enough", 1, 2, true, BubbleMain::END_GAME_LOSE_MOVE},
+                          Case{"the cauldron would stay", 2, 1, false, BubbleMain::END_GAME_LOSE_MOVE}}) {
+        SCOPED_TRACE(c.name);
+        const std::string more = fmt::format(R"("moveLimit": 1, "questRequirements": {{"710": {}}})", c.wanted);
+        open(BallType::CAULDRON, fmt::format(R"({{"2": 1, "4": 1, "charges": {}}})", c.charges), more)
+            .collectItem(BallType::TOMATO, {});
+        matchAbove(BallType::WATERMELON);
+        EXPECT_EQ(bench->isOpen(), c.waits);
+        if (c.waits) {
+            EXPECT_FALSE(bench->field().isEnableMove()) << "neither a move nor a booster";
+            const std::string before = bench->picture();
+            for (const LevelPlayer::Move& move : bench->moves()) bench->make(move);
+            bench->run(30);
+            EXPECT_EQ(bench->picture(), before);
+            bench->tap(2, 4);
+            bench->tap(5, 6);
+            bench->settle();
+        }
+        EXPECT_EQ(bench->level().endCode(), c.code);
+    }
+}
+
 TEST_F(Storages, TheClockEndsALevelWhileTheJugIsCarriedOrPoured) {
     for (const bool pours : {false, true}) {
         fill(open(BallType::CAULDRON, R"({"2": 1, "4": 1, "charges": 1})", R"("type": "time", "timeLimit": 2)"));

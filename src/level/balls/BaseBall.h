@@ -118,6 +118,7 @@ protected:
     void onCollectCompleteHandler();                // counted, then removed
     void onDestroyCompleteHandler();                // removed
     void remove();
+    virtual void shake(); // once, for the hint
     void stopShaking();
 
     rt::PicturePtr shadow_; // lowest child; some kinds take it away
@@ -139,7 +140,6 @@ private:
     void addLAura();
     void addAura(const Aura& aura);
     void cleanAura();
-    void shake();
     void changeExtraValue(int& kept, int value);
     void updateExtraValueView();
     void animateExtraValueGrow();

@@ -39,6 +39,7 @@ void BubbleField::created() {
 
 void BubbleField::enter(Phase phase) {
     if (isGameFinished()) return;
+    if (phase_ == Phase::LastPotion) pointAtLastPotions(false);
     phase_ = phase;
     if (phase != Phase::Open) resetSelectBeforeUseBooster();
 }

@@ -17,6 +17,7 @@
 namespace hollyfen {
 
 class BaseBall;
+class CauldronBall;
 class CellGround;
 class ManualBooster;
 class StorageBall;
@@ -37,12 +38,13 @@ public:
     // Where the turn stands. Only an open field takes presses.
     enum class Phase {
         Open,
-        Refusing,  // a swap goes there and back
-        Move,      // an accepted swap and its cascades; the after-move chain follows
-        AfterMove, // that chain
-        Refill,    // of the cells that the chain has emptied; the boss's turn follows
-        Settling,  // whatever else ends in the level's decision: its start, a booster, the boss's turn, hero mode, a remix
-        Finished,  // until moves or time are added
+        LastPotion, // no move is left, but a full jug that may still win: open for it alone
+        Refusing,   // a swap goes there and back
+        Move,       // an accepted swap and its cascades; the after-move chain follows
+        AfterMove,  // that chain
+        Refill,     // of the cells that the chain has emptied; the boss's turn follows
+        Settling,   // whatever else ends in the level's decision: its start, a booster, the boss's turn, hero mode, a remix
+        Finished,   // until moves or time are added
     };
 
     // -- BubbleField.cpp: life, phase
@@ -92,6 +94,7 @@ public:
 
     // -- BubbleField_input.cpp: touches, selection, swap, lock
     bool weCanMove() const { return phase_ == Phase::Open; } // presses count
+    bool isWaiting() const { return weCanMove() || phase_ == Phase::LastPotion; } // for the player
     BallPtr selectedBall;
     int downCounter = 0;      // presses on pieces
     int currentBoosterId = 0; // armed in the HUD
@@ -102,6 +105,7 @@ public:
     bool isEnableMove() const { return weCanMove() && !isCauldronJugActive; }
     void lockField(); // a turn that is under way keeps its phase
     void unlockField();
+    bool openForLastPotion(); // false when none could fulfil what the level still asks of its cauldrons
     void forceSuggest(const std::vector<std::pair<int, int>>& rowsAndColumns = {}); // the tutorial's hint
     void resetSelectBeforeUseBooster();                                             // and whenever the field closes
 
@@ -206,6 +210,8 @@ private:
     void swap(BubblePosition from, BubblePosition to, bool valid = true);
     void resetSelect();
     void open();
+    std::vector<CauldronBall*> lastPotions() const;
+    void pointAtLastPotions(bool on);
 
     // _turn
     void execNextFunc();

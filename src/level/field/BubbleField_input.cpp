@@ -3,6 +3,7 @@
 #include "base/sound/SoundManager.h"
 #include "level/BubbleLog.h"
 #include "level/BubbleMain.h"
+#include "level/LevelTargets.h"
 #include "level/balls/BaseBall.h"
 #include "level/balls/storages/CauldronBall.h"
 #include "level/field/BubbleAnimator.h"
@@ -20,6 +21,8 @@
 namespace hollyfen {
 
 namespace {
+
+constexpr double untouchableAlpha = 0.4;
 
 bool areNeighbours(BubblePosition a, BubblePosition b) {
     const int columns = std::abs(a.x - b.x), rows = std::abs(a.y - b.y);
@@ -45,7 +48,7 @@ void BubbleField::click(BaseBall& ball, bool swiped, int dirX, int dirY) {
     if (GamePanel::instance && GamePanel::instance->boosterTargetWasChosen()) return reject();
     // Any touch starts the clock of a timed level, also one that is refused below; but it stands while the cook speaks.
     if (!HelperHF::onScreen) level.startCountdown();
-    if (level.paused() || !weCanMove()) return reject();
+    if (level.paused() || !isWaiting()) return reject();
     if (HelperHF::onScreen) {
         const int column = int(ball.pos()->x), row = int(ball.pos()->y);
         if ((swiped && !HelperHF::canMoveTo(column + dirX, row + dirY)) || !HelperHF::canMoveTo(column, row)) return reject();
@@ -57,7 +60,7 @@ void BubbleField::click(BaseBall& ball, bool swiped, int dirX, int dirY) {
         lockField();
         return cauldron->beginUsePhase();
     }
-    if (isHeld(ball)) return reject();
+    if (!weCanMove() || isHeld(ball)) return reject();
 
     BaseBall* target = &ball;
     if (swiped && selectedBall) {
@@ -136,7 +139,7 @@ void BubbleField::resetSelectBeforeUseBooster() {
 void BubbleField::bindBallToCell(int column, int row, BallPtr ball) { cellAt(column, row).setBall(std::move(ball)); }
 
 void BubbleField::lockField() {
-    if (weCanMove()) enter(Phase::Settling);
+    if (isWaiting()) enter(Phase::Settling);
     suggest->stopTimer();
 }
 
@@ -147,6 +150,31 @@ void BubbleField::unlockField() {
     if (!isGameFinished()) suggest->startTimer();
     EasementManager::onFieldUnlocked(gameData);
     open();
+}
+
+// Full jugs whose cauldron leaves once they are poured, and counts.
+std::vector<CauldronBall*> BubbleField::lastPotions() const {
+    std::vector<CauldronBall*> found;
+    for (const BubbleCell* const cell : getCellsWithBallsOfType(BallType::CAULDRON)) {
+        auto& cauldron = static_cast<CauldronBall&>(*cell->ball());
+        if (cauldron.isReadyToUse() && cauldron.charges() == 0 && cauldron.hasCellToPourOn()) found.push_back(&cauldron);
+    }
+    return found;
+}
+
+bool BubbleField::openForLastPotion() {
+    const bool isWanted = levelTargets().missing(LevelTargets::getQuestBallKey(BallType::CAULDRON)) > 0;
+    if (!isWanted || gameData.type == Game::ON_TIME || hasExpiredCherryBomb() || lastPotions().empty()) return false;
+    enter(Phase::LastPotion);
+    pointAtLastPotions(true);
+    return true;
+}
+
+// Nothing else can be touched, and looks so.
+void BubbleField::pointAtLastPotions(bool on) {
+    for (const auto& cell : cells_)
+        if (const BallPtr& ball = cell->ball(); ball && !ball->isCauldron()) ball->setAlpha(on ? untouchableAlpha : 1);
+    for (CauldronBall* const cauldron : lastPotions()) on ? cauldron->showHint() : cauldron->hideHint();
 }
 
 // What could not happen while it was closed happens now.

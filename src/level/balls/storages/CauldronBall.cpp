@@ -3,6 +3,7 @@
 #include "base/sound/MSound.h"
 #include "base/sound/SoundManager.h"
 #include "level/BubbleMain.h"
+#include "level/animations/ShakyItemAnimation.h"
 #include "level/balls/storages/CauldronJugCursor.h"
 #include "level/balls/storages/CauldronRecipe.h"
 #include "level/balls/storages/SkelCauldron.h"
@@ -101,6 +102,11 @@ void CauldronBall::finishBrewing() {
     SoundManager::addPostSound(MSound::CAULDRON_EXTINGUISHES_FIRE);
 }
 
+void CauldronBall::shake() {
+    if (!wobble_) wobble_ = std::make_shared<ShakyItemAnimation>(cauldron_);
+    wobble_->start();
+}
+
 // -- Pouring
 
 bool CauldronBall::hasCellToPourOn() const {
@@ -166,7 +172,7 @@ void CauldronBall::finishUsePhase() {
         cauldron_->setState(SkelCauldron::STATE_INACTIVE);
         resetCounters();
         fadeStickers(1);
-        field.unlockField();
+        BubbleMain::getInstance()->checkEndGame(); // opens the field, if a move is left
     } else {
         SoundManager::addPostSound(MSound::CAULDRON_COLLECT);
         BubbleAnimator::addActionsPack(collectStorage());

@@ -6,6 +6,7 @@ namespace hollyfen {
 
 class BubbleCell;
 class CauldronJugCursor;
+class ShakyItemAnimation;
 class SkelCauldron;
 class SkelCauldronJug;
 
@@ -28,6 +29,7 @@ protected:
     void created() override;
     void initStickers() override;
     void destruct() override;
+    void shake() override;
 
 private:
     void setCharges(int charges);
@@ -45,6 +47,7 @@ private:
     std::shared_ptr<SkelCauldronJug> jug_;
     std::shared_ptr<CauldronJugCursor> jugCursor_; // lies in the level, over the field
     std::string potionType_;
+    std::shared_ptr<ShakyItemAnimation> wobble_;
 };
 
 } // namespace hollyfen
