@@ -8,6 +8,7 @@
 #include "data/ShopListItems.h"
 #include "data/UserBoosters.h"
 #include "level/BubbleBackground.h"
+#include "level/EndGameDialogManager.h"
 #include "level/LevelTargets.h"
 #include "level/balls/BaseBall.h"
 #include "level/dialogs/LeaveLevelDialog.h"
@@ -69,6 +70,7 @@ void BubbleMain::created() {
     rt::clock().add(std::static_pointer_cast<rt::Animatable>(clock_));
     gdata = std::make_shared<Game>(start_);
     levelTargets().start(*gdata);
+    levelTargets().onMet = [this] { onTargetsMet(); };
     if (levelOfTopFriends != gdata->level) friendMaxScoreOnCurrentLevel = friendBeforeTheTopCurrentLevel = nullptr;
     try {
         Main::player.addLevelToPlayed(gdata->level);
@@ -216,6 +218,13 @@ void BubbleMain::onIngredientFallComplete(BubbleEvent& event) {
     Log::i("onIngredientFallCompleteHandler :", event.ball->toString());
     if (IngredientsManager* supply = gdata->getIngredientsManager()) supply->addIngredientCollected(event.ball->type);
     SoundManager::playSound(MSound::INGREDIENT);
+}
+
+// Whatever ends the game from now on, the level is won. At the end of the frame the quests have heard of the last piece, too.
+void BubbleMain::onTargetsMet() {
+    rt::timers().after(0, field_.get(), [this] {
+        if (!field_->isGameFinished()) EndGameDialogManager::keepWin();
+    });
 }
 
 void BubbleMain::onSwampDestroyed() { field_->setSwampExpansionAllowed(false); }

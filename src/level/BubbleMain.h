@@ -103,6 +103,7 @@ private:
     void onNoMoves() { endGame(END_GAME_NO_MOVES); }
     void onIngredientFallComplete(BubbleEvent& event);
     void onSwampDestroyed();
+    void onTargetsMet();
     void onTutorialComplete();
     void onFirstStepAfterTutorial();
 

@@ -50,6 +50,7 @@ bool BubbleMain::conditionForWinner() {
     const bool isBoss = gdata->type == Game::ON_BOSS, isTimed = gdata->type == Game::ON_TIME;
     if (isBoss) Display::dispEvent(GuiEvent::UPDATE_MOVES);
     if (!levelTargets().checkTargets() || (isBoss && gdata->movesLeft() < 0)) return false;
+    EndGameDialogManager::keepWin(); // anew after each turn, for the score has risen
     if (isSpent() || (!isTimed && gdata->level == 1)) {
         endGame(END_GAME_WIN);
         return true;
@@ -77,7 +78,7 @@ void BubbleMain::endGame(int code, bool first) {
     if (code == END_GAME_CHERRY_BOOM && levelTargets().checkTargets()) code = END_GAME_WIN;
     // Special pieces fire before the level is won, and their cascade ends with a new decision. After the banner nobody would take
     // it.
-    if (first && code == END_GAME_WIN && field_->explodeBombsOnField()) return EndGameDialogManager::keepWin();
+    if (first && code == END_GAME_WIN && field_->explodeBombsOnField()) return;
     if (code == END_GAME_NO_POSSIBLES && levelTargets().checkTargets()) code = END_GAME_WIN;
 
     BubbleLog::write("event endGame {}", code);

@@ -11,7 +11,7 @@ namespace hollyfen {
 // because the level is gone before its results are shown.
 class EndGameDialogManager {
 public:
-    static void keepWin(); // of the running level, as soon as nothing can change it: it counts whatever ends the game now
+    static void keepWin(); // of the running level, whose targets are met: it counts whatever ends the game now
     static void setEndGameData(std::shared_ptr<Game> gdata, int code, bool cherry);
     static void endGameDialogsMobile();
     static void surrender();     // only reports it

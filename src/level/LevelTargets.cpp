@@ -238,12 +238,14 @@ void LevelTargets::count(const std::string& key, int amount) {
     const auto item = std::ranges::find(elements_, key, &RequiredItemVO::key);
     if (item == elements_.end()) return;
     if (isBossMode_) amount += Game::extraDamageToBoss;
+    const bool wereMet = checkTargets();
     item->count += amount;
     counted_ += amount;
     updateScore();
     game_->updateElement(item->primeType, item->target, item->count);
     if (isBossMode_) BossHitManager::hitOnBoss(true);
     if (view_) view_->showCount(*item);
+    if (!wereMet && checkTargets() && onMet) onMet();
 }
 
 void LevelTargets::addingScore(int points) {

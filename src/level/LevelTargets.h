@@ -35,6 +35,7 @@ public:
 
     void start(Game& game); // which outlives the level
     void showIn(View& view) { view_ = &view; }
+    std::function<void()> onMet; // the last thing that was asked for has been counted
 
     // As they are shown everywhere: by prime type, in the file's order among equals.
     const std::vector<RequiredItemVO>& elements() const { return elements_; }

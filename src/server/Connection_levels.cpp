@@ -181,8 +181,10 @@ void Connection::endLocally(const std::string& network, int id, std::optional<in
 }
 
 void Connection::keepWin(int id, int score) {
-    rt::Value save = load(playingNetwork());
-    save.set(AwaitedWin::RECORD, rt::Value::record({{"level", id}, {"score", score}}));
+    rt::Value save = load(playingNetwork()), win = save[std::string_view(AwaitedWin::RECORD)];
+    if (win["level"].integer() != id) win = rt::Value::record({{"level", id}}); // else what it counts for the quests stays
+    win.set("score", score);
+    save.set(AwaitedWin::RECORD, win);
     Connection::save(save, playingNetwork());
     winIsAwaited = true;
 }

@@ -4,6 +4,7 @@
 #include "play/FieldBench.h"
 #include "play/Pictures.h"
 #include "runtime/SteppedApp.h"
+#include "server/Connection.h"
 
 #include <algorithm>
 
@@ -168,6 +169,25 @@ TEST_F(Ending, TheLastMoveWinsByGlassThatIsStillBreaking) {
     bench.swipe(3, 0, -1, 0);
     bench.settle();
     EXPECT_EQ(bench.main->endCode(), BubbleMain::END_GAME_WIN);
+}
+
+TEST_F(Ending, AWinIsKeptFromTheMomentThatItIsSure) {
+    FieldBench bench(with(threeTomatoes, 0, 0, "4"), recordOf({"", "time", 12, 60, 3}));
+    const auto kept = [] { return Connection::load()["awaited_win"]; };
+    const BallPtr fourth = bench.cell(0, 0).ball();
+    bench.swipe(2, 5, 0, 1);
+    while (!levelTargets().checkTargets() && bench.frame < 600) bench.run(1 / 60.0);
+    bench.run(1 / 60.0);
+    EXPECT_FALSE(bench.isOpen()) << "its cascade still runs";
+    EXPECT_EQ(kept()["level"].integer(), 12);
+    EXPECT_EQ(kept()["score"].integer(), bench.main->gdata->score);
+    bench.settle();
+    const int score = bench.main->gdata->score;
+    bench.field().lockField();
+    bench.field().useBoosterOnBalls({fourth});
+    bench.settle();
+    EXPECT_GT(bench.main->gdata->score, score);
+    EXPECT_EQ(kept()["score"].integer(), bench.main->gdata->score);
 }
 
 // -- What follows a loss

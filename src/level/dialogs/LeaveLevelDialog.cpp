@@ -3,6 +3,7 @@
 #include "analytics/KontagentApiWrapperMobile.h"
 #include "base/lang/LangManager.h"
 #include "level/BubbleMain.h"
+#include "level/LevelTargets.h"
 #include "level/dialogs/QuitLevelDialog.h"
 #include "level/dialogs/QuitLevelWithAmuletDialog.h"
 #include "level/dialogs/RetryLevelDialog.h"
@@ -49,10 +50,15 @@ void LeaveLevelDialog::show() {
 }
 
 void LeaveLevelDialog::fill() {
-    setTextOf(names().title, LangManager::get("want_to_go"));
+    setTextOf(names().title, LangManager::get(isWon() ? "see_you" : "want_to_go"));
+    getChild("picture").setVisible(!isWon());
+    getChild("picture_won").setVisible(isWon());
     onPress(names().goOn, LangManager::get("button_continue"), [this] { goOn(); });
     onPress(names().leave, LangManager::get("button_quit"), [this] { leave(); });
 }
+
+// A late timed level goes on until its time is out.
+bool LeaveLevelDialog::isWon() { return BubbleField::getInstance() && levelTargets().checkTargets(); }
 
 void LeaveLevelDialog::disarm() {
     for (const char* const button : {names().goOn, names().leave}) getChild(button).off(Button::TRIGGERED, this);
@@ -69,7 +75,9 @@ void LeaveLevelDialog::goOn() {
 }
 
 void LeaveLevelDialog::leave() {
-    if (const BubbleMain* const level = BubbleMain::getInstance()) {
+    if (BubbleMain* const level = BubbleMain::getInstance(); level && isWon()) {
+        level->endGame(BubbleMain::END_GAME_WIN, false);
+    } else if (level) {
         reportLeaving();
         if (level->field()) level->field()->stopGame(); // or its last second or cascade would end it once more
         openLostLevel(level->gdata);

@@ -5,7 +5,7 @@
 namespace hollyfen {
 
 // What both windows share that ask whether to leave the running level. The level stands still meanwhile; closing the window goes
-// on with it, leaving hands over to the window of a lost level.
+// on with it, leaving hands over to the window of a lost level, or to the results when only time was left to play.
 class LeaveLevelDialog : public Dialog {
 public:
     static void hideAny(); // whichever of the two is up
@@ -17,6 +17,7 @@ protected:
     };
     virtual Names names() const = 0;
     virtual void reportLeaving();
+    static bool isWon();
 
     void fill() override;
     void onCloseTriggeredHandler() override { goOn(); }

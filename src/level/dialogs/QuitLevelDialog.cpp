@@ -8,7 +8,7 @@
 namespace hollyfen {
 
 void QuitLevelDialog::fill() {
-    setTextOf("bottomText", LangManager::get("loss_of_life"));
+    setTextOf("bottomText", LangManager::get(isWon() ? "won_already" : "loss_of_life"));
     LeaveLevelDialog::fill();
 }
 

@@ -6,7 +6,6 @@
 #include "level/AfterMoveMechanicEvent.h"
 #include "level/BubbleLog.h"
 #include "level/BubbleMain.h"
-#include "level/EndGameDialogManager.h"
 #include "level/balls/BaseBall.h"
 #include "level/dialogs/LeaveLevelDialog.h"
 #include "level/field/BubbleField.h"
@@ -77,7 +76,6 @@ void MegaHarvest::announce() {
     if (std::exchange(announced_, true)) return;
     BubbleLog::write("event megaHarvest");
     level().field()->lockField();
-    EndGameDialogManager::keepWin();
     QuestManager::instance().trackProgress(QuestEvent::MEGA_HARVEST, 1);
     MegaHarvesterPanel::getInstance().show(); // calls act() again when it has gone
     SoundManager::playMusic(MSound::MUSIC_MAGAHARVESTER, true);

@@ -223,6 +223,29 @@ TEST_F(Ways, AFriendsHelpThatComesAfterTheLevelIsLostWaitsForTheNextTry) {
     EXPECT_EQ(playing.level().gdata->movesLeft(), 1 + 3);
 }
 
+TEST_F(Ways, WhoLeavesALevelInWhichOnlyTimeIsLeftHasWonIt) {
+    startAsGuest(13);
+    shape(13, Game::ON_TIME, true);
+    goToMap();
+    enter();
+    for (int step = 0; step < 100 && !(levelTargets().checkTargets() && playing.isOpen()); ++step) {
+        if (playing.isOpen()) playing.makeGoodMove();
+        driver.run(0.5);
+    }
+    const int score = playing.level().gdata->score;
+    driver.background(); // which asks him
+    driver.foreground();
+    await<QuitLevelDialog>();
+    EXPECT_TRUE(says("You have won!") && !says("lose a life"));
+    driver.press("btnCancel");
+    press<LevelCompletedResultsDialog>("close_button");
+    driver.run(3);
+    EXPECT_EQ(reports, Reports{report(BubbleMain::END_GAME_WIN)});
+    EXPECT_EQ(Userlevels::getLevelById(13)["score"].integer(), score);
+    EXPECT_EQ(Main::player.level(), 14);
+    EXPECT_EQ(Main::player.life, 5);
+}
+
 TEST_F(Ways, ALevelThatIsLeftIsReportedBeforeItStartsAgain) {
     rt::Value analytics = world.servers()["analytics"];
     analytics.set("collector", world.url("/collect/events/"));
