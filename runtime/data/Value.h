@@ -13,7 +13,8 @@
 namespace rt {
 
 // The one dynamic type, for what comes from outside or is stored. Lists and records are shared by reference and keep their
-// order: a copy of a Value is the same list. `copy()` makes a separate one.
+// order: a copy of a Value is the same list. `copy()` makes a separate one. So a function that changes what it is given takes it
+// by value, and a `const Value&` says that it only reads.
 class Value {
 public:
     enum class Type { Absent, Null, Boolean, Number, Text, Date, List, Record };

@@ -32,12 +32,12 @@ void AwaitedWin::countQuests(const std::string& network) {
     if (network == PellSocApi::network()) QuestManager::instance().countWon();
 }
 
-void AwaitedWin::leaveUntold(const rt::Value& save) {
+void AwaitedWin::leaveUntold(rt::Value save) {
     const rt::Value win = recordIn(save);
     const int level = win["level"].integer();
     const bool isFirst =
         level == save["user"]["level"].integer() && Userlevels::getLevelById(level, save["levels"])["score"].integer() == 0;
-    if (isFirst && win.has(quests)) rt::Value(save).set(untold, level);
+    if (isFirst && win.has(quests)) save.set(untold, level);
 }
 
 int AwaitedWin::takeUntold() {

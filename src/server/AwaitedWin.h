@@ -14,7 +14,7 @@ public:
 
     static void setQuests(const rt::Value& counts);      // what the level has counted for them, as QuestManager::queued gives it
     static void countQuests(const std::string& network); // once, as soon as that player's quests are there
-    static void leaveUntold(const rt::Value& save);      // it counts without its results: what they would tell is left to the map
+    static void leaveUntold(rt::Value save);             // it counts without its results: what they would tell is left to the map
     static int takeUntold();                             // its level; 0: none
 };
 

@@ -51,7 +51,7 @@ public:
     // The live record: lives that came back meanwhile are in it, and it is written at once.
     static rt::Value load(const std::string& network = {});
     // Takes over the members of `record`. True when it was refused, because levels would be lost.
-    static bool save(const rt::Value& record, const std::string& network = {});
+    static bool save(rt::Value record, const std::string& network = {});
     // Puts another save in its place, whatever is lost by that. What belongs to the device stays.
     static void replaceSave(const rt::Value& record, const std::string& network = {});
     // Whose the save of a network is: his id there, of a guest that at the game services. Empty while it has none.
@@ -61,7 +61,7 @@ public:
     static void openOwnSave();      // puts that of another account on this network aside until he is back
     static void leaveForeignSave(); // the same while a login is under way: a save that has no owner yet gets none
     static rt::Value createNewSave();
-    static void checkSocNetLost(const std::string& network = {}); // a local answer ran that the server does not know of
+    static void checkSocNetLost(const std::string& network = {}); // before a change that the server will not know of
     static void clearUserData(const std::string& network);        // makes that record the player's state
     static void savePhoto(const rt::Bitmap& picture);             // the player's picture, for the time without a network
     static std::shared_ptr<rt::Bitmap> getPhoto();                // or none
@@ -209,6 +209,7 @@ public:
     // To the account at the game services, as soon as the device has signed in: a later upload would change the guest in the
     // middle of what he buys.
     static void bindGuest();
+    static bool isGuestOffered(); // to the present account, and the save server has not answered yet
     static void getStock();
     static inline bool isActionDialogWasShown = true; // the sale is offered once in a run, after the start has cleared this
     static inline int refundMoneyAmount = 0;
@@ -246,11 +247,11 @@ private:
     static bool isOnline(); // as last seen
     // Asks anew. It counts as unreachable for a guest, and for a player who has left his network meanwhile.
     static void probeNetwork(std::function<void(bool reachable)> then);
-    static rt::Value commandRecord(const std::string& command, rt::Value parameters, const KnownSave& carried);
+    static rt::Value commandRecord(const std::string& command, const rt::Value& parameters, const KnownSave& carried);
     static void sign(rt::Value record);
     static const std::string& endpoint();
-    static std::string joined(const Ids& ids); // as the game server takes them
-    static void resetLostNetOnSoc(const std::string& network);
+    static std::string joined(const Ids& ids);                            // as the game server takes them
+    static void leaveUnheard(rt::Value save, const std::string& network); // the same, of a record that may lie aside
     static void changeOwner(const std::string& owner, const std::string& network = {});
 
     // Applies an answer to a command that changes these members of the player, among which "user_boosters" may be. One that does
@@ -271,7 +272,9 @@ private:
     static void openLevelInfo(const rt::Value& level);
     static void trackQuests();
 
-    // The local answers are applied like a server's. One about an account that the player has left stays in its save.
+    // The game's own answer to a command: it changes the save as the server would, and reaches the player like a server's. One
+    // about an account that he has left stays in its save.
+    static void changeLocally(const std::string& network, const std::function<void(rt::Value save)>& change);
     static void answerLocally(const std::string& network, const rt::Value& answer);
     static void startLocally(const std::string& network, const Ids& chosen);
     static void endLocally(const std::string& network, int id, std::optional<int> score); // no score: lost
@@ -302,7 +305,7 @@ private:
     static void saveBoostersTimers();
 
     static inline int instance_key = 0; // of the server's process that keeps the player; goes with every command
-    static inline int localAnswers = 0; // how many ran for the social networks
+    static inline int localAnswers = 0; // how many ran
     static inline std::map<std::string, std::vector<int>> unreportedUses; // by network: boosters whose command has not left yet
 
     // Calls that wait for one kind of news in an answer.

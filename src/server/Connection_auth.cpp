@@ -48,9 +48,8 @@ void expire(rt::Value entry) {
     for (const char* const member : {"count", "days", "buyTime"}) entry.set(member, 0);
 }
 
-// The server gets what was added to the account here, and the map leaves the beginner's levels unless he is busy with one.
-void leaveInterim() {
-    if (Connection::load()["lostNetOnSoc"].boolean()) Connection::up();
+// On another device, or as the guest whom the account has taken over. The map follows unless he is busy with a level.
+void haveComeFurther() {
     if (Connection::startLevelBeenCalled || Map::IS_LEVEL_INFO_SHOWN || Main::player.currentLevel() == Main::player.level())
         return;
     Main::player.setCurrentLevel(Main::player.level());
@@ -91,9 +90,10 @@ void Connection::auth() {
         GLOBAL_DISPATCHER().dispatch(NetworkEvent(NetworkEvent::UPDATE_USER_BOOSTERS, rt::Value::list()));
     }
 
-    const auto answered = [network, interim](const rt::Value& answer) {
+    const auto answered = [network](const rt::Value& answer) {
         UserBoosters::setList(load()["user_boosters"]); // the answer may bring no others
-        if (interim && !answer["quest_data"].exists()) takeQuestsOfGuest(answer);
+        const bool isFurther = answer["user"]["level"].integer() > load()["user"]["level"].integer();
+        if (isFurther && !answer["quest_data"].exists()) takeQuestsOfGuest(answer);
         if (!parseLogin(answer).exists()) return authLocally(network);
         GLOBAL_DISPATCHER().dispatch(NetworkEvent(NetworkEvent::UPDATE_USER_BOOSTERS, UserBoosters::list()));
         GLOBAL_DISPATCHER().dispatch(NetworkEvent::AUTH_OK);
@@ -101,7 +101,8 @@ void Connection::auth() {
         user.set("hero", Main::player.hero);
         Connection::save(rt::Value::record({{"user", user}}));
         AuthSocReady = true;
-        if (interim && !InterimSave::is(load())) leaveInterim();
+        if (isFurther) haveComeFurther();
+        if (!InterimSave::is(load()) && load()["lostNetOnSoc"].boolean()) up(); // with what was played here
         InterimSave::loginEndedOn = network;
     };
     sendCommand(COMMAND_AUTH, parameters, {.answered = answered, .failed = [network] { authLocally(network); }});
@@ -172,8 +173,8 @@ void Connection::updateBoostersTimers() {
             continue;
         }
         const int id = timer["id"].integer();
-        UserBoosters::addBooster(id, 1, SaveRecord::booster(save["user_boosters"], id));
         checkSocNetLost(); // the server knows nothing of it
+        UserBoosters::addBooster(id, 1, SaveRecord::booster(save["user_boosters"], id));
     }
     Connection::save(rt::Value::record({{"boosters_timers", waiting}}));
 }

@@ -5,6 +5,7 @@
 #include "app/Main.h"
 #include "quests/QuestEvent.h"
 #include "quests/QuestManager.h"
+#include "server/KnownSave.h"
 #include "server/LocalAnswer.h"
 #include "server/SaveRecord.h"
 #include "social/PellSocApi.h"
@@ -35,9 +36,13 @@ void Connection::updateBooster(int idBooster, OwnedCall<bool> callback) {
         updBoosterIsProcessing_ = false;
         std::exchange(updBoosterAfterBuy_, {})();
     };
-    const LocalAnswer local([finish, reported, network] {
+    const auto leaves = [reported, network, idBooster] {
         reported();
+        KnownSave::spendIn(load(network), idBooster);
+    };
+    const LocalAnswer local([finish, reported, network] {
         checkSocNetLost(network);
+        reported();
         finish(true);
     });
     const auto answered = [finish, local, network](const rt::Value& answer) {
@@ -55,7 +60,7 @@ void Connection::updateBooster(int idBooster, OwnedCall<bool> callback) {
         probeNetwork([=](bool reachable) {
             if (!reachable) return local();
             sendCommand(COMMAND_UPDATE_BOOSTER, rt::Value::record({{"booster_id", idBooster}}),
-                        {.answered = answered, .refused = refused, .failed = local, .leaves = reported});
+                        {.answered = answered, .refused = refused, .failed = local, .leaves = leaves});
         });
 
     if (Display::isGame()) PellStatistics::trackUseBooster(idBooster, Main::player.currentLevel());
@@ -65,9 +70,10 @@ void Connection::updateBooster(int idBooster, OwnedCall<bool> callback) {
 void Connection::reportBoosterUse(int idBooster, OwnedCall<bool> callback) {
     if (!isOnline() || PellSocApi::isNO()) return callback(true);
     // A server that has heard the first report takes a second piece. The save gives it back with the next command.
-    const auto answered = [callback](rt::Value answer) {
+    const auto answered = [callback, idBooster](rt::Value answer) {
         answer.remove("user_boosters");
         checkSocNetLost();
+        KnownSave::spendIn(load(), idBooster);
         parseResponse(answer);
         callback(true);
     };

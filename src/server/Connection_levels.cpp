@@ -46,11 +46,6 @@ int mostLives(const rt::Value& save) {
 
 } // namespace
 
-// They are made of the live save, which `parseResponse` would change in looking through them.
-void Connection::answerLocally(const std::string& network, const rt::Value& answer) {
-    if (network == PellSocApi::network()) parseResponse(answer.copy());
-}
-
 // -- the friends' results, with which a level's window opens
 
 void Connection::loadLevelTopResults(const std::string& levelID) {
@@ -96,19 +91,16 @@ void Connection::startLevel(const rt::Value& amulets, OwnedCall<> callback) {
 
 void Connection::startLocally(const std::string& network, const Ids& chosen) {
     const OneSave together;
-    checkSocNetLost(network);
     if (network == PellSocApi::network()) emulateBoostersTimersChecking();
-    const rt::Value save = load(network);
-    rt::Value user = save["user"];
-    if (user["life"].integer() == user["max_life"].integer()) { // from now on the next one is waited for
-        user.set("life_time", Timestamp::time());
-        user.set("my_time", User::DEFAULT_LIFE_REFILL_TIME);
-    }
-    if (!hasEndlessLives(save)) user.set("life", std::max(0, user["life"].integer() - 1));
-    for (const std::string& id : chosen) SaveRecord::spendBooster(save, rt::Value(id).integer());
-    Connection::save(save, network);
-    answerLocally(network, rt::Value::record({{"user", SaveRecord::some(user, {"life", "my_time"})},
-                                              {"user_boosters", save["user_boosters"]}}));
+    changeLocally(network, [&chosen](rt::Value save) {
+        rt::Value user = save["user"];
+        if (user["life"].integer() == user["max_life"].integer()) { // from now on the next one is waited for
+            user.set("life_time", Timestamp::time());
+            user.set("my_time", User::DEFAULT_LIFE_REFILL_TIME);
+        }
+        if (!hasEndlessLives(save)) user.set("life", std::max(0, user["life"].integer() - 1));
+        for (const std::string& id : chosen) SaveRecord::spendBooster(save, rt::Value(id).integer());
+    });
 }
 
 // -- the end, which gives the life back when the level was won
@@ -159,11 +151,10 @@ void Connection::endGame(int id, int score, int success, OwnedCall<> onDone) {
 }
 
 void Connection::endLocally(const std::string& network, int id, std::optional<int> score) {
-    const OneSave together;
-    checkSocNetLost(network);
-    rt::Value save = load(network), user = save["user"];
-    if (score) {
+    changeLocally(network, [&](rt::Value save) {
+        if (!score) return;
         forgetWin(network, id);
+        rt::Value user = save["user"];
         if (!hasEndlessLives(save)) {
             user.set("life", std::min(user["life"].integer() + 1, mostLives(save)));
             if (user["life"].integer() == user["max_life"].integer()) user.set("my_time", 0);
@@ -174,10 +165,7 @@ void Connection::endLocally(const std::string& network, int id, std::optional<in
         }
         // It stands there already, unless an answer that knew nothing of this level has brought another list since.
         Userlevels::saveLevelRecord(id, *score, save["levels"]);
-    }
-    Connection::save(save, network);
-    answerLocally(network, rt::Value::record(
-                               {{"user", SaveRecord::some(user, {"life", "level"})}, {"user_boosters", save["user_boosters"]}}));
+    });
 }
 
 void Connection::keepWin(int id, int score) {

@@ -80,7 +80,7 @@ void Connection::startMinerGame(int type, OwnedCall<> callback, OwnedCall<> fail
     game.set("type", type);
     const auto answered = [callback, refused](const rt::Value& answer) { parseMiner(answer, callback, refused); };
     sendCommand(COMMAND_START_MINER_GAME, game,
-                {.answered = answered, .failed = notGiven(refused), .price = isFree ? 0 : MinerManager::costGame});
+                {.answered = answered, .failed = notGiven(refused), .price = MinerManager::costGame});
 }
 
 // It may have been paid for: what the player has goes with the next command, and brings the gold back.

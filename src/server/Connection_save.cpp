@@ -14,6 +14,7 @@
 #include "runtime/gpu/Bitmap.h"
 #include "runtime/store/Stores.h"
 #include "server/InterimSave.h"
+#include "server/KnownSave.h"
 #include "server/MobileNetworkingManager.h"
 #include "server/SaveRecord.h"
 #include "shop/billing/OrderBook.h"
@@ -114,7 +115,7 @@ rt::Value Connection::load(const std::string& network) {
     return record;
 }
 
-bool Connection::save(const rt::Value& record, const std::string& network) {
+bool Connection::save(rt::Value record, const std::string& network) {
     const std::string code = codeOf(network);
     rt::Value stored = SharedManager::getStoreData(storeOf(code));
     const rt::Value levels = record["levels"], storedLevels = stored["levels"];
@@ -181,16 +182,22 @@ rt::Value Connection::saveOf(const std::string& network, const std::string& owne
 }
 
 void Connection::changeOwner(const std::string& owner, const std::string& network) {
-    const std::string code = codeOf(network), before = ownerOf(code);
-    if (before == owner) return;
+    const std::string code = codeOf(network);
+    const bool isAnother = !ownerOf(code).empty() && ownerOf(code) != owner;
     const OneSave together;
+    // First: a login that is given up there goes on without its answer, and may come here for the same change.
+    if (isAnother && code == PellSocApi::network()) MobileNetworkingManager::forgetPlayer();
+    const std::string before = ownerOf(code);
+    if (before == owner) return;
     rt::Value save = load(code);
     if (before.empty()) {
-        OrderBook::adopt({code, owner});
+        OrderBook::handOver({code, {}}, {code, owner});
     } else {
         Log::i("[Connection] changeOwner :: another account on", code);
-        if (code == PellSocApi::network()) MobileNetworkingManager::forgetPlayer();
-        if (code == PellSocApi::NO) guestAtServer() = {};
+        if (code == PellSocApi::NO) { // his copy at the server is the next one's from now on
+            guestAtServer() = {};
+            KnownSave::forgetIn(save);
+        }
         const rt::Value staying = SaveRecord::some(save, ofDevice);
         move(save, SharedManager::getStoreData(storeOf(code, before)));
         move(SharedManager::getStoreData(storeOf(code, owner)), save);
@@ -253,17 +260,31 @@ rt::Value Connection::createNewSave() {
 
 void Connection::checkSocNetLost(const std::string& network) {
     const std::string code = codeOf(network);
-    if (code == PellSocApi::NO) return;
-    ++localAnswers;
-    rt::Value record = load(code);
-    record.set("lostNetOnSoc", true);
-    save(record, code);
+    leaveUnheard(load(code), code);
+    OneSave::write();
 }
 
-void Connection::resetLostNetOnSoc(const std::string& network) {
-    rt::Value record = load(network);
-    record.set("lostNetOnSoc", false);
-    save(record, network);
+// What the server knows stays beside the first change of which it does not.
+void Connection::leaveUnheard(rt::Value save, const std::string& network) {
+    ++localAnswers;
+    if (network == PellSocApi::NO) return; // he is what his device says
+    const bool isPresent = save.same(SharedManager::getStoreData(storeOf(network)));
+    if (!save["lostNetOnSoc"].boolean()) KnownSave(save, isPresent ? unreportedUses[network] : std::vector<int>()).keepIn(save);
+    save.set("lostNetOnSoc", true);
+}
+
+void Connection::changeLocally(const std::string& network, const std::function<void(rt::Value save)>& change) {
+    const OneSave together;
+    checkSocNetLost(network);
+    const rt::Value save = load(network);
+    change(save);
+    Connection::save(save, network);
+    answerLocally(network, SaveRecord::some(save, {"user", "user_boosters"}));
+}
+
+// Made of the live save, which `parseResponse` would change in looking through it.
+void Connection::answerLocally(const std::string& network, const rt::Value& answer) {
+    if (network == PellSocApi::network()) parseResponse(answer.copy());
 }
 
 void Connection::clearUserData(const std::string& network) {

@@ -10,6 +10,7 @@
 #include "runtime/anim/Time.h"
 #include "runtime/anim/Timers.h"
 #include "runtime/data/Guard.h"
+#include "server/KnownSave.h"
 #include "server/LocalAnswer.h"
 #include "server/SaveRecord.h"
 #include "shop/BuySeedsPopup.h"
@@ -30,7 +31,7 @@ struct Connection::Purchase {
           validity(ShopListItems::getInstance().getBoosterTimeById(item.id)),
           firstVip(id == ShopListItems::VIP_SUBSCRIPTION && Booster::useFirst() && !item.isVipBeenUsed()) {}
 
-    void writeInto(const rt::Value& save) const;
+    void writeInto(rt::Value save) const;
     std::vector<const char*> changes() const; // members of the player
 
     std::string network = PellSocApi::network();
@@ -171,17 +172,12 @@ void Connection::emulateBuy(int itemID, OwnedCall<> callback, bool getForFree, i
 }
 
 void Connection::buyLocally(const Purchase& purchase, OwnedCall<> callback) {
-    const OneSave together;
-    checkSocNetLost(purchase.network);
-    const rt::Value save = load(purchase.network);
-    purchase.writeInto(save);
-    Connection::save(save, purchase.network);
-    answerLocally(purchase.network, SaveRecord::some(save, {"user", "user_boosters"}));
+    changeLocally(purchase.network, [&purchase](rt::Value save) { purchase.writeInto(save); });
     uploadGuest(purchase.network);
     later(callback);
 }
 
-void Connection::Purchase::writeInto(const rt::Value& save) const {
+void Connection::Purchase::writeInto(const rt::Value save) const {
     rt::Value user = save["user"], boosters = save["user_boosters"];
     SaveRecord::addGold(user, -price);
     if (id == ShopListItems::LIFE) return user.set("life", user["max_life"]);
@@ -229,26 +225,17 @@ void Connection::getSeedPackCallback(const rt::Value& answer) {
 
 bool Connection::addCoins(int amount) {
     if (amount < 0 && !canAfford(-amount)) return false;
-    const OneSave together;
-    checkSocNetLost();
-    const rt::Value save = load();
-    rt::Value user = save["user"];
-    SaveRecord::addGold(user, amount);
-    user.set("seeds", user["coins"]);
-    Main::player.setCoins(user["coins"].integer());
-    Connection::save(save);
+    changeGold(PellSocApi::network(), amount);
     if (PellSocApi::isNO()) sendSaveToMobServer(false, PellSocApi::NO);
-    GLOBAL_DISPATCHER().dispatch(NetworkEvent::UPDATE_USER);
     return true;
 }
 
 void Connection::changeGold(const std::string& network, int amount) {
-    const OneSave together;
-    checkSocNetLost(network);
-    const rt::Value save = load(network);
-    SaveRecord::addGold(save["user"], amount);
-    Connection::save(save, network);
-    answerLocally(network, SaveRecord::some(save, {"user"}));
+    changeLocally(network, [amount](rt::Value save) {
+        rt::Value user = save["user"];
+        SaveRecord::addGold(user, amount);
+        user.set("seeds", user["coins"]);
+    });
 }
 
 void Connection::sendSeeds(int count, OwnedCall<> callback, const std::string& social) {
@@ -301,6 +288,8 @@ void Connection::finishAwaitedGold() {
     awaitedInRun[network] += left;
     awaitGold(network, -left);
     changeGold(network, left);
+    const rt::Value save = load();
+    if (const KnownSave kept = KnownSave::keptIn(save)) kept.inDoubt(save).keepIn(save); // the server may have counted it, too
 }
 
 } // namespace hollyfen

@@ -14,6 +14,7 @@
 #include "shop/BuySeedsPopupMobile.h"
 #include "shop/billing/OrderBook.h"
 #include "shop/billing/Product.h"
+#include "shop/wheel/WheelOfFortuneManager.h"
 #include "social/PellSocApi.h"
 #include "social/networks/FBMNetwork.h"
 
@@ -87,7 +88,7 @@ bool Connection::onOrderSeedsComplete(const rt::Value& order, bool, const std::s
     const bool present = OrderBook::Buyer{code, owner}.isPresent(), dayOffer = product.starts_with(dayOfferPrefix);
     OneSave::write();
     if (product == spin) return save.set("have_failed_try", true), true;
-    if (code != PellSocApi::NO) save.set("lostNetOnSoc", true), ++localAnswers;
+    leaveUnheard(save, code);
     rt::Value user = save["user"];
     SaveRecord::addGold(user, double(credit->gold) + credit->bonus);
     if (dayOffer) user.set("action_seeds", 1);
@@ -108,7 +109,8 @@ void Connection::wheel(const rt::Value& params, OwnedCall<> failed, OwnedCall<co
     Log::i("[Connection] wheel ::", rt::json::write(params));
     // A prize is the player's also when nobody waits for it any more.
     const auto answered = [handler](const rt::Value& answer) { handler ? handler(answer) : void(parseResponse(answer)); };
-    sendCommand(COMMAND_WHEEL, params, {.answered = answered, .failed = failed});
+    const int price = WheelOfFortuneManager::instance().price();
+    sendCommand(COMMAND_WHEEL, params, {.answered = answered, .failed = failed, .price = price});
 }
 
 void Connection::getWheelData(OwnedCall<const rt::Value&> handler) {

@@ -16,8 +16,8 @@
 #include "runtime/data/Digest.h"
 #include "runtime/data/Guard.h"
 #include "runtime/data/Json.h"
+#include "server/Command.h"
 #include "server/InterimSave.h"
-#include "server/KnownSave.h"
 #include "server/LocalAnswer.h"
 #include "server/MobileNetworkingManager.h"
 #include "server/SaveRecord.h"
@@ -26,8 +26,11 @@
 #include "shop/BuySeedsPopupMobile.h"
 #include "shop/ReturnGoldPopup.h"
 #include "shop/ShopDialogMobile.h"
+#include "shop/billing/OrderBook.h"
 #include "social/PellSocApi.h"
 #include "toolkit/windows/LevelLoadingPanel.h"
+
+#include <stdexcept>
 
 namespace hollyfen {
 
@@ -35,9 +38,11 @@ namespace hollyfen {
 struct Connection::Upload {
     static void send(Upload upload);
     void bindToGameService() const;
-    rt::Value offerOfGuest() const;
-    bool isOfferOpen() const; // to the present account
-    void closeOffer() const;
+    void offerGuest();
+    rt::Value guestWithGains() const;
+    bool mustAsk() const;
+    rt::HttpRequest write();
+    void read(const std::string& text, int status);
     ServerLoader::Fields form(const rt::Value& save) const;
     void answered(const std::string& text, int status) const;
     void onSendComplete(const rt::Value& answer) const;
@@ -48,6 +53,9 @@ struct Connection::Upload {
     bool force = false;
     bool ownsSpinner = true; // else a command or a login that follows it does
     LocalAnswer done{{}};
+    enum class Offer { None, Beginner, Guest, GuestAgain } offer = Offer::None; // to an account; else the save itself
+    std::shared_ptr<Command> question;                                          // that goes before it
+    bool hasAsked = false;
     KnownSave sent;
 };
 
@@ -62,6 +70,8 @@ constexpr const char* openOffer =
 
 std::string present() { return PellSocApi::network() + "/" + PellSocApi::network_user_id(); }
 
+constexpr int mostQuestions = 3;
+int questionsLeft = mostQuestions;       // without an answer that tells of a guest
 std::weak_ptr<const void> guestOnItsWay; // alive while an upload of his stands in the queue
 bool guestHasCommanded = false;          // since his last upload
 
@@ -151,18 +161,44 @@ void Connection::Upload::send(Upload upload) {
         return upload.done();
     if (upload.method != MOBILE_METHOD_MONEY_BACK && upload.method != GET_STOCK) upload.bindToGameService();
     const bool upgrade = upload.method == MOBILE_METHOD_CHECK_UPGRADE;
-    const rt::Value save = upgrade ? upload.offerOfGuest() : load(upload.network);
-    upload.sent = KnownSave(save);
+    if (upgrade) upload.offerGuest();
 
-    const auto way = std::make_shared<const Upload>(std::move(upload));
+    const auto way = std::make_shared<Upload>(std::move(upload));
     if (way->isCopyOfGuest()) {
         guestOnItsWay = way;
         guestHasCommanded = false;
     }
     ServerLoader::getInstance().append(
-        ServerLoader::createRequest(MOBILE_BACKEND, way->form(save)),
-        [way](const std::string& text, int status) { way->answered(text, status); }, [way] { way->onSendMobRequestError(); },
-        upgrade ? ServerLoader::OnCancel::Fail : ServerLoader::OnCancel::Forget);
+        [way] { return way->write(); }, [way](const std::string& text, int status) { way->read(text, status); },
+        [way] { way->onSendMobRequestError(); }, upgrade ? ServerLoader::OnCancel::Fail : ServerLoader::OnCancel::Forget);
+}
+
+// An upload takes the place of what the server has. That may be more than this device knows: what a command has given a guest
+// whose answer was lost, or what an account has gained on another device.
+bool Connection::Upload::mustAsk() const {
+    if (offer == Offer::GuestAgain) return !InterimSave::is(load());
+    return isCopyOfGuest() && PellSocApi::isNO() && KnownSave::keptIn(load(network)) && questionsLeft > 0;
+}
+
+rt::HttpRequest Connection::Upload::write() {
+    if (!question && mustAsk()) question = std::make_shared<Command>(COMMAND_UP);
+    if (question && !hasAsked) return question->write();
+    if (isCopyOfGuest()) KnownSave::forgetIn(load(network));
+    const rt::Value save = offer == Offer::Beginner     ? createNewSave()
+                           : offer == Offer::GuestAgain ? guestWithGains()
+                                                        : load(network).copy();
+    KnownSave::forgetIn(save); // it is nobody else's business
+    sent = KnownSave(save);
+    return ServerLoader::createRequest(MOBILE_BACKEND, form(save));
+}
+
+void Connection::Upload::read(const std::string& text, int status) {
+    if (!question || hasAsked) return answered(text, status);
+    --questionsLeft; // a server that never tells of a guest must not keep his progress from it
+    hasAsked = question->read(text, status);
+    if (hasAsked && isCopyOfGuest() && KnownSave::keptIn(load(network))) throw std::runtime_error("it has not told of the guest");
+    questionsLeft = mostQuestions;
+    ServerLoader::getInstance().repeat();
 }
 
 // A guest is known by his account at the game services: another account there is another player. A player of a social network
@@ -184,25 +220,30 @@ void Connection::Upload::bindToGameService() const {
 void Connection::bindGuest() { Upload{.network = PellSocApi::NO}.bindToGameService(); }
 
 // His progress goes to the first account that he logs in to; any later one is offered a beginner's.
-rt::Value Connection::Upload::offerOfGuest() const {
+void Connection::Upload::offerGuest() {
     rt::Value guest = load(network), user = guest["user"];
-    const bool first = user["uid"].text().empty();
+    const bool isFirst = user["uid"].text().empty();
+    offer = isFirst ? Offer::Guest : isGuestOffered() ? Offer::GuestAgain : Offer::Beginner;
     // To take up a known account's session again is no login: it would lose what it has to a guest who has come since.
-    if (first && !Networking::hasSwitched && !InterimSave::is(load())) return createNewSave();
+    if (isFirst && !Networking::hasSwitched && !InterimSave::is(load())) return void(offer = Offer::Beginner);
     if (const std::string account = PellSocApi::network_user_id(); !account.empty()) {
-        if (first) guest.set(openOffer, present());
+        if (isFirst) {
+            guest.set(openOffer, present());
+            OrderBook::handOver({network, ownerOf(network)}, {PellSocApi::network(), account});
+        }
         user.set("uid", account);
     }
     Connection::save(guest, network);
-    return first || isOfferOpen() ? guest : createNewSave();
 }
 
-bool Connection::Upload::isOfferOpen() const { return load(network)[std::string_view(openOffer)].text() == present(); }
-
-void Connection::Upload::closeOffer() const {
-    rt::Value guest = load(network);
-    if (isOfferOpen() && guest.remove(openOffer)) Connection::save(guest, network);
+// With all that the account has gained since he was offered to it first.
+rt::Value Connection::Upload::guestWithGains() const {
+    const rt::Value guest = load(network).copy(), account = load();
+    if (!InterimSave::is(account)) KnownSave(createNewSave()).reconcile(guest, account);
+    return guest;
 }
+
+bool Connection::isGuestOffered() { return load(PellSocApi::NO)[std::string_view(openOffer)].text() == present(); }
 
 ServerLoader::Fields Connection::Upload::form(const rt::Value& save) const {
     const bool upgrade = method == MOBILE_METHOD_CHECK_UPGRADE;
@@ -237,7 +278,10 @@ void Connection::Upload::answered(const std::string& text, int status) const {
     const rt::Value answer = ServerLoader::heard(parsed.value_or(rt::Value()), status);
     const bool heard = answer.isRecord() && !answer["error"].exists() && SaveRecord::check(answer.copy());
     if (isCopyOfGuest()) guestAtServer() = heard && answer["rewrite"].integer() != 1 ? sent : KnownSave();
-    if (method == MOBILE_METHOD_CHECK_UPGRADE && heard) closeOffer();
+    if (method == MOBILE_METHOD_CHECK_UPGRADE && heard && isGuestOffered()) {
+        load(network).remove(openOffer);
+        OneSave::write();
+    }
     if (method == GET_LOC_PACKS) return onSendCompleteGetLocPacks(answer);
     if (force || checkUrgentDialog(answer)) return;
     if (method == MOBILE_METHOD_MONEY_BACK) return onSendCompleteMoneyBack(answer);

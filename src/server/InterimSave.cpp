@@ -3,8 +3,6 @@
 #include "server/Connection.h"
 #include "server/SaveRecord.h"
 
-#include <algorithm>
-
 namespace hollyfen {
 namespace {
 
@@ -20,7 +18,7 @@ bool tellsOfAccount(const rt::Value& answer) {
 
 } // namespace
 
-void InterimSave::begin(const rt::Value& save) { save["user"].set(mark, true); }
+void InterimSave::begin(const rt::Value save) { save["user"].set(mark, true); }
 bool InterimSave::is(const rt::Value& save) { return save["user"][mark].boolean() || save[mark].boolean(); }
 
 KnownSave InterimSave::end(rt::Value save, const rt::Value& answer) {
@@ -28,9 +26,6 @@ KnownSave InterimSave::end(rt::Value save, const rt::Value& answer) {
     for (rt::Value record : {save, save["user"]}) record.remove(mark);
     rt::Value beginner = Connection::createNewSave();
     beginner.set("user_boosters", rt::Value::list());
-    // The account has had what the levels give that both have reached.
-    const int level = std::min(save["user"]["level"].integer(), answer["user"]["level"].integer());
-    for (int reached = 2; reached <= level; ++reached) SaveRecord::giveFreeBooster(beginner, reached);
     return KnownSave(beginner);
 }
 

@@ -11,7 +11,7 @@ namespace hollyfen {
 // they would take it for his newest state. What is played on it is added to the account when that is known.
 class InterimSave {
 public:
-    static void begin(const rt::Value& save);
+    static void begin(rt::Value save);
     static bool is(const rt::Value& save);
     // Takes the answer to a login. One that tells of the account ends the interim, and the result is the beginner from whom all
     // that was played here counts; after any other it is empty.

@@ -241,7 +241,7 @@ void MobileNetworkingManager::openNetwork(const rt::Value& startParams, void (*t
     PellSocApi::init(startParams, {beginStep(), [then] {
                                        if (FriendsLoader::hasGaps)
                                            askAgainLater();
-                                       else
+                                       else if (!Connection::isGuestOffered())
                                            pause = shortestPause;
                                        then();
                                    }});
@@ -253,7 +253,7 @@ void MobileNetworkingManager::openNetwork(const rt::Value& startParams, void (*t
 void MobileNetworkingManager::onSessionRestored() {
     const rt::Value save = Connection::load(); // somebody else may have logged in on the same network
     const bool isKnown = !playerAwaited && !InterimSave::is(save) && save["user"]["uid"].text() == Connection::getUserID();
-    if (isKnown) return stay();
+    if (isKnown && !Connection::isGuestOffered()) return stay();
     if (isPlaying()) return askAgainLater(); // a new record of the player would disturb his level
     Connection::leaveForeignSave();          // he must not buy in the last one's name while the save server is asked
     Connection::clearUserData(PellSocApi::network());
@@ -271,6 +271,9 @@ void MobileNetworkingManager::onSocApiInited() {
 
 void MobileNetworkingManager::onUpgradeChecked() {
     Log::i("onUpgradeChecked::", PellSocApi::network());
+    const bool isOffered = !PellSocApi::isNO() && Connection::isGuestOffered();
+    if (isOffered) askAgainLater();
+    if (isOffered && !playerAwaited) return stay();
     playerAwaited = false;
     Connection::openOwnSave();
     Connection::clearUserData(PellSocApi::network()); // it may be another save by now

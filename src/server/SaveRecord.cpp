@@ -149,7 +149,7 @@ rt::Value SaveRecord::booster(const rt::Value& list, int id) {
     return entry == list.items().end() ? rt::Value() : *entry;
 }
 
-bool SaveRecord::spendBooster(const rt::Value& save, int id) {
+bool SaveRecord::spendBooster(const rt::Value save, int id) {
     bool spent = false;
     const rt::Value list = save["user_boosters"];
     for (rt::Value entry : list.items()) {
@@ -168,7 +168,7 @@ int SaveRecord::freeBoosterOf(int level) {
     return 0;
 }
 
-void SaveRecord::giveFreeBooster(const rt::Value& save, int level) {
+void SaveRecord::giveFreeBooster(const rt::Value save, int level, int count) {
     const int id = freeBoosterOf(level);
     if (id == 0) return;
     rt::Value boosters = save["user_boosters"], entry = booster(boosters, id);
@@ -176,7 +176,7 @@ void SaveRecord::giveFreeBooster(const rt::Value& save, int level) {
         entry = rt::Value::record({{"user_id", save["user"]["uid"].text()}, {"booster_id", id}, {"count", 0}});
         boosters.push(entry);
     }
-    entry.set("count", entry["count"].integer() + 1);
+    entry.set("count", entry["count"].integer() + count);
 }
 
 rt::Value SaveRecord::some(const rt::Value& record, std::initializer_list<const char*> members) {

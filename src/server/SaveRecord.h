@@ -20,10 +20,10 @@ public:
     static void refillLives(rt::Value user); // one for each whole refill time since `life_time`
     static void addGold(rt::Value user, double amount);
     static rt::Value booster(const rt::Value& list, int id); // its entry, or absent
-    static bool spendBooster(const rt::Value& save, int id); // false: he has none
+    static bool spendBooster(rt::Value save, int id);        // false: he has none
     // A level gives away one piece of the booster that it unlocks. 0: none.
     static int freeBoosterOf(int level);
-    static void giveFreeBooster(const rt::Value& save, int level);
+    static void giveFreeBooster(rt::Value save, int level, int count = 1);
     static rt::Value some(const rt::Value& record, std::initializer_list<const char*> members);
 };
 

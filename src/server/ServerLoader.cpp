@@ -51,6 +51,7 @@ struct ServerLoader::Item {
     }
     // One that cannot be written has no address, and so fails like any other; but no server is to blame.
     rt::HttpRequest write() {
+        written = false;
         try {
             const rt::HttpRequest request = writer();
             written = true;
@@ -121,17 +122,20 @@ void ServerLoader::finish(const ItemPtr& item, const rt::HttpResult& result) {
     if (!result.ok) Log::w("[ServerLoader] status ::", item->uid, result.status);
     unsent_ = result.unsent;
     std::string failure = failureOf(result);
+    const auto isCurrent = [&] { return !items_.empty() && items_.front() == item; };
     if (failure.empty()) {
         item->ended = true; // the handler may give up the queue
+        repeats_ = false;
         failure = item->complete(result);
-        item->ended = failure.empty();
+        item->ended = failure.empty() && !repeats_;
+        if (failure.empty() && repeats_ && isCurrent()) return load(item);
     }
     if (!failure.empty() && item->written) {
         Log::e("[ServerLoader] failed ::", item->uid, failure);
         KontagentApiWrapperMobile::instance().trackError("server_response", result.timedOut ? "timeout" : "error", failure);
     }
-    if (!failure.empty()) item->fail();
-    if (!items_.empty() && items_.front() == item) nextLoad();
+    item->fail();
+    if (isCurrent()) nextLoad();
 }
 
 void ServerLoader::nextLoad() {

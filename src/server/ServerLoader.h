@@ -35,6 +35,8 @@ public:
     // `sent` is called as soon as a server is there to hear the request.
     void append(Writer writer, Completion completion, ErrorHandler error, OnCancel onCancel, std::function<void()> sent = {});
     bool isUnsent() const { return unsent_; } // for an error handler: its request has reached nobody for sure
+    // For a completion handler: its request is written anew, and goes before any other.
+    void repeat() { repeats_ = true; }
     // Gives up everything: the network is gone, or another one was chosen. The running request fails.
     void cancelCurrentLoad();
 
@@ -48,7 +50,7 @@ private:
     void failNeeded();
 
     std::vector<ItemPtr> items_; // the first is the current one
-    bool isLoading_ = false, unsent_ = false;
+    bool isLoading_ = false, unsent_ = false, repeats_ = false;
 };
 
 } // namespace hollyfen

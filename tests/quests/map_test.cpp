@@ -181,9 +181,8 @@ TEST_F(QuestsOnTheMap, ThreeIconsStackAndAFourthComesInAtTheTop) {
 }
 
 TEST_F(QuestsOnTheMap, EveryShippedQuestComesInItsTurnAndNamesItsTask) {
-    startAsGuest(16, 9999);
+    startAsGuest(120, 9999);
     goToQuests();
-    quests().trackStart(QuestEvent::LEVEL, 120);
     int gold = 0;
     while (!quests().active_quests().empty()) {
         const auto quest = quests().active_quests().back();

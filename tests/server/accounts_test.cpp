@@ -341,6 +341,8 @@ TEST_F(Accounts, AFacebookLoginThatFailsEndsAsTheGuest) {
 }
 
 TEST_F(Accounts, WhoStartsWithoutANetworkPlaysHisSaveAndIsLoggedInWhenItComesBack) {
+    player.level = 9;
+    player.gold = 70;
     world::join(world, player);
     driver.network = rt::Network::Off;
     driver.preparations.push_back([this] {

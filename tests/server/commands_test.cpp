@@ -33,6 +33,10 @@ protected:
         Connection::GLOBAL_DISPATCHER().on(NetworkEvent::AUTH_OK, &listener, [this] { ++logins; });
         Res::mob_urls = R"({"social": {"auth_key": "123"}})";
         server.on("auth", GameServer::json(R"({"user": {"level": 1, "life": 5, "max_life": 5, "coins": 30}})"));
+        server.on("up", [](const Value& command) { // what it has been brought, else that of the login
+            const Value save = rt::json::parse(command["save"].text()).value_or(Value());
+            return GameServer::json(save.exists() ? command["save"].text() : R"({"user": {"level": 1, "coins": 30}})");
+        });
     }
     ~Commands() override { Root3d::instance = nullptr; }
 
@@ -158,11 +162,11 @@ TEST_F(Commands, TwoCommandsOfWhichTheFirstIsNeverAnswered) {
     rt::app().settle();
     EXPECT_EQ(started, 1);
     EXPECT_EQ(ended, 1);
-    EXPECT_EQ(server.names(), "auth new_game end_game");
+    EXPECT_EQ(server.names(), "auth new_game up up end_game");
     EXPECT_EQ(state(), "level 2 life 5 coins 30 passed 1");
 }
 
-TEST_F(Commands, WhatWasPlayedWithoutTheServerTravelsWithTheNextCommand) {
+TEST_F(Commands, WhatWasPlayedWithoutTheServerGoesThereBeforeTheNextCommand) {
     goOnline();
     logIn("vkm");
     NetworkChecker::getInstance().setUrl("");
@@ -174,12 +178,13 @@ TEST_F(Commands, WhatWasPlayedWithoutTheServerTravelsWithTheNextCommand) {
         rt::app().pass(0.1);
     }
     const auto commands = server.commands();
-    ASSERT_EQ(server.names(), "auth addLock addLock");
-    const auto save = rt::json::parse(commands[1].record["save"].text());
+    ASSERT_EQ(server.names(), "auth up up addLock addLock");
+    EXPECT_FALSE(commands[1].record.has("save")) << "the player may have been on another device";
+    const auto save = rt::json::parse(commands[2].record["save"].text());
     ASSERT_TRUE(save);
     EXPECT_EQ((*save)["user"]["level"].integer(), 2);
     EXPECT_EQ((*save)["levels"][0]["score"].integer(), 150);
-    EXPECT_FALSE(commands[2].record.has("save"));
+    EXPECT_FALSE(commands[3].record.has("save"));
 }
 
 TEST_F(Commands, TwoAccountsInARowShareNothing) {
@@ -219,10 +224,12 @@ TEST_F(Commands, WhatALoginLeavesOutIsAsTheSaveHasIt) {
 TEST_F(Commands, AnAnswerThatTellsOnlyHalfLosesNothingOfIt) {
     goOnline();
     server.on("new_game", GameServer::json(R"({"user": {"coins": 40}})"));
+    server.on("up", GameServer::json(R"({"user": {"coins": 40, "level": 1}})"));
     server.on("end_game", GameServer::json(R"({"user": {"level": 2, "coins": 50}})"));
     logIn("vkm");
     playAndWin(1);
     EXPECT_EQ(state(), "level 2 life 5 coins 50 passed 1");
+    server.on("up", GameServer::json(R"({"user": {"coins": 50, "level": 2}})"));
     server.on("end_game", GameServer::json(R"({"user": {"life": 3}})")); // of a lost one there is no more to tell
     Connection::endGame(2, 0, 1, {&listener, [this] { ++ended; }});
     rt::app().pass(0.1);

@@ -2,12 +2,15 @@
 
 #include "Project.h"
 #include "assets/Deployment.h"
+#include "base/SharedManager.h"
 #include "base/log/Log.h"
 #include "data/Actions.h"
 #include "notices/SyncDialog.h"
 #include "play/Progress.h"
 #include "runtime/data/Random.h"
+#include "runtime/store/Stores.h"
 #include "server/InterimSave.h"
+#include "server/MobileDevicePropertiesUtil.h"
 #include "server/MobileNetworkingManager.h"
 #include "server/NetworkChecker.h"
 #include "shop/PurchaseProofPopUp.h"
@@ -16,11 +19,14 @@
 #include "shop/wheel/WheelDialog.h"
 #include "shop/wheel/WheelOfFortunePopup.h"
 #include "toolkit/UIParser.h"
+#include "toolkit/windows/Dialog.h"
 #include "toolkit/windows/LevelLoadingPanel.h"
 #include "world/Modules.h"
 #include "world/SaveServer.h"
 #include "world/Shop.h"
 
+#include <algorithm>
+#include <array>
 #include <fstream>
 #include <set>
 #include <sstream>
@@ -28,9 +34,10 @@
 #include <thread>
 #include <unistd.h>
 
-// Random play on several accounts, with books kept beside it. Each life of the game is a process of its own that is cut off
-// without a word; the world and the books go on to the next one through a file. HOLLYFEN_LEDGER_RUNS says how many runs,
-// HOLLYFEN_LEDGER_FIRST the number of the first.
+// Random play on several accounts and two devices, with books kept beside it. Each life of the game is a process of its own, on
+// one of the devices, that is cut off without a word; the world and the books go on to the next one through a file. Nobody may
+// have less than he has won, bought and paid for, and more only where an answer was lost. HOLLYFEN_LEDGER_RUNS says how many
+// runs, HOLLYFEN_LEDGER_FIRST the number of the first.
 using namespace hollyfen;
 using rt::Value;
 
@@ -40,10 +47,11 @@ using Networking = MobileNetworkingManager;
 using Condition = world::Condition;
 using Change = std::function<void(Value state)>; // of a record in the form of a save
 
-constexpr int livesInARun = 3, actionsInALife = 12, gold = 5000, beginnersGold = 30, pick = ShopListItems::BOOST_PICK;
-constexpr int saleSeconds = 10; // the game's clock may lie behind by as much as an answer takes
+constexpr int livesInARun = 4, actionsInALife = 10, gold = 5000, pick = ShopListItems::BOOST_PICK;
+constexpr int audits[] = {0, 1, 0}; // each device brings what it has; then nothing is open
+constexpr int saleSeconds = 10;     // the game's clock may lie behind by as much as an answer takes
 constexpr const char* coinsPack = "coins_pack_100";
-const std::string guests[] = {"g1", "g2"}; // as the game services know them
+const std::string guests[][2] = {{"g1", "g2"}, {"g3", "g4"}}; // of each device, as the game services know them
 const world::Player players[] = {{"fbm", "1", 1, gold, 0, 0}, {"fbm", "2", 1, gold, 0, 0}, {"vkm", "1", 1, gold, 0, 0}};
 
 void addLife(const Value& state, int count) {
@@ -61,41 +69,61 @@ Change gain(int coins, int count = 0, int item = pick) {
 Change pass(int level) {
     return [level](Value state) {
         addLife(state, 1);
-        if (int(state["levels"].size()) < level) state["levels"].push(level);
+        if (int(state["levels"].size()) < level) state["levels"].push(Value::record({{"level_id", level}, {"score", 120}}));
         if (state["user"]["level"].integer() != level) return;
         state["user"].set("level", level + 1);
         world::giveWhatOpens(state, level + 1);
     };
 }
 
+// All but the lives, which come back by themselves: gold, level, passed levels, and each item.
+std::map<int, int> holds(const Value& state) {
+    const Value user = state["user"], boosters = state["user_boosters"];
+    std::map<int, int> all{{-1, user["coins"].integer()}, {-2, user["level"].integer()}, {-3, int(state["levels"].size())}};
+    for (const Value& item : boosters.items())
+        if (item["count"].integer() != 0) all[item["booster_id"].integer()] += item["count"].integer();
+    return all;
+}
+
+bool hasAll(const Value& save, const Value& state) {
+    std::map<int, int> his = holds(save);
+    return std::ranges::all_of(holds(state), [&his](const auto& each) { return his[each.first] >= each.second; });
+}
+
 class Life {
 public:
-    Life(const std::string& folder, const Value& left, std::uint64_t seed)
-        : folder_(folder), world_(left["world"]), books_(left["books"].isRecord() ? left["books"] : Value::record()),
-          chance_(seed), story_(fmt::format("life {}: ", seed)) {
+    Life(const std::string& folder, int device, const Value& left, std::uint64_t seed)
+        : folder_(folder), device_(device), world_(left["world"]),
+          books_(left["books"].isRecord() ? left["books"] : Value::record()), chance_(seed),
+          story_(left["story"].text() + fmt::format("\nlife {} on device {}: ", seed, device)) {
         Log::toTerminal = false;
         driver_.options.mode = rt::Renderer::Mode::None;
-        driver_.options.storage = folder;
+        driver_.options.storage = folder + "/" + std::to_string(device);
+        const bool isNew = !std::filesystem::exists(driver_.options.storage);
         driver_.options.width = 270; // most of a start is the drawing of its windows
         driver_.options.height = 480;
         driver_.game = [] { rt::stage().above().add(rt::make<PrePreloaderMobile>()); };
         world::connect(world_, driver_.devices);
-        driver_.preparations.push_back([this, left] {
+        const std::string guest = guests[device][!isNew && chance_.chance(0.3)];
+        driver_.preparations.push_back([this, left, isNew, guest] {
             Deployment::use(world_.servers());
-            if (left.exists()) return rt::setWallClock(left["clock"].number() + 5);
+            if (left.exists()) rt::setWallClock(left["clock"].number() + 5);
+            if (!isNew) return;
+            rt::stores().open(SharedManager::KEY_UINFO).set("advid", "device-" + std::to_string(device_));
             storeGuestProgress(chance_.chance(0.5) ? 1 : 6, gold);
-            open("no/" + guests[0], Connection::load());
+            open("no/" + guest, Connection::load());
         });
-        if (left.exists()) shakeServers();
-        if (left.exists() && chance_.chance(0.2)) driver_.network = rt::Network::Off;
-        world_.state("game services").set("player", guests[left.exists() && chance_.chance(0.3)]);
+        if (!isNew) shakeServers();
+        if (!isNew && chance_.chance(0.2)) driver_.network = rt::Network::Off;
+        world_.state("game services").set("player", guest);
+        swapOrders("orders of " + std::to_string(device), "orders"); // each device has a store of its own
         driver_.start();
         for (int second = 0; second < 30 && !GameTest::isReady(); ++second) driver_.run(1);
         settle("start", 6);
     }
 
     void act() {
-        const int kind = chance_.below(14);
+        const int kind = chance_.below(18);
         if (kind == 0) return shakeServers();
         if (kind == 1) return setOnline(chance_.chance(0.6));
         if (kind == 2) return logIn(players[chance_.below(int(std::size(players)))]);
@@ -107,9 +135,15 @@ public:
             spin();
         else if (kind == 8)
             chooseDevice();
+        else if (kind == 9)
+            playElsewhere();
+        else if (kind == 10 || kind == 11)
+            takeWhatIsGiven();
+        else if (kind == 12 || kind == 13)
+            agree();
         else
             begin();
-        if (leaves) Networking::connectTo("no");
+        if (leaves) mayHaveMore(owner), Networking::connectTo("no"); // what is under way is never answered
         settle(leaves ? "and logs out" : "", leaves ? 4 : 1.5, owner);
     }
 
@@ -120,6 +154,7 @@ public:
 
     // What he has begun last may count or not, but not by half.
     [[noreturn]] void kill() {
+        mayHaveMore(present());
         if (chance_.chance(0.7)) {
             const std::string owner = present();
             const bool hasWon = chance_.chance(0.3);
@@ -137,8 +172,8 @@ public:
         end();
     }
 
-    // With all servers well, every account must hold at the server what it holds here, and nothing that was paid for is open.
-    [[noreturn]] void audit() {
+    // Every account agrees with its server, and nothing that was paid for is open.
+    [[noreturn]] void audit(bool isLast) {
         world_.set({Condition::Up});
         setOnline(true);
         for (const world::Player& player : players) {
@@ -148,42 +183,70 @@ public:
             logIn(player);
             if (PellSocApi::isNO()) continue; // he would take over what the guest has
             EXPECT_EQ(present(), player.network + "/" + player.id) << story_;
-            EXPECT_EQ(holdings(world::account(world_, player.network, player.id)), AccountTest::mine()) << story_;
+            agree();
         }
+        Networking::connectTo("no");
+        settle("logs out", 4);
+        agree();
         driver_.background();
         driver_.foreground();
         settle("comes back", 4);
         for (const Value orders = world_.state("orders"); const auto& [id, order] : orders.members())
             EXPECT_TRUE(order["finished"].boolean()) << id << " of " << order["buyer"].text() << "\n" << story_;
         for (const world::Player& player : players) {
-            const Value save = Connection::saveOf(player.network, player.id);
-            const int spins = world::account(world_, player.network, player.id)["paid_spins"].integer();
-            EXPECT_TRUE(spins == 0 || save["have_failed_try"].boolean()) << player.id << "\n" << story_;
+            Value account = world::account(world_, player.network, player.id);
+            if (Connection::saveOf(player.network, player.id)["have_failed_try"].boolean()) account.remove("paid_spins");
+            EXPECT_TRUE(!isLast || account["paid_spins"].integer() == 0) << player.id << "\n" << story_;
         }
-        for (const std::string& guest : guests)
-            if (books_.has("no/" + guest)) check("no/" + guest, Connection::saveOf("no", guest));
         end();
     }
 
 private:
     static std::string present() { return PellSocApi::network() + "/" + Connection::ownerOf(); }
+    static Value atServer(world::World& world) {
+        const std::string player = PellSocApi::isNO() ? MobileDevicePropertiesUtil::getSomeID() : Connection::ownerOf();
+        return world::account(world, PellSocApi::network(), player);
+    }
+
+    // -- the books: of each owner all `states` that may rightly be his, whether he may have `more`, and on which devices
+    // something may be `open` of which his server has not heard
+
     void open(const std::string& owner, const Value& save) {
-        books_.set(owner, Value::list({SaveRecord::some(save, {"user", "user_boosters", "levels"}).copy()}));
+        const Value state = SaveRecord::some(save, {"user", "user_boosters", "levels"}).copy();
+        books_.set(owner, Value::record({{"states", Value::list({state})}, {"open", Value::record()}}));
     }
     void book(const std::string& owner, const Change& change) {
-        const Value states = books_[owner];
+        const Value states = books_[owner]["states"];
         for (const Value& state : states.items()) change(state);
+        books_[owner]["open"].set(std::to_string(device_), true);
     }
     void doubt(const std::string& owner, const Change& change) { // it may count or not
-        const Value before = books_[owner].copy();
+        const Value before = books_[owner]["states"].copy();
         book(owner, change);
-        for (const Value& state : before.items()) books_[owner].push(state);
+        for (const Value& state : before.items()) books_[owner]["states"].push(state);
+    }
+    void mayHaveMore(const std::string& owner) {
+        if (books_.has(owner)) books_[owner].set("more", true);
+    }
+    // Of an answer that the game never takes, the server has done what it was asked.
+    bool losesAnswers() const {
+        return std::ranges::any_of(std::array{"game", "save"}, [this](const char* peer) {
+            const Condition present = world_.condition(peer);
+            return present.kind != Condition::Up && (present.kind != Condition::Late || present.seconds > 7);
+        });
+    }
+    void swapOrders(const std::string& from, const std::string& to) {
+        const Value kept = world_.state(from).copy();
+        Value orders = world_.state(to);
+        orders.clear();
+        for (const auto& [id, order] : kept.members()) orders.set(id, order);
     }
     // The gold of an order comes once, whenever it is confirmed, and to him who has paid.
     void countOrders(const std::string& payer) {
         const Value orders = world_.state("orders");
         for (auto [id, order] : orders.members()) {
             if (!order.has("buyer")) order.set("buyer", payer);
+            books_[order["buyer"].text()]["open"].set(std::to_string(device_), true);
             if (!order["finished"].boolean() || order["counted"].boolean()) continue;
             order.set("counted", true);
             if (order["product_id"].text().ends_with(coinsPack)) book(order["buyer"].text(), gain(100));
@@ -215,8 +278,6 @@ private:
         const Value progress = Connection::saveOf("no", guest);
         const bool isFirst = !world_.state("offered").has(guest), takesOver = isFirst && progress["user"]["level"].integer() > 1;
         if (takesOver && books_.has(owner)) return;
-        if (isFirst) world_.set({Condition::Up}, "save");   // or the guest's progress would stay on offer to him
-        if (takesOver) world_.set({Condition::Up}, "game"); // or the books would not know whose levels he plays
         if (!books_.has(owner)) open(owner, takesOver ? progress : world::account(world_, player.network, player.id));
         world_.state("offered").set(guest, true);
         Networking::connectTo(player.network);
@@ -344,7 +405,7 @@ private:
         const std::string owner = present();
         world_.set({Condition::Down}, "verify");
         if (chance_.chance(0.7)) order(), settle("orders", 2, owner);
-        world_.set({Condition::Up}, "save");
+        for (const char* const peer : {"game", "save"}) world_.set({Condition::Up}, peer);
         world_.set({chance_.chance(0.5) ? Condition::Up : Condition::Late, 3}, "verify");
 
         Value other = Connection::createNewSave();
@@ -374,53 +435,115 @@ private:
         Connection::keepWin(level, 120);
     }
 
+    // The player is on another device for a while, whose commands reach the server at once.
+    void playElsewhere() {
+        if (PellSocApi::isNO() || rt::http().busy()) return;
+        const int level = atServer(world_)["user"]["level"].integer();
+        const Change changes[] = {gain(100), gain(-69, 3), gain(0, -1), pass(level)};
+        const int which = chance_.below(int(std::size(changes)));
+        if (which == 2 && world::itemOf(atServer(world_), pick)["count"].integer() < 2) return; // an empty list is never believed
+        const bool wasOpen = books_[present()]["open"][std::to_string(device_)].boolean();
+        changes[which](atServer(world_));
+        book(present(), changes[which]);
+        books_[present()]["open"].set(std::to_string(device_), wasOpen);
+        story_ += fmt::format("{} does {} elsewhere; ", present(), which);
+    }
+
+    // A gift, a friend's booster or the prize of a tournament: only the server knows what it gives.
+    void takeWhatIsGiven() {
+        const std::string owner = present();
+        const int kind = PellSocApi::isNO() ? 2 : chance_.below(3);
+        Value account = atServer(world_);
+        const std::string id = Connection::ownerOf();
+        const auto isTaken = [&] {
+            if (kind == 0) return account["gifts"].empty();
+            if (kind == 1) return account["mail_in"].empty();
+            return account["miner"]["stars"].integer() == 0;
+        };
+        if (kind == 0) {
+            account.set("gifts", Value::list());
+            world::sendGift(world_, PellSocApi::network(), "0", id, Value::record({{"seeds", 20}, {"booster_2", 1}}));
+            Connection::openGift(account["gifts"][0]["r_id"].integer());
+        } else if (kind == 1) {
+            account.set("mail_in", Value::list());
+            world::post(world_, PellSocApi::network(), "7", id, Connection::FRIEND_REQUEST_SEND, pick);
+            Connection::acceptRequest(account["mail_in"][0]);
+        } else {
+            account.set("miner", Value::record({{"stars", 99999}, {"round_ends", 1}}));
+            Connection::getTopMinerGame();
+        }
+        driver_.run(2);
+        for (int late = 0; late < 60 && rt::http().busy(); ++late) driver_.run(1);
+        const Change given[] = {gain(20, 1), gain(0, 1), gain(500)};
+        if (isTaken()) book(owner, given[kind]);
+        story_ += fmt::format("{} takes {}: {}; ", owner, kind, isTaken());
+        if (kind == 2) account.remove("miner");
+        Dialog::hideAll();
+        driver_.run(1);
+    }
+
+    // With all servers well, what is here and at the server is the same, and what the books say.
+    void agree() {
+        const std::string owner = present();
+        world_.set({Condition::Up});
+        for (const char* const choice : {"save", "guest"}) world_.state("guest copy").remove(choice); // one that was cut off
+        setOnline(true);
+        for (int twice = 0; twice < 2; ++twice) {
+            PellSocApi::isNO() ? Connection::sendSaveToMobServer() : Connection::up();
+            settle("agrees", 2);
+        }
+        if (present() != owner || !books_.has(owner)) return;
+        EXPECT_FALSE(InterimSave::is(Connection::load())) << story_;
+        EXPECT_EQ(holdings(atServer(world_)), AccountTest::mine()) << owner << "\n"
+                                                                   << story_ << "\nrequests: " << world_.heard("game,save");
+        Value book = books_[owner], open_ = book["open"];
+        open_.remove(std::to_string(device_));
+        const Value has = Connection::load();
+        if (open_.empty()) {
+            check(owner, has);
+            open(owner, has);
+        }
+        if (testing::Test::HasFailure()) end();
+    }
+
     void settle(const std::string& what, double seconds, std::string owner = {}) {
+        if (losesAnswers()) mayHaveMore(present());
         driver_.run(seconds);
         for (int late = 0; late < 60 && (rt::http().busy() || InAppPurchaseManger::isOrdering()); ++late) driver_.run(1);
         story_ += what + "; ";
         for (const Change& step : std::exchange(steps_, {})) book(owner, step);
         countOrders(owner.empty() ? present() : owner);
         if (!books_.has(present()) && PellSocApi::isNO()) open(present(), Connection::createNewSave()); // a guest like any other
-        check(present(), Connection::load());
+        if (losesAnswers()) mayHaveMore(present());
         EXPECT_TRUE(AccountTest::mine().starts_with(
             fmt::format("level {} lives {} gold {} ", Main::player.level(), Main::player.life, Main::player.coins())))
             << story_;
         if (testing::Test::HasFailure()) end();
-        endDoubts();
-    }
-
-    // Where the device and the server agree, it stays at that.
-    void endDoubts() {
-        const Value save = Connection::load(), states = books_[present()];
-        const auto differs = [mine = holdings(save)](const Value& state) { return holdings(state) != mine; };
-        if (InterimSave::is(save)) return;
-        if (PellSocApi::isNO() || !differs(world::account(world_, PellSocApi::network(), Connection::ownerOf())))
-            std::erase_if(Value(states).items(), differs);
     }
 
     void check(const std::string& owner, const Value& save) {
-        const std::string his = holdings(save);
-        std::set<std::string> possible;
-        const Value states = books_[owner];
-        for (const Value& kept : states.items()) {
-            const Value state = kept.copy();
-            if (InterimSave::is(save)) gain(beginnersGold - gold)(state); // the rest waits at the server
-            possible.insert(holdings(state));
-        }
-        EXPECT_TRUE(possible.contains(his)) << owner << " has " << his << ", not " << testing::PrintToString(possible) << "\n"
-                                            << story_;
+        const Value states = books_[owner]["states"];
+        const bool hasMore = books_[owner]["more"].boolean();
+        const auto isRight = [&](const Value& state) { return hasMore ? hasAll(save, state) : holds(save) == holds(state); };
+        std::string possible;
+        for (const Value& state : states.items()) possible += "\n  " + holdings(state);
+        EXPECT_TRUE(std::ranges::any_of(states.items(), isRight))
+            << owner << " has " << holdings(save) << ", not " << (hasMore ? "at least" : "exactly") << possible << "\n"
+            << story_;
     }
 
     [[noreturn]] void end() {
         countOrders(present());
         const auto locked = world_.lock();
-        std::ofstream(folder_ + "/left.json")
-            << rt::json::write(Value::record({{"world", world_.saved()}, {"books", books_}, {"clock", rt::wallClock()}}));
+        swapOrders("orders", "orders of " + std::to_string(device_));
+        std::ofstream(folder_ + "/left.json") << rt::json::write(
+            Value::record({{"world", world_.saved()}, {"books", books_}, {"clock", rt::wallClock()}, {"story", story_}}));
         std::fflush(nullptr);
         std::_Exit(testing::Test::HasFailure());
     }
 
     const std::string folder_;
+    const int device_;
     world::World world_;
     drive::Driver driver_;
     Value books_; // by owner: all that his account may rightly be
@@ -440,15 +563,17 @@ TEST(Ledger, NothingIsLostOrCountedTwice) {
     UIParser::parse("PreloaderMobInt"); // a third of each start, if every life had to draw it
     std::string failed;                 // told at the end: a life would inherit the failure
     for (int run = first; run < first + runs; ++run) {
-        for (const char* const file : {"left.json", "stores.db", "stores.db-wal", "secrets.json"})
-            std::filesystem::remove(folder / file);
-        for (int number = 0; number <= livesInARun; ++number) {
+        std::filesystem::remove_all(folder);
+        std::filesystem::create_directories(folder);
+        for (int number = 0; number < livesInARun + int(std::size(audits)); ++number) {
             std::fflush(nullptr);
             const pid_t child = fork();
             if (child == 0) {
                 const std::string left = (std::stringstream() << std::ifstream(folder / "left.json").rdbuf()).str();
-                Life life(folder, rt::json::parse(left).value_or(Value()), std::uint64_t(run * 10 + number));
-                if (number == livesInARun) life.audit();
+                const bool isAudit = number >= livesInARun;
+                const int device = isAudit ? audits[number - livesInARun] : rt::Random(std::uint64_t(run * 10 + number)).below(2);
+                Life life(folder, device, rt::json::parse(left).value_or(Value()), std::uint64_t(run * 10 + number));
+                if (isAudit) life.audit(number + 1 == livesInARun + int(std::size(audits)));
                 try {
                     for (int action = 0; action < actionsInALife; ++action) life.act();
                 } catch (const drive::Refusal& refusal) {

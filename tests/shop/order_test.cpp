@@ -334,6 +334,23 @@ TEST_F(Order, ALateOneWaitsWhileAnotherProgramHoldsTheSaves) {
     EXPECT_EQ(finishedOrders(), 1);
 }
 
+TEST_F(Order, AGuestsOrderGoesWithHimToTheAccountThatTakesHisProgress) {
+    startAsGuest(5);
+    goToBank();
+    world.set({world::Condition::Down}, "verify");
+    press("coins_pack_240/btnBuy");
+    back();
+    world::join(world, {.network = "vkm", .id = "7", .level = 1});
+    MobileNetworkingManager::connectTo("vkm");
+    driver.run(10);
+    ASSERT_EQ(Main::player.level(), 5);
+    world.set({}, "verify");
+    comeBack();
+    EXPECT_EQ(Main::player.coins(), 270);
+    driver.run(5);
+    EXPECT_EQ(world::account(world, "vkm", "7")["user"]["coins"].integer(), 270);
+}
+
 TEST_F(Order, NoReceiptTravelsInTheOpen) {
     const std::pair<const char*, bool> addresses[] = {
         {"https://example.org/verify", true}, {"http://127.0.0.1:80/verify", true},     {"", false},

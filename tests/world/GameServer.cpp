@@ -60,7 +60,8 @@ Response command(World& world, const Request& request) {
     if (request.path != (network == "no" ? "/mobile" : "/game/" + network)) return refusal("This server is another network's.");
     if (!isSigned(record)) return refusal("The signature is wrong.");
 
-    const std::string id = network == "no" ? record["udid"].text(record["orvo_id"].text()) : record["user_id"].text();
+    std::string id = record["user_id"].text();
+    if (network == "no") id = record["udid"].text(record["advertising_id"].text(record["orvo_id"].text()));
     if (record.has("save")) takeOver(account(world, network, id), parsed(record["save"].text()));
     Call call{world, record, network, id, account(world, network, id)};
     call.account.set("last_visit", World::now());

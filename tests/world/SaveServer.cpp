@@ -24,7 +24,8 @@ Response save(World& world, const Fields& form, const Value& sent) {
     if (isHis && stamp.exists() && sent["stamp"] != stamp && form["rewrite"] != "1")
         return Response::json(Value::record({{"rewrite", 1}, {"save", state["save"]}, {"device_is_tablet", state["tablet"]}}));
     state.set("save", sent);
-    putInto(account(world, "no", form.has("udid") ? form["udid"] : form["orvo_id"]), sent); // his commands work on it
+    const char* const device = form.has("udid") ? "udid" : form.has("advertising_id") ? "advertising_id" : "orvo_id";
+    putInto(account(world, "no", form[device]), sent); // his commands work on it
     return said("ok", 1);
 }
 

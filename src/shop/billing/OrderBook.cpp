@@ -47,11 +47,13 @@ OrderBook::Buyer OrderBook::buyerOf(const std::string& productId) {
 
 rt::Value OrderBook::bonusOf(const std::string& productId) { return begun()[productId]["bonus"]; }
 
-void OrderBook::adopt(const Buyer& buyer) {
+void OrderBook::handOver(const Buyer& from, const Buyer& to) {
     const rt::Value orders = begun();
-    for (const auto& [product, order] : orders.members())
-        if (const Buyer known = buyerOf(product); known.network == buyer.network && known.owner.empty())
-            rt::Value(order).set("owner", buyer.owner);
+    for (const auto& [product, order] : orders.members()) {
+        if (buyerOf(product) != from) continue;
+        rt::Value(order).set("network", to.network);
+        rt::Value(order).set("owner", to.owner);
+    }
 }
 
 bool OrderBook::isRead() {

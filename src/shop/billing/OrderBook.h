@@ -16,6 +16,7 @@ public:
         std::string network, owner;
         static Buyer present();
         bool isPresent() const;
+        bool operator==(const Buyer&) const = default;
     };
 
     OrderBook() = delete;
@@ -26,7 +27,7 @@ public:
     static Buyer buyerOf(const std::string& productId);                            // the present player when it does not know
     static rt::Value bonusOf(const std::string& productId);                        // as it was promised; absent when unknown
 
-    static void adopt(const Buyer& buyer); // whose save had no owner until now: what was ordered with it is his
+    static void handOver(const Buyer& from, const Buyer& to); // what is still to come: he goes on as the other
 
     // Not while another program holds the saved copy. What is credited then goes when that copy counts again, and its mark stays.
     static bool isRead();

@@ -1,0 +1,356 @@
+#include "server/AccountTest.h"
+
+#include "app/Main.h"
+#include "data/UserBoosters.h"
+#include "minesweeper/MinerManager.h"
+#include "play/Progress.h"
+#include "runtime/store/Stores.h"
+#include "server/MobileDevicePropertiesUtil.h"
+#include "server/MobileNetworkingManager.h"
+#include "toolkit/windows/Dialog.h"
+#include "world/Modules.h"
+#include "world/SaveServer.h"
+
+#include <atomic>
+
+// Courses in which a player had less in the end than he has won, bought or been given.
+using namespace hollyfen;
+using rt::Value;
+
+namespace {
+
+using Networking = MobileNetworkingManager;
+using Condition = world::Condition;
+
+struct Doubts : AccountTest {
+    static int count(const Value& save, int id) { return SaveRecord::booster(save["user_boosters"], id)["count"].integer(); }
+    static int gold() { return Connection::load()["user"]["coins"].integer(); }
+    Value guestAccount() { return world::account(world, "no", MobileDevicePropertiesUtil::getSomeID()); }
+    void syncTwice() {
+        world.set({Condition::Up});
+        for (int i = 0; i < 2; ++i) {
+            PellSocApi::isNO() ? Connection::sendSaveToMobServer() : Connection::up();
+            driver.run(2);
+        }
+    }
+    void waitFor(const std::string& heard) { // of the game server, while its answer is still on the way
+        for (int i = 0; i < 400 && world.heard("game") != heard; ++i) driver.run(1.0 / 60);
+        ASSERT_EQ(world.heard("game"), heard);
+    }
+    void answerOnce(const std::string& command, const std::string& answer) {
+        world.script(command, [this, command, answer](const world::Request&) {
+            world.script(command);
+            return world::Response::toCommand(answer);
+        });
+    }
+    void connect(const std::string& network) {
+        Networking::connectTo(network);
+        driver.run(4);
+    }
+    // The round is over, and he is the first of it: 500 gold, told by an answer that is cut off.
+    void losePrize() {
+        guestAccount().set("miner", Value::record({{"stars", 99999}, {"round_ends", 1}}));
+        Connection::up();
+        driver.run(2);
+        guestAccount().set("miner", Value::record({{"stars", 99999}, {"round_ends", 1}}));
+        world.set({Condition::Cut}, "game");
+        Connection::getTopMinerGame();
+        driver.run(2);
+        ASSERT_EQ(guestAccount()["user"]["coins"].integer(), 530);
+        ASSERT_EQ(gold(), 30);
+    }
+};
+
+} // namespace
+
+// It came with a level, and the answer to the save that tells of both is lost.
+TEST_F(Doubts, AFreeBoosterThatWasUsedOfflineCostsNoOther) {
+    startLoggedIn({.level = 4, .gold = 500});
+    world::itemOf(me(), ShopListItems::BOOST_LOCUST).set("count", 3);
+    Connection::up();
+    driver.run(1);
+    setOnline(false);
+    Connection::startLevel(Value::record());
+    Connection::endGame(4, 120, 0); // level 5 brings a locust
+    Connection::updateBooster(ShopListItems::BOOST_LOCUST);
+    driver.run(1);
+    EXPECT_EQ(count(Connection::load(), ShopListItems::BOOST_LOCUST), 3);
+    std::atomic<int> ups = 0;
+    world.script("up", [&](const world::Request& request) { // the question is answered, the save's answer is lost
+        Value account = me();
+        if (request.record.has("save")) {
+            const Value brought = json(request.record["save"].text());
+            for (const char* const list : {"user_boosters", "levels"}) account.set(list, brought[std::string_view(list)]);
+            account["user"].set("level", brought["user"]["level"]);
+            ++ups;
+            return world::Response{"", 200};
+        }
+        return world::Response::toCommand(rt::json::write(SaveRecord::some(account, {"user", "user_boosters", "levels"})));
+    });
+    setOnline(true);
+    driver.run(3);
+    EXPECT_GT(ups, 0);
+    world.script("up");
+    syncTwice();
+    EXPECT_GE(count(Connection::load(), ShopListItems::BOOST_LOCUST), 3) << mine();
+    EXPECT_GE(count(me(), ShopListItems::BOOST_LOCUST), 3);
+}
+
+// Of the player, that is: many an answer says nothing of him.
+TEST_F(Doubts, NoSaveLeavesBeforeTheServerHasToldWhatItHas) {
+    startLoggedIn({.level = 4, .gold = 500});
+    for (const char* const answer : {"{}", R"({"user": [], "levels": [null], "user_boosters": ["x"]})", R"({"levels": []})"}) {
+        const int before = gold();
+        Connection::addCoins(5);                // here, unheard
+        world::add(me()["user"], "coins", 240); // bought on the tablet
+        answerOnce("up", answer);               // the question; what follows is taken as it should be
+        Connection::up();
+        driver.run(2);
+        syncTwice();
+        EXPECT_EQ(gold(), before + 245) << answer;
+    }
+}
+
+// The use of a booster waits behind that save.
+TEST_F(Doubts, AnOrderThatIsCreditedWhileTheSaveIsOnItsWayCostsNoBooster) {
+    startLoggedIn({.level = 4, .gold = 500});
+    world::itemOf(me(), ShopListItems::BOOST_PICK).set("count", 5);
+    Connection::up();
+    driver.run(1);
+    Connection::addCoins(5);
+    world.forgetRequests();
+    world.set({Condition::Late, 1}, "game");
+    Connection::updateBooster(ShopListItems::BOOST_PICK);
+    waitFor("up up");
+    Connection::onOrderSeedsComplete(Value::record({{"itemName", "coins_pack_100"}}));
+    driver.run(8);
+    EXPECT_EQ(count(Connection::load(), ShopListItems::BOOST_PICK), 4) << world.heard("game");
+    syncTwice();
+    EXPECT_EQ(mine(), "level 4 lives 5 gold 605 passed 3 2x4");
+    EXPECT_EQ(holdings(me()), mine());
+}
+
+// It is credited to his save, which lies aside, while the present one's use is still to be reported.
+TEST_F(Doubts, AnOrderOfThePlayerBeforeLeavesHimWhatTheNextOneUses) {
+    startLoggedIn({.level = 4, .gold = 500});
+    const std::string first = player.id;
+    world::itemOf(me(), ShopListItems::BOOST_PICK).set("count", 5);
+    Connection::up();
+    driver.run(1);
+    connect("no");
+    world::join(world, {.network = "fbm", .id = "200000", .level = 4, .gold = 100});
+    world::openFacebookSession(world);
+    connect("fbm");
+    ASSERT_EQ(PellSocApi::network_user_id(), "200000");
+    world::itemOf(accountOf("200000"), ShopListItems::BOOST_PICK).set("count", 2);
+    Connection::up();
+    driver.run(1);
+    Connection::updateBooster(ShopListItems::BOOST_PICK);
+    EXPECT_TRUE(Connection::onOrderSeedsComplete(Value::record({{"itemName", "coins_pack_100"}}), false, "fbm", first));
+    driver.run(2);
+    connect("no");
+    world::join(world, {.network = "fbm", .id = first});
+    world::openFacebookSession(world);
+    connect("fbm");
+    ASSERT_EQ(PellSocApi::network_user_id(), first);
+    syncTwice();
+    EXPECT_EQ(mine(), "level 4 lives 5 gold 600 passed 3 2x5");
+}
+
+// The server takes two.
+TEST_F(Doubts, AUseThatIsReportedTwiceCostsOne) {
+    startLoggedIn({.level = 4, .gold = 500});
+    world::itemOf(me(), ShopListItems::BOOST_PICK).set("count", 5);
+    Connection::up();
+    driver.run(1);
+    world.set({Condition::Late, 6}, "game");
+    Connection::updateBooster(ShopListItems::BOOST_PICK);
+    driver.run(5.5);
+    Connection::reportBoosterUse(ShopListItems::BOOST_PICK, {}); // as his next tap does after five seconds
+    driver.run(15);
+    EXPECT_EQ(count(Connection::load(), ShopListItems::BOOST_PICK), 4);
+    syncTwice();
+    EXPECT_EQ(count(Connection::load(), ShopListItems::BOOST_PICK), 4);
+}
+
+// The save server has failed at his first login, so that he begins as a beginner.
+TEST_F(Doubts, WhatIsBoughtWhileAGuestIsOfferedAgainStays) {
+    startAsGuest(7, 90);
+    world.script("check_upgrade", world::Response{R"({"message": "x"})", 500});
+    world::join(world, player = {.network = "vkm", .id = "1"});
+    connect("vkm");
+    ASSERT_EQ(mine(), "level 1 lives 5 gold 30 passed 0");
+    world.script("check_upgrade");
+    world.forgetRequests();
+    world.set({Condition::Late, 2}, "game");
+    Connection::onOrderSeedsComplete(Value::record({{"itemName", "coins_pack_100"}})); // sends "up"
+    Networking::connectTo("vkm");                                                      // as the game does by itself
+    driver.run(20);
+    EXPECT_EQ(world.last("check_upgrade").name, "check_upgrade") << world.heard("game,save");
+    syncTwice();
+    EXPECT_EQ(mine(), "level 7 lives 5 gold 190 passed 6") << world.heard("game,save");
+    EXPECT_EQ(holdings(me()), mine());
+}
+
+TEST_F(Doubts, WhatATabletHasBoughtBeforeAGuestIsOfferedAgainStays) {
+    startAsGuest(7, 90);
+    world.script("check_upgrade", world::Response{R"({"message": "x"})", 500});
+    world::join(world, player = {.network = "vkm", .id = "1"});
+    connect("vkm");
+    ASSERT_EQ(mine(), "level 1 lives 5 gold 30 passed 0");
+    world.script("check_upgrade");
+    world::add(me()["user"], "coins", 240);
+    driver.run(30);
+    EXPECT_EQ(mine(), "level 7 lives 5 gold 330 passed 6") << world.heard("game,save");
+}
+
+struct GuestsQuestion : Doubts, testing::WithParamInterface<const char*> {};
+
+TEST_P(GuestsQuestion, IsAskedUntilItIsAnswered) {
+    startAsGuest();
+    losePrize();
+    world.set({Condition::Up}, "game");
+    answerOnce("up", GetParam());
+    Connection::sendSaveToMobServer();
+    driver.run(2);
+    syncTwice();
+    EXPECT_EQ(gold(), 530);
+}
+INSTANTIATE_TEST_SUITE_P(Doubts, GuestsQuestion,
+                         testing::Values("{}", R"({"error": "busy"})", R"({"user": [], "levels": [null]})", "error"));
+
+TEST_F(Doubts, AGuestWhoBuysOnABadLineKeepsThePrizeBeforeIt) {
+    startAsGuest(1, 30);
+    losePrize();
+    Connection::buyBoosterForSeeds(item(ShopListItems::LIFE));
+    driver.run(10);
+    EXPECT_EQ(gold(), 1);
+    syncTwice();
+    EXPECT_GE(gold(), 501) << world.heard("game,save");
+}
+
+TEST_F(Doubts, AnAnswerWithoutAWordOfGoldLeavesAGuestHisPrize) {
+    startAsGuest(1, 30);
+    losePrize();
+    std::atomic<int> asked = 0;
+    world.set({Condition::Up}, "game");
+    world.script("up", [&](const world::Request&) { return ++asked, world::Response{"", 200}; });
+    Connection::trackEvent("x");
+    driver.run(4);
+    world.script("up");
+    syncTwice();
+    EXPECT_EQ(gold(), 530) << asked << world.heard("game,save");
+}
+
+// The older version has noted no more than that the server does not know of everything.
+TEST_F(Doubts, AnUpdateOfTheGameLeavesTheAmuletThatWasBoughtOnTheTablet) {
+    startLoggedIn({.level = 25, .gold = 500});
+    const auto now = std::int64_t(rt::wallClock());
+    Value save = Connection::load();
+    save["user_boosters"].push(Value::record({{"booster_id", ShopListItems::AMULET_OF_DESTRUCTION},
+                                              {"user_id", player.id},
+                                              {"count", 0},
+                                              {"days", 0},
+                                              {"buyTime", 0}}));
+    std::erase_if(save["user_boosters"].items(), [](const Value& entry) {
+        return entry["booster_id"].integer() == ShopListItems::AMULET_OF_DESTRUCTION && !entry.has("buyTime");
+    });
+    save.set("lostNetOnSoc", true);
+    Value bought = world::itemOf(me(), ShopListItems::AMULET_OF_DESTRUCTION);
+    for (const auto& [name, value] :
+         {std::pair{"count", std::int64_t(1)}, {"buyTime", now}, {"days", 604800}, {"expiresDefault", 604800}})
+        bought.set(name, value);
+    syncTwice();
+    EXPECT_EQ(count(me(), ShopListItems::AMULET_OF_DESTRUCTION), 1);
+    EXPECT_EQ(count(Connection::load(), ShopListItems::AMULET_OF_DESTRUCTION), 1);
+}
+
+// The use that waits behind it has not left, and is none of the next account's.
+TEST_F(Doubts, ARefusedQuestionCostsTheNextPlayerNothing) {
+    startLoggedIn({.level = 4, .gold = 500});
+    world::itemOf(me(), ShopListItems::BOOST_PICK).set("count", 5);
+    Connection::up();
+    driver.run(1);
+    Connection::addCoins(5);
+    answerOnce("up", "error");
+    Connection::updateBooster(ShopListItems::BOOST_PICK);
+    driver.run(2);
+    connect("no");
+    world::join(world, {.network = "fbm", .id = "200000", .level = 4, .gold = 100});
+    world::openFacebookSession(world);
+    world::itemOf(accountOf("200000"), ShopListItems::BOOST_PICK).set("count", 2);
+    connect("fbm");
+    ASSERT_EQ(PellSocApi::network_user_id(), "200000");
+    syncTwice();
+    EXPECT_EQ(mine(), "level 4 lives 5 gold 100 passed 3 2x2");
+}
+
+TEST_F(Doubts, TheStarsOfAMiniGameOutlastARefusedQuestion) {
+    startLoggedIn({.level = 20, .gold = 500});
+    Connection::getTopMinerGame();
+    driver.run(2);
+    me()["miner"].set("playing", true);
+    Connection::addCoins(5);
+    answerOnce("up", R"({"error": "busy"})");
+    Connection::endMinerGame(1, Value::record({{"stars", 2600}}));
+    driver.run(2);
+    syncTwice();
+    EXPECT_EQ(me()["miner"]["stars"].integer(), 2600) << world.heard("game");
+}
+
+// No answer has told that the last free game is over, and none comes to the next one, which costs gold.
+TEST_F(Doubts, WhatIsPaidForAMiniGameThatWasFreeAMomentAgoComesBack) {
+    startLoggedIn({.level = 20, .gold = 500});
+    Connection::getTopMinerGame();
+    driver.run(2);
+    me()["miner"].set("free_games", 1);
+    Connection::getTopMinerGame();
+    driver.run(2);
+    ASSERT_EQ(MinerManager::freeGames, 1);
+    for (const int price : {0, 19}) { // the questions are answered, the two starts are not
+        world.script("start_miner_game", [this, price](const world::Request&) {
+            Value account = world::account(world, "fbm", player.id);
+            account["miner"].set("free_games", 0);
+            world::add(account["user"], "coins", -price);
+            return world::Response{"", 200};
+        });
+        Connection::startMinerGame(1);
+        driver.run(4);
+    }
+    world.script("start_miner_game");
+    syncTwice();
+    EXPECT_GE(gold(), 500) << world.heard("game");
+}
+
+TEST_F(Doubts, ASaveThatNobodyHasTakenIsBroughtAgain) {
+    startLoggedIn({.level = 4, .gold = 500});
+    Connection::addCoins(100);
+    int asked = 0;
+    world.script("up", [this, &asked](const world::Request&) {
+        const Value account = world::account(world, "fbm", player.id);
+        return world::Response::toCommand(
+            ++asked == 1 ? rt::json::write(SaveRecord::some(account, {"user", "user_boosters", "levels"})) : "{}");
+    });
+    Connection::up();
+    driver.run(2);
+    world.script("up");
+    syncTwice();
+    EXPECT_EQ(gold(), 600);
+}
+
+// Its answer was lost, so that only the server knows of it.
+TEST_F(Doubts, AGiftBeforeAGuestIsOfferedAgainStays) {
+    startAsGuest(7, 90);
+    world.script("check_upgrade", world::Response{R"({"message": "x"})", 500});
+    world::join(world, player = {.network = "vkm", .id = "1"});
+    connect("vkm");
+    world::sendGift(world, "vkm", "0", "1", Value::record({{"seeds", 200}}));
+    world.set({Condition::Cut}, "game");
+    Connection::openGift(me()["gifts"][0]["r_id"].integer());
+    driver.run(2);
+    ASSERT_EQ(me()["user"]["coins"].integer(), 230);
+    world.set({Condition::Up}, "game");
+    world.script("check_upgrade");
+    driver.run(30);
+    EXPECT_EQ(mine(), "level 7 lives 5 gold 290 passed 6") << world.heard("game,save");
+}
