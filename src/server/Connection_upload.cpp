@@ -70,8 +70,7 @@ constexpr const char* openOffer =
 
 std::string present() { return PellSocApi::network() + "/" + PellSocApi::network_user_id(); }
 
-constexpr int mostQuestions = 3;
-int questionsLeft = mostQuestions;       // without an answer that tells of a guest
+int questionsLeft = 3;                   // without an answer that tells of a guest
 std::weak_ptr<const void> guestOnItsWay; // alive while an upload of his stands in the queue
 bool guestHasCommanded = false;          // since his last upload
 
@@ -87,7 +86,9 @@ void keepDeviceCopy() {
 void takeServerCopy(rt::Value copy) {
     Log::i("onSendComplete:: onDevice2Callback() server->loc");
     const Connection::OneSave together;
-    copy.set("gs_uid", Connection::load(PellSocApi::NO)["gs_uid"]); // under another one the next upload would start over
+    const rt::Value here = Connection::load(PellSocApi::NO);
+    copy.set("gs_uid", here["gs_uid"]); // under another one the next upload would start over
+    copy.set(openOffer, here[std::string_view(openOffer)]);
     Connection::replaceSave(copy, PellSocApi::NO);
     if (!PellSocApi::isNO()) return;
     Connection::clearUserData(PellSocApi::NO);
@@ -194,10 +195,10 @@ rt::HttpRequest Connection::Upload::write() {
 
 void Connection::Upload::read(const std::string& text, int status) {
     if (!question || hasAsked) return answered(text, status);
-    --questionsLeft; // a server that never tells of a guest must not keep his progress from it
     hasAsked = question->read(text, status);
-    if (hasAsked && isCopyOfGuest() && KnownSave::keptIn(load(network))) throw std::runtime_error("it has not told of the guest");
-    questionsLeft = mostQuestions;
+    const bool tellsNothing = hasAsked && isCopyOfGuest() && KnownSave::keptIn(load(network));
+    // A server that never tells of a guest must not keep his progress from it.
+    if (tellsNothing && --questionsLeft > 0) throw std::runtime_error("it has not told of the guest");
     ServerLoader::getInstance().repeat();
 }
 

@@ -104,7 +104,9 @@ public:
         driver_.options.height = 480;
         driver_.game = [] { rt::stage().above().add(rt::make<PrePreloaderMobile>()); };
         world::connect(world_, driver_.devices);
-        const std::string guest = guests[device][!isNew && chance_.chance(0.3)];
+        std::string guest = guests[device][!isNew && chance_.chance(0.3)];
+        for (const std::string& each : guests[device]) // what he is still to be given is lost to the next one
+            if (books_["no/" + each]["due"].boolean() || world_.state("offered").has(each)) guest = each;
         driver_.preparations.push_back([this, left, isNew, guest] {
             Deployment::use(world_.servers());
             if (left.exists()) rt::setWallClock(left["clock"].number() + 5);
@@ -129,6 +131,7 @@ public:
         if (kind == 2) return logIn(players[chance_.below(int(std::size(players)))]);
         const std::string owner = present();
         const bool leaves = kind == 3;
+        if (leaves && Connection::isGuestOffered()) agree(); // or he would go on as the guest whom the account awaits
         if (kind == 4 || kind == 5)
             buyInWindow();
         else if (kind == 6 || kind == 7)
@@ -271,6 +274,7 @@ private:
     void logIn(const world::Player& player) {
         if (PellSocApi::network() == player.network || !NetworkChecker::getInstance().networkAvailable(false)) return;
         const std::string owner = player.network + "/" + player.id;
+        if (Connection::isGuestOffered()) agree();
         world::join(world_, player);
         // The first account to which a guest logs in may take over his progress.
         const std::string known = Networking::gameService ? Networking::gameService->uid : "";
@@ -278,7 +282,15 @@ private:
         const Value progress = Connection::saveOf("no", guest);
         const bool isFirst = !world_.state("offered").has(guest), takesOver = isFirst && progress["user"]["level"].integer() > 1;
         if (takesOver && books_.has(owner)) return;
-        if (!books_.has(owner)) open(owner, takesOver ? progress : world::account(world_, player.network, player.id));
+        if (isFirst) { // what he has not heard of and what he has still to be given go with him no more
+            agree();
+            shakeServers();
+            for (const Value orders = world_.state("orders"); auto [id, order] : orders.members())
+                if (order["buyer"].text() == "no/" + guest && !order["finished"].boolean()) order.set("buyer", owner);
+        }
+        const Value his = Connection::saveOf("no", guest);
+        if (!books_.has(owner)) open(owner, takesOver ? his : world::account(world_, player.network, player.id));
+        if (takesOver) books_[owner]["open"].set(std::to_string(device_), true); // the offer may wait for the save server
         world_.state("offered").set(guest, true);
         Networking::connectTo(player.network);
         settle("logs in as " + owner, 4);
@@ -437,7 +449,7 @@ private:
 
     // The player is on another device for a while, whose commands reach the server at once.
     void playElsewhere() {
-        if (PellSocApi::isNO() || rt::http().busy()) return;
+        if (PellSocApi::isNO() || rt::http().busy() || Connection::isGuestOffered()) return;
         const int level = atServer(world_)["user"]["level"].integer();
         const Change changes[] = {gain(100), gain(-69, 3), gain(0, -1), pass(level)};
         const int which = chance_.below(int(std::size(changes)));
@@ -476,6 +488,7 @@ private:
         for (int late = 0; late < 60 && rt::http().busy(); ++late) driver_.run(1);
         const Change given[] = {gain(20, 1), gain(0, 1), gain(500)};
         if (isTaken()) book(owner, given[kind]);
+        if (isTaken() && PellSocApi::isNO()) books_[owner].set("due", true);
         story_ += fmt::format("{} takes {}: {}; ", owner, kind, isTaken());
         if (kind == 2) account.remove("miner");
         Dialog::hideAll();
@@ -491,6 +504,7 @@ private:
         for (int twice = 0; twice < 2; ++twice) {
             PellSocApi::isNO() ? Connection::sendSaveToMobServer() : Connection::up();
             settle("agrees", 2);
+            for (int waits = 0; waits < 40 && !PellSocApi::isNO() && Connection::isGuestOffered(); ++waits) driver_.run(10);
         }
         if (present() != owner || !books_.has(owner)) return;
         EXPECT_FALSE(InterimSave::is(Connection::load())) << story_;
