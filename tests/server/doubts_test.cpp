@@ -47,6 +47,14 @@ struct Doubts : AccountTest {
         Networking::connectTo(network);
         driver.run(4);
     }
+    // A guest of level 7, who is a beginner on his new account until he is offered to it again.
+    void logInWhileTheSaveServerFails() {
+        startAsGuest(7, 90);
+        world.script("check_upgrade", world::Response{R"({"message": "x"})", 500});
+        world::join(world, player = {.network = "vkm", .id = "1"});
+        connect("vkm");
+        ASSERT_EQ(mine(), "level 1 lives 5 gold 30 passed 0");
+    }
     // The round is over, and he is the first of it: 500 gold, told by an answer that is cut off.
     void losePrize() {
         guestAccount().set("miner", Value::record({{"stars", 99999}, {"round_ends", 1}}));
@@ -175,11 +183,7 @@ TEST_F(Doubts, AUseThatIsReportedTwiceCostsOne) {
 
 // The save server has failed at his first login, so that he begins as a beginner.
 TEST_F(Doubts, WhatIsBoughtWhileAGuestIsOfferedAgainStays) {
-    startAsGuest(7, 90);
-    world.script("check_upgrade", world::Response{R"({"message": "x"})", 500});
-    world::join(world, player = {.network = "vkm", .id = "1"});
-    connect("vkm");
-    ASSERT_EQ(mine(), "level 1 lives 5 gold 30 passed 0");
+    logInWhileTheSaveServerFails();
     world.script("check_upgrade");
     world.forgetRequests();
     world.set({Condition::Late, 2}, "game");
@@ -193,11 +197,7 @@ TEST_F(Doubts, WhatIsBoughtWhileAGuestIsOfferedAgainStays) {
 }
 
 TEST_F(Doubts, WhatATabletHasBoughtBeforeAGuestIsOfferedAgainStays) {
-    startAsGuest(7, 90);
-    world.script("check_upgrade", world::Response{R"({"message": "x"})", 500});
-    world::join(world, player = {.network = "vkm", .id = "1"});
-    connect("vkm");
-    ASSERT_EQ(mine(), "level 1 lives 5 gold 30 passed 0");
+    logInWhileTheSaveServerFails();
     world.script("check_upgrade");
     world::add(me()["user"], "coins", 240);
     driver.run(30);
@@ -340,10 +340,7 @@ TEST_F(Doubts, ASaveThatNobodyHasTakenIsBroughtAgain) {
 
 // Its answer was lost, so that only the server knows of it.
 TEST_F(Doubts, AGiftBeforeAGuestIsOfferedAgainStays) {
-    startAsGuest(7, 90);
-    world.script("check_upgrade", world::Response{R"({"message": "x"})", 500});
-    world::join(world, player = {.network = "vkm", .id = "1"});
-    connect("vkm");
+    logInWhileTheSaveServerFails();
     world::sendGift(world, "vkm", "0", "1", Value::record({{"seeds", 200}}));
     world.set({Condition::Cut}, "game");
     Connection::openGift(me()["gifts"][0]["r_id"].integer());
