@@ -79,7 +79,7 @@ void Main::leaveScreen() {
     DEACTIVATED = true;
     timeDeactivate_ = rt::milliseconds();
     if (MainPanel::instance) MainPanel::instance->stopRecoveryLifeTimer();
-    if (BubbleMain* const level = timedLevel(); level && !PurchaseProofPopUp::isOpen()) level->pause(true, true);
+    if (BubbleMain* const level = timedLevel(); level && !PurchaseProofPopUp::isOpen()) level->pause(true);
     planNotifications();
     NetworkChecker::getInstance().deactivateHandler();
     rt::app().stopEngine();
@@ -115,7 +115,6 @@ void Main::returnToScreen() {
     if (MainPanel::instance) MainPanel::instance->startRecoveryLifeTimer();
     DEACTIVATED = false;
     KontagentApiWrapperMobile::instance().trackPrf("fps", TimeoutUtil::frameRate);
-    if (BubbleMain* const level = timedLevel()) level->pause(false, true); // its clock starts with the next touch
 }
 
 void Main::refillLives(std::int64_t secondsAway) {

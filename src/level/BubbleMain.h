@@ -68,8 +68,8 @@ public:
     bool isCountingDown() const;
     void finishGameOnTime();
     bool paused() const { return paused_; }
-    void pause(bool on, bool fromApplication = false); // opens the quit confirmation
-    void pauseTimeForHelper(bool on = true);           // only the countdown
+    void pause(bool on);                     // opens the quit confirmation, whose end resumes
+    void pauseTimeForHelper(bool on = true); // only the countdown
     void addExtraTime(int seconds);
     bool isAvailableForExtraTime() const;
     void checkJammed();

@@ -72,18 +72,17 @@ void BubbleMain::finishGameOnTime() {
     if (field_ && (field_->isEnableMove() || field_->isCauldronJugActive)) checkEndGame();
 }
 
-void BubbleMain::pause(bool on, bool fromApplication) {
+void BubbleMain::pause(bool on) {
     Log::i("[BubbleMain] pause :: Try to set value:", on);
     if (HelperHF::onScreen || HelperHF::onScreenSessionHelper || on == paused_) return;
     if (!field_ || (on && (!field_->isWaiting() || !Dialog::queue().empty() || MegaHarvest::isActive()))) return;
     // The clock stands under these two. A payment takes the game to the background, and the pause window would close them.
     if (on && (PurchaseProofPopUp::isOpen() || BuySeedsPopup::isOpen())) return;
     paused_ = on;
-    if (on)
-        stopCountdown();
-    else if (!fromApplication)
+    if (!on) {
         resumeCountdown();
-    if (on) {
+    } else {
+        stopCountdown();
         if (UserBoosters::hasAmulet(std::to_string(ShopListItems::AMULET_FROZEN_HEART)))
             QuitLevelWithAmuletDialog::getInstance().show();
         else

@@ -223,6 +223,23 @@ TEST_F(Ways, AFriendsHelpThatComesAfterTheLevelIsLostWaitsForTheNextTry) {
     EXPECT_EQ(playing.level().gdata->movesLeft(), 1 + 3);
 }
 
+TEST_F(Ways, ALevelStandsFromTheReturnUntilItsQuestionIsAnswered) {
+    startAsGuest(13);
+    shape(12, Game::ON_TIME);
+    goToMap();
+    enter();
+    while (playing.level().gdata->timeLeft() > 1) driver.run(0.1);
+    driver.run(0.7);
+    driver.background();
+    driver.foreground();
+    driver.run(0.1);
+    playing.tap(3, 3);
+    await<QuitLevelDialog>();
+    EXPECT_FALSE(playing.hasEnded()) << "he would be sold time for a level that he has left";
+    driver.press("btnContinue");
+    await<LastChance>();
+}
+
 TEST_F(Ways, WhoLeavesALevelInWhichOnlyTimeIsLeftHasWonIt) {
     startAsGuest(13);
     shape(13, Game::ON_TIME, true);
