@@ -3,6 +3,7 @@
 #include "level/balls/storages/MiniBasketBall.h"
 #include "level/balls/storages/PizzaBall.h"
 #include "level/balls/storages/StorageSticker.h"
+#include "level/dialogs/HelpJammedFriend.h"
 #include "play/FieldBench.h"
 #include "play/Pictures.h"
 #include "runtime/SteppedApp.h"
@@ -279,6 +280,19 @@ TEST_F(Storages, ALevelWithoutMovesWaitsForAJugThatMayStillWinIt) {
         }
         EXPECT_EQ(bench->level().endCode(), c.code);
     }
+}
+
+TEST_F(Storages, AFriendsMovesOpenALevelAgainThatWaitsForItsJug) {
+    open(BallType::CAULDRON, R"({"2": 1, "4": 1, "charges": 1})", R"("moveLimit": 1, "questRequirements": {"710": 1, "1": 99})")
+        .collectItem(BallType::TOMATO, {});
+    matchAbove(BallType::WATERMELON);
+    ASSERT_EQ(bench->field().phase(), BubbleField::Phase::LastPotion);
+    HelpJammedFriend::getInstance().showHelp(Game::ON_QUEST, "");
+    bench->run(2);
+    HelpJammedFriend::getInstance().onBack();
+    bench->run(3);
+    EXPECT_EQ(bench->level().gdata->movesLeft(), 3);
+    EXPECT_TRUE(bench->field().isEnableMove());
 }
 
 TEST_F(Storages, TheClockEndsALevelWhileTheJugIsCarriedOrPoured) {

@@ -3,6 +3,7 @@
 #include "app/Main.h"
 #include "base/lang/LangManager.h"
 #include "level/BubbleMain.h"
+#include "level/field/BubbleField.h"
 #include "level/hud/GamePanel.h"
 #include "runtime/data/Json.h"
 #include "server/Connection.h"
@@ -19,7 +20,10 @@ constexpr double flightSeconds = 0.5;
 
 void HelpJammedFriend::showHelp(const std::string& levelType, const std::string& friendId) {
     if (currentState() != CREATED) return another().showHelp(levelType, friendId);
-    if (const BubbleMain* const level = BubbleMain::getInstance()) record_ = level->gdata;
+    if (const BubbleMain* const level = BubbleMain::getInstance(); level && level->field()) {
+        record_ = level->gdata;
+        level->field()->waitFor(*this); // the move that is under way may be the last one
+    }
     timed_ = levelType == Game::ON_TIME;
     friendId_ = friendId;
     show();
@@ -52,9 +56,11 @@ void HelpJammedFriend::take() {
 }
 
 void HelpJammedFriend::give() {
-    const BubbleMain* const level = BubbleMain::getInstance();
-    if (const auto record = record_.lock(); record && level && level->gdata == record)
+    BubbleMain* const level = BubbleMain::getInstance();
+    if (const auto record = record_.lock(); record && level && level->gdata == record) {
         timed_ ? record->setAdditionalTime(extraSeconds) : record->setAdditionalMoves(extraMoves);
+        if (level->field()->phase() == BubbleField::Phase::LastPotion) level->checkEndGame(); // it opens for moves again
+    }
     getChild(icon()).setVisible(false);
     hide();
 }

@@ -223,6 +223,20 @@ TEST_F(Ways, AFriendsHelpThatComesAfterTheLevelIsLostWaitsForTheNextTry) {
     EXPECT_EQ(playing.level().gdata->movesLeft(), 1 + 3);
 }
 
+TEST_F(Ways, AFriendsHelpSavesALevelWhoseLastMoveIsUnderWay) {
+    startLoggedIn({.level = 12});
+    shape(12, Game::ON_QUEST);
+    goToMap();
+    enter();
+    Main::player.haveHelpOnJammedLevel = "100003";
+    playing.level().checkJammed();
+    playing.makeGoodMove();
+    press<HelpJammedFriend>("btn_ok");
+    driver.run(3);
+    EXPECT_EQ(playing.level().gdata->movesLeft(), 3);
+    EXPECT_TRUE(playing.isOpen());
+}
+
 TEST_F(Ways, ALevelStandsFromTheReturnUntilItsQuestionIsAnswered) {
     startAsGuest(13);
     shape(12, Game::ON_TIME);
