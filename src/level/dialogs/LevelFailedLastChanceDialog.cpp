@@ -146,13 +146,23 @@ void LevelFailedLastChanceDialog::onAsked(const std::string& friendId) {
     PellStatistics::trackRequest(Main::player.user_id, friendId);
     Connection::friendRequestDailyBonus(friendId, Connection::FRIEND_REQUEST_DAILY,
                                         dailyGifts[rt::looks().below(int(std::size(dailyGifts)))]);
-    Connection::useViralHelp(level, {this, [this](bool) {
-                                         if (!busy_)
-                                             resume(isTimed() ? TIME_ON_ASK : MOVES_ON_ASK); // or what he pays for is lost
-                                     }});
+    Connection::useViralHelp(level, {this, [this](bool) { onHelped(); }});
     Connection::ask3Moves(friendId);
     enableAsk(false);
     AskFriendsManager::askedFriendOnLevel(level);
+}
+
+// While something is being paid for the window has to stay: the help then comes with it, or in its place.
+void LevelFailedLastChanceDialog::onHelped() {
+    help_ = isTimed() ? TIME_ON_ASK : MOVES_ON_ASK;
+    if (!busy_) resume(help_);
+}
+
+void LevelFailedLastChanceDialog::onItemTaken() { resume(item_->getCount() + help_); }
+
+void LevelFailedLastChanceDialog::onNotBought() {
+    ++cursor_;
+    if (help_ > 0) resume(help_);
 }
 
 // -- Facebook's permissions

@@ -20,7 +20,8 @@ protected:
     }
     void fill() override;
     void onBusy(bool on) override;
-    void onNotBought() override { ++cursor_; }
+    void onItemTaken() override;
+    void onNotBought() override;
 
 private:
     void fillFriendPanel();
@@ -29,6 +30,7 @@ private:
     void enableAsk(bool on);
     void onAsk();
     void onAsked(const std::string& friendId);
+    void onHelped();
     void onAllow();
     void onPublishGranted();
     void onPermissionsChanged();
@@ -36,6 +38,7 @@ private:
     SocApiUserPtr friend_;   // who can be asked
     std::size_t cursor_ = 0; // where the search for him begins
     double nextAsk_ = 0;
+    int help_ = 0; // of the friend, in moves or seconds
 };
 
 } // namespace hollyfen

@@ -390,6 +390,32 @@ TEST_F(Ways, AFriendsHelpResumesALevelButNeverRevivesOne) {
     EXPECT_TRUE(playing.hasEnded());
 }
 
+TEST_F(Ways, AFriendsHelpThatComesDuringAPurchaseIsAddedToItOrTakesItsPlace) {
+    startLoggedIn({.level = 12, .gold = 100});
+    shape(12, Game::ON_QUEST);
+    world.answer("v_help", R"({"v_help": [12]})");
+    goToMap();
+    enter();
+    for (const bool sold : {false, true}) {
+        sold ? world.script("buy_booster") : world.answer("buy_booster", R"({"buy_status": "error"})");
+        playToTheEnd();
+        await<LastChance>();
+        const rt::Point ask = driver.at("ask_button"), buy = driver.at("buy_button");
+        world.set({world::Condition::Late, 1}, "game");
+        driver.tap(ask);
+        driver.run(0.2);
+        driver.tap(buy);
+        await([this] { return playing.isOpen() && !Dialog::hasAnyDialog(); }, "the level again");
+        world.set({}, "game");
+        EXPECT_EQ(playing.level().gdata->movesLeft(), LastChance::MOVES_ON_ASK + 5 * sold);
+        if (sold) break;
+        playToTheEnd();
+        inLastChance("close_button");
+        afterLoss("ok_button");
+        begin();
+    }
+}
+
 TEST_F(Ways, AFriendTakesThePlaceOfTheQuestionForFacebooksPermissions) {
     startLoggedIn({.level = 12});
     shape(12, Game::ON_QUEST);
