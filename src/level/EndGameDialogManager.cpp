@@ -287,8 +287,7 @@ void EndGameDialogManager::setEndGameData(std::shared_ptr<Game> gdata, int code,
 void EndGameDialogManager::endGameDialogsMobile() {
     Display::dispEvent(GuiEvent::END_GAME, ending.code);
     if (isWon()) return LevelLoadingPanel::getInstance().show(&showNext, screenPause); // its quests count with the report
-    quests().sendQueueAfterWin(false);
-    showNext();
+    showNext(); // keeps what counts with a win alone: a last chance may still bring that
     quests().SendQueue();
 }
 

@@ -106,6 +106,22 @@ TEST_F(QuestFeeding, WhatAMatchClearsOnTheFieldReachesTheQuests) {
     }
 }
 
+TEST_F(QuestFeeding, WhatAWonLevelHasCountedBeforeItsLastChanceCountsToo) {
+    offer(1, tasksOf({"collect_glass"}));
+    startAsGuest(16, 100);
+    beginAll();
+    rt::Value level = levelRecord(threeTomatoes, json(R"({"id": 12, "moveLimit": 1, "questRequirements": {"4": 3, "c51": 2}})"));
+    level["groundMap"][6].items()[0] = 51; // of the three
+    openOnScreen(driver, level);
+    playing.make({2, 5, true});
+    tap({"buy_button"});
+    await([this] { return playing.isOpen() && !Dialog::hasAnyDialog(); }, "the level again");
+    playing.level().endGame(BubbleMain::END_GAME_WIN);
+    press<LevelCompletedResultsDialog>("close_button");
+    driver.run(3);
+    EXPECT_EQ(news(), "collect_glass 1");
+}
+
 TEST_F(QuestFeeding, WhatThePickHitsReachesTheQuests) {
     struct Case {
         const char *piece, *overlay, *counted;
