@@ -295,13 +295,24 @@ TEST_F(Storages, AFriendsMovesOpenALevelAgainThatWaitsForItsJug) {
     EXPECT_TRUE(bench->field().isEnableMove());
 }
 
-TEST_F(Storages, TheClockEndsALevelWhileTheJugIsCarriedOrPoured) {
-    for (const bool pours : {false, true}) {
-        fill(open(BallType::CAULDRON, R"({"2": 1, "4": 1, "charges": 1})", R"("type": "time", "timeLimit": 2)"));
-        bench->tap(1, 3);
-        bench->run(1);
-        if (pours) bench->tap(5, 1);
-        bench->run(2);
-        EXPECT_EQ(bench->level().endCode(), BubbleMain::END_GAME_LOSE_TIME) << pours;
+TEST_F(Storages, TheClockEndsALevelAtAnyMomentOfAPour) {
+    rt::Value record = *rt::json::parse(R"({"id": 12, "type": "time", "timeLimit": 4,
+        "baskets": {"13": {"2": 1, "4": 1, "charges": 1}}})");
+    for (const bool wins : {false, true}) {
+        record.set("questRequirements", rt::Value::record({{"2", wins ? 3 : 99}}));
+        for (int tenths = 0; tenths < 20; ++tenths) { // when he pours, from the last second on
+            SCOPED_TRACE(fmt::format("won {}, {} tenths", wins, tenths));
+            bench.reset();
+            bench = std::make_unique<FieldBench>(with(quietField, 1, 3, "710"), record);
+            matchAbove(BallType::WATERMELON);
+            fill(dynamic_cast<StorageBall&>(*bench->cell(1, 3).ball()));
+            bench->field().addBall(7, 7, BallType::TOMATO)->setSubType(BaseBall::T_BOMB); // goes off before a win
+            bench->tap(1, 3);
+            while (bench->level().gdata->timeLeft() > 1) bench->run(0.1);
+            bench->run(tenths / 10.0);
+            bench->tap(5, 1);
+            for (int seconds = 0; seconds < 60 && !bench->hasEnded(); ++seconds) bench->run(1);
+            EXPECT_EQ(bench->level().endCode(), wins ? BubbleMain::END_GAME_WIN : BubbleMain::END_GAME_LOSE_TIME);
+        }
     }
 }

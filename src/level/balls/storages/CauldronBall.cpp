@@ -23,7 +23,6 @@ namespace {
 constexpr double block = 2 * BaseBall::SIZE;
 constexpr double chargesOffset = 2; // right of the block's middle and below its lower edge
 constexpr double stickerFade = 0.2;
-constexpr int busyFieldRetry = 200; // milliseconds
 
 } // namespace
 
@@ -125,7 +124,9 @@ void CauldronBall::beginUsePhase() {
 
 void CauldronBall::onStageTouch(rt::TouchEvent& event) {
     BubbleField& field = *BubbleField::getInstance();
-    if (!Dialog::createdDialogs().empty() || field.isGameFinished()) return;
+    // A level that the clock has ended may still be firing its special pieces.
+    const bool timeIsOut = field.gameData.type == Game::ON_TIME && field.gameData.timeLeft() <= 0;
+    if (!Dialog::createdDialogs().empty() || field.isGameFinished() || timeIsOut) return;
     rt::Point point = event.touch.global;
     BubbleCell* const cell = field.getCellByCoords(point);
     const bool accepted = cell && BubbleCell::isVulnerableToCauldronPotion(*cell);
@@ -142,14 +143,15 @@ void CauldronBall::onStageTouch(rt::TouchEvent& event) {
 
 void CauldronBall::usePotionOnCell(BubbleCell& cell) {
     rt::stage().off(TOUCH, this, &CauldronBall::onStageTouch);
+    BubbleField& field = *BubbleField::getInstance();
+    field.isCauldronJugActive = false; // the clock leaves the decision to the end of this turn
+    field.lockField();
     SoundManager::addPostSound(MSound::CAULDRON_ELIXIR_POUR);
     SoundManager::playPostSounds(); // no pack of actions comes that would play it
     jugCursor_->usePotion([this, &cell] { applyPotion(cell); }, [this] { onJugHidden(); });
 }
 
-// A level that ends by its clock meanwhile fires its special pieces, so the cell may have changed.
 void CauldronBall::applyPotion(BubbleCell& cell) {
-    if (!BubbleCell::isVulnerableToCauldronPotion(cell)) return;
     cell.ball()->transformedByCauldron = true;
     cell.ball()->doTransform(BallType::INHERIT, CauldronRecipe::bombOf(potionType_), false);
     SoundManager::playPostSounds();
@@ -162,12 +164,6 @@ void CauldronBall::onJugHidden() {
 }
 
 void CauldronBall::finishUsePhase() {
-    if (!BubbleAnimator::isIdle()) { // that cascade has to end first
-        rt::timers().after(busyFieldRetry, this, [this] { finishUsePhase(); });
-        return;
-    }
-    BubbleField& field = *BubbleField::getInstance();
-    field.isCauldronJugActive = false;
     if (charges_ > 0) {
         cauldron_->setState(SkelCauldron::STATE_INACTIVE);
         resetCounters();
@@ -176,7 +172,7 @@ void CauldronBall::finishUsePhase() {
     } else {
         SoundManager::addPostSound(MSound::CAULDRON_COLLECT);
         BubbleAnimator::addActionsPack(collectStorage());
-        field.fullDown();
+        BubbleField::getInstance()->fullDown();
     }
 }
 
