@@ -1,6 +1,7 @@
 #include "base/Dim.h"
 #include "data/ShopListItems.h"
 #include "data/UserBoosters.h"
+#include "level/balls/storages/CauldronBall.h"
 #include "level/boosters/BoosterActor.h"
 #include "level/boosters/BoosterCursor.h"
 #include "level/boosters/BoosterManager.h"
@@ -10,6 +11,7 @@
 #include "play/FieldBench.h"
 #include "play/Pictures.h"
 #include "play/WorldTest.h"
+#include "runtime/data/Json.h"
 #include "server/Connection.h"
 #include "social/PellSocApi.h"
 #include "toolkit/windows/CustomPopup.h"
@@ -174,6 +176,20 @@ TEST_F(BoosterBar, ALockedBoosterAndAPlusOneWithoutPiecesStayOwned) {
     arm("plus1");
     EXPECT_TRUE(CustomPopup::isOpen());
     EXPECT_EQ(owned(plusOne), 2);
+}
+
+TEST_F(BoosterBar, AllLookLockedWhileOnlyAJugCanBeUsed) {
+    startAsGuest(10);
+    own({pick});
+    open(with(quietField, 1, 3, "710"), *rt::json::parse(R"({"baskets": {"13": {"2": 1, "charges": 1}},
+                                                             "questRequirements": {"710": 1}})"));
+    const auto looksUsable = [this] { return driver.find("pick/count")->visible() && !driver.find("pick")->filter(); };
+    ASSERT_TRUE(looksUsable());
+    dynamic_cast<CauldronBall&>(*cell(1, 3).ball()).collectItem(BallType::WATERMELON, {});
+    ASSERT_TRUE(level.field().openForLastPotion());
+    EXPECT_FALSE(looksUsable());
+    level.level().checkEndGame(); // a move is left after all
+    EXPECT_TRUE(looksUsable());
 }
 
 TEST_F(BoosterBar, TheCountdownStandsDuringPlusOneAndRunsDuringThePick) {

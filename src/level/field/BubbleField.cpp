@@ -39,8 +39,8 @@ void BubbleField::created() {
 
 void BubbleField::enter(Phase phase) {
     if (isGameFinished()) return;
-    if (phase_ == Phase::LastPotion) pointAtLastPotions(false);
-    phase_ = phase;
+    const Phase last = std::exchange(phase_, phase);
+    if (last == Phase::LastPotion || phase == Phase::LastPotion) pointAtLastPotions(phase == Phase::LastPotion);
     if (phase != Phase::Open) resetSelectBeforeUseBooster();
 }
 

@@ -166,7 +166,6 @@ bool BubbleField::openForLastPotion() {
     const bool isWanted = levelTargets().missing(LevelTargets::getQuestBallKey(BallType::CAULDRON)) > 0;
     if (!isWanted || gameData.type == Game::ON_TIME || hasExpiredCherryBomb() || lastPotions().empty()) return false;
     enter(Phase::LastPotion);
-    pointAtLastPotions(true);
     return true;
 }
 
@@ -175,6 +174,7 @@ void BubbleField::pointAtLastPotions(bool on) {
     for (const auto& cell : cells_)
         if (const BallPtr& ball = cell->ball(); ball && !ball->isCauldron()) ball->setAlpha(on ? untouchableAlpha : 1);
     for (CauldronBall* const cauldron : lastPotions()) on ? cauldron->showHint() : cauldron->hideHint();
+    if (GamePanel::instance) GamePanel::instance->updateBoosters();
 }
 
 // What could not happen while it was closed happens now.

@@ -6,6 +6,7 @@
 #include "base/log/Log.h"
 #include "data/Booster.h"
 #include "data/UserBoosters.h"
+#include "level/field/BubbleField.h"
 
 namespace hollyfen {
 
@@ -34,7 +35,9 @@ void BoosterButton::created() {
 
 void BoosterButton::update() {
     const int count = UserBoosters::getCountById(booster_->number());
-    const bool locked = Main::player.level()<booster_->need(), owned = count> 0 && !locked;
+    const BubbleField* const field = BubbleField::getInstance();
+    const bool refused = field && field->phase() == BubbleField::Phase::LastPotion;
+    const bool locked = refused || Main::player.level()<booster_->need(), owned = count> 0 && !locked;
     Container& badge = getChild<Container>("count");
     badge.setVisible(owned);
     if (owned) badge.setTextOf("txt", std::to_string(count));

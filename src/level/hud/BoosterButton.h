@@ -6,7 +6,8 @@ namespace hollyfen {
 
 class Booster;
 
-// One booster in a bar, with the number that the player owns. Grey until his level unlocks it.
+// One booster in a bar, with the number that the player owns. Grey until his level unlocks it, and while only a full jug
+// can be used.
 class BoosterButton : public Container {
 public:
     explicit BoosterButton(std::shared_ptr<Booster> booster) : booster_(std::move(booster)) {}
