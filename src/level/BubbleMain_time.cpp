@@ -81,6 +81,7 @@ void BubbleMain::pause(bool on) {
     paused_ = on;
     if (!on) {
         resumeCountdown();
+        checkJammed(); // help that came meanwhile
     } else {
         stopCountdown();
         if (UserBoosters::hasAmulet(std::to_string(ShopListItems::AMULET_FROZEN_HEART)))
@@ -141,7 +142,8 @@ void BubbleMain::playOn(int cherryBombs, bool reopen) {
 void BubbleMain::checkJammed() {
     logged("ERROR checkJammed", [this] {
         std::string& friendId = Main::player.haveHelpOnJammedLevel;
-        if (!gdata || friendId.empty() || Main::player.level() != gdata->level || !field_ || field_->isGameFinished()) return;
+        if (!gdata || friendId.empty() || Main::player.level() != gdata->level) return;
+        if (!field_ || field_->isGameFinished() || paused_) return; // it stays for the next try, or until he goes on
         HelpJammedFriend::getInstance().showHelp(gdata->type, friendId);
         pauseTimeForHelper(true);
         friendId.clear();

@@ -223,6 +223,27 @@ TEST_F(Ways, AFriendsHelpThatComesAfterTheLevelIsLostWaitsForTheNextTry) {
     EXPECT_EQ(playing.level().gdata->movesLeft(), 1 + 3);
 }
 
+TEST_F(Ways, AFriendsHelpThatComesBehindTheQuestionWaitsForItsAnswer) {
+    startLoggedIn({.level = 12});
+    shape(12, Game::ON_TIME);
+    goToMap();
+    enter();
+    for (const char* const answer : {"btnContinue", "btnCancel"}) {
+        driver.background();
+        driver.foreground();
+        await<QuitLevelDialog>();
+        Main::player.haveHelpOnJammedLevel = "100003";
+        playing.level().checkJammed();
+        driver.run(1);
+        driver.press(answer);
+        if (answer == std::string("btnContinue")) press<HelpJammedFriend>("btn_ok");
+        driver.run(2);
+    }
+    EXPECT_EQ(playing.level().gdata->timeLimit, 16 + 15);
+    await<RetryLevelDialog>();
+    EXPECT_EQ(Main::player.haveHelpOnJammedLevel, "100003") << "for the next try";
+}
+
 TEST_F(Ways, AFriendsHelpSavesALevelWhoseLastMoveIsUnderWay) {
     startLoggedIn({.level = 12});
     shape(12, Game::ON_QUEST);
