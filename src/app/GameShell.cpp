@@ -5,6 +5,7 @@
 #include "app/Main.h"
 #include "base/Shell.h"
 #include "level/BubbleMain.h"
+#include "level/EndGameDialogManager.h"
 #include "level/hud/CookCollectsVegetables.h"
 #include "level/hud/GamePanel.h"
 #include "level/hud/MegaHarvesterPanel.h"
@@ -50,7 +51,9 @@ class Answers : public Shell {
     // -- the windows
 
     bool holdsWindowsBack() const override { return HelperHF::onScreen || WheelOfFortunePopup::existing(); }
-    bool refusesHideAll() const override { return ActionDialogMobile::isOpen() || SyncDialog::isSync; }
+    bool refusesHideAll() const override {
+        return ActionDialogMobile::isOpen() || SyncDialog::isSync || EndGameDialogManager::resultsAreDue();
+    }
     void onWindowBuilt() override { FacebookPermissionManager::getInstance().updateSessionPermission(); }
     void onWindowShown() override {
         freezeAll(); // the window or the loading screen before it has thawed the map

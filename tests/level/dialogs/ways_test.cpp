@@ -385,6 +385,25 @@ TEST_F(Ways, ALocationThatOpensAfterItsWaitingTimeLeavesTheLastChanceOpen) {
     EXPECT_EQ(reports, Reports());
 }
 
+TEST_F(Ways, ALocationThatOpensAfterItsWaitingTimeLeavesTheResultsToCome) {
+    startAsGuest(15);
+    shape(12, Game::ON_QUEST, true);
+    goToMap();
+    enter();
+    playToTheEnd();
+    await([] { return Display::isMap(); }, "the map");
+    NoMoreLivesDialog::getInstance().show(); // before them
+    await<NoMoreLivesDialog>();
+    Userlevels::saveLevelRecord(15, 100);
+    LocationList::setOpenLocationTimer(1);
+    LocationList::checkStartOpenLocationTimer();
+    driver.run(3);
+    press<NoMoreLivesDialog>("close_button");
+    press<LevelCompletedResultsDialog>("close_button");
+    driver.run(3);
+    EXPECT_EQ(reports, Reports{report(BubbleMain::END_GAME_WIN)});
+}
+
 TEST_F(Ways, AFriendsHelpResumesALevelButNeverRevivesOne) {
     startLoggedIn({.level = 12});
     shape(12, Game::ON_QUEST);
