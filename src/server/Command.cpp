@@ -78,11 +78,15 @@ bool Connection::Command::read(const std::string& body, int status) {
 // Leaves in the answer what is right about the player. True when it tells of him at all.
 bool Connection::Command::take(rt::Value news) {
     rt::Value save = load();
-    const bool interim = InterimSave::is(save), isUnheard = save["lostNetOnSoc"].boolean(), isGuest = PellSocApi::isNO();
+    const bool interim = InterimSave::is(save), isGuest = PellSocApi::isNO();
     if (interim) known_ = InterimSave::end(save, news);
     if (isGuest && known_.isAheadOf(news, outcome_.price)) known_ = {};         // it was made from an older copy of his
     const bool isSound = SaveRecord::check(news, interim ? rt::Value() : save); // a new account's lists are empty by right
     const bool tellsPlayer = news["user"].has("coins") && news["user"].has("level") && !news["error"].exists();
+    const bool isLogin = name == COMMAND_AUTH && tellsPlayer && known_;
+    const rt::Value newcomer = isLogin ? takeOfferedGuest(news) : rt::Value();
+    if (newcomer.exists()) save.set("lostNetOnSoc", true);
+    const bool isUnheard = save["lostNetOnSoc"].boolean();
     if (!known_ && isUnheard && !interim) known_ = KnownSave(save).after(news).inDoubt(save); // an older version has kept nothing
     if (step_ == Step::Bring && !tellsPlayer) known_ = {}; // it may not have looked at what it was brought
 
@@ -94,6 +98,7 @@ bool Connection::Command::take(rt::Value news) {
         known_.after(news).keepIn(save);
     OneSave::write();
     known_.reconcile(news, save);
+    if (newcomer.exists()) KnownSave(createNewSave()).reconcile(news, newcomer);
     return tellsPlayer;
 }
 

@@ -209,7 +209,7 @@ public:
     // To the account at the game services, as soon as the device has signed in: a later upload would change the guest in the
     // middle of what he buys.
     static void bindGuest();
-    static bool isGuestOffered(); // to the present account, and the save server has not answered yet
+    static bool isGuestOffered(); // to the present account, and the save server has not answered
     static void getStock();
     static inline bool isActionDialogWasShown = true; // the sale is offered once in a run, after the start has cleared this
     static inline int refundMoneyAmount = 0;
@@ -300,6 +300,8 @@ private:
 
     static bool hasLostTime(const rt::Value& save); // the device: nothing can be counted by its clock now
     static void takeQuestsOfGuest(const rt::Value& answer);
+    // The guest whom that account was offered without an answer, if he has come further and is still to be taken over.
+    static rt::Value takeOfferedGuest(const rt::Value& account);
     static void authLocally(const std::string& network);
     static void updateBoostersTimers();
     static void saveBoostersTimers();

@@ -39,7 +39,6 @@ struct Connection::Upload {
     static void send(Upload upload);
     void bindToGameService() const;
     void offerGuest();
-    rt::Value guestWithGains() const;
     bool mustAsk() const;
     rt::HttpRequest write();
     void read(const std::string& text, int status);
@@ -53,8 +52,8 @@ struct Connection::Upload {
     bool force = false;
     bool ownsSpinner = true; // else a command or a login that follows it does
     LocalAnswer done{{}};
-    enum class Offer { None, Beginner, Guest, GuestAgain } offer = Offer::None; // to an account; else the save itself
-    std::shared_ptr<Command> question;                                          // that goes before it
+    bool isBeginners = false;          // in place of the save
+    std::shared_ptr<Command> question; // that goes before it
     bool hasAsked = false;
     KnownSave sent;
 };
@@ -174,10 +173,9 @@ void Connection::Upload::send(Upload upload) {
         [way] { way->onSendMobRequestError(); }, upgrade ? ServerLoader::OnCancel::Fail : ServerLoader::OnCancel::Forget);
 }
 
-// An upload takes the place of what the server has. That may be more than this device knows: what a command has given a guest
-// whose answer was lost, or what an account has gained on another device.
+// An upload takes the place of what the server has. That may be more than this device knows: what a command has given him whose
+// answer was lost.
 bool Connection::Upload::mustAsk() const {
-    if (offer == Offer::GuestAgain) return !InterimSave::is(load());
     return isCopyOfGuest() && PellSocApi::isNO() && KnownSave::keptIn(load(network)) && questionsLeft > 0;
 }
 
@@ -185,9 +183,7 @@ rt::HttpRequest Connection::Upload::write() {
     if (!question && mustAsk()) question = std::make_shared<Command>(COMMAND_UP);
     if (question && !hasAsked) return question->write();
     if (isCopyOfGuest()) KnownSave::forgetIn(load(network));
-    const rt::Value save = offer == Offer::Beginner     ? createNewSave()
-                           : offer == Offer::GuestAgain ? guestWithGains()
-                                                        : load(network).copy();
+    const rt::Value save = isBeginners ? createNewSave() : load(network).copy();
     KnownSave::forgetIn(save); // it is nobody else's business
     sent = KnownSave(save);
     return ServerLoader::createRequest(MOBILE_BACKEND, form(save));
@@ -196,7 +192,7 @@ rt::HttpRequest Connection::Upload::write() {
 void Connection::Upload::read(const std::string& text, int status) {
     if (!question || hasAsked) return answered(text, status);
     hasAsked = question->read(text, status);
-    const bool tellsNothing = hasAsked && isCopyOfGuest() && KnownSave::keptIn(load(network));
+    const bool tellsNothing = hasAsked && KnownSave::keptIn(load(network));
     // A server that never tells of a guest must not keep his progress from it.
     if (tellsNothing && --questionsLeft > 0) throw std::runtime_error("it has not told of the guest");
     ServerLoader::getInstance().repeat();
@@ -224,9 +220,9 @@ void Connection::bindGuest() { Upload{.network = PellSocApi::NO}.bindToGameServi
 void Connection::Upload::offerGuest() {
     rt::Value guest = load(network), user = guest["user"];
     const bool isFirst = user["uid"].text().empty();
-    offer = isFirst ? Offer::Guest : isGuestOffered() ? Offer::GuestAgain : Offer::Beginner;
     // To take up a known account's session again is no login: it would lose what it has to a guest who has come since.
-    if (isFirst && !Networking::hasSwitched && !InterimSave::is(load())) return void(offer = Offer::Beginner);
+    isBeginners = !isFirst || (!Networking::hasSwitched && !InterimSave::is(load()));
+    if (isFirst && isBeginners) return;
     if (const std::string account = PellSocApi::network_user_id(); !account.empty()) {
         if (isFirst) {
             guest.set(openOffer, present());
@@ -237,14 +233,14 @@ void Connection::Upload::offerGuest() {
     Connection::save(guest, network);
 }
 
-// With all that the account has gained since he was offered to it first.
-rt::Value Connection::Upload::guestWithGains() const {
-    const rt::Value guest = load(network).copy(), account = load();
-    if (!InterimSave::is(account)) KnownSave(createNewSave()).reconcile(guest, account);
-    return guest;
-}
-
 bool Connection::isGuestOffered() { return load(PellSocApi::NO)[std::string_view(openOffer)].text() == present(); }
+
+rt::Value Connection::takeOfferedGuest(const rt::Value& account) {
+    if (!isGuestOffered()) return {};
+    rt::Value guest = load(PellSocApi::NO);
+    guest.remove(openOffer);
+    return guest["user"]["level"].integer() > account["user"]["level"].integer() ? guest : rt::Value();
+}
 
 ServerLoader::Fields Connection::Upload::form(const rt::Value& save) const {
     const bool upgrade = method == MOBILE_METHOD_CHECK_UPGRADE;

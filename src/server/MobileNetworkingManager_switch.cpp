@@ -239,10 +239,7 @@ void MobileNetworkingManager::enterNetwork(const std::string& network) {
 
 void MobileNetworkingManager::openNetwork(const rt::Value& startParams, void (*then)()) {
     PellSocApi::init(startParams, {beginStep(), [then] {
-                                       if (FriendsLoader::hasGaps)
-                                           askAgainLater();
-                                       else if (!Connection::isGuestOffered())
-                                           pause = shortestPause;
+                                       FriendsLoader::hasGaps ? askAgainLater() : void(pause = shortestPause);
                                        then();
                                    }});
     if (!playerAwaited) return;
@@ -253,7 +250,7 @@ void MobileNetworkingManager::openNetwork(const rt::Value& startParams, void (*t
 void MobileNetworkingManager::onSessionRestored() {
     const rt::Value save = Connection::load(); // somebody else may have logged in on the same network
     const bool isKnown = !playerAwaited && !InterimSave::is(save) && save["user"]["uid"].text() == Connection::getUserID();
-    if (isKnown && !Connection::isGuestOffered()) return stay();
+    if (isKnown) return stay();
     if (isPlaying()) return askAgainLater(); // a new record of the player would disturb his level
     Connection::leaveForeignSave();          // he must not buy in the last one's name while the save server is asked
     Connection::clearUserData(PellSocApi::network());
@@ -271,9 +268,6 @@ void MobileNetworkingManager::onSocApiInited() {
 
 void MobileNetworkingManager::onUpgradeChecked() {
     Log::i("onUpgradeChecked::", PellSocApi::network());
-    const bool isOffered = !PellSocApi::isNO() && Connection::isGuestOffered();
-    if (isOffered) askAgainLater();
-    if (isOffered && !playerAwaited) return stay();
     playerAwaited = false;
     Connection::openOwnSave();
     Connection::clearUserData(PellSocApi::network()); // it may be another save by now

@@ -146,22 +146,21 @@ TEST_F(Accounts, AGuestsProgressIsOfferedOnceAndWaitsForHim) {
     EXPECT_EQ(onDisk("vkm"), "level 8 lives 5 gold 90 passed 7 4x1");
 }
 
-TEST_F(Accounts, AnOfferThatHasNotArrivedIsRepeatedToThatAccountAlone) {
+TEST_F(Accounts, AnOfferThatHasNotArrivedIsMadeGoodForThatAccountAlone) {
     startAsGuest(7, 90);
     const auto offeredTo = [this](const char* id) {
         world::join(world, {.network = "vkm", .id = id});
         connect("vkm");
-        const std::string offered = holdings(json(world.last("check_upgrade").form["save"]));
+        const std::string offered = holdings(json(world.last("check_upgrade").form["save"])), has = mine();
         connect("no");
-        return offered;
+        return offered + ", " + has;
     };
     const std::string his = "level 7 lives 5 gold 90 passed 6", none = "level 1 lives 5 gold 30 passed 0";
     world.script("check_upgrade", world::Response{R"({"upgraded": true})", 500});
-    EXPECT_EQ(offeredTo("1"), his);
+    EXPECT_EQ(offeredTo("1"), his + ", " + his);
     world.script("check_upgrade");
-    EXPECT_EQ(offeredTo("2"), none);
-    EXPECT_EQ(offeredTo("1"), his);
-    EXPECT_EQ(offeredTo("1"), none);
+    EXPECT_EQ(offeredTo("2"), none + ", " + none);
+    EXPECT_EQ(offeredTo("1"), none + ", " + his);
 }
 
 TEST_F(Accounts, ASessionThatIsTakenUpAgainIsNoLoginOfTheGuest) {

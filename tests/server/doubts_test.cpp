@@ -47,13 +47,13 @@ struct Doubts : AccountTest {
         Networking::connectTo(network);
         driver.run(4);
     }
-    // A guest of level 7, who is a beginner on his new account until he is offered to it again.
+    // A guest of level 7, whom the save server has not taken over: the game brings him to his new account itself.
     void logInWhileTheSaveServerFails() {
         startAsGuest(7, 90);
         world.script("check_upgrade", world::Response{R"({"message": "x"})", 500});
         world::join(world, player = {.network = "vkm", .id = "1"});
         connect("vkm");
-        ASSERT_EQ(mine(), "level 1 lives 5 gold 30 passed 0");
+        ASSERT_EQ(mine(), "level 7 lives 5 gold 90 passed 6");
     }
     // The round is over, and he is the first of it: 500 gold, told by an answer that is cut off.
     void losePrize() {
@@ -181,26 +181,45 @@ TEST_F(Doubts, AUseThatIsReportedTwiceCostsOne) {
     EXPECT_EQ(count(Connection::load(), ShopListItems::BOOST_PICK), 4);
 }
 
-// The save server has failed at his first login, so that he begins as a beginner.
-TEST_F(Doubts, WhatIsBoughtWhileAGuestIsOfferedAgainStays) {
+// The save server may have taken him all the same, and the account may have been on another device.
+TEST_F(Doubts, AGuestWhoseOfferIsNotAnsweredLosesNothing) {
+    const struct {
+        Condition save;
+        int level, gold;
+        const char* after;
+    } cases[] = {{{Condition::Down}, 1, 30, "level 7 lives 5 gold 90 passed 6"},
+                 {{Condition::Cut}, 1, 30, "level 7 lives 5 gold 90 passed 6"},
+                 {{Condition::Nonsense}, 3, 500, "level 7 lives 5 gold 560 passed 6"},
+                 {{Condition::Fault}, 9, 500, "level 9 lives 5 gold 500 passed 8"}};
+    startAsGuest(7, 90);
+    for (int id = 1; const auto& [save, level, gold, after] : cases) {
+        world::join(world, player = {.network = "vkm", .id = std::to_string(id++), .level = level, .gold = gold});
+        world.set(save, "save");
+        Connection::load("no")["user"].remove("uid"); // he has never been offered
+        connect("vkm");
+        syncTwice();
+        EXPECT_EQ(mine(), after);
+        EXPECT_EQ(holdings(me()), mine());
+        connect("no");
+        EXPECT_EQ(mine(), "level 7 lives 5 gold 90 passed 6");
+    }
+}
+
+TEST_F(Doubts, WhatIsBoughtSinceAGuestWasBroughtToHisAccountStays) {
     logInWhileTheSaveServerFails();
-    world.script("check_upgrade");
-    world.forgetRequests();
     world.set({Condition::Late, 2}, "game");
     Connection::onOrderSeedsComplete(Value::record({{"itemName", "coins_pack_100"}})); // sends "up"
     Networking::connectTo("vkm");                                                      // as the game does by itself
     driver.run(20);
-    EXPECT_EQ(world.last("check_upgrade").name, "check_upgrade") << world.heard("game,save");
     syncTwice();
     EXPECT_EQ(mine(), "level 7 lives 5 gold 190 passed 6") << world.heard("game,save");
     EXPECT_EQ(holdings(me()), mine());
 }
 
-TEST_F(Doubts, WhatATabletHasBoughtBeforeAGuestIsOfferedAgainStays) {
+TEST_F(Doubts, WhatATabletHasBoughtSinceAGuestWasBroughtToHisAccountStays) {
     logInWhileTheSaveServerFails();
-    world.script("check_upgrade");
     world::add(me()["user"], "coins", 240);
-    driver.run(30);
+    syncTwice();
     EXPECT_EQ(mine(), "level 7 lives 5 gold 330 passed 6") << world.heard("game,save");
 }
 
@@ -339,15 +358,13 @@ TEST_F(Doubts, ASaveThatNobodyHasTakenIsBroughtAgain) {
 }
 
 // Its answer was lost, so that only the server knows of it.
-TEST_F(Doubts, AGiftBeforeAGuestIsOfferedAgainStays) {
+TEST_F(Doubts, AGiftSinceAGuestWasBroughtToHisAccountStays) {
     logInWhileTheSaveServerFails();
     world::sendGift(world, "vkm", "0", "1", Value::record({{"seeds", 200}}));
     world.set({Condition::Cut}, "game");
     Connection::openGift(me()["gifts"][0]["r_id"].integer());
     driver.run(2);
-    ASSERT_EQ(me()["user"]["coins"].integer(), 230);
-    world.set({Condition::Up}, "game");
-    world.script("check_upgrade");
-    driver.run(30);
+    ASSERT_EQ(me()["user"]["coins"].integer(), 290);
+    syncTwice();
     EXPECT_EQ(mine(), "level 7 lives 5 gold 290 passed 6") << world.heard("game,save");
 }

@@ -290,7 +290,7 @@ private:
         }
         const Value his = Connection::saveOf("no", guest);
         if (!books_.has(owner)) open(owner, takesOver ? his : world::account(world_, player.network, player.id));
-        if (takesOver) books_[owner]["open"].set(std::to_string(device_), true); // the offer may wait for the save server
+        if (takesOver) books_[owner]["open"].set(std::to_string(device_), true); // the game may have to bring him itself
         world_.state("offered").set(guest, true);
         Networking::connectTo(player.network);
         settle("logs in as " + owner, 4);
@@ -311,7 +311,10 @@ private:
         case 2:
             steps_ = {gain(-29, 1)};
             return void(Connection::buyLevelBooster(item(pick), {&listener_, [this] { steps_ = {gain(-29, 1)}; }}, refused));
-        case 3: steps_ = {gain(0, -1)}; return Connection::updateBooster(pick);
+        case 3:
+            if (isLastPiece()) return;
+            steps_ = {gain(0, -1)};
+            return Connection::updateBooster(pick);
         case 4: steps_ = {gain(15)}; return Connection::sendSeeds(15);
         case 5: return order();
         default:
@@ -358,6 +361,12 @@ private:
             }
         }
         driver_.press(name);
+    }
+
+    // Its use would leave a server with an empty list, which another device never believes.
+    bool isLastPiece() {
+        const auto left = [](const Value& save) { return SaveRecord::booster(save["user_boosters"], pick)["count"].integer(); };
+        return !PellSocApi::isNO() && std::min(left(Connection::load()), left(atServer(world_))) < 2;
     }
 
     // What is on sale, where the game has heard of it.
@@ -449,11 +458,11 @@ private:
 
     // The player is on another device for a while, whose commands reach the server at once.
     void playElsewhere() {
-        if (PellSocApi::isNO() || rt::http().busy() || Connection::isGuestOffered()) return;
+        if (PellSocApi::isNO() || rt::http().busy()) return;
         const int level = atServer(world_)["user"]["level"].integer();
         const Change changes[] = {gain(100), gain(-69, 3), gain(0, -1), pass(level)};
         const int which = chance_.below(int(std::size(changes)));
-        if (which == 2 && world::itemOf(atServer(world_), pick)["count"].integer() < 2) return; // an empty list is never believed
+        if (which == 2 && isLastPiece()) return;
         const bool wasOpen = books_[present()]["open"][std::to_string(device_)].boolean();
         changes[which](atServer(world_));
         book(present(), changes[which]);
@@ -504,7 +513,6 @@ private:
         for (int twice = 0; twice < 2; ++twice) {
             PellSocApi::isNO() ? Connection::sendSaveToMobServer() : Connection::up();
             settle("agrees", 2);
-            for (int waits = 0; waits < 40 && !PellSocApi::isNO() && Connection::isGuestOffered(); ++waits) driver_.run(10);
         }
         if (present() != owner || !books_.has(owner)) return;
         EXPECT_FALSE(InterimSave::is(Connection::load())) << story_;
