@@ -275,7 +275,7 @@ void Connection::Upload::answered(const std::string& text, int status) const {
     const rt::Value answer = ServerLoader::heard(parsed.value_or(rt::Value()), status);
     const bool heard = answer.isRecord() && !answer["error"].exists() && SaveRecord::check(answer.copy());
     if (isCopyOfGuest()) guestAtServer() = heard && answer["rewrite"].integer() != 1 ? sent : KnownSave();
-    if (method == MOBILE_METHOD_CHECK_UPGRADE && heard && isGuestOffered()) {
+    if (method == MOBILE_METHOD_CHECK_UPGRADE && heard && !isBeginners && isGuestOffered()) {
         load(network).remove(openOffer);
         OneSave::write();
     }

@@ -194,8 +194,11 @@ TEST_F(Doubts, AGuestWhoseOfferIsNotAnsweredLosesNothing) {
     startAsGuest(7, 90);
     for (int id = 1; const auto& [save, level, gold, after] : cases) {
         world::join(world, player = {.network = "vkm", .id = std::to_string(id++), .level = level, .gold = gold});
-        world.set(save, "save");
+        for (const char* const peer : {"save", "game"}) world.set(save, peer);
         Connection::load("no")["user"].remove("uid"); // he has never been offered
+        connect("vkm");
+        connect("no");
+        world.set({Condition::Up});
         connect("vkm");
         syncTwice();
         EXPECT_EQ(mine(), after);
