@@ -274,6 +274,7 @@ private:
     void logIn(const world::Player& player) {
         if (PellSocApi::network() == player.network || !NetworkChecker::getInstance().networkAvailable(false)) return;
         const std::string owner = player.network + "/" + player.id;
+        if (books_[owner]["awaits"].integer(device_) != device_) return; // or it may come as far as the guest, and keep its own
         if (Connection::isGuestOffered()) agree();
         world::join(world_, player);
         // The first account to which a guest logs in may take over his progress.
@@ -290,7 +291,10 @@ private:
         }
         const Value his = Connection::saveOf("no", guest);
         if (!books_.has(owner)) open(owner, takesOver ? his : world::account(world_, player.network, player.id));
-        if (takesOver) books_[owner]["open"].set(std::to_string(device_), true); // the game may have to bring him itself
+        if (takesOver) { // the game may have to bring him itself
+            books_[owner]["open"].set(std::to_string(device_), true);
+            books_[owner].set("awaits", device_);
+        }
         world_.state("offered").set(guest, true);
         Networking::connectTo(player.network);
         settle("logs in as " + owner, 4);
@@ -458,11 +462,12 @@ private:
 
     // The player is on another device for a while, whose commands reach the server at once.
     void playElsewhere() {
-        if (PellSocApi::isNO() || rt::http().busy()) return;
+        if (PellSocApi::isNO() || rt::http().busy() || Connection::isGuestOffered()) return;
         const int level = atServer(world_)["user"]["level"].integer();
         const Change changes[] = {gain(100), gain(-69, 3), gain(0, -1), pass(level)};
         const int which = chance_.below(int(std::size(changes)));
         if (which == 2 && isLastPiece()) return;
+        if (which == 1 && atServer(world_)["user"]["coins"].integer() < 69) return;
         const bool wasOpen = books_[present()]["open"][std::to_string(device_)].boolean();
         changes[which](atServer(world_));
         book(present(), changes[which]);
