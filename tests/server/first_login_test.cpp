@@ -1,0 +1,281 @@
+#include "server/AccountTest.h"
+
+#include "app/Main.h"
+#include "runtime/store/Stores.h"
+#include "server/MobileNetworkingManager.h"
+#include "shop/Life.h"
+#include "shop/billing/InAppPurchaseManger.h"
+
+// A guest logs in for the first time, and the save server does not tell whether it has taken him over.
+using namespace hollyfen;
+using rt::Value;
+
+namespace {
+
+using Networking = MobileNetworkingManager;
+using Condition = world::Condition;
+
+constexpr const char *beginner = "level 1 lives 5 gold 30 passed 0", *guest = "level 7 lives 5 gold 90 passed 6";
+
+void logIn(drive::Driver& driver, const std::string& network) {
+    Networking::connectTo(network);
+    driver.run(10);
+}
+
+struct FirstLogin : AccountTest {
+    static Value booster(const Value& save, int id) { return SaveRecord::booster(save["user_boosters"], id); }
+    static int picks(const Value& save) { return booster(save, ShopListItems::BOOST_PICK)["count"].integer(); }
+    void connect(const std::string& network) { logIn(driver, network); }
+    void join(int id, int level = 1, int gold = 30) {
+        world::join(world, player = {.network = "vkm", .id = std::to_string(id), .level = level, .gold = gold});
+    }
+    void settle() {
+        world.set({Condition::Up}, "save");
+        world.set({Condition::Up}, "game");
+        for (int i = 0; i < 2; ++i) {
+            Connection::up();
+            driver.run(2);
+        }
+    }
+    // To an account that nobody has seen on this device, of another player each time.
+    void comeTo(int id) {
+        Connection::load("no")["user"].remove("uid");
+        world.set({Condition::Down}, "save");
+        connect("vkm");
+        world.script("auth");
+        settle();
+        EXPECT_EQ(holdings(me()), mine()) << id;
+    }
+    // The account is known here since another guest's time. The one who plays now has never logged in.
+    void startAfterAnother(int level, int gold, int guestLevel, int guestGold) {
+        startAsGuest();
+        join(1, level, gold);
+        connect("vkm");
+        connect("no");
+        Networking::gameService->uid = "another";
+        Connection::sendSaveToMobServer();
+        driver.run(2);
+        ASSERT_EQ(mine(), beginner);
+        const Value save = Connection::load();
+        for (int won = 1; won < guestLevel; ++won) save["levels"].push(Value::record({{"level_id", won}, {"score", 100}}));
+        save["user"].set("level", guestLevel);
+        save["user"].set("coins", guestGold);
+        Connection::clearUserData("no");
+    }
+    void winUpTo(int level) {
+        while (Main::player.level() < level) {
+            Connection::startLevel(Value::record());
+            Connection::endGame(Main::player.level(), 120, 0);
+            driver.run(2);
+        }
+    }
+};
+
+} // namespace
+
+TEST_F(FirstLogin, ThatNoServerAnswersIsMadeGoodByTheNextOne) {
+    startAsGuest(7, 90);
+    join(1);
+    world.set({Condition::Down});
+    world.set({Condition::Up}, "vk");
+    world.set({Condition::Up}, "probe");
+    connect("vkm");
+    EXPECT_EQ(mine(), beginner);
+    connect("no");
+    world.set({Condition::Up});
+    connect("vkm");
+    settle();
+    EXPECT_EQ(mine(), guest) << world.heard("game,save");
+}
+
+// The game is killed before the account has been brought what he has, or before it has told of itself at all.
+TEST(FirstLoginAcrossRuns, BringsTheGuestAfterAKill) {
+    for (const char* const silent : {"up", "auth"}) {
+        const Lives device;
+        device.live([silent](Life& life) {
+            life.startAsGuest(7, 90);
+            world::join(life.world, {.network = "vkm", .id = "1"});
+            life.world.set({Condition::Down}, "save");
+            life.world.script(silent, world::Response{"", 200});
+            logIn(life.driver, "vkm");
+        });
+        device.live([silent](Life& life) {
+            life.start();
+            life.driver.run(20);
+            EXPECT_EQ(AccountTest::mine(), guest) << silent;
+            EXPECT_EQ(holdings(world::account(life.world, "vkm", "1")), guest) << silent;
+        });
+    }
+}
+
+// A server may say nothing of what a new player does not have yet.
+TEST_F(FirstLogin, BringsLevelsAndItemsWhateverListsTheAccountLeavesOut) {
+    startAsGuest(7, 90);
+    world::itemOf(Connection::load("no"), ShopListItems::BOOST_PICK).set("count", 3);
+    for (int id = 1; const char* const lists : {R"("user_boosters": null, "levels": null)", R"("levels": [])",
+                                                R"("user_boosters": [])", R"("user_boosters": [], "levels": false)"}) {
+        join(id);
+        world.answer("auth", fmt::format(R"({{"user": {{"level": 1, "coins": 30, "life": 5}}, {}}})", lists));
+        comeTo(id++);
+        EXPECT_EQ(mine(), std::string(guest) + " 2x3") << lists;
+        connect("no");
+    }
+}
+
+// Its last one was used on a tablet, and the server lists none.
+TEST_F(FirstLogin, BringsItemsToAnAccountThatHasUsedUpItsOwn) {
+    startAfterAnother(3, 30, 7, 90);
+    world::itemOf(Connection::load("vkm"), ShopListItems::BOOST_PICK).set("count", 1);
+    world::itemOf(Connection::load("no"), ShopListItems::BOOST_LOCUST).set("count", 4);
+    comeTo(1);
+    EXPECT_GE(booster(Connection::load(), ShopListItems::BOOST_LOCUST)["count"].integer(), 4) << mine();
+}
+
+TEST_F(FirstLogin, LeavesNobodyWithLessThanEitherHad) {
+    struct Holdings {
+        int gold, lives, picks;
+        void give(const Value& save) const {
+            Value user = save["user"];
+            user.set("coins", gold);
+            user.set("life", lives);
+            user.set("life_time", world::World::now());
+            world::itemOf(save, ShopListItems::BOOST_PICK).set("count", picks);
+        }
+    };
+    const struct {
+        const char* what;
+        Holdings guest, account;
+    } cases[] = {{"the free item that he has kept", {90, 5, 1}, {30, 5, 0}},
+                 {"that he has used", {90, 5, 0}, {30, 5, 1}},
+                 {"the first gold that he has spent", {0, 5, 1}, {500, 5, 1}},
+                 {"lives", {90, 2, 1}, {30, 2, 1}}};
+    startAsGuest(7, 90);
+    for (int id = 1; const auto& [what, his, accounts] : cases) {
+        join(id, 5);
+        his.give(Connection::load("no"));
+        accounts.give(me());
+        comeTo(id++);
+        const Value save = Connection::load(), user = save["user"];
+        EXPECT_GE(user["coins"].integer(), std::max(his.gold, accounts.gold)) << what;
+        EXPECT_GE(user["life"].integer(), std::min(his.lives, accounts.lives)) << what;
+        EXPECT_GE(picks(save), std::max(his.picks, accounts.picks)) << what;
+        connect("no");
+    }
+}
+
+TEST_F(FirstLogin, LeavesTheSubscriptionThatLastsLonger) {
+    constexpr int hour = 3600, day = 24 * hour, vip = ShopListItems::VIP_SUBSCRIPTION;
+    struct Bought {
+        int id, ago, time;
+        void give(const Value& save) const {
+            const Value entry = world::itemOf(save, id);
+            for (Value bought = entry; const auto& [name, value] : {std::pair{"count", std::int64_t(1)},
+                                                                    {"buyTime", world::World::now() - ago},
+                                                                    {"days", time - ago},
+                                                                    {"expiresDefault", time}})
+                bought.set(name, value);
+        }
+    };
+    const struct {
+        const char* what;
+        Bought guest, account;
+    } cases[] = {
+        {"the guest's, which is older", {vip, 2 * day, 30 * day}, {vip, hour, day}},
+        {"the account's, which is older", {vip, hour, day}, {vip, 2 * day, 30 * day}},
+        {"the guest's, beside one of a day", {vip, hour, 30 * day}, {ShopListItems::VIP_SUBSCRIPTION_1_DAY, 2 * hour, day}}};
+    startAsGuest(7, 90);
+    for (int id = 1; const auto& [what, his, accounts] : cases) {
+        join(id++, 3);
+        his.give(Connection::load("no"));
+        accounts.give(me());
+        Connection::load("no")["user"].remove("uid");
+        world.set({Condition::Down}, "save");
+        connect("vkm");
+        settle();
+        EXPECT_GE(booster(Connection::load(), vip)["days"].integer(), 27 * day) << what;
+        connect("no");
+    }
+}
+
+// He sees the account as it was, plays on there, and has won as many levels when it is asked next.
+TEST_F(FirstLogin, BringsHisGoldAlsoToAKnownAccountThatHasCaughtUp) {
+    startAfterAnother(6, 30, 7, 900);
+    world.set({Condition::Down}, "save");
+    world.set({Condition::Cut}, "game");
+    connect("vkm");
+    settle();
+    driver.run(60);
+    winUpTo(7);
+    connect("no");
+    connect("vkm");
+    EXPECT_GE(Main::player.coins(), 900) << mine();
+}
+
+TEST_F(FirstLogin, BringsHisGoldAlsoToANewAccountOfWhichTheServerSaidNothing) {
+    startAsGuest(3, 900);
+    join(1);
+    world.set({Condition::Down}, "save");
+    world.answer("auth", "{}");
+    connect("vkm");
+    world.script("auth");
+    settle();
+    driver.run(60);
+    winUpTo(3);
+    connect("no");
+    connect("vkm");
+    EXPECT_GE(Main::player.coins(), 900) << mine();
+}
+
+// The older version has noted no more than that the server does not know of everything.
+TEST_F(FirstLogin, AfterAnUpdateOfTheGameBringsHimToo) {
+    startAfterAnother(3, 30, 7, 900);
+    Value save = Connection::load("vkm");
+    save.set("lostNetOnSoc", true);
+    save.remove("known_to_server");
+    comeTo(1);
+    driver.run(60);
+    EXPECT_EQ(mine(), "level 7 lives 5 gold 900 passed 6");
+}
+
+// Another player comes to the network before the account has been brought anything.
+TEST_F(FirstLogin, WaitsInASaveThatIsPutAside) {
+    startAsGuest(7, 90);
+    join(1);
+    world.set({Condition::Down}, "save");
+    world.script("up", world::Response{"", 200});
+    connect("vkm");
+    connect("no");
+    join(2, 4, 100);
+    connect("vkm");
+    EXPECT_EQ(mine(), "level 4 lives 5 gold 100 passed 3");
+    connect("no");
+    world.script("up");
+    join(1);
+    world::add(me()["user"], "coins", 240); // bought on a tablet
+    connect("vkm");
+    settle();
+    EXPECT_EQ(mine(), "level 7 lives 5 gold 330 passed 6");
+    EXPECT_EQ(holdings(me()), mine());
+}
+
+// It is confirmed while the account is still silent.
+TEST_F(FirstLogin, BringsWhatHeHasOrderedAsAGuest) {
+    startAsGuest(7, 90);
+    InAppPurchaseManger::init();
+    driver.run(3);
+    world.set({Condition::Down}, "verify");
+    Connection::buyCoinsPack(Value::record({{"pack_id", "240"}}), {}, {});
+    driver.run(3);
+    ASSERT_EQ(world.state("orders").size(), 1);
+    join(1);
+    world.set({Condition::Down}, "save");
+    world.set({Condition::Down}, "game");
+    connect("vkm");
+    world.set({Condition::Up}, "verify");
+    driver.background();
+    driver.foreground();
+    driver.run(10);
+    EXPECT_EQ(mine(), "level 1 lives 5 gold 270 passed 0");
+    settle();
+    EXPECT_EQ(mine(), "level 7 lives 5 gold 330 passed 6");
+}
