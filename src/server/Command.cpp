@@ -27,7 +27,7 @@ rt::HttpRequest Connection::Command::write() {
     const rt::Value save = load();
     const bool isGuest = PellSocApi::isNO(), isLogin = name == COMMAND_AUTH, isUnheard = save["lostNetOnSoc"].boolean();
     if (InterimSave::is(save) && !isLogin) throw std::runtime_error("the server has not told of this account yet");
-    if (step_ == Step::None && isUnheard && !isLogin)
+    if (step_ == Step::None && (isUnheard || isGuestOffered()) && !isLogin)
         step_ = Step::Ask;
     else
         step_ = step_ == Step::Ask && isUnheard ? Step::Bring : Step::Itself;
@@ -79,26 +79,26 @@ bool Connection::Command::read(const std::string& body, int status) {
 bool Connection::Command::take(rt::Value news) {
     rt::Value save = load();
     const bool interim = InterimSave::is(save), isGuest = PellSocApi::isNO();
+    bool isUnheard = save["lostNetOnSoc"].boolean();
     if (interim) known_ = InterimSave::end(save, news);
     if (isGuest && known_.isAheadOf(news, outcome_.price)) known_ = {};         // it was made from an older copy of his
     const bool isSound = SaveRecord::check(news, interim ? rt::Value() : save); // a new account's lists are empty by right
     const bool tellsPlayer = news["user"].has("coins") && news["user"].has("level") && !news["error"].exists();
-    const bool isLogin = name == COMMAND_AUTH && tellsPlayer && known_;
-    const rt::Value newcomer = isLogin ? takeOfferedGuest(news) : rt::Value();
-    if (newcomer.exists()) save.set("lostNetOnSoc", true);
-    const bool isUnheard = save["lostNetOnSoc"].boolean();
     if (!known_ && isUnheard && !interim) known_ = KnownSave(save).after(news).inDoubt(save); // an older version has kept nothing
     if (step_ == Step::Bring && !tellsPlayer) known_ = {}; // it may not have looked at what it was brought
+
+    const KnownSave told = known_ ? known_.after(news) : known_;
+    known_.reconcile(news, save);
+    const bool tellsAccount = tellsPlayer && known_ && (name == COMMAND_AUTH || step_ == Step::Ask);
+    if (tellsAccount && bringGuest(news, told.record()["user"]["level"].integer())) save.set("lostNetOnSoc", isUnheard = true);
 
     const bool hasHeardAll = step_ == Step::Bring && tellsPlayer && isSound && localAnswersBefore_ == localAnswers;
     if (hasHeardAll) save.set("lostNetOnSoc", false);
     if (hasHeardAll || (isGuest && !news["error"].exists() && (tellsPlayer || !keptBefore_)))
         KnownSave::forgetIn(save);
-    else if (isUnheard && known_)
-        known_.after(news).keepIn(save);
+    else if (isUnheard && told)
+        told.keepIn(save);
     OneSave::write();
-    known_.reconcile(news, save);
-    if (newcomer.exists()) KnownSave(createNewSave()).reconcile(news, newcomer);
     return tellsPlayer;
 }
 

@@ -300,8 +300,8 @@ private:
 
     static bool hasLostTime(const rt::Value& save); // the device: nothing can be counted by its clock now
     static void takeQuestsOfGuest(const rt::Value& answer);
-    // The guest whom that account was offered without an answer, if he has come further and is still to be taken over.
-    static rt::Value takeOfferedGuest(const rt::Value& account);
+    // Adds to the present account the guest whom it was offered without an answer, if he has come further than `level`.
+    static bool bringGuest(rt::Value account, int level);
     static void authLocally(const std::string& network);
     static void updateBoostersTimers();
     static void saveBoostersTimers();

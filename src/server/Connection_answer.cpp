@@ -172,14 +172,6 @@ void Connection::applyState(const rt::Value& answer) {
          }},
         {"user_boosters", Kind::List,
          [](const rt::Value& value) {
-             for (rt::Value entry : value.items()) {
-                 const int id = entry["booster_id"].integer();
-                 if (id != ShopListItems::VIP_SUBSCRIPTION_1_DAY && id != ShopListItems::VIP_SUBSCRIPTION_7_DAY) continue;
-                 Log::i("[Connection.parseResonse] change amulet", id, "to", int(ShopListItems::VIP_SUBSCRIPTION));
-                 if (!entry["expiresDefault"].exists()) // it keeps its own time
-                     entry.set("expiresDefault", ShopListItems::getInstance().getBoosterTimeById(entry["booster_id"].text()));
-                 entry.set("booster_id", ShopListItems::VIP_SUBSCRIPTION);
-             }
              UserBoosters::setList(value);
              GLOBAL_DISPATCHER().dispatch(NetworkEvent(NetworkEvent::UPDATE_USER_BOOSTERS, value));
          }},

@@ -32,19 +32,10 @@ bool runsOut(const rt::Value& entry) {
     return ShopListItems::isBoosterIsAmuletWithTime(entry["booster_id"].integer()) && entry["count"].integer() != 0;
 }
 
-bool isFirstVip(const rt::Value& entry) {
-    return entry["booster_id"].integer() == ShopListItems::VIP_SUBSCRIPTION && entry["first_vip"].integer() == 1;
-}
-
-int validity(const rt::Value& entry) {
-    if (const int bought = entry["expiresDefault"].integer(); bought > 0) return bought;
-    return ShopListItems::getInstance().getBoosterTimeById(entry["booster_id"].text(), isFirstVip(entry));
-}
-
 void expire(rt::Value entry) {
     if (!entry["days"].exists() || entry["days"].integer() > 0) return;
     Log::i("boosterExpired", entry["booster_id"].text());
-    if (isFirstVip(entry)) entry.set("first_vip", 0);
+    if (entry.has("first_vip")) entry.set("first_vip", 0);
     for (const char* const member : {"count", "days", "buyTime"}) entry.set(member, 0);
 }
 
@@ -93,7 +84,7 @@ void Connection::auth() {
     const auto answered = [network](const rt::Value& answer) {
         UserBoosters::setList(load()["user_boosters"]); // the answer may bring no others
         const bool isFurther = answer["user"]["level"].integer() > load()["user"]["level"].integer();
-        if (isFurther && !answer["quest_data"].exists()) takeQuestsOfGuest(answer);
+        if (isFurther) takeQuestsOfGuest(answer);
         if (!parseLogin(answer).exists()) return authLocally(network);
         GLOBAL_DISPATCHER().dispatch(NetworkEvent(NetworkEvent::UPDATE_USER_BOOSTERS, UserBoosters::list()));
         GLOBAL_DISPATCHER().dispatch(NetworkEvent::AUTH_OK);
@@ -112,7 +103,7 @@ void Connection::auth() {
 void Connection::takeQuestsOfGuest(const rt::Value& answer) {
     const rt::Value guest = load(PellSocApi::NO), user = guest["user"];
     const bool isHe = user["uid"].text() == getUserID() && user["level"].integer() == answer["user"]["level"].integer();
-    if (!IS_QUESTS_ENABLE || !isHe || !guest["questsData"].isRecord()) return;
+    if (!IS_QUESTS_ENABLE || !isHe || answer["quest_data"].exists() || !guest["questsData"].isRecord()) return;
     Connection::save(rt::Value::record({{"questsData", guest["questsData"].copy()}}));
     questsSynchronize();
 }
@@ -146,11 +137,12 @@ void Connection::emulateBoostersTimersChecking() {
         if (setBack) {
             Log::w("player is cheating!");
             entry.set("days", entry["days"].integer() - Timestamp::DAY);
-            entry.set("buyTime", now - (last - now) - (validity(entry) - entry["days"].integer()));
+            entry.set("buyTime", now - (last - now) - (SaveRecord::validity(entry) - entry["days"].integer()));
         }
         expire(entry);
         if (setBack || !runsOut(entry)) continue;
-        if (const std::int64_t bought = entry["buyTime"].longInteger()) entry.set("days", validity(entry) - (now - bought));
+        if (const std::int64_t bought = entry["buyTime"].longInteger())
+            entry.set("days", SaveRecord::validity(entry) - (now - bought));
         expire(entry);
     }
     save.set("lastRegisteredDeviceTime", setBack ? now : std::max(now, last));

@@ -2,6 +2,7 @@
 
 #include "app/Display.h"
 #include "base/GuiEvent.h"
+#include "base/SharedManager.h"
 #include "base/TimeoutUtil.h"
 #include "base/VersionGame.h"
 #include "base/log/Log.h"
@@ -30,6 +31,7 @@
 #include "social/PellSocApi.h"
 #include "toolkit/windows/LevelLoadingPanel.h"
 
+#include <algorithm>
 #include <stdexcept>
 
 namespace hollyfen {
@@ -233,13 +235,24 @@ void Connection::Upload::offerGuest() {
     Connection::save(guest, network);
 }
 
-bool Connection::isGuestOffered() { return load(PellSocApi::NO)[std::string_view(openOffer)].text() == present(); }
+bool Connection::isGuestOffered() { // each command asks, and counts no time in his save
+    return SharedManager::getStoreData(std::string("as/") + PellSocApi::NO)[std::string_view(openOffer)].text() == present();
+}
 
-rt::Value Connection::takeOfferedGuest(const rt::Value& account) {
-    if (!isGuestOffered()) return {};
-    rt::Value guest = load(PellSocApi::NO);
+bool Connection::bringGuest(rt::Value account, int level) {
+    if (!isGuestOffered()) return false;
+    rt::Value guest = load(PellSocApi::NO), his = guest["user"], beginner = createNewSave(), user = beginner["user"];
     guest.remove(openOffer);
-    return guest["user"]["level"].integer() > account["user"]["level"].integer() ? guest : rt::Value();
+    if (his["level"].integer() <= level) return false;
+    for (const std::string_view list : {"user_boosters", "levels"}) // of which the server has said nothing
+        if (!account.has(list)) account.set(list, load()[list].copy());
+    // All that he has more than a beginner, and no lives. Either may have used the free item of a level.
+    for (const std::string_view member : {"level", "life", "life_time"}) user.set(member, his[member]);
+    user.set("coins", std::min(user["coins"].integer(), his["coins"].integer()));
+    KnownSave(beginner).reconcile(account, guest);
+    account["user"].set("level", std::max(account["user"]["level"].integer(), his["level"].integer()));
+    takeQuestsOfGuest(account);
+    return true;
 }
 
 ServerLoader::Fields Connection::Upload::form(const rt::Value& save) const {

@@ -62,7 +62,7 @@ void keepBoosters(rt::Value told, const rt::Value& known, const rt::Value& owned
         rt::Value entry = SaveRecord::booster(told, id);
         if (!entry.exists())
             told.push(now.copy());
-        else if (entry["buyTime"].longInteger() > now["buyTime"].longInteger())
+        else if (ShopListItems::isBoosterIsAmuletWithTime(id) && SaveRecord::endsLater(entry, now))
             continue; // it was bought again on another device
         else if (now.has("buyTime"))
             for (const auto& [name, value] : now.members()) entry.set(name, value);

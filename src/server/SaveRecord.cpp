@@ -96,6 +96,25 @@ void checkNumbers(const rt::Value& record, std::span<const Range> ranges) {
     for (const Range& range : ranges) keepIf(record, range.name, range.holds(record[range.name]));
 }
 
+// One for a day or a week is a subscription like any other, with a time of its own. Of two the longer stands.
+void uniteSubscriptions(rt::Value boosters) {
+    constexpr int vip = ShopListItems::VIP_SUBSCRIPTION;
+    rt::Value longest;
+    for (rt::Value entry : boosters.items()) {
+        const int id = entry["booster_id"].integer();
+        if (id == ShopListItems::VIP_SUBSCRIPTION_1_DAY || id == ShopListItems::VIP_SUBSCRIPTION_7_DAY) {
+            Log::i("[Connection.parseResonse] change amulet", id, "to", vip);
+            entry.set("expiresDefault", SaveRecord::validity(entry));
+            entry.set("booster_id", vip);
+        } else if (id != vip) {
+            continue;
+        }
+        if (!longest.exists() || SaveRecord::endsLater(entry, longest)) longest = entry;
+    }
+    std::erase_if(boosters.items(),
+                  [&longest](const rt::Value& entry) { return entry["booster_id"].integer() == vip && !entry.same(longest); });
+}
+
 } // namespace
 
 bool SaveRecord::check(rt::Value news, const rt::Value& save) {
@@ -115,6 +134,7 @@ bool SaveRecord::check(rt::Value news, const rt::Value& save) {
         const bool wipes = list.empty() && std::ranges::any_of(stored.items(), each.isWorthKeeping);
         keepIf(news, each.name, list.isList() && !wipes && std::ranges::all_of(list.items(), each.isEntry));
     }
+    uniteSubscriptions(news["user_boosters"]);
     return told() == before;
 }
 
@@ -158,6 +178,18 @@ bool SaveRecord::spendBooster(const rt::Value save, int id) {
         spent = true;
     }
     return spent;
+}
+
+int SaveRecord::validity(const rt::Value& entry) {
+    if (const int bought = entry["expiresDefault"].integer(); bought > 0) return bought;
+    const int id = entry["booster_id"].integer();
+    const bool isFirstVip = id == ShopListItems::VIP_SUBSCRIPTION && entry["first_vip"].integer() == 1;
+    return ShopListItems::getInstance().getBoosterTimeById(std::to_string(id), isFirstVip);
+}
+
+bool SaveRecord::endsLater(const rt::Value& amulet, const rt::Value& other) {
+    const auto end = [](const rt::Value& each) { return each["buyTime"].longInteger() + validity(each); };
+    return end(amulet) > end(other);
 }
 
 // A start counts the last win before the catalogue is there.

@@ -21,6 +21,8 @@ public:
     static void addGold(rt::Value user, double amount);
     static rt::Value booster(const rt::Value& list, int id); // its entry, or absent
     static bool spendBooster(rt::Value save, int id);        // false: he has none
+    static int validity(const rt::Value& entry);             // of an amulet: the seconds for which it was bought
+    static bool endsLater(const rt::Value& amulet, const rt::Value& other);
     // A level gives away one piece of the booster that it unlocks. 0: none.
     static int freeBoosterOf(int level);
     static void giveFreeBooster(rt::Value save, int level, int count = 1);

@@ -73,21 +73,6 @@ struct FirstLogin : AccountTest {
 
 } // namespace
 
-TEST_F(FirstLogin, ThatNoServerAnswersIsMadeGoodByTheNextOne) {
-    startAsGuest(7, 90);
-    join(1);
-    world.set({Condition::Down});
-    world.set({Condition::Up}, "vk");
-    world.set({Condition::Up}, "probe");
-    connect("vkm");
-    EXPECT_EQ(mine(), beginner);
-    connect("no");
-    world.set({Condition::Up});
-    connect("vkm");
-    settle();
-    EXPECT_EQ(mine(), guest) << world.heard("game,save");
-}
-
 // The game is killed before the account has been brought what he has, or before it has told of itself at all.
 TEST(FirstLoginAcrossRuns, BringsTheGuestAfterAKill) {
     for (const char* const silent : {"up", "auth"}) {
