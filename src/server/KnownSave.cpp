@@ -59,12 +59,13 @@ void keepBoosters(rt::Value told, const rt::Value& known, const rt::Value& owned
         const int id = now["booster_id"].integer();
         const rt::Value before = SaveRecord::booster(known, id);
         if (!now.same(SaveRecord::booster(owned, id)) || !differs(before, now)) continue;
+        const bool runsOut = ShopListItems::isBoosterIsAmuletWithTime(id);
         rt::Value entry = SaveRecord::booster(told, id);
         if (!entry.exists())
             told.push(now.copy());
-        else if (ShopListItems::isBoosterIsAmuletWithTime(id) && SaveRecord::endsLater(entry, now))
+        else if (runsOut && SaveRecord::endsLater(entry, now))
             continue; // it was bought again on another device
-        else if (now.has("buyTime"))
+        else if (runsOut)
             for (const auto& [name, value] : now.members()) entry.set(name, value);
         else
             entry.set("count", std::max(0, entry["count"].integer() + change(before, now, "count")));

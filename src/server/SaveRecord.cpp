@@ -187,8 +187,13 @@ int SaveRecord::validity(const rt::Value& entry) {
     return ShopListItems::getInstance().getBoosterTimeById(std::to_string(id), isFirstVip);
 }
 
+// What has run out may still bear its times. A server may tell only what is left, as a device does that has lost the time.
 bool SaveRecord::endsLater(const rt::Value& amulet, const rt::Value& other) {
-    const auto end = [](const rt::Value& each) { return each["buyTime"].longInteger() + validity(each); };
+    const auto end = [](const rt::Value& each) -> std::int64_t {
+        if (each["count"].integer(1) == 0 && each["days"].integer() <= 0) return 0;
+        const std::int64_t bought = each["buyTime"].longInteger(), time = validity(each); // none without the catalogue
+        return bought > 0 && time > 0 ? bought + time : Timestamp::time() + each["days"].longInteger();
+    };
     return end(amulet) > end(other);
 }
 

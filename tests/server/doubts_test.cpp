@@ -287,6 +287,32 @@ TEST_F(Doubts, AnUpdateOfTheGameLeavesTheAmuletThatWasBoughtOnTheTablet) {
     EXPECT_EQ(count(Connection::load(), ShopListItems::AMULET_OF_DESTRUCTION), 1);
 }
 
+// Whatever times the server tells of either.
+TEST_F(Doubts, WhatIsUsedUpHereCostsNothingThatATabletHasBoughtSince) {
+    constexpr int day = 86400, amulet = ShopListItems::AMULET_OF_DESTRUCTION, locust = ShopListItems::BOOST_LOCUST;
+    startLoggedIn({.level = 30, .gold = 500});
+    const std::int64_t now = world::World::now();
+    const auto tell = [this](int id, int number, int days, std::int64_t bought) {
+        Value entry = world::itemOf(me(), id);
+        for (const auto& [name, value] : {std::pair{"count", std::int64_t(number)}, {"days", days}, {"buyTime", bought}})
+            entry.set(name, value);
+    };
+    tell(amulet, 1, 100, now - 8 * day);
+    tell(locust, 3, 0, now - day);
+    syncTwice();
+    setOnline(false);
+    Connection::updateBooster(locust);
+    driver.run(1);
+    Connection::emulateBoostersTimersChecking();
+    ASSERT_EQ(count(Connection::load(), amulet), 0);
+    tell(amulet, 1, 7 * day, 0);
+    tell(locust, 8, 0, now);
+    setOnline(true);
+    syncTwice();
+    EXPECT_GT(UserBoosters::getCountById(amulet), 6 * day);
+    EXPECT_GE(count(Connection::load(), locust), 7);
+}
+
 // The use that waits behind it has not left, and is none of the next account's.
 TEST_F(Doubts, ARefusedQuestionCostsTheNextPlayerNothing) {
     startLoggedIn({.level = 4, .gold = 500});

@@ -90,6 +90,27 @@ TEST_F(Guest, ASubscriptionKeepsTheTimeForWhichItWasBought) {
     EXPECT_EQ(left(), day - hour);
 }
 
+// A server may list what has run out, with or without its times, and may tell only what is left.
+TEST_F(Guest, OfTwoSubscriptionsTheOneThatLastsLongerStands) {
+    const int now = int(rt::wallClock());
+    const auto of = [](int id, int count, int days, int buyTime) {
+        return Value::record({{"booster_id", id}, {"count", count}, {"days", days}, {"buyTime", buyTime}});
+    };
+    const struct {
+        const char* what;
+        Value one, other;
+        int left;
+    } cases[] = {{"beside one that he never had", of(113, 1, day, 0), of(110, 0, 0, 0), day},
+                 {"beside his first, which was shorter", of(113, 1, day, now), of(110, 0, 0, now - 16 * day), day},
+                 {"by what is left", of(113, 1, day, now), of(110, 1, 20 * day, 0), 20 * day}};
+    for (const auto& [what, one, other, left] : cases)
+        for (const Value& list : {Value::list({one.copy(), other.copy()}), Value::list({other.copy(), one.copy()})}) {
+            Connection::parseResponse(Value::record({{"user_boosters", list}}));
+            Connection::emulateBoostersTimersChecking();
+            EXPECT_EQ(UserBoosters::getCountById(ShopListItems::VIP_SUBSCRIPTION), left) << what;
+        }
+}
+
 TEST_F(Guest, TheFirstSubscriptionIsTheShorterOne) {
     own(ShopListItems::VIP_SUBSCRIPTION, 14 * day, 5);
     Value(Connection::load()["user_boosters"][0]).set("first_vip", 1);
