@@ -9,6 +9,7 @@
 #include "data/UserBoosters.h"
 #include "data/Userlevels.h"
 #include "map/Map.h"
+#include "quests/storage/QuestMobileLocalStorage.h"
 #include "runtime/anim/Time.h"
 #include "runtime/data/Json.h"
 #include "server/InterimSave.h"
@@ -104,8 +105,7 @@ void Connection::takeQuestsOfGuest(const rt::Value& answer) {
     const rt::Value guest = load(PellSocApi::NO), user = guest["user"];
     const bool isHe = user["uid"].text() == getUserID() && user["level"].integer() == answer["user"]["level"].integer();
     if (!IS_QUESTS_ENABLE || !isHe || answer["quest_data"].exists() || !guest["questsData"].isRecord()) return;
-    Connection::save(rt::Value::record({{"questsData", guest["questsData"].copy()}}));
-    questsSynchronize();
+    questStorage().syncFromSave(load(), guest["questsData"]); // a known account has its own, too
 }
 
 void Connection::authLocally(const std::string& network) {

@@ -246,6 +246,7 @@ bool Connection::bringGuest(rt::Value account, int level) {
     if (his["level"].integer() <= level) return false;
     for (const std::string_view list : {"user_boosters", "levels"}) // of which the server has said nothing
         if (!account.has(list)) account.set(list, load()[list].copy());
+    if (rt::Value told = account["user"]; !told.has("max_life")) told.set("max_life", load()["user"]["max_life"]);
     // All that he has more than a beginner, and no lives. Either may have used the free item of a level.
     for (const std::string_view member : {"level", "life", "life_time"}) user.set(member, his[member]);
     user.set("coins", std::min(user["coins"].integer(), his["coins"].integer()));

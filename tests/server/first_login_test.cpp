@@ -97,12 +97,14 @@ TEST(FirstLoginAcrossRuns, BringsTheGuestAfterAKill) {
 TEST_F(FirstLogin, BringsLevelsAndItemsWhateverListsTheAccountLeavesOut) {
     startAsGuest(7, 90);
     world::itemOf(Connection::load("no"), ShopListItems::BOOST_PICK).set("count", 3);
+    Connection::load("no")["user"].set("max_life", SaveRecord::LIVES_WITH_AMULET);
     for (int id = 1; const char* const lists : {R"("user_boosters": null, "levels": null)", R"("levels": [])",
                                                 R"("user_boosters": [])", R"("user_boosters": [], "levels": false)"}) {
         join(id);
         world.answer("auth", fmt::format(R"({{"user": {{"level": 1, "coins": 30, "life": 5}}, {}}})", lists));
         comeTo(id++);
         EXPECT_EQ(mine(), std::string(guest) + " 2x3") << lists;
+        EXPECT_EQ(me()["user"]["max_life"].integer(), SaveRecord::LIVES_WITH_AMULET) << lists;
         connect("no");
     }
 }
@@ -180,6 +182,19 @@ TEST_F(FirstLogin, LeavesTheSubscriptionThatLastsLonger) {
         EXPECT_GE(booster(Connection::load(), vip)["days"].integer(), 27 * day) << what;
         connect("no");
     }
+}
+
+TEST_F(FirstLogin, LeavesAKnownAccountWhatItHasDoneForItsQuests) {
+    startAfterAnother(20, 30, 25, 900);
+    Connection::questsSynchronize();
+    const auto condition = [] { return Connection::load("vkm")["questsData"]["activeQuests"][0]["complete_conditions"][0]; };
+    Value(condition()).set("have", 29);
+    world.set({Condition::Down}, "save");
+    world.set({Condition::Cut}, "game");
+    connect("vkm");
+    settle();
+    EXPECT_EQ(mine(), "level 25 lives 5 gold 900 passed 24");
+    EXPECT_EQ(condition()["have"].integer(), 29);
 }
 
 // He sees the account as it was, plays on there, and has won as many levels when it is asked next.
