@@ -70,7 +70,7 @@ bool Connection::Command::read(const std::string& body, int status) {
         end([this, &news] { outcome_.answered ? outcome_.answered(news) : void(parseResponse(news)); });
         return true;
     }
-    if (!tellsPlayer) throw std::runtime_error("the server has not told what it has");
+    if (!tellsPlayer && load()["lostNetOnSoc"].boolean()) throw std::runtime_error("the server has not told what it has");
     parseResponse(news);
     return false;
 }
