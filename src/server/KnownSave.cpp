@@ -120,6 +120,7 @@ KnownSave KnownSave::inDoubt(const rt::Value& save, int price) const {
     };
     rt::Value user = less.known_["user"], boosters = less.known_["user_boosters"];
     SaveRecord::addGold(user, -price);
+    if (change(save["user"], user, "life") > 0) user.set("life_time", save["user"]["life_time"]); // else it is back at once
     for (const std::string_view count : counted) lower(user, save["user"], count);
 
     const rt::Value now = SaveRecord::some(save, {"user", "user_boosters"}).copy();

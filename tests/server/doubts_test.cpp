@@ -1,6 +1,8 @@
 #include "server/AccountTest.h"
 
 #include "app/Main.h"
+#include "base/Timestamp.h"
+#include "data/User.h"
 #include "data/UserBoosters.h"
 #include "minesweeper/MinerManager.h"
 #include "play/Progress.h"
@@ -311,6 +313,18 @@ TEST_F(Doubts, WhatIsUsedUpHereCostsNothingThatATabletHasBoughtSince) {
     syncTwice();
     EXPECT_GT(UserBoosters::getCountById(amulet), 6 * day);
     EXPECT_GE(count(Connection::load(), locust), 7);
+}
+
+// The server may have taken it, and on the device the next one was due at that moment.
+TEST_F(Doubts, TheLifeOfALevelThatASwitchCutsOffComesBackWithTheWin) {
+    startLoggedIn({.level = 12});
+    Connection::load()["user"].set("life_time", Timestamp::time() - User::DEFAULT_LIFE_REFILL_TIME + 3);
+    Connection::startLevel(Value::record());
+    for (int i = 0; i < 400 && me()["user"]["life"].integer() == 5; ++i) driver.wait(0.005);
+    connect("no");
+    Connection::endGame(12, 120, 0);
+    connect("fbm");
+    EXPECT_EQ(mine(), "level 13 lives 5 gold 30 passed 12");
 }
 
 // The use that waits behind it has not left, and is none of the next account's.
