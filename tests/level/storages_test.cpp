@@ -316,19 +316,3 @@ TEST_F(Storages, TheClockEndsALevelAtAnyMomentOfAPour) {
         }
     }
 }
-
-TEST_F(Storages, ScratchLastMoveFills) {
-    for (const int limit : {1, 2}) {
-    open(BallType::BASKET, R"({"2": 1})", fmt::format(R"("moveLimit": {}, "questRequirements": {{"700": 1}})", limit));
-    matchAbove(BallType::WATERMELON);
-    for (int i = 0; i < 100 && !bench->hasEnded(); ++i) bench->run(0.5);
-    std::cerr << "SHOW basket " << bench->level().endCode() << "\n";
-    open(BallType::PIZZA, R"([{"2": 1},{"2": 1},{"2": 1},{"2": 1},{"2": 1},{"2": 1},{"2": 1},{"2": 1}])", fmt::format(R"("moveLimit": {}, "questRequirements": {{"{}": 1}})", limit, int(BallType::PIZZA)));
-    auto& pizza = dynamic_cast<StorageBall&>(*bench->cell(1, 3).ball());
-    for (const StorageListItem& item : pizza.items()) (void)item;
-    for (int x = 0; x < 4; ++x) for (int y = 2; y < 6; ++y) if (!(x == 1 && y == 2)) while (pizza.collectItem(2, {x, y})) {}
-    matchAbove(BallType::WATERMELON);
-    for (int i = 0; i < 100 && !bench->hasEnded(); ++i) bench->run(0.5);
-    std::cerr << "SHOW pizza full " << " code " << bench->level().endCode() << "\n";
-    }
-}
