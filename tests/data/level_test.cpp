@@ -128,7 +128,7 @@ TEST_F(LevelTest, ANewAttemptStartsItsCounters) {
 
 TEST_F(LevelTest, StarsOfPassedLevelsAreKnownAtTheFirstLook) {
     Userlevels::setLevels(
-        Value::list({Value::record({{"level_id", "1"}, {"score", 131}}), Value::record({{"level_id", 3}, {"score", 999}})}));
+        Value::list({Value::record({{"level_id", "1"}, {"score", 120}}), Value::record({{"level_id", 3}, {"score", 999}})}));
     Game::getLevelById(1);
     ASSERT_EQ(Userlevels::stars_list.size(), 121u);
     EXPECT_EQ(Userlevels::stars_list[1], 2);

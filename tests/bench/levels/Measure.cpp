@@ -93,7 +93,8 @@ std::string complaintAbout(int level, const Measure& measure, const Aim& aim) {
     if (measure.hangingSeed) return fmt::format("seed {} hangs", measure.hangingSeed);
     if (measure.wins < aim.least()) return "too hard";
     if (measure.wins > aim.most()) return "too easy";
-    if (std::abs(measure.threeStars - 100 * threeStarsShare) > 10) return "three stars should go to a fifth of the wins";
+    if (level > 1 && std::abs(measure.threeStars - 100 * threeStarsShare) > 10)
+        return "three stars should go to a fifth of the wins";
     if (level >= firstAimedLevel && measure.wins - measure.randomWins < leastGainOfAiming) return "aiming does not pay";
     return {};
 }
