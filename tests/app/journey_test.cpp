@@ -129,7 +129,7 @@ struct Journey : Traveller {
         const auto isDone = [this] { return life.textOf("quests/1/status/text") == "Done"; };
         for (int game = 0; game < 6 && !isDone(); ++game) win(questLevel); // a win takes five of the thirty
         ASSERT_TRUE(isDone()) << rt::json::write(Connection::load()["questsData"]);
-        expectGold(1, [this] { life.press("quests/1"); });
+        expectGold(5, [this] { life.press("quests/1"); });
         EXPECT_EQ(Connection::load()["questsData"]["passedQuests"].size(), 1u);
     }
 

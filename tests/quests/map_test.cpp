@@ -80,7 +80,7 @@ TEST_F(QuestsOnTheMap, TheFirstQuestComesIsDoneInALevelAndPays) {
     open();
     EXPECT_FALSE(driver.find("close_button")->visible());
     pressMainButton();
-    EXPECT_EQ(Main::player.coins(), 1);
+    EXPECT_EQ(Main::player.coins(), 5);
     EXPECT_EQ(standing(), "4:new 0 passed 3");
     EXPECT_EQ(column(), "4");
     EXPECT_FALSE(Dialog::hasAnyDialog()) << "a guest posts nothing";
@@ -195,7 +195,7 @@ TEST_F(QuestsOnTheMap, EveryShippedQuestComesInItsTurnAndNamesItsTask) {
         QuestManager::buyQuest(id);
     }
     EXPECT_EQ(quests().passed_quests().size(), quests().localStorage()->questConfig().size());
-    EXPECT_NEAR(gold, 400, 20);
+    EXPECT_NEAR(gold, 450, 20);
 }
 
 TEST_F(QuestsOnTheMap, TheyComeWithTheWinThatOpensTheirLevel) {

@@ -151,6 +151,6 @@ TEST(QuestsAcrossRuns, WhatWasCountedAndPaidOutlivesAKill) {
         life.start();
         life.toMap();
         EXPECT_EQ(QuestTest::standing(), "6:active 40 4:new 0 passed 3");
-        EXPECT_EQ(Main::player.coins(), 1);
+        EXPECT_EQ(Main::player.coins(), 5);
     });
 }
