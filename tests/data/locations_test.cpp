@@ -13,6 +13,9 @@ TEST_F(LocationsTest, EveryLevelBelongsToItsLocation) {
     const LocationList& list = LocationList::getInstance();
     for (const auto& [level, location] : {std::pair{0, 0}, {1, 1}, {15, 1}, {45, 3}, {46, 4}, {120, 8}, {121, 0}})
         EXPECT_EQ(list.levelOfLocation(level), location) << level;
+    const Value levels = embeddedJson("levels.json");
+    for (const auto& [level, record] : levels.members())
+        EXPECT_GT(list.levelOfLocation(std::stoi(level)), 0) << "no location of data/locations.json holds level " << level;
     EXPECT_EQ(list.locationEndingAt(45), 3);
     EXPECT_EQ(list.locationEndingAt(44), 0);
     EXPECT_EQ(LocationList::lastLevelOfLocation(3), 45);

@@ -79,9 +79,10 @@ public:
     virtual void doTransform(int type, int subtype, bool report = true); // `type` is not used
     void doLateTransform(int subtype) { lateSubtype_ = subtype; }        // at the first display
 
-    virtual void upgrade(int delay = 0); // one hit, for pieces that age
-    void playEliminate();                // shrinks and goes; counted nowhere
-    virtual void playDestroy();          // shrinks and goes, then counted
+    virtual void upgrade(int delay = 0);      // one hit, for pieces that age
+    virtual void upgradeFast() { upgrade(); } // the hit of a power
+    void playEliminate();                     // shrinks and goes; counted nowhere
+    virtual void playDestroy();               // shrinks and goes, then counted
     void hideIngridentOnBottom();
 
     // -- How it looks

@@ -3,7 +3,6 @@
 #include "level/BubbleLog.h"
 #include "level/LevelTargets.h"
 #include "level/balls/BaseBall.h"
-#include "level/balls/creatures/SnailBall.h"
 #include "level/balls/ingredients/BoxBall.h"
 #include "level/balls/storages/MiniBasketBall.h"
 #include "level/field/BubbleMatch.h"
@@ -91,15 +90,14 @@ public:
             if (cell.isLeaves() || cell.isSwamp()) return; // the piece below is spared
         }
         const BallPtr piece = cell.ball();
-        const auto snail = std::dynamic_pointer_cast<SnailBall>(piece);
         if (piece &&
             (piece->isOfBaseType() || piece->isFlask() || piece->isBox() || (piece->wearsAway() && piece->hitPoints() == 1))) {
             hit(cell, *piece);
         } else if (piece && piece->isMiniBasket() && reachesIn(cell)) {
             static_cast<MiniBasketBall&>(*piece).overturn();
-        } else if (snail && reachesIn(cell)) {
-            snail->upgradeFast();
-            if (snail->hitPoints() == 0) push<BubbleActionCollectVO>(cell);
+        } else if (piece && piece->wearsAway() && reachesIn(cell)) {
+            piece->upgradeFast();
+            if (piece->hitPoints() == 0) push<BubbleActionCollectVO>(cell);
         } else if (cell.isBlocked() && !cell.isClosed()) {
             push<BubbleActionCollectVO>(cell);
         }

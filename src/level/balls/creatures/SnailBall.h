@@ -18,8 +18,8 @@ public:
     void init(int hitPoints);
     int hitPoints() const override { return hitPoints_; }
     void setHitPoints(int points); // not below 0
-    void upgrade(int = 0) override { upgradeFast(1); }
-    void upgradeFast(int damage = POWER_DAMAGE) { setHitPoints(hitPoints_ - damage); }
+    void upgrade(int = 0) override { setHitPoints(hitPoints_ - 1); }
+    void upgradeFast() override { setHitPoints(hitPoints_ - POWER_DAMAGE); }
 
     bool isMovable() const override { return false; }
     void collect(int delay = 0) override;
