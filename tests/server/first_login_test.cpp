@@ -98,6 +98,7 @@ TEST_F(FirstLogin, BringsLevelsAndItemsWhateverListsTheAccountLeavesOut) {
     startAsGuest(7, 90);
     world::itemOf(Connection::load("no"), ShopListItems::BOOST_PICK).set("count", 3);
     Connection::load("no")["user"].set("max_life", SaveRecord::LIVES_WITH_AMULET);
+    Connection::load("no")["user"].set("life_time", world::World::now()); // or a life comes at some hours
     for (int id = 1; const char* const lists : {R"("user_boosters": null, "levels": null)", R"("levels": [])",
                                                 R"("user_boosters": [])", R"("user_boosters": [], "levels": false)"}) {
         join(id);
