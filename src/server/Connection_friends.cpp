@@ -11,6 +11,7 @@
 #include "quests/QuestEvent.h"
 #include "quests/QuestManager.h"
 #include "runtime/data/Random.h"
+#include "server/NetworkChecker.h"
 #include "social/FriendsLock.h"
 #include "social/PellSocApi.h"
 #include "toolkit/windows/LevelLoadingPanel.h"
@@ -99,10 +100,15 @@ void Connection::friendRequest(const std::string& friendId, int requestType, int
 }
 
 void Connection::finalizeSendRequestsToFriends(const Ids& ids, const std::string& messageKey, int requestType, int value) {
+    for (const std::string& id : ids) FriendsLock::instance().addToLock(id, requestType);
+    const auto failed = [ids, requestType] { // they can be asked again
+        for (const std::string& id : ids) FriendsLock::instance().removeFromLock(id, requestType);
+        NetworkChecker::tellNoNetwork();
+    };
     sendCommand(
         COMMAND_REQUEST_FRIENDS,
-        rt::Value::record({{"uids", joined(ids)}, {"message", messageKey}, {"request_id", requestType}, {"value", value}}));
-    for (const std::string& id : ids) FriendsLock::instance().addToLock(id, requestType);
+        rt::Value::record({{"uids", joined(ids)}, {"message", messageKey}, {"request_id", requestType}, {"value", value}}),
+        {.failed = failed});
     LevelLoadingPanel::getInstance().hideWithoutCook();
 }
 

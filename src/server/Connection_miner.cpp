@@ -5,6 +5,7 @@
 #include "minesweeper/MinerManager.h"
 #include "minesweeper/MinesweeperGamePanel.h"
 #include "runtime/data/Guard.h"
+#include "server/NetworkChecker.h"
 #include "server/ServerLoader.h"
 #include "social/PellSocApi.h"
 #include "toolkit/windows/LevelLoadingPanel.h"
@@ -54,7 +55,11 @@ void Connection::getTopMinerGame(OwnedCall<> callback, bool spinner) {
         isRefused(answer);
         if (!parseResponse(answer).has("miner_data")) onErrorGetTop();
     };
-    sendCommand(COMMAND_TOP_MINER_GAME, tournament(), {.answered = answered, .failed = &Connection::onErrorGetTop});
+    const auto failed = [] {
+        if (MinerManager::instance().isStarting) NetworkChecker::tellNoNetwork(); // or the player has given it up
+        onErrorGetTop();
+    };
+    sendCommand(COMMAND_TOP_MINER_GAME, tournament(), {.answered = answered, .failed = failed});
 }
 
 void Connection::onErrorGetTop() {
@@ -65,8 +70,8 @@ void Connection::onErrorGetTop() {
 }
 
 void Connection::discardStartingMinesweeper() {
-    ServerLoader::getInstance().cancelCurrentLoad();
     onErrorGetTop();
+    ServerLoader::getInstance().cancelCurrentLoad();
 }
 
 void Connection::startMinerGame(int type, OwnedCall<> callback, OwnedCall<> failed) {

@@ -32,4 +32,9 @@ void FriendsLock::addToLock(const std::string& friendId, int requestType) {
     Display::dispEvent(GuiEvent::UI_UPDATE_FRIENDS);
 }
 
+void FriendsLock::removeFromLock(const std::string& friendId, int requestType) {
+    std::erase(locks_, std::pair(friendId, requestType));
+    Display::dispEvent(GuiEvent::UI_UPDATE_FRIENDS);
+}
+
 } // namespace hollyfen

@@ -17,6 +17,7 @@ public:
     bool isLocked(const std::string& friendId, int requestType) const;
     void forget() { locks_.clear(); }
     void addToLock(const std::string& friendId, int requestType);
+    void removeFromLock(const std::string& friendId, int requestType);
 
 private:
     std::vector<std::pair<std::string, int>> locks_;

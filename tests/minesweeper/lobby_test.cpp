@@ -99,6 +99,11 @@ TEST_F(Lobby, AGuestMeetsNamesWithoutFacesAndLosesAtTheFirstMine) {
     driver.run(1);
     press("play_btn_money");
     EXPECT_EQ(windows(), "MinerDialog BuySeedsPopup");
+    back();
+    back();
+    press("mines_btn", 1);
+    EXPECT_EQ(windows(), "");
+    EXPECT_TRUE(shows("No network connection"));
 }
 
 TEST_F(Lobby, NothingClosesItBetweenTheStartAndItsAnswer) {

@@ -111,8 +111,15 @@ TEST_F(Picker, OnlyFriendsWhoMayBeAskedForALifeAreListedAndAskedOnce) {
     UserLock::instance().setList(
         Value::list({Value::record({{"user_id", "100004"}, {"friend_id", player.id}, {"request_id", life}})}));
     goToMap();
+    world.set({world::Condition::Down}, "game");
     open<SendAskLifeRequestDialog>();
-    EXPECT_EQ(rows(), "friend_100001 friend_100003 friend_100005 ");
+    tap("all");
+    tap("btnSend", 5);
+    world.set({}, "game");
+    world.forgetRequests();
+
+    open<SendAskLifeRequestDialog>();
+    EXPECT_EQ(rows(), "friend_100001 friend_100003 friend_100005 ") << "nobody has been asked yet";
     tap("btnSend");
     EXPECT_TRUE(SendAskLifeRequestDialog::isOnScreen()) << "nobody is chosen";
 
@@ -230,6 +237,7 @@ TEST_F(Mail, ALifeThatTheServerHasNotGivenComesBackAndOfflineNothingIsTaken) {
     openMail();
     world.set({world::Condition::Down}, "game");
     tap("mail_100001_6_1/btnAccept", 1);
+    EXPECT_TRUE(says(LangManager::get("no_conn_label")));
     EXPECT_EQ(rows(), "mail_100001_6_1 mail_100002_6_1 ");
     loseNetwork();
     tap("mail_100002_6_1/btnAccept", 1);

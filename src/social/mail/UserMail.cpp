@@ -2,6 +2,7 @@
 
 #include "base/log/Log.h"
 #include "server/Connection.h"
+#include "server/NetworkChecker.h"
 #include "social/FriendsManager.h"
 #include "social/mail/GiftManager.h"
 #include "social/mail/MailDialog.h"
@@ -53,7 +54,9 @@ void UserMail::accept(const Letter& letter) {
     accepted_.push_back(letter);
     const auto ended = [letter](bool answered) {
         removeOne(accepted_, letter);
-        answered ? removeOne(in_, letter) : MailDialog::tellChange();
+        if (answered) return removeOne(in_, letter);
+        MailDialog::tellChange();
+        NetworkChecker::tellNoNetwork();
     };
     Connection::acceptRequest(
         rt::Value::record({{"user_id", letter.user_id}, {"request_id", letter.request_id}, {"value", letter.value}}),
