@@ -34,10 +34,11 @@ void AmuletData::startTimer() {
     if (restarted) tick();
 }
 
+void AmuletData::forget() { rt::timers().cancel(timer); }
+
 int AmuletData::minutesToRecoveryAllLife() { return std::max(1, int(std::floor(secondsLeft / 60.0 + 0.5))); }
 
 void AmuletData::tick() {
-    if (!UserBoosters::hasAmulet(std::to_string(ShopListItems::AMULET_OF_NEW_YEAR))) return rt::timers().cancel(timer);
     Log::i("timerRecoveryAllLiveHandler");
     secondsLeft -= tickSeconds;
     if (secondsLeft <= 0) {

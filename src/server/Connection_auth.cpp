@@ -141,6 +141,8 @@ void Connection::emulateBoostersTimersChecking() {
         }
         expire(entry);
         if (setBack || !runsOut(entry)) continue;
+        if (entry["buyTime"] == rt::Value(0)) // bought while the device had lost the time, which it knows again
+            entry.set("buyTime", now - (SaveRecord::validity(entry) - entry["days"].integer()));
         if (const std::int64_t bought = entry["buyTime"].longInteger())
             entry.set("days", SaveRecord::validity(entry) - (now - bought));
         expire(entry);

@@ -8,6 +8,7 @@
 #include "base/lang/LangManager.h"
 #include "base/log/Log.h"
 #include "data/Actions.h"
+#include "data/AmuletData.h"
 #include "data/LocationList.h"
 #include "data/UserBoosters.h"
 #include "data/UserLock.h"
@@ -323,6 +324,7 @@ void MobileNetworkingManager::forgetPlayer() {
     UserLock::instance().forget();
     LocationList::getInstance().initFriendsUnlock(none);
     MinerManager::forget();
+    AmuletData::forget();
     StartWindowsManager::instance().clearQueueWindows();
     Actions::setActions(none);
     BuySeedsPopupMobile::setStock(none, none);

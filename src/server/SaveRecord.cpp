@@ -192,7 +192,9 @@ bool SaveRecord::endsLater(const rt::Value& amulet, const rt::Value& other) {
     const auto end = [](const rt::Value& each) -> std::int64_t {
         if (each["count"].integer(1) == 0 && each["days"].integer() <= 0) return 0;
         const std::int64_t bought = each["buyTime"].longInteger(), time = validity(each); // none without the catalogue
-        return bought > 0 && time > 0 ? bought + time : Timestamp::time() + each["days"].longInteger();
+        const std::int64_t now = Timestamp::time();
+        const std::int64_t last = bought > 0 && time > 0 ? bought + time : now + each["days"].longInteger();
+        return last > now ? last : 0;
     };
     return end(amulet) > end(other);
 }

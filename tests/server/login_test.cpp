@@ -79,6 +79,9 @@ TEST_F(Guest, ADeviceThatHasLostTheTimeCostsNothing) {
     EXPECT_EQ(left(), 3 * day - hour);
     EXPECT_TRUE(UserBoosters::hasAmulet("107"));
     EXPECT_EQ(Connection::load()["user"]["first_vip_duration"].integer(), offer - hour);
+    rt::setWallClock(before + 8 * day);
+    Connection::emulateBoostersTimersChecking();
+    EXPECT_FALSE(UserBoosters::hasAmulet("107")); // what was bought then runs by the clock again
 }
 
 TEST_F(Guest, ASubscriptionKeepsTheTimeForWhichItWasBought) {
