@@ -145,6 +145,7 @@ public:
     static void buySaleActionPack(const rt::Value& pack, OwnedCall<> callback = {},
                                   OwnedCall<> failed = {}); // `price`, `pack_name`
     static bool canCredit(const std::string& itemName);
+    static int goldOf(const std::string& itemName); // as it is sold now, with the bonus of a sale
     // Writes a paid order into the save of its buyer, also one that lies aside. Empty: whoever is present. False, and nothing has
     // changed, for a product that it cannot credit, or a buyer of whom this device knows nothing.
     static bool onOrderSeedsComplete(const rt::Value& order, bool upload = false, const std::string& network = {},

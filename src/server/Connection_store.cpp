@@ -71,6 +71,11 @@ void Connection::buySaleActionPack(const rt::Value& pack, OwnedCall<> callback, 
 
 bool Connection::canCredit(const std::string& itemName) { return creditFor(itemName).has_value(); }
 
+int Connection::goldOf(const std::string& itemName) {
+    const Credit credit = creditFor(itemName).value_or(Credit{});
+    return credit.gold + credit.bonus;
+}
+
 // Whatever the flag says, a save with new gold is marked: the answer to "up" would otherwise take it away again. A spin brings
 // none, and the save that a mark sends along would take the place of what the server draws.
 bool Connection::onOrderSeedsComplete(const rt::Value& order, bool, const std::string& network, const std::string& owner) {
@@ -78,7 +83,7 @@ bool Connection::onOrderSeedsComplete(const rt::Value& order, bool, const std::s
     Log::i("[Connection] onOrderSeedsComplete ::", product, network);
     const std::string code = network.empty() ? PellSocApi::network() : PellSocApi::getNetworkNameByKey(network);
     std::optional<Credit> credit = creditFor(product);
-    if (credit && order["bonus"].exists()) credit->bonus = order["bonus"].integer(); // as he was promised it
+    if (const int promised = order["gold"].integer(); credit && promised > 0) credit->bonus = promised - credit->gold;
     const OneSave together;
     rt::Value save = credit ? saveOf(code, owner.empty() ? ownerOf(code) : owner) : rt::Value();
     if (!credit || !save.exists()) {

@@ -17,7 +17,6 @@ void SeedPackItem::created() {
     setName(Product::ofPack(pack_));
     showPictureIn(*this, "picture", packPicture(pack_));
     setTextOf("title", LangManager::get(pack_["title"].text()));
-    setTextOf("amount", pack_["count"].text());
     onPress("btnBuy", InAppPurchaseManger::priceOf(name())->text, onChosen_);
     showSale();
     rt::clock().every(0.2, this, [this] { showSale(); }); // he must not tap a bonus that is over
@@ -25,6 +24,7 @@ void SeedPackItem::created() {
 
 // A sale's gold comes on top of the pack; the pack's own bonus is a part of it.
 void SeedPackItem::showSale() {
+    setTextOf("amount", pack_["count"].text()); // the server may have told another one
     const int onTop = BuySeedsPopupMobile::bonusOf(name()), included = pack_["bonus"].integer();
     const double left = BuySeedsPopupMobile::secondsLeft(name());
     auto& sticker = getChild<Container>("bonus");

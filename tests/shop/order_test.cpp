@@ -351,6 +351,21 @@ TEST_F(Order, AGuestsOrderGoesWithHimToTheAccountThatTakesHisProgress) {
     EXPECT_EQ(world::account(world, "vkm", "7")["user"]["coins"].integer(), 270);
 }
 
+TEST_F(Order, APackIsCreditedAsItWasSeenByWhoOrdered) {
+    setStock(R"({"packs": [{"id": "240", "count": 300}]})");
+    startAsGuest(5);
+    goToBank();
+    EXPECT_EQ(textOf("coins_pack_240/amount"), "300");
+    world.set({world::Condition::Down}, "verify");
+    press("coins_pack_240/btnBuy");
+    setStock(R"({"packs": [{"id": "240", "count": 240}]})");
+    comeBack();
+    EXPECT_EQ(textOf("coins_pack_240/amount"), "240");
+    world.set({}, "verify");
+    comeBack();
+    EXPECT_EQ(Main::player.coins(), 330);
+}
+
 TEST_F(Order, NoReceiptTravelsInTheOpen) {
     const std::pair<const char*, bool> addresses[] = {
         {"https://example.org/verify", true}, {"http://127.0.0.1:80/verify", true},     {"", false},

@@ -34,7 +34,7 @@ bool lacksLives() { return Main::player.life < Main::player.max_life; }
 
 void setOffer(const Container& where, const char* name, int id) {
     if (const ShopListItems::Item sold = item(id))
-        where.getChild<ButtonWithPrice>(name).setPrice(std::to_string(sold->getPrice()));
+        where.getChild<ButtonWithPrice>(name).setPrice(std::to_string(Connection::priceOf(*sold)));
 }
 
 } // namespace

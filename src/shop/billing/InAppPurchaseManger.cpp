@@ -12,7 +12,6 @@
 #include "runtime/store/Stores.h"
 #include "server/Connection.h"
 #include "server/NetworkChecker.h"
-#include "shop/BuySeedsPopupMobile.h"
 #include "shop/ShopParts.h"
 #include "shop/billing/Product.h"
 #include "shop/wheel/WheelOfFortuneManager.h"
@@ -111,8 +110,8 @@ void InAppPurchaseManger::buy(const rt::Value& order, Handler paid, Handler fail
     InAppPurchaseManger& manager = instance();
     if (manager.running_) return failed("another order is running");
     const std::string product = order["itemName"].text();
-    manager.running_ = {Product::idOf(product), OrderBook::Buyer::present(), BuySeedsPopupMobile::bonusOf(product),
-                        std::move(paid), std::move(failed)};
+    manager.running_ = {Product::idOf(product), OrderBook::Buyer::present(), Connection::goldOf(product), std::move(paid),
+                        std::move(failed)};
     LevelLoadingPanel::getInstance().hold();
     if (!isAvailable()) return manager.fail("not supported", "bank_no_store"_text);
     manager.waitForBilling(waitsForBilling);
@@ -137,7 +136,7 @@ void InAppPurchaseManger::askStore() {
     if (product == Product::WHEEL && WheelOfFortuneManager::haveFailedTry())
         return fail("a spin is unused", "purchase_failed"_text);
     if (unfinished_.contains(id)) return fail("an order of this product is unfinished", "purchase_pending"_text);
-    const rt::Value replaced = OrderBook::begin(id, running_->bonus);
+    const rt::Value replaced = OrderBook::begin(id, running_->gold);
     if (!rt::stores().sync()) {
         OrderBook::takeBack(id, replaced);
         return fail("the order could not be written down", "purchase_failed"_text);
@@ -154,10 +153,13 @@ void InAppPurchaseManger::onFailed(rt::Event& event) {
     if (state_ == State::Starting) state_ = State::Off;
     const std::string productId = event.data["product_id"].text();
     if (!isAwaited(productId) || unfinished_.contains(productId)) return;
-    OrderBook::takeBack(productId, *running_->replaced);
-    if (event.type == "canceled") return endOrder().failed("canceled");
+    if (event.type == "canceled") {
+        OrderBook::takeBack(productId, *running_->replaced);
+        return endOrder().failed("canceled");
+    }
+    // The store also declines while it holds an order of this product of which the game has not heard. The entry stays for that.
     fail(event.data["error"].text("declined"), "purchase_failed"_text);
-    restoreTransactions(); // it also declines while it holds an order of this product of which the game has not heard
+    restoreTransactions();
 }
 
 // -- after it
@@ -208,7 +210,7 @@ bool InAppPurchaseManger::credit(const PaidOrder& order) {
     if (!Connection::saveOf(buyer.network, buyer.owner).exists()) return false; // the store keeps it until he is back
     {
         const Connection::OneSave together;
-        const rt::Value paid = rt::Value::record({{"itemName", product}, {"bonus", OrderBook::bonusOf(order.productId)}});
+        const rt::Value paid = rt::Value::record({{"itemName", product}, {"gold", OrderBook::goldOf(order.productId)}});
         OrderBook::markCredited(order.id, order.productId);
         Connection::onOrderSeedsComplete(paid, true, buyer.network, buyer.owner);
     }

@@ -36,7 +36,7 @@ private:
     struct Running { // the order that the player waits for
         std::string productId;
         OrderBook::Buyer buyer; // when he tapped: another player may come while billing starts
-        int bonus;              // as he saw it then: the sale may end, too
+        int gold;               // as he saw it then: the sale may end, too
         Handler paid, failed;
         std::optional<rt::Value> replaced = {}; // in the order book, from the moment that the store is asked
         rt::TimerId timer = 0;

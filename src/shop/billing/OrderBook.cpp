@@ -26,10 +26,10 @@ bool OrderBook::Buyer::isPresent() const {
     return network == PellSocApi::network() && (owner.empty() || owner == Connection::ownerOf());
 }
 
-rt::Value OrderBook::begin(const std::string& productId, int bonus) {
+rt::Value OrderBook::begin(const std::string& productId, int gold) {
     const rt::Value replaced = begun()[productId];
     const Buyer buyer = Buyer::present();
-    begun().set(productId, rt::Value::record({{"network", buyer.network}, {"owner", buyer.owner}, {"bonus", bonus}}));
+    begun().set(productId, rt::Value::record({{"network", buyer.network}, {"owner", buyer.owner}, {"gold", gold}}));
     return replaced;
 }
 
@@ -45,7 +45,7 @@ OrderBook::Buyer OrderBook::buyerOf(const std::string& productId) {
     return {network, entry[isOlder ? "user_id" : "owner"].text()};
 }
 
-rt::Value OrderBook::bonusOf(const std::string& productId) { return begun()[productId]["bonus"]; }
+rt::Value OrderBook::goldOf(const std::string& productId) { return begun()[productId]["gold"]; }
 
 void OrderBook::handOver(const Buyer& from, const Buyer& to) {
     const rt::Value orders = begun();

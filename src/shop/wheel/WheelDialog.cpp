@@ -71,13 +71,13 @@ void WheelDialog::showAction() { open(true); }
 // After false the window is gone.
 bool WheelDialog::open(bool action) {
     if (currentState() != CREATED) return true;
-    action_ = action;
-    prizes_ = manager().prizes(action);
+    action_ = action || (Manager::haveFailedTry() && !manager().prizes(true).empty()); // which was paid for these prizes
+    prizes_ = manager().prizes(action_);
     if (prizes_.empty()) return destruct(), false;
     nextFreeTurn_ = Manager::nextFreeTurn();
     rt::clock().every(1, this, [this] { onSecond(); });
     show();
-    if (action) Connection::wheel(orderFor("update_action")); // it may have changed since it was told
+    if (action_) Connection::wheel(orderFor("update_action")); // it may have changed since it was told
     return true;
 }
 
@@ -201,6 +201,7 @@ void WheelDialog::onAnswer(Spin kind, const rt::Value& answer) {
     const auto prize = std::ranges::find(prizes_, index, &Manager::Prize::index);
     if (prize == prizes_.end()) {
         if (answer["wheel_prizes"].isRecord()) manager().onSpun(kind, answer); // it grants nothing: the next way is offered
+        Connection::up(); // the last answer may have been lost, and the prize with it
         return onSpinFailed();
     }
     won_ = std::size_t(prize - prizes_.begin());
