@@ -14,6 +14,13 @@
 #include <utility>
 
 namespace hollyfen {
+namespace {
+
+constexpr int mostQuestions = 3; // in a row without an answer that tells of the player
+int questionsLeft = mostQuestions;
+bool hasLostAnswer = false; // since the server has last told of him: it may have given him something
+
+} // namespace
 
 Connection::Command::Command(std::string command, const rt::Value& parameters, Outcome outcome)
     : name(std::move(command)), parameters_(parameters.copy()), outcome_(std::move(outcome)), network_(PellSocApi::network()) {}
@@ -22,27 +29,34 @@ void Connection::Command::checkAccount() const {
     if (network_ != PellSocApi::network()) throw std::runtime_error("a command of an account that the player has left");
 }
 
+bool Connection::Command::asksAgain() { return --questionsLeft > 0; }
+
+Connection::Command::Step Connection::Command::nextStep(bool isUnheard) const {
+    if (name == COMMAND_AUTH) return Step::Itself;
+    const bool mayBeGiven = hasLostAnswer && !PellSocApi::isNO() && name != COMMAND_UP; // "up" is the question itself
+    if (step_ == Step::None && (isUnheard || isGuestOffered() || mayBeGiven)) return Step::Ask;
+    return step_ == Step::Ask && isUnheard ? Step::Bring : Step::Itself;
+}
+
+KnownSave Connection::Command::knownToServer(const rt::Value& save) const {
+    if (PellSocApi::isNO()) return keptBefore_ && name == COMMAND_UP ? keptBefore_ : guestAtServer();
+    const bool hearsAll = step_ == Step::Bring || (!keptBefore_ && !save["lostNetOnSoc"].boolean());
+    return hearsAll ? KnownSave(save, unreportedUses[network_]) : keptBefore_;
+}
+
 rt::HttpRequest Connection::Command::write() {
     checkAccount();
     const rt::Value save = load();
-    const bool isGuest = PellSocApi::isNO(), isLogin = name == COMMAND_AUTH, isUnheard = save["lostNetOnSoc"].boolean();
-    if (InterimSave::is(save) && !isLogin) throw std::runtime_error("the server has not told of this account yet");
-    if (step_ == Step::None && (isUnheard || isGuestOffered()) && !isLogin)
-        step_ = Step::Ask;
-    else
-        step_ = step_ == Step::Ask && isUnheard ? Step::Bring : Step::Itself;
-    if (step_ == Step::Itself && outcome_.leaves) outcome_.leaves();
+    const bool isGuest = PellSocApi::isNO();
+    if (InterimSave::is(save) && name != COMMAND_AUTH) throw std::runtime_error("the server has not told of this account yet");
+    step_ = nextStep(save["lostNetOnSoc"].boolean());
 
-    const KnownSave whole(save, unreportedUses[network_]);
     keptBefore_ = KnownSave::keptIn(save);
-    if (step_ == Step::Bring) {
-        known_ = whole;
-        keptBefore_.inDoubt(save).keepIn(save); // until it is answered the server may have taken this or not
-    } else {
-        known_ = keptBefore_ || isUnheard ? keptBefore_ : isGuest ? std::exchange(guestAtServer(), {}) : whole;
-        if (isGuest && !known_) throw std::runtime_error("the server has no copy of this guest");
-        if (isGuest) known_.inDoubt(save, outcome_.price).keepIn(save); // until it is answered that copy may hold more
-    }
+    known_ = knownToServer(save);
+    if (isGuest && !known_) throw std::runtime_error("the server has no copy of this guest");
+    if (isGuest) guestAtServer() = {}; // this command changes it
+    // Until the answer comes nobody knows whether the server has taken the save, or has given a guest something.
+    if (step_ == Step::Bring || isGuest) keptBefore_.orElse(known_).keepIn(save);
     OneSave::write();
     localAnswersBefore_ = localAnswers;
 
@@ -65,12 +79,14 @@ bool Connection::Command::read(const std::string& body, int status) {
     Log::i("[Connection] answer ::", name, Log::optimize(news));
 
     const OneSave together;
+    if (step_ == Step::Itself && news["error"].exists()) leaveNoDoubt();
     const bool tellsPlayer = take(news);
     if (isOwn || isBlocking(news)) {
         end([this, &news] { outcome_.answered ? outcome_.answered(news) : void(parseResponse(news)); });
         return true;
     }
-    if (!tellsPlayer && load()["lostNetOnSoc"].boolean()) throw std::runtime_error("the server has not told what it has");
+    if (!tellsPlayer && load()["lostNetOnSoc"].boolean() && asksAgain())
+        throw std::runtime_error("the server has not told what it has");
     parseResponse(news);
     return false;
 }
@@ -78,23 +94,31 @@ bool Connection::Command::read(const std::string& body, int status) {
 // Leaves in the answer what is right about the player. True when it tells of him at all.
 bool Connection::Command::take(rt::Value news) {
     rt::Value save = load();
-    const bool interim = InterimSave::is(save), isGuest = PellSocApi::isNO();
+    const bool isInterim = InterimSave::is(save), isGuest = PellSocApi::isNO(), isRefused = news["error"].exists();
     bool isUnheard = save["lostNetOnSoc"].boolean();
-    if (interim) known_ = InterimSave::end(save, news);
-    if (isGuest && known_.isAheadOf(news, outcome_.price)) known_ = {};         // it was made from an older copy of his
-    const bool isSound = SaveRecord::check(news, interim ? rt::Value() : save); // a new account's lists are empty by right
-    const bool tellsPlayer = news["user"].has("coins") && news["user"].has("level") && !news["error"].exists();
-    if (!known_ && isUnheard && !interim) known_ = KnownSave(save).after(news).inDoubt(save); // an older version has kept nothing
+
+    // What did it know when the request left?
+    if (isInterim) known_ = InterimSave::end(save, news);
+    if (isGuest && known_.isAheadOf(news, outcome_.price)) known_ = {};           // it was made from an older copy of his
+    const bool isSound = SaveRecord::check(news, isInterim ? rt::Value() : save); // a new account's lists are empty by right
+    const bool tellsPlayer = news["user"].has("coins") && news["user"].has("level") && !isRefused;
+    if (!known_ && isUnheard && !isInterim) // an older version has kept nothing
+        known_ = KnownSave(save).after(news).orElse(KnownSave(save)).least();
     if (step_ == Step::Bring && !tellsPlayer) known_ = {}; // it may not have looked at what it was brought
 
-    const KnownSave told = known_ ? known_.after(news) : known_;
-    known_.reconcile(news, save);
+    // Its answer, with what the device has changed since on top.
+    const KnownSave told = known_.after(news);
+    (step_ == Step::Itself ? known_.without(0, outcome_.booster) : known_).reconcile(news, save);
     const bool tellsAccount = tellsPlayer && known_ && (name == COMMAND_AUTH || step_ == Step::Ask);
     if (tellsAccount && bringGuest(news, told.record()["user"]["level"].integer())) save.set("lostNetOnSoc", isUnheard = true);
 
-    const bool hasHeardAll = step_ == Step::Bring && tellsPlayer && isSound && localAnswersBefore_ == localAnswers;
+    // What has it still to hear of?
+    if (tellsPlayer) questionsLeft = mostQuestions;
+    if (tellsPlayer || step_ == Step::Ask) hasLostAnswer = false;
+    const bool hasTaken = tellsPlayer || (questionsLeft <= 0 && !isRefused); // or it never tells
+    const bool hasHeardAll = step_ == Step::Bring && hasTaken && isSound && localAnswersBefore_ == localAnswers;
     if (hasHeardAll) save.set("lostNetOnSoc", false);
-    if (hasHeardAll || (isGuest && !news["error"].exists() && (tellsPlayer || !keptBefore_)))
+    if (hasHeardAll || (isGuest && !isRefused && (tellsPlayer || !keptBefore_)))
         KnownSave::forgetIn(save);
     else if (isUnheard && told)
         told.keepIn(save);
@@ -102,7 +126,14 @@ bool Connection::Command::take(rt::Value news) {
     return tellsPlayer;
 }
 
+// Nobody has done what was asked: what `write` has left in doubt is none.
+void Connection::Command::leaveNoDoubt() const {
+    if (known_ && (step_ == Step::Bring || network_ == PellSocApi::NO)) keptBefore_.keepIn(load(network_));
+}
+
 void Connection::Command::refuse() {
+    const OneSave together;
+    leaveNoDoubt();
     Log::e("[Connection] the server answered with an error ::", name);
     const auto& call = outcome_.refused ? outcome_.refused : outcome_.failed;
     end([&call] { rt::guarded("refused command", call); });
@@ -110,11 +141,11 @@ void Connection::Command::refuse() {
 
 void Connection::Command::fail() {
     const OneSave together;
-    if (ServerLoader::getInstance().isUnsent()) { // nobody has heard it: what `write` has left in doubt is none
-        const rt::Value save = load(network_);
-        if (known_ && (step_ == Step::Bring || network_ == PellSocApi::NO))
-            keptBefore_ ? keptBefore_.keepIn(save) : KnownSave::forgetIn(save);
+    if (ServerLoader::getInstance().isUnsent()) { // nobody has heard it
+        leaveNoDoubt();
         step_ = Step::None;
+    } else {
+        hasLostAnswer = true;
     }
     end(outcome_.failed);
 }
@@ -122,15 +153,20 @@ void Connection::Command::fail() {
 // What the game has answered itself the server may have done as well. A guest is what his device says, unless his copy may hold
 // more since an earlier command; an account may have been on another device.
 void Connection::Command::end(const std::function<void()>& call) {
-    const int before = localAnswers;
+    const int answersBefore = localAnswers;
+    const rt::Value before = load(network_).copy();
     if (call) call();
     const rt::Value save = load(network_);
     const KnownSave kept = KnownSave::keptIn(save);
-    if (step_ != Step::Itself || !kept || localAnswers == before) return;
-    if (network_ == PellSocApi::NO && !keptBefore_)
+    if (step_ != Step::Itself || !kept || localAnswers == answersBefore) return;
+    if (network_ == PellSocApi::NO && !keptBefore_) {
         KnownSave::forgetIn(save);
-    else
-        kept.inDoubt(save, outcome_.price).keepIn(save);
+    } else {
+        // What this command asks for, and nothing that has come in meanwhile. The game may have given back the price.
+        const bool hasPaid = save["user"]["coins"].integer() < before["user"]["coins"].integer();
+        const KnownSave taken = (network_ == PellSocApi::NO ? kept : known_).without(hasPaid ? 0 : outcome_.price, outcome_.booster);
+        kept.orElse(taken.with(before, save)).keepIn(save);
+    }
     OneSave::write();
 }
 

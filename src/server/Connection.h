@@ -240,9 +240,9 @@ private:
         Handler answered;              // with a record of its own, which it may change; left out: `parseResponse`
         std::function<void()> refused; // the server tells a fault of its own, by the one word "error"; left out: `failed`
         std::function<void()> failed;  // there is no answer
-        std::function<void()> leaves;  // before all that: the command's turn has come, and it is written
-        std::function<void()> sent;    // then: a server is there to hear it, and may have done it whatever becomes of the answer
+        std::function<void()> sent;    // before all that: a server is there to hear it, and may have done it whatever comes
         int price;                     // gold that the server takes for it; left out: none
+        int booster;                   // id of the piece that it takes, and that the save has spent already; left out: none
     };
     static void sendCommand(const std::string& command, const rt::Value& parameters = {}, Outcome outcome = {});
     static bool isOnline(); // as last seen
@@ -289,6 +289,8 @@ private:
     static void changeGold(const std::string& network, int amount);
     static void awaitGold(const std::string& network, int amount);
     static void finishAwaitedGold(); // of the last run
+    // What the last run has asked for as well: the server may have counted it.
+    static void changeAsAsked(const std::function<void()>& change);
 
     // Until one of the two has been called a spinner holds the screen, so that nothing else can be bought, chosen or closed.
     static void holdScreen(OwnedCall<>& done, OwnedCall<>& failed);

@@ -13,6 +13,7 @@
 #include "runtime/anim/Time.h"
 #include "runtime/data/Json.h"
 #include "server/InterimSave.h"
+#include "server/KnownSave.h"
 #include "server/SaveRecord.h"
 #include "social/FriendsManager.h"
 #include "social/PellSocApi.h"
@@ -53,6 +54,13 @@ void haveComeFurther() {
 void Connection::finishLastRun() {
     finishAwaitedWin();
     finishAwaitedGold();
+}
+
+void Connection::changeAsAsked(const std::function<void()>& change) {
+    const rt::Value before = load().copy();
+    change();
+    const rt::Value save = load();
+    if (const KnownSave kept = KnownSave::keptIn(save)) kept.orElse(kept.with(before, save)).keepIn(save);
 }
 
 void Connection::auth() {

@@ -5,7 +5,7 @@
 #include "app/Main.h"
 #include "quests/QuestEvent.h"
 #include "quests/QuestManager.h"
-#include "server/KnownSave.h"
+#include "quests/storage/QuestMobileLocalStorage.h"
 #include "server/LocalAnswer.h"
 #include "server/SaveRecord.h"
 #include "social/PellSocApi.h"
@@ -36,31 +36,26 @@ void Connection::updateBooster(int idBooster, OwnedCall<bool> callback) {
         updBoosterIsProcessing_ = false;
         std::exchange(updBoosterAfterBuy_, {})();
     };
-    const auto leaves = [reported, network, idBooster] {
-        reported();
-        KnownSave::spendIn(load(network), idBooster);
-    };
-    const LocalAnswer local([finish, reported, network] {
+    const auto notCounted = [finish, reported, network](bool accepted) {
         checkSocNetLost(network);
         reported();
-        finish(true);
-    });
-    const auto answered = [finish, local, network](const rt::Value& answer) {
+        finish(accepted);
+    };
+    const LocalAnswer local([notCounted] { notCounted(true); });
+    const auto answered = [finish, reported, local](const rt::Value& answer) {
+        if (answer.has("user_boosters")) reported(); // else it may not have taken the piece
+        if (!parsePlayer(answer, {"user_boosters"})) return local();
         local.drop();
-        if (!parsePlayer(answer, {"user_boosters"})) checkSocNetLost(network); // it may not have taken the piece
         finish(true);
-    };
-    const auto refused = [finish, network] {
-        checkSocNetLost(network);
-        finish(false);
     };
     if (PellSocApi::isNO())
         local();
     else
         probeNetwork([=](bool reachable) {
             if (!reachable) return local();
-            sendCommand(COMMAND_UPDATE_BOOSTER, rt::Value::record({{"booster_id", idBooster}}),
-                        {.answered = answered, .refused = refused, .failed = local, .leaves = leaves});
+            sendCommand(
+                COMMAND_UPDATE_BOOSTER, rt::Value::record({{"booster_id", idBooster}}),
+                {.answered = answered, .refused = [notCounted] { notCounted(false); }, .failed = local, .booster = idBooster});
         });
 
     if (Display::isGame()) PellStatistics::trackUseBooster(idBooster, Main::player.currentLevel());
@@ -70,10 +65,9 @@ void Connection::updateBooster(int idBooster, OwnedCall<bool> callback) {
 void Connection::reportBoosterUse(int idBooster, OwnedCall<bool> callback) {
     if (!isOnline() || PellSocApi::isNO()) return callback(true);
     // A server that has heard the first report takes a second piece. The save gives it back with the next command.
-    const auto answered = [callback, idBooster](rt::Value answer) {
+    const auto answered = [callback](rt::Value answer) {
         answer.remove("user_boosters");
         checkSocNetLost();
-        KnownSave::spendIn(load(), idBooster);
         parseResponse(answer);
         callback(true);
     };
@@ -81,9 +75,11 @@ void Connection::reportBoosterUse(int idBooster, OwnedCall<bool> callback) {
         checkSocNetLost(network);
         callback(accepted);
     };
-    sendCommand(
-        COMMAND_UPDATE_BOOSTER, rt::Value::record({{"booster_id", idBooster}}),
-        {.answered = answered, .refused = [notCounted] { notCounted(false); }, .failed = [notCounted] { notCounted(true); }});
+    sendCommand(COMMAND_UPDATE_BOOSTER, rt::Value::record({{"booster_id", idBooster}}),
+                {.answered = answered,
+                 .refused = [notCounted] { notCounted(false); },
+                 .failed = [notCounted] { notCounted(true); },
+                 .booster = idBooster});
 }
 
 void Connection::updateAmulet() {

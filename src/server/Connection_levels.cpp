@@ -192,7 +192,7 @@ void Connection::finishAwaitedWin() {
     const OneSave together;
     AwaitedWin::leaveUntold(save);
     AwaitedWin::countQuests(PellSocApi::network());
-    endLocally(PellSocApi::network(), win["level"].integer(), win["score"].integer());
+    changeAsAsked([&win] { endLocally(PellSocApi::network(), win["level"].integer(), win["score"].integer()); });
 }
 
 // -- friends who cannot get past a level

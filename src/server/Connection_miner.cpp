@@ -85,7 +85,7 @@ void Connection::startMinerGame(int type, OwnedCall<> callback, OwnedCall<> fail
     game.set("type", type);
     const auto answered = [callback, refused](const rt::Value& answer) { parseMiner(answer, callback, refused); };
     sendCommand(COMMAND_START_MINER_GAME, game,
-                {.answered = answered, .failed = notGiven(refused), .price = MinerManager::costGame});
+                {.answered = answered, .refused = refused, .failed = notGiven(refused), .price = MinerManager::costGame});
 }
 
 // It may have been paid for: what the player has goes with the next command, and brings the gold back.
@@ -134,7 +134,7 @@ void Connection::getTipMiner(OwnedCall<> callback) {
     holdScreen(callback, failed);
     const auto answered = [callback, failed](const rt::Value& answer) { parseMiner(answer, callback, failed); };
     sendCommand(COMMAND_BUY_MINER_HELP, tournament(),
-                {.answered = answered, .failed = notGiven(failed), .price = MinerManager::costTip});
+                {.answered = answered, .refused = failed, .failed = notGiven(failed), .price = MinerManager::costTip});
 }
 
 // One at a time: a server that keeps saying "now" is asked again every second.

@@ -261,7 +261,9 @@ void Connection::sendSeeds(int count, OwnedCall<> callback, const std::string& s
         rt::guarded("gold change", done);
         const bool onlyConfirmed =
             answer["ok"] == rt::Value("ok") && answer["user"]["coins"].integer(-1) == load()["user"]["coins"].integer();
-        if (!parsePlayer(answer, {"coins"}) || (onlyConfirmed && count != 0)) return local();
+        if (!parsePlayer(answer, {"coins"})) return local();
+        // The server has surely not counted it. Within this command the local answer would leave that in doubt.
+        if (onlyConfirmed && count != 0) return later(local);
         local.drop();
         settle();
     };
@@ -287,9 +289,7 @@ void Connection::finishAwaitedGold() {
     const OneSave together;
     awaitedInRun[network] += left;
     awaitGold(network, -left);
-    changeGold(network, left);
-    const rt::Value save = load();
-    if (const KnownSave kept = KnownSave::keptIn(save)) kept.inDoubt(save).keepIn(save); // the server may have counted it, too
+    changeAsAsked([&] { changeGold(network, left); });
 }
 
 } // namespace hollyfen

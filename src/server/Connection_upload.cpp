@@ -41,7 +41,6 @@ struct Connection::Upload {
     static void send(Upload upload);
     void bindToGameService() const;
     void offerGuest();
-    bool mustAsk() const;
     rt::HttpRequest write();
     void read(const std::string& text, int status);
     ServerLoader::Fields form(const rt::Value& save) const;
@@ -55,8 +54,7 @@ struct Connection::Upload {
     bool ownsSpinner = true; // else a command or a login that follows it does
     LocalAnswer done{{}};
     bool isBeginners = false;          // in place of the save
-    std::shared_ptr<Command> question; // that goes before it
-    bool hasAsked = false;
+    std::shared_ptr<Command> question; // which is under way before it
     KnownSave sent;
 };
 
@@ -65,13 +63,11 @@ namespace {
 using Networking = MobileNetworkingManager;
 
 constexpr std::size_t longestLogged = 3000;
-constexpr int mapDelay = 30; // frames
-constexpr const char* openOffer =
-    "open_offer"; // member of the guest's save: the account that was offered it and has not answered
+constexpr int mapDelay = 30;                    // frames
+constexpr const char* openOffer = "open_offer"; // in the guest's save: the account that was offered it and has not answered
 
 std::string present() { return PellSocApi::network() + "/" + PellSocApi::network_user_id(); }
 
-int questionsLeft = 3;                   // without an answer that tells of a guest
 std::weak_ptr<const void> guestOnItsWay; // alive while an upload of his stands in the queue
 bool guestHasCommanded = false;          // since his last upload
 
@@ -175,15 +171,13 @@ void Connection::Upload::send(Upload upload) {
         [way] { way->onSendMobRequestError(); }, upgrade ? ServerLoader::OnCancel::Fail : ServerLoader::OnCancel::Forget);
 }
 
-// An upload takes the place of what the server has. That may be more than this device knows: what a command has given him whose
-// answer was lost.
-bool Connection::Upload::mustAsk() const {
-    return isCopyOfGuest() && PellSocApi::isNO() && KnownSave::keptIn(load(network)) && questionsLeft > 0;
-}
-
 rt::HttpRequest Connection::Upload::write() {
-    if (!question && mustAsk()) question = std::make_shared<Command>(COMMAND_UP);
-    if (question && !hasAsked) return question->write();
+    // A guest's save takes the place of what the server has. That may be more than this device knows: what a command has given
+    // him whose answer was lost. So the server is asked first.
+    if (isCopyOfGuest() && PellSocApi::isNO() && KnownSave::keptIn(load(network))) {
+        question = std::make_shared<Command>(COMMAND_UP);
+        return question->write();
+    }
     if (isCopyOfGuest()) KnownSave::forgetIn(load(network));
     const rt::Value save = isBeginners ? createNewSave() : load(network).copy();
     KnownSave::forgetIn(save); // it is nobody else's business
@@ -192,11 +186,11 @@ rt::HttpRequest Connection::Upload::write() {
 }
 
 void Connection::Upload::read(const std::string& text, int status) {
-    if (!question || hasAsked) return answered(text, status);
-    hasAsked = question->read(text, status);
-    const bool tellsNothing = hasAsked && KnownSave::keptIn(load(network));
-    // A server that never tells of a guest must not keep his progress from it.
-    if (tellsNothing && --questionsLeft > 0) throw std::runtime_error("it has not told of the guest");
+    if (!question) return answered(text, status);
+    std::exchange(question, {})->read(text, status);
+    const rt::Value save = load(network);
+    if (KnownSave::keptIn(save) && Command::asksAgain()) throw std::runtime_error("it has not told of the guest");
+    KnownSave::forgetIn(save);
     ServerLoader::getInstance().repeat();
 }
 

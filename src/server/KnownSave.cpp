@@ -7,13 +7,15 @@
 #include "server/SaveRecord.h"
 
 #include <algorithm>
+#include <limits>
+#include <set>
 #include <string_view>
 
 namespace hollyfen {
 namespace {
 
+constexpr std::string_view ofUser[] = {"level", "max_life", "first_vip", "coins", "life"};
 constexpr std::string_view standing[] = {"level", "max_life", "first_vip"}; // only ever rise by what the player does
-constexpr std::string_view counted[] = {"coins", "life"};
 constexpr std::string_view memberOfSave = "known_to_server";
 
 int change(const rt::Value& before, const rt::Value& now, std::string_view member) {
@@ -72,91 +74,153 @@ void keepBoosters(rt::Value told, const rt::Value& known, const rt::Value& owned
     }
 }
 
-// What comes free with the levels after that of `before`.
-void giveWithLevels(const rt::Value to, const rt::Value& before, int reached, int count = 1) {
-    for (int level = before["user"]["level"].integer() + 1; level <= reached; ++level)
-        SaveRecord::giveFreeBooster(to, level, count);
+// What comes free with the levels after that of `save`.
+void giveWithLevels(const rt::Value save, int reached) {
+    for (int level = save["user"]["level"].integer() + 1; level <= reached; ++level) SaveRecord::giveFreeBooster(save, level);
+}
+
+// How many numbers an answer tells otherwise than that state. Lives do not count: they come back by themselves.
+int misfits(const rt::Value& state, const rt::Value& answer) {
+    const rt::Value user = answer["user"], told = answer["user_boosters"], owned = state["user_boosters"];
+    int count = 0;
+    for (const char* const member : {"level", "coins"}) count += user.has(member) && change(state["user"], user, member) != 0;
+    if (!told.isList()) return count;
+    std::set<int> kinds;
+    for (const rt::Value& list : {told, owned})
+        for (const rt::Value& item : list.items()) kinds.insert(item["booster_id"].integer());
+    for (const int id : kinds) count += change(SaveRecord::booster(owned, id), SaveRecord::booster(told, id), "count") != 0;
+    return count;
+}
+
+// The first state keeps the lesser of each number.
+void lower(const rt::Value state, const rt::Value& other) {
+    rt::Value user = state["user"], boosters = state["user_boosters"];
+    for (const std::string_view member : ofUser)
+        user.set(member, std::min(user[member].integer(), other["user"][member].integer()));
+    const rt::Value others = other["user_boosters"];
+    for (const rt::Value& item : others.items()) {
+        const int id = item["booster_id"].integer();
+        if (ShopListItems::isBoosterIsAmuletWithTime(id)) continue; // the later purchase stands
+        rt::Value entry = SaveRecord::booster(boosters, id);
+        if (!entry.exists()) boosters.push(entry = rt::Value::record({{"booster_id", id}, {"count", 0}}));
+        entry.set("count", std::min(entry["count"].integer(), item["count"].integer()));
+    }
 }
 
 } // namespace
 
 KnownSave::KnownSave(const rt::Value& save, const std::vector<int>& unreported)
-    : known_(SaveRecord::some(save, {"user", "user_boosters", "levels"}).copy()) {
+    : states_{SaveRecord::some(save, {"user", "user_boosters", "levels"}).copy()} {
     for (const int id : unreported)
-        if (rt::Value entry = SaveRecord::booster(known_["user_boosters"], id); entry.exists())
+        if (rt::Value entry = SaveRecord::booster(record()["user_boosters"], id); entry.exists())
             entry.set("count", entry["count"].integer() + 1);
 }
 
 KnownSave KnownSave::keptIn(const rt::Value& save) {
     KnownSave kept;
-    if (save[memberOfSave].isRecord()) kept.known_ = save[memberOfSave].copy();
+    kept.states_ = save[memberOfSave].copy().items();
     return kept;
 }
 
 void KnownSave::forgetIn(rt::Value save) { save.remove(memberOfSave); }
-void KnownSave::spendIn(const rt::Value& save, int booster) { SaveRecord::spendBooster(save[memberOfSave], booster); }
 
 // Without the levels: of those the better result stands, whoever knows of it.
 void KnownSave::keepIn(rt::Value save) const {
-    save.set(memberOfSave, SaveRecord::some(known_, {"user", "user_boosters"}).copy());
+    if (!*this) return forgetIn(save);
+    rt::Value kept = rt::Value::list();
+    for (const rt::Value& state : states_) {
+        const rt::Value user = SaveRecord::some(state["user"], {"level", "max_life", "first_vip", "coins", "life", "life_time"});
+        const rt::Value each = rt::Value::record({{"user", user}, {"user_boosters", state["user_boosters"]}});
+        if (kept.indexOf(each) < 0) kept.push(each.copy());
+    }
+    save.set(memberOfSave, kept);
+}
+
+KnownSave KnownSave::orElse(const KnownSave& other) const {
+    KnownSave either = *this;
+    either.states_.insert(either.states_.end(), other.states_.begin(), other.states_.end());
+    return either;
 }
 
 KnownSave KnownSave::after(const rt::Value& answer) const {
-    KnownSave next(known_);
-    rt::Value user = next.known_["user"];
-    for (const auto& [name, value] : answer["user"].members()) user.set(name, value);
-    if (const int left = answer["user"]["my_time"].integer(-1); left >= 0) // what `life_time` is at the server
-        user.set("life_time", Timestamp::time() - (left > 0 ? User::DEFAULT_LIFE_REFILL_TIME - left : 0));
-    for (const std::string_view list : {"user_boosters", "levels"})
-        if (answer[list].isList()) next.known_.set(list, answer[list].copy());
-    keepKinds(next.known_["user_boosters"], known_["user_boosters"]);
+    KnownSave next;
+    for (const rt::Value& state : states_) {
+        rt::Value each = state.copy(), user = each["user"];
+        for (const auto& [name, value] : answer["user"].members()) user.set(name, value);
+        if (const int left = answer["user"]["my_time"].integer(-1); left >= 0) // what `life_time` is at the server
+            user.set("life_time", Timestamp::time() - (left > 0 ? User::DEFAULT_LIFE_REFILL_TIME - left : 0));
+        for (const std::string_view list : {"user_boosters", "levels"})
+            if (answer[list].isList()) each.set(list, answer[list].copy());
+        keepKinds(each["user_boosters"], state["user_boosters"]);
+        next.states_.push_back(each);
+    }
     return next;
 }
 
-KnownSave KnownSave::inDoubt(const rt::Value& save, int price) const {
-    KnownSave less(known_);
-    const auto lower = [](rt::Value known, const rt::Value& now, std::string_view count) {
-        known.set(count, std::min(known[count].integer(), now[count].integer()));
-    };
-    rt::Value user = less.known_["user"], boosters = less.known_["user_boosters"];
-    SaveRecord::addGold(user, -price);
-    if (change(save["user"], user, "life") > 0) user.set("life_time", save["user"]["life_time"]); // else it is back at once
-    for (const std::string_view count : counted) lower(user, save["user"], count);
-
-    const rt::Value now = SaveRecord::some(save, {"user", "user_boosters"}).copy();
-    giveWithLevels(now, known_, now["user"]["level"].integer(), -1); // a reckoning adds them by itself
-    const rt::Value owned = now["user_boosters"];
-    for (const rt::Value& entry : owned.items()) {
-        const int id = entry["booster_id"].integer();
-        if (ShopListItems::isBoosterIsAmuletWithTime(id)) continue; // the later purchase stands
-        if (!SaveRecord::booster(boosters, id).exists()) boosters.push(rt::Value::record({{"booster_id", id}, {"count", 0}}));
-        lower(SaveRecord::booster(boosters, id), entry, "count");
+KnownSave KnownSave::without(int gold, int booster) const {
+    KnownSave less;
+    for (const rt::Value& state : states_) {
+        less.states_.push_back(state.copy());
+        SaveRecord::addGold(less.states_.back()["user"], -gold);
+        SaveRecord::spendBooster(less.states_.back(), booster);
     }
     return less;
 }
 
-// Lives come back at the server too.
-rt::Value KnownSave::userNow() const {
-    const rt::Value user = known_["user"].copy();
-    SaveRecord::refillLives(user);
-    return user;
+KnownSave KnownSave::with(const rt::Value& before, const rt::Value& now) const {
+    KnownSave next;
+    for (const rt::Value& state : states_) {
+        const rt::Value each = state.copy();
+        rt::Value user = each["user"];
+        SaveRecord::refillLives(user);
+        KnownSave(before).reconcile(each, now);
+        if (change(before["user"], now["user"], "life") != 0) user.set("life_time", now["user"]["life_time"]);
+        next.states_.push_back(each);
+    }
+    return next;
+}
+
+KnownSave KnownSave::least() const {
+    KnownSave one;
+    one.states_ = {stateBefore({}, 0)};
+    return one;
+}
+
+// Of the states that fit the answer best each number's least. Up to `level` both the server and the device have given what comes
+// free.
+rt::Value KnownSave::stateBefore(const rt::Value& answer, int level) const {
+    rt::Value before;
+    int fewest = std::numeric_limits<int>::max();
+    for (const rt::Value& state : states_) {
+        const rt::Value each = state.copy();
+        const int missed = misfits(each, answer);
+        SaveRecord::refillLives(each["user"]); // they come back at the server too
+        giveWithLevels(each, level);
+        if (missed == fewest) lower(before, each);
+        if (missed < fewest) before = each;
+        fewest = std::min(fewest, missed);
+    }
+    return before;
 }
 
 bool KnownSave::matches(const rt::Value& save) const {
     if (!*this) return false;
-    const rt::Value user = userNow(), boosters = save["user_boosters"], levels = save["levels"];
+    const rt::Value user = record()["user"].copy(), known = record()["user_boosters"], boosters = save["user_boosters"];
+    SaveRecord::refillLives(user);
     const auto changed = [&](std::string_view member) { return change(user, save["user"], member) != 0; };
-    const auto changedBooster = [this](const rt::Value& now) {
-        return differs(SaveRecord::booster(known_["user_boosters"], now["booster_id"].integer()), now);
+    const auto changedBooster = [&known](const rt::Value& now) {
+        return differs(SaveRecord::booster(known, now["booster_id"].integer()), now);
     };
-    return std::ranges::none_of(standing, changed) && std::ranges::none_of(counted, changed) &&
-           std::ranges::none_of(boosters.items(), changedBooster) && levels == known_["levels"];
+    return std::ranges::none_of(ofUser, changed) && std::ranges::none_of(boosters.items(), changedBooster) &&
+           save["levels"] == record()["levels"];
 }
 
 bool KnownSave::isAheadOf(const rt::Value& answer, int price) const {
-    const rt::Value user = answer["user"], known = known_["user"];
-    return (user.has("level") && change(known, user, "level") < 0) ||
-           (user.has("coins") && change(known, user, "coins") < -price);
+    const rt::Value user = answer["user"];
+    return std::ranges::all_of(states_, [&](const rt::Value& state) {
+        return (user.has("level") && change(state["user"], user, "level") < 0) ||
+               (user.has("coins") && change(state["user"], user, "coins") < -price);
+    });
 }
 
 void KnownSave::reconcile(rt::Value answer, const rt::Value& save) const {
@@ -164,17 +228,13 @@ void KnownSave::reconcile(rt::Value answer, const rt::Value& save) const {
         for (const char* const member : {"user", "user_boosters", "levels", "my_time"}) answer.remove(member);
         return;
     }
-    if (answer.has("user_boosters")) {
-        // Both have given what comes with the levels that both have seen him reach since.
-        const rt::Value known = SaveRecord::some(known_, {"user", "user_boosters"}).copy();
-        giveWithLevels(known, known_, std::min(save["user"]["level"].integer(), answer["user"]["level"].integer()));
-        keepBoosters(answer["user_boosters"], known["user_boosters"], save["user_boosters"]);
-    }
-    keepUser(answer, userNow(), save["user"]);
+    const int reached = std::min(save["user"]["level"].integer(), answer["user"]["level"].integer());
+    const rt::Value before = stateBefore(answer, reached), levels = save["levels"];
+    if (answer.has("user_boosters")) keepBoosters(answer["user_boosters"], before["user_boosters"], save["user_boosters"]);
+    keepUser(answer, before["user"], save["user"]);
     if (!answer.has("levels")) return;
-    const rt::Value levels = save["levels"];
     for (const rt::Value& level : levels.items())
-        if (isBetter(level, known_["levels"]))
+        if (isBetter(level, before["levels"]))
             Userlevels::saveLevelRecord(level["level_id"].integer(), level["score"].integer(), answer["levels"]);
 }
 

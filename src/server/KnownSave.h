@@ -9,6 +9,9 @@ namespace hollyfen {
 // What a server knows of a save: the player, his items and his levels at one moment. It holds the one rule between a server's
 // answer and the game's own: the server is right about all that it knew when the command left, and what the device has changed
 // since is kept on top of that. A server that knew nothing says nothing about the player.
+//
+// After a request that was not answered the server may have one of several states. Its next word tells which: the one that fits
+// it best. Where two fit alike, the lesser of each number counts, so that the player has more.
 class KnownSave {
 public:
     KnownSave() = default; // nothing
@@ -18,24 +21,27 @@ public:
     // It lies in the save itself while that server has still to hear of something, or has not answered.
     static KnownSave keptIn(const rt::Value& save);
     static void forgetIn(rt::Value save);
-    static void spendIn(const rt::Value& save, int booster); // that server takes one, or has it taken twice
     void keepIn(rt::Value save) const;
 
-    explicit operator bool() const { return known_.exists(); }
-    const rt::Value& record() const { return known_; }
+    explicit operator bool() const { return !states_.empty(); }
+    rt::Value record() const { return states_.empty() ? rt::Value() : states_.front(); }
+
+    KnownSave orElse(const KnownSave& other) const; // the server has one of the two
     KnownSave after(const rt::Value& answer) const; // by what the server tells itself
-    // After a request that was not answered, and that the game has answered itself: the server may have done the same or not. In
-    // doubt it knows of less, so that the player has more.
-    KnownSave inDoubt(const rt::Value& save, int price = 0) const;
+    KnownSave without(int gold, int booster) const; // when it has taken this and one piece of that id; 0: none
+    KnownSave least() const;                        // of each number the least that it may have
+    // The same change as between two states of the device's save.
+    KnownSave with(const rt::Value& before, const rt::Value& now) const;
+
     bool matches(const rt::Value& save) const; // but for what time alone does to it
     // Whether an answer takes back a level, or more gold than a price: its server has worked on an older state than this.
     bool isAheadOf(const rt::Value& answer, int price) const;
     void reconcile(rt::Value answer, const rt::Value& save) const;
 
 private:
-    rt::Value userNow() const;
+    rt::Value stateBefore(const rt::Value& answer, int level) const;
 
-    rt::Value known_;
+    rt::Value::Items states_; // the first one is what it had for sure at some time
 };
 
 } // namespace hollyfen

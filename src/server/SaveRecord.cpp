@@ -207,7 +207,7 @@ int SaveRecord::freeBoosterOf(int level) {
     return 0;
 }
 
-void SaveRecord::giveFreeBooster(const rt::Value save, int level, int count) {
+void SaveRecord::giveFreeBooster(const rt::Value save, int level) {
     const int id = freeBoosterOf(level);
     if (id == 0) return;
     rt::Value boosters = save["user_boosters"], entry = booster(boosters, id);
@@ -215,7 +215,7 @@ void SaveRecord::giveFreeBooster(const rt::Value save, int level, int count) {
         entry = rt::Value::record({{"user_id", save["user"]["uid"].text()}, {"booster_id", id}, {"count", 0}});
         boosters.push(entry);
     }
-    entry.set("count", entry["count"].integer() + count);
+    entry.set("count", entry["count"].integer() + 1);
 }
 
 rt::Value SaveRecord::some(const rt::Value& record, std::initializer_list<const char*> members) {

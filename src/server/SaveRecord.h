@@ -25,7 +25,7 @@ public:
     static bool endsLater(const rt::Value& amulet, const rt::Value& other);
     // A level gives away one piece of the booster that it unlocks. 0: none.
     static int freeBoosterOf(int level);
-    static void giveFreeBooster(rt::Value save, int level, int count = 1);
+    static void giveFreeBooster(rt::Value save, int level);
     static rt::Value some(const rt::Value& record, std::initializer_list<const char*> members);
 };
 

@@ -59,15 +59,15 @@ struct Doubts : AccountTest {
     }
     // The round is over, and he is the first of it: 500 gold, told by an answer that is cut off.
     void losePrize() {
-        guestAccount().set("miner", Value::record({{"stars", 99999}, {"round_ends", 1}}));
+        const int before = gold();
         Connection::up();
         driver.run(2);
         guestAccount().set("miner", Value::record({{"stars", 99999}, {"round_ends", 1}}));
         world.set({Condition::Cut}, "game");
         Connection::getTopMinerGame();
         driver.run(2);
-        ASSERT_EQ(guestAccount()["user"]["coins"].integer(), 530);
-        ASSERT_EQ(gold(), 30);
+        ASSERT_EQ(guestAccount()["user"]["coins"].integer(), before + 500);
+        ASSERT_EQ(gold(), before);
     }
 };
 
@@ -410,4 +410,50 @@ TEST_F(Doubts, AGiftSinceAGuestWasBroughtToHisAccountStays) {
     ASSERT_EQ(me()["user"]["coins"].integer(), 290);
     syncTwice();
     EXPECT_EQ(mine(), "level 7 lives 5 gold 290 passed 6") << world.heard("game,save");
+}
+
+TEST_F(Doubts, AGuestsQuestionIsAskedAsOftenAfterItWasAnswered) {
+    startAsGuest();
+    for (const int refusals : {2, 1}) {
+        losePrize();
+        world.set({Condition::Up}, "game");
+        for (int i = 0; i < refusals; ++i) {
+            answerOnce("up", R"({"error": "busy"})");
+            Connection::sendSaveToMobServer();
+            driver.run(2);
+        }
+        syncTwice();
+    }
+    EXPECT_EQ(gold(), 1030);
+}
+
+// Not even of his gold. It is asked three times, and brought all the same what he has played without it.
+TEST_F(Doubts, AServerThatNeverTellsHearsOfEverythingInTheEnd) {
+    startLoggedIn({.level = 4, .gold = 500});
+    Connection::addCoins(100);
+    world.script("up", [this](const world::Request& request) {
+        if (request.record.has("save")) me()["user"].set("coins", json(request.record["save"].text())["user"]["coins"]);
+        return world::Response::toCommand(R"({"user": {"level": 4}})");
+    });
+    for (const int known : {500, 600}) { // the quests have asked, too
+        Connection::up();
+        driver.run(1);
+        EXPECT_EQ(me()["user"]["coins"].integer(), known);
+    }
+    EXPECT_FALSE(Connection::load()["lostNetOnSoc"].boolean());
+    EXPECT_EQ(gold(), 600);
+}
+
+// The server has done what it was asked, and knows nothing of the order.
+TEST_F(Doubts, GoldThatIsPaidForWhileAnAnswerIsLostStays) {
+    startLoggedIn({.level = 12, .gold = 500});
+    syncTwice();
+    world.set({Condition::Late, 9}, "game");
+    Connection::buyBoosterForSeeds(item(ShopListItems::BOOST_CAT));
+    driver.run(1);
+    Connection::onOrderSeedsComplete(Value::record({{"itemName", "coins_pack_100"}}));
+    driver.run(20);
+    syncTwice();
+    EXPECT_EQ(mine(), "level 12 lives 5 gold 455 passed 11 5x3");
+    EXPECT_EQ(holdings(me()), mine());
 }

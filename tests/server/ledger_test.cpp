@@ -36,8 +36,8 @@
 
 // Random play on several accounts and two devices, with books kept beside it. Each life of the game is a process of its own, on
 // one of the devices, that is cut off without a word; the world and the books go on to the next one through a file. Nobody may
-// have less than he has won, bought and paid for, and more only where an answer was lost. HOLLYFEN_LEDGER_RUNS says how many
-// runs, HOLLYFEN_LEDGER_FIRST the number of the first.
+// have less than he has won, bought and paid for, and more only where an answer was lost while others changed the account too.
+// HOLLYFEN_LEDGER_RUNS says how many runs, HOLLYFEN_LEDGER_FIRST the number of the first.
 using namespace hollyfen;
 using rt::Value;
 
@@ -50,7 +50,11 @@ using Change = std::function<void(Value state)>; // of a record in the form of a
 constexpr int livesInARun = 4, actionsInALife = 10, gold = 5000, pick = ShopListItems::BOOST_PICK;
 constexpr int audits[] = {0, 1, 0}; // each device brings what it has; then nothing is open
 constexpr int saleSeconds = 10;     // the game's clock may lie behind by as much as an answer takes
-constexpr const char* coinsPack = "coins_pack_100";
+// What each device buys, in other numbers than anybody else changes the account by: who has done it can only be told by those.
+constexpr struct Goods {
+    int item, gold;
+    const char* pack;
+} goods[] = {{ShopListItems::BOOST_PLUS_1, 100, "coins_pack_100"}, {ShopListItems::BOOST_CAT, 240, "coins_pack_240"}};
 const std::string guests[][2] = {{"g1", "g2"}, {"g3", "g4"}}; // of each device, as the game services know them
 const world::Player players[] = {{"fbm", "1", 1, gold, 0, 0}, {"fbm", "2", 1, gold, 0, 0}, {"vkm", "1", 1, gold, 0, 0}};
 
@@ -146,7 +150,7 @@ public:
             agree();
         else
             begin();
-        if (leaves) mayHaveMore(owner), Networking::connectTo("no"); // what is under way is never answered
+        if (leaves) lose(owner), Networking::connectTo("no"); // what is under way is never answered
         settle(leaves ? "and logs out" : "", leaves ? 4 : 1.5, owner);
     }
 
@@ -157,7 +161,7 @@ public:
 
     // What he has begun last may count or not, but not by half.
     [[noreturn]] void kill() {
-        mayHaveMore(present());
+        lose(present());
         if (chance_.chance(0.7)) {
             const std::string owner = present();
             const bool hasWon = chance_.chance(0.3);
@@ -211,8 +215,9 @@ private:
         return world::account(world, PellSocApi::network(), player);
     }
 
-    // -- the books: of each owner all `states` that may rightly be his, whether he may have `more`, and on which devices
-    // something may be `open` of which his server has not heard
+    // -- the books: of each owner all `states` that may rightly be his, on which devices something may be `open` of which his
+    // server has not heard, whether an answer was `lost`, and whether the account is `shared`: changed by more than one device,
+    // or by its server. When both are so he may have more.
 
     void open(const std::string& owner, const Value& save) {
         const Value state = SaveRecord::some(save, {"user", "user_boosters", "levels"}).copy();
@@ -222,15 +227,18 @@ private:
         const Value states = books_[owner]["states"];
         for (const Value& state : states.items()) change(state);
         books_[owner]["open"].set(std::to_string(device_), true);
+        if (books_[owner]["by"].integer(device_) != device_) share(owner);
+        books_[owner].set("by", device_);
     }
     void doubt(const std::string& owner, const Change& change) { // it may count or not
         const Value before = books_[owner]["states"].copy();
         book(owner, change);
         for (const Value& state : before.items()) books_[owner]["states"].push(state);
     }
-    void mayHaveMore(const std::string& owner) {
-        if (books_.has(owner)) books_[owner].set("more", true);
+    void lose(const std::string& owner) {
+        if (books_.has(owner)) books_[owner].set("lost", true);
     }
+    void share(const std::string& owner) { books_[owner].set("shared", true); }
     // Of an answer that the game never takes, the server has done what it was asked.
     bool losesAnswers() const {
         return std::ranges::any_of(std::array{"game", "save"}, [this](const char* peer) {
@@ -252,7 +260,7 @@ private:
             books_[order["buyer"].text()]["open"].set(std::to_string(device_), true);
             if (!order["finished"].boolean() || order["counted"].boolean()) continue;
             order.set("counted", true);
-            if (order["product_id"].text().ends_with(coinsPack)) book(order["buyer"].text(), gain(100));
+            if (order["product_id"].text().ends_with(goods_.pack)) book(order["buyer"].text(), gain(goods_.gold));
         }
     }
 
@@ -260,9 +268,10 @@ private:
         constexpr Condition kinds[] = {
             {Condition::Up},      {Condition::Up},       {Condition::Up},    {Condition::Down},
             {Condition::Cut},     {Condition::Nonsense}, {Condition::Fault}, {Condition::Slip},
-            {Condition::Late, 3}, {Condition::Late, 9}}; // longer than a spinner, and than the game waits
+            {Condition::Late, 3}, {Condition::Late, 9}, // longer than a spinner, and than the game waits
+            {Condition::Refusal}};                      // last: a payment that is refused does not come again
         for (const char* const peer : {"game", "save", "verify"}) {
-            world_.set(kinds[chance_.below(int(std::size(kinds)))], peer);
+            world_.set(kinds[chance_.below(int(std::size(kinds)) - (peer == std::string("verify")))], peer);
             story_ += fmt::format("{} is {}; ", peer, int(world_.condition(peer).kind));
         }
     }
@@ -291,10 +300,12 @@ private:
         }
         const Value his = Connection::saveOf("no", guest);
         if (!books_.has(owner)) open(owner, takesOver ? his : world::account(world_, player.network, player.id));
-        if (takesOver) { // the game may have to bring him itself
+        if (takesOver) { // the game may have to bring him itself, and adds him to the account
+            doubt(owner, gain(gold - Connection::createNewSave()["user"]["coins"].integer()));
             books_[owner]["open"].set(std::to_string(device_), true);
             books_[owner].set("awaits", device_);
         }
+        if (isFirst && !takesOver) share(owner); // unanswered, it awaits him as he goes on
         world_.state("offered").set(guest, true);
         Networking::connectTo(player.network);
         settle("logs in as " + owner, 4);
@@ -302,7 +313,7 @@ private:
 
     // Leaves in `steps_` what it should do to the account.
     void begin() {
-        const auto item = AccountTest::item;
+        const auto own = AccountTest::item(goods_.item);
         const int kind = Main::player.life < 2 ? 0 : chance_.below(8), level = Main::player.level();
         const OwnedCall<> refused(&listener_, [this] { steps_.clear(); });
         story_ += fmt::format("{} does {} ", present(), kind);
@@ -310,15 +321,17 @@ private:
         switch (kind) {
         case 0:
             steps_ = {[](Value state) { gain(-29)(state), addLife(state, 5); }};
-            return void(Connection::buyBoosterForSeeds(item(ShopListItems::LIFE), {}, refused));
-        case 1: steps_ = {gain(-69, 3)}; return void(Connection::buyBoosterForSeeds(item(pick), {}, refused));
+            return void(Connection::buyBoosterForSeeds(AccountTest::item(ShopListItems::LIFE), {}, refused));
+        case 1:
+            steps_ = {gain(-Connection::priceOf(*own), 3, own->number())};
+            return void(Connection::buyBoosterForSeeds(own, {}, refused));
         case 2:
-            steps_ = {gain(-29, 1)};
-            return void(Connection::buyLevelBooster(item(pick), {&listener_, [this] { steps_ = {gain(-29, 1)}; }}, refused));
+            steps_ = {gain(-Connection::priceOf(*own, true), 1, own->number())};
+            return void(Connection::buyLevelBooster(own, {&listener_, [this, bought = steps_] { steps_ = bought; }}, refused));
         case 3:
-            if (isLastPiece()) return;
-            steps_ = {gain(0, -1)};
-            return Connection::updateBooster(pick);
+            if (isLastPiece(goods_.item)) return;
+            steps_ = {gain(0, -1, goods_.item)};
+            return Connection::updateBooster(goods_.item);
         case 4: steps_ = {gain(15)}; return Connection::sendSeeds(15);
         case 5: return order();
         default:
@@ -329,15 +342,15 @@ private:
         }
     }
 
-    static void order() {
+    void order() {
         InAppPurchaseManger::buy(
-            Value::record({{"itemName", coinsPack}}), [](const std::string&) {}, [](const std::string&) {});
+            Value::record({{"itemName", goods_.pack}}), [](const std::string&) {}, [](const std::string&) {});
     }
 
     // He taps on while the order runs. What he buys may be on sale, and the sale may end under his finger.
     void buyInWindow() {
-        const auto goods = holdSale();
-        const auto item = goods.empty() ? AccountTest::item(pick) : goods[std::size_t(chance_.below(int(goods.size())))];
+        const auto sale = holdSale();
+        const auto item = sale.empty() ? AccountTest::item(goods_.item) : sale.front();
         shakeServers();
         Change bought;
         PurchaseProofPopUp::getInstance().proof(*item, {&listener_, [&] { steps_ = {bought}; }});
@@ -368,23 +381,24 @@ private:
     }
 
     // Its use would leave a server with an empty list, which another device never believes.
-    bool isLastPiece() {
-        const auto left = [](const Value& save) { return SaveRecord::booster(save["user_boosters"], pick)["count"].integer(); };
+    bool isLastPiece(int id) {
+        const auto left = [id](const Value& save) { return SaveRecord::booster(save["user_boosters"], id)["count"].integer(); };
         return !PellSocApi::isNO() && std::min(left(Connection::load()), left(atServer(world_))) < 2;
     }
 
     // What is on sale, where the game has heard of it.
     std::vector<std::shared_ptr<Booster>> holdSale() {
-        const Value few = Value::record({{"id", "2"}, {"discount_price", 50}, {"discount_count", 5}}),
-                    usual = Value::record({{"id", "3"}, {"discount_price", 60}});
+        Value item = Value::record({{"id", std::to_string(goods_.item)}, {"discount_price", 50}});
+        if (chance_.chance(0.5)) item.set("discount_count", 5);
         world_.set({Condition::Up}, "game");
-        world_.state("stock").set("actions", Value::list({Value::record({{"end_date", world::World::now() + saleSeconds},
-                                                                         {"boosters", Value::list({few, usual})}})}));
+        world_.state("stock").set(
+            "actions",
+            Value::list({Value::record({{"end_date", world::World::now() + saleSeconds}, {"boosters", Value::list({item})}})}));
         Connection::up();
         driver_.run(1);
-        const auto goods = Actions::getActionsGoods();
-        if (goods.empty()) world_.state("stock").remove("actions");
-        return goods;
+        const auto sale = Actions::getActionsGoods();
+        if (sale.empty()) world_.state("stock").remove("actions");
+        return sale;
     }
 
     // Free, for gold or paid for, as the server lets him.
@@ -418,7 +432,7 @@ private:
         if (seen)
             steps_ = {won};
         else if (drawn)
-            doubt(owner, won); // until the server tells, or hears of what he has won since
+            doubt(owner, won), share(owner); // until the server tells, or hears of what he has won since
         WheelOfFortunePopup::hideIfAny();
         driver_.run(1);
         WheelDialog::hideIfAny();
@@ -464,14 +478,15 @@ private:
     void playElsewhere() {
         if (PellSocApi::isNO() || rt::http().busy() || Connection::isGuestOffered()) return;
         const int level = atServer(world_)["user"]["level"].integer();
-        const Change changes[] = {gain(100), gain(-69, 3), gain(0, -1), pass(level)};
+        const Change changes[] = {gain(300), gain(-69, 3), gain(0, -1), pass(level)};
         const int which = chance_.below(int(std::size(changes)));
-        if (which == 2 && isLastPiece()) return;
+        if (which == 2 && isLastPiece(pick)) return;
         if (which == 1 && atServer(world_)["user"]["coins"].integer() < 69) return;
         const bool wasOpen = books_[present()]["open"][std::to_string(device_)].boolean();
         changes[which](atServer(world_));
         book(present(), changes[which]);
         books_[present()]["open"].set(std::to_string(device_), wasOpen);
+        share(present());
         story_ += fmt::format("{} does {} elsewhere; ", present(), which);
     }
 
@@ -501,7 +516,7 @@ private:
         driver_.run(2);
         for (int late = 0; late < 60 && rt::http().busy(); ++late) driver_.run(1);
         const Change given[] = {gain(20, 1), gain(0, 1), gain(500)};
-        if (isTaken()) book(owner, given[kind]);
+        if (isTaken()) book(owner, given[kind]), share(owner);
         if (isTaken() && PellSocApi::isNO()) books_[owner].set("due", true);
         story_ += fmt::format("{} takes {}: {}; ", owner, kind, isTaken());
         if (kind == 2) account.remove("miner");
@@ -534,14 +549,14 @@ private:
     }
 
     void settle(const std::string& what, double seconds, std::string owner = {}) {
-        if (losesAnswers()) mayHaveMore(present());
+        if (losesAnswers()) lose(present());
         driver_.run(seconds);
         for (int late = 0; late < 60 && (rt::http().busy() || InAppPurchaseManger::isOrdering()); ++late) driver_.run(1);
         story_ += what + "; ";
         for (const Change& step : std::exchange(steps_, {})) book(owner, step);
         countOrders(owner.empty() ? present() : owner);
         if (!books_.has(present()) && PellSocApi::isNO()) open(present(), Connection::createNewSave()); // a guest like any other
-        if (losesAnswers()) mayHaveMore(present());
+        if (losesAnswers()) lose(present());
         EXPECT_TRUE(AccountTest::mine().starts_with(
             fmt::format("level {} lives {} gold {} ", Main::player.level(), Main::player.life, Main::player.coins())))
             << story_;
@@ -550,7 +565,7 @@ private:
 
     void check(const std::string& owner, const Value& save) {
         const Value states = books_[owner]["states"];
-        const bool hasMore = books_[owner]["more"].boolean();
+        const bool hasMore = books_[owner]["lost"].boolean() && books_[owner]["shared"].boolean();
         const auto isRight = [&](const Value& state) { return hasMore ? hasAll(save, state) : holds(save) == holds(state); };
         std::string possible;
         for (const Value& state : states.items()) possible += "\n  " + holdings(state);
@@ -571,6 +586,7 @@ private:
 
     const std::string folder_;
     const int device_;
+    const Goods& goods_ = goods[device_];
     world::World world_;
     drive::Driver driver_;
     Value books_; // by owner: all that his account may rightly be

@@ -188,8 +188,7 @@ TEST_P(EveryServer, SellsAtTheSameTerms) {
     world.set({Condition::Up});
     C::up();
     driver.run(0.2);
-    const bool isInDoubt = !guest && condition == Condition::Down; // the first one may be sold: in doubt he has his gold back
-    EXPECT_EQ(mine(), isInDoubt ? "level 13 lives 8 gold 1151 passed 11 2x4 101x1 110x1" : std::get<2>(std::end(cases)[-1]));
+    EXPECT_EQ(mine(), std::get<2>(std::end(cases)[-1]));
 }
 INSTANTIATE_TEST_SUITE_P(Purchases, EveryServer,
                          testing::Combine(testing::Bool(), testing::Values(Condition::Up, Condition::Down, Condition::Cut)));
@@ -227,7 +226,7 @@ TEST_F(Purchases, OneThatTheServerRefusesCostsNothingAndOneThatItOnlyConfirmsIsC
         {R"({"buy_status": "no_money"})", "refused ", "gold 200 passed 11"},
         {"error", "refused ", "gold 200 passed 11"},
         {R"({"buy_status": "ok"})", "bought ", "gold 131 passed 11 2x3"},
-        {R"({"buy_status": "ok", "user": {"coins": 62}, "user_boosters": [null]})", "bought ", "gold 131 passed 11 2x6"}};
+        {R"({"buy_status": "ok", "user": {"coins": 62}, "user_boosters": [null]})", "bought ", "gold 62 passed 11 2x6"}};
     for (const auto& [answer, outcome, after] : cases) {
         world.answer("buy_booster", answer);
         C::buyBoosterForSeeds(item(Item::BOOST_PICK), note("bought"), note("refused"));
@@ -246,7 +245,7 @@ TEST_F(Purchases, OneThatTheServerRefusesCostsNothingAndOneThatItOnlyConfirmsIsC
         C::sendSeeds(10, note(std::to_string(Main::player.coins())));
         driver.run(1.2);
     }
-    EXPECT_EQ(told, "200 62 72 ");
+    EXPECT_EQ(told, "62 72 82 ");
     EXPECT_EQ(Main::player.coins(), 90);
 }
 
@@ -267,6 +266,19 @@ TEST_F(Purchases, AGuestBuysFromWhatHeHasNowAndNotFromHisLastUpload) {
     driver.run(0.2);
     EXPECT_EQ(mine(), "level 12 lives 4 gold 62 passed 11 2x6");
     EXPECT_EQ(told, "given bought bought ");
+}
+
+TEST_F(Purchases, OneThatIsRefusedToAGuestCostsAndBringsNothing) {
+    startAsGuest(12, 200);
+    for (const char* const answer : {"error", R"({"error": "busy"})"}) {
+        world.answer("buy_booster", answer);
+        C::buyBoosterForSeeds(item(Item::BOOST_PICK), note("bought"), note("refused"));
+        driver.run(0.2);
+        C::sendSaveToMobServer();
+        driver.run(0.2);
+        EXPECT_EQ(std::exchange(told, ""), "refused ") << answer;
+        EXPECT_EQ(mine(), "level 12 lives 5 gold 200 passed 11") << answer;
+    }
 }
 
 // At the save server the last copy that arrived is older than what he has.
@@ -298,7 +310,7 @@ TEST_F(TwoAnswers, ALifeThatIsAcceptedBehindALocalAnswerArrives) {
     for (const char* sender : {"100001", "100002"})
         C::acceptRequest(Value::record({{"user_id", sender}, {"request_id", 6}, {"value", 1}}));
     driver.run(0.2);
-    EXPECT_EQ(mine(), "level 12 lives 5 gold 100 passed 11 2x3") << "nobody knows whether the server has taken the gold";
+    EXPECT_EQ(mine(), "level 12 lives 5 gold 31 passed 11 2x3");
     EXPECT_EQ(holdings(me()), mine());
 }
 

@@ -75,7 +75,7 @@ TEST_F(StuckFriends, AreReloadedEveryTenSecondsAtMostButAtOnceAfterAFailure) {
         world.forgetRequests();
         StuckManager::instance().updateStuckList();
         driver.run(0.1);
-        return world.heard("game") == "load_jammed_friends";
+        return world.heard("game").ends_with("load_jammed_friends"); // behind a question where an answer was lost
     };
     world.set({world::Condition::Down}, "game");
     EXPECT_TRUE(reloadsAfter(0));

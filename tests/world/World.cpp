@@ -130,6 +130,11 @@ std::string World::serve(const std::string& bytes) {
         const std::string told = ++faults_ % 2 ? "{}" : R"({"message": "Internal Server Error"})";
         return Response{request.peer == "game" ? toBase64(told) : told, 500}.bytes();
     }
+    case Condition::Refusal: {
+        const char* const kinds[] = {"error", R"({"error": "busy"})", ""};
+        const std::string told = kinds[++faults_ % std::size(kinds)];
+        return Response{request.peer == "game" ? toBase64(told) : told}.bytes();
+    }
     case Condition::Slip: {
         Response good = respond(route, request);
         good.status = 500;

@@ -33,8 +33,9 @@ struct Condition {
         Silent,
         Cut,
         Nonsense,
-        Fault, // the status 500, with JSON
-        Slip   // the status 500 with the good answer
+        Fault,   // the status 500, with JSON
+        Refusal, // the word "error", a record with one, or nothing at all
+        Slip     // the status 500 with the good answer
     } kind = Up;
     double seconds = 0;
 };
