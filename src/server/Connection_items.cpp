@@ -88,7 +88,14 @@ void Connection::updateAmulet() {
 
 void Connection::updateNewYearAmulet() { sendCommand(COMMAND_UPDATE_NEW_YEAR_AMULET); }
 void Connection::openLocation() { sendCommand(COMMAND_OPEN_LOCATION); }
-void Connection::up() { sendCommand(COMMAND_UP); }
+
+// The quests go with what was played here, or another device would pay their rewards once more.
+void Connection::up() {
+    const auto& quests = QuestManager::instance().localStorage();
+    if (quests && !PellSocApi::isNO() && load()["lostNetOnSoc"].boolean()) quests->upload();
+    sendCommand(COMMAND_UP);
+}
+
 void Connection::questsAll(const rt::Value& quests) { sendCommand(COMMAND_QUEST_SAVE, quests); }
 void Connection::packs(const rt::Value& action) { sendCommand(COMMAND_PACKS, action); }
 void Connection::enableEasement() { sendCommand(COMMAND_ENABLE_USER_RELIEF); }

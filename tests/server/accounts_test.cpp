@@ -8,6 +8,8 @@
 #include "notices/SyncDialog.h"
 #include "play/PlayedLevel.h"
 #include "play/Progress.h"
+#include "quests/QuestItem.h"
+#include "quests/QuestManager.h"
 #include "runtime/data/Digest.h"
 #include "runtime/store/Stores.h"
 #include "server/MobileNetworkingManager.h"
@@ -524,6 +526,34 @@ TEST_F(TwoDevices, AConflictWaitsForTheMapAndTheServersCopyWinsWhole) {
     EXPECT_EQ(holdings(world::guestCopy(world)), "level 5 lives 5 gold 777 passed 4 2x14 3x1"); // and what level 5 brings
     EXPECT_EQ(onDisk("no"), holdings(world::guestCopy(world)));
     EXPECT_TRUE(SharedManager::getSetting(SharedManager::KEY_COOKIES, SharedManager::HAS_SYNCHRONIZED).boolean());
+}
+
+// His other device has never seen the account.
+TEST_F(TwoDevices, TheOtherCopyOfAGuestBringsHisGoldToNoAccountAgain) {
+    startAsGuest(7, 90);
+    world::join(world, player = {.network = "vkm", .id = "1"});
+    world.set({Condition::Down}, "save"); // the game brings him itself
+    connect("vkm");
+    connect("no");
+    world.set({Condition::Up}, "save");
+    otherDeviceReaches(9);
+    press("btnSelect");
+    world.set({Condition::Down}, "save");
+    connect("vkm");
+    EXPECT_EQ(mine(), "level 7 lives 5 gold 90 passed 6");
+}
+
+// Its gold has reached the server, and another device must not offer it once more.
+TEST_F(Accounts, ARewardThatIsTakenOfflineIsTaken) {
+    startLoggedIn({.level = 16});
+    const auto quest = QuestManager::instance().activeQuest(3);
+    ASSERT_TRUE(quest);
+    quest->setState(QuestItem::STATE_REWARD);
+    setOnline(false);
+    QuestManager::instance().payReward(*quest);
+    setOnline(true);
+    EXPECT_EQ(holdings(me()), "level 16 lives 5 gold 35 passed 15");
+    EXPECT_EQ(json(me()["quest_data"].text())["passedQuests"], json("[3]"));
 }
 
 TEST_F(TwoDevices, WhatIsPaidForWhileHeChoosesIsHisWithEitherCopy) {

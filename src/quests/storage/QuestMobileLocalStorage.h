@@ -30,6 +30,7 @@ public:
     void saveProgress(const rt::Value& message = {});
     void syncFromSave(const rt::Value& save, const rt::Value& serverData); // merges what the server knows into the live save
     void migrateFromBinary(); // merges the file of earlier versions; announces nothing
+    void upload() const;
 
 private:
     static std::string checkUserName();
@@ -37,7 +38,6 @@ private:
     bool followSave(); // true: it is another one
     void announce(bool anotherSave);
     void save();
-    void upload() const;
 
     bool apply(const rt::Value& message);
     bool start(int id);
