@@ -61,7 +61,7 @@ TEST_F(Shop, WithoutAnyServerItSellsWhatTheGoldAllowsAndTheBankSaysWhyThereIsNoM
     press("item_2/btnBuy");
     EXPECT_EQ(textOf("buy_button/price_txt"), "69");
     press("buy_button");
-    EXPECT_TRUE(shows("Gold cannot be bought here. From level 16 on you earn it with tasks on the map."));
+    EXPECT_TRUE(shows("Gold cannot be bought here.\\nFrom level 16 on you earn it with tasks on the map."));
     EXPECT_EQ(Main::player.coins(), 30);
     for (const char* open : {"ShopDialog PurchaseProofPopUp BuySeedsPopup", "ShopDialog PurchaseProofPopUp", "ShopDialog"}) {
         EXPECT_EQ(windows(), open);
