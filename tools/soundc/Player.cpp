@@ -6,6 +6,7 @@
 #include <fluidsynth.h>
 #include <map>
 #include <memory>
+#include <mutex>
 #include <stdexcept>
 
 const char* const soundfontFile = "/usr/share/sounds/sf2/FluidR3_GM.sf2";
@@ -22,6 +23,10 @@ struct Event {
     Kind kind;
     int channel, key, value;
 };
+
+// Held while a synthesizer is made, is given its instruments or ends: FluidSynth shares tables and loaded samples between all of
+// them, but a second thread may use the tables before they are filled, and free a sample that the first has just found.
+std::mutex synthMutex;
 
 // FluidSynth's objects end in the opposite order of their making.
 struct Synth {
@@ -109,10 +114,13 @@ Audio play(const Sound& sound) {
     Audio audio(std::size_t(samples(end + echoSeconds)));
 
     if (channels > 0) {
+        std::unique_lock alone(synthMutex);
         Synth synth(channels);
         channels = 0;
         for (const Voice& voice : sound.voices)
             if (voice.instrument.wave.empty()) synth.choose(channels++, voice.instrument);
+        alone.unlock();
+
         std::stable_sort(events.begin(), events.end(),
                          [](const Event& a, const Event& b) { return a.time != b.time ? a.time < b.time : a.kind < b.kind; });
         int now = 0;
@@ -127,6 +135,7 @@ Audio play(const Sound& sound) {
             synth.apply(event);
         }
         render(int(audio.size()));
+        alone.lock(); // the synthesizer ends here
     }
     for (const Voice& voice : sound.voices)
         if (!voice.instrument.wave.empty()) addWaves(voice, audio);
