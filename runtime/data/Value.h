@@ -12,9 +12,9 @@
 
 namespace rt {
 
-// The one dynamic type, for what comes from outside or is stored. Lists and records are shared by reference and keep their
-// order: a copy of a Value is the same list. `copy()` makes a separate one. So a function that changes what it is given takes it
-// by value, and a `const Value&` says that it only reads.
+// The one dynamic type, for what comes from outside or is stored. Lists and records keep their order and are shared: a copy of a
+// Value is the same list, and through it even that of a `const Value&` can be changed. `copy()` makes a separate one. A function
+// that changes what it is given therefore takes it by value, or says so.
 class Value {
 public:
     enum class Type { Absent, Null, Boolean, Number, Text, Date, List, Record };

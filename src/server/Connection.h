@@ -77,8 +77,8 @@ public:
 
     // -- Connection_answer.cpp
 
-    // Applies an answer by its keys and returns it; absent when it is none. Lists of it become the save's own, and what must not
-    // be stored is taken out of it: a part of a save goes in as a copy.
+    // Applies an answer by its keys and returns it; absent when it is none. This changes `answer`: what must not be stored is
+    // taken out of it, and its lists become the save's own. So a part of a save goes in as a copy.
     static rt::Value parseResponse(const rt::Value& answer);
     static rt::Value parseResponse(const std::string& text) = delete; // a text is parsed where it arrives
     static bool hasError(const rt::Value& value) { return value == rt::Value("no_life"); }
@@ -252,7 +252,7 @@ private:
     static void sign(rt::Value record);
     static const std::string& endpoint();
     static std::string joined(const Ids& ids);                            // as the game server takes them
-    static void leaveUnheard(rt::Value save, const std::string& network); // the same, of a record that may lie aside
+    static void leaveUnheard(rt::Value save, const std::string& network); // notes that the server does not know all of it
     static void changeOwner(const std::string& owner, const std::string& network = {});
 
     // Applies an answer to a command that changes these members of the player, among which "user_boosters" may be. One that does
