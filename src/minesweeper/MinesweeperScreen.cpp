@@ -192,13 +192,14 @@ void MinesweeperScreen::onWin() {
 
 void MinesweeperScreen::endWhenStarsAreIn() {
     if (!panel_->collectedAllStas()) return;
+    const OwnedCall<> leave{this, [this] { hideGame(); }};
     if (state_ == State::Won) {
         panel_->setFinalScore(engine_->score());
-        hideGame();
+        MinesweeperDialogManager::showWin(leave);
     } else if (state_ == State::Lost) {
         state_ = State::Reported;
         Connection::endMinerGame(MinerManager::STATUS_FAIL, engine_->getResults());
-        MinesweeperDialogManager::explosionDialog({this, [this] { playAgain(); }}, {this, [this] { hideGame(); }});
+        MinesweeperDialogManager::explosionDialog({this, [this] { playAgain(); }}, leave);
     }
 }
 

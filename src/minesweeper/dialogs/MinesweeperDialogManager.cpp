@@ -32,6 +32,11 @@ void MinesweeperDialogManager::explosionDialog(OwnedCall<> playAgain, OwnedCall<
     MinerCherryExplode::showLastChance(std::move(playAgain), std::move(leave));
 }
 
+void MinesweeperDialogManager::showWin(const OwnedCall<>& leave) {
+    Log::add("MinesDM.showWin");
+    leave();
+}
+
 void MinesweeperDialogManager::dropGameDialogs() {
     drop<MinerQuitDialog>();
     drop<MinerRules>();
