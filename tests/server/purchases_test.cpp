@@ -184,7 +184,7 @@ TEST_P(EveryServer, SellsAtTheSameTerms) {
         EXPECT_EQ(mine(), after);
         EXPECT_FALSE(LevelLoadingPanel::shownWithoutCook);
     }
-    EXPECT_EQ(SaveRecord::booster(C::load()["user_boosters"], Item::VIP_SUBSCRIPTION)["days"].integer(), 30 * 86400);
+    EXPECT_NEAR(SaveRecord::booster(C::load()["user_boosters"], Item::VIP_SUBSCRIPTION)["days"].integer(), 30 * 86400, 60);
     world.set({Condition::Up});
     C::up();
     driver.run(0.2);

@@ -8,7 +8,7 @@
 namespace world {
 namespace {
 
-constexpr int vipSubscription = 110;
+constexpr int vipSubscription = 110, frozenHeart = 112;
 constexpr int failuresUntilStuck = 5;
 
 Value resultOf(const Value& account, int level) {
@@ -33,7 +33,8 @@ Value topOf(const Call& call, int level) {
 bool paysWithLives(const Call& call) {
     const Value items = call.account["user_boosters"];
     return std::ranges::none_of(items.items(), [](const Value& item) {
-        return item["booster_id"].integer() == vipSubscription && item["count"].integer() > 0;
+        const int id = item["booster_id"].integer();
+        return (id == vipSubscription || id == frozenHeart) && item["count"].integer() > 0;
     });
 }
 

@@ -81,6 +81,16 @@ void refillLives(Value user) {
     user.set("my_time", life == most ? 0 : user["life_time"].longInteger() + refillTime - World::now());
 }
 
+void countAmulets(const Value& items) {
+    for (Value item : items.items()) {
+        const std::int64_t bought = item["buyTime"].longInteger(), lasts = item["expiresDefault"].longInteger();
+        if (bought == 0 || lasts == 0) continue;
+        const std::int64_t left = std::max<std::int64_t>(0, bought + lasts - World::now());
+        item.set("days", left);
+        if (left == 0) item.set("count", 0);
+    }
+}
+
 // Scores are per cent of a level's targets.
 void passLevels(const Value& account, int reached, unsigned skill) {
     account["user"].set("level", reached);
@@ -165,6 +175,7 @@ Value account(World& world, const std::string& network, const std::string& id) {
     if (!accounts.has(id)) accounts.set(id, newAccount(id));
     const Value his = accounts[id];
     refillLives(his["user"]);
+    countAmulets(his["user_boosters"]);
     return his;
 }
 

@@ -25,7 +25,8 @@ std::vector<std::string> friendsOf(const Value& person, World& world, const std:
 std::string photoOf(const World& world, const Value& person); // its address
 
 // As the game server keeps him, a new one if need be: user, user_boosters, levels (all three as in a save), mail_in, mail_out,
-// friends_lock, user_lock, and what the commands add. Live, with the lives that have come back.
+// friends_lock, user_lock, and what the commands add. Live, with the lives that have come back and the time that amulets have
+// left.
 Value account(World& world, const std::string& network, const std::string& id);
 bool hasAccount(World& world, const std::string& network, const std::string& id);
 Value itemOf(const Value& account, int id); // its entry in user_boosters; a new one has the count 0

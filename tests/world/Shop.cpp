@@ -106,17 +106,6 @@ void useBooster(Call& call) {
     call.tell({"user_boosters"});
 }
 
-void countAmulets(Call& call) {
-    const Value items = call.account["user_boosters"];
-    for (Value item : items.items()) {
-        if (item["buyTime"].longInteger() == 0) continue;
-        item.set("days",
-                 std::max<std::int64_t>(0, item["buyTime"].longInteger() + item["expiresDefault"].longInteger() - World::now()));
-        if (item["days"].integer() == 0) item.set("count", 0);
-    }
-    call.tell({"user_boosters"});
-}
-
 void openLocation(Call& call) {
     add(call.account["user"], "level", 1);
     call.tell({"user"});
@@ -146,7 +135,7 @@ const Commands commands{
     {"buy_level_booster", buyLevelBooster},
     {"addCoins", addCoins},
     {"update_booster", useBooster},
-    {"send_user_booster", countAmulets},
+    {"send_user_booster", [](Call& call) { call.tell({"user_boosters"}); }},
     {"open_location", openLocation},
     {"v_help", viralHelp},
     {"update_new_year_amulet", [](Call& call) { call.answer.set("new_year_amulet_time", hour - World::now() % hour); }},

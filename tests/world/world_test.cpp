@@ -1,13 +1,17 @@
 #include "level/dialogs/AroundALevel.h"
 
 #include "assets/Deployment.h"
+#include "data/ShopListItems.h"
+#include "data/UserBoosters.h"
 #include "level/dialogs/NoMoreLivesDialog.h"
+#include "runtime/anim/Time.h"
 #include "runtime/data/Json.h"
 #include "server/Connection.h"
 #include "social/FriendsManager.h"
 #include "social/PellSocApi.h"
 #include "social/mail/MailDialog.h"
 #include "social/mail/SendAskLifeRequestDialog.h"
+#include "world/Shop.h"
 
 #include <fstream>
 #include <sys/wait.h>
@@ -62,6 +66,21 @@ TEST_F(TheWorld, KeepsWhatAPlayerWinsAndTellsHimOfHisFriends) {
     EXPECT_EQ(me()["user"]["life"].integer(), 5);
     EXPECT_EQ(me()["user"]["level"].integer(), 13);
     EXPECT_EQ(Main::player.level(), 13);
+}
+
+TEST_F(TheWorld, TakesNoLifeWhileAFrozenHeartLastsAndTellsWhatIsLeftOfIt) {
+    constexpr int day = 86400, heart = ShopListItems::AMULET_FROZEN_HEART;
+    startLoggedIn({.level = 30, .friends = 0});
+    world::give(me(), heart, 1);
+    for (const int daysLeft : {3, 2, 1, 0}) {
+        Connection::startLevel(rt::Value::record());
+        driver.run(1);
+        Connection::endGame(30, 0, 1);
+        driver.run(1);
+        EXPECT_EQ(Main::player.life, daysLeft > 0 ? 5 : 4);
+        EXPECT_NEAR(std::max(0, UserBoosters::getCountById(heart)), daysLeft * day, 60);
+        rt::setWallClock(rt::wallClock() + day);
+    }
 }
 
 TEST_F(TheWorld, RefusesAWrongSignature) {
