@@ -69,13 +69,13 @@ bool BubbleMain::isCountingDown() const { return timerCountdown_ && rt::clock().
 
 // A turn that is under way ends with a decision of its own.
 void BubbleMain::finishGameOnTime() {
-    if (field_ && (field_->isEnableMove() || field_->isCauldronJugActive)) checkEndGame();
+    if (field_ && (field_->weCanMove() || field_->isCauldronJugActive)) checkEndGame();
 }
 
 void BubbleMain::pause(bool on) {
     Log::i("[BubbleMain] pause :: Try to set value:", on);
     if (HelperHF::onScreen || HelperHF::onScreenSessionHelper || on == paused_) return;
-    if (!field_ || (on && (!field_->isWaiting() || !Dialog::queue().empty() || MegaHarvest::isActive()))) return;
+    if (!field_ || (on && (!field_->takesPresses() || !Dialog::queue().empty() || MegaHarvest::isActive()))) return;
     // The clock stands under these two. A payment takes the game to the background, and the pause window would close them.
     if (on && (PurchaseProofPopUp::isOpen() || BuySeedsPopup::isOpen())) return;
     paused_ = on;
@@ -136,7 +136,7 @@ void BubbleMain::playOn(int cherryBombs, bool reopen) {
     SoundManager::playMusic(MSound::getGamePlayTrackName(), true);
     field_->addTimeToCherryBombs(cherryBombs);
     // A turn that is still under way opens the field at its own end.
-    if (hadEnded || (reopen && field_->isWaiting())) field_->assurePossibleMoves();
+    if (hadEnded || (reopen && field_->takesPresses())) field_->assurePossibleMoves();
 }
 
 void BubbleMain::checkJammed() {

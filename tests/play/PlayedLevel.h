@@ -27,7 +27,7 @@ public:
     BubbleMain& level() const { return *BubbleMain::getInstance(); }
     BubbleField& field() const { return *level().field(); }
     bool hasEnded() const { return !hasLevel() || level().endCode() >= 0; }
-    bool isOpen() const { return !hasEnded() && field().isWaiting(); } // waits for the player
+    bool isOpen() const { return !hasEnded() && field().takesPresses(); } // waits for the player
     // Seconds; a field that stays locked longer is a fault. Hero mode plays on by itself until nothing is left.
     static double longestTurn() { return MegaHarvest::isActive() ? 120 : 20; }
 

@@ -57,7 +57,7 @@ void LeaveLevelDialog::fill() {
     onPress(names().leave, LangManager::get("button_quit"), [this] { leave(); });
 }
 
-// A late timed level goes on until its time is out.
+// Its goals can be reached while it runs: a timed level goes on until its time is out, unless it is one of the first ten.
 bool LeaveLevelDialog::isWon() { return BubbleField::getInstance() && levelTargets().checkTargets(); }
 
 void LeaveLevelDialog::disarm() {

@@ -35,10 +35,10 @@ public:
     using Balls = std::vector<BallPtr>;
     using CellTest = bool (*)(const BubbleCell&);
 
-    // Where the turn stands. Only an open field takes presses.
+    // Where the turn stands. Nothing but the first two takes presses.
     enum class Phase {
         Open,
-        LastPotion, // no move is left, but a full jug that may still win: open for it alone
+        LastPotion, // no move is left, but a full jug that may still win: only that can be pressed
         Refusing,   // a swap goes there and back
         Move,       // an accepted swap and its cascades; the after-move chain follows
         AfterMove,  // that chain
@@ -93,16 +93,16 @@ public:
     void setupStorageBall(StorageBall& storage);
 
     // -- BubbleField_input.cpp: touches, selection, swap, lock
-    bool weCanMove() const { return phase_ == Phase::Open; } // presses count
-    bool isWaiting() const { return weCanMove() || phase_ == Phase::LastPotion; } // for the player
+    bool takesPresses() const { return weCanMove() || phase_ == Phase::LastPotion; } // if only on a full jug
+    bool weCanMove() const { return phase_ == Phase::Open; }                         // on any piece
+    bool isEnableMove() const { return weCanMove() && !isCauldronJugActive; }        // and a swap or a booster may follow
     BallPtr selectedBall;
-    int downCounter = 0;      // presses on pieces
-    int currentBoosterId = 0; // armed in the HUD
-    bool isCauldronJugActive = false;
+    int downCounter = 0;              // presses on pieces
+    int currentBoosterId = 0;         // armed in the HUD
+    bool isCauldronJugActive = false; // the player carries a full jug, and pours it with his next touch
     void click(BaseBall& ball, bool swiped = false, int dirX = 0, int dirY = 0); // every piece's touch callback
     void bindBallToCell(int column, int row, BallPtr ball);                      // without the display
     bool isManualToolActive() const { return currentBoosterId != 0 || isCauldronJugActive; }
-    bool isEnableMove() const { return weCanMove() && !isCauldronJugActive; }
     void lockField(); // a turn that is under way keeps its phase
     void unlockField();
     bool openForLastPotion(); // false when none could fulfil what the level still asks of its cauldrons

@@ -48,7 +48,7 @@ void BubbleField::click(BaseBall& ball, bool swiped, int dirX, int dirY) {
     if (GamePanel::instance && GamePanel::instance->boosterTargetWasChosen()) return reject();
     // Any touch starts the clock of a timed level, also one that is refused below; but it stands while the cook speaks.
     if (!HelperHF::onScreen) level.startCountdown();
-    if (level.paused() || !isWaiting()) return reject();
+    if (level.paused() || !takesPresses()) return reject();
     if (HelperHF::onScreen) {
         const int column = int(ball.pos()->x), row = int(ball.pos()->y);
         if ((swiped && !HelperHF::canMoveTo(column + dirX, row + dirY)) || !HelperHF::canMoveTo(column, row)) return reject();
@@ -139,7 +139,7 @@ void BubbleField::resetSelectBeforeUseBooster() {
 void BubbleField::bindBallToCell(int column, int row, BallPtr ball) { cellAt(column, row).setBall(std::move(ball)); }
 
 void BubbleField::lockField() {
-    if (isWaiting()) enter(Phase::Settling);
+    if (takesPresses()) enter(Phase::Settling);
     suggest->stopTimer();
 }
 
