@@ -82,15 +82,19 @@ TEST_F(Boosters, RefuseWhatTheyCannotReach) {
     }
 }
 
-TEST_F(Boosters, ThePickSparesAFrogOrSpiderWhoseReedsOrWebsAreStillWanted) {
-    for (const auto& [maker, covers] : {std::pair{"72", "71"}, {"82", "81"}}) {
-        for (const int wanted : {0, 2, 3}) {
-            rt::Value record = cells(3, 3, std::string(maker) + " " + covers + " " + covers);
-            record.set("questRequirements", rt::Value::record({{"4", 5}}));
-            if (wanted > 0) record["questRequirements"].set(std::string("c") + covers, wanted);
-            FieldBench bench(quietField, record);
-            Display::dispEvent(GuiEvent::BOOSTER_CHOOSE, ShopListItems::BOOST_PICK);
-            EXPECT_EQ(bench.field().checkUseBooster(bench.cell(3, 3)), wanted <= 2) << maker << ", wanted: " << wanted;
+TEST_F(Boosters, ThePickSparesTheLastFrogOrSpiderWhoseReedsOrWebsAreStillWanted) {
+    for (const auto& [maker, covers, other] : {std::tuple{"72", "71", "82"}, {"82", "81", "72"}}) {
+        for (const char* second : {maker, other}) {
+            for (const int wanted : {0, 2, 3}) {
+                SCOPED_TRACE(fmt::format("{} and {}, wanted: {}", maker, second, wanted));
+                rt::Value record = cells(3, 3, fmt::format("{} {} {} {}", maker, covers, covers, second));
+                record.set("questRequirements", rt::Value::record({{"4", 5}}));
+                if (wanted > 0) record["questRequirements"].set(std::string("c") + covers, wanted);
+                FieldBench bench(quietField, record);
+                const bool enough = wanted <= 2, alone = second == other;
+                EXPECT_EQ(use(bench, ShopListItems::BOOST_PICK, 3, 3), enough || !alone);
+                EXPECT_EQ(use(bench, ShopListItems::BOOST_PICK, 6, 3), enough || alone);
+            }
         }
     }
 }

@@ -1,6 +1,7 @@
 #include "base/log/Log.h"
 #include "base/sound/MSound.h"
 #include "base/sound/SoundManager.h"
+#include "data/LevelCodes.h"
 #include "data/ShopListItems.h"
 #include "level/BubbleLog.h"
 #include "level/LevelTargets.h"
@@ -33,15 +34,17 @@ constexpr double scanStep = BubbleCell::CELL_SIZE / 2.0;
 bool isStorage(const BallPtr& ball) { return ball && ball->isStorage(); }
 bool heldByPlants(const BubbleCell& cell) { return cell.isLeaves() || cell.isSwamp(); }
 
-// Without the frogs and spiders, which make them, no level could be won that asks for more reeds or webs than lie there.
-bool areTooFew(int covers) {
-    return levelTargets().missing(LevelTargets::getQuestCellKey(covers)) > BubbleField::getInstance()->getCountByType(covers);
+// Without its last frog or spider, which make them, no level could be won that asks for more reeds or webs than lie there.
+bool isLastSource(const BubbleCell& cell) {
+    const BubbleField& field = *BubbleField::getInstance();
+    const int covers = OverlayCode::find(cell.getCellType())->spawns;
+    return covers != 0 && field.getCountByType(cell.getCellType()) == 1 &&
+           levelTargets().missing(LevelTargets::getQuestCellKey(covers)) > field.getCountByType(covers);
 }
 
 // Each booster's own rule: what it cannot be used on.
 bool refusesPick(const BubbleCell& cell) {
-    if (cell.isSwampGenerator() && areTooFew(CellType::SWAMP)) return true;
-    if (cell.isSpider() && areTooFew(CellType::SPIDER_WEB)) return true;
+    if (isLastSource(cell)) return true;
     return (isStorage(cell.ball()) || (cell.ball() && cell.ball()->isPepperbox())) && !cell.isFrozen();
 }
 bool refusesLocust(const BubbleCell& cell) {
