@@ -25,8 +25,11 @@ namespace hollyfen {
 namespace {
 
 constexpr int correction = 60; // seconds; a clock that goes back by no more was only set right
-constexpr int longestTrick = 30 * Timestamp::DAY;
+constexpr int longestTrick = 30 * Timestamp::DAY, trustedAfter = 7 * Timestamp::DAY;
 constexpr std::int64_t firstRelease = 1'500'000'000; // no device has shown the game at an earlier time
+
+// Members of the save: the latest time that a check has seen, and since when the clock stands far before it.
+constexpr std::string_view lastTime = "lastRegisteredDeviceTime", behindSince = "clock_behind_since";
 
 // -- amulets: each is owned for a time, counted by the device's clock
 
@@ -129,15 +132,22 @@ void Connection::authLocally(const std::string& network) {
 
 // As with an empty battery: it goes back further than anybody would set it.
 bool Connection::hasLostTime(const rt::Value& save) {
-    const std::int64_t last = std::max(save["lastRegisteredDeviceTime"].longInteger(), firstRelease);
+    const std::int64_t last = std::max(save[lastTime].longInteger(), firstRelease);
     return double(last) - rt::wallClock() > longestTrick;
 }
 
 void Connection::emulateBoostersTimersChecking() {
     const OneSave together;
     rt::Value save = load();
-    const auto now = std::int64_t(std::floor(rt::wallClock())), last = save["lastRegisteredDeviceTime"].longInteger();
-    if (hasLostTime(save)) return;
+    const auto now = std::int64_t(std::floor(rt::wallClock()));
+    if (hasLostTime(save)) {
+        const std::int64_t since = std::min(now, save[behindSince].longInteger(now));
+        save.set(behindSince, since);
+        if (now - since < trustedAfter) return;
+        save.set(lastTime, now); // it has gone on like that for long: what it showed before was wrong
+    }
+    save.remove(behindSince);
+    const std::int64_t last = save[lastTime].longInteger();
     const rt::Value boosters = save["user_boosters"];
     const bool setBack = now < last - correction; // a day is the price
     for (rt::Value entry : boosters.items()) {
@@ -145,17 +155,19 @@ void Connection::emulateBoostersTimersChecking() {
         if (setBack) {
             Log::w("player is cheating!");
             entry.set("days", entry["days"].integer() - Timestamp::DAY);
-            entry.set("buyTime", now - (last - now) - (SaveRecord::validity(entry) - entry["days"].integer()));
         }
         expire(entry);
-        if (setBack || !runsOut(entry)) continue;
-        if (entry["buyTime"] == rt::Value(0)) // bought while the device had lost the time, which it knows again
-            entry.set("buyTime", now - (SaveRecord::validity(entry) - entry["days"].integer()));
-        if (const std::int64_t bought = entry["buyTime"].longInteger())
-            entry.set("days", SaveRecord::validity(entry) - (now - bought));
-        expire(entry);
+        if (!runsOut(entry) || !entry["buyTime"].exists()) continue;
+        const std::int64_t bought = entry["buyTime"].longInteger();
+        if (!setBack && bought >= firstRelease && bought <= now) {
+            entry.set("days", SaveRecord::timeLeft(entry));
+            expire(entry);
+        } else { // while the clock stood otherwise: what is left begins now
+            entry.set("expiresDefault", entry["days"]);
+            entry.set("buyTime", setBack ? now - (last - now) : now);
+        }
     }
-    save.set("lastRegisteredDeviceTime", setBack ? now : std::max(now, last));
+    save.set(lastTime, setBack ? now : std::max(now, last));
     Connection::save(save);
     for (const char* const member : {"user_boosters", "user"})
         answerLocally(PellSocApi::network(), SaveRecord::some(save, {member}));

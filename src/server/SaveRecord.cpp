@@ -5,6 +5,7 @@
 #include "base/log/Log.h"
 #include "data/ShopListItems.h"
 #include "data/User.h"
+#include "runtime/anim/Time.h"
 #include "runtime/data/Json.h"
 
 #include <algorithm>
@@ -187,17 +188,16 @@ int SaveRecord::validity(const rt::Value& entry) {
     return ShopListItems::getInstance().getBoosterTimeById(std::to_string(id), isFirstVip);
 }
 
-// What has run out may still bear its times. A server may tell only what is left, as a device does that has lost the time.
-bool SaveRecord::endsLater(const rt::Value& amulet, const rt::Value& other) {
-    const auto end = [](const rt::Value& each) -> std::int64_t {
-        if (each["count"].integer(1) == 0 && each["days"].integer() <= 0) return 0;
-        const std::int64_t bought = each["buyTime"].longInteger(), time = validity(each); // none without the catalogue
-        const std::int64_t now = Timestamp::time();
-        const std::int64_t last = bought > 0 && time > 0 ? bought + time : now + each["days"].longInteger();
-        return last > now ? last : 0;
-    };
-    return end(amulet) > end(other);
+// What has run out may still bear its times. A server may tell only what is left, and that also holds for what was bought at a
+// moment which this clock has not reached: one of the two stood wrong.
+std::int64_t SaveRecord::timeLeft(const rt::Value& amulet) {
+    const std::int64_t days = amulet["days"].longInteger(), bought = amulet["buyTime"].longInteger();
+    if (amulet["count"].integer(1) == 0 && days <= 0) return 0;
+    const std::int64_t now = std::int64_t(rt::wallClock()), time = validity(amulet); // none without the catalogue
+    return std::max<std::int64_t>(0, bought > 0 && bought <= now && time > 0 ? bought + time - now : days);
 }
+
+bool SaveRecord::endsLater(const rt::Value& amulet, const rt::Value& other) { return timeLeft(amulet) > timeLeft(other); }
 
 // A start counts the last win before the catalogue is there.
 int SaveRecord::freeBoosterOf(int level) {

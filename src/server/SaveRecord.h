@@ -2,6 +2,8 @@
 
 #include "runtime/data/Value.h"
 
+#include <cstdint>
+
 namespace hollyfen {
 
 // What may stand in a save, and the rules of its members. All that comes from outside passes `check` before it reaches a save or
@@ -22,6 +24,7 @@ public:
     static rt::Value booster(const rt::Value& list, int id); // its entry, or absent
     static bool spendBooster(rt::Value save, int id);        // false: he has none
     static int validity(const rt::Value& entry);             // of an amulet: the seconds for which it was bought
+    static std::int64_t timeLeft(const rt::Value& amulet);   // by the device's clock
     static bool endsLater(const rt::Value& amulet, const rt::Value& other);
     // A level gives away one piece of the booster that it unlocks. 0: none.
     static int freeBoosterOf(int level);

@@ -315,6 +315,25 @@ TEST_F(Doubts, WhatIsUsedUpHereCostsNothingThatATabletHasBoughtSince) {
     EXPECT_GE(count(Connection::load(), locust), 7);
 }
 
+TEST_F(Doubts, AnAmuletThatHasRunOutOfflineDoesNotComeBackWithTheServersOldTimes) {
+    constexpr int amulet = ShopListItems::AMULET_OF_DESTRUCTION;
+    startLoggedIn({.level = 30});
+    Value entry = world::itemOf(me(), amulet);
+    for (const auto& [name, value] :
+         {std::pair{"count", std::int64_t(1)}, {"days", 3600}, {"buyTime", world::World::now() - 601200}})
+        entry.set(name, value);
+    syncTwice();
+    ASSERT_TRUE(UserBoosters::hasAmulet(std::to_string(amulet)));
+    setOnline(false);
+    Connection::addCoins(5);
+    rt::setWallClock(rt::wallClock() + 7200);
+    Connection::emulateBoostersTimersChecking();
+    setOnline(true);
+    syncTwice();
+    EXPECT_EQ(count(Connection::load(), amulet), 0);
+    EXPECT_EQ(count(me(), amulet), 0);
+}
+
 // The server may have taken it, and on the device the next one was due at that moment.
 TEST_F(Doubts, TheLifeOfALevelThatASwitchCutsOffComesBackWithTheWin) {
     startLoggedIn({.level = 12});

@@ -84,6 +84,25 @@ TEST_F(Guest, ADeviceThatHasLostTheTimeCostsNothing) {
     EXPECT_FALSE(UserBoosters::hasAmulet("107")); // what was bought then runs by the clock again
 }
 
+TEST_F(Guest, AnAmuletThatWasBoughtWhileTheClockWasAheadEnds) {
+    const std::string amulet = std::to_string(ShopListItems::AMULET_OF_DESTRUCTION); // for a week
+    for (const int ahead : {20, 400}) {
+        SCOPED_TRACE(ahead);
+        const double now = rt::wallClock();
+        rt::setWallClock(now + ahead * day);
+        if (ahead == 400) Connection::emulateBoostersTimersChecking();
+        Connection::emulateBuy(ShopListItems::AMULET_OF_DESTRUCTION, {}, true);
+        rt::setWallClock(now);
+        Connection::emulateBoostersTimersChecking();
+        EXPECT_TRUE(UserBoosters::hasAmulet(amulet));
+        for (const int later : {8, 16}) {
+            rt::setWallClock(now + later * day);
+            Connection::emulateBoostersTimersChecking();
+        }
+        EXPECT_FALSE(UserBoosters::hasAmulet(amulet));
+    }
+}
+
 TEST_F(Guest, ASubscriptionKeepsTheTimeForWhichItWasBought) {
     const int now = int(rt::wallClock());
     Connection::parseResponse(Value::record(

@@ -1,7 +1,10 @@
 #include "server/AccountTest.h"
 
+#include "app/Main.h"
 #include "base/BodyEvent.h"
+#include "data/UserBoosters.h"
 #include "minesweeper/MinerManager.h"
+#include "server/MobileNetworkingManager.h"
 #include "shop/BuySeedsPopupMobile.h"
 #include "toolkit/windows/LevelLoadingPanel.h"
 #include "tutorial/HelperHF.h"
@@ -205,6 +208,20 @@ TEST_F(Purchases, TheFrozenHeartAndTheSubscriptionSaveEveryLife) {
         }
         C::emulateBuy(Item::LIFE, {}, true);
         driver.run(0.2);
+    }
+}
+
+TEST_F(Purchases, TheRefillOfTheNewYearAmuletGoesOnAfterItsTimeAndLeavesWithItsPlayer) {
+    startLoggedIn({.level = 12});
+    for (const bool leaves : {false, true}) {
+        C::emulateBuy(Item::AMULET_OF_NEW_YEAR, {}, true);
+        C::parseResponse(json(R"({"new_year_amulet_time": 120})"));
+        SaveRecord::booster(UserBoosters::list(), Item::AMULET_OF_NEW_YEAR).set("days", 0);
+        if (leaves) MobileNetworkingManager::connectTo(PellSocApi::NO);
+        driver.run(60);
+        Main::player.life = 2;
+        driver.run(61);
+        EXPECT_EQ(Main::player.life, leaves ? 2 : 5);
     }
 }
 
