@@ -45,6 +45,12 @@ std::optional<Credit> creditFor(const std::string& product) {
     return Credit{count, dayOffer ? 0 : BuySeedsPopupMobile::bonusOf(product)};
 }
 
+// What the buyer was shown holds, whatever the pack and its sale bring by now. Orders of older versions tell only the bonus.
+void keepPromise(Credit& credit, const rt::Value& order) {
+    if (order["bonus"].exists()) credit.bonus = order["bonus"].integer();
+    if (const int promised = order["gold"].integer(); promised > 0) credit.bonus = promised - credit.gold;
+}
+
 void order(const rt::Value& pack, const std::string& product, OwnedCall<> callback, OwnedCall<> failed) {
     if (!pack.isRecord() || !PellSocApi::api) {
         Log::e("[Connection] order :: no such pack:", product);
@@ -83,7 +89,7 @@ bool Connection::onOrderSeedsComplete(const rt::Value& order, bool, const std::s
     Log::i("[Connection] onOrderSeedsComplete ::", product, network);
     const std::string code = network.empty() ? PellSocApi::network() : PellSocApi::getNetworkNameByKey(network);
     std::optional<Credit> credit = creditFor(product);
-    if (const int promised = order["gold"].integer(); credit && promised > 0) credit->bonus = promised - credit->gold;
+    if (credit) keepPromise(*credit, order);
     const OneSave together;
     rt::Value save = credit ? saveOf(code, owner.empty() ? ownerOf(code) : owner) : rt::Value();
     if (!credit || !save.exists()) {

@@ -25,6 +25,14 @@ struct Order : ShopTest {
         return int(std::ranges::count(store.calls, "buy", [](const auto& call) { return call.first; }));
     }
     static int goldOn(const std::string& network) { return Connection::load(network)["user"]["coins"].integer(); }
+    void logIn(const world::Player& who) {
+        MobileNetworkingManager::connectTo(PellSocApi::NO);
+        driver.run(10);
+        world::join(world, who);
+        MobileNetworkingManager::connectTo(who.network);
+        driver.run(10);
+        ASSERT_EQ(PellSocApi::network_user_id(), who.id);
+    }
 };
 
 void dieAtTheStore(Life& life, const std::string& function, bool whenItIsDone) {
@@ -162,7 +170,9 @@ TEST_F(Order, GoldGoesToTheNetworkOnWhichItWasOrdered) {
     for (const rt::Value begun = rt::stores().open("orders")["begun"]; const auto& [product, order] : begun.members()) {
         rt::Value older = order; // as versions before this one have written it
         older.set("user_id", order["owner"].text());
+        older.set("bonus", 60);
         older.remove("owner");
+        older.remove("gold");
     }
     MobileNetworkingManager::connectTo(PellSocApi::NO);
     driver.run(10);
@@ -170,25 +180,17 @@ TEST_F(Order, GoldGoesToTheNetworkOnWhichItWasOrdered) {
     world.set({}, "verify");
     comeBack();
     EXPECT_EQ(world.last("verify").form["social"] + " " + world.last("verify").form["user_id"], "vkm " + player.id);
-    EXPECT_EQ(goldOn("vkm"), 270);
+    EXPECT_EQ(goldOn("vkm"), 330);
     EXPECT_EQ(goldOn("no"), 30);
     EXPECT_EQ(Main::player.coins(), 30);
 
     MobileNetworkingManager::connectTo("vkm");
     driver.run(10);
-    EXPECT_EQ(Main::player.coins(), 270);
-    EXPECT_EQ(me()["user"]["coins"].integer(), 270);
+    EXPECT_EQ(Main::player.coins(), 330);
+    EXPECT_EQ(me()["user"]["coins"].integer(), 330);
 }
 
 TEST_F(Order, GoldGoesToTheAccountThatHasPaidAndNotToTheNextOneOnItsNetwork) {
-    const auto logIn = [this](const world::Player& who) {
-        MobileNetworkingManager::connectTo(PellSocApi::NO);
-        driver.run(10);
-        world::join(world, who);
-        MobileNetworkingManager::connectTo(who.network);
-        driver.run(10);
-        ASSERT_EQ(PellSocApi::network_user_id(), who.id);
-    };
     startLoggedIn({.network = "vkm", .level = 5});
     goToBank();
     world.set({world::Condition::Down}, "verify");
@@ -207,6 +209,47 @@ TEST_F(Order, GoldGoesToTheAccountThatHasPaidAndNotToTheNextOneOnItsNetwork) {
     logIn(player);
     EXPECT_EQ(Main::player.coins(), 270);
     EXPECT_EQ(me()["user"]["coins"].integer(), 270);
+}
+
+TEST_F(Order, WhatTheStoreFirstCallsFailedIsOfWhoHasPaidAndBringsItsBonus) {
+    setStock(R"({"coins": {"coins_pack_240": 60}})");
+    startLoggedIn({.network = "vkm", .level = 5});
+    goToBank();
+    store.answers.set("buy", "silent");
+    press("coins_pack_240/btnBuy");
+    store.answers.set("restore", "silent");
+    store.dispatch("failed", rt::Value::record({{"product_id", "com.tk.tobrel2.coins_pack_240"}}));
+    EXPECT_FALSE(InAppPurchaseManger::isOrdering());
+    back();
+    setStock(R"({"coins": []})");
+    logIn({.network = "vkm", .id = "7", .level = 7});
+    store.answers.remove("restore");
+    comeBack();
+    EXPECT_EQ(Connection::saveOf("vkm", player.id)["user"]["coins"].integer(), 330);
+    EXPECT_EQ(Main::player.coins(), 30);
+}
+
+TEST_F(Order, APaymentThatIsStillOnItsWayStaysWithItsBuyerWhenAnothersIsDeclined) {
+    startLoggedIn({.network = "vkm", .level = 5});
+    goToBank();
+    store.answers.set("buy", "silent");
+    press("coins_pack_240/btnBuy");
+    const rt::Value paidLater = world.state("orders")["order-1"];
+    world.state("orders").remove("order-1");
+    driver.run(120);
+    back();
+    logIn({.network = "vkm", .id = "7", .level = 7});
+    store.answers.set("buy", "fail");
+    for (int attempt = 0; attempt < 2; ++attempt) {
+        openBank();
+        press("coins_pack_240/btnBuy");
+        EXPECT_TRUE(shows("did not go through"));
+        back();
+    }
+    world.state("orders").set("order-1", paidLater);
+    comeBack();
+    EXPECT_EQ(Connection::saveOf("vkm", player.id)["user"]["coins"].integer(), 270);
+    EXPECT_EQ(Main::player.coins(), 30);
 }
 
 TEST_F(Order, APaymentThatDoesNotHappenLeavesTheBankUsable) {

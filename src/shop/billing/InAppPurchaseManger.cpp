@@ -153,13 +153,10 @@ void InAppPurchaseManger::onFailed(rt::Event& event) {
     if (state_ == State::Starting) state_ = State::Off;
     const std::string productId = event.data["product_id"].text();
     if (!isAwaited(productId) || unfinished_.contains(productId)) return;
-    if (event.type == "canceled") {
-        OrderBook::takeBack(productId, *running_->replaced);
-        return endOrder().failed("canceled");
-    }
-    // The store also declines while it holds an order of this product of which the game has not heard. The entry stays for that.
+    OrderBook::decline(productId, *running_->replaced);
+    if (event.type == "canceled") return endOrder().failed("canceled");
     fail(event.data["error"].text("declined"), "purchase_failed"_text);
-    restoreTransactions();
+    restoreTransactions(); // it may hold an order of this product of which the game has not heard
 }
 
 // -- after it
@@ -210,7 +207,8 @@ bool InAppPurchaseManger::credit(const PaidOrder& order) {
     if (!Connection::saveOf(buyer.network, buyer.owner).exists()) return false; // the store keeps it until he is back
     {
         const Connection::OneSave together;
-        const rt::Value paid = rt::Value::record({{"itemName", product}, {"gold", OrderBook::goldOf(order.productId)}});
+        rt::Value paid = OrderBook::promiseOf(order.productId);
+        paid.set("itemName", product);
         OrderBook::markCredited(order.id, order.productId);
         Connection::onOrderSeedsComplete(paid, true, buyer.network, buyer.owner);
     }

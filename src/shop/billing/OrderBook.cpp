@@ -3,6 +3,7 @@
 #include "base/SharedManager.h"
 #include "runtime/store/Stores.h"
 #include "server/Connection.h"
+#include "server/SaveRecord.h"
 #include "social/PellSocApi.h"
 
 namespace hollyfen {
@@ -15,7 +16,7 @@ rt::Value page(const char* name) {
     return SharedManager::getSetting(store, name);
 }
 
-rt::Value begun() { return page("begun"); }       // by product id: network, owner, bonus
+rt::Value begun() { return page("begun"); }       // by product id: network, owner, gold, declined
 rt::Value credited() { return page("credited"); } // by order id: its product
 
 } // namespace
@@ -37,6 +38,13 @@ void OrderBook::takeBack(const std::string& productId, const rt::Value& replaced
     replaced.exists() ? begun().set(productId, replaced) : void(begun().remove(productId));
 }
 
+// It may have been paid all the same, and the store also declines while it holds an earlier order of this product. So one entry
+// stays: the earlier one, if the store has never answered that.
+void OrderBook::decline(const std::string& productId, const rt::Value& replaced) {
+    if (replaced.exists() && !replaced["declined"].boolean()) return takeBack(productId, replaced);
+    begun()[productId].set("declined", true);
+}
+
 OrderBook::Buyer OrderBook::buyerOf(const std::string& productId) {
     const rt::Value entry = begun()[productId];
     if (!entry["network"].isText()) return Buyer::present();
@@ -45,7 +53,9 @@ OrderBook::Buyer OrderBook::buyerOf(const std::string& productId) {
     return {network, entry[isOlder ? "user_id" : "owner"].text()};
 }
 
-rt::Value OrderBook::goldOf(const std::string& productId) { return begun()[productId]["gold"]; }
+rt::Value OrderBook::promiseOf(const std::string& productId) {
+    return SaveRecord::some(begun()[productId], {"gold", "bonus"}); // `bonus`: begun before an update of the game
+}
 
 void OrderBook::handOver(const Buyer& from, const Buyer& to) {
     const rt::Value orders = begun();

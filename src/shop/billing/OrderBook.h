@@ -23,9 +23,10 @@ public:
 
     // The store holds one unfinished order for each product at most, so the product tells whose a late order is.
     static rt::Value begin(const std::string& productId, int gold);                // gives the entry that it replaces
-    static void takeBack(const std::string& productId, const rt::Value& replaced); // nothing was paid
+    static void takeBack(const std::string& productId, const rt::Value& replaced); // the store was not asked
+    static void decline(const std::string& productId, const rt::Value& replaced);  // the store says that nothing was paid
     static Buyer buyerOf(const std::string& productId);                            // the present player when it does not know
-    static rt::Value goldOf(const std::string& productId);                         // as it was promised; absent when unknown
+    static rt::Value promiseOf(const std::string& productId); // `gold`, or its `bonus` alone; empty when it does not know
 
     static void handOver(const Buyer& from, const Buyer& to); // what is still to come: he goes on as the other
 
