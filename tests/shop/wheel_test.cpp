@@ -156,6 +156,52 @@ TEST_F(Wheel, APrizeWhoseAnswerIsLostIsKeptAndASpinThatTheServerWillNotGrantIsOv
     EXPECT_NO_THROW(driver.at("btnStore"));
 }
 
+TEST_F(Wheel, StopsOnThePrizeOfALostAnswer) {
+    openWheel(*this);
+    server.set("next", 4);
+    world.set({world::Condition::Cut}, "game");
+    press("btnSpin", 3);
+    EXPECT_TRUE(shows("Connection lost"));
+    world.set({}, "game");
+    press("btnSpin", spinSeconds);
+    EXPECT_EQ(windows(), "WheelDialog WheelOfFortunePopup");
+    EXPECT_EQ(Main::player.coins(), 80);
+    press("btnOk");
+
+    const struct { int next, gold, cats; } bought[] = {{4, 105, 0}, {7, 80, 1}};
+    for (const auto& [next, gold, cats] : bought) {
+        server.set("next", next);
+        world.set({world::Condition::Late, 8}, "game");
+        driver.press("btnGold");
+        driver.run(1);
+        world.set({}, "game");
+        driver.run(20);
+        EXPECT_EQ(windows(), "WheelDialog WheelOfFortunePopup");
+        EXPECT_EQ(Main::player.coins(), gold);
+        EXPECT_EQ(world::itemOf(me(), 5)["count"].integer(), cats);
+        press("btnOk");
+    }
+}
+
+TEST_F(Wheel, ASpinThatWasPaidForAtTheActionWheelIsPlayedThereAlsoWhenItIsConfirmedLate) {
+    server.set("action", rt::Value::record({{"min_level", 11}}));
+    startLoggedIn({.level = 11});
+    toMap();
+    manager.checkWinLevel();
+    driver.run(2);
+    world.set({world::Condition::Down}, "verify");
+    press("btnStore");
+    back();
+    press("btnWheel", 3);
+    EXPECT_FALSE(shows("SUPER WHEEL"));
+    world.set({}, "verify");
+    comeBack();
+    EXPECT_TRUE(shows("SUPER WHEEL"));
+    press("btnSpin", spinSeconds);
+    EXPECT_TRUE(told("wheel", "w_data").ends_with(R"({"action":"roll_action"} )"));
+    EXPECT_EQ(windows(), "WheelDialog WheelOfFortunePopup");
+}
+
 TEST_F(Wheel, ASpinThatIsConfirmedLateIsOfferedInTheOpenWindow) {
     leaveOnlyTheStore(world);
     openWheel(*this);

@@ -7,11 +7,13 @@
 #include "base/lang/LangManager.h"
 #include "base/lang/TextKey.h"
 #include "data/ShopListItems.h"
+#include "data/UserBoosters.h"
 #include "notices/StartWindowsManager.h"
 #include "runtime/anim/Time.h"
 #include "runtime/data/Json.h"
 #include "server/Connection.h"
 #include "server/NetworkChecker.h"
+#include "server/SaveRecord.h"
 #include "server/services/GP.h"
 #include "shop/BuySeedsPopup.h"
 #include "shop/ShopParts.h"
@@ -43,6 +45,13 @@ rt::Value orderFor(const char* action) {
     return rt::Value::record({{"w_data", rt::json::write(rt::Value::record({{"action", action}}))}});
 }
 
+// How much the player has of what that prize brings.
+int ownedOf(const Manager::Prize& prize) {
+    if (prize.isGold()) return Main::player.coins();
+    const auto item = GiftContentItemView::itemOf(prize.name);
+    return item ? SaveRecord::booster(UserBoosters::list(), rt::Value(item->id).integer())["count"].integer() : Main::player.life;
+}
+
 // None for a prize of which the server need not hear.
 const char* promoEventOf(const Manager::Prize& prize) {
     if (prize.isGold()) return prize.value == promoGold ? Manager::WHEEL_PROMO_COINS : nullptr;
@@ -71,14 +80,21 @@ void WheelDialog::showAction() { open(true); }
 // After false the window is gone.
 bool WheelDialog::open(bool action) {
     if (currentState() != CREATED) return true;
-    action_ = action || (Manager::haveFailedTry() && !manager().prizes(true).empty()); // which was paid for these prizes
-    prizes_ = manager().prizes(action_);
+    action_ = action;
+    takePrizes();
     if (prizes_.empty()) return destruct(), false;
     nextFreeTurn_ = Manager::nextFreeTurn();
     rt::clock().every(1, this, [this] { onSecond(); });
     show();
     if (action_) Connection::wheel(orderFor("update_action")); // it may have changed since it was told
     return true;
+}
+
+// A spin that was paid for is played at the action wheel while there is one, also when its confirmation comes late: it was sold
+// for these prizes.
+void WheelDialog::takePrizes() {
+    action_ = action_ || (Manager::haveFailedTry() && !manager().prizes(true).empty());
+    prizes_ = manager().prizes(action_);
 }
 
 void WheelDialog::onShow() {
@@ -114,9 +130,10 @@ void WheelDialog::fill() {
 
 void WheelDialog::refresh() {
     if (isRoll || closed()) return;
-    const Manager::Prizes prizes = manager().prizes(action_);
-    if (prizes.empty()) return hide(); // the action has ended
-    std::exchange(prizes_, prizes) == prizes ? showOffer() : recreate();
+    const Manager::Prizes before = prizes_;
+    takePrizes();
+    if (prizes_.empty()) return hide(); // the action has ended
+    prizes_ == before ? showOffer() : recreate();
 }
 
 WheelDialog::Offer WheelDialog::findOffer() const {
@@ -155,7 +172,7 @@ void WheelDialog::showHint() {
 }
 
 void WheelDialog::onSecond() {
-    showOffer(); // a spin that was paid may have been confirmed meanwhile
+    refresh(); // a spin that was paid may have been confirmed meanwhile
     if (action_ || isRoll || offer_ == Offer::FreeSpin || rt::wallClock() < std::max(nextFreeTurn_, nextQuestion_)) return;
     nextQuestion_ = rt::wallClock() + secondsBetweenQuestions;
     Connection::updateWheelData();
@@ -189,34 +206,51 @@ void WheelDialog::buyInStore() {
 void WheelDialog::spin(Spin kind) {
     isRoll = true;
     if (kind == Spin::ForGold) gold_ -= manager().price();
+    owned_.clear();
+    for (const Manager::Prize& prize : prizes_) owned_.push_back(prize.isGold() ? gold_ : ownedOf(prize));
     showOffer();
     wheel_->start();
     const char* const action = kind == Spin::ForGold ? "buy" : action_ ? "roll_action" : "roll";
-    Connection::wheel(orderFor(action), {this, [this] { onSpinFailed(); }},
+    Connection::wheel(orderFor(action), {this, [this, kind] { onAnswerLost(kind); }},
                       {this, [this, kind](const rt::Value& answer) { onAnswer(kind, answer); }});
 }
 
 void WheelDialog::onAnswer(Spin kind, const rt::Value& answer) {
     const double index = answer["wheel_prizes"]["prize"].number(-1);
-    const auto prize = std::ranges::find(prizes_, index, &Manager::Prize::index);
-    if (prize == prizes_.end()) {
+    const auto drawn = std::ranges::find(prizes_, index, &Manager::Prize::index);
+    won_ = drawn != prizes_.end() ? std::size_t(drawn - prizes_.begin()) : findWhatCame();
+    if (!won_) {
         if (answer["wheel_prizes"].isRecord()) manager().onSpun(kind, answer); // it grants nothing: the next way is offered
-        Connection::up(); // the last answer may have been lost, and the prize with it
-        return onSpinFailed();
+        return onSpinFailed("wheel_stuck"_text);
     }
-    won_ = std::size_t(prize - prizes_.begin());
     turnToPrize();
     manager().onWon(kind, answer);
     if (kind != Spin::Free) GP::incrementQuestData(GP::WHEEL_ROLL_QUEST, 1);
-    trackPromo(promoEventOf(*prize));
+    trackPromo(promoEventOf(prizes_[*won_]));
     nextFreeTurn_ = Manager::nextFreeTurn();
 }
 
-void WheelDialog::onSpinFailed() {
+// The server may have drawn all the same. Then its next word brings the prize, and what has come tells which one it was.
+void WheelDialog::onAnswerLost(Spin kind) {
+    const auto told = [this, kind](const rt::Value& answer) {
+        if (findWhatCame()) return onAnswer(kind, answer);
+        Connection::parseResponse(answer);
+        onSpinFailed("wheel_stuck"_text);
+    };
+    Connection::wheel(orderFor("update"), {this, [this] { onSpinFailed("wheel_lost"_text); }}, {this, told});
+}
+
+std::optional<std::size_t> WheelDialog::findWhatCame() const {
+    for (std::size_t i = 0; i < prizes_.size(); ++i)
+        if (ownedOf(prizes_[i]) - owned_[i] == prizes_[i].value) return i;
+    return {};
+}
+
+void WheelDialog::onSpinFailed(const char* textKey) {
     endRoll();
     wheel_->giveUp();
     Manager::onSpinFailed();
-    tellFailure("wheel_stuck"_text);
+    tellFailure(textKey);
     showOffer();
 }
 

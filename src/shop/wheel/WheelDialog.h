@@ -33,6 +33,7 @@ private:
     enum class Offer { FreeSpin, PaidSpin, ForGold, InStore, Wait };
 
     bool open(bool action);
+    void takePrizes();
     Offer findOffer() const;
     void showOffer();
     void showHint();
@@ -42,7 +43,9 @@ private:
     void buyInStore();
     void spin(Spin kind);
     void onAnswer(Spin kind, const rt::Value& answer);
-    void onSpinFailed();
+    void onAnswerLost(Spin kind);
+    std::optional<std::size_t> findWhatCame() const;
+    void onSpinFailed(const char* textKey);
     void turnToPrize();
     void showPrize();
     void trackPromo(const char* event) const;
@@ -53,6 +56,7 @@ private:
     double nextFreeTurn_ = 0, nextQuestion_ = 0; // seconds of the wall clock
     double turns_ = 0;                           // where the wheel rests
     int gold_ = 0;                               // as shown: a prize comes on the plate when the wheel has stopped
+    std::vector<int> owned_;                     // when the spin began, of what each of `prizes_` brings
     std::optional<std::size_t> won_;             // its place in `prizes_`
     rt::Weak<FortuneWheel> wheel_;
 };
