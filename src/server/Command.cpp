@@ -16,9 +16,8 @@
 namespace hollyfen {
 namespace {
 
-constexpr int mostQuestions = 3; // in a row without an answer that tells of the player
-int questionsLeft = mostQuestions;
-bool hasLostAnswer = false; // since the server has last told of him: it may have given him something
+constexpr int mostQuestions = 3;
+int silentAnswers = 0; // in a row, to the question what the server has
 
 } // namespace
 
@@ -29,77 +28,73 @@ void Connection::Command::checkAccount() const {
     if (network_ != PellSocApi::network()) throw std::runtime_error("a command of an account that the player has left");
 }
 
-bool Connection::Command::asksAgain() { return --questionsLeft > 0; }
-
-Connection::Command::Step Connection::Command::nextStep(bool isUnheard) const {
-    if (name == COMMAND_AUTH) return Step::Itself;
-    const bool mayBeGiven = hasLostAnswer && !PellSocApi::isNO() && name != COMMAND_UP; // "up" is the question itself
-    if (step_ == Step::None && (isUnheard || isGuestOffered() || mayBeGiven)) return Step::Ask;
-    return step_ == Step::Ask && isUnheard ? Step::Bring : Step::Itself;
-}
-
-KnownSave Connection::Command::knownToServer(const rt::Value& save) const {
-    if (PellSocApi::isNO()) return keptBefore_ && name == COMMAND_UP ? keptBefore_ : guestAtServer();
-    const bool hearsAll = step_ == Step::Bring || (!keptBefore_ && !save["lostNetOnSoc"].boolean());
-    return hearsAll ? KnownSave(save, unreportedUses[network_]) : keptBefore_;
-}
-
 rt::HttpRequest Connection::Command::write() {
     checkAccount();
     const rt::Value save = load();
-    const bool isGuest = PellSocApi::isNO();
     if (InterimSave::is(save) && name != COMMAND_AUTH) throw std::runtime_error("the server has not told of this account yet");
     step_ = nextStep(save["lostNetOnSoc"].boolean());
-
     keptBefore_ = KnownSave::keptIn(save);
     known_ = knownToServer(save);
-    if (isGuest && !known_) throw std::runtime_error("the server has no copy of this guest");
-    if (isGuest) guestAtServer() = {}; // this command changes it
+    if (isGuest() && !known_) throw std::runtime_error("the server has no copy of this guest");
+    if (isGuest()) guestAtServer() = {}; // this command changes it
     // Until the answer comes nobody knows whether the server has taken the save, or has given a guest something.
-    if (step_ == Step::Bring || isGuest) keptBefore_.orElse(known_).keepIn(save);
+    if (step_ == Step::Bring || isGuest()) keptBefore_.orElse(known_).keepIn(save);
     OneSave::write();
     localAnswersBefore_ = localAnswers;
 
     const std::string command = step_ == Step::Itself ? name : COMMAND_UP;
     const rt::Value record =
         commandRecord(command, step_ == Step::Itself ? parameters_ : rt::Value(), step_ == Step::Bring ? known_ : KnownSave());
-    Log::i("[Connection] sendCommand ::", command, network_, record["user_id"].text());
+    Log::i("[Connection] sendCommand ::", command, step_ == Step::Itself ? "" : "before " + name, network_,
+           record["user_id"].text());
     const std::string json = rt::json::write(record, {.ascii = true}); // names in any script pass the one-byte letters of Base64
     return ServerLoader::createRequest(endpoint(),
                                        {{"data", VersionGame::SECURE ? Base64::Encode(json) : json}, {"command", command}});
 }
 
+Connection::Command::Step Connection::Command::nextStep(bool isUnheard) const {
+    if (isGuest() || name == COMMAND_AUTH) return Step::Itself;
+    if (step_ == Step::None && (isUnheard || isGuestOffered())) return Step::Ask;
+    return step_ == Step::Ask && isUnheard ? Step::Bring : Step::Itself;
+}
+
+KnownSave Connection::Command::knownToServer(const rt::Value& save) const {
+    if (isGuest()) return keptBefore_ && name == COMMAND_UP ? keptBefore_ : guestAtServer(); // `Upload` asks for what was kept
+    const bool hearsAll = step_ == Step::Bring || !save["lostNetOnSoc"].boolean();
+    return hearsAll ? KnownSave(save, unreportedUses[network_]) : keptBefore_;
+}
+
 bool Connection::Command::read(const std::string& body, int status) {
     checkAccount();
     const std::string text = VersionGame::SECURE ? Base64::Decode(body) : body;
-    const bool isOwn = step_ == Step::Itself || (step_ == Step::Bring && name == COMMAND_UP);
-    if (text == "error" && isOwn) return refuse(), true;
+    if (text == "error" && (step_ == Step::Itself || name == COMMAND_UP)) return refuse(), true;
     const rt::Value news = ServerLoader::heard(rt::json::parse(text).value_or(rt::Value()), status);
     if (!news.isRecord()) throw std::runtime_error("not an answer of the game server");
     Log::i("[Connection] answer ::", name, Log::optimize(news));
 
     const OneSave together;
-    if (step_ == Step::Itself && news["error"].exists()) leaveNoDoubt();
-    const bool tellsPlayer = take(news);
-    if (isOwn || isBlocking(news)) {
+    const bool tellsPlayer = take(news), isUnheard = load()["lostNetOnSoc"].boolean();
+    // "up" asks by itself, and has ended when nothing is left to be brought.
+    if (step_ == Step::Itself || (name == COMMAND_UP && (step_ == Step::Bring || !isUnheard)) || isBlocking(news)) {
+        if (news["error"].exists()) leaveNoDoubt();
         end([this, &news] { outcome_.answered ? outcome_.answered(news) : void(parseResponse(news)); });
         return true;
     }
-    if (!tellsPlayer && load()["lostNetOnSoc"].boolean() && asksAgain())
-        throw std::runtime_error("the server has not told what it has");
     parseResponse(news);
+    if (step_ == Step::Ask && !tellsPlayer && isUnheard && !isSilent())
+        throw std::runtime_error("the server has not told what it has");
     return false;
 }
 
 // Leaves in the answer what is right about the player. True when it tells of him at all.
 bool Connection::Command::take(rt::Value news) {
     rt::Value save = load();
-    const bool isInterim = InterimSave::is(save), isGuest = PellSocApi::isNO(), isRefused = news["error"].exists();
+    const bool isInterim = InterimSave::is(save), isRefused = news["error"].exists();
     bool isUnheard = save["lostNetOnSoc"].boolean();
 
     // What did it know when the request left?
     if (isInterim) known_ = InterimSave::end(save, news);
-    if (isGuest && known_.isAheadOf(news, outcome_.price)) known_ = {};           // it was made from an older copy of his
+    if (isGuest() && known_.isAheadOf(news, outcome_.price)) known_ = {};         // it was made from an older copy of his
     const bool isSound = SaveRecord::check(news, isInterim ? rt::Value() : save); // a new account's lists are empty by right
     const bool tellsPlayer = news["user"].has("coins") && news["user"].has("level") && !isRefused;
     if (!known_ && isUnheard && !isInterim) // an older version has kept nothing
@@ -108,17 +103,22 @@ bool Connection::Command::take(rt::Value news) {
 
     // Its answer, with what the device has changed since on top.
     const KnownSave told = known_.after(news);
-    (step_ == Step::Itself ? known_.without(0, outcome_.booster) : known_).reconcile(news, save);
+    const int level = news["user"]["level"].integer();
+    (step_ == Step::Itself ? known_.afterTaking(0, outcome_.booster) : known_).reconcile(news, save);
+    const bool isNothingNew = tellsPlayer && told.matches(news);
     const bool tellsAccount = tellsPlayer && known_ && (name == COMMAND_AUTH || step_ == Step::Ask);
-    if (tellsAccount && bringGuest(news, told.record()["user"]["level"].integer())) save.set("lostNetOnSoc", isUnheard = true);
+    const bool isGuestBrought = tellsAccount && bringGuest(news, level);
+    if (isGuestBrought) save.set("lostNetOnSoc", isUnheard = true);
 
     // What has it still to hear of?
-    if (tellsPlayer) questionsLeft = mostQuestions;
-    if (tellsPlayer || step_ == Step::Ask) hasLostAnswer = false;
-    const bool hasTaken = tellsPlayer || (questionsLeft <= 0 && !isRefused); // or it never tells
-    const bool hasHeardAll = step_ == Step::Bring && hasTaken && isSound && localAnswersBefore_ == localAnswers;
+    if (tellsPlayer)
+        silentAnswers = 0;
+    else if ((step_ == Step::Ask && !isRefused) || (isGuest() && name == COMMAND_UP))
+        ++silentAnswers;
+    const bool hasTaken = step_ == Step::Bring && tellsPlayer && isSound && localAnswersBefore_ == localAnswers;
+    const bool hasHeardAll = hasTaken || (isNothingNew && !isGuestBrought);
     if (hasHeardAll) save.set("lostNetOnSoc", false);
-    if (hasHeardAll || (isGuest && !isRefused && (tellsPlayer || !keptBefore_)))
+    if (hasHeardAll || (isGuest() && !isRefused && (tellsPlayer || !keptBefore_)))
         KnownSave::forgetIn(save);
     else if (isUnheard && told)
         told.keepIn(save);
@@ -126,9 +126,12 @@ bool Connection::Command::take(rt::Value news) {
     return tellsPlayer;
 }
 
+bool Connection::Command::isSilent() { return silentAnswers >= mostQuestions; }
+
 // Nobody has done what was asked: what `write` has left in doubt is none.
-void Connection::Command::leaveNoDoubt() const {
-    if (known_ && (step_ == Step::Bring || network_ == PellSocApi::NO)) keptBefore_.keepIn(load(network_));
+void Connection::Command::leaveNoDoubt() {
+    if (known_ && (step_ == Step::Bring || isGuest())) keptBefore_.keepIn(load(network_));
+    step_ = Step::None;
 }
 
 void Connection::Command::refuse() {
@@ -141,13 +144,9 @@ void Connection::Command::refuse() {
 
 void Connection::Command::fail() {
     const OneSave together;
-    if (ServerLoader::getInstance().isUnsent()) { // nobody has heard it
-        leaveNoDoubt();
-        step_ = Step::None;
-    } else {
-        hasLostAnswer = true;
-    }
+    if (ServerLoader::getInstance().isUnsent()) leaveNoDoubt(); // nobody has heard it
     end(outcome_.failed);
+    if (step_ != Step::None && !isGuest() && name != COMMAND_AUTH) checkSocNetLost(network_); // it may have given him something
 }
 
 // What the game has answered itself the server may have done as well. A guest is what his device says, unless his copy may hold
@@ -159,13 +158,14 @@ void Connection::Command::end(const std::function<void()>& call) {
     const rt::Value save = load(network_);
     const KnownSave kept = KnownSave::keptIn(save);
     if (step_ != Step::Itself || !kept || localAnswers == answersBefore) return;
-    if (network_ == PellSocApi::NO && !keptBefore_) {
+    if (isGuest() && !keptBefore_) {
         KnownSave::forgetIn(save);
     } else {
-        // What this command asks for, and nothing that has come in meanwhile. The game may have given back the price.
+        // What this command asks for, and nothing that has come in meanwhile. A purchase that the game has made itself has paid
+        // already; a game or a hint that it could not give has not.
         const bool hasPaid = save["user"]["coins"].integer() < before["user"]["coins"].integer();
-        const KnownSave taken = (network_ == PellSocApi::NO ? kept : known_).without(hasPaid ? 0 : outcome_.price, outcome_.booster);
-        kept.orElse(taken.with(before, save)).keepIn(save);
+        const KnownSave taken = known_.afterTaking(hasPaid ? 0 : outcome_.price, outcome_.booster);
+        kept.orElse(taken.afterChange(before, save)).keepIn(save);
     }
     OneSave::write();
 }

@@ -63,7 +63,7 @@ void Connection::changeAsAsked(const std::function<void()>& change) {
     const rt::Value before = load().copy();
     change();
     const rt::Value save = load();
-    if (const KnownSave kept = KnownSave::keptIn(save)) kept.orElse(kept.with(before, save)).keepIn(save);
+    if (const KnownSave kept = KnownSave::keptIn(save)) kept.orElse(kept.afterChange(before, save)).keepIn(save);
 }
 
 void Connection::auth() {

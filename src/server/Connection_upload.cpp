@@ -190,7 +190,7 @@ void Connection::Upload::read(const std::string& text, int status) {
     if (!question) return answered(text, status);
     std::exchange(question, {})->read(text, status);
     const rt::Value save = load(network);
-    if (KnownSave::keptIn(save) && Command::asksAgain()) throw std::runtime_error("it has not told of the guest");
+    if (KnownSave::keptIn(save) && !Command::isSilent()) throw std::runtime_error("it has not told of the guest");
     KnownSave::forgetIn(save);
     ServerLoader::getInstance().repeat();
 }

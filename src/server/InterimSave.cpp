@@ -24,6 +24,7 @@ bool InterimSave::is(const rt::Value& save) { return save["user"][mark].boolean(
 KnownSave InterimSave::end(rt::Value save, const rt::Value& answer) {
     if (!tellsOfAccount(answer)) return {};
     for (rt::Value record : {save, save["user"]}) record.remove(mark);
+    std::erase_if(save["user_boosters"].items(), [](const rt::Value& kind) { return kind["count"].integer() == 0; }); // never his
     rt::Value beginner = Connection::createNewSave();
     beginner.set("user_boosters", rt::Value::list());
     return KnownSave(beginner);

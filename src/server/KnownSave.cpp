@@ -14,9 +14,10 @@
 namespace hollyfen {
 namespace {
 
-constexpr std::string_view ofUser[] = {"level", "max_life", "first_vip", "coins", "life"};
+constexpr std::initializer_list<const char*> ofUser = {"level", "max_life", "first_vip", "coins", "life"};
 constexpr std::string_view standing[] = {"level", "max_life", "first_vip"}; // only ever rise by what the player does
 constexpr std::string_view memberOfSave = "known_to_server";
+constexpr int mostStates = 16;
 
 int change(const rt::Value& before, const rt::Value& now, std::string_view member) {
     return now[member].integer() - before[member].integer();
@@ -56,7 +57,7 @@ void keepKinds(rt::Value told, const rt::Value& known) {
 }
 
 void keepBoosters(rt::Value told, const rt::Value& known, const rt::Value& owned) {
-    keepKinds(told, known);
+    for (const rt::Value& kinds : {known, owned}) keepKinds(told, kinds);
     for (const rt::Value& now : owned.items()) {
         const int id = now["booster_id"].integer();
         const rt::Value before = SaveRecord::booster(known, id);
@@ -79,32 +80,24 @@ void giveWithLevels(const rt::Value save, int reached) {
     for (int level = save["user"]["level"].integer() + 1; level <= reached; ++level) SaveRecord::giveFreeBooster(save, level);
 }
 
-// How many numbers an answer tells otherwise than that state. Lives do not count: they come back by themselves.
-int misfits(const rt::Value& state, const rt::Value& answer) {
-    const rt::Value user = answer["user"], told = answer["user_boosters"], owned = state["user_boosters"];
-    int count = 0;
-    for (const char* const member : {"level", "coins"}) count += user.has(member) && change(state["user"], user, member) != 0;
-    if (!told.isList()) return count;
+int countOf(const rt::Value& state, int item) { return SaveRecord::booster(state["user_boosters"], item)["count"].integer(); }
+
+std::set<int> kindsIn(std::initializer_list<rt::Value> states) {
     std::set<int> kinds;
-    for (const rt::Value& list : {told, owned})
-        for (const rt::Value& item : list.items()) kinds.insert(item["booster_id"].integer());
-    for (const int id : kinds) count += change(SaveRecord::booster(owned, id), SaveRecord::booster(told, id), "count") != 0;
-    return count;
+    for (const rt::Value& state : states)
+        for (const rt::Value owned = state["user_boosters"]; const rt::Value& item : owned.items())
+            kinds.insert(item["booster_id"].integer());
+    return kinds;
 }
 
-// The first state keeps the lesser of each number.
-void lower(const rt::Value state, const rt::Value& other) {
-    rt::Value user = state["user"], boosters = state["user_boosters"];
-    for (const std::string_view member : ofUser)
-        user.set(member, std::min(user[member].integer(), other["user"][member].integer()));
-    const rt::Value others = other["user_boosters"];
-    for (const rt::Value& item : others.items()) {
-        const int id = item["booster_id"].integer();
-        if (ShopListItems::isBoosterIsAmuletWithTime(id)) continue; // the later purchase stands
-        rt::Value entry = SaveRecord::booster(boosters, id);
-        if (!entry.exists()) boosters.push(entry = rt::Value::record({{"booster_id", id}, {"count", 0}}));
-        entry.set("count", std::min(entry["count"].integer(), item["count"].integer()));
-    }
+// How much an answer tells otherwise than that state. Lives weigh least, for they come back by themselves.
+int misfits(const rt::Value& state, const rt::Value& answer) {
+    const rt::Value user = answer["user"];
+    const auto differs = [&](const char* member) { return user.has(member) && change(state["user"], user, member) != 0; };
+    int count = 2 * (differs("level") + differs("coins")) + differs("life");
+    if (answer["user_boosters"].isList())
+        for (const int item : kindsIn({state, answer})) count += 2 * (countOf(state, item) != countOf(answer, item));
+    return count;
 }
 
 } // namespace
@@ -118,7 +111,8 @@ KnownSave::KnownSave(const rt::Value& save, const std::vector<int>& unreported)
 
 KnownSave KnownSave::keptIn(const rt::Value& save) {
     KnownSave kept;
-    kept.states_ = save[memberOfSave].copy().items();
+    const rt::Value states = save[memberOfSave].copy();
+    kept.states_ = states.isRecord() ? rt::Value::Items{states} : states.items(); // an older version has kept one only
     return kept;
 }
 
@@ -129,10 +123,13 @@ void KnownSave::keepIn(rt::Value save) const {
     if (!*this) return forgetIn(save);
     rt::Value kept = rt::Value::list();
     for (const rt::Value& state : states_) {
-        const rt::Value user = SaveRecord::some(state["user"], {"level", "max_life", "first_vip", "coins", "life", "life_time"});
+        rt::Value user = SaveRecord::some(state["user"], ofUser);
+        user.set("life_time", state["user"]["life_time"]);
         const rt::Value each = rt::Value::record({{"user", user}, {"user_boosters", state["user_boosters"]}});
         if (kept.indexOf(each) < 0) kept.push(each.copy());
     }
+    // Without a word for long, the first one and the newest are the likeliest.
+    if (kept.size() > mostStates) kept.items().erase(kept.items().begin() + 1, kept.items().end() - (mostStates - 1));
     save.set(memberOfSave, kept);
 }
 
@@ -157,7 +154,7 @@ KnownSave KnownSave::after(const rt::Value& answer) const {
     return next;
 }
 
-KnownSave KnownSave::without(int gold, int booster) const {
+KnownSave KnownSave::afterTaking(int gold, int booster) const {
     KnownSave less;
     for (const rt::Value& state : states_) {
         less.states_.push_back(state.copy());
@@ -167,7 +164,7 @@ KnownSave KnownSave::without(int gold, int booster) const {
     return less;
 }
 
-KnownSave KnownSave::with(const rt::Value& before, const rt::Value& now) const {
+KnownSave KnownSave::afterChange(const rt::Value& before, const rt::Value& now) const {
     KnownSave next;
     for (const rt::Value& state : states_) {
         const rt::Value each = state.copy();
@@ -186,33 +183,50 @@ KnownSave KnownSave::least() const {
     return one;
 }
 
-// Of the states that fit the answer best each number's least. Up to `level` both the server and the device have given what comes
-// free.
+// Of each number the least that a state has which fits the answer best, or which has just that number. Up to `level` both the
+// server and the device have given what comes free.
 rt::Value KnownSave::stateBefore(const rt::Value& answer, int level) const {
-    rt::Value before;
+    std::vector<std::pair<rt::Value, int>> fits;
     int fewest = std::numeric_limits<int>::max();
     for (const rt::Value& state : states_) {
         const rt::Value each = state.copy();
-        const int missed = misfits(each, answer);
         SaveRecord::refillLives(each["user"]); // they come back at the server too
+        fits.emplace_back(each, misfits(each, answer));
+        fewest = std::min(fewest, fits.back().second);
         giveWithLevels(each, level);
-        if (missed == fewest) lower(before, each);
-        if (missed < fewest) before = each;
-        fewest = std::min(fewest, missed);
     }
+    const auto least = [&](const auto& numberOf) {
+        int number = std::numeric_limits<int>::max();
+        for (const auto& [state, missed] : fits)
+            if (missed == fewest || numberOf(state) == numberOf(answer)) number = std::min(number, numberOf(state));
+        return number;
+    };
+    const rt::Value before = fits.front().first.copy();
+    rt::Value user = before["user"], boosters = before["user_boosters"];
+    for (const char* const member : ofUser)
+        user.set(member, least([member](const rt::Value& state) { return state["user"][member].integer(); }));
+    for (const auto& [state, missed] : fits)
+        for (const int item : kindsIn({state})) {
+            if (ShopListItems::isBoosterIsAmuletWithTime(item)) continue; // the one that lasts longer stands
+            rt::Value entry = SaveRecord::booster(boosters, item);
+            if (!entry.exists()) boosters.push(entry = rt::Value::record({{"booster_id", item}}));
+            entry.set("count", least([item](const rt::Value& state) { return countOf(state, item); }));
+        }
     return before;
 }
 
 bool KnownSave::matches(const rt::Value& save) const {
-    if (!*this) return false;
-    const rt::Value user = record()["user"].copy(), known = record()["user_boosters"], boosters = save["user_boosters"];
-    SaveRecord::refillLives(user);
-    const auto changed = [&](std::string_view member) { return change(user, save["user"], member) != 0; };
-    const auto changedBooster = [&known](const rt::Value& now) {
-        return differs(SaveRecord::booster(known, now["booster_id"].integer()), now);
-    };
-    return std::ranges::none_of(ofUser, changed) && std::ranges::none_of(boosters.items(), changedBooster) &&
-           save["levels"] == record()["levels"];
+    const rt::Value boosters = save["user_boosters"], levels = save["levels"];
+    return *this && boosters.isList() && levels.isList() && std::ranges::all_of(states_, [&](const rt::Value& state) {
+        const rt::Value user = state["user"].copy(), known = state["user_boosters"];
+        SaveRecord::refillLives(user);
+        const auto changed = [&](std::string_view member) { return change(user, save["user"], member) != 0; };
+        const auto changedBooster = [&known](const rt::Value& now) {
+            return differs(SaveRecord::booster(known, now["booster_id"].integer()), now);
+        };
+        return std::ranges::none_of(ofUser, changed) && std::ranges::none_of(boosters.items(), changedBooster) &&
+               levels == state["levels"];
+    });
 }
 
 bool KnownSave::isAheadOf(const rt::Value& answer, int price) const {

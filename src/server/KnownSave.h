@@ -11,7 +11,9 @@ namespace hollyfen {
 // since is kept on top of that. A server that knew nothing says nothing about the player.
 //
 // After a request that was not answered the server may have one of several states. Its next word tells which: the one that fits
-// it best. Where two fit alike, the lesser of each number counts, so that the player has more.
+// it best. Bought are three cats for 145, say, and the server knew of 1000 gold and no cat, or knows of 855 and three: when it
+// tells 865 and three, it has counted the purchase, and the other 10 gold are news. Where two fit alike, the lesser of each
+// number is taken for known, so that the player has more.
 class KnownSave {
 public:
     KnownSave() = default; // nothing
@@ -26,12 +28,11 @@ public:
     explicit operator bool() const { return !states_.empty(); }
     rt::Value record() const { return states_.empty() ? rt::Value() : states_.front(); }
 
-    KnownSave orElse(const KnownSave& other) const; // the server has one of the two
-    KnownSave after(const rt::Value& answer) const; // by what the server tells itself
-    KnownSave without(int gold, int booster) const; // when it has taken this and one piece of that id; 0: none
-    KnownSave least() const;                        // of each number the least that it may have
-    // The same change as between two states of the device's save.
-    KnownSave with(const rt::Value& before, const rt::Value& now) const;
+    KnownSave orElse(const KnownSave& other) const;                             // the server has one of the two
+    KnownSave after(const rt::Value& answer) const;                             // by what the server tells itself
+    KnownSave afterTaking(int gold, int booster) const;                         // `booster`: the id of one piece; 0: none
+    KnownSave afterChange(const rt::Value& before, const rt::Value& now) const; // as between these states of the device's save
+    KnownSave least() const;                                                    // of each number the least that it may have
 
     bool matches(const rt::Value& save) const; // but for what time alone does to it
     // Whether an answer takes back a level, or more gold than a price: its server has worked on an older state than this.

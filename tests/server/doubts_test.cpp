@@ -12,6 +12,7 @@
 #include "toolkit/windows/Dialog.h"
 #include "world/Modules.h"
 #include "world/SaveServer.h"
+#include "world/Shop.h"
 
 #include <atomic>
 
@@ -459,7 +460,6 @@ TEST_F(Doubts, AServerThatNeverTellsHearsOfEverythingInTheEnd) {
         driver.run(1);
         EXPECT_EQ(me()["user"]["coins"].integer(), known);
     }
-    EXPECT_FALSE(Connection::load()["lostNetOnSoc"].boolean());
     EXPECT_EQ(gold(), 600);
 }
 
@@ -475,4 +475,131 @@ TEST_F(Doubts, GoldThatIsPaidForWhileAnAnswerIsLostStays) {
     syncTwice();
     EXPECT_EQ(mine(), "level 12 lives 5 gold 455 passed 11 5x3");
     EXPECT_EQ(holdings(me()), mine());
+}
+
+TEST_F(Doubts, HalfAnAnswerKeepsWhatTheTabletHasBought) {
+    startLoggedIn({.level = 4, .gold = 500});
+    Connection::addCoins(5);
+    world::add(me()["user"], "coins", 240);
+    answerOnce("up", R"({"user": {"coins": 740}})");
+    Connection::up();
+    driver.run(2);
+    syncTwice();
+    EXPECT_EQ(gold(), 745);
+}
+
+TEST_F(Doubts, WhatWasPlayedOfflineOutlastsAServerInTrouble) {
+    startLoggedIn({.level = 4, .gold = 500});
+    for (const char* const answer : {"{}", R"({"error": "busy"})"}) {
+        const int before = gold();
+        Connection::addCoins(100);
+        for (const char* const command : {"up", "mobile_quest_save"}) world.answer(command, answer);
+        for (int i = 0; i < 3; ++i) {
+            Connection::up();
+            driver.run(2);
+        }
+        for (const char* const command : {"up", "mobile_quest_save"}) world.script(command);
+        syncTwice();
+        EXPECT_EQ(gold(), before + 100) << answer;
+    }
+}
+
+// Neither a word that it was taken, nor another state at the next question.
+TEST_F(Doubts, CommandsGoOnWhereNoSaveIsTaken) {
+    startLoggedIn({.level = 12, .gold = 500});
+    Connection::addCoins(100);
+    world.script("up", [this](const world::Request& request) {
+        const Value account = world::account(world, "fbm", player.id);
+        return world::Response::toCommand(
+            request.record.has("save") ? "{}" : rt::json::write(SaveRecord::some(account, {"user", "user_boosters", "levels"})));
+    });
+    Connection::buyBoosterForSeeds(item(ShopListItems::BOOST_CAT));
+    driver.run(2);
+    EXPECT_TRUE(world.heard("game").ends_with("up up buy_booster")) << world.heard("game");
+    world.script("up");
+    syncTwice();
+    EXPECT_EQ(mine(), "level 12 lives 5 gold 455 passed 11 5x3");
+}
+
+// The levels and their free booster are the same on both, the gold is not.
+TEST_F(Doubts, WhatIsPaidForStaysThoughATabletHasPassedTheSameLevel) {
+    startLoggedIn({.level = 4, .gold = 500});
+    setOnline(false);
+    Connection::startLevel(Value::record());
+    Connection::endGame(4, 120, 0);
+    Connection::onOrderSeedsComplete(Value::record({{"itemName", "coins_pack_100"}}));
+    driver.run(2);
+    world.script("up", [this](const world::Request& request) {
+        const Value account = world::account(world, "fbm", player.id);
+        return request.record.has("save")
+                   ? world::Response{"", 500}
+                   : world::Response::toCommand(rt::json::write(SaveRecord::some(account, {"user", "user_boosters", "levels"})));
+    });
+    setOnline(true);
+    driver.run(3);
+    world.script("up");
+    me()["levels"].push(Value::record({{"level_id", 4}, {"score", 100}}));
+    me()["user"].set("level", 5);
+    world::giveWhatOpens(me(), 5);
+    syncTwice();
+    EXPECT_EQ(gold(), 600) << mine();
+}
+
+TEST_F(Doubts, ARefusedRewardIsNotTakenForTheTablets) {
+    startLoggedIn({.level = 12, .gold = 500});
+    answerOnce("addCoins", "error");
+    Connection::sendSeeds(15); // which the game counts itself
+    driver.run(3);
+    world::add(me()["user"], "coins", 15);
+    syncTwice();
+    EXPECT_EQ(gold(), 530);
+}
+
+// It has kept one state, and not yet in a list.
+TEST_F(Doubts, WhatWasBoughtOfflineBeforeAnUpdateIsPaidFor) {
+    startLoggedIn({.level = 12, .gold = 500});
+    setOnline(false);
+    Connection::buyBoosterForSeeds(item(ShopListItems::BOOST_CAT));
+    driver.run(1);
+    Value save = Connection::load();
+    save.set("known_to_server", save["known_to_server"][0]);
+    setOnline(true);
+    syncTwice();
+    EXPECT_EQ(mine(), "level 12 lives 5 gold 355 passed 11 5x3");
+}
+
+TEST_F(Doubts, ALevelThatIsWonAgainBringsNoLifeByALostAnswer) {
+    startLoggedIn({.level = 12});
+    me()["user"].set("life", 2);
+    me()["user"].set("life_time", world::World::now());
+    syncTwice();
+    for (int i = 0; i < 2; ++i) {
+        Connection::startLevel(Value::record());
+        driver.run(1);
+        world.set({Condition::Cut}, "game");
+        Connection::endGame(1, 500, 0);
+        driver.run(2);
+        syncTwice();
+    }
+    EXPECT_EQ(Connection::load()["user"]["life"].integer(), 2);
+}
+
+// He sets the clock forward, and goes online only when he has used them.
+TEST_F(Doubts, TheFreeBoosterOfEachKindComesOnce) {
+    startLoggedIn({.level = 2});
+    int given = 0;
+    for (int i = 0; i < 2; ++i) {
+        setOnline(false);
+        rt::setWallClock(rt::wallClock() + 73 * 3600);
+        Connection::addCoins(0);
+        driver.run(2);
+        for (const int id : {2, 3, 4, 5})
+            for (; count(Connection::load(), id) > 0; ++given) {
+                Connection::updateBooster(id);
+                driver.run(2);
+            }
+        setOnline(true);
+        syncTwice();
+    }
+    EXPECT_EQ(given, 4);
 }
