@@ -11,6 +11,7 @@
 #include "runtime/store/Stores.h"
 #include "server/Connection.h"
 #include "server/InterimSave.h"
+#include "server/SaveRecord.h"
 #include "social/PellSocApi.h"
 #include "toolkit/windows/LevelLoadingPanel.h"
 
@@ -38,11 +39,12 @@ constexpr std::string_view tills[] = {"PurchaseProofPopUp",
 // By name, a number that should not fall: of an amulet the time of its end.
 Value possessions(const Value& save) {
     const Value user = save["user"];
-    // What a beginner starts with is only lent to one whose account is not known yet.
-    const Value lent = InterimSave::is(save) ? Connection::createNewSave()["user"] : Value();
+    // What a beginner starts with, and the free boosters of his levels, are only lent to one whose account is not known yet.
+    const Value lent = InterimSave::is(save) ? Connection::createNewSave() : Value();
+    for (int level = 2; lent.exists() && level <= user["level"].integer(); ++level) SaveRecord::giveFreeBooster(lent, level);
     Value owned = Value::record({{"level", user["level"].integer()},
-                                 {"gold", user["coins"].integer() - lent["coins"].integer()},
-                                 {"lives", user["life"].integer() - lent["life"].integer()},
+                                 {"gold", user["coins"].integer() - lent["user"]["coins"].integer()},
+                                 {"lives", user["life"].integer() - lent["user"]["life"].integer()},
                                  {"most lives", user["max_life"].integer()}});
     for (const Value levels = save["levels"]; const Value& level : levels.items())
         owned.set("score " + level["level_id"].text(), level["score"].integer());
@@ -51,7 +53,8 @@ Value possessions(const Value& save) {
     for (const Value items = save["user_boosters"]; const Value& item : items.items()) {
         const Value id = item["booster_id"];
         if (!ShopListItems::isBoosterIsAmuletWithTime(id.integer()))
-            owned.set("item " + id.text(), item["count"].integer());
+            owned.set("item " + id.text(),
+                      item["count"].integer() - SaveRecord::booster(lent["user_boosters"], id.integer())["count"].integer());
         else if (item["count"].integer() > 0)
             owned.set("amulet " + id.text(), item["buyTime"].integer() + item["expiresDefault"].integer());
     }
