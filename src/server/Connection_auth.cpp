@@ -143,7 +143,7 @@ void Connection::emulateBoostersTimersChecking() {
     if (hasLostTime(save)) {
         const std::int64_t since = std::min(now, save[behindSince].longInteger(now));
         save.set(behindSince, since);
-        if (now - since < trustedAfter) return;
+        if (now < firstRelease || now - since < trustedAfter) return;
         save.set(lastTime, now); // it has gone on like that for long: what it showed before was wrong
     }
     save.remove(behindSince);

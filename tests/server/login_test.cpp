@@ -69,9 +69,11 @@ TEST_F(Guest, ADeviceThatHasLostTheTimeCostsNothing) {
     Connection::emulateBoostersTimersChecking();
     const double before = rt::wallClock();
     const int offer = Connection::load()["user"]["first_vip_duration"].integer();
-    rt::setWallClock(1000); // its battery was empty
-    Connection::emulateBoostersTimersChecking();
-    EXPECT_EQ(left(), 3 * day);
+    for (const int since : {0, 8 * day}) {
+        rt::setWallClock(1000 + since); // its battery was empty
+        Connection::emulateBoostersTimersChecking();
+        EXPECT_EQ(left(), 3 * day);
+    }
     Connection::emulateBuy(ShopListItems::AMULET_OF_DESTRUCTION, {}, true);
 
     rt::setWallClock(before + hour);
