@@ -55,7 +55,8 @@ rt::HttpRequest Connection::Command::write() {
 Connection::Command::Step Connection::Command::nextStep(bool isUnheard) const {
     if (isGuest() || name == COMMAND_AUTH) return Step::Itself;
     if (step_ == Step::None && (isUnheard || isGuestOffered())) return Step::Ask;
-    return step_ == Step::Ask && isUnheard ? Step::Bring : Step::Itself;
+    const bool goesFirst = name == COMMAND_QUEST_SAVE; // or the server has a reward's gold, and offers it on another device
+    return step_ == Step::Ask && isUnheard && !goesFirst ? Step::Bring : Step::Itself;
 }
 
 KnownSave Connection::Command::knownToServer(const rt::Value& save) const {

@@ -24,6 +24,7 @@ void Connection::sendCommand(const std::string& command, const rt::Value& parame
     if (PellSocApi::isNO()) bringGuestUpToDate();
     const bool loginHasFailed = InterimSave::loginEndedOn == PellSocApi::network() && InterimSave::is(load());
     if (loginHasFailed && isOnline() && getUserID() != "0") auth();
+    if (command != COMMAND_AUTH && command != COMMAND_QUEST_SAVE) bringQuests();
     const auto way = std::make_shared<Command>(command, parameters, std::move(outcome));
     // Without its `failed` the player would lose something, or wait for ever.
     const auto onCancel = way->mustEnd() ? ServerLoader::OnCancel::Fail : ServerLoader::OnCancel::Forget;
@@ -56,6 +57,7 @@ rt::Value Connection::commandRecord(const std::string& command, const rt::Value&
     record.set("ln", LangManager::getLanguageOfPriority());
     record.set("time", Timestamp::time());
     record.set("instance", instance_key);
+    if (command == COMMAND_QUEST_SAVE) record.set("quest_data", rt::json::write(save["questsData"]));
     record.remove("save");
     if (carried) record.set("save", rt::json::write(carried.record()));
     record.set("mob_version", VersionGame::getVersion());

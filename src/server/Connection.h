@@ -165,7 +165,7 @@ public:
     static void openLocation();
     static void up();
     static void trackEvent(const std::string& name);
-    static void questsAll(const rt::Value& quests);
+    static void questsAll(); // brings them as they are when the command's turn has come
     static void sendPermissionData(const rt::Value& permission);
     static void packs(const rt::Value& action);
     static void enableEasement();
@@ -296,6 +296,7 @@ private:
     static void holdScreen(OwnedCall<>& done, OwnedCall<>& failed);
     static std::function<void()> notGiven(OwnedCall<> failed); // for a lost answer to what is paid for
     static void sendMinerReports();
+    static void bringQuests(); // if the server has still to hear of them
 
     static void uploadGuest(const std::string& network); // nothing for another network
     static void bringGuestUpToDate();                    // at the server, before a command of his

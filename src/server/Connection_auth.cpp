@@ -117,6 +117,7 @@ void Connection::takeQuestsOfGuest(const rt::Value& answer) {
     const bool isHe = user["uid"].text() == getUserID() && user["level"].integer() == answer["user"]["level"].integer();
     if (!IS_QUESTS_ENABLE || !isHe || answer["quest_data"].exists() || !guest["questsData"].isRecord()) return;
     questStorage().syncFromSave(load(), guest["questsData"]); // a known account has its own, too
+    load().set(QuestMobileLocalStorage::UNHEARD, true);
 }
 
 void Connection::authLocally(const std::string& network) {

@@ -14,6 +14,13 @@
 #include <utility>
 
 namespace hollyfen {
+namespace {
+
+using Quests = QuestMobileLocalStorage;
+
+std::weak_ptr<const void> questsOnTheirWay; // alive while their last command stands in the queue
+
+} // namespace
 
 void Connection::updateBooster(int idBooster, OwnedCall<bool> callback) {
     updBoosterAfterBuy_ = {};
@@ -88,20 +95,30 @@ void Connection::updateAmulet() {
 
 void Connection::updateNewYearAmulet() { sendCommand(COMMAND_UPDATE_NEW_YEAR_AMULET); }
 void Connection::openLocation() { sendCommand(COMMAND_OPEN_LOCATION); }
-
-// The quests go with what was played here, or another device would pay their rewards once more.
-void Connection::up() {
-    const auto& quests = QuestManager::instance().localStorage();
-    if (quests && !PellSocApi::isNO() && load()["lostNetOnSoc"].boolean()) quests->upload();
-    sendCommand(COMMAND_UP);
-}
-
-void Connection::questsAll(const rt::Value& quests) { sendCommand(COMMAND_QUEST_SAVE, quests); }
+void Connection::up() { sendCommand(COMMAND_UP); }
 void Connection::packs(const rt::Value& action) { sendCommand(COMMAND_PACKS, action); }
 void Connection::enableEasement() { sendCommand(COMMAND_ENABLE_USER_RELIEF); }
 
 void Connection::trackEvent(const std::string& name) { sendCommand(COMMAND_TRACK_EVENT, rt::Value::record({{"evt", name}})); }
 
 void Connection::sendPermissionData(const rt::Value& permission) { sendCommand(COMMAND_SET_COMPLETED_FB_PERM, permission); }
+
+// -- quests
+
+void Connection::questsAll() {
+    const auto way = std::make_shared<const int>();
+    questsOnTheirWay = way;
+    const auto answered = [way](const rt::Value& answer) {
+        const bool isLast = way == questsOnTheirWay.lock(); // else they have changed since
+        if (isLast && !answer["error"].exists()) load().remove(Quests::UNHEARD);
+        parseResponse(answer);
+    };
+    sendCommand(COMMAND_QUEST_SAVE, {}, {.answered = answered});
+}
+
+// Before anything else: once the server has the gold of a reward, another device must not offer it any more.
+void Connection::bringQuests() {
+    if (!PellSocApi::isNO() && questsOnTheirWay.expired() && load()[std::string_view(Quests::UNHEARD)].boolean()) questsAll();
+}
 
 } // namespace hollyfen

@@ -543,17 +543,25 @@ TEST_F(TwoDevices, TheOtherCopyOfAGuestBringsHisGoldToNoAccountAgain) {
     EXPECT_EQ(mine(), "level 7 lives 5 gold 90 passed 6");
 }
 
-// Its gold has reached the server, and another device must not offer it once more.
-TEST_F(Accounts, ARewardThatIsTakenOfflineIsTaken) {
+// The quests go before the gold, or another device would pay their rewards once more.
+TEST_F(Accounts, ARewardThatNoServerHasHeardOfIsTakenOnEveryDevice) {
     startLoggedIn({.level = 16});
     const auto quest = QuestManager::instance().activeQuest(3);
     ASSERT_TRUE(quest);
     quest->setState(QuestItem::STATE_REWARD);
-    setOnline(false);
-    QuestManager::instance().payReward(*quest);
-    setOnline(true);
+    driver.run(1);
+    world.set({Condition::Down}, "game");
+    QuestManager::payReward(*quest);
+    driver.run(1);
+    me().set("quest_data", R"({"passedQuests": [20], "activeQuests": []})"); // what was done elsewhere meanwhile
+    world.forgetRequests();
+    world.set({}, "game");
+    Connection::getSocialMail(); // whatever comes first
+    driver.run(1);
+    EXPECT_EQ(world.heard("game"), "up mobile_quest_save up up check_mail_in");
     EXPECT_EQ(holdings(me()), "level 16 lives 5 gold 35 passed 15");
-    EXPECT_EQ(json(me()["quest_data"].text())["passedQuests"], json("[3]"));
+    EXPECT_EQ(json(me()["quest_data"].text())["passedQuests"], json("[3, 20]"));
+    EXPECT_TRUE(QuestManager::instance().isPassed(20));
 }
 
 TEST_F(TwoDevices, WhatIsPaidForWhileHeChoosesIsHisWithEitherCopy) {

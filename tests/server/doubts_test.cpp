@@ -455,7 +455,7 @@ TEST_F(Doubts, AServerThatNeverTellsHearsOfEverythingInTheEnd) {
         if (request.record.has("save")) me()["user"].set("coins", json(request.record["save"].text())["user"]["coins"]);
         return world::Response::toCommand(R"({"user": {"level": 4}})");
     });
-    for (const int known : {500, 600}) { // the quests have asked, too
+    for (const int known : {500, 500, 600}) {
         Connection::up();
         driver.run(1);
         EXPECT_EQ(me()["user"]["coins"].integer(), known);

@@ -40,7 +40,11 @@ TEST_F(Wire, EveryCommandArrivesSignedWithItsParameters) {
         {C::up, "up {}"},
         {C::enableEasement, "enable_user_relief {}"},
         {[] { C::trackEvent("wheel_promo_show"); }, R"(track_event {"evt":"wheel_promo_show"})"},
-        {[] { C::questsAll(json(R"({"quest_data":"{}"})")); }, R"(mobile_quest_save {"quest_data":"{}"})"},
+        {[] {
+             C::save(json(R"({"questsData":{}})"));
+             C::questsAll();
+         },
+         R"(mobile_quest_save {"quest_data":"{}"})"},
         {[] { C::packs(json(R"({"pack_data":"x"})")); }, R"(packs {"pack_data":"x"})"},
         {[] { C::sendPermissionData(json(R"({"type":"friend_list"})")); }, R"(atc=set_completed_fb_perm {"type":"friend_list"})"},
         {C::getSocialMail, "check_mail_in {}"},

@@ -1,6 +1,6 @@
 #include "world/GameServer.h"
 
-// The server keeps a player's quests as the text that he sent last, and tells it at every login.
+// The server keeps a player's quests as the text that he sent last, and tells it with the player.
 namespace world {
 namespace {
 
@@ -13,7 +13,7 @@ void saveQuests(Call& call) {
     tellQuests(call);
 }
 
-const Commands commands{{"mobile_quest_save", saveQuests}, {"auth", tellQuests}};
+const Commands commands{{"mobile_quest_save", saveQuests}, {"auth", tellQuests}, {"up", tellQuests}};
 
 } // namespace
 } // namespace world

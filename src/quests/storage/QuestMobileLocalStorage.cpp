@@ -71,6 +71,7 @@ void QuestMobileLocalStorage::save() {
 void QuestMobileLocalStorage::saveProgress(const rt::Value& message) {
     const Connection::OneSave together;
     if (!message.isRecord() || !holdsSaveInForce() || !apply(message)) return;
+    if (!PellSocApi::isNO()) Connection::load().set(UNHEARD, true);
     save();
     announce(false);
     upload();
@@ -121,7 +122,7 @@ bool QuestMobileLocalStorage::count(const rt::Value& message) {
     return counted;
 }
 
-// Without a network the state travels with the next message that finds one.
+// Without a network the state travels with the next command that finds one.
 void QuestMobileLocalStorage::upload() const {
     if (!NetworkChecker::getInstance().networkAvailable(false)) return;
     if (lockSaveToSever) return Log::i("[Quest] saveQuestsProgress lockSaveToSever!");
@@ -134,9 +135,8 @@ void QuestMobileLocalStorage::upload() const {
         for (const rt::Value conditions = record["complete_conditions"]; const rt::Value& condition : conditions.items())
             haves += condition["have"].number();
     if (haves == 0) Log::i("[Quest] warning, all haves are zero");
-    const std::string text = rt::json::write(lists_.data());
-    Log::i("[Quest] saveQuestsProgress (SOC)::", text);
-    Connection::questsAll(rt::Value::record({{"quest_data", text}}));
+    Log::i("[Quest] saveQuestsProgress (SOC)::", lists_.data());
+    Connection::questsAll();
 }
 
 // -- what others know

@@ -18,6 +18,8 @@ public:
     // apply "ii" the item, "id" the one quest that is meant, "l" its list of levels.
     static constexpr const char *START = "s", *UPDATE = "u", *COMPLETE = "rc", *BOUGHT = "b";
     static inline std::string LOCAL_CONFIG; // JSON, by quest id; empty: the quests that ship with the game
+    // Stands in the save as long as the game server has not heard of a change.
+    static constexpr const char* UNHEARD = "unheard_quests";
 
     bool lockSaveToSever = false; // no upload meanwhile
 
@@ -30,7 +32,6 @@ public:
     void saveProgress(const rt::Value& message = {});
     void syncFromSave(const rt::Value& save, const rt::Value& serverData); // merges what the server knows into the live save
     void migrateFromBinary(); // merges the file of earlier versions; announces nothing
-    void upload() const;
 
 private:
     static std::string checkUserName();
@@ -38,6 +39,7 @@ private:
     bool followSave(); // true: it is another one
     void announce(bool anotherSave);
     void save();
+    void upload() const;
 
     bool apply(const rt::Value& message);
     bool start(int id);
