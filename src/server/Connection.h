@@ -172,11 +172,12 @@ public:
 
     // -- Connection_friends.cpp
 
-    // A message in the social network, and a record at the game server, which the friends' games show as mail. `onOk` is called
-    // at once.
+    // A record at the game server, which the friends' games show as mail. Once that has heard it, the player is told, `onOk` is
+    // called, and a message goes to them in the social network. Else they can be asked again.
     static void sendRequestsToFriends(const Ids& ids, int requestType, int value, OwnedCall<const Ids&> onOk = {});
     static void friendRequest(const std::string& friendId, int requestType, int value, OwnedCall<const Ids&> onOk = {});
-    static void finalizeSendRequestsToFriends(const Ids& ids, const std::string& messageKey, int requestType, int value);
+    static void finalizeSendRequestsToFriends(const Ids& ids, const std::string& messageKey, int requestType, int value,
+                                              OwnedCall<> heard = {});
     static void friendRequestSendSeeds(const std::string& friendId, int requestType, int value);
     static void friendRequestDailyBonus(const std::string& friendId, int requestType, int value);
     static void acceptRequest(const rt::Value& mail, OwnedCall<bool> ended = {}); // true: an answer came, and is applied next

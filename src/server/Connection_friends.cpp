@@ -75,20 +75,20 @@ void Connection::sendRequestsToFriends(const Ids& ids, int requestType, int valu
     });
     const bool known = message != std::end(messages);
     const std::string text = requestType == FRIEND_HELP_JAMMED ? helpText() : known ? message->text : "";
-    if (known && message->toast)
-        NotificationToaster::getInstance().show(LangManager::getText(message->toast), NotificationToaster::CHECK_MARK, false,
-                                                message->toast);
-
-    if (requestType == FRIEND_REQUEST_LIFE) PellSocApi::fbAction(FBAction::ASK_A_LIFE, rt::Value::record());
-
-    finalizeSendRequestsToFriends(ids, text, requestType, value);
-    onOk(ids);
-    const std::string forFriends = text.empty() ? onlyForFriends(requestType) : text;
-    // A message of OK or Mail.ru reaches one friend, and who does not play has no mail in the game that would tell him.
-    if (requestType == FRIEND_REQUEST_INVITE && (PellSocApi::isOK() || PellSocApi::isMM()))
-        for (const std::string& id : ids) tellFriends(forFriends, {id});
-    else
-        tellFriends(forFriends, ids);
+    const char* const toast = known ? message->toast : nullptr;
+    const auto heard = [ids, requestType, text, toast, onOk] {
+        if (toast)
+            NotificationToaster::getInstance().show(LangManager::getText(toast), NotificationToaster::CHECK_MARK, false, toast);
+        if (requestType == FRIEND_REQUEST_LIFE) PellSocApi::fbAction(FBAction::ASK_A_LIFE, rt::Value::record());
+        onOk(ids);
+        const std::string forFriends = text.empty() ? onlyForFriends(requestType) : text;
+        // A message of OK or Mail.ru reaches one friend, and who does not play has no mail in the game that would tell him.
+        if (requestType == FRIEND_REQUEST_INVITE && (PellSocApi::isOK() || PellSocApi::isMM()))
+            for (const std::string& id : ids) tellFriends(forFriends, {id});
+        else
+            tellFriends(forFriends, ids);
+    };
+    finalizeSendRequestsToFriends(ids, text, requestType, value, {rt::forever(), heard});
 }
 
 void Connection::friendRequest(const std::string& friendId, int requestType, int value, OwnedCall<const Ids&> onOk) {
@@ -99,8 +99,13 @@ void Connection::friendRequest(const std::string& friendId, int requestType, int
     }
 }
 
-void Connection::finalizeSendRequestsToFriends(const Ids& ids, const std::string& messageKey, int requestType, int value) {
+void Connection::finalizeSendRequestsToFriends(const Ids& ids, const std::string& messageKey, int requestType, int value,
+                                               OwnedCall<> heard) {
     for (const std::string& id : ids) FriendsLock::instance().addToLock(id, requestType);
+    const auto answered = [heard](const rt::Value& answer) {
+        parseResponse(answer);
+        heard();
+    };
     const auto failed = [ids, requestType] { // they can be asked again
         for (const std::string& id : ids) FriendsLock::instance().removeFromLock(id, requestType);
         NetworkChecker::tellNoNetwork();
@@ -108,7 +113,7 @@ void Connection::finalizeSendRequestsToFriends(const Ids& ids, const std::string
     sendCommand(
         COMMAND_REQUEST_FRIENDS,
         rt::Value::record({{"uids", joined(ids)}, {"message", messageKey}, {"request_id", requestType}, {"value", value}}),
-        {.failed = failed});
+        {.answered = answered, .failed = failed});
     LevelLoadingPanel::getInstance().hideWithoutCook();
 }
 
@@ -126,8 +131,8 @@ void Connection::friendRequestDailyBonus(const std::string& friendId, int reques
 }
 
 void Connection::acceptRequest(const rt::Value& mail, OwnedCall<bool> ended) {
-    QuestManager::instance().trackProgress(QuestEvent::RECEIVE_LIFE, 1);
     const auto answered = [ended](const rt::Value& answer) {
+        QuestManager::instance().trackProgress(QuestEvent::RECEIVE_LIFE, 1); // once: an unanswered one lies in the mail again
         ended(true);
         parseResponse(answer);
     };
@@ -150,7 +155,7 @@ void Connection::sendPostingToWall(const std::string& name) {
 
 void Connection::useViralHelp(int level, OwnedCall<bool> callback) {
     useViralHelpCall_ = std::move(callback);
-    sendCommand(COMMAND_V_HELP, rt::Value::record({{"level", level}}));
+    sendCommand(COMMAND_V_HELP, rt::Value::record({{"level", level}}), {.failed = &NetworkChecker::tellNoNetwork});
 }
 
 void Connection::viralActionProgress(const rt::Value& step) { sendCommand(COMMAND_V_ACTION, step); }

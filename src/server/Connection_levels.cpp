@@ -9,6 +9,7 @@
 #include "server/AwaitedWin.h"
 #include "server/InterimSave.h"
 #include "server/LocalAnswer.h"
+#include "server/NetworkChecker.h"
 #include "server/SaveRecord.h"
 #include "social/FriendsManager.h"
 #include "social/PellSocApi.h"
@@ -199,7 +200,7 @@ void Connection::finishAwaitedWin() {
 
 void Connection::accept_help_jammed_level(const rt::Value& params, OwnedCall<const rt::Value&> callback) {
     onJammedCallback_ = std::move(callback);
-    sendCommand(COMMAND_JAMMED_LEVEL, params);
+    sendCommand(COMMAND_JAMMED_LEVEL, params, {.failed = &NetworkChecker::tellNoNetwork});
 }
 
 void Connection::loadJammedFriends(OwnedCall<const rt::Value&> handler, OwnedCall<> failed) {

@@ -33,7 +33,8 @@ void FriendsLock::addToLock(const std::string& friendId, int requestType) {
 }
 
 void FriendsLock::removeFromLock(const std::string& friendId, int requestType) {
-    std::erase(locks_, std::pair(friendId, requestType));
+    const auto found = std::ranges::find(locks_, std::pair(friendId, requestType)); // the server may have told of another
+    if (found != locks_.end()) locks_.erase(found);
     Display::dispEvent(GuiEvent::UI_UPDATE_FRIENDS);
 }
 

@@ -162,15 +162,20 @@ TEST_F(QuestFeeding, WhatAPlayerDoesOnTheMapReachesTheQuests) {
     world::post(world, "fbm", "100001", player.id, Connection::FRIEND_REQUEST_LIFE);
     goToQuests();
     beginAll();
+    const auto withoutServer = [&](const auto& deed) {
+        return [&] {
+            world.set({world::Condition::Down}, "game");
+            deed();
+            world.set({}, "game");
+        };
+    };
+    const auto takeLetter = [&] { tap({"btnMail", "mail_100001_5_1/btnAccept"}); };
+    const auto sendLife = [&] { tap({"17", "top_100002/heart"}); };
     const std::pair<std::function<void()>, const char*> deeds[] = {
-        {[&] {
-             tap({"btnMail", "mail_100001_5_1/btnAccept"});
-         },
-         "receive_life 1"},
-        {[&] {
-             tap({"17", "top_100002/heart"});
-         },
-         "send_life 1"},
+        {withoutServer(takeLetter), ""},
+        {takeLetter, "receive_life 1"},
+        {withoutServer(sendLife), ""},
+        {sendLife, "send_life 1"},
         {[&] {
              tap({"panelSeeds/btnAdd", "coins_pack_240/btnBuy"});
          },

@@ -114,7 +114,9 @@ TEST_F(Picker, OnlyFriendsWhoMayBeAskedForALifeAreListedAndAskedOnce) {
     world.set({world::Condition::Down}, "game");
     open<SendAskLifeRequestDialog>();
     tap("all");
-    tap("btnSend", 5);
+    tap("btnSend", 1);
+    EXPECT_TRUE(says(LangManager::get("no_conn_label")));
+    driver.run(4);
     world.set({}, "game");
     world.forgetRequests();
 

@@ -110,8 +110,7 @@ bool MailDialog::accept(const Letter& letter) {
         }
         SoundManager::playSound(MSound::GET_BOOST);
     }
-    UserMail::accept(letter);
-    answer(letter);
+    UserMail::accept(letter, {rt::forever(), [letter] { answer(letter); }});
     return true;
 }
 

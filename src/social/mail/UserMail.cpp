@@ -50,11 +50,14 @@ std::vector<Letter> UserMail::requests() {
 
 int UserMail::hasMail() { return int(requests().size() + GiftManager::instance().gifts().size()); }
 
-void UserMail::accept(const Letter& letter) {
+void UserMail::accept(const Letter& letter, OwnedCall<> accepted) {
     accepted_.push_back(letter);
-    const auto ended = [letter](bool answered) {
+    const auto ended = [letter, accepted](bool answered) {
         removeOne(accepted_, letter);
-        if (answered) return removeOne(in_, letter);
+        if (answered) {
+            removeOne(in_, letter);
+            return accepted();
+        }
         MailDialog::tellChange();
         NetworkChecker::tellNoNetwork();
     };

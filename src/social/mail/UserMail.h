@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/OwnedCall.h"
 #include "runtime/data/Value.h"
 
 #include <string>
@@ -24,7 +25,7 @@ public:
     static int hasMail();                  // those and the gifts
 
     // It is out of the mail from now on, whatever older answers still list. It comes back when the server cannot be reached.
-    static void accept(const Letter& letter);
+    static void accept(const Letter& letter, OwnedCall<> accepted = {});
     static int beingAccepted(int requestType);
     static void remove(int requestType);
 
