@@ -336,10 +336,20 @@ private:
         case 5: return order();
         default:
             steps_ = {start};
-            if (kind == 6) steps_.push_back(pass(level));
+            if (kind == 6) steps_.push_back(win(level));
             Connection::startLevel(Value::record());
             return Connection::endGame(level, 120, kind == 6 ? 0 : 1);
         }
+    }
+
+    // Where the account is not known yet he wins it as a beginner. That may bring the free booster of a level once more, which
+    // the guest whom the account takes over has had.
+    Change win(int level) {
+        const Change again = [level](Value state) {
+            if (state["user"]["level"].integer() > level) world::giveWhatOpens(state, level + 1);
+        };
+        if (InterimSave::is(Connection::load())) doubt(present(), again);
+        return pass(level);
     }
 
     void order() {
@@ -469,7 +479,7 @@ private:
     // He sees the bombs go off, or "LEVEL COMPLETE!", and no results.
     void cutOffWin() {
         const int level = Main::player.level();
-        steps_ = {[](Value state) { addLife(state, -1); }, pass(level)};
+        steps_ = {[](Value state) { addLife(state, -1); }, win(level)};
         Connection::startLevel(Value::record());
         Connection::keepWin(level, 120);
     }
