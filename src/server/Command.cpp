@@ -45,8 +45,7 @@ rt::HttpRequest Connection::Command::write() {
     const std::string command = step_ == Step::Itself ? name : COMMAND_UP;
     const rt::Value record =
         commandRecord(command, step_ == Step::Itself ? parameters_ : rt::Value(), step_ == Step::Bring ? known_ : KnownSave());
-    Log::i("[Connection] sendCommand ::", command, step_ == Step::Itself ? "" : "before " + name, network_,
-           record["user_id"].text());
+    Log::i("[Connection] sendCommand ::", command, command == name ? "" : "before " + name, network_, record["user_id"].text());
     const std::string json = rt::json::write(record, {.ascii = true}); // names in any script pass the one-byte letters of Base64
     return ServerLoader::createRequest(endpoint(),
                                        {{"data", VersionGame::SECURE ? Base64::Encode(json) : json}, {"command", command}});
@@ -74,15 +73,15 @@ bool Connection::Command::read(const std::string& body, int status) {
     Log::i("[Connection] answer ::", name, Log::optimize(news));
 
     const OneSave together;
-    const bool tellsPlayer = take(news), isUnheard = load()["lostNetOnSoc"].boolean();
+    const bool tellsPlayer = take(news), isUnheard = load()["lostNetOnSoc"].boolean(), isRefused = news["error"].exists();
     // "up" asks by itself, and has ended when nothing is left to be brought.
     if (step_ == Step::Itself || (name == COMMAND_UP && (step_ == Step::Bring || !isUnheard)) || isBlocking(news)) {
-        if (news["error"].exists()) leaveNoDoubt();
+        if (isRefused) dropDoubt();
         end([this, &news] { outcome_.answered ? outcome_.answered(news) : void(parseResponse(news)); });
         return true;
     }
     parseResponse(news);
-    if (step_ == Step::Ask && !tellsPlayer && isUnheard && !isSilent())
+    if (step_ == Step::Ask && !tellsPlayer && isUnheard && (isRefused || !staysSilent()))
         throw std::runtime_error("the server has not told what it has");
     return false;
 }
@@ -90,54 +89,58 @@ bool Connection::Command::read(const std::string& body, int status) {
 // Leaves in the answer what is right about the player. True when it tells of him at all.
 bool Connection::Command::take(rt::Value news) {
     rt::Value save = load();
-    const bool isInterim = InterimSave::is(save), isRefused = news["error"].exists();
-    bool isUnheard = save["lostNetOnSoc"].boolean();
-
-    // What did it know when the request left?
+    const bool isInterim = InterimSave::is(save);
     if (isInterim) known_ = InterimSave::end(save, news);
-    if (isGuest() && known_.isAheadOf(news, outcome_.price)) known_ = {};         // it was made from an older copy of his
     const bool isSound = SaveRecord::check(news, isInterim ? rt::Value() : save); // a new account's lists are empty by right
-    const bool tellsPlayer = news["user"].has("coins") && news["user"].has("level") && !isRefused;
-    if (!known_ && isUnheard && !isInterim) // an older version has kept nothing
-        known_ = KnownSave(save).after(news).orElse(KnownSave(save)).least();
-    if (step_ == Step::Bring && !tellsPlayer) known_ = {}; // it may not have looked at what it was brought
+    const bool tellsPlayer = news["user"].has("coins") && news["user"].has("level") && !news["error"].exists();
+    const bool hasTaken = step_ == Step::Bring && tellsPlayer && !keptBefore_.fitsBetter(news, known_); // and not its old state
+    if (!isInterim) known_ = knownBefore(news, hasTaken);
+    if (tellsPlayer) silentAnswers = 0;
 
-    // Its answer, with what the device has changed since on top.
+    // The answer, with what the device has changed since on top.
     const KnownSave told = known_.after(news);
-    const int level = news["user"]["level"].integer();
+    const int level = news["user"]["level"].integer(); // without the device's own
     (step_ == Step::Itself ? known_.afterTaking(0, outcome_.booster) : known_).reconcile(news, save);
-    const bool isNothingNew = tellsPlayer && told.matches(news);
     const bool tellsAccount = tellsPlayer && known_ && (name == COMMAND_AUTH || step_ == Step::Ask);
     const bool isGuestBrought = tellsAccount && bringGuest(news, level);
-    if (isGuestBrought) save.set("lostNetOnSoc", isUnheard = true);
 
-    // What has it still to hear of?
-    if (tellsPlayer)
-        silentAnswers = 0;
-    else if ((step_ == Step::Ask && !isRefused) || (isGuest() && name == COMMAND_UP))
-        ++silentAnswers;
-    const bool hasTaken = step_ == Step::Bring && tellsPlayer && isSound && localAnswersBefore_ == localAnswers;
-    const bool hasHeardAll = hasTaken || (isNothingNew && !isGuestBrought);
-    if (hasHeardAll) save.set("lostNetOnSoc", false);
-    if (hasHeardAll || (isGuest() && !isRefused && (tellsPlayer || !keptBefore_)))
+    // What has the server still to hear of?
+    const KnownSave next = KnownSave(save, unreportedUses[network_]).after(news);
+    const bool holdsMore = isGuestBrought || !told.matches(next.record());
+    const bool hasHeardAll = tellsPlayer && (!holdsMore || (hasTaken && isSound && localAnswersBefore_ == localAnswers));
+    if (isGuestBrought) save.set("lostNetOnSoc", true);
+    if (isGuest()) {
+        if (tellsPlayer || (!keptBefore_ && !news["error"].exists())) KnownSave::forgetIn(save);
+    } else if (hasHeardAll) {
+        save.set("lostNetOnSoc", false);
         KnownSave::forgetIn(save);
-    else if (isUnheard && told)
+    } else if (save["lostNetOnSoc"].boolean() && told) {
         told.keepIn(save);
+    }
     OneSave::write();
     return tellsPlayer;
 }
 
-bool Connection::Command::isSilent() { return silentAnswers >= mostQuestions; }
+// What the server had when the request left, as far as the answer shows.
+KnownSave Connection::Command::knownBefore(const rt::Value& news, bool hasTaken) const {
+    if (isGuest()) return known_.isAheadOf(news, outcome_.price) ? KnownSave() : known_; // it was made from an older copy of his
+    if (step_ == Step::Bring && !hasTaken) return news["error"].exists() ? keptBefore_ : keptBefore_.orElse(known_);
+    const rt::Value save = load();
+    if (known_ || !save["lostNetOnSoc"].boolean()) return known_;
+    return KnownSave(save).after(news).orElse(KnownSave(save)).least(); // an older version has kept nothing
+}
 
-// Nobody has done what was asked: what `write` has left in doubt is none.
-void Connection::Command::leaveNoDoubt() {
-    if (known_ && (step_ == Step::Bring || isGuest())) keptBefore_.keepIn(load(network_));
+bool Connection::Command::staysSilent() { return ++silentAnswers >= mostQuestions; }
+
+// Nobody has done what was asked: neither `write` nor `end` leaves a doubt.
+void Connection::Command::dropDoubt() {
+    if (step_ == Step::Bring || (step_ == Step::Itself && isGuest())) keptBefore_.keepIn(load(network_));
     step_ = Step::None;
 }
 
 void Connection::Command::refuse() {
     const OneSave together;
-    leaveNoDoubt();
+    dropDoubt();
     Log::e("[Connection] the server answered with an error ::", name);
     const auto& call = outcome_.refused ? outcome_.refused : outcome_.failed;
     end([&call] { rt::guarded("refused command", call); });
@@ -145,9 +148,10 @@ void Connection::Command::refuse() {
 
 void Connection::Command::fail() {
     const OneSave together;
-    if (ServerLoader::getInstance().isUnsent()) leaveNoDoubt(); // nobody has heard it
+    if (ServerLoader::getInstance().isUnsent()) dropDoubt();
     end(outcome_.failed);
-    if (step_ != Step::None && !isGuest() && name != COMMAND_AUTH) checkSocNetLost(network_); // it may have given him something
+    // The server may have given him something; but not for a login, which only asks.
+    if (step_ != Step::None && !isGuest() && name != COMMAND_AUTH) checkSocNetLost(network_);
 }
 
 // What the game has answered itself the server may have done as well. A guest is what his device says, unless his copy may hold

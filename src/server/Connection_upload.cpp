@@ -179,7 +179,7 @@ rt::HttpRequest Connection::Upload::write() {
         question = std::make_shared<Command>(COMMAND_UP);
         return question->write();
     }
-    if (isCopyOfGuest()) KnownSave::forgetIn(load(network));
+    if (isCopyOfGuest()) KnownSave::forgetIn(load(network)); // this copy is the newest, whatever the last one was
     const rt::Value save = isBeginners ? createNewSave() : load(network).copy();
     KnownSave::forgetIn(save); // it is nobody else's business
     sent = KnownSave(save);
@@ -190,7 +190,7 @@ void Connection::Upload::read(const std::string& text, int status) {
     if (!question) return answered(text, status);
     std::exchange(question, {})->read(text, status);
     const rt::Value save = load(network);
-    if (KnownSave::keptIn(save) && !Command::isSilent()) throw std::runtime_error("it has not told of the guest");
+    if (KnownSave::keptIn(save) && !Command::staysSilent()) throw std::runtime_error("it has not told of the guest");
     KnownSave::forgetIn(save);
     ServerLoader::getInstance().repeat();
 }

@@ -62,16 +62,13 @@ void keepBoosters(rt::Value told, const rt::Value& known, const rt::Value& owned
         const int id = now["booster_id"].integer();
         const rt::Value before = SaveRecord::booster(known, id);
         if (!now.same(SaveRecord::booster(owned, id)) || !differs(before, now)) continue;
-        const bool runsOut = ShopListItems::isBoosterIsAmuletWithTime(id);
         rt::Value entry = SaveRecord::booster(told, id);
-        if (!entry.exists())
-            told.push(now.copy());
-        else if (runsOut && SaveRecord::endsLater(entry, now))
-            continue; // it was bought again on another device
-        else if (runsOut)
-            for (const auto& [name, value] : now.members()) entry.set(name, value);
-        else
+        if (!ShopListItems::isBoosterIsAmuletWithTime(id))
             entry.set("count", std::max(0, entry["count"].integer() + change(before, now, "count")));
+        else if (!entry.exists())
+            told.push(now.copy());
+        else if (!SaveRecord::endsLater(entry, now)) // else it was bought again on another device
+            for (const auto& [name, value] : now.members()) entry.set(name, value);
     }
 }
 
@@ -92,9 +89,10 @@ std::set<int> kindsIn(std::initializer_list<rt::Value> states) {
 
 // How much an answer tells otherwise than that state. Lives weigh least, for they come back by themselves.
 int misfits(const rt::Value& state, const rt::Value& answer) {
-    const rt::Value user = answer["user"];
-    const auto differs = [&](const char* member) { return user.has(member) && change(state["user"], user, member) != 0; };
-    int count = 2 * (differs("level") + differs("coins")) + differs("life");
+    const rt::Value before = state["user"].copy(), user = answer["user"];
+    SaveRecord::refillLives(before); // at the server too
+    const auto isOther = [&](const char* member) { return user.has(member) && change(before, user, member) != 0; };
+    int count = 2 * (isOther("level") + isOther("coins")) + isOther("life");
     if (answer["user_boosters"].isList())
         for (const int item : kindsIn({state, answer})) count += 2 * (countOf(state, item) != countOf(answer, item));
     return count;
@@ -183,29 +181,37 @@ KnownSave KnownSave::least() const {
     return one;
 }
 
+int KnownSave::fewestMisfits(const rt::Value& answer) const {
+    int fewest = std::numeric_limits<int>::max();
+    for (const rt::Value& state : states_) fewest = std::min(fewest, misfits(state, answer));
+    return fewest;
+}
+
+bool KnownSave::fitsBetter(const rt::Value& answer, const KnownSave& other) const {
+    return fewestMisfits(answer) < other.fewestMisfits(answer);
+}
+
 // Of each number the least that a state has which fits the answer best, or which has just that number. Up to `level` both the
 // server and the device have given what comes free.
 rt::Value KnownSave::stateBefore(const rt::Value& answer, int level) const {
-    std::vector<std::pair<rt::Value, int>> fits;
-    int fewest = std::numeric_limits<int>::max();
+    const int fewest = fewestMisfits(answer);
+    std::vector<std::pair<rt::Value, bool>> states;
     for (const rt::Value& state : states_) {
-        const rt::Value each = state.copy();
-        SaveRecord::refillLives(each["user"]); // they come back at the server too
-        fits.emplace_back(each, misfits(each, answer));
-        fewest = std::min(fewest, fits.back().second);
+        const auto& [each, isBest] = states.emplace_back(state.copy(), misfits(state, answer) == fewest);
+        SaveRecord::refillLives(each["user"]);
         giveWithLevels(each, level);
     }
     const auto least = [&](const auto& numberOf) {
         int number = std::numeric_limits<int>::max();
-        for (const auto& [state, missed] : fits)
-            if (missed == fewest || numberOf(state) == numberOf(answer)) number = std::min(number, numberOf(state));
+        for (const auto& [state, isBest] : states)
+            if (isBest || numberOf(state) == numberOf(answer)) number = std::min(number, numberOf(state));
         return number;
     };
-    const rt::Value before = fits.front().first.copy();
+    const rt::Value before = states.front().first.copy();
     rt::Value user = before["user"], boosters = before["user_boosters"];
     for (const char* const member : ofUser)
         user.set(member, least([member](const rt::Value& state) { return state["user"][member].integer(); }));
-    for (const auto& [state, missed] : fits)
+    for (const auto& [state, isBest] : states)
         for (const int item : kindsIn({state})) {
             if (ShopListItems::isBoosterIsAmuletWithTime(item)) continue; // the one that lasts longer stands
             rt::Value entry = SaveRecord::booster(boosters, item);

@@ -12,8 +12,8 @@ namespace hollyfen {
 //
 // After a request that was not answered the server may have one of several states. Its next word tells which: the one that fits
 // it best. Bought are three cats for 145, say, and the server knew of 1000 gold and no cat, or knows of 855 and three: when it
-// tells 865 and three, it has counted the purchase, and the other 10 gold are news. Where two fit alike, the lesser of each
-// number is taken for known, so that the player has more.
+// tells 865 and three, it has counted the purchase, and the other 10 gold are news. Where two fit alike, or another one has just
+// the number that is told, the lesser is taken for known, so that the player has more.
 class KnownSave {
 public:
     KnownSave() = default; // nothing
@@ -26,7 +26,7 @@ public:
     void keepIn(rt::Value save) const;
 
     explicit operator bool() const { return !states_.empty(); }
-    rt::Value record() const { return states_.empty() ? rt::Value() : states_.front(); }
+    rt::Value record() const { return states_.empty() ? rt::Value() : states_.front(); } // its only state
 
     KnownSave orElse(const KnownSave& other) const;                             // the server has one of the two
     KnownSave after(const rt::Value& answer) const;                             // by what the server tells itself
@@ -34,12 +34,14 @@ public:
     KnownSave afterChange(const rt::Value& before, const rt::Value& now) const; // as between these states of the device's save
     KnownSave least() const;                                                    // of each number the least that it may have
 
-    bool matches(const rt::Value& save) const; // but for what time alone does to it
+    bool matches(const rt::Value& save) const; // whichever it has, but for what time alone does to it
+    bool fitsBetter(const rt::Value& answer, const KnownSave& other) const;
     // Whether an answer takes back a level, or more gold than a price: its server has worked on an older state than this.
     bool isAheadOf(const rt::Value& answer, int price) const;
     void reconcile(rt::Value answer, const rt::Value& save) const;
 
 private:
+    int fewestMisfits(const rt::Value& answer) const;
     rt::Value stateBefore(const rt::Value& answer, int level) const;
 
     rt::Value::Items states_; // the first one is what it had for sure at some time

@@ -603,3 +603,31 @@ TEST_F(Doubts, TheFreeBoosterOfEachKindComesOnce) {
     }
     EXPECT_EQ(given, 4);
 }
+
+// To the save that it is brought it tells what it had before.
+TEST_F(Doubts, WhatWasPlayedOfflineOutlastsAServerThatTakesNothing) {
+    startLoggedIn({.level = 12, .gold = 500});
+    Connection::addCoins(100);
+    world.script("up", [this](const world::Request&) {
+        const Value account = world::account(world, "fbm", player.id);
+        return world::Response::toCommand(rt::json::write(SaveRecord::some(account, {"user", "user_boosters", "levels"})));
+    });
+    Connection::up();
+    driver.run(2);
+    world.script("up");
+    syncTwice();
+    EXPECT_EQ(gold(), 600);
+}
+
+// Nothing was played here, so no save is brought over what the tablet has done.
+TEST_F(Doubts, ALostAnswerBringsNothingBackThatATabletHasUsed) {
+    startLoggedIn({.level = 12});
+    world::itemOf(me(), ShopListItems::BOOST_PICK).set("count", 2);
+    syncTwice();
+    world::itemOf(me(), ShopListItems::BOOST_PICK).set("count", 0);
+    world.set({Condition::Cut}, "game");
+    Connection::trackEvent("x");
+    driver.run(2);
+    syncTwice();
+    EXPECT_EQ(count(me(), ShopListItems::BOOST_PICK), 0);
+}
