@@ -229,6 +229,9 @@ private:
         books_[owner]["open"].set(std::to_string(device_), true);
         if (books_[owner]["by"].integer(device_) != device_) share(owner);
         books_[owner].set("by", device_);
+        if (!owner.starts_with("no/")) return;
+        for (const auto& [account, book] : books_.members()) // which takes the guest over as he goes on
+            if (book["awaits"].integer(-1) == device_) share(account);
     }
     void doubt(const std::string& owner, const Change& change) { // it may count or not
         const Value before = books_[owner]["states"].copy();
