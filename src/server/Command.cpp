@@ -158,7 +158,7 @@ void Connection::Command::fail() {
 // more since an earlier command; an account may have been on another device.
 void Connection::Command::end(const std::function<void()>& call) {
     const int answersBefore = localAnswers;
-    const rt::Value before = load(network_).copy();
+    const rt::Value before = SaveRecord::some(load(network_), {"user", "user_boosters", "levels"}).copy();
     if (call) call();
     const rt::Value save = load(network_);
     const KnownSave kept = KnownSave::keptIn(save);

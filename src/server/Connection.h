@@ -61,8 +61,7 @@ public:
     static void openOwnSave();      // puts that of another account on this network aside until he is back
     static void leaveForeignSave(); // the same while a login is under way: a save that has no owner yet gets none
     static rt::Value createNewSave();
-    static void checkSocNetLost(const std::string& network = {}); // before a change of which the server will not know, or when it
-                                                                  // may know of one that was not heard here
+    static void checkSocNetLost(const std::string& network = {}); // from now on the server may know of less or more than the save
     static void clearUserData(const std::string& network);        // makes that record the player's state
     static void savePhoto(const rt::Bitmap& picture);             // the player's picture, for the time without a network
     static std::shared_ptr<rt::Bitmap> getPhoto();                // or none

@@ -181,37 +181,37 @@ KnownSave KnownSave::least() const {
     return one;
 }
 
-int KnownSave::fewestMisfits(const rt::Value& answer) const {
-    int fewest = std::numeric_limits<int>::max();
-    for (const rt::Value& state : states_) fewest = std::min(fewest, misfits(state, answer));
-    return fewest;
-}
-
 bool KnownSave::fitsBetter(const rt::Value& answer, const KnownSave& other) const {
-    return fewestMisfits(answer) < other.fewestMisfits(answer);
+    const auto fewest = [&answer](const KnownSave& known) {
+        int count = std::numeric_limits<int>::max();
+        for (const rt::Value& state : known.states_) count = std::min(count, misfits(state, answer));
+        return count;
+    };
+    return fewest(*this) < fewest(other);
 }
 
 // Of each number the least that a state has which fits the answer best, or which has just that number. Up to `level` both the
 // server and the device have given what comes free.
 rt::Value KnownSave::stateBefore(const rt::Value& answer, int level) const {
-    const int fewest = fewestMisfits(answer);
-    std::vector<std::pair<rt::Value, bool>> states;
+    std::vector<std::pair<rt::Value, int>> states;
+    int fewest = std::numeric_limits<int>::max();
     for (const rt::Value& state : states_) {
-        const auto& [each, isBest] = states.emplace_back(state.copy(), misfits(state, answer) == fewest);
+        const auto& [each, missed] = states.emplace_back(state.copy(), misfits(state, answer));
+        fewest = std::min(fewest, missed);
         SaveRecord::refillLives(each["user"]);
         giveWithLevels(each, level);
     }
     const auto least = [&](const auto& numberOf) {
         int number = std::numeric_limits<int>::max();
-        for (const auto& [state, isBest] : states)
-            if (isBest || numberOf(state) == numberOf(answer)) number = std::min(number, numberOf(state));
+        for (const auto& [state, missed] : states)
+            if (missed == fewest || numberOf(state) == numberOf(answer)) number = std::min(number, numberOf(state));
         return number;
     };
     const rt::Value before = states.front().first.copy();
     rt::Value user = before["user"], boosters = before["user_boosters"];
     for (const char* const member : ofUser)
         user.set(member, least([member](const rt::Value& state) { return state["user"][member].integer(); }));
-    for (const auto& [state, isBest] : states)
+    for (const auto& [state, missed] : states)
         for (const int item : kindsIn({state})) {
             if (ShopListItems::isBoosterIsAmuletWithTime(item)) continue; // the one that lasts longer stands
             rt::Value entry = SaveRecord::booster(boosters, item);

@@ -41,7 +41,6 @@ public:
     void reconcile(rt::Value answer, const rt::Value& save) const;
 
 private:
-    int fewestMisfits(const rt::Value& answer) const;
     rt::Value stateBefore(const rt::Value& answer, int level) const;
 
     rt::Value::Items states_; // the first one is what it had for sure at some time

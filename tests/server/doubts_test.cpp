@@ -15,6 +15,7 @@
 #include "world/Shop.h"
 
 #include <atomic>
+#include <optional>
 
 // Courses in which a player had less in the end than he has won, bought or been given.
 using namespace hollyfen;
@@ -44,6 +45,14 @@ struct Doubts : AccountTest {
         world.script(command, [this, command, answer](const world::Request&) {
             world.script(command);
             return world::Response::toCommand(answer);
+        });
+    }
+    // The server answers questions and takes no save: to one it says this, or else what it has.
+    void refuseSaves(const std::optional<world::Response>& said = {}) {
+        world.script("up", [this, said](const world::Request& request) {
+            if (said && request.record.has("save")) return *said;
+            const Value account = world::account(world, "fbm", player.id);
+            return world::Response::toCommand(rt::json::write(SaveRecord::some(account, {"user", "user_boosters", "levels"})));
         });
     }
     void connect(const std::string& network) {
@@ -110,8 +119,10 @@ TEST_F(Doubts, AFreeBoosterThatWasUsedOfflineCostsNoOther) {
 // Of the player, that is: many an answer says nothing of him.
 TEST_F(Doubts, NoSaveLeavesBeforeTheServerHasToldWhatItHas) {
     startLoggedIn({.level = 4, .gold = 500});
-    for (const char* const answer : {"{}", R"({"user": [], "levels": [null], "user_boosters": ["x"]})", R"({"levels": []})"}) {
+    for (std::string answer :
+         {"{}", R"({"user": [], "levels": [null], "user_boosters": ["x"]})", R"({"levels": []})", "his gold"}) {
         const int before = gold();
+        if (answer == "his gold") answer = fmt::format(R"({{"user": {{"coins": {}}}}})", before + 240);
         Connection::addCoins(5);                // here, unheard
         world::add(me()["user"], "coins", 240); // bought on the tablet
         answerOnce("up", answer);               // the question; what follows is taken as it should be
@@ -406,18 +417,16 @@ TEST_F(Doubts, WhatIsPaidForAMiniGameThatWasFreeAMomentAgoComesBack) {
 
 TEST_F(Doubts, ASaveThatNobodyHasTakenIsBroughtAgain) {
     startLoggedIn({.level = 4, .gold = 500});
-    Connection::addCoins(100);
-    int asked = 0;
-    world.script("up", [this, &asked](const world::Request&) {
-        const Value account = world::account(world, "fbm", player.id);
-        return world::Response::toCommand(
-            ++asked == 1 ? rt::json::write(SaveRecord::some(account, {"user", "user_boosters", "levels"})) : "{}");
-    });
-    Connection::up();
-    driver.run(2);
-    world.script("up");
-    syncTwice();
-    EXPECT_EQ(gold(), 600);
+    for (const bool tellsOldState : {false, true}) {
+        const int before = gold();
+        Connection::addCoins(100);
+        tellsOldState ? refuseSaves() : refuseSaves(world::Response::toCommand("{}"));
+        Connection::up();
+        driver.run(2);
+        world.script("up");
+        syncTwice();
+        EXPECT_EQ(gold(), before + 100) << tellsOldState;
+    }
 }
 
 // Its answer was lost, so that only the server knows of it.
@@ -477,17 +486,6 @@ TEST_F(Doubts, GoldThatIsPaidForWhileAnAnswerIsLostStays) {
     EXPECT_EQ(holdings(me()), mine());
 }
 
-TEST_F(Doubts, HalfAnAnswerKeepsWhatTheTabletHasBought) {
-    startLoggedIn({.level = 4, .gold = 500});
-    Connection::addCoins(5);
-    world::add(me()["user"], "coins", 240);
-    answerOnce("up", R"({"user": {"coins": 740}})");
-    Connection::up();
-    driver.run(2);
-    syncTwice();
-    EXPECT_EQ(gold(), 745);
-}
-
 TEST_F(Doubts, WhatWasPlayedOfflineOutlastsAServerInTrouble) {
     startLoggedIn({.level = 4, .gold = 500});
     for (const char* const answer : {"{}", R"({"error": "busy"})"}) {
@@ -508,11 +506,7 @@ TEST_F(Doubts, WhatWasPlayedOfflineOutlastsAServerInTrouble) {
 TEST_F(Doubts, CommandsGoOnWhereNoSaveIsTaken) {
     startLoggedIn({.level = 12, .gold = 500});
     Connection::addCoins(100);
-    world.script("up", [this](const world::Request& request) {
-        const Value account = world::account(world, "fbm", player.id);
-        return world::Response::toCommand(
-            request.record.has("save") ? "{}" : rt::json::write(SaveRecord::some(account, {"user", "user_boosters", "levels"})));
-    });
+    refuseSaves(world::Response::toCommand("{}"));
     Connection::buyBoosterForSeeds(item(ShopListItems::BOOST_CAT));
     driver.run(2);
     EXPECT_TRUE(world.heard("game").ends_with("up up buy_booster")) << world.heard("game");
@@ -529,12 +523,7 @@ TEST_F(Doubts, WhatIsPaidForStaysThoughATabletHasPassedTheSameLevel) {
     Connection::endGame(4, 120, 0);
     Connection::onOrderSeedsComplete(Value::record({{"itemName", "coins_pack_100"}}));
     driver.run(2);
-    world.script("up", [this](const world::Request& request) {
-        const Value account = world::account(world, "fbm", player.id);
-        return request.record.has("save")
-                   ? world::Response{"", 500}
-                   : world::Response::toCommand(rt::json::write(SaveRecord::some(account, {"user", "user_boosters", "levels"})));
-    });
+    refuseSaves(world::Response{"", 500});
     setOnline(true);
     driver.run(3);
     world.script("up");
@@ -602,21 +591,6 @@ TEST_F(Doubts, TheFreeBoosterOfEachKindComesOnce) {
         syncTwice();
     }
     EXPECT_EQ(given, 4);
-}
-
-// To the save that it is brought it tells what it had before.
-TEST_F(Doubts, WhatWasPlayedOfflineOutlastsAServerThatTakesNothing) {
-    startLoggedIn({.level = 12, .gold = 500});
-    Connection::addCoins(100);
-    world.script("up", [this](const world::Request&) {
-        const Value account = world::account(world, "fbm", player.id);
-        return world::Response::toCommand(rt::json::write(SaveRecord::some(account, {"user", "user_boosters", "levels"})));
-    });
-    Connection::up();
-    driver.run(2);
-    world.script("up");
-    syncTwice();
-    EXPECT_EQ(gold(), 600);
 }
 
 // Nothing was played here, so no save is brought over what the tablet has done.
