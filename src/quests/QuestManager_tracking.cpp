@@ -5,7 +5,7 @@
 #include "quests/storage/QuestMobileLocalStorage.h"
 #include "server/Connection.h"
 
-#include <fmt/format.h>
+#include <fmt/ranges.h>
 
 namespace hollyfen {
 namespace {

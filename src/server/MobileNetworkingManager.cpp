@@ -25,8 +25,9 @@
 #include "social/networks/FBMNetwork.h"
 #include "toolkit/windows/LevelLoadingPanel.h"
 
+#include <algorithm>
 #include <cmath>
-#include <fmt/format.h>
+#include <fmt/ranges.h>
 
 namespace hollyfen {
 namespace {

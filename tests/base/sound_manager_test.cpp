@@ -5,6 +5,7 @@
 #include "runtime/sound/Sound.h"
 #include "runtime/store/Stores.h"
 
+#include <algorithm>
 #include <fstream>
 
 using namespace hollyfen;

@@ -8,6 +8,7 @@
 
 #include <algorithm>
 #include <deque>
+#include <fmt/ranges.h>
 #include <sstream>
 
 namespace drive {

@@ -8,6 +8,7 @@
 #include <deque>
 #include <execinfo.h>
 #include <filesystem>
+#include <fmt/ranges.h>
 #include <fstream>
 #include <netinet/in.h>
 #include <sys/wait.h>

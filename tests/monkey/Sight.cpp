@@ -16,6 +16,8 @@
 #include "toolkit/windows/ErrorDialog.h"
 #include "tutorial/HelperHF.h"
 
+#include <fmt/ranges.h>
+
 namespace monkey::sight {
 namespace {
 

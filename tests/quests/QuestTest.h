@@ -7,7 +7,7 @@
 #include "runtime/data/Json.h"
 #include "server/Connection.h"
 
-#include <fmt/format.h>
+#include <fmt/ranges.h>
 
 namespace hollyfen {
 

@@ -32,19 +32,25 @@ struct WindowTest : testing::Test {
         std::filesystem::remove_all(folder);
     }
 
+    static SDL_Event empty(Uint32 type) {
+        SDL_Event event;
+        SDL_zero(event); // braces would leave all but the type as it is
+        event.type = type;
+        return event;
+    }
     static void push(SDL_Event event) { SDL_PushEvent(&event); }
     static void key(SDL_Keycode code) {
-        SDL_Event event{SDL_KEYDOWN};
+        SDL_Event event = empty(SDL_KEYDOWN);
         event.key.keysym.sym = code;
         push(event);
     }
     static void window(SDL_WindowEventID what) {
-        SDL_Event event{SDL_WINDOWEVENT};
+        SDL_Event event = empty(SDL_WINDOWEVENT);
         event.window.event = Uint8(what);
         push(event);
     }
     static void mouse(Uint32 type, int x, int y) {
-        SDL_Event event{type};
+        SDL_Event event = empty(type);
         if (type == SDL_MOUSEMOTION) {
             event.motion.x = x;
             event.motion.y = y;
@@ -56,7 +62,7 @@ struct WindowTest : testing::Test {
         push(event);
     }
     static void finger(Uint32 type, SDL_FingerID id, float x, float y) {
-        SDL_Event event{type};
+        SDL_Event event = empty(type);
         event.tfinger.fingerId = id;
         event.tfinger.x = x;
         event.tfinger.y = y;
@@ -141,7 +147,7 @@ TEST_F(WindowTest, KeysAndWindowButtonsHaveTheirMeaning) {
     window(SDL_WINDOWEVENT_FOCUS_LOST); // still in front
     window(SDL_WINDOWEVENT_MINIMIZED);
     window(SDL_WINDOWEVENT_RESTORED);
-    push({SDL_QUIT});
+    push(empty(SDL_QUIT));
     app().step();
     EXPECT_EQ(told, "back back menu deactivate activate deactivate exiting ");
     EXPECT_EQ(app().run(), 0);

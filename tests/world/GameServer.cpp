@@ -3,6 +3,8 @@
 #include "runtime/data/Json.h"
 #include "world/Settings.h"
 
+#include <fmt/ranges.h>
+
 namespace world {
 namespace {
 

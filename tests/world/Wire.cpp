@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <curl/curl.h>
+#include <fmt/ranges.h>
 #include <glib.h>
 #include <ranges>
 

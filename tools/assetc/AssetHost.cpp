@@ -5,7 +5,7 @@
 #include "runtime/data/Xml.h"
 #include "runtime/data/Zip.h"
 
-#include <fmt/format.h>
+#include <fmt/ranges.h>
 
 namespace assetc {
 namespace {

@@ -2,7 +2,7 @@
 
 #include "Drawing.h"
 
-#include <fmt/format.h>
+#include <fmt/ranges.h>
 #include <pugixml.hpp>
 #include <set>
 

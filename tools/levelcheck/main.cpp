@@ -8,7 +8,7 @@
 #include "runtime/app/Process.h"
 #include "runtime/data/Log.h"
 
-#include <fmt/format.h>
+#include <fmt/ranges.h>
 #include <unistd.h>
 
 using namespace levelcheck;

@@ -9,7 +9,7 @@
 #include "social/FriendsManager.h"
 #include "social/PellSocApi.h"
 
-#include <fmt/format.h>
+#include <fmt/ranges.h>
 
 namespace hollyfen {
 namespace {

@@ -13,6 +13,7 @@
 #include "toolkit/windows/LevelLoadingPanel.h"
 
 #include <algorithm>
+#include <fmt/ranges.h>
 
 namespace hollyfen {
 namespace {

@@ -8,7 +8,7 @@
 #include "runtime/data/Log.h"
 #include "toolkit/particles/ParticleManager.h"
 
-#include <fmt/format.h>
+#include <fmt/ranges.h>
 #include <sys/mman.h>
 #include <sys/wait.h>
 #include <thread>
