@@ -89,8 +89,8 @@ struct Transfers::Transfer {
         const bool local = isThisMachine(host);
         set(CURLOPT_URL, url.c_str());
         set(CURLOPT_PROTOCOLS_STR, request.allowFile ? "http,https,file" : "http,https");
-        // What is posted over https, a receipt or a token, is not sent on in the open.
-        set(CURLOPT_REDIR_PROTOCOLS_STR, request.method == "POST" && startsWith(url, "https:") ? "https" : "http,https");
+        // What is asked for over https, with a form or a token, is neither sent on nor answered in the open.
+        set(CURLOPT_REDIR_PROTOCOLS_STR, startsWith(url, "https:") ? "https" : "http,https");
         set(CURLOPT_FOLLOWLOCATION, 1L);
         set(CURLOPT_MAXREDIRS, 10L);
         set(CURLOPT_NOSIGNAL, 1L);
