@@ -4,6 +4,7 @@
 #include "runtime/data/Mailbox.h"
 
 #include <algorithm>
+#include <array>
 #include <condition_variable>
 #include <cstdio>
 #include <cstdlib>
@@ -12,6 +13,7 @@
 #include <filesystem>
 #include <fmt/format.h>
 #include <mutex>
+#include <pwd.h>
 #include <sys/file.h>
 #include <thread>
 #include <unistd.h>
@@ -144,9 +146,25 @@ std::string programFolder() {
     return error ? fs::current_path().string() : program.parent_path().string();
 }
 
+// Never a place that is open to all, where another user could have made the folder first. Who has no home at all saves nothing.
+std::string homeFolder() {
+    if (const char* const home = std::getenv("HOME"); home && home[0] == '/') return home;
+    passwd user{}, *found = nullptr;
+    std::array<char, 16384> texts;
+    ::getpwuid_r(::getuid(), &user, texts.data(), texts.size(), &found);
+    return found ? found->pw_dir : "";
+}
+
 std::string programName() {
     std::error_code error;
     return fs::read_symlink("/proc/self/exe", error).filename().string();
+}
+
+// Who reads the saves can play as him. Of a link, the folder behind it.
+void closeToOthers(const std::string& folder) {
+    std::error_code error;
+    fs::permissions(folder, fs::perms::group_all | fs::perms::others_all, fs::perm_options::remove, error);
+    if (error) log::warn("Cannot close {} to others: {}", folder, error.message());
 }
 
 } // namespace
@@ -287,16 +305,19 @@ bool claimStorage() {
     std::error_code error;
     fs::create_directories(storage().root(), error);
     claim = ::open((storage().root() + "/running").c_str(), O_RDWR | O_CREAT | O_CLOEXEC, S_IRUSR | S_IWUSR);
-    return claim < 0 || ::flock(claim, LOCK_EX | LOCK_NB) == 0 || errno != EWOULDBLOCK;
+    const bool claimed = claim < 0 || ::flock(claim, LOCK_EX | LOCK_NB) == 0 || errno != EWOULDBLOCK;
+    if (claimed && isPlayersFolder()) closeToOthers(storage().root());
+    return claimed;
 }
+
+bool isPlayersFolder() { return storage().root().starts_with(userDataFolder("")); }
 
 void setStorageFolder(const std::string& folder) { storage() = Files(fs::absolute(folder).string()); }
 
 std::string userDataFolder(const std::string& organisation) {
     const char* data = std::getenv("XDG_DATA_HOME");
     if (data && data[0] == '/') return std::string(data) + "/" + organisation; // a relative one is to be ignored
-    const char* home = std::getenv("HOME");
-    return std::string(home && home[0] ? home : "/tmp") + "/.local/share/" + organisation;
+    return homeFolder() + "/.local/share/" + organisation;
 }
 
 void endFileWrites() { writer().stop(); }

@@ -47,6 +47,7 @@ Files& bundle();  // what came with the program, read only
 
 // The loop names the player's folder before anything is read from it; stores and secrets lie there too.
 void setStorageFolder(const std::string& folder);
+bool isPlayersFolder(); // and none that a test or the driver names
 // False when another game has it: the last one to write would undo what the player has reached in the other.
 bool claimStorage();
 std::string userDataFolder(const std::string& organisation); // where the system keeps such things

@@ -38,7 +38,7 @@ bool writeForOwnerOnly(const std::string& file, std::string_view data) {
 
 // The player's own folder goes with the session's credential store; a folder that a test or the driver names keeps its secrets
 // itself.
-bool useKeyring() { return storage().root().starts_with(userDataFolder("")); }
+bool useKeyring() { return isPlayersFolder(); }
 
 class SavedSecrets : public Secrets {
 public:

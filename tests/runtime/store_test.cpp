@@ -5,6 +5,7 @@
 
 #include <csignal>
 #include <fstream>
+#include <pwd.h>
 #include <sqlite3.h>
 #include <sys/resource.h>
 #include <sys/wait.h>
@@ -203,6 +204,46 @@ TEST_F(FilesTest, ASecondGameWaitsForTheEndOfTheFirst) {
     kill(first, SIGKILL);
     waitpid(first, nullptr, 0);
     EXPECT_TRUE(claimStorage());
+}
+
+TEST_F(FilesTest, ThePlayersFolderIsHisAloneAndNothingAroundIt) {
+    using std::filesystem::perms;
+    setenv("XDG_DATA_HOME", (folder / "data").c_str(), 1);
+    const std::filesystem::path own = userDataFolder("game"), linked = userDataFolder("linked"), disk = folder / "disk",
+                                named = folder / "named";
+    for (const auto& each : {own, disk, named}) {
+        std::filesystem::create_directories(each);
+        std::filesystem::permissions(each, perms(0755));
+    }
+    std::filesystem::create_directory_symlink(disk, linked);
+    for (const auto& each : {own, linked, named}) {
+        setStorageFolder(each);
+        EXPECT_TRUE(claimStorage());
+    }
+    unsetenv("XDG_DATA_HOME");
+    const auto rights = [](const std::filesystem::path& path) { return std::filesystem::status(path).permissions(); };
+    EXPECT_EQ(rights(own), perms(0700));
+    EXPECT_EQ(rights(disk), perms(0700)) << "his saves lie behind the link";
+    EXPECT_EQ(rights(named), perms(0755)) << "by a test or the driver";
+    EXPECT_NE(rights(own.parent_path()), perms(0700));
+}
+
+TEST(UserDataFolder, IsTheUsersOwnWhateverTheEnvironmentLeavesOut) {
+    const passwd* const user = getpwuid(getuid());
+    const std::string home = user ? user->pw_dir : "";
+    struct Case {
+        const char *data, *home;
+        std::string folder;
+    };
+    const Case cases[] = {{"/data", "/home/ann", "/data/game"},
+                          {"data", "/home/ann", "/home/ann/.local/share/game"},
+                          {"", "", home + "/.local/share/game"}};
+    for (const Case& c : cases) {
+        setenv("XDG_DATA_HOME", c.data, 1);
+        setenv("HOME", c.home, 1);
+        EXPECT_EQ(userDataFolder("game"), c.folder);
+    }
+    unsetenv("XDG_DATA_HOME");
 }
 
 TEST_F(FilesTest, NoPathLeavesTheFolder) {
