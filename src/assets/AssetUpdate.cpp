@@ -275,7 +275,8 @@ void AssetUpdate::resumeLater() {
 void AssetUpdate::requestConfiguration() {
     const auto& settings = AssetsLoader::settings();
     const std::string main = ofSettings(settings.config);
-    request((known().reachable[main] ? main : ofSettings(settings.configBackup)) + hourQuery(), &AssetUpdate::onConfiguration);
+    source_ = known().reachable[main] ? main : ofSettings(settings.configBackup);
+    request(source_ + hourQuery(), &AssetUpdate::onConfiguration);
 }
 
 void AssetUpdate::onConfiguration(const std::string& body) {
@@ -287,11 +288,10 @@ void AssetUpdate::onConfiguration(const std::string& body) {
     known().config = config;
     failures_ = 0;
     if (const std::string probe = config["internet_static"].text(); !probe.empty()) known().probeAddress = ofConfiguration(probe);
-    // The built-in host holds a copy of the shipped settings, which must not undo those of a deployment.
-    Shell::get().onRemoteConfig(hasScheme(AssetsLoader::settings().config) ? config : Deployment::settings());
+    Shell::get().onRemoteConfig(Deployment::believes(source_) ? config : Deployment::settings());
     Shell::get().onLoadingStep("config_json_loaded");
 
-    const bool fromMain = known().reachable[ofSettings(AssetsLoader::settings().config)];
+    const bool fromMain = source_ == ofSettings(AssetsLoader::settings().config);
     const std::string host = config[fromMain ? "update" : "update_backup"].text();
     known().base = host.empty() ? ofSettings(AssetsLoader::settings().base) : ofConfiguration(host);
     requestServerList();

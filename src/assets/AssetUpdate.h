@@ -86,6 +86,7 @@ private:
     rt::TimerId watchdog_ = 0, pause_ = 0;
     rt::RequestId request_ = 0;
     double lastByte_ = 0; // when the request last received something
+    std::string source_;  // of the configuration
 
     std::optional<AssetVersions> local_;
     std::vector<std::string> archives_; // to fetch

@@ -1,6 +1,9 @@
 #include "assets/Deployment.h"
 
+#include "base/log/Log.h"
 #include "runtime/data/Json.h"
+#include "runtime/net/Address.h"
+#include "runtime/net/Http.h"
 #include "runtime/store/Files.h"
 
 #include <algorithm>
@@ -32,10 +35,15 @@ void layOver(rt::Value base, const rt::Value& own) {
 
 const rt::Value& Deployment::settings() { return present(); }
 
+bool Deployment::believes(const std::string& address) { return rt::Address(address).keepsSecrets(); }
+
 std::string Deployment::remoteConfig() {
     const std::string own = settings()["remote_config"].text(), ofAssets = settings()["assets"]["config"].text();
-    if (!own.empty()) return own;
-    return ofAssets.starts_with("http://") || ofAssets.starts_with("https://") ? ofAssets : "";
+    const std::string& address = own.empty() ? ofAssets : own;
+    if (believes(address)) return address;
+    if (rt::Address(address).isWebPage())
+        Log::e("[Deployment] The addresses stay: newer ones are only taken over https, not from", rt::withoutQuery(address));
+    return {};
 }
 
 void Deployment::use(const rt::Value& own) {

@@ -12,7 +12,10 @@ namespace hollyfen {
 class Deployment {
 public:
     static const rt::Value& settings();
-    // Of the file that may bring newer addresses. Empty: none; the built-in asset host only knows the shipped ones.
+    // Whether a file from there may name servers, which then get the save and the device's id. In the open, over plain http,
+    // whoever sits on the way could name his own; and the built-in asset host only knows the shipped ones.
+    static bool believes(const std::string& address);
+    // Of the file that may bring newer addresses. Empty: none.
     static std::string remoteConfig();
 
     static void use(const rt::Value& own); // what it does not name stays as it is shipped

@@ -1,5 +1,7 @@
 #include "server/AccountTest.h"
 
+#include "analytics/GameLoadingMonitor.h"
+#include "assets/AssetsLoader.h"
 #include "base/SharedManager.h"
 #include "base/log/Log.h"
 #include "data/UserBoosters.h"
@@ -16,6 +18,7 @@
 #include "shop/ReturnGoldPopup.h"
 #include "toolkit/Root3d.h"
 #include "toolkit/windows/LevelLoadingPanel.h"
+#include "world/AssetHost.h"
 #include "world/Modules.h"
 #include "world/SaveServer.h"
 
@@ -56,6 +59,10 @@ struct Accounts : AccountTest {
     }
 };
 
+struct RemoteConfiguration : Accounts, testing::WithParamInterface<bool> { // from this machine, or from elsewhere in the open
+    AssetHost host;
+};
+
 struct UnreadSave : Accounts, testing::WithParamInterface<bool> {}; // damaged, or locked by another program
 
 struct TwoDevices : Accounts {
@@ -92,6 +99,41 @@ TEST_F(Accounts, TheFirstStartReadsTheConfigurationSignsInAndAsksTheSaveServer) 
     EXPECT_EQ(SharedManager::getSetting(SharedManager::KEY_UINFO, "uid").text(), form["advertising_id"]) << "the next run's udid";
     EXPECT_EQ(holdings(world::guestCopy(world)), mine()) << "the signature was good";
     EXPECT_TRUE(MinerManager::enabled() && isFree());
+}
+
+// Over plain http anybody on the way can answer in the host's place. Here it is the proxy.
+TEST_P(RemoteConfiguration, NamesServersOnlyWhereNobodyOnTheWayCanHaveWrittenIt) {
+    const bool isBelieved = GetParam();
+    const std::string page = isBelieved ? "/config.json" : "http://config.example/config.json",
+                      address = isBelieved ? host.url(page) : page, named = world.url("/pages/named");
+    const Value metrics = Value::record({{"autologurl", named}});
+    host.serve(page, rt::json::write(Value::record({{"mobile", named}, {"loadingmetrics", metrics}})));
+    setenv("http_proxy", host.url("").c_str(), 1);
+    for (const char* name : {"no_proxy", "NO_PROXY"}) unsetenv(name);
+    driver.network = rt::Network::All;
+    world.servers().set("remote_config", address);
+    driver.preparations.push_back([&] { AssetsLoader::settings().config = address; });
+    startAsGuest();
+    GameLoadingMonitor::sendLogToServer();
+    driver.run(1);
+    EXPECT_EQ(world.heard("pages"), isBelieved ? "save money_back get_stock get_loc_packs named" : "");
+    EXPECT_EQ(world.heard("save,logs"), isBelieved ? "" : "save money_back get_stock get_loc_packs autolog");
+}
+INSTANTIATE_TEST_SUITE_P(Accounts, RemoteConfiguration, testing::Bool(),
+                         [](const auto& test) { return test.param ? "OfThisMachine" : "InTheOpen"; });
+
+TEST_F(Accounts, AHostElsewhereIsAskedForNewerAddressesOverHttps) {
+    std::string asked;
+    const LoopbackServer proxy([&](const std::string& request) {
+        asked = request.substr(0, request.find(" HTTP"));
+        return LoopbackServer::hangUp;
+    });
+    setenv("https_proxy", proxy.url("").c_str(), 1);
+    for (const char* name : {"no_proxy", "NO_PROXY"}) unsetenv(name);
+    driver.network = rt::Network::All;
+    world.servers().set("remote_config", "https://config.example/config.json");
+    startAsGuest();
+    EXPECT_EQ(asked, "CONNECT config.example:443");
 }
 
 TEST_F(Accounts, ASignInThatNeverAnswersHoldsNothingBackForLong) {
