@@ -80,7 +80,8 @@ struct Transfers::Transfer {
     RealTime::time_point lastByte = RealTime::now();
     bool tooLarge = false, timedOut = false;
     bool refused = false; // by the driver: the name must not even be looked up
-    long sendings = 0;
+    bool once = false;
+    long sendings = 0; // with those after redirects; 0: no connection came about
     const Listener& listener;
 
     Transfer(Start start, const Listener& listener)
@@ -101,7 +102,12 @@ struct Transfers::Transfer {
         set(CURLOPT_NOPROGRESS, 0L);
         set(CURLOPT_XFERINFOFUNCTION, &Transfer::progress);
         set(CURLOPT_XFERINFODATA, this);
-        if (request.once || !request.form.empty() || !request.files.empty() || request.method != "GET") sendOnce();
+        set(CURLOPT_PREREQFUNCTION, &Transfer::maySend);
+        set(CURLOPT_PREREQDATA, this);
+        once = request.once || !request.form.empty() || !request.files.empty() || request.method != "GET";
+        // When a connection that was used before ends without a byte of answer, libcurl sends the request again, although the
+        // server may have done what it asks. A fresh one rarely ends so.
+        if (once) set(CURLOPT_FRESH_CONNECT, 1L);
         if (local || start.loopbackOnly) set(CURLOPT_PROXY, "");
         if (start.loopbackOnly) set(CURLOPT_OPENSOCKETFUNCTION, openLoopbackOnly);
         refused = start.loopbackOnly && !local && !startsWith(url, "file:");
@@ -121,19 +127,15 @@ private:
         curl_easy_setopt(easy, option, value);
     }
 
-    // When a connection that was used before ends without a byte of answer, libcurl sends the request again, although the server
-    // may have done what it asks. A fresh one rarely ends so; where it does, after a redirect, nothing is sent a second time.
-    void sendOnce() {
-        set(CURLOPT_FRESH_CONNECT, 1L);
-        set(CURLOPT_PREREQFUNCTION, &Transfer::maySend);
-        set(CURLOPT_PREREQDATA, this);
-    }
+    // Called as soon as a connection stands, and again after a redirect. What may be sent only once gets no second chance.
     static int maySend(void* self, char*, char*, int, int) {
         Transfer& transfer = *static_cast<Transfer*>(self);
+        const long before = transfer.sendings++;
+        if (!transfer.once) return CURL_PREREQFUNC_OK;
+        if (before == 0) mailbox::report([tell = transfer.listener.progress, id = transfer.id] { tell(id, 0, 0); });
         long redirects = 0;
         curl_easy_getinfo(transfer.easy, CURLINFO_REDIRECT_COUNT, &redirects);
-        if (transfer.sendings == 0) mailbox::report([tell = transfer.listener.progress, id = transfer.id] { tell(id, 0, 0); });
-        return ++transfer.sendings > redirects + 1 ? CURL_PREREQFUNC_ABORT : CURL_PREREQFUNC_OK;
+        return before > redirects ? CURL_PREREQFUNC_ABORT : CURL_PREREQFUNC_OK;
     }
 
     void setContent() {
@@ -279,9 +281,7 @@ void Transfers::finish(Transfer& transfer, int code) {
     result.ok = code == CURLE_OK && status >= 200 && status < 300;
     result.status = int(status);
     result.timedOut = transfer.timedOut || code == CURLE_OPERATION_TIMEDOUT;
-    curl_off_t sendingBegan = 0; // microseconds after the start
-    curl_easy_getinfo(transfer.easy, CURLINFO_PRETRANSFER_TIME_T, &sendingBegan);
-    result.unsent = code != CURLE_OK && sendingBegan == 0;
+    result.unsent = code != CURLE_OK && transfer.sendings == 0;
     if (result.timedOut)
         result.error = "no byte came for too long";
     else if (transfer.tooLarge)

@@ -94,8 +94,9 @@ TEST_F(HttpTest, WhatChangesSomethingAtTheServerIsSentOnce) {
         EXPECT_TRUE(left) << request.url;
         EXPECT_EQ(server.requests() - before, request.url.ends_with("on") ? 2 : 1) << request.url;
     }
-    EXPECT_TRUE(fetch({.url = "http://127.0.0.1:1/", .method = "POST"}).unsent);
+    for (const char* const method : {"GET", "POST"}) EXPECT_TRUE(fetch({.url = "http://127.0.0.1:1/", .method = method}).unsent);
     EXPECT_FALSE(left);
+    EXPECT_FALSE(fetch({.url = server.url("/hang-up")}).unsent);
 }
 
 TEST_F(HttpTest, SlowAnswersLeaveThePatienceForASilentServerWhole) {
