@@ -6,7 +6,6 @@
 #include "base/GuiEvent.h"
 #include "base/log/Log.h"
 #include "base/sound/SoundManager.h"
-#include "data/ShopListItems.h"
 #include "data/UserBoosters.h"
 #include "level/dialogs/HelpJammedFriend.h"
 #include "level/dialogs/QuitLevelDialog.h"
@@ -16,6 +15,7 @@
 #include "level/mechanics/MegaHarvest.h"
 #include "runtime/data/Json.h"
 #include "server/Connection.h"
+#include "server/SaveRecord.h"
 #include "shop/BuySeedsPopup.h"
 #include "shop/PurchaseProofPopUp.h"
 #include "toolkit/windows/Dialog.h"
@@ -84,7 +84,7 @@ void BubbleMain::pause(bool on) {
         checkJammed(); // help that came meanwhile
     } else {
         stopCountdown();
-        if (UserBoosters::hasAmulet(std::to_string(ShopListItems::AMULET_FROZEN_HEART)))
+        if (SaveRecord::hasEndlessLives(UserBoosters::list()))
             QuitLevelWithAmuletDialog::getInstance().show();
         else
             QuitLevelDialog::getInstance().show();

@@ -12,6 +12,7 @@
 #include "runtime/anim/Clock.h"
 #include "server/Connection.h"
 #include "server/NetworkChecker.h"
+#include "server/SaveRecord.h"
 #include "shop/wheel/WheelDialog.h"
 #include "social/PellSocApi.h"
 #include "social/mail/UserMail.h"
@@ -121,7 +122,7 @@ void MainPanel::addMagicToLivesPanel() {
 
 void MainPanel::showLives() {
     User& player = Main::player;
-    const bool endless = holds(ShopListItems::AMULET_FROZEN_HEART);
+    const bool endless = SaveRecord::hasEndlessLives(UserBoosters::list());
     if (player.life > player.max_life) player.setTimeLeftForNewLife(User::DEFAULT_LIFE_REFILL_TIME);
     if (player.life > player.max_life || endless) player.life = player.max_life;
     if (keepsPrizeSecret()) return;

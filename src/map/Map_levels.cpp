@@ -16,6 +16,7 @@
 #include "minesweeper/dialogs/MinerDialog.h"
 #include "notices/StartWindowsManager.h"
 #include "server/Connection.h"
+#include "server/SaveRecord.h"
 #include "shop/wheel/WheelDialog.h"
 #include "toolkit/windows/LevelLoadingPanel.h"
 #include "tutorial/HelperHF.h"
@@ -114,8 +115,9 @@ void Map::startCurrentLevel() {
 }
 
 void Map::creditLives() {
-    const rt::Value user = Connection::load()["user"];
-    Main::player.life = user["life"].integer();
+    const rt::Value save = Connection::load(), user = save["user"];
+    const bool endless = SaveRecord::hasEndlessLives(save["user_boosters"]); // who buys them may have none left
+    Main::player.life = (endless ? user["max_life"] : user["life"]).integer();
     Main::player.setTimeLeftForNewLife(user["my_time"].integer());
 }
 

@@ -28,20 +28,9 @@ std::string playingNetwork() {
 }
 
 // Asked of the save and not of the player: a late answer may be about an account that he has left.
-bool owns(const rt::Value& save, int id) {
-    const char* const left = ShopListItems::isBoosterIsAmuletWithTime(id) ? "days" : "count";
-    return std::ranges::any_of(save["user_boosters"].items(), [&](const rt::Value& entry) {
-        return entry["booster_id"].integer() == id && entry[std::string_view(left)].integer() > 0;
-    });
-}
-
-bool hasEndlessLives(const rt::Value& save) {
-    return owns(save, ShopListItems::VIP_SUBSCRIPTION) || owns(save, ShopListItems::AMULET_FROZEN_HEART);
-}
-
 int mostLives(const rt::Value& save) {
-    const bool amulet =
-        owns(save, ShopListItems::AMULET_OF_LIFE) || save["user"]["max_life"].integer() == SaveRecord::LIVES_WITH_AMULET;
+    const bool amulet = SaveRecord::owns(save["user_boosters"], ShopListItems::AMULET_OF_LIFE) ||
+                        save["user"]["max_life"].integer() == SaveRecord::LIVES_WITH_AMULET;
     return amulet ? SaveRecord::LIVES_WITH_AMULET : SaveRecord::LIVES;
 }
 
@@ -99,7 +88,7 @@ void Connection::startLocally(const std::string& network, const Ids& chosen) {
             user.set("life_time", Timestamp::time());
             user.set("my_time", User::DEFAULT_LIFE_REFILL_TIME);
         }
-        if (!hasEndlessLives(save)) user.set("life", std::max(0, user["life"].integer() - 1));
+        if (!SaveRecord::hasEndlessLives(save["user_boosters"])) user.set("life", std::max(0, user["life"].integer() - 1));
         for (const std::string& id : chosen) SaveRecord::spendBooster(save, rt::Value(id).integer());
     });
 }
@@ -156,7 +145,7 @@ void Connection::endLocally(const std::string& network, int id, std::optional<in
         if (!score) return;
         forgetWin(network, id);
         rt::Value user = save["user"];
-        if (!hasEndlessLives(save)) {
+        if (!SaveRecord::hasEndlessLives(save["user_boosters"])) {
             user.set("life", std::min(user["life"].integer() + 1, mostLives(save)));
             if (user["life"].integer() == user["max_life"].integer()) user.set("my_time", 0);
         }

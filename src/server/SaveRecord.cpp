@@ -170,6 +170,12 @@ rt::Value SaveRecord::booster(const rt::Value& list, int id) {
     return entry == list.items().end() ? rt::Value() : *entry;
 }
 
+bool SaveRecord::owns(const rt::Value& boosters, int id) { return isOwned(booster(boosters, id)); }
+
+bool SaveRecord::hasEndlessLives(const rt::Value& boosters) {
+    return owns(boosters, ShopListItems::VIP_SUBSCRIPTION) || owns(boosters, ShopListItems::AMULET_FROZEN_HEART);
+}
+
 bool SaveRecord::spendBooster(const rt::Value save, int id) {
     bool spent = false;
     const rt::Value list = save["user_boosters"];

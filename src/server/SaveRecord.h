@@ -22,6 +22,8 @@ public:
     static void refillLives(rt::Value user); // one for each whole refill time since `life_time`
     static void addGold(rt::Value user, double amount);
     static rt::Value booster(const rt::Value& list, int id); // its entry, or absent
+    static bool owns(const rt::Value& boosters, int id);     // a piece of it, or time
+    static bool hasEndlessLives(const rt::Value& boosters);  // with these a level costs no life
     static bool spendBooster(rt::Value save, int id);        // false: he has none
     static int validity(const rt::Value& entry);             // of an amulet: the seconds for which it was bought
     static std::int64_t timeLeft(const rt::Value& amulet);   // by the device's clock

@@ -1,7 +1,6 @@
 #include "level/dialogs/RetryLevelDialog.h"
 
 #include "app/Display.h"
-#include "app/Main.h"
 #include "base/lang/LangManager.h"
 #include "level/dialogs/LevelInfoDialog.h"
 #include "level/dialogs/SocialButtons.h"
@@ -20,7 +19,7 @@ namespace hollyfen {
 namespace {
 
 void offerMiniGame() {
-    if (Main::player.life < 1 && MinerManager::enabled()) Connection::getTopMinerGame(&MinerDialog::open, false);
+    if (!WayOut::hasLife() && MinerManager::enabled()) Connection::getTopMinerGame(&MinerDialog::open, false);
 }
 
 } // namespace

@@ -17,6 +17,7 @@
 #include "level/dialogs/NoMoreLivesDialog.h"
 #include "level/dialogs/PackLevelFailedLastChanceDialog.h"
 #include "level/dialogs/QuitLevelDialog.h"
+#include "level/dialogs/QuitLevelWithAmuletDialog.h"
 #include "level/dialogs/RetryLevelDialog.h"
 #include "level/dialogs/StartLevelOnTime.h"
 #include "level/dialogs/boss/BossIntroDialog.h"
@@ -26,15 +27,18 @@
 #include "level/dialogs/boss/NoMoreCombinationsBossDialog.h"
 #include "level/dialogs/boss/SelectBossDamage.h"
 #include "level/hud/GamePanel.h"
+#include "minesweeper/MinerManager.h"
 #include "notices/PopupFbConnection.h"
 #include "play/FieldBench.h"
 #include "play/Pictures.h"
 #include "runtime/data/Json.h"
 #include "server/Connection.h"
+#include "server/SaveRecord.h"
 #include "shop/BuySeedsPopup.h"
 #include "shop/PurchaseProofPopUp.h"
 #include "social/FriendsManager.h"
 #include "toolkit/windows/NotificationToaster.h"
+#include "world/Shop.h"
 
 using namespace hollyfen;
 
@@ -555,6 +559,30 @@ TEST_F(Ways, ResultsThatAreClosedOnTheirWayInStillLeadToTheNewBooster) {
     ASSERT_TRUE(LevelCompletedResultsDialog::existing()->hiding());
     await<BoosterUnlockedDialog>();
     EXPECT_EQ(reports, Reports{"16 0"});
+}
+
+// Also when they were bought with none left.
+TEST_F(Ways, WhoseLivesAreEndlessLosesNoneAndCanAlwaysTryAgain) {
+    startLoggedIn({.level = 13});
+    MinerManager::setEnabled(true); // which is offered to those without lives
+    shape(12, Game::ON_QUEST);
+    goToMap();
+    for (const int item : {ShopListItems::VIP_SUBSCRIPTION, ShopListItems::AMULET_FROZEN_HEART}) {
+        me()["user"].set("life", 0);
+        me()["user_boosters"].clear();
+        world::give(me(), item, 1);
+        Connection::parseResponse(SaveRecord::some(me(), {"user", "user_boosters"}));
+        enter();
+        for (const char* const next : {"ok_button", "close_button"}) {
+            driver.key("back");
+            press<QuitLevelWithAmuletDialog>("exit_button");
+            afterLoss(next);
+            if (next == std::string("ok_button")) begin();
+        }
+        awaitMap();
+        driver.run(2);
+        EXPECT_FALSE(Dialog::hasAnyDialog()) << driver.texts();
+    }
 }
 
 TEST_F(Ways, ALifeThatComesBackBehindItsWindowLeavesNobodyInALostLevel) {
