@@ -46,7 +46,7 @@ public:
     // The highest level open to play. A value above the last level of the map is ignored.
     int level() const { return level_; }
     void setLevel(int level);
-    // The level being looked at or played; `level()` until something sets it.
+    // The level picked last, where the map stands; another may be played. `level()` until something sets it.
     int currentLevel() const;
     void setCurrentLevel(int level) { currentLevel_ = std::uint32_t(level); }
     int timeLeftForNewLife() const { return timeLeftForNewLife_; }

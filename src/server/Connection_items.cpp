@@ -1,8 +1,7 @@
 #include "server/Connection.h"
 
 #include "analytics/PellStatistics.h"
-#include "app/Display.h"
-#include "app/Main.h"
+#include "level/BubbleMain.h"
 #include "quests/QuestEvent.h"
 #include "quests/QuestManager.h"
 #include "quests/storage/QuestMobileLocalStorage.h"
@@ -65,7 +64,8 @@ void Connection::updateBooster(int idBooster, OwnedCall<bool> callback) {
                 {.answered = answered, .refused = [notCounted] { notCounted(false); }, .failed = local, .booster = idBooster});
         });
 
-    if (Display::isGame()) PellStatistics::trackUseBooster(idBooster, Main::player.currentLevel());
+    if (const BubbleMain* const played = BubbleMain::getInstance(); played && played->gdata)
+        PellStatistics::trackUseBooster(idBooster, played->gdata->level);
     QuestManager::instance().trackProgress(QuestEvent::USE_BOOSTER, 1, idBooster);
 }
 

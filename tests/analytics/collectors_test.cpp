@@ -210,6 +210,9 @@ TEST_F(Collectors, ALevelThatIsLeftOrLostIsTracked) {
     toMap();
     Game::getLevelById(12).set("moveLimit", 1);
     Traveller traveller(driver);
+    press("11");
+    back();
+    press("marker"); // opens his own level
     traveller.enter(12);
     tracked();
     press("plus1");
