@@ -107,6 +107,19 @@ TEST_F(Boss, WaitsForWhatFliesAtHimAndTakesAPieceUncountedAfterAMiss) {
     EXPECT_EQ(hit.picture().find('0'), std::string::npos) << "the hole is filled";
 }
 
+TEST_F(Boss, DoesNotActOnceACherryBombHasGoneOff) {
+    for (const int countdown : {2, 1}) {
+        rt::Value record = bossLevel(30, 1000, with(threeTomatoes, 5, 2, "84"));
+        record.set("questRequirements", rt::Value::record({{"1", 1000}})); // tomatoes miss him
+        record.set("cherryBombs", rt::Value::record({{"25", countdown}}));
+        FieldBench bench(record);
+        bench.swipe(2, 5, 0, 1);
+        bench.settle();
+        EXPECT_EQ(bench.logged("boss").empty(), countdown == 1);
+        EXPECT_EQ(bench.hasEnded(), countdown == 1);
+    }
+}
+
 TEST_F(Boss, AShotEndsWithItsLevel) {
     {
         FieldBench left(bossLevel(30));

@@ -258,14 +258,17 @@ TEST_F(Storages, ALevelWithoutMovesWaitsForAJugThatMayStillWinIt) {
         int charges, wanted;
         bool waits;
         int code;
+        bool explodes = false;
     };
     for (const Case& c : {Case{"the pour wins", 1, 1, true, BubbleMain::END_GAME_WIN},
+                          Case{"a cherry bomb has gone off", 1, 1, false, BubbleMain::END_GAME_LOSE_MOVE, true},
                           Case{"the pour is not enough", 1, 2, true, BubbleMain::END_GAME_LOSE_MOVE},
                           Case{"the cauldron would stay", 2, 1, false, BubbleMain::END_GAME_LOSE_MOVE}}) {
         SCOPED_TRACE(c.name);
         const std::string more = fmt::format(R"("moveLimit": 1, "questRequirements": {{"710": {}}})", c.wanted);
         open(BallType::CAULDRON, fmt::format(R"({{"2": 1, "4": 1, "charges": {}}})", c.charges), more)
             .collectItem(BallType::TOMATO, {});
+        if (c.explodes) static_cast<CherryBombBall&>(*bench->field().addBall(7, 7, 84)).setCountdownTime(1);
         matchAbove(BallType::WATERMELON);
         EXPECT_EQ(bench->isOpen(), c.waits);
         if (c.waits) {

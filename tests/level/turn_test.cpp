@@ -79,6 +79,14 @@ TEST_F(Turn, NeighboursOfAMatchGainValueForEachCellThatTheyTouch) {
     EXPECT_EQ(value(2, 3), 0) << "held by leaves";
 }
 
+TEST_F(Turn, FourInARowGiveTheirNeighboursTwiceAsMuch) {
+    FieldBench bench(with(with(quietField, 0, 4, "6 6 6"), 3, 3, "6"),
+                     rt::Value::record({{"questRequirements", rt::Value::record({{"2", 9}})}}));
+    bench.swipe(3, 3, 0, 1);
+    bench.run(0.2);
+    EXPECT_EQ(bench.cell(1, 5).ball()->extraValue(), 2);
+}
+
 TEST_F(Turn, FiveInARowLeaveTheSuperPieceWhereThePlayerMovedIt) {
     FieldBench bench(with(with(quietField, 0, 4, "6 6 6 6"), 4, 3, "6"));
     bench.swipe(4, 3, 0, 1);

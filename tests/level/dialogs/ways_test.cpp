@@ -540,6 +540,17 @@ TEST_F(Ways, AGuestWhoCannotLogInMeetsNoDeadButton) {
     EXPECT_TRUE(says("NEW AMULET!") && says("CONTINUE"));
 }
 
+TEST_F(Ways, ALevelThatIsWonAgainAnnouncesNothing) {
+    startAsGuest(30);
+    shape(16, Game::ON_QUEST, true);
+    goToMap();
+    enter();
+    playToTheEnd();
+    press<LevelCompletedResultsDialog>("close_button");
+    driver.run(5);
+    EXPECT_FALSE(BoosterUnlockedDialog::isOpen());
+}
+
 TEST_F(Ways, TheFirstBoosterComesWithOnePieceForAGuest) {
     startAsGuest(2);
     for (const int level : {1, 2, 2}) { // only once for the first time
