@@ -160,8 +160,9 @@ void Main::onResize() {
     const double gui = std::min(double(Dim::W) / layoutWidth, double(Dim::H) / layoutHeight);
     constexpr double rounding = 1e-6; // or 760 units become 759 on many widths
     Dim::guiScale = gui / root;
-    Dim::W_S = int(Dim::W / root + rounding);
-    Dim::H_S = int(Dim::H / root + rounding);
+    Dim::screen = {0, 0, Dim::W / root, Dim::H / root};
+    Dim::W_S = int(Dim::screen.width + rounding);
+    Dim::H_S = int(Dim::screen.height + rounding);
     Dim::guiRect = {0, 0, Dim::W / gui, Dim::H / gui};
     Log::add("[Main] onResize :: Dim.W x Dim.H :", Dim::W, "x", Dim::H);
 

@@ -16,7 +16,8 @@ public:
     static inline rt::Rect guiRect;    // the screen in layout units
     static inline double fitScale = 1; // below 1 on screens squarer than 3:2
     static constexpr int SOC_W = 760, SOC_H = 650;
-    static inline int H_S = SOC_H, W_S = SOC_W;
+    static inline int H_S = SOC_H, W_S = SOC_W;        // whole units
+    static inline rt::Rect screen{0, 0, SOC_W, SOC_H}; // the same uncut: for what has to reach the last row of pixels
     static inline int H = SOC_H, W = SOC_W;
     static inline std::string orientation = "DimensionManager.LANDSCAPE"; // LANDSCAPE or PORTRAIT of DimensionManager
     static inline bool tablet = false;                                    // the short side is longer than 3 inches

@@ -178,7 +178,7 @@ void Map::placeClouds(double sight) {
 }
 
 void Map::updateMapBounds() {
-    bounds_.top = Dim::H_S / Dim::mapScale;
+    bounds_.top = Dim::screen.height / Dim::mapScale;
     bounds_.right = Dim::W_S >= calcWidthMap ? 0 : sideMargin;
     bounds_.left = bounds_.right - calcWidthMap + Dim::W_S / Dim::mapScale;
     placeClouds(MapClouds::farSight);

@@ -113,8 +113,8 @@ void MinesweeperScreen::listen() {
 void MinesweeperScreen::onResize() {
     Log::add("onResize");
     const rt::Rect picture = backdrop_->localBounds();
-    backdrop_->setScale(std::max((Dim::W_S + 1) / picture.width, (Dim::H_S + 1) / picture.height)); // the measures are cut
-    backdrop_->setPosition((Dim::W_S + 1) / 2.0, (Dim::H_S + 1) / 2.0);
+    backdrop_->setScale(std::max(Dim::screen.width / picture.width, Dim::screen.height / picture.height));
+    backdrop_->setPosition(Dim::screen.width / 2, Dim::screen.height / 2);
     layFieldOut();
     panel_->resize();
 }

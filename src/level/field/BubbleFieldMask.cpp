@@ -68,7 +68,7 @@ void BubbleFieldMask::created() {
     fieldMH_img->setVisible(false);
     on(REMOVED_FROM_STAGE, this, &BubbleFieldMask::destructor);
     LevelState::present().on(LevelState::END, this, &BubbleFieldMask::destructor);
-    lastWidth_ = Dim::W_S, lastHeight_ = Dim::H_S;
+    drawnFor_ = Dim::screen;
 }
 
 std::string BubbleFieldMask::backdropOf(int level) { return "map_loc" + std::to_string(locationOf(level)) + "_blur"; }
@@ -82,10 +82,10 @@ void BubbleFieldMask::drawLocation() {
     if (!texture) return;
     const auto picture = rt::make<rt::Picture>(texture);
     const double width = Map::mapSize.width / mapShrunk, height = Map::mapSize.height / mapShrunk;
-    const double scale = std::max(Dim::W / rootScale() / width, Dim::H / rootScale() / height);
+    const double scale = std::max(Dim::screen.width / width, Dim::screen.height / height);
     picture->setBlend(rt::Blend::None);
     picture->setScale(scale);
-    if (Dim::H > Dim::W) picture->setPivot(std::abs((Dim::W_S - width * scale) / 2) / scale, 0);
+    if (Dim::H > Dim::W) picture->setPivot(std::abs((Dim::screen.width - width * scale) / 2) / scale, 0);
     picture_ = picture;
     addAt(picture, 0);
 }
@@ -134,7 +134,7 @@ void BubbleFieldMask::createMegaHarvestField() {
     const rt::TexturePtr piece = textureOfLayout("FieldCellHarvestMode", 0.5, std::max(1.0, rootScale()));
     if (!piece) return;
     const auto frame = fieldMH_img->add(rt::make<rt::Batch>());
-    const double width = Dim::W_S, height = Dim::H_S, step = piece->width();
+    const double width = Dim::screen.width, height = Dim::screen.height, step = piece->width();
     for (double x = 0; x < width; x += step) {
         frame->items.push_back({piece, {1, 0, 0, 1, x, 0}});
         frame->items.push_back({piece, {1, 0, 0, -1, x, height}});
@@ -146,8 +146,8 @@ void BubbleFieldMask::createMegaHarvestField() {
 }
 
 void BubbleFieldMask::redrawBubbleFieldMask() {
-    if (Dim::W_S == lastWidth_ && Dim::H_S == lastHeight_) return;
-    lastWidth_ = Dim::W_S, lastHeight_ = Dim::H_S;
+    if (Dim::screen == drawnFor_) return;
+    drawnFor_ = Dim::screen;
     drawLocation();
     createMegaHarvestField();
 }

@@ -29,7 +29,7 @@ private:
 
     LevelData::TileMap groundMap_;
     rt::DisplayPtr picture_;
-    int lastWidth_ = 0, lastHeight_ = 0;
+    rt::Rect drawnFor_; // the screen
 };
 
 } // namespace hollyfen

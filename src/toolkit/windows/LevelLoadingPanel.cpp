@@ -144,7 +144,7 @@ LevelLoadingPanel::TitlePlace LevelLoadingPanel::titlePlace() {
 void LevelLoadingPanel::placePictures(rt::Picture& landscape, rt::Picture& portrait, rt::Picture& title) {
     const bool upright = Dim::isPortrait();
     const rt::Rect design = upright ? DimensionManager::sizeHDlayoutPortrait : DimensionManager::sizeHDlayoutLandscape;
-    const double width = Dim::W_S, height = Dim::H_S;
+    const double width = Dim::screen.width, height = Dim::screen.height;
 
     landscape.setVisible(!upright);
     portrait.setVisible(upright);

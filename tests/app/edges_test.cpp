@@ -1,0 +1,47 @@
+#include "minesweeper/MiniGameTest.h"
+#include "play/PlayedLevel.h"
+#include "toolkit/windows/LevelLoadingPanel.h"
+
+using namespace hollyfen;
+
+namespace {
+
+struct Edges : MiniGameTest {
+    Edges() {
+        driver.options.mode = rt::Renderer::Mode::Offscreen;
+        driver.resize(1920, 1080, 96); // a monitor, whose density decides on the map's zoom
+    }
+    void expectNoGap(
+        const std::string& screen, const std::function<void()>& go = [] {}) {
+        constexpr rt::Color gap = 0xffff00ff; // no picture has it
+        rt::stage().setColor(gap & 0xffffff);
+        for (const auto& [width, height] :
+             {std::pair{1920, 1080}, {1920, 1200}, {1366, 768}, {1000, 700}, {600, 600}, {541, 963}, {1080, 1920}}) {
+            driver.resize(width, height);
+            driver.run(0.3);
+            go();
+            EXPECT_EQ(std::ranges::count(rt::stage().snapshot().read(0, 0, width, height), gap), 0)
+                << "pixels of the " << screen << " at " << width << " x " << height;
+        }
+    }
+};
+
+} // namespace
+
+TEST_F(Edges, EveryScreenReachesThemWhateverTheWindowsSize) {
+    startLoggedIn({.level = 12, .gold = 200});
+    expectNoGap("menu");
+    LevelLoadingPanel::getInstance().show();
+    driver.run(1);
+    expectNoGap("loading screen");
+    LevelLoadingPanel::getInstance().hide();
+    driver.run(2);
+    toMap();
+    expectNoGap("map's lower end", [] { Map::getInstance().mapGo(0, 0, true); });
+    toLobby();
+    play(knownMines);
+    expectNoGap("mini-game");
+    openOnScreen(driver, levelRecord(5));
+    driver.run(3);
+    expectNoGap("level");
+}
