@@ -29,6 +29,16 @@ constexpr KeyName keyNames[] = {
     {SDLK_ESCAPE, "back"}, {SDLK_BACKSPACE, "back"}, {SDLK_AC_BACK, "back"}, {SDLK_F1, "menu"}, {SDLK_MENU, "menu"},
 };
 
+// On Wayland nobody tells that the window is minimised, and the game would play on. Where there is no X server the library
+// chooses, and what the player has set counts before both.
+bool openVideo() {
+    if (SDL_SetHintWithPriority(SDL_HINT_VIDEODRIVER, "x11", SDL_HINT_DEFAULT)) {
+        if (SDL_InitSubSystem(SDL_INIT_VIDEO) == 0) return true;
+        SDL_ResetHint(SDL_HINT_VIDEODRIVER);
+    }
+    return SDL_InitSubSystem(SDL_INIT_VIDEO) == 0;
+}
+
 // In the same proportions.
 void fitToDisplay(int& width, int& height) {
     SDL_Rect room{};
@@ -45,7 +55,7 @@ Window::Window(const std::string& title, int width, int height) {
     SDL_SetHint(SDL_HINT_TOUCH_MOUSE_EVENTS, "0");
     SDL_SetHint(SDL_HINT_MOUSE_TOUCH_EVENTS, "0");
     SDL_SetHint(SDL_HINT_VIDEO_ALLOW_SCREENSAVER, "1");
-    if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0) {
+    if (!openVideo()) {
         log::error("No display: {}", SDL_GetError());
         return;
     }
