@@ -3,6 +3,7 @@
 #include "runtime/app/App.h"
 #include "runtime/data/Guard.h"
 #include "runtime/data/Log.h"
+#include "runtime/device/Desktop.h"
 #include "runtime/display/Stage.h"
 #include "runtime/gpu/Renderer.h"
 
@@ -18,7 +19,7 @@ namespace {
 constexpr int mouse = 0; // fingers have ids from 1
 constexpr double zoomOfNotch = 1.1;
 constexpr int framesOfZoom = 15;
-constexpr int smallestSide = 280;      // points; below that no text can be read
+constexpr int smallestSide = 280;      // points at the usual density; below that no text can be read
 constexpr double shareOfDisplay = 0.9; // leaves room for the title bar
 
 struct KeyName {
@@ -39,13 +40,12 @@ bool openVideo() {
     return SDL_InitSubSystem(SDL_INIT_VIDEO) == 0;
 }
 
-// In the same proportions.
-void fitToDisplay(int& width, int& height) {
+// By which the window is larger or smaller than usual: as the desktop wants it, if the display has room.
+double scaleOf(int width, int height) {
+    const double wished = desktop::scaleOfPoints();
     SDL_Rect room{};
-    if (SDL_GetDisplayUsableBounds(0, &room) != 0 || room.w < 1 || room.h < 1) return;
-    const double scale = std::min({1.0, shareOfDisplay * room.w / width, shareOfDisplay * room.h / height});
-    width = int(width * scale);
-    height = int(height * scale);
+    if (SDL_GetDisplayUsableBounds(0, &room) != 0 || room.w < 1 || room.h < 1) return wished;
+    return std::min({wished, shareOfDisplay * room.w / width, shareOfDisplay * room.h / height});
 }
 
 } // namespace
@@ -67,11 +67,12 @@ Window::Window(const std::string& title, int width, int height) {
         return;
     }
     prepareWindow();
-    fitToDisplay(width, height);
-    window_ = SDL_CreateWindow(title.c_str(), SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, width, height,
-                               SDL_WINDOW_OPENGL | SDL_WINDOW_RESIZABLE | SDL_WINDOW_ALLOW_HIGHDPI);
+    const double scale = scaleOf(width, height);
+    window_ = SDL_CreateWindow(title.c_str(), SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, int(width * scale),
+                               int(height * scale), SDL_WINDOW_OPENGL | SDL_WINDOW_RESIZABLE | SDL_WINDOW_ALLOW_HIGHDPI);
+    const int smallest = int(smallestSide * std::max(1.0, scale));
     if (window_)
-        SDL_SetWindowMinimumSize(window_, smallestSide, smallestSide);
+        SDL_SetWindowMinimumSize(window_, smallest, smallest);
     else
         log::error("No window: {}", SDL_GetError());
 }

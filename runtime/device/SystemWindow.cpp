@@ -2,6 +2,9 @@
 
 #include <SDL.h>
 #include <SDL_syswm.h> // brings the names of Xlib, which is why this has a file of its own
+#include <algorithm>
+#include <cstdlib>
+#include <cstring>
 
 unsigned long rt::desktop::systemWindow() {
 #ifdef SDL_VIDEO_DRIVER_X11
@@ -11,4 +14,19 @@ unsigned long rt::desktop::systemWindow() {
     if (window && SDL_GetWindowWMInfo(window, &info) && info.subsystem == SDL_SYSWM_X11) return info.info.x11.window;
 #endif
     return 0;
+}
+
+// At an X server a point is a pixel on any display, and desktops tell by the density of text how large all shall be. What the
+// display tells of itself is of no use: many are dense and not scaled, and projectors and virtual ones tell nothing or nonsense.
+double rt::desktop::scaleOfPoints() {
+    constexpr double usualDensity = 96;
+    double density = 0;
+#ifdef SDL_VIDEO_DRIVER_X11
+    const char* const driver = SDL_GetCurrentVideoDriver();
+    Display* const server = driver && std::strcmp(driver, "x11") == 0 ? XOpenDisplay(nullptr) : nullptr;
+    if (!server) return 1;
+    if (const char* const text = XGetDefault(server, "Xft", "dpi")) density = std::atof(text);
+    XCloseDisplay(server);
+#endif
+    return std::max(1.0, density / usualDensity);
 }

@@ -1,4 +1,5 @@
 #include "Project.h"
+#include "VirtualScreen.h"
 #include "runtime/anim/Clock.h"
 #include "runtime/app/App.h"
 #include "runtime/display/Picture.h"
@@ -6,6 +7,7 @@
 
 #include <SDL2/SDL.h>
 #include <filesystem>
+#include <fstream>
 #include <gtest/gtest.h>
 #include <unistd.h>
 
@@ -89,6 +91,22 @@ TEST_F(WindowTest, TheFirstSizeFitsTheDisplay) {
     ASSERT_TRUE(app().start(options));
     EXPECT_LT(stage().pixelHeight(), display.h - 30) << "with its title bar";
     EXPECT_NEAR(stage().pixelHeight(), 2 * stage().pixelWidth(), 2);
+}
+
+TEST_F(WindowTest, WhereTheDesktopMagnifiesAllItIsLargerToo) {
+    const VirtualScreen screen;
+    if (!screen) GTEST_SKIP() << "Xvfb is not installed";
+    shutDown();
+    unsetenv("SDL_VIDEODRIVER");
+    const std::string settings = folder + ".settings";
+    setenv("XENVIRONMENT", settings.c_str(), 1);
+    for (const auto& [density, width] : {std::pair{"", 300}, {"Xft.dpi: 96", 300}, {"Xft.dpi: 192", 600}, {"Xft.dpi: 50", 300}}) {
+        std::ofstream(settings) << density << '\n';
+        ASSERT_TRUE(app().start(options));
+        EXPECT_EQ(stage().pixelWidth(), width) << density;
+        shutDown();
+    }
+    std::filesystem::remove(settings);
 }
 
 TEST_F(WindowTest, WithoutADisplayTheGameDoesNotRunOnUnseen) {

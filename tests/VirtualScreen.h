@@ -1,0 +1,37 @@
+#pragma once
+
+#include <csignal>
+#include <cstdlib>
+#include <string>
+#include <sys/prctl.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+// A display of its own, for what needs a real one. Without Xvfb there is none.
+class VirtualScreen {
+public:
+    VirtualScreen() {
+        int ends[2];
+        if (pipe(ends) != 0) return;
+        const std::string descriptor = std::to_string(ends[1]);
+        if ((server_ = fork()) == 0) {
+            prctl(PR_SET_PDEATHSIG, SIGTERM);
+            execlp("Xvfb", "Xvfb", "-displayfd", descriptor.c_str(), "-nolisten", "tcp", nullptr);
+            _exit(1);
+        }
+        close(ends[1]);
+        std::string number;
+        for (char next; read(ends[0], &next, 1) == 1 && next != '\n';) number += next;
+        close(ends[0]);
+        unsetenv("WAYLAND_DISPLAY");
+        setenv("DISPLAY", number.empty() ? "" : (":" + number).c_str(), 1);
+    }
+    ~VirtualScreen() {
+        if (server_ > 0 && kill(server_, SIGTERM) == 0) waitpid(server_, nullptr, 0);
+    }
+
+    explicit operator bool() const { return *getenv("DISPLAY"); }
+
+private:
+    pid_t server_ = 0;
+};
