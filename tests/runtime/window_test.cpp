@@ -97,11 +97,11 @@ TEST_F(WindowTest, WhereTheDesktopMagnifiesAllItIsLargerToo) {
     const VirtualScreen screen;
     if (!screen) GTEST_SKIP() << "Xvfb is not installed";
     shutDown();
-    unsetenv("SDL_VIDEODRIVER");
     const std::string settings = folder + ".settings";
     setenv("XENVIRONMENT", settings.c_str(), 1);
     for (const auto& [density, width] : {std::pair{"", 300}, {"Xft.dpi: 96", 300}, {"Xft.dpi: 192", 600}, {"Xft.dpi: 50", 300}}) {
         std::ofstream(settings) << density << '\n';
+        SDL_SetHintWithPriority(SDL_HINT_VIDEODRIVER, "x11", SDL_HINT_OVERRIDE); // the library may remember the environment
         ASSERT_TRUE(app().start(options));
         EXPECT_EQ(stage().pixelWidth(), width) << density;
         shutDown();
