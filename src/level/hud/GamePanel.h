@@ -27,8 +27,8 @@ class SocApiUser;
 class VegetablesPanel;
 
 // What lies round the field of a running level: moves or seconds left, the score with its jar and stars, the player and friends
-// beside it, the targets, the boosters and the settings. It only shows; the level's record is read anew at every event. One
-// exists at a time.
+// beside it, the targets, the boosters and the settings. The level's record is read anew at every event.
+// Boosters are also bought, aimed and used here. One exists at a time.
 class GamePanel : public Container {
 public:
     static inline GamePanel* instance = nullptr;
