@@ -98,7 +98,7 @@ void Texture::Storage::writeAstc(std::string_view data) {
         if (!pixels) return;
         write(0, 0, width, height, pixels.get());
         if (opaque({0, 0, double(width), double(height)}))
-            return;                                      // a backdrop is hardly ever shown small, and comes in during play
+            return;                                     // a backdrop is hardly ever shown small, and comes in during play
         gpu->reduce(name, width, height, pixels.get()); // while the game loads, not when the first small picture is shown
         hasCopies = true;
         return;

@@ -41,7 +41,7 @@ public:
     const std::vector<RequiredItemVO>& elements() const { return elements_; }
     bool isBossMode() const { return isBossMode_; }
 
-    bool checkTargets() const; // met
+    bool checkTargets() const;                 // met
     int missing(const std::string& key) const; // of one target; 0 against the boss, where each makes up for the others
     bool checkKeyRequiredForQuest(const std::string& key) const;
     bool checkTypeRequiredForQuest(int type) const { return requiredTypes_.contains(type); }

@@ -29,7 +29,7 @@ public:
     int numberLevel() const { return level_; }
     const std::string& typeLevel() const { return type_; }
     bool updated() const { return icon_ != nullptr; }
-    bool isCurrent() const; // the next one to be won
+    bool isCurrent() const;                                              // the next one to be won
     const rt::BitmapText* getTextField() const { return number_.get(); } // none while it is released
 
     void update(bool instant = false); // not `instant`: new stars pop in

@@ -42,7 +42,8 @@ TEST(Texts, EveryLanguageHasEveryTextWithTheSamePlaceholders) {
         const auto texts = textsOf(language);
         for (const auto& [key, text] : texts) {
             const std::string& first = languageOf.emplace(text, language).first->second;
-            ASSERT_TRUE(first == language || text.size() <= longestSharedPhrase) << key << " in " << language << " is the text of " << first;
+            ASSERT_TRUE(first == language || text.size() <= longestSharedPhrase)
+                << key << " in " << language << " is the text of " << first;
         }
         if (language == "en") continue;
         for (const auto& [key, text] : english) {

@@ -31,7 +31,7 @@ public:
     static Dialog* popup() { return popup_.get(); }                 // lies over the queue
     static bool hasAnyDialog();                                     // on screen
     static bool holdsScreen() { return !queue_.empty() || popup_; } // one is there, or waits for its turn
-    static const rt::SpritePtr& layer(); // of all windows and their shade
+    static const rt::SpritePtr& layer();                            // of all windows and their shade
     static void resizeLayer();
     static rt::Clock& tweenClock(); // runs the shade
     static void cleanAll();         // takes the shade off the screen
