@@ -166,13 +166,13 @@ void DisplayObject::dispatch(Event& event) {
     if (outer) event.target = outer;
 }
 
-void DisplayObject::collect(std::vector<DisplayPtr>& nodes) { nodes.push_back(shared_from_this()); }
+void DisplayObject::listTree(std::vector<DisplayPtr>& nodes) { nodes.push_back(shared_from_this()); }
 
 void DisplayObject::tellAdded() {
     if (hears(ADDED)) dispatch(ADDED);
     if (!onStage()) return;
     std::vector<DisplayPtr> nodes;
-    collect(nodes);
+    listTree(nodes);
     for (const DisplayPtr& node : nodes) {
         // A handler before may have taken this one away, or told it already by adding it anew.
         if (node->staged_ || node->disposed() || !node->onStage()) continue;
@@ -189,7 +189,7 @@ void DisplayObject::tellRemoved() {
 void DisplayObject::tellRemovedFromStage() {
     if (!staged_ || onStage()) return;
     std::vector<DisplayPtr> nodes;
-    collect(nodes);
+    listTree(nodes);
     for (const DisplayPtr& node : nodes) {
         if (!node->staged_ || node->disposed() || node->onStage()) continue;
         node->staged_ = false;

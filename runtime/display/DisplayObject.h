@@ -120,7 +120,7 @@ protected:
     bool hittable() const { return visible_ && touchable_; }
     bool clipped(Point local) const { return clip_ && !clip_->contains(local); }
     virtual Rect boundsThrough(const Matrix& matrix) const; // tight, also for turned children
-    virtual void collect(std::vector<DisplayPtr>& nodes);   // the subtree, parents first
+    virtual void listTree(std::vector<DisplayPtr>& nodes);  // the subtree, parents first
 
 private:
     template <class T, class... Args>

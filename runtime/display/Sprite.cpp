@@ -138,9 +138,9 @@ void Sprite::paint(Painter& painter) const {
     painter.quad(*frozenPicture_, frozenArea_);
 }
 
-void Sprite::collect(std::vector<DisplayPtr>& nodes) {
-    DisplayObject::collect(nodes);
-    for (const DisplayPtr& child : children_) child->collect(nodes);
+void Sprite::listTree(std::vector<DisplayPtr>& nodes) {
+    DisplayObject::listTree(nodes);
+    for (const DisplayPtr& child : children_) child->listTree(nodes);
 }
 
 void Sprite::disposeContents() {

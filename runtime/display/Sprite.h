@@ -38,7 +38,7 @@ public:
 
 protected:
     Rect boundsThrough(const Matrix& matrix) const override;
-    void collect(std::vector<DisplayPtr>& nodes) override;
+    void listTree(std::vector<DisplayPtr>& nodes) override;
 
 private:
     void disposeContents() override;

@@ -34,7 +34,7 @@ void Stage::resize(int width, int height) {
 void Stage::sendFrame() {
     for (std::size_t i = 0; i < fingers_.size(); ++i) follow(fingers_[i].touch.id);
     std::vector<DisplayPtr> nodes;
-    collect(nodes);
+    listTree(nodes);
     std::erase_if(nodes, [](const DisplayPtr& node) { return !node->hears(FRAME); });
     for (const DisplayPtr& node : nodes)
         if (!node->disposed() && node->onStage()) node->dispatch(FRAME);

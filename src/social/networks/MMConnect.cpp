@@ -19,9 +19,10 @@ std::string setting(std::string_view name) { return PellSocApi::settingsOf(PellS
 } // namespace
 
 void MMConnect::resume(LoginCall done) {
-    const std::vector<int> ending = access_token.empty() ? std::vector<int>() : std::vector{authorizationFailed};
-    api("users.getInfo", Value::record({{"uids", uid}}),
-        [done, ending](const RestAnswer& answer) { done(answer.session(answer.value, ending)); });
+    const bool hadToken = !access_token.empty();
+    api("users.getInfo", Value::record({{"uids", uid}}), [done, hadToken](const RestAnswer& answer) {
+        done(answer.session(answer.value, hadToken ? std::vector{authorizationFailed} : std::vector<int>()));
+    });
 }
 
 void MMConnect::connect(LoginCall done) {
