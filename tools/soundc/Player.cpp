@@ -30,13 +30,14 @@ std::mutex synthMutex;
 
 // FluidSynth's objects end in the opposite order of their making.
 struct Synth {
-    std::unique_ptr<fluid_settings_t, void (*)(fluid_settings_t*)> settings{new_fluid_settings(), delete_fluid_settings};
+    std::unique_ptr<fluid_settings_t, void (*)(fluid_settings_t*)> settings{nullptr, delete_fluid_settings};
     std::unique_ptr<fluid_synth_t, void (*)(fluid_synth_t*)> synth{nullptr, delete_fluid_synth};
     int soundfont = -1;
 
     explicit Synth(int channels) {
-        fluid_set_log_function(FLUID_WARN, nullptr, nullptr);
-        fluid_set_log_function(FLUID_INFO, nullptr, nullptr);
+        const char* noDriver = nullptr; // what is heard goes into a file, so none has to be ready
+        fluid_audio_driver_register(&noDriver);
+        settings.reset(new_fluid_settings());
         fluid_settings_setnum(settings.get(), "synth.sample-rate", Audio::rate);
         fluid_settings_setnum(settings.get(), "synth.gain", 0.5);
         fluid_settings_setint(settings.get(), "synth.polyphony", 512);
