@@ -9,7 +9,7 @@
 #include <mutex>
 #include <stdexcept>
 
-const char* const soundfontFile = "/usr/share/sounds/sf2/FluidR3_GM.sf2";
+const char* const soundfontFile = SOUNDFONT;
 
 namespace {
 
