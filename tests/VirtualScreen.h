@@ -16,7 +16,8 @@ public:
         const std::string descriptor = std::to_string(ends[1]);
         if ((server_ = fork()) == 0) {
             prctl(PR_SET_PDEATHSIG, SIGTERM);
-            execlp("Xvfb", "Xvfb", "-displayfd", descriptor.c_str(), "-nolisten", "tcp", nullptr);
+            // It would begin anew after each program that has left, and refuse the next one meanwhile.
+            execlp("Xvfb", "Xvfb", "-displayfd", descriptor.c_str(), "-noreset", "-nolisten", "tcp", nullptr);
             _exit(1);
         }
         close(ends[1]);
