@@ -28,11 +28,12 @@ void Connection::sendCommand(const std::string& command, const rt::Value& parame
     const auto way = std::make_shared<Command>(command, parameters, std::move(outcome));
     // Without its `failed` the player would lose something, or wait for ever.
     const auto onCancel = way->mustEnd() ? ServerLoader::OnCancel::Fail : ServerLoader::OnCancel::Forget;
-    ServerLoader::getInstance().append([way] { return way->write(); },
-                                       [way](const std::string& body, int status) {
-                                           if (!way->read(body, status)) ServerLoader::getInstance().repeat();
-                                       },
-                                       [way] { way->fail(); }, onCancel, [way] { way->sent(); });
+    ServerLoader::getInstance().append(
+        endpoint(), [way] { return way->write(); },
+        [way](const std::string& body, int status) {
+            if (!way->read(body, status)) ServerLoader::getInstance().repeat();
+        },
+        [way] { way->fail(); }, onCancel, [way] { way->sent(); });
 }
 
 bool Connection::isOnline() { return NetworkChecker::getInstance().networkAvailable(false); }

@@ -168,7 +168,7 @@ void Connection::Upload::send(Upload upload) {
         guestHasCommanded = false;
     }
     ServerLoader::getInstance().append(
-        [way] { return way->write(); }, [way](const std::string& text, int status) { way->read(text, status); },
+        MOBILE_BACKEND, [way] { return way->write(); }, [way](const std::string& text, int status) { way->read(text, status); },
         [way] { way->onSendMobRequestError(); }, upgrade ? ServerLoader::OnCancel::Fail : ServerLoader::OnCancel::Forget);
 }
 

@@ -35,6 +35,7 @@ std::string fieldOf(const rt::HttpRequest& request, std::string_view name) {
 } // namespace
 
 struct ServerLoader::Item {
+    std::string server;
     Writer writer;
     Completion completion;
     ErrorHandler error;
@@ -43,10 +44,12 @@ struct ServerLoader::Item {
     std::string uid; // for the log
     rt::RequestId loading = 0;
     bool written = false;
+    bool unsent = true; // for sure
     bool ended = false; // its outcome has been told
 
     void fail() {
         if (std::exchange(ended, true) || !error) return;
+        getInstance().unsent_ = unsent;
         rt::guarded("error handler of a server request", error);
     }
     // One that cannot be written has no address, and so fails like any other; but no server is to blame.
@@ -94,19 +97,22 @@ rt::HttpRequest ServerLoader::createRequest(const std::string& url, Fields field
 }
 
 void ServerLoader::append(rt::HttpRequest request, Completion completion, ErrorHandler error, OnCancel onCancel) {
-    append([request = std::move(request)] { return request; }, std::move(completion), std::move(error), onCancel);
+    const std::string server = request.url;
+    append(
+        server, [request = std::move(request)] { return request; }, std::move(completion), std::move(error), onCancel);
 }
 
-void ServerLoader::append(Writer writer, Completion completion, ErrorHandler error, OnCancel onCancel,
+void ServerLoader::append(std::string server, Writer writer, Completion completion, ErrorHandler error, OnCancel onCancel,
                           std::function<void()> sent) {
-    items_.push_back(
-        std::make_shared<Item>(Item{std::move(writer), std::move(completion), std::move(error), onCancel, std::move(sent)}));
+    items_.push_back(std::make_shared<Item>(
+        Item{std::move(server), std::move(writer), std::move(completion), std::move(error), onCancel, std::move(sent)}));
     if (!isLoading_) load(items_.front());
 }
 
 void ServerLoader::load(const ItemPtr item) {
     static int last = 0;
     isLoading_ = true;
+    item->unsent = false;
     item->uid = "request" + std::to_string(++last);
     const rt::HttpRequest request = item->write();
     Log::i("[ServerLoader] load ::", item->uid, fieldOf(request, "command"), fieldOf(request, "method"));
@@ -120,8 +126,10 @@ void ServerLoader::load(const ItemPtr item) {
 void ServerLoader::finish(const ItemPtr& item, const rt::HttpResult& result) {
     if (item->ended) return;
     if (!result.ok) Log::w("[ServerLoader] status ::", item->uid, result.status);
-    unsent_ = result.unsent;
+    item->unsent = result.unsent;
+    if (item->written) silences_[item->server] = result.timedOut ? silences_[item->server] + 1 : 0;
     std::string failure = failureOf(result);
+    const std::size_t asked = items_.size(); // without what the handlers ask for next, which has not waited yet
     const auto isCurrent = [&] { return !items_.empty() && items_.front() == item; };
     if (failure.empty()) {
         item->ended = true; // the handler may give up the queue
@@ -135,31 +143,41 @@ void ServerLoader::finish(const ItemPtr& item, const rt::HttpResult& result) {
         KontagentApiWrapperMobile::instance().trackError("server_response", result.timedOut ? "timeout" : "error", failure);
     }
     item->fail();
-    if (isCurrent()) nextLoad();
+    if (isCurrent()) nextLoad(asked - 1);
 }
 
-void ServerLoader::nextLoad() {
+void ServerLoader::nextLoad(std::size_t waiting) {
+    const std::string server = items_.front()->server;
     items_.erase(items_.begin());
     isLoading_ = false;
     if (!NetworkChecker::getInstance().networkAvailable(false))
-        failNeeded();
-    else if (!items_.empty())
-        load(items_.front());
+        return failAll(items_.size(), [](const Item& each) { return each.onCancel == OnCancel::Fail; });
+    if (silences_[server] > 1) failAll(waiting, [&server](const Item& each) { return each.server == server; });
+    if (!isLoading_ && !items_.empty()) load(items_.front());
 }
 
-void ServerLoader::failNeeded() {
-    const auto firstNeeded =
-        std::ranges::stable_partition(items_, [](const ItemPtr& each) { return each->onCancel == OnCancel::Forget; });
-    const std::vector<ItemPtr> needed(firstNeeded.begin(), firstNeeded.end());
-    items_.erase(firstNeeded.begin(), firstNeeded.end());
-    for (const ItemPtr& item : needed) item->fail(); // may append another one
+void ServerLoader::failAll(std::size_t waiting, const std::function<bool(const Item&)>& isMeant) {
+    const auto end = items_.begin() + std::ptrdiff_t(waiting);
+    const auto first = std::stable_partition(items_.begin(), end, [&isMeant](const ItemPtr& each) { return !isMeant(*each); });
+    failing_.insert(failing_.end(), first, end);
+    items_.erase(first, end);
+    failRest();
+}
+
+// One at a time: a handler may append another one, look whether an earlier one has gone, or give up the queue.
+void ServerLoader::failRest() {
+    while (!failing_.empty()) {
+        const ItemPtr item = std::move(failing_.front());
+        failing_.pop_front();
+        item->fail();
+    }
 }
 
 void ServerLoader::cancelCurrentLoad() {
-    if (items_.empty()) return;
+    if (items_.empty() && failing_.empty()) return;
     // By index, and still loading: what the handlers append now is given up as well.
     isLoading_ = true;
-    unsent_ = false;
+    failRest(); // before the saves change places: they belong to the player who leaves
     for (std::size_t i = 0; i < items_.size(); ++i) {
         const ItemPtr item = items_[i];
         rt::http().cancel(item->loading);

@@ -4,7 +4,9 @@
 #include "runtime/data/Value.h"
 #include "runtime/net/Http.h"
 
+#include <deque>
 #include <functional>
+#include <map>
 #include <memory>
 #include <string>
 #include <utility>
@@ -14,7 +16,8 @@ namespace hollyfen {
 
 // The one queue of requests to the game's servers. It sends one at a time and none twice; each ends with its completion or its
 // error handler. When the checker sees no network at the end of a request, the rest waits for the next one that is appended;
-// those that must not be forgotten fail instead.
+// those that must not be forgotten fail instead. Once a server has left two requests in a row without a word, all that wait for
+// it fail: the player would wait as long for each.
 class ServerLoader : public rt::Owner {
 public:
     using Fields = std::vector<std::pair<std::string, std::string>>;
@@ -32,8 +35,9 @@ public:
     static rt::HttpRequest createRequest(const std::string& url, Fields fields);
     void append(rt::HttpRequest request, Completion completion = {}, ErrorHandler error = {},
                 OnCancel onCancel = OnCancel::Forget);
-    // `sent` is called as soon as a server is there to hear the request.
-    void append(Writer writer, Completion completion, ErrorHandler error, OnCancel onCancel, std::function<void()> sent = {});
+    // `server`: its address, to which the writer's request will go. `sent` is called as soon as it is there to hear that.
+    void append(std::string server, Writer writer, Completion completion, ErrorHandler error, OnCancel onCancel,
+                std::function<void()> sent = {});
     bool isUnsent() const { return unsent_; } // for an error handler: its request has reached nobody for sure
     // For a completion handler: its request is written anew, and goes before any other.
     void repeat() { repeats_ = true; }
@@ -46,11 +50,14 @@ private:
 
     void load(ItemPtr item); // its own copy: the writer may append
     void finish(const ItemPtr& item, const rt::HttpResult& result);
-    void nextLoad();
-    void failNeeded();
+    void nextLoad(std::size_t waiting);
+    void failAll(std::size_t waiting, const std::function<bool(const Item&)>& isMeant); // of the first so many
+    void failRest();
 
-    std::vector<ItemPtr> items_; // the first is the current one
+    std::vector<ItemPtr> items_;  // the first is the current one
+    std::deque<ItemPtr> failing_; // given up already, and not told of it yet
     bool isLoading_ = false, unsent_ = false, repeats_ = false;
+    std::map<std::string, int> silences_; // in a row, by server
 };
 
 } // namespace hollyfen

@@ -605,3 +605,19 @@ TEST_F(Doubts, ALostAnswerBringsNothingBackThatATabletHasUsed) {
     syncTwice();
     EXPECT_EQ(count(me(), ShopListItems::BOOST_PICK), 0);
 }
+
+// Else the map would keep him before that level for as long as each command before it waits.
+TEST_F(Doubts, AWinCountsSoonThoughTheServerHangs) {
+    startLoggedIn({.level = 12});
+    world.set({Condition::Late, 9}, "game");
+    Connection::startLevel(Value::record());
+    driver.run(10);
+    for (int i = 0; i < 3; ++i) Connection::getSocialMail();
+    Connection::endGame(12, 120, 0);
+    driver.run(10);
+    EXPECT_EQ(Main::player.level(), 13);
+    driver.run(20);
+    syncTwice();
+    EXPECT_EQ(mine(), "level 13 lives 5 gold 30 passed 12");
+    EXPECT_EQ(holdings(me()), mine());
+}

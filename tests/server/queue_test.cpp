@@ -15,9 +15,10 @@ protected:
         rt::app().settle();
         ASSERT_TRUE(NetworkChecker::getInstance().networkAvailable(false));
     }
-    void send(const std::string& name, ServerLoader::OnCancel onCancel = ServerLoader::OnCancel::Forget) {
+    void send(const std::string& name, ServerLoader::OnCancel onCancel = ServerLoader::OnCancel::Forget,
+              const std::string& path = {}) {
         ServerLoader::getInstance().append(
-            ServerLoader::createRequest(server.url(), {{"command", name}}),
+            ServerLoader::createRequest(server.url() + path, {{"command", name}}),
             [this, name](const std::string&, int) { told += name + "+ "; }, [this, name] { told += name + "- "; }, onCancel);
     }
 
@@ -75,6 +76,45 @@ TEST_F(Queue, WithoutANetworkTheRestWaitsForTheNextOneAndTheNeededOnesDoNot) {
     send("next");
     rt::app().pass(0.5);
     EXPECT_EQ(told, "first+ needed- waits+ ");
+}
+
+TEST_F(Queue, AServerThatWasSilentTwiceKeepsNobodyWaitingButForItself) {
+    constexpr auto needed = ServerLoader::OnCancel::Fail;
+    goOnline();
+    bool hangs = true;
+    rt::delayAnswers([&hangs](const rt::HttpRequest& request) { return hangs && request.url.ends_with("/hangs") ? 9000 : 0; });
+    send("first", ServerLoader::OnCancel::Forget, "/hangs");
+    ServerLoader::getInstance().append(ServerLoader::createRequest(server.url() + "/hangs", {}), {}, [this] {
+        told += "second- ";
+        send("question", needed, "/hangs");
+    });
+    send("third", ServerLoader::OnCancel::Forget, "/hangs");
+    for (const char* const name : {"win", "purchase"}) send(name, needed, "/hangs");
+    send("login", needed);
+    rt::app().pass(14);
+    EXPECT_EQ(told, "first- ");
+    hangs = false; // the second is on its way
+    rt::app().pass(2);
+    EXPECT_EQ(told, "first- second- third- win- purchase- login+ question+ ");
+    told.clear();
+    hangs = true;
+    for (const char* const name : {"fifth", "sixth"}) send(name, needed, "/hangs");
+    rt::app().pass(8);
+    EXPECT_EQ(told, "fifth- ");
+}
+
+// What the game answers itself may bring the next player, who must not get what the last one still waited for.
+TEST_F(Queue, GivenUpWhileAllOfItFailsHasToldThemAllBefore) {
+    goOnline();
+    rt::delayAnswers([](const rt::HttpRequest& request) { return request.url.ends_with("/hangs") ? 9000 : 0; });
+    for (const char* const name : {"first", "second"}) send(name, ServerLoader::OnCancel::Forget, "/hangs");
+    ServerLoader::getInstance().append(ServerLoader::createRequest(server.url() + "/hangs", {}), {}, [this] {
+        ServerLoader::getInstance().cancelCurrentLoad();
+        told += "next player ";
+    });
+    send("reward", ServerLoader::OnCancel::Fail, "/hangs");
+    rt::app().pass(16);
+    EXPECT_EQ(told, "first- second- reward- next player ");
 }
 
 TEST_F(Checker, TheFirstStatusComesWithinASecondAlsoWithoutANetwork) {
