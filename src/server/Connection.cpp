@@ -22,8 +22,7 @@ void Connection::sendCommand(const std::string& command, const rt::Value& parame
     if (!PellSocApi::isNO()) leaveForeignSave(); // it must not travel under the new name
     if (command != COMMAND_AUTH && command != COMMAND_END_MINER_GAME) sendMinerReports();
     if (PellSocApi::isNO()) bringGuestUpToDate();
-    const bool loginHasFailed = InterimSave::loginEndedOn == PellSocApi::network() && InterimSave::is(load());
-    if (loginHasFailed && isOnline() && getUserID() != "0") auth();
+    authAgain();
     if (command != COMMAND_AUTH && command != COMMAND_QUEST_SAVE) bringQuests();
     const auto way = std::make_shared<Command>(command, parameters, std::move(outcome));
     // Without its `failed` the player would lose something, or wait for ever.

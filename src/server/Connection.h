@@ -89,8 +89,10 @@ public:
 
     // -- Connection_auth.cpp
 
-    static void finishLastRun();                 // counts what it still waited for: a win, a change of the gold
-    static void auth();                          // ends with AUTH_OK
+    static void finishLastRun(); // counts what it still waited for: a win, a change of the gold
+    // Ends with AUTH_OK; quietly: only when the server has answered.
+    static void auth(bool quietly = false);
+    static void authAgain();                     // quietly, if the server has not told of this account yet
     static void emulateBoostersTimersChecking(); // counts the amulets' time by the device's clock
     static inline bool AuthSocReady = false;     // a login has ended in this run
 
@@ -307,7 +309,7 @@ private:
     static void takeQuestsOfGuest(const rt::Value& answer);
     // Adds to the present account the guest whom it was offered without an answer, if he has come further than `level`.
     static bool bringGuest(rt::Value account, int level);
-    static void authLocally(const std::string& network);
+    static void authLocally(const std::string& network, bool quietly = false);
     static void updateBoostersTimers();
     static void saveBoostersTimers();
 

@@ -66,7 +66,12 @@ void Connection::changeAsAsked(const std::function<void()>& change) {
     if (const KnownSave kept = KnownSave::keptIn(save)) kept.orElse(kept.afterChange(before, save)).keepIn(save);
 }
 
-void Connection::auth() {
+void Connection::authAgain() {
+    const bool hasFailed = InterimSave::loginEndedOn == PellSocApi::network() && InterimSave::is(load());
+    if (hasFailed && isOnline() && getUserID() != "0") auth(true);
+}
+
+void Connection::auth(bool quietly) {
     const std::string network = PellSocApi::network(), lastLogin = std::exchange(InterimSave::loginEndedOn, {});
     openOwnSave();
     finishLastRun();
@@ -108,7 +113,8 @@ void Connection::auth() {
         if (!InterimSave::is(load()) && load()["lostNetOnSoc"].boolean()) up(); // with what was played here
         InterimSave::loginEndedOn = network;
     };
-    sendCommand(COMMAND_AUTH, parameters, {.answered = answered, .failed = [network] { authLocally(network); }});
+    sendCommand(COMMAND_AUTH, parameters,
+                {.answered = answered, .failed = [network, quietly] { authLocally(network, quietly); }});
 }
 
 // They go with him to a new account, as his levels do.
@@ -120,14 +126,14 @@ void Connection::takeQuestsOfGuest(const rt::Value& answer) {
     load().set(QuestMobileLocalStorage::UNHEARD, true);
 }
 
-void Connection::authLocally(const std::string& network) {
+void Connection::authLocally(const std::string& network, bool quietly) {
     if (network != PellSocApi::network())
         return Log::w("auth:: EMULATE is not actual anymore! have been logged to another network", network,
                       PellSocApi::network());
     Main::player.socData = std::make_shared<SocApiUser>();
     answerLocally(network, load());
     AuthSocReady = true;
-    GLOBAL_DISPATCHER().dispatch(NetworkEvent::AUTH_OK);
+    if (!quietly) GLOBAL_DISPATCHER().dispatch(NetworkEvent::AUTH_OK);
     InterimSave::loginEndedOn = network; // last: a command of a listener must not bring the next attempt, and so on for ever
 }
 

@@ -50,6 +50,7 @@ namespace hollyfen {
 namespace {
 
 constexpr int unlockDelay = 60;                                  // frames
+constexpr double pauseBetweenLogins = 60;                        // seconds
 constexpr double shortestPause = 10'000, longestPause = 300'000; // milliseconds between the questions to a silent network
 
 bool playerAwaited = false; // the servers have not told of the one on this network yet
@@ -118,6 +119,11 @@ void MobileNetworkingManager::restoreWhenOnline() {
         Connection::up();
         pause = shortestPause;
         if (!PellSocApi::isNO() && !login) logIn(PellSocApi::network());
+    });
+    // A game server that is back tells nobody. Who logged in while it was away sees a beginner, and may not touch anything that
+    // would ask again.
+    rt::clock().every(pauseBetweenLogins, rt::forever(), [] {
+        if (!switching && !isPlaying()) Connection::authAgain();
     });
 }
 

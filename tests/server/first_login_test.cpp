@@ -93,6 +93,39 @@ TEST(FirstLoginAcrossRuns, BringsTheGuestAfterAKill) {
     }
 }
 
+// He sees a beginner meanwhile, and touches nothing.
+TEST_F(FirstLogin, ShowsWhatTheGuestHasWonOnceTheServerIsBack) {
+    startAsGuest(7, 90);
+    join(1);
+    world.set({Condition::Down}, "game");
+    connect("vkm");
+    ASSERT_EQ(mine(), beginner);
+    world.forgetRequests();
+    Connection::GLOBAL_DISPATCHER().on(NetworkEvent::AUTH_OK, &listener, [this] { told += "changed "; });
+    driver.run(300);
+    EXPECT_EQ(world.heard(), "auth auth auth auth auth");
+    EXPECT_EQ(told, "");
+    world.set({Condition::Up}, "game");
+    driver.run(60);
+    EXPECT_EQ(mine(), guest);
+    EXPECT_EQ(told, "changed ");
+    world.forgetRequests();
+    driver.run(300);
+    EXPECT_EQ(world.heard("game"), "");
+}
+
+// Its silence says nothing about the game server.
+TEST_F(FirstLogin, BringsTheGuestWhileTheSaveServerHangs) {
+    startAsGuest(7, 90);
+    join(1);
+    world.set({Condition::Late, 9}, "save");
+    Connection::getStock();
+    driver.run(20);
+    connect("vkm");
+    driver.run(10);
+    EXPECT_EQ(mine(), guest);
+}
+
 // A server may say nothing of what a new player does not have yet.
 TEST_F(FirstLogin, BringsLevelsAndItemsWhateverListsTheAccountLeavesOut) {
     startAsGuest(7, 90);
