@@ -40,12 +40,17 @@ int mostLives(const rt::Value& save) {
 
 void Connection::loadLevelTopResults(const std::string& levelID) {
     Log::i("[Connection] loadLevelTopResults ::", levelID);
-    const LocalAnswer local([levelID] {
+    // He may have left the map meanwhile, and tapped another level: only that one's window is still to open.
+    static int questions = 0;
+    const auto isNewest = [number = ++questions] { return number == questions; };
+    const LocalAnswer local([levelID, isNewest] {
+        if (!isNewest()) return;
         parseResponse(rt::Value::record({{"new_game", rt::Value::record({{"id", levelID}, {"top", rt::Value::list()}})}}));
     });
-    probeNetwork([levelID, local](bool reachable) {
+    probeNetwork([levelID, isNewest, local](bool reachable) {
         if (!reachable) return local();
-        const auto answered = [local](const rt::Value& answer) {
+        const auto answered = [local, isNewest](rt::Value answer) {
+            if (!isNewest()) answer.remove("new_game");
             const rt::Value level = parseResponse(answer)["new_game"];
             if (!isLevel(level) && !hasError(level) && !isBlocking(answer)) local();
         };

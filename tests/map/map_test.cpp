@@ -126,6 +126,26 @@ TEST_F(MapTest, AnAnswerThatOpensNoWindowLeavesTheMapUsable) {
     EXPECT_EQ(askedLevel(), 3);
 }
 
+// The spinner has gone with the end of an earlier request, and he has left the map for a moment.
+TEST_F(MapTest, OnlyTheLevelThatWasTappedLastOpensItsWindow) {
+    openMapAs({.level = 5});
+    for (const double late : {7, 9}) { // answered, and then by the game itself
+        world.set({world::Condition::Late, 2}, "save");
+        world.set({world::Condition::Late, late}, "game");
+        Connection::sendSaveToMobServer();
+        press("4", 3);
+        driver.key("back");
+        driver.run(1);
+        press("btnPlay", 2);
+        press("3");
+        for (int tenths = 0; tenths < 400 && !LevelInfoDialog::existing(); ++tenths) driver.run(0.1);
+        EXPECT_EQ(askedLevel(), 3) << late;
+        driver.run(1);
+        driver.key("back");
+        driver.run(30);
+    }
+}
+
 // -- scrolling
 
 TEST_F(MapTest, ItFollowsTheFingerAndGlidesExactlyOntoItsTarget) {
