@@ -31,6 +31,10 @@ void Connection::Command::checkAccount() const {
 rt::HttpRequest Connection::Command::write() {
     checkAccount();
     const rt::Value save = load();
+    // The session may be another player's already, while the network still tells of him: this save must not reach his account.
+    const std::string owner = ownerOf(), player = getUserID();
+    if (!isGuest() && !owner.empty() && !player.empty() && player != "0" && player != owner)
+        throw std::runtime_error("the save of a player who has left");
     if (InterimSave::is(save) && name != COMMAND_AUTH) throw std::runtime_error("the server has not told of this account yet");
     step_ = nextStep(save["lostNetOnSoc"].boolean());
     keptBefore_ = KnownSave::keptIn(save);

@@ -245,6 +245,7 @@ void MobileNetworkingManager::enterNetwork(const std::string& network) {
 }
 
 void MobileNetworkingManager::openNetwork(const rt::Value& startParams, void (*then)()) {
+    if (playerAwaited) InterimSave::loginEndedOn.clear(); // no command may ask for the account before a guest was offered to it
     PellSocApi::init(startParams, {beginStep(), [then] {
                                        FriendsLoader::hasGaps ? askAgainLater() : void(pause = shortestPause);
                                        then();

@@ -5,6 +5,7 @@
 #include "server/MobileNetworkingManager.h"
 #include "shop/Life.h"
 #include "shop/billing/InAppPurchaseManger.h"
+#include "world/Modules.h"
 
 // A guest logs in for the first time, and the save server does not tell whether it has taken him over.
 using namespace hollyfen;
@@ -93,6 +94,30 @@ TEST(FirstLoginAcrossRuns, BringsTheGuestAfterAKill) {
     }
 }
 
+// It is killed before he was offered to the account. He plays on while the network is slow to tell of him.
+TEST(FirstLoginAcrossRuns, OffersTheGuestBeforeAnythingAsksForTheAccount) {
+    const Lives device;
+    device.live([](Life& life) {
+        life.startAsGuest(7, 90);
+        world::join(life.world, {.network = "vkm", .id = "1"});
+        life.world.set({Condition::Late, 5}, "vk");
+        Networking::connectTo("vkm");
+        for (int tenths = 0; tenths < 300 && PellSocApi::isNO(); ++tenths) life.driver.run(0.1);
+        life.driver.run(1);
+    });
+    device.live([](Life& life) {
+        life.world.set({Condition::Down}, "vk");
+        life.start();
+        life.driver.run(20);
+        life.world.set({Condition::Late, 7}, "vk");
+        for (int i = 0; i < 20; ++i) {
+            Connection::trackEvent("x");
+            life.driver.run(3);
+        }
+        EXPECT_EQ(AccountTest::mine(), guest);
+    });
+}
+
 // He sees a beginner meanwhile, and touches nothing.
 TEST_F(FirstLogin, ShowsWhatTheGuestHasWonOnceTheServerIsBack) {
     startAsGuest(7, 90);
@@ -112,6 +137,28 @@ TEST_F(FirstLogin, ShowsWhatTheGuestHasWonOnceTheServerIsBack) {
     world.forgetRequests();
     driver.run(300);
     EXPECT_EQ(world.heard("game"), "");
+}
+
+// Facebook's session on the device passes to a poor player while the rich one's account is asked for, and Facebook is slow.
+TEST_F(FirstLogin, OfOnePlayerReachesNoAccountOfTheNext) {
+    startLoggedIn({.network = "fbm", .id = "3"});
+    const auto comes = [this](const char* id, int level, int gold) {
+        world::join(world, player = {.network = "fbm", .id = id, .level = level, .gold = gold});
+        world::openFacebookSession(world);
+        Networking::connectTo("fbm"); // as the game does when the network is back
+    };
+    world.set({Condition::Down}, "game");
+    comes("1", 12, 5000);
+    driver.run(15);
+    Connection::addCoins(100);
+    world.forgetRequests();
+    for (const char* const peer : {"game", "fb"}) world.set({Condition::Late, 2}, peer);
+    for (int tenths = 0; tenths < 700 && world.heard("game").empty(); ++tenths) driver.run(0.1);
+    driver.run(1);
+    comes("2", 1, 0);
+    driver.run(40);
+    EXPECT_EQ(holdings(me()), "level 1 lives 5 gold 0 passed 0");
+    EXPECT_EQ(mine(), holdings(me()));
 }
 
 // Its silence says nothing about the game server.
