@@ -11,6 +11,7 @@
 #include "map/SettingsPanelMobile.h"
 #include "play/PlayedLevel.h"
 #include "server/Connection.h"
+#include "shop/BuySeedsPopup.h"
 #include "social/FriendsManager.h"
 #include "toolkit/Root3d.h"
 
@@ -124,6 +125,19 @@ TEST_F(MapTest, AnAnswerThatOpensNoWindowLeavesTheMapUsable) {
     world.script("level_top");
     press("3", 1.2);
     EXPECT_EQ(askedLevel(), 3);
+}
+
+TEST_F(MapTest, ALevelThatIsReachedBehindTheBankIsOpenWhenThatHasGone) {
+    openMapAs({.level = 5});
+    BuySeedsPopup::instance().show();
+    driver.run(2);
+    me()["user"].set("level", 6);
+    Connection::up();
+    driver.run(2);
+    EXPECT_FALSE(map().getMapLevelByID(6)->enabled);
+    driver.key("back");
+    driver.run(2);
+    EXPECT_TRUE(map().getMapLevelByID(6)->enabled);
 }
 
 // The spinner has gone with the end of an earlier request, and he has left the map for a moment.

@@ -1,6 +1,8 @@
 #include "toolkit/windows/BasePopUp.h"
 
 #include "base/Dim.h"
+#include "base/Dispatchers.h"
+#include "base/GuiEvent.h"
 #include "base/Shell.h"
 #include "base/log/Log.h"
 #include "runtime/data/Guard.h"
@@ -75,6 +77,7 @@ void BasePopUp::onHideCompleteHandler() {
     state_ = HIDDEN;
     removeManualFromCreatedDialogs(*this);
     Shell::get().unfreezeAll();
+    Dispatchers::gui().dispatch(GuiEvent(GuiEvent::UI_ON_HIDE_COMPLETE_DIALOG)); // the map may have waited with its levels
     if (current_) rt::guarded("the window below a pop-up", [] { current_->refresh(); });
     destruct();
 }
