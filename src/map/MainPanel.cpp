@@ -123,6 +123,8 @@ void MainPanel::addMagicToLivesPanel() {
 void MainPanel::showLives() {
     User& player = Main::player;
     const bool endless = SaveRecord::hasEndlessLives(UserBoosters::list());
+    const bool melts = std::exchange(livesAreFrozen_, endless) && !endless;
+    if (melts) Map::creditLives(); // he has again as many as before
     if (player.life > player.max_life) player.setTimeLeftForNewLife(User::DEFAULT_LIFE_REFILL_TIME);
     if (player.life > player.max_life || endless) player.life = player.max_life;
     if (keepsPrizeSecret()) return;
@@ -132,7 +134,6 @@ void MainPanel::showLives() {
     panelLife_->setTextOf("tfTime", endless ? ""
                                     : full  ? fmt::format("{}/{}", player.life, player.max_life)
                                             : GameUtils::getLifeTime(player.timeLeftForNewLife()));
-    const bool melts = std::exchange(livesAreFrozen_, endless) && !endless;
     for (const char* const name : {"infinityLives", "infinityTime"}) {
         rt::DisplayObject& sign = panelLife_->getChild(name);
         sign.setVisible(endless);

@@ -116,6 +116,9 @@ TEST_F(MapPanelTest, LivesComeBackOnTheMapInALevelAndInTheBackground) {
     EXPECT_EQ(lives(), " ");
     EXPECT_TRUE(shows("infinityLives") && shows("infinityTime"));
     EXPECT_EQ(Main::player.life, 5);
+    rt::Value(UserBoosters::list()).clear();
+    panel().updatePanels();
+    EXPECT_EQ(Main::player.life, 3) << "as in the save";
 }
 
 TEST_F(MapPanelTest, TheSaleBadgeCountsOnAcrossALevelAndComesAgainForTheNextSale) {
