@@ -98,11 +98,12 @@ void Connection::auth(bool quietly) {
         GLOBAL_DISPATCHER().dispatch(NetworkEvent(NetworkEvent::UPDATE_USER_BOOSTERS, rt::Value::list()));
     }
 
-    const auto answered = [network](const rt::Value& answer) {
-        UserBoosters::setList(load()["user_boosters"]); // the answer may bring no others
+    const auto answered = [network, quietly](const rt::Value& answer) {
+        if (quietly && answer["error"].isRecord()) return authLocally(network, quietly); // he has asked for nothing
+        UserBoosters::setList(load()["user_boosters"]);                                  // the answer may bring no others
         const bool isFurther = answer["user"]["level"].integer() > load()["user"]["level"].integer();
         if (isFurther) takeQuestsOfGuest(answer);
-        if (!parseLogin(answer).exists()) return authLocally(network);
+        if (!parseLogin(answer).exists()) return authLocally(network, quietly);
         GLOBAL_DISPATCHER().dispatch(NetworkEvent(NetworkEvent::UPDATE_USER_BOOSTERS, UserBoosters::list()));
         GLOBAL_DISPATCHER().dispatch(NetworkEvent::AUTH_OK);
         rt::Value user = load()["user"];

@@ -5,6 +5,7 @@
 #include "server/MobileNetworkingManager.h"
 #include "shop/Life.h"
 #include "shop/billing/InAppPurchaseManger.h"
+#include "toolkit/windows/Dialog.h"
 #include "world/Modules.h"
 
 // A guest logs in for the first time, and the save server does not tell whether it has taken him over.
@@ -129,8 +130,12 @@ TEST_F(FirstLogin, ShowsWhatTheGuestHasWonOnceTheServerIsBack) {
     Connection::GLOBAL_DISPATCHER().on(NetworkEvent::AUTH_OK, &listener, [this] { told += "changed "; });
     driver.run(300);
     EXPECT_EQ(world.heard(), "auth auth auth auth auth");
-    EXPECT_EQ(told, "");
     world.set({Condition::Up}, "game");
+    world.answer("auth", R"({"error": {"error_message": "Back soon"}})");
+    driver.run(60);
+    EXPECT_FALSE(Dialog::hasAnyDialog());
+    EXPECT_EQ(told, "");
+    world.script("auth");
     driver.run(60);
     EXPECT_EQ(mine(), guest);
     EXPECT_EQ(told, "changed ");
