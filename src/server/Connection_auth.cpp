@@ -14,6 +14,7 @@
 #include "runtime/data/Json.h"
 #include "server/InterimSave.h"
 #include "server/KnownSave.h"
+#include "server/NetworkChecker.h"
 #include "server/SaveRecord.h"
 #include "social/FriendsManager.h"
 #include "social/PellSocApi.h"
@@ -135,6 +136,7 @@ void Connection::authLocally(const std::string& network, bool quietly) {
     answerLocally(network, load());
     AuthSocReady = true;
     if (!quietly) GLOBAL_DISPATCHER().dispatch(NetworkEvent::AUTH_OK);
+    if (!quietly && isOnline() && InterimSave::is(load())) NetworkChecker::tellNoAccount();
     InterimSave::loginEndedOn = network; // last: a command of a listener must not bring the next attempt, and so on for ever
 }
 

@@ -16,9 +16,9 @@ namespace {
 
 constexpr double pingInterval = 5000; // milliseconds
 
-void toast(const char* text, const char* mark) {
+void toast(const char* text, const char* mark, bool force = false) {
     if (!Root3d::instance) return; // nobody would see it
-    rt::guarded("toast", [&] { NotificationToaster::getInstance().show(LangManager::getText(text), mark, false, text); });
+    rt::guarded("toast", [&] { NotificationToaster::getInstance().show(LangManager::getText(text), mark, force, text); });
 }
 
 } // namespace
@@ -29,6 +29,7 @@ NetworkChecker& NetworkChecker::getInstance() {
 }
 
 void NetworkChecker::tellNoNetwork() { toast("no_conn_label"_text, NotificationToaster::CROSS_MARK); }
+void NetworkChecker::tellNoAccount() { toast("no_conn_label"_text, NotificationToaster::CROSS_MARK, true); }
 
 NetworkChecker::NetworkChecker() : monitor_({}, pingInterval, [this](bool reachable) { onMonitor(reachable); }) {
     monitor_.setIdleTimeout(pingInterval); // a slower answer is as good as none

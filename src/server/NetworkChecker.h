@@ -19,6 +19,7 @@ public:
 
     static NetworkChecker& getInstance();
     static void tellNoNetwork(); // to the player, who waits for a server in vain
+    static void tellNoAccount(); // the same in place of "You are logged in": he sees a beginner, and would think that all is lost
 
     void setUrl(const std::string& address);            // of the small file; empty: there is no server
     bool networkAvailable(bool showToast = true) const; // the last known state; true: the player is told when there is no network

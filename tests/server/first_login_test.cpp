@@ -122,9 +122,15 @@ TEST(FirstLoginAcrossRuns, OffersTheGuestBeforeAnythingAsksForTheAccount) {
 // He sees a beginner meanwhile, and touches nothing.
 TEST_F(FirstLogin, ShowsWhatTheGuestHasWonOnceTheServerIsBack) {
     startAsGuest(7, 90);
-    join(1);
+    world::join(world, player = {.network = "fbm", .id = "1"});
     world.set({Condition::Down}, "game");
-    connect("vkm");
+    Networking::connectTo("fbm");
+    bool isWarned = false;
+    for (int tenths = 0; tenths < 100; ++tenths) {
+        driver.run(0.1);
+        isWarned = isWarned || reads("No network connection");
+    }
+    EXPECT_TRUE(isWarned) << "and does not only read that he is logged in";
     ASSERT_EQ(mine(), beginner);
     world.forgetRequests();
     Connection::GLOBAL_DISPATCHER().on(NetworkEvent::AUTH_OK, &listener, [this] { told += "changed "; });
