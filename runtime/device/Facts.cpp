@@ -67,7 +67,8 @@ public:
             char host[256] = "";
             gethostname(host, sizeof host - 1);
             number = host;
-            for (const Value& link : networkInterfaces().items()) number += link["hardwareAddress"].text();
+            const Value links = networkInterfaces();
+            for (const Value& link : links.items()) number += link["hardwareAddress"].text();
         }
         return sha1("device " + number);
     }
