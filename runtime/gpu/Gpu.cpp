@@ -177,7 +177,6 @@ bool Gpu::start() {
     glGetIntegerv(GL_NUM_EXTENSIONS, &extensions);
     for (GLuint i = 0; i < GLuint(extensions); ++i) {
         const std::string extension = reinterpret_cast<const char*>(glGetStringi(GL_EXTENSIONS, i));
-        if (extension == "GL_KHR_texture_compression_astc_ldr") astc_ = true;
         if (extension == "GL_EXT_texture_format_BGRA8888") blueFirst_ = true;
     }
     glGetIntegerv(GL_MAJOR_VERSION, &major);

@@ -62,7 +62,6 @@ public:
     Renderer::Mode mode() const { return mode_; }
     unsigned context() const { return context_; } // counts up with every new one
     bool software() const { return software_; }
-    bool takesAstc() const { return astc_ && !software_; }
     int largestTexture() const { return largestTexture_; }
 
     static std::set<Texture::Storage*>& storages(); // all that live
@@ -78,7 +77,7 @@ private:
     SDL_Window* ownWindow_ = nullptr;
     void* glContext_ = nullptr;
     unsigned context_ = 0;
-    bool software_ = false, astc_ = false, blueFirst_ = false, anyIndex_ = false;
+    bool software_ = false, blueFirst_ = false, anyIndex_ = false;
     int largestTexture_ = 2048;
     Program programs_[8];
     GLuint white_ = 0, samplers_[3] = {}, vertexArray_ = 0, indices_ = 0;

@@ -10,18 +10,6 @@
 
 namespace rt {
 
-namespace {
-
-constexpr GLenum astcFormat(int blockWidth, int blockHeight) {
-    constexpr int sizes[][2] = {{4, 4}, {5, 4},  {5, 5},  {6, 5},  {6, 6},   {8, 5},   {8, 6},
-                                {8, 8}, {10, 5}, {10, 6}, {10, 8}, {10, 10}, {12, 10}, {12, 12}};
-    for (GLenum i = 0; i < std::size(sizes); ++i)
-        if (sizes[i][0] == blockWidth && sizes[i][1] == blockHeight) return GL_COMPRESSED_RGBA_ASTC_4x4 + i;
-    return 0;
-}
-
-} // namespace
-
 std::shared_ptr<Texture::Storage> Texture::Storage::make(int width, int height, double scale) {
     auto storage = std::make_shared<Storage>();
     storage->width = width;
@@ -35,13 +23,7 @@ std::size_t census::textures() { return Gpu::storages().size(); }
 
 Texture::Storage::~Storage() {
     Gpu::storages().erase(this);
-    release();
-}
-
-void Texture::Storage::release() {
     if (Gpu* gpu = Gpu::current(); gpu && name) gpu->drop(name, framebuffer, context);
-    name = framebuffer = 0;
-    compressed = hasCopies = false;
 }
 
 unsigned Texture::Storage::texture() {
@@ -51,12 +33,12 @@ unsigned Texture::Storage::texture() {
     name = gpu->makeTexture(width, height, nullptr);
     context = gpu->context();
     framebuffer = 0;
-    compressed = hasCopies = false;
+    hasCopies = false;
     return name;
 }
 
 bool Texture::Storage::reduced() {
-    if (compressed || framebuffer) return false; // what is drawn into changes too often
+    if (framebuffer) return false; // what is drawn into changes too often
     const unsigned full = texture();
     if (!hasCopies) Gpu::current()->reduce(full, width, height);
     return hasCopies = true;
@@ -64,7 +46,6 @@ bool Texture::Storage::reduced() {
 
 unsigned Texture::Storage::drawn() {
     Gpu* gpu = Gpu::current();
-    if (compressed) release(); // nothing can be drawn into compressed pixels
     const unsigned target = texture();
     solid.clear();
     if (!gpu) return 0;
@@ -78,7 +59,6 @@ void Texture::Storage::write(int x, int y, int w, int h, const std::uint32_t* pi
     hasCopies = false;
     Gpu* gpu = Gpu::current();
     if (!gpu) return;
-    if (compressed) release();
     if (w == width && h == height && (!name || context != gpu->context())) {
         name = gpu->makeTexture(width, height, pixels);
         context = gpu->context();
@@ -88,31 +68,17 @@ void Texture::Storage::write(int x, int y, int w, int h, const std::uint32_t* pi
     }
 }
 
+// Also where the graphics card could read them as they are: from compressed pixels no reduced copies can be made.
 void Texture::Storage::writeAstc(std::string_view data) {
     Gpu* gpu = Gpu::current();
     const std::optional<astc::Header> header = astc::readHeader(data);
     if (!gpu || !header) return;
-    const GLenum format = gpu->takesAstc() ? astcFormat(header->blockWidth, header->blockHeight) : 0;
-    if (!format) {
-        const auto pixels = astc::decode(*header);
-        if (!pixels) return;
-        write(0, 0, width, height, pixels.get());
-        if (opaque({0, 0, double(width), double(height)}))
-            return;                                     // a backdrop is hardly ever shown small, and comes in during play
-        gpu->reduce(name, width, height, pixels.get()); // while the game loads, not when the first small picture is shown
-        hasCopies = true;
-        return;
-    }
-    release();
-    solid.clear();
-    glGenTextures(1, &name);
-    gpu->noteChange(name);
-    context = gpu->context();
-    compressed = true;
-    glActiveTexture(GL_TEXTURE0);
-    glBindTexture(GL_TEXTURE_2D, name);
-    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAX_LEVEL, 0);
-    glCompressedTexImage2D(GL_TEXTURE_2D, 0, format, width, height, 0, GLsizei(header->blocks.size()), header->blocks.data());
+    const auto pixels = astc::decode(*header);
+    if (!pixels) return;
+    write(0, 0, width, height, pixels.get());
+    if (opaque({0, 0, double(width), double(height)})) return; // a backdrop is hardly ever shown small, and comes in during play
+    gpu->reduce(name, width, height, pixels.get());            // while the game loads, not when the first small picture is shown
+    hasCopies = true;
 }
 
 void Texture::Storage::restore() {

@@ -31,12 +31,11 @@ struct Texture::Storage : std::enable_shared_from_this<Texture::Storage> {
     std::vector<Restore> restores;
 
 private:
-    void release();
     void noteSolid(int x, int y, int width, int height, const std::uint32_t* pixels);
 
     unsigned name = 0, framebuffer = 0;
     unsigned context = 0; // the graphics context they belong to
-    bool compressed = false, hasCopies = false;
+    bool hasCopies = false;
     std::vector<std::uint64_t> solid; // a bit for each pixel without any transparency, rows of whole words; empty: not known
 };
 
