@@ -10,14 +10,15 @@
 // A display of its own, for what needs a real one. Without Xvfb there is none.
 class VirtualScreen {
 public:
-    VirtualScreen() {
+    explicit VirtualScreen(bool openGl = true) {
         int ends[2];
         if (pipe(ends) != 0) return;
         const std::string descriptor = std::to_string(ends[1]);
         if ((server_ = fork()) == 0) {
             prctl(PR_SET_PDEATHSIG, SIGTERM);
             // It would begin anew after each program that has left, and refuse the next one meanwhile.
-            execlp("Xvfb", "Xvfb", "-displayfd", descriptor.c_str(), "-noreset", "-nolisten", "tcp", nullptr);
+            execlp("Xvfb", "Xvfb", "-displayfd", descriptor.c_str(), "-noreset", "-nolisten", "tcp",
+                   openGl ? "+extension" : "-extension", "GLX", nullptr);
             _exit(1);
         }
         close(ends[1]);

@@ -18,6 +18,7 @@
 #include <SDL.h>
 #include <algorithm>
 #include <chrono>
+#include <cstdlib>
 #include <ctime>
 #include <random>
 #include <thread>
@@ -82,21 +83,35 @@ bool App::start(const Options& options) {
     if (!claimFolder()) return false;
     steps::driveWallClock(options.stepped);
     seedRandom(options.seed ? options.seed : std::random_device{}() | std::uint64_t(std::random_device{}()) << 32);
-    if (options.mode == Renderer::Mode::Window) {
-        window_ = std::make_unique<Window>(options.title, options.width, options.height);
-        if (!*window_) return false;
+    if (!startGraphics()) return false;
+    if (window_) {
         if (const auto icon = options.icon.empty() ? std::nullopt : decodePicture(bundle().read(options.icon).value_or("")))
             window_->setIcon(*icon);
         options_.width = window_->pixelWidth();
         options_.height = window_->pixelHeight();
         if (options_.dpi == 0) options_.dpi = window_->dpi();
     }
-    if (!startRenderer(options.mode, window_ ? window_->handle() : nullptr)) return false;
     renderer().resize(options_.width, options_.height);
     stage().resize(options_.width, options_.height);
     invocations_ = {listOf(options.arguments)};
     started_ = active_ = true;
     return true;
+}
+
+// An old graphics card, or one without its driver, does not know what the game draws with. The processor does.
+bool App::startGraphics() {
+    if (options_.mode != Renderer::Mode::Window) return startRenderer(options_.mode);
+    const auto open = [this] {
+        window_.reset(); // the library looks for its drivers only when the last one has gone
+        window_ = std::make_unique<Window>(options_.title, options_.width, options_.height);
+        return *window_ && startRenderer(options_.mode, window_->handle());
+    };
+    if (open()) return true;
+    if (!window_->hasDisplay()) return false;
+    log::warn("The game is drawn without the graphics card, which may be slow");
+    setenv("LIBGL_ALWAYS_SOFTWARE", "1", 1);
+    SDL_SetHint(SDL_HINT_VIDEO_X11_FORCE_EGL, "1"); // also where the display itself has no OpenGL
+    return open();
 }
 
 // A game that has the folder answers, or it is just ending and leaves the folder to this one.

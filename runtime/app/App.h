@@ -77,6 +77,7 @@ private:
     ~App() override;
     bool framesGo() const { return engineRuns_ && (active_ || inBackground_); }
     bool claimFolder();
+    bool startGraphics();
     void answerDoor();
     void tellWaiting();
     void stepInBackground(double realSeconds);

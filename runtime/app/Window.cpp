@@ -66,6 +66,7 @@ Window::Window(const std::string& title, int width, int height) {
         log::error("There is no display to show the game on; DISPLAY is \"{}\"", display ? display : "");
         return;
     }
+    hasDisplay_ = true;
     prepareWindow();
     const double scale = scaleOf(width, height);
     window_ = SDL_CreateWindow(title.c_str(), SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, int(width * scale),

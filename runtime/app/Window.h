@@ -23,6 +23,7 @@ public:
     ~Window();
 
     explicit operator bool() const { return window_; }
+    bool hasDisplay() const { return hasDisplay_; } // also when no window could be made there
     SDL_Window* handle() const { return window_; }
     int pixelWidth() const;
     int pixelHeight() const;
@@ -46,7 +47,7 @@ private:
     SDL_Window* window_ = nullptr;
     std::vector<std::int64_t> fingers_;        // system ids; the place + 1 is the stage's id
     std::vector<std::pair<int, Point>> moves_; // not yet told: a frame has one move for each finger
-    bool pressed_ = false, uncovered_ = false;
+    bool hasDisplay_ = false, pressed_ = false, uncovered_ = false;
     int zoomRests_ = 0; // frames until the wheel counts as let go
 };
 

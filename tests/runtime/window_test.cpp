@@ -117,6 +117,15 @@ TEST_F(WindowTest, WithoutADisplayTheGameDoesNotRunOnUnseen) {
     EXPECT_FALSE(app().handedOver());
 }
 
+TEST_F(WindowTest, WhereTheGraphicsCardIsOfNoUseTheProcessorDraws) {
+    const VirtualScreen screen(false);
+    if (!screen) GTEST_SKIP() << "Xvfb is not installed";
+    shutDown();
+    SDL_SetHintWithPriority(SDL_HINT_VIDEODRIVER, "x11", SDL_HINT_OVERRIDE);
+    EXPECT_TRUE(app().start(options));
+    shutDown();
+}
+
 TEST_F(WindowTest, TheMouseIsATouchWithOneMoveAFrame) {
     hearTouches();
     mouse(SDL_MOUSEMOTION, 10, 10);
