@@ -32,14 +32,7 @@ using Effect = std::unique_ptr<Mix_Chunk, Free>;
 
 class Mixer : public Sound {
 public:
-    Mixer() : folder_(bundle().root() + "/sound") {
-        if (open()) return;
-        // Nobody hears the dummy driver, but everything lasts as long as it should.
-        log::warn("No sound device: {}", SDL_GetError());
-        SDL_QuitSubSystem(SDL_INIT_AUDIO);
-        SDL_SetHintWithPriority(SDL_HINT_AUDIODRIVER, "dummy", SDL_HINT_OVERRIDE);
-        if (!open()) log::error("The sound cannot be started: {}", SDL_GetError());
-    }
+    Mixer() : folder_(bundle().root() + "/sound") { openAny(); }
     ~Mixer() override {
         worker_ = {};
         Mix_HaltMusic();
@@ -52,11 +45,7 @@ public:
     }
 
     void setFolder(std::string folder) override {
-        stopMusic(0);
-        stopAll();
-        worker_ = {};
-        prepared_.clear();
-        effects_.clear();
+        forget();
         folder_ = std::move(folder);
     }
 
@@ -99,6 +88,7 @@ public:
 
     void playMusic(const std::string& file, double volume, double fadeSeconds, int times) override {
         stopMusic(0); // the library would wait for a fade to end, and the frame with it
+        if (SDL_GetAudioDeviceStatus(device) == SDL_AUDIO_STOPPED) openAgain();
         const std::string path = find(file);
         if (path.empty()) return;
         music_.reset(Mix_LoadMUS(path.c_str()));
@@ -133,7 +123,31 @@ public:
 
 private:
     static constexpr std::size_t mostAtOnce = 64;
+    static constexpr SDL_AudioDeviceID device = 2; // what the mixer opens is the library's first
 
+    void openAny() {
+        if (open()) return;
+        // Nobody hears the dummy driver, but everything lasts as long as it should.
+        log::warn("No sound device: {}", SDL_GetError());
+        SDL_QuitSubSystem(SDL_INIT_AUDIO);
+        SDL_SetHintWithPriority(SDL_HINT_AUDIODRIVER, "dummy", SDL_HINT_OVERRIDE);
+        if (!open()) log::error("The sound cannot be started: {}", SDL_GetError());
+    }
+    // The sound server has ended, and mostly begun anew since.
+    void openAgain() {
+        forget();
+        playing_.clear();
+        Mix_CloseAudio();
+        SDL_QuitSubSystem(SDL_INIT_AUDIO);
+        openAny();
+    }
+    void forget() {
+        stopMusic(0);
+        stopAll();
+        worker_ = {};
+        prepared_.clear();
+        effects_.clear(); // also because another device may want another format
+    }
     bool open() {
         if (SDL_InitSubSystem(SDL_INIT_AUDIO) != 0 || Mix_OpenAudio(44100, AUDIO_S16SYS, 2, 1024) != 0) return false;
         addChannels();
