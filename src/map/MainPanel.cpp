@@ -129,7 +129,7 @@ void MainPanel::showLives() {
     if (player.life > player.max_life || endless) player.life = player.max_life;
     if (keepsPrizeSecret()) return;
 
-    const bool full = !endless && player.life == player.max_life;
+    const bool full = player.life == player.max_life;
     tfLives_->setText(endless ? "" : std::to_string(player.life));
     panelLife_->setTextOf("tfTime", endless ? ""
                                     : full  ? fmt::format("{}/{}", player.life, player.max_life)

@@ -115,6 +115,7 @@ TEST_F(MapPanelTest, LivesComeBackOnTheMapInALevelAndInTheBackground) {
     panel().updatePanels();
     EXPECT_EQ(lives(), " ");
     EXPECT_TRUE(shows("infinityLives") && shows("infinityTime"));
+    EXPECT_TRUE(panel().getChild<Container>("panelLife").getChild<Button>("btnAdd").disabled());
     EXPECT_EQ(Main::player.life, 5);
     rt::Value(UserBoosters::list()).clear();
     panel().updatePanels();
