@@ -74,7 +74,7 @@ struct Sheet {
     }
 
     int frames() const { return layout->frameCount(); }
-    int width() const { return int(area.width * scale); }
+    int width() const { return int(std::ceil(area.width * scale)); }
     int height() const { return int((area.height * scale + frameGap) * frames()); }
     int top(int frame) const { return frame * int(area.height * scale + frameGap); }
 
