@@ -129,7 +129,8 @@ void GamePanel::placeBossCounters() {
     } else {
         const double apart = 22 * Dim::fitScale - 34;
         plate_->setPosition(22 * Dim::fitScale, 495);
-        for (int i = 0; i < counters; ++i) place(counterName(i), (i % 2 == 0 ? 51 : 112) + apart, i < 2 ? 514 : 571);
+        const int first = plate_->countVeg > 2 ? 514 : 530; // a single row stands in the middle
+        for (int i = 0; i < counters; ++i) place(counterName(i), (i % 2 == 0 ? 51 : 112) + apart, i < 2 ? first : 571);
         place("boss_stand", 106 + apart, 464); // here he has room to stand on the plate; upright he looks over it
     }
 }

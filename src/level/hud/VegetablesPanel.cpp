@@ -23,7 +23,7 @@ void VegetablesPanel::created() {
 void VegetablesPanel::showPanel(int count, bool bossLevel) {
     countVeg = count;
     if (bgImagesArr.empty()) return;
-    const Plate plate = bossLevel                  ? (Dim::isPortrait() ? Wide : ForTwo)
+    const Plate plate = bossLevel                  ? (Dim::isPortrait() ? Wide : count > 2 ? ForTwo : ForOne)
                         : count >= 1 && count <= 3 ? Plate(ForFour + 4 - count)
                                                    : ForFour;
     currBGImage->setVisible(false);
