@@ -143,7 +143,7 @@ void ServerLoader::finish(const ItemPtr& item, const rt::HttpResult& result) {
         KontagentApiWrapperMobile::instance().trackError("server_response", result.timedOut ? "timeout" : "error", failure);
     }
     item->fail();
-    if (isCurrent()) nextLoad(asked - 1);
+    if (isCurrent()) nextLoad(item->written ? asked - 1 : 0); // else nothing is known of the server
 }
 
 void ServerLoader::nextLoad(std::size_t waiting) {

@@ -101,6 +101,14 @@ TEST_F(Queue, AServerThatWasSilentTwiceKeepsNobodyWaitingButForItself) {
     for (const char* const name : {"fifth", "sixth"}) send(name, needed, "/hangs");
     rt::app().pass(8);
     EXPECT_EQ(told, "fifth- ");
+    rt::app().pass(8);
+    told.clear();
+    hangs = false; // nobody knows it yet, and what cannot be written does not find out
+    ServerLoader::getInstance().append(
+        server.url() + "/hangs", []() -> rt::HttpRequest { throw std::runtime_error("left"); }, {}, {}, needed);
+    send("login", needed, "/hangs");
+    rt::app().pass(1);
+    EXPECT_EQ(told, "login+ ");
 }
 
 // What the game answers itself may bring the next player, who must not get what the last one still waited for.
