@@ -189,8 +189,9 @@ TEST_F(Packing, GivesSmallDevicesTheFontOfALargeAtlasInItsOwnPixels) {
     EXPECT_TRUE(atlas("AND_SD", "MapAssets", "HD", 1)->has("fontMap"));
 }
 
-TEST_F(Packing, NoSecretGoesToTheHost) {
-    write("data/servers.json", R"({"apiKey": "s1", "social": {"auth_key": "s2", "vkm": {"app_secret": "s3", "group": "ours"}}})");
+TEST_F(Packing, NeitherASecretNorAnEmptyAddressGoesToTheHost) {
+    write("data/servers.json", R"({"apiKey": "s1", "social": {"auth_key": "s2", "vkm": {"app_secret": "s3", "group": "ours"}},
+                                   "mobile": "", "soc": {"vk": ""}})");
     pack();
     EXPECT_EQ(rt::json::write(*rt::json::parse(readFile(folder_ / "bin/host/config_prod.json"))),
               R"({"social":{"vkm":{"group":"ours"}}})");
