@@ -81,7 +81,8 @@ struct Transfers::Transfer {
     bool tooLarge = false, timedOut = false;
     bool refused = false; // by the driver: the name must not even be looked up
     bool once = false;
-    long sendings = 0; // with those after redirects; 0: no connection came about
+    long sendings = 0;                 // with those after redirects; 0: no connection came about
+    char detail[CURL_ERROR_SIZE] = ""; // of an error; it may name an address with its query
     const Listener& listener;
 
     Transfer(Start start, const Listener& listener)
@@ -94,9 +95,11 @@ struct Transfers::Transfer {
         set(CURLOPT_REDIR_PROTOCOLS_STR, startsWith(url, "https:") ? "https" : "http,https");
         set(CURLOPT_FOLLOWLOCATION, 1L);
         set(CURLOPT_MAXREDIRS, 10L);
+        set(CURLOPT_POSTREDIR, long(CURL_REDIR_POST_301 | CURL_REDIR_POST_302)); // a form for a server that has moved to https
         set(CURLOPT_NOSIGNAL, 1L);
         set(CURLOPT_ACCEPT_ENCODING, ""); // whatever libcurl can unpack
         set(CURLOPT_PRIVATE, this);
+        set(CURLOPT_ERRORBUFFER, detail);
         set(CURLOPT_WRITEFUNCTION, &Transfer::take);
         set(CURLOPT_WRITEDATA, this);
         set(CURLOPT_NOPROGRESS, 0L);
@@ -286,6 +289,8 @@ void Transfers::finish(Transfer& transfer, int code) {
         result.error = "no byte came for too long";
     else if (transfer.tooLarge)
         result.error = "the answer is too large";
+    else if (code == CURLE_PEER_FAILED_VERIFICATION && *transfer.detail)
+        result.error = transfer.detail; // what is wrong with the server's certificate
     else if (code != CURLE_OK)
         result.error = curl_easy_strerror(CURLcode(code));
     else if (!result.ok)
