@@ -158,6 +158,11 @@ TEST_F(StoresTest, ARecordThatCannotBeReadIsMissedAndKeptAside) {
 
 // Nobody else than root may always write, so another user looks at the folder. A killed game has left its log there.
 TEST_F(StoresTest, AFolderThatCannotBeWrittenIsStillRead) {
+    const auto allow = [this](unsigned forFiles, unsigned forFolder) {
+        for (const auto& file : std::filesystem::directory_iterator(folder))
+            std::filesystem::permissions(file, std::filesystem::perms(forFiles));
+        std::filesystem::permissions(folder, std::filesystem::perms(forFolder));
+    };
     for (const bool killed : {false, true}) {
         const auto play = [killed] {
             stores().open("save").set("level", killed ? 41 : 40);
@@ -165,8 +170,8 @@ TEST_F(StoresTest, AFolderThatCannotBeWrittenIsStillRead) {
             if (!killed) closeStores();
             _exit(0);
         };
-        const auto look = [this, killed] {
-            std::filesystem::permissions(folder, std::filesystem::perms(0555));
+        const auto look = [&] {
+            allow(0444, 0555);
             if (geteuid() == 0 && setuid(65534) != 0) _exit(2);
             const Value save = stores().open("save");
             const bool read = save["level"] == (killed ? 41 : 40) && stores().lossOf("save") == Stores::Loss::None;
@@ -175,7 +180,7 @@ TEST_F(StoresTest, AFolderThatCannotBeWrittenIsStillRead) {
         };
         EXPECT_EXIT(play(), testing::ExitedWithCode(0), "");
         EXPECT_EXIT(look(), testing::ExitedWithCode(0), "") << "killed " << killed;
-        std::filesystem::permissions(folder, std::filesystem::perms(0755));
+        allow(0644, 0755);
     }
 }
 

@@ -6,6 +6,7 @@
 #include "data/EmbeddedData.h"
 #include "data/UserBoosters.h"
 #include "data/Userlevels.h"
+#include "runtime/device/Scripted.h"
 #include "runtime/display/Stage.h"
 #include "runtime/store/Stores.h"
 #include "server/Connection.h"
@@ -75,6 +76,7 @@ protected:
 } // namespace
 
 TEST_F(Commands, AreSignedAndEncodedAsTheServerExpects) {
+    rt::device().facts = std::make_shared<rt::scripted::Facts>(); // the language is signed too, and this machine's may be any
     goOnline();
     MobileNetworkingManager::udid = "device";
     logIn("vkm");
