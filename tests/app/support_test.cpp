@@ -80,10 +80,9 @@ TEST_F(Support, WithoutNetworkThereIsNoLetter) {
 }
 
 TEST_F(Support, AReportIsSentOnceAndFollowedByALetter) {
-    std::string received;
-    LoopbackServer server([&received](const std::string& request) {
-        received = rt::urlDecode(request);
-        return LoopbackServer::reply("200 OK", "thanks");
+    LoopbackServer server([](const std::string& request) {
+        const bool whole = rt::urlDecode(request).find("the last line") != std::string::npos;
+        return LoopbackServer::reply("200 OK", whole ? "thanks" : "no log");
     });
     Connection::REPORT_URL = server.url("/log");
     int done = 0;
@@ -94,7 +93,6 @@ TEST_F(Support, AReportIsSentOnceAndFollowedByALetter) {
     rt::app().settle();
     EXPECT_EQ(done, 1);
     EXPECT_EQ(server.requests(), 1);
-    EXPECT_NE(received.find("the last line"), std::string::npos);
     EXPECT_TRUE(letter().second.ends_with("\n\nthanks"));
 }
 

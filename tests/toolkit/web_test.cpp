@@ -38,13 +38,17 @@ protected:
         NetworkChecker::getInstance().setUrl(server.url("/ping"));
         secondsUntil([] { return NetworkChecker::getInstance().networkAvailable(false); });
     }
+    std::vector<std::string> pathsAsked() {
+        const std::lock_guard lock(mutex);
+        return asked;
+    }
 
     std::mutex mutex;
-    std::vector<std::string> asked;
+    std::vector<std::string> asked; // but for the pings, of which one may come at any moment
     LoopbackServer server{[this](const std::string& request) {
         const std::string path = request.substr(4, request.find(' ', 4) - 4);
         const std::lock_guard lock(mutex);
-        asked.push_back(path);
+        if (path != "/ping") asked.push_back(path);
         if (path.starts_with("/dead")) return LoopbackServer::reply("404 Not Found", "no");
         return LoopbackServer::reply("200 OK", path.starts_with("/text") ? "no picture" : picture());
     }};
@@ -125,7 +129,6 @@ TEST_F(AvatarTest, DeadAddressesHoldNobodyUp) {
     provide({Root3dAsset::ATLAS_ICONS});
     const auto first = holder(), second = holder(), third = holder(), again = holder();
     waitForNetwork();
-    asked.clear();
     ImageLoaderA::loadAva(server.url("/dead?token=secret"), *first);
     ImageLoaderA::loadAva(server.url("/text"), *second);
     ImageLoaderA::loadAva(server.url("/gone"), *holder());
@@ -133,8 +136,7 @@ TEST_F(AvatarTest, DeadAddressesHoldNobodyUp) {
     ImageLoaderA::loadAva(server.url("/alive"), *third);
     secondsUntil([&] { return avatarIn(*third); });
     std::vector<std::string> order{"/dead?token=secret", "/text", "/alive"};
-    std::erase(asked, "/ping");
-    EXPECT_EQ(asked, order);
+    EXPECT_EQ(pathsAsked(), order);
     EXPECT_TRUE(avatarIn(*first)) << "the game's own portrait";
     ASSERT_TRUE(avatarIn(*third));
     EXPECT_DOUBLE_EQ(third->width(), 80);
@@ -144,8 +146,7 @@ TEST_F(AvatarTest, DeadAddressesHoldNobodyUp) {
     driver.run(8);
     EXPECT_TRUE(avatarIn(*again)) << "kept, also for those who come later";
     order.insert(order.end(), 3, "/text"); // after 1, 2 and 4 seconds
-    std::erase(asked, "/ping");
-    EXPECT_EQ(asked, order);
+    EXPECT_EQ(pathsAsked(), order);
     Log::writeBufferToFile();
     EXPECT_EQ(rt::storage().read("log.txt")->find("secret"), std::string::npos);
 }
