@@ -288,7 +288,7 @@ void AssetUpdate::onConfiguration(const std::string& body) {
     known().config = config;
     failures_ = 0;
     if (const std::string probe = config["internet_static"].text(); !probe.empty()) known().probeAddress = ofConfiguration(probe);
-    Shell::get().onRemoteConfig(Deployment::believes(source_) ? config : Deployment::settings());
+    Shell::get().onRemoteConfig(Deployment::believes(source_) ? Deployment::with(config) : Deployment::settings());
     Shell::get().onLoadingStep("config_json_loaded");
 
     const bool fromMain = source_ == ofSettings(AssetsLoader::settings().config);

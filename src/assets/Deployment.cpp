@@ -46,6 +46,12 @@ std::string Deployment::remoteConfig() {
     return {};
 }
 
+rt::Value Deployment::with(const rt::Value& newer) {
+    rt::Value all = settings().copy();
+    layOver(all, newer);
+    return all;
+}
+
 void Deployment::use(const rt::Value& own) {
     present() = shipped();
     layOver(present(), own);

@@ -18,6 +18,9 @@ public:
     // Of the file that may bring newer addresses. Empty: none.
     static std::string remoteConfig();
 
+    // The settings with newer ones laid over them.
+    static rt::Value with(const rt::Value& newer);
+
     static void use(const rt::Value& own); // what it does not name stays as it is shipped
     // Both throw a runtime_error that says why the file is of no use.
     static void useFile(const std::string& path);

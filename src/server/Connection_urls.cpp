@@ -64,7 +64,10 @@ void Connection::readAddresses(const rt::Value& set) {
     };
     for (const Address& each : addresses) {
         const rt::Value group = each.group.empty() ? set : set[each.group], address = group[each.name];
-        if (address.isText()) *each.into = address.text();
+        if (!address.isText()) continue;
+        if (address.text().empty() && !each.into->empty())
+            Log::w("[Connection] switched off by the host ::", each.group, each.name);
+        *each.into = address.text();
     }
     if (const rt::Value letters = set["support_maillist_android_int"]; letters.isRecord()) REPORT_EMAILS_LIST = letters;
     if (const rt::Value id = set["social"]["fbm"]["id"]; id.isText()) FBMNetwork::APP_ID = id.text();

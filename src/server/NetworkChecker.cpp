@@ -36,6 +36,7 @@ NetworkChecker::NetworkChecker() : monitor_({}, pingInterval, [this](bool reacha
 }
 
 void NetworkChecker::setUrl(const std::string& address) {
+    if (address.empty() && !pingUrl_.empty()) Log::w("[NetworkChecker] switched off by the host");
     pingUrl_ = address;
     startChecking();
 }

@@ -189,9 +189,10 @@ TEST_F(Packing, GivesSmallDevicesTheFontOfALargeAtlasInItsOwnPixels) {
     EXPECT_TRUE(atlas("AND_SD", "MapAssets", "HD", 1)->has("fontMap"));
 }
 
-TEST_F(Packing, NeitherASecretNorAnEmptyAddressGoesToTheHost) {
+TEST_F(Packing, OnlyAddressesGoToTheHostAndNoSecret) {
     write("data/servers.json", R"({"apiKey": "s1", "social": {"auth_key": "s2", "vkm": {"app_secret": "s3", "group": "ours"}},
-                                   "mobile": "", "soc": {"vk": ""}})");
+                                   "mobile": "", "soc": {"vk": "", "keys": {"key": "s4"}}, "functionality": {"is_enable_quests": true},
+                                   "loadingmetrics": {"enabledkt": 1}, "game_services": {"achievements": []}})");
     pack();
     EXPECT_EQ(rt::json::write(*rt::json::parse(readFile(folder_ / "bin/host/config_prod.json"))),
               R"({"social":{"vkm":{"group":"ours"}}})");

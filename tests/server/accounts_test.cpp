@@ -59,7 +59,7 @@ struct Accounts : AccountTest {
     }
 };
 
-struct RemoteConfiguration : Accounts, testing::WithParamInterface<bool> { // from this machine, or from elsewhere in the open
+struct RemoteConfiguration : Accounts, testing::WithParamInterface<std::string> {
     AssetHost host;
 };
 
@@ -103,11 +103,12 @@ TEST_F(Accounts, TheFirstStartReadsTheConfigurationSignsInAndAsksTheSaveServer) 
 
 // Over plain http anybody on the way can answer in the host's place. Here it is the proxy.
 TEST_P(RemoteConfiguration, NamesServersOnlyWhereNobodyOnTheWayCanHaveWrittenIt) {
-    const bool isBelieved = GetParam();
-    const std::string page = isBelieved ? "/config.json" : "http://config.example/config.json",
-                      address = isBelieved ? host.url(page) : page, named = world.url("/pages/named");
+    const bool isNear = GetParam() != "InTheOpen", namesServers = GetParam() != "WithoutServers",
+               isBelieved = isNear && namesServers;
+    const std::string page = isNear ? "/config.json" : "http://config.example/config.json",
+                      address = isNear ? host.url(page) : page, named = world.url("/pages/named");
     const Value metrics = Value::record({{"autologurl", named}});
-    host.serve(page, rt::json::write(Value::record({{"mobile", named}, {"loadingmetrics", metrics}})));
+    if (namesServers) host.serve(page, rt::json::write(Value::record({{"mobile", named}, {"loadingmetrics", metrics}})));
     setenv("http_proxy", host.url("").c_str(), 1);
     for (const char* name : {"no_proxy", "NO_PROXY"}) unsetenv(name);
     driver.network = rt::Network::All;
@@ -119,8 +120,8 @@ TEST_P(RemoteConfiguration, NamesServersOnlyWhereNobodyOnTheWayCanHaveWrittenIt)
     EXPECT_EQ(world.heard("pages"), isBelieved ? "save money_back get_stock get_loc_packs named" : "");
     EXPECT_EQ(world.heard("save,logs"), isBelieved ? "" : "save money_back get_stock get_loc_packs autolog");
 }
-INSTANTIATE_TEST_SUITE_P(Accounts, RemoteConfiguration, testing::Bool(),
-                         [](const auto& test) { return test.param ? "OfThisMachine" : "InTheOpen"; });
+INSTANTIATE_TEST_SUITE_P(Accounts, RemoteConfiguration, testing::Values("OfThisMachine", "InTheOpen", "WithoutServers"),
+                         [](const auto& test) { return test.param; });
 
 TEST_F(Accounts, AHostElsewhereIsAskedForNewerAddressesOverHttps) {
     std::string asked;

@@ -1,6 +1,7 @@
 #include "data/EmbeddedData.h"
 
 #include "base/SharedManager.h"
+#include "base/log/Log.h"
 #include "data/UserBoosters.h"
 #include "server/Connection.h"
 #include "social/PellSocApi.h"
@@ -181,6 +182,10 @@ TEST_F(Guest, ARemoteSetOfAddressesChangesOnlyWhatItNames) {
     EXPECT_TRUE(SharedManager::getSetting("is_new_vip", "vip").boolean());
     EXPECT_TRUE(SharedManager::getSetting(SharedManager::KEY_COOKIES, "is_quests").boolean());
     EXPECT_FALSE(Connection::IS_PACKS_ENABLE);
+    Connection::getUrlsFromJson(*rt::json::parse(R"({"soc": {"vk": "", "ok": ""}})"));
+    EXPECT_EQ(Connection::SOCIAL_BACKEND_VK, "");
+    Log::writeBufferToFile();
+    EXPECT_NE(Log::getLoggerData()["log"].text().find("switched off by the host :: soc vk"), std::string::npos);
     EXPECT_THROW(Connection::getUrlsFromJson("<html>"), std::runtime_error);
     EXPECT_EQ(Connection::pingUrl(Value::record({{"internet", "a"}, {"internet_static", ""}})), "a");
 }

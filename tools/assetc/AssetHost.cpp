@@ -10,15 +10,17 @@
 namespace assetc {
 namespace {
 
-// Anybody can read what lies on the host. A secret of a deployment has a name that ends in "key" or "secret". And games take
-// newer addresses from there: an empty one would switch off what a deployment names in a file of its own.
-void keepPublic(rt::Value settings) {
+// Anybody can read what lies on the host. A secret of a deployment has a name that ends in "key" or "secret". And games take what
+// they find there over a deployment's own file: an address that nobody has filled in, or a switch that nobody has touched, would
+// undo what that says.
+void keepAddresses(rt::Value settings) {
     std::vector<std::string> others;
     for (const auto& [name, value] : settings.members()) {
         const std::string lower = rt::utf8::lower(name);
-        if (value.isRecord()) keepPublic(value);
-        const bool isSecret = lower.ends_with("key") || lower.ends_with("secret");
-        if (isSecret || value == rt::Value("") || value == rt::Value::record()) others.push_back(name);
+        if (value.isRecord()) keepAddresses(value);
+        const bool isAddress = value.isText() && !value.text().empty(),
+                   isSecret = lower.ends_with("key") || lower.ends_with("secret");
+        if (isSecret || (!isAddress && value.members().empty())) others.push_back(name);
     }
     for (const std::string& name : others) settings.remove(name);
 }
@@ -59,7 +61,7 @@ void AssetHost::configure(const fs::path& servers) const {
     if (!config) throw Fault(fmt::format("{}: {}", servers.string(), error));
     // Without these the game takes its assets from this folder, and finds out from this file whether there is a network.
     for (const char* elsewhere : {"update", "update_backup", "internet_static"}) config->remove(elsewhere);
-    keepPublic(*config);
+    keepAddresses(*config);
     writeIfChanged(folder_ / "config_prod.json", rt::json::write(*config, {2}) + "\n");
 }
 
