@@ -82,7 +82,7 @@ struct Transfers::Transfer {
     bool refused = false; // by the driver: the name must not even be looked up
     bool once = false;
     long sendings = 0;                 // with those after redirects; 0: no connection came about
-    char detail[CURL_ERROR_SIZE] = ""; // of an error; it may name an address with its query
+    char detail[CURL_ERROR_SIZE] = ""; // of an error; it may name a proxy with its password
     const Listener& listener;
 
     Transfer(Start start, const Listener& listener)
@@ -109,8 +109,11 @@ struct Transfers::Transfer {
         set(CURLOPT_PREREQDATA, this);
         once = request.once || !request.form.empty() || !request.files.empty() || request.method != "GET";
         // When a connection that was used before ends without a byte of answer, libcurl sends the request again, although the
-        // server may have done what it asks. A fresh one rarely ends so.
-        if (once) set(CURLOPT_FRESH_CONNECT, 1L);
+        // server may have done what it asks. A fresh one rarely ends so, nor does one, after a redirect, that was used just now.
+        if (once) {
+            set(CURLOPT_FRESH_CONNECT, 1L);
+            set(CURLOPT_MAXAGE_CONN, 1L);
+        }
         if (local || start.loopbackOnly) set(CURLOPT_PROXY, "");
         if (start.loopbackOnly) set(CURLOPT_OPENSOCKETFUNCTION, openLoopbackOnly);
         refused = start.loopbackOnly && !local && !startsWith(url, "file:");
@@ -289,8 +292,8 @@ void Transfers::finish(Transfer& transfer, int code) {
         result.error = "no byte came for too long";
     else if (transfer.tooLarge)
         result.error = "the answer is too large";
-    else if (code == CURLE_PEER_FAILED_VERIFICATION && *transfer.detail)
-        result.error = transfer.detail; // what is wrong with the server's certificate
+    else if ((code == CURLE_PEER_FAILED_VERIFICATION || code == CURLE_SSL_CONNECT_ERROR) && *transfer.detail)
+        result.error = transfer.detail; // what is wrong with the server's certificate, or its TLS
     else if (code != CURLE_OK)
         result.error = curl_easy_strerror(CURLcode(code));
     else if (!result.ok)

@@ -4,11 +4,69 @@
 #include "runtime/store/Files.h"
 #include "world/LoopbackServer.h"
 
+#include <csignal>
+#include <curl/curl.h>
+#include <dlfcn.h>
 #include <filesystem>
+#include <openssl/ssl.h>
+#include <sys/socket.h>
 
 using namespace rt;
 
+static bool trustsAnybody = false;
+
+// In place of libcurl's own, because no system trusts a server of this test.
+extern "C" CURL* curl_easy_init() {
+    static const auto real = reinterpret_cast<decltype(&curl_easy_init)>(dlsym(RTLD_NEXT, "curl_easy_init"));
+    CURL* const easy = real();
+    for (const CURLoption check : {CURLOPT_SSL_VERIFYPEER, CURLOPT_SSL_VERIFYHOST})
+        if (trustsAnybody) curl_easy_setopt(easy, check, 0L);
+    return easy;
+}
+
 namespace {
+
+// Gives every caller the same answer, over TLS and with a certificate that only the server itself has signed.
+class TlsServer {
+public:
+    explicit TlsServer(const std::string& answer) {
+        EVP_PKEY* const key = EVP_EC_gen("P-256");
+        X509* const certificate = X509_new();
+        X509_gmtime_adj(X509_getm_notBefore(certificate), 0);
+        X509_gmtime_adj(X509_getm_notAfter(certificate), 3600);
+        X509_set_pubkey(certificate, key);
+        X509_sign(certificate, key, EVP_sha256());
+        SSL_CTX_use_certificate(context_, certificate);
+        SSL_CTX_use_PrivateKey(context_, key);
+        X509_free(certificate);
+        EVP_PKEY_free(key);
+        BIO_set_accept_bios(listener_, BIO_new_ssl(context_, 0));
+        BIO_do_accept(listener_);      // the first call only takes a port
+        std::signal(SIGPIPE, SIG_IGN); // a caller who does not like the certificate hangs up
+        thread_ = std::thread([this, answer] {
+            while (BIO_do_accept(listener_) > 0) {
+                BIO* const caller = BIO_pop(listener_);
+                char request[4096];
+                if (BIO_read(caller, request, sizeof request) > 0) BIO_write(caller, answer.data(), int(answer.size()));
+                BIO_free_all(caller);
+            }
+        });
+    }
+    ~TlsServer() {
+        shutdown(int(BIO_get_fd(listener_, nullptr)), SHUT_RDWR);
+        thread_.join();
+        BIO_free_all(listener_);
+        SSL_CTX_free(context_);
+    }
+    std::string url(const std::string& path) const {
+        return std::string("https://127.0.0.1:") + BIO_get_accept_port(listener_) + path;
+    }
+
+private:
+    SSL_CTX* const context_ = SSL_CTX_new(TLS_server_method());
+    BIO* const listener_ = BIO_new_accept("127.0.0.1:0");
+    std::thread thread_;
+};
 
 std::string answer(const std::string& request) {
     const std::string path = request.substr(request.find('/'), request.find(" HTTP") - request.find('/'));
@@ -24,6 +82,7 @@ std::string answer(const std::string& request) {
 }
 
 struct HttpTest : SteppedApp {
+    ~HttpTest() override { trustsAnybody = false; }
     LoopbackServer server{answer};
     std::vector<HttpResult> results;
     bool left = false; // the last one that is sent once has reached a server
@@ -99,6 +158,29 @@ TEST_F(HttpTest, WhatChangesSomethingAtTheServerIsSentOnce) {
     for (const char* const method : {"GET", "POST"}) EXPECT_TRUE(fetch({.url = "http://127.0.0.1:1/", .method = method}).unsent);
     EXPECT_FALSE(left);
     EXPECT_FALSE(fetch({.url = server.url("/hang-up")}).unsent);
+}
+
+TEST_F(HttpTest, WhatIsAskedForOverHttpsGoesToNoStrangerAndNeverOnInTheOpen) {
+    const TlsServer safe(LoopbackServer::reply("301 Moved Permanently", "", "Location: " + server.url("/") + "\r\n"));
+    const std::string address = safe.url("/?token=secret");
+    const HttpResult stranger = fetch({.url = address});
+    EXPECT_TRUE(stranger.unsent);
+    EXPECT_NE(stranger.error.find("signed"), std::string::npos) << stranger.error;
+    EXPECT_EQ(stranger.error.find("secret"), std::string::npos) << stranger.error;
+    trustsAnybody = true;
+    EXPECT_EQ(fetch({.url = address}).status, 301);
+    EXPECT_EQ(server.requests(), 0);
+}
+
+TEST_F(HttpTest, AServerThatHasMovedToHttpsHearsACommandAlsoAfterAPause) {
+    const TlsServer safe(LoopbackServer::reply("200 OK", "done"));
+    const LoopbackServer old([&safe](const std::string&) {
+        return LoopbackServer::reply("301 Moved Permanently", "", "Location: " + safe.url("/") + "\r\n");
+    });
+    trustsAnybody = true;
+    EXPECT_TRUE(fetch({.url = old.url("/"), .once = true}).ok);
+    sleep(2); // long enough for a server to give up the line, which libcurl does not see
+    EXPECT_TRUE(fetch({.url = old.url("/"), .once = true}).ok);
 }
 
 TEST_F(HttpTest, SlowAnswersLeaveThePatienceForASilentServerWhole) {
