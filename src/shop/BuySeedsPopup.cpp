@@ -51,6 +51,7 @@ void BuySeedsPopup::show() {
         halted_ = level;
     }
     InAppPurchaseManger::getProducts();
+    InAppPurchaseManger::restoreTransactions();
     SingleDialog::show();
 }
 
@@ -99,7 +100,7 @@ void BuySeedsPopup::buy(const rt::Value& pack) {
 void BuySeedsPopup::buySeedsCallBack() {
     KontagentApiWrapperMobile::instance().trackEvent("bank/buydone");
     if (isOpen()) showGold(*existing(), Main::player.coins());
-    hideIfAny();
+    if (InAppPurchaseManger::isOrdering()) hideIfAny(); // gold that comes late leaves him at his choice
     Connection::GLOBAL_DISPATCHER().dispatch(NetworkEvent::UPDATE_USER);
     if (PellSocApi::isNO() && NetworkChecker::getInstance().networkAvailable(false)) Connection::sendSaveToMobServer();
     ShopDialog::updateCoinsCounter();

@@ -161,6 +161,40 @@ TEST_F(Order, NothingButOurServersYesToThisVeryOrderCreditsIt) {
     EXPECT_EQ(finishedOrders(), 1);
 }
 
+TEST_F(Order, WhatCouldNotBeConfirmedIsAskedAboutEachMinuteAndWithTheBank) {
+    constexpr const char* pending = "once it is confirmed";
+    const world::Response away{"", 503};
+    startAsGuest(5);
+    goToBank();
+    world.script("verify", away);
+    press("coins_pack_240/btnBuy");
+    EXPECT_TRUE(shows(pending));
+    back();
+    driver.run(3);
+    world.forgetRequests();
+    for (int second = 0; second < 120; ++second) {
+        driver.run(1);
+        EXPECT_FALSE(shows(pending)) << "he has asked for nothing";
+    }
+    EXPECT_EQ(world.heard("verify"), "verify verify");
+    world.script("verify");
+    driver.run(60);
+    EXPECT_EQ(Main::player.coins(), 270);
+
+    store.calls.clear();
+    driver.run(120);
+    EXPECT_TRUE(store.calls.empty()) << "nothing is open";
+
+    openBank();
+    world.script("verify", away);
+    press("coins_pack_100/btnBuy");
+    back();
+    world.script("verify");
+    openBank();
+    EXPECT_EQ(windows() + " " + textOf("coinsBalance/tfCoinsAvailable"), "BuySeedsPopup 370");
+    EXPECT_EQ(finishedOrders(), 2);
+}
+
 TEST_F(Order, GoldGoesToTheNetworkOnWhichItWasOrdered) {
     startLoggedIn({.network = "vkm", .level = 5});
     goToBank();

@@ -7,6 +7,7 @@
 #include "base/log/Log.h"
 #include "base/sound/SoundManager.h"
 #include "data/SeedPacksList.h"
+#include "runtime/anim/Clock.h"
 #include "runtime/data/Guard.h"
 #include "runtime/device/Device.h"
 #include "runtime/store/Stores.h"
@@ -24,6 +25,7 @@ namespace {
 
 constexpr int waitsForBilling = 5;
 constexpr double billingWait = 1000, paymentWait = 120'000; // milliseconds
+constexpr double pauseBetweenQuestions = 60;                // seconds
 constexpr const char* pricesKey = "items";                  // of the cookies: by product name, price and price_text
 
 rt::devices::Module& store() { return *rt::device().billing; }
@@ -53,6 +55,10 @@ InAppPurchaseManger::InAppPurchaseManger() {
     store().on("canceled", this, &InAppPurchaseManger::onFailed);
     store().on("failed", this, &InAppPurchaseManger::onFailed);
     NetworkChecker::getInstance().on(NetworkChecker::STATUS, this, &InAppPurchaseManger::onNetwork);
+    // A server that is back tells nobody.
+    rt::clock().every(pauseBetweenQuestions, this, [this] {
+        if (!unfinished_.empty()) restoreTransactions();
+    });
 }
 
 InAppPurchaseManger& InAppPurchaseManger::instance() {
@@ -175,9 +181,9 @@ void InAppPurchaseManger::onRestored(rt::Event& event) {
 void InAppPurchaseManger::takeUp(const rt::Value& reported) {
     const PaidOrder order{reported["order_id"].text(), reported["product_id"].text(), reported["receipt"].text()};
     if (order.id.empty() || order.productId.empty()) return Log::e("[InAppPurchaseManger] takeUp :: an order without its ids");
-    if (!OrderBook::isRead()) return; // the store reports it again
-    if (OrderBook::isCredited(order.id)) return finish(order);
     unfinished_.insert(order.productId);
+    if (!OrderBook::isRead()) return;
+    if (OrderBook::isCredited(order.id)) return finish(order);
     if (isAwaited(order.productId))
         rt::timers().cancel(running_->timer);
     else if (!isOnline())
@@ -192,11 +198,13 @@ void InAppPurchaseManger::onVerified(const PaidOrder& order, bool confirmed) {
     if (confirmed && credit(order)) {
         finish(order);
         if (isAwaited(order.productId)) endOrder().paid(order.productId);
-    } else if (isAwaited(order.productId)) {
-        fail("not confirmed", "purchase_pending"_text);
-    } else {
-        tellFailure("purchase_pending"_text);
+        return;
     }
+    const bool isNews = announced_.insert(order.id).second;
+    if (isAwaited(order.productId))
+        fail("not confirmed", "purchase_pending"_text);
+    else if (isNews)
+        tellFailure("purchase_pending"_text);
 }
 
 // The mark and the goods reach the device in one piece.

@@ -13,8 +13,8 @@
 namespace hollyfen {
 
 // The device's store, where gold is bought for money. An order is paid, verified by our server, credited, and only then finished
-// at the store. Until that the store reports it again whenever it is asked, so wherever the game ends on this road, the player
-// gets what he has paid for, and gets it once.
+// at the store. Until that the store reports it again whenever it is asked, once a minute at least. So wherever this road is cut
+// off, the player gets what he has paid for, and gets it once.
 class InAppPurchaseManger : public rt::Owner {
 public:
     using Handler = std::function<void(const std::string&)>;
@@ -65,6 +65,7 @@ private:
     std::optional<Running> running_;
     std::set<std::string> unfinished_; // ids of products with an order that is paid
     std::set<std::string> verifying_;  // ids of orders
+    std::set<std::string> announced_;  // likewise, of which he has read in this run that they will arrive
 };
 
 } // namespace hollyfen
