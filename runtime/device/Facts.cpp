@@ -8,7 +8,6 @@
 #include <linux/if_packet.h>
 #include <net/if.h>
 #include <sys/utsname.h>
-#include <unistd.h>
 
 namespace rt::desktop {
 
@@ -60,16 +59,10 @@ public:
         return product.empty() ? "PC" : product;
     }
     std::string deviceId() const override {
-        // The system's own number is not to be handed out, so a digest stands for it.
-        std::string number = firstLine("/etc/machine-id");
-        if (number.empty()) number = firstLine("/var/lib/dbus/machine-id");
-        if (number.empty()) {
-            char host[256] = "";
-            gethostname(host, sizeof host - 1);
-            number = host;
-            const Value links = networkInterfaces();
-            for (const Value& link : links.items()) number += link["hardwareAddress"].text();
-        }
+        // The system's own number is not to be handed out, so a digest stands for it. A container may have none, but a name.
+        std::string number;
+        for (const char* file : {"/etc/machine-id", "/var/lib/dbus/machine-id", "/proc/sys/kernel/hostname"})
+            if (number.empty()) number = firstLine(file);
         return sha1("device " + number);
     }
     std::string hardwareId() const override { return {}; }
