@@ -41,8 +41,8 @@ std::array<Point, 4> through(const Matrix& m, const Rect& r) {
 bool pixelForPixel(const Matrix& place, const Rect& shown, const Rect& texels) {
     const auto same = [](double a, double b) { return std::abs(a - b) < 1e-3; };
     const Point corner = place.apply({shown.x, shown.y});
-    return place.b == 0 && place.c == 0 && same(place.a * shown.width, texels.width) &&
-           same(place.d * shown.height, texels.height) && same(corner.x, std::round(corner.x)) &&
+    return place.b == 0 && place.c == 0 && same(std::abs(place.a) * shown.width, texels.width) &&
+           same(std::abs(place.d) * shown.height, texels.height) && same(corner.x, std::round(corner.x)) &&
            same(corner.y, std::round(corner.y)) && same(texels.x, std::round(texels.x)) && same(texels.y, std::round(texels.y));
 }
 

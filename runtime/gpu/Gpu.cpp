@@ -182,6 +182,7 @@ bool Gpu::start() {
     glGetIntegerv(GL_MAJOR_VERSION, &major);
     glGetIntegerv(GL_MINOR_VERSION, &minor);
     glGetIntegerv(GL_MAX_TEXTURE_SIZE, &largestTexture_);
+    glGetIntegerv(GL_SAMPLE_BUFFERS, &multisampled_); // nobody asks for it, but a driver's settings can force it
     anyIndex_ = software_ && major * 10 + minor >= 32;
 
     std::fill(std::begin(programs_), std::end(programs_), Program{});
@@ -219,17 +220,23 @@ void Gpu::restoreTextures() {
         if (storage.use_count() > 1) storage->restore();
 }
 
-void Gpu::present(GLuint framebuffer, int width, int height) {
-    if (mode_ != Renderer::Mode::Window) return;
-    int windowWidth = 0, windowHeight = 0;
-    SDL_GL_GetDrawableSize(window_, &windowWidth, &windowHeight);
+std::pair<int, int> Gpu::windowSize() const {
+    int width = 0, height = 0;
+    SDL_GL_GetDrawableSize(window_, &width, &height);
+    return {width, height};
+}
+
+bool Gpu::copyToWindow(GLuint framebuffer, int width, int height) {
+    if (multisampled_ > 0) return false;
+    const int top = windowSize().second; // our rows begin there
     glBindFramebuffer(GL_READ_FRAMEBUFFER, framebuffer);
     glBindFramebuffer(GL_DRAW_FRAMEBUFFER, 0);
     glDisable(GL_SCISSOR_TEST);
-    glBlitFramebuffer(0, 0, width, height, 0, windowHeight, width, windowHeight - height, GL_COLOR_BUFFER_BIT,
-                      GL_NEAREST); // our rows begin at the top
-    SDL_GL_SwapWindow(window_);
+    glBlitFramebuffer(0, 0, width, height, 0, top, width, top - height, GL_COLOR_BUFFER_BIT, GL_NEAREST);
+    return true;
 }
+
+void Gpu::showWindow() { SDL_GL_SwapWindow(window_); }
 
 const Program& Gpu::program(ShaderKind kind) {
     Program& program = programs_[kind.index()];

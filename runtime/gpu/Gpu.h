@@ -39,7 +39,9 @@ public:
     static void prepareWindow();
 
     void loseContext(); // everything is gone; a new context takes its place and the textures are restored
-    void present(GLuint framebuffer, int width, int height);
+    std::pair<int, int> windowSize() const;
+    bool copyToWindow(GLuint framebuffer, int width, int height); // false: into this one it has to be drawn
+    void showWindow();
 
     const Program& program(ShaderKind kind);
     void bind(int slot, GLuint texture, Sampling sampling);
@@ -78,7 +80,7 @@ private:
     void* glContext_ = nullptr;
     unsigned context_ = 0;
     bool software_ = false, blueFirst_ = false, anyIndex_ = false;
-    int largestTexture_ = 2048;
+    int largestTexture_ = 2048, multisampled_ = 0;
     Program programs_[8];
     GLuint white_ = 0, samplers_[3] = {}, vertexArray_ = 0, indices_ = 0;
     std::size_t indexedQuads_ = 0;

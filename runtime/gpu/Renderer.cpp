@@ -31,7 +31,6 @@ private:
 class GpuRenderer final : public Renderer {
 public:
     explicit GpuRenderer(Gpu& gpu) : gpu_(gpu) { canvases_.push_back(std::make_unique<Canvas>(gpu)); }
-    ~GpuRenderer() override { gpu_.drop(texture_, framebuffer_, context_); }
 
     Mode mode() const override { return gpu_.mode(); }
     int largestTexture() const override { return gpu_.largestTexture(); }
@@ -40,13 +39,8 @@ public:
     void resize(int width, int height) override {
         width = std::clamp(width, 1, gpu_.largestTexture());
         height = std::clamp(height, 1, gpu_.largestTexture());
-        if (texture_ && width == width_ && height == height_ && context_ == gpu_.context()) return;
-        gpu_.drop(texture_, framebuffer_, context_);
-        width_ = width;
-        height_ = height;
-        context_ = gpu_.context();
-        texture_ = gpu_.makeTexture(width, height, nullptr);
-        framebuffer_ = gpu_.makeFramebuffer(texture_);
+        if (width == screen_->width() && height == screen_->height()) return;
+        screen_ = Texture::target(width, height);
         canvases_[0]->forget();
     }
 
@@ -58,8 +52,8 @@ public:
     bool drawIfChanged(Stage& stage) override {
         resize(stage.pixelWidth(), stage.pixelHeight());
         Canvas& canvas = *canvases_[0];
-        return canvas.record({framebuffer_, width_, height_}, {0, 0, width_, height_}, true, stage.color(),
-                             [&] { canvas.paint(stage); });
+        const Canvas::Target target = screen();
+        return canvas.record(target, {0, 0, target.width, target.height}, true, stage.color(), [&] { canvas.paint(stage); });
     }
 
     // Another than the one that draws the screen: something may be painted into a texture while the screen is being painted.
@@ -71,12 +65,24 @@ public:
         return *canvases_.back();
     }
 
-    void present() override { gpu_.present(framebuffer_, width_, height_); }
+    void present() override {
+        if (mode() != Mode::Window) return;
+        const Canvas::Target from = screen();
+        if (!gpu_.copyToWindow(from.framebuffer, from.width, from.height)) {
+            const auto [width, height] = gpu_.windowSize();
+            Canvas& canvas = sideCanvas();
+            canvas.forget();
+            canvas.record({0, width, height}, {0, 0, width, height}, true, 0, [&, bottom = double(height)] {
+                canvas.quad(*screen_, {1, 0, 0, -1, 0, bottom}, 0xffffff, 1); // its rows begin at the bottom
+            });
+        }
+        gpu_.showWindow();
+    }
 
     Bitmap read() override {
-        resize(width_, height_);
-        Bitmap shown = gpu_.read(framebuffer_, 0, 0, width_, height_);
-        const std::size_t count = std::size_t(width_) * std::size_t(height_);
+        const Canvas::Target from = screen();
+        Bitmap shown = gpu_.read(from.framebuffer, 0, 0, from.width, from.height);
+        const std::size_t count = std::size_t(from.width) * std::size_t(from.height);
         std::for_each(shown.pixels(), shown.pixels() + count,
                       [](std::uint32_t& pixel) { pixel |= 0xff000000; }); // a screen has no alpha
         return shown;
@@ -89,11 +95,14 @@ public:
     }
 
 private:
+    Canvas::Target screen() const {
+        Texture::Storage& storage = *screen_->storage();
+        return {storage.drawn(), storage.width, storage.height};
+    }
+
     Gpu& gpu_;
     std::vector<std::unique_ptr<Canvas>> canvases_; // the first draws the screen
-    int width_ = 1, height_ = 1;
-    GLuint texture_ = 0, framebuffer_ = 0;
-    unsigned context_ = 0;
+    TexturePtr screen_ = Texture::target(1, 1);
 };
 
 std::unique_ptr<GpuRenderer>& running() {

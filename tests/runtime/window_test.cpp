@@ -5,6 +5,7 @@
 #include "runtime/display/Picture.h"
 #include "runtime/display/Stage.h"
 
+#include <GLES3/gl3.h>
 #include <SDL2/SDL.h>
 #include <filesystem>
 #include <fstream>
@@ -124,6 +125,38 @@ TEST_F(WindowTest, WhereTheGraphicsCardIsOfNoUseTheProcessorDraws) {
     SDL_SetHintWithPriority(SDL_HINT_VIDEODRIVER, "x11", SDL_HINT_OVERRIDE);
     EXPECT_TRUE(app().start(options));
     shutDown();
+}
+
+// Some drivers smooth the edges of every window, whatever a program asks for, and nothing can be copied into such a one.
+TEST_F(WindowTest, ShowsEveryPixelAlsoWhereTheDriverSmoothsEdges) {
+    Random chance(1);
+    Bitmap motley(options.width, options.height);
+    for (int i = 0; i < options.width * options.height; ++i) motley.pixels()[i] = 0xff000000 | chance.below(1 << 24);
+    for (const int samples : {0, 4}) {
+        shutDown();
+        SDL_InitSubSystem(SDL_INIT_VIDEO);
+        SDL_GL_SetAttribute(SDL_GL_MULTISAMPLEBUFFERS, samples > 0);
+        SDL_GL_SetAttribute(SDL_GL_MULTISAMPLESAMPLES, samples);
+        ASSERT_TRUE(app().start(options));
+        stage().content().add(make<Picture>(Texture::fromBitmap(motley)));
+        app().step(true);
+
+        glBindFramebuffer(GL_FRAMEBUFFER, 0);
+        GLint found = -1;
+        glGetIntegerv(GL_SAMPLES, &found);
+        ASSERT_EQ(found, samples);
+        std::vector<std::uint32_t> row(std::size_t(options.width));
+        int wrong = 0;
+        for (int y = 0; y < options.height; ++y) {
+            glReadPixels(0, options.height - 1 - y, options.width, 1, GL_RGBA, GL_UNSIGNED_BYTE, row.data());
+            for (int x = 0; x < options.width; ++x) {
+                const std::uint32_t pixel = row[std::size_t(x)]; // red first
+                const std::uint32_t seen = (pixel & 0xff00ff00) | (pixel & 0xff) << 16 | (pixel >> 16 & 0xff);
+                wrong += seen != motley.pixels()[y * options.width + x];
+            }
+        }
+        EXPECT_EQ(wrong, 0) << samples;
+    }
 }
 
 TEST_F(WindowTest, TheMouseIsATouchWithOneMoveAFrame) {
