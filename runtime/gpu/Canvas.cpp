@@ -12,7 +12,6 @@ namespace {
 
 constexpr double leastAlpha = 1.0 / 512; // nothing of it would reach the screen
 constexpr double bigQuad = 256 * 256; // pixels from which drawing without blending, or with the plainest program, pays for a call
-constexpr int mostTextureChanges = 500; // within a call; beyond that a software renderer is faster with all textures at once
 constexpr int spareStep = 64, spareFrames = 60;
 constexpr std::array<float, 20> sameColors{1, 0, 0, 0, 0, 0, 1, 0, 0, 0, 0, 0, 1, 0, 0, 0, 0, 0, 1, 0};
 
@@ -384,16 +383,13 @@ void Canvas::run(const Pass& pass, std::size_t firstQuad) {
 void Canvas::draw(const Call& call, const Pass& pass, std::size_t firstQuad) {
     const auto slotOf = [&](std::size_t quad) { return std::size_t(pass.vertices[quad * 4].slot); };
     const auto bind = [&](std::size_t unit, const Slot& slot) { gpu_.bind(int(unit), slot.texture, slot.sampling); };
-    const std::size_t end = call.first + call.quads;
-    int changes = 0;
-    for (std::size_t quad = call.first + 1; quad < end; ++quad) changes += slotOf(quad) != slotOf(quad - 1);
-
-    const bool many = call.slotCount > 1 && (!gpu_.software() || changes > mostTextureChanges);
+    const bool many = call.slotCount > 1 && !gpu_.software();
     apply(call, pass, many);
     if (many) {
         for (std::size_t i = 0; i < std::size_t(call.slotCount); ++i) bind(i, call.slots[i]);
         return gpu_.drawQuads(firstQuad + call.first, call.quads);
     }
+    const std::size_t end = call.first + call.quads;
     for (std::size_t from = call.first, to = from; from < end; from = to) {
         while (to < end && slotOf(to) == slotOf(from)) ++to;
         bind(0, call.slots[slotOf(from)]);

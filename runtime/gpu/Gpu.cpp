@@ -173,19 +173,15 @@ bool Gpu::start() {
     const auto text = [](GLenum what) { return std::string(reinterpret_cast<const char*>(glGetString(what))); };
     const std::string name = text(GL_RENDERER);
     software_ = name.find("llvmpipe") != name.npos || name.find("softpipe") != name.npos || name.find("SwiftShader") != name.npos;
-    GLint extensions = 0, major = 0, minor = 0;
+    GLint extensions = 0;
     glGetIntegerv(GL_NUM_EXTENSIONS, &extensions);
     for (GLuint i = 0; i < GLuint(extensions); ++i) {
         const std::string extension = reinterpret_cast<const char*>(glGetStringi(GL_EXTENSIONS, i));
         if (extension == "GL_EXT_texture_format_BGRA8888") blueFirst_ = true;
     }
-    glGetIntegerv(GL_MAJOR_VERSION, &major);
-    glGetIntegerv(GL_MINOR_VERSION, &minor);
     glGetIntegerv(GL_MAX_TEXTURE_SIZE, &largestTexture_);
     glGetIntegerv(GL_SAMPLE_BUFFERS, &multisampled_); // nobody asks for it, but a driver's settings can force it
-    anyIndex_ = software_ && major * 10 + minor >= 32;
 
-    std::fill(std::begin(programs_), std::end(programs_), Program{});
     indexedQuads_ = 0;
     dropped_.clear();
     glGenVertexArrays(1, &vertexArray_);
@@ -203,6 +199,9 @@ bool Gpu::start() {
     glDisable(GL_DITHER);
     const std::uint32_t pixel = 0xffffffff;
     white_ = makeTexture(1, 1, &pixel);
+    for (const bool colors : {false, true})
+        for (const ShaderKind kind : {ShaderKind{false, colors, false}, {true, colors, false}, {false, colors, true}})
+            if (!makeProgram(kind)) return false;
     return true;
 }
 
@@ -239,22 +238,19 @@ bool Gpu::copyToWindow(GLuint framebuffer, int width, int height) {
 void Gpu::showWindow() { SDL_GL_SwapWindow(window_); }
 
 const Program& Gpu::program(ShaderKind kind) {
+    const Program& program = programs_[kind.index()];
+    glUseProgram(program.name);
+    return program;
+}
+
+bool Gpu::makeProgram(ShaderKind kind) {
     Program& program = programs_[kind.index()];
-    if (program.name) {
-        glUseProgram(program.name);
-        return program;
+    std::string head = "#version 300 es\n";
+    if (kind.many) {
+        head += "#define MANY\n#define PICK "; // a card may not choose its textures by a computed index
+        for (int i = 0; i < slots; ++i) head += fmt::format("if (texel == {0}) return texture(pictures[{0}], uv); ", i);
+        head += "return vec4(0.0);\n";
     }
-    // A picture is chosen by index where the hardware allows it; a software renderer would compute the whole chain for every
-    // pixel.
-    std::string pick = "return texture(pictures[texel], uv);";
-    if (!anyIndex_) {
-        pick.clear();
-        for (int i = 0; i < slots - 1; ++i)
-            pick += "if (texel == " + std::to_string(i) + ") return texture(pictures[" + std::to_string(i) + "], uv); ";
-        pick += "return texture(pictures[15], uv);";
-    }
-    std::string head = anyIndex_ ? "#version 320 es\n" : "#version 300 es\n";
-    if (kind.many) head += "#define MANY\n#define PICK " + pick + "\n";
     if (kind.colors) head += "#define COLORS\n";
     if (kind.masked) head += "#define MASKED\n";
     program.name = glCreateProgram();
@@ -266,7 +262,10 @@ const Program& Gpu::program(ShaderKind kind) {
     for (GLuint part : parts) glDeleteShader(part);
     GLint good = 0;
     glGetProgramiv(program.name, GL_LINK_STATUS, &good);
-    if (!good) log::error("Shader: the program {} does not link", kind.index());
+    if (!good) {
+        log::error("Shader: the program {} does not link", kind.index());
+        return false;
+    }
 
     glUseProgram(program.name);
     const auto uniform = [&](const char* name) { return glGetUniformLocation(program.name, name); };
@@ -278,25 +277,13 @@ const Program& Gpu::program(ShaderKind kind) {
     for (int i = 0; i < slots; ++i)
         if (const GLint place = uniform(("pictures[" + std::to_string(i) + "]").c_str()); place >= 0) glUniform1i(place, i);
     if (const GLint place = uniform("mask"); place >= 0) glUniform1i(place, 1);
-    return program;
+    return true;
 }
 
 void Gpu::bind(int slot, GLuint texture, Sampling sampling) {
     glActiveTexture(GL_TEXTURE0 + GLenum(slot));
     glBindTexture(GL_TEXTURE_2D, texture);
     glBindSampler(GLuint(slot), samplers_[int(sampling)]);
-}
-
-void Gpu::reduce(GLuint texture, int width, int height) {
-    if (software_) { // it would compile a program for this in every run, which takes a tenth of a second
-        const GLuint framebuffer = makeFramebuffer(texture);
-        const Bitmap whole = read(framebuffer, 0, 0, width, height);
-        glDeleteFramebuffers(1, &framebuffer);
-        return reduce(texture, width, height, whole.pixels());
-    }
-    glActiveTexture(GL_TEXTURE0);
-    glBindTexture(GL_TEXTURE_2D, texture);
-    glGenerateMipmap(GL_TEXTURE_2D);
 }
 
 void Gpu::reduce(GLuint texture, int width, int height, const std::uint32_t* pixels) {

@@ -4,7 +4,7 @@
 #include "runtime/gpu/Renderer.h"
 #include "runtime/gpu/Storage.h"
 
-#include <GLES3/gl32.h>
+#include <GLES3/gl3.h>
 #include <set>
 #include <vector>
 
@@ -12,7 +12,7 @@ struct SDL_Window;
 
 namespace rt {
 
-// How fragments get their colour. Every combination is a program of its own, made when it is first needed.
+// How fragments get their colour. Every combination is a program of its own.
 struct ShaderKind {
     bool many = false;   // up to 16 textures; else the plainest program there is, which the software renderer draws fastest
     bool colors = false; // through a colour matrix
@@ -20,7 +20,7 @@ struct ShaderKind {
     int index() const { return int(many) | int(colors) << 1 | int(masked) << 2; }
 };
 
-// Small: smooth, from the reduced copies that a texture gets when it is first shown at less than half its size.
+// Small: smooth, from the reduced copies that a texture has for being shown at less than half its size.
 enum class Sampling { Exact, Smooth, Small };
 
 struct Program {
@@ -50,8 +50,7 @@ public:
 
     GLuint makeTexture(int width, int height, const std::uint32_t* pixels); // none: transparent
     void writeTexture(GLuint texture, int x, int y, int width, int height, const std::uint32_t* pixels);
-    void reduce(GLuint texture, int width, int height);                              // makes the copies for Sampling::Small
-    void reduce(GLuint texture, int width, int height, const std::uint32_t* pixels); // from pixels that are at hand
+    void reduce(GLuint texture, int width, int height, const std::uint32_t* pixels); // makes the copies for Sampling::Small
     GLuint makeFramebuffer(GLuint texture);
     Bitmap read(GLuint framebuffer, int x, int y, int width, int height);
     // What was recorded for drawing may still name them, so they go when `hold` is off.
@@ -71,6 +70,7 @@ public:
 private:
     Gpu(Renderer::Mode mode, SDL_Window* window) : mode_(mode), window_(window) {}
     bool start();
+    bool makeProgram(ShaderKind kind);
     void restoreTextures();
     void writeLevel(GLuint texture, GLint level, int width, int height, const std::uint32_t* pixels);
 
@@ -79,7 +79,7 @@ private:
     SDL_Window* ownWindow_ = nullptr;
     void* glContext_ = nullptr;
     unsigned context_ = 0;
-    bool software_ = false, blueFirst_ = false, anyIndex_ = false;
+    bool software_ = false, blueFirst_ = false;
     int largestTexture_ = 2048, multisampled_ = 0;
     Program programs_[8];
     GLuint white_ = 0, samplers_[3] = {}, vertexArray_ = 0, indices_ = 0;

@@ -37,12 +37,7 @@ unsigned Texture::Storage::texture() {
     return name;
 }
 
-bool Texture::Storage::reduced() {
-    if (framebuffer) return false; // what is drawn into changes too often
-    const unsigned full = texture();
-    if (!hasCopies) Gpu::current()->reduce(full, width, height);
-    return hasCopies = true;
-}
+bool Texture::Storage::reduced() { return texture() && hasCopies && !framebuffer; }
 
 unsigned Texture::Storage::drawn() {
     Gpu* gpu = Gpu::current();
@@ -56,29 +51,25 @@ unsigned Texture::Storage::drawn() {
 
 void Texture::Storage::write(int x, int y, int w, int h, const std::uint32_t* pixels) {
     noteSolid(x, y, w, h, pixels);
-    hasCopies = false;
     Gpu* gpu = Gpu::current();
     if (!gpu) return;
-    if (w == width && h == height && (!name || context != gpu->context())) {
+    const bool whole = w == width && h == height;
+    if (whole && (!name || context != gpu->context())) {
         name = gpu->makeTexture(width, height, pixels);
         context = gpu->context();
         framebuffer = 0;
     } else {
         gpu->writeTexture(texture(), x, y, w, h, pixels);
     }
+    if (whole) gpu->reduce(name, width, height, pixels);
+    hasCopies = whole;
 }
 
 // Also where the graphics card could read them as they are: from compressed pixels no reduced copies can be made.
 void Texture::Storage::writeAstc(std::string_view data) {
-    Gpu* gpu = Gpu::current();
     const std::optional<astc::Header> header = astc::readHeader(data);
-    if (!gpu || !header) return;
-    const auto pixels = astc::decode(*header);
-    if (!pixels) return;
-    write(0, 0, width, height, pixels.get());
-    if (opaque({0, 0, double(width), double(height)})) return; // a backdrop is hardly ever shown small, and comes in during play
-    gpu->reduce(name, width, height, pixels.get());            // while the game loads, not when the first small picture is shown
-    hasCopies = true;
+    if (!Gpu::current() || !header) return;
+    if (const auto pixels = astc::decode(*header)) write(0, 0, width, height, pixels.get());
 }
 
 void Texture::Storage::restore() {

@@ -22,7 +22,7 @@ struct Texture::Storage : std::enable_shared_from_this<Texture::Storage> {
     void writeAstc(std::string_view data);
     void restore();     // in a new context
     unsigned texture(); // to draw from; transparent when nothing was written in this context
-    bool reduced();     // makes the copies for small pictures when they are missing; false when it cannot have any
+    bool reduced();     // there are copies for showing it small: not of what is drawn into, which changes too often
     unsigned drawn();   // the framebuffer to draw into it
     bool opaque(const Rect& pixels) const;
 

@@ -1,0 +1,41 @@
+#include "play/GameTest.h"
+#include "play/PlayedLevel.h"
+
+#include <GLES3/gl3.h>
+#include <dlfcn.h>
+
+using namespace hollyfen;
+
+static bool cardDraws = false;
+
+// The software renderer passes for a graphics card, and the game takes the way that it keeps for cards.
+const GLubyte* glGetString(GLenum what) {
+    static const auto ask = reinterpret_cast<decltype(&glGetString)>(dlsym(RTLD_NEXT, "glGetString"));
+    return cardDraws && what == GL_RENDERER ? reinterpret_cast<const GLubyte*>("A card") : ask(what);
+}
+
+TEST_F(GameTest, ALivelyLevelLooksTheSameWithAndWithoutAGraphicsCard) {
+    driver.options.mode = rt::Renderer::Mode::Offscreen;
+    driver.options.width = 540, driver.options.height = 960;
+    start();
+    openOnScreen(driver, fixtureLevel("everything"));
+    const LevelPlayer player;
+    for (int tenth = 0; tenth < 100 && !player.isOpen(); ++tenth) driver.run(0.1);
+    ASSERT_TRUE(player.makeGoodMove());
+    driver.run(0.5);        // pieces burst, fly and fall
+    rt::stage().snapshot(); // texts that have come to rest move to whole pixels with the next picture
+    const rt::Bitmap software = rt::stage().snapshot();
+    EXPECT_GT(rt::renderer().counts().quads, 250);
+    EXPECT_GT(rt::renderer().counts().filters, 5);
+
+    cardDraws = true;
+    rt::app().loseContext();
+    const rt::Bitmap card = rt::stage().snapshot();
+    int different = 0;
+    for (int i = 0; i < card.width() * card.height(); ++i)
+        for (const int shift : {0, 8, 16}) {
+            const auto part = [&](const rt::Bitmap& picture) { return int(picture.pixels()[i] >> shift & 0xff); };
+            different += std::abs(part(card) - part(software)) > 1;
+        }
+    EXPECT_EQ(different, 0);
+}
