@@ -87,6 +87,7 @@ bool App::start(const Options& options) {
     if (window_) {
         if (const auto icon = options.icon.empty() ? std::nullopt : decodePicture(bundle().read(options.icon).value_or("")))
             window_->setIcon(*icon);
+        window_->show();
         options_.width = window_->pixelWidth();
         options_.height = window_->pixelHeight();
         if (options_.dpi == 0) options_.dpi = window_->dpi();
@@ -102,16 +103,22 @@ bool App::start(const Options& options) {
 bool App::startGraphics() {
     if (options_.mode != Renderer::Mode::Window) return startRenderer(options_.mode);
     const auto open = [this] {
-        window_.reset(); // the library looks for its drivers only when the last one has gone
         window_ = std::make_unique<Window>(options_.title, options_.width, options_.height);
         return *window_ && startRenderer(options_.mode, window_->handle());
     };
     if (open()) return true;
     if (!window_->hasDisplay()) return false;
     log::warn("The game is drawn without the graphics card, which may be slow");
-    setenv("LIBGL_ALWAYS_SOFTWARE", "1", 1);
+    window_.reset();                                // the library looks for its drivers only when the last one has gone
     SDL_SetHint(SDL_HINT_VIDEO_X11_FORCE_EGL, "1"); // also where the display itself has no OpenGL
-    return open();
+    // Read while the display is opened. A browser that the game starts later keeps the player's own choice.
+    constexpr const char* choice = "LIBGL_ALWAYS_SOFTWARE";
+    const char* const set = std::getenv(choice);
+    const std::string players = set ? set : "";
+    setenv(choice, "1", 1);
+    const bool opened = open();
+    set ? setenv(choice, players.c_str(), 1) : unsetenv(choice);
+    return opened;
 }
 
 // A game that has the folder answers, or it is just ending and leaves the folder to this one.

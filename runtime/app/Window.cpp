@@ -69,8 +69,9 @@ Window::Window(const std::string& title, int width, int height) {
     hasDisplay_ = true;
     prepareWindow();
     const double scale = scaleOf(width, height);
-    window_ = SDL_CreateWindow(title.c_str(), SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, int(width * scale),
-                               int(height * scale), SDL_WINDOW_OPENGL | SDL_WINDOW_RESIZABLE | SDL_WINDOW_ALLOW_HIGHDPI);
+    window_ =
+        SDL_CreateWindow(title.c_str(), SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, int(width * scale), int(height * scale),
+                         SDL_WINDOW_HIDDEN | SDL_WINDOW_OPENGL | SDL_WINDOW_RESIZABLE | SDL_WINDOW_ALLOW_HIGHDPI);
     const int smallest = int(smallestSide * std::max(1.0, scale));
     if (window_)
         SDL_SetWindowMinimumSize(window_, smallest, smallest);
@@ -115,6 +116,8 @@ void Window::setIcon(const Bitmap& icon) {
     SDL_SetWindowIcon(window_, picture);
     SDL_FreeSurface(picture);
 }
+
+void Window::show() { SDL_ShowWindow(window_); }
 
 void Window::toFront() {
     if (SDL_GetWindowFlags(window_) & SDL_WINDOW_MINIMIZED) SDL_RestoreWindow(window_); // else it would undo a maximised one

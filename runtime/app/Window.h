@@ -30,6 +30,7 @@ public:
     double dpi() const; // 0: the system does not tell
     void setPixelSize(int width, int height);
     void setIcon(const Bitmap& icon);
+    void show(); // once the game can draw into it
     void toFront();
     bool takeUncovered(); // since the last call: the system has lost what the window showed
 

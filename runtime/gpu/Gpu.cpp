@@ -12,6 +12,7 @@ namespace rt {
 namespace {
 
 constexpr GLint copies = 2;                // smaller ones would mix the regions of an atlas
+constexpr GLint neededTexture = 4096;      // pixels a side: atlases may be as large
 constexpr GLenum blueFirstFormat = 0x80E1; // GL_BGRA_EXT: as bitmaps lie in memory
 
 Gpu* theGpu = nullptr; // textures in static objects may ask for it after the end of main
@@ -180,6 +181,10 @@ bool Gpu::start() {
         if (extension == "GL_EXT_texture_format_BGRA8888") blueFirst_ = true;
     }
     glGetIntegerv(GL_MAX_TEXTURE_SIZE, &largestTexture_);
+    if (largestTexture_ < neededTexture) {
+        log::error("Graphics: {} takes no textures of more than {} pixels a side", name, largestTexture_);
+        return false;
+    }
     glGetIntegerv(GL_SAMPLE_BUFFERS, &multisampled_); // nobody asks for it, but a driver's settings can force it
 
     indexedQuads_ = 0;

@@ -4,15 +4,28 @@
 #include "runtime/app/App.h"
 #include "runtime/display/Picture.h"
 #include "runtime/display/Stage.h"
+#include "runtime/gpu/Renderer.h"
 
 #include <GLES3/gl3.h>
 #include <SDL2/SDL.h>
+#include <dlfcn.h>
 #include <filesystem>
 #include <fstream>
 #include <gtest/gtest.h>
 #include <unistd.h>
 
 using namespace rt;
+
+static constexpr const char* drawnByProcessor = "LIBGL_ALWAYS_SOFTWARE";
+static bool cardIsOld = false;
+
+// What the driver tells of a card that is too old for the game, until the processor is asked for.
+void glGetIntegerv(GLenum what, GLint* value) {
+    static const auto ask = reinterpret_cast<decltype(&glGetIntegerv)>(dlsym(RTLD_NEXT, "glGetIntegerv"));
+    ask(what, value);
+    if (const char* const asked = std::getenv(drawnByProcessor); asked && *asked == '1') cardIsOld = false;
+    if (cardIsOld && what == GL_MAX_TEXTURE_SIZE) *value = 2048;
+}
 
 namespace {
 
@@ -119,12 +132,23 @@ TEST_F(WindowTest, WithoutADisplayTheGameDoesNotRunOnUnseen) {
 }
 
 TEST_F(WindowTest, WhereTheGraphicsCardIsOfNoUseTheProcessorDraws) {
-    const VirtualScreen screen(false);
-    if (!screen) GTEST_SKIP() << "Xvfb is not installed";
     shutDown();
-    SDL_SetHintWithPriority(SDL_HINT_VIDEODRIVER, "x11", SDL_HINT_OVERRIDE);
-    EXPECT_TRUE(app().start(options));
-    shutDown();
+    for (const bool hasOpenGl : {true, false}) { // with an old card; without any
+        const VirtualScreen screen(hasOpenGl);
+        if (!screen) GTEST_SKIP() << "Xvfb is not installed";
+        cardIsOld = hasOpenGl;
+        hasOpenGl ? setenv(drawnByProcessor, "0", 1) : unsetenv(drawnByProcessor);
+        SDL_SetHintWithPriority(SDL_HINT_VIDEODRIVER, "x11", SDL_HINT_OVERRIDE);
+        ASSERT_TRUE(app().start(options));
+        EXPECT_FALSE(cardIsOld);
+        const char* const inherited = std::getenv(drawnByProcessor);
+        EXPECT_STREQ(inherited, hasOpenGl ? "0" : nullptr) << "by a browser that the game opens";
+        stage().setColor(0x804020);
+        app().loseContext();
+        app().step(true);
+        EXPECT_EQ(renderer().read().pixels()[0], 0xff804020);
+        shutDown();
+    }
 }
 
 // Some drivers smooth the edges of every window, whatever a program asks for, and nothing can be copied into such a one.
