@@ -37,6 +37,7 @@ public:
     void selectBoosterTarget(rt::Point posOnField);
 
     // -- MinesweeperGamePanel_layout.cpp
+    static rt::Rect roomForField(); // between the boosters and the other parts
     void setFieldBounds(const rt::Rect& bounds) { fieldBounds_ = bounds; }
     void resize();
 

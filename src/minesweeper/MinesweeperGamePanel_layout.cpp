@@ -10,7 +10,9 @@ namespace hollyfen {
 namespace {
 
 constexpr double barScale = 1.3, barInset = 1.1 * MinesweeperGamePanel::BOOSTER_BUTTON_WIDTH;
-constexpr double edge = 8; // kept free along the screen's sides
+constexpr double edge = 8;             // kept free along the screen's sides
+constexpr double fieldToBar = 5;       // at least
+constexpr double leastForParts = 0.17; // of the long side: in less little of them could be read
 
 double margin() { return 50 * Dim::scale(); }
 
@@ -33,6 +35,12 @@ constexpr rt::Point middle{0.5, 0.5}, top{0.5, 0}, topLeft{0, 0}, left{0, 0.5}, 
 
 } // namespace
 
+rt::Rect MinesweeperGamePanel::roomForField() {
+    const double width = Dim::W_S, height = Dim::H_S, start = leastForParts * std::max(width, height);
+    const double length = std::max(width, height) - start - barInset - fieldToBar;
+    return Dim::isPortrait() ? rt::Rect{0, start, width, length} : rt::Rect{start, 0, length, height};
+}
+
 void MinesweeperGamePanel::resize() {
     placeSettings();
     Dim::isPortrait() ? layOutUpright() : layOutWide();
@@ -54,8 +62,10 @@ void MinesweeperGamePanel::layOutUpright() {
     put(scaled(getChild("start_bucket"), scale), right, {hint.left() - margin(), strip / 2});
     rt::DisplayObject& seeds = scaled(getChild("panelSeeds"), goldScale_ * 0.6 * scale * Dim::scale());
     shrink(seeds, (Dim::W_S - edge - hint.right() - margin()) / seeds.width());
-    const rt::Rect gold = put(seeds, topLeft, {hint.right() + margin(), std::max(margin(), hint.top())});
-    put(scaled(getChild("rules_btn"), 0.7 * scale), top, {gold.centre().x, gold.bottom() + margin()});
+    rt::DisplayObject& rules = scaled(getChild("rules_btn"), 0.7 * scale);
+    const double gap = std::min(margin(), (strip - edge - seeds.height() - rules.height()) / 2);
+    const rt::Rect gold = put(seeds, topLeft, {hint.right() + margin(), std::max(gap, hint.top())});
+    put(rules, top, {gold.centre().x, gold.bottom() + gap});
 }
 
 // In a column left of it.
@@ -70,8 +80,11 @@ void MinesweeperGamePanel::layOutWide() {
     const Part parts[] = {
         {"panelSeeds", goldScale_ * 0.4, 1}, {"start_bucket", 1, 0.5}, {"panel_tips", 1, 1}, {"rules_btn", 0.8, 1}};
     double height = margin();
-    for (const Part& part : parts)
-        height += part.marginsAbove * margin() + scaled(getChild(part.name), part.share * scale).height();
+    for (const Part& part : parts) {
+        rt::DisplayObject& object = scaled(getChild(part.name), part.share * scale);
+        shrink(object, strip / object.width());
+        height += part.marginsAbove * margin() + object.height();
+    }
     const double fit = std::min(1.0, Dim::H_S / height);
     for (double y = 0; const Part& part : parts) {
         shrink(getChild(part.name), fit);

@@ -36,7 +36,7 @@ namespace {
 using Manager = MinesweeperManager;
 
 constexpr double fieldSide = Manager::FIELD_SIZE * Manager::DEFAULT_SIZE_CELL;
-constexpr double MAGIC_SCALE = 0.8, uprightDrop = 30;
+constexpr double shareOfShortSide = 5.0 / 6, uprightDrop = 30;
 constexpr double fadeSeconds = 0.6, secondsBehindLoadingScreen = 0.5;
 constexpr int framesBeforeTearDown = 30;
 constexpr rt::Color plainGround = 0x7cb342;
@@ -119,14 +119,18 @@ void MinesweeperScreen::onResize() {
     panel_->resize();
 }
 
-// It reckons with the origin of a level's field, which lies 5 further right than that of the cells here.
+// It stands in the middle of the screen, or as near to that as its neighbours let it.
 void MinesweeperScreen::layFieldOut() {
-    const double ratio = 1 / Dim::scale();
-    const double scale = (Dim::isPortrait() ? Dim::W_S : Dim::H_S) / (fieldSide * ratio * MAGIC_SCALE / Dim::fitScale);
+    const rt::Rect bed = fieldBackground_->bounds(), room = MinesweeperGamePanel::roomForField();
+    const double scale =
+        std::min({shareOfShortSide * std::min(Dim::W_S, Dim::H_S) / fieldSide, room.width / bed.width, room.height / bed.height});
+    // It reckons with the origin of a level's field, which lies 5 further right than that of the cells here.
+    const double x = Dim::W_S / 2.0 - (BubbleMain::FIELD_X + fieldSide / 2) * scale,
+                 y = Dim::H_S / 2.0 - (BubbleMain::FIELD_Y + fieldSide / 2) * scale +
+                     (Dim::isPortrait() ? uprightDrop / Dim::scale() : 0);
     field_->setScale(scale);
-    field_->setPosition(-BubbleMain::FIELD_X * scale + (Dim::W_S - fieldSide * scale) / 2,
-                        -BubbleMain::FIELD_Y * scale + (Dim::H_S - fieldSide * scale) / 2 +
-                            (Dim::isPortrait() ? uprightDrop * ratio : 0));
+    field_->setPosition(std::max(room.left() - bed.left() * scale, std::min(x, room.right() - bed.right() * scale)),
+                        std::max(room.top() - bed.top() * scale, std::min(y, room.bottom() - bed.bottom() * scale)));
     panel_->setFieldBounds(fieldBounds());
 }
 

@@ -1,6 +1,7 @@
 #include "minesweeper/MiniGameTest.h"
 
 #include "base/Dim.h"
+#include "data/ShopListItems.h"
 #include "level/boosters/BoosterManager.h"
 #include "minesweeper/MinesweeperGamePanel.h"
 #include "minesweeper/boosters/MinesweeperBoosterManager.h"
@@ -24,6 +25,18 @@ struct MiniGame : MiniGameTest {
     void openSafeCells(const std::vector<int>& mines, int except = -1) {
         for (int place = 0; place < 64 && !field().isWin(); ++place)
             if (place != except && std::ranges::count(mines, place) == 0) field().touch({double(place % 8), double(place / 8)});
+    }
+    // Those that show lie on the screen, and none on another.
+    void expectApart(std::initializer_list<const char*> names) const {
+        const rt::Rect screen{0, 0, double(Dim::W), double(Dim::H)};
+        std::vector<std::pair<const char*, rt::Rect>> places;
+        for (const char* const name : names) {
+            if (!driver.find(name)->visible()) continue;
+            const rt::Rect place = driver.find(name)->boundsIn(rt::stage());
+            EXPECT_EQ(screen.united(place), screen) << name;
+            for (const auto& [other, taken] : places) EXPECT_TRUE(place.intersected(taken).empty()) << name << " on " << other;
+            places.emplace_back(name, place);
+        }
     }
     bool isActive(const char* button) const { return !driver.find(button)->filter() && driver.find(button)->alpha() == 1; }
 };
@@ -63,6 +76,28 @@ TEST_F(MiniGame, RingsOpenInTurnAndAWinIsReportedBeforeItsStarsHaveLanded) {
     EXPECT_TRUE(shows("Free games left: 4"));
     press("close_button");
     expectMapAnswers();
+}
+
+TEST_F(MiniGame, InAWindowOfAnyShapeNothingCoversAnything) {
+    const world::Player who{.level = 12};
+    world::join(world, who);
+    world::itemOf(world::account(world, who.network, who.id), ShopListItems::BOOST_PICK).set("count", 1);
+    toGame(who);
+    driver.find("cherry_holder")->dispose(); // its fuse flickers, and counts for the size of the hint's panel
+    constexpr std::pair<int, int> windows[] = {{1080, 2520}, {1080, 1920}, {1536, 2048}, {800, 1000}, {960, 1050},
+                                               {683, 740},   {600, 600},   {740, 683},   {1000, 800}, {2048, 1536},
+                                               {1550, 1000}, {1920, 1080}, {2520, 1080}};
+    for (const auto& [width, height] : windows)
+        for (const bool aims : {false, true}) {
+            SCOPED_TRACE(fmt::format("{} x {}{}", width, height, aims ? ", aiming" : ""));
+            driver.resize(width, height);
+            driver.run(0.5);
+            if (aims) press("pick");
+            expectApart({"bg_minesweeper", "panelSeeds", "start_bucket", "panel_tips", "rules_btn", "btnSettings", "pick",
+                         "locust", "plus1", "cat", "boosterAcceptBtnPortr", "boosterDeclineBtnPortr", "boosterAcceptBtnLands",
+                         "boosterDeclineBtnLands"});
+            if (aims) press("pick");
+        }
 }
 
 TEST_F(MiniGame, APickIsBoughtAimedAndDefusesAMine) {

@@ -211,7 +211,8 @@ TEST_P(MiniGameLooks, EveryWindowAndThePanelFitBothOrientations) {
     look(*Dialog::current(), 960, 540);
     look(*Dialog::current(), 540, 960);
     play(knownMines);
-    for (const auto& [width, height] : {std::pair{1200, 540}, {540, 1200}, {720, 540}, {540, 720}, {540, 810}, {540, 960}})
+    for (const auto& [width, height] :
+         {std::pair{1200, 540}, {540, 1200}, {720, 540}, {540, 720}, {540, 810}, {540, 960}, {600, 600}})
         look(*driver.find("panel_tips")->parent(), width, height);
     for (const gallery::Window& window : gallery::inTheMiniGame()) {
         window.open();
