@@ -2,6 +2,7 @@
 
 #include "runtime/display/Stage.h"
 #include "runtime/gpu/Canvas.h"
+#include "runtime/gpu/Pixels.h"
 
 #include <algorithm>
 #include <cmath>
@@ -161,8 +162,8 @@ Bitmap paintBitmap(const DisplayObject& object, const Matrix& place, int width, 
 }
 
 Bitmap paintBitmap(const DisplayObject& object, const Rect& area, double scale) {
-    const auto side = [scale](double size) { return std::max(1, int(std::ceil(size * scale - 1e-6))); };
-    return paintBitmap(object, Matrix{scale, 0, 0, scale, -area.x * scale, -area.y * scale}, side(area.width), side(area.height));
+    return paintBitmap(object, Matrix{scale, 0, 0, scale, -area.x * scale, -area.y * scale}, pixelsFor(area.width, scale),
+                       pixelsFor(area.height, scale));
 }
 
 } // namespace rt

@@ -2,18 +2,12 @@
 
 #include "runtime/data/Log.h"
 #include "runtime/gpu/Astc.h"
+#include "runtime/gpu/Pixels.h"
 #include "runtime/gpu/Storage.h"
 
-#include <algorithm>
 #include <cmath>
 
 namespace rt {
-
-namespace {
-
-int pixelCount(double units, double scale) { return std::max(1, int(std::ceil(units * scale - 1e-6))); }
-
-} // namespace
 
 Texture::Texture(std::shared_ptr<Storage> storage, double width, double height)
     : storage_(std::move(storage)), area_{0, 0, width, height},
@@ -62,7 +56,7 @@ TexturePtr Texture::region(TexturePtr of, const Rect& area, const Rect& frame, d
 }
 
 TexturePtr Texture::target(double width, double height, double scale) {
-    return TexturePtr(new Texture(Storage::make(pixelCount(width, scale), pixelCount(height, scale), scale), width, height));
+    return TexturePtr(new Texture(Storage::make(pixelsFor(width, scale), pixelsFor(height, scale), scale), width, height));
 }
 
 double Texture::scale() const { return storage_->scale; }

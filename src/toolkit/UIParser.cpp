@@ -8,6 +8,7 @@
 #include "base/log/Log.h"
 #include "runtime/anim/Clock.h"
 #include "runtime/display/Holder.h"
+#include "runtime/gpu/Pixels.h"
 #include "toolkit/NineSliceMaker.h"
 #include "toolkit/TextFieldUni.h"
 #include "toolkit/buttons/Button.h"
@@ -70,16 +71,17 @@ struct Sheet {
         const double left = std::floor(area.left()), top = std::floor(area.top());
         area = {left, top, std::ceil(area.right()) - left, std::ceil(area.bottom()) - top};
         scale *= std::min(1.0, UIParser::fitToPow2(width(), std::min(highestSheet, height()), layout->classPath()));
-        if (height() > highestSheet) scale = (double(highestSheet) / frames() - frameGap) / area.height;
+        if (height() > highestSheet) scale = (highestSheet / frames() - frameGap) / area.height;
     }
 
     int frames() const { return layout->frameCount(); }
-    int width() const { return int(std::ceil(area.width * scale)); }
-    int height() const { return int((area.height * scale + frameGap) * frames()); }
-    int top(int frame) const { return frame * int(area.height * scale + frameGap); }
+    int width() const { return rt::pixelsFor(area.width, scale); }
+    int rows() const { return rt::pixelsFor(area.height, scale); } // of a frame
+    int top(int frame) const { return frame * (rows() + frameGap); }
+    int height() const { return top(frames()); }
 
     rt::Bitmap draw() const {
-        rt::Bitmap bitmap(std::max(1, width()), std::max(1, height()));
+        rt::Bitmap bitmap(width(), height());
         for (int i = 0; i < frames(); ++i)
             layout->draw(bitmap, i, {scale, 0, 0, scale, -area.x * scale, top(i) - area.y * scale}, false);
         return bitmap;
@@ -87,9 +89,9 @@ struct Sheet {
 
     // The rows and columns of a frame that hold anything, in pixels from its corner: nothing else is worth drawing.
     rt::Rect filled(const rt::Bitmap& bitmap, int frame) const {
-        const int first = top(frame), rows = std::min(int(std::ceil(area.height * scale)), bitmap.height() - first);
-        int left = bitmap.width(), right = 0, upper = rows, lower = 0;
-        for (int y = 0; y < rows; ++y) {
+        const int first = top(frame);
+        int left = bitmap.width(), right = 0, upper = rows(), lower = 0;
+        for (int y = 0; y < rows(); ++y) {
             const std::uint32_t* const row = bitmap.pixels() + std::size_t(first + y) * std::size_t(bitmap.width());
             const auto any = [](std::uint32_t pixel) { return pixel != 0; };
             const auto begin = std::find_if(row, row + bitmap.width(), any);

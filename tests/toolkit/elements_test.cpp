@@ -197,6 +197,7 @@ TEST_F(ElementTest, TallLayoutsKeepAllTheirFrames) {
         EXPECT_LE(pixels.bottom(), 2048) << frame;
         EXPECT_GT(pixels.height, 300) << frame;
         EXPECT_NEAR(tall->height(), 700, 3) << frame;
+        EXPECT_GE(pixels.width * 7, pixels.height) << "it lacks its last column, of which less than a pixel is filled";
     }
     tall->destruct();
     rt::setLayoutFolder(std::filesystem::read_symlink("/proc/self/exe").parent_path() / "layouts");
