@@ -12,6 +12,7 @@
 #include "level/hud/FloatingWordsLayer.h"
 #include "level/hud/GamePanel.h"
 #include "level/hud/MegaHarvesterPanel.h"
+#include "level/hud/VegetablesPanel.h"
 #include "level/mechanics/MegaHarvest.h"
 #include "play/PlayedLevel.h"
 #include "runtime/sound/Sound.h"
@@ -127,6 +128,23 @@ TEST_F(LevelPanelTest, TheFifthTargetCountsWithoutAPlace) {
     EXPECT_EQ(levelTargets().elements()[4].count, 2);
     EXPECT_EQ(score(), 20);
     EXPECT_EQ(levelTargets().getCounterPosition("5"), rt::Point());
+}
+
+TEST_F(LevelPanelTest, WhatABossWantsLiesInTheMiddleOfItsPlate) {
+    open({{"type", "boss"}, {"questRequirements", targets({{"1", 9}, {"2", 9}, {"3", 9}, {"4", 9}})}});
+    GamePanel& panel = *GamePanel::instance;
+    for (int wanted = 4; wanted > 0; --wanted) {
+        for (const auto& [width, height] : {std::pair{1080, 1920}, {1920, 1080}}) {
+            driver.resize(width, height);
+            driver.run(0.5);
+            rt::Rect places;
+            for (int i = 1; i <= wanted; ++i) places = places.united(panel.getChild(fmt::format("count{}", i)).bounds());
+            const rt::Point middle = panel.getChild<VegetablesPanel>("bg_veg").currBGImage->boundsIn(panel).centre();
+            EXPECT_NEAR(places.centre().x, middle.x, 8) << wanted << " at a width of " << width;
+            EXPECT_NEAR(places.centre().y, middle.y, 3) << wanted << " at a width of " << width;
+        }
+        panel.getChild(fmt::format("count{}", wanted)).setVisible(false);
+    }
 }
 
 TEST_F(LevelPanelTest, ALevelWithoutTargetsHasAScoreAllTheSame) {

@@ -141,7 +141,6 @@ private:
     BoilerLiquid* liquid_ = nullptr;
     std::shared_ptr<rt::Tween> avatarGlide_;
     std::vector<std::shared_ptr<Container>> prepared_; // keep the drawings of windows that must open without a hitch
-    int bossCountersOffset_ = 0;                       // on an upright screen
     std::vector<BoosterButton*> boosterButtons_;
     std::shared_ptr<Booster> armed_, bought_; // the second until that piece is used or dropped
     std::shared_ptr<BoosterCursor> cursor_;

@@ -37,11 +37,7 @@ int GamePanel::countTargets() const {
     return shown;
 }
 
-void GamePanel::choosePlate() {
-    const int targets = countTargets();
-    plate_->showPanel(targets, isBossMode_);
-    if (isBossMode_ && Dim::isPortrait() && targets > 2) bossCountersOffset_ = int(-(targets - 2) * CounterPanel::ELEMENT_SIZE);
-}
+void GamePanel::choosePlate() { plate_->showPanel(countTargets(), isBossMode_); }
 
 void GamePanel::onResize() {
     const double fit = Dim::fitScale;
@@ -120,17 +116,21 @@ void GamePanel::placeCounters() {
 
 void GamePanel::placeBossCounters() {
     choosePlate();
+    const int targets = plate_->countVeg;
     if (Dim::isPortrait()) {
-        const int offset = bossCountersOffset_, targets = plate_->countVeg;
+        const int offset = -int(std::max(0, targets - 2) * CounterPanel::ELEMENT_SIZE);
         plate_->setPosition(270 + offset / 0.7 - (targets == 3 ? 45 : targets <= 2 ? 90 : 0), 142);
         const int first = targets == 1 ? 295 : 263 + offset; // a single one lies under the boss
         for (int i = 0; i < counters; ++i) place(counterName(i), first + i * 65, 150);
         place("boss_stand", 325, 154);
-    } else {
+    } else { // two in a row
         const double apart = 22 * Dim::fitScale - 34;
         plate_->setPosition(22 * Dim::fitScale, 495);
-        const int first = plate_->countVeg > 2 ? 514 : 530; // a single row stands in the middle
-        for (int i = 0; i < counters; ++i) place(counterName(i), (i % 2 == 0 ? 51 : 112) + apart, i < 2 ? first : 571);
+        const int first = targets > 2 ? 514 : 530; // a single row lies in the middle of the plate
+        for (int i = 0; i < counters; ++i) {
+            const bool alone = i % 2 == 0 && i + 1 == targets;
+            place(counterName(i), 51 + apart + (alone ? 30.5 : i % 2 * 61), first + i / 2 * 57);
+        }
         place("boss_stand", 106 + apart, 464); // here he has room to stand on the plate; upright he looks over it
     }
 }
