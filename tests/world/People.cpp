@@ -138,7 +138,8 @@ void join(World& world, const Player& player) {
         --missing;
     };
     for (const auto& [id, joined] : players.members()) meet(id);
-    for (int id = firstFriend; missing > 0; ++id) meet(std::to_string(id));
+    int next = firstFriend;
+    while (missing > 0) meet(std::to_string(next++));
     for (int i = 0; i < player.invitable; ++i)
         befriend(himself, makePerson(world, player.network, std::to_string(firstInvitable + i), false));
     players.set(player.id, true);

@@ -59,7 +59,7 @@ FontRecipe::Made FontRecipe::draw(double scale) const {
     std::vector<Cell> cells;
     for (const char32_t code : letters_) {
         const double room = format_.size * 10;
-        const rt::Lettering lettering(rt::utf8::encode({code}), format_, rt::TextFit::None, room, room);
+        const rt::Lettering lettering(rt::utf8::encode(code), format_, rt::TextFit::None, room, room);
         Letter letter;
         letter.advance = lettering.bounds().width * scale;
         if (!lettering.empty()) {
