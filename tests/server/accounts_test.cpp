@@ -124,9 +124,9 @@ INSTANTIATE_TEST_SUITE_P(Accounts, RemoteConfiguration, testing::Values("OfThisM
                          [](const auto& test) { return test.param; });
 
 TEST_F(Accounts, AHostElsewhereIsAskedForNewerAddressesOverHttps) {
-    std::string asked;
+    std::atomic<bool> asked = false;
     const LoopbackServer proxy([&](const std::string& request) {
-        asked = request.substr(0, request.find(" HTTP"));
+        asked = request.starts_with("CONNECT config.example:443 ");
         return LoopbackServer::hangUp;
     });
     setenv("https_proxy", proxy.url("").c_str(), 1);
@@ -134,7 +134,7 @@ TEST_F(Accounts, AHostElsewhereIsAskedForNewerAddressesOverHttps) {
     driver.network = rt::Network::All;
     world.servers().set("remote_config", "https://config.example/config.json");
     startAsGuest();
-    EXPECT_EQ(asked, "CONNECT config.example:443");
+    EXPECT_TRUE(asked);
 }
 
 TEST_F(Accounts, ASignInThatNeverAnswersHoldsNothingBackForLong) {
