@@ -48,12 +48,19 @@ constexpr double longestEnding = 5;       // seconds
 constexpr int mostStepsAtOnce = 4;        // a slow machine plays on slower than that rather than jumping
 
 // What is under way arrives, with all that its callbacks ask for in turn, while no game time passes.
-void arrive(RealClock::time_point latest, bool (&await)(double realSeconds)) {
+void arriveUntil(RealClock::time_point latest) {
     steps::begin(0);
     for (auto now = RealClock::now(); mailbox::waiting() && now < latest; now = RealClock::now()) {
-        await(Real(latest - now).count());
+        mailbox::awaitNext(Real(latest - now).count());
         mailbox::deliver();
     }
+    steps::end();
+}
+
+// However long that takes: a driven game must not depend on how busy the machine is.
+void arriveAll() {
+    steps::begin(0);
+    for (; mailbox::waiting(); mailbox::deliver()) mailbox::awaitAll();
     steps::end();
 }
 
@@ -200,7 +207,7 @@ int App::run() {
         if (owed < frame - early) {
             // Or a chain of requests would take a frame for each. One that is slow holds up no other.
             const auto next = in((frame - owed).count());
-            arrive(next, mailbox::awaitNext);
+            arriveUntil(next);
             std::this_thread::sleep_until(next);
             continue;
         }
@@ -225,24 +232,16 @@ void App::stepInBackground(double realSeconds) {
         std::this_thread::sleep_for(std::chrono::duration<double, std::milli>(rest));
 }
 
-void App::settle(double realSeconds) {
-    const auto latest = in(realSeconds);
+void App::settle() {
     do {
-        arrive(latest, mailbox::awaitAll);
+        arriveAll();
         step(); // which may ask for more
-    } while (mailbox::waiting() && RealClock::now() < latest);
+    } while (mailbox::waiting());
 }
 
 void App::pass(double seconds) {
-    // A server that does not answer holds up the whole call no longer. The steps do not count, or a slow machine would
-    // play another game.
-    double patience = 5;
     for (Ticks left = ticks(seconds); left > 0 && !left_; left -= ticksPerFrame) {
-        if (mailbox::waiting()) {
-            const auto latest = in(patience);
-            arrive(latest, mailbox::awaitAll);
-            patience = mailbox::waiting() ? Real(latest - RealClock::now()).count() : 5;
-        }
+        arriveAll();
         step(false, std::min(left, ticksPerFrame));
     }
 }

@@ -56,8 +56,8 @@ public:
 
     // One frame of `time`, as the loop does it. Tests and the driver call it; `draw` false leaves out the drawing.
     void step(bool draw = false, Ticks time = ticksPerFrame);
-    // Steps until nothing is in flight (requests to files or loopback, file writes) or the real time is over.
-    void settle(double realSeconds = 5);
+    // Steps until nothing is in flight (requests, file writes).
+    void settle();
     // Steps through game time as fast as the machine can; what is in flight arrives without any of it passing.
     void pass(double seconds);
     // What the window system would tell.

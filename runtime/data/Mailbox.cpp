@@ -49,14 +49,14 @@ bool waiting() {
     return expected > 0 || !letters.empty();
 }
 
-bool awaitAll(double realSeconds) {
+void awaitAll() {
     std::unique_lock lock(mutex);
-    return answered.wait_for(lock, std::chrono::duration<double>(realSeconds), [] { return expected == 0; });
+    answered.wait(lock, [] { return expected == 0; });
 }
 
-bool awaitNext(double realSeconds) {
+void awaitNext(double realSeconds) {
     std::unique_lock lock(mutex);
-    return answered.wait_for(lock, std::chrono::duration<double>(realSeconds), [] { return hasAnswer; });
+    answered.wait_for(lock, std::chrono::duration<double>(realSeconds), [] { return hasAnswer; });
 }
 
 void deliver() {

@@ -10,8 +10,8 @@ void expect();                             // something is on its way, so that a
 void post(std::function<void()> letter);   // from any thread; never runs inside this call
 void report(std::function<void()> letter); // the same for news on the way, such as progress: answers nothing
 bool waiting();                            // expected or not yet delivered
-bool awaitAll(double realSeconds);         // blocks until all that was expected has been posted; false when the time is over
-bool awaitNext(double realSeconds);        // blocks until something that was expected lies here; likewise
+void awaitAll();                           // blocks until all that was expected has been posted
+void awaitNext(double realSeconds);        // blocks until something that was expected lies here, or the time is over
 void deliver();                            // for the frame loop: runs what has been posted so far, each in a guard
 void clear();                              // at the end of the run: nothing is delivered any more
 

@@ -8,6 +8,7 @@
 #include "runtime/net/Transfers.h"
 
 #include <algorithm>
+#include <limits>
 #include <map>
 
 namespace rt {
@@ -23,9 +24,11 @@ public:
         const RequestId id = ++lastId;
         const bool isFile = request.url.starts_with("file:");
         Call call{refOf(owner), request.quiet ? "" : withoutQuery(request.url), std::move(done), std::move(progress), isFile};
-        if (const double delay = answerDelay ? answerDelay(request) : 0; delay > 0) {
+        if (answerDelay) {
+            const double delay = answerDelay(request);
             call.tooLate = delay >= request.idleTimeout;
             call.heardAt = milliseconds() + std::min(delay, request.idleTimeout);
+            request.idleTimeout = std::numeric_limits<double>::infinity();
         }
         calls_.emplace(id, std::move(call));
         if (network_ == Network::Off && !isFile)

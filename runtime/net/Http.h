@@ -67,7 +67,7 @@ Http& http();
 void endHttp(); // cancels everything
 
 // For the driver: how many milliseconds of game time pass before the answer to a request is heard. The server has it all the
-// same; one that takes longer than the request waits has come too late. Without a function none.
+// same; one that takes longer than the request waits has come too late, and real time does not count. Without a function it does.
 void delayAnswers(std::function<double(const HttpRequest&)> delay);
 
 std::string urlEncode(std::string_view text);

@@ -25,7 +25,6 @@ void TrackChannel::send(const std::string& type, const Value& values) {
         if (value.exists() && value.number() >= 0) fields.set(name, value);
     if (!secret.empty()) fields.set("sig", signature(fields));
     queue_.push_back(collectors::query(endpoint, fields));
-    queue_.back().idleTimeout = idleTimeout;
     if (queue_.size() == 1) sendFirst();
 }
 

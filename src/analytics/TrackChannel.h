@@ -16,7 +16,6 @@ class TrackChannel : public rt::Owner {
 public:
     std::string endpoint; // empty: nothing is sent
     std::string appKey, user, secret;
-    double idleTimeout = 30'000; // milliseconds
     std::function<void()> onSend;
     std::function<void(const rt::HttpResult&)> onOutcome;
 

@@ -68,7 +68,7 @@ const Moment moments[] = {
          game.toMapAs();
          game.world.set({world::Condition::Silent}, "game");
          game.driver.press("mines_btn");
-         game.driver.wait(0.1);
+         game.driver.run(0.1);
      },
      "map spinner", "map", "map"},
     {"LetsTheLobbyCome", "back",

@@ -43,7 +43,7 @@ void loginWithTwoThousandFriends(benchmark::State& state) {
         for (auto _ : state) {
             MobileNetworkingManager::connectTo("vkm");
             for (int frame = 0; frame < frames; ++frame) {
-                rt::mailbox::awaitAll(5);
+                rt::mailbox::awaitAll();
                 const double begin = processorMilliseconds(CLOCK_THREAD_CPUTIME_ID);
                 rt::app().step();
                 longest = std::max(longest, processorMilliseconds(CLOCK_THREAD_CPUTIME_ID) - begin);

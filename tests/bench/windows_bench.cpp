@@ -30,7 +30,7 @@ FrameTimes open(const gallery::Window& window) {
     for (int frame = 0; frame < 2; ++frame) timeFrameAfter([] {}); // the map as it was
     FrameTimes frames{timeFrameAfter(window.open)};
     for (int frame = 0; frame < framesUntilAtRest; ++frame) {
-        rt::mailbox::awaitAll(1); // some are made from the server's answer
+        rt::mailbox::awaitAll(); // some are made from the server's answer
         frames.push_back(timeFrameAfter([] {}));
     }
     return frames;

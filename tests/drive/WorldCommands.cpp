@@ -55,14 +55,12 @@ void useWorld(Driver& driver) {
 std::string setCondition(const std::string& name, Words& words) {
     using world::Condition;
     constexpr std::pair<const char*, Condition::Kind> kinds[] = {
-        {"up", Condition::Up},         {"down", Condition::Down}, {"slow", Condition::Slow},         {"late", Condition::Late},
-        {"silent", Condition::Silent}, {"cut", Condition::Cut},   {"nonsense", Condition::Nonsense}, {"fault", Condition::Fault},
-        {"slip", Condition::Slip}};
+        {"up", Condition::Up},   {"down", Condition::Down},         {"late", Condition::Late},   {"silent", Condition::Silent},
+        {"cut", Condition::Cut}, {"nonsense", Condition::Nonsense}, {"fault", Condition::Fault}, {"slip", Condition::Slip}};
     const auto kind = std::ranges::find_if(kinds, [&](const auto& each) { return name == each.first; });
     if (kind == std::end(kinds))
-        throw Refusal("the world is on, up, down, slow, late, silent, cut, nonsense, fault or slip, or tells requests or state");
-    const bool timed = kind->second == Condition::Slow || kind->second == Condition::Late;
-    const std::string seconds = timed ? std::to_string(words.number()) : "";
+        throw Refusal("the world is on, up, down, late, silent, cut, nonsense, fault or slip, or tells requests or state");
+    const std::string seconds = kind->second == Condition::Late ? std::to_string(words.number()) : "";
     const std::string peer = words.last(words.text(""));
     theWorld().set({kind->second, std::atof(seconds.c_str())}, peer);
     if (peer.empty()) conditions.clear();
@@ -200,8 +198,8 @@ std::string takeOver(Driver& driver, Words& words) {
 constexpr Command commands[] = {
     {"servers", "FILE", When::BeforeStart, "a deployment's settings in place of the shipped ones", useServers},
     {"world", "WHAT", When::Always,
-     "on (before start) | up|down|slow SECONDS|late SECONDS|silent|cut|nonsense|fault|slip [PEER] | requests [PEER] | "
-     "state [A/B/C [JSON]]; press and run wait for a slow answer, but not for a late one",
+     "on (before start) | up|down|late SECONDS|silent|cut|nonsense|fault|slip [PEER] | requests [PEER] | state [A/B/C [JSON]]; "
+     "late by the game's time",
      commandWorld},
     {"account", "NETWORK ID [FRIENDS]", When::Always, "who logs in next there; then LEVEL and GOLD, if he is new", setAccount},
     {"login", "NETWORK", When::BeforeStart, "the device was logged in there when it last ran", rememberLogin},

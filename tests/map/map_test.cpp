@@ -289,13 +289,13 @@ TEST_F(MapTest, LeavingCancelsTheWalk) {
 TEST_F(MapTest, ItIsEnteredAndLeftAtAnyMomentWhileAnswersComeLate) {
     const char* const wanted = std::getenv("MAP_VISITS");
     std::mt19937 chance(7);
-    const auto aWhile = [&] { driver.wait(double(chance() % 25) * frame); };
+    const auto aWhile = [&] { driver.run(double(chance() % 25) * frame); };
     startLoggedIn({.level = 20, .friends = 30});
-    world.set({world::Condition::Slow, 0.2}, "game");
-    world.set({world::Condition::Slow, 0.05}, "pictures");
+    world.set({world::Condition::Late, 0.2}, "game");
+    world.set({world::Condition::Late, 0.05}, "pictures");
     for (int visit = 0; visit < (wanted ? std::stoi(wanted) : 8); ++visit) {
         Display::switchScreen(Display::MAP_SCREEN, {.timeout = int(chance() % 2) * 5});
-        driver.wait(0.2);
+        driver.run(0.2);
         for (int deed = 0; deed < 2; ++deed) {
             switch (chance() % 5) {
             case 0: Map::showLevelInfo("19"); break;

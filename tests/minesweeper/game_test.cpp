@@ -310,15 +310,12 @@ namespace {
 struct RandomMiniGames : MiniGame, testing::WithParamInterface<int> {
     rt::Random chance{std::uint64_t(GetParam())};
 
-    void pass(int frames) { // whatever is under way
-        for (; frames > 0; --frames) rt::app().step();
-    }
     void tryToPress(const std::string& button) {
         if (answers(button)) driver.press(button);
     }
     void changeServer() {
         using Condition = world::Condition;
-        constexpr Condition::Kind kinds[] = {Condition::Up,   Condition::Up,  Condition::Slow,    Condition::Slow,
+        constexpr Condition::Kind kinds[] = {Condition::Up,   Condition::Up,  Condition::Late,    Condition::Late,
                                              Condition::Down, Condition::Cut, Condition::Nonsense};
         world.set({kinds[chance.below(std::size(kinds))], 0.05}, "game");
     }
@@ -382,7 +379,7 @@ TEST_P(RandomMiniGames, EachIsReportedOnceAtMostAndTheMapAnswersAfterwards) {
         ASSERT_TRUE(MinesweeperManager::activeGame());
         for (int deeds = 20 + chance.below(120); deeds > 0 && MinesweeperManager::activeGame(); --deeds) {
             doAnything();
-            pass(chance.below(25));
+            driver.run(chance.below(25) / 60.0);
         }
         ASSERT_NO_FATAL_FAILURE(returnToMap());
         EXPECT_FALSE(MinesweeperManager::activeGame() || MinesweeperBoosterManager::activeBooster());

@@ -42,7 +42,7 @@ void WorldTest::startLoggedIn(const world::Player& who) {
 }
 
 rt::Value WorldTest::accountOf(const std::string& id) {
-    rt::mailbox::awaitAll(1);
+    rt::mailbox::awaitAll();
     return world::account(world, player.network, id);
 }
 

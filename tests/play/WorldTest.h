@@ -15,7 +15,8 @@ struct WorldTest : GameTest {
     void startAsGuest(int level = 1, int gold = 30);
     void startLoggedIn(const world::Player& who = {}); // on a device that remembers his login
     rt::Value me() { return accountOf(player.id); }
-    rt::Value accountOf(const std::string& id); // at the game server, live, once what is under way has arrived there
+    // At the game server, live, once what is under way has been answered; a script, which answers it, asks world::account.
+    rt::Value accountOf(const std::string& id);
 };
 
 } // namespace hollyfen

@@ -272,7 +272,7 @@ TEST_F(FilesTest, TheLastCallWinsAndEveryLateWriteIsToldOnce) {
     }
     EXPECT_TRUE(storage().write("packs/a", "newer"));
     EXPECT_EQ(told, 0);
-    ASSERT_TRUE(mailbox::awaitAll(10));
+    mailbox::awaitAll();
     mailbox::deliver();
     mailbox::deliver();
     EXPECT_EQ(told, 11);

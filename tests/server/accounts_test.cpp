@@ -358,7 +358,8 @@ TEST_F(Accounts, WhileANetworkIsSlowThePlayerIsAlreadyItsOwn) {
     startAsGuest(7, 90);
     world.set({Condition::Silent}, "save");
     Networking::connectTo("fbm");
-    for (int i = 0; i < 600 && world.last("check_upgrade").name.empty(); ++i) driver.wait(0.05);
+    driver.run(1);
+    ASSERT_EQ(world.last("check_upgrade").name, "check_upgrade");
     EXPECT_EQ(PellSocApi::network() + " " + std::to_string(Main::player.coins()), "fbm 30");
     EXPECT_FALSE(Connection::load()["user"].has("uid"));
     setOnline(false);

@@ -153,15 +153,16 @@ TEST_F(Commands, ThePlayerGetsOnWhereverTheServerDies) {
 TEST_F(Commands, TwoCommandsOfWhichTheFirstIsNeverAnswered) {
     goOnline();
     logIn("vkm");
-    server.on("new_game", "");
+    rt::delayAnswers([](const rt::HttpRequest& request) {
+        return request.form.empty() || request.form.back().second != "new_game" ? 0 : 9000;
+    });
     server.on("end_game", GameServer::json(R"({"user": {"life": 5, "level": 2}})"));
     Connection::startLevel(Value::record(), {&listener, [this] { ++started; }});
     Connection::endGame(1, 120, 0, {&listener, [this] { ++ended; }});
     rt::app().pass(0.1);
     EXPECT_EQ(started, 0);
     EXPECT_EQ(server.names(), "auth new_game");
-    rt::app().settle(8);
-    rt::app().settle();
+    rt::app().pass(9);
     EXPECT_EQ(started, 1);
     EXPECT_EQ(ended, 1);
     EXPECT_EQ(server.names(), "auth new_game up up end_game");

@@ -97,7 +97,7 @@ TEST_F(Doubts, AFreeBoosterThatWasUsedOfflineCostsNoOther) {
     EXPECT_EQ(count(Connection::load(), ShopListItems::BOOST_LOCUST), 3);
     std::atomic<int> ups = 0;
     world.script("up", [&](const world::Request& request) { // the question is answered, the save's answer is lost
-        Value account = me();
+        Value account = world::account(world, "fbm", player.id);
         if (request.record.has("save")) {
             const Value brought = json(request.record["save"].text());
             for (const char* const list : {"user_boosters", "levels"}) account.set(list, brought[std::string_view(list)]);
@@ -350,8 +350,10 @@ TEST_F(Doubts, AnAmuletThatHasRunOutOfflineDoesNotComeBackWithTheServersOldTimes
 TEST_F(Doubts, TheLifeOfALevelThatASwitchCutsOffComesBackWithTheWin) {
     startLoggedIn({.level = 12});
     Connection::load()["user"].set("life_time", Timestamp::time() - User::DEFAULT_LIFE_REFILL_TIME + 3);
+    world.set({Condition::Late, 1}, "game");
     Connection::startLevel(Value::record());
-    for (int i = 0; i < 400 && me()["user"]["life"].integer() == 5; ++i) driver.wait(0.005);
+    driver.run(0.1);
+    ASSERT_EQ(me()["user"]["life"].integer(), 4);
     connect("no");
     Connection::endGame(12, 120, 0);
     connect("fbm");
@@ -461,7 +463,8 @@ TEST_F(Doubts, AServerThatNeverTellsHearsOfEverythingInTheEnd) {
     startLoggedIn({.level = 4, .gold = 500});
     Connection::addCoins(100);
     world.script("up", [this](const world::Request& request) {
-        if (request.record.has("save")) me()["user"].set("coins", json(request.record["save"].text())["user"]["coins"]);
+        if (request.record.has("save"))
+            world::account(world, "fbm", player.id)["user"].set("coins", json(request.record["save"].text())["user"]["coins"]);
         return world::Response::toCommand(R"({"user": {"level": 4}})");
     });
     for (const int known : {500, 500, 600}) {

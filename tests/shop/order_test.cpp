@@ -56,11 +56,10 @@ TEST_F(Order, APackComesWithItsBonusAndOnlyAfterTheConfirmation) {
     EXPECT_EQ(siblingsOf("coins_pack_30"), "coins_pack_1400 coins_pack_650 coins_pack_240 coins_pack_100 coins_pack_30");
     EXPECT_EQ(textOf("coins_pack_100/bonus/txt") + textOf("coins_pack_100/btnBuy/txt"), "+20$2.99");
 
-    world.set({world::Condition::Slow, 1}, "verify");
+    world.set({world::Condition::Late, 1}, "verify");
     driver.press("coins_pack_100/btnBuy");
-    for (int wait = 0; wait < 100 && world.state("orders").empty(); ++wait) driver.wait(0.05);
+    driver.run(0.5);
     ASSERT_FALSE(world.state("orders").empty());
-    driver.wait(0.2);
     EXPECT_EQ(Main::player.coins(), 30);
     rt::setWallClock(rt::wallClock() + 100); // the sale is over, and what it has promised holds
     EXPECT_THROW(driver.at("coins_pack_30/btnBuy"), drive::Refusal);
@@ -369,8 +368,8 @@ TEST_F(Order, IsOfWhoHasFacebooksSessionAlsoBeforeTheServersKnowHim) {
     driver.run(15);
     world.set({world::Condition::Late, 1.5}, "save");
     driver.setNetwork(rt::Network::Loopback);
-    for (int wait = 0; wait < 200 && !NetworkChecker::getInstance().networkAvailable(false); ++wait) driver.wait(0.05);
-    driver.wait(0.5);
+    while (!NetworkChecker::getInstance().networkAvailable(false)) driver.run(0.05);
+    driver.run(0.5);
     Connection::buyCoinsPack(rt::Value::record({{"pack_id", "240"}}), {}, {});
     driver.run(25);
     EXPECT_EQ(Connection::ownerOf(), "100777");

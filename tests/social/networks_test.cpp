@@ -480,10 +480,11 @@ TEST_F(Networks, ALoginToVkGoesThroughTheRealWebView) {
     EXPECT_NE(rt::storage().read("log.txt")->find("LOCATION_CHANGING: " + foreign.url("/")), std::string::npos);
 
     world.forgetRequests();
-    world.set({world::Condition::Slow, 0.05}, "vk");
+    world.set({world::Condition::Late, 0.5}, "vk");
     loadFriends("vkm");
+    EXPECT_EQ(world.heard("vk"), "users.get friends.getAppUsers") << "one after the other";
+    driver.run(2);
     EXPECT_EQ(world.heard("vk"), "users.get friends.getAppUsers users.get friends.get users.get");
-    EXPECT_EQ(world.mostAtOnce("vk"), 1);
     EXPECT_EQ(friends().me->first_name, "Robin");
     expectNoSecretIsKeptInTheClear();
 }

@@ -14,7 +14,7 @@ namespace {
 using Condition = world::Condition;
 
 constexpr std::pair<const char*, Condition> faults[] = {{"Down", {Condition::Down}},
-                                                        {"Silent", {Condition::Late, 10'000}}, // for longer than the game waits
+                                                        {"Silent", {Condition::Silent}},
                                                         {"Error500", {Condition::Fault}},
                                                         {"Senseless", {Condition::Nonsense}}};
 

@@ -1,7 +1,6 @@
 #include "toolkit/WidgetScreen.h"
 
 #include "base/log/Log.h"
-#include "runtime/data/Mailbox.h"
 #include "runtime/display/Picture.h"
 #include "runtime/store/Files.h"
 #include "server/NetworkChecker.h"
@@ -99,15 +98,14 @@ TEST_F(BrowserTest, APageThatLeadsAstrayIsLeft) {
 }
 
 TEST_F(AvatarTest, ASilentHostHoldsUpNoOther) {
-    const LoopbackServer silent([](const std::string&) { return std::string(); });
+    const LoopbackServer silent([](const std::string&) { return LoopbackServer::hangUp; });
+    rt::delayAnswers([&](const rt::HttpRequest& request) { return request.url == silent.url("/never") ? 60'000 : 0; });
     waitForNetwork();
     const auto waiting = holder(), served = holder();
     ImageLoaderA::loadAva(silent.url("/never"), *waiting);
     ImageLoaderA::loadAva(server.url("/alive"), *served);
-    for (int frame = 0; frame < 6000 && !avatarIn(*served); ++frame) { // the driver would wait for both
-        rt::mailbox::awaitAll(0.005);
-        rt::app().step(false);
-    }
+    driver.run(1);
+    rt::delayAnswers({});
     EXPECT_TRUE(avatarIn(*served));
     EXPECT_LE(silent.requests(), 1) << "its first try still lasts";
 }

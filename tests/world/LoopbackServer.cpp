@@ -80,11 +80,6 @@ LoopbackServer::~LoopbackServer() {
     close(listener_);
 }
 
-void LoopbackServer::linger(double seconds) const {
-    const auto until = std::chrono::steady_clock::now() + std::chrono::duration<double>(seconds);
-    while (!ended_ && std::chrono::steady_clock::now() < until) std::this_thread::sleep_for(2ms);
-}
-
 std::string LoopbackServer::reply(const std::string& status, const std::string& body, const std::string& headers) {
     return "HTTP/1.1 " + status + "\r\nContent-Length: " + std::to_string(body.size()) + "\r\n" + headers + "\r\n" + body;
 }

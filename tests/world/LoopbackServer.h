@@ -20,7 +20,6 @@ public:
     int port() const { return port_; }
     std::string url(const std::string& path) const { return "http://127.0.0.1:" + std::to_string(port_) + path; }
     int requests() const { return requests_; }
-    void linger(double seconds) const; // for a slow answer; no longer than the server lives
     // Forks the process when all callers have gone. A thread that is at work would leave its locks closed in the child for ever.
     pid_t fork();
 

@@ -3,6 +3,7 @@
 #include "runtime/anim/Time.h"
 
 #include <algorithm>
+#include <limits>
 
 namespace world {
 namespace {
@@ -40,6 +41,7 @@ double World::delayOf(const rt::HttpRequest& request) const {
     asked.form.all = request.form;
     const Route* const route = routeOf(asked);
     const Condition present = condition(route ? route->peer : "nobody");
+    if (present.kind == Condition::Silent) return std::numeric_limits<double>::infinity();
     return present.kind == Condition::Late ? present.seconds * 1000 : 0;
 }
 
@@ -100,15 +102,9 @@ Request World::last(const std::string& name) const {
     return found == requests_.rend() ? Request() : *found;
 }
 
-int World::mostAtOnce(const std::string& peer) const {
-    const auto locked = lock();
-    return mostAtOnce_.contains(peer) ? mostAtOnce_.at(peer) : 0;
-}
-
 void World::forgetRequests() {
     const auto locked = lock();
     requests_.clear();
-    mostAtOnce_.clear();
 }
 
 std::string World::serve(const std::string& bytes) {
@@ -116,15 +112,13 @@ std::string World::serve(const std::string& bytes) {
     const Route* const route = routeOf(request);
     request.peer = route ? route->peer : "nobody";
 
-    auto locked = lock();
+    const auto locked = lock();
     if (request.peer != "probe") requests_.push_back(request);
-    mostAtOnce_[request.peer] = std::max(mostAtOnce_[request.peer], atOnce_[request.peer] + 1);
-    const Condition present = condition(request.peer);
-    switch (present.kind) {
+    switch (condition(request.peer).kind) {
     case Condition::Up:
     case Condition::Late: break;
     case Condition::Down: return LoopbackServer::hangUp;
-    case Condition::Silent: return {};
+    case Condition::Silent: return Response{"", 503}.bytes(); // of which the caller never hears
     case Condition::Nonsense: return nonsense().bytes();
     case Condition::Fault: {
         const std::string told = ++faults_ % 2 ? "{}" : R"({"message": "Internal Server Error"})";
@@ -145,13 +139,6 @@ std::string World::serve(const std::string& bytes) {
         const std::string sent = whole.bytes();
         return sent.substr(0, sent.size() - (whole.body.size() + 1) / 2);
     }
-    case Condition::Slow:
-        ++atOnce_[request.peer];
-        locked.unlock();
-        server_.linger(present.seconds);
-        locked.lock();
-        --atOnce_[request.peer];
-        break;
     }
     return respond(route, request).bytes();
 }

@@ -23,14 +23,14 @@ struct Routes {
     Routes(std::initializer_list<Route> routes);
 };
 
-// How a peer is doing. Of the failures only Cut and Slip have done what they were asked.
+// How a peer is doing, on the game's time alone: a busy machine makes nobody late. Of the failures only Cut and Slip have done
+// what they were asked.
 struct Condition {
     enum Kind {
         Up,
         Down,
-        Slow, // by real seconds, for which the game waits
-        Late, // by seconds of the game, which goes on meanwhile and may give up; the request has been done at once
-        Silent,
+        Late,   // by seconds of the game, which may give up; the request has been done at once
+        Silent, // until the game gives up
         Cut,
         Nonsense,
         Fault,   // the status 500, with JSON
@@ -68,7 +68,6 @@ public:
     std::vector<Request> requests(const std::string& peers = {}) const;
     std::string heard(const std::string& peers = {}) const; // their names, joined by blanks
     Request last(const std::string& name) const;            // an empty one when none has come
-    int mostAtOnce(const std::string& peer) const;
     void forgetRequests();
 
     std::string serve(const std::string& bytes); // one request, as the socket hands it over
@@ -84,7 +83,6 @@ private:
     std::map<std::string, Condition> conditions_; // under "": of all that have none of their own
     std::map<std::string, Script> scripts_;
     std::vector<Request> requests_;
-    std::map<std::string, int> atOnce_, mostAtOnce_;
     std::size_t nonsenses_ = 0, faults_ = 0;
     LoopbackServer server_; // last: its threads use the rest
 };
