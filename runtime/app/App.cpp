@@ -319,12 +319,11 @@ void shutDown() {
     endDevice();
     stage().clear();
     releaseNow();
-    endSound();
     closeStores();
     stopRenderer();
     ending.window_.reset();
     ending.doorbell_.reset();
-    SDL_Quit();
+    if (endSound()) SDL_Quit(); // it would wait for a device that hangs
     setErrorHandler({});
     ending.reset();
 }

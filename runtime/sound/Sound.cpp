@@ -1,164 +1,225 @@
 #include "runtime/sound/Sound.h"
 
 #include "runtime/data/Log.h"
+#include "runtime/data/Mailbox.h"
 #include "runtime/store/Files.h"
 
 #include <SDL.h>
 #include <SDL_mixer.h>
 #include <algorithm>
+#include <array>
+#include <atomic>
+#include <chrono>
 #include <cmath>
+#include <condition_variable>
 #include <filesystem>
-#include <iterator>
+#include <future>
 #include <map>
 #include <memory>
 #include <mutex>
-#include <thread>
+#include <set>
 #include <utility>
 
 namespace rt {
 
 namespace {
 
-int mixerVolume(double volume) { return int(std::lround(std::clamp(volume, 0.0, 1.0) * MIX_MAX_VOLUME)); }
-int milliseconds(double seconds) { return int(std::lround(std::max(seconds, 0.0) * 1000)); }
-int loops(int times) { return times < 1 ? -1 : times - 1; }
+using Clock = std::chrono::steady_clock;
+using Channel = Sound::Channel;
+using namespace std::chrono_literals;
 
-struct Free {
-    void operator()(Mix_Chunk* chunk) const { Mix_FreeChunk(chunk); }
-    void operator()(Mix_Music* music) const { Mix_FreeMusic(music); }
+constexpr auto patience = 3s; // with a device that plays nothing, and between two tries to open one
+
+int mixerVolume(double volume) { return int(std::lround(std::clamp(volume, 0.0, 1.0) * MIX_MAX_VOLUME)); }
+
+// For the thread of the sounds: the log belongs to the game's.
+void complain(const std::string& what) {
+    mailbox::report([text = what + ": " + SDL_GetError()] { log::warn("{}", text); });
+}
+
+struct Voice {
+    Channel channel = 0; // 0: none
+    std::string path;
+    double volume = 1;
+    int times = 1; // 0 = for ever
+    Clock::time_point since;
+
+    // What ends by itself is heard at once or never: a device that comes back would play the clicks of a whole minute together.
+    bool late() const { return times != 0 && Clock::now() - since > 1s; }
 };
 
-using Effect = std::unique_ptr<Mix_Chunk, Free>;
+// All that the game wants to be heard.
+struct Wishes {
+    std::array<Voice, 64> effects;
+    Voice music;
+    bool paused = false;
 
-class Mixer : public Sound {
+    bool any() const {
+        const auto wanted = [](const Voice& voice) { return voice.channel != 0; };
+        return !paused && (wanted(music) || std::ranges::any_of(effects, wanted));
+    }
+};
+
+// A sound device from its opening to its end. Each call may wait for a sound server that hangs.
+class Device {
 public:
-    Mixer() : folder_(bundle().root() + "/sound") { openAny(); }
-    ~Mixer() override {
-        worker_ = {};
-        Mix_HaltMusic();
+    // "listed": only if the system lists any. Its libraries complain to the terminal when none can be opened.
+    explicit Device(bool listed) : ready_(SDL_InitSubSystem(SDL_INIT_AUDIO) == 0) {
+        if (!ready_) return;
+        SDL_AddEventWatch(watch, this); // before it is opened, as it may end at once
+        if ((listed && SDL_GetNumAudioDevices(0) == 0) || Mix_OpenAudio(44100, AUDIO_S16SYS, 2, 1024) != 0) return;
+        Mix_AllocateChannels(int(heard_.size()));
+        Mix_SetPostMix([](void* self, Uint8*, int) { static_cast<Device*>(self)->mixed_ = Clock::now(); }, this);
+        mixed_ = Clock::now();
+        open_ = true;
+    }
+    ~Device() {
+        if (!ready_) return; // or the window would lose its events, which the library counts together
+        SDL_DelEventWatch(watch, this);
         music_.reset();
-        Mix_HaltChannel(-1);
-        prepared_.clear();
         effects_.clear();
         Mix_CloseAudio();
         SDL_QuitSubSystem(SDL_INIT_AUDIO);
     }
+    Device(const Device&) = delete;
+    Device& operator=(const Device&) = delete;
 
-    void setFolder(std::string folder) override {
-        forget();
-        folder_ = std::move(folder);
+    // Some drivers tell when the device has gone, others only fall silent.
+    bool works() const { return open_ && !removed_ && Clock::now() - mixed_.load() < patience; }
+
+    // Returns what is heard now.
+    std::set<Channel> play(const Wishes& wishes) {
+        if (wishes.paused) {
+            Mix_Pause(-1);
+            Mix_PauseMusic();
+        } else {
+            for (std::size_t i = 0; i < heard_.size(); ++i) playEffect(int(i), heard_[i], wishes.effects[i]);
+            playMusic(wishes.music);
+            Mix_Resume(-1);
+            Mix_ResumeMusic();
+        }
+        std::set<Channel> heard;
+        for (std::size_t i = 0; i < heard_.size(); ++i)
+            if (Mix_Playing(int(i))) heard.insert(heard_[i]);
+        if (Mix_PlayingMusic()) heard.insert(heardMusic_);
+        return heard;
     }
+
+private:
+    struct Free {
+        void operator()(Mix_Chunk* chunk) const { Mix_FreeChunk(chunk); }
+        void operator()(Mix_Music* music) const { Mix_FreeMusic(music); }
+    };
+
+    static int watch(void* self, SDL_Event* event) {
+        if (event->type == SDL_AUDIODEVICEREMOVED && !event->adevice.iscapture) static_cast<Device*>(self)->removed_ = true;
+        return 0;
+    }
+    void playEffect(int place, Channel& heard, const Voice& voice) {
+        Mix_Volume(place, mixerVolume(voice.volume));
+        if (std::exchange(heard, voice.channel) == voice.channel) return;
+        Mix_HaltChannel(place);
+        if (voice.channel != 0 && !voice.late()) Mix_PlayChannel(place, load(voice.path), voice.times - 1);
+    }
+    void playMusic(const Voice& voice) {
+        Mix_VolumeMusic(mixerVolume(voice.volume));
+        if (std::exchange(heardMusic_, voice.channel) == voice.channel) return;
+        music_.reset();
+        if (voice.channel == 0 || voice.late()) return;
+        music_.reset(Mix_LoadMUS(voice.path.c_str()));
+        if (!music_ || Mix_PlayMusic(music_.get(), voice.times == 0 ? -1 : voice.times) != 0)
+            complain("The music " + voice.path + " cannot be played");
+    }
+    Mix_Chunk* load(const std::string& path) {
+        const auto [place, isNew] = effects_.try_emplace(path);
+        if (isNew) place->second.reset(Mix_LoadWAV(path.c_str()));
+        if (isNew && !place->second) complain("The sound " + path + " cannot be played");
+        return place->second.get();
+    }
+
+    std::atomic<Clock::time_point> mixed_;
+    std::atomic<bool> removed_ = false;
+    const bool ready_;
+    bool open_ = false;
+    std::map<std::string, std::unique_ptr<Mix_Chunk, Free>> effects_; // by path
+    std::unique_ptr<Mix_Music, Free> music_;
+    std::array<Channel, std::tuple_size_v<decltype(Wishes::effects)>> heard_{}; // what was started at each place last
+    Channel heardMusic_ = 0;
+};
+
+// The game only notes what it wants to be heard. A thread of its own waits for devices and files, and plays the same wishes on
+// the next device when one has gone.
+class Mixer : public Sound {
+public:
+    ~Mixer() override { end(); }
+
+    void setFolder(std::string folder) override { folder_ = std::move(folder); }
 
     Channel play(const std::string& file, double volume, int times) override {
-        Mix_Chunk* effect = load(file);
-        if (!effect) return 0;
-        int place = Mix_PlayChannel(-1, effect, loops(times));
-        if (place < 0 && playing_.size() < mostAtOnce) {
-            addChannels();
-            place = Mix_PlayChannel(-1, effect, loops(times));
-        }
-        if (place < 0) return 0;
-        Mix_Volume(place, mixerVolume(volume));
-        note(file);
-        return playing_[std::size_t(place)] = ++last_;
-    }
-    void prepare(const std::vector<std::string>& files) override {
-        takePrepared();
-        std::vector<std::string> missing;
-        std::ranges::copy_if(files, std::back_inserter(missing), [this](const auto& file) { return !effects_[file]; });
-        if (missing.empty()) return;
-        worker_ = std::jthread([this, missing](const std::stop_token& stopped) {
-            for (const std::string& file : missing) {
-                if (stopped.stop_requested()) return;
-                const std::string path = locate(file);
-                Effect effect(path.empty() ? nullptr : Mix_LoadWAV(path.c_str()));
-                const std::lock_guard lock(preparing_);
-                prepared_[file] = std::move(effect);
-            }
+        const Voice next = voice(file, volume, times);
+        change([&next](Wishes& wishes) {
+            // A free place, or that of the oldest sound which ends by itself.
+            const auto order = [](const Voice& voice) { return std::pair(voice.times == 0, voice.channel); };
+            *std::ranges::min_element(wishes.effects, {}, order) = next;
         });
+        return next.channel;
     }
     void stop(Channel channel) override {
-        if (const int place = placeOf(channel); place >= 0) Mix_HaltChannel(place);
+        change([channel](Wishes& wishes) { std::ranges::replace(wishes.effects, channel, Voice(), &Voice::channel); });
     }
-    void setVolume(Channel channel, double volume) override {
-        if (const int place = placeOf(channel); place >= 0) Mix_Volume(place, mixerVolume(volume));
+    bool playing(Channel channel) const override {
+        const std::lock_guard lock(mutex_);
+        return channel != 0 && std::ranges::find(wishes_.effects, channel, &Voice::channel) != wishes_.effects.end();
     }
-    bool playing(Channel channel) const override { return placeOf(channel) >= 0; }
-    void stopAll() override { Mix_HaltChannel(-1); }
 
-    void playMusic(const std::string& file, double volume, double fadeSeconds, int times) override {
-        stopMusic(0); // the library would wait for a fade to end, and the frame with it
-        if (SDL_GetAudioDeviceStatus(device) == SDL_AUDIO_STOPPED) openAgain();
-        const std::string path = find(file);
-        if (path.empty()) return;
-        music_.reset(Mix_LoadMUS(path.c_str()));
-        Mix_VolumeMusic(mixerVolume(volume));
-        if (!music_ || Mix_FadeInMusic(music_.get(), loops(times), milliseconds(fadeSeconds)) != 0)
-            return log::error("The music {} cannot be played: {}", path, Mix_GetError());
-        musicName_ = file;
-        note(file);
+    void playMusic(const std::string& file, double volume, int times) override {
+        change([next = voice(file, volume, times)](Wishes& wishes) { wishes.music = next; });
     }
-    void stopMusic(double fadeSeconds) override {
-        musicName_.clear();
-        if (fadeSeconds > 0) {
-            Mix_FadeOutMusic(milliseconds(fadeSeconds));
-        } else {
-            Mix_HaltMusic();
-            music_.reset();
-        }
+    void stopMusic() override {
+        change([](Wishes& wishes) { wishes.music = {}; });
     }
-    void setMusicVolume(double volume) override { Mix_VolumeMusic(mixerVolume(volume)); }
-    std::string music() const override { return Mix_PlayingMusic() ? musicName_ : std::string(); }
+    void setMusicVolume(double volume) override {
+        change([volume](Wishes& wishes) { wishes.music.volume = volume; });
+    }
+    std::string music() const override {
+        const std::lock_guard lock(mutex_);
+        return std::filesystem::path(wishes_.music.path).stem().string();
+    }
 
     void pause() override {
-        Mix_Pause(-1);
-        Mix_PauseMusic();
+        change([](Wishes& wishes) { wishes.paused = true; });
     }
     void resume() override {
-        Mix_Resume(-1);
-        Mix_ResumeMusic();
+        change([](Wishes& wishes) { wishes.paused = false; });
     }
     bool exists(const std::string& file) const override { return !locate(file).empty(); }
     std::vector<std::string> played() override { return std::exchange(played_, {}); }
 
+    // False: the thread still waits for the device.
+    bool end() {
+        change([this](Wishes&) { ended_ = true; });
+        return thread_.wait_for(2s) == std::future_status::ready;
+    }
+
 private:
-    static constexpr std::size_t mostAtOnce = 64;
-    static constexpr SDL_AudioDeviceID device = 2; // what the mixer opens is the library's first
-
-    void openAny() {
-        if (open()) return;
-        // Nobody hears the dummy driver, but everything lasts as long as it should.
-        log::warn("No sound device: {}", SDL_GetError());
-        SDL_QuitSubSystem(SDL_INIT_AUDIO);
-        SDL_SetHintWithPriority(SDL_HINT_AUDIODRIVER, "dummy", SDL_HINT_OVERRIDE);
-        if (!open()) log::error("The sound cannot be started: {}", SDL_GetError());
+    template <class Change>
+    void change(const Change& change) {
+        {
+            const std::lock_guard lock(mutex_);
+            change(wishes_);
+            news_ = true;
+        }
+        changed_.notify_one();
     }
-    // The sound server has ended, and mostly begun anew since.
-    void openAgain() {
-        forget();
-        playing_.clear();
-        Mix_CloseAudio();
-        SDL_QuitSubSystem(SDL_INIT_AUDIO);
-        openAny();
-    }
-    void forget() {
-        stopMusic(0);
-        stopAll();
-        worker_ = {};
-        prepared_.clear();
-        effects_.clear(); // also because another device may want another format
-    }
-    bool open() {
-        if (SDL_InitSubSystem(SDL_INIT_AUDIO) != 0 || Mix_OpenAudio(44100, AUDIO_S16SYS, 2, 1024) != 0) return false;
-        addChannels();
-        return true;
-    }
-    void addChannels() { playing_.resize(std::size_t(Mix_AllocateChannels(int(playing_.size()) + 16)), 0); }
-
-    int placeOf(Channel channel) const {
-        const auto found = channel == 0 ? playing_.end() : std::find(playing_.begin(), playing_.end(), channel);
-        const int place = int(found - playing_.begin());
-        return found != playing_.end() && Mix_Playing(place) ? place : -1;
+    Voice voice(const std::string& file, double volume, int times) {
+        const std::string path = locate(file);
+        if (path.empty()) {
+            log::error("No sound named {} in {}", file, folder_);
+            return {};
+        }
+        if (played_.size() == 1000) played_.erase(played_.begin()); // in the game itself nobody asks for them
+        played_.push_back(file);
+        return {++last_, path, volume, times, Clock::now()};
     }
     std::string locate(const std::string& file) const {
         std::error_code error;
@@ -166,41 +227,41 @@ private:
             if (std::string path = folder_ + "/" + file + ending; std::filesystem::is_regular_file(path, error)) return path;
         return {};
     }
-    std::string find(const std::string& file) const {
-        std::string path = locate(file);
-        if (path.empty()) log::error("No sound named {} in {}", file, folder_);
-        return path;
-    }
-    Mix_Chunk* load(const std::string& file) {
-        auto& effect = effects_[file];
-        if (!effect) takePrepared();
-        if (effect) return effect.get();
-        const std::string path = find(file);
-        if (path.empty()) return nullptr;
-        effect.reset(Mix_LoadWAV(path.c_str()));
-        if (!effect) log::error("The sound {} cannot be played: {}", path, Mix_GetError());
-        return effect.get();
-    }
-    void takePrepared() {
-        const std::lock_guard lock(preparing_);
-        for (auto& [file, effect] : std::exchange(prepared_, {}))
-            if (Effect& known = effects_[file]; !known) known = std::move(effect); // it may be playing
-    }
-    void note(const std::string& file) {
-        if (played_.size() == 1000) played_.erase(played_.begin()); // in the game itself nobody asks for them
-        played_.push_back(file);
+
+    void run() {
+        std::unique_ptr<Device> device;
+        bool missing = false; // at the last try
+        Clock::time_point nextTry;
+        std::unique_lock lock(mutex_);
+        while (!ended_) {
+            const Wishes wishes = wishes_;
+            lock.unlock();
+            if (!device && wishes.any() && Clock::now() >= nextTry) {
+                device = std::make_unique<Device>(missing);
+                if (!device->works() && !missing) complain("No sound device");
+                missing = !device->works();
+                nextTry = Clock::now() + patience;
+            }
+            if (device && !device->works()) device.reset();
+            const std::set<Channel> heard = device ? device->play(wishes) : std::set<Channel>();
+            lock.lock();
+            const auto forgetEnded = [&heard](Voice& voice) {
+                if (voice.late() && !heard.contains(voice.channel)) voice = {};
+            };
+            std::ranges::for_each(wishes_.effects, forgetEnded);
+            forgetEnded(wishes_.music);
+            changed_.wait_for(lock, 250ms, [this] { return ended_ || std::exchange(news_, false); });
+        }
     }
 
-    std::string folder_;
-    std::map<std::string, Effect> effects_;
-    std::mutex preparing_; // guards what the worker hands over
-    std::map<std::string, Effect> prepared_;
-    std::jthread worker_;
-    std::unique_ptr<Mix_Music, Free> music_;
-    std::string musicName_;
-    std::vector<Channel> playing_; // by the mixer's channel: what was started there last
-    Channel last_ = 0;
+    std::string folder_ = bundle().root() + "/sound";
     std::vector<std::string> played_;
+    Channel last_ = 0;
+    mutable std::mutex mutex_; // never held while something waits; guards what follows
+    std::condition_variable changed_;
+    Wishes wishes_;
+    bool news_ = false, ended_ = false;
+    std::future<void> thread_ = std::async(std::launch::async, [this] { run(); });
 };
 
 std::unique_ptr<Mixer>& instance() {
@@ -215,6 +276,10 @@ Sound& sound() {
     return *instance();
 }
 
-void endSound() { instance().reset(); }
+bool endSound() {
+    if (instance() && !instance()->end()) return false; // its thread still needs it
+    instance().reset();
+    return true;
+}
 
 } // namespace rt

@@ -74,7 +74,6 @@ void Display::enterGame(const ScreenParam& param) {
     scene().add(LevelLoadingPanel::getInstance().shared());
     removeMainScreen(); // when the level starts from the menu
 
-    SoundManager::loadEffects();
     Log::add("_param.timeout", param.timeout);
     if (param.timeout) {
         later(param.timeout, [this, param] { loadGame(param); });

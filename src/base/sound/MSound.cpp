@@ -4,32 +4,19 @@
 
 namespace hollyfen {
 
-namespace {
-
-using Files = std::unordered_map<std::string, std::string>;
-
-const Files& musicFiles() {
-    static const Files files{
-        {MSound::MUSIC_LOBBY, "map"},
-        {MSound::MUSIC_GAMEPLAY, "theme_levels_1_1"},
-        {MSound::MUSIC_GAMEPLAY_ALT, "theme_levels_1_2"},
-        {MSound::MUSIC_MAGAHARVESTER, "theme_megaharvester_1_1"},
-        {MSound::MUSIC_WIN, "win"},
-        {MSound::MUSIC_LOSE, "lose"},
-        {MSound::MUSIC_LOSE_TO_BOSS, "boss_lose"},
-        {MSound::BOSS_WIN, "boss_win"},
-        {MSound::THEME_MIMESWEEPER, "theme_minesweeper"},
-        {MSound::MINER_LOOSE, "mw_lose"},
-    };
-    return files;
-}
-
-} // namespace
-
 const std::unordered_map<std::string, std::string>& MSound::filesDictionary() {
-    static const Files files = [] {
-        Files all = musicFiles();
-        all.insert({
+    static const std::unordered_map<std::string, std::string> files = [] {
+        std::unordered_map<std::string, std::string> all{
+            {MUSIC_LOBBY, "map"},
+            {MUSIC_GAMEPLAY, "theme_levels_1_1"},
+            {MUSIC_GAMEPLAY_ALT, "theme_levels_1_2"},
+            {MUSIC_MAGAHARVESTER, "theme_megaharvester_1_1"},
+            {MUSIC_WIN, "win"},
+            {MUSIC_LOSE, "lose"},
+            {MUSIC_LOSE_TO_BOSS, "boss_lose"},
+            {BOSS_WIN, "boss_win"},
+            {THEME_MIMESWEEPER, "theme_minesweeper"},
+            {MINER_LOOSE, "mw_lose"},
             {CLICK, "click"},
             {SWAP, "change"},
             {DIALOG_SHOW, "window_show"},
@@ -100,7 +87,7 @@ const std::unordered_map<std::string, std::string>& MSound::filesDictionary() {
             {MINER_OPEN, "mw_open"},
             {MINER_STAR, "mw_star"},
             {MINER_WIN, "mw_win"},
-        });
+        };
         struct Variants {
             const char* id;
             const char* file;
@@ -112,16 +99,6 @@ const std::unordered_map<std::string, std::string>& MSound::filesDictionary() {
         };
         for (const auto& [id, file, count] : variants)
             for (int i = 1; i <= count; ++i) all[id + std::to_string(i)] = file + std::to_string(i);
-        return all;
-    }();
-    return files;
-}
-
-const std::vector<std::string>& MSound::effectFiles() {
-    static const std::vector<std::string> files = [] {
-        std::vector<std::string> all{CAULDRON_BREWS};
-        for (const auto& [id, file] : filesDictionary())
-            if (!musicFiles().contains(id)) all.push_back(file);
         return all;
     }();
     return files;

@@ -2,7 +2,6 @@
 
 #include <string>
 #include <unordered_map>
-#include <vector>
 
 namespace hollyfen {
 
@@ -120,8 +119,7 @@ public:
 
     // Id to file name without ending; an id that is not here has no file.
     static const std::unordered_map<std::string, std::string>& filesDictionary();
-    static const std::vector<std::string>& effectFiles(); // all but the music
-    static std::string getGamePlayTrackName();            // one of the two tracks of the levels, by chance
+    static std::string getGamePlayTrackName(); // one of the two tracks of the levels, by chance
 };
 
 } // namespace hollyfen

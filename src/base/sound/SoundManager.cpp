@@ -76,10 +76,6 @@ void SoundManager::playSound(const std::string& id) {
     if (const std::string* file = fileOf(id)) rt::sound().play(*file, SOUND_VOLUME);
 }
 
-void SoundManager::loadEffects() {
-    if (soundEnabled) rt::sound().prepare(MSound::effectFiles());
-}
-
 void SoundManager::addPostSound(const std::string& id) { postSounds.insert(id); }
 
 void SoundManager::playPostSounds() {
@@ -88,13 +84,12 @@ void SoundManager::playPostSounds() {
 
 // The file is streamed, so a track starts at once and there is never more than one.
 void SoundManager::playMusic(const std::string& id, bool loop) {
-    constexpr int looped = 999;
     if (id == lastTrack_) return;
     rt::sound().stopMusic();
     lastTrack_ = id;
     if (!musicEnabled) return;
     if (const std::string* file = fileOf(id))
-        rt::sound().playMusic(*file, _MAX_MUSIC_VOLUME, 0, loop ? looped : 1);
+        rt::sound().playMusic(*file, _MAX_MUSIC_VOLUME, loop ? 0 : 1);
     else
         lastTrack_.clear(); // nothing plays: the track before may be asked for again
 }

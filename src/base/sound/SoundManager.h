@@ -19,7 +19,6 @@ public:
     static void turnMusicOnOff();
 
     static void playSound(const std::string& id);
-    static void loadEffects(); // all of them, while the player waits anyway
     // Collects the effects of one step of the field, so that they sound together and each only once.
     static void addPostSound(const std::string& id);
     static void playPostSounds();

@@ -1,0 +1,93 @@
+#include "runtime/sound/Sound.h"
+
+#include "runtime/SteppedApp.h"
+#include "runtime/store/Files.h"
+
+#include <SDL2/SDL.h>
+#include <csignal>
+#include <fstream>
+#include <future>
+#include <sys/stat.h>
+
+using namespace rt;
+using namespace std::chrono_literals;
+
+namespace {
+
+// Sounds of one loud second. SDL writes its output to a pipe whose reader stands in for the sound server: opening the device
+// waits for the server, and writing fails when that has gone.
+struct SoundTest : SteppedApp {
+    SoundTest() {
+        const auto number = [](std::uint32_t value, int bytes) {
+            return std::string(reinterpret_cast<const char*>(&value), std::size_t(bytes));
+        };
+        constexpr std::uint32_t rate = 8000;
+        storage().write("sound/tone.wav", "RIFF" + number(36 + rate, 4) + "WAVEfmt " + number(16, 4) + number(1, 2) +
+                                              number(1, 2) + number(rate, 4) + number(rate, 4) + number(1, 2) + number(8, 2) +
+                                              "data" + number(rate, 4) + std::string(rate, '\xf0'));
+        sound().setFolder(storage().root() + "/sound");
+    }
+
+    void useServers() {
+        setenv("SDL_AUDIODRIVER", "disk", 1);
+        setenv("SDL_DISKAUDIOFILE", pipe.c_str(), 1);
+        std::signal(SIGPIPE, SIG_IGN);
+        SDL_InitSubSystem(SDL_INIT_EVENTS); // as a window does
+        nextServer();
+    }
+    void nextServer() const {
+        mkfifo((pipe + "2").c_str(), 0600);
+        std::filesystem::rename(pipe + "2", pipe);
+    }
+    bool heardBy(std::ifstream& server) const {
+        auto heard = std::async(std::launch::async, [&] {
+            server.open(pipe);
+            while (server.get() == 0) {
+            }
+            return server.good();
+        });
+        while (heard.wait_for(10ms) != std::future_status::ready) SDL_PumpEvents();
+        return heard.get();
+    }
+
+    const std::string pipe = storage().root() + "/pipe";
+};
+
+} // namespace
+
+TEST_F(SoundTest, SoundsLastAndAreRecorded) {
+    std::vector<Sound::Channel> channels;
+    for (int i = 0; i < 20; ++i) channels.push_back(sound().play("tone", 1, 0));
+    sound().playMusic("tone");
+    EXPECT_EQ(sound().play("missing"), 0u);
+    sound().stop(channels.front());
+    EXPECT_FALSE(sound().playing(channels.front()));
+    EXPECT_TRUE(sound().playing(channels.back()));
+    const Sound::Channel again = sound().play("tone", 1, 0); // takes the place of the stopped one
+    sound().stop(channels.front());
+    EXPECT_TRUE(sound().playing(again));
+    EXPECT_EQ(sound().music(), "tone");
+    EXPECT_EQ(sound().played().size(), 22u);
+    EXPECT_TRUE(sound().played().empty());
+}
+
+TEST_F(SoundTest, MusicGoesOnWithTheNextServer) {
+    useServers();
+    sound().playMusic("tone");
+    std::ifstream server;
+    EXPECT_TRUE(heardBy(server));
+    nextServer();
+    server.close();
+    EXPECT_TRUE(heardBy(server));
+    sound().stopMusic(); // or it would look for a third
+}
+
+TEST_F(SoundTest, TheGameEndsAlsoWhileTheServerHangs) {
+    useServers();
+    sound().playMusic("tone");
+    while (!SDL_WasInit(SDL_INIT_AUDIO)) std::this_thread::sleep_for(1ms); // the device comes next
+    shutDown();
+    const std::fstream server(pipe);
+    while (!endSound()) {
+    }
+}
