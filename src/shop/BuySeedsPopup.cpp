@@ -94,13 +94,15 @@ void BuySeedsPopup::onShowCompleteHandler() {
 void BuySeedsPopup::buy(const rt::Value& pack) {
     if (InAppPurchaseManger::isOrdering() || !NetworkChecker::getInstance().networkAvailable()) return;
     KontagentApiWrapperMobile::instance().trackEvent("bank/buy");
-    Connection::buyCoinsPack(rt::Value::record({{"pack_id", pack["id"]}}), buySeedsCallBack);
+    Connection::buyCoinsPack(rt::Value::record({{"pack_id", pack["id"]}}), [] {
+        buySeedsCallBack();
+        if (InAppPurchaseManger::isOrdering()) hideIfAny(); // gold that comes late leaves him at his choice
+    });
 }
 
 void BuySeedsPopup::buySeedsCallBack() {
     KontagentApiWrapperMobile::instance().trackEvent("bank/buydone");
     if (isOpen()) showGold(*existing(), Main::player.coins());
-    if (InAppPurchaseManger::isOrdering()) hideIfAny(); // gold that comes late leaves him at his choice
     Connection::GLOBAL_DISPATCHER().dispatch(NetworkEvent::UPDATE_USER);
     if (PellSocApi::isNO() && NetworkChecker::getInstance().networkAvailable(false)) Connection::sendSaveToMobServer();
     ShopDialog::updateCoinsCounter();

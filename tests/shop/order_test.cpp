@@ -194,6 +194,21 @@ TEST_F(Order, WhatCouldNotBeConfirmedIsAskedAboutEachMinuteAndWithTheBank) {
     EXPECT_EQ(finishedOrders(), 2);
 }
 
+TEST_F(Order, LateGoldLeavesHimInTheBankWhileHePaysForAnotherPack) {
+    startAsGuest(5);
+    goToBank();
+    world.set({world::Condition::Down}, "verify");
+    press("coins_pack_240/btnBuy");
+    store.answers.set("buy", "silent");
+    press("coins_pack_100/btnBuy");
+    world.state("orders").remove("order-2"); // not paid yet
+    world.set({}, "verify");
+    driver.run(60);
+    EXPECT_EQ(Main::player.coins(), 270);
+    EXPECT_TRUE(InAppPurchaseManger::isOrdering());
+    EXPECT_EQ(windows(), "BuySeedsPopup");
+}
+
 TEST_F(Order, GoldGoesToTheNetworkOnWhichItWasOrdered) {
     startLoggedIn({.network = "vkm", .level = 5});
     goToBank();
@@ -280,6 +295,10 @@ TEST_F(Order, APaymentThatIsStillOnItsWayStaysWithItsBuyerWhenAnothersIsDeclined
         back();
     }
     world.state("orders").set("order-1", paidLater);
+    world.set({world::Condition::Down}, "verify");
+    comeBack();
+    EXPECT_FALSE(shows("once it is confirmed")) << "he has paid for nothing";
+    world.set({}, "verify");
     comeBack();
     EXPECT_EQ(Connection::saveOf("vkm", player.id)["user"]["coins"].integer(), 270);
     EXPECT_EQ(Main::player.coins(), 30);
