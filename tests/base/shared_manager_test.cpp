@@ -1,15 +1,13 @@
 #include "base/SharedManager.h"
 
 #include "base/BodyEvent.h"
+#include "runtime/FullDisk.h"
 #include "runtime/SteppedApp.h"
 #include "runtime/data/Json.h"
 #include "runtime/device/Scripted.h"
 #include "runtime/store/Files.h"
 #include "runtime/store/Stores.h"
 #include "server/Connection.h"
-
-#include <csignal>
-#include <sys/resource.h>
 
 using namespace hollyfen;
 
@@ -59,19 +57,15 @@ TEST_F(Settings, ReachTheDiskWithTheSavedProgress) {
 
 TEST_F(Settings, AFullDiskIsToldOnceAndAgainAfterTheAnswer) {
     const rt::scripted::Set device;
-    rlimit before{};
-    getrlimit(RLIMIT_FSIZE, &before);
-    const auto previous = signal(SIGXFSZ, SIG_IGN); // a write that needs room just fails
-    const rlimit full{0, before.rlim_max};
     save();
-    setrlimit(RLIMIT_FSIZE, &full);
-    SharedManager::setSetting("s", "level", std::string(100'000, '7'));
-    for (int i = 0; i < 3; ++i) save();
-    device.desk->answerAlert(0); // without having made room
-    steps(2);
-    for (int i = 0; i < 3; ++i) save();
-    setrlimit(RLIMIT_FSIZE, &before);
-    signal(SIGXFSZ, previous);
+    {
+        const FullDisk disk;
+        SharedManager::setSetting("s", "level", std::string(100'000, '7'));
+        for (int i = 0; i < 3; ++i) save();
+        device.desk->answerAlert(0); // without having made room
+        steps(2);
+        for (int i = 0; i < 3; ++i) save();
+    }
     ASSERT_EQ(device.desk->alerts.size(), 1u);
     EXPECT_EQ(device.desk->alerts[0].title, "Not enough disk space!");
     device.desk->answerAlert(0);

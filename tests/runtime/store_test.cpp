@@ -1,3 +1,4 @@
+#include "runtime/FullDisk.h"
 #include "runtime/TemporaryStorage.h"
 #include "runtime/data/Mailbox.h"
 #include "runtime/data/Zip.h"
@@ -7,7 +8,6 @@
 #include <fstream>
 #include <pwd.h>
 #include <sqlite3.h>
-#include <sys/resource.h>
 #include <sys/wait.h>
 
 using namespace rt;
@@ -125,15 +125,8 @@ TEST_F(StoresTest, AFullDiskHidesNothingThatWasSaved) {
     stores().open("save").set("level", 40);
     ASSERT_TRUE(stores().flush());
     closeStores();
-    rlimit before{};
-    getrlimit(RLIMIT_FSIZE, &before);
-    const rlimit full{0, before.rlim_max};
-    const auto previous = signal(SIGXFSZ, SIG_IGN); // a write that needs room just fails
-    setrlimit(RLIMIT_FSIZE, &full);
-    const Value level = stores().open("save")["level"];
-    setrlimit(RLIMIT_FSIZE, &before);
-    signal(SIGXFSZ, previous);
-    EXPECT_EQ(level, 40);
+    const FullDisk disk;
+    EXPECT_EQ(stores().open("save")["level"], 40);
 }
 
 TEST_F(StoresTest, ARecordThatCannotBeReadIsMissedAndKeptAside) {

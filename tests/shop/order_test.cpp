@@ -2,6 +2,7 @@
 
 #include "data/SeedPacksList.h"
 #include "map/MainPanel.h"
+#include "runtime/FullDisk.h"
 #include "runtime/data/Log.h"
 #include "runtime/store/Stores.h"
 #include "server/Connection.h"
@@ -207,6 +208,22 @@ TEST_F(Order, LateGoldLeavesHimInTheBankWhileHePaysForAnotherPack) {
     EXPECT_EQ(Main::player.coins(), 270);
     EXPECT_TRUE(InAppPurchaseManger::isOrdering());
     EXPECT_EQ(windows(), "BuySeedsPopup");
+}
+
+TEST_F(Order, OnAFullDiskItWaitsForRoomAsEachStartWouldCreditItAgain) {
+    startLoggedIn({.level = 5});
+    goToBank();
+    world.set({world::Condition::Down}, "verify");
+    press("coins_pack_240/btnBuy");
+    world.set({}, "verify");
+    {
+        const FullDisk disk;
+        comeBack();
+        EXPECT_EQ(me()["user"]["coins"].integer(), 30);
+    }
+    comeBack();
+    EXPECT_EQ(me()["user"]["coins"].integer(), 270);
+    EXPECT_EQ(finishedOrders(), 1);
 }
 
 TEST_F(Order, GoldGoesToTheNetworkOnWhichItWasOrdered) {

@@ -213,6 +213,8 @@ bool InAppPurchaseManger::credit(const PaidOrder& order) {
     const OrderBook::Buyer buyer = OrderBook::buyerOf(order.productId);
     if (order.productId != Product::idOf(product) || !Connection::canCredit(product)) return false;
     if (!Connection::saveOf(buyer.network, buyer.owner).exists()) return false; // the store keeps it until he is back
+    // Gold that cannot be written down would still reach his server, and come again with each start.
+    if (!rt::stores().sync()) return false;
     {
         const Connection::OneSave together;
         rt::Value paid = OrderBook::promiseOf(order.productId);
