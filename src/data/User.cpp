@@ -5,7 +5,6 @@
 #include "base/log/Log.h"
 #include "runtime/anim/Time.h"
 #include "server/Connection.h"
-#include "social/PellSocApi.h"
 
 #include <algorithm>
 #include <chrono>
@@ -135,16 +134,6 @@ bool User::isLevelPlayed(int number) const { return number >= 0 && level_played[
 void User::addCoins(int amount) {
     Log::i("ADD COINS");
     setCoins(canAddCoins(amount) ? coins_ + amount : 0);
-}
-
-void User::buyActionSeedPack() {
-    setActionSeeds(1);
-    Main::player.setActionSeeds(1);
-    rt::Value save = Connection::load();
-    if (!save["user"].isRecord()) save.set("user", rt::Value::record());
-    save["user"].set("action_seeds", 1);
-    Connection::save(save);
-    Connection::sendSaveToMobServer(true, PellSocApi::network());
 }
 
 } // namespace hollyfen

@@ -86,7 +86,6 @@ public:
     bool canAddCoins(int amount) const { return coins_ + std::int64_t(amount) >= 0; }
     void addCoins(int amount);
     bool canBuyActionCoinsPack() const { return actionSeeds_ == 0; }
-    void buyActionSeedPack(); // once the action pack has been paid
 
 protected:
     std::vector<Field> fields() override;

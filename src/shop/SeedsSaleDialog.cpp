@@ -10,7 +10,6 @@
 #include "notices/SyncDialog.h"
 #include "server/Connection.h"
 #include "server/NetworkChecker.h"
-#include "shop/BuySeedsPopup.h"
 #include "shop/ShopParts.h"
 #include "shop/billing/InAppPurchaseManger.h"
 #include "shop/billing/Product.h"
@@ -35,9 +34,12 @@ bool SeedsSaleDialog::takeOffer() {
     if (!offer_.isRecord() || !price) return false;
     price_ = *price;
     offer_.set("pack_name", Product::ofDayOffer(offer_));
+    auto& events = Connection::GLOBAL_DISPATCHER();
+    events.on(NetworkEvent::UPDATE_USER, this, [this] { // he may have paid for it before
+        if (!Main::player.canBuyActionCoinsPack()) hideForced();
+    });
     if (!hasCountdown()) return true;
     SeedPacksList::updateActionTimer(offer_);
-    auto& events = Connection::GLOBAL_DISPATCHER();
     events.on(BodyEvent::COINS_ACTION_TICK, this, [this](rt::Event& tick) { showTimeLeft(tick.data.integer()); });
     events.on(BodyEvent::COINS_ACTION_COMPLETE, this, [this] { hideForced(); });
     return true;
@@ -68,14 +70,7 @@ void SeedsSaleDialog::showTimeLeft(int seconds) {
 
 void SeedsSaleDialog::buy() {
     if (!InAppPurchaseManger::isOrdering() && NetworkChecker::getInstance().networkAvailable())
-        Connection::buySaleActionPack(offer_, {this, [this] { onBought(); }});
-}
-
-void SeedsSaleDialog::onBought() {
-    Main::player.buyActionSeedPack();
-    SeedPacksList::removeTimer();
-    BuySeedsPopup::buySeedsCallBack(); // tells all counters, and takes the button off the map
-    hide();
+        Connection::buySaleActionPack(offer_);
 }
 
 } // namespace hollyfen

@@ -21,7 +21,6 @@ private:
     bool hasCountdown() const;
     void showTimeLeft(int seconds);
     void buy();
-    void onBought();
 
     rt::Value offer_;
     StorePrice price_;

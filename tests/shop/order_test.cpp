@@ -496,8 +496,13 @@ TEST_F(Order, TheOfferOfTheDayIsSoldOnce) {
     press("sale_btn");
     EXPECT_EQ(textOf("amount") + " " + textOf("old_price/txt") + " " + textOf("btnBuy/txt"), "299 $9.99 $0.99");
     EXPECT_TRUE(shows("The offer ends in 47:59:"));
+    world.set({world::Condition::Down}, "verify");
     press("btnBuy", 3);
-    EXPECT_EQ(windows(), "");
+    back();
+    press("sale_btn");
+    world.set({}, "verify");
+    driver.run(60);
+    EXPECT_EQ(windows(), "") << "he could buy it again";
     EXPECT_EQ(me()["user"]["coins"].integer(), 329);
     EXPECT_EQ(me()["user"]["action_seeds"].integer(), 1);
     EXPECT_FALSE(driver.find("sale_btn")->visible());
