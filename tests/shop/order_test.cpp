@@ -167,7 +167,10 @@ TEST_F(Order, WhatCouldNotBeConfirmedIsAskedAboutEachMinuteAndWithTheBank) {
     startAsGuest(5);
     goToBank();
     world.script("verify", away);
-    press("coins_pack_240/btnBuy");
+    world.set({world::Condition::Late, 1}, "verify");
+    press("coins_pack_240/btnBuy", 0.5);
+    store.dispatch("restored", rt::Value::list()); // from before he has paid
+    driver.run(1);
     EXPECT_TRUE(shows(pending));
     back();
     driver.run(3);

@@ -200,6 +200,7 @@ void InAppPurchaseManger::onVerified(const PaidOrder& order, bool confirmed) {
         if (isAwaited(order.productId)) endOrder().paid(order.productId);
         return;
     }
+    unfinished_.insert(order.productId); // a list from before the payment may have come meanwhile
     const bool isNews = OrderBook::buyerOf(order.productId).isPresent() && announced_.insert(order.id).second;
     if (isAwaited(order.productId))
         fail("not confirmed", "purchase_pending"_text);
