@@ -9,9 +9,11 @@
 inline const std::string PROJECT_FOLDER =
     std::filesystem::read_symlink("/proc/self/exe").parent_path().parent_path().parent_path().string();
 
-// A path of this process's own with nothing at it. Process numbers come round again, and a run that crashed leaves its saves.
+// A path of this process's own with nothing at it. Process numbers come round again, and a run that crashed leaves its saves,
+// which only its user can remove.
 inline std::filesystem::path scratchPath(const std::string& name) {
-    const auto path = std::filesystem::temp_directory_path() / (name + "-" + std::to_string(getpid()));
+    const auto path =
+        std::filesystem::temp_directory_path() / (name + "-" + std::to_string(getuid()) + "-" + std::to_string(getpid()));
     std::filesystem::remove_all(path);
     return path;
 }
