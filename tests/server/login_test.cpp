@@ -22,7 +22,7 @@ protected:
         Connection::auth();
     }
     static void own(int id, int validity, int secondsLeft) {
-        const int now = int(rt::wallClock());
+        const auto now = std::int64_t(rt::wallClock());
         Value save = Connection::load();
         save.set("user_boosters",
                  Value::list({Value::record(
@@ -107,7 +107,7 @@ TEST_F(Guest, AnAmuletThatWasBoughtWhileTheClockWasAheadEnds) {
 }
 
 TEST_F(Guest, ASubscriptionKeepsTheTimeForWhichItWasBought) {
-    const int now = int(rt::wallClock());
+    const auto now = std::int64_t(rt::wallClock());
     Connection::parseResponse(Value::record(
         {{"user_boosters", Value::list({Value::record({{"booster_id", 113}, {"count", 1}, {"days", day}, {"buyTime", now}})})}}));
     rt::setWallClock(rt::wallClock() + hour);
@@ -117,8 +117,8 @@ TEST_F(Guest, ASubscriptionKeepsTheTimeForWhichItWasBought) {
 
 // A server may list what has run out, with or without its times, and may tell only what is left.
 TEST_F(Guest, OfTwoSubscriptionsTheOneThatLastsLongerStands) {
-    const int now = int(rt::wallClock());
-    const auto of = [](int id, int count, int days, int buyTime) {
+    const auto now = std::int64_t(rt::wallClock());
+    const auto of = [](int id, int count, int days, std::int64_t buyTime) {
         return Value::record({{"booster_id", id}, {"count", count}, {"days", days}, {"buyTime", buyTime}});
     };
     const struct {

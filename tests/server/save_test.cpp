@@ -22,7 +22,7 @@ protected:
     static Value left(int life, int secondsAgo) {
         const Value save = Connection::load();
         save["user"].set("life", life);
-        save["user"].set("life_time", int(rt::wallClock()) - secondsAgo);
+        save["user"].set("life_time", std::int64_t(rt::wallClock()) - secondsAgo);
         return save;
     }
 };
@@ -43,13 +43,13 @@ TEST_F(Save, LivesComeBackWhileTheGameIsClosed) {
         int life, secondsAgo, lives, timeLeft;
     };
     for (const Case& each : {Case{2, 4000, 4, 500}, {3, 4000, 5, 0}, {3, 1000, 3, 500}, {3, -600, 3, 1500}, {5, 100, 5, 0}}) {
-        const int before = left(each.life, each.secondsAgo)["user"]["life_time"].integer();
+        const std::int64_t before = left(each.life, each.secondsAgo)["user"]["life_time"].longInteger();
         const Value user = Connection::load()["user"];
         EXPECT_EQ(user["life"].integer(), each.lives) << each.life << " lives, " << each.secondsAgo;
         EXPECT_EQ(user["my_time"].integer(), each.timeLeft) << each.life << " lives, " << each.secondsAgo;
-        EXPECT_EQ(user["life_time"].integer(), before + (each.secondsAgo == 4000 ? 3000
-                                                         : each.secondsAgo < 0   ? each.secondsAgo
-                                                                                 : 0));
+        EXPECT_EQ(user["life_time"].longInteger(), before + (each.secondsAgo == 4000 ? 3000
+                                                             : each.secondsAgo < 0   ? each.secondsAgo
+                                                                                     : 0));
     }
 }
 
