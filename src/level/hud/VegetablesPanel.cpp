@@ -23,9 +23,10 @@ void VegetablesPanel::created() {
 void VegetablesPanel::showPanel(int count, bool bossLevel) {
     countVeg = count;
     if (bgImagesArr.empty()) return;
-    const Plate plate = bossLevel                  ? (Dim::isPortrait() ? Wide : count > 2 ? ForTwo : ForOne)
-                        : count >= 1 && count <= 3 ? Plate(ForFour + 4 - count)
-                                                   : ForFour;
+    const Plate plate = bossLevel && Dim::isPortrait() ? Wide
+                        : bossLevel                    ? (count > 2 ? ForTwo : ForOne)
+                        : count >= 1 && count <= 3     ? Plate(ForFour + 4 - count)
+                                                       : ForFour;
     currBGImage->setVisible(false);
     currBGImage = bgImagesArr[plate];
     currBGImage->setVisible(true);
