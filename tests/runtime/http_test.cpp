@@ -35,6 +35,12 @@ public:
         X509_gmtime_adj(X509_getm_notBefore(certificate), 0);
         X509_gmtime_adj(X509_getm_notAfter(certificate), 3600);
         X509_set_pubkey(certificate, key);
+        X509_NAME* const name = X509_NAME_new();
+        const std::string host = "127.0.0.1";
+        X509_NAME_add_entry_by_txt(name, "CN", MBSTRING_ASC, reinterpret_cast<const unsigned char*>(host.c_str()), -1, -1, 0);
+        X509_set_subject_name(certificate, name);
+        X509_set_issuer_name(certificate, name);
+        X509_NAME_free(name);
         X509_sign(certificate, key, EVP_sha256());
         SSL_CTX_use_certificate(context_, certificate);
         SSL_CTX_use_PrivateKey(context_, key);
