@@ -213,6 +213,45 @@ TEST_F(Order, LateGoldLeavesHimInTheBankWhileHePaysForAnotherPack) {
     EXPECT_EQ(windows(), "BuySeedsPopup");
 }
 
+TEST_F(Order, WhoTapsAgainWhileHisGoldComesPaysOnce) {
+    startAsGuest(5);
+    for (const bool isListInTime : {true, false}) {
+        SCOPED_TRACE(isListInTime);
+        isListInTime ? goToBank() : openBank();
+        world.set({world::Condition::Down}, "verify");
+        press("coins_pack_240/btnBuy");
+        world.set({world::Condition::Late, 1}, "verify");
+        InAppPurchaseManger::restoreTransactions();
+        driver.run(0.5);
+        if (!isListInTime) store.answers.set("restore", "silent");
+        press("coins_pack_240/btnBuy", 0.8);
+        store.answers.remove("restore");
+        driver.run(3);
+        EXPECT_EQ(windows(), "") << "he has what he tapped for";
+        EXPECT_FALSE(InAppPurchaseManger::isOrdering());
+    }
+    EXPECT_EQ(Main::player.coins(), 510);
+    EXPECT_EQ(payments(), 2);
+}
+
+TEST_F(Order, APackThatAnotherPlayerHasPaidForIsForSaleOnceHeHasIt) {
+    startLoggedIn({.network = "vkm", .level = 5});
+    goToBank();
+    world.set({world::Condition::Down}, "verify");
+    press("coins_pack_240/btnBuy");
+    back();
+    logIn({.network = "vkm", .id = "7", .level = 7});
+    openBank();
+    press("coins_pack_240/btnBuy");
+    EXPECT_TRUE(shows("Please try again later")) << "nothing of his will arrive";
+    EXPECT_EQ(payments(), 1);
+    world.set({}, "verify");
+    press("coins_pack_240/btnBuy");
+    EXPECT_EQ(payments(), 2);
+    EXPECT_EQ(Connection::saveOf("vkm", player.id)["user"]["coins"].integer(), 270);
+    EXPECT_EQ(Main::player.coins(), 270);
+}
+
 TEST_F(Order, OnAFullDiskItWaitsForRoomAsEachStartWouldCreditItAgain) {
     startLoggedIn({.level = 5});
     goToBank();

@@ -141,7 +141,6 @@ void InAppPurchaseManger::askStore() {
     if (!priceOf(product) || !Connection::canCredit(product)) return fail("unknown product", "purchase_failed"_text);
     if (product == Product::WHEEL && WheelOfFortuneManager::haveFailedTry())
         return fail("a spin is unused", "purchase_failed"_text);
-    if (unfinished_.contains(id)) return fail("an order of this product is unfinished", "purchase_pending"_text);
     const rt::Value replaced = OrderBook::begin(id, running_->gold);
     if (!rt::stores().sync()) {
         OrderBook::takeBack(id, replaced);
@@ -158,7 +157,7 @@ void InAppPurchaseManger::askStore() {
 void InAppPurchaseManger::onFailed(rt::Event& event) {
     if (state_ == State::Starting) state_ = State::Off;
     const std::string productId = event.data["product_id"].text();
-    if (!isAwaited(productId) || unfinished_.contains(productId)) return;
+    if (!isAwaited(productId) || !running_->replaced || unfinished_.contains(productId)) return;
     OrderBook::decline(productId, *running_->replaced);
     if (event.type == "canceled") return endOrder().failed("canceled");
     fail(event.data["error"].text("declined"), "purchase_failed"_text);
@@ -175,7 +174,8 @@ void InAppPurchaseManger::restoreTransactions() {
 void InAppPurchaseManger::onRestored(rt::Event& event) {
     unfinished_.clear(); // another device may have finished them
     for (const rt::Value& order : std::as_const(event.data).items()) takeUp(order);
-    if (running_ && !running_->replaced) askStore();
+    // An order that is paid comes first: it may be the one that he taps for.
+    if (running_ && !running_->replaced && !unfinished_.contains(running_->productId)) askStore();
 }
 
 void InAppPurchaseManger::takeUp(const rt::Value& reported) {
@@ -195,15 +195,17 @@ void InAppPurchaseManger::takeUp(const rt::Value& reported) {
 
 void InAppPurchaseManger::onVerified(const PaidOrder& order, bool confirmed) {
     verifying_.erase(order.id);
+    const bool isHis = OrderBook::buyerOf(order.productId).isPresent(); // the book forgets it with the credit
     if (confirmed && credit(order)) {
         finish(order);
-        if (isAwaited(order.productId)) endOrder().paid(order.productId);
-        return;
+        if (!isAwaited(order.productId)) return;
+        // Another player's has only stood in the way of the one that he taps for.
+        return isHis || running_->replaced ? endOrder().paid(order.productId) : askStore();
     }
     unfinished_.insert(order.productId); // a list from before the payment may have come meanwhile
-    const bool isNews = OrderBook::buyerOf(order.productId).isPresent() && announced_.insert(order.id).second;
+    const bool isNews = isHis && announced_.insert(order.id).second;
     if (isAwaited(order.productId))
-        fail("not confirmed", "purchase_pending"_text);
+        fail("not confirmed", isHis ? "purchase_pending"_text : "bank_no_prices"_text);
     else if (isNews)
         tellFailure("purchase_pending"_text);
 }
@@ -239,9 +241,7 @@ void InAppPurchaseManger::finish(const PaidOrder& order) {
 
 // -- the player's wait
 
-bool InAppPurchaseManger::isAwaited(const std::string& productId) const {
-    return running_ && running_->replaced && running_->productId == productId;
-}
+bool InAppPurchaseManger::isAwaited(const std::string& productId) const { return running_ && running_->productId == productId; }
 
 InAppPurchaseManger::Running InAppPurchaseManger::endOrder() {
     Running order = *std::exchange(running_, {});
