@@ -70,6 +70,23 @@ TEST_F(ButtonTest, AClickEndsWithItsButton) {
     EXPECT_EQ(taps, 0);
 }
 
+TEST_F(ButtonTest, OnlyAMouseThatRestsOnItLightsIt) {
+    const auto button = put(plain);
+    const rt::Point middle = button->boundsIn(rt::stage()).centre();
+    const auto frameAfterTap = [&](int finger) {
+        rt::stage().touch(finger, rt::TouchPhase::Began, middle);
+        EXPECT_EQ(button->frame(), Button::DOWN);
+        rt::stage().touch(finger, rt::TouchPhase::Ended, middle);
+        return button->frame();
+    };
+    constexpr int mouse = 0, finger = 1;
+    EXPECT_EQ(frameAfterTap(finger), Button::UP);
+    rt::stage().touch(mouse, rt::TouchPhase::Hover, middle);
+    EXPECT_EQ(frameAfterTap(mouse), Button::OVER);
+    // The X server takes its pointer to the finger, which looks like a mouse that comes into the window.
+    EXPECT_EQ(frameAfterTap(finger), Button::UP);
+}
+
 TEST_F(ButtonTest, ANewOneReadsDisabledAndWorks) {
     const auto button = put(plain);
     const rt::Point middle = button->boundsIn(rt::stage()).centre();

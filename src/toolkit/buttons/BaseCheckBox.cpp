@@ -31,7 +31,6 @@ void BaseCheckBox::onTouch(rt::TouchEvent& event) {
     } else if (event.ended() && isDown) {
         if (animated) aniUp(false);
         isDown = false;
-        isOver = true;
         isSelected_ = !isSelected_;
         showSelection();
         if (hitArea().contains(toLocal(touch.global))) click();

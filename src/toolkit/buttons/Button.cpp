@@ -116,8 +116,7 @@ void Button::onTouch(rt::TouchEvent& event) {
         rest();
     } else if (event.ended() && isDown) {
         isDown = false;
-        isOver = true;
-        show(OVER);
+        show(isOver ? OVER : UP); // a finger is over nothing once it is lifted
         const bool inside = hitArea().contains(toLocal(touch.global));
         if (animated)
             aniUp(inside);
