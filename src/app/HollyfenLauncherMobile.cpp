@@ -6,6 +6,7 @@
 #include "analytics/notifications/APN.h"
 #include "app/Main.h"
 #include "app/PreloaderMobInt.h"
+#include "assets/AssetUpdate.h"
 #include "assets/AssetVersions.h"
 #include "assets/AssetsLoader.h"
 #include "assets/Deployment.h"
@@ -15,6 +16,7 @@
 #include "base/Dispatchers.h"
 #include "base/NetworkEvent.h"
 #include "base/SharedManager.h"
+#include "base/StorageAlerts.h"
 #include "base/lang/LangManager.h"
 #include "base/log/Log.h"
 #include "base/sound/SoundManager.h"
@@ -32,6 +34,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <iostream>
 #include <stdexcept>
 
 namespace hollyfen {
@@ -81,6 +84,12 @@ std::string embedded(const std::string& file) {
     return *std::move(text);
 }
 
+// Before anything is saved, or the player would read that he can play.
+void giveUp(const std::string& folder) {
+    std::cerr << "The game cannot start: it may not write to its folder " << folder << '\n'; // nor can the log
+    StorageAlerts::cannotStart(folder, [] { rt::app().exit(1); });
+}
+
 } // namespace
 
 void HollyfenLauncherMobile::created() {
@@ -120,6 +129,7 @@ void HollyfenLauncherMobile::loadEmbeddedAssets() {
 void HollyfenLauncherMobile::init() {
     isLoading_ = true;
     SharedManager::init();
+    if (const std::string folder = AssetUpdate::closedFolder(); !folder.empty()) return giveUp(folder);
     watchLifeCycle();
     loadAdvertisingId();
     const std::string uid = SharedManager::getSetting(SharedManager::KEY_UINFO, "uid").text();

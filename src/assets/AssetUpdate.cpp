@@ -12,6 +12,7 @@
 #include "runtime/app/App.h"
 #include "runtime/data/Json.h"
 #include "runtime/device/Device.h"
+#include "runtime/store/Access.h"
 #include "runtime/store/Files.h"
 
 #include <algorithm>
@@ -93,6 +94,10 @@ bool AssetUpdate::hasLocalList() {
 bool AssetUpdate::isComplete() {
     return hasLocalList() && SharedManager::getSetting(SharedManager::KEY_COOKIES, SharedManager::VERSION_GAME).text() ==
                                  VersionGame::appVersionString();
+}
+
+std::string AssetUpdate::closedFolder() {
+    return isComplete() ? std::string() : rt::closedFolder(rt::storage().root(), assetFolder);
 }
 
 // Devices that have not noted it yet have had pictures of one size only.

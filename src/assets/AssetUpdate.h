@@ -23,6 +23,7 @@ public:
     AssetUpdate(LoadingPicture& picture, std::function<void()> onFinished)
         : picture_(picture), onFinished_(std::move(onFinished)) {}
     void start();
+    static std::string closedFolder(); // keeps the game from its first start, as no assets can be put there; empty: none does
 
 private:
     // What a second update in the same run of the game need not ask again.

@@ -27,6 +27,8 @@ constexpr Alert readOnly{{"Nothing can be saved!",
                           "The game may not write to its folder. You can play, but what you reach is lost when you leave.", "OK"},
                          {"Сохранить ничего нельзя!",
                           "Игре нельзя записывать в свою папку. Играть можно, но при выходе всё достигнутое пропадёт.", "OK"}};
+constexpr Alert closedFolder{{"The game cannot start!", "It may not write to its folder {}.", "OK"},
+                             {"Игра не может запуститься!", "Ей нельзя записывать в свою папку {}.", "OK"}};
 constexpr Alert damaged{{"Your saved game is damaged!", "It has been put aside on this device, and you begin anew.", "OK"},
                         {"Сохранённая игра повреждена!", "Она отложена на этом устройстве, а вы начинаете заново.", "OK"}};
 constexpr Alert locked{{"Your saved game is in use!",
@@ -52,6 +54,10 @@ void StorageAlerts::diskFull(std::int64_t bytesNeeded, std::function<void()> ref
 }
 
 void StorageAlerts::cannotSave() { show(readOnly); }
+void StorageAlerts::cannotStart(const std::string& folder, std::function<void()> answered) {
+    const Texts& texts = textsOf(closedFolder);
+    show(texts, fmt::format(fmt::runtime(texts.message), folder), [answered = std::move(answered)](int) { answered(); });
+}
 void StorageAlerts::saveDamaged() { show(damaged); }
 void StorageAlerts::saveLocked() { show(locked); }
 

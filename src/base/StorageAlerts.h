@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <functional>
+#include <string>
 
 namespace hollyfen {
 
@@ -12,6 +13,7 @@ public:
 
     static void diskFull(std::int64_t bytesNeeded, std::function<void()> refresh); // after the answer
     static void cannotSave();
+    static void cannotStart(const std::string& folder, std::function<void()> answered); // it is closed to him
     static void saveDamaged();
     static void saveLocked();
 };

@@ -33,6 +33,7 @@
 #include "world/AssetHost.h"
 
 #include <filesystem>
+#include <fstream>
 #include <sys/wait.h>
 
 using namespace hollyfen;
@@ -54,6 +55,19 @@ TEST_F(GameTest, ASmallScreenThatWasTurnedStartsWithoutAHost) {
     start();
     EXPECT_FALSE(Dim::HD);
     EXPECT_TRUE(rt::storage().exists("version.xml"));
+}
+
+TEST_F(GameTest, WhoMayNotWriteToTheFolderReadsWhyTheFirstStartFails) {
+    const std::string file = std::exchange(driver.options.storage, driver.options.storage + "/game");
+    std::ofstream(file) << "no folder"; // not even root can write below it
+    driver.start();
+    driver.run(8);
+    ASSERT_EQ(driver.devices.desk->alerts.size(), 1u);
+    EXPECT_NE(driver.devices.desk->alerts[0].message.find(driver.options.storage), std::string::npos);
+    driver.answerAlert("OK");
+    driver.run(1);
+    EXPECT_FALSE(driver.started());
+    driver.options.storage = file;
 }
 
 TEST_F(GameTest, TheStartLeadsToTheMenu) {

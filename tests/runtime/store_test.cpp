@@ -2,10 +2,12 @@
 #include "runtime/TemporaryStorage.h"
 #include "runtime/data/Mailbox.h"
 #include "runtime/data/Zip.h"
+#include "runtime/store/Access.h"
 #include "runtime/store/Pack.h"
 
 #include <csignal>
 #include <fstream>
+#include <iostream>
 #include <pwd.h>
 #include <sqlite3.h>
 #include <sys/wait.h>
@@ -242,6 +244,35 @@ TEST(UserDataFolder, IsTheUsersOwnWhateverTheEnvironmentLeavesOut) {
         EXPECT_EQ(userDataFolder("game"), c.folder);
     }
     unsetenv("XDG_DATA_HOME");
+}
+
+// Nobody but root may always write, so another user makes the folders and looks at them.
+TEST_F(FilesTest, AFolderThatIsClosedToThePlayerIsNamed) {
+    using std::filesystem::perms;
+    std::filesystem::create_directories(folder);
+    std::filesystem::permissions(folder, perms(0777));
+    const auto look = [this] {
+        if (geteuid() == 0 && setuid(65534) != 0) _exit(2);
+        for (const char* name : {"open/assets/large", "partly/assets/large", "closed"})
+            std::filesystem::create_directories(folder / name);
+        for (const char* name : {"partly/assets/large", "closed"}) std::filesystem::permissions(folder / name, perms(0555));
+        std::ofstream(folder / "file") << "no folder";
+        std::filesystem::create_symlink(folder / "unplugged disk", folder / "link");
+        const std::pair<const char*, const char*> cases[] = {{"open", nullptr},
+                                                             {"new/game", nullptr},
+                                                             {"partly", "partly/assets/large"},
+                                                             {"closed", "closed"},
+                                                             {"closed/new/game", "closed/new/game"},
+                                                             {"file", "file"},
+                                                             {"link", "link"}};
+        for (const auto& [root, named] : cases)
+            if (closedFolder(folder / root, "assets") != (named ? folder / named : std::filesystem::path())) {
+                std::cerr << root;
+                _exit(1);
+            }
+        _exit(0);
+    };
+    EXPECT_EXIT(look(), testing::ExitedWithCode(0), "");
 }
 
 TEST_F(FilesTest, NoPathLeavesTheFolder) {

@@ -1,0 +1,27 @@
+#include "runtime/store/Access.h"
+
+#include <filesystem>
+#include <unistd.h>
+
+namespace fs = std::filesystem;
+
+namespace rt {
+namespace {
+
+bool isClosed(const fs::path& folder) { return ::access((folder / ".").c_str(), W_OK | X_OK) != 0; } // or is no folder
+
+} // namespace
+
+std::string closedFolder(const std::string& root, std::string_view path) {
+    std::error_code error;
+    fs::path existing = root;
+    while (!fs::exists(fs::symlink_status(existing, error)) && existing.has_relative_path()) existing = existing.parent_path();
+    if (isClosed(existing)) return root;
+    const fs::path top = fs::path(root) / path;
+    if (fs::exists(top, error) && isClosed(top)) return top;
+    for (fs::recursive_directory_iterator entry(top, error), end; !error && entry != end; entry.increment(error))
+        if (entry->is_directory(error) && isClosed(entry->path())) return entry->path();
+    return {};
+}
+
+} // namespace rt
