@@ -16,7 +16,7 @@ namespace hollyfen {
 namespace {
 
 constexpr double slideSeconds = 1;
-constexpr double tick = 200; // milliseconds: more often than the seconds change
+constexpr double tick = 0.2; // seconds: more often than they change on the badge
 constexpr rt::Point sparklePlace{24, 28};
 
 } // namespace
@@ -26,7 +26,7 @@ SaleBadge::SaleBadge(Container& goldPanel, std::function<void()> onGone)
       titleWidth_(badge_.getChild<rt::Text>("tfSaleTitle").boxWidth()), onGone_(std::move(onGone)) {
     panel_.setIndexOf(badge_, 0);
     badge_.setVisible(false);
-    rt::timers().every(tick, this, [this] {
+    rt::clock().every(tick, this, [this] { // in the background, where nothing ends, the sparkles would pile up
         update();
         sparkle();
     });
