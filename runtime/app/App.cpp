@@ -43,9 +43,10 @@ using Real = std::chrono::duration<double>;
 
 constexpr Real frame{1.0 / 60};
 constexpr Real early = 0.15 * frame;
-constexpr double longestAbsence = 86'400; // seconds; every timer makes up for what it has missed
-constexpr double longestEnding = 5;       // seconds
-constexpr int mostStepsAtOnce = 4;        // a slow machine plays on slower than that rather than jumping
+constexpr double longestAbsence = 31 * 86'400; // seconds; every timer makes up for what it has missed
+constexpr double longestEnding = 5;            // seconds
+constexpr int mostStepsAtOnce = 4;             // a slow machine plays on slower than that rather than jumping
+constexpr double longestStep = 10;             // seconds; in a longer one the device slept, or the game was halted
 
 // What is under way arrives, with all that its callbacks ask for in turn, while no game time passes.
 void arriveUntil(RealClock::time_point latest) {
@@ -62,6 +63,17 @@ void arriveAll() {
     steps::begin(0);
     for (; mailbox::waiting(); mailbox::deliver()) mailbox::awaitAll();
     steps::end();
+}
+
+// For the game the player was away, which no window system tells. What the window has to tell of that time comes after it.
+void sleepFor(Ticks time) {
+    const bool wasInFront = app().active();
+    app().background();
+    steps::begin(time);
+    mailbox::deliver();
+    timers().fireDue();
+    steps::end();
+    if (wasInFront) app().foreground();
 }
 
 RealClock::time_point in(double realSeconds) {
@@ -168,6 +180,7 @@ void App::tellWaiting() {
 void App::step(bool drawn, Ticks time) {
     assert(steps::current() == 0 && "a step within a step");
     if (left_) return;
+    if (time > ticks(longestStep)) sleepFor(std::exchange(time, 0));
     steps::begin(time);
     // Frames begin with the step after the return: this one holds the time that was spent away.
     const bool wentOn = framesGo();
@@ -198,7 +211,7 @@ int App::run() {
     while (!left_) {
         const auto begin = RealClock::now();
         const Real passed = begin - std::exchange(last, begin);
-        if (!framesGo()) {
+        if (!framesGo() || passed.count() > longestStep) {
             owed = Real{0};
             stepInBackground(passed.count());
             continue;

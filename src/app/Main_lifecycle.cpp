@@ -31,6 +31,7 @@
 #include "tutorial/HelperHF.h"
 
 #include <algorithm>
+#include <cmath>
 
 namespace hollyfen {
 namespace {
@@ -111,7 +112,7 @@ void Main::returnToScreen() {
     CorvidCoreMobile::instance().cancelAFKLocalPushes();
     NetworkChecker::getInstance().activateHandler();
     const double left = std::exchange(timeDeactivate_, 0);
-    refillLives(left > 0 ? std::int64_t((rt::milliseconds() - left) / 1000) : 0);
+    refillLives(left > 0 ? std::llround(rt::milliseconds() - left) / 1000 : 0);
     if (MainPanel::instance) MainPanel::instance->startRecoveryLifeTimer();
     DEACTIVATED = false;
     KontagentApiWrapperMobile::instance().trackPrf("fps", TimeoutUtil::frameRate);

@@ -214,18 +214,27 @@ TEST_F(GameTest, TheScreenIs760WideWhenUpright) {
     EXPECT_EQ(Dim::H_S, 712);
 }
 
-TEST_F(GameTest, LivesComeBackWhileThePlayerIsAway) {
+TEST_F(GameTest, LivesComeBackWhileThePlayerIsAwayOrTheDeviceSleeps) {
     start();
     struct {
         int lives, secondsToNext, away, livesThen, secondsThen;
-    } constexpr cases[] = {{3, 100, 3100, 5, 0}, {4, 100, 1700, 5, 1400}, {1, 1500, 60, 1, 1440}};
+        bool asleep = false;
+    } constexpr cases[] = {{3, 100, 3100, 5, 0},
+                           {4, 100, 1700, 5, 1400},
+                           {1, 1500, 60, 1, 1440},
+                           {1, 1500, 60, 1, 1440, true},
+                           {0, 1500, 28'800, 5, 1200, true}};
     for (const auto& given : cases) {
         Main::player.max_life = 5;
         Main::player.life = given.lives;
         Main::player.setTimeLeftForNewLife(given.secondsToNext);
-        driver.background();
-        driver.run(given.away);
-        driver.foreground();
+        if (given.asleep) {
+            rt::app().step(false, rt::ticks(given.away));
+        } else {
+            driver.background();
+            driver.run(given.away);
+            driver.foreground();
+        }
         EXPECT_EQ(Main::player.life, given.livesThen);
         EXPECT_EQ(Main::player.timeLeftForNewLife(), given.secondsThen);
         driver.run(1);

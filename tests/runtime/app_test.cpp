@@ -50,6 +50,23 @@ TEST_F(Frames, TheBackgroundStopsFramesAndClocksButNotTimersAndAnswers) {
     EXPECT_DOUBLE_EQ(place, 11);
 }
 
+// Also while it loads, when frames go on in the background.
+TEST_F(Frames, ADeviceThatSleepsTakesTheGameToTheBackground) {
+    double place = 0;
+    rt::clock().tween(forever(), 1).to(place, 60);
+    app().on(App::ACTIVATE, forever(), tell("active "));
+    app().on(App::DEACTIVATE, forever(), tell("inactive "));
+    timers().every(3'000'000, forever(), tell("timer "));
+    for (const bool loading : {false, true}) {
+        app().runInBackground(loading);
+        steps(1);
+        told.clear();
+        app().step(false, ticks(3600));
+        EXPECT_EQ(told, "inactive timer active ");
+    }
+    EXPECT_DOUBLE_EQ(place, 2);
+}
+
 // Each asks for the next, until five have come between the same two frames.
 TEST_F(Frames, AnswersArriveWhileTheLoopWaitsAndASlowOneHoldsUpNoOther) {
     const LoopbackServer silent([](const std::string&) { return std::string(); }),

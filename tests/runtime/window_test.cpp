@@ -221,6 +221,12 @@ TEST_F(WindowTest, NothingJumpsByTheTimeSpentAway) {
     EXPECT_DOUBLE_EQ(place, 1);
 }
 
+TEST_F(WindowTest, AWindowThatIsMinimisedWhileTheDeviceFallsAsleepStaysSo) {
+    window(SDL_WINDOWEVENT_MINIMIZED);
+    app().step(false, ticks(3600));
+    EXPECT_FALSE(app().active());
+}
+
 TEST_F(WindowTest, KeysAndWindowButtonsHaveTheirMeaning) {
     app().on(App::KEY, forever(), [this](Event& event) { told += static_cast<KeyEvent&>(event).name + " "; });
     for (const char* type : {App::DEACTIVATE, App::ACTIVATE, App::EXITING})
