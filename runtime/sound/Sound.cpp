@@ -113,7 +113,7 @@ private:
 
     static int watch(void* self, SDL_Event* event) {
         // Number 0 stands for one that the game does not use, such as that of a screen. SDL 3 gives it also to the game's own
-        // when the sound server ends; mostly none is left then.
+        // when the sound server ends, and then lists none if it was the only one.
         if (event->type == SDL_AUDIODEVICEREMOVED && (event->adevice.which != 0 || SDL_GetNumAudioDevices(0) == 0))
             static_cast<Device*>(self)->removed_ = true;
         return 0;
