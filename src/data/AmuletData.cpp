@@ -18,7 +18,7 @@ namespace {
 constexpr int tickSeconds = 60;
 
 int secondsLeft = AmuletData::RECOVERY_ALL_LIVE;
-rt::TimerId timer = 0;
+rt::TimerId timer = 0, question = 0;
 
 } // namespace
 
@@ -34,7 +34,10 @@ void AmuletData::startTimer() {
     if (restarted) tick();
 }
 
-void AmuletData::forget() { rt::timers().cancel(timer); }
+void AmuletData::forget() {
+    rt::timers().cancel(timer);
+    rt::timers().cancel(question);
+}
 
 int AmuletData::minutesToRecoveryAllLife() { return std::max(1, int(std::floor(secondsLeft / 60.0 + 0.5))); }
 
@@ -43,7 +46,8 @@ void AmuletData::tick() {
     secondsLeft -= tickSeconds;
     if (secondsLeft <= 0) {
         secondsLeft = RECOVERY_ALL_LIVE;
-        Connection::up();
+        rt::timers().cancel(question); // one for all the hours that the device has slept
+        question = rt::timers().after(0, rt::forever(), &Connection::up);
         Main::player.life = Main::player.max_life;
     }
     MainPanel::updateHintNewYearAmulet();

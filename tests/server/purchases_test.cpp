@@ -229,6 +229,18 @@ TEST_F(Purchases, TheRefillOfTheNewYearAmuletGoesOnAfterItsTimeAndLeavesWithItsP
     }
 }
 
+TEST_F(Purchases, TheNewYearAmuletDoesNotAskTheServerForEachHourThatTheDeviceHasSlept) {
+    startLoggedIn({.level = 12});
+    C::emulateBuy(Item::AMULET_OF_NEW_YEAR, {}, true);
+    C::parseResponse(json(R"({"new_year_amulet_time": 120})"));
+    const auto asked = [this] { return std::ranges::count(world.requests("game"), "up", &world::Request::name); };
+    const auto before = asked();
+    rt::app().step(false, rt::ticks(3 * 86'400));
+    driver.run(5);
+    EXPECT_GT(asked(), before);
+    EXPECT_LE(asked(), before + 2); // the return may ask, too
+}
+
 TEST_F(Purchases, APriceThatIsNotTakenYetIsNotSpentAgain) {
     startLoggedIn({.level = 12, .gold = 50});
     EXPECT_TRUE(C::buyLevelBooster(item(Item::BOOST_PICK), note("bought"), note("short")));
