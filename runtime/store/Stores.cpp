@@ -81,12 +81,18 @@ public:
         default: failed(); return {};
         }
     }
+    // All or none. On a full disk the log itself has room, once it is moved.
+    bool write(const std::map<std::string_view, std::string>& records) {
+        return commit(records) || (moveLog() && commit(records));
+    }
     bool write(std::string_view name, std::string_view record) {
         if (record.empty())
             return Statement(handle_, "DELETE FROM stores WHERE name = ?").bindText(1, name).step() == SQLITE_DONE || failed();
         Statement row(handle_, "INSERT OR REPLACE INTO stores (name, record) VALUES (?, ?)");
         return row.bindText(1, name).bindBytes(2, record).step() == SQLITE_DONE || failed();
     }
+    // The write after it begins the log anew, for which the next flush would wait. It also tells whether there is room.
+    bool sync() { return moveLog() && run("PRAGMA user_version = 1"); }
     std::set<std::string> names() {
         std::set<std::string> names;
         if (!isOpen()) return names;
@@ -104,11 +110,24 @@ private:
         // The log beside the database makes a flush cheap enough for the middle of a level, and a killed game still keeps it. Who
         // has the database for himself needs no room on the disk to read it: on a full one the player must still find his
         // progress.
-        if (sqlite3_open(file().c_str(), &handle_) == SQLITE_OK && sqlite3_busy_timeout(handle_, patience) == SQLITE_OK &&
-            run("PRAGMA locking_mode = EXCLUSIVE; PRAGMA journal_mode = WAL; PRAGMA synchronous = NORMAL;") && isSound() &&
-            run("CREATE TABLE IF NOT EXISTS stores (name TEXT PRIMARY KEY, record BLOB NOT NULL) WITHOUT ROWID"))
-            return true;
-        return close();
+        if (sqlite3_open(file().c_str(), &handle_) != SQLITE_OK || sqlite3_busy_timeout(handle_, patience) != SQLITE_OK ||
+            !run("PRAGMA locking_mode = EXCLUSIVE; PRAGMA journal_mode = WAL; PRAGMA synchronous = NORMAL;") || !isSound() ||
+            !run("CREATE TABLE IF NOT EXISTS stores (name TEXT PRIMARY KEY, record BLOB NOT NULL) WITHOUT ROWID"))
+            return close();
+        // A busy disk takes seconds to move the log into the database. So that is done now and at the end, and between them only
+        // after some 300 levels: a start that finds 40 MB of a killed game is still quick.
+        run("PRAGMA wal_autocheckpoint = 10000"); // pages
+        sync();
+        return true;
+    }
+    bool moveLog() { return run("PRAGMA wal_checkpoint"); }
+    bool commit(const std::map<std::string_view, std::string>& records) {
+        if (!run("BEGIN IMMEDIATE")) return false;
+        bool written = true;
+        for (const auto& [name, record] : records) written = written && write(name, record);
+        if (written && run("COMMIT")) return true;
+        run("ROLLBACK");
+        return false;
     }
     // SQLite would have to write beside the database, for its log and its locks. As nobody can, there is no need of them.
     bool openForReading() {
@@ -178,19 +197,12 @@ public:
             if (std::string record = packed(store); record != store.saved) changes.emplace(name, std::move(record));
         if (changes.empty()) return true;
 
-        bool written = database_.run("BEGIN IMMEDIATE");
-        if (!written) return false;
-        for (const auto& [name, record] : changes) written = written && database_.write(name, record);
-        written = written && database_.run("COMMIT");
-        if (!written) {
-            database_.run("ROLLBACK");
-            return false;
-        }
+        if (!database_.write(changes)) return false;
         for (auto& [name, record] : changes) opened_.find(name)->second.saved = std::move(record);
         return true;
     }
 
-    bool sync() override { return flush() && database_.run("PRAGMA wal_checkpoint"); }
+    bool sync() override { return flush() && database_.sync(); }
 
     void clear(std::string_view name) override {
         Store& store = opened_.try_emplace(std::string(name)).first->second;

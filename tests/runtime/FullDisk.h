@@ -3,12 +3,12 @@
 #include <csignal>
 #include <sys/resource.h>
 
-// While it lasts, a write that needs room just fails.
+// While it lasts, a write that needs room just fails: one beyond this size of any file.
 class FullDisk {
 public:
-    FullDisk() {
+    explicit FullDisk(rlim_t longestFile = 0) {
         getrlimit(RLIMIT_FSIZE, &before_);
-        const rlimit full{0, before_.rlim_max};
+        const rlimit full{longestFile, before_.rlim_max};
         setrlimit(RLIMIT_FSIZE, &full);
     }
     ~FullDisk() {

@@ -10,11 +10,23 @@
 #include <iostream>
 #include <pwd.h>
 #include <sqlite3.h>
+#include <sys/syscall.h>
 #include <sys/wait.h>
 
 using namespace rt;
 using StoresTest = TemporaryStorage;
 using FilesTest = TemporaryStorage;
+
+// The database calls one of these.
+static int waitsForTheDisk = 0;
+extern "C" int fsync(int file) {
+    ++waitsForTheDisk;
+    return int(syscall(SYS_fsync, file));
+}
+extern "C" int fdatasync(int file) {
+    ++waitsForTheDisk;
+    return int(syscall(SYS_fdatasync, file));
+}
 
 TEST_F(StoresTest, EverythingComesBackWithItsTypeAndTwoListsThatWereOneStillAre) {
     const std::string pixels("\0\xff\x80\n", 4);
@@ -61,6 +73,31 @@ TEST_F(StoresTest, AKillLeavesTheStateOfTheLastFlush) {
         EXPECT_EQ(stores().open("save")["count"], stores().open("settings")["count"]);
         closeStores();
     }
+}
+
+// It may take seconds while the system is being updated, and the game stands still meanwhile.
+TEST_F(StoresTest, OnALongEveningOnlyAPurchaseWaitsForTheDisk) {
+    Value save = stores().open("save");
+    for (int purchases = 0; purchases < 2; ++purchases) {
+        waitsForTheDisk = 0;
+        for (int i = 0; i < 100; ++i) {
+            save.set("levels", std::string(100'000, char('0' + i % 10)));
+            ASSERT_TRUE(stores().flush());
+        }
+        EXPECT_EQ(waitsForTheDisk, 0) << "after " << purchases;
+        EXPECT_TRUE(stores().sync()) << "which has nothing left to write";
+        EXPECT_GT(waitsForTheDisk, 0);
+    }
+}
+
+TEST_F(StoresTest, AStartMovesWhatAKilledGameHasLeftInTheLog) {
+    const auto play = [] {
+        stores().open("save").set("level", "forty");
+        _exit(stores().flush() ? 0 : 1);
+    };
+    EXPECT_EXIT(play(), testing::ExitedWithCode(0), "");
+    EXPECT_EQ(stores().open("save")["level"], "forty");
+    EXPECT_NE(storage().read("stores.db")->find("forty"), std::string::npos);
 }
 
 TEST_F(StoresTest, ClearingRemovesTheSavedCopyAtOnceAndOnlyThat) {
@@ -129,6 +166,23 @@ TEST_F(StoresTest, AFullDiskHidesNothingThatWasSaved) {
     closeStores();
     const FullDisk disk;
     EXPECT_EQ(stores().open("save")["level"], 40);
+}
+
+TEST_F(StoresTest, OnAFullDiskTheLogIsUsedAnew) {
+    Value save = stores().open("save");
+    for (int level = 1; level < 10; ++level) {
+        save.set("level", level);
+        ASSERT_TRUE(stores().flush());
+    }
+    {
+        const FullDisk disk(rlim_t(storage().size("stores.db-wal")));
+        for (int level = 10; level < 40; ++level) {
+            save.set("level", level);
+            EXPECT_TRUE(stores().flush()) << level;
+        }
+    }
+    closeStores();
+    EXPECT_EQ(stores().open("save")["level"], 39);
 }
 
 TEST_F(StoresTest, ARecordThatCannotBeReadIsMissedAndKeptAside) {
