@@ -44,7 +44,7 @@ using Real = std::chrono::duration<double>;
 constexpr Real frame{1.0 / 60};
 constexpr Real early = 0.15 * frame;
 constexpr double longestAbsence = 31 * 86'400; // seconds; every timer makes up for what it has missed
-constexpr double longestEnding = 5;            // seconds
+constexpr double longestEnding = 30;           // seconds, on a busy disk
 constexpr int mostStepsAtOnce = 4;             // a slow machine plays on slower than that rather than jumping
 constexpr double longestStep = 10;             // seconds; in a longer one the device slept, or the game was halted
 
@@ -323,6 +323,7 @@ void App::loseContext() { renderer().loseContext(); }
 // Calls that are still to come go first, then what they could have called, the picture last.
 void shutDown() {
     App& ending = app();
+    if (ending.window_) ending.window_->hide(); // a busy disk takes its time
     ending.offAll();
     timers().clear();
     clock().purge();

@@ -118,6 +118,7 @@ void Window::setIcon(const Bitmap& icon) {
 }
 
 void Window::show() { SDL_ShowWindow(window_); }
+void Window::hide() { SDL_HideWindow(window_); }
 
 void Window::toFront() {
     if (SDL_GetWindowFlags(window_) & SDL_WINDOW_MINIMIZED) SDL_RestoreWindow(window_); // else it would undo a maximised one

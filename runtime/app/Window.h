@@ -31,6 +31,7 @@ public:
     void setPixelSize(int width, int height);
     void setIcon(const Bitmap& icon);
     void show(); // once the game can draw into it
+    void hide();
     void toFront();
     bool takeUncovered(); // since the last call: the system has lost what the window showed
 
