@@ -117,6 +117,11 @@ private:
         // A busy disk takes seconds to move the log into the database. So that is done now and at the end, and between them only
         // after some 300 levels: a start that finds 40 MB of a killed game is still quick.
         run("PRAGMA wal_autocheckpoint = 10000"); // pages
+        // With room in advance the log can be moved on a full disk, too, although the saves have grown.
+        int reserve = 1 << 20; // bytes
+        sqlite3_int64 size = reserve;
+        sqlite3_file_control(handle_, nullptr, SQLITE_FCNTL_CHUNK_SIZE, &reserve);
+        sqlite3_file_control(handle_, nullptr, SQLITE_FCNTL_SIZE_HINT, &size);
         sync();
         return true;
     }
