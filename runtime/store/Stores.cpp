@@ -117,13 +117,18 @@ private:
         // A busy disk takes seconds to move the log into the database. So that is done now and at the end, and between them only
         // after some 300 levels: a start that finds 40 MB of a killed game is still quick.
         run("PRAGMA wal_autocheckpoint = 10000"); // pages
-        // With room in advance the log can be moved on a full disk, too, although the saves have grown.
-        int reserve = 1 << 20; // bytes
-        sqlite3_int64 size = reserve;
-        sqlite3_file_control(handle_, nullptr, SQLITE_FCNTL_CHUNK_SIZE, &reserve);
-        sqlite3_file_control(handle_, nullptr, SQLITE_FCNTL_SIZE_HINT, &size);
         sync();
+        // With room in advance the log can be moved on a full disk, too, although the saves have grown.
+        if (!reserve(1 << 20)) {
+            reserve(0);
+            sync(); // gives back what there was, or the log would have no room
+        }
         return true;
+    }
+    bool reserve(int bytes) {
+        sqlite3_int64 size = bytes;
+        return sqlite3_file_control(handle_, nullptr, SQLITE_FCNTL_CHUNK_SIZE, &bytes) == SQLITE_OK &&
+               sqlite3_file_control(handle_, nullptr, SQLITE_FCNTL_SIZE_HINT, &size) == SQLITE_OK;
     }
     bool moveLog() { return run("PRAGMA wal_checkpoint"); }
     bool commit(const std::map<std::string_view, std::string>& records) {

@@ -185,6 +185,12 @@ TEST_F(StoresTest, OnAFullDiskTheLogIsUsedAnew) {
     EXPECT_EQ(stores().open("save")["level"], 39);
 }
 
+TEST_F(StoresTest, TheLastRoomOnADiskIsLeftToTheLog) {
+    const FullDisk disk(500'000);
+    stores().open("save");
+    EXPECT_LT(storage().size("stores.db"), 100'000);
+}
+
 TEST_F(StoresTest, ARecordThatCannotBeReadIsMissedAndKeptAside) {
     for (const char* name : {"save", "settings"}) stores().open(name).set("level", 40);
     ASSERT_TRUE(stores().flush());
