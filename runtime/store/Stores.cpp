@@ -91,8 +91,9 @@ public:
         Statement row(handle_, "INSERT OR REPLACE INTO stores (name, record) VALUES (?, ?)");
         return row.bindText(1, name).bindBytes(2, record).step() == SQLITE_DONE || failed();
     }
-    // The write after it begins the log anew, for which the next flush would wait. It also tells whether there is room.
-    bool sync() { return moveLog() && run("PRAGMA user_version = 1"); }
+    // The writes after it begin the log anew, for which the next flush would wait. They are as long as all that is saved: either the
+    // log now has room for the next flush, too, or this fails.
+    bool sync() { return moveLog() && run("PRAGMA user_version = 1; UPDATE stores SET name = name"); }
     std::set<std::string> names() {
         std::set<std::string> names;
         if (!isOpen()) return names;

@@ -169,20 +169,19 @@ TEST_F(StoresTest, AFullDiskHidesNothingThatWasSaved) {
 }
 
 TEST_F(StoresTest, OnAFullDiskTheLogIsUsedAnew) {
-    Value save = stores().open("save");
-    for (int level = 1; level < 10; ++level) {
-        save.set("level", level);
-        ASSERT_TRUE(stores().flush());
-    }
+    const auto play = [](int level) {
+        stores().open("save").set("levels", std::string(100'000, char('0' + level)));
+        return stores().flush();
+    };
+    ASSERT_TRUE(play(0));
+    closeStores();
+    stores().open("save");
     {
         const FullDisk disk(rlim_t(storage().size("stores.db-wal")));
-        for (int level = 10; level < 40; ++level) {
-            save.set("level", level);
-            EXPECT_TRUE(stores().flush()) << level;
-        }
+        for (int level = 1; level < 10; ++level) EXPECT_TRUE(play(level)) << level;
     }
     closeStores();
-    EXPECT_EQ(stores().open("save")["level"], 39);
+    EXPECT_EQ(stores().open("save")["levels"].text().front(), '9');
 }
 
 TEST_F(StoresTest, TheLastRoomOnADiskIsLeftToTheLog) {
