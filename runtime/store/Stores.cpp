@@ -91,8 +91,8 @@ public:
         Statement row(handle_, "INSERT OR REPLACE INTO stores (name, record) VALUES (?, ?)");
         return row.bindText(1, name).bindBytes(2, record).step() == SQLITE_DONE || failed();
     }
-    // The writes after it begin the log anew, for which the next flush would wait. They are as long as all that is saved: either the
-    // log now has room for the next flush, too, or this fails.
+    // The writes after it begin the log anew, for which the next flush would wait. They are as long as all that is saved: either
+    // the log now has room for the next flush, too, or this fails.
     bool sync() { return moveLog() && run("PRAGMA user_version = 1; UPDATE stores SET name = name"); }
     std::set<std::string> names() {
         std::set<std::string> names;
