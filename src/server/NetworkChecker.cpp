@@ -86,15 +86,24 @@ void NetworkChecker::tellStatus() {
 void NetworkChecker::activateHandler() {
     active_ = true;
     if (available_ != told_) tellStatus();
+    if (!waiting_.empty()) askForced();
 }
 
-void NetworkChecker::deactivateHandler() { active_ = false; }
+// No deadline holds there: a device that sleeps hears no answer, and it passes all the same.
+void NetworkChecker::deactivateHandler() {
+    active_ = false;
+    rt::timers().cancel(forcedDeadline_);
+}
 
 void NetworkChecker::checkNetwork(OwnedCall<bool> callback, bool showToast, bool forced) {
     dispatch(NetworkEvent::STARTED_NET_CKECKING);
     if (!forced) return callback(networkAvailable(showToast));
 
     waiting_.push_back({std::move(callback), showToast});
+    askForced();
+}
+
+void NetworkChecker::askForced() {
     rt::http().cancel(forcedRequest_);
     if (!pingUrl_.empty())
         forcedRequest_ = rt::http().get(pingUrl_, this, [this](const rt::HttpResult& result) { answerForced(result.ok); });

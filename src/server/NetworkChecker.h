@@ -27,7 +27,7 @@ public:
     // Calls back with the last known state at once, or when forced with that of a new request within FORCED_DELAY. Who asks while
     // such a request runs makes it start anew, and all that wait get its result, in their order.
     void checkNetwork(OwnedCall<bool> callback, bool showToast = false, bool forced = false);
-    // In the background nobody is told. What has changed meanwhile is told on return.
+    // In the background nobody is told. What has changed meanwhile is told on return, and a request that still runs starts anew.
     void activateHandler();
     void deactivateHandler();
 
@@ -36,6 +36,7 @@ private:
     double patience() const; // of a forced check, in milliseconds: none where there is no server to answer
     void onMonitor(bool reachable);
     void tellStatus();
+    void askForced();
     void answerForced(bool reachable);
 
     struct Waiting {

@@ -175,6 +175,22 @@ TEST_F(Checker, AllWhoWaitGetTheNewestResultInTheirOrder) {
     EXPECT_EQ(answers, "a+c+d-");
 }
 
+TEST_F(Checker, NoOneHearsOfAnOutageBecauseTheDeviceSleepsWhileItAsks) {
+    std::string answer;
+    rt::Owner asking;
+    NetworkChecker& checker = NetworkChecker::getInstance();
+    checker.setUrl(server.pingUrl());
+    double delay = 5000;
+    rt::delayAnswers([&delay](const rt::HttpRequest&) { return delay; });
+    checker.checkNetwork({&asking, [&answer](bool on) { answer += on ? "+" : "-"; }}, false, true);
+    checker.deactivateHandler();
+    rt::app().step(false, rt::ticks(60));
+    delay = 0;
+    checker.activateHandler();
+    rt::app().pass(1);
+    EXPECT_EQ(answer, "+");
+}
+
 TEST_F(Checker, WhatChangedInTheBackgroundIsToldOnReturn) {
     goOnline();
     int told = 0;
