@@ -91,6 +91,11 @@ constexpr Command commands[] = {
          driver.foreground();
          return std::string();
      }},
+    {"sleep", "SECONDS", When::Running, "the device sleeps with the game in front",
+     [](Driver&, Words& words) {
+         rt::app().step(false, rt::ticks(words.last(words.number())));
+         return std::string();
+     }},
     {"run", "SECONDS", When::Running, "lets game time pass",
      [](Driver& driver, Words& words) {
          driver.run(words.last(words.number()));

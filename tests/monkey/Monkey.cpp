@@ -40,6 +40,7 @@ const Monkey::Deed Monkey::deeds[] = {
     {"idle",         {2,    2,       1,    1},     &Monkey::idle},
     {"turn",         {0.5,  2,       5,    8},     &Monkey::turnScreen},
     {"absence",      {0.3,  1,       3,    8},     &Monkey::stayAway},
+    {"sleep",        {0.3,  1,       3,    8},     &Monkey::sleep},
     {"lost context", {0.2,  0.5,     1,    1},     &Monkey::loseContext},
     {"bad world",    {0.3,  1,       2,    12},    &Monkey::spoilWorld},
     {"news",         {1,    4,       2,    8},     &Monkey::bringNews},

@@ -54,6 +54,7 @@ private:
     bool idle();
     bool turnScreen();
     bool stayAway();
+    bool sleep();
     bool loseContext();
     bool spoilWorld();
     bool bringNews();

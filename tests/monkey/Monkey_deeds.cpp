@@ -210,6 +210,15 @@ bool Monkey::stayAway() {
     return true;
 }
 
+// The device does, with the game in front.
+bool Monkey::sleep() {
+    constexpr double shortest = 11; // seconds; a shorter one would be a slow frame
+    const double seconds = shortest + anyOf(chance_, absences);
+    tell(fmt::format("asleep for {} s", seconds));
+    rt::app().step(false, rt::ticks(seconds));
+    return true;
+}
+
 bool Monkey::loseContext() {
     tell("lose-context");
     rt::app().loseContext();
