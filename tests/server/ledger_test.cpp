@@ -151,6 +151,7 @@ public:
         else
             begin();
         if (leaves) lose(owner), Networking::connectTo("no"); // what is under way is never answered
+        if (chance_.chance(0.1)) sleep();
         settle(leaves ? "and logs out" : "", leaves ? 4 : 1.5, owner);
     }
 
@@ -312,6 +313,13 @@ private:
         world_.state("offered").set(guest, true);
         Networking::connectTo(player.network);
         settle("logs in as " + owner, 4);
+    }
+
+    // What is under way is answered after it.
+    void sleep() {
+        const int seconds = 11 + chance_.below(7200); // after a day boosters come back, which the books do not know
+        story_ += fmt::format("the device sleeps for {} s; ", seconds);
+        rt::app().step(false, rt::ticks(seconds));
     }
 
     // Leaves in `steps_` what it should do to the account.
