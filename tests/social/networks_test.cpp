@@ -480,7 +480,7 @@ TEST_F(Networks, ALoginToVkGoesThroughTheRealWebView) {
     EXPECT_NE(rt::storage().read("log.txt")->find("LOCATION_CHANGING: " + foreign.url("/")), std::string::npos);
 
     world.forgetRequests();
-    world.set({world::Condition::Late, 0.5}, "vk");
+    world.set({world::Condition::Late, 0.55}, "vk"); // loadFriends() plays for a second: too short for two answers
     loadFriends("vkm");
     EXPECT_EQ(world.heard("vk"), "users.get friends.getAppUsers") << "one after the other";
     driver.run(2);
