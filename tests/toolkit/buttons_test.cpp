@@ -14,7 +14,7 @@ protected:
         auto button = Button::factory(UIParser::parse(layout), layout);
         screen().add(button);
         button->setPosition(200, 300);
-        button->on(Button::TRIGGERED, button.get(), [this] { ++taps; });
+        button->on(Button::TRIGGERED, &listener, [this] { ++taps; });
         return button;
     }
     int tapsAfter(rt::Point from, const std::vector<rt::Point>& way) {
@@ -27,6 +27,7 @@ protected:
     }
 
     int taps = 0;
+    rt::Owner listener; // the screen still ends a tap when these have gone
 };
 
 constexpr const char* plain = "ui.clips::GreenButton280";
