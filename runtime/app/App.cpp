@@ -73,7 +73,7 @@ void sleepFor(Ticks time) {
     mailbox::deliver();
     timers().fireDue();
     steps::end();
-    if (wasInFront) app().foreground();
+    if (wasInFront && !app().exiting()) app().foreground();
 }
 
 RealClock::time_point in(double realSeconds) {

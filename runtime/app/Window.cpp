@@ -16,7 +16,6 @@
 namespace rt {
 namespace {
 
-constexpr int mouse = 0; // fingers have ids from 1
 constexpr double zoomOfNotch = 1.1;
 constexpr int framesOfZoom = 15;
 constexpr int smallestSide = 280;      // points at the usual density; below that no text can be read
@@ -153,7 +152,7 @@ void Window::take(App& app, const SDL_Event& event) {
         case SDL_WINDOWEVENT_SIZE_CHANGED: return app.resize(pixelWidth(), pixelHeight(), app.options().dpi);
         case SDL_WINDOWEVENT_EXPOSED: uncovered_ = true; return;
         case SDL_WINDOWEVENT_LEAVE:
-            if (!pressed_) touch(mouse, TouchPhase::Hover, {-1, -1}); // over nothing
+            if (!pressed_) touch(Touch::mouse, TouchPhase::Hover, {-1, -1}); // over nothing
             return;
         }
         return;
@@ -167,9 +166,9 @@ void Window::take(App& app, const SDL_Event& event) {
         if (event.button.button != SDL_BUTTON_LEFT) return;
         pressed_ = event.type == SDL_MOUSEBUTTONDOWN;
         SDL_CaptureMouse(pressed_ ? SDL_TRUE : SDL_FALSE); // the end is told outside of the window too
-        return touch(mouse, pressed_ ? TouchPhase::Began : TouchPhase::Ended, pixels(event.button.x, event.button.y));
+        return touch(Touch::mouse, pressed_ ? TouchPhase::Began : TouchPhase::Ended, pixels(event.button.x, event.button.y));
     case SDL_MOUSEMOTION:
-        return touch(mouse, pressed_ ? TouchPhase::Moved : TouchPhase::Hover, pixels(event.motion.x, event.motion.y));
+        return touch(Touch::mouse, pressed_ ? TouchPhase::Moved : TouchPhase::Hover, pixels(event.motion.x, event.motion.y));
     case SDL_MOUSEWHEEL: return zoom(event.wheel.preciseY);
     case SDL_FINGERDOWN:
     case SDL_FINGERMOTION:

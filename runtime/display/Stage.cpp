@@ -7,8 +7,6 @@
 namespace rt {
 namespace {
 
-constexpr int mouse = 0; // fingers have ids from 1
-
 void tellThatItLeft(const std::vector<Weak<DisplayObject>>& road, const Touch& now) {
     const DisplayObject& target = *now.target.get();
     for (const Weak<DisplayObject>& node : road) {
@@ -94,7 +92,8 @@ void Stage::touch(int id, TouchPhase phase, Point at) {
     if (phase == TouchPhase::Began) {
         if (Finger* lost = finger(id)) touch(id, TouchPhase::Ended, lost->touch.global); // the system forgot to tell its end
         // The system's pointer goes along with a finger, and is told as a mouse when it comes into the window like that.
-        if (id != mouse) tellThatItLeft(std::exchange(hovered_, {}), {mouse, TouchPhase::Hover, at, at, false, this});
+        if (id != Touch::mouse)
+            tellThatItLeft(std::exchange(hovered_, {}), {Touch::mouse, TouchPhase::Hover, at, at, false, this});
         DisplayObject& target = under(at);
         const Touch began{id, phase, at, at, false, &target};
         fingers_.emplace_back(began, roadFrom(&target));
@@ -145,7 +144,7 @@ void Stage::cancelTouches() {
 void Stage::hover(Point at) {
     const Point before = hovered_.empty() ? at : hoverAt_;
     DisplayObject& target = under(at);
-    const Touch now{mouse, TouchPhase::Hover, at, before, false, &target};
+    const Touch now{Touch::mouse, TouchPhase::Hover, at, before, false, &target};
     hoverAt_ = at;
     tellThatItLeft(std::exchange(hovered_, roadFrom(&target)), now);
     send(now);

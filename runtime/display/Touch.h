@@ -12,7 +12,8 @@ enum class TouchPhase { Hover, Began, Moved, Ended };
 
 // One finger or the mouse. A touch keeps the object on which it began as its target, whatever it moves over.
 struct Touch {
-    int id = 0;
+    static constexpr int mouse = 0; // fingers have ids from 1
+    int id = mouse;
     TouchPhase phase = TouchPhase::Hover;
     Point global, previousGlobal; // stage pixels; previous: at the last event of this touch
     bool cancelled = false;       // ended by the system or because its target went: no tap

@@ -80,7 +80,7 @@ TEST_F(ButtonTest, OnlyAMouseThatRestsOnItLightsIt) {
         rt::stage().touch(finger, rt::TouchPhase::Ended, middle);
         return button->frame();
     };
-    constexpr int mouse = 0, finger = 1;
+    constexpr int finger = 1, mouse = rt::Touch::mouse;
     EXPECT_EQ(frameAfterTap(finger), Button::UP);
     rt::stage().touch(mouse, rt::TouchPhase::Hover, middle);
     EXPECT_EQ(frameAfterTap(mouse), Button::OVER);
