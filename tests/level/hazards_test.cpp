@@ -305,6 +305,19 @@ TEST_F(Hazards, ASpiderWebsTheRestOfItsRowEverySecondMove) {
     EXPECT_EQ(bench.logged("spider").back(), "spider {x:0,y:2} throws 2 towards 90");
 }
 
+// In the background they stand still, while timers go on. A field that opens before they land may have no move afterwards.
+TEST_F(Hazards, TheTurnWaitsForWebsInTheAir) {
+    Garden bench(with(garden, 0, 2, "."), R"("spiders": {"20": [0, 1, 90]})", with(emptyMap, 0, 2, "82"));
+    bench.startMove();
+    bench.runUntilLogged("spider");
+    bench.run(0.1);
+    rt::app().stopEngine();
+    bench.run(1);
+    rt::app().startEngine();
+    bench.settle();
+    EXPECT_EQ(bench.overlaysOfRow(2), "82 81 81 81 81 81");
+}
+
 TEST_F(Hazards, ASpiderTurnsOnToTheNextDirectionWithPrey) {
     struct Case {
         const char* entry;

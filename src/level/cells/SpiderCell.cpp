@@ -7,7 +7,6 @@
 #include "level/balls/BallImage.h"
 #include "level/cells/SpiderWebCell.h"
 #include "level/field/BubbleField.h"
-#include "runtime/anim/Timers.h"
 
 #include <numbers>
 
@@ -67,7 +66,7 @@ void SpiderCell::throwWebInDirection(int degrees, std::vector<BubbleCell*> targe
                               self->legs_->setLoop(false);
                               for (BubbleCell* target : targets) self->throwWeb(*target);
                           }
-                          rt::timers().after(flightSeconds * 1000, field, [self, complete] { complete(*self); });
+                          rt::clock().after(flightSeconds, field, [self, complete] { complete(*self); }); // once they have landed
                       });
 }
 
