@@ -1,4 +1,5 @@
 #include "base/log/Log.h"
+#include "base/sound/SoundManager.h"
 #include "data/ShopListItems.h"
 #include "data/UserBoosters.h"
 #include "level/BubbleLog.h"
@@ -12,6 +13,7 @@
 #include "play/Progress.h"
 #include "runtime/data/Json.h"
 #include "runtime/data/Random.h"
+#include "runtime/sound/Sound.h"
 
 #include <cstdlib>
 #include <deque>
@@ -162,6 +164,10 @@ protected:
             if (const auto ghost = std::static_pointer_cast<BaseBall>(earlier.lock())) {
                 ASSERT_TRUE(ghost->disposed()) << ghost->toString() << " is seen but in no cell.\n" << story();
             }
+        driver.run(frameSeconds);
+        rt::sound().played();
+        SoundManager::playPostSounds();
+        ASSERT_TRUE(rt::sound().played().empty()) << "A sound waits for the next move.\n" << story();
     }
 
     LevelPlayer player;

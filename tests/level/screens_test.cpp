@@ -5,6 +5,9 @@
 #include "level/dialogs/RetryLevelDialog.h"
 #include "play/FieldBench.h"
 #include "play/Pictures.h"
+#include "runtime/sound/Sound.h"
+
+#include <algorithm>
 
 using namespace hollyfen;
 
@@ -45,6 +48,19 @@ TEST_F(LevelOnScreen, IsWonLeftAndReportedOnce) {
     driver.run(5);
     ASSERT_EQ(reports.size(), 1u);
     EXPECT_TRUE(reports[0].starts_with("report 2 ") && reports[0].ends_with(" 0")) << reports[0];
+}
+
+TEST_F(LevelOnScreen, WhatLiesThereFromTheStartIsHeardWhenItIsSeen) {
+    start();
+    Display::switchScreen(Display::GAME_SCREEN,
+                          {.level = levelWith(with(quietField, 5, 6, "22"), 3), .amulets = rt::Value::record()});
+    std::vector<std::string> heard;
+    for (int frame = 0; frame < 300 && std::ranges::find(heard, "get_hoc") == heard.end(); ++frame) {
+        driver.run(1 / 60.0);
+        heard = rt::sound().played();
+    }
+    ASSERT_FALSE(heard.empty());
+    EXPECT_GT(player.field().getBallByPosition(5, 6)->toGlobal({}).y, 0);
 }
 
 // They report the win: a level that was begun before them would take their place.

@@ -19,7 +19,7 @@ public:
     static void turnMusicOnOff();
 
     static void playSound(const std::string& id);
-    // Collects the effects of one step of the field, so that they sound together and each only once.
+    // Effects of what changes on the field: it plays them with its next picture, together and each only once.
     static void addPostSound(const std::string& id);
     static void playPostSounds();
 

@@ -237,11 +237,9 @@ std::string describe(const BubbleActionVO& action) {
 }
 
 void playCollectionSounds() {
-    if (state().anyCollected) {
-        SoundManager::playSound(std::string(MSound::UPLINE) + "1");
-        SoundManager::playSound(std::string(MSound::VEGETABLE_YAHOO) + (rt::looks().chance(0.5) ? "_1" : "_2"));
-    }
-    SoundManager::playPostSounds();
+    if (!state().anyCollected) return;
+    SoundManager::playSound(std::string(MSound::UPLINE) + "1");
+    SoundManager::playSound(std::string(MSound::VEGETABLE_YAHOO) + (rt::looks().chance(0.5) ? "_1" : "_2"));
 }
 
 void startNextPack() {

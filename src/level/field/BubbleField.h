@@ -191,6 +191,7 @@ private:
     void randomFillEmptyCells();
     void displayBallsOnField();
     void finalizeStart();
+    void playSounds();
     bool hasAdjacentOfSameColor(int column, int row, int kind, int depth = 2) const;
     int getRandomChanceFromElementsEnabled();
 

@@ -243,7 +243,6 @@ void BubbleField::useBoosterOnBalls(const Balls& balls) {
         pushStep("fullDown", &BubbleField::fullDown);
         lockField();
     }
-    SoundManager::playPostSounds();
     cleanLastCombination();
 }
 

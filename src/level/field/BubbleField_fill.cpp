@@ -14,7 +14,6 @@
 #include "level/field/BubbleBallSelector.h"
 #include "level/field/BubbleField.h"
 #include "level/mechanics/IngredientsManager.h"
-#include "runtime/anim/Timers.h"
 #include "runtime/data/Random.h"
 
 #include <algorithm>
@@ -26,8 +25,7 @@ namespace hollyfen {
 namespace {
 
 constexpr int startAttempts = 50;
-constexpr int redraws = 100;          // where every kind completes a line, one of them has to do
-constexpr int startSoundsDelay = 100; // milliseconds
+constexpr int redraws = 100; // where every kind completes a line, one of them has to do
 
 // A bomb of any kind or a bug lines up as its vegetable.
 bool looksLike(const BallPtr& ball, int kind) { return ball && ball->type == BallPrimeType::fromPrime(kind).type; }
@@ -237,7 +235,12 @@ void BubbleField::finalizeStart() {
     add(ring);
     BubbleMain::getInstance()->dispatcher.on(BubbleEvent::ADD_MOVES, this, &BubbleField::onAddMovesOrTime);
     BubbleMain::getInstance()->dispatcher.on(BubbleEvent::ADD_TIME, this, &BubbleField::onAddMovesOrTime);
-    rt::timers().after(startSoundsDelay, this, [] { SoundManager::playPostSounds(); });
+    on(FRAME, this, &BubbleField::playSounds);
+}
+
+// Each is heard when its picture is seen: in the next frame, and once the field has come down from above the screen.
+void BubbleField::playSounds() {
+    if (toGlobal(cellAt(FIELD_SIZE / 2, FIELD_SIZE / 2).getZeroPoint()).y > 0) SoundManager::playPostSounds();
 }
 
 void BubbleField::addExtraValueHerbalField() {
@@ -254,7 +257,7 @@ void BubbleField::addExtraValueHerbalField() {
             any = true;
         }
     }
-    if (any) SoundManager::playSound(MSound::EXTRA_BONUS);
+    if (any) SoundManager::addPostSound(MSound::EXTRA_BONUS);
 }
 
 void BubbleField::resetExtraValues(const BubbleCombination& combination) {

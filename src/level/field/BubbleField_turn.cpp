@@ -58,7 +58,6 @@ void BubbleField::searchForMatches() {
         triggerBalls_.clear();
         pushStep("fullDown", &BubbleField::fullDown);
         lockField();
-        SoundManager::playPostSounds();
         cleanLastCombination();
     } else {
         Log::i("No combinations found,", isGameFinished());

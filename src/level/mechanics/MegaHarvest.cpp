@@ -106,7 +106,6 @@ void MegaHarvest::plantBomb() {
     targets_.pop_back();
     piece->doTransform(BallType::INHERIT, rt::rules().chance(0.5) ? BaseBall::T_BOMB : BaseBall::L_BOMB);
     turnUnitToScore();
-    SoundManager::playPostSounds();
     if (!targets_.empty()) return;
     planting_ = false;
     level().field()->explodeBombsOnField();

@@ -147,14 +147,12 @@ void CauldronBall::usePotionOnCell(BubbleCell& cell) {
     field.isCauldronJugActive = false; // the clock leaves the decision to the end of this turn
     field.lockField();
     SoundManager::addPostSound(MSound::CAULDRON_ELIXIR_POUR);
-    SoundManager::playPostSounds(); // no pack of actions comes that would play it
     jugCursor_->usePotion([this, &cell] { applyPotion(cell); }, [this] { onJugHidden(); });
 }
 
 void CauldronBall::applyPotion(BubbleCell& cell) {
     cell.ball()->transformedByCauldron = true;
     cell.ball()->doTransform(BallType::INHERIT, CauldronRecipe::bombOf(potionType_), false);
-    SoundManager::playPostSounds();
 }
 
 void CauldronBall::onJugHidden() {
