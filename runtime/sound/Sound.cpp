@@ -28,6 +28,10 @@ using Clock = std::chrono::steady_clock;
 using Channel = Sound::Channel;
 using namespace std::chrono_literals;
 
+// What is torn off clicks, and so does a volume that leaps. Music at 0.4 has gone after 0.15 s.
+constexpr auto effectFade = 150ms, volumePause = 10ms;
+constexpr double volumeStep = 0.4 / 15;
+
 constexpr auto patience = 3s; // with a device that plays nothing, and between two tries to open one
 
 int mixerVolume(double volume) { return int(std::lround(std::clamp(volume, 0.0, 1.0) * MIX_MAX_VOLUME)); }
@@ -52,11 +56,10 @@ struct Voice {
 struct Wishes {
     std::array<Voice, 64> effects;
     Voice music;
-    bool paused = false;
 
     bool any() const {
         const auto wanted = [](const Voice& voice) { return voice.channel != 0; };
-        return !paused && (wanted(music) || std::ranges::any_of(effects, wanted));
+        return wanted(music) || std::ranges::any_of(effects, wanted);
     }
 };
 
@@ -68,7 +71,8 @@ public:
         if (!ready_) return;
         SDL_AddEventWatch(watch, this); // before it is opened, as it may end at once
         if ((listed && SDL_GetNumAudioDevices(0) == 0) || Mix_OpenAudio(44100, AUDIO_S16SYS, 2, 1024) != 0) return;
-        Mix_AllocateChannels(int(heard_.size()));
+        Mix_AllocateChannels(int(2 * places_.size()));
+        for (std::size_t i = 0; i < places_.size(); ++i) places_[i].channel = int(2 * i);
         Mix_SetPostMix([](void* self, Uint8*, int) { static_cast<Device*>(self)->mixed_ = Clock::now(); }, this);
         mixed_ = Clock::now();
         open_ = true;
@@ -89,23 +93,21 @@ public:
 
     // Returns what is heard now.
     std::set<Channel> play(const Wishes& wishes) {
-        if (wishes.paused) {
-            Mix_Pause(-1);
-            Mix_PauseMusic();
-        } else {
-            for (std::size_t i = 0; i < heard_.size(); ++i) playEffect(int(i), heard_[i], wishes.effects[i]);
-            playMusic(wishes.music);
-            Mix_Resume(-1);
-            Mix_ResumeMusic();
-        }
+        for (std::size_t i = 0; i < places_.size(); ++i) playEffect(places_[i], wishes.effects[i]);
+        playMusic(wishes.music);
         std::set<Channel> heard;
-        for (std::size_t i = 0; i < heard_.size(); ++i)
-            if (Mix_Playing(int(i))) heard.insert(heard_[i]);
+        for (const Place& place : places_)
+            if (Mix_Playing(place.channel)) heard.insert(place.heard);
         if (Mix_PlayingMusic()) heard.insert(heardMusic_);
         return heard;
     }
+    bool fades() const { return fades_; } // the music, a little with each call of `play`
 
 private:
+    struct Place {
+        Channel heard = 0; // what was started here last
+        int channel = 0;   // of the library, which has two for each place: on the other one the last effect may still fade
+    };
     struct Free {
         void operator()(Mix_Chunk* chunk) const { Mix_FreeChunk(chunk); }
         void operator()(Mix_Music* music) const { Mix_FreeMusic(music); }
@@ -118,17 +120,25 @@ private:
             static_cast<Device*>(self)->removed_ = true;
         return 0;
     }
-    void playEffect(int place, Channel& heard, const Voice& voice) {
-        Mix_Volume(place, mixerVolume(voice.volume));
-        if (std::exchange(heard, voice.channel) == voice.channel) return;
-        Mix_HaltChannel(place);
-        if (voice.channel != 0 && !voice.late()) Mix_PlayChannel(place, load(voice.path), voice.times - 1);
+    void playEffect(Place& place, const Voice& voice) {
+        if (std::exchange(place.heard, voice.channel) == voice.channel) return;
+        Mix_FadeOutChannel(place.channel, effectFade.count());
+        place.channel ^= 1;
+        Mix_Volume(place.channel, mixerVolume(voice.volume));
+        if (voice.channel != 0 && !voice.late()) Mix_PlayChannel(place.channel, load(voice.path), voice.times - 1);
     }
     void playMusic(const Voice& voice) {
-        Mix_VolumeMusic(mixerVolume(voice.volume));
+        const double wanted = voice.channel == heardMusic_ ? voice.volume : 0;
+        fades_ = Mix_PlayingMusic() && volume_ != wanted;
+        if (fades_) {
+            volume_ += std::clamp(wanted - volume_, -volumeStep, volumeStep);
+            Mix_VolumeMusic(mixerVolume(volume_));
+            return;
+        }
         if (std::exchange(heardMusic_, voice.channel) == voice.channel) return;
         music_.reset();
         if (voice.channel == 0 || voice.late()) return;
+        Mix_VolumeMusic(mixerVolume(volume_ = voice.volume));
         music_.reset(Mix_LoadMUS(voice.path.c_str()));
         if (!music_ || Mix_PlayMusic(music_.get(), voice.times == 0 ? -1 : voice.times) != 0)
             complain("The music " + voice.path + " cannot be played");
@@ -146,8 +156,10 @@ private:
     bool open_ = false;
     std::map<std::string, std::unique_ptr<Mix_Chunk, Free>> effects_; // by path
     std::unique_ptr<Mix_Music, Free> music_;
-    std::array<Channel, std::tuple_size_v<decltype(Wishes::effects)>> heard_{}; // what was started at each place last
+    std::array<Place, std::tuple_size_v<decltype(Wishes::effects)>> places_;
     Channel heardMusic_ = 0;
+    double volume_ = 0; // of the music, now
+    bool fades_ = false;
 };
 
 // The game only notes what it wants to be heard. A thread of its own waits for devices and files, and plays the same wishes on
@@ -190,10 +202,14 @@ public:
     }
 
     void pause() override {
-        change([](Wishes& wishes) { wishes.paused = true; });
+        change([this](Wishes& wishes) {
+            paused_ = true;
+            for (Voice& voice : wishes.effects)
+                if (voice.times != 0) voice = {}; // or its end would be heard on the return
+        });
     }
     void resume() override {
-        change([](Wishes& wishes) { wishes.paused = false; });
+        change([this](Wishes&) { paused_ = false; });
     }
     bool exists(const std::string& file) const override { return !locate(file).empty(); }
     std::vector<std::string> played() override { return std::exchange(played_, {}); }
@@ -237,7 +253,7 @@ private:
         Clock::time_point nextTry;
         std::unique_lock lock(mutex_);
         while (!ended_) {
-            const Wishes wishes = wishes_;
+            const Wishes wishes = paused_ ? Wishes() : wishes_;
             lock.unlock();
             if (!device && wishes.any() && Clock::now() >= nextTry) {
                 device = std::make_unique<Device>(missing);
@@ -247,13 +263,15 @@ private:
             }
             if (device && !device->works()) device.reset();
             const std::set<Channel> heard = device ? device->play(wishes) : std::set<Channel>();
+            const bool fades = device && device->fades();
             lock.lock();
             const auto forgetEnded = [&heard](Voice& voice) {
                 if (voice.late() && !heard.contains(voice.channel)) voice = {};
             };
             std::ranges::for_each(wishes_.effects, forgetEnded);
             forgetEnded(wishes_.music);
-            changed_.wait_for(lock, 250ms, [this] { return ended_ || std::exchange(news_, false); });
+            changed_.wait_for(lock, fades ? volumePause : 250ms,
+                              [this, fades] { return ended_ || (!fades && std::exchange(news_, false)); });
         }
     }
 
@@ -263,7 +281,7 @@ private:
     mutable std::mutex mutex_; // never held while something waits; guards what follows
     std::condition_variable changed_;
     Wishes wishes_;
-    bool news_ = false, ended_ = false;
+    bool news_ = false, paused_ = false, ended_ = false;
     std::future<void> thread_ = std::async(std::launch::async, [this] { run(); });
 };
 

@@ -22,8 +22,8 @@ public:
     virtual void stopMusic() = 0;
     virtual void setMusicVolume(double volume) = 0;
     virtual std::string music() const = 0; // empty: none, or it has ended
-    virtual void pause() = 0;              // everything, in the background
-    virtual void resume() = 0;
+    virtual void pause() = 0;              // silence, in the background
+    virtual void resume() = 0;             // what goes on for ever begins again
     virtual bool exists(const std::string& file) const = 0;
     virtual std::vector<std::string> played() = 0; // since the last call, for the driver and tests
 };

@@ -82,6 +82,31 @@ TEST_F(SoundTest, MusicGoesOnWithTheNextServer) {
     sound().stopMusic(); // or it would look for a third
 }
 
+// Torn off, they click.
+TEST_F(SoundTest, WhatIsStoppedFades) {
+    useServers();
+    std::ifstream server;
+    const auto largestFall = [&](const std::function<void()>& stop) { // as a share of the sound that plays
+        double level = 0, fall = 0;
+        for (std::int16_t now = 0, last = 0; level == 0 || last != 0; last = now) {
+            if (!server.read(reinterpret_cast<char*>(&now), sizeof now)) return 1.0;
+            if (level == 0 && now != 0 && now == last) {
+                level = now;
+                stop();
+            }
+            fall = std::max(fall, double(last - now));
+        }
+        return fall / level;
+    };
+    sound().playMusic("tone");
+    server.open(pipe, std::ios::binary);
+    EXPECT_LT(largestFall([] { sound().stopMusic(); }), 0.3);
+    const Sound::Channel loop = sound().play("tone", 1, 0);
+    EXPECT_LT(largestFall([&] { sound().stop(loop); }), 0.3);
+    sound().playMusic("tone");
+    EXPECT_LT(largestFall([] { sound().pause(); }), 0.3);
+}
+
 TEST_F(SoundTest, TheGameEndsAlsoWhileTheServerHangs) {
     useServers();
     sound().playMusic("tone");

@@ -98,7 +98,6 @@ void SoundManager::stopSound(const std::string& id) {
     if (id == lastTrack_) rt::sound().stopMusic();
 }
 
-// Effects and the loops of a place only rest; the music begins anew.
 void SoundManager::pause(bool stop) {
     if (stop) {
         rt::sound().stopMusic();
