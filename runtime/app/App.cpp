@@ -213,7 +213,11 @@ int App::run() {
         const Real passed = begin - std::exchange(last, begin);
         if (!framesGo() || passed.count() > longestStep) {
             owed = Real{0};
+            const auto awake = std::chrono::steady_clock::now(); // which stands still while the device sleeps
             stepInBackground(passed.count());
+            // The game saves when it goes and when it returns. However long a hanging disk takes for that, it is no further
+            // absence.
+            if (framesGo()) last += std::chrono::steady_clock::now() - awake;
             continue;
         }
         owed += passed;

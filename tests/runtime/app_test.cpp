@@ -5,9 +5,21 @@
 #include "runtime/net/Http.h"
 #include "world/LoopbackServer.h"
 
+#include <ctime>
+#include <sys/syscall.h>
 #include <sys/wait.h>
+#include <unistd.h>
 
 using namespace rt;
+
+// The loop looks at two clocks, of which one stands still in a device that sleeps.
+static int hung = 0, slept = 0; // seconds
+extern "C" int clock_gettime(clockid_t clock, timespec* time) noexcept {
+    const int result = int(syscall(SYS_clock_gettime, clock, time));
+    if (clock == CLOCK_BOOTTIME || clock == CLOCK_MONOTONIC) time->tv_sec += hung;
+    if (clock == CLOCK_BOOTTIME) time->tv_sec += slept;
+    return result;
+}
 
 namespace {
 
@@ -65,6 +77,20 @@ TEST_F(Frames, ADeviceThatSleepsTakesTheGameToTheBackground) {
         EXPECT_EQ(told, "inactive timer active ");
     }
     EXPECT_DOUBLE_EQ(place, 2);
+}
+
+// The game saves when it goes and when it returns.
+TEST_F(Frames, ADiskThatHangsInAnAbsenceMakesNoSecondOneButAnotherSleepDoes) {
+    int frames = 0, returns = 0;
+    for (const char* const saving : {App::DEACTIVATE, App::ACTIVATE}) app().on(saving, forever(), [] { hung += 12; });
+    app().on(App::DEACTIVATE, forever(), tell("away "));
+    app().on(App::ACTIVATE, forever(), [&] { slept += ++returns < 3 ? 3600 : 0; });
+    stage().on(DisplayObject::FRAME, forever(), [&] {
+        if (++frames == 10) app().exit();
+    });
+    EXPECT_EQ(app().run(), 0);
+    EXPECT_EQ(told, "away away ");
+    hung = 0;
 }
 
 // Each asks for the next, until five have come between the same two frames.
