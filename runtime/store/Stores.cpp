@@ -42,25 +42,29 @@ private:
     sqlite3_stmt* handle_ = nullptr;
 };
 
+constexpr const char* table = "CREATE TABLE IF NOT EXISTS stores (name TEXT PRIMARY KEY, record BLOB NOT NULL) WITHOUT ROWID";
+constexpr std::string_view rescued = "stores.db.rescued"; // complete, from a damaged one
+
 // One table with a row for each store that is not empty.
 class Database {
 public:
-    ~Database() { sqlite3_close(handle_); }
+    ~Database() {
+        if (renewed_) run("PRAGMA application_id = 0");
+        sqlite3_close(handle_);
+    }
 
     // Tried again at each use: the disk may have been full or the file locked.
     bool isOpen() {
         if (handle_) return true;
         std::error_code error;
         std::filesystem::create_directories(storage().root(), error);
+        takeRescued(); // by a start that was cut short
         if (open()) return true;
         if (!isWritable()) return openForReading();
-        if (!damaged_) return false;
-        setAside();
-        if (!open()) return false;
-        rescue();
-        return renewed_ = true;
+        return damaged_ && rescue() && takeRescued() && open();
     }
-    bool isRenewed() const { return renewed_; } // it was damaged when this run began, and may lack what was saved
+    // It was damaged, and no run has ended well since: it may lack what was saved. Its `application_id` tells the next run.
+    bool isRenewed() const { return renewed_; }
     bool exists() const { return ::access(file().c_str(), F_OK) == 0; }
     bool isWritable() const {
         return ::access(storage().root().c_str(), W_OK) == 0 && (!exists() || ::access(file().c_str(), W_OK) == 0);
@@ -113,8 +117,9 @@ private:
         // progress.
         if (sqlite3_open(file().c_str(), &handle_) != SQLITE_OK || sqlite3_busy_timeout(handle_, patience) != SQLITE_OK ||
             !run("PRAGMA locking_mode = EXCLUSIVE; PRAGMA journal_mode = WAL; PRAGMA synchronous = NORMAL;") || !isSound() ||
-            !run("CREATE TABLE IF NOT EXISTS stores (name TEXT PRIMARY KEY, record BLOB NOT NULL) WITHOUT ROWID"))
+            !run(table))
             return close();
+        if (Statement mark(handle_, "PRAGMA application_id"); mark.step() == SQLITE_ROW) renewed_ = mark.column(0) == "1";
         // A busy disk takes seconds to move the log into the database. So that is done now and at the end, and between them only
         // after some 300 levels: a start that finds 40 MB of a killed game is still quick.
         run("PRAGMA wal_autocheckpoint = 10000"); // pages
@@ -168,21 +173,37 @@ private:
         log::error("The database of the stores: {}", damaged_ ? "it is damaged" : sqlite3_errmsg(handle_));
         return false;
     }
-    void setAside() {
-        log::error("The damaged database is kept as {}, the game starts with a new one", fileSetAside());
-        std::error_code error;
-        for (const char* part : {"-wal", ""}) {
-            std::filesystem::remove(fileSetAside() + part, error);
-            std::filesystem::rename(file() + part, fileSetAside() + part, error);
-        }
-    }
-    // Reading ends where the damage is, so it begins from both sides.
-    void rescue() {
-        if (Statement(handle_, "ATTACH ? AS old").bindText(1, fileSetAside()).step() != SQLITE_DONE) return;
+    // All that can be read of a damaged database is written beside it and takes its place once it is complete, so this may be cut
+    // short at any moment. Reading ends where the damage is, so it begins from both sides.
+    bool rescue() {
+        if (sqlite3_open(":memory:", &handle_) != SQLITE_OK ||
+            !run("PRAGMA locking_mode = EXCLUSIVE; PRAGMA writable_schema = ON; PRAGMA application_id = 1") || !run(table))
+            return close();
+        bool complete = Statement(handle_, "ATTACH ? AS old").bindText(1, file()).step() != SQLITE_BUSY;
         for (const char* rows :
-             {"SELECT name, record FROM old.stores ORDER BY name", "SELECT name, record FROM old.stores ORDER BY name DESC"})
-            for (Statement row(handle_, rows); row.step() == SQLITE_ROW;) write(row.column(0), row.column(1));
-        run("DETACH old");
+             {"SELECT name, record FROM old.stores ORDER BY name", "SELECT name, record FROM old.stores ORDER BY name DESC"}) {
+            Statement row(handle_, rows);
+            int answer = row.step();
+            for (; answer == SQLITE_ROW; answer = row.step()) write(row.column(0), row.column(1));
+            complete = complete && answer != SQLITE_BUSY; // another program may hold it by now
+        }
+        sqlite3_int64 size = 0;
+        unsigned char* const bytes = sqlite3_serialize(handle_, "main", &size, 0);
+        complete = complete && bytes && storage().write(rescued, {reinterpret_cast<const char*>(bytes), std::size_t(size)});
+        sqlite3_free(bytes);
+        close();
+        return complete;
+    }
+    bool takeRescued() { // may be repeated from any of its steps
+        if (!storage().exists(rescued)) return false;
+        log::error("The damaged database is kept as {}, the game goes on with what could be read of it", fileSetAside());
+        std::error_code error;
+        if (exists()) // else it is set aside already
+            for (const char* part : {"-wal", ""}) {
+                std::filesystem::remove(fileSetAside() + part, error);
+                std::filesystem::rename(file() + part, fileSetAside() + part, error);
+            }
+        return storage().rename(rescued, "stores.db");
     }
 
     sqlite3* handle_ = nullptr;

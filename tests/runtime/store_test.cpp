@@ -6,6 +6,7 @@
 #include "runtime/store/Pack.h"
 
 #include <csignal>
+#include <fcntl.h>
 #include <fstream>
 #include <iostream>
 #include <pwd.h>
@@ -17,15 +18,24 @@ using namespace rt;
 using StoresTest = TemporaryStorage;
 using FilesTest = TemporaryStorage;
 
-// The database calls one of these.
-static int waitsForTheDisk = 0;
+// Saving calls these: the steps after each of which a game that dies leaves another state on the disk.
+static int waitsForTheDisk = 0, stepsToLive = -1;
+static void takeStep() {
+    if (stepsToLive-- == 0) _exit(0);
+}
 extern "C" int fsync(int file) {
+    takeStep();
     ++waitsForTheDisk;
     return int(syscall(SYS_fsync, file));
 }
 extern "C" int fdatasync(int file) {
+    takeStep();
     ++waitsForTheDisk;
     return int(syscall(SYS_fdatasync, file));
+}
+extern "C" int rename(const char* from, const char* to) noexcept {
+    takeStep();
+    return renameat(AT_FDCWD, from, AT_FDCWD, to);
 }
 
 TEST_F(StoresTest, EverythingComesBackWithItsTypeAndTwoListsThatWereOneStillAre) {
@@ -156,6 +166,14 @@ TEST_F(StoresTest, DamageInOneStoreCostsNoOther) {
     bytes.replace(photo, 4096, 4096, '\xff'); // its long record is a chain of pages, which now ends nowhere
     storage().write("stores.db", bytes);
 
+    for (int steps = 0; steps < 4; ++steps) { // each start comes a little further
+        const auto dieInTheRescue = [steps] {
+            stepsToLive = steps;
+            stores().open("save");
+            _exit(1);
+        };
+        EXPECT_EXIT(dieInTheRescue(), testing::ExitedWithCode(0), "") << steps;
+    }
     for (const char* name : {"a save", "save"}) EXPECT_EQ(stores().open(name)["level"], 40) << name;
     EXPECT_TRUE(storage().exists("stores.db.damaged"));
 }
