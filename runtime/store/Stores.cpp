@@ -53,9 +53,11 @@ public:
         sqlite3_close(handle_);
     }
 
-    // Tried again at each use: the disk may have been full or the file locked.
+    // Tried again at each use: the disk may have been full, the file locked or the folder closed to the player.
     bool isOpen() {
-        if (handle_) return true;
+        if (handle_ && (sqlite3_db_readonly(handle_, nullptr) != 1 || !isWritable())) return true;
+        mayBeNewer_ = mayBeNewer_ || handle_;
+        close();
         std::error_code error;
         std::filesystem::create_directories(storage().root(), error);
         takeRescued(); // by a start that was cut short
@@ -65,6 +67,8 @@ public:
     }
     // It was damaged, and no run has ended well since: it may lack what was saved. Its `application_id` tells the next run.
     bool isRenewed() const { return renewed_; }
+    // Told once. The folder was closed to this game, which could only read; another one may have written there since.
+    bool mayBeNewer() { return std::exchange(mayBeNewer_, false); }
     bool exists() const { return ::access(file().c_str(), F_OK) == 0; }
     bool isWritable() const {
         return ::access(storage().root().c_str(), W_OK) == 0 && (!exists() || ::access(file().c_str(), W_OK) == 0);
@@ -207,7 +211,7 @@ private:
     }
 
     sqlite3* handle_ = nullptr;
-    bool damaged_ = false, locked_ = false, renewed_ = false;
+    bool damaged_ = false, locked_ = false, renewed_ = false, mayBeNewer_ = false;
 };
 
 class SavedStores : public Stores {
@@ -220,6 +224,9 @@ public:
 
     bool flush() override {
         if (!database_.isOpen()) return false;
+        if (database_.mayBeNewer())
+            for (auto& [name, store] : opened_)
+                if (const auto saved = database_.read(name); saved && saved != store.saved) store.loaded = false;
         // Before the transaction, as it may end with the live records holding more than before.
         for (auto& [name, store] : opened_)
             if (!store.loaded && !load(name, store)) return false;

@@ -228,13 +228,14 @@ TEST_F(StoresTest, ARecordThatCannotBeReadIsMissedAndKeptAside) {
     EXPECT_EQ(stores().names(), (std::vector<std::string>{"save", "save (damaged)", "settings"}));
 }
 
-// Nobody else than root may always write, so another user looks at the folder. A killed game has left its log there.
-TEST_F(StoresTest, AFolderThatCannotBeWrittenIsStillRead) {
+// Nobody else than root may always write, so the folder is given to another user. A killed game has left its log there.
+TEST_F(StoresTest, AFolderThatCannotBeWrittenIsStillReadAndUsedAsSoonAsItCan) {
     const auto allow = [this](unsigned forFiles, unsigned forFolder) {
         for (const auto& file : std::filesystem::directory_iterator(folder))
             std::filesystem::permissions(file, std::filesystem::perms(forFiles));
         std::filesystem::permissions(folder, std::filesystem::perms(forFolder));
     };
+    constexpr uid_t nobody = 65534;
     for (const bool killed : {false, true}) {
         const auto play = [killed] {
             stores().open("save").set("level", killed ? 41 : 40);
@@ -242,17 +243,29 @@ TEST_F(StoresTest, AFolderThatCannotBeWrittenIsStillRead) {
             if (!killed) closeStores();
             _exit(0);
         };
+        const auto saveElsewhere = [] { // in another game, which was started since
+            if (const pid_t other = fork()) return void(waitpid(other, nullptr, 0));
+            closeStores();
+            stores().open("save").set("level", 60);
+            _exit(stores().flush() ? 0 : 1);
+        };
         const auto look = [&] {
             allow(0444, 0555);
-            if (geteuid() == 0 && setuid(65534) != 0) _exit(2);
-            const Value save = stores().open("save");
+            for (const std::string file : {"", "/stores.db", "/stores.db-wal"})
+                if (geteuid() == 0 && chown((folder.string() + file).c_str(), nobody, nobody) != 0 && errno != ENOENT) _exit(2);
+            if (geteuid() == 0 && setuid(nobody) != 0) _exit(2);
+            Value save = stores().open("save");
             const bool read = save["level"] == (killed ? 41 : 40) && stores().lossOf("save") == Stores::Loss::None;
-            Value(save).set("level", 50);
-            _exit(read && !stores().flush() && stores().obstacle() == Stores::Obstacle::ReadOnly ? 0 : 3);
+            save.set("level", 50);
+            if (!read || stores().flush() || stores().obstacle() != Stores::Obstacle::ReadOnly) _exit(3);
+            allow(0644, 0755);
+            if (killed) saveElsewhere();
+            _exit(stores().flush() && save["level"] == (killed ? 60 : 50) ? 0 : 4);
         };
         EXPECT_EXIT(play(), testing::ExitedWithCode(0), "");
         EXPECT_EXIT(look(), testing::ExitedWithCode(0), "") << "killed " << killed;
-        allow(0644, 0755);
+        EXPECT_EQ(stores().open("save")["level"], killed ? 60 : 50);
+        closeStores();
     }
 }
 
