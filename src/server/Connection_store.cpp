@@ -7,6 +7,7 @@
 #include "quests/QuestManager.h"
 #include "runtime/data/Guard.h"
 #include "runtime/data/Json.h"
+#include "server/KnownSave.h"
 #include "server/MobileNetworkingManager.h"
 #include "server/NetworkChecker.h"
 #include "server/SaveRecord.h"
@@ -101,7 +102,7 @@ bool Connection::onOrderSeedsComplete(const rt::Value& order, bool, const std::s
     if (product == spin) return save.set("have_failed_try", true), true;
     leaveUnheard(save, code);
     rt::Value user = save["user"];
-    SaveRecord::addGold(user, double(credit->gold) + credit->bonus);
+    SaveRecord::addOrders(save, rt::Value::record({{order["order_id"].text(), double(credit->gold) + credit->bonus}}));
     if (dayOffer) user.set("action_seeds", 1);
     FBMNetwork::AppEvent_EVENT_NAME_PURCHASED(credit->gold + credit->bonus);
     if (!present) return true; // nothing changes for whoever plays now
@@ -111,6 +112,11 @@ bool Connection::onOrderSeedsComplete(const rt::Value& order, bool, const std::s
     const OwnedCall<> call = product == orderedProduct ? std::exchange(orderCredited, {}) : nullptr;
     rt::guarded("credited order", [call] { call ? call() : BuySeedsPopup::buySeedsCallBack(); });
     if (!PellSocApi::isNO()) up();
+    // Sold once, so this copy is the one that counts, but not in place of one that a guest's device has not heard of.
+    const auto makeItCount = [code] {
+        if (code != PellSocApi::NO || bool(guestAtServer())) sendSaveToMobServer(true, code);
+    };
+    if (dayOffer) sendSaveToMobServer(false, code, MOBILE_METHOD_SAVE, {rt::forever(), makeItCount});
     return true;
 }
 

@@ -85,6 +85,7 @@ void takeServerCopy(rt::Value copy) {
     const Connection::OneSave together;
     const rt::Value here = Connection::load(PellSocApi::NO);
     copy.set("gs_uid", here["gs_uid"]); // under another one the next upload would start over
+    copy.set("orders", here["orders"]); // also those of the time in which he chose
     copy.set(openOffer, here[std::string_view(openOffer)]);
     if (here["user"]["uid"].exists()) copy["user"].set("uid", here["user"]["uid"]); // an account has had his progress already
     Connection::replaceSave(copy, PellSocApi::NO);
@@ -334,6 +335,16 @@ void Connection::getStock() {
 }
 
 void Connection::onUseBtnCallback() { changeGold(PellSocApi::network(), std::exchange(refundMoneyAmount, 0)); }
+
+void Connection::shareOrders(const rt::Value& copy) {
+    changeLocally(PellSocApi::NO, [&copy](const rt::Value& save) {
+        const int sold = std::max(save["user"]["action_seeds"].integer(), copy["user"]["action_seeds"].integer());
+        for (const auto& [from, to] : {std::pair{save, copy}, {copy, save}}) {
+            SaveRecord::addOrders(to, from["orders"]);
+            rt::Value(to["user"]).set("action_seeds", sold);
+        }
+    });
+}
 
 int Connection::countBoosters(const rt::Value& list) {
     int count = 0;

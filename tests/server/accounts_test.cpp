@@ -608,14 +608,26 @@ TEST_F(Accounts, ARewardThatNoServerHasHeardOfIsTakenOnEveryDevice) {
     EXPECT_TRUE(QuestManager::instance().isPassed(20));
 }
 
-TEST_F(TwoDevices, WhatIsPaidForWhileHeChoosesIsHisWithEitherCopy) {
+TEST_F(TwoDevices, WhatIsPaidForOnEitherIsHisWithEitherCopyAndOnce) {
+    const auto credit = [this](const char* pack, const char* order) {
+        Connection::onOrderSeedsComplete(Value::record({{"itemName", pack}, {"order_id", order}}));
+        driver.run(1);
+    };
     startAsGuest(7, 90);
-    otherDeviceReaches(9);
-    Connection::onOrderSeedsComplete(Value::record({{"itemName", "coins_pack_100"}}));
-    driver.run(1);
-    for (const char* gold : {"190", "877"}) EXPECT_TRUE(reads(gold)) << gold;
+    world.set({Condition::Down}, "save");
+    credit("coins_pack_100", "before");
+    world.set({Condition::Up}, "save");
+    otherDeviceReaches(9, R"({"orders": {"there": 240}})");
+    credit("coins_pack_30", "meanwhile");
+    for (const char* gold : {"460", "907"}) EXPECT_TRUE(reads(gold)) << gold;
     press("btnSelect");
-    EXPECT_EQ(mine(), "level 9 lives 5 gold 877 passed 8 2x14");
+    for (const char* order : {"before", "there", "meanwhile"}) credit("coins_pack_1400", order); // the store has them still
+    EXPECT_EQ(mine(), "level 9 lives 5 gold 907 passed 8 2x14");
+    otherDeviceReaches(4, R"({"orders": {"before": 100, "later": 3000}})");
+    for (const char* gold : {"3907", "1047"}) EXPECT_TRUE(reads(gold)) << gold;
+    press("btnSelect");
+    EXPECT_EQ(mine(), "level 9 lives 5 gold 3907 passed 8 2x14");
+    EXPECT_EQ(holdings(world::guestCopy(world)), mine());
 }
 
 TEST_F(TwoDevices, OnATieTheServersIsPreselectedAndThisOneCanBeKept) {

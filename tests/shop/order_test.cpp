@@ -547,6 +547,7 @@ TEST_F(Order, TheOfferOfTheDayIsSoldOnce) {
     EXPECT_EQ(windows(), "") << "he could buy it again";
     EXPECT_EQ(me()["user"]["coins"].integer(), 329);
     EXPECT_EQ(me()["user"]["action_seeds"].integer(), 1);
+    EXPECT_EQ(world.last("save").form["rewrite"], "1") << "another device's copy could take its place";
     EXPECT_FALSE(driver.find("sale_btn")->visible());
 }
 
