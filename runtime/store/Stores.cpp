@@ -60,7 +60,7 @@ public:
         close();
         std::error_code error;
         std::filesystem::create_directories(storage().root(), error);
-        takeRescued(); // by a start that was cut short
+        if (!exists()) takeRescued(); // by a start that was cut short
         if (open()) return true;
         if (!isWritable()) return openForReading();
         return damaged_ && rescue() && takeRescued() && open();
@@ -180,6 +180,8 @@ private:
     // All that can be read of a damaged database is written beside it and takes its place once it is complete, so this may be cut
     // short at any moment. Reading ends where the damage is, so it begins from both sides.
     bool rescue() {
+        std::error_code error;
+        std::filesystem::remove(fileSetAside() + "-wal", error); // of an older one
         if (sqlite3_open(":memory:", &handle_) != SQLITE_OK ||
             !run("PRAGMA locking_mode = EXCLUSIVE; PRAGMA writable_schema = ON; PRAGMA application_id = 1") || !run(table))
             return close();
@@ -202,11 +204,8 @@ private:
         if (!storage().exists(rescued)) return false;
         log::error("The damaged database is kept as {}, the game goes on with what could be read of it", fileSetAside());
         std::error_code error;
-        if (exists()) // else it is set aside already
-            for (const char* part : {"-wal", ""}) {
-                std::filesystem::remove(fileSetAside() + part, error);
-                std::filesystem::rename(file() + part, fileSetAside() + part, error);
-            }
+        for (const char* part : {"", "-wal"}) // a database without its log could look sound, and lack the last levels
+            std::filesystem::rename(file() + part, fileSetAside() + part, error);
         return storage().rename(rescued, "stores.db");
     }
 
