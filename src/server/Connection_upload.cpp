@@ -86,6 +86,7 @@ void takeServerCopy(rt::Value copy) {
     const rt::Value here = Connection::load(PellSocApi::NO);
     copy.set("gs_uid", here["gs_uid"]); // under another one the next upload would start over
     copy.set("orders", here["orders"]); // also those of the time in which he chose
+    copy["user"].set("action_seeds", here["user"]["action_seeds"]);
     copy.set(openOffer, here[std::string_view(openOffer)]);
     if (here["user"]["uid"].exists()) copy["user"].set("uid", here["user"]["uid"]); // an account has had his progress already
     Connection::replaceSave(copy, PellSocApi::NO);
