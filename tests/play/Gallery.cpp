@@ -3,6 +3,7 @@
 #include "app/Main.h"
 #include "data/ShopListItems.h"
 #include "level/BubbleMain.h"
+#include "level/EndGameDialogManager.h"
 #include "level/dialogs/BeatFriendOnLevelDialog.h"
 #include "level/dialogs/BeatFriendOnMapDialog.h"
 #include "level/dialogs/BoosterUnlockedDialog.h"
@@ -115,7 +116,11 @@ std::span<const Window> aroundALevel() {
          [] { BossLevelFailedLastChanceDialog::getInstance().showResults(BubbleMain::END_GAME_CHERRY_BOOM, played(10)); }},
         {"pack",
          [] { PackLevelFailedLastChanceDialog::getInstance().showResults(BubbleMain::END_GAME_LOSE_MOVE, played(12), 50); }},
-        {"no-move", [] { NoMoreCombinationsBossDialog::getInstance().showResults(); }},
+        {"no-move",
+         [] {
+             EndGameDialogManager::setEndGameData(played(10), BubbleMain::END_GAME_NO_POSSIBLES, false); // which it reports
+             NoMoreCombinationsBossDialog::getInstance().showResults();
+         }},
         {"retry",
          [] {
              RetryLevelDialog::getInstance().level = 12;
