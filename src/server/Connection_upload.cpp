@@ -339,11 +339,13 @@ void Connection::onUseBtnCallback() { changeGold(PellSocApi::network(), std::exc
 
 void Connection::shareOrders(const rt::Value& copy) {
     changeLocally(PellSocApi::NO, [&copy](const rt::Value& save) {
-        const int sold = std::max(save["user"]["action_seeds"].integer(), copy["user"]["action_seeds"].integer());
-        for (const auto& [from, to] : {std::pair{save, copy}, {copy, save}}) {
-            SaveRecord::addOrders(to, from["orders"]);
-            rt::Value(to["user"]).set("action_seeds", sold);
-        }
+        rt::Value here = save["user"], there = copy["user"];
+        SaveRecord::addOrders(copy, save["orders"]);
+        // Gold that an account has had with the other device's progress must not reach the next one with this save.
+        if (const std::string account = there["uid"].text(); account.empty() || account == here["uid"].text())
+            SaveRecord::addOrders(save, copy["orders"]);
+        const int sold = std::max(here["action_seeds"].integer(), there["action_seeds"].integer());
+        for (rt::Value* const user : {&here, &there}) user->set("action_seeds", sold);
     });
 }
 

@@ -169,8 +169,8 @@ void SaveRecord::addOrders(rt::Value save, const rt::Value& orders) {
     if (!save["orders"].isRecord()) save.set("orders", rt::Value::record());
     rt::Value counted = save["orders"];
     for (const auto& [id, gold] : orders.members()) {
-        if (!id.empty() && counted.has(id)) continue;
-        counted.set(id, gold);
+        if (counted.has(id)) continue;
+        if (!id.empty()) counted.set(id, gold);
         addGold(save["user"], gold.number());
     }
 }

@@ -587,6 +587,13 @@ TEST_F(TwoDevices, TheOtherCopyOfAGuestBringsHisGoldToNoAccountAgain) {
     EXPECT_EQ(mine(), "level 7 lives 5 gold 90 passed 6");
 }
 
+TEST_F(TwoDevices, GoldThatAnAccountHasHadReachesNoOther) {
+    startAsGuest(7, 90);
+    otherDeviceReaches(4, R"({"user": {"level": 4, "coins": 3030, "uid": "55"}, "orders": {"his": 3000}})");
+    press("btnSelect");
+    EXPECT_EQ(mine(), "level 7 lives 5 gold 90 passed 6");
+}
+
 // The quests go before the gold, or another device would pay their rewards once more.
 TEST_F(Accounts, ARewardThatNoServerHasHeardOfIsTakenOnEveryDevice) {
     startLoggedIn({.level = 16});

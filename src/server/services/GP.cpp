@@ -223,7 +223,7 @@ void GP::onRequestsApplied(rt::Event& event) {
     if (lives == 0) return;
     const Connection::OneSave together;
     Connection::checkSocNetLost(); // the game server knows nothing of these
-    const int life = std::min(Main::player.life + lives, Main::player.max_life);
+    const int life = std::min(Connection::load()["user"]["life"].integer() + lives, Main::player.max_life);
     Connection::parseResponse(rt::Value::record({{"user", rt::Value::record({{"life", life}})}}));
     rt::make<GiftContentDialog>(rt::Value::record({{"content", rt::Value::record({{"life", lives}})}}), true)->show();
 }
