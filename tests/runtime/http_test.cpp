@@ -5,9 +5,11 @@
 #include "world/LoopbackServer.h"
 
 #include <csignal>
+#include <cstring>
 #include <curl/curl.h>
 #include <dlfcn.h>
 #include <filesystem>
+#include <netdb.h>
 #include <openssl/ssl.h>
 #include <sys/socket.h>
 
@@ -22,6 +24,13 @@ extern "C" CURL* curl_easy_init() {
     for (const CURLoption check : {CURLOPT_SSL_VERIFYPEER, CURLOPT_SSL_VERIFYHOST})
         if (trustsAnybody) curl_easy_setopt(easy, check, 0L);
     return easy;
+}
+
+// The name server is silent, as in many a hotel.
+extern "C" int getaddrinfo(const char* name, const char* service, const addrinfo* wanted, addrinfo** found) {
+    static const auto real = reinterpret_cast<decltype(&getaddrinfo)>(dlsym(RTLD_NEXT, "getaddrinfo"));
+    if (name && std::strcmp(name, "hotel.test") == 0) std::this_thread::sleep_for(std::chrono::seconds(20));
+    return real(name, service, wanted, found);
 }
 
 namespace {
@@ -245,6 +254,16 @@ TEST_F(HttpTest, ASilentServerTimesOutAndALostNetworkFailsWhatIsInFlight) {
     http().setNetwork(Network::Loopback);
     EXPECT_TRUE(fetch({.url = server.url("/")}).ok);
     EXPECT_FALSE(fetch({.url = "http://example.com/"}).ok);
+}
+
+TEST_F(HttpTest, NothingWaitsForASilentNameServer) {
+    const auto begin = std::chrono::steady_clock::now();
+    EXPECT_TRUE(fetch({.url = "http://hotel.test/", .idleTimeout = 50}).timedOut);
+    EXPECT_TRUE(fetch({.url = server.url("/")}).ok);
+    http().send({.url = "http://hotel.test/"}, forever(), keep());
+    usleep(50'000); // the name is being looked up
+    endHttp();
+    EXPECT_LT(std::chrono::steady_clock::now() - begin, std::chrono::seconds(10));
 }
 
 TEST_F(HttpTest, ProgressEndsWithTheWholeBeforeTheOutcome) {
