@@ -60,6 +60,7 @@ private:
 
     void show(int id) {
         const Notice notice = planned_[id];
+        if (notice.at > wallClock()) return plan(id); // planned on waking, while the timers make up for the sleep
         GVariantBuilder actions, hints;
         g_variant_builder_init(&actions, G_VARIANT_TYPE("as"));
         g_variant_builder_add(&actions, "s", "default"); // a click on the notice itself
