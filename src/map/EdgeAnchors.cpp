@@ -10,9 +10,12 @@
 namespace hollyfen {
 namespace {
 
-constexpr double mostUpright = 21.0 / 9; // as the longest phones. In a narrower window what stands side by side would overlap
+// As the longest phones, and as low as the column of buttons allows. In a narrower or lower window things would overlap.
+constexpr double mostUpright = 21.0 / 9, widest = 2;
 
-double longerSide() { return std::max<double>(Dim::W, std::min<double>(Dim::H, mostUpright * Dim::W)); }
+double longerSide() {
+    return std::max(std::min<double>(Dim::W, widest * Dim::H), std::min<double>(Dim::H, mostUpright * Dim::W));
+}
 
 } // namespace
 

@@ -124,6 +124,8 @@ void MenuPanel::placeControls() {
         btnPlay->setX(play);
         socNetworkPanel->setX((play - anchors_.widthOf(*socNetworkPanel)) / 2);
         btnSettings->setX(width - socNetworkPanel->x() - settings);
+    } else {
+        btnPlay->setX(btnPlay->x() + (width - Dim::MOB_GUI_WIDTH) / 2); // in the middle of a very wide one, too
     }
     Main::settingsPanelInstance->placeBehind(*btnSettings, settings);
 }

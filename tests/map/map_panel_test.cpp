@@ -66,6 +66,12 @@ TEST_F(MapPanelTest, ItsPartsKeepTheirDistanceToTheEdges) {
         EXPECT_EQ(mines.y(), int(part("btnShop").y() - 25 - mines.bg->height() * mines.scaleY())) << "hidden ones leave no gap";
     }
 
+    driver.resize(3840, 1080);
+    driver.run(1);
+    panel().setBtnWheelVisible(true);
+    EXPECT_GE(part("mines_btn").y(), part("panelLife").bounds().bottom());
+    EXPECT_GT(part("btnSettings").boundsIn(rt::stage()).right(), 3700);
+
     for (const auto& [width, height] : {std::pair{1080, 2520}, {416, 1584}}) { // a phone, a window
         driver.resize(width, height);
         driver.run(1);
