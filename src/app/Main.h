@@ -116,7 +116,6 @@ private:
     void onKeys(rt::KeyEvent& event);
     void onBackKey();
     void onMenuKey();
-    void resizeHelper();
 
     static inline std::optional<bool> activatedBefore_; // read once in a run
 

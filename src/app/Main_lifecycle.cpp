@@ -37,7 +37,6 @@ namespace hollyfen {
 namespace {
 
 constexpr const char* ACTIVATED = "activated"; // "1" while the game is in the foreground
-constexpr double helperDelay = 30;             // milliseconds
 
 // A level that runs against the clock, in sight.
 BubbleMain* timedLevel() {
@@ -169,20 +168,12 @@ void Main::onResize() {
 
     Root3d::instance->setScale(root);
     Root3d::instance->gameContainer().setRotation(0);
-    HelperHF::isRotating = true;
-    TimeoutUtil::timeout(
-        this, 3, [this] { resizeHelper(); }, TimeoutUtil::OnClear::Keep);
 
     Display::getInstance().resize();
     Dialog::resizeLayer();
     dispatch(RESIZE_RECALCULATION_COMPLETE);
-    rt::timers().after(helperDelay, this, [] { HelperHF::onResize(); });
-    Log::add("[Main] onResize :: End");
-}
-
-void Main::resizeHelper() {
-    HelperHF::isRotating = false;
     HelperHF::onResize();
+    Log::add("[Main] onResize :: End");
 }
 
 } // namespace hollyfen

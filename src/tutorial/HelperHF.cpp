@@ -197,7 +197,7 @@ void HelperHF::onResize() {
 // The holes follow what they show: the map may still be scrolling, a window still sliding.
 void HelperHF::onFrame() {
     if (field_) watchLevel();
-    if (disposed() || state_ != State::Up || isRotating) return;
+    if (disposed() || state_ != State::Up) return;
     try {
         if (omMap_ && !areaOf(hotItems_.front())) return destroyHelper(true); // nothing else would ever end it
         // A window that is asked for freezes the panel and waits for the lesson, which waits for a touch on that panel.

@@ -27,7 +27,6 @@ public:
     static inline bool onScreen = false;                    // a step is up
     static inline bool onScreenSessionHelper = false;       // a level's lesson runs, also between its steps
     static inline bool noNoGodPleasesNoNoooooClick = false; // the field takes no touches
-    static inline bool isRotating = false;                  // the overlay is drawn again only afterwards
     static inline bool seeHelperNow = false;                // for debugging: every level gives its lesson
     static inline bool CAN_SHOW_QUEST_HELPER = true;
     // The booster's lesson is done or no longer due.
