@@ -111,7 +111,6 @@ bool App::start(const Options& options) {
         options_.height = window_->pixelHeight();
         if (options_.dpi == 0) options_.dpi = window_->dpi();
     }
-    renderer().resize(options_.width, options_.height);
     stage().resize(options_.width, options_.height);
     invocations_ = {listOf(options.arguments)};
     started_ = active_ = true;
@@ -313,7 +312,6 @@ void App::resize(int width, int height, double dpi) {
     options_.height = height;
     if (dpi > 0) options_.dpi = dpi;
     if (window_ && (window_->pixelWidth() != width || window_->pixelHeight() != height)) window_->setPixelSize(width, height);
-    renderer().resize(width, height);
     stage().resize(width, height);
 }
 

@@ -232,11 +232,11 @@ std::pair<int, int> Gpu::windowSize() const {
 
 bool Gpu::copyToWindow(GLuint framebuffer, int width, int height) {
     if (multisampled_ > 0) return false;
-    const int top = windowSize().second; // our rows begin there
+    const auto [right, top] = windowSize(); // our rows begin there
     glBindFramebuffer(GL_READ_FRAMEBUFFER, framebuffer);
     glBindFramebuffer(GL_DRAW_FRAMEBUFFER, 0);
     glDisable(GL_SCISSOR_TEST);
-    glBlitFramebuffer(0, 0, width, height, 0, top, width, top - height, GL_COLOR_BUFFER_BIT, GL_NEAREST);
+    glBlitFramebuffer(0, 0, width, height, 0, top, right, 0, GL_COLOR_BUFFER_BIT, GL_NEAREST);
     return true;
 }
 

@@ -16,7 +16,6 @@ namespace {
 class NoRenderer final : public Renderer {
 public:
     Mode mode() const override { return Mode::None; }
-    void resize(int, int) override {}
     void draw(Stage&) override {}
     bool drawIfChanged(Stage&) override { return false; }
     void present() override {}
@@ -37,20 +36,13 @@ public:
     int largestTexture() const override { return gpu_.largestTexture(); }
     const Painter::Counts& counts() const override { return canvases_[0]->counts(); }
 
-    void resize(int width, int height) override {
-        width = std::clamp(width, 1, gpu_.largestTexture());
-        height = std::clamp(height, 1, gpu_.largestTexture());
-        if (width == screen_->width() && height == screen_->height()) return;
-        screen_ = Texture::target(width, height);
-        canvases_[0]->forget();
-    }
-
     void draw(Stage& stage) override {
         canvases_[0]->forget();
         drawIfChanged(stage);
     }
 
     bool drawIfChanged(Stage& stage) override {
+        if (!stage.visible()) return false;
         resize(stage.pixelWidth(), stage.pixelHeight());
         Canvas& canvas = *canvases_[0];
         const Canvas::Target target = screen();
@@ -71,10 +63,11 @@ public:
         const Canvas::Target from = screen();
         if (!gpu_.copyToWindow(from.framebuffer, from.width, from.height)) {
             const auto [width, height] = gpu_.windowSize();
+            const double right = width, bottom = height;
             Canvas& canvas = sideCanvas();
             canvas.forget();
-            canvas.record({0, width, height}, {0, 0, width, height}, true, 0, [&, bottom = double(height)] {
-                canvas.quad(*screen_, {1, 0, 0, -1, 0, bottom}, 0xffffff, 1); // its rows begin at the bottom
+            canvas.record({0, width, height}, {0, 0, width, height}, true, 0, [&] { // its rows begin at the bottom
+                canvas.quad(*screen_, {right / from.width, 0, 0, -bottom / from.height, 0, bottom}, 0xffffff, 1);
             });
         }
         gpu_.showWindow();
@@ -96,6 +89,14 @@ public:
     }
 
 private:
+    void resize(int width, int height) {
+        width = std::clamp(width, 1, gpu_.largestTexture());
+        height = std::clamp(height, 1, gpu_.largestTexture());
+        if (width == screen_->width() && height == screen_->height()) return;
+        screen_ = Texture::target(width, height);
+        canvases_[0]->forget();
+    }
+
     Canvas::Target screen() const {
         Texture::Storage& storage = *screen_->storage();
         return {storage.drawn(), storage.width, storage.height};

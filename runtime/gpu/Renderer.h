@@ -18,10 +18,9 @@ public:
 
     virtual ~Renderer() = default;
     virtual Mode mode() const = 0;
-    virtual void resize(int width, int height) = 0;
-    virtual void draw(Stage& stage) = 0;          // into the framebuffer
+    virtual void draw(Stage& stage) = 0;          // into the framebuffer, which keeps its last picture while the stage is hidden
     virtual bool drawIfChanged(Stage& stage) = 0; // false: the framebuffer shows just this already
-    virtual void present() = 0;                   // to the window
+    virtual void present() = 0;                   // fills the window with it
     virtual Bitmap read() = 0;                    // the framebuffer
     virtual void loseContext() = 0; // forgets every GPU object, as a device does; textures are restored by their actions
     virtual int largestTexture() const = 0;

@@ -7,7 +7,6 @@
 #include "runtime/anim/Timers.h"
 #include "runtime/device/Device.h"
 #include "runtime/display/Stage.h"
-#include "toolkit/Root3d.h"
 #include "toolkit/WebBrowser.h"
 
 #include <algorithm>
@@ -35,21 +34,6 @@ std::unique_ptr<Watch> watch;
 int stageWidth() { return std::max(1, rt::stage().pixelWidth()); }
 int stageHeight() { return std::max(1, rt::stage().pixelHeight()); }
 
-void setRootVisible(bool visible) {
-    if (Root3d::instance) Root3d::instance->setVisible(visible);
-}
-
-void finishResize() {
-    rt::stage().on(rt::Stage::RESIZE, watch.get(), [](rt::Event& event) { DimensionManager::onResize(&event); });
-    if (stageWidth() != Dim::W ||
-        stageHeight() != Dim::H) { // changed again meanwhile, as a window does that is dragged by its edge
-        const rt::Event again(rt::Stage::RESIZE);
-        return DimensionManager::onResize(&again);
-    }
-    setRootVisible(true);
-    DimensionManager::dispatcher().dispatch(DimensionManager::RESIZE);
-}
-
 void measure() {
     Dim::W = stageWidth();
     Dim::H = stageHeight();
@@ -63,6 +47,13 @@ void measure() {
     Dim::fitScale = longSide / shortSide * Dim::MOB_GUI_HEIGHT / Dim::MOB_GUI_WIDTH;
     Dim::tablet = shortSide / Dim::DPI > tabletInches;
     Dim::H2 = Dim::H;
+}
+
+void finishResize() {
+    rt::stage().on(rt::Stage::RESIZE, watch.get(), [](rt::Event& event) { DimensionManager::onResize(&event); });
+    measure(); // again: while its edge is dragged a window changes in every frame
+    rt::stage().setVisible(true);
+    DimensionManager::dispatcher().dispatch(DimensionManager::RESIZE);
 }
 
 // The way in which the screen stands upright when the device is held like this.
@@ -153,7 +144,7 @@ void DimensionManager::onResize(const rt::Event* event) {
     if (!watch) throw std::logic_error("stage is not defined. call init() first");
     if (event) rt::stage().off(rt::Stage::RESIZE, watch.get());
     measure();
-    setRootVisible(false);
+    rt::stage().setVisible(false);
     TimeoutUtil::timeout(watch.get(), 1, finishResize, TimeoutUtil::OnClear::Keep);
     checkOrientation();
 }

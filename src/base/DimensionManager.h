@@ -5,9 +5,9 @@
 
 namespace hollyfen {
 
-// Measures the screen into `Dim` and tells its new size one frame later; between them nothing is shown. Turns the screen itself,
-// once the player has held the device in a new way for two checks: the system's own turning is always refused, because it would
-// cut what moves.
+// Measures the screen into `Dim` and tells its new size one frame later; until then the last picture stays. Turns the screen
+// itself, once the player has held the device in a new way for two checks: the system's own turning is always refused, because it
+// would cut what moves.
 class DimensionManager {
 public:
     static constexpr rt::Rect sizeHDlayoutLandscape{0, 0, 1920, 1280}, sizeHDlayoutPortrait{0, 0, 1280, 1920};

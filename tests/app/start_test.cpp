@@ -26,7 +26,6 @@
 #include "runtime/store/Stores.h"
 #include "server/Connection.h"
 #include "shop/wheel/WheelDialog.h"
-#include "toolkit/Root3d.h"
 #include "toolkit/windows/Dialog.h"
 #include "toolkit/windows/LevelLoadingPanel.h"
 #include "tutorial/HelperHF.h"
@@ -207,9 +206,9 @@ TEST_F(GameTest, TheScreenIs760WideWhenUpright) {
     EXPECT_DOUBLE_EQ(Dim::guiScale, 0.59375);
     driver.resize(1920, 1080);
     driver.run(1 / 60.0);
-    EXPECT_FALSE(Root3d::instance->visible()) << "never shown with old measures";
+    EXPECT_FALSE(rt::stage().visible()) << "never shown with old measures";
     driver.run(0.2);
-    EXPECT_TRUE(Root3d::instance->visible());
+    EXPECT_TRUE(rt::stage().visible());
     EXPECT_EQ(Dim::W_S, 1266);
     EXPECT_EQ(Dim::H_S, 712);
 }
@@ -266,7 +265,7 @@ TEST_F(GameTest, BackFromTheMapInTheMomentOfATurnLeavesNoDarkScreen) {
     driver.key("back");
     driver.run(1);
     EXPECT_TRUE(Display::isMenu());
-    EXPECT_TRUE(Root3d::instance->visible());
+    EXPECT_TRUE(rt::stage().visible());
 
     Display::switchScreen(Display::MAP_SCREEN);
     driver.run(1);

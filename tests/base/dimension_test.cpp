@@ -1,6 +1,5 @@
 #include "base/Dim.h"
 #include "base/DimensionManager.h"
-#include "toolkit/Root3d.h"
 
 #include "runtime/SteppedApp.h"
 #include "runtime/device/Scripted.h"
@@ -73,23 +72,20 @@ TEST_F(Screen, IsMeasured) {
     }
 }
 
-TEST_F(Screen, ItsNewSizeIsToldAFrameLaterAndNothingIsShownBetween) {
-    const auto root = rt::stage().content().add(rt::make<Root3d>());
-    Root3d::instance = root.get();
+TEST_F(Screen, ItsNewSizeIsToldAFrameLaterAndTheLastPictureStaysUntilThen) {
     start(1080, 1920);
     steps(5);
     EXPECT_EQ(resizes, 1);
     rt::app().resize(1920, 1080);
     steps(1);
     EXPECT_EQ(resizes, 1);
-    EXPECT_FALSE(root->visible());
+    EXPECT_FALSE(rt::stage().visible());
     rt::app().resize(1000, 1900); // while the first size is still waiting
     steps(6);
     EXPECT_EQ(resizes, 2);
-    EXPECT_TRUE(root->visible());
+    EXPECT_TRUE(rt::stage().visible());
     EXPECT_EQ(Dim::W, 1000);
     EXPECT_TRUE(Dim::isPortrait());
-    Root3d::instance = nullptr;
 }
 
 TEST_F(Turning, TheScreenFollowsTheDeviceAtTheSecondCheck) {

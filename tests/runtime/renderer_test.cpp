@@ -277,6 +277,10 @@ TEST_F(Screen, AFrameInWhichNothingChangedIsNotDrawnAgain) {
         const std::string patched = renderer().read().png();
         EXPECT_TRUE(patched == shot().png()) << name << " has left something of the last frame";
     }
+    const std::string last = renderer().read().png();
+    stage().setVisible(false);
+    stage().resize(height, width);
+    EXPECT_TRUE(last == shot().png()) << "a hidden stage leaves the last frame";
 }
 
 TEST_F(Screen, AFrameDrawnInPartsIsTheWholeFrameToThePixel) {

@@ -180,6 +180,12 @@ TEST_F(WindowTest, ShowsEveryPixelAlsoWhereTheDriverSmoothsEdges) {
             }
         }
         EXPECT_EQ(wrong, 0) << samples;
+
+        stage().resize(30, 40); // the window has grown since it was drawn
+        app().step(true);
+        glBindFramebuffer(GL_FRAMEBUFFER, 0);
+        glReadPixels(options.width - 1, 0, 1, 1, GL_RGBA, GL_UNSIGNED_BYTE, row.data());
+        EXPECT_EQ(row[0] & 0xff00ff00, motley.pixels()[39 * options.width + 29] & 0xff00ff00) << samples;
     }
 }
 
