@@ -2,6 +2,7 @@
 
 #include "base/Dim.h"
 #include "level/BubbleMain.h"
+#include "level/boosters/BoosterCursorView.h"
 #include "level/field/BubbleField.h"
 #include "runtime/display/Stage.h"
 #include "toolkit/Root3d.h"
@@ -43,6 +44,7 @@ void BoosterActor::onLeave() {
 }
 
 void BoosterActor::playOnce(SkelObject& figure, const char* state) {
+    BoosterCursorView::handOver(figure);
     LevelState::present().on(LevelState::END, &figure, &SkelObject::dispose);
     figure.playState(state, [&figure] { figure.dispose(); });
 }

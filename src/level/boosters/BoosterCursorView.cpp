@@ -9,7 +9,10 @@ namespace hollyfen {
 
 namespace {
 constexpr double locustAbove = 20, locustScale = 0.8;
-}
+constexpr double glideSeconds = 0.2;
+
+rt::Weak<SkelObject> hovering;
+} // namespace
 
 BoosterCursorView::BoosterCursorView(const Booster& booster) : booster_(booster.number()) {}
 
@@ -23,10 +26,19 @@ rt::SpritePtr BoosterCursorView::makeFigure(int booster, double ahead) {
     } else {
         return nullptr;
     }
+    hovering = figure.get();
     figure->playState(SkelObject::SHOW, [figure = figure.get()] { figure->playState(SkelObject::IDLE); });
     auto holder = rt::make<rt::Sprite>();
     holder->add(figure);
     return holder;
+}
+
+void BoosterCursorView::handOver(SkelObject& actor) {
+    if (!hovering || !hovering->onStage()) return;
+    const rt::Point place = actor.position();
+    const double scale = actor.scaleX();
+    actor.setMatrix(hovering->matrixTo(*actor.parent()));
+    rt::clock().tween(&actor, glideSeconds, rt::Ease::OutQuad).moveTo(place.x, place.y).scale(scale);
 }
 
 void BoosterCursorView::created() {

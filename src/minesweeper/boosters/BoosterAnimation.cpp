@@ -6,6 +6,7 @@
 #include "base/log/Log.h"
 #include "base/sound/SoundManager.h"
 #include "data/ShopListItems.h"
+#include "level/boosters/BoosterCursorView.h"
 #include "level/boosters/SkelCat.h"
 #include "level/boosters/SkelLocust.h"
 #include "level/boosters/SkelWand.h"
@@ -90,6 +91,7 @@ void BoosterAnimation::play(const std::shared_ptr<SkelObject>& figure, rt::Point
                             std::function<void()> atEnd) {
     Dim::autoOrient = false;
     add(figure)->setPosition(place.x, place.y);
+    BoosterCursorView::handOver(*figure);
     figure->playState(state, [this, atEnd = std::move(atEnd)] {
         Dim::autoOrient = true;
         if (atEnd) atEnd();
