@@ -24,6 +24,7 @@ namespace {
 
 constexpr int listenDelay = 50; // milliseconds: the touch that selects takes no target
 constexpr double cursorSeconds = 0.1;
+constexpr double secondsAfterPurchase = 0.5; // or a cat would play behind the confirmation
 
 // The selected booster. Its cursor belongs to the panel, and owns the timer and the listener.
 struct Aim {
@@ -55,7 +56,10 @@ void buy(const std::shared_ptr<Booster>& booster) {
     booster->isLevelBooster = true;
     const auto bought = [booster] {
         panel().updateBoosters();
-        if (!aim.booster && UserBoosters::getCountById(booster->number()) > 0) MinesweeperBoosterManager::proceedTouch(booster);
+        rt::clock().after(secondsAfterPurchase, &panel(), [booster] {
+            if (!aim.booster && UserBoosters::getCountById(booster->number()) > 0)
+                MinesweeperBoosterManager::proceedTouch(booster);
+        });
     };
     const auto closed = [] {
         if (!aim.booster && !MinesweeperManager::engineisLockField()) panel().enableButtons();
