@@ -76,6 +76,7 @@ void SandWorm::init() {
     Root3dAsset::getAtlas(Root3dAsset::ATLAS_SAND_WORM);
     creeper_ = rt::make<SandWormCreeper>();
     TimeoutUtil::timeout(this, startDelay, [this] {
+        field().layerTop().addAt(creeper_, 0);
         creeper_->start();
         chooseVictimAnywhere();
     });

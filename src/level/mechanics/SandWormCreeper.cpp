@@ -6,7 +6,6 @@
 #include "toolkit/particles/ParticleManager.h"
 #include "toolkit/particles/ParticlesPreset.h"
 
-#include <algorithm>
 #include <cmath>
 #include <numbers>
 
@@ -44,9 +43,7 @@ void SandWormCreeper::creep() {
 }
 
 void SandWormCreeper::raiseDust() {
-    BubbleField& field = *BubbleField::getInstance();
-    const int others = field.childCount() - (parent() == &field);
-    field.addAt(shared(), std::max(0, others - 1));
+    const BubbleField& field = *BubbleField::getInstance();
     const rt::Point at = head();
     rt::Point onStage = field.toGlobal(at);
     const BubbleCell* cell = field.getCellByCoords(onStage);

@@ -6,7 +6,7 @@
 namespace hollyfen {
 
 // The sand worm under the ground. It circles in jerks, and all that is seen of it is the soil that it throws up, which this
-// holds. It puts itself into the field.
+// holds.
 class SandWormCreeper : public rt::Sprite {
 public:
     void start(); // nothing while it runs
