@@ -25,6 +25,7 @@ namespace {
 
 constexpr double stepSeconds = 0.12; // one cell at speed 1
 constexpr int hopHeight = BaseBall::SIZE / 20;
+constexpr double shrinkSeconds = 0.25;
 constexpr int transformReport = 50;                    // milliseconds
 constexpr double swipeOnTheWay = 3, swipeAtTheEnd = 4; // parts of the piece's size that a finger must have gone
 
@@ -157,7 +158,10 @@ void BaseBall::doTransform(int, int subtype, bool report) {
         rt::timers().after(transformReport, BubbleField::getInstance(),
                            [self = shared<BaseBall>()] { self->onActionTweenComplete(BubbleAction::TRANSFORM); });
     if (subtype == BallType::INHERIT || subtype == subtype_) return;
-    if (pos_) correctPosition();
+    if (pos_ && subtype == TIMER_BOMB_WATERMELON) // it has grown in its whirl
+        rt::clock().tween(this, shrinkSeconds, rt::Ease::OutQuad).scale(1).onComplete([this] { correctPosition(); });
+    else if (pos_)
+        correctPosition();
     hideHint();
     const int old = std::exchange(subtype_, subtype);
     takeSubtype(old);

@@ -139,6 +139,7 @@ void SuperWaterwelonAnimation::burst(rt::Point centre) {
 void SuperWaterwelonAnimation::explode() {
     SoundManager::addPostSound(MSound::USE_SUPER_WATERMELON_2);
     const rt::Point centre = epicentre_.getCenterPoint();
+    if (const BallPtr& watermelon = epicentre_.ball()) watermelon->setVisible(false); // it has burst
     burst(centre);
     shakeGround(fieldContainer_.toGlobal(epicentre_.getZeroPoint()), shake);
     blastNeighboursFromEpicentre(centre, phaseSeconds, BLAST_COEF);
