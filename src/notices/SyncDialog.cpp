@@ -11,7 +11,6 @@ namespace hollyfen {
 
 void SyncDialog::checkRewriteFromServer() {
     if (!rewriteFromServer.exists() || hasInstance()) return;
-    Connection::shareOrders(rewriteFromServer["save"]);
     SyncDialog& dialog = getInstance();
     dialog.here_ = Connection::load();
     dialog.compare();

@@ -218,8 +218,6 @@ public:
     static inline bool isActionDialogWasShown = true; // the sale is offered once in a run, after the start has cleared this
     static inline int refundMoneyAmount = 0;
     static void onUseBtnCallback(); // adds it to the gold
-    // What a guest has paid for on either device is his with either copy.
-    static void shareOrders(const rt::Value& copy);
     static int countBoosters(const rt::Value& list);
     static void questsSynchronize(); // with the save that is in force now
     static inline bool passingToMapScreen = false;

@@ -102,7 +102,7 @@ bool Connection::onOrderSeedsComplete(const rt::Value& order, bool, const std::s
     if (product == spin) return save.set("have_failed_try", true), true;
     leaveUnheard(save, code);
     rt::Value user = save["user"];
-    SaveRecord::addOrders(save, rt::Value::record({{order["order_id"].text(), double(credit->gold) + credit->bonus}}));
+    SaveRecord::addGold(user, double(credit->gold) + credit->bonus);
     if (dayOffer) user.set("action_seeds", 1);
     FBMNetwork::AppEvent_EVENT_NAME_PURCHASED(credit->gold + credit->bonus);
     if (!present) return true; // nothing changes for whoever plays now

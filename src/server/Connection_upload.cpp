@@ -85,8 +85,6 @@ void takeServerCopy(rt::Value copy) {
     const Connection::OneSave together;
     const rt::Value here = Connection::load(PellSocApi::NO);
     copy.set("gs_uid", here["gs_uid"]); // under another one the next upload would start over
-    copy.set("orders", here["orders"]); // also those of the time in which he chose
-    copy["user"].set("action_seeds", here["user"]["action_seeds"]);
     copy.set(openOffer, here[std::string_view(openOffer)]);
     if (here["user"]["uid"].exists()) copy["user"].set("uid", here["user"]["uid"]); // an account has had his progress already
     Connection::replaceSave(copy, PellSocApi::NO);
@@ -336,18 +334,6 @@ void Connection::getStock() {
 }
 
 void Connection::onUseBtnCallback() { changeGold(PellSocApi::network(), std::exchange(refundMoneyAmount, 0)); }
-
-void Connection::shareOrders(const rt::Value& copy) {
-    changeLocally(PellSocApi::NO, [&copy](const rt::Value& save) {
-        rt::Value here = save["user"], there = copy["user"];
-        SaveRecord::addOrders(copy, save["orders"]);
-        // Gold that an account has had with the other device's progress must not reach the next one with this save.
-        if (const std::string account = there["uid"].text(); account.empty() || account == here["uid"].text())
-            SaveRecord::addOrders(save, copy["orders"]);
-        const int sold = std::max(here["action_seeds"].integer(), there["action_seeds"].integer());
-        for (rt::Value* const user : {&here, &there}) user->set("action_seeds", sold);
-    });
-}
 
 int Connection::countBoosters(const rt::Value& list) {
     int count = 0;

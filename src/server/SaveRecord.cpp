@@ -165,16 +165,6 @@ void SaveRecord::addGold(rt::Value user, double amount) {
     user.set("coins", std::clamp(user["coins"].integer() + amount, 0.0, most));
 }
 
-void SaveRecord::addOrders(rt::Value save, const rt::Value& orders) {
-    if (!save["orders"].isRecord()) save.set("orders", rt::Value::record());
-    rt::Value counted = save["orders"];
-    for (const auto& [id, gold] : orders.members()) {
-        if (counted.has(id)) continue;
-        if (!id.empty()) counted.set(id, gold);
-        addGold(save["user"], gold.number());
-    }
-}
-
 rt::Value SaveRecord::booster(const rt::Value& list, int id) {
     const auto entry = std::ranges::find(list.items(), id, [](const rt::Value& each) { return each["booster_id"].integer(); });
     return entry == list.items().end() ? rt::Value() : *entry;

@@ -21,8 +21,6 @@ public:
 
     static void refillLives(rt::Value user); // one for each whole refill time since `life_time`
     static void addGold(rt::Value user, double amount);
-    // By their ids, the gold of each. The save names them, so that each counts once, on whichever device it was credited.
-    static void addOrders(rt::Value save, const rt::Value& orders);
     static rt::Value booster(const rt::Value& list, int id); // its entry, or absent
     static bool owns(const rt::Value& boosters, int id);     // a piece of it, or time
     static bool hasEndlessLives(const rt::Value& boosters);  // with these a level costs no life

@@ -587,11 +587,26 @@ TEST_F(TwoDevices, TheOtherCopyOfAGuestBringsHisGoldToNoAccountAgain) {
     EXPECT_EQ(mine(), "level 7 lives 5 gold 90 passed 6");
 }
 
-TEST_F(TwoDevices, GoldThatAnAccountHasHadReachesNoOther) {
+// It is uploaded as the copy that counts.
+TEST_F(TwoDevices, TheOfferOfTheDayTakesThePlaceOfNoCopyThatHeHasNotSeen) {
     startAsGuest(7, 90);
-    otherDeviceReaches(4, R"({"user": {"level": 4, "coins": 3030, "uid": "55"}, "orders": {"his": 3000}})");
+    otherDeviceReaches(9);
+    press("device1", 1);
     press("btnSelect");
-    EXPECT_EQ(mine(), "level 7 lives 5 gold 90 passed 6");
+    const auto buy = [this] {
+        Connection::onOrderSeedsComplete(Value::record({{"itemName", "coins_pack_action_100"}}));
+        driver.run(3);
+    };
+    world.forgetRequests();
+    buy();
+    EXPECT_EQ(world.last("save").form["rewrite"], "1");
+    Value copy = Connection::createNewSave();
+    copy["user"].set("level", 9);
+    copy.set("gs_uid", "another");
+    world::uploadFromOtherDevice(world, copy);
+    buy();
+    EXPECT_TRUE(SyncDialog::hasInstance());
+    EXPECT_EQ(world::guestCopy(world)["user"]["level"], 9);
 }
 
 // The quests go before the gold, or another device would pay their rewards once more.
@@ -615,26 +630,14 @@ TEST_F(Accounts, ARewardThatNoServerHasHeardOfIsTakenOnEveryDevice) {
     EXPECT_TRUE(QuestManager::instance().isPassed(20));
 }
 
-TEST_F(TwoDevices, WhatIsPaidForOnEitherIsHisWithEitherCopyAndOnce) {
-    const auto credit = [this](const char* pack, const char* order) {
-        Connection::onOrderSeedsComplete(Value::record({{"itemName", pack}, {"order_id", order}}));
-        driver.run(1);
-    };
+TEST_F(TwoDevices, WhatIsPaidForWhileHeChoosesIsHisWithEitherCopy) {
     startAsGuest(7, 90);
-    world.set({Condition::Down}, "save");
-    credit("coins_pack_100", "before");
-    world.set({Condition::Up}, "save");
-    otherDeviceReaches(9, R"({"orders": {"there": 240}})");
-    credit("coins_pack_30", "meanwhile");
-    for (const char* gold : {"460", "907"}) EXPECT_TRUE(reads(gold)) << gold;
+    otherDeviceReaches(9);
+    Connection::onOrderSeedsComplete(Value::record({{"itemName", "coins_pack_100"}}));
+    driver.run(1);
+    for (const char* gold : {"190", "877"}) EXPECT_TRUE(reads(gold)) << gold;
     press("btnSelect");
-    for (const char* order : {"before", "there", "meanwhile"}) credit("coins_pack_1400", order); // the store has them still
-    EXPECT_EQ(mine(), "level 9 lives 5 gold 907 passed 8 2x14");
-    otherDeviceReaches(4, R"({"orders": {"before": 100, "later": 3000}})");
-    for (const char* gold : {"3907", "1047"}) EXPECT_TRUE(reads(gold)) << gold;
-    press("btnSelect");
-    EXPECT_EQ(mine(), "level 9 lives 5 gold 3907 passed 8 2x14");
-    EXPECT_EQ(holdings(world::guestCopy(world)), mine());
+    EXPECT_EQ(mine(), "level 9 lives 5 gold 877 passed 8 2x14");
 }
 
 TEST_F(TwoDevices, OnATieTheServersIsPreselectedAndThisOneCanBeKept) {

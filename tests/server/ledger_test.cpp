@@ -483,9 +483,6 @@ private:
         const bool takesOther = chance_.chance(0.5);
         pressOnceItAnswers(takesOther ? "device2" : "device1");
         pressOnceItAnswers("btnSelect");
-        const Value shared = Connection::load()["orders"]; // what he has paid for before comes along
-        for (const auto& [id, amount] : shared.members())
-            if (takesOther && world_.state("orders")[id]["counted"].boolean()) SaveRecord::addGold(other["user"], amount.number());
         if (takesOther) open(owner, other);
         story_ += fmt::format("{} chooses {} ", owner, takesOther);
     }

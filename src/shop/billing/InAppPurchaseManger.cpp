@@ -222,7 +222,6 @@ bool InAppPurchaseManger::credit(const PaidOrder& order) {
         const Connection::OneSave together;
         rt::Value paid = OrderBook::promiseOf(order.productId);
         paid.set("itemName", product);
-        paid.set("order_id", order.id);
         OrderBook::markCredited(order.id, order.productId);
         Connection::onOrderSeedsComplete(paid, true, buyer.network, buyer.owner);
     }
