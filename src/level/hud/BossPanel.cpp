@@ -26,6 +26,7 @@ constexpr Mood moods[] = {
 };
 
 constexpr double clipRate = 12, clipScale = 0.9;
+constexpr double restSeconds = 0.1;   // or his own face would flash between two hits
 constexpr double footY = 40;          // on the stand
 constexpr int heldFrames = 11;        // at the end of the swing
 constexpr double muzzleHeight = 0.35; // of the picture, from its top
@@ -38,7 +39,8 @@ BossPanel::BossPanel(rt::Sprite& bossStand) : stand_(bossStand), bossPoint_{boss
     damageClip_ = makeClip("damage");
     damageClip_->setVisible(false);
     damageClip_->setLoop(false);
-    damageClip_->on(rt::FrameClip::COMPLETE, this, &BossPanel::finishDamage);
+    damageClip_->on(rt::FrameClip::COMPLETE, this,
+                    [this] { rest_ = rt::clock().after(restSeconds, this, [this] { finishDamage(); }); });
     setBossMood();
     DimensionManager::dispatcher().on(DimensionManager::RESIZE, this, &BossPanel::onResize);
 }
@@ -80,10 +82,11 @@ void BossPanel::updateBossImage() {
     const int health = BOSS_HP_100 - BubbleMain::getInstance()->gdata->score;
     while (mood_ + 1 < std::size(moods) && health <= moods[mood_ + 1].health) ++mood_;
     if (mood_ != shownMood_) transformationPending_ = true;
-    if (!damageClip_->visible()) playDamage();
+    if (!damageClip_->visible() || rest_) playDamage();
 }
 
 void BossPanel::playDamage() {
+    rt::clock().remove(std::exchange(rest_, nullptr));
     damageClip_->setVisible(true);
     damageClip_->play();
     rt::clock().add(*damageClip_);
@@ -91,6 +94,7 @@ void BossPanel::playDamage() {
 }
 
 void BossPanel::finishDamage() {
+    rt::clock().remove(std::exchange(rest_, nullptr));
     damageClip_->stop();
     rt::clock().remove(*damageClip_);
     damageClip_->setVisible(false);

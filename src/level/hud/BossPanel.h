@@ -40,7 +40,8 @@ private:
     Clip shootClip_, damageClip_, figure_; // from back to front; the figure is a mood or the way into one
     std::size_t mood_ = 0, shownMood_ = 0;
     bool transformationPending_ = false;
-    int shootStep_ = 0; // display frames since the swing began
+    std::shared_ptr<rt::DelayedCall> rest_; // after a hit
+    int shootStep_ = 0;                     // display frames since the swing began
     std::optional<rt::Point> targetPoint_, shotStartPoint_;
 };
 

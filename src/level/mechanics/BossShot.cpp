@@ -6,6 +6,7 @@
 #include "level/LevelPictures.h"
 #include "level/animations/mushroom/MushroomBlast.h"
 #include "level/balls/BallCreator.h"
+#include "level/balls/BallImage.h"
 #include "level/balls/creatures/CherryBombBall.h"
 #include "level/cells/CloudCell.h"
 #include "level/cells/SwampCell.h"
@@ -19,7 +20,7 @@ namespace hollyfen {
 
 namespace {
 
-constexpr double startScale = 0.2, endScale = 0.7, startRotation = -std::numbers::pi / 4;
+constexpr double startScale = 0.2, cloudScale = 0.7, startRotation = -std::numbers::pi / 4;
 constexpr double longestFlight = 0.8; // seconds
 constexpr double curveTop = -50;      // the control point lies above the field
 constexpr double trailAlpha = 0.6, trailSeconds = 2;
@@ -47,6 +48,16 @@ rt::DisplayPtr BossShot::makePicture() const {
     return bomb;
 }
 
+// As large as what it will be in its cell.
+double BossShot::endScale() const {
+    switch (kind_) {
+    case Kind::Removal: return cloudScale;
+    case Kind::Swamp:
+    case Kind::CherryBomb: return 1;
+    default: return 1 / BallImage::TEXTURE_SCALE_ATLAS_MAIN;
+    }
+}
+
 rt::DisplayPtr BossShot::addPicture(rt::Point at, double rotation) const {
     const rt::DisplayPtr picture = field_.addChildOnTop(makePicture());
     picture->setTouchable(false);
@@ -72,7 +83,7 @@ void BossShot::fly(rt::Point start) {
     picture_ = addPicture(start, startRotation);
     const rt::Point end = cell_.getZeroPoint(), control{end.x / 2, curveTop};
     const double seconds = longestFlight * std::floor((end - start).length()) / DISTANCE_TO_LAST_CELL;
-    rt::Tween& flight = rt::clock().tween(picture_.get(), seconds, rt::Ease::InOutQuad).scale(endScale).rotation(0);
+    rt::Tween& flight = rt::clock().tween(picture_.get(), seconds, rt::Ease::InOutQuad).scale(endScale()).rotation(0);
     flight.onUpdate(owned([=, this, &flight] {
         leaveTrail();
         const double t = flight.share(), rest = 1 - t;
@@ -86,7 +97,7 @@ void BossShot::leaveTrail() {
     rt::DisplayObject* const copy = addPicture(picture_->position(), picture_->rotation()).get();
     copy->setAlpha(trailAlpha);
     field_.layerTop().swap(*copy, *picture_); // the shot stays in front
-    rt::clock().tween(copy, trailSeconds, rt::Ease::OutQuad).alpha(0).scale(endScale).onComplete([copy] { copy->dispose(); });
+    rt::clock().tween(copy, trailSeconds, rt::Ease::OutQuad).alpha(0).scale(endScale()).onComplete([copy] { copy->dispose(); });
 }
 
 void BossShot::onShootTraectoryComplete() {

@@ -25,6 +25,7 @@ public:
 private:
     rt::DisplayPtr addPicture(rt::Point at, double rotation) const;
     rt::DisplayPtr makePicture() const;
+    double endScale() const;
     void fly(rt::Point start);
     void leaveTrail();
     void onShootTraectoryComplete();
