@@ -182,6 +182,7 @@ void Main::update_user(rt::Event& event) {
     const int before = player.level();
     if (user["level"].integer() > MAX_LVL_AVAILABLE) user.set("level", MAX_LVL_AVAILABLE);
     player.updateFromObject(user);
+    if (user.has("life")) Map::creditLives(); // the save may know of a win that the answer does not
     player.ab_test = User::TEST_GROUP_DEFAULT;
     if (PellSocApi::socApiUser()) PellSocApi::socApiUser()->level = player.level();
 

@@ -123,7 +123,7 @@ void Main::refillLives(std::int64_t secondsAway) {
     while (left < 0) left += User::DEFAULT_LIFE_REFILL_TIME;
     player.setTimeLeftForNewLife(int(left));
     if (!gained) return;
-    player.takeLives(Connection::load()["user"]);
+    Map::creditLives();
     if (PellSocApi::isNO() && NetworkChecker::getInstance().networkAvailable(false)) Connection::sendSaveToMobServer();
 }
 

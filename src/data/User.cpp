@@ -103,11 +103,6 @@ int User::currentLevel() const { return currentLevel_ == unset ? level_ : int(cu
 
 void User::setTimeLeftForNewLife(int seconds) { timeLeftForNewLife_ = std::min(seconds, DEFAULT_LIFE_REFILL_TIME); }
 
-void User::takeLives(const rt::Value& saved) {
-    life = saved["life"].integer();
-    if (const int left = saved["my_time"].integer(); left > 0) setTimeLeftForNewLife(left);
-}
-
 void User::setCoins(int coins) {
     Log::i("SET COINS old:", coins_, "new:", coins);
     coins_ = coins;

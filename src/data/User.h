@@ -50,7 +50,6 @@ public:
     int currentLevel() const;
     void setCurrentLevel(int level) { currentLevel_ = std::uint32_t(level); }
     int timeLeftForNewLife() const { return timeLeftForNewLife_; }
-    void takeLives(const rt::Value& saved);  // as the save's clock has counted them
     void setTimeLeftForNewLife(int seconds); // at most 1500
     int coins() const { return coins_; }
     void setCoins(int coins);

@@ -104,7 +104,7 @@ void MainPanel::updatePanels() {
 void MainPanel::addLife() {
     User& player = Main::player;
     const int before = player.life;
-    player.takeLives(Connection::load()["user"]);
+    Map::creditLives();
     if (player.life <= before) return;
     player.setTimeLeftForNewLife(User::DEFAULT_LIFE_REFILL_TIME);
     addMagicToLivesPanel();

@@ -75,7 +75,7 @@ public:
     static void startLevelInfo(const std::string& level);                    // behind the loading screen
     static void lockMap() { locked_ = true; }
     static void unlockMap() { locked_ = false; }
-    static void creditLives(); // those that came back meanwhile: the save counts them while there is no HUD that does
+    static void creditLives(); // as the save counts them, and with that of a win whose report is still to be answered
 
     // -- Map_people.cpp: the player's marker and the friends
 

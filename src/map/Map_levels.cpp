@@ -15,6 +15,7 @@
 #include "map/MapMarker.h"
 #include "minesweeper/dialogs/MinerDialog.h"
 #include "notices/StartWindowsManager.h"
+#include "server/AwaitedWin.h"
 #include "server/Connection.h"
 #include "server/SaveRecord.h"
 #include "shop/wheel/WheelDialog.h"
@@ -116,9 +117,10 @@ void Map::startCurrentLevel() {
 
 void Map::creditLives() {
     const rt::Value save = Connection::load(), user = save["user"];
+    const int most = user["max_life"].integer(), life = user["life"].integer() + save.has(AwaitedWin::RECORD);
     const bool endless = SaveRecord::hasEndlessLives(save["user_boosters"]); // who buys them may have none left
-    Main::player.life = (endless ? user["max_life"] : user["life"]).integer();
-    Main::player.setTimeLeftForNewLife(user["my_time"].integer());
+    Main::player.life = endless ? most : std::min(most, life);
+    if (const int left = user["my_time"].integer(); left > 0) Main::player.setTimeLeftForNewLife(left);
 }
 
 } // namespace hollyfen

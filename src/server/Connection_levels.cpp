@@ -125,13 +125,12 @@ void Connection::endGame(int id, int score, int success, OwnedCall<> onDone) {
     std::vector<const char*> changed{"level", "life"};
     if (won && id == Main::player.level() && SaveRecord::freeBoosterOf(id + 1)) changed.push_back("user_boosters");
     const auto answered = [network, id, won, changed, local, onDone](const rt::Value& answer) {
+        if (won) forgetWin(network, id); // first, or its life would be counted beside the one in the answer
         const bool counted = won ? parsePlayer(answer, changed) : parseResponse(answer).exists();
         if (!counted) return local(); // the win must not be lost
         local.drop();
-        if (won) {
-            Userlevels::saveLevelRecord(id, *won, load()["levels"]); // an answer before this one may have brought an older list
-            forgetWin(network, id);
-        }
+        // An answer before this one may have brought an older list.
+        if (won) Userlevels::saveLevelRecord(id, *won, load()["levels"]);
         onDone();
     };
     const auto failed = [local] {

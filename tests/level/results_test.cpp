@@ -4,6 +4,7 @@
 #include "level/dialogs/LevelCompletedPopup.h"
 #include "level/dialogs/LevelCompletedResultsDialog.h"
 #include "play/PlayedLevel.h"
+#include "server/Connection.h"
 #include "social/PellSocApi.h"
 
 using namespace hollyfen;
@@ -71,12 +72,13 @@ TEST_F(ResultsTest, PlayersBoastFromLevelTenOn) {
 }
 
 TEST_F(ResultsTest, TheBannerGivesTheLifeBackAndLeaves) {
-    const int life = Main::player.life;
+    Connection::load()["user"].set("life", 3);
+    Connection::keepWin(5, 110);
     bool left = false;
     LevelCompletedPopup& banner = LevelCompletedPopup::getInstance();
     banner.onHideComplete = [&left] { left = true; };
     banner.showNormal();
-    EXPECT_EQ(Main::player.life, life + 1);
+    EXPECT_EQ(Main::player.life, 4);
     EXPECT_EQ(banner.getChild<rt::Text>("tfWord2").text(), "COMPLETE!");
     EXPECT_NEAR(secondsUntil([&left] { return left; }), 0.5 + 0.666 + 1 + 0.666, 0.1);
     EXPECT_FALSE(LevelCompletedPopup::hasInstance());

@@ -111,6 +111,7 @@ TEST_F(MenuTest, AWonLevelLeadsOverTheMapToTheNext) {
         return LevelCompletedResultsDialog::hasInstance() &&
                LevelCompletedResultsDialog::getInstance().currentState() == Dialog::SHOWED;
     }));
+    EXPECT_TRUE(reads("5/5")) << "the map behind it shows the life that he has back";
     driver.run(2);
     press("btnContinue", 1.5);
     ASSERT_TRUE(Display::isMap());

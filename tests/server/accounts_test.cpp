@@ -6,6 +6,7 @@
 #include "base/log/Log.h"
 #include "data/UserBoosters.h"
 #include "level/balls/BaseBall.h"
+#include "map/Map.h"
 #include "minesweeper/MinerManager.h"
 #include "notices/SyncDialog.h"
 #include "play/PlayedLevel.h"
@@ -259,6 +260,21 @@ TEST_F(Accounts, ALateAnswerToTheLastWinLeavesTheNextOneOnRecord) {
     Connection::keepWin(13, 200);
     driver.run(10);
     EXPECT_EQ(Connection::load()["awaited_win"]["level"].integer(), 13);
+}
+
+TEST_F(Accounts, TheLifeOfAWinIsHisFromThenOnWhateverIsAnsweredMeanwhile) {
+    startLoggedIn({.level = 12});
+    me()["user"].set("life", 3);
+    Connection::startLevel(Value::record());
+    driver.run(1);
+    EXPECT_EQ(Main::player.life, 2);
+    world.set({Condition::Late, 2}, "game");
+    Connection::keepWin(12, 120);
+    Connection::up();
+    Connection::endGame(12, 120, 0);
+    Map::creditLives();
+    for (int tenth = 0; tenth < 60; ++tenth, driver.run(0.1)) ASSERT_EQ(Main::player.life, 3) << tenth;
+    EXPECT_EQ(mine(), "level 13 lives 3 gold 30 passed 12");
 }
 
 TEST_F(Accounts, WithTheSaveServerDownHeStillGetsHisOwnAndNotTheLastPlayers) {

@@ -1,9 +1,9 @@
 #include "level/dialogs/LevelCompletedPopup.h"
 
 #include "app/Display.h"
-#include "app/Main.h"
 #include "base/GuiEvent.h"
 #include "base/lang/LangManager.h"
+#include "map/Map.h"
 
 namespace hollyfen {
 
@@ -22,7 +22,7 @@ void LevelCompletedPopup::showBoss() { greet(LangManager::get("yelk"), LangManag
 
 void LevelCompletedPopup::greet(const std::string& first, const std::string& second) {
     first_ = first, second_ = second;
-    ++Main::player.life;
+    Map::creditLives();
     Display::dispEvent(GuiEvent::UI_UPDATE_USER);
     show();
 }
