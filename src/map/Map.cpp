@@ -174,6 +174,7 @@ void Map::unloadData() {
     off(FRAME, this);
     drag_.reset();
     if (walk_) endWalk();
+    opening_.reset();
     walkTarget_ = nullptr;
     IS_LEVEL_INFO_SHOWN = false;
     Root3dAsset::unloadMapBitmapFont();

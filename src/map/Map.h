@@ -130,6 +130,8 @@ private:
     void showTouchShine(MapLevel& button);
     void fadeTouchShine(const MapLevel& button);
     void startCurrentLevel();
+    bool isCovered() const; // by a window, or by one that has been asked for
+    void awaitLastWindow();
 
     void onMarkerTouch(rt::TouchEvent& event);
     void buildChips();
@@ -161,6 +163,7 @@ private:
     MapLevel* walkTarget_ = nullptr;
     std::optional<rt::Owner> walk_; // of what waits within one walk
     bool opensAfterWalk_ = true;
+    std::optional<rt::Owner> opening_; // of the next level's window, which waits for others to go
 };
 
 } // namespace hollyfen

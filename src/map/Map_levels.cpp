@@ -19,6 +19,7 @@
 #include "server/Connection.h"
 #include "server/SaveRecord.h"
 #include "shop/wheel/WheelDialog.h"
+#include "toolkit/windows/Dialog.h"
 #include "toolkit/windows/LevelLoadingPanel.h"
 #include "tutorial/HelperHF.h"
 
@@ -27,6 +28,8 @@ namespace hollyfen {
 namespace {
 
 constexpr double touchShineSeconds = 0.4;
+constexpr double glance = 100; // milliseconds
+constexpr int calmGlances = 7; // in a row: a window follows another one within half a second
 
 // While the player waits for the answer anyway.
 void preload(int level) {
@@ -92,6 +95,7 @@ void Map::fadeTouchShine(const MapLevel& button) {
 
 void Map::showLevelInfo(const std::string& level, bool force) {
     if ((locked_ && !force) || !Display::isMap()) return;
+    getInstance().opening_.reset(); // he is on his way to one
     if (Main::player.life < 1) return NoMoreLivesDialog::getInstance().showAndStart(level, NoMoreLivesDialog::MAP_LEVEL);
     if (IS_LEVEL_INFO_SHOWN || MainPanelMobile::isShowingPopup) return;
     IS_LEVEL_INFO_SHOWN = true;
@@ -108,11 +112,22 @@ void Map::startLevelInfo(const std::string& level) {
 
 // After the marker's walk, unless something else has the player's attention.
 void Map::startCurrentLevel() {
+    opening_.reset();
     if (StartWindowsManager::instance().isPopupActive()) return;
     marker_->destroyTimer();
     if (HelperHF::onScreen || WheelDialog::isOnScreen() || MinerDialog::isOnItsWay()) return;
+    if (isCovered()) return awaitLastWindow(); // or the spinner would lie over a window, and the bank would make way
     const int level = Main::player.level();
     if (!Userlevels::getLevelById(level).exists()) showLevelInfo(std::to_string(level));
+}
+
+bool Map::isCovered() const { return frozen_ || Dialog::holdsScreen() || MainPanel::isShowingPopup; }
+
+void Map::awaitLastWindow() {
+    rt::timers().every(glance, &opening_.emplace(), [this, calm = 0]() mutable {
+        calm = isCovered() ? 0 : calm + 1;
+        if (calm == calmGlances) startCurrentLevel();
+    });
 }
 
 void Map::creditLives() {

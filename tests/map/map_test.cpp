@@ -254,6 +254,23 @@ TEST_F(MapTest, AfterAWinTheMarkerWaitsWalksAndOpensTheNextLevel) {
     EXPECT_EQ(map().position(), view) << "the level that was won stays in the middle";
 }
 
+TEST_F(MapTest, TheNextLevelWaitsForTheLastWindowUnlessHeHasChosenAnother) {
+    openMapAt(20);
+    for (const bool chooses : {false, true}) {
+        Main::player.setLevel(Main::player.level() + 1);
+        map().updateMap();
+        driver.run(1);
+        press("panelSeeds/btnAdd", 3);
+        EXPECT_TRUE(BuySeedsPopup::isOnScreen() && !LevelLoadingPanel::shownWithoutCook);
+        press("close_button", 0.8);
+        if (chooses) press("20", 2);
+        driver.run(2);
+        EXPECT_EQ(askedLevel(), chooses ? 20 : 21);
+        press("close_button", 3);
+        EXPECT_FALSE(Dialog::hasAnyDialog());
+    }
+}
+
 TEST_F(MapTest, ANewLocationIsDressedAtOnce) {
     openMapAt(15);
     Main::player.setLevel(16);
