@@ -203,6 +203,8 @@ void LevelLoadingPanel::makeSpinner() {
     spinner_->setPivot(spinner_->width() / 2, spinner_->width() / 2);
     spinner_->setPosition(shade_->width() / 2, shade_->height() / 2);
     add(spinner_);
+    spinner_->setAlpha(0); // one whose answer is there at once would flash
+    rt::clock().tween(spinner_.get(), 0.5, rt::Ease::InQuad).alpha(1);
     constexpr double turnsPerSecond = 1.8;
     rt::clock().tween(spinner_.get(), 1 / turnsPerSecond).rotation(2 * std::numbers::pi).repeat(0);
 }
