@@ -92,7 +92,13 @@ TEST_F(BoosterBar, ArmsAimsAndSpendsOnlyWhenAccepted) {
     EXPECT_EQ(owned(pick), 2);
 
     const BallPtr picked = cell(5, 2).ball();
+    const auto unitOfWand = [this] {
+        const rt::DisplayObject& wand = *driver.find("wand");
+        return (wand.toGlobal({1, 0}) - wand.toGlobal({})).length();
+    };
+    const double hovered = unitOfWand();
     driver.press(acceptButton);
+    EXPECT_NEAR(unitOfWand() / hovered, 1, 0.1) << "it goes on as it hovered";
     driver.run(0.1);
     EXPECT_EQ(owned(pick), 1);
     EXPECT_FALSE(panel().getCursor());
