@@ -130,7 +130,7 @@ private:
     void showTouchShine(MapLevel& button);
     void fadeTouchShine(const MapLevel& button);
     void startCurrentLevel();
-    bool isCovered() const; // by a window, or by one that has been asked for
+    bool isCovered() const; // by a window, by one that has been asked for, or by a spinner
     void awaitLastWindow();
 
     void onMarkerTouch(rt::TouchEvent& event);

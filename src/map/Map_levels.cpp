@@ -121,7 +121,9 @@ void Map::startCurrentLevel() {
     if (!Userlevels::getLevelById(level).exists()) showLevelInfo(std::to_string(level));
 }
 
-bool Map::isCovered() const { return frozen_ || Dialog::holdsScreen() || MainPanel::isShowingPopup; }
+bool Map::isCovered() const {
+    return frozen_ || Dialog::holdsScreen() || MainPanel::isShowingPopup || LevelLoadingPanel::shownWithoutCook;
+}
 
 void Map::awaitLastWindow() {
     rt::timers().every(glance, &opening_.emplace(), [this, calm = 0]() mutable {

@@ -74,6 +74,7 @@ void Map::onFriendsLoaded() {
     Log::add("[Map] onFriendsLoaded ");
     FriendsHelper::setLevelDataForAppFriendsBy(Connection::load()["friends_level"]);
     initAvatars(false);
+    opening_.reset();
     if (walkTarget_) tweenPlayerAvatar(); // the new marker finishes what the old one may have begun
 }
 

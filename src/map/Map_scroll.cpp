@@ -86,6 +86,7 @@ void Map::onTouch(rt::TouchEvent& event) {
         mapGo(target_.y + whole.y, target_.x + whole.x);
     }
     marker_->destroyTimer();
+    opening_.reset(); // he looks round
 }
 
 void Map::endDrag() {
