@@ -7,6 +7,7 @@
 #include "base/BodyEvent.h"
 #include "base/Dim.h"
 #include "base/DimensionManager.h"
+#include "base/GuiEvent.h"
 #include "base/SharedManager.h"
 #include "base/log/Log.h"
 #include "base/sound/SoundManager.h"
@@ -112,7 +113,7 @@ void Main::returnToScreen() {
     NetworkChecker::getInstance().activateHandler();
     const double left = std::exchange(timeDeactivate_, 0);
     refillLives(left > 0 ? std::llround(rt::milliseconds() - left) / 1000 : 0);
-    if (MainPanel::instance) MainPanel::instance->startRecoveryLifeTimer();
+    Display::dispEvent(GuiEvent::UI_UPDATE_USER); // or the panel would show the old lives for a second more
     DEACTIVATED = false;
     KontagentApiWrapperMobile::instance().trackPrf("fps", TimeoutUtil::frameRate);
 }

@@ -104,7 +104,6 @@ TEST_F(MapPanelTest, LivesComeBackOnTheMapInALevelAndInTheBackground) {
     driver.background();
     driver.run(1500);
     driver.foreground();
-    driver.run(1.1);
     EXPECT_EQ(lives().substr(0, 6), "3 23:1");
 
     press("panelLife/btnAdd", 2);
