@@ -60,10 +60,8 @@ void MapMarker::loadMe(bool fromStore) {
         Root3dAsset::textures[ME] = keep(picture);
         showPicture();
     };
-    if (fromStore)
-        MobileAvaLoader::loadFromSO(loaded);
-    else
-        MobileAvaLoader::loadAva(this, loaded);
+    if (fromStore || !Root3dAsset::textures[ME]) MobileAvaLoader::loadFromSO(loaded); // a download may take long
+    if (!fromStore) MobileAvaLoader::loadAva(this, loaded);
 }
 
 void MapMarker::showPicture() {

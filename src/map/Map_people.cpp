@@ -37,11 +37,11 @@ void Map::initAvatars(bool showAfterWalk) {
 
     const rt::Point place = marker_ ? marker_->position() : rt::Point();
     if (marker_) marker_->dispose();
-    buildChips();
     marker_ = mapChips_->add(rt::make<MapMarker>());
     marker_->setPosition(place.x, place.y);
     marker_->on(TOUCH, this, &Map::onMarkerTouch);
-    loadMe();
+    loadMe(); // his photo comes before those of his friends
+    buildChips();
     Connection::GLOBAL_DISPATCHER().on(NetworkEvent::JAMMED_FRIENDS_UPDATED, this, &Map::updateJammedFriends);
     // After a login on the map the friends' levels come later than the friends.
     Connection::GLOBAL_DISPATCHER().on(NetworkEvent::AUTH_OK, this, &Map::buildChips);

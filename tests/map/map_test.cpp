@@ -117,6 +117,13 @@ TEST_F(MapTest, TheMarkerAsksForThePlayersLevelButNotWithoutALife) {
     EXPECT_EQ(askedLevel(), 5);
 }
 
+TEST_F(MapTest, TheMarkerIsThereBeforeItsPhoto) {
+    world.set({world::Condition::Silent}, "pictures");
+    openMapAs({.level = 5, .friends = 6});
+    press("marker", 1.2);
+    EXPECT_EQ(askedLevel(), 5);
+}
+
 TEST_F(MapTest, AnAnswerThatOpensNoWindowLeavesTheMapUsable) {
     openMapAs({.level = 5});
     world.answer("level_top", R"({"new_game": "no_life"})");
