@@ -14,6 +14,8 @@
 #include "social/FriendsManager.h"
 #include "social/PellSocApi.h"
 
+#include <algorithm>
+
 namespace hollyfen {
 
 namespace {
@@ -67,6 +69,22 @@ void MinerManager::forget() {
     freeGames = freeAttempts = totalStars = 0;
     place = lastPlace;
     topList = rt::Value::list();
+}
+
+// As the server will do when it hears of them. The lobby opens before that.
+void MinerManager::addStars(int count) {
+    totalStars += count;
+    rt::Value::Items& entries = topList.items();
+    auto own = std::ranges::find_if(entries, [](const rt::Value& entry) { return entry["me"].boolean(); });
+    if (own == entries.end()) return;
+    own->set("stars", totalStars);
+    for (; own != entries.begin() && (*std::prev(own))["stars"].integer() < totalStars; --own) {
+        rt::Value& overtaken = *std::prev(own);
+        place = overtaken["place"].integer();
+        own->set("place", place);
+        overtaken.set("place", place + 1);
+        std::swap(*own, overtaken);
+    }
 }
 
 bool MinerManager::onStartGame() {

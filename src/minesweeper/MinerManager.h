@@ -32,6 +32,7 @@ public:
     static bool enabled() { return enabled_; }
     static void setEnabled(bool on); // the map's button follows
     static void forget();            // what the player has reached
+    static void addStars(int count); // which he has won
     static bool onStartGame();       // true: it has taken a free game
     static bool canAskForHelp() { return !friendsToAsk().empty(); }
     static SocApiUsers friendsToAsk();

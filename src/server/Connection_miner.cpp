@@ -99,7 +99,7 @@ std::function<void()> Connection::notGiven(OwnedCall<> failed) {
 void Connection::endMinerGame(int status, const rt::Value& results) {
     rt::Value report = results.copy(), save = load();
     report.set("status", status);
-    MinerManager::totalStars += results["stars"].integer();
+    MinerManager::addStars(results["stars"].integer());
     rt::Value reports = save[waitingReports];
     reports.push(report);
     save.set(waitingReports, reports);

@@ -56,6 +56,20 @@ TEST_F(Lobby, TheRulesComeFirstOnceAndCanStartTheChosenDifficulty) {
     EXPECT_EQ(sent("start_miner_game"), 1);
 }
 
+TEST_F(Lobby, CountsHisStarsBeforeTheServerHasHeardOfThem) {
+    toMapAs({.level = 12, .friends = 6});
+    toLobby();
+    back();
+    world.set({world::Condition::Silent}, "game");
+    Connection::endMinerGame(MinerManager::STATUS_WIN, rt::Value::record({{"stars", 2600}}));
+    MinerDialog::open();
+    driver.run(2);
+    EXPECT_EQ(topList(), "1. Luca 500|2. Chloé 400|3. Anna 300|4. Pyotr 200|5. Tom 100|6. Robin x3 me|7. Ol`ga x3|");
+    EXPECT_EQ(textOf("you_level") + " " + textOf("you_star_counter"), "6 2600");
+    const std::string texts = driver.texts();
+    EXPECT_NE(texts.find("2600"), texts.rfind("2600")) << "also in his row";
+}
+
 TEST_F(Lobby, IsOfferedToAPlayerWhoHasSpentHisLastLife) {
     toMapAs();
     me()["user"].set("life", 1);
