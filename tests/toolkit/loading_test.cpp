@@ -18,6 +18,7 @@ protected:
     }
     ~LoadingTest() override { panel().dispose(); }
     static LevelLoadingPanel& panel() { return LevelLoadingPanel::getInstance(); }
+    static rt::Sprite& screen() { return dynamic_cast<rt::Sprite&>(*panel().childList().back()); } // above a spinner
 
     int hidden = 0;
 
@@ -38,7 +39,7 @@ TEST_F(LoadingTest, CallsBackOnceItCoversTheScreen) {
     bool called = false, dropped = false;
     panel().show([&] { called = true; }, 30);
     panel().show([&] { dropped = true; });
-    EXPECT_NEAR(secondsUntil([&] { return panel().x() == 0; }), 0.333, 0.03);
+    EXPECT_NEAR(secondsUntil([&] { return screen().x() == 0; }), 0.333, 0.03);
     EXPECT_NEAR(secondsUntil([&] { return called; }), 1, 0.05);
     EXPECT_FALSE(dropped);
 }
@@ -58,7 +59,7 @@ TEST_F(LoadingTest, EveryShowingEndsOnce) {
     panel().show(); // before the last one has left
     driver.run(2);
     EXPECT_EQ(hidden, 0) << "the next showing stays";
-    EXPECT_EQ(panel().x(), 0);
+    EXPECT_EQ(screen().x(), 0);
     panel().hide();
     driver.run(0.4);
     panel().hide();
@@ -74,11 +75,11 @@ TEST_F(LoadingTest, ItCoversAScreenThatTurnsWhileItLeaves) {
     driver.run(0.3);
     driver.resize(1920, 1080);
     driver.run(0.1);
-    const rt::DisplayObject& title = *panel().childAt(2);
+    const rt::DisplayObject& title = *screen().childAt(2);
     EXPECT_NEAR(title.boundsIn(rt::stage()).centre().x, 960, 3);
     driver.run(2);
     EXPECT_EQ(hidden, 1);
-    EXPECT_EQ(panel().x(), -Dim::W_S);
+    EXPECT_EQ(screen().x(), -Dim::W_S);
 }
 
 TEST_F(LoadingTest, ASpinnerLeavesByItselfUnlessItMayNot) {
@@ -112,15 +113,17 @@ TEST_F(LoadingTest, ASpinnerOutlivesTheLoadingScreen) {
         SCOPED_TRACE(spinnerComes);
         hidden = 0;
         panel().show();
+        panel().showWithoutCook();
         driver.run(1);
+        panel().hideWithoutCook();
+        EXPECT_TRUE(panel().onStage() && screen().visible()) << "nor does it take the loading screen away";
         if (spinnerComes == 0) panel().showWithoutCook();
         panel().hide();
         driver.run(spinnerComes);
         panel().showWithoutCook();
         driver.run(2);
         EXPECT_EQ(hidden, 1);
-        EXPECT_TRUE(panel().onStage()) << "the player sees why nothing answers";
-        EXPECT_EQ(panel().x(), 0);
+        EXPECT_TRUE(panel().onStage() && !screen().visible()) << "the player sees why nothing answers";
         panel().hideWithoutCook();
         EXPECT_FALSE(panel().onStage());
         EXPECT_TRUE(Root3d::instance->touchable());

@@ -41,6 +41,8 @@ LevelLoadingPanel& LevelLoadingPanel::getInstance() {
 void LevelLoadingPanel::created() {
     Log::add("[LevelLoadingPanel] LevelLoadingPanel :: shownWithoutCook:", shownWithoutCook);
     setName("loading");
+    screen_ = add(rt::make<rt::Sprite>());
+    screen_->setVisible(false);
     loading_ = LangManager::getText("loading");
     Dispatchers::network().on(NetworkEvent::LANG_READY, this, &LevelLoadingPanel::notifyLangReady);
     landscape_ = rt::make<rt::Picture>(textureOf(Root3dAsset::MENU_LANDSCAPE, Root3dAsset::MENU_LANDSCAPE));
@@ -57,9 +59,7 @@ void LevelLoadingPanel::setLoadingTextField(std::shared_ptr<rt::Text> text) { te
 
 void LevelLoadingPanel::createContent() {
     if (landscape_->parent()) return;
-    add(landscape_);
-    add(portrait_);
-    add(title_);
+    for (const rt::PicturePtr& picture : {landscape_, portrait_, title_}) screen_->add(picture);
 }
 
 // ---- the loading screen
@@ -72,25 +72,26 @@ void LevelLoadingPanel::show(std::function<void()> callback, int timeout, bool i
     Dim::autoOrient = false;
     createContent();
     if (text_) {
-        add(text_);
+        screen_->add(text_);
         text_->setText(loading_);
         text_->setFontSize(80);
     }
     listenToResize(true);
     layOut();
-    showPictures(true);
-    setX(immediately ? 0 : Dim::W_S);
+    screen_->setVisible(true);
+    screen_->setX(immediately ? 0 : Dim::W_S);
     moveOnTop();
-    rt::clock().removeTweens(this); // the last one may still be leaving
+    rt::clock().removeTweens(screen_.get()); // the last one may still be leaving
     hiding_ = false;
-    rt::clock().tween(this, slideSeconds, rt::Ease::OutQuad).x(0).onComplete([this, callback = std::move(callback), timeout] {
+    const auto covers = [this, callback = std::move(callback), timeout] {
         TimeoutUtil::timeout(this, 1, [this] { dispatch(COMPLETE); });
         if (!callback) return;
         if (timeout > 0)
             TimeoutUtil::timeout(rt::forever(), timeout, callback);
         else
             callback();
-    });
+    };
+    rt::clock().tween(screen_.get(), slideSeconds, rt::Ease::OutQuad).x(0).onComplete(this, covers);
 }
 
 void LevelLoadingPanel::hide() {
@@ -114,27 +115,21 @@ void LevelLoadingPanel::realHide() {
     Shell::get().unfreezeAll();
 }
 
-// A spinner stays behind: it still holds back the player's touches.
-double LevelLoadingPanel::wayOut() const { return shownWithoutCook ? 0 : -Dim::W_S; }
-
 void LevelLoadingPanel::slideOut() {
-    rt::clock().remove(leaving_);
-    rt::Tween& slide = rt::clock().tween(this, slideSeconds, rt::Ease::OutQuad).x(wayOut()).delay(0.5);
+    rt::Tween& slide = rt::clock().tween(screen_.get(), slideSeconds, rt::Ease::OutQuad).x(-Dim::W_S).delay(0.5);
     leaving_ = slide.shared_from_this();
-    slide.onComplete([this] {
-        showPictures(false);
-        listenToResize(shownWithoutCook);
-        if (!shownWithoutCook) removeFromParent();
+    slide.onComplete(this, [this] {
+        screen_->setVisible(false);
         hiding_ = false;
+        leaveStage();
         dispatch(WAS_HIDEN);
     });
 }
 
-void LevelLoadingPanel::showPictures(bool on) {
-    if (text_) text_->setVisible(on);
-    title_->setVisible(on);
-    landscape_->setVisible(on && !Dim::isPortrait());
-    portrait_->setVisible(on && Dim::isPortrait());
+void LevelLoadingPanel::leaveStage() {
+    if (shownWithoutCook || screen_->visible()) return;
+    removeFromParent();
+    listenToResize(false);
 }
 
 LevelLoadingPanel::TitlePlace LevelLoadingPanel::titlePlace() {
@@ -160,9 +155,8 @@ void LevelLoadingPanel::placePictures(rt::Picture& landscape, rt::Picture& portr
 void LevelLoadingPanel::layOut() {
     if (shade_) shade_->setSize(2 * Dim::W_S + 2, 2 * Dim::H_S + 2); // a screen that turns stays covered
     if (spinner_) spinner_->setPosition(Dim::W_S / 2.0, Dim::H_S / 2.0);
-    if (hiding_) leaving_->setEnd(std::size_t(0), wayOut()); // a turn that had to wait for the loading comes now
+    if (hiding_) leaving_->setEnd(std::size_t(0), -Dim::W_S); // a turn that had to wait for the loading comes now
     placePictures(*landscape_, *portrait_, *title_);
-    if (!onScreen && !hiding_) showPictures(false); // a spinner alone
     if (text_) text_->setPosition((Dim::W_S - text_->width()) / 2, (Dim::H_S - text_->height()) / 1.05);
 }
 
@@ -183,9 +177,6 @@ void LevelLoadingPanel::showWithoutCook(bool immortal) {
     if (!immortal && !superImmortal && !autoHide_) autoHide_ = rt::timers().after(7000, this, [this] { onHideTimer(); });
     shownWithoutCook = true;
     Dim::autoOrient = false;
-    showPictures(false);
-    setX(0);
-    if (hiding_) slideOut();
     makeSpinner();
     moveOnTop();
     Root3d::instance->setTouchable(false);
@@ -193,16 +184,15 @@ void LevelLoadingPanel::showWithoutCook(bool immortal) {
 }
 
 void LevelLoadingPanel::makeSpinner() {
-    if (!shade_) shade_ = rt::make<rt::Quad>(Dim::W_S + 2, Dim::H_S + 2, 0x000000);
-    add(shade_);
+    shade_ = rt::make<rt::Quad>(Dim::W_S + 2, Dim::H_S + 2, 0x000000);
+    addAt(shade_, 0);
     shade_->setAlpha(0);
-    rt::clock().removeTweens(shade_.get());
     rt::clock().tween(shade_.get(), 0.5, rt::Ease::OutQuad).alpha(0.6);
 
     spinner_ = rt::make<rt::Picture>(UIParser::parse(spinnerLayout)->texture);
     spinner_->setPivot(spinner_->width() / 2, spinner_->width() / 2);
     spinner_->setPosition(shade_->width() / 2, shade_->height() / 2);
-    add(spinner_);
+    addAt(spinner_, 1);
     spinner_->setAlpha(0); // one whose answer is there at once would flash
     rt::clock().tween(spinner_.get(), 0.5, rt::Ease::InQuad).alpha(1);
     constexpr double turnsPerSecond = 1.8;
@@ -210,9 +200,9 @@ void LevelLoadingPanel::makeSpinner() {
 }
 
 void LevelLoadingPanel::freeSpinner() {
-    if (shade_) shade_->dispose();
-    shade_.reset();
     if (!spinner_) return;
+    shade_->dispose();
+    shade_.reset();
     spinner_->dispose();
     spinner_.reset();
     UIParser::del(spinnerLayout);
@@ -231,12 +221,10 @@ void LevelLoadingPanel::hideWithoutCook(bool discardSuperImmortal) {
                          shownWithoutCook, discardSuperImmortal, superImmortal));
     if (!shownWithoutCook || isHeld() || (superImmortal && !discardSuperImmortal)) return;
     shownWithoutCook = false;
-    Dim::autoOrient = true;
+    Dim::autoOrient = !onScreen || hiding_;
     freeSpinner();
-    removeFromParent();
+    leaveStage();
     Root3d::instance->setTouchable(true);
-    showPictures(false);
-    listenToResize(false);
     clearHideTimer();
 }
 

@@ -11,8 +11,8 @@
 namespace hollyfen {
 
 // Covers the screen while the game is busy, in one of two ways. The loading screen slides in from the right and out to the left,
-// and the next screen is built behind it. The spinner lies over whatever is there while a request runs; a plain one leaves by
-// itself.
+// and the next screen is built behind it. The spinner lies over whatever is there while a request runs, but for the loading screen;
+// a plain one leaves by itself. Neither changes anything about the other.
 class LevelLoadingPanel : public rt::Sprite {
 public:
     static constexpr const char* WAS_HIDEN = "wasHiden";
@@ -55,10 +55,9 @@ protected:
 private:
     void realHide();
     void slideOut();
-    double wayOut() const;
+    void leaveStage(); // once both have gone
     void notifyLangReady();
     void layOut();
-    void showPictures(bool on);
     void listenToResize(bool on);
     void moveOnTop();
     void onHideTimer();
@@ -71,6 +70,7 @@ private:
     std::shared_ptr<rt::Tween> leaving_;
     std::shared_ptr<rt::Text> text_;
     std::string loading_;
+    rt::SpritePtr screen_; // slides
     rt::PicturePtr landscape_, portrait_, title_;
     std::shared_ptr<rt::Quad> shade_;
     rt::DisplayPtr spinner_;
