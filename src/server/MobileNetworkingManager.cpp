@@ -118,7 +118,7 @@ void MobileNetworkingManager::initGS(OwnedCall<> onDone) {
     gameService = std::make_shared<GP>();
     if (!gameService->isSupported()) return checkConnectionType();
 
-    if (!isPlaying()) LevelLoadingPanel::getInstance().showWithoutCook();
+    if (Display::isMenu()) LevelLoadingPanel::getInstance().showWithoutCook(); // who has gone on waits for nothing
     rt::timers().after(signInLimit, rt::forever(), [] {
         if (!connectionTypeChecked) checkConnectionType();
     });
