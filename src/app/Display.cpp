@@ -222,9 +222,9 @@ void Display::hideMap() {
 
 void Display::onUpdateMap() {
     map_ = &Map::getInstance();
-    const bool free = !Dialog::hasAnyDialog();
-    Log::add("updateMap: !Dialog.hasAnyDialog", free);
-    if (!free) { // then once the dialogs are gone
+    const bool free = !Dialog::hasAnyDialog() && !LevelLoadingPanel::shownWithoutCook;
+    Log::add("updateMap: nothing lies over it:", free);
+    if (!free) { // then once all has gone
         GLOBAL_DISPATCHER().on(GuiEvent::UI_ON_HIDE_COMPLETE_DIALOG, this, &Display::onUpdateMap);
         return;
     }

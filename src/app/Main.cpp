@@ -200,7 +200,7 @@ void Main::updateGameState() {
     Display::getInstance().updateSocNetworkPanelState();
     if (hasMap) {
         map->onFriendsLoaded();
-        map->updateMap();
+        Display::dispEvent(GuiEvent::UPDATE_MAP);
     } else {
         isNeedLoadFriendsOnMap = true;
     }

@@ -18,14 +18,16 @@
 #include "social/mail/UserMail.h"
 #include "toolkit/particles/ParticleManager.h"
 #include "toolkit/particles/ParticlesPreset.h"
+#include "toolkit/windows/LevelLoadingPanel.h"
 
 namespace hollyfen {
 namespace {
 
 constexpr double recoveryTick = 1000; // milliseconds
 
-// The prize is the player's as soon as the server has drawn it, but the counters behind the wheel must not tell him.
-bool keepsPrizeSecret() { return WheelDialog::isRoll; }
+// The prize is the player's as soon as the server has drawn it, but the counters behind the wheel must not tell him. And below
+// the spinner of a login there is a beginner, whoever it will be.
+bool countersRest() { return WheelDialog::isRoll || LevelLoadingPanel::shownWithoutCook; }
 
 bool holds(int item) { return UserBoosters::hasAmulet(std::to_string(item)); }
 
@@ -58,15 +60,15 @@ void MainPanel::followPlayer() {
     Map::creditLives();
     Display::GLOBAL_DISPATCHER().on(GuiEvent::UI_UPDATE_USER, this, &MainPanel::onUserUpdated);
     Connection::GLOBAL_DISPATCHER().on(NetworkEvent::UPDATE_USER_BOOSTERS, this,
-                                       &MainPanel::showLives); // an amulet may have ended
-    showLives();
+                                       &MainPanel::showCounters); // an amulet may have ended
+    showCounters();
     updateButtons();
     startRecoveryLifeTimer();
 }
 
 void MainPanel::onUserUpdated() {
     startRecoveryLifeTimer();
-    showLives();
+    showCounters();
     updateButtons();
     if (holds(ShopListItems::AMULET_OF_NEW_YEAR) && !std::exchange(newYearAmuletTold_, true)) Connection::updateNewYearAmulet();
 }
@@ -78,7 +80,7 @@ void MainPanel::setBtnWheelVisible(bool on) {
     updateActionButtons();
 }
 
-// -- lives
+// -- lives and gold
 
 void MainPanel::startRecoveryLifeTimer() {
     if (!recovery_) recovery_ = rt::timers().every(recoveryTick, this, [this] { updatePanels(); });
@@ -96,7 +98,7 @@ void MainPanel::updatePanels() {
     } else {
         player.setTimeLeftForNewLife(player.timeLeftForNewLife() - 1);
     }
-    showLives();
+    showCounters();
     updateButtons();
 }
 
@@ -120,15 +122,17 @@ void MainPanel::addMagicToLivesPanel() {
     });
 }
 
-void MainPanel::showLives() {
+void MainPanel::showCounters() {
     User& player = Main::player;
     const bool endless = SaveRecord::hasEndlessLives(UserBoosters::list());
     const bool melts = std::exchange(livesAreFrozen_, endless) && !endless;
     if (melts) Map::creditLives(); // he has again as many as before
     if (player.life > player.max_life) player.setTimeLeftForNewLife(User::DEFAULT_LIFE_REFILL_TIME);
     if (player.life > player.max_life || endless) player.life = player.max_life;
-    if (keepsPrizeSecret()) return;
+    const bool isNew = !livesAreFull_;
+    if (!isNew && countersRest()) return;
 
+    panelSeeds_->setTextOf("tfTime", std::to_string(player.coins()));
     const bool full = player.life == player.max_life;
     tfLives_->setText(endless ? "" : std::to_string(player.life));
     panelLife_->setTextOf("tfTime", endless ? ""
@@ -147,10 +151,9 @@ void MainPanel::breakIce(rt::Point place) {
         ParticleManager::createParticles(*panelLife_, preset, place.x, place.y);
 }
 
-// -- gold, mail and the slide-outs
+// -- mail and the slide-outs
 
 void MainPanel::updateButtons() {
-    if (!keepsPrizeSecret()) panelSeeds_->setTextOf("tfTime", std::to_string(Main::player.coins()));
     showMail();
     keepSlideOuts();
 }

@@ -55,7 +55,7 @@ private:
 
     void onUserUpdated();
     void addLife();
-    void showLives();
+    void showCounters();
     void breakIce(rt::Point place);
     void addMagicToLivesPanel();
     void showMail();

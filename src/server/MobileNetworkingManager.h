@@ -65,6 +65,7 @@ private:
     static void onSocApiInited();
     static void onUpgradeChecked();
     static void showProgress();
+    static void keepProgress();
     static void stay();
     static void unlockGame();
     static rt::Owner* beginStep();

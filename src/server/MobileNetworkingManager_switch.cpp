@@ -183,6 +183,7 @@ void MobileNetworkingManager::onLoginEnded(const std::string& network, LoginOutc
     }
     if (isOwn && outcome == LoginOutcome::Refused) return goOffline();
     if (outcome == LoginOutcome::Silent) isOwn ? askAgainLater() : NetworkChecker::tellNoNetwork();
+    if (!isOwn) unlockGame(); // nothing has changed
     stay();
 }
 
@@ -222,9 +223,9 @@ void MobileNetworkingManager::onNetworkSwitchDone(const std::string& network, co
     } else {
         restoreWhenOnline();
     }
+    showProgress();
     openNetwork(startParams, onSocApiInited);
     InAppPurchaseManger::init();
-    showProgress();
 }
 
 // The guest's save tells its server, too.
@@ -246,7 +247,9 @@ void MobileNetworkingManager::enterNetwork(const std::string& network) {
 
 void MobileNetworkingManager::openNetwork(const rt::Value& startParams, void (*then)()) {
     if (playerAwaited) InterimSave::loginEndedOn.clear(); // no command may ask for the account before a guest was offered to it
-    PellSocApi::init(startParams, {beginStep(), [then] {
+    rt::Owner* const owner = beginStep();
+    PellSocApi::GLOBAL_DISPATCHER().on(NetworkEvent::FRIENDS_APP_LIST_LOADED, owner, keepProgress);
+    PellSocApi::init(startParams, {owner, [then] {
                                        FriendsLoader::hasGaps ? askAgainLater() : void(pause = shortestPause);
                                        then();
                                    }});
@@ -267,6 +270,7 @@ void MobileNetworkingManager::onSessionRestored() {
 
 void MobileNetworkingManager::onSocApiInited() {
     Log::i("onSocApiInited");
+    keepProgress();
     if (!PellSocApi::isNO())
         return Connection::sendSaveToMobServer(false, PellSocApi::network(), Connection::MOBILE_METHOD_CHECK_UPGRADE,
                                                {step.get(), onUpgradeChecked}, PellSocApi::NO);
@@ -282,13 +286,12 @@ void MobileNetworkingManager::onUpgradeChecked() {
     if (Connection::IS_QUESTS_ENABLE) Connection::questsSynchronize();
     if (Connection::getUserID() != "0") APN::isInited ? APN::sendPushToken() : APN::subscribe();
 
-    // Play must wait for the server: on a new device the save still has a beginner.
+    keepProgress();
     Connection::GLOBAL_DISPATCHER().on(NetworkEvent::AUTH_OK, step.get(), [] {
         Connection::GLOBAL_DISPATCHER().off(NetworkEvent::AUTH_OK, step.get());
         unlockGame();
     });
     Main::updateGameState();
-    TimeoutUtil::timeout(step.get(), unlockDelay, showProgress);
     ktAppStart();
     checkMoneyBack();
     Connection::getStock();
@@ -304,8 +307,16 @@ void MobileNetworkingManager::stay() {
         TimeoutUtil::OnClear::Keep);
 }
 
+// For another step: with a spinner of its own, which lasts as long as any.
 void MobileNetworkingManager::showProgress() {
-    if (switching && !isPlaying()) LevelLoadingPanel::getInstance().showWithoutCook();
+    if (!switching || isPlaying()) return;
+    LevelLoadingPanel::getInstance().hideWithoutCook();
+    LevelLoadingPanel::getInstance().showWithoutCook();
+}
+
+// Play must wait for the server: on a new device the save still has a beginner. But who has been let go stays free.
+void MobileNetworkingManager::keepProgress() {
+    if (LevelLoadingPanel::shownWithoutCook && InterimSave::is(Connection::load())) showProgress();
 }
 
 void MobileNetworkingManager::unlockGame() {

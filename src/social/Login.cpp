@@ -19,8 +19,8 @@ bool Login::hasSucceededBefore() { return SharedManager::getSetting(SharedManage
 void Login::withFacebook(Check network) {
     LevelLoadingPanel::getInstance().showSuperImmortalSpinner();
     const auto connect = [](bool online) {
+        LevelLoadingPanel::getInstance().hideSuperImmortalSpinner(); // the login has one of its own
         if (online) MobileNetworkingManager::connectTo(PellSocApi::FBMOBILE);
-        LevelLoadingPanel::getInstance().hideSuperImmortalSpinner();
     };
     NetworkChecker::getInstance().checkNetwork(connect, true, network == Check::Anew);
 }

@@ -36,6 +36,25 @@ TEST_F(LoginPanelTest, AGuestLogsInOnTheMapAndOutOnTheMenu) {
     EXPECT_FALSE(driver.find("friend_100001"));
 }
 
+// On a new device the save has a beginner until the server tells of the account.
+TEST_F(LoginPanelTest, TheMapShowsTheGuestUntilHisAccountIsThere) {
+    startAsGuest(12, 90);
+    enterMap();
+    world::join(world, {.level = 20, .gold = 500});
+    for (const char* const peer : {"fb", "game", "save"}) world.set({world::Condition::Late, 1.5}, peer);
+    const double place = map().y();
+    press("main_button", 2);
+    press("btnLogin", 0.1);
+    for (; LevelLoadingPanel::shownWithoutCook; driver.run(0.1)) {
+        ASSERT_EQ(textOf("panelSeeds/tfTime"), "90");
+        ASSERT_EQ(map().y(), place);
+    }
+    driver.run(0.1);
+    EXPECT_EQ(textOf("panelSeeds/tfTime"), "500") << "the spinner has left before";
+    driver.run(1);
+    EXPECT_GT(map().y(), place);
+}
+
 TEST_F(LoginPanelTest, AnInvitationTakenWithoutANetworkLeavesNoSpinner) {
     openMapAt(12);
     press("main_button", 2);

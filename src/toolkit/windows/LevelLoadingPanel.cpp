@@ -5,6 +5,7 @@
 #include "base/Dim.h"
 #include "base/DimensionManager.h"
 #include "base/Dispatchers.h"
+#include "base/GuiEvent.h"
 #include "base/NetworkEvent.h"
 #include "base/Shell.h"
 #include "base/TimeoutUtil.h"
@@ -177,7 +178,7 @@ void LevelLoadingPanel::showWithoutCook(bool immortal) {
     if (!immortal && !superImmortal && !autoHide_) autoHide_ = rt::timers().after(7000, this, [this] { onHideTimer(); });
     shownWithoutCook = true;
     Dim::autoOrient = false;
-    makeSpinner();
+    if (!spinner_) makeSpinner();
     moveOnTop();
     Root3d::instance->setTouchable(false);
     listenToResize(true);
@@ -222,10 +223,19 @@ void LevelLoadingPanel::hideWithoutCook(bool discardSuperImmortal) {
     if (!shownWithoutCook || isHeld() || (superImmortal && !discardSuperImmortal)) return;
     shownWithoutCook = false;
     Dim::autoOrient = !onScreen || hiding_;
-    freeSpinner();
     leaveStage();
     Root3d::instance->setTouchable(true);
     clearHideTimer();
+    rt::timers().after(0, this, [this] { endWait(); });
+}
+
+// Not at once: a spinner that follows goes on as the last one was, or the screen would flash between them. The map has waited
+// with all that is new.
+void LevelLoadingPanel::endWait() {
+    if (shownWithoutCook) return;
+    freeSpinner();
+    for (const char* const type : {GuiEvent::UI_UPDATE_USER, GuiEvent::UI_ON_HIDE_COMPLETE_DIALOG})
+        Dispatchers::gui().dispatch(GuiEvent(type));
 }
 
 void LevelLoadingPanel::clearHideTimer() {

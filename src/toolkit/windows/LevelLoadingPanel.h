@@ -11,8 +11,8 @@
 namespace hollyfen {
 
 // Covers the screen while the game is busy, in one of two ways. The loading screen slides in from the right and out to the left,
-// and the next screen is built behind it. The spinner lies over whatever is there while a request runs, but for the loading screen;
-// a plain one leaves by itself. Neither changes anything about the other.
+// and the next screen is built behind it. The spinner lies over whatever is there while a request runs, but for the loading
+// screen; a plain one leaves by itself. Neither changes anything about the other.
 class LevelLoadingPanel : public rt::Sprite {
 public:
     static constexpr const char* WAS_HIDEN = "wasHiden";
@@ -64,6 +64,7 @@ private:
     void clearHideTimer();
     void makeSpinner();
     void freeSpinner();
+    void endWait();
 
     static inline int holders_ = 0;
     bool hiding_ = false;
