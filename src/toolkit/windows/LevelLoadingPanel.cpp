@@ -188,13 +188,13 @@ void LevelLoadingPanel::makeSpinner() {
     shade_ = rt::make<rt::Quad>(Dim::W_S + 2, Dim::H_S + 2, 0x000000);
     addAt(shade_, 0);
     shade_->setAlpha(0);
-    rt::clock().tween(shade_.get(), 0.5, rt::Ease::OutQuad).alpha(0.6);
+    rt::clock().tween(shade_.get(), 0.5, rt::Ease::InQuad).alpha(0.6); // one whose answer is there at once would flash
 
     spinner_ = rt::make<rt::Picture>(UIParser::parse(spinnerLayout)->texture);
     spinner_->setPivot(spinner_->width() / 2, spinner_->width() / 2);
     spinner_->setPosition(shade_->width() / 2, shade_->height() / 2);
     addAt(spinner_, 1);
-    spinner_->setAlpha(0); // one whose answer is there at once would flash
+    spinner_->setAlpha(0);
     rt::clock().tween(spinner_.get(), 0.5, rt::Ease::InQuad).alpha(1);
     constexpr double turnsPerSecond = 1.8;
     rt::clock().tween(spinner_.get(), 1 / turnsPerSecond).rotation(2 * std::numbers::pi).repeat(0);
