@@ -16,7 +16,6 @@
 #include "map/Map.h"
 #include "notices/StartDialogManagerMobile.h"
 #include "runtime/anim/Clock.h"
-#include "runtime/anim/Timers.h"
 #include "runtime/app/App.h"
 #include "runtime/data/Guard.h"
 #include "server/Connection.h"
