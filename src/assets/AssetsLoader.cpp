@@ -3,6 +3,7 @@
 #include "assets/AssetUpdate.h"
 #include "assets/Deployment.h"
 #include "base/Shell.h"
+#include "base/VersionGame.h"
 #include "base/log/Log.h"
 #include "runtime/app/App.h"
 
@@ -17,7 +18,7 @@ AssetsLoader::Settings readSettings() {
     return {.config = assets["config"].text(),
             .configBackup = assets["config_backup"].text(),
             .base = assets["base"].text(),
-            .directory = assets["directory"].text(),
+            .directory = assets["directory"].text(VersionGame::appVersionString()), // where the build puts them
             .directorySince = assets["directory_since"].text(),
             .build = assets["build"].text(),
             .configQuery = assets["config_query"].text()};

@@ -10,6 +10,7 @@
 #include "analytics/notifications/APN.h"
 #include "app/Traveller.h"
 #include "base/SharedManager.h"
+#include "base/VersionGame.h"
 #include "base/log/Log.h"
 #include "play/PlayedLevel.h"
 #include "play/Progress.h"
@@ -101,7 +102,7 @@ TEST_F(Collectors, MessagesHaveTheirExactForm) {
                   },
                   "evt", "n=x&y l=0 data=aGk="},
                  {[] { facade().trackPrf("fps", 59.5); }, "prf",
-                  "n=fps v=59.5 b=100300600 r=Linux 6.1 sw=1080 sh=1920 l=7 st1=menu_screen"},
+                  "n=fps v=59.5 b=" + VersionGame::getVersion() + " r=Linux 6.1 sw=1080 sh=1920 l=7 st1=menu_screen"},
                  {[] { facade().trackUserInformation("1", 1990, "2", 0); }, "cpu", "b=1990 g=m"},
                  {[&] {
                       api.trackRevenue("1", 300, Value::record({{"type", "direct"}, {"subtype1", "o1"}}));

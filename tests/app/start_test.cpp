@@ -6,6 +6,7 @@
 #include "base/Dim.h"
 #include "base/SharedManager.h"
 #include "base/Timestamp.h"
+#include "base/VersionGame.h"
 #include "base/log/Log.h"
 #include "base/sound/SoundManager.h"
 #include "data/ShopListItems.h"
@@ -74,7 +75,8 @@ TEST_F(GameTest, TheStartLeadsToTheMenu) {
     start();
     EXPECT_EQ(Main::MAX_LVL_AVAILABLE, 120);
     EXPECT_EQ(Main::MAX_LOC_AVAILABLE, 8);
-    EXPECT_EQ(rt::storage().read("version.xml"), rt::bundle().read("host/data/1.3.60/AND_HD/version.xml"));
+    EXPECT_EQ(rt::storage().read("version.xml"),
+              rt::bundle().read("host/data/" + VersionGame::appVersionString() + "/AND_HD/version.xml"));
     EXPECT_TRUE(Root3dAsset::getAtlas(Root3dAsset::ATLAS_ICONS)->has("icon_addLife"));
     EXPECT_EQ(savedFlag(), "1") << "a game that is killed now has crashed";
 
@@ -177,10 +179,11 @@ TEST_F(GameTest, WhatIsDamagedOnTheDiskIsFetchedAgainAtTheNextStartOrForTheLevel
 
 TEST_F(GameTest, AFileThatTheHostHasBrokenIsFetchedEverMoreSlowly) {
     AssetHost host;
-    const std::string shelf = "/data/1.3.60/", device = "AND_HD/", broken = "CloudsSprite.zip";
-    for (const std::string& file : rt::bundle().list("host" + shelf + device))
-        host.serve(shelf + "/" + device + file, *rt::bundle().read("host" + shelf + device + file));
-    host.serve(shelf + "/" + device + broken, AssetHost::archive("android/HD/CloudsSprite.astc", "no picture"));
+    const std::string shelf = "/data/1.3.60//AND_HD/", broken = "CloudsSprite.zip",
+                      own = "host/data/" + VersionGame::appVersionString() + "/AND_HD/";
+    for (const std::string& file : rt::bundle().list(own)) host.serve(shelf + file, *rt::bundle().read(own + file));
+    host.serve(shelf + broken, AssetHost::archive("android/HD/CloudsSprite.astc", "no picture"));
+    AssetsLoader::settings().directory = "1.3.60";
     AssetsLoader::settings().config = host.url("/config.json");
     AssetsLoader::settings().base = host.url("/data");
     driver.start();
@@ -188,7 +191,7 @@ TEST_F(GameTest, AFileThatTheHostHasBrokenIsFetchedEverMoreSlowly) {
     EXPECT_FALSE(Main::instance);
     EXPECT_GE(host.fetched(broken), 3);
     EXPECT_LE(host.fetched(broken), 6);
-    host.serve(shelf + "/" + device + broken, *rt::bundle().read("host" + shelf + device + broken));
+    host.serve(shelf + broken, *rt::bundle().read(own + broken));
     for (int second = 0; second < 80 && !isReady(); ++second) driver.run(1);
     EXPECT_TRUE(isReady());
 }

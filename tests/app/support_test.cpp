@@ -3,6 +3,7 @@
 #include "app/LogLoader.h"
 #include "app/Main.h"
 #include "assets/Res.h"
+#include "base/VersionGame.h"
 #include "base/lang/LangManager.h"
 #include "base/log/Log.h"
 #include "data/EmbeddedData.h"
@@ -56,7 +57,7 @@ TEST_F(Support, AGuestsFeedbackNamesTheDeviceOnly) {
     const auto [subject, body] = letter();
     EXPECT_EQ(recipient, "mailto:help@garden.example");
     EXPECT_EQ(subject, "Из окна оценки игры");
-    EXPECT_EQ(body, "Model: unknown\nBuild: 1.3.60\n\n\nFine & 100% good?\nYes");
+    EXPECT_EQ(body, "Model: unknown\nBuild: " + VersionGame::appVersionString() + "\n\n\nFine & 100% good?\nYes");
 }
 
 TEST_F(Support, AReportNamesThePlayerAndCarriesTheAnswer) {
@@ -69,7 +70,7 @@ TEST_F(Support, AReportNamesThePlayerAndCarriesTheAnswer) {
     EXPECT_EQ(recipient, "mailto:") << "the player fills it in";
     EXPECT_EQ(subject, LangManager::get("support_email_title"));
     EXPECT_EQ(body, LangManager::getText("support_email_body", "Soc UID: vkm 77", "LOC: ", "Device ID: \n\t\tadv_id: abc\n",
-                                         "unknown", "1.3.60") +
+                                         "unknown", VersionGame::appVersionString()) +
                         "\n\nticket 5");
 }
 

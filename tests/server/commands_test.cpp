@@ -3,6 +3,7 @@
 #include "base/BodyEvent.h"
 #include "base/SharedManager.h"
 #include "base/Timestamp.h"
+#include "base/VersionGame.h"
 #include "data/EmbeddedData.h"
 #include "data/UserBoosters.h"
 #include "data/Userlevels.h"
@@ -88,11 +89,18 @@ TEST_F(Commands, AreSignedAndEncodedAsTheServerExpects) {
     Value record = commands[1].record;
     EXPECT_EQ(record["message"].text(), "Привет, 🌽 \uE000");
     EXPECT_EQ(record["uids"].text(), "7,8");
-    EXPECT_EQ(record["mob_version"].text(), "100300600");
     EXPECT_EQ(record["udid"].text(), "device");
 
+    const auto signedFor = [&record](const std::string& version) {
+        for (const char* notCovered : {"sig", "udid"}) record.remove(notCovered);
+        record.set("mob_version", version);
+        PellSocApi::api->sigIt(record);
+        return record["sig"].text();
+    };
+    const std::string sent = record["sig"].text();
+    EXPECT_EQ(signedFor(VersionGame::getVersion()), sent);
     // Taken with md5sum, over the sorted pairs and the key.
-    EXPECT_EQ(record["sig"].text(), "e0c01623823f4c20883b2415d8ec4baa");
+    EXPECT_EQ(signedFor("100300600"), "e0c01623823f4c20883b2415d8ec4baa");
 }
 
 TEST_F(Commands, FriendsAreToldAndNotAskedTwice) {
