@@ -38,7 +38,8 @@ void AssetHost::publish(const std::string& device, const std::map<std::string, s
             entries.push_back({path, readFile(file)});
             content.add(path, entries.back().data);
         }
-        const std::string version = content.digest().substr(0, 12), archive = name + ".zip", mark = device + "/" + archive;
+        const std::string version = content.digest().substr(0, 12), archive = name + ".zip",
+                          mark = HOLLYFEN_VERSION "/" + device + "/" + archive;
         lines[i] = fmt::format("<file name=\"{}\" v=\"{}\"/>\n", rt::xml::escape(archive), version);
         if (fs::exists(shelf / archive) && marks_.fresh(mark, version)) return;
         marks_.remove(mark);
