@@ -284,6 +284,7 @@ private:
     static void endLocally(const std::string& network, int id, std::optional<int> score); // no score: lost
     static void forgetWin(const std::string& network, int id);
     static void finishAwaitedWin();          // of the last run: never reported, or not answered
+    static void passWonLevel();              // a guest's, which was an older version's last one
     static inline bool winIsAwaited = false; // by this run
 
     static void buyAtServer(const char* command, const rt::Value& order, const Purchase& purchase, OwnedCall<> callback,

@@ -57,6 +57,7 @@ void haveComeFurther() {
 
 void Connection::finishLastRun() {
     finishAwaitedWin();
+    passWonLevel();
     finishAwaitedGold();
 }
 

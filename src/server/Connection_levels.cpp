@@ -34,6 +34,13 @@ int mostLives(const rt::Value& save) {
     return amulet ? SaveRecord::LIVES_WITH_AMULET : SaveRecord::LIVES;
 }
 
+void openNextLevel(rt::Value save) {
+    const int next = save["user"]["level"].integer() + 1;
+    if (next > Main::MAX_LVL_AVAILABLE) return;
+    save["user"].set("level", next);
+    SaveRecord::giveFreeBooster(save, next);
+}
+
 } // namespace
 
 // -- the friends' results, with which a level's window opens
@@ -153,10 +160,7 @@ void Connection::endLocally(const std::string& network, int id, std::optional<in
             user.set("life", std::min(user["life"].integer() + 1, mostLives(save)));
             if (user["life"].integer() == user["max_life"].integer()) user.set("my_time", 0);
         }
-        if (user["level"].integer() == id && id < Main::MAX_LVL_AVAILABLE) {
-            user.set("level", id + 1);
-            SaveRecord::giveFreeBooster(save, id + 1);
-        }
+        if (user["level"].integer() == id) openNextLevel(save);
         // It stands there already, unless an answer that knew nothing of this level has brought another list since.
         Userlevels::saveLevelRecord(id, *score, save["levels"]);
     });
@@ -187,6 +191,14 @@ void Connection::finishAwaitedWin() {
     AwaitedWin::leaveUntold(save);
     AwaitedWin::countQuests(PellSocApi::network());
     changeAsAsked([&win] { endLocally(PellSocApi::network(), win["level"].integer(), win["score"].integer()); });
+}
+
+// The last level of an older version opened none when it was won. An account's server knows itself how far he is.
+void Connection::passWonLevel() {
+    const rt::Value save = load();
+    const int level = save["user"]["level"].integer();
+    const bool isWon = Userlevels::getLevelById(level, save["levels"])["score"].integer() > 0;
+    if (PellSocApi::isNO() && isWon) changeLocally(PellSocApi::NO, &openNextLevel);
 }
 
 // -- friends who cannot get past a level

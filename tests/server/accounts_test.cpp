@@ -231,6 +231,16 @@ TEST_F(Accounts, AnAccountBeyondTheLastLevelStaysThere) {
     EXPECT_EQ(me()["user"]["level"].integer(), 150);
 }
 
+TEST_F(Accounts, AGuestWhoHasWonAnOlderVersionsLastLevelGoesOnBehindIt) {
+    driver.preparations.push_back([] {
+        storeGuestProgress(30, 90);
+        rt::stores().open("as/no")["levels"].push(Value::record({{"level_id", 30}, {"score", 120}}));
+    });
+    start();
+    driver.run(5);
+    EXPECT_EQ(mine(), "level 31 lives 5 gold 90 passed 30");
+}
+
 TEST_F(Accounts, AFreeBoosterIsAlsoTheServers) {
     startLoggedIn({.level = 12});
     rt::Value save = Connection::load();
