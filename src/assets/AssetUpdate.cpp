@@ -174,6 +174,9 @@ void AssetUpdate::choose(const std::string& address) {
 
 void AssetUpdate::waitForConfiguration() {
     if (isComplete()) return finish();
+    const auto& settings = AssetsLoader::settings();
+    Log::w("[AssetsLoader] The first start waits for \"assets.config\" ::", rt::withoutQuery(settings.config),
+           rt::withoutQuery(settings.configBackup));
     alert("You must be connected to the internet when launching the game for the first time.", [this] {
         known().reachable.clear();
         pingConfigurations();

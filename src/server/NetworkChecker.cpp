@@ -36,7 +36,7 @@ NetworkChecker::NetworkChecker() : monitor_({}, pingInterval, [this](bool reacha
 }
 
 void NetworkChecker::setUrl(const std::string& address) {
-    if (address.empty() && !pingUrl_.empty()) Log::w("[NetworkChecker] switched off by the host");
+    if (address.empty()) Log::i("[NetworkChecker] The game stays offline: \"internet\" names no address to ask");
     pingUrl_ = address;
     startChecking();
 }
