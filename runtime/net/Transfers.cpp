@@ -97,7 +97,7 @@ struct Transfers::Transfer {
         set(CURLOPT_MAXREDIRS, 10L);
         set(CURLOPT_POSTREDIR, long(CURL_REDIR_POST_301 | CURL_REDIR_POST_302)); // a form for a server that has moved to https
         set(CURLOPT_NOSIGNAL, 1L);
-        set(CURLOPT_QUICK_EXIT, 1L); // or whoever cancels waits for a name server that is silent
+        set(CURLOPT_QUICK_EXIT, 1L);      // or whoever cancels waits for a name server that is silent
         set(CURLOPT_ACCEPT_ENCODING, ""); // whatever libcurl can unpack
         set(CURLOPT_PRIVATE, this);
         set(CURLOPT_ERRORBUFFER, detail);
