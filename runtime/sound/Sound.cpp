@@ -123,9 +123,10 @@ private:
     void playEffect(Place& place, const Voice& voice) {
         if (std::exchange(place.heard, voice.channel) == voice.channel) return;
         Mix_FadeOutChannel(place.channel, effectFade.count());
+        if (voice.channel == 0 || voice.late()) return;
         place.channel ^= 1;
         Mix_Volume(place.channel, mixerVolume(voice.volume));
-        if (voice.channel != 0 && !voice.late()) Mix_PlayChannel(place.channel, load(voice.path), voice.times - 1);
+        Mix_PlayChannel(place.channel, load(voice.path), voice.times - 1);
     }
     void playMusic(const Voice& voice) {
         const double wanted = voice.channel == heardMusic_ ? voice.volume : 0;

@@ -103,7 +103,12 @@ TEST_F(SoundTest, WhatIsStoppedFades) {
     server.open(pipe, std::ios::binary);
     EXPECT_LT(largestFall([] { sound().stopMusic(); }), tornOff);
     const Sound::Channel loop = sound().play("tone", 1, 0);
-    EXPECT_LT(largestFall([&] { sound().stop(loop); }), tornOff);
+    const auto replace = [&] {
+        sound().stop(loop);
+        std::this_thread::sleep_for(5ms); // or it would be one change
+        sound().play("tone", 0);
+    };
+    EXPECT_LT(largestFall(replace), tornOff);
     sound().playMusic("tone");
     EXPECT_LT(largestFall([] { sound().pause(); }), tornOff);
 }
