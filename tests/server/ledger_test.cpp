@@ -480,7 +480,10 @@ private:
         driver_.background();
         driver_.foreground();
         driver_.run(chance_.below(5));
-        const bool takesOther = chance_.chance(0.5);
+        // An account whose server has not answered his login takes him over later, with the copy that he has by then. Its books
+        // know the one from before.
+        const bool isAwaited = Connection::load()["open_offer"].exists();
+        const bool takesOther = chance_.chance(0.5) && !isAwaited;
         pressOnceItAnswers(takesOther ? "device2" : "device1");
         pressOnceItAnswers("btnSelect");
         if (takesOther) open(owner, other);
