@@ -581,9 +581,11 @@ private:
         countOrders(owner.empty() ? present() : owner);
         if (!books_.has(present()) && PellSocApi::isNO()) open(present(), Connection::createNewSave()); // a guest like any other
         if (losesAnswers()) lose(present());
-        EXPECT_TRUE(AccountTest::mine().starts_with(
-            fmt::format("level {} lives {} gold {} ", Main::player.level(), Main::player.life, Main::player.coins())))
-            << story_;
+        // The game shows what is saved, but learns of a life that has come back by itself only when the map opens.
+        const Value saved = Connection::load()["user"];
+        EXPECT_EQ(Main::player.level(), saved["level"].integer()) << story_;
+        EXPECT_EQ(Main::player.coins(), saved["coins"].integer()) << story_;
+        EXPECT_LE(Main::player.life, saved["life"].integer()) << story_;
         if (testing::Test::HasFailure()) end();
     }
 
