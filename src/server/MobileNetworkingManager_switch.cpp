@@ -133,10 +133,8 @@ void MobileNetworkingManager::connectTo(const std::string& network, bool showLoa
     Log::i("connectTo::", network);
     if (PellSocApi::getNetworkNameByKey(network) != network) return;
     switching = true;
-    if (!isPlaying()) {
-        if (blockTouch) Root3d::instance->setTouchable(false);
-        if (showLoader) LevelLoadingPanel::getInstance().showWithoutCook();
-    }
+    if (blockTouch) Root3d::instance->setTouchable(false);
+    if (showLoader) LevelLoadingPanel::getInstance().showWithoutCook(); // also over a lost level, whose windows offer a login
     if (network == PellSocApi::NO) return goOffline();
     if (!NetworkChecker::getInstance().networkAvailable(false)) {
         Log::i("continueConnection:: no network available");

@@ -14,8 +14,6 @@
 #include "level/dialogs/boss/BossLooseDialog.h"
 #include "notices/PopupFbConnection.h"
 #include "runtime/data/Utf8.h"
-#include "server/MobileNetworkingManager.h"
-#include "server/NetworkChecker.h"
 #include "social/Login.h"
 #include "social/PellSocApi.h"
 #include "toolkit/buttons/Button.h"
@@ -72,9 +70,7 @@ void SocNetworkButtonMobile::onTap() {
     hideLevelWindows();
     if (auto* const window = dynamic_cast<Dialog*>(parent())) window->hide();
     if (!Login::hasSucceededBefore()) return PopupFbConnection::getInstance().show();
-    if (!NetworkChecker::getInstance().networkAvailable()) return;
-    LevelLoadingPanel::getInstance().showSuperImmortalSpinner(); // the switch takes it away
-    MobileNetworkingManager::connectTo(PellSocApi::FBMOBILE);
+    Login::withFacebook(Login::Check::LastKnown);
 }
 
 void SocNetworkButtonMobile::onConnected() {

@@ -1,6 +1,7 @@
 #include "level/dialogs/AroundALevel.h"
 
 #include "assets/Res.h"
+#include "base/SharedManager.h"
 #include "data/LocationList.h"
 #include "data/ShopListItems.h"
 #include "data/UserBoosters.h"
@@ -37,7 +38,11 @@
 #include "shop/BuySeedsPopup.h"
 #include "shop/PurchaseProofPopUp.h"
 #include "social/FriendsManager.h"
+#include "social/PellSocApi.h"
+#include "social/networks/FacebookModule.h"
+#include "toolkit/Root3d.h"
 #include "toolkit/windows/NotificationToaster.h"
+#include "world/Modules.h"
 #include "world/Shop.h"
 
 using namespace hollyfen;
@@ -372,6 +377,35 @@ TEST_F(Ways, AGuestIsAskedToLogInAlsoFromALostLevel) {
         EXPECT_TRUE(Display::isMap()) << kind;
         driver.run(2);
     }
+}
+
+TEST_F(Ways, ALoginThatNobodyAnswersGivesTheGameBack) {
+    startAsGuest(13);
+    SharedManager::setSetting(SharedManager::KEY_COOKIES, "fb_login", true); // he needs no invitation
+    driver.devices.social->answers.set("login", "silent");
+    shape(12, Game::ON_QUEST, true);
+    goToMap();
+    for (const bool lost : {true, false}) {
+        SCOPED_TRACE(lost ? "after a lost level" : "before a level");
+        if (lost) {
+            enter();
+            quit();
+            await<RetryLevelDialog>();
+        } else {
+            driver.press("12");
+            await<LevelInfoDialog>();
+        }
+        driver.run(1);
+        driver.press("btnFbConnect");
+        EXPECT_FALSE(Root3d::instance->touchable());
+        driver.run(7);
+        EXPECT_TRUE(Root3d::instance->touchable());
+        EXPECT_FALSE(LevelLoadingPanel::shownWithoutCook);
+    }
+    world::openFacebookSession(world);
+    driver.devices.social->dispatch(FacebookModule::LOGGED_IN); // after all
+    driver.run(3);
+    EXPECT_TRUE(PellSocApi::isFb());
 }
 
 TEST_F(Ways, ALocationThatOpensAfterItsWaitingTimeLeavesTheLastChanceOpen) {
