@@ -11,7 +11,6 @@
 #include "social/Login.h"
 #include "social/PellSocApi.h"
 #include "toolkit/buttons/Button.h"
-#include "toolkit/windows/LevelLoadingPanel.h"
 
 namespace hollyfen {
 namespace {
@@ -60,7 +59,6 @@ void SocNetworkPanelMobile::logIn() {
 }
 
 void SocNetworkPanelMobile::logOut() {
-    LevelLoadingPanel::getInstance().showSuperImmortalSpinner(); // the switch takes it away
     MobileNetworkingManager::connectTo(PellSocApi::NO);
     mainButton->setAlpha(1);
     deaf_ = true;
