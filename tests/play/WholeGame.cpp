@@ -35,6 +35,7 @@ WholeGame playInSteps(const rt::Value& record, int seed, WholeGame::Rules rules,
     }
     if (level.hasEnded()) game.won = level.main->endCode() == BubbleMain::END_GAME_WIN;
     game.score = data.score;
+    game.finale = locked;
     return game;
 }
 

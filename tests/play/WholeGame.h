@@ -21,6 +21,7 @@ struct WholeGame {
     int needed = 0; // moves or seconds until the last target was met
     int score = 0;
     double seconds = 0; // of the game's time
+    double finale = 0;  // those after the last move
 };
 
 } // namespace hollyfen

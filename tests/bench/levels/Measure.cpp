@@ -69,9 +69,11 @@ Measure measure(rt::Value record, const Aim& aim, const Trial& trial) {
         if (game.hangs) found.hangingSeed = seed;
         seconds += game.seconds;
         if (!game.won) continue;
+        found.finale += game.finale;
         scores.push_back(game.score);
         needed.push_back(game.needed);
     }
+    if (!scores.empty()) found.finale /= double(scores.size());
     found.timesRealTime = seconds * CLOCKS_PER_SEC / double(std::clock() - start);
     found.randomWins = randomWins(record, (trial.seeds + 3) / 4);
     found.wins = 100.0 * double(scores.size()) / trial.seeds;

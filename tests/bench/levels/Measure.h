@@ -17,6 +17,7 @@ struct Measure {
     double threeStars = 0;                // percent of the wins
     double stars = 0;                     // of the average win
     std::array<int, 3> neededQuartiles{}; // moves or seconds that the wins took
+    double finale = 0;                    // seconds that the average win plays on by itself
     double timesRealTime = 0;
 };
 

@@ -84,15 +84,16 @@ std::map<int, Measure> measureAll(const rt::Value& levels, std::map<int, Aim>& a
 }
 
 bool report(const std::map<int, Measure>& measures, const std::map<int, Aim>& aims) {
-    fmt::print("level kind      aim  wins random  limit  needed       scores        3 stars  stars  x real time\n");
+    fmt::print("level kind      aim  wins random  limit  needed       scores        3 stars  stars  finale  x real time\n");
     bool sound = true;
     double stars = 0;
     for (const auto& [level, found] : measures) {
         const Aim& aim = aims.at(level);
         const std::string complaint = complaintAbout(level, found, aim);
-        fmt::print("{:5} {:8} {:4} {:5.1f} {:6.1f} {:6}  {:3}  {:4} {:6.0f} % {:6.2f} {:7.0f}  {}\n", level, aim.kind, aim.wins,
-                   found.wins, found.randomWins, found.limit, fmt::join(found.neededQuartiles, " "),
-                   fmt::join(found.scoreTargets, " "), found.threeStars, found.stars, found.timesRealTime, complaint);
+        fmt::print("{:5} {:8} {:4} {:5.1f} {:6.1f} {:6}  {:3}  {:4} {:6.0f} % {:6.2f} {:5.0f} s {:7.0f}  {}\n", level, aim.kind,
+                   aim.wins, found.wins, found.randomWins, found.limit, fmt::join(found.neededQuartiles, " "),
+                   fmt::join(found.scoreTargets, " "), found.threeStars, found.stars, found.finale, found.timesRealTime,
+                   complaint);
         sound &= complaint.empty();
         stars += found.stars;
     }
