@@ -89,7 +89,7 @@ public:
 
     // -- Connection_auth.cpp
 
-    static void finishLastRun(); // counts what it still waited for: a win, a change of the gold
+    static void finishLastRun(); // counts what it still waited for, and opens the level behind one that is won
     // Ends with AUTH_OK; quietly: only when the server has answered.
     static void auth(bool quietly = false);
     static void authAgain();                     // quietly, if the server has not told of this account yet

@@ -42,7 +42,7 @@ public:
     static void tryToRestoreLastSession();
     static void connectTo(const std::string& network, bool showLoader = true, bool blockTouch = true); // "no" logs out
     static void goOffline();                                                                           // as the guest
-    static bool isPlaying();    // a level or the mini-game, which no spinner may cover
+    static bool isPlaying();    // on the screen of a level, also of one that is over, or of the mini-game
     static void userClean();    // an empty player, who owns and has passed nothing
     static void forgetPlayer(); // all that the game keeps of him beside his save: another one comes
 

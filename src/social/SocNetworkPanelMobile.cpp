@@ -7,7 +7,6 @@
 #include "level/dialogs/RetryLevelDialog.h"
 #include "notices/PopupFbConnection.h"
 #include "server/MobileNetworkingManager.h"
-#include "server/NetworkChecker.h"
 #include "social/Login.h"
 #include "social/PellSocApi.h"
 #include "toolkit/buttons/Button.h"

@@ -14,7 +14,7 @@ namespace {
 
 using rt::Value;
 
-constexpr int levelOfMapLesson = 2, levelOfQuestLesson = 16, beyondAllLevels = 121;
+constexpr int levelOfMapLesson = 2, levelOfQuestLesson = 16, beyondAllLevels = 1000;
 constexpr std::pair<const char*, const char*> boosterLessons[] = {{"2", "pickInGameHintWasShown"},
                                                                   {"3", "locustInGameHintWasShown"},
                                                                   {"4", "plusOneInGameHintWasShown"},

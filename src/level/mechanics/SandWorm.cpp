@@ -46,7 +46,8 @@ bool isEatable(const BubbleCell& cell) {
 
 rt::FrameClip& clipOf(const BaseBall& piece) { return static_cast<rt::FrameClip&>(*piece.currentImage->mcCurrent_); }
 
-// Thrown into the air, it drops into the mouth, which shuts as it vanishes: at frame 20 of "sandwormAttack.clip.json".
+// Thrown into the air, it drops into the mouth, which shuts as it vanishes: at frame 20 of "sandwormAttack.clip.json", when
+// "worm_eat" crunches.
 void swallow(BaseBall& piece) {
     PivotPoint::center(piece);
     piece.setTouchable(false);
