@@ -10,7 +10,8 @@ namespace rt {
 using TimerId = std::uint64_t; // 0 is no timer
 
 // Millisecond timers. They go on in the background, never fire inside the call that sets them, and equal times come in the order
-// of setting. The call is dropped when its owner has ended.
+// of setting. The call is dropped when its owner has ended. After a night's sleep a repeating one makes up for each call that it
+// has missed: what only matters while the game is seen belongs on a clock.
 class Timers {
 public:
     TimerId after(double milliseconds, Owner* owner, std::function<void()> call);

@@ -21,7 +21,7 @@ namespace {
 
 using rt::Value;
 
-constexpr double sampleEvery = 30'000; // milliseconds
+constexpr double sampleEvery = 30; // seconds
 constexpr int mostSubtypes = 3;
 constexpr const char* screenNames[] = {"menu_screen", "map_screen", "game_screen", "game_minesweeper_screen",
                                        "load_game_res_screen"};
@@ -148,8 +148,8 @@ void KontagentApiWrapperMobile::trackApplicationAdded(const std::string& userId)
 void KontagentApiWrapperMobile::setUserId(const std::string& userId) {
     if (key_.empty()) return;
     userId_ = customEventsController.userId = userId;
-    if (!rt::timers().running(samples_))
-        samples_ = rt::timers().every(sampleEvery, this, [this] { trackPrf("fps", TimeoutUtil::frameRate); });
+    // Not on a timer, which would make up for a whole night's samples: without frames there is no rate.
+    if (!samples_) samples_ = rt::clock().every(sampleEvery, this, [this] { trackPrf("fps", TimeoutUtil::frameRate); });
 }
 
 } // namespace hollyfen

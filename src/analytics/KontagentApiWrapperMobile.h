@@ -2,8 +2,9 @@
 
 #include "analytics/CustomEventsController.h"
 #include "analytics/KontagentApi.h"
-#include "runtime/anim/Timers.h"
+#include "runtime/anim/Clock.h"
 
+#include <memory>
 #include <string>
 #include <string_view>
 
@@ -35,7 +36,7 @@ private:
 
     const std::string key_;
     std::string userId_;
-    rt::TimerId samples_ = 0;
+    std::shared_ptr<rt::DelayedCall> samples_;
 };
 
 struct DisplayScreenNameConverter {

@@ -3,7 +3,7 @@
 #include "analytics/Collectors.h"
 #include "analytics/TrackChannel.h"
 #include "base/log/Log.h"
-#include "runtime/anim/Timers.h"
+#include "runtime/anim/Clock.h"
 #include "server/NetworkChecker.h"
 
 #include <fmt/format.h>
@@ -13,7 +13,7 @@ namespace {
 
 using rt::Value;
 
-constexpr double sessionEvery = 60'000; // milliseconds
+constexpr double sessionEvery = 60; // seconds
 constexpr int lastLevelInDetail = 10;
 
 Value partner() { return collectors::settings()["partner"]; }
@@ -49,9 +49,9 @@ void PellStatistics::init(const std::string& applicationId, const std::string& u
 bool PellStatistics::initialized() { return !channel().appKey.empty(); }
 
 void PellStatistics::startSession() {
-    static rt::TimerId timer = 0;
-    rt::timers().cancel(timer);
-    timer = rt::timers().every(sessionEvery, &channel(), [] {
+    static std::shared_ptr<rt::DelayedCall> signs; // on the clock: a game that sleeps gives none
+    rt::clock().remove(signs);
+    signs = rt::clock().every(sessionEvery, &channel(), [] {
         if (admits("session")) channel().send("session", {});
     });
 }

@@ -388,6 +388,20 @@ TEST_F(Collectors, WhatAFirstStartCouldNotTellIsToldByTheNext) {
     }
 }
 
+TEST_F(Collectors, NoCollectorIsToldOfTheMinutesThatTheDeviceHasSlept) {
+    startAsGuest();
+    PellStatistics::startSession();
+    driver.run(1);
+    world.forgetRequests();
+    rt::app().step(false, rt::ticks(8 * 3600));
+    driver.run(1);
+    EXPECT_EQ(messages("prf").size(), 1u) << "the return";
+    EXPECT_TRUE(world.requests("partner").empty());
+    driver.run(60);
+    EXPECT_EQ(messages("prf").size(), 3u) << "and again every half minute";
+    EXPECT_EQ(world.requests("partner").size(), 1u);
+}
+
 // The network is all there, and its one way out is a proxy that counts.
 TEST_F(GameTest, AsShippedNothingLeavesTheDevice) {
     const LoopbackServer proxy([](const std::string&) { return LoopbackServer::hangUp; });
