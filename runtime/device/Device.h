@@ -83,13 +83,15 @@ public:
     virtual void cancelAll() = 0;
 };
 
+// Nobody listens before the first `enroll`, so the notification that has started the game is reported after it. A link that came
+// with it goes to App::invoke.
 class Push : public Dispatcher {
 public:
     static constexpr const char* TOKEN = "token"; // data: text
     static constexpr const char* REFUSED = "refused";
-    static constexpr const char* OPENED = "opened"; // data: record
+    static constexpr const char* OPENED = "opened"; // data: record with the notification's `id`
     virtual bool supported() const = 0;
-    virtual void enroll(const std::string& sender) = 0;
+    virtual void enroll(const std::string& sender) = 0; // at the start, and again while the game has no token
 };
 
 // Store billing, the social module, game services, install referrer and attribution: called by function name with arguments,

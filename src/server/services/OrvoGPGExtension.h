@@ -13,6 +13,11 @@ namespace hollyfen {
 // The one door to the device's module of the game services. All but the first four throw before `init`, and a call of the module
 // also throws where the device has none. What should be JSON and is none counts as empty. Outcomes come later, as an
 // OrvoGPGExtensionEvent.
+//
+// Each `login` is answered by LOGIN_SUCCESS or LOGIN_FAILED, also for a player who is signed in already. The menu waits some
+// seconds for it, and the save server hears of a guest only then, or after half a minute. Who has signed in stays so for the game
+// until it ends: if he signs out meanwhile, the service's own screens have to ask him back. Of the other reports the game acts on
+// ADVERTISING_ID_LOADED, REQUESTS_INBOX_OK, REQUESTS_APPLIED and QUEST_REWARDED.
 class OrvoGPGExtension {
 public:
     static constexpr const char* EXTENSION_ID = "com.orvolab.googlegamesextension.OrvoGPGExtension";

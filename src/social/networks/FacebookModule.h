@@ -15,6 +15,17 @@ namespace hollyfen {
 // The device's Facebook module. It tells every outcome to all who listen and names only the graph path or the kind of dialog, so
 // here requests of one name wait for each other, and each outcome reaches the one who asked: exactly once, never inside the call.
 // Requests that the player has no part in are given up when no report comes for a while.
+//
+// The module, `rt::device().social`, is called by these names with a list of arguments, and reports by events:
+// - init, with the application's id; logAppEvent, with a name and parameters: nothing.
+// - isAuthenticated; isPermissionGranted, with a name: true or false, at once.
+// - login, with permissions: "logged_in", "login_canceled" or "login_failed". logout: "logged_out".
+// - requestPermissions, with permissions; refreshPermissions: "permissions_updated" or "permissions_failed".
+// - graphRequest, with path, method and parameters: "graph_response" with `path` and `data`, or "graph_failed" with `path`.
+// - showFeedDialog, with name, caption, message, description, link and picture; showRequestDialog, with message, title, two empty
+//   texts and recipients: "dialog_finished", "dialog_canceled" or "dialog_failed" with `dialog`, which is "feed" or "request".
+//   Who was reached by a request stands in `to`.
+// What has failed says why in `error`.
 class FacebookModule : public rt::Dispatcher {
 public:
     // Of the login; the data is the module's message.
