@@ -25,9 +25,10 @@ WholeGame playInSteps(const rt::Value& record, int seed, WholeGame::Rules rules,
             game.hangs = !(rules.player == WholeGame::Player::Simple ? level.makeGoodMove() : level.makeRandomMove());
             thought = locked = 0;
         }
-        rt::app().step(false, frames * rt::ticksPerFrame);
-        game.seconds += frames / 60.0;
-        (level.isOpen() ? thought : locked) += frames / 60.0;
+        const int taken = game.won ? 1 : frames; // a long step ends each cascade late, and the finale is timed
+        rt::app().step(false, taken * rt::ticksPerFrame);
+        game.seconds += taken / 60.0;
+        (level.isOpen() ? thought : locked) += taken / 60.0;
         game.hangs |= locked > (game.won ? longestFinale : level.longestTurn());
         if (game.won || !levelTargets().checkTargets()) continue;
         game.won = true;
