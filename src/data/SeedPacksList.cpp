@@ -22,16 +22,20 @@ constexpr const char* localisedCounts = "locPrice";
 constexpr const char* sellOutPack = "100"; // the sale "sell_out" gives as much gold as this pack
 
 rt::Value bankPacks, firstPurchasePacks, dayOffers; // lists, absent until they are built
-int ticksLeft = 0;
+int secondsLeft = 0;
 rt::TimerId offerTimer = 0;
 
-void offerTick() {
-    --ticksLeft;
-    Connection::GLOBAL_DISPATCHER().dispatch(BodyEvent::COINS_ACTION_TICK, ticksLeft);
-    if (ticksLeft > 0) return;
-    SeedPacksList::removeTimer();
-    Log::i("onTick complete");
-    Connection::GLOBAL_DISPATCHER().dispatch(BodyEvent::COINS_ACTION_COMPLETE);
+// Asks the wall clock, for timers miss what the game could not keep up with: each sleep of some seconds, and each slow frame.
+// But a second goes with each tick, or a tick at the turn of one would show it twice.
+void awaitOfferTick(const rt::Value& offer) {
+    offerTimer = rt::timers().after(1000, rt::forever(), [offer] {
+        secondsLeft = std::clamp(SeedPacksList::getActionTime(offer), 0, secondsLeft - 1);
+        if (secondsLeft > 0) awaitOfferTick(offer);
+        Connection::GLOBAL_DISPATCHER().dispatch(BodyEvent::COINS_ACTION_TICK, secondsLeft);
+        if (secondsLeft > 0) return;
+        Log::i("onTick complete");
+        Connection::GLOBAL_DISPATCHER().dispatch(BodyEvent::COINS_ACTION_COMPLETE);
+    });
 }
 
 rt::Value packWithId(const rt::Value& list, std::string_view id) {
@@ -121,8 +125,8 @@ void SeedPacksList::updateActionTimer(const rt::Value& offer) {
     Log::i("updateActionTimer, the offer ends:", ends);
     removeTimer(); // also one that belonged to another account
     if (!ends) return;
-    ticksLeft = getActionTime(offer);
-    if (ticksLeft > 0) offerTimer = rt::timers().every(1000, rt::forever(), &offerTick);
+    secondsLeft = getActionTime(offer);
+    if (secondsLeft > 0) awaitOfferTick(offer);
 }
 
 int SeedPacksList::getActionTime(const rt::Value& offer) {

@@ -43,6 +43,23 @@ TEST_F(CoinPacksTest, ANewLookAtTheOfferDoesNotWindItsCountdownBack) {
     EXPECT_NEAR(left, 70, 1);
 }
 
+// Of a sleep of a few seconds, and of a slow frame, the game's own time and its timers know nothing.
+TEST_F(CoinPacksTest, TheCountdownKeepsUpWithTimeThatTheGameHasMissed) {
+    Main::player.setRegistered(17 * 86400 - 100);
+    std::string told;
+    rt::Owner listener;
+    auto& events = Connection::GLOBAL_DISPATCHER();
+    events.on(BodyEvent::COINS_ACTION_TICK, &listener, [&told](rt::Event& tick) { told += tick.data.text() + " "; });
+    events.on(BodyEvent::COINS_ACTION_COMPLETE, &listener, [&told] { told += "over "; });
+    SeedPacksList::checkAction();
+    for (const int missed : {0, 8, 60, 3600}) {
+        rt::setWallClock(rt::wallClock() + missed);
+        steps(60);
+    }
+    steps(120);
+    EXPECT_EQ(told, "99 90 29 0 over ");
+}
+
 TEST_F(CoinPacksTest, EveryPackThatCanBeBoughtIsFoundForItsCredit) {
     for (const auto& [id, gold] : {std::pair{"14", 299}, {"20", 499}, {"30", 30}, {"1400", 1400}})
         EXPECT_EQ(SeedPacksList::getSeedPackById(id)["count"].integer(), gold);
