@@ -202,6 +202,39 @@ TEST_F(Wheel, ASpinThatWasPaidForAtTheActionWheelIsPlayedThereAlsoWhenItIsConfir
     EXPECT_EQ(windows(), "WheelDialog WheelOfFortunePopup");
 }
 
+TEST_F(Wheel, ASpinThatIsPaidForAsTheActionEndsIsPlayedOnceAtTheUsualWheel) {
+    leaveOnlyTheStore(world);
+    startLoggedIn({.level = 11});
+    toMap();
+    for (const bool isToldWhileHePays : {false, true}) {
+        SCOPED_TRACE(isToldWhileHePays);
+        server.set("action", rt::Value::record({{"min_level", 11}}));
+        Connection::updateWheelData();
+        driver.run(2);
+        if (isToldWhileHePays) {
+            world.set({world::Condition::Late, 3}); // the answer to the window's question, and then the payment's
+            server.set("action", false);
+        }
+        WheelDialog::getInstance().showAction();
+        driver.run(2);
+        server.set("action", false);
+        EXPECT_TRUE(shows("SUPER WHEEL"));
+        press("btnStore", 4);
+        world.set({});
+        if (!isToldWhileHePays) {
+            EXPECT_TRUE(shows("This spin is paid for"));
+            press("btnSpin", 0);
+        }
+        driver.run(spinSeconds);
+        EXPECT_EQ(windows(), "WheelDialog WheelOfFortunePopup");
+        press("btnOk");
+        EXPECT_FALSE(WheelOfFortuneManager::haveFailedTry());
+        EXPECT_EQ(me()["paid_spins"].integer(), 0);
+        back();
+    }
+    EXPECT_EQ(finishedOrders(), 2);
+}
+
 TEST_F(Wheel, ASpinThatIsConfirmedLateIsOfferedInTheOpenWindow) {
     leaveOnlyTheStore(world);
     openWheel(*this);

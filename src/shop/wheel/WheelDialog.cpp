@@ -91,9 +91,9 @@ bool WheelDialog::open(bool action) {
 }
 
 // A spin that was paid for is played at the action wheel while there is one, also when its confirmation comes late: it was sold
-// for these prizes.
+// for these prizes. Once the action has ended, the usual wheel plays it.
 void WheelDialog::takePrizes() {
-    action_ = action_ || (Manager::haveFailedTry() && !manager().prizes(true).empty());
+    if (Manager::haveFailedTry()) action_ = !manager().prizes(true).empty();
     prizes_ = manager().prizes(action_);
 }
 
@@ -129,7 +129,7 @@ void WheelDialog::fill() {
 }
 
 void WheelDialog::refresh() {
-    if (isRoll || closed()) return;
+    if (isRoll || closed() || (action_ && InAppPurchaseManger::isOrdering())) return; // its wheel stays while he pays
     const Manager::Prizes before = prizes_;
     takePrizes();
     if (prizes_.empty()) return hide(); // the action has ended
@@ -195,7 +195,8 @@ void WheelDialog::onButton() {
 void WheelDialog::buyInStore() {
     const OwnedCall<> paid(this, [this] {
         trackPromo(Manager::WHEEL_PROMO_BUY);
-        if (!closed()) spin(Spin::Paid);
+        action_ ? refresh() : showOffer(); // the action may have ended while he paid
+        if (!closed() && Manager::haveFailedTry()) onButton();
     });
     const OwnedCall<> failed(this, [this] { refresh(); });
     InAppPurchaseManger::buy(
@@ -220,7 +221,7 @@ void WheelDialog::onAnswer(Spin kind, const rt::Value& answer) {
     const auto drawn = std::ranges::find(prizes_, index, &Manager::Prize::index);
     won_ = drawn != prizes_.end() ? std::size_t(drawn - prizes_.begin()) : findWhatCame();
     if (!won_) {
-        if (answer["wheel_prizes"].isRecord()) manager().onSpun(kind, answer); // it grants nothing: the next way is offered
+        if (answer["wheel_prizes"].isRecord()) manager().onRefused(kind, action_, answer); // the next way is offered
         return onSpinFailed("wheel_stuck"_text);
     }
     turnToPrize();
@@ -251,7 +252,7 @@ void WheelDialog::onSpinFailed(const char* textKey) {
     wheel_->giveUp();
     Manager::onSpinFailed();
     tellFailure(textKey);
-    showOffer();
+    refresh(); // the action may have ended
 }
 
 void WheelDialog::turnToPrize() {

@@ -73,18 +73,24 @@ WheelOfFortuneManager::Prizes WheelOfFortuneManager::prizes(bool ofAction) const
 
 // -- spins
 
-void WheelOfFortuneManager::onSpun(Spin spin, const rt::Value& answer) {
-    const Connection::OneSave together;
+void WheelOfFortuneManager::useUp(Spin spin) {
     if (spin == Spin::Free) data_.set("free_tries", freeTries() - 1); // unless the answer tells how many are left
     if (spin == Spin::Paid) Connection::save(rt::Value::record({{paidSpin, false}}));
-    Connection::parseResponse(answer);
 }
 
 void WheelOfFortuneManager::onWon(Spin spin, const rt::Value& answer) {
     const Connection::OneSave together;
-    onSpun(spin, answer);
+    useUp(spin);
+    Connection::parseResponse(answer);
     SharedManager::setSetting(store, lastTurn, rt::wallClock() * 1000);
     SharedManager::setSetting(store, errorRolling, false);
+}
+
+void WheelOfFortuneManager::onRefused(Spin spin, bool ofAction, const rt::Value& answer) {
+    const Connection::OneSave together;
+    setData(answer["wheel_prizes"]);
+    if (!prizes(ofAction).empty()) useUp(spin);
+    Connection::parseResponse(answer);
 }
 
 void WheelOfFortuneManager::onSpinFailed() { SharedManager::setSetting(store, errorRolling, true); }

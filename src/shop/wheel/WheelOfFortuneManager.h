@@ -41,8 +41,9 @@ public:
     int freeTries() const { return data()["free_tries"].integer(); }
     int price() const { return data()["price"].integer(); }
 
-    void onSpun(Spin spin, const rt::Value& answer); // applies it, and uses up the try
-    void onWon(Spin spin, const rt::Value& answer);  // the same, with a prize
+    void onWon(Spin spin, const rt::Value& answer); // applies it, and uses up the try
+    // The same without a prize. But an action that has ended by then leaves a paid spin to the usual wheel.
+    void onRefused(Spin spin, bool ofAction, const rt::Value& answer);
     static void onSpinFailed();
 
     void checkWinLevel();
@@ -50,6 +51,7 @@ public:
 
 private:
     rt::Value data() const; // absent while it is another player's
+    void useUp(Spin spin);
     void withData(std::function<void()> check);
     bool isOfActionLevel() const;
     bool canOfferAction() const;
