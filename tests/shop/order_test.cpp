@@ -198,6 +198,27 @@ TEST_F(Order, WhatCouldNotBeConfirmedIsAskedAboutEachMinuteAndWithTheBank) {
     EXPECT_EQ(finishedOrders(), 2);
 }
 
+TEST_F(Order, AStoreThatIsSilentAtTheStartIsAskedAgainAndStillBringsWhatItHolds) {
+    world.state("orders").set("order-1", rt::Value::record({{"order_id", "order-1"},
+                                                            {"product_id", "com.tk.tobrel2.coins_pack_240"},
+                                                            {"receipt", "of an earlier run"}}));
+    store.answers.set("start", "silent");
+    startAsGuest(5);
+    goToBank();
+    EXPECT_TRUE(shows("Please try again later"));
+    store.answers.remove("start");
+    driver.run(60);
+    EXPECT_EQ(Main::player.coins(), 270);
+
+    world.set({world::Condition::Late, 1}, "verify");
+    press("coins_pack_100/btnBuy", 0.5);
+    for (int late = 0; late < 2; ++late) store.dispatch("started"); // the answers to earlier questions
+    driver.run(3);
+    EXPECT_EQ(Main::player.coins(), 370);
+    EXPECT_EQ(payments(), 1);
+    EXPECT_EQ(finishedOrders(), 2);
+}
+
 TEST_F(Order, LateGoldLeavesHimInTheBankWhileHePaysForAnotherPack) {
     startAsGuest(5);
     goToBank();

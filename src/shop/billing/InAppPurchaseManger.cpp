@@ -55,9 +55,9 @@ InAppPurchaseManger::InAppPurchaseManger() {
     store().on("canceled", this, &InAppPurchaseManger::onFailed);
     store().on("failed", this, &InAppPurchaseManger::onFailed);
     NetworkChecker::getInstance().on(NetworkChecker::STATUS, this, &InAppPurchaseManger::onNetwork);
-    // A server that is back tells nobody.
+    // A server that is back tells nobody, and a store that was silent may hold what he has paid for.
     rt::clock().every(pauseBetweenQuestions, this, [this] {
-        if (!unfinished_.empty()) restoreTransactions();
+        if (!started_ || !unfinished_.empty()) restoreTransactions();
     });
 }
 
@@ -71,26 +71,24 @@ InAppPurchaseManger& InAppPurchaseManger::instance() {
 bool InAppPurchaseManger::isAvailable() { return store().supported() && Verification::isPossible(); }
 
 void InAppPurchaseManger::init() {
-    if (!isAvailable() || instance().state_ != State::Off) return;
-    instance().state_ = State::Starting;
-    tell("start");
+    if (isAvailable() && !instance().started_) tell("start");
 }
 
 void InAppPurchaseManger::onStarted() {
-    state_ = State::Active;
+    started_ = true;
     restoreTransactions();
     getProducts();
 }
 
 void InAppPurchaseManger::onNetwork() {
-    if (state_ != State::Active || !isOnline()) return;
+    if (!isOnline()) return;
     restoreTransactions();
     getProducts();
 }
 
 void InAppPurchaseManger::getProducts() {
     init();
-    if (isAvailable() && instance().state_ == State::Active && !gotProductsFromStore) tell("products", productIds());
+    if (isAvailable() && instance().started_ && !gotProductsFromStore) tell("products", productIds());
 }
 
 void InAppPurchaseManger::onProducts(rt::Event& event) {
@@ -126,10 +124,7 @@ void InAppPurchaseManger::buy(const rt::Value& order, Handler paid, Handler fail
 // Until the store has told what it holds: an order of this product that the game has not heard of would lose its place in the
 // book to the new one, and with that its buyer.
 void InAppPurchaseManger::waitForBilling(int waitsLeft) {
-    if (waitsLeft == 0) {
-        state_ = State::Off; // the next order starts it anew
-        return fail("billing has not started", "bank_no_prices"_text);
-    }
+    if (waitsLeft == 0) return fail("billing has not started", "bank_no_prices"_text);
     running_->timer = rt::timers().after(billingWait, this, [this, waitsLeft] { waitForBilling(waitsLeft - 1); });
     restoreTransactions();
 }
@@ -155,7 +150,6 @@ void InAppPurchaseManger::askStore() {
 }
 
 void InAppPurchaseManger::onFailed(rt::Event& event) {
-    if (state_ == State::Starting) state_ = State::Off;
     const std::string productId = event.data["product_id"].text();
     if (!isAwaited(productId) || !running_->replaced || unfinished_.contains(productId)) return;
     OrderBook::decline(productId, *running_->replaced);
@@ -168,7 +162,7 @@ void InAppPurchaseManger::onFailed(rt::Event& event) {
 
 void InAppPurchaseManger::restoreTransactions() {
     init();
-    if (isAvailable() && instance().state_ == State::Active) tell("restore");
+    if (isAvailable() && instance().started_) tell("restore");
 }
 
 void InAppPurchaseManger::onRestored(rt::Event& event) {

@@ -15,6 +15,20 @@ namespace hollyfen {
 // The device's store, where gold is bought for money. An order is paid, verified by our server, credited, and only then finished
 // at the store. Until that the store reports it again whenever it is asked, once a minute at least. So wherever this road is cut
 // off, the player gets what he has paid for, and gets it once.
+//
+// The store's module, `rt::device().billing`, is called by these names with a list of arguments, and reports by events, on the
+// game's thread, at once or later:
+// - start: "started", once the store can be asked the rest. The game calls it again until then, also while it is still starting.
+//   A connection that breaks later is the module's to renew.
+// - products, whose arguments are the ids: "products", a list of records with `id`, `price` (a number) and `price_text` (as
+//   he reads it: "0,99 €").
+// - restore: "restored", a list of all orders that are paid and not finished. Each purchase waits for it, so it comes empty too.
+// - buy, with a product's id: "purchased" with the order, or "canceled" or "failed" with `product_id` and, for the log, `error`.
+//   It throws only when the player was not asked to pay.
+// - finish, with an order's id: nothing. Then the product can be bought again; before, the store refuses a second order of it.
+// Product.h has the ids of the products. An order is a record with `order_id`, which never changes, `product_id`, and `receipt`,
+// the text by which our server asks the store about the payment. One whose payment is still to be confirmed is reported and
+// listed like the others: our server refuses its receipt until then, and the player reads that his purchase will arrive.
 class InAppPurchaseManger : public rt::Owner {
 public:
     using Handler = std::function<void(const std::string&)>;
@@ -32,7 +46,6 @@ public:
     static bool isOrdering() { return instance().running_.has_value(); }
 
 private:
-    enum class State { Off, Starting, Active };
     struct Running { // the order that the player waits for
         std::string productId;
         OrderBook::Buyer buyer; // when he tapped: another player may come while billing starts
@@ -61,7 +74,7 @@ private:
     Running endOrder();
     void fail(const std::string& reason, const char* textKey);
 
-    State state_ = State::Off;
+    bool started_ = false; // until then each question asks the store to start
     std::optional<Running> running_;
     std::set<std::string> unfinished_; // ids of products with an order that is paid
     std::set<std::string> verifying_;  // ids of orders
