@@ -18,7 +18,6 @@
 #include "shop/SeedsSaleDialog.h"
 #include "shop/ShopDialogMobile.h"
 #include "shop/billing/InAppPurchaseManger.h"
-#include "toolkit/windows/LevelLoadingPanel.h"
 
 namespace hollyfen {
 namespace {
@@ -111,7 +110,6 @@ void MainPanelMobile::notifyQuestProfileChange() {
         questsRefresh_ = rt::timers().after(questsWait, this, [this] { notifyQuestProfileChange(); });
         return;
     }
-    LevelLoadingPanel::getInstance().hideSuperImmortalSpinner();
     rt::timers().cancel(questsRefresh_);
     removeQuests();
     showQuests();

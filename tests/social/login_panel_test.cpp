@@ -1,6 +1,7 @@
 #include "map/MapTest.h"
 
 #include "base/lang/LangManager.h"
+#include "social/Login.h"
 #include "social/PellSocApi.h"
 #include "social/SocNetworkPanelMobile.h"
 #include "toolkit/buttons/Button.h"
@@ -53,6 +54,19 @@ TEST_F(LoginPanelTest, TheMapShowsTheGuestUntilHisAccountIsThere) {
     EXPECT_EQ(textOf("panelSeeds/tfTime"), "500") << "the spinner has left before";
     driver.run(1);
     EXPECT_GT(map().y(), place);
+}
+
+// Two seconds after it has opened the map sees to its quests.
+TEST_F(LoginPanelTest, ALoginIsCoveredToItsEndAlsoWhenTheMapHasJustOpened) {
+    startAsGuest(12);
+    world::join(world, {.level = 20});
+    world.set({world::Condition::Late, 1.5});
+    press("btnPlay", 1.5);
+    ASSERT_TRUE(map().onStage());
+    Login::withFacebook(Login::Check::LastKnown);
+    ASSERT_TRUE(LevelLoadingPanel::shownWithoutCook);
+    while (LevelLoadingPanel::shownWithoutCook) driver.run(0.1);
+    EXPECT_EQ(Main::player.level(), 20);
 }
 
 TEST_F(LoginPanelTest, AnInvitationTakenWithoutANetworkLeavesNoSpinner) {
