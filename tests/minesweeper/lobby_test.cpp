@@ -160,6 +160,26 @@ TEST_F(Lobby, FreeGamesComeWithTheirTimeAndTheTournamentsEndClosesIt) {
     expectMapAnswers();
 }
 
+TEST_F(Lobby, AGameThatOutlastsItsRoundLeadsToThePrizeAndTheNextRound) {
+    toGame();
+    for (const bool serverAnswers : {true, false}) {
+        me()["miner"].set("stars", 2600);
+        me()["miner"].set("round_ends", world::World::now());
+        MinerManager::timeLeft = 1;
+        driver.run(2);
+        if (!serverAnswers) world.set({world::Condition::Down}, "game");
+        MinesweeperManager::closeGame();
+        driver.run(7);
+        if (!serverAnswers) break;
+        ASSERT_EQ(windows(), "MinerTopListWinner");
+        press("close_button", 4);
+        ASSERT_EQ(windows(), "MinerDialog");
+        driver.run(2);
+        play(knownMines);
+    }
+    expectMapAnswers();
+}
+
 TEST_F(Lobby, APrizeThatComesBehindTheLobbyOrDuringAGameWaitsForTheMap) {
     const auto tell = [] {
         MinerManager::instance().setData(

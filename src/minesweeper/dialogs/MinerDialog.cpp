@@ -15,6 +15,7 @@
 #include "minesweeper/dialogs/MinerWinGame.h"
 #include "minesweeper/dialogs/MinesweeperDifficult.h"
 #include "runtime/data/Utf8.h"
+#include "server/Connection.h"
 #include "toolkit/containers/VScroll.h"
 #include "toolkit/windows/LevelLoadingPanel.h"
 #include "tutorial/HelperHF.h"
@@ -34,6 +35,7 @@ bool isWaiting(const Dialog* window) { return window && window->currentState() =
 void MinerDialog::open() {
     LevelLoadingPanel::getInstance().hideWithoutCook();
     if (!Display::isMap()) return; // the server has taken its time
+    if (MinerManager::timeLeft <= 0) return giveMapBack();
     HelperHF::CAN_SHOW_QUEST_HELPER = false;
     if (SharedManager::getSetting(SharedManager::KEY_COOKIES, SO_MINER_RULES).integer() == 1) {
         instance().show();
@@ -42,6 +44,9 @@ void MinerDialog::open() {
         MinerRules::showBeforeStart(MinerRules::BEFORE_LOBBY);
     }
 }
+
+// Who asks for the lobby after a round hears how it has ended for him.
+void MinerDialog::reopen() { MinerManager::timeLeft > 0 ? open() : Connection::getTopMinerGame(&MinerDialog::open); }
 
 void MinerDialog::giveMapBack() {
     HelperHF::CAN_SHOW_QUEST_HELPER = true;

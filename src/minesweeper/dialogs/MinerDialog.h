@@ -12,6 +12,7 @@ class MinesweeperDifficult;
 class MinerDialog : public SingleDialog<MinerDialog, PlayOfferDialog> {
 public:
     static void open();        // the way in; the first time on a device the rules come before
+    static void reopen();      // after a game, in whose time the next round may have begun
     static bool isShowing();   // it is on its way, or a window that leads to it, and nothing else is up
     static void giveMapBack(); // its buttons; the end of a window thaws it
     static bool isOnItsWay();  // or open: asked for, loading, behind another window, or behind one that leads to it

@@ -33,7 +33,7 @@ void MinerWinGame::onShare() {
 void MinerWinGame::onHideCompleteHandler() {
     SoundManager::doLoudMusic();
     Dialog::onHideCompleteHandler();
-    MinerDialog::open();
+    MinerDialog::reopen();
 }
 
 } // namespace hollyfen

@@ -20,7 +20,7 @@ void drop() {
 
 } // namespace
 
-void MinesweeperDialogManager::showMain(bool win) { win ? MinerWinGame::instance().show() : MinerDialog::open(); }
+void MinesweeperDialogManager::showMain(bool win) { win ? MinerWinGame::instance().show() : MinerDialog::reopen(); }
 
 void MinesweeperDialogManager::firstExplosionDialog(OwnedCall<> goOn, OwnedCall<> lose) {
     Log::add("MinesDM.firstExplosionDialog");
