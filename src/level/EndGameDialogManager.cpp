@@ -270,7 +270,7 @@ void EndGameDialogManager::tellUntoldWin() {
 }
 
 void EndGameDialogManager::offerMapLesson(int wonLevel) {
-    if (wonLevel == 1 && Main::player.level() > 1 && HelperHF::isNeedShowMapTotor()) HelperHF::onMapShowHelper();
+    if (wonLevel == 1 && HelperHF::isNeedShowMapTotor()) HelperHF::onMapShowHelper();
 }
 
 void EndGameDialogManager::setEndGameData(std::shared_ptr<Game> gdata, int code, bool cherry) {

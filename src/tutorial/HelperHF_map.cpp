@@ -1,6 +1,7 @@
 #include "tutorial/HelperHF.h"
 
 #include "app/Display.h"
+#include "app/Main.h"
 #include "base/GuiEvent.h"
 #include "base/SharedManager.h"
 #include "base/lang/TextKey.h"
@@ -27,8 +28,9 @@ void setCookie(const char* key) {
     SharedManager::flushData();
 }
 
+// While it is the one to play. An answer, or his other device's copy, may take him further at any time.
 rt::DisplayObject* buttonOfSecondLevel() {
-    return Display::isMap() ? Map::getInstance().returnImageLevels(secondLevel) : nullptr;
+    return Display::isMap() && Main::player.level() == secondLevel ? Map::getInstance().returnImageLevels(secondLevel) : nullptr;
 }
 
 rt::DisplayObject* firstQuestIcon() {

@@ -3,6 +3,7 @@
 #include "app/Traveller.h"
 #include "data/ShopListItems.h"
 #include "data/UserBoosters.h"
+#include "level/EndGameDialogManager.h"
 #include "level/balls/BallImage.h"
 #include "level/balls/BaseBall.h"
 #include "level/dialogs/LevelCompletedResultsDialog.h"
@@ -321,4 +322,16 @@ TEST_F(Lessons, TheMapShowsTheWayToTheSecondLevel) {
     press<LevelInfoDialog>("btnPlay");
     awaitLevel();
     EXPECT_EQ(playing.level().gdata->level, 2);
+}
+
+// An answer, or the copy of his other device, may take him past it at any time.
+TEST_F(Lessons, TheWayToTheSecondLevelIsShownWhileThatIsTheNext) {
+    startAsGuest(2);
+    goToMap();
+    for (const int level : {9, 2, 9}) {
+        Main::player.setLevel(level);
+        EndGameDialogManager::offerMapLesson(1);
+        driver.run(0.1);
+        EXPECT_EQ(HelperHF::hasInstance(), level == 2);
+    }
 }
