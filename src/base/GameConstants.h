@@ -5,6 +5,7 @@ namespace hollyfen {
 class GameConstants {
 public:
     static constexpr int UNLOCK_WHEEL_OF_FORTUNE_LEVEL = 10; // the wheel turns for players above it
+    static constexpr int FIRST_LEVEL_WITH_QUESTS = 16;
     static constexpr int COUNT_COINS_FOR_FRIEND = 1;
 
     // First levels on which the boss's shot can lay each of seven things, in the order in which it chooses among them.

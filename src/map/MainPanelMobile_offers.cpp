@@ -3,6 +3,7 @@
 #include "app/Display.h"
 #include "app/Main.h"
 #include "base/BodyEvent.h"
+#include "base/GameConstants.h"
 #include "base/SharedManager.h"
 #include "base/lang/LangManager.h"
 #include "data/SeedPacksList.h"
@@ -25,7 +26,6 @@ namespace {
 constexpr double pollSeconds = 5, untilUpload = 1;
 constexpr double labelSeconds = 2;
 constexpr double questsWait = 2000; // milliseconds
-constexpr int firstLevelWithQuests = 16;
 
 // Both outlive a panel.
 bool shopLabelHasCome = false;
@@ -45,7 +45,7 @@ void pollNetwork() {
     });
 }
 
-bool hasQuests() { return Main::player.level() >= firstLevelWithQuests && Connection::IS_QUESTS_ENABLE; }
+bool hasQuests() { return Main::player.level() >= GameConstants::FIRST_LEVEL_WITH_QUESTS && Connection::IS_QUESTS_ENABLE; }
 
 // Of the present network, in place of the last. None for a player who has no quests.
 std::shared_ptr<QuestMobileLocalStorage> renewQuestStorage() {

@@ -75,6 +75,7 @@ public:
     static void startLevelInfo(const std::string& level);                    // behind the loading screen
     static void lockMap() { locked_ = true; }
     static void unlockMap() { locked_ = false; }
+    bool isCovered() const;    // by a window, by one that has been asked for, or while something loads
     static void creditLives(); // as the save counts them, and with that of a win whose report is still to be answered
 
     // -- Map_people.cpp: the player's marker and the friends
@@ -130,7 +131,6 @@ private:
     void showTouchShine(MapLevel& button);
     void fadeTouchShine(const MapLevel& button);
     void startCurrentLevel();
-    bool isCovered() const; // by a window, by one that has been asked for, or by a spinner
     void awaitLastWindow();
 
     void onMarkerTouch(rt::TouchEvent& event);

@@ -122,7 +122,8 @@ void Map::startCurrentLevel() {
 }
 
 bool Map::isCovered() const {
-    return frozen_ || Dialog::holdsScreen() || MainPanel::isShowingPopup || LevelLoadingPanel::shownWithoutCook;
+    return frozen_ || Dialog::holdsScreen() || MainPanel::isShowingPopup || LevelLoadingPanel::shownWithoutCook ||
+           LevelLoadingPanel::onScreen; // the last window may have started a level
 }
 
 void Map::awaitLastWindow() {

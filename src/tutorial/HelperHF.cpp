@@ -134,6 +134,7 @@ void HelperHF::animateHide(bool skipTutor) {
             BubbleMain::getInstance()->pauseTimeForHelper(false);
         }
         if (self->omMap_) SoundManager::playSound(MSound::CLICK);
+        if (self->cook_ == Cook::AtQuest) noteQuestFollowed();
         if (std::exchange(self->needStart2Level_, false) && !LevelLoadingPanel::onScreen) Map::getInstance().showLevelInfo("2");
     } catch (const std::exception& error) {
         Log::e("[HelperHF] animateHide :: ERROR:", error);
@@ -201,7 +202,10 @@ void HelperHF::onFrame() {
     try {
         if (omMap_ && !areaOf(hotItems_.front())) return destroyHelper(true); // nothing else would ever end it
         // A window that is asked for freezes the panel and waits for the lesson, which waits for a touch on that panel.
-        if (cook_ == Cook::AtQuest && MainPanel::instance && !MainPanel::instance->touchable()) return destroyHelper(true);
+        if (cook_ == Cook::AtQuest && MainPanel::instance && !MainPanel::instance->touchable()) {
+            destroyHelper(true);
+            return onQuestAppearHelper(); // after it
+        }
         if (!drawnHoles_ || !std::ranges::equal(holes(), *drawnHoles_, liesStill)) redraw();
     } catch (const std::exception& error) {
         Log::e("[HelperHF] redraw ERROR", error);

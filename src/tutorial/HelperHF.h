@@ -66,8 +66,8 @@ public:
     // -- HelperHF_map.cpp
     static bool isNeedShowMapTotor();
     static void onMapShowHelper();
-    static bool needTutorQuest(); // true once on an installation
-    static void onQuestAppearHelper();
+    static bool needTutorQuest();      // true from the first level with quests on, until the lesson has led to one
+    static void onQuestAppearHelper(); // as soon as nothing covers the map
     static void onQuestWindowAppearHelper(rt::DisplayObject& beginButton); // the pointer goes with a press, or with the button
 
 protected:
@@ -119,6 +119,7 @@ private:
     // HelperHF_map.cpp
     void beginOnMap(const char* hint, HotItem item, Overlay overlay, Cook cook);
     void positionOnMap(const std::vector<rt::Rect>& keepFree);
+    static void noteQuestFollowed();
 
     ShadowMask* mask_ = nullptr;
     HelperPopup* popup_ = nullptr;

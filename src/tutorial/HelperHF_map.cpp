@@ -2,6 +2,7 @@
 
 #include "app/Display.h"
 #include "app/Main.h"
+#include "base/GameConstants.h"
 #include "base/GuiEvent.h"
 #include "base/SharedManager.h"
 #include "base/lang/TextKey.h"
@@ -9,8 +10,6 @@
 #include "map/Map.h"
 #include "quests/QuestManager.h"
 #include "toolkit/buttons/Button.h"
-#include "toolkit/windows/Dialog.h"
-#include "toolkit/windows/LevelLoadingPanel.h"
 #include "tutorial/HelperPopup.h"
 
 // The lessons on the map, of one step each: the way to the second level, and the first quest.
@@ -21,10 +20,10 @@ namespace {
 constexpr const char *mapCookie = "tutorMap", *questCookie = "qst_";
 constexpr int secondLevel = 2;
 
-bool hasCookie(const char* key) { return SharedManager::getSetting(SharedManager::KEY_COOKIES, key).boolean(); }
+rt::Value cookie(const char* key) { return SharedManager::getSetting(SharedManager::KEY_COOKIES, key); }
 
-void setCookie(const char* key) {
-    SharedManager::setSetting(SharedManager::KEY_COOKIES, key, true);
+void setCookie(const char* key, bool value = true) {
+    SharedManager::setSetting(SharedManager::KEY_COOKIES, key, value);
     SharedManager::flushData();
 }
 
@@ -58,7 +57,7 @@ void HelperHF::positionOnMap(const std::vector<rt::Rect>& keepFree) {
     popup_->positionHelper({at, true, HelperPopup::Pose::Chef}, keepFree);
 }
 
-bool HelperHF::isNeedShowMapTotor() { return !hasCookie(mapCookie); }
+bool HelperHF::isNeedShowMapTotor() { return !cookie(mapCookie).boolean(); }
 
 void HelperHF::onMapShowHelper() {
     if (!buttonOfSecondLevel()) return;
@@ -69,9 +68,13 @@ void HelperHF::onMapShowHelper() {
     self.needStart2Level_ = true;
 }
 
+// Only who reaches the first level with quests on this installation is taught. He may play on before the cook has come to him:
+// until he has followed her the cookie is there, and false.
 bool HelperHF::needTutorQuest() {
-    if (!CAN_SHOW_QUEST_HELPER || hasCookie(questCookie)) return false;
-    setCookie(questCookie);
+    if (!CAN_SHOW_QUEST_HELPER) return false;
+    if (const rt::Value followed = cookie(questCookie); followed.exists()) return !followed.boolean();
+    if (Main::player.level() != GameConstants::FIRST_LEVEL_WITH_QUESTS) return false;
+    setCookie(questCookie, false);
     return true;
 }
 
@@ -80,12 +83,14 @@ void HelperHF::onQuestAppearHelper() {
     if (!panel) return;
     rt::Dispatcher& events = Display::GLOBAL_DISPATCHER();
     events.off(GuiEvent::UI_ON_HIDE_COMPLETE_DIALOG, panel);
-    if (!CAN_SHOW_QUEST_HELPER) return;
-    if (Dialog::holdsScreen() || LevelLoadingPanel::onScreen) // the last window may have started a level
+    if (onScreen || !needTutorQuest()) return;
+    if (Map::getInstance().isCovered())
         events.on(GuiEvent::UI_ON_HIDE_COMPLETE_DIALOG, panel, [] { onQuestAppearHelper(); });
     else if (firstQuestIcon())
         fresh().beginOnMap("helper_quest"_text, {.find = firstQuestIcon, .active = true}, Overlay::Circles, Cook::AtQuest);
 }
+
+void HelperHF::noteQuestFollowed() { setCookie(questCookie); }
 
 void HelperHF::onQuestWindowAppearHelper(rt::DisplayObject& beginButton) {
     HelperHF& self = fresh();

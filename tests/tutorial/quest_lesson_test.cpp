@@ -1,5 +1,7 @@
 #include "quests/QuestTest.h"
 
+#include "level/dialogs/BoosterUnlockedDialog.h"
+#include "level/dialogs/LevelCompletedResultsDialog.h"
 #include "level/dialogs/LevelInfoDialog.h"
 #include "map/SettingsPanelMobile.h"
 #include "quests/views/QuestDialog.h"
@@ -52,6 +54,28 @@ TEST_F(QuestLesson, WaitsForAWindowThenLeadsToTheIconAndToTheButton) {
     EXPECT_TRUE(Main::settingsPanelInstance->visible()) << "the map's buttons work again";
 }
 
+// The window that the server still owes him comes first, and he may play that level before he meets the cook.
+TEST_F(QuestLesson, WaitsForALevelOnItsWayAndComesOnceWhateverBecomesOfIt) {
+    startLoggedIn({.level = 16, .friends = 0});
+    world.set({world::Condition::Late, 3}, "game");
+    driver.press("btnPlay");
+    awaitMap();
+    driver.press("map/16");
+    await([] { return HelperHF::hasInstance() || LevelInfoDialog::existing(); }, "the level");
+    EXPECT_FALSE(HelperHF::hasInstance());
+    press<LevelInfoDialog>("btnPlay");
+    world.set({});
+    awaitLevel();
+    BubbleMain::getInstance()->endGame(BubbleMain::END_GAME_WIN);
+    press<LevelCompletedResultsDialog>("close_button");
+    press<BoosterUnlockedDialog>("close_button");
+    await([] { return HelperHF::onScreen; }, "the cook");
+    driver.press("quests/1");
+    press<QuestDialog>("close_button");
+    driver.run(5);
+    EXPECT_FALSE(HelperHF::hasInstance() || HelperHF::needTutorQuest());
+}
+
 TEST_F(QuestLesson, GivesWayToAWindowThatHasFrozenItsIcon) {
     startAsGuest(16);
     driver.press("btnPlay");
@@ -60,4 +84,6 @@ TEST_F(QuestLesson, GivesWayToAWindowThatHasFrozenItsIcon) {
     driver.run(3);
     EXPECT_FALSE(HelperHF::hasInstance());
     EXPECT_TRUE(ShopDialog::isOnScreen());
+    press<ShopDialog>("close_button");
+    await([] { return HelperHF::onScreen; }, "the cook");
 }

@@ -1,6 +1,5 @@
 #include "quests/views/QuestsListView.h"
 
-#include "app/Main.h"
 #include "base/NetworkEvent.h"
 #include "quests/QuestItem.h"
 #include "quests/QuestManager.h"
@@ -15,7 +14,6 @@ namespace {
 constexpr double restingX = -250, entryX = -500, gap = 11;
 constexpr double shiftSeconds = 0.5;
 constexpr int stacked = 3;
-constexpr int levelOfTutorial = 16;
 
 // When one icon has gone and a new one takes the top: the slot that an old one gets, by the freed slot and its own. 0: the next.
 constexpr int slotBelowNewIcon[stacked][stacked] = {{0, 2, 3}, {2, 0, 3}, {2, 3, 0}};
@@ -47,8 +45,7 @@ void QuestsListView::updateList() {
     quests.questsList.clear();
     for (const Icon& icon : icons_) {
         quests.questsList.push_back(icon.view);
-        if (icon.view->quest().quest_id == HelperHF::QUEST_TUTORIAL_LEVEL && Main::player.level() == levelOfTutorial)
-            tutorialArmed_ |= HelperHF::needTutorQuest();
+        if (icon.view->quest().quest_id == HelperHF::QUEST_TUTORIAL_LEVEL) tutorialArmed_ |= HelperHF::needTutorQuest();
     }
 }
 
