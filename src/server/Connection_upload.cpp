@@ -156,11 +156,11 @@ void Connection::sendSaveToMobServer(bool force, const std::string& social, cons
 
 void Connection::Upload::send(Upload upload) {
     Log::i("[Connection] sendSaveToMobServer ::", upload.method, "force", upload.force);
+    const bool upgrade = upload.method == MOBILE_METHOD_CHECK_UPGRADE;
+    if (upgrade) upload.offerGuest(); // where no server takes the request, the game adds him to the account itself
     if (MOBILE_BACKEND.empty() || (upload.method == MOBILE_METHOD_SAVE && InterimSave::is(load(upload.network))))
         return upload.done();
     if (upload.method != MOBILE_METHOD_MONEY_BACK && upload.method != GET_STOCK) upload.bindToGameService();
-    const bool upgrade = upload.method == MOBILE_METHOD_CHECK_UPGRADE;
-    if (upgrade) upload.offerGuest();
 
     const auto way = std::make_shared<Upload>(std::move(upload));
     if (way->isCopyOfGuest()) {
@@ -215,6 +215,7 @@ void Connection::bindGuest() { Upload{.network = PellSocApi::NO}.bindToGameServi
 
 // His progress goes to the first account that he logs in to; any later one is offered a beginner's.
 void Connection::Upload::offerGuest() {
+    bindToGameService();
     rt::Value guest = load(network), user = guest["user"];
     const bool isFirst = user["uid"].text().empty();
     // To take up a known account's session again is no login: it would lose what it has to a guest who has come since.

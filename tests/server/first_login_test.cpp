@@ -184,6 +184,26 @@ TEST_F(FirstLogin, BringsTheGuestWhileTheSaveServerHangs) {
     EXPECT_EQ(mine(), guest);
 }
 
+// Then the account itself answers the offer, which ends with that.
+TEST_F(FirstLogin, BringsTheGuestOnceWhereNoSaveServerIsNamed) {
+    world.servers().set("mobile", "");
+    startAsGuest(7, 90);
+    join(1);
+    connect("vkm");
+    EXPECT_EQ(mine(), guest);
+    settle();
+    EXPECT_EQ(holdings(me()), guest);
+    connect("no");
+    winUpTo(9);
+    Connection::addCoins(500);
+    for (const auto& [id, his] : {std::pair{2, beginner}, {1, guest}}) {
+        join(id);
+        connect("vkm");
+        EXPECT_EQ(mine(), his) << id;
+        connect("no");
+    }
+}
+
 // A server may say nothing of what a new player does not have yet.
 TEST_F(FirstLogin, BringsLevelsAndItemsWhateverListsTheAccountLeavesOut) {
     startAsGuest(7, 90);

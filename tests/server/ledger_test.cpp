@@ -37,7 +37,7 @@
 // Random play on several accounts and two devices, with books kept beside it. Each life of the game is a process of its own, on
 // one of the devices, that is cut off without a word; the world and the books go on to the next one through a file. Nobody may
 // have less than he has won, bought and paid for, and more only where an answer was lost while others changed the account too.
-// HOLLYFEN_LEDGER_RUNS says how many runs, HOLLYFEN_LEDGER_FIRST the number of the first.
+// HOLLYFEN_LEDGER_RUNS says how many runs, HOLLYFEN_LEDGER_FIRST the number of the first. Each third one has no save server.
 using namespace hollyfen;
 using rt::Value;
 
@@ -97,7 +97,7 @@ bool hasAll(const Value& save, const Value& state) {
 class Life {
 public:
     Life(const std::string& folder, int device, const Value& left, std::uint64_t seed)
-        : folder_(folder), device_(device), world_(left["world"]),
+        : folder_(folder), device_(device), hasSaveServer_(seed / 10 % 3 != 0), world_(left["world"]),
           books_(left["books"].isRecord() ? left["books"] : Value::record()), chance_(seed),
           story_(left["story"].text() + fmt::format("\nlife {} on device {}: ", seed, device)) {
         Log::toTerminal = false;
@@ -108,6 +108,7 @@ public:
         driver_.options.height = 480;
         driver_.game = [] { rt::stage().above().add(rt::make<PrePreloaderMobile>()); };
         world::connect(world_, driver_.devices);
+        if (!hasSaveServer_) world_.servers().set("mobile", "");
         std::string guest = guests[device][!isNew && chance_.chance(0.3)];
         for (const std::string& each : guests[device]) // what he is still to be given is lost to the next one
             if (books_["no/" + each]["due"].boolean() || world_.state("offered").has(each)) guest = each;
@@ -305,7 +306,8 @@ private:
         const Value his = Connection::saveOf("no", guest);
         if (!books_.has(owner)) open(owner, takesOver ? his : world::account(world_, player.network, player.id));
         if (takesOver) { // the game may have to bring him itself, and adds him to the account
-            doubt(owner, gain(gold - Connection::createNewSave()["user"]["coins"].integer()));
+            const auto coinsOf = [](const Value& save) { return save["user"]["coins"].integer(); };
+            doubt(owner, gain(gold - std::min(coinsOf(Connection::createNewSave()), coinsOf(his))));
             books_[owner]["open"].set(std::to_string(device_), true);
             books_[owner].set("awaits", device_);
         }
@@ -461,7 +463,7 @@ private:
 
     // Another device has brought a copy of the guest. What is paid for while he chooses is his with either.
     void chooseDevice() {
-        if (!PellSocApi::isNO() || !NetworkChecker::getInstance().networkAvailable(false)) return;
+        if (!PellSocApi::isNO() || !hasSaveServer_ || !NetworkChecker::getInstance().networkAvailable(false)) return;
         const std::string owner = present();
         world_.set({Condition::Down}, "verify");
         if (chance_.chance(0.7)) order(), settle("orders", 2, owner);
@@ -560,8 +562,10 @@ private:
         }
         if (present() != owner || !books_.has(owner)) return;
         EXPECT_FALSE(InterimSave::is(Connection::load())) << story_;
-        EXPECT_EQ(holdings(atServer(world_)), AccountTest::mine()) << owner << "\n"
-                                                                   << story_ << "\nrequests: " << world_.heard("game,save");
+        if (hasSaveServer_ || !PellSocApi::isNO()) { // else nobody but his device knows him
+            EXPECT_EQ(holdings(atServer(world_)), AccountTest::mine()) << owner << "\n"
+                                                                       << story_ << "\nrequests: " << world_.heard("game,save");
+        }
         Value book = books_[owner], open_ = book["open"];
         open_.remove(std::to_string(device_));
         const Value has = Connection::load();
@@ -612,6 +616,7 @@ private:
 
     const std::string folder_;
     const int device_;
+    const bool hasSaveServer_;
     const Goods& goods_ = goods[device_];
     world::World world_;
     drive::Driver driver_;
