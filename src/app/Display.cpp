@@ -230,6 +230,7 @@ void Display::onUpdateMap() {
     }
     Log::add("updateMap: _map.isInited", map_->isInited);
     if (map_->isInited) map_->updateMap();
+    if (map_->isInited && isMap()) EndGameDialogManager::tellUntoldWin(); // of a save that has just come into force
     GLOBAL_DISPATCHER().off(GuiEvent::UI_ON_HIDE_COMPLETE_DIALOG, this, &Display::onUpdateMap);
 }
 

@@ -283,9 +283,8 @@ private:
     static void startLocally(const std::string& network, const Ids& chosen);
     static void endLocally(const std::string& network, int id, std::optional<int> score); // no score: lost
     static void forgetWin(const std::string& network, int id);
-    static void finishAwaitedWin();          // of the last run: never reported, or not answered
-    static void passWonLevel();              // a guest's, which was an older version's last one
-    static inline bool winIsAwaited = false; // by this run
+    static void finishAwaitedWin(); // of the last run: never reported, or not answered
+    static void passWonLevel();     // a guest's, which was an older version's last one
 
     static void buyAtServer(const char* command, const rt::Value& order, const Purchase& purchase, OwnedCall<> callback,
                             OwnedCall<> failed);

@@ -21,6 +21,7 @@ namespace hollyfen {
 namespace {
 
 std::string levelsNetwork; // whose life the running level has cost
+rt::Value keptWin;         // the record that this run will see to, whichever save it lies in
 
 // A login that ends in the middle of a level does not take the level over.
 std::string playingNetwork() {
@@ -172,21 +173,20 @@ void Connection::keepWin(int id, int score) {
     win.set("score", score);
     save.set(AwaitedWin::RECORD, win);
     Connection::save(save, playingNetwork());
-    winIsAwaited = true;
+    keptWin = win;
 }
 
 // An answer may be so late that the next win stands there.
 void Connection::forgetWin(const std::string& network, int id) {
     rt::Value save = load(network);
     if (save[std::string_view(AwaitedWin::RECORD)]["level"].integer() != id) return;
-    winIsAwaited = false;
     save.remove(AwaitedWin::RECORD);
     Connection::save(save, network);
 }
 
 void Connection::finishAwaitedWin() {
     const rt::Value save = load(), win = save[std::string_view(AwaitedWin::RECORD)];
-    if (!win.isRecord() || winIsAwaited) return;
+    if (!win.isRecord() || win.same(keptWin)) return;
     const OneSave together;
     AwaitedWin::leaveUntold(save);
     AwaitedWin::countQuests(PellSocApi::network());

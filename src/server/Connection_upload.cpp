@@ -73,6 +73,13 @@ bool guestHasCommanded = false;          // since his last upload
 
 bool isAmount(const rt::Value& value) { return value.number() >= 1 && value.number() <= SaveRecord::MOST_GOLD; }
 
+// In the middle of a run he is treated as at a start. His last win comes after his quests, which it counts for.
+void beginAsGuest() {
+    Connection::clearUserData(PellSocApi::NO);
+    if (Connection::IS_QUESTS_ENABLE) Connection::questsSynchronize();
+    Connection::finishLastRun();
+}
+
 // -- two devices of one guest
 
 void keepDeviceCopy() {
@@ -89,8 +96,7 @@ void takeServerCopy(rt::Value copy) {
     if (here["user"]["uid"].exists()) copy["user"].set("uid", here["user"]["uid"]); // an account has had his progress already
     Connection::replaceSave(copy, PellSocApi::NO);
     if (!PellSocApi::isNO()) return;
-    Connection::clearUserData(PellSocApi::NO);
-    if (Connection::IS_QUESTS_ENABLE) Connection::questsSynchronize();
+    beginAsGuest();
     if (!Map::hasInited) return;
     TimeoutUtil::timeout(rt::forever(), mapDelay, [] {
         Display::dispEvent(GuiEvent::UPDATE_MAP, rt::Value::record({{"updateMap", true}}));
@@ -206,8 +212,7 @@ void Connection::Upload::bindToGameService() const {
     if (network != PellSocApi::NO) return void(Connection::save(rt::Value::record({{"gs_uid", account}}), network));
     changeOwner(account, network);
     if (!isAnother || !PellSocApi::isNO()) return;
-    clearUserData(network);
-    if (IS_QUESTS_ENABLE) questsSynchronize();
+    beginAsGuest();
     getStock(); // his, in place of the last one's
 }
 

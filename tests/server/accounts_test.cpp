@@ -6,6 +6,7 @@
 #include "base/log/Log.h"
 #include "data/UserBoosters.h"
 #include "level/balls/BaseBall.h"
+#include "level/dialogs/BoosterUnlockedDialog.h"
 #include "map/Map.h"
 #include "minesweeper/MinerManager.h"
 #include "notices/SyncDialog.h"
@@ -15,6 +16,7 @@
 #include "quests/QuestManager.h"
 #include "runtime/data/Digest.h"
 #include "runtime/store/Stores.h"
+#include "server/AwaitedWin.h"
 #include "server/MobileNetworkingManager.h"
 #include "shop/ReturnGoldPopup.h"
 #include "toolkit/Root3d.h"
@@ -689,4 +691,42 @@ TEST_F(TwoDevices, NobodyIsAskedAboutACopyThatIsNoneOrNoGuests) {
     otherDeviceReaches(9);
     connect("fbm");
     EXPECT_FALSE(SyncDialog::isSync || SyncDialog::hasInstance()) << "it was the guest's conflict";
+}
+
+// The one there was cut off, and counts once, whoever counts it. The quests of the one here went with the copy that he left.
+TEST_F(TwoDevices, TheOtherCopyCountsAtOnceWhatItHasWon) {
+    startAsGuest(16, 90);
+    Connection::questsSynchronize();
+    const auto quest = [] { return QuestManager::instance().activeQuest(3); };
+    quest()->setState(QuestItem::STATE_ACTIVE);
+    const Value there = json(R"({"level": 18, "score": 120, "quests": [["butter_fly", 5, 10]]})"),
+                changes = Value::record({{"awaited_win", there}, {"questsData", Connection::load()["questsData"]}});
+    Connection::keepWin(16, 120);
+    AwaitedWin::setQuests(json(R"([["butter_fly", 12, 10]])"));
+    otherDeviceReaches(18, rt::json::write(changes).c_str());
+    press("btnSelect");
+    EXPECT_EQ(mine(), "level 19 lives 5 gold 777 passed 18 2x14");
+    EXPECT_EQ(Main::player.level(), 19);
+    EXPECT_EQ(quest()->complete_conditions[0]->have(), 5);
+    Connection::endGame(16, 120, 0);
+    EXPECT_EQ(quest()->complete_conditions[0]->have(), 5);
+    win();
+    EXPECT_EQ(mine(), "level 20 lives 5 gold 777 passed 19 2x14");
+}
+
+TEST_F(TwoDevices, TheMapTellsWhatAWinOfTheOtherCopyHasOpened) {
+    startAsGuest(3, 90);
+    press("btnPlay", 8);
+    otherDeviceReaches(4, R"({"awaited_win": {"level": 4, "score": 120, "quests": []}})");
+    press("btnSelect", 5);
+    EXPECT_TRUE(BoosterUnlockedDialog::isOpen());
+}
+
+TEST_F(TwoDevices, TheOtherCopyGoesOnBehindTheLastLevelOfItsVersion) {
+    startAsGuest(7, 90);
+    Value levels = Value::list();
+    for (int won = 1; won <= 30; ++won) levels.push(Value::record({{"level_id", won}, {"score", 120}}));
+    otherDeviceReaches(30, rt::json::write(Value::record({{"levels", levels}})).c_str());
+    press("btnSelect");
+    EXPECT_EQ(Main::player.level(), 31);
 }

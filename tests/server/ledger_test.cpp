@@ -475,6 +475,7 @@ private:
         for (int level = 1; level < 3; ++level) other["levels"].push(Value::record({{"level_id", level}, {"score", 100}}));
         for (const auto& [name, value] : {std::pair{"level", 3}, {"coins", 700}}) other["user"].set(name, value);
         other["user"].set("uid", Connection::load()["user"]["uid"]);
+        other.set("awaited_win", Value::record({{"level", 3}, {"score", 120}})); // its results were cut off there
         world::uploadFromOtherDevice(world_, other);
         Connection::sendSaveToMobServer();
         for (int frame = 0; frame < 1200 && !SyncDialog::hasInstance(); ++frame) driver_.run(1.0 / 60);
@@ -488,7 +489,7 @@ private:
         const bool takesOther = chance_.chance(0.5) && !isAwaited;
         pressOnceItAnswers(takesOther ? "device2" : "device1");
         pressOnceItAnswers("btnSelect");
-        if (takesOther) open(owner, other);
+        if (takesOther) pass(3)(other), open(owner, other);
         story_ += fmt::format("{} chooses {} ", owner, takesOther);
     }
 
