@@ -43,4 +43,10 @@ Rect Matrix::bounds(const Rect& r) const {
     return {x0, y0, x1 - x0, y1 - y0};
 }
 
+Rect Matrix::onWholePixels(const Rect& r) const {
+    if (b != 0 || c != 0 || flat()) return r;
+    const Point corner = apply({r.x, r.y});
+    return {r.x + (std::round(corner.x) - corner.x) / a, r.y + (std::round(corner.y) - corner.y) / d, r.width, r.height};
+}
+
 } // namespace rt

@@ -34,6 +34,8 @@ struct Matrix {
     Matrix inverse() const;                      // a flat matrix gives one that sends everything to (0, 0)
     Point apply(Point p) const { return {a * p.x + c * p.y + tx, b * p.x + d * p.y + ty}; }
     Rect bounds(const Rect& r) const;
+    // The same size, but its corner sent to whole numbers by less than a step. What is turned stays where it is.
+    Rect onWholePixels(const Rect& r) const;
     bool upright() const { return (b == 0 && c == 0) || (a == 0 && d == 0); } // rectangles stay rectangles
     bool flat() const { return a * d - b * c == 0; }                          // nothing of it can be seen
 };

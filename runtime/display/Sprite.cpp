@@ -122,11 +122,12 @@ void Sprite::paint(Painter& painter) const {
         for (const DisplayPtr& child : children_) painter.paint(*child);
     };
     if (!frozen_) return paintChildren();
-    constexpr double blur = 1.05;      // larger than that it would show
-    constexpr double movingBlur = 1.5; // nobody sees it while the size changes: what only shakes is not drawn anew
+    // At rest the pixels of its picture are those of the screen, or all of it would be smoothed in each frame, and look soft.
+    constexpr double movingBlur = 1.5; // nobody sees it on the way: what only shakes is not drawn anew
+    const Matrix place = matrixToRoot();
+    const bool rests = std::exchange(shownPlace_, place) == place;
     const double scale = painter.pixelsPerUnit();
-    const bool resting = std::abs(std::exchange(shownScale_, scale) - scale) < 1e-6 * scale;
-    if (!frozenPicture_ || scale > frozenScale_ * (resting ? blur : movingBlur)) {
+    if (!frozenPicture_ || (rests ? std::abs(scale / frozenScale_ - 1) > 1e-6 : scale > frozenScale_ * movingBlur)) {
         frozenScale_ = scale;
         frozenPicture_ = painter.capture(paintChildren, frozenArea_);
         if (!frozenPicture_) return;
@@ -135,7 +136,7 @@ void Sprite::paint(Painter& painter) const {
             if (self) self->frozenPicture_.reset();
         });
     }
-    painter.quad(*frozenPicture_, frozenArea_);
+    painter.quad(*frozenPicture_, rests ? place.onWholePixels(frozenArea_) : frozenArea_);
 }
 
 void Sprite::listTree(std::vector<DisplayPtr>& nodes) {

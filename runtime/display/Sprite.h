@@ -27,7 +27,8 @@ public:
     void sort(const std::function<bool(const DisplayObject&, const DisplayObject&)>& before); // stable
     const std::vector<DisplayPtr>& childList() const { return children_; }
 
-    // Draws everything below into one cached picture until it is frozen again, thawed, or stays larger than it was drawn.
+    // Draws everything below into one cached picture until it is frozen again, thawed, or stays at another size than it was
+    // drawn for.
     void freeze(bool on = true);
     bool frozen() const { return frozen_; }
 
@@ -48,7 +49,8 @@ private:
     bool frozen_ = false;
     mutable TexturePtr frozenPicture_;
     mutable Rect frozenArea_;
-    mutable double frozenScale_ = 0, shownScale_ = 0; // pixels per unit: of the picture, and when it was last painted
+    mutable double frozenScale_ = 0; // pixels of the picture per unit
+    mutable Matrix shownPlace_;      // on the stage, when it was last painted
 };
 using SpritePtr = std::shared_ptr<Sprite>;
 

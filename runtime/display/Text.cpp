@@ -7,6 +7,7 @@
 #include <algorithm>
 #include <cmath>
 #include <optional>
+#include <utility>
 
 namespace rt {
 
@@ -42,13 +43,9 @@ struct Text::Drawn {
     }
 
     // At rest its pixels lie on those of the screen, or small letters would be washed out. On the way it glides.
-    Rect onWholePixels(const Matrix& place) {
-        const bool rests = place == shownPlace;
-        shownPlace = place;
-        if (!rests || place.b != 0 || place.c != 0 || place.flat()) return area;
-        const Point corner = place.apply({area.x, area.y});
-        return {area.x + (std::round(corner.x) - corner.x) / place.a, area.y + (std::round(corner.y) - corner.y) / place.d,
-                area.width, area.height};
+    Rect areaAt(const Matrix& place) {
+        const bool rests = std::exchange(shownPlace, place) == place;
+        return rests ? place.onWholePixels(area) : area;
     }
 
     Bitmap picture() const {
@@ -170,7 +167,7 @@ void Text::paint(Painter& painter) const {
                     texture.upload(lost->picture());
             });
     }
-    painter.quad(*drawn.texture, drawn.onWholePixels(matrixToRoot()));
+    painter.quad(*drawn.texture, drawn.areaAt(matrixToRoot()));
 }
 
 } // namespace rt

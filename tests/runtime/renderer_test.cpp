@@ -176,6 +176,29 @@ TEST_F(Screen, OnlyAWholeCoverHidesWhatLiesBelow) {
     }
 }
 
+TEST_F(Screen, LooksTheSameWhenFrozen) {
+    show(make<Picture>(plain(width, height, 0x00ff00))); // hidden in part
+    const auto group = show(make<Sprite>());
+    group->add(make<Picture>(plain(260, 160, 0xff0000)))->setY(40);
+    group->add(make<Picture>(plain(200, 40, 0x0000ff)));
+    struct Case {
+        double x, y, scale, alpha;
+    };
+    for (const Case& c :
+         {Case{20, 10, 1, 1}, {20.3, 10.6, 1, 1}, {20.3, 10.6, 0.9, 1}, {-40.4, -5.8, 1.2, 1}, {20.3, 10.6, 1, 0.5}}) {
+        group->setPosition(c.x, c.y);
+        group->setScale(c.scale);
+        group->setAlpha(c.alpha);
+        group->freeze(false);
+        const Bitmap before = shot();
+        group->freeze();
+        shot(); // it comes to rest with the next one
+        const Bitmap frozen = shot();
+        EXPECT_TRUE(std::equal(before.pixels(), before.pixels() + width * height, frozen.pixels()))
+            << fmt::format("at {}, {}, scale {}, alpha {}", c.x, c.y, c.scale, c.alpha);
+    }
+}
+
 TEST_F(Screen, LooksTheSameAfterALostContext) {
     const auto frozen = show(make<Sprite>(), 30, 30);
     frozen->setScale(1.5);
