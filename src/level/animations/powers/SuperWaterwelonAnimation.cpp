@@ -107,18 +107,24 @@ void SuperWaterwelonAnimation::placePulled() {
 }
 
 // Only the soft wave grows over the whole field; all that has an outline stays about as large as it is drawn.
+void SuperWaterwelonAnimation::sendWave(rt::Point centre) {
+    const rt::TexturePtr& ring = pictures.one("watermelon/wave");
+    if (!ring) return;
+    const auto wave = fieldContainer_.add(centredPicture(ring, centre, cell / ring->width()));
+    rt::Clock& clock = animationClock();
+    clock.tween(wave.get(), waveSeconds, rt::Ease::OutQuad).scale(waveSize / ring->width());
+    clock.tween(wave.get(), waveSeconds / 2, rt::Ease::InQuad).delay(waveSeconds / 2).alpha(0).onComplete([wave = wave.get()] {
+        wave->dispose();
+    });
+}
+
 void SuperWaterwelonAnimation::burst(rt::Point centre) {
     const auto& frames = pictures.frames("T-Bomb/boom");
-    const rt::TexturePtr& ring = pictures.one("watermelon/wave");
-    if (frames.empty() || !ring) return;
+    if (frames.empty()) return;
     rt::Clock& clock = animationClock();
     const auto fadeAway = [&clock](rt::DisplayObject* picture, double seconds) {
         clock.tween(picture, seconds / 2).delay(seconds / 2).alpha(0).onComplete([picture] { picture->dispose(); });
     };
-    const auto wave = fieldContainer_.add(centredPicture(ring, centre, cell / ring->width()));
-    clock.tween(wave.get(), waveSeconds, rt::Ease::OutQuad).scale(waveSize / ring->width());
-    fadeAway(wave.get(), waveSeconds);
-
     const auto blast = playClip(fieldContainer_, frames, blastRate, centre);
     blast->setScale(blastSize / frames.front()->width());
     clock.tween(blast.get(), phaseSeconds, rt::Ease::OutQuad).rotation(blastTurn).scale(blast->scaleX() * blastGrown);
@@ -140,6 +146,8 @@ void SuperWaterwelonAnimation::explode() {
     SoundManager::addPostSound(MSound::USE_SUPER_WATERMELON_2);
     const rt::Point centre = epicentre_.getCenterPoint();
     if (const BallPtr& watermelon = epicentre_.ball()) watermelon->setVisible(false); // it has burst
+    // It goes off twice at once, first by itself and then with all that it throws: the two share a wave.
+    if (affectedCells_ != Positions{epicentre_.pos()}) sendWave(centre);
     burst(centre);
     shakeGround(fieldContainer_.toGlobal(epicentre_.getZeroPoint()), shake);
     blastNeighboursFromEpicentre(centre, phaseSeconds, BLAST_COEF);

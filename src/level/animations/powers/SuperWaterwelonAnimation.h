@@ -23,6 +23,7 @@ private:
     };
     void absorb();
     void explode();
+    void sendWave(rt::Point centre);
     void burst(rt::Point centre);
     void turnWhirl();
     void pull(const BallPtr& piece);
