@@ -78,6 +78,9 @@ bool Canvas::record(const Target& target, const Box& part, bool clear, std::opti
     if (changed) {
         for (const Box& part : parts) passes_.push_back(cut(pass, part));
         run();
+        // Four milliseconds for the field of a level, once. A graphics card would have to stop for it.
+        if (gpu_.software())
+            for (const auto& picture : captured_) picture->readSolid();
     }
     endFrame();
     gpu_.hold(false);
@@ -249,8 +252,26 @@ void Canvas::drawTexture(const Texture& texture, const Matrix& place, const Rect
     if (smooth && pixels < part.width * part.height / 4 && storage.reduced()) sampling = Sampling::Small;
     if (pixels >= bigQuad && pixelForPixel(place, shown, part)) sampling = Sampling::Exact; // the same picture for half the work
     const Rect at{part.x / storage.width, part.y / storage.height, part.width / storage.width, part.height / storage.height};
+    if (!storage.cover.empty() && place.upright()) {
+        const Rect& cover = storage.cover;
+        const double x = shown.width / part.width, y = shown.height / part.height;
+        noteCover(
+            place.bounds({shown.x + (cover.x - part.x) * x, shown.y + (cover.y - part.y) * y, cover.width * x, cover.height * y}),
+            alpha);
+    }
     emit({storage.texture(), sampling}, through(place, shown), corners(at), color, alpha,
          pixels >= bigQuad && storage.opaque(part), pixels);
+}
+
+int Canvas::low(double edge) { return int(std::floor(std::clamp(edge, double(-far), double(far)))); }
+
+// The solid part of the quad that is emitted next.
+void Canvas::noteCover(const Rect& pixels, double alpha) {
+    if (state_.blend != Blend::Normal || state_.effect >= 0 || state_.alpha * alpha < 1 - leastAlpha) return;
+    const Box cover = Box{-low(-pixels.left()), -low(-pixels.top()), low(pixels.right()), low(pixels.bottom())}.cut(state_.clip);
+    if (cover.size() <= pass_->cover.size()) return;
+    pass_->cover = cover;
+    pass_->coveredBy = pass_->vertices.size() / 4;
 }
 
 void Canvas::emit(const Slot& slot, const Corners& corners, const Corners& at, Color color, double alpha, bool opaque,
@@ -272,6 +293,7 @@ void Canvas::emit(const Slot& slot, const Corners& corners, const Corners& at, C
         if (upright && pass_->clip == clip && x0 <= clip.left && y0 <= clip.top && x1 >= clip.right && y1 >= clip.bottom) {
             pass_->calls.clear();
             pass_->vertices.clear();
+            pass_->cover = {};
         }
     }
 
@@ -289,7 +311,6 @@ void Canvas::emit(const Slot& slot, const Corners& corners, const Corners& at, C
     ++call.quads;
     ++counts_.quads;
 
-    const auto low = [](double edge) { return int(std::floor(std::clamp(edge, double(-far), double(far)))); };
     pass_->drawn = pass_->drawn.joined(Box{low(x0), low(y0), -low(-x1), -low(-y1)}.cut(clip));
 }
 

@@ -99,6 +99,8 @@ private:
         Color background = 0;
         float backgroundAlpha = 0;
         Box drawn{far, far, -far, -far};
+        Box cover;                 // the largest solid part of a frozen picture: it hides what was painted before
+        std::size_t coveredBy = 0; // the quad that shows it
         std::vector<Vertex> vertices;
         std::vector<Call> calls;
     };
@@ -123,6 +125,8 @@ private:
     Call& callFor(const Slot& slot, Blend blend, const Box& clip, bool within, double pixels, int& index);
     void drawTexture(const Texture& texture, const Matrix& place, const Rect& area, Color color, double alpha, bool smooth);
     void paintGroup(const DisplayObject& object, const Filter* filter, const std::optional<Rect>& turnedClip);
+    static int low(double edge); // the whole pixel, also of what lies far outside
+    void noteCover(const Rect& pixels, double alpha);
     int effectFor(const Effect& effect);
     Pass collect(const State& state, const std::function<void()>& paint);
     Spare& spare(int width, int height);
@@ -132,6 +136,7 @@ private:
     std::vector<Trace> tracesOf(const Pass& pass) const;
     std::vector<Box> changedParts(const Pass& pass);
     static Pass cut(const Pass& whole, const Box& part);
+    static void leaveOut(const Box& hidden, Pass& pass);
     void run();
     void run(const Pass& pass, std::size_t firstQuad);
     void draw(const Call& call, const Pass& pass, std::size_t firstQuad);

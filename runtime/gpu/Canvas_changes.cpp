@@ -4,6 +4,7 @@
 #include <bit>
 #include <cmath>
 #include <span>
+#include <utility>
 
 // What of a recording has to be drawn, because it differs from the last one.
 namespace rt {
@@ -171,6 +172,23 @@ std::vector<Canvas::Box> Canvas::changedParts(const Pass& pass) {
     return parts;
 }
 
+// A backdrop is drawn only around what hides it.
+void Canvas::leaveOut(const Box& hidden, Pass& pass) {
+    for (const Call& call : std::exchange(pass.calls, {})) {
+        const Box all = boxOf(std::span(&pass.vertices[call.first * 4], 4)).cut(call.clip).cut(pass.clip), gap = all.cut(hidden);
+        if (call.quads > 1 || gap.size() < 4 * pixelsOfAPart) {
+            pass.calls.push_back(call);
+            continue;
+        }
+        for (const Box& rest : {Box{all.left, all.top, all.right, gap.top}, Box{all.left, gap.bottom, all.right, all.bottom},
+                                Box{all.left, gap.top, gap.left, gap.bottom}, Box{gap.right, gap.top, all.right, gap.bottom}}) {
+            if (rest.empty()) continue;
+            pass.calls.push_back(call);
+            pass.calls.back().clip = rest;
+        }
+    }
+}
+
 // As much of it as that part needs.
 Canvas::Pass Canvas::cut(const Pass& whole, const Box& part) {
     Pass piece;
@@ -193,6 +211,7 @@ Canvas::Pass Canvas::cut(const Pass& whole, const Box& part) {
                 piece.clear = false;
                 fewer.first = fewer.quads = 0;
             }
+            if (quad == whole.coveredBy) leaveOut(whole.cover, piece);
             piece.vertices.insert(piece.vertices.end(), corners.begin(), corners.end());
             ++fewer.quads;
         }

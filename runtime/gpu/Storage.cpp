@@ -43,6 +43,7 @@ unsigned Texture::Storage::drawn() {
     Gpu* gpu = Gpu::current();
     const unsigned target = texture();
     solid.clear();
+    cover = {};
     if (!gpu) return 0;
     gpu->noteChange(target);
     if (!framebuffer) framebuffer = gpu->makeFramebuffer(target);
@@ -96,6 +97,32 @@ void Texture::Storage::noteSolid(int x, int y, int w, int h, const std::uint32_t
             i += count;
         }
     }
+}
+
+void Texture::Storage::readSolid() {
+    noteSolid(0, 0, width, height, Gpu::current()->read(framebuffer, 0, 0, width, height).pixels());
+    cover = largestSolid();
+}
+
+// To whole blocks.
+Rect Texture::Storage::largestSolid() const {
+    constexpr int block = 16;
+    Rect largest;
+    std::vector<int> heights(std::size_t(width / block)); // of the solid blocks that end in this row
+    for (int row = 0; row < height / block; ++row) {
+        for (int right = 0; right < width / block; ++right) {
+            int& own = heights[std::size_t(right)];
+            own = opaque({double(right * block), double(row * block), block, block}) ? own + 1 : 0;
+            int lowest = own;
+            for (int left = right; left >= 0 && lowest > 0; --left) {
+                lowest = std::min(lowest, heights[std::size_t(left)]);
+                const Rect found{double(left * block), double((row + 1 - lowest) * block), double((right + 1 - left) * block),
+                                 double(lowest * block)};
+                if (found.width * found.height > largest.width * largest.height) largest = found;
+            }
+        }
+    }
+    return largest;
 }
 
 // With the pixels around, which smoothing mixes in.

@@ -25,13 +25,16 @@ struct Texture::Storage : std::enable_shared_from_this<Texture::Storage> {
     bool reduced();     // there are copies for showing it small: not of what is drawn into, which changes too often
     unsigned drawn();   // the framebuffer to draw into it
     bool opaque(const Rect& pixels) const;
+    void readSolid(); // what was drawn into it: else nobody knows
 
     int width = 0, height = 0;
     double scale = 1;
+    Rect cover; // of what was read: the largest part without any transparency, in pixels
     std::vector<Restore> restores;
 
 private:
     void noteSolid(int x, int y, int width, int height, const std::uint32_t* pixels);
+    Rect largestSolid() const;
 
     unsigned name = 0, framebuffer = 0;
     unsigned context = 0; // the graphics context they belong to
