@@ -17,6 +17,7 @@ public:
     static constexpr const char* AUTH_OK = "auth_ok";
     static constexpr const char* UPDATE_USER = "update_user";                   // the user record of a server answer, or nothing
     static constexpr const char* UPDATE_USER_BOOSTERS = "update_user_boosters"; // the list of booster records, or nothing
+    static constexpr const char* UPDATE_STOCK = "update_stock"; // the sale in the shop may be another one, or over
     static constexpr const char* LANG_READY = "lang_ready";
     static constexpr const char* FRIEND_COLLECTED = "friend_collected";
     static constexpr const char* UNJAMMED_FRIEND = "unjammed_friend"; // record with `id`

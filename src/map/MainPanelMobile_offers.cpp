@@ -60,6 +60,7 @@ std::shared_ptr<QuestMobileLocalStorage> renewQuestStorage() {
 // -- sales
 
 void MainPanelMobile::watchOffers() {
+    Connection::GLOBAL_DISPATCHER().on(NetworkEvent::UPDATE_STOCK, this, &MainPanelMobile::updateActionLabels);
     if (!NetworkChecker::getInstance().networkAvailable(false)) pollNetwork();
     SeedPacksList::checkAction();
     if (InAppPurchaseManger::gotProductsFromStore)

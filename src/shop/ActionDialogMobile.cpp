@@ -6,6 +6,7 @@
 #include "base/GuiEvent.h"
 #include "base/TimeoutUtil.h"
 #include "base/lang/LangManager.h"
+#include "data/Booster.h"
 #include "notices/SyncDialog.h"
 #include "server/Connection.h"
 #include "shop/ShopDialogMobile.h"
@@ -41,8 +42,16 @@ void ActionDialogMobile::show() {
     if (currentState() == CREATED) {
         if (!Display::isMenu() || !ShopDialogMobile::isStockItemsAvailable()) return destruct();
         Dispatchers::gui().on(GuiEvent::UI_UPDATE_USER, this, [this] { showGold(*this, Main::player.coins()); });
+        Dispatchers::network().on(NetworkEvent::UPDATE_STOCK, this, &ActionDialogMobile::refresh);
     }
     SingleDialog::show();
+}
+
+// A purchase that is asked about lies over it, and calls this again at its end.
+void ActionDialogMobile::refresh() {
+    const auto isOver = [](const auto& item) { return !ShopDialogMobile::entryFor(item->id).exists(); };
+    if (popup() || std::ranges::none_of(offers_, isOver)) return;
+    ShopDialogMobile::isStockItemsAvailable() ? recreate() : hideForced();
 }
 
 void ActionDialogMobile::fill() {
@@ -51,7 +60,8 @@ void ActionDialogMobile::fill() {
     showGold(*this, Main::player.coins());
 
     const auto cards = rt::make<rt::Sprite>();
-    for (const auto& item : ShopDialogMobile::itemsOnSale()) cards->add(rt::make<ShopItem>(item));
+    offers_ = ShopDialogMobile::itemsOnSale();
+    for (const auto& item : offers_) cards->add(rt::make<ShopItem>(item));
     auto& window = getChild<rt::Sprite>("list");
     const int emptyPlaces = std::max(0, cardsInSight - int(cards->childCount()));
     window.setX(window.x() + window.width() / cardsInSight * emptyPlaces / 2);

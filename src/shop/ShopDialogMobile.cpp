@@ -1,11 +1,11 @@
 #include "shop/ShopDialogMobile.h"
 
+#include "base/Dispatchers.h"
+#include "base/NetworkEvent.h"
 #include "data/ShopListItems.h"
 #include "data/UserBoosters.h"
-#include "map/MainPanelMobile.h"
 #include "runtime/anim/Time.h"
 #include "runtime/anim/Timers.h"
-#include "shop/ShopDialog.h"
 
 #include <algorithm>
 #include <tuple>
@@ -27,8 +27,7 @@ auto rankOf(const rt::Value& entry) {
 
 void tellChange() {
     if (entries.empty()) rt::timers().cancel(check);
-    if (auto* const panel = dynamic_cast<MainPanelMobile*>(MainPanel::instance)) panel->updateActionLabels();
-    if (ShopDialog::isOpen()) ShopDialog::existing()->refresh();
+    Dispatchers::network().dispatch(NetworkEvent::UPDATE_STOCK);
 }
 
 void dropEnded() {

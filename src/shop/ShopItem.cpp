@@ -41,7 +41,7 @@ void ShopItem::created() {
     setTextOf("title", LangManager::get("booster_name_" + item_->id));
     showPictureIn(*this, "picture", item_->iconTexture());
     onPress("btnBuy", [this] { onBuy(); });
-    for (const char* const change : {NetworkEvent::UPDATE_USER, NetworkEvent::UPDATE_USER_BOOSTERS})
+    for (const char* const change : {NetworkEvent::UPDATE_USER, NetworkEvent::UPDATE_USER_BOOSTERS, NetworkEvent::UPDATE_STOCK})
         Connection::GLOBAL_DISPATCHER().on(change, this, &ShopItem::update);
     rt::clock().every(refreshSeconds, this, [this] { update(); });
     update();

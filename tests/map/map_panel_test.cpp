@@ -11,8 +11,10 @@
 #include "play/PlayedLevel.h"
 #include "play/Progress.h"
 #include "quests/QuestManager.h"
+#include "runtime/data/Json.h"
 #include "server/Connection.h"
 #include "shop/BuySeedsPopupMobile.h"
+#include "shop/ShopDialogMobile.h"
 #include "social/PellSocApi.h"
 #include "social/mail/GiftContentDialog.h"
 #include "toolkit/buttons/Button.h"
@@ -150,6 +152,15 @@ TEST_F(MapPanelTest, TheSaleBadgeCountsOnAcrossALevelAndComesAgainForTheNextSale
     EXPECT_TRUE(shows("coins_saleBadge")) << "a sale without a time has no end";
     EXPECT_EQ(textOf("tfSaleTime"), "");
     EXPECT_EQ(driver.find("coins_saleBadge")->y(), resting);
+}
+
+TEST_F(MapPanelTest, TheShopsLabelComesAndGoesWithItsSale) {
+    openMapAt(5);
+    for (const char* const stock : {R"([{"booster_id": 2, "new_price": 10}])", "[]"}) {
+        ShopDialogMobile::setStock(*rt::json::parse(stock));
+        driver.run(3);
+        EXPECT_EQ(shows("btnShop/action_label"), stock != std::string("[]"));
+    }
 }
 
 TEST_F(MapPanelTest, ButtonsAreDeafWhileALevelIsBeingOpened) {

@@ -185,6 +185,13 @@ TEST_F(Shop, ASaleIsShownOnTheMenuChargedAsShownAndEnds) {
     EXPECT_EQ(Main::player.coins(), 160) << "the price has risen since he saw it";
     EXPECT_EQ(textOf("buy_button/price_txt"), "69");
     EXPECT_EQ(ShopDialogMobile::stock().size(), 2);
+    press("close_button");
+    EXPECT_EQ(siblingsOf("item_3"), "item_3") << "what has ended is gone";
+    ShopDialogMobile::setStock(*rt::json::parse(R"([{"booster_id": 3, "new_price": 50}])"));
+    EXPECT_EQ(textOf("item_3/btnBuy/price_txt"), "50");
+    ShopDialogMobile::setStock(rt::Value::list());
+    driver.run(1);
+    EXPECT_EQ(windows(), "");
 }
 
 TEST_F(Shop, TheLastEntryOfTheStockSetsThePriceButNotInALevelNorForAFirstBuy) {

@@ -32,7 +32,7 @@ ShopListItems::Item item(int id) { return ShopListItems::getInstance().getBooste
 bool hasAmuletOfLife() { return UserBoosters::hasAmulet(std::to_string(ShopListItems::AMULET_OF_LIFE)); }
 bool lacksLives() { return Main::player.life < Main::player.max_life; }
 
-void setOffer(const Container& where, const char* name, int id) {
+void showPrice(const Container& where, const char* name, int id) {
     if (const ShopListItems::Item sold = item(id))
         where.getChild<ButtonWithPrice>(name).setPrice(std::to_string(Connection::priceOf(*sold)));
 }
@@ -41,25 +41,35 @@ void setOffer(const Container& where, const char* name, int id) {
 
 // -- what it says
 
+void NoMoreLivesDialog::created() {
+    SingleDialog::created();
+    Connection::GLOBAL_DISPATCHER().on(NetworkEvent::UPDATE_USER, this, &NoMoreLivesDialog::showLives);
+    Connection::GLOBAL_DISPATCHER().on(NetworkEvent::UPDATE_STOCK, this, &NoMoreLivesDialog::showPrices);
+}
+
 void NoMoreLivesDialog::fill() {
     setTextOf("header", LangManager::get("no_lives"));
     setTextOf("desc_text", std::to_string(Main::player.max_life) + " " + LangManager::get("five_lives"));
     setTextOf("desc_text_2", Login::isPossible() ? LangManager::get("why_buy_lives") : LangManager::get("why_buy_lives_alone"));
-    showLives();
-    Connection::GLOBAL_DISPATCHER().on(NetworkEvent::UPDATE_USER, this, &NoMoreLivesDialog::showLives);
     onPress("buy_button", LangManager::get("proof_purchase_lives"), [this] { onBuy(); });
-    setOffer(*this, "buy_button", ShopListItems::LIFE);
 
     const bool firstTime = !std::exchange(filled_, true); // a turn of the screen brings no second toast
     const bool online = Login::isPossible() && NetworkChecker::getInstance().networkAvailable(firstTime);
     onPress("ask_button", LangManager::get("button_ask_friends"), [this] { onAsk(); }).setVisible(online);
     fillOffer();
+    showPrices();
+    showLives();
 }
 
 // The row has five hearts, whatever the player's maximum.
 void NoMoreLivesDialog::showLives() {
     for (int heart = 1; heart <= hearts; ++heart)
         getChild("life" + std::to_string(heart)).setVisible(Main::player.life * hearts >= heart * Main::player.max_life);
+}
+
+void NoMoreLivesDialog::showPrices() {
+    showPrice(*this, "buy_button", ShopListItems::LIFE);
+    showPrice(getChild<Container>("bestOffer"), "best_offer_buy_button", ShopListItems::AMULET_OF_LIFE);
 }
 
 void NoMoreLivesDialog::fillOffer() {
@@ -73,7 +83,6 @@ void NoMoreLivesDialog::fillOffer() {
     }
     offer.setTextOf("best_offer_text3", LangManager::get("best_offer_text3"));
     offer.onPress("best_offer_buy_button", LangManager::get("button_buy"), [this] { onBuyAmulet(); });
-    setOffer(offer, "best_offer_buy_button", ShopListItems::AMULET_OF_LIFE);
     showItemPicture(offer, textureOf(Root3dAsset::ATLAS_ICONS, amuletIcon), "amulet");
     placeOffer();
 }

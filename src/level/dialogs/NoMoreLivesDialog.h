@@ -19,6 +19,7 @@ public:
     rt::Rect dialogBounds() const override;
 
 protected:
+    void created() override;
     std::string parseUIClass() const override { return byOrientation("ExtraLivesDialogMobilePort", "ExtraLivesDialogMobile"); }
     void fill() override;
     void beforeShow() override;
@@ -26,6 +27,7 @@ protected:
 
 private:
     void showLives();
+    void showPrices();
     void fillOffer();
     void placeOffer();
     void onBuy();
