@@ -41,10 +41,15 @@ void showPrice(const Container& where, const char* name, int id) {
 
 // -- what it says
 
+// Who waits for a life leaves it open, also for a night.
 void NoMoreLivesDialog::created() {
     SingleDialog::created();
     Connection::GLOBAL_DISPATCHER().on(NetworkEvent::UPDATE_USER, this, &NoMoreLivesDialog::showLives);
     Connection::GLOBAL_DISPATCHER().on(NetworkEvent::UPDATE_STOCK, this, &NoMoreLivesDialog::showPrices);
+    rt::clock().every(1, this, [this] {
+        if (Display::isGame()) Map::creditLives(); // on the map its counter does that
+        showLives();
+    });
 }
 
 void NoMoreLivesDialog::fill() {
@@ -58,6 +63,7 @@ void NoMoreLivesDialog::fill() {
     onPress("ask_button", LangManager::get("button_ask_friends"), [this] { onAsk(); }).setVisible(online);
     fillOffer();
     showPrices();
+    livesAreFull_ = false;
     showLives();
 }
 
@@ -65,6 +71,8 @@ void NoMoreLivesDialog::fill() {
 void NoMoreLivesDialog::showLives() {
     for (int heart = 1; heart <= hearts; ++heart)
         getChild("life" + std::to_string(heart)).setVisible(Main::player.life * hearts >= heart * Main::player.max_life);
+    if (const bool full = !lacksLives(); std::exchange(livesAreFull_, full) != full)
+        for (const char* const name : {"buy_button", "ask_button"}) getChild<Button>(name).setDisabled(full);
 }
 
 void NoMoreLivesDialog::showPrices() {

@@ -38,7 +38,8 @@ private:
     std::string level_; // to go on with
     int origin_ = LIFE_PANEL;
     bool filled_ = false, purchased_ = false;
-    bool asks_ = false; // friends, once it has hidden
+    bool livesAreFull_ = false; // as its buttons show it
+    bool asks_ = false;         // friends, once it has hidden
 };
 
 } // namespace hollyfen

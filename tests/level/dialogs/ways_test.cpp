@@ -37,10 +37,12 @@
 #include "server/SaveRecord.h"
 #include "shop/BuySeedsPopup.h"
 #include "shop/PurchaseProofPopUp.h"
+#include "shop/ShopDialogMobile.h"
 #include "social/FriendsManager.h"
 #include "social/PellSocApi.h"
 #include "social/networks/FacebookModule.h"
 #include "toolkit/Root3d.h"
+#include "toolkit/buttons/ButtonWithPrice.h"
 #include "toolkit/windows/NotificationToaster.h"
 #include "world/Modules.h"
 #include "world/Shop.h"
@@ -753,6 +755,34 @@ TEST_F(Ways, WithoutLivesOneToastTellsOfNoNetworkAndTheAmuletStillArrives) {
     driver.run(3);
     EXPECT_FALSE(LevelLoadingPanel::shownWithoutCook || NoMoreLivesDialog::existing());
     EXPECT_TRUE(says("8/8"));
+}
+
+TEST_F(Ways, WhoWaitsForLivesSeesThemComeBackAndTheSaleEnd) {
+    const auto wait = [this](int minutes) {
+        rt::app().step(false, rt::ticks(60 * minutes));
+        driver.run(3);
+    };
+    startAsGuest(13, 300);
+    shape(12, Game::ON_QUEST);
+    goToMap();
+    for (const bool inLevel : {false, true}) {
+        if (inLevel) enter();
+        setLives(0);
+        ShopDialogMobile::setStock(*rt::json::parse(R"([{"booster_id": 100, "new_price": 9, "date_to": 1800}])"));
+        NoMoreLivesDialog::getInstance().show();
+        const auto& window = await<NoMoreLivesDialog>();
+        const auto& refill = window.getChild<ButtonWithPrice>("buy_button");
+        EXPECT_EQ(refill.price(), "9");
+        EXPECT_FALSE(window.getChild("life1").visible());
+        wait(50);
+        EXPECT_EQ(refill.price(), "29");
+        EXPECT_TRUE(window.getChild("life2").visible() && !window.getChild("life3").visible() && !refill.filter());
+        wait(600);
+        EXPECT_TRUE(window.getChild("life5").visible());
+        EXPECT_TRUE(refill.filter()) << "grey";
+        press<NoMoreLivesDialog>("close_button");
+        driver.run(2);
+    }
 }
 
 TEST_F(Ways, GivingUpOverAnExpiredCherryBombIsALoss) {
