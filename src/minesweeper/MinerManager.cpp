@@ -1,5 +1,6 @@
 #include "minesweeper/MinerManager.h"
 
+#include "app/Display.h"
 #include "base/BodyEvent.h"
 #include "base/lang/Translit.h"
 #include "base/log/Log.h"
@@ -167,11 +168,15 @@ void MinerManager::onProfiles(const SocApiUsers& users) {
 // -- the countdown
 
 void MinerManager::tick() {
+    const bool ends = timeLeft == 1;
     timeLeft = std::max(timeLeft, 1) - 1;
     timeBeforeNextGame = std::max(timeBeforeNextGame, 1) - 1;
     Connection::GLOBAL_DISPATCHER().dispatch(BodyEvent(BodyEvent::MINESWEEPER_ACTION_TICK));
-    if (timeLeft == 0) {
+    if (ends) {
         setEnabled(false);
+        if (!Display::isMinesweeperGame()) Connection::upMinerData(); // for the next round; after a game its lobby asks
+    }
+    if (timeLeft == 0) {
         if (MinerDialog::hasInstance()) MinerDialog::instance().close();
         MinerRules::closeWithRound();
     }

@@ -154,9 +154,24 @@ TEST_F(Lobby, FreeGamesComeWithTheirTimeAndTheTournamentsEndClosesIt) {
     EXPECT_TRUE(shows("Free games left: 4") && answers("play_btn"));
     driver.run(5);
     EXPECT_FALSE(answers("mines_btn"));
+    const int before = sent("miner_up");
     for (int times = 0; times < 3; ++times) Connection::upMinerData();
     driver.run(0.1);
-    EXPECT_EQ(sent("miner_up"), 2) << "never two at a time";
+    EXPECT_EQ(sent("miner_up"), before + 1) << "never two at a time";
+    expectMapAnswers();
+    comeBack();
+    driver.run(2);
+    press("mines_btn", 3);
+    EXPECT_EQ(windows(), "MinerDialog") << "the stock offers the next round";
+    world.script("miner_up");
+    MinerManager::timeLeft = 1;
+    driver.run(4);
+    press("mines_btn", 3);
+    EXPECT_EQ(windows(), "MinerDialog") << "so does the game server";
+    back();
+    world.answer("top_miner_game", R"({"miner_data": {"statistic": {"end_time": 0}}})");
+    press("mines_btn", 1);
+    EXPECT_FALSE(answers("mines_btn")) << "there is none yet";
     expectMapAnswers();
 }
 

@@ -35,7 +35,10 @@ bool isWaiting(const Dialog* window) { return window && window->currentState() =
 void MinerDialog::open() {
     LevelLoadingPanel::getInstance().hideWithoutCook();
     if (!Display::isMap()) return; // the server has taken its time
-    if (MinerManager::timeLeft <= 0) return giveMapBack();
+    if (MinerManager::timeLeft <= 0) {
+        MinerManager::setEnabled(false); // the next round is still to come
+        return giveMapBack();
+    }
     HelperHF::CAN_SHOW_QUEST_HELPER = false;
     if (SharedManager::getSetting(SharedManager::KEY_COOKIES, SO_MINER_RULES).integer() == 1) {
         instance().show();
