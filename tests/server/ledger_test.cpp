@@ -177,6 +177,7 @@ public:
                 const bool isSure = hasWon && i + 1 == begun.size(); // the results are still to come, and the win counts
                 isSure ? book(owner, begun[i]) : doubt(owner, begun[i]);
             }
+            if (rt::http().busy()) share(owner); // its server may do what this device never hears of
         }
         end();
     }
