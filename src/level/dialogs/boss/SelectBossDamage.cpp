@@ -2,7 +2,6 @@
 
 #include "app/Display.h"
 #include "app/Main.h"
-#include "assets/Root3dAsset.h"
 #include "base/lang/LangManager.h"
 #include "base/lang/TextKey.h"
 #include "data/ShopListItems.h"
@@ -108,11 +107,6 @@ void SelectBossDamage::onCloseTriggeredHandler() {
     if (closed()) return;
     if (BubbleMain::getInstance() && !Display::isMap()) Display::switchScreen(Display::MAP_SCREEN);
     Dialog::onCloseTriggeredHandler();
-}
-
-void SelectBossDamage::destruct() {
-    SingleDialog::destruct();
-    Root3dAsset::unloadAsset(Root3dAsset::BOSS_CELL_BACK);
 }
 
 } // namespace hollyfen

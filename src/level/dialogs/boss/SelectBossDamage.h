@@ -11,7 +11,6 @@ public:
 
     void refresh() override { enableButtons(true); }
     void enableButtons(bool on);
-    void destruct() override;
 
 protected:
     std::string parseUIClass() const override {
