@@ -79,7 +79,7 @@ public:
 
     // Applies an answer by its keys and returns it; absent when it is none. This changes `answer`: what must not be stored is
     // taken out of it, and its lists become the save's own. So a part of a save goes in as a copy.
-    static rt::Value parseResponse(const rt::Value& answer);
+    static rt::Value parseResponse(rt::Value answer);
     static rt::Value parseResponse(const std::string& text) = delete; // a text is parsed where it arrives
     static bool hasError(const rt::Value& value) { return value == rt::Value("no_life"); }
     static bool isLevel(const rt::Value& value) { return value["id"].integer() > 0; } // a "new_game" record: `id`, `top`
@@ -260,14 +260,14 @@ private:
 
     // Applies an answer to a command that changes these members of the player, among which "user_boosters" may be. One that does
     // not tell them all gives false and is taken without them: the local answer counts those.
-    static bool parsePlayer(const rt::Value& answer, const std::vector<const char*>& changed);
+    static bool parsePlayer(rt::Value answer, const std::vector<const char*>& changed);
     // What the answer to a login leaves out of the player is as his save has it, and not as the last account left him.
     static rt::Value parseLogin(rt::Value answer);
     static bool isOutdated(const rt::Value& answer) { return answer["error"] == rt::Value("invalid_game_version"); }
     // Nobody plays on behind the dialogs of these errors.
     static bool isBlocking(const rt::Value& answer) { return isOutdated(answer) || answer["error"].isRecord(); }
     static bool checkUrgentDialog(const rt::Value& answer); // true: he has to update, and was told so
-    static void mergeIntoSave(const rt::Value& answer);
+    static void mergeIntoSave(rt::Value answer);
     static void applyState(const rt::Value& answer);
     static void applyEvents(const rt::Value& answer);
     static QuestMobileLocalStorage& questStorage(); // attached when there is none

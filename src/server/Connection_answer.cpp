@@ -90,7 +90,7 @@ void callOnce(OwnedCall<Args...>& slot, std::type_identity_t<Args>... args) {
 
 } // namespace
 
-rt::Value Connection::parseResponse(const rt::Value& answer) {
+rt::Value Connection::parseResponse(rt::Value answer) {
     if (!answer.isRecord() || checkUrgentDialog(answer)) return {};
     const OneSave together;
     SaveRecord::check(answer, load());
@@ -115,7 +115,7 @@ bool Connection::checkUrgentDialog(const rt::Value& answer) {
     return true;
 }
 
-bool Connection::parsePlayer(const rt::Value& answer, const std::vector<const char*>& changed) {
+bool Connection::parsePlayer(rt::Value answer, const std::vector<const char*>& changed) {
     const rt::Value user = answer["user"];
     const bool complete = std::ranges::all_of(
         changed, [&](std::string_view member) { return member == "user_boosters" ? answer.has(member) : user.has(member); });
@@ -136,7 +136,7 @@ rt::Value Connection::parseLogin(rt::Value answer) {
 }
 
 // The save comes first: who hears of the news finds it there already.
-void Connection::mergeIntoSave(const rt::Value& answer) {
+void Connection::mergeIntoSave(rt::Value answer) {
     rt::Value save = load(), user = save["user"];
     const rt::Value news = answer["user"];
     const auto hasAllLives = [&user] { return user["life"].integer() >= user["max_life"].integer(); };
