@@ -2,6 +2,7 @@
 
 #include "data/CellGroundType.h"
 #include "data/CellType.h"
+#include "data/KeyCellType.h"
 
 #include <algorithm>
 #include <vector>
@@ -12,53 +13,64 @@ namespace {
 
 using Ground = CellGroundType;
 constexpr GroundCode grounds[] = {
-    {Ground::CLOSE},
-    {Ground::OPEN},
-    {Ground::RICH},
-    {Ground::GLASS_1_1, 1, Ground::GLASS_2_1, CellTarget::GLASS},
-    {Ground::GLASS_2_1, 2, Ground::GLASS_3_1, CellTarget::GLASS},
-    {Ground::GLASS_3_1, 3, Ground::GLASS_4_1, CellTarget::GLASS},
-    {Ground::GLASS_4_1, 4, Ground::OPEN, CellTarget::GLASS},
-    {Ground::GLASS_1_2, 1, Ground::GLASS_2_2, CellTarget::GLASS},
-    {Ground::GLASS_2_2, 2, Ground::GLASS_3_2, CellTarget::GLASS},
-    {Ground::GLASS_3_2, 3, Ground::GLASS_4_2, CellTarget::GLASS},
-    {Ground::GLASS_4_2, 4, Ground::RICH, CellTarget::GLASS},
+    {Ground::CLOSE, "no cell"},
+    {Ground::OPEN, "soil"},
+    {Ground::RICH, "rich soil"},
+    {Ground::GLASS_1_1, "glass", 1, Ground::GLASS_2_1, CellTarget::GLASS},
+    {Ground::GLASS_2_1, "glass", 2, Ground::GLASS_3_1, CellTarget::GLASS},
+    {Ground::GLASS_3_1, "glass", 3, Ground::GLASS_4_1, CellTarget::GLASS},
+    {Ground::GLASS_4_1, "glass", 4, Ground::OPEN, CellTarget::GLASS},
+    {Ground::GLASS_1_2, "glass on rich soil", 1, Ground::GLASS_2_2, CellTarget::GLASS},
+    {Ground::GLASS_2_2, "glass on rich soil", 2, Ground::GLASS_3_2, CellTarget::GLASS},
+    {Ground::GLASS_3_2, "glass on rich soil", 3, Ground::GLASS_4_2, CellTarget::GLASS},
+    {Ground::GLASS_4_2, "glass on rich soil", 4, Ground::RICH, CellTarget::GLASS},
 };
 
 constexpr unsigned fills = OverlayCode::FILLS_CELL, wears = OverlayCode::WEARS_AWAY;
 constexpr OverlayCode overlays[] = {
-    {CellType::BLANK},
-    {CellType::FLOWER_1, fills | wears, CellType::FLOWER_2, CellTarget::FLOWER},
-    {CellType::FLOWER_2, fills | wears, CellType::FLOWER_3, CellTarget::FLOWER},
-    {CellType::FLOWER_3, fills | wears, CellType::BLANK, CellTarget::FLOWER},
-    {CellType::FLOWER_RED_1, fills | wears, CellType::FLOWER_RED_2, CellTarget::FLOWER_RED},
-    {CellType::FLOWER_RED_2, fills | wears, CellType::FLOWER_RED_3, CellTarget::FLOWER_RED},
-    {CellType::FLOWER_RED_3, fills | wears, CellType::FLOWER_RED_4, CellTarget::FLOWER_RED},
-    {CellType::FLOWER_RED_4, fills | wears, CellType::BLANK, CellTarget::FLOWER_RED},
-    {CellType::LEAVES_1, wears, CellType::LEAVES_2},
-    {CellType::LEAVES_2, wears, CellType::LEAVES_3},
-    {CellType::LEAVES_3, wears, CellType::BLANK},
-    {CellType::MUSHROOM_1, fills, CellType::MUSHROOM_2},
-    {CellType::MUSHROOM_2, fills, CellType::MUSHROOM_3},
-    {CellType::MUSHROOM_3, fills, CellType::MUSHROOM_4},
-    {CellType::MUSHROOM_4, fills, CellType::MUSHROOM_5},
-    {CellType::MUSHROOM_5, fills, CellType::MUSHROOM_5},
-    {CellType::SWAMP, wears, CellType::BLANK, CellTarget::SWAMP},
-    {CellType::SWAMP_GENERATOR, fills, CellType::BLANK, 0, CellType::SWAMP},
-    {CellType::SPIDER_WEB, 0, CellType::BLANK, CellTarget::WEB},
-    {CellType::SPIDER, fills, CellType::SPIDER, 0, CellType::SPIDER_WEB},
-    {CellType::CLOUD_1, fills | wears, CellType::CLOUD_2, CellTarget::CLOUD},
-    {CellType::CLOUD_2, fills | wears, CellType::CLOUD_3, CellTarget::CLOUD},
-    {CellType::CLOUD_3, fills | wears, CellType::BLANK, CellTarget::CLOUD},
+    {CellType::BLANK, "nothing"},
+    {CellType::FLOWER_1, "stone flower", fills | wears, CellType::FLOWER_2, CellTarget::FLOWER},
+    {CellType::FLOWER_2, "stone flower", fills | wears, CellType::FLOWER_3, CellTarget::FLOWER},
+    {CellType::FLOWER_3, "stone flower", fills | wears, CellType::BLANK, CellTarget::FLOWER},
+    {CellType::FLOWER_RED_1, "red flower", fills | wears, CellType::FLOWER_RED_2, CellTarget::FLOWER_RED},
+    {CellType::FLOWER_RED_2, "red flower", fills | wears, CellType::FLOWER_RED_3, CellTarget::FLOWER_RED},
+    {CellType::FLOWER_RED_3, "red flower", fills | wears, CellType::FLOWER_RED_4, CellTarget::FLOWER_RED},
+    {CellType::FLOWER_RED_4, "red flower", fills | wears, CellType::BLANK, CellTarget::FLOWER_RED},
+    {CellType::LEAVES_1, "leaves", wears, CellType::LEAVES_2},
+    {CellType::LEAVES_2, "leaves", wears, CellType::LEAVES_3},
+    {CellType::LEAVES_3, "leaves", wears, CellType::BLANK},
+    {CellType::MUSHROOM_1, "mushroom", fills, CellType::MUSHROOM_2},
+    {CellType::MUSHROOM_2, "mushroom", fills, CellType::MUSHROOM_3},
+    {CellType::MUSHROOM_3, "mushroom", fills, CellType::MUSHROOM_4},
+    {CellType::MUSHROOM_4, "mushroom", fills, CellType::MUSHROOM_5},
+    {CellType::MUSHROOM_5, "mushroom", fills, CellType::MUSHROOM_5},
+    {CellType::SWAMP, "swamp", wears, CellType::BLANK, CellTarget::SWAMP},
+    {CellType::SWAMP_GENERATOR, "frog", fills, CellType::BLANK, 0, CellType::SWAMP},
+    {CellType::SPIDER_WEB, "web", 0, CellType::BLANK, CellTarget::WEB},
+    {CellType::SPIDER, "spider", fills, CellType::SPIDER, 0, CellType::SPIDER_WEB},
+    {CellType::CLOUD_1, "cloud", fills | wears, CellType::CLOUD_2, CellTarget::CLOUD},
+    {CellType::CLOUD_2, "cloud", fills | wears, CellType::CLOUD_3, CellTarget::CLOUD},
+    {CellType::CLOUD_3, "cloud", fills | wears, CellType::BLANK, CellTarget::CLOUD},
+};
+
+using Key = KeyCellType;
+constexpr KeyCode keys[] = {
+    {Key::DROP_INGREDIENTS, "entry of ingredients"},
+    {Key::DROP_ELEMENTS, "entry of vegetables"},
+    {Key::COLLECT_INGREDIENTS, "gate"},
+    {Key::DROP_PEPPERBOXES, "entry of pepperboxes"},
+    {Key::DROP_FLASKS, "entry of flasks"},
+    {Key::DROP_BOXES, "entry of boxes"},
+    {Key::SPAWN_BUG, "bug nest"},
 };
 
 constexpr CellTarget cellTargets[] = {
-    {CellTarget::FLOWER_RED, "flowerRed_4_idle"},
-    {CellTarget::FLOWER, "flower_3_idle"},
-    {CellTarget::CLOUD, "icon_cloud"},
-    {CellTarget::GLASS, "icon_glass"},
-    {CellTarget::SWAMP, "icon_swamp"},
-    {CellTarget::WEB, "icon_web"},
+    {CellTarget::FLOWER_RED, "red flower", "flowerRed_4_idle"},
+    {CellTarget::FLOWER, "stone flower", "flower_3_idle"},
+    {CellTarget::CLOUD, "cloud", "icon_cloud"},
+    {CellTarget::GLASS, "glass", "icon_glass"},
+    {CellTarget::SWAMP, "swamp", "icon_swamp"},
+    {CellTarget::WEB, "web", "icon_web"},
 };
 
 constexpr unsigned placed = PieceCode::PLACED, ingredient = placed | PieceCode::INGREDIENT, storage = placed | PieceCode::STORAGE,
@@ -132,9 +144,13 @@ const Row* rowOf(const Table& table, int code) {
 } // namespace
 
 const GroundCode* GroundCode::find(int code) { return rowOf<GroundCode>(grounds, code); }
+std::span<const GroundCode> GroundCode::all() { return grounds; }
 const OverlayCode* OverlayCode::find(int code) { return rowOf<OverlayCode>(overlays, code); }
 std::span<const OverlayCode> OverlayCode::all() { return overlays; }
+const KeyCode* KeyCode::find(int code) { return rowOf<KeyCode>(keys, code); }
+std::span<const KeyCode> KeyCode::all() { return keys; }
 const CellTarget* CellTarget::find(int code) { return rowOf<CellTarget>(cellTargets, code); }
+std::span<const CellTarget> CellTarget::all() { return cellTargets; }
 
 std::span<const PieceCode> PieceCode::all() {
     static const std::vector<PieceCode> pieces = listPieces();

@@ -11,11 +11,13 @@ namespace hollyfen {
 // A code of `groundMap`.
 struct GroundCode {
     int code;
-    int glass = 0;  // the stage of breaking, 1 to 4; 0 is no glass
-    int next = 0;   // what a hit on glass leaves
-    int target = 0; // the cell target under which it counts when it has gone
+    const char* name; // of its kind, here and below: stages share it
+    int glass = 0;    // the stage of breaking, 1 to 4; 0 is no glass
+    int next = 0;     // what a hit on glass leaves
+    int target = 0;   // the cell target under which it counts when it has gone
 
     static const GroundCode* find(int code); // none for an unknown one, here and below
+    static std::span<const GroundCode> all();
 };
 
 // A code of `cellMap`.
@@ -25,6 +27,7 @@ struct OverlayCode {
         WEARS_AWAY = 2, // matches beside it clear it in the end
     };
     int code;
+    const char* name;
     unsigned traits = 0;
     int next = 0;   // what a hit leaves
     int target = 0; // the cell target under which it counts when it has gone
@@ -35,15 +38,26 @@ struct OverlayCode {
     static std::span<const OverlayCode> all();
 };
 
+// A code of `keyMap`, where 0 is no key.
+struct KeyCode {
+    int code;
+    const char* name;
+
+    static const KeyCode* find(int code);
+    static std::span<const KeyCode> all();
+};
+
 // What follows the "c" of a target's key.
 struct CellTarget {
     static constexpr int FLOWER_RED = BallType::FLOWER_RED, FLOWER = BallType::FLOWER, CLOUD = BallType::CLOUD;
     static constexpr int GLASS = 51, SWAMP = 71, WEB = 81;
 
     int code;
+    const char* name;
     const char* icon; // in the atlas of icons
 
     static const CellTarget* find(int code);
+    static std::span<const CellTarget> all();
 };
 
 // A prime code: of `crysMap`, the chances, the targets and the storages.

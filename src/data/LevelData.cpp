@@ -1,7 +1,6 @@
 #include "data/LevelData.h"
 
 #include "data/CellType.h"
-#include "data/KeyCellType.h"
 #include "data/LevelCodes.h"
 
 #include <algorithm>
@@ -21,7 +20,7 @@ constexpr std::string_view types[] = {"move", "boss", "time", "ingrid"};
 
 bool isGround(int code) { return GroundCode::find(code); }
 bool isOverlay(int code) { return OverlayCode::find(code); }
-bool isKey(int code) { return code >= 0 && code <= KeyCellType::SPAWN_BUG; }
+bool isKey(int code) { return code == 0 || KeyCode::find(code); }
 bool isPreset(int code) { return code == 0 || PieceCode::is(code, PieceCode::PLACED); }
 bool isStepCode(int code) { return code >= 0 && code <= lastStepCode; }
 
