@@ -204,10 +204,7 @@ void Main::updateGameState() {
     } else {
         isNeedLoadFriendsOnMap = true;
     }
-    if (guest || Display::isMenu()) return;
-    if (socNetworkPanelInstance) socNetworkPanelInstance->hide();
-    if (!Display::isMap()) return;
-    if (auto* const panel = dynamic_cast<MainPanelMobile*>(MainPanel::instance)) panel->updateBtnGPlayPosition();
+    if (auto* const panel = dynamic_cast<MainPanelMobile*>(MainPanel::instance)) panel->updateSocNetworkPanel();
 }
 
 const rt::Value& Main::getTopScoresByLevel(int level) const {

@@ -12,7 +12,6 @@ public:
 
     void updateBtnsFrames(); // its look, by the network
     void setVisible(bool on) override;
-    void hide() { setVisible(false); }
 
 protected:
     void created() override;

@@ -97,6 +97,7 @@ TEST_P(OutageInPlay, OnlyTheEndOfHisSessionMakesHimAGuestAndNeverInALevel) {
     Display::switchScreen(Display::MAP_SCREEN);
     driver.run(330);
     EXPECT_EQ(standing(), "no level 1 gold 30, level 1 lives 5 gold 30 passed 0");
+    EXPECT_TRUE(driver.find("socNetworkPanel")->visible()) << "by which he can log in again";
 }
 
 TEST_P(OutageAtTheStart, LeavesThePlayerOnHisSaveUntilHisFriendsCome) {
