@@ -12,7 +12,6 @@ namespace {
 
 constexpr double blinkPeriod = 5000; // milliseconds
 constexpr double stickerSide = 27;
-constexpr rt::Point wordsAt{-165, 15};
 constexpr rt::Point turnedBubbleAt{22, 102}; // below the picture and the level's button
 
 } // namespace
@@ -45,6 +44,7 @@ void FriendMapIcon::setState(State state) {
     if (jammed) {
         if (helpTxt_) helpTxt_->dispose();
         helpTxt_ = add(rt::make<TextFieldUni>(100, 24));
+        helpTxt_->setPivot(50, 12); // its middle, as in the layout's web and bubble: there they grow when the help is sent
         helpTxt_->setFormat({.font = TextFieldUni::fontOfLanguage(),
                              .size = 18,
                              .align = rt::Align::Center,
@@ -61,10 +61,10 @@ void FriendMapIcon::setState(State state) {
 // To the left of the picture, unless the edge of the screen would cut it there.
 void FriendMapIcon::placeCall() {
     const bool turned = onStage() && toGlobal({bubbleLeft_, 0}).x < 0;
-    const rt::Point bubble = turned ? turnedBubbleAt : bubbleAt_, words = wordsAt + (bubble - bubbleAt_);
-    bubble_->setPosition(bubble.x, bubble.y);
+    const rt::Point place = turned ? turnedBubbleAt : bubbleAt_;
+    bubble_->setPosition(place.x, place.y);
     bubble_->setRotation(turned ? std::numbers::pi : 0);
-    helpTxt_->setPosition(words.x, words.y);
+    helpTxt_->setPosition(place.x, place.y);
 }
 
 void FriendMapIcon::showCall(bool on) {

@@ -3,7 +3,6 @@
 #include "app/Display.h"
 #include "app/Main.h"
 #include "base/GameUtils.h"
-#include "base/PivotPoint.h"
 #include "base/TimeoutUtil.h"
 #include "base/lang/LangManager.h"
 #include "base/log/Log.h"
@@ -47,7 +46,6 @@ void takeHelp(const std::string& helper) {
 }
 
 void fade(rt::DisplayObject& part) {
-    PivotPoint::center(part);
     rt::clock()
         .tween(&part, fadeTime, rt::Ease::OutQuad)
         .scale(2 * part.scaleX())
