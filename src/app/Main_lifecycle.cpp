@@ -45,6 +45,7 @@ BubbleMain* timedLevel() {
 }
 
 void planNotifications() {
+    Map::creditLives(); // in a level, and in the mini-game, nothing else counts them
     CorvidCoreMobile::instance().cancelAFKLocalPushes();
     CorvidCoreMobile::instance().initAFKLocalPushes();
 }

@@ -95,8 +95,9 @@ TEST_F(Notifications, WhoLeavesInTheEveningIsRemindedTheNextDay) {
     setTime(21);
     Connection::IS_QUESTS_ENABLE = QuestManager::isQuestNew = QuestManager::isQuestDone = true;
     Main::player.setRegistered(8 * day);
-    Main::player.life = 1;
-    Main::player.setTimeLeftForNewLife(600);
+    rt::Value user = Connection::load()["user"]; // in a level nothing else counts the lives
+    user.set("life", 1);
+    user.set("life_time", std::int64_t(rt::wallClock()) - 900);
     // The gold's reminder would follow that of the week at midnight; that of the lives comes whenever they are full.
     EXPECT_EQ(plannedOnLeaving(), "100 +7 21:00, 200 +3 21:00, 210 +1 9:00, 220 +1 12:00, 230 +1 15:00, 310 +0 22:25, ");
 }

@@ -227,9 +227,10 @@ TEST_F(GameTest, LivesComeBackWhileThePlayerIsAwayOrTheDeviceSleeps) {
                            {1, 1500, 60, 1, 1440, true},
                            {0, 1500, 28'800, 5, 1200, true}};
     for (const auto& given : cases) {
-        Main::player.max_life = 5;
-        Main::player.life = given.lives;
-        Main::player.setTimeLeftForNewLife(given.secondsToNext);
+        rt::Value user = Connection::load()["user"];
+        user.set("life", given.lives);
+        user.set("life_time", Timestamp::time() - User::DEFAULT_LIFE_REFILL_TIME + given.secondsToNext);
+        Map::creditLives();
         if (given.asleep) {
             rt::app().step(false, rt::ticks(given.away));
         } else {
