@@ -342,6 +342,14 @@ TEST_F(Collectors, ThePushTokenGoesToTheServersWithThePlayer) {
     EXPECT_EQ(line(click[0].query), "n=17 v=1 l=12 st1=push_new_click");
 }
 
+TEST_F(Collectors, ThePushTokenGoesWithThePlayersNameOnceItIsKnown) {
+    startLoggedIn();
+    std::string names;
+    for (const world::Request& request : world.requests("push"))
+        names += request.query.has("name") ? "\"" + request.query["name"] + "\" " : "none ";
+    EXPECT_EQ(names, "none none \"Robin\" ");
+}
+
 TEST_F(Collectors, TheReferrerIsCutOutOfWhatTheStoreTells) {
     const std::pair<const char*, const char*> cases[] = {
         {"utm_source=a;referrer=utm_source%3Dpromo%26utm_medium%3Dlink", "utm_source=promo&utm_medium=link"},
