@@ -17,19 +17,13 @@ namespace {
 constexpr std::size_t shortestAddress = 5;
 constexpr double idleTimeout = 20 * 60 * 1000;
 
-// While it is dimmed, the panel ignores taps on it.
-void dimReportButton(bool dim) {
-    if (Main::settingsPanelInstance && Main::settingsPanelInstance->btnMail)
-        Main::settingsPanelInstance->btnMail->setAlpha(dim ? 0.5 : 1);
-}
-
 } // namespace
 
 void LogLoader::sendReport(std::function<void()> callback) {
     constexpr double delay = 200;
     static LogLoader& loader = *new LogLoader; // like the log itself
     static rt::TimerId pending = 0;
-    if (!loader.workDone() || rt::timers().running(pending)) return;
+    if (!workDone_ || rt::timers().running(pending)) return;
     Log::writeBufferToFile();
     pending = rt::timers().after(
         delay, &loader, [data = Log::getLoggerData(), callback = std::move(callback)] { loader.doWork(data, callback); });
@@ -44,8 +38,7 @@ void LogLoader::doWork(const rt::Value& data, std::function<void()> callback) {
     data_ = data;
     callback_ = std::move(callback);
     numTryToUpload_ = 0;
-    workDone_ = false;
-    dimReportButton(true);
+    setWorkDone(false);
     Log::i("LogLoader.sendToLogServer: Sending report to", rt::withoutQuery(Connection::REPORT_URL));
     send();
 }
@@ -78,8 +71,12 @@ void LogLoader::failed(const std::string& error) {
 void LogLoader::finish() {
     data_ = {};
     callback_ = {};
-    workDone_ = true;
-    dimReportButton(false);
+    setWorkDone(true);
+}
+
+void LogLoader::setWorkDone(bool done) {
+    workDone_ = done;
+    if (Main::settingsPanelInstance) Main::settingsPanelInstance->showReport();
 }
 
 } // namespace hollyfen

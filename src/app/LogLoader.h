@@ -17,18 +17,19 @@ public:
     static void sendReport(std::function<void()> callback = {});
     // `data` as Log::getLoggerData gives it; `callback` follows a good upload only.
     void doWork(const rt::Value& data, std::function<void()> callback);
-    bool workDone() const { return workDone_; }
+    static bool workDone() { return workDone_; }
 
 private:
     void send();
     void sent(const std::string& answer);
     void failed(const std::string& error);
     void finish();
+    static void setWorkDone(bool done);
 
     rt::Value data_;
     std::function<void()> callback_;
     int numTryToUpload_ = 0; // failures of this report
-    bool workDone_ = true;
+    static inline bool workDone_ = true;
 };
 
 } // namespace hollyfen

@@ -19,7 +19,6 @@
 namespace hollyfen {
 namespace {
 
-constexpr double reportRuns = 0.5; // alpha of the report button
 constexpr const char* ON = "1";
 constexpr const char* OFF = "2";
 
@@ -34,18 +33,15 @@ std::string SettingsPanelMobile::parseUIClass() const {
     return reports ? "SettingsPanelMobileRu3Btns" : "SettingsPanelMobileRu3BtnsNoMail";
 }
 
-void SettingsPanelMobile::created() {
-    SlideOut::created();
+void SettingsPanelMobile::firstArrival() {
     btnMusic_ = &getChild<Button>("btnMusic");
     btnSound_ = &getChild<Button>("btnSound");
-    btnMail = child<Button>("btnMail");
+    btnMail_ = child<Button>("btnMail");
     btnLang_ = child<Button>("btnLang");
     btnNotif_ = child<Button>("btnNotif");
     btnExit_ = child<Button>("btnExit");
-}
-
-void SettingsPanelMobile::firstArrival() {
     showSwitches();
+    showReport();
     if (btnLang_ && btnExit_) btnExit_->setVisible(false);
     SlideOut::firstArrival();
 }
@@ -53,6 +49,14 @@ void SettingsPanelMobile::firstArrival() {
 void SettingsPanelMobile::resetState() {
     SlideOut::resetState();
     syncLang();
+}
+
+void SettingsPanelMobile::show() {
+    if (cfg_->cls != parseUIClass()) { // the address for reports has come meanwhile
+        rebuild();
+        firstArrival();
+    }
+    SlideOut::show();
 }
 
 // -- the buttons
@@ -63,7 +67,7 @@ void SettingsPanelMobile::addListenerFromBtn() {
     };
     listen(btnMusic_, &SettingsPanelMobile::onMusic);
     listen(btnSound_, &SettingsPanelMobile::onSound);
-    listen(btnMail, &SettingsPanelMobile::onMail);
+    listen(btnMail_, &SettingsPanelMobile::onMail);
     listen(btnLang_, &SettingsPanelMobile::onLang);
     listen(btnExit_, &SettingsPanelMobile::onExit);
     if (btnNotif_) btnNotif_->on(Button::TRIGGERED, this, [] { PushSettingDialogMobile::getInstance().show(); });
@@ -72,6 +76,10 @@ void SettingsPanelMobile::addListenerFromBtn() {
 void SettingsPanelMobile::showSwitches() {
     btnMusic_->setFrame(SoundManager::isMusicEnabled() ? ON : OFF);
     btnSound_->setFrame(SoundManager::isSoundEnabled() ? ON : OFF);
+}
+
+void SettingsPanelMobile::showReport() {
+    if (btnMail_) btnMail_->setAlpha(LogLoader::workDone() ? 1 : 0.5);
 }
 
 void SettingsPanelMobile::onMusic() {
@@ -85,7 +93,7 @@ void SettingsPanelMobile::onSound() {
 }
 
 void SettingsPanelMobile::onMail() {
-    if (btnMail->alpha() == reportRuns) return;
+    if (!LogLoader::workDone()) return;
     const auto send = [](bool online) {
         if (!online) return;
         Log::add(Main::instance->getApplicationDump());

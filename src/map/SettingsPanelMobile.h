@@ -5,17 +5,15 @@
 
 namespace hollyfen {
 
-// The slide-out with the switches, behind the settings button. Which ones it has depends on the screen that is up when it is
-// made.
+// The slide-out with the switches, behind the settings button. Which ones it has depends on the screen.
 class SettingsPanelMobile : public SlideOut {
 public:
-    Button* btnMail = nullptr; // the report, or none; half transparent while one is being sent
-
+    void show() override;
+    void showReport(); // its button is half transparent while one is being sent
     void resetState() override;
     void addListenerFromBtn() override;
 
 protected:
-    void created() override;
     std::string parseUIClass() const override;
     int boardWidth() const override { return 126; }
     void firstArrival() override;
@@ -31,7 +29,7 @@ private:
     void syncLang();
 
     Button *btnMusic_ = nullptr, *btnSound_ = nullptr;
-    Button *btnLang_ = nullptr, *btnNotif_ = nullptr, *btnExit_ = nullptr; // none on some screens
+    Button *btnMail_ = nullptr, *btnLang_ = nullptr, *btnNotif_ = nullptr, *btnExit_ = nullptr; // none on some screens
 };
 
 } // namespace hollyfen

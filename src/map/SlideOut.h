@@ -14,7 +14,7 @@ public:
     bool panelShown = false; // from the end of the opening slide to the start of the closing one
     bool busy = false;       // slides
 
-    void show();
+    virtual void show();
     void hide();
     void toggle() { visible() ? hide() : show(); }
     virtual void resetState(); // closed, without a slide

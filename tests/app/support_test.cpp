@@ -7,6 +7,7 @@
 #include "base/lang/LangManager.h"
 #include "base/log/Log.h"
 #include "data/EmbeddedData.h"
+#include "play/WorldTest.h"
 #include "runtime/device/Scripted.h"
 #include "runtime/net/Http.h"
 #include "server/Connection.h"
@@ -106,6 +107,32 @@ TEST_F(Support, AFailedReportIsTriedFourTimes) {
     for (int i = 0; i < 6; ++i) rt::app().settle();
     EXPECT_TRUE(loader.workDone());
     EXPECT_EQ(server.requests(), 4);
+}
+
+using ReportButton = WorldTest;
+TEST_F(ReportButton, ComesWithItsAddressAndRestsOnEachScreenWhileAReportIsSent) {
+    startAsGuest(20);
+    const auto toggle = [this] {
+        driver.key("menu");
+        driver.run(1);
+    };
+    const std::string address = std::exchange(Connection::REPORT_URL, {});
+    toggle();
+    EXPECT_FALSE(driver.find("btnMail"));
+    toggle();
+    Connection::REPORT_URL = address; // the game's host names it late
+    toggle();
+    world.set({world::Condition::Late, 10}, "logs");
+    driver.press("btnMail");
+    driver.run(1);
+    Display::switchScreen(Display::MAP_SCREEN);
+    driver.run(3);
+    toggle();
+    EXPECT_EQ(driver.find("btnMail")->alpha(), 0.5);
+    driver.press("btnMail");
+    driver.run(10);
+    EXPECT_EQ(driver.find("btnMail")->alpha(), 1);
+    EXPECT_EQ(world.heard("logs"), "log");
 }
 
 TEST_F(Support, LanguagesThatDoNotShipFallBackToEnglish) {
