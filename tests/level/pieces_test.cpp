@@ -84,6 +84,11 @@ TEST_F(Pieces, AreSwipedByAThirdOfTheirSizeOnTheWayOrAQuarterAtTheEnd) {
         touch(rt::TouchPhase::Ended, way, way);
         EXPECT_EQ(heard, atTheEnd);
     }
+    heard.clear();
+    touch(rt::TouchPhase::Began, {}, {});
+    piece.setY(piece.y() + BaseBall::SIZE);
+    touch(rt::TouchPhase::Moved, {}, {30, 0});
+    EXPECT_EQ(heard, "") << "it has fallen from under the finger";
 }
 
 // They shrink and fly at their own pace.

@@ -63,6 +63,19 @@ TEST_F(Turn, ASecondPressSwapsWithANeighbourAndSelectsAnythingElse) {
     EXPECT_EQ(selected(), nullptr);
 }
 
+TEST_F(Turn, ARefusedPressSpoilsNeitherTheNextOneNorItsOwnSwipe) {
+    FieldBench bench(threeTomatoes, rt::Value::record({{"cellMap", mapOf(with(emptyMap, 7, 0, "53"))}}));
+    bench.press(2, 5);
+    bench.press(7, 0); // held by leaves
+    bench.press(2, 6);
+    EXPECT_FALSE(bench.isOpen());
+    bench.press(6, 6); // too early
+    bench.settle();
+    bench.field().click(*bench.cell(6, 6).ball(), true, 0, 1);
+    EXPECT_FALSE(bench.isOpen());
+    bench.settle();
+}
+
 TEST_F(Turn, NeighboursOfAMatchGainValueForEachCellThatTheyTouch) {
     const std::string corner = with(withColumn(with(quietField, 1, 4, "4 4"), 0, 5, "4 4"), 0, 3, "4");
     FieldBench bench(corner,

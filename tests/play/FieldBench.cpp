@@ -75,10 +75,7 @@ FieldBench::FieldBench(const rt::Value& record) : PlayedLevel(record) {
 }
 FieldBench::~FieldBench() { BubbleLog::watcher = nullptr; }
 
-void FieldBench::press(int column, int row) {
-    ++field().downCounter;
-    field().click(*cell(column, row).ball());
-}
+void FieldBench::press(int column, int row) { field().click(*cell(column, row).ball()); }
 
 void FieldBench::swipe(int column, int row, int dirX, int dirY) {
     press(column, row);

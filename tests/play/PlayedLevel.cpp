@@ -127,7 +127,6 @@ std::vector<LevelPlayer::Move> LevelPlayer::movesOfLesson() const {
 
 void LevelPlayer::make(const Move& move) const {
     BaseBall& piece = *field().getBallByPosition(move.column, move.row);
-    ++field().downCounter;
     field().click(piece);
     field().click(piece, true, !move.down, move.down);
 }

@@ -77,7 +77,6 @@ std::size_t stepThatSticks(BubbleMain& level) {
         if (swaps.empty()) return step + 1;
         const Swap swap = swaps[std::size_t(rt::looks().below(int(swaps.size())))];
         BaseBall& piece = *field.getCellByPosition(swap.from).ball();
-        ++field.downCounter;
         field.click(piece);
         field.click(piece, true, !swap.down, swap.down);
     }

@@ -234,24 +234,24 @@ void BaseBall::setMouseDownCallback(TouchCallback callback) {
 
 void BaseBall::onTouch(rt::TouchEvent& event) {
     if (MegaHarvest::isActive() || !parent()) return;
-    if (pressed_ && event.moved()) {
+    if (pressedAt_ && event.moved()) {
         drag_ = drag_ + event.touch.movementIn(*parent());
         if (isSwipe(swipeOnTheWay)) swipe();
-    } else if (pressed_ && event.ended()) {
-        pressed_ = false;
+    } else if (pressedAt_ && event.ended()) {
         if (!event.touch.cancelled && isSwipe(swipeAtTheEnd)) swipe();
+        pressedAt_.reset();
     } else if (event.began() && mouseDownCallback_) {
-        if (BubbleField* field = BubbleField::getInstance()) ++field->downCounter;
         mouseDownCallback_(*this, false, 0, 0);
         drag_ = {};
-        pressed_ = true;
+        pressedAt_ = position();
     }
 }
 
 bool BaseBall::isSwipe(double part) const { return std::abs(drag_.x) > width() / part || std::abs(drag_.y) > height() / part; }
 
 void BaseBall::swipe() {
-    pressed_ = false;
+    const rt::Point fallen = position() - *std::exchange(pressedAt_, std::nullopt);
+    if (fallen.length() > SIZE / 2.0) return; // from under the finger
     const bool across = std::abs(drag_.x) > std::abs(drag_.y);
     const int direction = (across ? drag_.x : drag_.y) < 0 ? -1 : 1;
     mouseDownCallback_(*this, true, across ? direction : 0, across ? 0 : direction);

@@ -156,8 +156,9 @@ private:
     std::optional<BubbleAction> moving_; // a move, add or jump that has not reported yet
 
     TouchCallback mouseDownCallback_;
-    bool pressed_ = false, destructed_ = false;
-    rt::Point drag_;
+    bool destructed_ = false;
+    std::optional<rt::Point> pressedAt_; // where it lay when a finger came down on it
+    rt::Point drag_;                     // that finger's way
 
     std::shared_ptr<rt::FrameClip> backAura_, frontAura_, contusion_;
     std::shared_ptr<ExtraValueCounter> badge_;

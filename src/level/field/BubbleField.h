@@ -97,7 +97,6 @@ public:
     bool weCanMove() const { return phase_ == Phase::Open; }                         // on any piece
     bool isEnableMove() const { return weCanMove() && !isCauldronJugActive; }        // and a swap or a booster may follow
     BallPtr selectedBall;
-    int downCounter = 0;              // presses on pieces
     int currentBoosterId = 0;         // armed in the HUD
     bool isCauldronJugActive = false; // the player carries a full jug, and pours it with his next touch
     void click(BaseBall& ball, bool swiped = false, int dirX = 0, int dirY = 0); // every piece's touch callback
@@ -207,6 +206,7 @@ private:
     void drawCellSnowView(BubbleCell& cell);
 
     // _input
+    void select(BaseBall& ball);
     void trySwap(BaseBall& target);
     void swap(BubblePosition from, BubblePosition to, bool valid = true);
     void resetSelect();

@@ -39,61 +39,46 @@ BubbleActionPtr moveAction(BubblePosition from, BubblePosition to) {
 } // namespace
 
 void BubbleField::click(BaseBall& ball, bool swiped, int dirX, int dirY) {
-    const auto reject = [this] { downCounter = 0; };
     const auto isHeld = [this](const BaseBall& piece) {
         return getCellByPosition(*piece.pos()).isAntiMove() || !piece.isMovable();
     };
     BubbleMain& level = *BubbleMain::getInstance();
 
-    if (GamePanel::instance && GamePanel::instance->boosterTargetWasChosen()) return reject();
+    if (GamePanel::instance && GamePanel::instance->boosterTargetWasChosen()) return;
     // Any touch starts the clock of a timed level, also one that is refused below; but it stands while the cook speaks.
     if (!HelperHF::onScreen) level.startCountdown();
-    if (level.paused() || !takesPresses()) return reject();
+    if (level.paused() || !takesPresses()) return;
     if (HelperHF::onScreen) {
         const int column = int(ball.pos()->x), row = int(ball.pos()->y);
-        if ((swiped && !HelperHF::canMoveTo(column + dirX, row + dirY)) || !HelperHF::canMoveTo(column, row)) return reject();
+        if ((swiped && !HelperHF::canMoveTo(column + dirX, row + dirY)) || !HelperHF::canMoveTo(column, row)) return;
     }
-    if (HelperHF::noNoGodPleasesNoNoooooClick) return reject();
+    if (HelperHF::noNoGodPleasesNoNoooooClick) return;
     if (ball.isCauldron() && !isManualToolActive()) {
         auto* cauldron = dynamic_cast<CauldronBall*>(static_cast<StorageBallPart&>(ball).storageBall.get());
         if (!cauldron || !cauldron->isReadyToUse() || !cauldron->hasCellToPourOn()) return;
         lockField();
         return cauldron->beginUsePhase();
     }
-    if (!weCanMove() || isHeld(ball)) return reject();
+    if (!weCanMove() || isHeld(ball)) return;
 
     BaseBall* target = &ball;
-    if (swiped && selectedBall) {
-        if (selectedBall.get() != &ball) {
-            selectedBall = ball.shared<BaseBall>();
-            BubbleBallSelector::instance().select(ball);
-        }
-        const BubblePosition to{selectedBall->pos()->x + dirX, selectedBall->pos()->y + dirY};
+    if (swiped) {
+        if (selectedBall.get() != &ball) select(ball); // its press may have come while the field was closed
+        const BubblePosition to{ball.pos()->x + dirX, ball.pos()->y + dirY};
         target = to.isValid() ? getCellByPosition(to).ball().get() : nullptr;
-        if (!target || isHeld(*target)) {
-            resetSelect();
-            return reject();
-        }
+        if (!target || isHeld(*target)) return resetSelect();
     }
-    if (!selectedBall) {
-        selectedBall = target->shared<BaseBall>();
-        return BubbleBallSelector::instance().select(*target);
-    }
-    if (target == selectedBall.get() && !swiped) {
-        if (downCounter == 2) downCounter = 1;
-        return;
-    }
-    if (downCounter < 2 && !swiped) return;
-    if (!swiped && !areNeighbours(*selectedBall->pos(), *target->pos())) {
-        downCounter = 1;
-        triggerBalls_.clear();
-        selectedBall = target->shared<BaseBall>();
-        return BubbleBallSelector::instance().select(*target);
-    }
-    downCounter = 0;
+    if (target == selectedBall.get()) return;
+    if (!selectedBall || !areNeighbours(*selectedBall->pos(), *target->pos())) return select(*target);
     BubbleBallSelector::instance().unselect();
     triggerBalls_ = {target->shared<BaseBall>(), selectedBall};
     if (!isManualToolActive()) trySwap(*target);
+}
+
+void BubbleField::select(BaseBall& ball) {
+    triggerBalls_.clear();
+    selectedBall = ball.shared<BaseBall>();
+    BubbleBallSelector::instance().select(ball);
 }
 
 void BubbleField::trySwap(BaseBall& target) {

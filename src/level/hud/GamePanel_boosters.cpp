@@ -47,7 +47,6 @@ BubbleField& field() { return *BubbleField::getInstance(); }
 void forgetSelection() {
     SelectionCells::stopGroupSelection();
     field().resetSelectBeforeUseBooster();
-    field().downCounter = 0;
 }
 
 } // namespace
