@@ -75,7 +75,7 @@ void BubbleMain::finishGameOnTime() {
 void BubbleMain::pause(bool on) {
     Log::i("[BubbleMain] pause :: Try to set value:", on);
     if (HelperHF::onScreen || HelperHF::onScreenSessionHelper || on == paused_) return;
-    if (!field_ || (on && (!field_->takesPresses() || !Dialog::queue().empty() || MegaHarvest::isActive()))) return;
+    if (!field_ || (on && (!field_->waitsForPlayer() || !Dialog::queue().empty() || MegaHarvest::isActive()))) return;
     // The clock stands under these two. A payment takes the game to the background, and the pause window would close them.
     if (on && (PurchaseProofPopUp::isOpen() || BuySeedsPopup::isOpen())) return;
     paused_ = on;

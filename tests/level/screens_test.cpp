@@ -1,10 +1,12 @@
 #include "play/GameTest.h"
 
 #include "level/BubbleLog.h"
+#include "level/balls/storages/StorageBall.h"
 #include "level/dialogs/QuitLevelDialog.h"
 #include "level/dialogs/RetryLevelDialog.h"
 #include "play/FieldBench.h"
 #include "play/Pictures.h"
+#include "runtime/data/Json.h"
 #include "runtime/sound/Sound.h"
 
 #include <algorithm>
@@ -99,4 +101,23 @@ TEST_F(LevelOnScreen, LeftInItsLastSecondIsNotLostOnceMore) {
     driver.run(5);
     ASSERT_EQ(reports.size(), 1u);
     EXPECT_TRUE(reports[0].ends_with(" 4")) << reports[0];
+}
+
+// In this window the open settings cover the corner cell.
+TEST_F(LevelOnScreen, WhoCarriesAPotionMayLeaveAndSpillsNothing) {
+    driver.options.width = 800, driver.options.height = 1280;
+    rt::Value record = levelWith(with(quietField, 2, 2, "710"), 9);
+    record.set("baskets", *rt::json::parse(R"({"22": {"2": 1, "4": 1, "charges": 1}})"));
+    open(record);
+    for (const int vegetable : {2, 4})
+        static_cast<StorageBall&>(*player.field().getBallByPosition(2, 2)).collectItem(vegetable, {});
+    player.tap(2, 2);
+    driver.press("btnSettings");
+    driver.run(1);
+    driver.press("btnExit");
+    player.tap(0, 0); // before the window has come
+    runUntil([] { return QuitLevelDialog::getInstance().currentState() == Dialog::SHOWED; });
+    driver.press("btnContinue");
+    driver.run(5);
+    EXPECT_TRUE(player.field().isCauldronJugActive);
 }

@@ -96,6 +96,7 @@ public:
     bool takesPresses() const { return weCanMove() || phase_ == Phase::LastPotion; } // if only on a full jug
     bool weCanMove() const { return phase_ == Phase::Open; }                         // on any piece
     bool isEnableMove() const { return weCanMove() && !isCauldronJugActive; }        // and a swap or a booster may follow
+    bool waitsForPlayer() const; // for a press, or for the jug that he carries
     BallPtr selectedBall;
     int currentBoosterId = 0;         // armed in the HUD
     bool isCauldronJugActive = false; // the player carries a full jug, and pours it with his next touch

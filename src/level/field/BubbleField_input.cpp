@@ -38,6 +38,12 @@ BubbleActionPtr moveAction(BubblePosition from, BubblePosition to) {
 
 } // namespace
 
+// A level that the clock has ended may still be firing its special pieces.
+bool BubbleField::waitsForPlayer() const {
+    const bool timeIsOut = gameData.type == Game::ON_TIME && gameData.timeLeft() <= 0;
+    return takesPresses() || (isCauldronJugActive && !isGameFinished() && !timeIsOut);
+}
+
 void BubbleField::click(BaseBall& ball, bool swiped, int dirX, int dirY) {
     const auto isHeld = [this](const BaseBall& piece) {
         return getCellByPosition(*piece.pos()).isAntiMove() || !piece.isMovable();

@@ -124,11 +124,10 @@ void CauldronBall::beginUsePhase() {
 
 void CauldronBall::onStageTouch(rt::TouchEvent& event) {
     BubbleField& field = *BubbleField::getInstance();
-    // A level that the clock has ended may still be firing its special pieces.
-    const bool timeIsOut = field.gameData.type == Game::ON_TIME && field.gameData.timeLeft() <= 0;
-    if (!Dialog::createdDialogs().empty() || field.isGameFinished() || timeIsOut) return;
+    if (!Dialog::createdDialogs().empty() || BubbleMain::getInstance()->paused() || !field.waitsForPlayer()) return;
     rt::Point point = event.touch.global;
-    BubbleCell* const cell = field.getCellByCoords(point);
+    const rt::DisplayObject* const touched = event.touch.target.get(); // the open settings, for one, may cover a cell
+    BubbleCell* const cell = touched && touched->isInside(field) ? field.getCellByCoords(point) : nullptr;
     const bool accepted = cell && BubbleCell::isVulnerableToCauldronPotion(*cell);
     const rt::Point target = cell ? field.toGlobal(cell->getCenterPoint()) : event.touch.global;
     if (event.ended() && !event.touch.cancelled && accepted) {
