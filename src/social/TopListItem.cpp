@@ -14,6 +14,7 @@
 #include "social/mail/UserIdSelector.h"
 #include "toolkit/ImageLoaderA.h"
 #include "toolkit/Root3d.h"
+#include "toolkit/containers/PagedList.h"
 #include "toolkit/containers/VipSticker.h"
 #include "toolkit/windows/NotificationToaster.h"
 
@@ -23,7 +24,6 @@ namespace {
 constexpr std::int64_t shownScore = 1000; // for each point
 constexpr double stickerSide = 84;
 constexpr double pressedHeart = 0.8, pressSeconds = 0.1;
-constexpr double tapReach = 15;
 
 } // namespace
 
@@ -80,7 +80,7 @@ bool TopListItem::isTap(const rt::TouchEvent& event) {
     if (event.touch.phase == rt::TouchPhase::Hover) return false;
     const rt::Point finger = event.touch.in(*Root3d::instance);
     if (event.began()) pressedAt_ = finger;
-    if (pressedAt_ && (event.touch.cancelled || (finger - *pressedAt_).length() > tapReach)) pressedAt_.reset();
+    if (pressedAt_ && (event.touch.cancelled || (finger - *pressedAt_).length() > PagedList::TAP_REACH)) pressedAt_.reset();
     return event.ended() && std::exchange(pressedAt_, std::nullopt);
 }
 

@@ -69,7 +69,9 @@ TEST_F(TopListTest, AHeartSendsOneLifeAndADragNone) {
     driver.swipe(heart, heart + rt::Point{40, 0});
     driver.run(1);
     EXPECT_EQ(world.heard("game"), "");
-    press("top_100002/heart", 5);
+    driver.swipe(heart, heart + rt::Point{-8, 0}); // rolls while it taps
+    driver.run(5);
+    EXPECT_EQ(driver.at("top_100002/heart"), heart) << "the list stays";
     EXPECT_EQ(accountOf("100002")["mail_in"].items().size(), 1u);
     EXPECT_EQ(driver.find("top_100002/heart")->alpha(), 0.6);
 

@@ -84,6 +84,15 @@ TEST_F(ListTest, AReleasedListSettlesOnTheWayItWent) {
     EXPECT_DOUBLE_EQ(bar->scrollPos(), 1) << "across it";
     dragBy(5000, 0);
     EXPECT_DOUBLE_EQ(bar->scrollPos(), 0);
+    dragBy(-8, 0);
+    EXPECT_DOUBLE_EQ(bar->scrollPos(), 1) << "a short stroke";
+
+    driver.hold(viewport->toGlobal({150, 100}));
+    drag(viewport->toGlobal({57, 100}));
+    drag(viewport->toGlobal({60, 100}));
+    driver.release(viewport->toGlobal({60, 100}));
+    driver.run(1);
+    EXPECT_DOUBLE_EQ(bar->scrollPos(), 2) << "a finger trembles as it comes to rest";
 }
 
 TEST_F(ListTest, AScrollPressesNoButton) {
@@ -101,8 +110,12 @@ TEST_F(ListTest, AScrollPressesNoButton) {
     dragBy(-20, 0);
     dragBy(-130, 0);
     EXPECT_EQ(presses, 1);
+    const double position = bar->scrollPos();
     dragBy(0, 0);
     EXPECT_EQ(presses, 2);
+    dragBy(-8, 0);
+    EXPECT_EQ(presses, 3) << "a finger rolls while it taps";
+    EXPECT_DOUBLE_EQ(bar->scrollPos(), position);
 }
 
 TEST_F(ListTest, DotsTellWhereATouchListStandsAndLeadThere) {

@@ -1,5 +1,6 @@
 #include "toolkit/containers/PagedList.h"
 
+#include "toolkit/Root3d.h"
 #include "toolkit/buttons/Button.h"
 
 #include <algorithm>
@@ -58,33 +59,38 @@ void PagedList::placeContent() {
 }
 
 void PagedList::onViewportTouch(rt::TouchEvent& event) {
-    const rt::Touch& touch = event.touch;
-    if (event.left) scrolling_ = false;
     if (event.began()) {
         stopSnap();
-        start_ = touch.global;
-        startPosition_ = position_;
-        scrolling_ = dragged_ = false;
+        way_ = 0;
+        scrolling_ = false;
     } else if (event.moved()) {
-        if (!scrolling_ && !snap_ && std::abs(along(touch.global - start_)) <= SCROLLER_THRESHOLD) return;
-        scrolling_ = true;
-        stopSnap();
-        const double way = -along(touch.movementIn(*viewport_.get())) / step_;
-        if (way != 0) direction_ = way > 0 ? 1 : -1;
-        scrollTo(position_ + way);
-        endPressWhenMoved(event);
+        follow(event);
     } else if (event.ended()) {
         snap();
     }
 }
 
-// A button moves with its list and stays under the finger, so it cannot tell by itself.
-void PagedList::endPressWhenMoved(rt::TouchEvent& event) {
-    const double way = (position_ - startPosition_) * step_;
-    const rt::Point onScreen = viewport_->toGlobal({way, way}) - viewport_->toGlobal({});
-    if (dragged_ || std::abs(along(onScreen)) <= SCROLLER_THRESHOLD) return;
-    dragged_ = true;
-    if (Button* const pressed = dynamic_cast<Button*>(event.target)) pressed->rest();
+void PagedList::follow(const rt::TouchEvent& event) {
+    const rt::Touch& touch = event.touch;
+    const double tremor = TAP_REACH * Root3d::instance->scaleX();
+    way_ -= along(touch.global - touch.previousGlobal);
+    if (!scrolling_ && std::abs(way_) <= (isOnControl(touch) ? tremor : SCROLLER_THRESHOLD)) return;
+    scrolling_ = true;
+    stopSnap();
+    way_ = std::clamp(way_, -tremor, tremor); // a finger that trembles as it comes to rest has not turned back
+    direction_ = way_;
+    const double before = position_;
+    scrollTo(position_ - along(touch.movementIn(*viewport_.get())) / step_);
+    // A button moves with its list and stays under the finger, so it cannot tell by itself.
+    Button* const pressed = dynamic_cast<Button*>(event.target);
+    if (pressed && pressed->isDown && position_ != before) pressed->rest();
+}
+
+// What takes touches of its own, as buttons and hearts do.
+bool PagedList::isOnControl(const rt::Touch& touch) const {
+    const rt::DisplayObject* under = touch.target.get();
+    while (under && under != viewport_.get() && !under->hears(TOUCH)) under = under->parent();
+    return under != viewport_.get();
 }
 
 void PagedList::snap() {

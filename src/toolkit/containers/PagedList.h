@@ -11,12 +11,12 @@ namespace hollyfen {
 class PagedList : public Container {
 public:
     static constexpr int SCROLLER_THRESHOLD = 2; // stage pixels along the axis that a touch must travel before the list moves
+    static constexpr double TAP_REACH = 15;      // interface units that a finger strays while it taps on an item or comes to rest
 
     using Container::Container;
     double scrollMax = 1;
     double scrollPos() const { return position_; } // in columns or rows
     void scrollTo(double position);
-    bool dragged() const { return dragged_; } // the present or last touch has moved the list, and so is no tap on an item
     virtual bool isVertical() const = 0;
     void destruct() override;
 
@@ -36,17 +36,17 @@ protected:
     rt::Rect window_; // in the viewport's own units
     double step_ = 1; // from one position to the next
     int columns_ = 1, rows_ = 1;
-    int direction_ = 0; // of the last drag: 1 towards higher positions
+    double direction_ = 0; // of the last drag: above 0 towards higher positions
 
 private:
     void onViewportTouch(rt::TouchEvent& event);
-    void endPressWhenMoved(rt::TouchEvent& event);
+    void follow(const rt::TouchEvent& event);
+    bool isOnControl(const rt::Touch& touch) const;
 
     double position_ = 0;
     rt::DisplayPtr backing_; // lets touches between the items reach the viewport
-    rt::Point start_;
-    double startPosition_ = 0;
-    bool scrolling_ = false, dragged_ = false;
+    double way_ = 0; // of the finger, in stage pixels towards higher positions; once it scrolls, only the last `TAP_REACH`
+    bool scrolling_ = false;
     std::shared_ptr<rt::Tween> snap_;
 };
 
