@@ -84,9 +84,11 @@ void ShopItem::onBuy() {
     KontagentApiWrapperMobile::instance().trackEvent("shop/booster_popup");
     const auto bought = [this] {
         update();
-        const rt::Point middle = getChild("picture").bounds().centre();
-        if (auto* const list = dynamic_cast<rt::Sprite*>(parent()))
-            ParticleManager::createParticles(*list, ParticlesPreset::PRAISE_WORD_STARS, x() + middle.x, y() + middle.y);
+        // Into the list's window: what lies among its cards counts as one, and would be hidden like those out of sight.
+        rt::Sprite* const window = parent() ? parent()->parent() : nullptr;
+        if (!window) return;
+        const rt::Point middle = convert(getChild("picture").bounds().centre(), *window);
+        ParticleManager::createParticles(*window, ParticlesPreset::PRAISE_WORD_STARS, middle.x, middle.y);
     };
     PurchaseProofPopUp::getInstance().proof(*item_, {this, bought});
 }

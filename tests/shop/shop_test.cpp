@@ -194,6 +194,20 @@ TEST_F(Shop, ASaleIsShownOnTheMenuChargedAsShownAndEnds) {
     EXPECT_EQ(windows(), "");
 }
 
+TEST_F(Shop, TheStarsOfAPurchaseOutlastATouchOfTheList) {
+    startAlone(*this, 40, 500);
+    toMap();
+    press("btnShop");
+    const rt::Point title = driver.at("item_5/title");
+    driver.swipe(title, title - rt::Point{0, 100}); // the first row goes out of sight
+    press("item_5/btnBuy");
+    press("buy_button", 0.75);
+    driver.tap(driver.at("item_5/title"));
+    const std::string list = driver.tree("list");
+    EXPECT_NE(list.find("Batch"), std::string::npos) << "they have ended before the touch";
+    EXPECT_EQ(list.find("hidden untouchable"), std::string::npos);
+}
+
 TEST_F(Shop, TheLastEntryOfTheStockSetsThePriceButNotInALevelNorForAFirstBuy) {
     startAlone(*this, 9, 500);
     ShopDialogMobile::setStock(rt::json::parse(R"([
