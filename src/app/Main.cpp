@@ -31,8 +31,6 @@
 #include "server/Connection.h"
 #include "server/MobileNetworkingManager.h"
 #include "server/NetworkChecker.h"
-#include "shop/PurchaseProofPopUp.h"
-#include "shop/ShopDialog.h"
 #include "social/AskFriendsManager.h"
 #include "social/PellSocApi.h"
 #include "social/SocNetworkButtonMobile.h"
@@ -189,8 +187,6 @@ void Main::update_user(rt::Event& event) {
     if (before != 0 && before != player.level() && Display::isMap())
         Display::dispEvent(GuiEvent::UPDATE_MAP, rt::Value::record({{"updateMap", true}}));
     Display::dispEvent(GuiEvent::UI_UPDATE_USER);
-    ShopDialog::updateCoinsCounter();
-    PurchaseProofPopUp::updateCoinsCounter();
 }
 
 void Main::updateGameState() {

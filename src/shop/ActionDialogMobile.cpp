@@ -1,9 +1,7 @@
 #include "shop/ActionDialogMobile.h"
 
 #include "app/Display.h"
-#include "app/Main.h"
 #include "base/Dispatchers.h"
-#include "base/GuiEvent.h"
 #include "base/TimeoutUtil.h"
 #include "base/lang/LangManager.h"
 #include "data/Booster.h"
@@ -41,7 +39,6 @@ void ActionDialogMobile::offer() {
 void ActionDialogMobile::show() {
     if (currentState() == CREATED) {
         if (!Display::isMenu() || !ShopDialogMobile::isStockItemsAvailable()) return destruct();
-        Dispatchers::gui().on(GuiEvent::UI_UPDATE_USER, this, [this] { showGold(*this, Main::player.coins()); });
         Dispatchers::network().on(NetworkEvent::UPDATE_STOCK, this, &ActionDialogMobile::refresh);
     }
     SingleDialog::show();
@@ -57,7 +54,7 @@ void ActionDialogMobile::refresh() {
 void ActionDialogMobile::fill() {
     setTextOf("header", LangManager::get("action"));
     setTextOf("desc_text", LangManager::get("sale_carousel_text"));
-    showGold(*this, Main::player.coins());
+    followGold(*this);
 
     const auto cards = rt::make<rt::Sprite>();
     offers_ = ShopDialogMobile::itemsOnSale();

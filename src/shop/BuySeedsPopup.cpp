@@ -2,7 +2,6 @@
 
 #include "analytics/AttributionTrackerData.h"
 #include "analytics/KontagentApiWrapperMobile.h"
-#include "app/Main.h"
 #include "base/Dim.h"
 #include "base/lang/LangManager.h"
 #include "data/SeedPacksList.h"
@@ -13,7 +12,6 @@
 #include "server/Connection.h"
 #include "server/NetworkChecker.h"
 #include "shop/SeedPackItem.h"
-#include "shop/ShopDialog.h"
 #include "shop/ShopParts.h"
 #include "shop/billing/InAppPurchaseManger.h"
 #include "shop/billing/Product.h"
@@ -62,7 +60,7 @@ void BuySeedsPopup::showWithCallback(OwnedCall<> closed) {
 
 void BuySeedsPopup::fill() {
     setTextOf("header", LangManager::get("bank_title"));
-    showGold(*this, Main::player.coins());
+    followGold(*this);
     if (const auto packs = packsWithAPrice(); !packs.empty()) return listPacks(packs);
     setTextOf("desc_text", LangManager::get(InAppPurchaseManger::isAvailable() ? "bank_no_prices" : "bank_no_store"));
     onPress("btnOk", LangManager::get("button_ok"), [this] { hide(); });
@@ -102,10 +100,8 @@ void BuySeedsPopup::buy(const rt::Value& pack) {
 
 void BuySeedsPopup::buySeedsCallBack() {
     KontagentApiWrapperMobile::instance().trackEvent("bank/buydone");
-    if (isOpen()) showGold(*existing(), Main::player.coins());
     Connection::GLOBAL_DISPATCHER().dispatch(NetworkEvent::UPDATE_USER);
     if (PellSocApi::isNO() && NetworkChecker::getInstance().networkAvailable(false)) Connection::sendSaveToMobServer();
-    ShopDialog::updateCoinsCounter();
     if (MainPanel::instance) MainPanel::instance->updateActionButtons(); // it may have been a day offer, credited late
 }
 

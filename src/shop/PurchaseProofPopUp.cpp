@@ -75,14 +75,10 @@ bool PurchaseProofPopUp::mayCome() {
     return false;
 }
 
-void PurchaseProofPopUp::updateCoinsCounter() {
-    if (isOpen()) showGold(*existing(), Main::player.coins());
-}
-
 void PurchaseProofPopUp::fill() {
     item_ ? fillItem() : fillQuest();
     showPrice();
-    showGold(*this, Main::player.coins());
+    followGold(*this);
     onPress("buy_button", LangManager::get(item_ ? "button_buy" : "skip"), [this] { confirm(); });
 }
 

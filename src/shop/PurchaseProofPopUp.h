@@ -20,7 +20,6 @@ public:
     // `closed` runs once, also when it does not come: under the loading screen, or while it asks about something else.
     void proof(Booster& item, OwnedCall<> bought, OwnedCall<> closed = {});
     void buyQuest(const QuestSkip& quest, OwnedCall<> confirmed); // which takes the gold
-    static void updateCoinsCounter();
     void destruct() override;
 
 protected:

@@ -1,6 +1,5 @@
 #include "shop/ShopDialog.h"
 
-#include "app/Main.h"
 #include "base/lang/LangManager.h"
 #include "data/Actions.h"
 #include "data/ShopListItems.h"
@@ -55,10 +54,6 @@ private:
 
 } // namespace
 
-void ShopDialog::updateCoinsCounter() {
-    if (isOpen()) showGold(*existing(), Main::player.coins());
-}
-
 void ShopDialog::created() {
     SingleDialog::created();
     rt::clock().every(1, this, [this] {
@@ -74,7 +69,7 @@ void ShopDialog::show() {
 void ShopDialog::fill() {
     MainPanel::isShowingPopup = false;
     setTextOf("header", rt::utf8::upper(LangManager::get("shop_title")));
-    showGold(*this, Main::player.coins());
+    followGold(*this);
     onPress("btnAdd", [] { BuySeedsPopup::getInstance().show(); });
 
     const auto cards = rt::make<rt::Sprite>();

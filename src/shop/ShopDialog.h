@@ -9,7 +9,6 @@ class Booster;
 // The shop: boosters, amulets and the subscription, for gold. It needs neither a network nor a login.
 class ShopDialog : public SingleDialog<ShopDialog> {
 public:
-    static void updateCoinsCounter();
     void show() override;
     void refresh() override; // the prices may have changed
 

@@ -1,7 +1,10 @@
 #include "shop/ShopParts.h"
 
+#include "app/Main.h"
 #include "assets/Root3dAsset.h"
 #include "assets/Textures.h"
+#include "base/Dispatchers.h"
+#include "base/GuiEvent.h"
 #include "base/lang/LangManager.h"
 #include "data/ShopListItems.h"
 #include "runtime/display/Holder.h"
@@ -29,6 +32,12 @@ void showGold(const Container& window, int gold) {
     const auto& plate = window.getChild<Container>("coinsBalance");
     plate.setTextOf("tfCoinsAvailableLabel", LangManager::get("available_text"));
     plate.setTextOf("tfCoinsAvailable", std::to_string(gold));
+}
+
+void followGold(const Container& window) {
+    const auto show = [&window] { showGold(window, Main::player.coins()); };
+    Dispatchers::gui().on(GuiEvent::UI_UPDATE_USER, &window.getChild<Container>("coinsBalance"), show);
+    show();
 }
 
 void showOldPrice(const Container& layout, const std::string& price) {

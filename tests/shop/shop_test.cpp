@@ -120,6 +120,21 @@ TEST_F(Shop, GoldIsBoughtInTheMiddleOfALevelAndSpentThere) {
     EXPECT_EQ(Main::player.max_life, 8) << "what has no price by the piece is sold as anywhere";
 }
 
+TEST_F(Shop, EveryOpenWindowShowsTheGoldOfARefund) {
+    startAsGuest(17, 100);
+    toMap();
+    press("btnShop");
+    press("item_2/btnBuy");
+    BuySeedsPopup::instance().show();
+    driver.run(2);
+    world.state("refunds").set("guest", 40);
+    Connection::sendSaveToMobServer(false, {}, Connection::MOBILE_METHOD_MONEY_BACK);
+    driver.run(1);
+    EXPECT_EQ(windows(), "ShopDialog PurchaseProofPopUp BuySeedsPopup");
+    for (const auto& window : Dialog::createdDialogs())
+        EXPECT_EQ(window->getChild<Container>("coinsBalance").getChild<rt::Text>("tfCoinsAvailable").text(), "140");
+}
+
 TEST_F(Shop, TheBankHaltsARunningCountdownUntilItCloses) {
     startAlone(*this, 4);
     startTimedLevel(driver);

@@ -1,7 +1,6 @@
 #include "level/dialogs/LastChanceDialog.h"
 
 #include "analytics/OrvoStatWrapper.h"
-#include "app/Main.h"
 #include "base/lang/LangManager.h"
 #include "base/sound/SoundManager.h"
 #include "data/Booster.h"
@@ -35,16 +34,6 @@ bool LastChanceDialog::fillOffer(const std::string& buyLabel) {
     if (item_) getChild<ButtonWithPrice>("buy_button").setPrice(std::to_string(item_->getPrice()));
     onBusy(busy_);
     return owned;
-}
-
-void LastChanceDialog::fillGold() {
-    getChild<Container>("coinsBalance").setTextOf("tfCoinsAvailableLabel", LangManager::get("available_text"));
-    showGold();
-    Connection::GLOBAL_DISPATCHER().on(NetworkEvent::UPDATE_USER, this, &LastChanceDialog::showGold);
-}
-
-void LastChanceDialog::showGold() {
-    getChild<Container>("coinsBalance").setTextOf("tfCoinsAvailable", std::to_string(Main::player.coins()));
 }
 
 void LastChanceDialog::setBusy(bool on) {

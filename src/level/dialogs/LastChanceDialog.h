@@ -17,7 +17,6 @@ protected:
     static bool hasCherryBomb();
 
     bool fillOffer(const std::string& buyLabel); // "use_button" or "buy_button"; true when the player owns the item
-    void fillGold();                             // "coinsBalance", which then follows the player's gold
     void buy();
     virtual void onItemTaken(); // bought or used
     virtual void onBusy(bool) {}
@@ -33,7 +32,6 @@ protected:
 private:
     void use();
     void setBusy(bool on);
-    void showGold();
 
     int endCode_ = 0;
 };

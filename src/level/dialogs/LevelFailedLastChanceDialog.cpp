@@ -11,6 +11,7 @@
 #include "runtime/anim/Time.h"
 #include "runtime/data/Random.h"
 #include "server/Connection.h"
+#include "shop/ShopParts.h"
 #include "social/AskFriendsManager.h"
 #include "social/FriendsHelper.h"
 #include "social/FriendsLoader.h"
@@ -54,7 +55,7 @@ void LevelFailedLastChanceDialog::fill() {
         getChild("prolong_cherrybombs").setVisible(hasCherryBomb());
     }
     if (item_) showItemPicture(*this, item_->iconTexture());
-    fillGold();
+    followGold(*this);
     const bool owned = fillOffer(LangManager::get("button_buy"));
     getChild("coinsBalance").setVisible(!owned);
 

@@ -4,6 +4,7 @@
 #include "app/Main.h"
 #include "base/lang/LangManager.h"
 #include "data/ShopListItems.h"
+#include "shop/ShopParts.h"
 
 namespace hollyfen {
 
@@ -21,7 +22,7 @@ void BossLevelFailedLastChanceDialog::fill() {
     setTextOf("desc_text_1", LangManager::getText("get_5_moves", movesNamed));
     setTextOf("desc_text_2", LangManager::get("to_win"));
     setTextOf("desc_text_3", lostByCherry() ? LangManager::get("booster_bonus_cherrybombs") : "");
-    fillGold();
+    followGold(*this);
     fillOffer(item_ ? std::to_string(item_->getPrice()) : "");
 }
 
