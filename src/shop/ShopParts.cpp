@@ -9,6 +9,8 @@
 #include "data/ShopListItems.h"
 #include "runtime/display/Holder.h"
 #include "runtime/display/Text.h"
+#include "server/Connection.h"
+#include "toolkit/buttons/ButtonWithPrice.h"
 #include "toolkit/windows/NotificationToaster.h"
 
 #include <algorithm>
@@ -37,6 +39,14 @@ void showGold(const Container& window, int gold) {
 void followGold(const Container& window) {
     const auto show = [&window] { showGold(window, Main::player.coins()); };
     Dispatchers::gui().on(GuiEvent::UI_UPDATE_USER, &window.getChild<Container>("coinsBalance"), show);
+    show();
+}
+
+void followPrice(const Container& layout, std::string_view button, const std::shared_ptr<Booster>& item) {
+    if (!item) return;
+    auto& sells = layout.getChild<ButtonWithPrice>(button);
+    const auto show = [&sells, item] { sells.setPrice(std::to_string(Connection::priceOf(*item))); };
+    Dispatchers::network().on(NetworkEvent::UPDATE_STOCK, &sells, show);
     show();
 }
 

@@ -15,7 +15,9 @@ void showGold(const Container& window, int gold);                     // on its 
 void showOldPrice(const Container& layout, const std::string& price); // its part "old_price", struck out; empty: none
 void showDiscount(const Container& layout, int percent);              // its sticker "discount"; 0: none
 
-void followGold(const Container& window); // the player's, for as long as the window stays open
+// What holds now, for as long as the window stays open: the player's gold, and what an item costs, on a button.
+void followGold(const Container& window);
+void followPrice(const Container& layout, std::string_view button, const std::shared_ptr<Booster>& item);
 
 std::string amountOf(const Booster& item, int count); // "x3", or for how long it lasts
 void tellFailure(const char* textKey);

@@ -9,7 +9,8 @@
 #include "level/BubbleMain.h"
 #include "level/field/BubbleField.h"
 #include "server/Connection.h"
-#include "toolkit/buttons/ButtonWithPrice.h"
+#include "shop/ShopParts.h"
+#include "toolkit/buttons/Button.h"
 #include "toolkit/windows/LevelLoadingPanel.h"
 
 namespace hollyfen {
@@ -31,7 +32,7 @@ bool LastChanceDialog::fillOffer(const std::string& buyLabel) {
     const bool owned = item_ && UserBoosters::getCountById(rt::Value(item_->id).integer()) > 0;
     onPress("use_button", LangManager::get("button_continue"), [this] { use(); }).setVisible(owned);
     onPress("buy_button", buyLabel, [this] { buy(); }).setVisible(item_ && !owned);
-    if (item_) getChild<ButtonWithPrice>("buy_button").setPrice(std::to_string(item_->getPrice()));
+    followPrice(*this, "buy_button", item_);
     onBusy(busy_);
     return owned;
 }

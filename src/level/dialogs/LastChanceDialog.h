@@ -16,7 +16,7 @@ protected:
     bool lostByCherry() const;
     static bool hasCherryBomb();
 
-    bool fillOffer(const std::string& buyLabel); // "use_button" or "buy_button"; true when the player owns the item
+    bool fillOffer(const std::string& buyLabel = {}); // "use_button" or "buy_button"; true when the player owns the item
     void buy();
     virtual void onItemTaken(); // bought or used
     virtual void onBusy(bool) {}

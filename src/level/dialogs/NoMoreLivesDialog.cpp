@@ -18,9 +18,10 @@
 #include "server/Connection.h"
 #include "server/NetworkChecker.h"
 #include "shop/PurchaseProofPopUp.h"
+#include "shop/ShopParts.h"
 #include "social/Login.h"
 #include "social/mail/SendAskLifeRequestDialog.h"
-#include "toolkit/buttons/ButtonWithPrice.h"
+#include "toolkit/buttons/Button.h"
 
 namespace hollyfen {
 namespace {
@@ -32,11 +33,6 @@ ShopListItems::Item item(int id) { return ShopListItems::getInstance().getBooste
 bool hasAmuletOfLife() { return UserBoosters::hasAmulet(std::to_string(ShopListItems::AMULET_OF_LIFE)); }
 bool lacksLives() { return Main::player.life < Main::player.max_life; }
 
-void showPrice(const Container& where, const char* name, int id) {
-    if (const ShopListItems::Item sold = item(id))
-        where.getChild<ButtonWithPrice>(name).setPrice(std::to_string(Connection::priceOf(*sold)));
-}
-
 } // namespace
 
 // -- what it says
@@ -45,7 +41,6 @@ void showPrice(const Container& where, const char* name, int id) {
 void NoMoreLivesDialog::created() {
     SingleDialog::created();
     Connection::GLOBAL_DISPATCHER().on(NetworkEvent::UPDATE_USER, this, &NoMoreLivesDialog::showLives);
-    Connection::GLOBAL_DISPATCHER().on(NetworkEvent::UPDATE_STOCK, this, &NoMoreLivesDialog::showPrices);
     rt::clock().every(1, this, [this] {
         if (Display::isGame()) Map::creditLives(); // on the map its counter does that
         showLives();
@@ -57,12 +52,12 @@ void NoMoreLivesDialog::fill() {
     setTextOf("desc_text", std::to_string(Main::player.max_life) + " " + LangManager::get("five_lives"));
     setTextOf("desc_text_2", Login::isPossible() ? LangManager::get("why_buy_lives") : LangManager::get("why_buy_lives_alone"));
     onPress("buy_button", LangManager::get("proof_purchase_lives"), [this] { onBuy(); });
+    followPrice(*this, "buy_button", item(ShopListItems::LIFE));
 
     const bool firstTime = !std::exchange(filled_, true); // a turn of the screen brings no second toast
     const bool online = Login::isPossible() && NetworkChecker::getInstance().networkAvailable(firstTime);
     onPress("ask_button", LangManager::get("button_ask_friends"), [this] { onAsk(); }).setVisible(online);
     fillOffer();
-    showPrices();
     livesAreFull_ = false;
     showLives();
 }
@@ -73,11 +68,6 @@ void NoMoreLivesDialog::showLives() {
         getChild("life" + std::to_string(heart)).setVisible(Main::player.life * hearts >= heart * Main::player.max_life);
     if (const bool full = !lacksLives(); std::exchange(livesAreFull_, full) != full)
         for (const char* const name : {"buy_button", "ask_button"}) getChild<Button>(name).setDisabled(full);
-}
-
-void NoMoreLivesDialog::showPrices() {
-    showPrice(*this, "buy_button", ShopListItems::LIFE);
-    showPrice(getChild<Container>("bestOffer"), "best_offer_buy_button", ShopListItems::AMULET_OF_LIFE);
 }
 
 void NoMoreLivesDialog::fillOffer() {
@@ -91,6 +81,7 @@ void NoMoreLivesDialog::fillOffer() {
     }
     offer.setTextOf("best_offer_text3", LangManager::get("best_offer_text3"));
     offer.onPress("best_offer_buy_button", LangManager::get("button_buy"), [this] { onBuyAmulet(); });
+    followPrice(offer, "best_offer_buy_button", item(ShopListItems::AMULET_OF_LIFE));
     showItemPicture(offer, textureOf(Root3dAsset::ATLAS_ICONS, amuletIcon), "amulet");
     placeOffer();
 }

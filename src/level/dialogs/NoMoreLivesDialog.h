@@ -27,7 +27,6 @@ protected:
 
 private:
     void showLives();
-    void showPrices();
     void fillOffer();
     void placeOffer();
     void onBuy();

@@ -5,7 +5,8 @@
 #include "data/ShopListItems.h"
 #include "level/Game.h"
 #include "shop/PackManager.h"
-#include "toolkit/buttons/ButtonWithPrice.h"
+#include "shop/ShopParts.h"
+#include "toolkit/buttons/Button.h"
 
 namespace hollyfen {
 namespace {
@@ -34,7 +35,7 @@ void PackLevelFailedLastChanceDialog::fill() {
     getChild("prolong_cherrybombs").setVisible(hasCherryBomb());
     getChild<Container>("discount_text").setTextOf("percent", "-" + std::to_string(discount_) + "%");
     onPress("buy_button", LangManager::get("button_continue"), [this] { buy(); }).setVisible(item_ != nullptr);
-    if (item_) getChild<ButtonWithPrice>("buy_button").setPrice(std::to_string(item_->getPrice()));
+    followPrice(*this, "buy_button", item_);
 }
 
 void PackLevelFailedLastChanceDialog::onItemTaken() {

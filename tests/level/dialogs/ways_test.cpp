@@ -785,6 +785,28 @@ TEST_F(Ways, WhoWaitsForLivesSeesThemComeBackAndTheSaleEnd) {
     }
 }
 
+TEST_F(Ways, HelpAgainstTheBossCostsWhatItSaysAlsoWhenASaleOrTheSubscriptionEnds) {
+    startAsGuest(13, 100);
+    shape(12, Game::ON_BOSS);
+    const auto sell = [](const char* stock) { ShopDialogMobile::setStock(*rt::json::parse(stock)); };
+    sell(R"([{"booster_id": 103, "new_price": 3}, {"booster_id": 1, "new_price": 4}])");
+    UserBoosters::addBooster(ShopListItems::VIP_SUBSCRIPTION_NEW, 1, rt::Value::record({{"days", 60}}));
+    goToMap();
+    driver.press("12");
+    press<BossIntroDialog>("btnPlay");
+    const SelectBossDamage& choice = await<SelectBossDamage>();
+    const auto price = [&choice] { return choice.getChild<rt::Text>("count_seed_1").text(); };
+    EXPECT_EQ(price(), "0");
+    driver.run(120);
+    EXPECT_EQ(price(), "3");
+    begin();
+    playToTheEnd();
+    const auto& offer = await<BossLevelFailedLastChanceDialog>().getChild<ButtonWithPrice>("buy_button");
+    EXPECT_EQ(offer.price(), "4");
+    sell("[]");
+    EXPECT_EQ(offer.price(), "29");
+}
+
 TEST_F(Ways, GivingUpOverAnExpiredCherryBombIsALoss) {
     startAsGuest(13);
     shape(12, Game::ON_QUEST, true);

@@ -23,7 +23,7 @@ void BossLevelFailedLastChanceDialog::fill() {
     setTextOf("desc_text_2", LangManager::get("to_win"));
     setTextOf("desc_text_3", lostByCherry() ? LangManager::get("booster_bonus_cherrybombs") : "");
     followGold(*this);
-    fillOffer(item_ ? std::to_string(item_->getPrice()) : "");
+    fillOffer();
 }
 
 void BossLevelFailedLastChanceDialog::onItemTaken() {

@@ -65,14 +65,20 @@ void SelectBossDamage::fill() {
         setTextOf(named("damag_text_", damage), damage ? named("+", damage) : LangManager::get("no") + " ");
         setTextOf(named("extra_damage_text_", damage), LangManager::get(options[damage].descriptionKey));
         onPress(named("damag", damage), LangManager::get("button_continue"), [this, damage] { choose(damage); });
-        if (damage == 0) continue;
+    }
+    for (const char* const change : {NetworkEvent::UPDATE_STOCK, NetworkEvent::UPDATE_USER_BOOSTERS})
+        Connection::GLOBAL_DISPATCHER().on(change, this, &SelectBossDamage::showTerms);
+    showTerms();
+}
+
+// A sale or his subscription may end while he chooses.
+void SelectBossDamage::showTerms() {
+    for (int damage = 1; damage < optionCount; ++damage) {
         const auto item = itemOf(damage);
-        setTextOf(named("count_seed_", damage), std::to_string(item ? item->getPrice() : options[damage].priceWithoutItem));
+        const int price = item ? Connection::priceOf(*item) : options[damage].priceWithoutItem;
+        setTextOf(named("count_seed_", damage), std::to_string(damage == 1 && isVip() ? 0 : price));
     }
-    if (isVip()) { // he gets at least the first step
-        setTextOf("count_seed_1", "0");
-        getChild("damag0").setAlpha(0.5);
-    }
+    getChild("damag0").setAlpha(isVip() ? 0.5 : 1); // he gets at least the first step
     enableButtons(enabled_);
 }
 

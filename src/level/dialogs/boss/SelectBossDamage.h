@@ -20,6 +20,7 @@ protected:
     void onCloseTriggeredHandler() override;
 
 private:
+    void showTerms();
     void choose(int damage);
     void grant(int damage);
     void leaveForLevel();
