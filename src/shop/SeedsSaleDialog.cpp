@@ -35,14 +35,22 @@ bool SeedsSaleDialog::takeOffer() {
     price_ = *price;
     offer_.set("pack_name", Product::ofDayOffer(offer_));
     auto& events = Connection::GLOBAL_DISPATCHER();
-    events.on(NetworkEvent::UPDATE_USER, this, [this] { // he may have paid for it before
-        if (!Main::player.canBuyActionCoinsPack()) hideForced();
-    });
+    events.on(NetworkEvent::UPDATE_USER, this, &SeedsSaleDialog::leaveWhenOver);
+    rt::clock().every(1, this, [this] { leaveWhenOver(); });
     if (!hasCountdown()) return true;
     SeedPacksList::updateActionTimer(offer_);
     events.on(BodyEvent::COINS_ACTION_TICK, this, [this](rt::Event& tick) { showTimeLeft(tick.data.integer()); });
     events.on(BodyEvent::COINS_ACTION_COMPLETE, this, [this] { hideForced(); });
     return true;
+}
+
+// He may have paid for it before, or have left it open for a night, and only one is ever sold.
+bool SeedsSaleDialog::isOver() const {
+    return !Main::player.canBuyActionCoinsPack() || !offer_.same(SeedPacksList::getActionPackByDay());
+}
+
+void SeedsSaleDialog::leaveWhenOver() {
+    if (isOver()) hideForced();
 }
 
 bool SeedsSaleDialog::hasCountdown() const {
@@ -69,7 +77,7 @@ void SeedsSaleDialog::showTimeLeft(int seconds) {
 }
 
 void SeedsSaleDialog::buy() {
-    if (!InAppPurchaseManger::isOrdering() && NetworkChecker::getInstance().networkAvailable())
+    if (!isOver() && !InAppPurchaseManger::isOrdering() && NetworkChecker::getInstance().networkAvailable())
         Connection::buySaleActionPack(offer_);
 }
 

@@ -18,6 +18,8 @@ protected:
 
 private:
     bool takeOffer();
+    bool isOver() const;
+    void leaveWhenOver();
     bool hasCountdown() const;
     void showTimeLeft(int seconds);
     void buy();

@@ -580,8 +580,9 @@ TEST_F(Order, TheOfferGoesByTheDaysSinceHeCameAndLeavesWhenItsTimeIsUp) {
     const std::pair<double, const char*> offers[] = {
         {2.5, "100 $2.99 $1.99"}, {7.5, "100 $2.99 $0.99"}, {20.5, "499 $16.99 $0.99"}, {17 - 30 / day, "299 $9.99 $0.99"}};
     for (const auto& [days, offer] : offers) {
-        if (!windows().empty()) back();
         rt::setWallClock(came + days * day);
+        driver.run(2);
+        EXPECT_EQ(windows(), "") << "what was left open is yesterday's";
         MainPanel::instance->updateActionButtons();
         press("sale_btn");
         EXPECT_EQ(textOf("amount") + " " + textOf("old_price/txt") + " " + textOf("btnBuy/txt"), offer);
