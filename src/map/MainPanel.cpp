@@ -126,7 +126,10 @@ void MainPanel::showCounters() {
     User& player = Main::player;
     const bool endless = SaveRecord::hasEndlessLives(UserBoosters::list());
     const bool melts = std::exchange(livesAreFrozen_, endless) && !endless;
-    if (melts) Map::creditLives(); // he has again as many as before
+    if (melts) { // he has again as many as before
+        Map::creditLives();
+        startRecoveryLifeTimer();
+    }
     if (player.life > player.max_life) player.setTimeLeftForNewLife(User::DEFAULT_LIFE_REFILL_TIME);
     if (player.life > player.max_life || endless) player.life = player.max_life;
     const bool isNew = !livesAreFull_;

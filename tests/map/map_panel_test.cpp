@@ -127,6 +127,9 @@ TEST_F(MapPanelTest, LivesComeBackOnTheMapInALevelAndInTheBackground) {
     rt::Value(UserBoosters::list()).clear();
     panel().updatePanels();
     EXPECT_EQ(Main::player.life, 3) << "as in the save";
+    const std::string whenTheyEnded = lives();
+    driver.run(2);
+    EXPECT_NE(lives(), whenTheyEnded) << "the time counts on";
 }
 
 TEST_F(MapPanelTest, TheSaleBadgeCountsOnAcrossALevelAndComesAgainForTheNextSale) {
