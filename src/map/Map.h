@@ -86,7 +86,6 @@ public:
     void initAvatars(bool showAfterWalk = true); // false: the next walk opens no level
     void onFriendsLoaded();
     void loadMe(bool fromStore = false);
-    void updateVipSticker();
     void mapOpen(bool now = false); // puts the marker on the player's level, or walks it there
     bool isCurrentLevelEnabled(int level = 0) const;
 

@@ -1,6 +1,5 @@
 #include "map/MapMarker.h"
 
-#include "data/ShopListItems.h"
 #include "data/UserBoosters.h"
 #include "level/LevelPictures.h"
 #include "map/Map.h"
@@ -42,14 +41,13 @@ rt::TexturePtr keep(const MobileAvaLoader::Picture& picture) {
     return texture;
 }
 
-bool holds(int item) { return UserBoosters::hasAmulet(std::to_string(item)); }
-
 } // namespace
 
 void MapMarker::created() {
     setName("marker");
     setScale(0.7);
     Root3d::instance->on(TOUCH, this, &MapMarker::onRootTouch);
+    Connection::GLOBAL_DISPATCHER().on(NetworkEvent::UPDATE_USER_BOOSTERS, this, &MapMarker::updateVipSticker);
     showPicture();
 }
 
@@ -82,19 +80,15 @@ void MapMarker::showPicture() {
     figure_->swap(SkelMapUser::AVATAR, avatar_);
     figure_->playState(SkelObject::PAUSE);
     createTimer();
-
-    if (!holds(ShopListItems::VIP_SUBSCRIPTION))
-        Connection::GLOBAL_DISPATCHER().on(NetworkEvent::UPDATE_USER_BOOSTERS, this, &MapMarker::updateVipSticker);
     updateVipSticker();
 }
 
 void MapMarker::updateVipSticker() {
     if (!avatar_) return;
-    if (!holds(ShopListItems::VIP_SUBSCRIPTION_NEW)) {
+    if (!UserBoosters::hasSubscription()) {
         if (vipSticker_) vipSticker_->dispose();
         return;
     }
-    Connection::GLOBAL_DISPATCHER().off(NetworkEvent::UPDATE_USER_BOOSTERS, this);
     if (vipSticker_) return;
     const auto sticker = avatar_->add(rt::make<VipSticker>());
     sticker->fitWidth(stickerSide);

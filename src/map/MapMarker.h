@@ -13,14 +13,14 @@ class SkelMapUser;
 class MapMarker : public rt::Sprite {
 public:
     void loadMe(bool fromStore);
-    void showPicture(); // the last one that was loaded; nothing before the first
-    void updateVipSticker();
+    void showPicture();  // the last one that was loaded; nothing before the first
     void destroyTimer(); // the wait for the hops begins anew
 
 protected:
     void created() override;
 
 private:
+    void updateVipSticker();
     void createTimer();
     void onIdle();
     void onRootTouch(rt::TouchEvent& event);

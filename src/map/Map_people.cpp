@@ -84,10 +84,6 @@ void Map::loadMe(bool fromStore) {
     if (marker_) marker_->loadMe(fromStore);
 }
 
-void Map::updateVipSticker() {
-    if (marker_) marker_->updateVipSticker();
-}
-
 bool Map::isCurrentLevelEnabled(int) const { return curLevel && curLevel->enabled; }
 
 void Map::onMarkerTouch(rt::TouchEvent& event) {

@@ -182,7 +182,6 @@ void Connection::emulateBoostersTimersChecking() {
     Connection::save(save);
     for (const char* const member : {"user_boosters", "user"})
         answerLocally(PellSocApi::network(), SaveRecord::some(save, {member}));
-    if (Display::isMap()) Map::getInstance().updateVipSticker();
 }
 
 // -- free boosters: one of each kind that the player never had comes after some hours

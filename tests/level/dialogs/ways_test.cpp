@@ -789,9 +789,11 @@ TEST_F(Ways, HelpAgainstTheBossCostsWhatItSaysAlsoWhenASaleOrTheSubscriptionEnds
     startAsGuest(13, 100);
     shape(12, Game::ON_BOSS);
     const auto sell = [](const char* stock) { ShopDialogMobile::setStock(*rt::json::parse(stock)); };
+    const auto wearsSticker = [this] { return driver.tree("marker").find("VipSticker") != std::string::npos; };
     sell(R"([{"booster_id": 103, "new_price": 3}, {"booster_id": 1, "new_price": 4}])");
     UserBoosters::addBooster(ShopListItems::VIP_SUBSCRIPTION_NEW, 1, rt::Value::record({{"days", 60}}));
     goToMap();
+    EXPECT_TRUE(wearsSticker());
     driver.press("12");
     press<BossIntroDialog>("btnPlay");
     const SelectBossDamage& choice = await<SelectBossDamage>();
@@ -799,6 +801,7 @@ TEST_F(Ways, HelpAgainstTheBossCostsWhatItSaysAlsoWhenASaleOrTheSubscriptionEnds
     EXPECT_EQ(price(), "0");
     driver.run(120);
     EXPECT_EQ(price(), "3");
+    EXPECT_FALSE(wearsSticker());
     begin();
     playToTheEnd();
     const auto& offer = await<BossLevelFailedLastChanceDialog>().getChild<ButtonWithPrice>("buy_button");
