@@ -61,6 +61,7 @@ std::shared_ptr<QuestMobileLocalStorage> renewQuestStorage() {
 
 void MainPanelMobile::watchOffers() {
     Connection::GLOBAL_DISPATCHER().on(NetworkEvent::UPDATE_STOCK, this, &MainPanelMobile::updateActionLabels);
+    NetworkChecker::getInstance().on(NetworkChecker::STATUS, this, &MainPanelMobile::updateActionButtons);
     if (!NetworkChecker::getInstance().networkAvailable(false)) pollNetwork();
     SeedPacksList::checkAction();
     if (InAppPurchaseManger::gotProductsFromStore)

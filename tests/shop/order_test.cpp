@@ -590,6 +590,11 @@ TEST_F(Order, TheOfferGoesByTheDaysSinceHeCameAndLeavesWhenItsTimeIsUp) {
     }
     driver.run(40);
     EXPECT_EQ(windows(), "");
+    for (const bool online : {false, true}) {
+        driver.setNetwork(online ? rt::Network::Loopback : rt::Network::Off);
+        driver.run(12);
+        EXPECT_EQ(driver.find("sale_btn")->visible(), online);
+    }
 }
 
 TEST(StorePrice, WritesAnotherAmountAsTheStoreWould) {
