@@ -31,13 +31,15 @@ void TopPanelDialog::onShowCompleteHandler() {
     Dialog::onShowCompleteHandler();
 }
 
+// One that is there outlasts the network.
 void TopPanelDialog::refreshTopPanel() {
+    if (!NetworkChecker::getInstance().networkAvailable(false)) return;
     removeTopPanel();
     addTopPanel(true);
 }
 
 void TopPanelDialog::addTopPanel(bool slides) {
-    if (closed() || !TopFriendsPanel::hasAnythingToShow() || !NetworkChecker::getInstance().networkAvailable(false)) return;
+    if (closed() || !TopFriendsPanel::hasAnythingToShow()) return;
     try {
         const auto [level, score] = ranked();
         const auto panel =

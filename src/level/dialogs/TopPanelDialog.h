@@ -8,7 +8,7 @@ namespace hollyfen {
 class TopFriendsPanel;
 
 // A window with the friends' top list of a level, in its child `top_holder`: the list slides in when the window has come to rest,
-// and fades when it leaves. It has another form on an upright screen than on a wide one, so a turn replaces it. There is none
+// and fades when it leaves. It has another form on an upright screen than on a wide one, so a turn replaces it. None comes
 // without a network, and neither list nor room for it for a guest who cannot log in.
 class TopPanelDialog : public Dialog, public ITopPanel {
 public:

@@ -810,6 +810,19 @@ TEST_F(Ways, HelpAgainstTheBossCostsWhatItSaysAlsoWhenASaleOrTheSubscriptionEnds
     EXPECT_EQ(offer.price(), "29");
 }
 
+TEST_F(Ways, AFriendsListOutlastsTheNetworkAndTheTurnOfTheScreen) {
+    startLoggedIn({.level = 12});
+    goToMap();
+    driver.press("12");
+    await<LevelInfoDialog>();
+    driver.run(1);
+    driver.setNetwork(rt::Network::Off);
+    driver.run(12);
+    driver.resize(1920, 1080);
+    driver.run(1);
+    EXPECT_TRUE(driver.find("topFriends"));
+}
+
 TEST_F(Ways, GivingUpOverAnExpiredCherryBombIsALoss) {
     startAsGuest(13);
     shape(12, Game::ON_QUEST, true);
