@@ -62,10 +62,11 @@ void NoMoreLivesDialog::fill() {
     showLives();
 }
 
-// The row has five hearts, whatever the player's maximum.
+// The row has five hearts, whatever the player's maximum: the first for his first life, all five when he lacks none.
 void NoMoreLivesDialog::showLives() {
+    const int life = Main::player.life, most = Main::player.max_life;
     for (int heart = 1; heart <= hearts; ++heart)
-        getChild("life" + std::to_string(heart)).setVisible(Main::player.life * hearts >= heart * Main::player.max_life);
+        getChild("life" + std::to_string(heart)).setVisible((life - 1) * (hearts - 1) >= (heart - 1) * (most - 1));
     if (const bool full = !lacksLives(); std::exchange(livesAreFull_, full) != full)
         for (const char* const name : {"buy_button", "ask_button"}) getChild<Button>(name).setDisabled(full);
 }

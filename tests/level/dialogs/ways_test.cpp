@@ -757,6 +757,20 @@ TEST_F(Ways, WithoutLivesOneToastTellsOfNoNetworkAndTheAmuletStillArrives) {
     EXPECT_TRUE(says("8/8"));
 }
 
+TEST_F(Ways, FiveHeartsTellOfEightLivesFromTheFirstToTheLast) {
+    startAsGuest(17);
+    Connection::emulateBuy(ShopListItems::AMULET_OF_LIFE, {}, true);
+    goToMap();
+    NoMoreLivesDialog::getInstance().show();
+    const auto& window = await<NoMoreLivesDialog>();
+    for (const auto& [lives, hearts] : {std::pair{0, 0}, {1, 1}, {4, 2}, {7, 4}, {8, 5}}) {
+        setLives(lives);
+        driver.run(1);
+        for (int heart = 1; heart <= 5; ++heart)
+            EXPECT_EQ(window.getChild("life" + std::to_string(heart)).visible(), heart <= hearts) << lives;
+    }
+}
+
 TEST_F(Ways, WhoWaitsForLivesSeesThemComeBackAndTheSaleEnd) {
     const auto wait = [this](int minutes) {
         rt::app().step(false, rt::ticks(60 * minutes));
