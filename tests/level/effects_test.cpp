@@ -132,8 +132,12 @@ TEST_F(Effects, ASuperPumpkinAddsThreeToWhatCountsAndLiesOpen) {
     FieldBench bench(with(quietField, 0, 0, "4 24 84 4"),
                      rt::Value::record({{"cellMap", mapOf(with(emptyMap, 3, 0, "51"))},
                                         {"questRequirements", rt::Value::record({{"4", 50}})}}));
-    play<SuperPumpkinAnimation>(bench.cell(3, 3), allBut({3, 3}));
-    bench.run(2);
+    play<SuperPumpkinAnimation>(bench.cell(7, 0), allBut({7, 0}));
+    bench.run(1);
+    constexpr double cell = BaseBall::SIZE;
+    const rt::Rect word = bench.field().childList().back()->bounds(), room = rt::Rect{0, 0, 8 * cell, 8 * cell}.grown(cell / 2);
+    EXPECT_EQ(room.united(word), room) << "the edge of the screen does not cut its word off";
+    bench.run(1);
     const int expected[] = {3, 3, 0, 0, 0}; // tomato, L bomb, cherry bomb, under leaves, of another kind
     for (int column = 0; column < 5; ++column)
         EXPECT_EQ(bench.cell(column, 0).ball()->extraValueTotal(), expected[column]) << column;

@@ -24,6 +24,8 @@ constexpr int turnInterval = 700, blessingDelay = 200, nothingToBless = 100; // 
 
 constexpr double riseSeconds = 0.7, stays = 0.5, fadeSeconds = 0.2;
 constexpr double iconSize = 0.75 * BaseBall::SIZE, textWidth = 200, textHeight = 80, textSize = 40;
+// Its middle starts no nearer to an edge than half its length: the screen may end where the field does.
+constexpr double nearest = (iconSize + textWidth) / 2, farthest = BubbleField::FIELD_SIZE * BaseBall::SIZE - nearest;
 constexpr double startScale = 0.2, endScale = 2, endAlpha = 0.5;
 constexpr double widestTurn = std::numbers::pi / 12;
 
@@ -92,7 +94,8 @@ void SuperPumpkinAnimation::sortAffectedTargetsByType() {
 void SuperPumpkinAnimation::showSpellForType(int type) {
     const auto holder = fieldContainer_.add(rt::make<rt::Sprite>());
     holder->setTouchable(false);
-    holder->setPosition(epicentre_.getCenterPoint().x, epicentre_.getCenterPoint().y);
+    const rt::Point pumpkin = epicentre_.getCenterPoint();
+    holder->setPosition(std::clamp(pumpkin.x, nearest, farthest), std::max(pumpkin.y, nearest));
     holder->setRotation(rt::looks().between(-widestTurn, widestTurn));
     rt::Sprite* const spell = holder->add(drawSpell(type)).get();
     spell->setScale(startScale);
