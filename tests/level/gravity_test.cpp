@@ -41,6 +41,8 @@ TEST_F(Gravity, CloudsAreNoObstacleAndNoRest) {
     bench.settle();
     EXPECT_EQ(bench.logged("move").at(0), "move {x:3,y:4} > {x:3,y:6}");
     EXPECT_EQ(bench.type(3, 5), 0);
+    BubbleField& field = bench.field();
+    EXPECT_LT(field.indexOf(*bench.cell(3, 0).ball()), field.indexOf(field.getForegroundCellsLayer())) << "new ones pass behind";
 }
 
 TEST_F(Gravity, AWebHoldsWhatLiesAboveIt) {

@@ -202,7 +202,7 @@ void BubbleField::setBallToField(const BallPtr& ball, int column, int row, bool 
         old->dispose();
         if (display && place >= 0) return addAt(ball, place);
     }
-    if (display) add(ball);
+    if (display) addAt(ball, indexOf(getForegroundCellsLayer())); // it falls behind clouds
 }
 
 BallPtr BubbleField::addBall(int column, int row, int type, int subtype, bool display) {

@@ -58,14 +58,16 @@ void SnailManager::crawl(BubbleCell& from, BubbleCell& to) {
     };
     std::invoke(crawlBetween(from, to), snail, arrive, to);
     from.setBall(nullptr);
-    static_cast<GooBall&>(*field().addBall(from.x, from.y, BallType::GOO)).playCreation();
+    const BallPtr goo = field().addBall(from.x, from.y, BallType::GOO);
+    field().setIndexOf(*goo, field().indexOf(*snail)); // it springs up behind him
+    static_cast<GooBall&>(*goo).playCreation();
 }
 
 void SnailManager::onArrival(SnailBall& snail, BubbleCell& cell) {
     const BallPtr piece = snail.disposed() ? nullptr : snail.shared<BaseBall>();
     if (piece) {
         PivotPoint::reset(snail);
-        field().setBallToField(piece, cell.x, cell.y);
+        field().setBallToField(piece, cell.x, cell.y, false); // he is on display
     }
     field().bindBallToCell(cell.x, cell.y, piece);
     --crawling_;
