@@ -72,8 +72,8 @@ void BaseBall::addAura(const Aura& aura) {
     backAura_ = loopAt(effects.frames(aura.back), aura.backRate, aura.backScale, {half, half});
     frontAura_ = loopAt(effects.frames(aura.front), aura.frontRate, aura.frontScale, {half, half});
     const bool drawn = currentImage && currentImage->parent() == this;
+    if (frontAura_) addAt(frontAura_, drawn ? indexOf(*currentImage) + 1 : childCount()); // below the badge
     if (backAura_) addAt(backAura_, drawn ? std::max(0, indexOf(*currentImage) - 1) : 0); // below the shadow
-    if (frontAura_) add(frontAura_);
 }
 
 void BaseBall::cleanAura() {
