@@ -1,3 +1,4 @@
+#include "level/animations/GroundShake.h"
 #include "level/balls/creatures/CherryBombBall.h"
 #include "level/hud/BossPanel.h"
 #include "level/hud/CounterPanel.h"
@@ -160,6 +161,11 @@ TEST_F(GameTest, TheBossShowsHisHitsAndMoodsAndSwingsBeforeHeShoots) {
     driver.resize(1920, 1080);
     driver.run(2);
     EXPECT_LT(boss.getShotStartPoint().x, upright.x);
+    shakeGround({0, 1080}, 1.2);
+    driver.run(0.1);
+    const rt::Point shaken = boss.getTargetPoint();
+    driver.run(0.5);
+    EXPECT_GT((boss.getTargetPoint() - shaken).length(), 50) << "the ground has taken him along";
     player.field().lockField();
     BossHitManager::doBossActions();
     EXPECT_EQ(watch().front(), "shoot");

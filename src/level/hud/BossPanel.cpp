@@ -1,7 +1,6 @@
 #include "level/hud/BossPanel.h"
 
 #include "assets/Root3dAsset.h"
-#include "base/DimensionManager.h"
 #include "base/log/Log.h"
 #include "level/BubbleMain.h"
 #include "level/LevelPictures.h"
@@ -42,7 +41,6 @@ BossPanel::BossPanel(rt::Sprite& bossStand) : stand_(bossStand), bossPoint_{boss
     damageClip_->on(rt::FrameClip::COMPLETE, this,
                     [this] { rest_ = rt::clock().after(restSeconds, this, [this] { finishDamage(); }); });
     setBossMood();
-    DimensionManager::dispatcher().on(DimensionManager::RESIZE, this, &BossPanel::onResize);
 }
 
 void BossPanel::derstructor() {
@@ -138,17 +136,11 @@ void BossPanel::stepShoot() {
 
 // -- Points
 
-rt::Point BossPanel::getTargetPoint() {
-    if (!targetPoint_) targetPoint_ = figure_->toGlobal({figure_->width() / 2, figure_->height() / 2});
-    return *targetPoint_;
-}
+rt::Point BossPanel::getTargetPoint() const { return figure_->toGlobal({figure_->width() / 2, figure_->height() / 2}); }
 
-rt::Point BossPanel::getShotStartPoint() {
+rt::Point BossPanel::getShotStartPoint() const {
     const rt::Rect size = shootClip_->localBounds();
-    if (!shotStartPoint_) shotStartPoint_ = shootClip_->toGlobal({size.width, muzzleHeight * size.height});
-    return *shotStartPoint_;
+    return shootClip_->toGlobal({size.width, muzzleHeight * size.height});
 }
-
-void BossPanel::onResize() { targetPoint_ = shotStartPoint_ = std::nullopt; }
 
 } // namespace hollyfen

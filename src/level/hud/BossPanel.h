@@ -3,8 +3,6 @@
 #include "runtime/anim/FrameClip.h"
 #include "runtime/display/Sprite.h"
 
-#include <optional>
-
 namespace hollyfen {
 
 // The boss on his stand in the HUD. His mood follows his health, which is what the score lacks to 100.
@@ -18,8 +16,9 @@ public:
     void updateBossImage(); // after every hit
     void shoot();           // he swings, and at the end of the swing the boss's turn launches its shot
 
-    rt::Point getTargetPoint(); // stage pixels, as the next
-    rt::Point getShotStartPoint();
+    // In stage pixels, at this moment: the ground may be shaking.
+    rt::Point getTargetPoint() const;
+    rt::Point getShotStartPoint() const;
     std::string shownClip() const; // the name of the frames that the player sees
 
 private:
@@ -33,7 +32,6 @@ private:
     void playTransition();
     void setBossMood();
     void stepShoot();
-    void onResize();
 
     rt::Sprite& stand_; // outlives the panel
     rt::Point bossPoint_;
@@ -42,7 +40,6 @@ private:
     bool transformationPending_ = false;
     std::shared_ptr<rt::DelayedCall> rest_; // after a hit
     int shootStep_ = 0;                     // display frames since the swing began
-    std::optional<rt::Point> targetPoint_, shotStartPoint_;
 };
 
 } // namespace hollyfen
