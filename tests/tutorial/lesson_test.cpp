@@ -36,9 +36,11 @@ struct Lessons : AroundALevel {
             UserBoosters::addBooster(ShopListItems::getInstance().getBoosterByName(name)->number(), 1);
         openOnScreen(driver, record);
     }
-    bool awaitStep() { // false when the lesson is over
+    bool givesHint = false; // the last step that was awaited
+    bool awaitStep() {      // false when the lesson is over
         await([] { return HelperHF::onScreen || !HelperHF::onScreenSessionHelper; }, "the next step");
-        if (HelperHF::onScreen) driver.run(1);
+        givesHint = false;
+        for (int tenth = 0; HelperHF::onScreen && tenth < 10; ++tenth, driver.run(0.1)) givesHint |= anyPieceShakes();
         return HelperHF::onScreen;
     }
 
@@ -59,6 +61,13 @@ struct Lessons : AroundALevel {
             for (int column = 0; column < size; ++column)
                 if (wanted(column, row)) return middleOf(column, row);
         return std::nullopt;
+    }
+    bool anyPieceShakes() const {
+        const auto tilts = [this](int column, int row) {
+            const BallPtr& piece = playing.field().getBallByPosition(column, row);
+            return piece && piece->currentImage && std::abs(piece->currentImage->rotation()) > 0.2;
+        };
+        return findCell(tilts).has_value();
     }
     void acceptBooster() { driver.press(GamePanel::returnAcceptBoosterBtn()->name()); }
 
@@ -222,6 +231,7 @@ TEST_P(LessonsOfALocation, EveryStepEndsByTouches) {
             const rt::Rect cook = driver.find("tutorial/helper")->boundsIn(rt::stage());
             EXPECT_GT(std::min(cook.x, cook.y), -1);
             EXPECT_FALSE(says("tutor_TB2")) << "a text is missing";
+            EXPECT_EQ(givesHint, !playing.movesOfLesson().empty()) << "it shakes what it refuses";
             endStepByTouches();
             driver.run(0.1);
             ASSERT_FALSE(HelperHF::onScreen) << driver.texts();

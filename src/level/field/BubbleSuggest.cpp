@@ -4,7 +4,9 @@
 #include "level/field/BubbleCombinationAlt.h"
 #include "level/field/BubbleField.h"
 #include "runtime/data/Random.h"
+#include "tutorial/HelperHF.h"
 
+#include <algorithm>
 #include <numeric>
 
 namespace hollyfen {
@@ -54,6 +56,12 @@ BubbleSuggest::Cells searchComboFromPoint(const CellGrid& cells, int column, int
     return {};
 }
 
+// The lesson on the screen, if there is one, lets it change places with a neighbour.
+bool mayMove(const BubbleCell* cell) {
+    const auto allows = [cell](int dx, int dy) { return HelperHF::canMoveTo(cell->x + dx, cell->y + dy); };
+    return allows(0, 0) && (allows(1, 0) || allows(-1, 0) || allows(0, 1) || allows(0, -1));
+}
+
 } // namespace
 
 void BubbleSuggest::destructor() {
@@ -90,7 +98,9 @@ void BubbleSuggest::finishAnimation() {
 void BubbleSuggest::startAnimation() {
     if (field_.phase() == BubbleField::Phase::Refusing) return showSoon(); // two pieces are out of their cells
     stopTimer();
-    for (const BubbleCell* cell : getSuggestedComboCells()) // snow may have fallen on the cached move
+    const Cells cells = getSuggestedComboCells();                  // snow may have fallen on the cached move
+    if (std::ranges::none_of(cells, mayMove)) return startTimer(); // the lesson asks for something else
+    for (const BubbleCell* cell : cells)
         if (cell->ball()) cell->ball()->showHint();
 }
 
@@ -135,6 +145,7 @@ BubbleSuggest::Cells BubbleSuggest::search() const {
 }
 
 void BubbleSuggest::setCache(Cells cells) {
+    finishAnimation(); // of the former suggestion
     cache_ = std::move(cells);
     cachedHash_ = getCurrentFieldHash();
 }
