@@ -57,9 +57,10 @@ void leaveBoosterPositions() {
     HelperHF::pickIsInRightPosition = HelperHF::locustIsInRightPosition = HelperHF::catIsInRightPosition = false;
 }
 
-bool liesStill(const rt::Rect& now, const rt::Rect& before) {
-    return std::ranges::max({std::abs(now.left() - before.left()), std::abs(now.top() - before.top()),
-                             std::abs(now.right() - before.right()), std::abs(now.bottom() - before.bottom())}) < unnoticedShift;
+// What only moves within its hole, as a quest's icon does with its arrow, would make that swell and shrink without end.
+bool fits(const rt::Rect& item, const rt::Rect& hole) {
+    const rt::Rect room = hole.grown(unnoticedShift);
+    return room.contains({item.left(), item.top()}) && room.contains({item.right(), item.bottom()});
 }
 
 } // namespace
@@ -206,7 +207,7 @@ void HelperHF::onFrame() {
             destroyHelper(true);
             return onQuestAppearHelper(); // after it
         }
-        if (!drawnHoles_ || !std::ranges::equal(holes(), *drawnHoles_, liesStill)) redraw();
+        if (!drawnHoles_ || !std::ranges::equal(holes(), *drawnHoles_, fits)) redraw();
     } catch (const std::exception& error) {
         Log::e("[HelperHF] redraw ERROR", error);
         destroyHelper(true);

@@ -33,6 +33,11 @@ TEST_F(QuestLesson, WaitsForAWindowThenLeadsToTheIconAndToTheButton) {
     press<MessageDialog>("btnShare");
     await([] { return HelperHF::onScreen; }, "the cook");
 
+    driver.run(1.5);
+    const auto& shade = dynamic_cast<const rt::Sprite&>(*driver.find("tutorial/shade"));
+    const rt::DisplayPtr drawn = shade.childAt(0)->shared<>();
+    driver.run(1.5);
+    EXPECT_EQ(shade.childAt(0), drawn.get()) << "the hole does not breathe with the icon's arrow";
     EXPECT_THROW(driver.at("btnAdd"), drive::Refusal) << "it shows through the hole, but is not what is taught";
     driver.tap({540, 1500});
     driver.resize(1920, 1080);
