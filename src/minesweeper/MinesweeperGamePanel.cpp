@@ -85,7 +85,7 @@ void MinesweeperGamePanel::updateScore(int score, int minesLeft) {
     if (score == 0) showScore(0);
     scoreCap_ = score;
     tips().setTextOf("cherry_counter", std::to_string(minesLeft));
-    setHintEnabled(minesLeft > 0);
+    setHintEnabled(minesLeft > 0 && isFree());
 }
 
 void MinesweeperGamePanel::restart() {
@@ -95,6 +95,8 @@ void MinesweeperGamePanel::restart() {
 }
 
 // -- buttons
+
+bool MinesweeperGamePanel::isFree() const { return !selectedButton_ && !MinesweeperManager::engineisLockField(); }
 
 void MinesweeperGamePanel::setButtonsEnabled(bool on) {
     setHintEnabled(on);

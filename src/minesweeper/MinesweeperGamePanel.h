@@ -22,7 +22,7 @@ public:
     void updateScore(int score, int minesLeft); // the bucket follows as the stars arrive
     void setFinalScore(int score);
     void restart();
-    void enableButtons() { setButtonsEnabled(true); } // the hint and the rules
+    void enableButtons() { setButtonsEnabled(isFree()); } // the hint and the rules
     void disableButtons() { setButtonsEnabled(false); }
     void quit(); // asks, unless the field is locked
 
@@ -52,6 +52,7 @@ private:
     void createGold();
     void showGold();
     void showScore(int score);
+    bool isFree() const; // no booster is aimed, and the field takes touches
     void setButtonsEnabled(bool on);
     void setHintEnabled(bool on);
     void onBuyHint();

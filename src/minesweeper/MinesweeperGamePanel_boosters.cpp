@@ -6,7 +6,6 @@
 #include "data/ShopListItems.h"
 #include "data/UserBoosters.h"
 #include "level/hud/BoosterButton.h"
-#include "minesweeper/MinesweeperManager.h"
 #include "minesweeper/boosters/MinesweeperBoosterManager.h"
 
 namespace hollyfen {
@@ -62,7 +61,7 @@ void MinesweeperGamePanel::setBoosterButtonSelected(std::string_view name, bool 
         button->setVisible(!selected || button == selectedButton_);
     }
     updateBoosters();
-    setButtonsEnabled(!selected && !MinesweeperManager::engineisLockField()); // the end of a booster's effect enables them
+    enableButtons(); // if not, the end of the booster's effect does
     showTarget(std::nullopt);
     placeBoosters();
 }

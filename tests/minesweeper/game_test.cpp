@@ -149,6 +149,7 @@ TEST_F(MiniGame, ABoosterThatIsLockedOrHasNothingToActOnIsNotSpent) {
     press("pick", 0.1);
     tapCell(34); // the cascade is on its way there
     driver.run(1);
+    EXPECT_FALSE(isActive("btn_accept"));
     press("boosterAcceptBtnPortr");
     BoosterManager::purchaiseBoosterOnServer = true;
     press("pick", 0.1);

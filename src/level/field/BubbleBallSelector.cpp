@@ -53,7 +53,8 @@ void BubbleBallSelector::selectOnCell(const BubbleCell* cell) {
 
 void BubbleBallSelector::selectOnMinesweeperCell(rt::Sprite* cellView) {
     if (!cellView) return;
-    cellView->add(shared());
+    cellView->parent()->add(shared()); // within the cell its neighbours would cover it
+    setPosition(cellView->x(), cellView->y());
     start();
 }
 

@@ -61,9 +61,7 @@ void buy(const std::shared_ptr<Booster>& booster) {
                 MinesweeperBoosterManager::proceedTouch(booster);
         });
     };
-    const auto closed = [] {
-        if (!aim.booster && !MinesweeperManager::engineisLockField()) panel().enableButtons();
-    };
+    const auto closed = [] { panel().enableButtons(); };
     PurchaseProofPopUp::getInstance().proof(*booster, {&panel(), bought}, {&panel(), closed});
 }
 
