@@ -29,6 +29,7 @@
 #include "shop/wheel/WheelOfFortuneManager.h"
 #include "social/FriendsLoader.h"
 #include "social/FriendsLock.h"
+#include "social/FriendsManager.h"
 #include "social/PellSocApi.h"
 #include "social/mail/GiftManager.h"
 #include "social/mail/PostingManager.h"
@@ -239,6 +240,7 @@ void MobileNetworkingManager::enterNetwork(const std::string& network) {
     if (WebBrowser::onScreen) WebBrowser::close();
     step.reset();
     forgetPlayer();
+    FriendsManager::instance() = {};                   // others may have the same ids there
     QuestManager::instance().setLocalStorage(nullptr); // the new one's come with its player
     PellSocApi::setNetwork(network);
 }

@@ -16,10 +16,15 @@ void FriendsManager::Collection::remove(const std::string& id) {
     if (hash.erase(id) > 0) std::erase_if(list, [&id](const SocApiUserPtr& user) { return user->network_id == id; });
 }
 
-void FriendsManager::reset() { *this = {}; }
+void FriendsManager::reset() {
+    me.reset();
+    all_ = app_ = notInApp_ = {};
+}
 
 void FriendsManager::addAppFriend(const SocApiUserPtr& user) {
-    if (user && !app_.hash.contains(user->network_id)) addFriend(user, true);
+    if (!user || app_.hash.contains(user->network_id)) return;
+    if (const SocApiUserPtr before = std::exchange(known_[user->network_id], user)) static_cast<FriendNews&>(*user) = *before;
+    addFriend(user, true);
 }
 
 void FriendsManager::addFriend(const SocApiUserPtr& user, bool isApp) {

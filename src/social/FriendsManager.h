@@ -15,7 +15,7 @@ public:
     static FriendsManager& instance();
 
     SocApiUserPtr me; // none before the first network has told
-    void reset();
+    void reset();     // what the game server has told of them stays for those who come again, as after an outage
     void addAppFriend(const SocApiUserPtr& user);
     void addFriend(const SocApiUserPtr& user, bool isApp = false); // who is known already stays as he is
 
@@ -36,6 +36,7 @@ private:
         void remove(const std::string& id);
     };
     Collection all_, app_, notInApp_;
+    Hash known_; // the last record of each who plays, also of an earlier load
 };
 
 } // namespace hollyfen

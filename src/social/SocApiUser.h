@@ -6,24 +6,28 @@
 
 namespace hollyfen {
 
-// A player as the social network knows him, with what the game server tells about his friends.
-class SocApiUser {
+// What the game server tells of a friend.
+struct FriendNews {
+    int level = -1; // -1: none reported
+    bool vip = false;
+    bool jammed = false; // stuck on a level and asking for help
+    bool collected = false;
+    int last_days_visit = -1; // days since the friend last played; -1: none reported
+    int paying = 0;
+};
+
+// A player as the social network knows him.
+class SocApiUser : public FriendNews {
 public:
     static constexpr const char* FEMALE = "1";
     static constexpr const char* MALE = "2";
 
     std::string network_id = "0";
     std::string first_name, last_name;
-    int level = -1; // -1: none reported
-    bool vip = false;
     int score = 0;
     std::string sex;   // empty: not given
     std::string bdate; // as the network writes it
     bool online = false;
-    bool jammed = false; // stuck on a level and asking for help
-    bool collected = false;
-    int last_days_visit = -1; // days since the friend last played; -1: none reported
-    int paying = 0;
     std::string photo;          // address of the picture
     std::string third_party_id; // Facebook's, of the player alone
     bool invitable = false;     // reached only by an invitation to `token`

@@ -62,6 +62,15 @@ TEST_F(StuckFriends, ATapOnTheWebSendsHelpAndClearsItInThreeSeconds) {
     EXPECT_FALSE(isInWeb());
 }
 
+TEST_F(StuckFriends, HangInTheirWebsAlsoAfterAnOutage) {
+    openMapWithTomStuck();
+    driver.setNetwork(rt::Network::Off);
+    driver.run(12);
+    driver.setNetwork(rt::Network::Loopback);
+    driver.run(12);
+    EXPECT_TRUE(isInWeb());
+}
+
 TEST_F(StuckFriends, OneWhomAnotherHasHelpedIsFreedWithOtherWords) {
     openMapWithTomStuck();
     accountOf(tom).remove("jammed");
