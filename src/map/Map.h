@@ -85,6 +85,7 @@ public:
 
     void initAvatars(bool showAfterWalk = true); // false: the next walk opens no level
     void onFriendsLoaded();
+    void buildChips(); // anew: the game server has told where the friends stand
     void loadMe(bool fromStore = false);
     void mapOpen(bool now = false); // puts the marker on the player's level, or walks it there
     bool isCurrentLevelEnabled(int level = 0) const;
@@ -133,7 +134,6 @@ private:
     void awaitLastWindow();
 
     void onMarkerTouch(rt::TouchEvent& event);
-    void buildChips();
     void updateChips();
     void updateJammedFriends();
     void meGo(MapLevel& button, bool now);

@@ -75,6 +75,11 @@ bool Connection::Command::read(const std::string& body, int status) {
     const rt::Value news = ServerLoader::heard(rt::json::parse(text).value_or(rt::Value()), status);
     if (!news.isRecord()) throw std::runtime_error("not an answer of the game server");
     Log::i("[Connection] answer ::", name, Log::optimize(news));
+    if (outcome_.onlyFriends) {
+        outcome_.answered(
+            SaveRecord::some(news, {"instance", "friends_level", "vip_friends", "collected_friends", "friends_jammed"}));
+        return true;
+    }
 
     const OneSave together;
     const bool tellsPlayer = take(news), isUnheard = load()["lostNetOnSoc"].boolean(), isRefused = news["error"].exists();

@@ -93,6 +93,8 @@ public:
     // Ends with AUTH_OK; quietly: only when the server has answered.
     static void auth(bool quietly = false);
     static void authAgain();                     // quietly, if the server has not told of this account yet
+    // Of whom it has not told yet: the network may tell of them late, or the player allow it later.
+    static void askAboutFriends();
     static void emulateBoostersTimersChecking(); // counts the amulets' time by the device's clock
     static inline bool AuthSocReady = false;     // a login has ended in this run
 
@@ -246,6 +248,7 @@ private:
         std::function<void()> sent;    // before all that: a server is there to hear it, and may have done it whatever comes
         int price;                     // gold that the server takes for it; left out: none
         int booster;                   // id of the piece that it takes, and that the save has spent already; left out: none
+        bool onlyFriends;              // what else the answer tells is not taken: the player may be in the middle of something
     };
     static void sendCommand(const std::string& command, const rt::Value& parameters = {}, Outcome outcome = {});
     static bool isOnline(); // as last seen

@@ -19,6 +19,7 @@
 #include "social/FriendsManager.h"
 #include "social/PellSocApi.h"
 
+#include <algorithm>
 #include <cmath>
 #include <set>
 
@@ -53,6 +54,20 @@ void haveComeFurther() {
     if (Display::isMap()) Map::getInstance().mapGoToCurrentLevel();
 }
 
+rt::Value loginParameters() {
+    const std::string invitedBy = PellSocApi::startParams()["user_id"].text();
+    const SocApiUserPtr& me = PellSocApi::socApiUser();
+    const rt::Value person = me ? rt::Value::record({{"sex", me->sex}, {"bdate", me->bdate}}) : rt::Value::record();
+    const rt::Value user = Connection::load()["user"];
+    return rt::Value::record({{"ref_user", invitedBy == PellSocApi::startParams()["viewer_id"].text() ? "" : invitedBy},
+                              {"friends_list", FriendsManager::instance().appFriendIds()},
+                              {"vk_referrer", PellSocApi::getVkReferrer()},
+                              {"vk_user", rt::json::write(person)},
+                              {"login_data", PellSocApi::loginData()},
+                              {"level", user["level"]},
+                              {"hero", user["hero"]}});
+}
+
 } // namespace
 
 void Connection::finishLastRun() {
@@ -83,17 +98,7 @@ void Connection::auth(bool quietly) {
     IS_PACKS_ENABLE = SharedManager::getSetting(SharedManager::KEY_COOKIES, IS_PACKS).boolean();
     if (PellSocApi::isNO() || PellSocApi::isApiNO() || !isOnline()) return authLocally(network);
 
-    const SocApiUserPtr& me = Main::player.socData = PellSocApi::socApiUser();
-    const std::string invitedBy = PellSocApi::startParams()["user_id"].text();
-    const rt::Value person = me ? rt::Value::record({{"sex", me->sex}, {"bdate", me->bdate}}) : rt::Value::record();
-    const rt::Value parameters =
-        rt::Value::record({{"ref_user", invitedBy == PellSocApi::startParams()["viewer_id"].text() ? "" : invitedBy},
-                           {"friends_list", FriendsManager::instance().appFriendIds()},
-                           {"vk_referrer", PellSocApi::getVkReferrer()},
-                           {"vk_user", rt::json::write(person)},
-                           {"login_data", PellSocApi::loginData()},
-                           {"level", save["user"]["level"]},
-                           {"hero", save["user"]["hero"]}});
+    Main::player.socData = PellSocApi::socApiUser();
     if (!repeated) { // nothing of the last account may be seen, or taken into this save, while this one is awaited
         Userlevels::setLevels(save["levels"]);
         UserBoosters::setList(rt::Value::list());
@@ -116,8 +121,18 @@ void Connection::auth(bool quietly) {
         if (!InterimSave::is(load()) && load()["lostNetOnSoc"].boolean()) up(); // with what was played here
         InterimSave::loginEndedOn = network;
     };
-    sendCommand(COMMAND_AUTH, parameters,
+    sendCommand(COMMAND_AUTH, loginParameters(),
                 {.answered = answered, .failed = [network, quietly] { authLocally(network, quietly); }});
+}
+
+void Connection::askAboutFriends() {
+    const auto isUnknown = [](const SocApiUserPtr& user) { return user->level < 0; };
+    if (std::ranges::none_of(FriendsManager::instance().appFriends(), isUnknown)) return;
+    const auto answered = [](const rt::Value& news) {
+        parseResponse(news);
+        if (Map::hasInited) Map::getInstance().buildChips();
+    };
+    sendCommand(COMMAND_AUTH, loginParameters(), {.answered = answered, .onlyFriends = true});
 }
 
 // They go with him to a new account, as his levels do.

@@ -261,7 +261,10 @@ void MobileNetworkingManager::openNetwork(const rt::Value& startParams, void (*t
 void MobileNetworkingManager::onSessionRestored() {
     const rt::Value save = Connection::load(); // somebody else may have logged in on the same network
     const bool isKnown = !playerAwaited && !InterimSave::is(save) && save["user"]["uid"].text() == Connection::getUserID();
-    if (isKnown) return stay();
+    if (isKnown) {
+        Connection::askAboutFriends();
+        return stay();
+    }
     if (isPlaying()) return askAgainLater(); // a new record of the player would disturb his level
     Connection::leaveForeignSave();          // he must not buy in the last one's name while the save server is asked
     Connection::clearUserData(PellSocApi::network());

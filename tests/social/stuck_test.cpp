@@ -62,13 +62,17 @@ TEST_F(StuckFriends, ATapOnTheWebSendsHelpAndClearsItInThreeSeconds) {
     EXPECT_FALSE(isInWeb());
 }
 
-TEST_F(StuckFriends, HangInTheirWebsAlsoAfterAnOutage) {
+TEST_F(StuckFriends, HangInTheirWebsAlsoAfterAnOutageAndNewOnesStandBesideThem) {
     openMapWithTomStuck();
+    world::join(world, {.level = 5, .friends = 2}); // another one has begun to play
+    world.answer("auth", R"({"user": {"level": 1, "coins": 0}, "friends_level": [{"user_id": 100002, "level": 4}]})");
     driver.setNetwork(rt::Network::Off);
     driver.run(12);
     driver.setNetwork(rt::Network::Loopback);
     driver.run(12);
     EXPECT_TRUE(isInWeb());
+    EXPECT_TRUE(driver.find("friend_100002"));
+    EXPECT_EQ(Main::player.coins(), 30) << "what else a login tells must not come into the middle of play";
 }
 
 TEST_F(StuckFriends, OneWhomAnotherHasHelpedIsFreedWithOtherWords) {
