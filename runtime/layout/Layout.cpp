@@ -360,7 +360,7 @@ void forgetLayouts() {
 
 void onLayoutsForgotten(std::function<void()> action) { forgetful().push_back(std::move(action)); }
 
-int drawLinkedPictures() {
+int drawLinkedPictures(bool anew) {
     namespace fs = std::filesystem;
     std::error_code error;
     const fs::path target = readyFolder(folder());
@@ -368,7 +368,7 @@ int drawLinkedPictures() {
     int drawn = 0;
     std::set<std::string> names;
     const auto keep = [&](const std::string& name, const std::function<Bitmap()>& draw) {
-        if (name.empty() || !names.insert(name).second || fs::exists(target / name, error)) return;
+        if (name.empty() || !names.insert(name).second || (!anew && fs::exists(target / name, error))) return;
         const fs::path unfinished = target / (name + ".unfinished"); // never half a picture under the right name
         std::ofstream(unfinished, std::ios::binary) << draw().png();
         fs::rename(unfinished, target / name, error);

@@ -66,8 +66,8 @@ void forgetLayouts();                                  // the next load reads th
 void onLayoutsForgotten(std::function<void()> action); // for whoever keeps what he has made of them
 
 // For the asset compiler: draws every linked picture and every decoration with soft shadows once into the folder "drawn" beside
-// the layouts, which makes dialogs open many times faster. Only what is new is drawn; what nobody needs any more is deleted.
-// Gives the number of new pictures.
-int drawLinkedPictures();
+// the layouts, which makes dialogs open many times faster. Only what is new is drawn, unless all is to be drawn `anew`; what
+// nobody needs any more is deleted. Gives the number of pictures drawn.
+int drawLinkedPictures(bool anew = false);
 
 } // namespace rt

@@ -142,6 +142,23 @@ TEST_F(Packing, ChangesVersionsOnlyWithWhatIsInTheFiles) {
     EXPECT_TRUE(fs::exists(host("AND_SD") / "AtlasCloud.zip"));
 }
 
+TEST_F(Packing, MakesAnewWhatAnotherVersionOfTheProgramHasMade) {
+    draw("art/atlases/AtlasBug/bug.svg", 30, 30, "<circle cx='15' cy='15' r='10'/>");
+    draw("art/layouts/Card.svg", 30, 30,
+         "<filter id='soft'><feGaussianBlur stdDeviation='2'/></filter><circle cx='15' cy='15' r='10' filter='url(#soft)'/>");
+    pack();
+    const std::vector<fs::path> soft = filesBelow(folder_ / "bin/drawn");
+    ASSERT_EQ(soft.size(), 1u);
+    std::map<fs::path, std::string> pictures;
+    for (const fs::path& picture : {soft[0], folder_ / "work/HD/AtlasBug.astc"}) {
+        pictures[picture] = readFile(picture);
+        writeFile(picture, "drawn in another way");
+    }
+    for (const fs::path& mark : filesBelow(folder_ / "work/marks")) writeFile(mark, "of another version");
+    pack();
+    for (const auto& [picture, made] : pictures) EXPECT_TRUE(readFile(picture) == made) << picture;
+}
+
 TEST_F(Packing, NamesEverythingThatIsBrokenWithItsLine) {
     draw("art/atlases/AtlasBug/good.svg", 30, 30, "<circle r='10'/>");
     pack();

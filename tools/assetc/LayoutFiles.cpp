@@ -43,9 +43,9 @@ void copyLayouts(const fs::path& art, const fs::path& beside) {
     if (!faults.empty()) throw Fault(fmt::format("{}", fmt::join(faults, "\n")));
 }
 
-void drawSlowLayoutPictures(const fs::path& beside) {
+void drawSlowLayoutPictures(const fs::path& beside, bool anew) {
     rt::setLayoutFolder((beside / "layouts").string());
-    if (const int drawn = rt::drawLinkedPictures()) fmt::print("{} pictures for layouts\n", drawn);
+    if (const int drawn = rt::drawLinkedPictures(anew)) fmt::print("{} pictures for layouts\n", drawn);
 }
 
 rt::LayoutPtr openLayout(const fs::path& file) {

@@ -22,8 +22,8 @@ class Packer {
 public:
     Packer(const fs::path& project, const fs::path& beside, const fs::path& work)
         : art_(project / "art"), data_(project / "data"), beside_(beside), work_(work), marks_(work / "marks") {
-        // What an older version of this program has made is made anew.
-        tools_.addFolder(project / "tools" / "assetc");
+        // What another version of this program has made is made anew. All the code that draws is linked into it.
+        tools_.add("assetc", readFile("/proc/self/exe"));
         for (const fs::path& recipe : filesBelow(art_ / "fonts", ".json")) fonts_.emplace_back(recipe);
         const auto known = [&](const std::string& name) {
             return std::any_of(atlases_.begin(), atlases_.end(), [&](const AtlasEntry& atlas) { return atlas.name == name; });
@@ -43,7 +43,7 @@ public:
         inParallel(atlases_.size() + 2, [&](std::size_t i) {
             i == 0 ? copyData() : i == 1 ? copyLayouts(art_, beside_) : makeAtlas(atlases_[i - 2]);
         });
-        drawSlowLayoutPictures(beside_);
+        drawLayoutPictures();
         if (const fs::path icon = art_ / "icon.svg"; fs::exists(icon))
             writeIfChanged(beside_ / "icon.png", Drawing(icon).render(1).png());
 
@@ -92,6 +92,14 @@ private:
         }
         if (fs::exists(folder)) fmt::print("{}: {} pictures\n", atlas.name, source.count());
         marks_.set(atlas.name, digest);
+    }
+
+    void drawLayoutPictures() {
+        const std::string product = "layouts", digest = tools_.digest();
+        const bool anew = !marks_.fresh(product, digest);
+        if (anew) marks_.remove(product);
+        drawSlowLayoutPictures(beside_, anew);
+        marks_.set(product, digest);
     }
 
     std::map<std::string, std::map<std::string, fs::path>> archives(const std::string& device) const {
