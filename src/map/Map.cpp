@@ -164,6 +164,7 @@ void Map::redrawTextures() {
 void Map::unloadData() {
     visibleLocation_.reset();
     releaseLocations();
+    MapAnimatorHF::removeAnimationExceptLocation(0, 0); // all of them
     if (const auto clouds = std::exchange(clouds_, nullptr)) clouds->dispose();
     for (const auto& button : levels_) {
         button->clean();

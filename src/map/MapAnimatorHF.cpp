@@ -21,6 +21,7 @@ namespace {
 
 constexpr int lastLocation = 26;
 constexpr rt::Point pivotYInMap{0, Dim::SOC_W}; // a layout counts from its location's lower edge, a layer from the upper
+constexpr const char* ROAD = "road";
 constexpr double dotScale = 0.3, shadowScale = 0.9, shadowDrop = 4;
 
 constexpr std::string_view HALLOWEEN_NAMES[] = {"candles", "ghost", "pupkin_1", "pupkin_2", "pupkin_3", "scarecrow",
@@ -78,7 +79,6 @@ void connect(rt::Sprite& layer, rt::Point start, rt::Point finish) {
 
 // The way from a location's last level into the next location is still its own.
 void createLevelConnectors(rt::Sprite& layer, int location) {
-    if (location > Main::MAX_LOC_AVAILABLE) return;
     const int first = LocationList::firstLevelOfLocation(location);
     const int last = std::min({LocationList::lastLevelOfLocation(location) + 1, Map::LVLNUM(), Main::player.level()});
     const Map& map = Map::getInstance();
@@ -120,7 +120,7 @@ rt::SpritePtr createAnimationToLocationNum(int location) {
         return layer;
     }
     if (LocationList::getInstance().levelOfLocation(Main::player.level()) == location) createAnimationBoss(*layer, *layout);
-    createLevelConnectors(*layer, location);
+    if (location <= Main::MAX_LOC_AVAILABLE) layer->add(rt::make<rt::Sprite>())->setName(ROAD);
     for (const rt::LayoutChild& child : layout->children(0))
         if (const auto element = MapAnimElement::of(child)) cteateAnimElement(*layer, *element);
     return layer;
@@ -134,8 +134,13 @@ void MapAnimatorHF::init() {
 
 rt::SpritePtr MapAnimatorHF::returnAnimationToLocation(int location) {
     if (location < 1 || location > lastLocation) return nullptr;
-    removeAnimationFromtLocation(location);
-    return layerOf(location) = createAnimationToLocationNum(location);
+    rt::SpritePtr& layer = layerOf(location);
+    if (!layer) layer = createAnimationToLocationNum(location);
+    if (auto* const road = static_cast<rt::Sprite*>(layer->childNamed(ROAD))) {
+        road->removeChildren(true);
+        createLevelConnectors(*road, location);
+    }
+    return layer;
 }
 
 void MapAnimatorHF::removeAnimationExceptLocation(int low, int high) {

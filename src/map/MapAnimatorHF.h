@@ -13,7 +13,8 @@ public:
     static constexpr int LENGHT_CAT_STEP = 30; // from dot to dot
 
     static void init();
-    // Built anew by every call, with its origin on the location's upper edge. None for a number that no location can have.
+    // Its origin lies on the location's upper edge. It stays the same until it is removed, so that birds fly on when the map has
+    // shown something else, but the dots follow the player. None for a number that no location can have.
     static rt::SpritePtr returnAnimationToLocation(int location);
     static void removeAnimationExceptLocation(int low, int high);
     static void deleteAllAnimation();         // of the locations that have levels

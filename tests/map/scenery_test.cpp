@@ -25,15 +25,14 @@ struct SceneryTest : GameTest {
         driver.run(5);
         ASSERT_TRUE(Map::getInstance().onStage());
     }
-    // Builds it anew, and shows it nowhere.
     static rt::SpritePtr layer(int location) { return MapAnimatorHF::returnAnimationToLocation(location); }
     static rt::Point middleOf(int level, int location) {
         return Map::getInstance().getMapLevelByID(level)->bounds().centre() + rt::Point{0, 760.0 * location};
     }
     static std::vector<rt::Point> dotsOf(const rt::Sprite& layer) {
         std::vector<rt::Point> dots;
-        for (const rt::DisplayPtr& child : layer.childList())
-            if (child->name() == "waypoint") dots.push_back(child->position());
+        for (const rt::DisplayPtr& dot : dynamic_cast<const rt::Sprite&>(*layer.childNamed("road")).childList())
+            dots.push_back(dot->position());
         return dots;
     }
     static std::vector<double> poseOf(const rt::Sprite& layer) {
@@ -73,7 +72,7 @@ TEST_F(SceneryTest, TheDotsEndAtTheLastLevel) {
     EXPECT_GT(gap, 20);
     EXPECT_LT(gap, 40);
     const rt::SpritePtr beyond = layer(9);
-    EXPECT_TRUE(dotsOf(*beyond).empty());
+    EXPECT_FALSE(beyond->childNamed("road"));
     EXPECT_FALSE(beyond->childNamed("boss"));
     MapAnimatorHF::deleteAllAnimation();
     EXPECT_GT(beyond->childCount(), 0) << "it has no levels, so no progress changes it";
@@ -88,11 +87,18 @@ TEST_F(SceneryTest, DecorationsStandStillOnAFrozenMapAndEndWithTheirLayer) {
     EXPECT_EQ(poseOf(shown), frozen);
     Map::unfreezeMap();
     driver.run(0.3);
-    EXPECT_NE(poseOf(shown), frozen);
+    const std::vector<double> flown = poseOf(shown);
+    EXPECT_NE(flown, frozen);
+    const std::size_t dots = dotsOf(shown).size();
+    Main::player.setLevel(18);
+    Map::getInstance().mapGo(0, 0, true);
+    EXPECT_EQ(driver.find("map_loc2/decorations"), &shown);
+    EXPECT_EQ(poseOf(shown), flown) << "nothing jumps back when the player scrolls";
+    EXPECT_GT(dotsOf(shown).size(), dots) << "but the dots follow him";
 
     const rt::DisplayPtr old = shown.childList().back();
     ASSERT_TRUE(Map::animationClock().hasTweens(old.get()));
-    layer(2);
+    MapAnimatorHF::deleteAllAnimation();
     EXPECT_FALSE(Map::animationClock().hasTweens(old.get()));
 }
 
