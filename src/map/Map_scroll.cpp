@@ -169,13 +169,13 @@ void Map::initClouds() {
     clouds_->setY(y);
 }
 
-// `sight`: how far the screen may rise above the player's location. One that is taller than all it may show pushes the clouds up.
+// `sight`: how far the screen may rise above the player's location. One that is taller than all it may show pushes the clouds up:
+// always by the lesser sight, or they would jump with the first zoom.
 void Map::placeClouds(double sight) {
     const double edge = Dim::SOC_W * LocationList::getInstance().levelOfLocation(Main::player.level());
-    const double shortfall = std::max(0.0, bounds_.top - (edge + sight));
-    bounds_.bottom = edge + sight + shortfall;
+    bounds_.bottom = std::max(edge + sight, bounds_.top);
     if (!clouds_) initClouds();
-    clouds_->setY(-edge - MapClouds::rise - shortfall);
+    clouds_->setY(-std::max(edge + MapClouds::sight, bounds_.top) + MapClouds::sight - MapClouds::rise);
 }
 
 void Map::updateMapBounds() {

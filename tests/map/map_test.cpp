@@ -252,6 +252,10 @@ TEST_F(MapTest, AfterAWinTheMarkerWaitsWalksAndOpensTheNextLevel) {
     EXPECT_FALSE(map().touchable());
     driver.run(0.5 - frame);
     EXPECT_FALSE(Map::IS_LEVEL_INFO_SHOWN);
+        const auto clouds = [this] { return driver.find("clouds")->boundsIn(rt::stage()).bottom(); };
+        const double before = clouds();
+        driver.pinch({width / 2.0, height / 2.0}, 1.001);
+        EXPECT_NEAR(clouds(), before, 5);
     driver.run(frame);
     EXPECT_EQ(marker.position(), anchorAt(21));
     EXPECT_TRUE(Map::IS_LEVEL_INFO_SHOWN);
