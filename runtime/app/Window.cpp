@@ -17,7 +17,6 @@ namespace rt {
 namespace {
 
 constexpr double zoomOfNotch = 1.1;
-constexpr int framesOfZoom = 15;
 constexpr int smallestSide = 280;      // points at the usual density; below that no text can be read
 constexpr double shareOfDisplay = 0.9; // leaves room for the title bar
 
@@ -132,7 +131,6 @@ void Window::pump(App& app) {
     SDL_Event event;
     while (SDL_PollEvent(&event)) guarded("input", [&] { take(app, event); });
     guarded("input", [this] { sendMoves(); });
-    if (zoomRests_ > 0 && --zoomRests_ == 0) zoom(0);
 }
 
 void Window::take(App& app, const SDL_Event& event) {
@@ -219,8 +217,7 @@ Point Window::pixels(int x, int y) const {
 void Window::zoom(double notches) {
     int x = 0, y = 0;
     SDL_GetMouseState(&x, &y);
-    if (notches != 0) zoomRests_ = framesOfZoom;
-    stage().pinch(pixels(x, y), std::pow(zoomOfNotch, notches), notches == 0);
+    stage().zoom(pixels(x, y), std::pow(zoomOfNotch, notches));
 }
 
 } // namespace rt

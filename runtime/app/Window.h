@@ -50,7 +50,6 @@ private:
     std::vector<std::int64_t> fingers_;        // system ids; the place + 1 is the stage's id
     std::vector<std::pair<int, Point>> moves_; // not yet told: a frame has one move for each finger
     bool hasDisplay_ = false, pressed_ = false, uncovered_ = false;
-    int zoomRests_ = 0; // frames until the wheel counts as let go
 };
 
 } // namespace rt

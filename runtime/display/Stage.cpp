@@ -3,9 +3,12 @@
 #include "runtime/gpu/Renderer.h"
 
 #include <algorithm>
+#include <cmath>
 
 namespace rt {
 namespace {
+
+constexpr double stray = 0.03; // share of their distance by which two fingers move that only lie there or tap
 
 void tellThatItLeft(const std::vector<Weak<DisplayObject>>& road, const Touch& now) {
     const DisplayObject& target = *now.target.get();
@@ -56,7 +59,6 @@ void Stage::clear() {
     fingers_.clear();
     hovered_.clear();
     fingerPinch_ = {};
-    pinched_ = {};
     removeChildren(true);
     offAll();
     releaseNow();
@@ -154,31 +156,32 @@ void Stage::startPinch() {
     if (fingers_.size() != 2) return;
     const Finger &first = fingers_[0], &second = fingers_[1];
     for (const Weak<DisplayObject>& node : first.road) {
-        if (!node || !second.touch.target->isInside(*node.get())) continue;
-        fingerPinch_ = {node, first.touch.id, second.touch.id, (first.touch.global - second.touch.global).length()};
+        if (!node || !node->hears(PinchEvent::PINCH) || !second.touch.target->isInside(*node.get())) continue;
+        const double distance = std::max((first.touch.global - second.touch.global).length(), 1.0);
+        fingerPinch_ = {node, first.touch.id, second.touch.id, distance, distance};
         return;
     }
 }
 
 void Stage::movePinch(int id, bool ended) {
     if (!fingerPinch_.target || (id != fingerPinch_.first && id != fingerPinch_.second)) return;
-    const Finger *first = finger(fingerPinch_.first), *second = finger(fingerPinch_.second);
+    Finger *first = finger(fingerPinch_.first), *second = finger(fingerPinch_.second);
     if (!first || !second) return;
     const Point a = first->touch.global, b = second->touch.global;
-    const double distance = std::max((a - b).length(), 1.0), before = std::max(fingerPinch_.distance, 1.0);
-    fingerPinch_.distance = distance;
+    const double distance = std::max((a - b).length(), 1.0), before = std::exchange(fingerPinch_.distance, distance);
+    if (std::abs(distance / fingerPinch_.start - 1) > stray) first->touch.cancelled = second->touch.cancelled = true;
     const Weak<DisplayObject> target = fingerPinch_.target;
+    ended = ended || !target->onStage();
     if (ended) fingerPinch_ = {};
     if (!ended && distance == before) return;
     PinchEvent event((a + b) * 0.5, distance / before, ended);
     target->dispatch(event);
 }
 
-void Stage::pinch(Point centre, double factor, bool ended) {
-    if (!pinched_ || !pinched_->onStage()) pinched_ = &under(centre);
-    const Weak<DisplayObject> target = ended ? std::exchange(pinched_, {}) : pinched_;
-    PinchEvent event(centre, factor, ended);
-    target->dispatch(event);
+void Stage::zoom(Point centre, double factor) {
+    const DisplayPtr target = under(centre).shared();
+    target->dispatch(PinchEvent(centre, factor, false));
+    target->dispatch(PinchEvent(centre, 1, true));
 }
 
 } // namespace rt

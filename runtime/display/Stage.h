@@ -28,7 +28,7 @@ public:
     // told an end.
     void touch(int id, TouchPhase phase, Point at); // hover: id 0
     void cancelTouches();
-    void pinch(Point centre, double factor, bool ended); // also sent by itself when two fingers move
+    void zoom(Point centre, double factor); // by the wheel: a pinch of one step
     bool touching() const { return !fingers_.empty(); }
     void sendFrame(); // every object that listens hears FRAME
     void clear();     // frees everything and drops all listeners: a test that starts over
@@ -45,8 +45,8 @@ private:
     };
     struct Pinch {
         Weak<DisplayObject> target;
-        int first = 0, second = 0; // fingers
-        double distance = 0;
+        int first = 0, second = 0;      // fingers
+        double start = 0, distance = 0; // between them
     };
 
     Road roadFrom(DisplayObject* target);
@@ -65,7 +65,6 @@ private:
     Road hovered_;
     Point hoverAt_;
     Pinch fingerPinch_;
-    Weak<DisplayObject> pinched_; // by the wheel
 };
 
 Stage& stage();

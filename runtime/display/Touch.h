@@ -16,7 +16,7 @@ struct Touch {
     int id = mouse;
     TouchPhase phase = TouchPhase::Hover;
     Point global, previousGlobal; // stage pixels; previous: at the last event of this touch
-    bool cancelled = false;       // ended by the system or because its target went: no tap
+    bool cancelled = false;       // ended by the system, or its target went, or it pinches: no tap
     Weak<DisplayObject> target;
 
     Point in(const DisplayObject& space) const;
@@ -37,7 +37,7 @@ public:
     bool hovers() const { return touch.phase == TouchPhase::Hover && !left; }
 };
 
-// Two fingers (or the wheel of a mouse) on one object.
+// Two fingers (or a step of a mouse's wheel) on one object.
 class PinchEvent : public Event {
 public:
     static constexpr const char* PINCH = "pinch"; // bubbles; listen on the object whose pinches count

@@ -106,7 +106,7 @@ void Map::buildLayers() {
     mapChips_ = layer(*this, "mapChips", true);
 }
 
-// What misses the buttons is the map's own touch: a location's picture may be replaced under the fingers, and would end a pinch.
+// What misses the buttons is the map's own touch: a location's picture may be replaced under the fingers.
 rt::DisplayObject* Map::hitTest(rt::Point local) {
     rt::DisplayObject* const hit = Sprite::hitTest(local);
     return hit || !hittable() ? hit : this;

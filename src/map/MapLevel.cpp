@@ -1,6 +1,5 @@
 #include "map/MapLevel.h"
 
-#include "app/Display.h"
 #include "app/Main.h"
 #include "assets/Root3dAsset.h"
 #include "base/TweenHelper.h"
@@ -200,8 +199,7 @@ void MapLevel::onTouch(rt::TouchEvent& event) {
         return placeIcon();
     }
     if (!pressedAt_ || touch.phase == rt::TouchPhase::Hover) return;
-    const bool givenUp =
-        touch.cancelled || Display::isZoom || (touch.global - *pressedAt_).length() > Container::SCROLL_THRESHOLD;
+    const bool givenUp = touch.cancelled || (touch.global - *pressedAt_).length() > Container::SCROLL_THRESHOLD;
     if (!givenUp && !event.ended()) return;
     pressedAt_.reset();
     placeIcon();

@@ -87,7 +87,8 @@ void Map::loadMe(bool fromStore) {
 bool Map::isCurrentLevelEnabled(int) const { return curLevel && curLevel->enabled; }
 
 void Map::onMarkerTouch(rt::TouchEvent& event) {
-    if (locked_ || !curLevel || !event.began()) return;
+    const bool isSecond = drag_ && drag_->finger != event.touch.id; // and may be about to pinch, so its end counts
+    if (locked_ || !curLevel || !(isSecond ? event.ended() && !event.touch.cancelled : event.began())) return;
     SoundManager::playSound(MSound::CLICK);
     showLevelInfo(curLevel->name());
 }

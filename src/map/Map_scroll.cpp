@@ -12,7 +12,6 @@
 #include "map/MapLevel.h"
 #include "map/MapMarker.h"
 #include "map/MapZoom.h"
-#include "runtime/display/Stage.h"
 #include "toolkit/Root3d.h"
 
 #include <algorithm>
@@ -72,12 +71,11 @@ void Map::goToLevel(int level, bool now) {
 void Map::onTouch(rt::TouchEvent& event) {
     const rt::Touch& touch = event.touch;
     const bool leads = drag_ && drag_->finger == touch.id;
-    if (event.ended() && leads) endDrag();                                 // whatever has begun meanwhile
-    if (event.ended() && !rt::stage().touching()) Display::isZoom = false; // what was pinched may be gone, and tell no end
-    if (Display::isZoom || locked_ || touch.phase == rt::TouchPhase::Hover) return;
-    if (event.began() && (!drag_ || leads)) {
-        mapGo(y(), x()); // stops a glide
-        drag_ = Drag{touch.id, 0, {}};
+    if (event.ended() && leads) endDrag(); // whatever has begun meanwhile
+    if (Display::isZoom || locked_ || frozen_ || touch.phase == rt::TouchPhase::Hover) return;
+    if (!drag_ && !event.ended()) { // it has just come, or is left of a pinch
+        mapGo(y(), x());            // stops a glide
+        drag_ = Drag{touch.id};
         on(FRAME, this, &Map::countDragFrame);
     } else if (event.moved() && leads) {
         const rt::Point way = drag_->rest + touch.movementIn(*Root3d::instance);

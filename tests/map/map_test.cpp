@@ -105,6 +105,29 @@ TEST_F(MapTest, OnlyAShortTapOnAnOpenLevelAsksForIt) {
     EXPECT_TRUE(Map::IS_LEVEL_INFO_SHOWN);
 }
 
+TEST_F(MapTest, TheFingerThatIsLeftOfAPinchOpensNothingAndDragsOn) {
+    openMapAt(50);
+    Connection::levelData = {};
+    const auto touch = [](int finger, rt::TouchPhase phase, rt::Point at) {
+        rt::stage().touch(finger, phase, at);
+        rt::app().step();
+    };
+    for (const auto& [under, way] : {std::pair{"48", 0.0}, {"48", 60.0}, {"marker", 0.0}}) {
+        const rt::Point thumb = driver.at(under);
+        touch(1, rt::TouchPhase::Began, middle);
+        touch(2, rt::TouchPhase::Began, thumb);
+        touch(1, rt::TouchPhase::Moved, middle + rt::Point{0, 100});
+        touch(1, rt::TouchPhase::Ended, middle + rt::Point{0, 100});
+        const double before = map().y();
+        for (const double share : {0.5, 1.0})
+            if (way > 0) touch(2, rt::TouchPhase::Moved, thumb - rt::Point{0, share * way});
+        touch(2, rt::TouchPhase::Ended, thumb - rt::Point{0, way});
+        driver.run(1.2);
+        EXPECT_EQ(askedLevel(), 0);
+        EXPECT_EQ(map().y() < before, way > 0);
+    }
+}
+
 TEST_F(MapTest, TheMarkerAsksForThePlayersLevelButNotWithoutALife) {
     openMapAt(5);
     Main::player.life = 0;

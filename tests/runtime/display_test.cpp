@@ -240,4 +240,20 @@ TEST_F(Fingers, TwoFingersPinchWhatLiesUnderBoth) {
     EXPECT_TRUE(ended) << "the game went to the background";
 }
 
+TEST_F(Fingers, WhoPinchesDoesNotTap) {
+    const auto map = stage().content().add(make<Quad>(200, 100));
+    listen(*map, "map");
+    for (const auto& [pinches, way, told] :
+         {std::tuple{false, 40.0, "map ended; "}, {true, 2.0, "map ended; "}, {true, 40.0, "map ended cancelled; "}}) {
+        if (pinches) map->on(PinchEvent::PINCH, forever(), [] {});
+        stage().touch(1, TouchPhase::Began, {50, 50});
+        stage().touch(2, TouchPhase::Began, {150, 50});
+        stage().touch(2, TouchPhase::Moved, {150 + way, 50});
+        takeHeard();
+        stage().touch(1, TouchPhase::Ended, {50, 50}); // it lay still
+        EXPECT_EQ(takeHeard(), told) << way;
+        stage().touch(2, TouchPhase::Ended, {150 + way, 50});
+    }
+}
+
 } // namespace

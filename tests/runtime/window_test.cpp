@@ -201,6 +201,20 @@ TEST_F(WindowTest, TheMouseIsATouchWithOneMoveAFrame) {
     EXPECT_EQ(told, "hover0:10,10 began0:10,10 moved0:24,10 moved0:50,10 ended0:60,10 ");
 }
 
+TEST_F(WindowTest, AStepOfTheWheelIsAWholePinch) {
+    stage().on(PinchEvent::PINCH, forever(), [this](Event& event) {
+        const auto& pinch = static_cast<PinchEvent&>(event);
+        told += pinch.ended ? "ended " : fmt::format("{:.2f} ", pinch.factor);
+    });
+    for (const float notches : {2.F, -0.5F}) {
+        SDL_Event wheel = empty(SDL_MOUSEWHEEL);
+        wheel.wheel.preciseY = notches;
+        push(wheel);
+    }
+    app().step();
+    EXPECT_EQ(told, "1.21 ended 0.95 ended ");
+}
+
 TEST_F(WindowTest, FingersGetTheLowestFreeNumber) {
     hearTouches();
     finger(SDL_FINGERDOWN, 7001, 0.1f, 0.1f);
