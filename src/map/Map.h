@@ -100,7 +100,6 @@ private:
     struct Drag {
         int finger;
         int frames = 0;
-        rt::Point rest; // of its way: less than a unit, which the target does not know of yet
     };
 
     void buildLayers();
@@ -151,7 +150,7 @@ private:
     std::shared_ptr<rt::FrameClip> currentShine_, touchShine_; // each goes from button to button
     bool touchShineFades_ = false;
 
-    rt::Point target_; // whole units
+    rt::Point target_;
     Bounds bounds_;
     std::optional<int> visibleLocation_; // at the screen's upper edge; none: no pictures are built
     int minActiveLevel_ = 1, maxActiveLevel_ = 0;

@@ -6,6 +6,7 @@
 #include "runtime/display/Touch.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace hollyfen {
 namespace {
@@ -37,20 +38,16 @@ void MapZoom::prepare() {
 }
 
 void MapZoom::onPinch(rt::PinchEvent& event) {
-    Display::isZoom = !event.ended;
+    const bool begins = !std::exchange(Display::isZoom, !event.ended);
     if (event.ended) return;
-    const double before = Dim::mapScale;
-    Dim::mapScale = std::clamp(before * event.factor, Dim::minMapScale, Dim::maxMapScale);
+    Map& map = Map::getInstance();
+    if (begins) held_ = map.toLocal(event.centre);
+    Dim::mapScale = std::clamp(Dim::mapScale * event.factor, Dim::minMapScale, Dim::maxMapScale);
     container_->setScale(Dim::mapScale);
 
-    Map& map = Map::getInstance();
-    if (Dim::mapScale != before) {
-        // By how much the container would have to move for the point between the fingers to stay where it is.
-        const rt::Point fingers = container_->parent() ? container_->parent()->toLocal(event.centre) : event.centre;
-        const rt::Point shift = fingers * (1 - event.factor);
-        map.updateMapBounds(); // those of the old zoom would let an edge of the pictures show
-        map.mapGo(map.y() + shift.y / Dim::mapScale, map.x() + shift.x / Dim::mapScale, true);
-    }
+    const rt::Point place = container_->toLocal(event.centre) - held_;
+    map.updateMapBounds(); // those of the old zoom would let an edge of the pictures show
+    map.mapGo(place.y, place.x, true);
     map.updateMapBounds();
 }
 

@@ -22,6 +22,7 @@ private:
     void onPinch(rt::PinchEvent& event);
 
     rt::SpritePtr container_;
+    rt::Point held_; // what lay between the fingers when they began to pinch: in the map's units
 };
 
 } // namespace hollyfen

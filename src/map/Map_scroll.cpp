@@ -29,7 +29,10 @@ constexpr double smallestNumber = 11;                            // pixels high
 std::string pictureName(int location) { return Root3dAsset::TEXTURE_MAP_ + std::to_string(location); }
 
 // A sixth of what is left, and at least one unit: it ends exactly on the target.
-double glideStep(double left) { return left > 0 ? std::ceil(left / 6) : std::floor(left / 6); }
+double glideStep(double left) {
+    if (std::abs(left) < 1) return left;
+    return left > 0 ? std::ceil(left / 6) : std::floor(left / 6);
+}
 
 } // namespace
 
@@ -38,8 +41,8 @@ double glideStep(double left) { return left > 0 ? std::ceil(left / 6) : std::flo
 void Map::mapGo(double y, double x, bool now, bool keepTarget) {
     on(FRAME, this, &Map::glide);
     if (!keepTarget) {
-        target_.y = std::trunc(std::max(std::trunc(bounds_.top), std::min(y, bounds_.bottom)));
-        target_.x = std::trunc(std::max(bounds_.left, std::min(x, bounds_.right)));
+        target_.y = std::max(bounds_.top, std::min(y, bounds_.bottom));
+        target_.x = std::max(bounds_.left, std::min(x, bounds_.right));
     }
     if (now) setPosition(target_.x, target_.y);
     if (now || visibleLocation_ != locationAtTop()) cull();
@@ -47,7 +50,7 @@ void Map::mapGo(double y, double x, bool now, bool keepTarget) {
 
 void Map::glide() {
     const rt::Point left = target_ - position();
-    if (std::abs(left.x) < 1 && std::abs(left.y) < 1) return off(FRAME, this, &Map::glide);
+    if (left == rt::Point()) return off(FRAME, this, &Map::glide);
     setPosition(x() + glideStep(left.x), y() + glideStep(left.y));
     if (visibleLocation_ != locationAtTop()) mapGo(y(), x(), false, true);
 }
@@ -78,10 +81,8 @@ void Map::onTouch(rt::TouchEvent& event) {
         drag_ = Drag{touch.id};
         on(FRAME, this, &Map::countDragFrame);
     } else if (event.moved() && leads) {
-        const rt::Point way = drag_->rest + touch.movementIn(*Root3d::instance);
-        const rt::Point whole{std::trunc(way.x), std::trunc(way.y)};
-        drag_->rest = way - whole;
-        mapGo(target_.y + whole.y, target_.x + whole.x);
+        const rt::Point way = touch.movementIn(*Root3d::instance);
+        mapGo(target_.y + way.y, target_.x + way.x);
     }
     marker_->destroyTimer();
     opening_.reset(); // he looks round

@@ -194,7 +194,8 @@ TEST_F(MapTest, OnlyTheLevelThatWasTappedLastOpensItsWindow) {
 
 TEST_F(MapTest, ItFollowsTheFingerAndGlidesExactlyOntoItsTarget) {
     openMapAt(50);
-    const double start = map().y();
+    const double start = 2000;
+    map().mapGo(start, map().x(), true);
     map().mapGo(start + 100, map().x());
     for (const double way : {17, 31, 43}) {
         driver.run(frame);
@@ -203,15 +204,15 @@ TEST_F(MapTest, ItFollowsTheFingerAndGlidesExactlyOntoItsTarget) {
     driver.run(1);
     EXPECT_EQ(map().y() - start, 100);
 
-    driver.swipe({40, 1000}, {40, 1000 - 100.5 * Root3d::instance->scaleX()}, 3); // less than a unit in each frame
+    driver.swipe({40, 1000}, {40, 1000 - 100 * Root3d::instance->scaleX()}, 3); // less than a unit in each frame
     driver.run(1);
-    EXPECT_EQ(map().y(), start);
+    EXPECT_NEAR(map().y(), start, 0.01);
 }
 
 TEST_F(MapTest, OnlyTheLocationsNearTheScreenAreBuiltAndTheCloudsEndTheWay) {
     openMapAt(120);
     map().mapGo(1e6, 0, true);
-    EXPECT_EQ(map().y(), 8 * 760 + 168);
+    EXPECT_NEAR(map().y(), 8 * 760 + 168.9, 0.1);
     EXPECT_EQ(builtLocations(driver).substr(0, 2), "98");
     EXPECT_TRUE(map().getMapLevelByID(120)->updated());
     EXPECT_FALSE(map().getMapLevelByID(60)->updated());
@@ -221,7 +222,7 @@ TEST_F(MapTest, OnlyTheLocationsNearTheScreenAreBuiltAndTheCloudsEndTheWay) {
 
     map().mapGo(0, 0);
     driver.run(2);
-    EXPECT_EQ(map().y(), int(Dim::H_S / Dim::mapScale));
+    EXPECT_NEAR(map().y(), Dim::H_S / Dim::mapScale, 1);
     EXPECT_TRUE(builtLocations(driver).ends_with("1"));
     EXPECT_LE(builtLocations(driver).size(), 2u);
     EXPECT_FALSE(map().getMapLevelByID(120)->getTextField());
@@ -231,11 +232,30 @@ TEST_F(MapTest, OnlyTheLocationsNearTheScreenAreBuiltAndTheCloudsEndTheWay) {
     EXPECT_EQ(map().getMapLevelByID(120)->shine->childCount(), 1) << "its light is back";
 }
 
+TEST_F(MapTest, WhatLiesBetweenTheFingersStaysThere) {
+    openMapAt(50);
+    map().mapGo(map().y() - 500, map().x(), true);
+    const rt::Point thumb = middle - rt::Point{0, 100}, way{0.4, 1}; // in small steps, beyond the largest zoom and back
+    rt::Point finger = middle + rt::Point{0, 100};
+    rt::stage().touch(1, rt::TouchPhase::Began, thumb);
+    rt::stage().touch(2, rt::TouchPhase::Began, finger);
+    const rt::Point held = map().toLocal(middle);
+    for (int step = 0; step < 600; ++step) {
+        finger = finger + way * (step < 300 ? 1 : -1);
+        rt::stage().touch(2, rt::TouchPhase::Moved, finger);
+        ASSERT_LT((map().toGlobal(held) - (thumb + finger) * 0.5).length(), 1) << "pixels, at a zoom of " << Dim::mapScale;
+    }
+}
+
 TEST_F(MapTest, NoZoomAndNoScreenShowsAnEdgeOfThePictures) {
     openMapAt(2);
     for (const auto& [width, height] : {std::pair{1080, 1920}, {1920, 1080}, {1080, 2520}}) {
         driver.resize(width, height);
         driver.run(1);
+        const auto clouds = [this] { return driver.find("clouds")->boundsIn(rt::stage()).bottom(); };
+        const double before = clouds();
+        driver.pinch({width / 2.0, height / 2.0}, 1.001);
+        EXPECT_NEAR(clouds(), before, 5);
         for (const double factor : {3.0, 0.3}) {
             for (const double corner : {-1e6, 1e6}) {
                 map().mapGo(corner, corner, true);
@@ -275,10 +295,6 @@ TEST_F(MapTest, AfterAWinTheMarkerWaitsWalksAndOpensTheNextLevel) {
     EXPECT_FALSE(map().touchable());
     driver.run(0.5 - frame);
     EXPECT_FALSE(Map::IS_LEVEL_INFO_SHOWN);
-        const auto clouds = [this] { return driver.find("clouds")->boundsIn(rt::stage()).bottom(); };
-        const double before = clouds();
-        driver.pinch({width / 2.0, height / 2.0}, 1.001);
-        EXPECT_NEAR(clouds(), before, 5);
     driver.run(frame);
     EXPECT_EQ(marker.position(), anchorAt(21));
     EXPECT_TRUE(Map::IS_LEVEL_INFO_SHOWN);
