@@ -105,9 +105,9 @@ void StuckManager::setStuckList(const Value& list) {
         else
             Log::w("StuckManager.setStuckList: List of stuck friends is not valid, broken object=" + rt::json::write(entry));
     }
-    // After another login the same friends are new records, which bear no mark yet.
+    // After another login the same friends are new records, with marks from an earlier list or with none.
     const bool isMarked = marked_.lock() == FriendsManager::instance().me;
-    if (std::ranges::equal(fresh, stuck_, {}, &Stuck::uid, &Stuck::uid) && (isMarked || fresh.empty())) return;
+    if (isMarked && std::ranges::equal(fresh, stuck_, {}, &Stuck::uid, &Stuck::uid)) return;
     stuck_ = std::move(fresh);
     marked_ = FriendsManager::instance().me;
     for (const SocApiUserPtr& user : FriendsManager::instance().allFriends()) user->jammed = false;
