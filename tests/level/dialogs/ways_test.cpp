@@ -820,8 +820,13 @@ TEST_F(Ways, HelpAgainstTheBossCostsWhatItSaysAlsoWhenASaleOrTheSubscriptionEnds
     playToTheEnd();
     const auto& offer = await<BossLevelFailedLastChanceDialog>().getChild<ButtonWithPrice>("buy_button");
     EXPECT_EQ(offer.price(), "4");
+    const rt::Point finger = driver.at("buy_button");
+    driver.hold(finger);
     sell("[]");
     EXPECT_EQ(offer.price(), "29");
+    driver.release(finger);
+    driver.run(1);
+    EXPECT_EQ(Main::player.coins(), 100) << "he has pressed on 4";
 }
 
 TEST_F(Ways, AFriendsListOutlastsTheNetworkAndTheTurnOfTheScreen) {
