@@ -75,6 +75,22 @@ TEST_F(StuckFriends, HangInTheirWebsAlsoAfterAnOutageAndNewOnesStandBesideThem) 
     EXPECT_EQ(Main::player.coins(), 30) << "what else a login tells must not come into the middle of play";
 }
 
+TEST_F(StuckFriends, AreFreeWhenNobodyIsStuckAlsoIfTheyWereMissingFromALoad) {
+    openMapWithTomStuck();
+    const auto isStuckAfterLoadOf = [](const std::string& id) {
+        FriendsManager& friends = FriendsManager::instance();
+        friends.reset();
+        friends.me = std::make_shared<SocApiUser>();
+        const auto user = std::make_shared<SocApiUser>();
+        user->network_id = id;
+        friends.addAppFriend(user);
+        StuckManager::instance().setStuckList(Value::list());
+        return user->jammed;
+    };
+    EXPECT_FALSE(isStuckAfterLoadOf("100002"));
+    EXPECT_FALSE(isStuckAfterLoadOf(tom));
+}
+
 TEST_F(StuckFriends, OneWhomAnotherHasHelpedIsFreedWithOtherWords) {
     openMapWithTomStuck();
     accountOf(tom).remove("jammed");
