@@ -12,6 +12,7 @@ namespace {
 
 constexpr double leastAlpha = 1.0 / 512; // nothing of it would reach the screen
 constexpr double bigQuad = 256 * 256; // pixels from which drawing without blending, or with the plainest program, pays for a call
+constexpr double tiny = 0.21;         // of its size: from here on a copy of half the size would leave out pixels
 constexpr int spareStep = 64, spareFrames = 60;
 constexpr std::array<float, 20> sameColors{1, 0, 0, 0, 0, 0, 1, 0, 0, 0, 0, 0, 1, 0, 0, 0, 0, 0, 1, 0};
 
@@ -249,7 +250,8 @@ void Canvas::drawTexture(const Texture& texture, const Matrix& place, const Rect
     const double down = std::hypot(place.c, place.d) * shown.height / part.height;
     const bool shrinks = std::min(across, down) < 1; // whole pixels would go missing
     Sampling sampling = smooth || shrinks ? Sampling::Smooth : Sampling::Exact;
-    if (smooth && pixels < part.width * part.height / 4 && storage.reduced()) sampling = Sampling::Small;
+    if (smooth && pixels < part.width * part.height / 4 && storage.reduced())
+        sampling = std::max(across, down) < tiny ? Sampling::Tiny : Sampling::Small;
     if (pixels >= bigQuad && pixelForPixel(place, shown, part)) sampling = Sampling::Exact; // the same picture for half the work
     const Rect at{part.x / storage.width, part.y / storage.height, part.width / storage.width, part.height / storage.height};
     if (!storage.cover.empty() && place.upright()) {

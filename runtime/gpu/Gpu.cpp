@@ -194,11 +194,15 @@ bool Gpu::start() {
     for (GLuint i = 0; i < 4; ++i) glEnableVertexAttribArray(i);
     glGenBuffers(1, &indices_);
     glGenSamplers(GLsizei(std::size(samplers_)), samplers_);
-    for (const Sampling sampling : {Sampling::Exact, Sampling::Smooth, Sampling::Small}) {
+    for (const Sampling sampling : {Sampling::Exact, Sampling::Smooth, Sampling::Small, Sampling::Tiny}) {
         const GLuint sampler = samplers_[int(sampling)];
         const GLint near = sampling == Sampling::Exact ? GL_NEAREST : GL_LINEAR;
         glSamplerParameteri(sampler, GL_TEXTURE_MAG_FILTER, near);
-        glSamplerParameteri(sampler, GL_TEXTURE_MIN_FILTER, sampling == Sampling::Small ? GL_LINEAR_MIPMAP_NEAREST : near);
+        const bool fromCopy = sampling == Sampling::Small || sampling == Sampling::Tiny;
+        glSamplerParameteri(sampler, GL_TEXTURE_MIN_FILTER, fromCopy ? GL_LINEAR_MIPMAP_NEAREST : near);
+        if (fromCopy) // always the same one: the driver would choose the smaller one too early, and blur
+            for (GLenum end : {GL_TEXTURE_MIN_LOD, GL_TEXTURE_MAX_LOD})
+                glSamplerParameteri(sampler, end, sampling == Sampling::Small ? 1 : 2);
         for (GLenum wrap : {GL_TEXTURE_WRAP_S, GL_TEXTURE_WRAP_T}) glSamplerParameteri(sampler, wrap, GL_CLAMP_TO_EDGE);
     }
     glDisable(GL_DITHER);

@@ -20,8 +20,8 @@ struct ShaderKind {
     int index() const { return int(many) | int(colors) << 1 | int(masked) << 2; }
 };
 
-// Small: smooth, from the reduced copies that a texture has for being shown at less than half its size.
-enum class Sampling { Exact, Smooth, Small };
+// Small, Tiny: smooth, from the copies that a texture has of half and of a quarter its size.
+enum class Sampling { Exact, Smooth, Small, Tiny };
 
 struct Program {
     GLuint name = 0;
@@ -82,7 +82,7 @@ private:
     bool software_ = false, blueFirst_ = false;
     int largestTexture_ = 2048, multisampled_ = 0;
     Program programs_[8];
-    GLuint white_ = 0, samplers_[3] = {}, vertexArray_ = 0, indices_ = 0;
+    GLuint white_ = 0, samplers_[4] = {}, vertexArray_ = 0, indices_ = 0;
     std::size_t indexedQuads_ = 0;
     std::vector<std::uint64_t> versions_; // by the texture's name
     std::uint64_t lastVersion_ = 0;

@@ -9,7 +9,7 @@ namespace assetc {
 
 namespace {
 
-constexpr int margin = 1; // around each region, filled with its own edge: smoothing looks that far
+constexpr int margin = 2; // around each region, filled with its own edge: smoothing looks that far, also in the half-sized copy
 
 } // namespace
 
