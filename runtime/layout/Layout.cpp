@@ -370,7 +370,10 @@ int drawLinkedPictures(bool anew) {
     const auto keep = [&](const std::string& name, const std::function<Bitmap()>& draw) {
         if (name.empty() || !names.insert(name).second || (!anew && fs::exists(target / name, error))) return;
         const fs::path unfinished = target / (name + ".unfinished"); // never half a picture under the right name
-        std::ofstream(unfinished, std::ios::binary) << draw().png();
+        std::ofstream file(unfinished, std::ios::binary);
+        file << draw().png();
+        file.close();
+        if (!file) throw std::runtime_error("cannot write " + unfinished.string());
         fs::rename(unfinished, target / name, error);
         ++drawn;
     };
