@@ -206,13 +206,13 @@ TEST_F(WindowTest, AStepOfTheWheelIsAWholePinch) {
         const auto& pinch = static_cast<PinchEvent&>(event);
         told += pinch.ended ? "ended " : fmt::format("{:.2f} ", pinch.factor);
     });
-    for (const float notches : {2.F, -0.5F}) {
+    for (const int notches : {2, -1}) {
         SDL_Event wheel = empty(SDL_MOUSEWHEEL);
-        wheel.wheel.preciseY = notches;
+        wheel.wheel.preciseY = float(wheel.wheel.y = notches); // newer libraries make the one from the other
         push(wheel);
     }
     app().step();
-    EXPECT_EQ(told, "1.21 ended 0.95 ended ");
+    EXPECT_EQ(told, "1.21 ended 0.91 ended ");
 }
 
 TEST_F(WindowTest, FingersGetTheLowestFreeNumber) {
