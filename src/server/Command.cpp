@@ -152,7 +152,9 @@ void Connection::Command::refuse() {
     dropDoubt();
     Log::e("[Connection] the server answered with an error ::", name);
     const auto& call = outcome_.refused ? outcome_.refused : outcome_.failed;
-    end([&call] { rt::guarded("refused command", call); });
+    end([&call] {
+        if (call) rt::guarded("refused command", call);
+    });
 }
 
 void Connection::Command::fail() {
