@@ -7,12 +7,13 @@
 #include "map/Map.h"
 #include "map/RoadBlockFriendItem.h"
 #include "shop/PurchaseProofPopUp.h"
+#include "shop/ShopParts.h"
 #include "social/FriendsManager.h"
 #include "social/Login.h"
 #include "social/SocNetworkButtonMobile.h"
 #include "social/mail/InviteFriendsDialog.h"
 #include "social/mail/SendOpenLocationRequestDialog.h"
-#include "toolkit/buttons/ButtonWithPrice.h"
+#include "toolkit/buttons/Button.h"
 
 namespace hollyfen {
 namespace {
@@ -63,7 +64,7 @@ void RoadBlockDialog::offerPurchase() {
     const ShopListItems::Item opening = ShopListItems::getInstance().getBoosterById(ShopListItems::LOCATION);
     setTextOf("desc_text_buy", LangManager::get("desc_text_buy"));
     if (!opening) return getChild("buy_button").setVisible(false);
-    getChild<ButtonWithPrice>("buy_button").setPrice(std::to_string(opening->getPrice()));
+    followPrice(*this, "buy_button", opening);
     onPress("buy_button", LangManager::get("button_buy"), [opening] {
         PurchaseProofPopUp::instance().proof(*opening, [] {
             Map::getInstance().updateMap();
