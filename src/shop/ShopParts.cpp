@@ -31,9 +31,12 @@ rt::TexturePtr packPicture(const rt::Value& pack) {
 }
 
 void showGold(const Container& window, int gold) {
-    const auto& plate = window.getChild<Container>("coinsBalance");
-    plate.setTextOf("tfCoinsAvailableLabel", LangManager::get("available_text"));
-    plate.setTextOf("tfCoinsAvailable", std::to_string(gold));
+    auto& line = window.getChild<Container>("coinsBalance").getChild<Container>("line");
+    auto& label = line.getChild<rt::Text>("tfCoinsAvailableLabel");
+    auto& amount = line.getChild<rt::Text>("tfCoinsAvailable");
+    label.setText(LangManager::get("available_text"));
+    amount.setText(std::to_string(gold));
+    line.setX(-(label.x() + label.textBounds().left() + amount.x() + amount.textBounds().right()) / 2); // the middle of both
 }
 
 void followGold(const Container& window) {

@@ -131,8 +131,10 @@ TEST_F(Shop, EveryOpenWindowShowsTheGoldOfARefund) {
     Connection::sendSaveToMobServer(false, {}, Connection::MOBILE_METHOD_MONEY_BACK);
     driver.run(1);
     EXPECT_EQ(windows(), "ShopDialog PurchaseProofPopUp BuySeedsPopup");
-    for (const auto& window : Dialog::createdDialogs())
-        EXPECT_EQ(window->getChild<Container>("coinsBalance").getChild<rt::Text>("tfCoinsAvailable").text(), "140");
+    for (const auto& window : Dialog::createdDialogs()) {
+        const auto& plate = window->getChild<Container>("coinsBalance").getChild<Container>("line");
+        EXPECT_EQ(plate.getChild<rt::Text>("tfCoinsAvailable").text(), "140");
+    }
 }
 
 TEST_F(Shop, TheBankHaltsARunningCountdownUntilItCloses) {
