@@ -66,17 +66,18 @@ void BuySeedsPopup::fill() {
     onPress("btnOk", LangManager::get("button_ok"), [this] { hide(); });
 }
 
-// In one line, all in sight: more than there is room for become smaller.
+// In one line, all in sight: each fills its share of the room, and stands in its middle.
 void BuySeedsPopup::listPacks(const std::vector<rt::Value>& packs) {
     auto& room = getChild<rt::Holder>("packs");
-    const auto line = room.add(rt::make<rt::Sprite>());
+    const bool upright = Dim::isPortrait();
+    rt::Rect share{0, 0, room.boxWidth(), room.boxHeight()};
+    (upright ? share.height : share.width) /= double(packs.size());
     for (const rt::Value& pack : packs) {
-        const rt::Rect taken = line->localBounds();
-        const auto item = line->add(rt::make<SeedPackItem>(pack, [this, pack] { buy(pack); }));
-        Dim::isPortrait() ? item->setY(taken.bottom()) : item->setX(taken.right());
+        const auto item = room.add(rt::make<SeedPackItem>(pack, [this, pack] { buy(pack); }));
+        item->setScale(std::min(share.width / item->width(), share.height / item->height()));
+        item->setPosition(share.centre().x - item->width() / 2, share.centre().y - item->height() / 2);
+        upright ? share.y += share.height : share.x += share.width;
     }
-    line->setScale(std::min({1.0, room.boxWidth() / line->width(), room.boxHeight() / line->height()}));
-    line->setPosition(std::floor((room.boxWidth() - line->width()) / 2), std::floor((room.boxHeight() - line->height()) / 2));
 }
 
 void BuySeedsPopup::onShow() {
