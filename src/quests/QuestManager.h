@@ -49,7 +49,7 @@ public:
     rt::Value getQuestConf(int id) const;                 // or an empty record
     bool isPassed(int id) const;
     bool hasQuestState(int state) const;
-    std::vector<std::shared_ptr<rt::DisplayObject>> questsList; // the icons on the map
+    std::vector<std::shared_ptr<rt::DisplayObject>> questsList; // the icons on the map, without their arrows
 
     // -- QuestManager_tracking.cpp: what the game reports, by the keys of QuestEvent
 

@@ -57,7 +57,7 @@ void leaveBoosterPositions() {
     HelperHF::pickIsInRightPosition = HelperHF::locustIsInRightPosition = HelperHF::catIsInRightPosition = false;
 }
 
-// What only moves within its hole, as a quest's icon does with its arrow, would make that swell and shrink without end.
+// What only moves within its hole, as an icon that is pressed, would make that shrink and swell.
 bool fits(const rt::Rect& item, const rt::Rect& hole) {
     const rt::Rect room = hole.grown(unnoticedShift);
     return room.contains({item.left(), item.top()}) && room.contains({item.right(), item.bottom()});

@@ -44,7 +44,7 @@ void QuestsListView::updateList() {
 
     quests.questsList.clear();
     for (const Icon& icon : icons_) {
-        quests.questsList.push_back(icon.view);
+        quests.questsList.push_back(icon.view->bg);
         if (icon.view->quest().quest_id == HelperHF::QUEST_TUTORIAL_LEVEL) tutorialArmed_ |= HelperHF::needTutorQuest();
     }
 }
