@@ -41,7 +41,7 @@ rt::PicturePtr pictureOf(std::string_view name, double size = 1) {
 } // namespace
 
 BasketBall::Layout BasketBall::layout() const {
-    return {"basket_back", "basket_front", {cell, 1.7 * cell}, {cell, 0}, {cell, 0}};
+    return {"basket_back", "basket_front", {cell, 1.67 * cell}, {cell, 0}, {cell, 0}};
 }
 
 void BasketBall::created() {

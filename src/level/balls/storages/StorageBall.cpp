@@ -31,9 +31,9 @@ void StorageBall::fillItemsList(const LevelData::Storage& config) {
 
 StorageBall::StickerPlace StorageBall::getStickersMock(std::size_t item) const {
     static constexpr StickerPlace MOCK_STICKERS[][MOST_KINDS] = {
-        {{1.3, {0, 0}}},
-        {{1.2, {-18, 0}}, {1.2, {18, 0}}},
-        {{1, {-32, 0}}, {1.2, {0, -8}}, {1, {32, 0}}},
+        {{1, {0, 0}}},
+        {{1, {-18, 0}}, {1, {18, 0}}},
+        {{1, {-33, 0}}, {1, {0, 0}}, {1, {33, 0}}},
     };
     return placeOf(MOCK_STICKERS, item);
 }
