@@ -17,7 +17,7 @@ namespace {
 
 constexpr double pulseGrowth = 0.1, pulseSeconds = 0.3;
 constexpr int pulses = 4;
-constexpr int checkInset = 5; // from the lower right corner of its place
+constexpr double checkCorner = 43; // of a target's place, on both axes
 
 // Over the icon's aura and splash, which reach into it.
 void raiseLabel(const CounterPanel::Counter& counter) {
@@ -48,7 +48,6 @@ void CounterPanel::createCounterPanel(const std::vector<rt::Sprite*>& places, rt
 
 void CounterPanel::showTarget(const RequiredItemVO& item, rt::Sprite& place) {
     Counter& counter = counters_[item.key];
-    counter.checkCorner = int(place.height()) - checkInset;
     counter.image = place.add(makeTargetIcon(item)).get();
     counter.image->setScale(ELEMENT_SCALE);
     counter.image->setPosition(ELEMENT_SIZE, ELEMENT_SIZE);
@@ -56,7 +55,7 @@ void CounterPanel::showTarget(const RequiredItemVO& item, rt::Sprite& place) {
     if (rt::DisplayObject* const check = place.childNamed("check")) check->setVisible(false);
     if (bossPanel) return;
     counter.check = place.add(rt::make<CheckmarkCounter>()).get();
-    counter.check->setPosition(counter.checkCorner, counter.checkCorner);
+    counter.check->setPosition(checkCorner, checkCorner);
     counter.check->setTouchable(false);
     counter.check->setVisible(false);
     counter.label = dynamic_cast<rt::BitmapText*>(place.childNamed("count_text"));
@@ -107,8 +106,7 @@ void CounterPanel::finish(const Counter& counter) {
 }
 
 void CounterPanel::placeCheckmark(const Counter& counter) {
-    const double corner = counter.checkCorner;
-    const rt::Point place = counter.image->parent()->convert({corner, corner}, *checkmarksContainer);
+    const rt::Point place = counter.image->parent()->convert({checkCorner, checkCorner}, *checkmarksContainer);
     counter.check->setPosition(place.x, place.y);
 }
 

@@ -29,7 +29,6 @@ public:
         rt::Sprite* image = nullptr;       // the icon with its auras
         rt::BitmapText* label = nullptr;   // none on a boss level, as the next
         CheckmarkCounter* check = nullptr; // shown once the target is met
-        int checkCorner = 0;               // where that lies in the target's place, on both axes
         std::shared_ptr<CollectHitAnimation> splash;
     };
 
