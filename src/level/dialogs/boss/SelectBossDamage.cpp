@@ -62,7 +62,7 @@ void SelectBossDamage::fill() {
     setTextOf("header", LangManager::get("boss_damage"));
     if (hasChild("title_text")) setTextOf("title_text", LangManager::get("boss_damage_desc"));
     for (int damage = 0; damage < optionCount; ++damage) {
-        setTextOf(named("damag_text_", damage), damage ? named("+", damage) : LangManager::get("no") + " ");
+        setTextOf(named("damag_text_", damage), damage ? named("+", damage) : LangManager::get("no"));
         setTextOf(named("extra_damage_text_", damage), LangManager::get(options[damage].descriptionKey));
         onPress(named("damag", damage), LangManager::get("button_continue"), [this, damage] { choose(damage); });
     }
