@@ -42,7 +42,10 @@ int scoreIn(const rt::Value& table, const std::string& id) {
 } // namespace
 
 // The permission that it would ask for exists only on Facebook.
-bool TopFriendsPanel::hasAnythingToShow() { return Login::isPossible() && (!PellSocApi::isRUSoc() || seesFriends()); }
+bool TopFriendsPanel::hasAnythingToShow() {
+    if (seesFriends()) return !FriendsManager::instance().appFriends().empty();
+    return Login::isPossible() && !PellSocApi::isRUSoc();
+}
 
 std::shared_ptr<TopFriendsPanel> TopFriendsPanel::factory(const rt::Value& level, bool afterLevel) {
     return rt::make<TopFriendsPanel>(level, afterLevel);
