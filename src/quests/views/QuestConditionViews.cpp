@@ -13,7 +13,7 @@ namespace hollyfen {
 namespace {
 
 constexpr std::size_t longestLine = 30;            // letters
-constexpr double countWidth = 126, countSize = 48; // it must not reach the count of the picture before
+constexpr double countWidth = 160, countSize = 48; // it must not reach the count of the picture before
 
 std::string itemWord(const QuestConditionItem& condition) {
     if (condition.item_id <= 0) return {};

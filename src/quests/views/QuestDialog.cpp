@@ -30,7 +30,7 @@ constexpr double afterTutorial = 500; // milliseconds
 constexpr int saladQuest = 26, questWithAnEnding = 60;
 constexpr std::string_view keysWithPictures[] = {QuestEvent::ON_FIELD_ITEM, QuestEvent::BUTTER_FLY, QuestEvent::FLOWER,
                                                  QuestEvent::USE_BOOSTER};
-constexpr double pictureStep = 0.75; // in widths of a picture
+constexpr double pictureStep = 0.92; // in widths of a picture
 constexpr double aroundRows = 16;
 constexpr double giverHanging = 0.25; // below its holder
 constexpr double catShift = 12;       // his tail
