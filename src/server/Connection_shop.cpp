@@ -144,6 +144,7 @@ void Connection::buyAtServer(const char* command, const rt::Value& order, const 
         release();
         tellFailure("purchase_failed");
         failed();
+        if (purchase.network != PellSocApi::NO) up(); // he may have spent his gold on another device
     };
     const auto answered = [=](const rt::Value& answer) {
         release();

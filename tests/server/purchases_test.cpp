@@ -282,6 +282,15 @@ TEST_F(Purchases, OneThatTheServerRefusesCostsNothingAndOneThatItOnlyConfirmsIsC
     EXPECT_EQ(Main::player.coins(), 90);
 }
 
+TEST_F(Purchases, ARefusalTellsWhatHeHasSpentOnAnotherDevice) {
+    startLoggedIn({.level = 12, .gold = 200});
+    me()["user"].set("coins", 20);
+    C::buyBoosterForSeeds(item(Item::BOOST_PICK), note("bought"), note("refused"));
+    driver.run(1);
+    EXPECT_EQ(told, "refused ");
+    EXPECT_EQ(Main::player.coins(), 20);
+}
+
 TEST_F(Purchases, AGuestBuysFromWhatHeHasNowAndNotFromHisLastUpload) {
     startAsGuest(12, 200);
     C::emulateBuy(Item::BOOST_CAT, note("given"), true, 2);

@@ -97,6 +97,11 @@ TEST_F(Wheel, StopsOnWhatTheServerHasDrawnFreeOnceADayAndThenForGold) {
     }
     EXPECT_EQ(Main::player.coins(), 5);
     EXPECT_EQ(UserBoosters::getCountById(5), world::itemOf(me(), 5)["count"].integer());
+    Connection::sendSeeds(50);
+    driver.run(2);
+    me()["user"].set("coins", 5); // he has spent it on another device
+    press("btnGold");
+    EXPECT_EQ(textOf("tfCoinsAvailable"), "5");
     press("btnGold");
     EXPECT_EQ(windows(), "WheelDialog BuySeedsPopup");
     back();

@@ -91,6 +91,7 @@ void WheelOfFortuneManager::onRefused(Spin spin, bool ofAction, const rt::Value&
     setData(answer["wheel_prizes"]);
     if (!prizes(ofAction).empty()) useUp(spin);
     Connection::parseResponse(answer);
+    Connection::up(); // he may have spent his gold on another device
 }
 
 void WheelOfFortuneManager::onSpinFailed() { SharedManager::setSetting(store, errorRolling, true); }
