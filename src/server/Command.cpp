@@ -151,10 +151,7 @@ void Connection::Command::refuse() {
     const OneSave together;
     dropDoubt();
     Log::e("[Connection] the server answered with an error ::", name);
-    const auto& call = outcome_.refused ? outcome_.refused : outcome_.failed;
-    end([&call] {
-        if (call) rt::guarded("refused command", call);
-    });
+    rt::guarded("refused command", [this] { end(outcome_.refused ? outcome_.refused : outcome_.failed); });
 }
 
 void Connection::Command::fail() {
