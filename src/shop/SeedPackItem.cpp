@@ -3,10 +3,12 @@
 #include "base/Timestamp.h"
 #include "base/lang/LangManager.h"
 #include "runtime/anim/Clock.h"
+#include "server/Connection.h"
 #include "shop/BuySeedsPopupMobile.h"
 #include "shop/ShopParts.h"
 #include "shop/billing/InAppPurchaseManger.h"
 #include "shop/billing/Product.h"
+#include "toolkit/buttons/Button.h"
 
 #include <cmath>
 
@@ -17,9 +19,11 @@ void SeedPackItem::created() {
     setName(Product::ofPack(pack_));
     showPictureIn(*this, "picture", packPicture(pack_));
     setTextOf("title", LangManager::get(pack_["title"].text()));
-    onPress("btnBuy", InAppPurchaseManger::priceOf(name())->text, onChosen_);
+    onPress("btnBuy", InAppPurchaseManger::priceOf(name())->text, [this] {
+        if (Connection::goldOf(name()) == gold_) onChosen_(); // else the sale has ended just now
+    });
     showSale();
-    rt::clock().every(0.2, this, [this] { showSale(); }); // he must not tap a bonus that is over
+    rt::clock().every(0.2, this, [this] { showSale(); });
 }
 
 // A sale's gold comes on top of the pack; the pack's own bonus is a part of it.
@@ -27,6 +31,9 @@ void SeedPackItem::showSale() {
     setTextOf("amount", pack_["count"].text()); // the server may have told another one
     const int onTop = BuySeedsPopupMobile::bonusOf(name()), included = pack_["bonus"].integer();
     const double left = BuySeedsPopupMobile::secondsLeft(name());
+    const int gold = Connection::goldOf(name());
+    if (gold != gold_) getChild<Button>("btnBuy").dropPress();
+    gold_ = gold;
     auto& sticker = getChild<Container>("bonus");
     sticker.setVisible(onTop > 0);
     sticker.setTextOf("txt", "+" + std::to_string(onTop));

@@ -18,6 +18,7 @@ private:
 
     const rt::Value pack_;
     const std::function<void()> onChosen_;
+    int gold_ = 0; // as shown
 };
 
 } // namespace hollyfen

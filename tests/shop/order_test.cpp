@@ -541,6 +541,25 @@ TEST_F(Order, APackIsCreditedAsItWasSeenByWhoOrdered) {
     EXPECT_EQ(Main::player.coins(), 330);
 }
 
+TEST_F(Order, NobodyPaysWhenTheBonusEndsUnderHisFinger) {
+    startAsGuest(5);
+    goToBank();
+    for (const double seconds : {0.5, 0.0}) { // what he sees may lie a little behind the clock
+        setStock(R"({"coins": {"coins_pack_100": 20}, "coins_time": {"coins_pack_100": 100}})");
+        comeBack();
+        EXPECT_TRUE(driver.find("coins_pack_100/bonus")->visible());
+        const rt::Point finger = driver.at("coins_pack_100/btnBuy");
+        driver.hold(finger);
+        rt::setWallClock(rt::wallClock() + 100);
+        driver.run(seconds);
+        driver.release(finger);
+        driver.run(1);
+        EXPECT_TRUE(world.state("orders").empty()) << seconds;
+    }
+    press("coins_pack_100/btnBuy");
+    EXPECT_EQ(Main::player.coins(), 130);
+}
+
 TEST_F(Order, NoReceiptTravelsInTheOpen) {
     const std::pair<const char*, bool> addresses[] = {
         {"https://example.org/verify", true}, {"http://127.0.0.1:80/verify", true},     {"", false},

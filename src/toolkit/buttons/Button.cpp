@@ -4,7 +4,6 @@
 #include "base/DimensionManager.h"
 #include "base/sound/SoundManager.h"
 #include "runtime/anim/Clock.h"
-#include "runtime/anim/Timers.h"
 #include "toolkit/buttons/BaseCheckBox.h"
 #include "toolkit/buttons/ButtonWithPrice.h"
 #include "toolkit/buttons/CheckRow.h"
@@ -95,6 +94,11 @@ void Button::rest() {
     if (overrideFrameLabel) setFrame(UP);
 }
 
+void Button::dropPress() {
+    rt::timers().cancel(click_);
+    if (isDown) rest();
+}
+
 void Button::onTouch(rt::TouchEvent& event) {
     const rt::Touch& touch = event.touch;
     const auto show = [this](const char* frame) {
@@ -138,7 +142,7 @@ void Button::aniDown() { moveTo(0.1 * w, 0.1 * h, 0.8); } // shrinks about its m
 void Button::aniUp(bool clicks) {
     moveTo(0, 0, 1);
     // At once, but not within the touch: what the click opens or closes may be under the finger.
-    if (clicks) rt::timers().after(0.5, this, [this] { click(); });
+    if (clicks) click_ = rt::timers().after(0.5, this, [this] { click(); });
 }
 
 void Button::click() {

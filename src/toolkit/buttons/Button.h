@@ -1,5 +1,6 @@
 #pragma once
 
+#include "runtime/anim/Timers.h"
 #include "runtime/display/Text.h"
 #include "runtime/display/Touch.h"
 #include "toolkit/containers/Container.h"
@@ -37,7 +38,8 @@ public:
     void setLabel(const std::string& text); // an empty one hides it
 
     void click();
-    void rest(); // neither over nor down: a press that is under way ends without a click
+    void rest();      // neither over nor down: a press that is under way ends without a click
+    void dropPress(); // also one that has just ended and has its click to come: it promises something else now
     rt::DisplayObject* hitTest(rt::Point local) override;
 
 protected:
@@ -62,6 +64,7 @@ private:
 
     static inline rt::Weak<Button> current; // has the hover
     bool arrived_ = false;
+    rt::TimerId click_ = 0;
 };
 
 } // namespace hollyfen

@@ -12,7 +12,7 @@ public:
     std::string price() const { return price_txt ? price_txt->text() : std::string(); }
     void setPrice(const std::string& text) { // an empty one hides it
         if (!price_txt) return;
-        if (isDown && text != price()) rest(); // he has pressed on the old one
+        if (text != price()) dropPress();
         price_txt->setText(text);
         price_txt->setVisible(!text.empty());
     }

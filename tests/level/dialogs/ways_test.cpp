@@ -820,13 +820,18 @@ TEST_F(Ways, HelpAgainstTheBossCostsWhatItSaysAlsoWhenASaleOrTheSubscriptionEnds
     playToTheEnd();
     const auto& offer = await<BossLevelFailedLastChanceDialog>().getChild<ButtonWithPrice>("buy_button");
     EXPECT_EQ(offer.price(), "4");
-    const rt::Point finger = driver.at("buy_button");
-    driver.hold(finger);
-    sell("[]");
-    EXPECT_EQ(offer.price(), "29");
-    driver.release(finger);
-    driver.run(1);
-    EXPECT_EQ(Main::player.coins(), 100) << "he has pressed on 4";
+    for (const bool isLifted : {false, true}) { // the click comes a frame later
+        sell(R"([{"booster_id": 1, "new_price": 4}])");
+        const rt::Point finger = driver.at("buy_button");
+        const auto lift = [finger] { rt::stage().touch(1, rt::TouchPhase::Ended, finger); };
+        driver.hold(finger);
+        if (isLifted) lift();
+        sell("[]");
+        EXPECT_EQ(offer.price(), "29");
+        if (!isLifted) lift();
+        driver.run(1);
+        EXPECT_EQ(Main::player.coins(), 100) << "he has pressed on 4";
+    }
 }
 
 TEST_F(Ways, AFriendsListOutlastsTheNetworkAndTheTurnOfTheScreen) {
