@@ -77,7 +77,7 @@ bool PurchaseProofPopUp::mayCome() {
 
 void PurchaseProofPopUp::fill() {
     item_ ? fillItem() : fillQuest();
-    showPrice();
+    showTerms();
     followGold(*this);
     onPress("buy_button", LangManager::get(item_ ? "button_buy" : "skip"), [this] { confirm(); });
 }
@@ -85,7 +85,6 @@ void PurchaseProofPopUp::fill() {
 void PurchaseProofPopUp::fillItem() {
     setTextOf("header", LangManager::get("booster_name_" + item_->id));
     setTextOf("desc_text", descriptionOf(*item_));
-    setTextOf("amount", amountOf(*item_, count()));
     showPictureIn(*this, "picture", item_->iconTexture());
 }
 
@@ -97,12 +96,13 @@ void PurchaseProofPopUp::fillQuest() {
     showPictureIn(*this, "picture", textureOf(Root3dAsset::ATLAS_ICONS, giver + "_quest_icon"));
 }
 
-void PurchaseProofPopUp::showPrice() {
+void PurchaseProofPopUp::showTerms() {
     price_ = item_ ? Connection::priceOf(*item_, item_->isLevelBooster) : quest_.skipPrice;
     getChild<ButtonWithPrice>("buy_button").setPrice(std::to_string(price_));
+    if (!item_) return;
+    count_ = item_->isLevelBooster ? 1 : item_->getCount();
+    setTextOf("amount", amountOf(*item_, count_));
 }
-
-int PurchaseProofPopUp::count() const { return item_->isLevelBooster ? 1 : item_->getCount(); }
 
 void PurchaseProofPopUp::onShow() {
     BasePopUp::onShow();
@@ -115,13 +115,13 @@ void PurchaseProofPopUp::confirm() {
         hide();
         return accepted_();
     }
-    const int shown = price_;
-    showPrice();
-    if (price_ > shown) return tellFailure("sale_is_over"_text); // nobody pays more than he has seen
+    const int price = price_, count = count_;
+    showTerms();
+    if (price_ > price || count_ < count) return tellFailure("sale_is_over"_text); // nobody pays more than he has seen
     track("boosterpopup/buy");
     HelperHF::hideBigArrow();
     // Whatever has become of this window, he gets what he has paid for.
-    const auto bought = [window = rt::Weak<PurchaseProofPopUp>(this), accepted = accepted_, price = price_, count = count(),
+    const auto bought = [window = rt::Weak<PurchaseProofPopUp>(this), accepted = accepted_, price = price_, count = count_,
                          id = item_->number(), place = placeOfPurchase()] {
         SoundManager::playSound(MSound::GOLD_SPENT);
         track("boosterpopup/buydone");

@@ -31,13 +31,12 @@ private:
     bool mayCome();
     void fillItem();
     void fillQuest();
-    void showPrice();
-    int count() const;
+    void showTerms();
     void confirm();
 
     std::shared_ptr<Booster> item_; // none: it is about the quest
     QuestSkip quest_;
-    int price_ = 0; // as shown
+    int price_ = 0, count_ = 0; // as shown
     OwnedCall<> accepted_, closed_;
 };
 

@@ -279,6 +279,21 @@ TEST_F(Shop, AnActionReplacesThePlainCardAndAnOwnedAmuletTellsItsTime) {
     EXPECT_EQ(Main::player.coins(), 500 - 50 - 129 - 20);
 }
 
+TEST_F(Shop, NobodyPaysForFewerPiecesThanHeHasSeen) {
+    startAlone(*this, 30, 500);
+    rt::Value cats = rt::json::parse(R"({"id": "5", "name": "cat", "type": "booster", "price": 145, "count": 3,
+                                         "discount_price": 145, "discount_count": 5})")
+                         .value();
+    cats.set("end_date", Timestamp::time() + 10);
+    const auto offer = std::make_shared<Booster>(cats);
+    PurchaseProofPopUp::getInstance().proof(*offer, {});
+    driver.run(20);
+    EXPECT_EQ(textOf("amount"), "x5");
+    press("buy_button");
+    EXPECT_EQ(textOf("amount"), "x3");
+    EXPECT_EQ(Main::player.coins(), 500);
+}
+
 TEST_F(Shop, TheServerHearsOfPacksOnlyWhereTheyAreSwitchedOn) {
     startLoggedIn({.level = 9});
     for (const bool on : {false, true}) {
