@@ -150,6 +150,9 @@ void Window::take(App& app, const SDL_Event& event) {
         case SDL_WINDOWEVENT_SHOWN: return app.foreground();
         case SDL_WINDOWEVENT_SIZE_CHANGED: return app.resize(pixelWidth(), pixelHeight(), app.options().dpi);
         case SDL_WINDOWEVENT_EXPOSED: uncovered_ = true; return;
+        case SDL_WINDOWEVENT_FOCUS_LOST: // the other window may be told the end of a press
+            pressed_ = false;
+            return stage().cancelTouches();
         case SDL_WINDOWEVENT_LEAVE:
             if (!pressed_) touch(Touch::mouse, TouchPhase::Hover, {-1, -1}); // over nothing
             return;

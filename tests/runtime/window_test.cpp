@@ -201,6 +201,15 @@ TEST_F(WindowTest, TheMouseIsATouchWithOneMoveAFrame) {
     EXPECT_EQ(told, "hover0:10,10 began0:10,10 moved0:24,10 moved0:50,10 ended0:60,10 ");
 }
 
+TEST_F(WindowTest, APressEndsWhenAnotherWindowComesToTheFront) {
+    hearTouches();
+    mouse(SDL_MOUSEBUTTONDOWN, 10, 10);
+    window(SDL_WINDOWEVENT_FOCUS_LOST);
+    mouse(SDL_MOUSEMOTION, 20, 10); // that one was told the button's end
+    app().step();
+    EXPECT_EQ(told, "began0:10,10 ended0:10,10! hover0:20,10 ");
+}
+
 TEST_F(WindowTest, AStepOfTheWheelIsAWholePinch) {
     stage().on(PinchEvent::PINCH, forever(), [this](Event& event) {
         const auto& pinch = static_cast<PinchEvent&>(event);
