@@ -106,15 +106,15 @@ TEST_F(ListTest, AScrollPressesNoButton) {
     bar->setContent(window(300, 200), *holder);
     bar->scrollTo(0);
     dragBy(20, 0);
-    EXPECT_EQ(presses, 1) << "the list is at its end and has not moved";
+    EXPECT_EQ(presses, 0) << "the list is at its end and has not moved";
     dragBy(-20, 0);
     dragBy(-130, 0);
-    EXPECT_EQ(presses, 1);
+    EXPECT_EQ(presses, 0);
     const double position = bar->scrollPos();
     dragBy(0, 0);
-    EXPECT_EQ(presses, 2);
+    EXPECT_EQ(presses, 1);
     dragBy(-8, 0);
-    EXPECT_EQ(presses, 3) << "a finger rolls while it taps";
+    EXPECT_EQ(presses, 2) << "a finger rolls while it taps";
     EXPECT_DOUBLE_EQ(bar->scrollPos(), position);
 }
 

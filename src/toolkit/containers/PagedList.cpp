@@ -79,11 +79,10 @@ void PagedList::follow(const rt::TouchEvent& event) {
     stopSnap();
     way_ = std::clamp(way_, -tremor, tremor); // a finger that trembles as it comes to rest has not turned back
     direction_ = way_;
-    const double before = position_;
     scrollTo(position_ - along(touch.movementIn(*viewport_.get())) / step_);
-    // A button moves with its list and stays under the finger, so it cannot tell by itself.
+    // A button cannot tell by itself: it moves with its list and stays under the finger, or rests with it at the list's end.
     Button* const pressed = dynamic_cast<Button*>(event.target);
-    if (pressed && pressed->isDown && position_ != before) pressed->rest();
+    if (pressed && pressed->isDown) pressed->rest();
 }
 
 // What takes touches of its own, as buttons and hearts do.
