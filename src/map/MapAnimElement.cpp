@@ -6,6 +6,8 @@
 #include "runtime/data/Value.h"
 #include "runtime/layout/Layout.h"
 
+#include <algorithm>
+
 namespace hollyfen {
 namespace {
 
@@ -79,7 +81,10 @@ void MapAnimElement::animate(rt::Picture& picture, rt::Clock& clock) const {
     if (tweenAlpha) endless(*tweenAlpha).alpha(tweenAlpha->value).delay(tweenDelay);
     if (tweenX) endless(*tweenX).x(picture.x() + tweenX->value);
     if (tweenY) endless(*tweenY).y(picture.y() + tweenY->value);
-    if (tweenScaleY) endless(*tweenScaleY).scaleY(tweenScaleY->value);
+    if (tweenScaleY) // an easing may swing below nothing, and would draw it upside down
+        endless(*tweenScaleY).scaleY(tweenScaleY->value).onUpdate([&picture] {
+            picture.setScaleY(std::max(0.0, picture.scaleY()));
+        });
 }
 
 } // namespace hollyfen

@@ -115,8 +115,8 @@ TEST_F(SceneryTest, ALayoutSaysHowEachDecorationLooksAndMoves) {
     EXPECT_EQ(star.scaleX(), 2);
     EXPECT_EQ(light.blend(), rt::Blend::Add);
 
-    // After each further second: x, y, scale y, alpha.
-    const std::vector<double> poses[] = {{120, 40, 0.75, 0.2}, {140, 60, 1, 1}, {120, 40, 1.25, 0.2}, {100, 60, 1.5, 1}};
+    // After each further second: x, y, scale y, which ends at nothing, and alpha.
+    const std::vector<double> poses[] = {{120, 40, 0.25, 0.2}, {140, 60, 0, 1}, {120, 40, 0, 0.2}, {100, 60, 0, 1}};
     for (const std::vector<double>& expected : poses) {
         driver.run(1);
         for (std::size_t i = 0; i < expected.size(); ++i) EXPECT_NEAR(poseOf(*tenth)[i], expected[i], 0.02 * expected[i] + 0.02);
