@@ -17,6 +17,7 @@
 #include "level/mechanics/MegaHarvest.h"
 #include "map/MainPanel.h"
 #include "map/Map.h"
+#include "runtime/display/Picture.h"
 #include "runtime/display/Touch.h"
 #include "social/PellSocApi.h"
 #include "social/networks/FBMNetwork.h"
@@ -55,6 +56,14 @@ void showCookOfPanel(bool on) {
 
 void leaveBoosterPositions() {
     HelperHF::pickIsInRightPosition = HelperHF::locustIsInRightPosition = HelperHF::catIsInRightPosition = false;
+}
+
+// Of a picture only what it shows: a level's button lies low and to the right in its own.
+rt::Rect seenPart(const rt::DisplayObject& object, const rt::DisplayObject& space) {
+    const auto* const picture = dynamic_cast<const rt::Picture*>(&object);
+    if (!picture || !picture->texture()) return object.boundsIn(space);
+    const rt::Rect &frame = picture->texture()->frame(), &shown = picture->texture()->area();
+    return picture->matrixTo(space).bounds({-frame.x, -frame.y, shown.width, shown.height});
 }
 
 // What only moves within its hole, as an icon that is pressed, would make that shrink and swell.
@@ -230,7 +239,7 @@ void HelperHF::redraw() {
 std::optional<rt::Rect> HelperHF::areaOf(const HotItem& item) const {
     const rt::DisplayObject* const object = item.find();
     if (!object || !object->onStage()) return std::nullopt;
-    const rt::Rect bounds = object->boundsIn(*this);
+    const rt::Rect bounds = seenPart(*object, *this);
     return overlay_ == Overlay::Circles ? ShadowMask::squareAround(bounds) : bounds;
 }
 
