@@ -13,7 +13,8 @@
 
 namespace hollyfen {
 
-Chip3d::Chip3d(const MapLevel& button) : level_(button.numberLevel()), gameType_(button.typeLevel()) {
+Chip3d::Chip3d(const MapLevel& button, rt::Sprite& calls)
+    : level_(button.numberLevel()), gameType_(button.typeLevel()), calls_(calls) {
     setName("chip_" + button.name());
     setPosition(button.x(), button.y());
 }
@@ -27,46 +28,35 @@ Chip3d& Chip3d::initAva(const SocApiUserPtr& user) {
 void Chip3d::update() {
     setVisible(true);
     while (std::size_t(childCount()) < friends_.size()) showFriend(friends_[std::size_t(childCount())]);
-    for (FriendMapIcon* const avatar : stuck_) avatar->on(TOUCH, this, &Chip3d::onStuckTouch);
 }
 
-void Chip3d::clean() {
-    setVisible(false);
-    for (FriendMapIcon* const avatar : stuck_) avatar->off(TOUCH, this);
-}
+void Chip3d::clean() { setVisible(false); }
 
 void Chip3d::showFriend(const SocApiUserPtr& user) {
     const int before = childCount();
-    const auto avatar = rt::make<FriendMapIcon>(user);
+    const auto avatar = rt::make<FriendMapIcon>(user, calls_);
     avatar->setScale(0.7);
     avatar->setPosition(28 - 20 * before, 28 + 20 * before);
     avatar->setAlpha(1 - 0.3 * before);
     addAt(avatar, 0);
     if (!user->jammed || !PellSocApi::isFb()) return;
     avatar->setState(FriendMapIcon::JAMMED);
+    avatar->on(FriendMapIcon::TRIGGERED, this, [this, &stuck = *avatar] {
+        const auto setFree = [&stuck] { stuck.setState(FriendMapIcon::NOT_JAMMED); };
+        StuckManager::instance().unstuck(stuck.uid(), gameType_, stuck.callForHelp(), {this, setFree});
+    });
     stuck_.push_back(avatar.get());
     Dispatchers::network().on(NetworkEvent::UNJAMMED_FRIEND, this, &Chip3d::onUnjammed);
 }
 
 // -- who is stuck
 
-void Chip3d::onStuckTouch(rt::TouchEvent& event) {
-    auto& avatar = static_cast<FriendMapIcon&>(*event.current);
-    if (!avatar.isTap(event)) return;
-    StuckManager::instance().unstuck(avatar.uid(), gameType_, avatar.callForHelp(), {this, [this, &avatar] { setFree(avatar); }});
-}
-
 // Also when the help was sent from somewhere else.
 void Chip3d::onUnjammed(rt::Event& event) {
     const auto helped = std::ranges::find(stuck_, event.data["id"].text(), &FriendMapIcon::uid);
     if (helped == stuck_.end()) return;
-    setFree(**helped);
+    (*helped)->setState(FriendMapIcon::NOT_JAMMED);
     stuck_.erase(helped);
-}
-
-void Chip3d::setFree(FriendMapIcon& avatar) {
-    avatar.setState(FriendMapIcon::NOT_JAMMED);
-    avatar.off(TOUCH, this);
 }
 
 void Chip3d::updateJammedFriends() {

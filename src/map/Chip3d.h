@@ -14,7 +14,7 @@ class Chip3d : public rt::Sprite {
 public:
     static constexpr std::size_t MAX_FRIENDS_ON_CHIP = 3;
 
-    explicit Chip3d(const MapLevel& button);
+    Chip3d(const MapLevel& button, rt::Sprite& calls); // the layer of their calls for help
     int level_number() const { return level_; }
     Chip3d& initAva(const SocApiUserPtr& user); // nothing when it is full
     void update();                              // near the screen
@@ -23,12 +23,11 @@ public:
 
 private:
     void showFriend(const SocApiUserPtr& user);
-    void onStuckTouch(rt::TouchEvent& event);
     void onUnjammed(rt::Event& event);
-    void setFree(FriendMapIcon& avatar);
 
     int level_;
     std::string gameType_;
+    rt::Sprite& calls_;
     SocApiUsers friends_;
     std::vector<FriendMapIcon*> stuck_; // children that were stuck when they were made
 };

@@ -23,6 +23,11 @@ void FriendMapIcon::created() {
     bubble_ = &getChild("bubble");
     bubbleAt_ = bubble_->position();
     bubbleLeft_ = bubble_->bounds().left();
+    call_ = calls_.add(rt::make<rt::Sprite>());
+    call_->setName("call_" + uid());
+    call_->add(bubble_->shared());
+    call_->on(TOUCH, this, &FriendMapIcon::onTouch);
+    on(TOUCH, this, &FriendMapIcon::onTouch);
     getChild("map_avatar_border").setTouchable(false);
     ImageLoaderA::loadAva(friend_->photo, getChild<rt::Sprite>("image_holder"));
     if (friend_->vip) {
@@ -34,6 +39,11 @@ void FriendMapIcon::created() {
     setState(NOT_JAMMED);
 }
 
+void FriendMapIcon::dispose() {
+    if (call_) call_->dispose();
+    Container::dispose();
+}
+
 void FriendMapIcon::setState(State state) {
     if (std::exchange(state_, state) == state) return;
     const bool jammed = state == JAMMED;
@@ -43,7 +53,7 @@ void FriendMapIcon::setState(State state) {
     off(FRAME, this, &FriendMapIcon::placeCall);
     if (jammed) {
         if (helpTxt_) helpTxt_->dispose();
-        helpTxt_ = add(rt::make<TextFieldUni>(100, 24));
+        helpTxt_ = call_->add(rt::make<TextFieldUni>(100, 24));
         helpTxt_->setPivot(50, 12); // its middle, as in the layout's web and bubble: there they grow when the help is sent
         helpTxt_->setFormat({.font = TextFieldUni::fontOfLanguage(),
                              .size = 18,
@@ -60,6 +70,7 @@ void FriendMapIcon::setState(State state) {
 
 // To the left of the picture, unless the edge of the screen would cut it there.
 void FriendMapIcon::placeCall() {
+    call_->setMatrix(matrixTo(calls_));
     const bool turned = onStage() && toGlobal({bubbleLeft_, 0}).x < 0;
     const rt::Point place = turned ? turnedBubbleAt : bubbleAt_;
     bubble_->setPosition(place.x, place.y);
@@ -76,9 +87,10 @@ void FriendMapIcon::showCall(bool on) {
 
 std::vector<rt::DisplayPtr> FriendMapIcon::callForHelp() const { return {web_->shared(), bubble_->shared(), helpTxt_}; }
 
-bool FriendMapIcon::isTap(const rt::TouchEvent& event) {
-    if (event.began()) pressedAt_ = event.touch.global;
-    return event.ended() && !event.touch.cancelled && (event.touch.global - pressedAt_).length() <= SCROLL_THRESHOLD;
+void FriendMapIcon::onTouch(rt::TouchEvent& event) {
+    const rt::Touch& touch = event.touch;
+    if (event.began()) pressedAt_ = touch.global;
+    if (event.ended() && !touch.cancelled && (touch.global - pressedAt_).length() <= SCROLL_THRESHOLD) dispatch(TRIGGERED);
 }
 
 } // namespace hollyfen

@@ -104,6 +104,7 @@ void Map::buildLayers() {
     lvlNums = layer(*mapLvls_, "lvlNums", false);
     lvlStars = layer(*mapLvls_, "lvlStars", false);
     mapChips_ = layer(*this, "mapChips", true);
+    mapCalls_ = layer(*this, "mapCalls", true);
 }
 
 // What misses the buttons is the map's own touch: a location's picture may be replaced under the fingers.

@@ -144,7 +144,7 @@ private:
     bool frozen_ = false;
     int seenLevel_ = 0; // the player's, at the last refresh
 
-    rt::SpritePtr mapBG_, mapLvls_, levelPulseContainer_, mapChips_;
+    rt::SpritePtr mapBG_, mapLvls_, levelPulseContainer_, mapChips_, mapCalls_;
     std::vector<std::shared_ptr<MapLevel>> levels_; // from level 1 on
     std::shared_ptr<MapClouds> clouds_;
     std::shared_ptr<rt::FrameClip> currentShine_, touchShine_; // each goes from button to button

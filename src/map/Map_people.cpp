@@ -56,7 +56,7 @@ void Map::buildChips() {
         if (const auto chip = std::ranges::find(chips_, user->level, &Chip3d::level_number); chip != chips_.end())
             (*chip)->initAva(user);
         else
-            chips_.emplace_back(mapChips_->add(rt::make<Chip3d>(*getMapLevelByID(user->level))))->initAva(user);
+            chips_.emplace_back(mapChips_->add(rt::make<Chip3d>(*getMapLevelByID(user->level), *mapCalls_)))->initAva(user);
     }
     if (marker_ && marker_->parent()) mapChips_->add(marker_); // above them
     updateChips();

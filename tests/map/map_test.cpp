@@ -444,7 +444,7 @@ TEST_F(MapTest, AStuckFriendIsHelpedFromTheMapAlsoWhenItIsLeftMeanwhile) {
     world::join(world, who);
     for (const char* const id : {"100002", "100003"}) world::account(world, who.network, id).set("jammed", true);
     openMapAs(who);
-    press("friend_100002", 6);
+    press("call_100002", 6);
     EXPECT_EQ(accountOf("100002")["helped_by"].text(), who.id);
     EXPECT_FALSE(shows("friend_100002/web"));
 

@@ -45,12 +45,12 @@ TEST_F(StuckFriends, ATapOnTheWebSendsHelpAndClearsItInThreeSeconds) {
     const auto& web = dynamic_cast<rt::Sprite&>(*driver.find("friend_" + tom + "/web"));
     const int parts = web.childCount();
     const double width = web.localBounds().width;
-    const auto& icon = dynamic_cast<const rt::Sprite&>(*driver.find("friend_" + tom));
-    const rt::DisplayObject& words = *icon.childAt(icon.childCount() - 1);
-    const double middle = words.boundsIn(icon).centre().x;
+    const auto& call = dynamic_cast<const rt::Sprite&>(*driver.find("call_" + tom));
+    const rt::DisplayObject& words = *call.childAt(call.childCount() - 1);
+    const double middle = words.boundsIn(call).centre().x;
     driver.press("friend_" + tom);
     driver.run(0.55);
-    EXPECT_NEAR(words.boundsIn(icon).centre().x, middle, 1) << "they fade inside their bubble";
+    EXPECT_NEAR(words.boundsIn(call).centre().x, middle, 1) << "they fade inside their bubble";
     EXPECT_EQ(web.childCount() - parts, 3) << "puffs of dust";
     EXPECT_LT(web.localBounds().width, 2.5 * width) << "all of them beside the web";
     driver.run(2.3);
