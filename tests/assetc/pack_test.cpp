@@ -7,6 +7,7 @@
 #include "runtime/gpu/Astc.h"
 #include "runtime/gpu/Texture.h"
 
+#include <cmath>
 #include <fmt/format.h>
 #include <gtest/gtest.h>
 #include <unistd.h>
@@ -94,10 +95,13 @@ TEST_F(Packing, GivesEveryPictureAPlaceOfItsOwn) {
     const rt::astc::Header header = rt::astc::readHeader(texture).value();
     const auto pixels = rt::astc::decode(header);
     for (int i = 0; i < count; ++i) {
-        const rt::Rect inner = bugs->find(std::to_string(i))->pixels().grown(-4); // compression mixes neighbours a little
+        const rt::Rect place = bugs->find(std::to_string(i))->pixels();
+        // As far as smoothing looks in a copy of a quarter the size.
+        const auto first = [](double edge) { return int(std::floor(edge / 4 - 0.5)) * 4; };
+        const auto end = [](double edge) { return int(std::ceil(edge / 4 + 0.5)) * 4; };
         int foreign = 0;
-        for (int y = int(inner.top()); y < int(inner.bottom()); ++y)
-            for (int x = int(inner.left()); x < int(inner.right()); ++x)
+        for (int y = first(place.top()); y < end(place.bottom()); ++y)
+            for (int x = first(place.left()); x < end(place.right()); ++x)
                 foreign += std::abs(int(pixels[std::size_t(y * header.width + x)] >> 16 & 255) - red(i)) > 2;
         EXPECT_EQ(foreign, 0) << "in picture " << i;
     }

@@ -9,7 +9,9 @@ namespace assetc {
 
 namespace {
 
-constexpr int margin = 2; // around each region, filled with its own edge: smoothing looks that far, also in the half-sized copy
+// Around each region, filled with its own edge: smoothing looks that far. So it does in the copies of half and of a quarter the
+// size, whose pixels mix squares of these: no two pictures share one.
+constexpr int margin = 2, square = 4;
 
 } // namespace
 
@@ -44,7 +46,10 @@ bool AtlasPicture::looksLike(const AtlasPicture& other) const {
            std::equal(pixels_.pixels(), end, other.pixels_.pixels());
 }
 
-Cell AtlasPicture::cell() const { return {pixels_.width() + 2 * margin, pixels_.height() + 2 * margin}; }
+Cell AtlasPicture::cell() const {
+    const auto whole = [](int side) { return (side + 2 * margin + square - 1) / square * square; };
+    return {whole(pixels_.width()), whole(pixels_.height())};
+}
 
 void AtlasPicture::copyTo(rt::Bitmap& texture, const Cell& cell) const {
     for (int y = 0; y < cell.height; ++y) {

@@ -115,8 +115,7 @@ AtlasSource::Made AtlasSource::draw(double scale) const {
             throw Fault(fmt::format("{}: its pictures fit on no texture of {} pixels a side", name_, largest_));
     }
 
-    const auto whole = [](int side) { return (side + 3) / 4 * 4; }; // also in its copies, or they would lie beside their places
-    rt::Bitmap texture(whole(sheet.width), whole(sheet.height));
+    rt::Bitmap texture(sheet.width, sheet.height);
     made.descriptor = "<atlas>\n";
     for (std::size_t i = 0; i < pictures.size(); ++i) {
         pictures[i].copyTo(texture, cells[cellOf[i]]);
