@@ -11,7 +11,6 @@
 #include <algorithm>
 #include <cmath>
 #include <filesystem>
-#include <fstream>
 #include <map>
 #include <numbers>
 #include <optional>
@@ -361,25 +360,18 @@ void forgetLayouts() {
 void onLayoutsForgotten(std::function<void()> action) { forgetful().push_back(std::move(action)); }
 
 int drawLinkedPictures(bool anew) {
-    namespace fs = std::filesystem;
-    std::error_code error;
-    const fs::path target = readyFolder(folder());
-    fs::create_directories(target, error);
+    Files ready(readyFolder(folder()));
     int drawn = 0;
     std::set<std::string> names;
     const auto keep = [&](const std::string& name, const std::function<Bitmap()>& draw) {
-        if (name.empty() || !names.insert(name).second || (!anew && fs::exists(target / name, error))) return;
-        const fs::path unfinished = target / (name + ".unfinished"); // never half a picture under the right name
-        std::ofstream file(unfinished, std::ios::binary);
-        file << draw().png();
-        file.close();
-        if (!file) throw std::runtime_error("cannot write " + unfinished.string());
-        fs::rename(unfinished, target / name, error);
+        if (name.empty() || !names.insert(name).second || (!anew && ready.exists(name))) return;
+        if (!ready.write(name, draw().png())) throw std::runtime_error("The pictures for layouts are not complete");
         ++drawn;
     };
 
     std::vector<svg::FilePtr> layouts;
-    for (const auto& entry : fs::recursive_directory_iterator(folder(), error))
+    std::error_code error;
+    for (const auto& entry : std::filesystem::recursive_directory_iterator(folder(), error))
         if (const auto file = entry.path().extension() == ".svg" ? svg::File::open(entry.path().string()) : nullptr)
             layouts.push_back(file);
     // The linked pictures come first, because decoration is divided where they stand.
@@ -393,8 +385,8 @@ int drawLinkedPictures(bool anew) {
     for (const auto& file : layouts)
         if (const auto layout = std::dynamic_pointer_cast<const SvgLayout>(layoutOf(file))) layout->offerSlowParts(keep);
 
-    for (const auto& entry : fs::directory_iterator(target, error))
-        if (!names.contains(entry.path().filename().string())) fs::remove(entry.path(), error);
+    for (const std::string& old : ready.list(""))
+        if (!names.contains(old)) ready.remove(old);
     return drawn;
 }
 
