@@ -128,8 +128,11 @@ void MinerDialog::fillTopList() {
         if (entry["place"].integer() > limit) break;
         if (entry["place"].integer() > 0) rows->add(rt::make<MinerPlayerItem>(entry));
     }
+    rt::Sprite& holder = getChild<rt::Sprite>("toplist_holder");
     VScroll& scroll = getChild<VScroll>("scroll_top");
-    scroll.setContent(getChild<rt::Sprite>("toplist_holder"), *rows);
+    const double bar = scroll.width();
+    scroll.setContent(holder, *rows);
+    if (scroll.scrollMax == 0) holder.setX(holder.x() + bar / 2); // few rows need no bar, and take the middle
     const double ownRow = MinerManager::place - 1.0;
     scroll.scrollTo(ownRow > rows->childCount() ? 0 : ownRow);
 }
