@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
 
 namespace rt {
 
@@ -11,7 +12,40 @@ namespace {
 
 constexpr std::size_t mostBytes = std::size_t(8) << 20;
 
-Glyphs::Mask shape(cairo_scaled_font_t* font, unsigned long letter, double scale, double stroke, int phase) {
+// Keeps the parts of a letter apart that its added weight would join: "!" would read like "I". The dots of an "Ä" are lifted, a
+// stem over its point gets shorter.
+void keepApart(cairo_t* cr, double weight) {
+    struct Part {
+        double top = HUGE_VAL, bottom = -HUGE_VAL;
+        std::vector<double*> heights;
+    };
+    std::vector<Part> parts;
+    const std::unique_ptr<cairo_path_t, ink::Release<cairo_path_destroy>> path(cairo_copy_path(cr));
+    for (int i = 0; i < path->num_data; i += path->data[i].header.length) {
+        if (path->data[i].header.type == CAIRO_PATH_MOVE_TO) parts.emplace_back();
+        for (int k = 1; k < path->data[i].header.length; ++k) {
+            double& y = path->data[i + k].point.y;
+            Part& part = parts.back();
+            part.top = std::min(part.top, y);
+            part.bottom = std::max(part.bottom, y);
+            part.heights.push_back(&y);
+        }
+    }
+    std::ranges::sort(parts, std::greater(), &Part::bottom);
+    const double apart = Glyphs::apart * weight;
+    double top = HUGE_VAL, tallest = 0, lift = 0;
+    for (const Part& part : parts) {
+        if (part.bottom < top) lift = std::clamp(weight + apart - (top - part.bottom), lift, apart);
+        top = std::min(top, part.top);
+        const double height = part.bottom - part.top;
+        for (double* y : part.heights) *y -= height > tallest ? lift * (*y - part.top) / height : lift;
+        tallest = std::max(tallest, height);
+    }
+    cairo_new_path(cr);
+    cairo_append_path(cr, path.get());
+}
+
+Glyphs::Mask shape(cairo_scaled_font_t* font, unsigned long letter, double scale, double weight, double stroke, int phase) {
     const auto prepare = [&](cairo_surface_t* surface) {
         ink::Context cr(cairo_create(surface));
         cairo_matrix_t matrix;
@@ -34,7 +68,7 @@ Glyphs::Mask shape(cairo_scaled_font_t* font, unsigned long letter, double scale
     if (!(area.width > 0) || !(area.height > 0)) return mask;
     const double shift = double(phase) / Glyphs::phases, rim = stroke / 2 + 1;
     mask.x = int(std::floor(area.x_bearing + shift - rim));
-    mask.y = int(std::floor(area.y_bearing - rim));
+    mask.y = int(std::floor(area.y_bearing - rim - Glyphs::apart * weight));
     mask.width = int(std::ceil(area.x_bearing + area.width + shift + rim)) - mask.x;
     mask.height = int(std::ceil(area.y_bearing + area.height + rim)) - mask.y;
     const int stride = cairo_format_stride_for_width(CAIRO_FORMAT_A8, mask.width);
@@ -45,6 +79,7 @@ Glyphs::Mask shape(cairo_scaled_font_t* font, unsigned long letter, double scale
         const ink::Context cr = prepare(surface.get());
         cairo_translate(cr.get(), shift - mask.x, -mask.y);
         cairo_glyph_path(cr.get(), &glyph, 1);
+        if (weight > 0) keepApart(cr.get(), weight);
         if (stroke > 0) {
             cairo_set_line_join(cr.get(), CAIRO_LINE_JOIN_ROUND);
             cairo_set_line_width(cr.get(), stroke);
@@ -61,13 +96,14 @@ Glyphs::Mask shape(cairo_scaled_font_t* font, unsigned long letter, double scale
 
 } // namespace
 
-const Glyphs::Mask& Glyphs::find(cairo_scaled_font_t* font, unsigned long letter, double scale, double stroke, int phase) {
-    const Key key{font, letter, float(scale), float(stroke), phase};
+const Glyphs::Mask& Glyphs::find(cairo_scaled_font_t* font, unsigned long letter, double scale, double weight, double stroke,
+                                 int phase) {
+    const Key key{font, letter, float(scale), float(weight), float(stroke), phase};
     if (const auto known = known_.find(key); known != known_.end()) return known->second.mask;
     if (bytes_ > mostBytes) known_.clear(), bytes_ = 0;
     Entry& entry = known_[key];
     entry.font.reset(cairo_scaled_font_reference(font));
-    entry.mask = shape(font, letter, scale, stroke, phase);
+    entry.mask = shape(font, letter, scale, weight, stroke, phase);
     bytes_ += entry.mask.coverage.size() + sizeof(Entry);
     return entry.mask;
 }

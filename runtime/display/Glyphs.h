@@ -17,13 +17,15 @@ public:
         int x = 0, y = 0, width = 0, height = 0; // from the pixel of the letter's origin
         std::vector<std::uint8_t> coverage;
     };
-    static constexpr int phases = 4; // steps within a pixel across
+    static constexpr int phases = 4;     // steps within a pixel across
+    static constexpr double apart = 1.5; // weights that stay between a point and its stem, and how far one is lifted at most
 
-    // `scale`: pixels for each unit in which the font is set; `stroke`: pixels, half of them outside the letter.
-    const Mask& find(cairo_scaled_font_t* font, unsigned long letter, double scale, double stroke, int phase);
+    // `scale`: pixels for each unit in which the font is set; `stroke`: pixels, half of them outside the letter. `weight` is the
+    // part of it that belongs to the letter; the rest is an outline.
+    const Mask& find(cairo_scaled_font_t* font, unsigned long letter, double scale, double weight, double stroke, int phase);
 
 private:
-    using Key = std::tuple<cairo_scaled_font_t*, unsigned long, float, float, int>;
+    using Key = std::tuple<cairo_scaled_font_t*, unsigned long, float, float, float, int>;
     struct LetGo {
         void operator()(cairo_scaled_font_t* font) const { cairo_scaled_font_destroy(font); }
     };

@@ -246,7 +246,8 @@ Rect Lettering::inked(const std::vector<TextEffect>& effects, double scale) cons
         area = area.united({lines_->starts[i].x + fromPango(ink.x) * k, lines_->starts[i].y + fromPango(ink.y) * k,
                             fromPango(ink.width) * k, fromPango(ink.height) * k});
     }
-    double left = lines_->embolden * lines_->shrunk / 2 + 2 / scale, top = left, right = left, bottom = left;
+    const double weight = lines_->embolden * lines_->shrunk;
+    double left = weight / 2 + 2 / scale, top = left + Glyphs::apart * weight, right = left, bottom = left;
     for (const TextEffect& effect : effects) {
         if (effect.inner) continue;
         const bool outline = effect.kind == TextEffect::Kind::Outline;
@@ -355,6 +356,7 @@ bool isColoured(cairo_scaled_font_t* font) {
 
 void Lettering::draw(Bitmap& into, Point corner, const std::vector<TextEffect>& effects, double scale) const {
     const double letterScale = lines_->shrunk * scale;
+    const double weight = lines_->embolden * letterScale;
     const auto cover = [&](double stroke) {
         Coverage shape(into.width(), into.height());
         lines_->eachLetter([&](cairo_scaled_font_t* font, PangoGlyph letter, Point place) {
@@ -362,11 +364,11 @@ void Lettering::draw(Bitmap& into, Point corner, const std::vector<TextEffect>& 
             const Point pixel = (place - corner) * scale;
             const double x = std::floor(pixel.x * Glyphs::phases + 0.5) / Glyphs::phases;
             const int whole = int(std::floor(x)), phase = int((x - whole) * Glyphs::phases);
-            shape.add(fonts().glyphs().find(font, letter, letterScale, stroke, phase), whole, int(std::lround(pixel.y)));
+            shape.add(fonts().glyphs().find(font, letter, letterScale, weight, stroke, phase), whole, int(std::lround(pixel.y)));
         });
         return shape;
     };
-    double rim = lines_->embolden * letterScale;
+    double rim = weight;
     layUnder(into, cover(rim), color_, 1);
     drawColoured(into, corner, scale);
     for (const TextEffect& effect : effects) {

@@ -38,6 +38,21 @@ TEST(Text, ShrinksUntilEveryWordFits) {
     EXPECT_FALSE(Lettering("Herzlichen Glückwunsch", lettering(40), TextFit::None, 100, 60).fits());
 }
 
+TEST(Text, KeepsThePartsOfALetterApart) {
+    for (const char* letter : {"!", "?", "i", "Ö", "й"}) {
+        const Bitmap picture = drawn(Lettering(letter, lettering(40), TextFit::None, 100, 40), {}, 1);
+        int parts = 0;
+        for (int y = 1; y < picture.height(); ++y) {
+            const auto inked = [&](int row) {
+                const std::uint32_t* const first = picture.pixels() + row * picture.width();
+                return std::any_of(first, first + picture.width(), [](std::uint32_t pixel) { return pixel >> 24 > 128; });
+            };
+            parts += inked(y) && !inked(y - 1);
+        }
+        EXPECT_EQ(parts, 2) << letter;
+    }
+}
+
 TEST(Text, GrowsWithItsLines) {
     const auto text = make<Text>(200, 10, "one two three four five six seven eight", lettering(30));
     text->setFit(TextFit::GrowHeight);
