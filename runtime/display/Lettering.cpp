@@ -126,17 +126,35 @@ struct Lettering::Lines {
     bool blank = true;
 
     int count() const { return pango_layout_get_line_count(layout.get()); }
-    double widest() const {
+    double widthOf(int line) const {
         PangoRectangle area;
+        pango_layout_line_get_extents(pango_layout_get_line_readonly(layout.get(), line), nullptr, &area);
+        return fromPango(area.width);
+    }
+    double widest() const {
         double width = 0;
-        for (int i = 0; i < count(); ++i) {
-            pango_layout_line_get_extents(pango_layout_get_line_readonly(layout.get(), i), nullptr, &area);
-            width = std::max(width, fromPango(area.width));
-        }
+        for (int i = 0; i < count(); ++i) width = std::max(width, widthOf(i));
         return width;
     }
     void wrapAt(double width) const {
         pango_layout_set_width(layout.get(), width >= 0 && width < widestLine ? int(width * PANGO_SCALE) : -1);
+    }
+
+    // A word left over for the last line gets company from the lines above, where that takes no further line.
+    void evenOut(double width) const {
+        const int needed = count();
+        if (needed < 2 || widthOf(needed - 1) > widest() / 2) return;
+        double all = 0;
+        for (int i = 0; i < needed; ++i) all += widthOf(i);
+        const PangoWrapMode wrap = pango_layout_get_wrap(layout.get());
+        pango_layout_set_wrap(layout.get(), PANGO_WRAP_WORD); // no word is broken for it
+        const double step = width / 16;
+        double narrow = all / needed;
+        do wrapAt(narrow += step);
+        while (narrow < width && (count() > needed || widest() > narrow));
+        if (narrow < width) return;
+        pango_layout_set_wrap(layout.get(), wrap);
+        wrapAt(width);
     }
 
     // Calls visit(font, letter, place) for every letter that can be seen; the place is the letter's origin in the box.
@@ -216,6 +234,7 @@ Lettering::Lettering(const std::string& text, const TextFormat& format, TextFit 
         if (!fits_) pango_layout_set_wrap(layout, PANGO_WRAP_WORD_CHAR);
         fitsAt(low); // sets the lines for good
     }
+    if (wraps && fits_) lines.evenOut(width / lines.shrunk);
     size_ *= lines.shrunk;
 
     const double textWidth = lines.widest() * lines.shrunk, textHeight = heightAt(lines.shrunk);
@@ -226,9 +245,7 @@ Lettering::Lettering(const std::string& text, const TextFormat& format, TextFit 
     const double top = aligned(format.vertical, boxHeight - textHeight);
     bounds_ = {aligned(format.align, boxWidth - textWidth), top, textWidth, textHeight};
     for (int i = 0; i < lines.count(); ++i) {
-        PangoRectangle area;
-        pango_layout_line_get_extents(pango_layout_get_line_readonly(layout, i), nullptr, &area);
-        const double room = boxWidth - fromPango(area.width) * lines.shrunk;
+        const double room = boxWidth - lines.widthOf(i) * lines.shrunk;
         lines.starts.push_back({aligned(format.align, room), top + ascent * size_ + i * (pitch * size_ + format.leading)});
     }
 }

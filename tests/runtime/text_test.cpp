@@ -38,6 +38,15 @@ TEST(Text, ShrinksUntilEveryWordFits) {
     EXPECT_FALSE(Lettering("Herzlichen Glückwunsch", lettering(40), TextFit::None, 100, 60).fits());
 }
 
+TEST(Text, LeavesNoWordAloneOnTheLastLineWhereThatCostsNothing) {
+    const Lettering even("The boss is rubbing his hands!", lettering(40), TextFit::Shrink, 600, 100);
+    EXPECT_LT(even.bounds().width, 450);
+    EXPECT_EQ(even.bounds().height, 2 * LineMetrics::pitch * 40);
+    EXPECT_EQ(even.size(), 40);
+    const Lettering broken("Freundschaftsbeziehungen", lettering(40), TextFit::GrowHeight, 550, 0);
+    EXPECT_LE(broken.bounds().width, 550);
+}
+
 TEST(Text, KeepsThePartsOfALetterApart) {
     for (const char* letter : {"!", "?", "i", "Ö", "й"}) {
         const Bitmap picture = drawn(Lettering(letter, lettering(40), TextFit::None, 100, 40), {}, 1);
