@@ -34,7 +34,8 @@ std::vector<rt::Value> packsWithAPrice() {
 } // namespace
 
 std::string BuySeedsPopup::parseUIClass() const {
-    return packsWithAPrice().empty() ? "BuySeedsNotice" : byOrientation("BuySeedsPopupPort", "BuySeedsPopupLand");
+    return packsWithAPrice().empty() ? byOrientation("BuySeedsNoticePort", "BuySeedsNoticeLand")
+                                     : byOrientation("BuySeedsPopupPort", "BuySeedsPopupLand");
 }
 
 void BuySeedsPopup::created() {
