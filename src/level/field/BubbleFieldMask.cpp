@@ -113,16 +113,28 @@ void BubbleFieldMask::drawTiles() {
     fieldBG->freeze(); // five layers for the price of one
 }
 
-// A wooden frame round all open cells. Each of its layers is one drawing under every cell: together they make the outline.
+// A wooden frame round all open cells. Each of its layers is one drawing under every cell: together they make the outline. Each
+// ends where the next open cell begins, for two soft edges upon each other would show as a dash.
 std::shared_ptr<rt::Batch> BubbleFieldMask::makeBed() const {
     auto bed = rt::make<rt::Batch>();
     for (const rt::TexturePtr& layer : framesOf(Root3dAsset::ATLAS_ICONS, "fieldBed/")) {
-        const double overhang = (layer->width() * bedScale - cell) / 2;
+        const rt::Rect& frame = layer->frame();
+        const double overhang = (frame.width - cell / bedScale) / 2;
+        const auto cut = [&](int row, int column) {
+            const bool within = std::min(row, column) >= 0 && std::max(row, column) < size;
+            return within && groundMap_[std::size_t(row)][std::size_t(column)] != CellGroundType::CLOSE ? overhang : 0;
+        };
         for (int row = 0; row < size; ++row)
-            for (int column = 0; column < size; ++column)
-                if (groundMap_[std::size_t(row)][std::size_t(column)] != CellGroundType::CLOSE)
-                    bed->items.push_back(
-                        {layer, {bedScale, 0, 0, bedScale, margin + cell * column - overhang, margin + cell * row - overhang}});
+            for (int column = 0; column < size; ++column) {
+                if (cut(row, column) == 0) continue;
+                const double left = cut(row, column - 1), top = cut(row - 1, column);
+                const rt::Rect part{frame.x + left, frame.y + top, frame.width - left - cut(row, column + 1),
+                                    frame.height - top - cut(row + 1, column)};
+                const rt::Rect whole{std::min(0.0, part.x), std::min(0.0, part.y), part.width, part.height};
+                bed->items.push_back({rt::Texture::region(layer, part, whole),
+                                      {bedScale, 0, 0, bedScale, margin + cell * column + (left - overhang) * bedScale,
+                                       margin + cell * row + (top - overhang) * bedScale}});
+            }
     }
     return bed;
 }
