@@ -1,5 +1,6 @@
 #include "map/FriendMapIcon.h"
 
+#include "base/Dim.h"
 #include "base/lang/LangManager.h"
 #include "toolkit/ImageLoaderA.h"
 #include "toolkit/TextFieldUni.h"
@@ -68,9 +69,11 @@ void FriendMapIcon::setState(State state) {
     showCall(jammed);
 }
 
-// To the left of the picture, unless the edge of the screen would cut it there.
+// To the left of the picture, unless the edge of the screen would cut it there; with the picture the call leaves the screen.
 void FriendMapIcon::placeCall() {
     call_->setMatrix(matrixTo(calls_));
+    const double middle = toGlobal(web_->position()).x;
+    call_->setVisible(middle > 0 && middle < Dim::W);
     const bool turned = onStage() && toGlobal({bubbleLeft_, 0}).x < 0;
     const rt::Point place = turned ? turnedBubbleAt : bubbleAt_;
     bubble_->setPosition(place.x, place.y);
