@@ -140,21 +140,30 @@ struct Lettering::Lines {
         pango_layout_set_width(layout.get(), width >= 0 && width < widestLine ? int(width * PANGO_SCALE) : -1);
     }
 
+    // Counted in letters, for by its width a text that ends in a countdown would jump.
+    bool endsShort() const {
+        int longest = 0, last = 0;
+        for (int i = 0; i < count(); ++i) {
+            last = pango_layout_get_line_readonly(layout.get(), i)->length;
+            longest = std::max(longest, last);
+        }
+        return last < longest / 2;
+    }
+
     // A word left over for the last line gets company from the lines above, where that takes no further line.
     void evenOut(double width) const {
         const int needed = count();
-        if (needed < 2 || widthOf(needed - 1) > widest() / 2) return;
-        double all = 0;
-        for (int i = 0; i < needed; ++i) all += widthOf(i);
         const PangoWrapMode wrap = pango_layout_get_wrap(layout.get());
-        pango_layout_set_wrap(layout.get(), PANGO_WRAP_WORD); // no word is broken for it
-        const double step = width / 16;
-        double narrow = all / needed;
-        do wrapAt(narrow += step);
-        while (narrow < width && (count() > needed || widest() > narrow));
-        if (narrow < width) return;
-        pango_layout_set_wrap(layout.get(), wrap);
-        wrapAt(width);
+        while (endsShort()) {
+            const double narrower = widest() - 1;
+            pango_layout_set_wrap(layout.get(), PANGO_WRAP_WORD); // no word is broken for it
+            wrapAt(narrower);
+            if (count() > needed || widest() > narrower) {
+                pango_layout_set_wrap(layout.get(), wrap);
+                return wrapAt(width);
+            }
+            width = narrower;
+        }
     }
 
     // Calls visit(font, letter, place) for every letter that can be seen; the place is the letter's origin in the box.
