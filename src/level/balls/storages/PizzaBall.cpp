@@ -77,6 +77,8 @@ void PizzaBall::setRotationAndPositionStikers() {
         sticker.setPosition(DISTANCE_FROM_CENTER * std::cos(direction), DISTANCE_FROM_CENTER * std::sin(direction));
         sticker.setRotation(0);
     }
+    // Each number reaches over the sticker below it.
+    stickers_->sort([](const rt::DisplayObject& one, const rt::DisplayObject& other) { return one.y() > other.y(); });
 }
 
 void PizzaBall::rotate() {
