@@ -17,7 +17,7 @@ constexpr double gapBelowTarget = 5, handSize = 0.6;
 
 constexpr double letterSize = 24, bubbleExcess = 25, sidePadding = 18;
 constexpr double wideBubble = 400, narrowBubble = 300; // beside the cook on an upright screen, above her on a wide one
-constexpr double narrowestShare = 0.75;
+constexpr double narrowestShare = 0.5, evenWithin = 4;
 constexpr double bubbleCorner = 56, bubbleScale = 0.5; // of its picture
 constexpr double gapForTail = 10, tailRoot = 40;       // the second from the bubble's corner
 constexpr double faceHeight = 0.56;                    // in her picture
@@ -54,7 +54,7 @@ double evenOutLines(rt::Text& words, double widest) {
     };
     const double height = heightAt(widest);
     double width = widest;
-    while (width > widest * narrowestShare && heightAt(width - letterSize) <= height) width -= letterSize;
+    while (width > widest * narrowestShare && heightAt(width - evenWithin) <= height) width -= evenWithin;
     words.setBox(width, 0);
     return width;
 }
