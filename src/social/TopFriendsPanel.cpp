@@ -137,6 +137,7 @@ void TopFriendsPanel::showRows() {
     scroll.orientation = upright_ ? MobileScroll::HORIZONTAL : MobileScroll::VERTICAL;
     scroll.setContent(area, *rows);
     scroll.scrollTo(0);
+    if (upright_ && scroll.scrollMax == 0) area.setX(getChild("gizmo").bounds().centre().x - rows->width() / 2);
     area.setTouchable(!friendsData_.empty());
 }
 
