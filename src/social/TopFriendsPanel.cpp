@@ -172,7 +172,7 @@ void TopFriendsPanel::offerLogin() {
     const rt::Rect plate = getChild("gizmo").bounds();
     const rt::Point place = upright_
                                 ? uprightConnect
-                                : rt::Point{plate.centre().x - button->width() / 2 + 20, plate.bottom() - 1.3 * button->height()};
+                                : rt::Point{plate.centre().x - button->width() / 2 + 20, plate.bottom() - 1.9 * button->height()};
     button->setPosition(place.x, place.y);
     button->on(SocNetworkButtonMobile::CONNECTED_EVENT, this, [this] { dispatch(SocNetworkButtonMobile::CONNECTED_EVENT); });
 }
