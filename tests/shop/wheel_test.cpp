@@ -97,11 +97,15 @@ TEST_F(Wheel, StopsOnWhatTheServerHasDrawnFreeOnceADayAndThenForGold) {
     }
     EXPECT_EQ(Main::player.coins(), 5);
     EXPECT_EQ(UserBoosters::getCountById(5), world::itemOf(me(), 5)["count"].integer());
-    Connection::sendSeeds(50);
+    Connection::sendSeeds(25);
     driver.run(2);
-    me()["user"].set("coins", 5); // he has spent it on another device
-    press("btnGold");
-    EXPECT_EQ(textOf("tfCoinsAvailable"), "5");
+    me()["user"].set("coins", 15); // he has spent it on another device
+    world.set({world::Condition::Late, 1}, "game");
+    press("btnGold", 1.1);
+    press("btnGold", spinSeconds); // before he hears what he has left
+    EXPECT_EQ(windows(), "WheelDialog") << "ten more than he would have with this spin, but no prize";
+    EXPECT_EQ(textOf("tfCoinsAvailable"), "15");
+    world.set({}, "game");
     press("btnGold");
     EXPECT_EQ(windows(), "WheelDialog BuySeedsPopup");
     back();

@@ -219,7 +219,8 @@ void WheelDialog::spin(Spin kind) {
 void WheelDialog::onAnswer(Spin kind, const rt::Value& answer) {
     const double index = answer["wheel_prizes"]["prize"].number(-1);
     const auto drawn = std::ranges::find(prizes_, index, &Manager::Prize::index);
-    won_ = drawn != prizes_.end() ? std::size_t(drawn - prizes_.begin()) : findWhatCame();
+    const bool wasLost = std::exchange(isLost_, false);
+    won_ = drawn != prizes_.end() ? std::size_t(drawn - prizes_.begin()) : wasLost ? findWhatCame() : std::nullopt;
     if (!won_) {
         if (answer["wheel_prizes"].isRecord()) manager().onRefused(kind, action_, answer); // the next way is offered
         return onSpinFailed("wheel_stuck"_text);
@@ -233,6 +234,7 @@ void WheelDialog::onAnswer(Spin kind, const rt::Value& answer) {
 
 // The server may have drawn all the same. Then its next word brings the prize, and what has come tells which one it was.
 void WheelDialog::onAnswerLost(Spin kind) {
+    isLost_ = true;
     const auto told = [this, kind](const rt::Value& answer) {
         if (findWhatCame()) return onAnswer(kind, answer);
         Connection::parseResponse(answer);

@@ -58,6 +58,7 @@ private:
     int gold_ = 0;                               // as shown: a prize comes on the plate when the wheel has stopped
     std::vector<int> owned_;                     // when the spin began, of what each of `prizes_` brings
     std::optional<std::size_t> won_;             // its place in `prizes_`
+    bool isLost_ = false;                        // the last answer, and perhaps a prize that is still to come
     rt::Weak<FortuneWheel> wheel_;
 };
 
