@@ -45,6 +45,23 @@ void keepApart(cairo_t* cr, double weight) {
     cairo_append_path(cr, path.get());
 }
 
+// A stroke leaves the middle open of what is narrower than itself, as the eyes of an "8" may be.
+void fillNarrowParts(cairo_t* cr, double stroke) {
+    const std::unique_ptr<cairo_path_t, ink::Release<cairo_path_destroy>> path(cairo_copy_path(cr));
+    for (int i = 0, next = 0; i < path->num_data; i = next) {
+        do next += path->data[next].header.length;
+        while (next < path->num_data && path->data[next].header.type != CAIRO_PATH_MOVE_TO);
+        const cairo_path_t part{CAIRO_STATUS_SUCCESS, path->data + i, next - i};
+        cairo_new_path(cr);
+        cairo_append_path(cr, &part);
+        double left = 0, top = 0, right = 0, bottom = 0;
+        cairo_path_extents(cr, &left, &top, &right, &bottom);
+        if (std::min(right - left, bottom - top) < stroke) cairo_fill(cr);
+    }
+    cairo_new_path(cr);
+    cairo_append_path(cr, path.get());
+}
+
 Glyphs::Mask shape(cairo_scaled_font_t* font, unsigned long letter, double scale, double weight, double stroke, int phase) {
     const auto prepare = [&](cairo_surface_t* surface) {
         ink::Context cr(cairo_create(surface));
@@ -81,6 +98,7 @@ Glyphs::Mask shape(cairo_scaled_font_t* font, unsigned long letter, double scale
         cairo_glyph_path(cr.get(), &glyph, 1);
         if (weight > 0) keepApart(cr.get(), weight);
         if (stroke > 0) {
+            fillNarrowParts(cr.get(), stroke);
             cairo_set_line_join(cr.get(), CAIRO_LINE_JOIN_ROUND);
             cairo_set_line_width(cr.get(), stroke);
             cairo_stroke_preserve(cr.get());

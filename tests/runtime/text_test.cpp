@@ -62,6 +62,16 @@ TEST(Text, KeepsThePartsOfALetterApart) {
     }
 }
 
+TEST(Text, LeavesNoPinholeInTheOutlineOfALetter) {
+    TextEffect rim;
+    rim.kind = TextEffect::Kind::Outline, rim.blurX = 7;
+    const Bitmap picture = drawn(Lettering("8", lettering(72), TextFit::None, 100, 100), {rim}, 1);
+    int parts = 0;
+    const auto inked = [&](int y) { return picture.pixels()[y * picture.width() + picture.width() / 2] >> 24 > 128; };
+    for (int y = 1; y < picture.height(); ++y) parts += inked(y) && !inked(y - 1);
+    EXPECT_EQ(parts, 1);
+}
+
 TEST(Text, GrowsWithItsLines) {
     const auto text = make<Text>(200, 10, "one two three four five six seven eight", lettering(30));
     text->setFit(TextFit::GrowHeight);
