@@ -117,21 +117,19 @@ void GamePanel::placeCounters() {
 void GamePanel::placeBossCounters() {
     choosePlate();
     const int targets = plate_->countVeg;
-    if (Dim::isPortrait()) {
-        const int offset = -int(std::max(0, targets - 2) * CounterPanel::ELEMENT_SIZE);
-        plate_->setPosition(270 + offset / 0.7 - (targets == 3 ? 45 : targets <= 2 ? 90 : 0), 142);
-        const int first = targets == 1 ? 295 : 263 + offset; // a single one lies under the boss
-        for (int i = 0; i < counters; ++i) place(counterName(i), first + i * 65, 150);
+    if (Dim::isPortrait()) { // in one row, in the middle of the screen
+        plate_->setPosition(185, 142);
+        for (int i = 0; i < counters; ++i) place(counterName(i), 296.5 + (i - (targets - 1) / 2.0) * 65, 150);
         place("boss_stand", 325, 154);
     } else { // two in a row
         const double apart = 22 * Dim::fitScale - 34;
-        plate_->setPosition(22 * Dim::fitScale, 495);
-        const int first = targets > 2 ? 514 : 530; // a single row lies in the middle of the plate
+        plate_->setPosition(22 * Dim::fitScale - 8, 487);
+        const int first = targets > 2 ? 506 : 522; // a single row lies in the middle of the plate
         for (int i = 0; i < counters; ++i) {
             const bool alone = i % 2 == 0 && i + 1 == targets;
             place(counterName(i), 51 + apart + (alone ? 30.5 : i % 2 * 61), first + i / 2 * 57);
         }
-        place("boss_stand", 106 + apart, 464); // here he has room to stand on the plate; upright he looks over it
+        place("boss_stand", 106 + apart, 456); // here he has room to stand on the plate; upright he looks over it
     }
 }
 
