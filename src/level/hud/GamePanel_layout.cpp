@@ -21,9 +21,9 @@ constexpr double boosterStep = 120, armedUpright = 242, armedWide = 238; // alon
 
 // Fewer targets hang lower, so that they stay near the field.
 struct Drop {
-    int plate, counters;
+    int plate, firstCounter; // the second from the plate's upper edge
 };
-constexpr Drop drops[] = {{0, 0}, {55, 75}, {30, 43}, {10, 10}, {0, 0}}; // by the number of targets
+constexpr Drop drops[] = {{0, 15}, {55, 35}, {30, 28}, {10, 15}, {0, 15}}; // by the number of targets
 
 std::string counterName(int index) { return "count" + std::to_string(index + 1); }
 
@@ -102,14 +102,12 @@ void GamePanel::placeBoosterButtons() {
 
 void GamePanel::placeCounters() {
     const Drop drop = drops[plate_->countVeg];
-    const bool upright = Dim::isPortrait();
-    const double fit = Dim::fitScale;
-    if (upright)
-        plate_->setPosition(260, 13 * fit + drop.plate);
+    if (Dim::isPortrait())
+        plate_->setPosition(260, 13 * Dim::fitScale + drop.plate);
     else
         plate_->setPosition(18, 420 + drop.plate);
-    const rt::Point first = upright ? rt::Point{274, 25 + 3 * fit + drop.counters} : rt::Point{32, 435.0 + drop.counters};
-    for (int i = 0; i < counters; ++i) place(counterName(i), first.x, first.y + i * counterStep);
+    for (int i = 0; i < counters; ++i)
+        place(counterName(i), plate_->x() + 14, plate_->y() + drop.firstCounter + i * counterStep);
     counters_->checkmarksContainer->setPosition(plate_->x(), plate_->y());
     counters_->placeCheckmarks();
 }
