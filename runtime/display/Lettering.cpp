@@ -150,11 +150,21 @@ struct Lettering::Lines {
         return last < longest / 2;
     }
 
-    // A word left over for the last line gets company from the lines above, where that takes no further line.
+    bool partsWords() const { // at a hyphen
+        const char* const text = pango_layout_get_text(layout.get());
+        for (int i = 1; i < count(); ++i) {
+            const int start = pango_layout_get_line_readonly(layout.get(), i)->start_index;
+            if (start > 0 && text[start - 1] == '-') return true;
+        }
+        return false;
+    }
+
+    // A word left over for the last line gets company from the lines above, and halves of a word come together, where that takes no
+    // further line.
     void evenOut(double width) const {
         const int needed = count();
         const PangoWrapMode wrap = pango_layout_get_wrap(layout.get());
-        while (endsShort()) {
+        while (endsShort() || partsWords()) {
             const double narrower = widest() - 1;
             pango_layout_set_wrap(layout.get(), PANGO_WRAP_WORD); // no word is broken for it
             wrapAt(narrower);
@@ -162,7 +172,7 @@ struct Lettering::Lines {
                 pango_layout_set_wrap(layout.get(), wrap);
                 return wrapAt(width);
             }
-            width = narrower;
+            if (!partsWords()) width = narrower;
         }
     }
 

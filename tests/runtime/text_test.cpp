@@ -43,6 +43,8 @@ TEST(Text, LeavesNoWordAloneOnTheLastLineWhereThatCostsNothing) {
     EXPECT_LT(even.bounds().width, 450);
     EXPECT_EQ(even.bounds().height, 2 * LineMetrics::pitch * 40);
     EXPECT_EQ(even.size(), 40);
+    const Lettering hyphened("Harvest it and throw-it at him!", lettering(40), TextFit::Shrink, 600, 100);
+    EXPECT_LT(hyphened.bounds().width, 400) << "no word is parted for it";
     const Lettering broken("Freundschaftsbeziehungen", lettering(40), TextFit::GrowHeight, 550, 0);
     EXPECT_LE(broken.bounds().width, 550);
 }
