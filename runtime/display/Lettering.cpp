@@ -8,6 +8,7 @@
 #include <algorithm>
 #include <array>
 #include <cairo-ft.h>
+#include <cctype>
 #include <cmath>
 #include <fontconfig/fcfreetype.h>
 #include <fontconfig/fontconfig.h>
@@ -140,22 +141,27 @@ struct Lettering::Lines {
         pango_layout_set_width(layout.get(), width >= 0 && width < widestLine ? int(width * PANGO_SCALE) : -1);
     }
 
-    // Counted in letters, for by its width a text that ends in a countdown would jump.
+    // How a line ends, but for the space or break after it.
+    char endOf(int line) const {
+        const char* const text = pango_layout_get_text(layout.get());
+        int end = pango_layout_get_line_readonly(layout.get(), line + 1)->start_index - 1;
+        if (end > 0 && std::isspace(static_cast<unsigned char>(text[end]))) --end;
+        return text[end];
+    }
+
+    // Counted in letters, for by its width a text that ends in a countdown would jump. A sentence of its own may be short.
     bool endsShort() const {
         int longest = 0, last = 0;
         for (int i = 0; i < count(); ++i) {
             last = pango_layout_get_line_readonly(layout.get(), i)->length;
             longest = std::max(longest, last);
         }
-        return last < longest / 2;
+        return last < longest / 2 && std::string_view(".!?").find(endOf(count() - 2)) == std::string_view::npos;
     }
 
-    bool partsWords() const { // at a hyphen
-        const char* const text = pango_layout_get_text(layout.get());
-        for (int i = 1; i < count(); ++i) {
-            const int start = pango_layout_get_line_readonly(layout.get(), i)->start_index;
-            if (start > 0 && text[start - 1] == '-') return true;
-        }
+    bool partsWords() const {
+        for (int i = 0; i + 1 < count(); ++i)
+            if (endOf(i) == '-') return true;
         return false;
     }
 

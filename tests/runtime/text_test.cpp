@@ -45,6 +45,8 @@ TEST(Text, LeavesNoWordAloneOnTheLastLineWhereThatCostsNothing) {
     EXPECT_EQ(even.size(), 40);
     const Lettering hyphened("Harvest it and throw-it at him!", lettering(40), TextFit::Shrink, 600, 100);
     EXPECT_LT(hyphened.bounds().width, 400) << "no word is parted for it";
+    const Lettering sentences("The boss is rubbing his hands. Stop him!", lettering(40), TextFit::Shrink, 700, 100);
+    EXPECT_GT(sentences.bounds().width, 600) << "nor a sentence";
     const Lettering broken("Freundschaftsbeziehungen", lettering(40), TextFit::GrowHeight, 550, 0);
     EXPECT_LE(broken.bounds().width, 550);
 }
