@@ -6,8 +6,9 @@ namespace hollyfen {
 
 std::shared_ptr<NineSliceMaker> NineSliceMaker::makeSpriteFromAtlas(const rt::Atlas& atlas, int width, int height,
                                                                     const std::string& prefix) {
-    // What is stretched overlaps its neighbours by half a pixel on each side, or seams would show.
-    constexpr double overlap = 0.5;
+    // What is stretched overlaps its neighbours by a trace, or seams would show. With more, two soft outlines would lie upon each
+    // other, which shows as a dash.
+    constexpr double overlap = 1.0 / 64;
     struct Span {
         double at, length; // length 0: the picture's own
     };

@@ -28,7 +28,8 @@ TEST(Placing, ANineSlicePanelHasNoSeams) {
     const auto panel = NineSliceMaker::makeSpriteFromAtlas(atlas, 300, 200, "pp");
     ASSERT_EQ(panel->childCount(), NineSliceMaker::PIECES_AMOUNT);
     EXPECT_EQ(panel->bounds(), (rt::Rect{0, 0, 300, 200}));
-    EXPECT_EQ(panel->childAt(4)->bounds(), (rt::Rect{63.5, 63.5, 173, 73}));
+    constexpr double overlap = 1.0 / 64; // enough to leave no gap, and too little to be seen
+    EXPECT_EQ(panel->childAt(4)->bounds(), (rt::Rect{64 - overlap, 64 - overlap, 172 + 2 * overlap, 72 + 2 * overlap}));
     EXPECT_EQ(panel->childAt(8)->bounds(), (rt::Rect{236, 136, 64, 64}));
 }
 
