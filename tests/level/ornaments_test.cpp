@@ -65,3 +65,12 @@ TEST_F(Ornaments, ThePlainVineTellsOnceThatItHasGrownAndFreesItself) {
     EXPECT_EQ(grown, 1);
     EXPECT_TRUE(vine->disposed());
 }
+
+TEST_F(Ornaments, ASandWormsHoleLeavesThePieceAboveToTheFinger) {
+    openOnScreen(driver, levelRecord(with(quietField, 2, 3, "33")));
+    driver.run(1);
+    const BubbleField& field = *BubbleField::getInstance();
+    const BubbleCell& above = field.cellAt(2, 2);
+    driver.tap(field.toGlobal(above.getCenterPoint()));
+    EXPECT_EQ(field.selectedBall, above.ball());
+}

@@ -22,6 +22,11 @@ std::shared_ptr<BallImage> SandWormHoleBall::draw(const std::string& animation, 
     return image;
 }
 
+// The frames have room for the worm, which reached into the cell above: the piece there takes its own touches.
+rt::DisplayObject* SandWormHoleBall::hitTest(rt::Point local) {
+    return rt::Rect{0, 0, SIZE, SIZE}.contains(local) ? BaseBall::hitTest(local) : nullptr;
+}
+
 void SandWormHoleBall::upgrade(int delay) {
     if (delay > 0) return BaseBall::upgrade(delay);
     ++lifeStep_;

@@ -11,6 +11,7 @@ public:
     static constexpr int LIFE_TIME = 3; // moves that it stays open
 
     std::shared_ptr<BallImage> draw(const std::string& animation, int subtype = BallType::INHERIT) override;
+    rt::DisplayObject* hitTest(rt::Point local) override;
     void upgrade(int delay = 0) override; // a move older
     int lifeStep() const { return lifeStep_; }
     bool closed() const { return lifeStep_ > LIFE_TIME; }
