@@ -53,8 +53,11 @@ double evenOutLines(rt::Text& words, double widest) {
         return words.textBounds().height;
     };
     const double height = heightAt(widest);
-    double width = widest;
-    while (width > widest * narrowestShare && heightAt(width - evenWithin) <= height) width -= evenWithin;
+    double width = widest, tooNarrow = widest * narrowestShare;
+    while (width - tooNarrow > evenWithin) {
+        const double middle = (width + tooNarrow) / 2;
+        (heightAt(middle) <= height ? width : tooNarrow) = middle;
+    }
     words.setBox(width, 0);
     return width;
 }

@@ -90,6 +90,11 @@ void BubbleFieldMask::drawLocation() {
     addAt(picture, 0);
 }
 
+bool BubbleFieldMask::isOpen(int row, int column) const {
+    return std::min(row, column) >= 0 && std::max(row, column) < size &&
+           groundMap_[std::size_t(row)][std::size_t(column)] != CellGroundType::CLOSE;
+}
+
 void BubbleFieldMask::drawTiles() {
     fieldBG = rt::make<rt::Sprite>();
     fieldBG->setPosition(BubbleMain::FIELD_X - margin, BubbleMain::FIELD_Y - margin);
@@ -103,7 +108,7 @@ void BubbleFieldMask::drawTiles() {
     fieldBG->add(makeBed());
     for (int row = 0; row < size; ++row) {
         for (int column = 0; column < size; ++column) {
-            if (groundMap_[std::size_t(row)][std::size_t(column)] == CellGroundType::CLOSE) continue;
+            if (!isOpen(row, column)) continue;
             const auto picture = fieldBG->add(rt::make<rt::Picture>(tile));
             picture->setWidth(tileSize);
             picture->setHeight(tileSize);
@@ -120,13 +125,10 @@ std::shared_ptr<rt::Batch> BubbleFieldMask::makeBed() const {
     for (const rt::TexturePtr& layer : framesOf(Root3dAsset::ATLAS_ICONS, "fieldBed/")) {
         const rt::Rect& frame = layer->frame();
         const double overhang = (frame.width - cell / bedScale) / 2;
-        const auto cut = [&](int row, int column) {
-            const bool within = std::min(row, column) >= 0 && std::max(row, column) < size;
-            return within && groundMap_[std::size_t(row)][std::size_t(column)] != CellGroundType::CLOSE ? overhang : 0;
-        };
+        const auto cut = [&](int row, int column) { return isOpen(row, column) ? overhang : 0; };
         for (int row = 0; row < size; ++row)
             for (int column = 0; column < size; ++column) {
-                if (cut(row, column) == 0) continue;
+                if (!isOpen(row, column)) continue;
                 const double left = cut(row, column - 1), top = cut(row - 1, column);
                 const rt::Rect part{frame.x + left, frame.y + top, frame.width - left - cut(row, column + 1),
                                     frame.height - top - cut(row + 1, column)};

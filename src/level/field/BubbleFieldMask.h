@@ -25,6 +25,7 @@ protected:
 private:
     void drawLocation();
     void drawTiles();
+    bool isOpen(int row, int column) const; // nothing beyond the field is
     std::shared_ptr<rt::Batch> makeBed() const;
 
     LevelData::TileMap groundMap_;
