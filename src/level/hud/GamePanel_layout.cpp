@@ -17,7 +17,7 @@ namespace {
 
 constexpr int counters = 4;
 constexpr double counterStep = 43;
-constexpr double boosterStep = 120, armedUpright = 242, armedWide = 238; // along the bar
+constexpr double stepUpright = 120, stepWide = 98, armedUpright = 242, armedWide = 238; // along the bar
 
 // Fewer targets hang lower, so that they stay near the field.
 struct Drop {
@@ -90,12 +90,13 @@ void GamePanel::placeBoosters() {
     placeBoosterButtons();
 }
 
-// While one is armed it stands alone, between the buttons that decline and accept.
+// While one is armed it stands alone, between the buttons that decline and accept. On a wide screen they leave room for the open
+// settings below them.
 void GamePanel::placeBoosterButtons() {
     const bool upright = Dim::isPortrait();
+    const double armed = (upright ? armedUpright : armedWide) / std::min(Dim::fitScale, 1.0);
     for (std::size_t i = 0; i < boosterButtons_.size(); ++i) {
-        const double along =
-            boosterIslelected ? (upright ? armedUpright : armedWide) / std::min(Dim::fitScale, 1.0) : double(i) * boosterStep;
+        const double along = boosterIslelected ? armed : double(i) * (upright ? stepUpright : stepWide);
         boosterButtons_[i]->setPosition(upright ? along : 0, upright ? 0 : along);
     }
 }
