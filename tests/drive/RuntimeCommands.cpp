@@ -47,10 +47,13 @@ constexpr Command commands[] = {
          driver.options.storage = words.rest();
          return std::string();
      }},
-    {"screen", "W H [dpi]", When::Always, "turns or resizes the screen",
+    {"screen", "W H [dpi]", When::Always, "turns or resizes the screen; without a density the device stays as large as it is",
      [](Driver& driver, Words& words) {
          const int width = int(words.whole(1, largestScreen)), height = int(words.whole(1, largestScreen));
-         driver.resize(width, height, words.last(words.number(0)));
+         const double dpi = words.last(words.number(0));
+         const rt::devices::Screen& size = driver.devices.facts->size;
+         const double kept = size.dpi * std::min(width, height) / std::min(size.width, size.height);
+         driver.resize(width, height, dpi > 0 ? dpi : kept);
          return std::string();
      }},
     {"net", "off|loopback", When::Always, "loses the network, or reaches files and this machine",

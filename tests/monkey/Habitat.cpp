@@ -125,7 +125,7 @@ std::string Habitat::turnScreen(rt::Random& chance) {
     rt::devices::Screen screen{driver.options.height, driver.options.width};
     if (chance.chance(0.2)) screen = {400 + chance.below(1200), 400 + chance.below(1200)}; // a window is dragged
     driver.resize(screen.width, screen.height);
-    return fmt::format("screen {} {}", screen.width, screen.height);
+    return fmt::format("screen {} {} {}", screen.width, screen.height, driver.options.dpi);
 }
 
 std::string Habitat::spoilWorld(rt::Random& chance) {
