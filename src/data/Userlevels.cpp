@@ -1,6 +1,8 @@
 #include "data/Userlevels.h"
 
 #include "app/Main.h"
+#include "level/Game.h"
+#include "map/Map.h"
 #include "runtime/data/Json.h"
 #include "server/Connection.h"
 
@@ -28,6 +30,15 @@ rt::Value Userlevels::getLevelById(int number, const rt::Value& list) {
     for (const rt::Value& entry : list.items())
         if (entry["level_id"].integer(-1) == number) return entry;
     return {};
+}
+
+int Userlevels::starsOn(int number) {
+    const int score = getLevelById(number)["score"].integer();
+    if (score == 0) return 0;
+    std::vector<int> targets;
+    for (const rt::Value listed = Game::getLevelById(number)["scoreTargets"]; const rt::Value& target : listed.items())
+        targets.push_back(target.integer());
+    return Map::getStar(score, targets);
 }
 
 void Userlevels::saveLevelRecord(int number, int score) {

@@ -14,7 +14,6 @@
 #include "level/mechanics/SnowballMachine.h"
 #include "level/mechanics/SpawnBugManager.h"
 #include "level/mechanics/SpiderManager.h"
-#include "map/Map.h"
 #include "quests/QuestEvent.h"
 #include "quests/QuestManager.h"
 #include "runtime/anim/Time.h"
@@ -35,18 +34,11 @@ bool hasGrowingMushroom(const rt::Value& cellMap) {
     return false;
 }
 
-// What quests ask about levels, as the save stands at the first look.
-void buildQuestTables(const rt::Value& levels) {
+void findMushrooms(const rt::Value& levels) {
     const std::size_t count = std::size_t(std::max(0, LocationList::maxlevel)) + 1;
-    Userlevels::stars_list.assign(count, 0);
     Userlevels::mushrooms_level.assign(count, 0);
     for (std::size_t number = 1; number < count; ++number) {
         const rt::Value record = levels[std::string_view(std::to_string(number))];
-        if (!record.isRecord()) continue;
-        std::vector<int> targets;
-        const rt::Value scores = record["scoreTargets"];
-        for (const rt::Value& target : scores.items()) targets.push_back(target.integer());
-        Userlevels::stars_list[number] = Map::getStar(Userlevels::getLevelById(int(number))["score"].integer(), targets);
         Userlevels::mushrooms_level[number] = hasGrowingMushroom(record["cellMap"]);
     }
 }
@@ -59,7 +51,7 @@ rt::Value parseLevels() {
     } catch (const std::exception& error) {
         Log::e(error.what());
     }
-    buildQuestTables(levels);
+    findMushrooms(levels);
     Log::i("Time parse level:", int((rt::wallClock() - start) * 1000));
     return levels;
 }

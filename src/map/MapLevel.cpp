@@ -62,7 +62,6 @@ void MapLevel::created() {
     const rt::Value record = Game::getLevelById(level_);
     type_ = record["type"].text();
     tobrel_ = record["tobrel"].integer() == 1;
-    for (const rt::Value& target : record["scoreTargets"].items()) scoreTargets_.push_back(target.integer());
     setName(std::to_string(level_));
     updateTextures();
     setScale(mobileScale);
@@ -150,14 +149,8 @@ void MapLevel::showNumber() {
 // -- stars
 
 int MapLevel::countStars() const {
-    const int best = level_ <= Main::player.level() && !isCurrent() ? Userlevels::getLevelById(level_)["score"].integer() : 0;
-    const int count = Map::getStar(best, scoreTargets_);
-    if (auto& table = Userlevels::stars_list; count == allStars) {
-        table.resize(std::max(table.size(), std::size_t(level_) + 1));
-        table[std::size_t(level_)] = allStars;
-    }
     CompleteCheckers::checkStarsContract();
-    return count;
+    return level_ <= Main::player.level() && !isCurrent() ? Userlevels::starsOn(level_) : 0;
 }
 
 void MapLevel::showStars(int count, bool instant) {

@@ -54,7 +54,6 @@ private:
     int level_;
     std::string type_;
     bool tobrel_ = false; // has icons of its own
-    std::vector<int> scoreTargets_;
 
     rt::PicturePtr icon_, helpMarker_;
     std::shared_ptr<rt::BitmapText> number_;

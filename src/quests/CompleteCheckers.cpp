@@ -5,8 +5,6 @@
 #include "data/ShopListItems.h"
 #include "data/UserBoosters.h"
 #include "data/Userlevels.h"
-#include "level/Game.h"
-#include "map/Map.h"
 #include "quests/QuestEvent.h"
 #include "quests/QuestItem.h"
 #include "quests/QuestManager.h"
@@ -30,20 +28,11 @@ bool isAskedFor(std::string_view key) {
     });
 }
 
-int starsOn(int level) {
-    const int score = Userlevels::getLevelById(level)["score"].integer();
-    if (score == 0) return 0;
-    std::vector<int> targets;
-    for (const rt::Value listed = Game::getLevelById(level)["scoreTargets"]; const rt::Value& target : listed.items())
-        targets.push_back(target.integer());
-    return Map::getStar(score, targets);
-}
-
 int starredMushroomLevels() {
     int count = 0;
     for (int level = 1; level <= Main::player.level(); ++level) {
         const std::vector<int>& mushrooms = Userlevels::mushrooms_level;
-        count += starsOn(level) > 0 && std::size_t(level) < mushrooms.size() && mushrooms[std::size_t(level)];
+        count += Userlevels::starsOn(level) > 0 && std::size_t(level) < mushrooms.size() && mushrooms[std::size_t(level)];
     }
     return count;
 }
@@ -55,7 +44,7 @@ std::optional<int> starValueOf(const QuestConditionItem& condition) {
     if (!everyStar && condition.type != QuestEvent::MAX_STARS_CONTRACT) return {};
     int value = 0;
     for (const std::string& level : condition.levels_required) {
-        const int stars = starsOn(rt::Value(level).integer());
+        const int stars = Userlevels::starsOn(rt::Value(level).integer());
         value += everyStar ? stars : std::min(stars, 1);
     }
     return value;
@@ -82,7 +71,7 @@ void CompleteCheckers::checkPlayerStars() {
     int total = 0;
     for (int level = 1; level <= std::min(Main::player.level(), lastLevelOfStars); ++level) {
         if (!Userlevels::getLevelById(level).exists()) Log::e("CompleteChecker.checkPlayerStars level:", level);
-        total += starsOn(level);
+        total += Userlevels::starsOn(level);
     }
     quests().trackProgress(QuestEvent::STARS, total);
 }

@@ -126,12 +126,10 @@ TEST_F(LevelTest, ANewAttemptStartsItsCounters) {
     EXPECT_EQ(game.getLvlCompletePercentForStat(), 50);
 }
 
-TEST_F(LevelTest, StarsOfPassedLevelsAreKnownAtTheFirstLook) {
+TEST_F(LevelTest, StarsAreThoseOfTheBestScore) {
     Userlevels::setLevels(
         Value::list({Value::record({{"level_id", "1"}, {"score", 120}}), Value::record({{"level_id", 3}, {"score", 999}})}));
-    Game::getLevelById(1);
-    ASSERT_EQ(Userlevels::stars_list.size(), 121u);
-    EXPECT_EQ(Userlevels::stars_list[1], 2);
-    EXPECT_EQ(Userlevels::stars_list[2], 0);
-    EXPECT_EQ(Userlevels::stars_list[3], 3);
+    EXPECT_EQ(Userlevels::starsOn(1), 2);
+    EXPECT_EQ(Userlevels::starsOn(2), 0);
+    EXPECT_EQ(Userlevels::starsOn(3), 3);
 }

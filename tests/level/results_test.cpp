@@ -34,7 +34,7 @@ TEST_F(ResultsTest, TheStarsComeOneByOneAndTheReportAfterThem) {
         int score, stars;
         double report; // seconds
     };
-    for (const auto& [score, stars, report] : {Case{110, 1, 0.7}, {150, 2, 0.7}, {151, 2, 0.95}, {240, 3, 1.2}}) {
+    for (const auto& [score, stars, report] : {Case{149, 1, 0.7}, {150, 2, 0.95}, {200, 3, 1.2}}) {
         SCOPED_TRACE(score);
         LevelCompletedResultsDialog& results = show(score);
         EXPECT_EQ(results.getChild<rt::Text>("scoreCountText").text(), std::to_string(score) + "000");

@@ -70,9 +70,9 @@ TEST_F(QuestCounting, TheCheckersGiveEachConditionItsOwnValueFromThePresentResul
     offer(2, task("collect_stars", 99, 1, R"("levels_required": "1,2")"));
     offer(3, task("collect_stars", 99, 1, R"("levels_required": "3")"));
     offer(4, task("max_stars_contract", 3, 1, R"("levels_required": "1,3,16")"));
-    startAsGuest(16, 44); // with two stars, one, one, two ...
+    startAsGuest(16, 44); // with three stars, two, one, three ...
     beginAll();
-    EXPECT_EQ(standing(), "1:active 15,20,44 2:active 3 3:active 1 4:active 2 passed");
+    EXPECT_EQ(standing(), "1:active 15,30,44 2:active 5 3:active 1 4:active 2 passed");
     Connection::endGame(16, 100, BubbleMain::END_GAME_WIN);
     driver.run(1);
     CompleteCheckers::checkStarsContract();

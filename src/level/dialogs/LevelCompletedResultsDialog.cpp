@@ -83,9 +83,8 @@ void LevelCompletedResultsDialog::startStars() {
 
 void LevelCompletedResultsDialog::nextStar() {
     if (!onScreen()) return;
-    const std::vector<int>& targets = record_->scoreTargets;
-    if (currentStar_ == int(targets.size())) MobileNetworkingManager::submitScore(currentStar_);
-    if (currentStar_ <= int(targets.size()) && score_ >= targets[std::size_t(currentStar_ - 1)]) revealStar();
+    if (currentStar_ == stars) MobileNetworkingManager::submitScore(currentStar_);
+    if (currentStar_ <= starCount_) revealStar();
 }
 
 void LevelCompletedResultsDialog::revealStar() {

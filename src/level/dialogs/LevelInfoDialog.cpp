@@ -78,7 +78,7 @@ void LevelInfoDialog::fill() {
     fillGoals(record["type"].text());
     if (const auto targets = QuestConditionsStat::getConditionsDataList(record); !targets.empty())
         QuestConditions::makeTargetConditions(targets, getChild<rt::Sprite>("conditions_holder"));
-    fillStars(record);
+    fillStars();
     onPress("btnPlay", LangManager::get("button_start"), [this] { onPlay(); });
     SocialButtons::wireInvite(*this, "btnPlay", [this] { onInvite(); });
 }
@@ -92,12 +92,8 @@ void LevelInfoDialog::fillGoals(const std::string& type) {
     getChild("text_checkBox2").setY(getChild("checkBox2").y() + 15);
 }
 
-void LevelInfoDialog::fillStars(const rt::Value& record) {
-    std::vector<int> thresholds;
-    for (const rt::Value list = record["scoreTargets"]; const rt::Value& score : list.items())
-        thresholds.push_back(score.integer());
-    const bool passed = Main::player.level() > number();
-    const int stars = passed ? Map::getStar(Userlevels::getLevelById(number())["score"].integer(), thresholds) : 0;
+void LevelInfoDialog::fillStars() {
+    const int stars = Main::player.level() > number() ? Userlevels::starsOn(number()) : 0;
     for (int star = 1; star <= 3; ++star) getChild("star" + std::to_string(star)).setVisible(star <= stars);
 }
 

@@ -28,7 +28,7 @@ protected:
 private:
     int number() const { return level_["id"].integer(); }
     void fillGoals(const std::string& type);
-    void fillStars(const rt::Value& record);
+    void fillStars();
     void onPlay();
     void onInvite();
     void startLevel();
