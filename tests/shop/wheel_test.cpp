@@ -80,6 +80,7 @@ TEST_F(Wheel, StopsOnWhatTheServerHasDrawnFreeOnceADayAndThenForGold) {
     openWheel(*this);
     server.set("next", 4);
     press("btnSpin", 1);
+    const double freeTurn = rt::wallClock();
     EXPECT_EQ(textOf("tfCoinsAvailable") + " " + textOf("panelSeeds/tfTime"), "30 30") << "nothing gives the prize away";
     driver.run(spinSeconds);
     EXPECT_EQ(textOf("panelSeeds/tfTime"), "80");
@@ -110,7 +111,7 @@ TEST_F(Wheel, StopsOnWhatTheServerHasDrawnFreeOnceADayAndThenForGold) {
     EXPECT_EQ(windows(), "WheelDialog BuySeedsPopup");
     back();
 
-    rt::setWallClock(rt::wallClock() + 86400);
+    rt::setWallClock(freeTurn + 86400); // less than a day after those for gold
     driver.run(3);
     EXPECT_NO_THROW(driver.at("btnSpin"));
 }
@@ -125,6 +126,8 @@ TEST(WheelAcrossRuns, APaidSpinThatFailsSurvivesARestartAndIsPlayedOnce) {
         EXPECT_EQ(life.finishedOrders(), 1);
         EXPECT_TRUE(life.shows("The wheel got stuck"));
         life.world.script("wheel", world::Response{"", 502});
+        life.press("btnSpin", 3);
+        life.world.answer("wheel", "error");
         life.press("btnSpin", 3);
         EXPECT_FALSE(WheelDialog::isRoll);
         EXPECT_EQ(Main::player.coins(), 30);

@@ -1,9 +1,9 @@
 #include "world/GameServer.h"
 #include "world/Shop.h"
 
-// The wheel of fortune. A turn is free a day after the last one; others cost gold, or are in the account's "paid_spins". The
-// state "wheel" may hold `price` (0: not for gold), `action` (true, or a record with min_level and fails) and `next`, the index
-// of the next prize.
+// The wheel of fortune. A turn is free a day after the last free one; others cost gold, or are in the account's "paid_spins".
+// The state "wheel" may hold `price` (0: not for gold), `action` (true, or a record with min_level and fails) and `next`, the
+// index of the next prize.
 namespace world {
 namespace {
 
@@ -43,13 +43,18 @@ void tellWheel(Call& call) {
     call.answer.set("wheel_prizes", wheel);
 }
 
-// By the number of the spin, so that a test meets the same prizes each time.
-int draw(Call& call, const Prizes& prizes) {
+// By the number of the spin, so that a test meets the same prizes each time. Nobody draws lives for which he has no room.
+int draw(Call& call, Prizes prizes) {
     Value state = call.world.state("wheel");
     add(state, "spins", 1);
     if (const Value next = state["next"]; state.remove("next")) return next.integer() % int(prizes.size());
+    const Value user = call.account["user"];
+    const int room = user["max_life"].integer() - user["life"].integer();
     int total = 0, index = 0;
-    for (const Prize& prize : prizes) total += prize.weight;
+    for (Prize& prize : prizes) {
+        if (prize.name == std::string_view("life") && prize.value > room) prize.weight = 0;
+        total += prize.weight;
+    }
     int lot = std::stoi(md5(call.id + state["spins"].text()).substr(0, 6), nullptr, 16) % total;
     while ((lot -= prizes[std::size_t(index)].weight) >= 0) ++index;
     return index;
@@ -68,7 +73,7 @@ bool pay(Call& call, const std::string& action) {
         if (can) add(call.account["user"], "coins", -priceOf(call));
         return can;
     }
-    if (action == "roll" && hasFreeTurn(call)) return true;
+    if (action == "roll" && hasFreeTurn(call)) return call.account.set("last_turn", World::now()), true;
     if (call.account["paid_spins"].integer() < 1) return false;
     add(call.account, "paid_spins", -1);
     return true;
@@ -79,11 +84,10 @@ void wheel(Call& call) {
     const std::string action = parsed(call["w_data"].text())["action"].text();
     const bool spins = action == "roll" || action == "buy" || (action == "roll_action" && hasAction(call));
     Value prize;
-    if (spins && !call.isRefused() && pay(call, action)) {
+    if (spins && pay(call, action)) {
         const Prizes& prizes = action == "roll_action" ? ofAction : usual;
         prize = draw(call, prizes);
         grant(call.account, prizes[std::size_t(prize.integer())]);
-        call.account.set("last_turn", World::now());
     }
     tellWheel(call);
     if (!prize.exists()) return;

@@ -82,7 +82,7 @@ void WheelOfFortuneManager::onWon(Spin spin, const rt::Value& answer) {
     const Connection::OneSave together;
     useUp(spin);
     Connection::parseResponse(answer);
-    SharedManager::setSetting(store, lastTurn, rt::wallClock() * 1000);
+    if (spin == Spin::Free) SharedManager::setSetting(store, lastTurn, rt::wallClock() * 1000);
     SharedManager::setSetting(store, errorRolling, false);
 }
 

@@ -33,7 +33,7 @@ public:
     static WheelOfFortuneManager& instance();
     static bool canShow();
     static bool haveFailedTry();     // a spin was paid at the store and is not played yet; it stands in the save
-    static double getLastTurnTime(); // milliseconds; now, before the first turn
+    static double getLastTurnTime(); // of the last free one, in milliseconds; now, before the first
     static double nextFreeTurn();    // seconds of the wall clock
 
     void setData(const rt::Value& data);
