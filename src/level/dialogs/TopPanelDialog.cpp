@@ -15,7 +15,7 @@ constexpr double roomBelow = 455, roomBeside = 546; // for the list, on an uprig
 
 rt::Rect TopPanelDialog::dialogBounds() const {
     rt::Rect bounds = dialogBounds_;
-    if (!TopFriendsPanel::hasAnythingToShow()) return bounds;
+    if (!hasTopPanel_) return bounds;
     if (Dim::isPortrait())
         bounds.height += roomBelow;
     else
@@ -23,23 +23,34 @@ rt::Rect TopPanelDialog::dialogBounds() const {
     return bounds;
 }
 
+// For the list and its room alike, and not asked again at each turn: the network may go or come while the window is there.
+void TopPanelDialog::askForTopPanel() {
+    hasTopPanel_ = TopFriendsPanel::hasAnythingToShow() && (hasTopPanel_ || NetworkChecker::getInstance().networkAvailable(false));
+}
+
+void TopPanelDialog::setStartDefaultPosAndTween() {
+    askForTopPanel();
+    Dialog::setStartDefaultPosAndTween();
+}
+
 void TopPanelDialog::onShowCompleteHandler() {
     if (const int frames = framesUntilTopPanel())
-        TimeoutUtil::timeout(this, frames, [this] { refreshTopPanel(); });
+        TimeoutUtil::timeout(this, frames, [this] { addTopPanel(true); });
     else
-        refreshTopPanel();
+        addTopPanel(true);
     Dialog::onShowCompleteHandler();
 }
 
-// One that is there outlasts the network.
 void TopPanelDialog::refreshTopPanel() {
-    if (!NetworkChecker::getInstance().networkAvailable(false)) return;
-    removeTopPanel();
+    askForTopPanel();
+    const rt::Point place = centredPlace(dialogBounds());
+    setPosition(place.x, place.y);
     addTopPanel(true);
 }
 
 void TopPanelDialog::addTopPanel(bool slides) {
-    if (closed() || !TopFriendsPanel::hasAnythingToShow()) return;
+    removeTopPanel();
+    if (closed() || !hasTopPanel_) return;
     try {
         const auto [level, score] = ranked();
         const auto panel =
@@ -65,9 +76,7 @@ void TopPanelDialog::hide() {
 // Also where the form stays: the list lies at the screen's edge, and the window that carries it has moved.
 void TopPanelDialog::onResize() {
     Dialog::onResize();
-    if (!topPanel_) return;
-    removeTopPanel();
-    addTopPanel(false);
+    if (topPanel_) addTopPanel(false);
 }
 
 } // namespace hollyfen

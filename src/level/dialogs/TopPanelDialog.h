@@ -8,8 +8,8 @@ namespace hollyfen {
 class TopFriendsPanel;
 
 // A window with the friends' top list of a level, in its child `top_holder`: the list slides in when the window has come to rest,
-// and fades when it leaves. It has another form on an upright screen than on a wide one, so a turn replaces it. None comes
-// without a network, and neither list nor room for it for a guest who cannot log in.
+// and fades when it leaves. It has another form on an upright screen than on a wide one, so a turn replaces it. A window that
+// comes without a network has neither list nor room for it, and so has that of a guest who cannot log in.
 class TopPanelDialog : public Dialog, public ITopPanel {
 public:
     void refreshTopPanel() override;
@@ -25,13 +25,16 @@ protected:
     virtual int framesUntilTopPanel() const { return 0; }
     virtual void onConnected() {} // by the list's button for guests
 
+    void setStartDefaultPosAndTween() override;
     void onShowCompleteHandler() override;
     void onResize() override;
 
 private:
+    void askForTopPanel();
     void addTopPanel(bool slides);
     void removeTopPanel();
 
+    bool hasTopPanel_ = false; // or one is still to come
     rt::Weak<TopFriendsPanel> topPanel_;
 };
 

@@ -2,6 +2,7 @@
 
 #include "base/Dim.h"
 #include "base/lang/LangManager.h"
+#include "level/dialogs/LevelInfoDialog.h"
 #include "play/Gallery.h"
 #include "play/Readable.h"
 #include "runtime/data/Json.h"
@@ -65,6 +66,36 @@ TEST_F(GuestLooks, NoWindowSpeaksOfFriendsOrKeepsRoomForThemWhereNobodyCanLogIn)
             EXPECT_EQ(list->childCount(), 0);
         }
     });
+}
+
+using RoomForFriends = AroundALevel;
+
+TEST_F(RoomForFriends, IsThereWithTheirListWhateverTheNetworkDoesMeanwhile) {
+    startLoggedIn({.level = 17});
+    goToMap();
+    driver.resize(1920, 1080);
+    const auto setOnline = [this](bool on) {
+        driver.setNetwork(on ? rt::Network::Loopback : rt::Network::Off);
+        driver.run(12);
+    };
+    for (const bool online : {true, false}) {
+        SCOPED_TRACE(online ? "the network goes" : "the network comes");
+        setOnline(online);
+        LevelInfoDialog::getInstance().showLevelInfo(levelRecord(12));
+        const LevelInfoDialog& window = await<LevelInfoDialog>();
+        driver.run(1);
+        for (int turn = 0; turn < 3; ++turn) {
+            const rt::Point middle = window.convert(window.Dialog::dialogBounds().centre(), rt::stage());
+            const rt::Point aside = middle - rt::Point{Dim::W / 2.0, Dim::H / 2.0};
+            EXPECT_EQ(driver.find("topFriends") != nullptr, online) << turn;
+            EXPECT_EQ(aside.length() > 100, online) << turn;
+            if (turn == 0) setOnline(!online);
+            driver.resize(Dim::H, Dim::W);
+            driver.run(1);
+        }
+        driver.press("close_button");
+        driver.run(1);
+    }
 }
 
 using Boasts = AroundALevel;
