@@ -50,12 +50,12 @@ void NoMoreLivesDialog::created() {
 void NoMoreLivesDialog::fill() {
     setTextOf("header", LangManager::get("no_lives"));
     setTextOf("desc_text", std::to_string(Main::player.max_life) + " " + LangManager::get("five_lives"));
-    setTextOf("desc_text_2", Login::isPossible() ? LangManager::get("why_buy_lives") : LangManager::get("why_buy_lives_alone"));
     onPress("buy_button", LangManager::get("proof_purchase_lives"), [this] { onBuy(); });
     followPrice(*this, "buy_button", item(ShopListItems::LIFE));
 
     const bool firstTime = !std::exchange(filled_, true); // a turn of the screen brings no second toast
     const bool online = Login::isPossible() && NetworkChecker::getInstance().networkAvailable(firstTime);
+    setTextOf("desc_text_2", LangManager::get(online ? "why_buy_lives" : "why_buy_lives_alone"));
     onPress("ask_button", LangManager::get("button_ask_friends"), [this] { onAsk(); }).setVisible(online);
     fillOffer();
     livesAreFull_ = false;

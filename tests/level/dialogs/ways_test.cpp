@@ -746,6 +746,7 @@ TEST_F(Ways, WithoutLivesOneToastTellsOfNoNetworkAndTheAmuletStillArrives) {
     driver.press("17");
     EXPECT_FALSE(await<NoMoreLivesDialog>().getChild("life1").visible());
     EXPECT_TRUE(NotificationToaster::getInstance().isShown());
+    EXPECT_TRUE(says("wait until")) << "he cannot ask his friends";
     driver.run(4);
     driver.resize(1920, 1080);
     driver.run(1);
