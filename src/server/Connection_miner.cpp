@@ -78,6 +78,7 @@ void Connection::startMinerGame(int type, OwnedCall<> callback, OwnedCall<> fail
     holdScreen(callback, failed);
     const bool isFree = MinerManager::onStartGame();
     const OwnedCall<> refused(rt::forever(), [failed, wasFree = isFree] {
+        NetworkChecker::tellNoNetwork(); // if the server has said why, its message stays
         if (wasFree) ++MinerManager::freeGames;
         failed();
     });
@@ -130,7 +131,10 @@ void Connection::sendMinerReports() {
 }
 
 void Connection::getTipMiner(OwnedCall<> callback) {
-    OwnedCall<> failed = enableButtons;
+    OwnedCall<> failed = [] {
+        NetworkChecker::tellNoNetwork();
+        enableButtons();
+    };
     holdScreen(callback, failed);
     const auto answered = [callback, failed](const rt::Value& answer) { parseMiner(answer, callback, failed); };
     sendCommand(COMMAND_BUY_MINER_HELP, tournament(),

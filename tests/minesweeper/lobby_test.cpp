@@ -138,6 +138,23 @@ TEST_F(Lobby, NothingClosesItBetweenTheStartAndItsAnswer) {
     EXPECT_EQ(sent("start_miner_game"), 1);
 }
 
+TEST_F(Lobby, PlaySaysSoWhenTheServerGivesNoGameAndWorksTheNextTime) {
+    toMapAs();
+    toLobby();
+    for (const char* const answer : {"error", R"({"error": "busy"})", "One moment", ""}) {
+        if (*answer)
+            world.answer("start_miner_game", answer);
+        else
+            world.set({world::Condition::Silent}, "game");
+        press("play_btn", *answer ? 0.5 : 8);
+        EXPECT_TRUE(shows("No network connection")) << answer;
+        driver.run(4);
+    }
+    world.set({}, "game");
+    world.script("start_miner_game");
+    play(knownMines);
+}
+
 TEST_F(Lobby, FreeGamesComeWithTheirTimeAndTheTournamentsEndClosesIt) {
     toMapAs();
     setFreeGames(0);

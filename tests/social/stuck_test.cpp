@@ -68,6 +68,9 @@ TEST_F(StuckFriends, HangInTheirWebsAlsoAfterAnOutageAndNewOnesStandBesideThem) 
     world.answer("auth", R"({"user": {"level": 1, "coins": 0}, "friends_level": [{"user_id": 100002, "level": 4}]})");
     driver.setNetwork(rt::Network::Off);
     driver.run(12);
+    driver.press("friend_" + tom);
+    driver.run(0.5);
+    EXPECT_TRUE(shows("No network connection"));
     driver.setNetwork(rt::Network::Loopback);
     driver.run(12);
     EXPECT_TRUE(isInWeb());

@@ -11,6 +11,7 @@
 #include "runtime/anim/Time.h"
 #include "runtime/data/Random.h"
 #include "server/Connection.h"
+#include "server/NetworkChecker.h"
 #include "shop/ShopParts.h"
 #include "social/AskFriendsManager.h"
 #include "social/FriendsHelper.h"
@@ -123,7 +124,7 @@ void LevelFailedLastChanceDialog::enableAsk(bool on) {
 // -- asking
 
 void LevelFailedLastChanceDialog::onAsk() {
-    if (!friend_ || closed() || rt::milliseconds() < nextAsk_) return;
+    if (!friend_ || closed() || rt::milliseconds() < nextAsk_ || !NetworkChecker::getInstance().networkAvailable()) return;
     nextAsk_ = rt::milliseconds() + askPause;
     using Ids = SocApiNetwork::Ids;
     const std::string text = LangManager::get("post_invite_" + std::to_string(GameUtils::getRandom(requestTexts - 1, 1)));

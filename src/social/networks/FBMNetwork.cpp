@@ -199,7 +199,7 @@ SocApiNetwork::Ids FBMNetwork::sendRequest(const std::string& message, const Ids
 
 SocApiNetwork::Ids FBMNetwork::sendInvite(const std::string& message, const Ids& ids, IdsCall onOk, IdsCall onFail,
                                           IdsCall onCancel) {
-    if (isOnline())
+    if (NetworkChecker::getInstance().networkAvailable()) // or the player, who waits for the dialog, is told
         openRequestDialog(message, ids, onOk, onFail, onCancel);
     else
         Log::w("FBMNetwork.sendRequest:: no have available network, uids=" + joined(ids));

@@ -520,6 +520,13 @@ TEST_P(WaysOnANetwork, AFriendIsAskedOnceWhereTheNetworkCanTellThatHeWas) {
     playToTheEnd();
     ASSERT_EQ(await<LastChance>().getChild("rightPanel").visible(), network != "vkm");
     if (network == "vkm") return;
+    driver.setNetwork(rt::Network::Off);
+    driver.run(12);
+    driver.press("ask_button");
+    driver.run(0.5);
+    EXPECT_TRUE(says("No network connection") && LastChance::isOnScreen());
+    driver.setNetwork(rt::Network::Loopback);
+    driver.run(12);
     world.forgetRequests();
     const rt::Point ask = driver.at("ask_button");
     driver.tap(ask);
