@@ -297,6 +297,11 @@ void App::foreground() {
     dispatch(ACTIVATE);
 }
 
+void App::focus(bool on) {
+    if (!on) stage().cancelTouches();
+    hasFocus_ = on;
+}
+
 void App::key(const std::string& name) {
     if (active_) dispatch(KeyEvent(name));
 }
@@ -348,7 +353,7 @@ void App::reset() {
     options_ = {};
     invocations_.clear();
     started_ = active_ = activationTold_ = inBackground_ = exiting_ = left_ = handedOver_ = false;
-    engineRuns_ = true;
+    engineRuns_ = hasFocus_ = true;
     exitCode_ = 0;
 }
 

@@ -48,6 +48,7 @@ public:
     const Options& options() const { return options_; }
 
     bool active() const { return active_; }
+    bool hasFocus() const { return hasFocus_; } // else the player is busy in another window, with this one still in sight
     void stopEngine(); // no clocks and no drawing until startEngine(); the game does this in the background
     void startEngine();
     bool engineRuns() const { return engineRuns_; }
@@ -63,6 +64,7 @@ public:
     // What the window system would tell.
     void background();
     void foreground();
+    void focus(bool on);
     void key(const std::string& name); // "back", "menu"
     void invoke(const std::vector<std::string>& arguments);
     void resize(int width, int height, double dpi = 0);
@@ -89,6 +91,7 @@ private:
     Options options_;
     std::vector<Value> invocations_; // not yet told
     bool started_ = false, active_ = false, activationTold_ = false, inBackground_ = false, engineRuns_ = true;
+    bool hasFocus_ = true; // a system without a window manager never tells
     bool exiting_ = false, left_ = false, handedOver_ = false;
     int exitCode_ = 0;
 };

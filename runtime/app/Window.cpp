@@ -152,7 +152,8 @@ void Window::take(App& app, const SDL_Event& event) {
         case SDL_WINDOWEVENT_EXPOSED: uncovered_ = true; return;
         case SDL_WINDOWEVENT_FOCUS_LOST: // the other window may be told the end of a press
             pressed_ = false;
-            return stage().cancelTouches();
+            return app.focus(false);
+        case SDL_WINDOWEVENT_FOCUS_GAINED: return app.focus(true);
         case SDL_WINDOWEVENT_LEAVE:
             if (!pressed_) touch(Touch::mouse, TouchPhase::Hover, {-1, -1}); // over nothing
             return;

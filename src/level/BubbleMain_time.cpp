@@ -13,6 +13,7 @@
 #include "level/dialogs/StartLevelOnTime.h"
 #include "level/field/BubbleField.h"
 #include "level/mechanics/MegaHarvest.h"
+#include "runtime/app/App.h"
 #include "runtime/data/Json.h"
 #include "server/Connection.h"
 #include "server/SaveRecord.h"
@@ -53,6 +54,7 @@ void logged(const char* failure, Call&& call) {
 } // namespace
 
 void BubbleMain::tick() {
+    if (!rt::app().hasFocus()) return stopCountdown();      // until he comes back and touches the field
     gdata->setTimeLeft(std::max(0, gdata->timeLeft() - 1)); // a bug may just have eaten what was left
     if (gdata->timeLeft() > 0) return;
     stopCountdown();

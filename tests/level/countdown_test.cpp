@@ -114,6 +114,20 @@ TEST_F(Countdown, APausedLevelStandsStill) {
     EXPECT_EQ(bench.main->gdata->timeLeft(), 27);
 }
 
+TEST_F(Countdown, StandsBehindAnotherWindowUntilTheFieldIsTouched) {
+    FieldBench bench(quietField, timed(30));
+    rt::app().focus(false);
+    bench.run(1.5);
+    bench.main->startCountdown(); // as at the end of what the player has begun
+    bench.run(5);
+    rt::app().focus(true);
+    bench.run(5);
+    EXPECT_EQ(bench.main->gdata->timeLeft(), 30);
+    bench.press(4, 4);
+    bench.run(1);
+    EXPECT_EQ(bench.main->gdata->timeLeft(), 29);
+}
+
 TEST_F(Countdown, SecondsOnTheirWayToTheClockSaveTheLevel) {
     FieldBench bench(with(quietField, 3, 3, "4"), timed(30));
     bench.cell(3, 3).ball()->setExtraValue(2);

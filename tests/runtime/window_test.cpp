@@ -208,6 +208,10 @@ TEST_F(WindowTest, APressEndsWhenAnotherWindowComesToTheFront) {
     mouse(SDL_MOUSEMOTION, 20, 10); // that one was told the button's end
     app().step();
     EXPECT_EQ(told, "began0:10,10 ended0:10,10! hover0:20,10 ");
+    EXPECT_FALSE(app().hasFocus());
+    window(SDL_WINDOWEVENT_FOCUS_GAINED);
+    app().step();
+    EXPECT_TRUE(app().hasFocus());
 }
 
 TEST_F(WindowTest, AStepOfTheWheelIsAWholePinch) {
