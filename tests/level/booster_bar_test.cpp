@@ -150,6 +150,34 @@ TEST_F(BoosterBar, OneThatIsBoughtAsTheLevelIsLeftIsKeptButNotArmedInTheNext) {
     EXPECT_EQ(level.field().currentBoosterId, 0);
 }
 
+TEST_F(BoosterBar, ADoubleClickCountsOnce) {
+    startLoggedIn({.level = 10});
+    own({pick, locust, plusOne, cat});
+    open(quietField, timed());
+    const auto clickTwice = [this](const std::string& name) {
+        const rt::Point place = driver.at(name);
+        for (const double pause : {0.2, 0.5}) {
+            driver.tap(place);
+            driver.run(pause);
+        }
+    };
+    for (const bool wide : {false, true}) {
+        if (wide) driver.resize(1920, 1080);
+        driver.run(1);
+        for (const std::string name : {"pick", "locust", "cat"}) { // each gives its place to another button
+            SCOPED_TRACE(name);
+            clickTwice("panelBoosters/" + name);
+            EXPECT_TRUE(panel().boosterIslelected);
+            clickTwice(wide ? "boosterDeclineBtnLands" : declineButton);
+            EXPECT_FALSE(panel().boosterIslelected);
+        }
+    }
+    world.set({::world::Condition::Late, 6}, "game"); // it counts the first when its effect has long ended
+    clickTwice("panelBoosters/plus1");
+    driver.run(10);
+    EXPECT_EQ(owned(plusOne), 1);
+}
+
 TEST_F(BoosterBar, EveryWayOfDecliningLeavesAllAsItWas) {
     startAsGuest(10);
     own({cat});

@@ -180,7 +180,7 @@ private:
         if (UserBoosters::getCountById(booster->number()) < 1) UserBoosters::addBooster(booster->number(), 3);
         const BoosterButton& button = *GamePanel::instance->getBoosterButton(booster->name());
         driver.tap(button.toGlobal(button.localBounds().centre()));
-        driver.run(chance.between(0.1, 0.6));
+        driver.run(chance.between(0.5, 1)); // a second click that comes earlier belongs to the first
         if (isArmed()) player.tap(chance.below(8), chance.below(8));
         for (const char* answer : {"boosterAcceptBtnPortr", "boosterDeclineBtnPortr"})
             if (isArmed()) driver.press(answer);

@@ -103,6 +103,7 @@ private:
 
     // -- GamePanel_boosters.cpp
     void createBoosters();
+    bool isSecondClick() const;
     void proceedTouch(const std::shared_ptr<Booster>& booster);
     void parkTap(const std::shared_ptr<Booster>& booster);
     void buyBooster(const std::shared_ptr<Booster>& booster);
@@ -147,6 +148,7 @@ private:
     BubbleCell* target_ = nullptr;
     std::unique_ptr<rt::Owner> aiming_; // of all that belongs to one arming
     bool aimingTouchBegan_ = false;
+    double rearrangedAt_ = -1e9; // milliseconds
     bool scoreIsStale_ = false;
     bool harvestIsShown_ = false;
 };

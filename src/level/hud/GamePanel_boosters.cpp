@@ -21,6 +21,7 @@
 #include "level/hud/BoosterButton.h"
 #include "level/hud/FloatingWordsLayer.h"
 #include "level/mechanics/MegaHarvest.h"
+#include "runtime/anim/Time.h"
 #include "server/Connection.h"
 #include "server/services/GP.h"
 #include "shop/PurchaseProofPopUp.h"
@@ -40,6 +41,7 @@ constexpr const char* declineButtons[] = {"boosterDeclineBtnLands", "boosterDecl
 constexpr double buttonScale = 0.5, alphaWithoutTarget = 0.5;
 constexpr int aimingDelay = 50, wordDelay = 200; // milliseconds; the tap that arms takes no target
 constexpr double secondsAfterPurchase = 0.5;
+constexpr double doubleClick = 500; // milliseconds
 
 BubbleField& field() { return *BubbleField::getInstance(); }
 
@@ -58,14 +60,21 @@ void GamePanel::createBoosters() {
         button->setScale(buttonScale);
         if (!button->hasPicture()) continue;
         button->on(TOUCH, this, [this, booster](rt::Event& event) {
-            if (static_cast<rt::TouchEvent&>(event).began() && !MegaHarvest::isActive()) proceedTouch(booster);
+            if (static_cast<rt::TouchEvent&>(event).began() && !MegaHarvest::isActive() && !isSecondClick())
+                proceedTouch(booster);
         });
     }
     setIndexOf(bar, 0);
     for (const char* name : acceptButtons) onPress(name, [this] { acceptBooster(); });
-    for (const char* name : declineButtons) onPress(name, [this] { deactivateManualBooster(bought_ != nullptr); });
+    for (const char* name : declineButtons)
+        onPress(name, [this] {
+            if (!isSecondClick()) deactivateManualBooster(bought_ != nullptr);
+        });
     updateBoosters();
 }
+
+// Of a double click, which lands on what has just come to that place.
+bool GamePanel::isSecondClick() const { return rt::milliseconds() < rearrangedAt_ + doubleClick; }
 
 BoosterCursor* GamePanel::getCursor() const { return cursor_.get(); }
 
@@ -87,8 +96,8 @@ void GamePanel::updateBoosters() {
 // -- A tap
 
 void GamePanel::proceedTouch(const std::shared_ptr<Booster>& booster) {
-    if (Connection::updBoosterIsProcessing_) return parkTap(booster);
     if (!BoosterUse::mayTake(*booster)) return;
+    if (Connection::updBoosterIsProcessing_) return parkTap(booster);
     const bool wasArmed = armed_ == booster;
     deactivateManualBooster();
     if (wasArmed || armed_) return;
@@ -164,6 +173,7 @@ void GamePanel::armBooster(const std::shared_ptr<Booster>& booster) {
 
 void GamePanel::setBoosterButtonSelected(std::string_view name, bool on) {
     boosterIslelected = on;
+    rearrangedAt_ = rt::milliseconds();
     for (BoosterButton* const button : boosterButtons_) {
         button->setArmed(on && button->name() == name);
         button->setVisible(!on || button->name() == name);
