@@ -80,6 +80,7 @@ public:
     ~Device() {
         if (!ready_) return; // or the window would lose its events, which the library counts together
         SDL_DelEventWatch(watch, this);
+        Mix_SetPostMix(nullptr, nullptr); // the library keeps it for the next device, which calls it at once
         music_.reset();
         effects_.clear();
         Mix_CloseAudio();

@@ -4,6 +4,7 @@
 #include "runtime/store/Files.h"
 
 #include <SDL2/SDL.h>
+#include <SDL2/SDL_mixer.h>
 #include <csignal>
 #include <fstream>
 #include <future>
@@ -111,6 +112,17 @@ TEST_F(SoundTest, WhatIsStoppedFades) {
     EXPECT_LT(largestFall(replace), tornOff);
     sound().playMusic("tone");
     EXPECT_LT(largestFall([] { sound().pause(); }), tornOff);
+}
+
+// If it were, the sanitizers would tell of a write into freed memory.
+TEST_F(SoundTest, NothingOfADeviceIsCalledAfterItsEnd) {
+    setenv("SDL_AUDIODRIVER", "dummy", 1);
+    sound().playMusic("tone");
+    while (!Mix_PlayingMusic()) std::this_thread::sleep_for(1ms);
+    shutDown();
+    ASSERT_EQ(Mix_OpenAudio(44100, AUDIO_S16SYS, 2, 1024), 0);
+    std::this_thread::sleep_for(100ms);
+    Mix_CloseAudio();
 }
 
 TEST_F(SoundTest, TheGameEndsAlsoWhileTheServerHangs) {
