@@ -66,6 +66,7 @@ Window::Window(const std::string& title, int width, int height) {
         return;
     }
     hasDisplay_ = true;
+    desktop::endWithServer();
     prepareWindow();
     const double scale = scaleOf(width, height);
     window_ =

@@ -1,3 +1,4 @@
+#include "runtime/app/Process.h"
 #include "runtime/device/Desktop.h"
 
 #include <SDL.h>
@@ -14,6 +15,13 @@ unsigned long rt::desktop::systemWindow() {
     if (window && SDL_GetWindowWMInfo(window, &info) && info.subsystem == SDL_SYSWM_X11) return info.info.x11.window;
 #endif
     return 0;
+}
+
+// Xlib ends the process when its server has gone, and would do it as main's return does. All that counts is saved by then.
+void rt::desktop::endWithServer() {
+#ifdef SDL_VIDEO_DRIVER_X11
+    XSetIOErrorHandler([](Display*) -> int { endProcess(1); });
+#endif
 }
 
 // At an X server a point is a pixel on any display, and desktops tell by the density of text how large all shall be. What the

@@ -131,6 +131,22 @@ TEST_F(WindowTest, WithoutADisplayTheGameDoesNotRunOnUnseen) {
     EXPECT_FALSE(app().handedOver());
 }
 
+TEST_F(WindowTest, WhenTheDisplayServerGoesNothingIsTakenApart) {
+    if (!VirtualScreen()) GTEST_SKIP() << "Xvfb is not installed";
+    shutDown();
+    options.storage = folder + "/another"; // this process keeps its own
+    const auto outliveTheServer = [this] {
+        SDL_SetHintWithPriority(SDL_HINT_VIDEODRIVER, "x11", SDL_HINT_OVERRIDE);
+        {
+            const VirtualScreen screen;
+            if (!app().start(options)) _exit(2);
+        }
+        std::atexit([] { _exit(3); }); // the first thing that would go
+        for (;;) app().step(true);
+    };
+    EXPECT_EXIT(outliveTheServer(), testing::ExitedWithCode(1), "");
+}
+
 TEST_F(WindowTest, WhereTheGraphicsCardIsOfNoUseTheProcessorDraws) {
     shutDown();
     for (const bool hasOpenGl : {true, false}) { // with an old card; without any
