@@ -18,6 +18,7 @@ constexpr std::initializer_list<const char*> ofUser = {"level", "max_life", "fir
 constexpr std::string_view standing[] = {"level", "max_life", "first_vip"}; // only ever rise by what the player does
 constexpr std::string_view memberOfSave = "known_to_server";
 constexpr int mostStates = 16;
+constexpr int impossible = 1000; // more than all that can differ
 
 int change(const rt::Value& before, const rt::Value& now, std::string_view member) {
     return now[member].integer() - before[member].integer();
@@ -96,6 +97,11 @@ int misfits(const rt::Value& state, const rt::Value& answer) {
     if (answer["user_boosters"].isList())
         for (const int item : kindsIn({state, answer})) count += 2 * (countOf(state, item) != countOf(answer, item));
     return count;
+}
+
+// No server that has the state does so, whatever else fits.
+bool takesLevelBack(const rt::Value& answer, const rt::Value& state) {
+    return answer["user"].has("level") && change(state["user"], answer["user"], "level") < 0;
 }
 
 } // namespace
@@ -196,7 +202,8 @@ rt::Value KnownSave::stateBefore(const rt::Value& answer, int level) const {
     std::vector<std::pair<rt::Value, int>> states;
     int fewest = std::numeric_limits<int>::max();
     for (const rt::Value& state : states_) {
-        const auto& [each, missed] = states.emplace_back(state.copy(), misfits(state, answer));
+        const int misfit = misfits(state, answer) + impossible * takesLevelBack(answer, state);
+        const auto& [each, missed] = states.emplace_back(state.copy(), misfit);
         fewest = std::min(fewest, missed);
         SaveRecord::refillLives(each["user"]);
         giveWithLevels(each, level);
@@ -238,8 +245,7 @@ bool KnownSave::matches(const rt::Value& save) const {
 bool KnownSave::isAheadOf(const rt::Value& answer, int price) const {
     const rt::Value user = answer["user"];
     return std::ranges::all_of(states_, [&](const rt::Value& state) {
-        return (user.has("level") && change(state["user"], user, "level") < 0) ||
-               (user.has("coins") && change(state["user"], user, "coins") < -price);
+        return takesLevelBack(answer, state) || (user.has("coins") && change(state["user"], user, "coins") < -price);
     });
 }
 

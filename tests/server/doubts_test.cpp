@@ -67,6 +67,16 @@ struct Doubts : AccountTest {
         connect("vkm");
         ASSERT_EQ(mine(), "level 7 lives 5 gold 90 passed 6");
     }
+    // He wins this level offline, but the game ends before its results. When he is back, a tablet has been at his account.
+    void winWithoutResults(int level, const std::function<void()>& playOnTablet) {
+        Connection::startLevel(Value::record());
+        Connection::load().set("awaited_win", Value::record({{"level", level}, {"score", 120}}));
+        playOnTablet();
+        connect("no");
+        setOnline(true);
+        connect("fbm");
+        syncTwice();
+    }
     // The round is over, and he is the first of it: 500 gold, told by an answer that is cut off.
     void losePrize() {
         const int before = gold();
@@ -607,6 +617,41 @@ TEST_F(Doubts, ALostAnswerBringsNothingBackThatATabletHasUsed) {
     driver.run(2);
     syncTwice();
     EXPECT_EQ(count(me(), ShopListItems::BOOST_PICK), 0);
+}
+
+// With a life from a friend he then has as many as if that server had counted the last win.
+TEST_F(Doubts, LevelsThatWereWonOfflineStayThoughATabletHasWonTheFirstOfThem) {
+    startLoggedIn({.level = 9, .gold = 500});
+    me()["user"].set("life", 3);
+    me()["user"].set("life_time", world::World::now());
+    syncTwice();
+    setOnline(false);
+    for (const int level : {9, 10}) {
+        Connection::startLevel(Value::record());
+        Connection::endGame(level, 120, 0);
+    }
+    winWithoutResults(11, [this] {
+        me()["user"].set("level", 10);
+        me()["user"].set("life", 4);
+    });
+    EXPECT_EQ(Main::player.level(), 12);
+    EXPECT_EQ(me()["user"]["level"].integer(), 12);
+}
+
+// Level 9 brings a cat, and so does a friend.
+TEST_F(Doubts, TheFreeBoosterOfALevelStaysBesideOneThatATabletWasGiven) {
+    startLoggedIn({.level = 7, .gold = 500});
+    syncTwice();
+    setOnline(false);
+    Connection::startLevel(Value::record());
+    Connection::endGame(7, 120, 0);
+    winWithoutResults(8, [this] {
+        me()["user"].set("level", 8);
+        world::giveWhatOpens(me(), 8);
+        world::itemOf(me(), ShopListItems::BOOST_CAT).set("count", 1);
+    });
+    EXPECT_EQ(mine(), "level 9 lives 5 gold 500 passed 8 4x1 5x2");
+    EXPECT_EQ(holdings(me()), mine());
 }
 
 // Else the map would keep him before that level for as long as each command before it waits.
