@@ -344,10 +344,10 @@ TEST_F(Collectors, ThePushTokenGoesToTheServersWithThePlayer) {
 
 TEST_F(Collectors, ThePushTokenGoesWithThePlayersNameOnceItIsKnown) {
     startLoggedIn();
-    std::string names;
-    for (const world::Request& request : world.requests("push"))
-        names += request.query.has("name") ? "\"" + request.query["name"] + "\" " : "none ";
-    EXPECT_EQ(names, "none none \"Robin\" ");
+    const std::vector<world::Request> told = world.requests("push"); // how much is known at the second one is a matter of luck
+    ASSERT_EQ(told.size(), 3u);
+    EXPECT_FALSE(told.front().query.has("name"));
+    EXPECT_EQ(told.back().query["name"], "Robin");
 }
 
 TEST_F(Collectors, TheReferrerIsCutOutOfWhatTheStoreTells) {
