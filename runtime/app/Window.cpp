@@ -54,6 +54,7 @@ Window::Window(const std::string& title, int width, int height) {
     SDL_SetHint(SDL_HINT_MOUSE_TOUCH_EVENTS, "0");
     SDL_SetHint(SDL_HINT_VIDEO_ALLOW_SCREENSAVER, "1");
     SDL_SetHint(SDL_HINT_MOUSE_FOCUS_CLICKTHROUGH, "1"); // the click that brings the window to the front counts
+    desktop::endOnlyWithServer();                        // the library keeps to that while it opens and closes the display
     if (!openVideo()) {
         log::error("No display: {}", SDL_GetError());
         return;
@@ -66,7 +67,6 @@ Window::Window(const std::string& title, int width, int height) {
         return;
     }
     hasDisplay_ = true;
-    desktop::endWithServer();
     prepareWindow();
     const double scale = scaleOf(width, height);
     window_ =

@@ -1,4 +1,6 @@
 #include "runtime/app/Process.h"
+#include "runtime/data/Log.h"
+#include "runtime/data/Mailbox.h"
 #include "runtime/device/Desktop.h"
 
 #include <SDL.h>
@@ -6,6 +8,27 @@
 #include <algorithm>
 #include <cstdlib>
 #include <cstring>
+#include <set>
+#include <string>
+
+namespace {
+
+#ifdef SDL_VIDEO_DRIVER_X11
+// Comes on any thread and from within Xlib, where nothing may be asked of the server. The same is often refused again and again.
+int noteRefusal(Display* server, XErrorEvent* refusal) {
+    char request[128], reason[128];
+    XGetErrorDatabaseText(server, "XRequest", std::to_string(refusal->request_code).c_str(), "a request to an extension", request,
+                          sizeof request);
+    XGetErrorText(server, refusal->error_code, reason, sizeof reason);
+    rt::mailbox::report([what = fmt::format("{} ({}.{}): {}", request, refusal->request_code, refusal->minor_code, reason)] {
+        static std::set<std::string> told;
+        if (told.insert(what).second) rt::log::warn("The display server refused {}", what);
+    });
+    return 0;
+}
+#endif
+
+} // namespace
 
 unsigned long rt::desktop::systemWindow() {
 #ifdef SDL_VIDEO_DRIVER_X11
@@ -17,10 +40,12 @@ unsigned long rt::desktop::systemWindow() {
     return 0;
 }
 
-// Xlib ends the process when its server has gone, and would do it as main's return does. All that counts is saved by then.
-void rt::desktop::endWithServer() {
+// Xlib ends the process when its server has gone, and would do it as main's return does. All that counts is saved by then. It
+// would also end it for each request that is refused, as when the library asks for a monitor that has just been unplugged.
+void rt::desktop::endOnlyWithServer() {
 #ifdef SDL_VIDEO_DRIVER_X11
     XSetIOErrorHandler([](Display*) -> int { endProcess(1); });
+    XSetErrorHandler(noteRefusal);
 #endif
 }
 

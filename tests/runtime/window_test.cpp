@@ -2,6 +2,7 @@
 #include "VirtualScreen.h"
 #include "runtime/anim/Clock.h"
 #include "runtime/app/App.h"
+#include "runtime/data/Log.h"
 #include "runtime/display/Picture.h"
 #include "runtime/display/Stage.h"
 #include "runtime/gpu/Renderer.h"
@@ -15,6 +16,14 @@
 #include <unistd.h>
 
 using namespace rt;
+
+// Xlib's own header takes common words for its names.
+struct _XDisplay;
+extern "C" {
+_XDisplay* XOpenDisplay(const char* name);
+int XMapWindow(_XDisplay* server, unsigned long window);
+int XCloseDisplay(_XDisplay* server);
+}
 
 static constexpr const char* drawnByProcessor = "LIBGL_ALWAYS_SOFTWARE";
 static bool cardIsOld = false;
@@ -145,6 +154,24 @@ TEST_F(WindowTest, WhenTheDisplayServerGoesNothingIsTakenApart) {
         for (;;) app().step(true);
     };
     EXPECT_EXIT(outliveTheServer(), testing::ExitedWithCode(1), "");
+}
+
+TEST_F(WindowTest, ARequestThatTheDisplayServerRefusesEndsNothingAndIsToldOnce) {
+    const VirtualScreen screen;
+    if (!screen) GTEST_SKIP() << "Xvfb is not installed";
+    shutDown();
+    SDL_SetHintWithPriority(SDL_HINT_VIDEODRIVER, "x11", SDL_HINT_OVERRIDE);
+    ASSERT_TRUE(app().start(options));
+    log::setSink([this](log::Level, const std::string& line) { told += line; });
+    for (int i = 0; i < 3; ++i) {
+        _XDisplay* const server = XOpenDisplay(nullptr);
+        XMapWindow(server, 0xdead);
+        XCloseDisplay(server);
+        app().step();
+    }
+    log::setSink({});
+    EXPECT_EQ(told, "The display server refused X_MapWindow (8.0): BadWindow (invalid Window parameter)");
+    shutDown();
 }
 
 TEST_F(WindowTest, WhereTheGraphicsCardIsOfNoUseTheProcessorDraws) {
