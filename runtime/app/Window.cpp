@@ -52,6 +52,7 @@ Window::Window(const std::string& title, int width, int height) {
     // A finger must not come a second time as a mouse, nor the mouse as a finger.
     SDL_SetHint(SDL_HINT_TOUCH_MOUSE_EVENTS, "0");
     SDL_SetHint(SDL_HINT_MOUSE_TOUCH_EVENTS, "0");
+    SDL_SetHint("SDL_PEN_TOUCH_EVENTS", "0"); // nor a pen as both, which it does where SDL 3 stands behind SDL 2
     SDL_SetHint(SDL_HINT_VIDEO_ALLOW_SCREENSAVER, "1");
     SDL_SetHint(SDL_HINT_MOUSE_FOCUS_CLICKTHROUGH, "1"); // the click that brings the window to the front counts
     desktop::endOnlyWithServer();                        // the library keeps to that while it opens and closes the display
