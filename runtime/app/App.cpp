@@ -47,6 +47,7 @@ constexpr double longestAbsence = 31 * 86'400; // seconds; every timer makes up 
 constexpr double longestEnding = 30;           // seconds, on a busy disk
 constexpr int mostStepsAtOnce = 4;             // a slow machine plays on slower than that rather than jumping
 constexpr double longestStep = 10;             // seconds; in a longer one the device slept, or the game was halted
+constexpr Real slowestPicture{0.5};            // Xwayland takes one a second from a window that is out of sight
 
 // What is under way arrives, with all that its callbacks ask for in turn, while no game time passes.
 void arriveUntil(RealClock::time_point latest) {
@@ -203,15 +204,16 @@ void App::step(bool drawn, Ticks time) {
 }
 
 // Real time is cut into steps of a sixtieth. A step may come a little early, so that a monitor of about sixty pictures a second
-// gets one for each, however its pictures are spaced; what a slow machine could not keep up with is dropped.
+// gets one for each, however its pictures are spaced; what a slow machine could not keep up with is dropped. What it has spent
+// waiting until somebody takes a picture is made up.
 int App::run() {
     auto last = RealClock::now();
-    Real owed{0};
+    Real owed{0}, unseen{0};
     while (!left_) {
         const auto begin = RealClock::now();
         const Real passed = begin - std::exchange(last, begin);
         if (!framesGo() || passed.count() > longestStep) {
-            owed = Real{0};
+            owed = unseen = Real{0};
             const auto awake = std::chrono::steady_clock::now(); // which stands still while the device sleeps
             stepInBackground(passed.count());
             // The game saves when it goes and when it returns. However long a hanging disk takes for that, it is no further
@@ -230,9 +232,19 @@ int App::run() {
         owed = std::min(owed, mostStepsAtOnce * frame);
         for (; owed >= frame - early && !left_; owed -= frame) step(false);
         if (left_ || !framesGo()) continue;
+        if (unseen >= frame) { // before the next picture, or a chain of requests would take one for each
+            unseen -= frame;
+            owed += frame;
+            arriveUntil(in(frame.count()));
+            continue;
+        }
         const bool uncovered = window_ && window_->takeUncovered();
-        guarded("drawing", [uncovered] {
-            if (renderer().drawIfChanged(stage()) || uncovered) renderer().present();
+        guarded("drawing", [&] {
+            if (!renderer().drawIfChanged(stage()) && !uncovered) return;
+            const auto drawn = RealClock::now();
+            renderer().present();
+            const Real taken = RealClock::now() - drawn;
+            if (taken > slowestPicture) unseen = taken - mostStepsAtOnce * frame; // those come in any case
         });
     }
     return exitCode_;

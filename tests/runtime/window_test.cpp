@@ -1,18 +1,23 @@
 #include "Project.h"
 #include "VirtualScreen.h"
 #include "runtime/anim/Clock.h"
+#include "runtime/anim/Timers.h"
 #include "runtime/app/App.h"
 #include "runtime/data/Log.h"
 #include "runtime/display/Picture.h"
 #include "runtime/display/Stage.h"
 #include "runtime/gpu/Renderer.h"
+#include "runtime/net/Http.h"
+#include "world/LoopbackServer.h"
 
 #include <GLES3/gl3.h>
 #include <SDL2/SDL.h>
+#include <chrono>
 #include <dlfcn.h>
 #include <filesystem>
 #include <fstream>
 #include <gtest/gtest.h>
+#include <thread>
 #include <unistd.h>
 
 using namespace rt;
@@ -34,6 +39,14 @@ void glGetIntegerv(GLenum what, GLint* value) {
     ask(what, value);
     if (const char* const asked = std::getenv(drawnByProcessor); asked && *asked == '1') cardIsOld = false;
     if (cardIsOld && what == GL_MAX_TEXTURE_SIZE) *value = 2048;
+}
+
+// How long the system keeps a picture before it takes the next one.
+static std::chrono::duration<double> pictureIsKept{0};
+void SDL_GL_SwapWindow(SDL_Window* window) {
+    static const auto swap = reinterpret_cast<decltype(&SDL_GL_SwapWindow)>(dlsym(RTLD_NEXT, "SDL_GL_SwapWindow"));
+    swap(window);
+    std::this_thread::sleep_for(pictureIsKept);
 }
 
 namespace {
@@ -295,6 +308,27 @@ TEST_F(WindowTest, NothingJumpsByTheTimeSpentAway) {
     EXPECT_EQ(place, 0);
     app().step();
     EXPECT_DOUBLE_EQ(place, 1);
+}
+
+// As on another work space, where nobody takes a picture for a second.
+TEST_F(WindowTest, TimeAndAnswersGoOnWhileTheWindowIsOutOfSight) {
+    const LoopbackServer server([](const std::string&) { return LoopbackServer::reply("200 OK", ""); });
+    int answers = 0;
+    const std::function<void()> ask = [&] {
+        http().get(server.url("/"), forever(), [&](const HttpResult&) {
+            ++answers;
+            ask();
+        });
+    };
+    ask();
+    stage().on(DisplayObject::FRAME, forever(), [] { stage().setColor(stage().color() + 1); });
+    timers().after(2000, forever(), [] { app().exit(); });
+    pictureIsKept = std::chrono::seconds(1);
+    const auto begin = std::chrono::steady_clock::now();
+    EXPECT_EQ(app().run(), 0);
+    EXPECT_LT(std::chrono::steady_clock::now() - begin, std::chrono::seconds(6));
+    EXPECT_GT(answers, 10);
+    pictureIsKept = {};
 }
 
 TEST_F(WindowTest, AWindowThatIsMinimisedWhileTheDeviceFallsAsleepStaysSo) {
