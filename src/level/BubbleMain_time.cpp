@@ -62,7 +62,8 @@ void BubbleMain::tick() {
 }
 
 void BubbleMain::startCountdown() {
-    if (!timerCountdown_ || paused_ || field_->isGameFinished() || MegaHarvest::isActive()) return;
+    if (!timerCountdown_ || paused_ || StartLevelOnTime::onScreenLvOnTime || field_->isGameFinished() || MegaHarvest::isActive())
+        return;
     if (gdata->timeLeft() > 0) rt::clock().add(timerCountdown_);
 }
 

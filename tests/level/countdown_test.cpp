@@ -2,6 +2,7 @@
 #include "data/ShopListItems.h"
 #include "data/UserBoosters.h"
 #include "level/BubbleEvent.h"
+#include "level/dialogs/StartLevelOnTime.h"
 #include "level/hud/GamePanel.h"
 #include "play/FieldBench.h"
 #include "play/Pictures.h"
@@ -112,6 +113,20 @@ TEST_F(Countdown, APausedLevelStandsStill) {
     bench.press(4, 4); // later the next touch does
     bench.run(1);
     EXPECT_EQ(bench.main->gdata->timeLeft(), 27);
+}
+
+TEST_F(Countdown, StandsUntilStartIsPressedWhateverThePlayerHasBegunBeforeThatWindowCame) {
+    FieldBench bench(quietField, timed(30));
+    StartLevelOnTime::getInstance().showDialog();
+    bench.press(4, 4);
+    bench.run(1);
+    bench.main->startCountdown(); // as at the end of a booster
+    bench.run(5);
+    ASSERT_TRUE(StartLevelOnTime::isOnScreen());
+    EXPECT_EQ(bench.main->gdata->timeLeft(), 30);
+    StartLevelOnTime::hideIfAny();
+    bench.run(Dialog::HIDE_TIME + 1.1);
+    EXPECT_EQ(bench.main->gdata->timeLeft(), 29);
 }
 
 TEST_F(Countdown, StandsBehindAnotherWindowUntilTheFieldIsTouched) {
