@@ -96,9 +96,10 @@ void Connection::auth(bool quietly) {
     const bool interim = InterimSave::is(save), repeated = interim && lastLogin == network;
     IS_QUESTS_ENABLE = SharedManager::getSetting(SharedManager::KEY_COOKIES, IS_QUESTS).boolean();
     IS_PACKS_ENABLE = SharedManager::getSetting(SharedManager::KEY_COOKIES, IS_PACKS).boolean();
-    if (PellSocApi::isNO() || PellSocApi::isApiNO() || !isOnline()) return authLocally(network);
+    const bool isLocal = PellSocApi::isNO() || PellSocApi::isApiNO() || !isOnline();
+    Main::player.socData = isLocal ? std::make_shared<SocApiUser>() : PellSocApi::socApiUser();
+    if (isLocal) return authLocally(network);
 
-    Main::player.socData = PellSocApi::socApiUser();
     if (!repeated) { // nothing of the last account may be seen, or taken into this save, while this one is awaited
         Userlevels::setLevels(save["levels"]);
         UserBoosters::setList(rt::Value::list());
@@ -148,7 +149,6 @@ void Connection::authLocally(const std::string& network, bool quietly) {
     if (network != PellSocApi::network())
         return Log::w("auth:: EMULATE is not actual anymore! have been logged to another network", network,
                       PellSocApi::network());
-    Main::player.socData = std::make_shared<SocApiUser>();
     answerLocally(network, load());
     AuthSocReady = true;
     if (!quietly) GLOBAL_DISPATCHER().dispatch(NetworkEvent::AUTH_OK);

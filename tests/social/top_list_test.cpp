@@ -61,6 +61,13 @@ TEST_F(TopListTest, ItRanksTwentyWithThePlayerAmongThem) {
     EXPECT_NEAR(panel->getChild("gizmo").boundsIn(rt::stage()).bottom(), 1920, 1);
 }
 
+TEST_F(TopListTest, ThePlayerHasHisNameThereAlsoWhileTheGameServerIsDown) {
+    world.set({world::Condition::Down}, "game");
+    startLoggedIn({.level = 5});
+    showList({{"100002", 90}}, 120);
+    EXPECT_EQ(panel->friendsData().front().firstName, "Robin");
+}
+
 TEST_F(TopListTest, AHeartSendsOneLifeAndADragNone) {
     startLoggedIn({.level = 5});
     showList({{"100002", 90}});
