@@ -226,10 +226,6 @@ Rect BitmapText::localBounds() const {
     return {};
 }
 
-DisplayObject* BitmapText::hitTest(Point local) {
-    return hittable() && !clipped(local) && localBounds().contains(local) ? this : nullptr;
-}
-
 void BitmapText::paint(Painter& painter) const {
     const Lines& set = lines();
     for (const auto& [glyph, x, y] : set.letters) {

@@ -140,10 +140,6 @@ Rect Text::localBounds() const {
     return {};
 }
 
-DisplayObject* Text::hitTest(Point local) {
-    return hittable() && !clipped(local) && localBounds().contains(local) ? this : nullptr;
-}
-
 void Text::paint(Painter& painter) const {
     const double scale = painter.pixelsPerUnit();
     if (!(scale > 1e-3)) return;

@@ -64,7 +64,6 @@ public:
     bool fits() const;       // false when letters stand out of the box
 
     Rect localBounds() const override; // the box, which follows the text when it grows
-    DisplayObject* hitTest(Point local) override;
     void paint(Painter& painter) const override;
 
 private:
@@ -103,7 +102,6 @@ public:
     void setFit(TextFit fit);
     Rect textBounds() const;
     Rect localBounds() const override;
-    DisplayObject* hitTest(Point local) override;
     void paint(Painter& painter) const override;
 
 private:
