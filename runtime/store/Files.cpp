@@ -15,6 +15,9 @@
 #include <mutex>
 #include <pwd.h>
 #include <sys/file.h>
+#include <sys/socket.h>
+#include <sys/stat.h>
+#include <sys/un.h>
 #include <thread>
 #include <unistd.h>
 
@@ -160,6 +163,34 @@ std::string programName() {
     return fs::read_symlink("/proc/self/exe", error).filename().string();
 }
 
+// What claims the player's folder. The system ends both with the process, however that dies.
+int heldName = -1, heldLock = -1;
+
+void letGo() {
+    for (int* const held : {&heldName, &heldLock})
+        if (*held >= 0) ::close(std::exchange(*held, -1));
+}
+
+// Both are false when another game has it. The name stands for the folder, by whatever path that is reached, among the sockets of
+// this machine, and needs no file.
+bool takeName(const std::string& folder) {
+    struct stat facts {};
+    if (::stat(folder.c_str(), &facts) != 0) return true; // nobody can save there
+    sockaddr_un address{.sun_family = AF_UNIX, .sun_path = {}};
+    fmt::format_to_n(address.sun_path + 1, sizeof address.sun_path - 1, "player's folder {:x}:{:x}", facts.st_dev, facts.st_ino);
+    heldName = ::socket(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0);
+    if (::bind(heldName, reinterpret_cast<const sockaddr*>(&address), sizeof address) == 0) return true;
+    const bool taken = errno == EADDRINUSE;
+    letGo();
+    return !taken;
+}
+
+// It keeps out other computers, too, but a home on a server may have no locks, or not at all times.
+bool takeLock(const std::string& folder) {
+    heldLock = ::open((folder + "/running").c_str(), O_RDWR | O_CREAT | O_CLOEXEC, S_IRUSR | S_IWUSR);
+    return heldLock < 0 || ::flock(heldLock, LOCK_EX | LOCK_NB) == 0 || (errno != EWOULDBLOCK && errno != EACCES); // so says SMB
+}
+
 // Who reads the saves can play as him. Of a link, the folder behind it.
 void closeToOthers(const std::string& folder) {
     std::error_code error;
@@ -300,19 +331,23 @@ Files& bundle() {
 }
 
 bool claimStorage() {
-    static int claim = -1; // the system ends it with the process, however that dies
-    if (claim >= 0) ::close(claim);
+    const std::string& folder = storage().root();
     std::error_code error;
-    fs::create_directories(storage().root(), error);
-    claim = ::open((storage().root() + "/running").c_str(), O_RDWR | O_CREAT | O_CLOEXEC, S_IRUSR | S_IWUSR);
-    const bool claimed = claim < 0 || ::flock(claim, LOCK_EX | LOCK_NB) == 0 || errno != EWOULDBLOCK;
-    if (claimed && isPlayersFolder()) closeToOthers(storage().root());
+    fs::create_directories(folder, error);
+    const bool claimed = takeName(folder) && takeLock(folder);
+    if (!claimed) letGo();
+    if (claimed && isPlayersFolder()) closeToOthers(folder);
     return claimed;
 }
 
+bool holdsStorage() { return heldName >= 0; }
+
 bool isPlayersFolder() { return storage().root().starts_with(userDataFolder("")); }
 
-void setStorageFolder(const std::string& folder) { storage() = Files(fs::absolute(folder).string()); }
+void setStorageFolder(const std::string& folder) {
+    letGo();
+    storage() = Files(fs::absolute(folder).string());
+}
 
 std::string userDataFolder(const std::string& organisation) {
     const char* data = std::getenv("XDG_DATA_HOME");

@@ -5,6 +5,7 @@
 #include "runtime/store/Files.h"
 #include "runtime/store/Pack.h"
 
+#include <fcntl.h>
 #include <filesystem>
 #include <map>
 #include <optional>
@@ -63,6 +64,11 @@ public:
         if (!exists()) takeRescued(); // by a start that was cut short
         if (open()) return true;
         if (!isWritable()) return openForReading();
+        if (!vfs_ && holdsStorage() && !keepsLocks()) {
+            log::warn("The player's folder keeps no locks");
+            vfs_ = "unix-none";
+            if (open()) return true;
+        }
         return damaged_ && rescue() && takeRescued() && open();
     }
     // It was damaged, and no run has ended well since: it may lack what was saved. Its `application_id` tells the next run.
@@ -110,16 +116,36 @@ public:
     }
 
 private:
+    // A home on a server may have no locks at all, or none for writing after one for reading. Then SQLite takes the database for
+    // held by another program. So a file is asked that no other program knows.
+    static bool keepsLocks() {
+        const std::string name = storage().root() + "/locks";
+        const int probe = ::open(name.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, S_IRUSR | S_IWUSR);
+        if (probe < 0) return true;
+        bool kept = true;
+        for (const short kind : {F_RDLCK, F_WRLCK}) {
+            struct flock lock {
+                .l_type = kind, .l_whence = SEEK_SET, .l_start = 0, .l_len = 1, .l_pid = 0
+            };
+            kept = kept && ::fcntl(probe, F_SETLK, &lock) == 0;
+        }
+        ::close(probe);
+        ::unlink(name.c_str());
+        return kept;
+    }
     std::string file() const { return storage().root() + "/stores.db"; }
     std::string fileSetAside() const { return file() + ".damaged"; }
 
+    bool openHandle(const std::string& name) {
+        return sqlite3_open_v2(name.c_str(), &handle_, SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE, vfs_) == SQLITE_OK;
+    }
     bool open() {
         damaged_ = false;
         const int patience = std::exchange(locked_, false) ? 0 : 500; // milliseconds; a game cannot wait so long for each flush
         // The log beside the database makes a flush cheap enough for the middle of a level, and a killed game still keeps it. Who
         // has the database for himself needs no room on the disk to read it: on a full one the player must still find his
         // progress.
-        if (sqlite3_open(file().c_str(), &handle_) != SQLITE_OK || sqlite3_busy_timeout(handle_, patience) != SQLITE_OK ||
+        if (!openHandle(file()) || sqlite3_busy_timeout(handle_, patience) != SQLITE_OK ||
             !run("PRAGMA locking_mode = EXCLUSIVE; PRAGMA journal_mode = WAL; PRAGMA synchronous = NORMAL;") || !isSound() ||
             !run(table))
             return close();
@@ -182,7 +208,7 @@ private:
     bool rescue() {
         std::error_code error;
         std::filesystem::remove(fileSetAside() + "-wal", error); // of an older one
-        if (sqlite3_open(":memory:", &handle_) != SQLITE_OK ||
+        if (!openHandle(":memory:") ||
             !run("PRAGMA locking_mode = EXCLUSIVE; PRAGMA writable_schema = ON; PRAGMA application_id = 1") || !run(table))
             return close();
         bool complete = Statement(handle_, "ATTACH ? AS old").bindText(1, file()).step() != SQLITE_BUSY;
@@ -210,6 +236,7 @@ private:
     }
 
     sqlite3* handle_ = nullptr;
+    const char* vfs_ = nullptr; // of SQLite: with its usual locks, or without any
     bool damaged_ = false, locked_ = false, renewed_ = false, mayBeNewer_ = false;
 };
 

@@ -6,11 +6,13 @@
 #include "runtime/store/Pack.h"
 
 #include <csignal>
+#include <cstdarg>
 #include <fcntl.h>
 #include <fstream>
 #include <iostream>
 #include <pwd.h>
 #include <sqlite3.h>
+#include <sys/file.h>
 #include <sys/syscall.h>
 #include <sys/wait.h>
 
@@ -37,6 +39,29 @@ extern "C" int rename(const char* from, const char* to) noexcept {
     takeStep();
     return renameat(AT_FDCWD, from, AT_FDCWD, to);
 }
+
+// Of the player's home: as any disk, not at all, or never for writing after one for reading.
+enum class Locks { Kept, None, OneKind };
+static Locks locks = Locks::Kept;
+extern "C" int flock(int file, int what) noexcept {
+    if (locks == Locks::None) return errno = ENOLCK, -1;
+    return int(syscall(SYS_flock, file, what));
+}
+extern "C" int fcntl64(int file, int command, ...) {
+    va_list rest;
+    va_start(rest, command);
+    void* const argument = va_arg(rest, void*);
+    va_end(rest);
+    if (command == F_SETLK && locks == Locks::None) return errno = ENOLCK, -1;
+    if (command == F_SETLK && locks == Locks::OneKind) {
+        static int lastRead = -1;
+        const short kind = static_cast<struct flock*>(argument)->l_type;
+        if (kind == F_WRLCK && lastRead == file) return errno = EACCES, -1;
+        if (kind == F_RDLCK) lastRead = file;
+    }
+    return int(syscall(SYS_fcntl, file, command, argument));
+}
+extern "C" int fcntl(int, int, ...) __attribute__((alias("fcntl64")));
 
 TEST_F(StoresTest, EverythingComesBackWithItsTypeAndTwoListsThatWereOneStillAre) {
     const std::string pixels("\0\xff\x80\n", 4);
@@ -127,6 +152,7 @@ TEST_F(StoresTest, ALockedDatabaseCostsNothingThatWasSaved) {
     ASSERT_TRUE(stores().flush());
     closeStores();
 
+    ASSERT_TRUE(claimStorage()); // which concerns no other program
     sqlite3* other = nullptr;
     ASSERT_EQ(sqlite3_open((folder / "stores.db").c_str(), &other), SQLITE_OK);
     ASSERT_EQ(
@@ -269,6 +295,24 @@ TEST_F(StoresTest, AFolderThatCannotBeWrittenIsStillReadAndUsedAsSoonAsItCan) {
     }
 }
 
+TEST_F(StoresTest, AHomeWithoutLocksKeepsWhatAClaimedGameSaves) {
+    for (const Locks kind : {Locks::None, Locks::OneKind}) {
+        const auto play = [kind](bool claims, int level) {
+            locks = kind;
+            if (claims && !claimStorage()) _exit(1);
+            Value save = stores().open("save");
+            if (save["level"].integer() != level - 1) _exit(2);
+            save.set("level", level);
+            _exit(stores().flush() ? 0 : 3); // killed
+        };
+        std::filesystem::remove_all(folder);
+        EXPECT_EXIT(play(true, 1), testing::ExitedWithCode(0), "");
+        EXPECT_EXIT(play(true, 2), testing::ExitedWithCode(0), "");
+        EXPECT_EXIT(play(false, 1), testing::ExitedWithCode(3), "") << "another program may have it";
+        EXPECT_EXIT(play(true, 3), testing::ExitedWithCode(0), "");
+    }
+}
+
 TEST_F(StoresTest, OnlyTheOwnerCanReadSecrets) {
     secrets().set("token", "abc");
     EXPECT_EQ(secrets().get("token"), "abc");
@@ -278,22 +322,36 @@ TEST_F(StoresTest, OnlyTheOwnerCanReadSecrets) {
     EXPECT_EQ(secrets().get("token"), "");
 }
 
+// Also where the folder keeps no locks, or only from now on, and by whatever path each has come to it.
 TEST_F(FilesTest, ASecondGameWaitsForTheEndOfTheFirst) {
-    int claimed[2];
-    ASSERT_EQ(pipe(claimed), 0);
-    const pid_t first = fork();
-    if (first == 0) {
-        const bool own = claimStorage();
-        if (write(claimed[1], &own, sizeof own) != sizeof own) _exit(1);
-        for (;;) pause();
+    std::filesystem::create_directories(folder / "own");
+    std::filesystem::create_directory_symlink("own", folder / "link");
+    const auto claim = [this](const char* path) {
+        setStorageFolder(folder / path);
+        return claimStorage();
+    };
+    const auto start = [&] { _exit(claim("link") ? 0 : 1); };
+    constexpr std::pair<Locks, Locks> cases[] = {
+        {Locks::Kept, Locks::Kept}, {Locks::None, Locks::None}, {Locks::None, Locks::Kept}};
+    for (const auto& [ofFirst, ofSecond] : cases) {
+        int claimed[2];
+        ASSERT_EQ(pipe(claimed), 0);
+        locks = ofFirst;
+        const pid_t first = fork();
+        if (first == 0) {
+            const bool own = claim("own");
+            if (write(claimed[1], &own, sizeof own) != sizeof own) _exit(1);
+            for (;;) pause();
+        }
+        bool own = false;
+        ASSERT_EQ(read(claimed[0], &own, sizeof own), ssize_t(sizeof own));
+        EXPECT_TRUE(own);
+        locks = ofSecond;
+        EXPECT_EXIT(start(), testing::ExitedWithCode(1), "");
+        kill(first, SIGKILL);
+        waitpid(first, nullptr, 0);
+        EXPECT_EXIT(start(), testing::ExitedWithCode(0), "");
     }
-    bool own = false;
-    ASSERT_EQ(read(claimed[0], &own, sizeof own), ssize_t(sizeof own));
-    EXPECT_TRUE(own);
-    EXPECT_FALSE(claimStorage());
-    kill(first, SIGKILL);
-    waitpid(first, nullptr, 0);
-    EXPECT_TRUE(claimStorage());
 }
 
 TEST_F(FilesTest, ThePlayersFolderIsHisAloneAndNothingAroundIt) {
