@@ -6,6 +6,7 @@
 #include "base/GameUtils.h"
 #include "base/SharedManager.h"
 #include "base/Shell.h"
+#include "base/StorageAlerts.h"
 #include "base/Timestamp.h"
 #include "base/VersionGame.h"
 #include "base/log/Log.h"
@@ -75,6 +76,7 @@ void AssetUpdate::start() {
     removeOtherVersion();
     zip_.dispatcher.on(ZipManager::ZIP_COMPLETE, this, &AssetUpdate::onUnpacked);
     zip_.dispatcher.on(ZipManager::ZIP_ERROR, this, &AssetUpdate::onZipError);
+    zip_.dispatcher.on(ZipManager::DISK_FULL, this, &AssetUpdate::onDiskFull);
     pingConfigurations();
 }
 
@@ -350,15 +352,7 @@ void AssetUpdate::requestArchive() {
         if (unpackingShown_) Shell::get().onLoadingStep("unpacking_zips_complete");
         return saveServerList();
     }
-    if (!GameUtils::isAvailableStorageSpace(std::int64_t(transferSize_), [owner = rt::Weak(this)] {
-            if (owner) owner->onOverStorageSpace();
-        })) {
-        loading_ = false;
-        waitsForSpace_ = true;
-        stopWatching();
-        Shell::get().onLoadingStep("error_no_space");
-        return;
-    }
+    if (!GameUtils::isAvailableStorageSpace(std::int64_t(transferSize_), spaceAnswer())) return waitForSpace();
     request(folderOfDevice() + encodedPath(archives_[index_]) + "?" + rt::urlEncode(known().server->pack()),
             &AssetUpdate::onArchive, [this](double received, double total) { onProgress(received, total); });
 }
@@ -385,7 +379,7 @@ void AssetUpdate::onArchive(const std::string& body) {
     const auto done = [this](bool written) {
         if (written) return zip_.setupZip(archives_[index_], sync_);
         Log::e("[AssetsLoader] An archive cannot be written");
-        onZipError();
+        onDiskFull();
     };
     rt::storage().writeLater(archives_[index_], body, this, done, sync_);
 }
@@ -401,20 +395,47 @@ void AssetUpdate::onUnpacked() {
 // Fetched again as soon as the network answers.
 void AssetUpdate::onZipError() {
     Shell::get().onLoadingStep("zip_error");
-    if (rt::storage().size(archives_[index_]) >= 0) rt::storage().remove(archives_[index_]); // never a folder that bears its name
+    removeArchive();
     loading_ = false;
     resumeLater();
 }
 
+void AssetUpdate::onDiskFull() {
+    removeArchive();
+    askForSpace();
+}
+
+void AssetUpdate::removeArchive() {
+    if (rt::storage().size(archives_[index_]) >= 0) rt::storage().remove(archives_[index_]); // never a folder that bears its name
+}
+
 void AssetUpdate::saveServerList() {
     rt::storage().writeLater(AssetVersions::FILE_NAME, known().serverXml, this, [this](bool written) {
-        if (written)
-            SharedManager::setSetting(SharedManager::KEY_COOKIES, installedSizeKey, wantedSize());
-        else
-            Log::e("[AssetsLoader] The list cannot be written; the next start fetches the archives again");
         upToDate_ = true;
+        if (!written) return askForSpace(); // or the next start would need room for everything again
+        SharedManager::setSetting(SharedManager::KEY_COOKIES, installedSizeKey, wantedSize());
         finish();
     });
+}
+
+// Where a quota leaves the player less than the disk has free, only a write that fails tells.
+void AssetUpdate::askForSpace() {
+    if (isComplete()) return finish();
+    StorageAlerts::diskFull(std::int64_t(transferSize_) + GameUtils::STORAGE_RESERVE, spaceAnswer());
+    waitForSpace();
+}
+
+void AssetUpdate::waitForSpace() {
+    loading_ = false;
+    waitsForSpace_ = true;
+    stopWatching();
+    Shell::get().onLoadingStep("error_no_space");
+}
+
+std::function<void()> AssetUpdate::spaceAnswer() {
+    return [owner = rt::Weak(this)] {
+        if (owner) owner->onOverStorageSpace();
+    };
 }
 
 void AssetUpdate::onOverStorageSpace() {

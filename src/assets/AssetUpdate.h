@@ -65,6 +65,8 @@ private:
     void onArchive(const std::string& body);
     void onUnpacked();
     void onZipError();
+    void onDiskFull();
+    void removeArchive();
     void saveServerList();
     void finish();
     void failed(); // a request
@@ -73,6 +75,9 @@ private:
     static bool hasLocalList();  // an update has come to its end here
     static bool isComplete();    // and it was one of this version of the game
     static bool hasWantedSize(); // of pictures, for this screen
+    void askForSpace();
+    void waitForSpace();
+    std::function<void()> spaceAnswer();
     void onOverStorageSpace();
     void closeAlert();
     void alert(const char* message, std::function<void()> answered = {});

@@ -49,7 +49,7 @@ void ZipManager::write(rt::zip::Entry& entry) {
     const auto done = [this, size, archive = archive_](bool written) {
         if (archive != archive_) return;
         --writing_;
-        if (!written) return fail("a file of it cannot be written");
+        if (!written) return fail("a file of it cannot be written", DISK_FULL);
         bytes += size;
         finishWhenDone();
     };
@@ -63,12 +63,12 @@ void ZipManager::finishWhenDone() {
     dispatcher.dispatch(ZIP_COMPLETE);
 }
 
-void ZipManager::fail(const std::string& reason) {
+void ZipManager::fail(const std::string& reason, const char* event) {
     Log::e("[ZipManager]", file_, "::", reason);
     rt::stage().off(rt::DisplayObject::FRAME, this, &ZipManager::onFrame);
     entries_.clear();
     ++archive_;
-    dispatcher.dispatch(ZIP_ERROR);
+    dispatcher.dispatch(event);
 }
 
 void ZipManager::deleteZip() {

@@ -15,6 +15,7 @@ class ZipManager : public rt::Owner {
 public:
     static constexpr const char* ZIP_COMPLETE = "zipComplete"; // every file is written
     static constexpr const char* ZIP_ERROR = "zipError";       // nothing more comes of this archive
+    static constexpr const char* DISK_FULL = "diskFull";       // nor here: a file of it cannot be written
     static constexpr const char* FOLDER = "android/";          // where all assets lie
 
     rt::Dispatcher dispatcher;
@@ -30,7 +31,7 @@ private:
     void onFrame();
     void write(rt::zip::Entry& entry);
     void finishWhenDone();
-    void fail(const std::string& reason);
+    void fail(const std::string& reason, const char* event = ZIP_ERROR);
 
     std::string file_;
     rt::Files::Sync sync_ = rt::Files::Sync::Now; // of what is unpacked

@@ -4,6 +4,7 @@
 #include "base/Dim.h"
 #include "base/SharedManager.h"
 #include "drive/Driver.h"
+#include "runtime/FullDisk.h"
 #include "runtime/store/Files.h"
 #include "world/AssetHost.h"
 
@@ -281,6 +282,40 @@ TEST_F(AssetUpdateTest, AHostThatFailsKeepsNobodyOutWhoseAssetsAreComplete) {
         EXPECT_EQ(std::ranges::count(picture.infos, "Waiting for connection"), 0) << name;
         EXPECT_EQ(rt::storage().read("version.xml"), installed) << name;
     }
+}
+
+// As with a quota: the disk has room, though not for the player.
+TEST_F(AssetUpdateTest, TheFirstStartAsksForRoomUntilEachFileCanBeWritten) {
+    host.publish("B.zip", "1", AssetHost::archive("android/HD/B.xml", std::string(10'000, 'B')));
+    const struct {
+        const char* file;
+        std::string pack;
+        int longest;
+    } cases[] = {{"an archive", "p1", 50}, {"what is in it", "p2", 5'000}, {"the list", std::string(20'000, 'p'), 15'000}};
+    for (const auto& [file, pack, longest] : cases) {
+        std::filesystem::remove_all(folder);
+        host.publishList(pack);
+        {
+            const FullDisk disk{rlim_t(longest)};
+            start();
+            for (int tries = 0; tries < 2; ++tries, driver->run(10)) {
+                EXPECT_EQ(ends, 0) << file;
+                EXPECT_TRUE(alert().starts_with("To work correctly")) << file << ": " << alert();
+                driver->answerAlert("Refresh");
+            }
+        }
+        driver->answerAlert("Refresh");
+        driver->run(10);
+        EXPECT_EQ(ends, 1) << file;
+        EXPECT_EQ(asset("A") + asset("B") + asset("C"), "A1" + std::string(10'000, 'B') + "C1") << file;
+        EXPECT_TRUE(rt::storage().exists("version.xml")) << file;
+    }
+    SharedManager::flushData();
+    publish("A", "2");
+    host.publishList("p3");
+    const FullDisk disk;
+    start();
+    EXPECT_EQ(ends, 1) << "the old assets will do";
 }
 
 TEST_F(AssetUpdateTest, TheInstalledSizeOfPicturesServesWhileTheOtherCannotBeHad) {
