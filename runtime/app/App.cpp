@@ -140,14 +140,16 @@ bool App::startGraphics() {
     return opened;
 }
 
-// A game that has the folder answers, or it is just ending and leaves the folder to this one.
+// A game that has the folder answers, or it is just ending and leaves the folder to this one. It is asked first: where the folder
+// keeps no locks, a sandbox with a network of its own would hide the claim.
 bool App::claimFolder() {
-    for (const auto latest = in(longestEnding); !claimStorage(); std::this_thread::sleep_for(frame)) {
+    for (const auto latest = in(longestEnding);; std::this_thread::sleep_for(frame)) {
         handedOver_ = Doorbell::ring(storage().root(), options_.arguments);
         if (handedOver_) {
             log::info("The game is still open; close it first to see what has changed since its start");
             return false;
         }
+        if (claimStorage()) break;
         if (RealClock::now() < latest) continue;
         log::error("The game is running already, with the player's folder {}, and does not answer", storage().root());
         return false;
