@@ -185,10 +185,19 @@ bool takeName(const std::string& folder) {
     return !taken;
 }
 
-// It keeps out other computers, too, but a home on a server may have no locks, or not at all times.
+// It keeps out other computers, too, but a home on a server may have no locks, or not at all times. SMB may refuse those in the same
+// words as one that another game has, so there a file is asked that no game holds.
 bool takeLock(const std::string& folder) {
-    heldLock = ::open((folder + "/running").c_str(), O_RDWR | O_CREAT | O_CLOEXEC, S_IRUSR | S_IWUSR);
-    return heldLock < 0 || ::flock(heldLock, LOCK_EX | LOCK_NB) == 0 || (errno != EWOULDBLOCK && errno != EACCES); // so says SMB
+    const auto refusal = [&folder](const char* name, int& file) {
+        file = ::open((folder + name).c_str(), O_RDWR | O_CREAT | O_CLOEXEC, S_IRUSR | S_IWUSR);
+        return file < 0 || ::flock(file, LOCK_EX | LOCK_NB) == 0 ? 0 : errno;
+    };
+    const int reason = refusal("/running", heldLock);
+    if (reason != EACCES) return reason != EWOULDBLOCK;
+    int probe = -1;
+    const bool kept = refusal("/locks", probe) == 0;
+    if (probe >= 0) ::close(probe);
+    return !kept;
 }
 
 // Who reads the saves can play as him. Of a link, the folder behind it.

@@ -69,7 +69,8 @@ public:
             vfs_ = "unix-none";
             if (open()) return true;
         }
-        return damaged_ && rescue() && takeRescued() && open();
+        if (damaged_) return rescue() && takeRescued() && open();
+        return !locked_ && exists() && openForReading(); // a quota may leave no room for the log's file
     }
     // It was damaged, and no run has ended well since: it may lack what was saved. Its `application_id` tells the next run.
     bool isRenewed() const { return renewed_; }
@@ -129,8 +130,7 @@ private:
             };
             kept = kept && ::fcntl(probe, F_SETLK, &lock) == 0;
         }
-        ::close(probe);
-        ::unlink(name.c_str());
+        ::close(probe); // the file stays: with a used-up quota there may be none to be had
         return kept;
     }
     std::string file() const { return storage().root() + "/stores.db"; }

@@ -212,6 +212,23 @@ TEST_F(StoresTest, AFullDiskHidesNothingThatWasSaved) {
     EXPECT_EQ(stores().open("save")["level"], 40);
 }
 
+TEST_F(StoresTest, WithoutRoomForAFileMoreTheSavesAreStillRead) {
+    const auto log = folder / "stores.db-wal";
+    stores().open("save").set("level", 40);
+    ASSERT_TRUE(stores().flush());
+    closeStores();
+    std::filesystem::create_directory(log); // so that none can be made
+    Value save = stores().open("save");
+    EXPECT_EQ(save["level"], 40);
+    save.set("level", 41);
+    EXPECT_FALSE(stores().flush());
+    EXPECT_EQ(stores().obstacle(), Stores::Obstacle::FullDisk);
+    std::filesystem::remove(log);
+    EXPECT_TRUE(stores().flush());
+    closeStores();
+    EXPECT_EQ(stores().open("save")["level"], 41);
+}
+
 TEST_F(StoresTest, OnAFullDiskTheLogIsUsedAnew) {
     const auto play = [](int level) {
         stores().open("save").set("levels", std::string(100'000, char('0' + level)));
