@@ -127,13 +127,14 @@ void Sprite::paint(Painter& painter) const {
     const Matrix place = matrixToRoot();
     const bool rests = std::exchange(shownPlace_, place) == place;
     const double scale = painter.pixelsPerUnit();
-    if (!frozenPicture_ || (rests ? std::abs(scale / frozenScale_ - 1) > 1e-6 : scale > frozenScale_ * movingBlur)) {
-        frozenScale_ = scale;
-        frozenPicture_ = painter.capture(paintChildren, frozenArea_);
+    const bool fits = frozenPicture_ && (rests ? std::abs(scale / frozenScale_ - 1) <= 1e-6 : scale <= frozenScale_ * movingBlur);
+    if (!fits || frozenLost_) {
+        if (!fits) frozenScale_ = scale;
+        frozenLost_ = false;
+        frozenPicture_ = painter.capture(paintChildren, frozenScale_, frozenArea_, frozenPicture_);
         if (!frozenPicture_) return;
-        // After a lost context it is drawn anew.
         frozenPicture_->onRestore([self = Weak<Sprite>(const_cast<Sprite*>(this))](const Texture&) {
-            if (self) self->frozenPicture_.reset();
+            if (self) self->frozenLost_ = true;
         });
     }
     painter.quad(*frozenPicture_, rests ? place.onWholePixels(frozenArea_) : frozenArea_);

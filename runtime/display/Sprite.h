@@ -48,6 +48,7 @@ private:
     std::vector<DisplayPtr> children_;
     bool frozen_ = false;
     mutable TexturePtr frozenPicture_;
+    mutable bool frozenLost_ = false; // it has to be drawn anew
     mutable Rect frozenArea_;
     mutable double frozenScale_ = 0; // pixels of the picture per unit
     mutable Matrix shownPlace_;      // on the stage, when it was last painted

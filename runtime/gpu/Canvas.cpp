@@ -81,7 +81,8 @@ bool Canvas::record(const Target& target, const Box& part, bool clear, std::opti
         run();
         // Four milliseconds for the field of a level, once. A graphics card would have to stop for it.
         if (gpu_.software())
-            for (const auto& picture : captured_) picture->readSolid();
+            for (const auto& picture : captured_)
+                if (picture) picture->readSolid();
     }
     endFrame();
     gpu_.hold(false);
@@ -205,9 +206,8 @@ void Canvas::paintGroup(const DisplayObject& object, const Filter* filter, const
     emit({target.texture, Sampling::Exact}, place, at, 0xffffff, 1, false, 0);
 }
 
-TexturePtr Canvas::capture(const std::function<void()>& paint, Rect& area) {
+TexturePtr Canvas::capture(const std::function<void()>& paint, double scale, Rect& area, const TexturePtr& last) {
     State inside;
-    const double scale = pixelsPerUnit();
     inside.place = {scale, 0, 0, scale, 0, 0};
     Pass pass = collect(inside, paint);
     if (pass.drawn.empty()) return {};
@@ -215,11 +215,12 @@ TexturePtr Canvas::capture(const std::function<void()>& paint, Rect& area) {
     const int width = drawn.right - drawn.left, height = drawn.bottom - drawn.top;
     const double fit = std::min(1.0, double(std::min(gpu_.largestTexture(), 4096)) / std::max(width, height));
     area = {drawn.left / scale, drawn.top / scale, width / scale, height / scale};
-    const TexturePtr picture = Texture::target(area.width, area.height, scale * fit);
+    const bool fits = last && last->width() == area.width && last->height() == area.height && last->scale() == scale * fit;
+    const TexturePtr picture = fits ? last : Texture::target(area.width, area.height, scale * fit);
     const auto& storage = picture->storage();
     pass.target = {storage->drawn(), storage->width, storage->height};
     pass.area = drawn;
-    captured_.push_back(storage);
+    captured_.push_back(fits ? nullptr : storage); // to read it each time would take longer than to draw what it hides
     passes_.push_back(std::move(pass));
     return picture;
 }

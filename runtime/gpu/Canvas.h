@@ -49,7 +49,7 @@ public:
     void quad(const Texture& texture, const Rect& area, Color color, double alpha, bool smooth) override;
     void quad(const Texture& texture, const Matrix& place, Color color, double alpha) override;
     void solid(const Rect& area, Color color, double alpha) override;
-    TexturePtr capture(const std::function<void()>& paint, Rect& area) override;
+    TexturePtr capture(const std::function<void()>& paint, double scale, Rect& area, const TexturePtr& last) override;
     double pixelsPerUnit() const override;
     bool shows(const Rect& area) const override;
     const Counts& counts() const override { return counts_; }
@@ -151,7 +151,7 @@ private:
     std::vector<Pass> passes_; // finished ones, in the order in which they must run
     std::vector<Effect> effects_;
     std::vector<std::unique_ptr<Spare>> spares_;
-    std::vector<std::shared_ptr<Texture::Storage>> captured_; // somebody may let go of them before they are drawn
+    std::vector<std::shared_ptr<Texture::Storage>> captured_; // held until they are drawn; none: an old one
     GLuint buffer_ = 0;
     unsigned context_ = 0;
     Drawn last_;

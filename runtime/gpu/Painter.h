@@ -22,9 +22,9 @@ public:
     virtual void quad(const Texture& texture, const Rect& area, Color color = 0xffffff, double alpha = 1, bool smooth = true) = 0;
     virtual void quad(const Texture& texture, const Matrix& place, Color color, double alpha) = 0;
     virtual void solid(const Rect& area, Color color, double alpha = 1) = 0;
-    // Keeps what `paint` draws as a picture, at the present size of a pixel; `area` is told where it lies. None when nothing was
-    // drawn.
-    virtual TexturePtr capture(const std::function<void()>& paint, Rect& area) = 0;
+    // Keeps what `paint` draws as a picture, with so many pixels per unit; `area` is told where it lies. None when nothing was
+    // drawn. The last such picture is drawn into again if it has the same size.
+    virtual TexturePtr capture(const std::function<void()>& paint, double scale, Rect& area, const TexturePtr& last) = 0;
     // One pixel of the target in the units of what is being painted: texts and frozen pictures are made to fit it.
     virtual double pixelsPerUnit() const = 0;
     virtual bool shows(const Rect& area) const = 0; // some of it lies on the target and within the clip

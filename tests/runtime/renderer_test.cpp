@@ -230,6 +230,7 @@ TEST_F(Screen, LooksTheSameAfterALostContext) {
     expectColor(at(shot(), 36, 40), 0x804020, "shown larger it is drawn anew");
     frozen->setScale(1.5);
     frozen->childAt(0)->setX(0);
+    shot();
 
     renderer().loseContext();
     const Bitmap after = shot();
