@@ -174,6 +174,7 @@ bool Gpu::start() {
     const auto text = [](GLenum what) { return std::string(reinterpret_cast<const char*>(glGetString(what))); };
     const std::string name = text(GL_RENDERER);
     software_ = name.find("llvmpipe") != name.npos || name.find("softpipe") != name.npos || name.find("SwiftShader") != name.npos;
+    forgetful_ = text(GL_VENDOR).starts_with("NVIDIA");
     GLint extensions = 0;
     glGetIntegerv(GL_NUM_EXTENSIONS, &extensions);
     for (GLuint i = 0; i < GLuint(extensions); ++i) {
@@ -220,10 +221,12 @@ void Gpu::loseContext() {
     if (start()) restoreTextures();
 }
 
-void Gpu::restoreTextures() {
+void Gpu::restoreTextures(bool onlyDrawn) {
     std::vector<std::shared_ptr<Texture::Storage>> living; // an action may free textures, also its own
-    for (Texture::Storage* storage : storages())
+    for (Texture::Storage* storage : storages()) {
+        if (onlyDrawn && !storage->isDrawn()) continue;
         if (auto held = storage->weak_from_this().lock()) living.push_back(std::move(held));
+    }
     for (const auto& storage : living)
         if (storage.use_count() > 1) storage->restore();
 }

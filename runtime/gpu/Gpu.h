@@ -39,6 +39,7 @@ public:
     static void prepareWindow();
 
     void loseContext(); // everything is gone; a new context takes its place and the textures are restored
+    void restoreTextures(bool onlyDrawn = false); // those that were drawn into
     std::pair<int, int> windowSize() const;
     bool copyToWindow(GLuint framebuffer, int width, int height); // false: into this one it has to be drawn
     void showWindow();
@@ -63,6 +64,7 @@ public:
     Renderer::Mode mode() const { return mode_; }
     unsigned context() const { return context_; } // counts up with every new one
     bool software() const { return software_; }
+    bool forgetful() const { return forgetful_; } // what was drawn into textures may go at any time, and nobody tells
     int largestTexture() const { return largestTexture_; }
 
     static std::set<Texture::Storage*>& storages(); // all that live
@@ -71,7 +73,6 @@ private:
     Gpu(Renderer::Mode mode, SDL_Window* window) : mode_(mode), window_(window) {}
     bool start();
     bool makeProgram(ShaderKind kind);
-    void restoreTextures();
     void writeLevel(GLuint texture, GLint level, int width, int height, const std::uint32_t* pixels);
 
     Renderer::Mode mode_;
@@ -79,7 +80,7 @@ private:
     SDL_Window* ownWindow_ = nullptr;
     void* glContext_ = nullptr;
     unsigned context_ = 0;
-    bool software_ = false, blueFirst_ = false;
+    bool software_ = false, forgetful_ = false, blueFirst_ = false;
     int largestTexture_ = 2048, multisampled_ = 0;
     Program programs_[8];
     GLuint white_ = 0, samplers_[4] = {}, vertexArray_ = 0, indices_ = 0;

@@ -1,5 +1,6 @@
 #include "runtime/gpu/Renderer.h"
 
+#include "runtime/anim/Time.h"
 #include "runtime/display/Stage.h"
 #include "runtime/gpu/Canvas.h"
 #include "runtime/gpu/Pixels.h"
@@ -7,6 +8,7 @@
 #include <algorithm>
 #include <cmath>
 #include <memory>
+#include <utility>
 
 namespace rt {
 
@@ -43,6 +45,7 @@ public:
 
     bool drawIfChanged(Stage& stage) override {
         if (!stage.visible()) return false;
+        if (gpu_.forgetful()) refresh();
         resize(stage.pixelWidth(), stage.pixelHeight());
         Canvas& canvas = *canvases_[0];
         const Canvas::Target target = screen();
@@ -89,6 +92,15 @@ public:
     }
 
 private:
+    // Draws everything anew once a second. NVIDIA's driver loses what was drawn into textures when the device sleeps, or the
+    // console or the screen's mode changes. By the wall clock, for the others stand still while it sleeps.
+    void refresh() {
+        const double second = std::floor(wallClock());
+        if (std::exchange(refreshed_, second) == second) return;
+        gpu_.restoreTextures(true);
+        canvases_[0]->forget();
+    }
+
     void resize(int width, int height) {
         width = std::clamp(width, 1, gpu_.largestTexture());
         height = std::clamp(height, 1, gpu_.largestTexture());
@@ -105,6 +117,7 @@ private:
     Gpu& gpu_;
     std::vector<std::unique_ptr<Canvas>> canvases_; // the first draws the screen
     TexturePtr screen_ = Texture::target(1, 1);
+    double refreshed_ = 0; // the second in which all was last drawn anew
 };
 
 std::unique_ptr<GpuRenderer>& running() {

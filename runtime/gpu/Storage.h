@@ -24,6 +24,7 @@ struct Texture::Storage : std::enable_shared_from_this<Texture::Storage> {
     unsigned texture(); // to draw from; transparent when nothing was written in this context
     bool reduced();     // there are copies for showing it small: not of what is drawn into, which changes too often
     unsigned drawn();   // the framebuffer to draw into it
+    bool isDrawn() const { return framebuffer; }
     bool opaque(const Rect& pixels) const;
     void readSolid(); // what was drawn into it: else nobody knows
 

@@ -1,12 +1,23 @@
+#include "runtime/anim/Time.h"
 #include "runtime/data/Log.h"
 #include "runtime/data/Random.h"
 #include "runtime/display/Picture.h"
 #include "runtime/display/Stage.h"
 #include "runtime/gpu/Renderer.h"
 
+#include <GLES3/gl3.h>
+#include <dlfcn.h>
 #include <gtest/gtest.h>
 
 using namespace rt;
+
+static bool forgetful = false;
+
+// Any driver passes for one that forgets what was drawn into textures.
+const GLubyte* glGetString(GLenum what) {
+    static const auto ask = reinterpret_cast<decltype(&glGetString)>(dlsym(RTLD_NEXT, "glGetString"));
+    return forgetful && what == GL_VENDOR ? reinterpret_cast<const GLubyte*>("NVIDIA Corporation") : ask(what);
+}
 
 namespace {
 
@@ -15,6 +26,7 @@ constexpr int width = 320, height = 240;
 class Screen : public testing::Test {
 protected:
     void SetUp() override {
+        steps::driveWallClock(true); // or a driver that forgets has all drawn anew once a second
         ASSERT_TRUE(startRenderer(Renderer::Mode::Offscreen));
         stage().resize(width, height);
         stage().setColor(0x804020);
@@ -199,7 +211,7 @@ TEST_F(Screen, LooksTheSameWhenFrozen) {
     }
 }
 
-TEST_F(Screen, LooksTheSameAfterALostContext) {
+TEST_F(Screen, LooksTheSameAfterALossThatIsToldOrNot) {
     const auto frozen = show(make<Sprite>(), 30, 30);
     frozen->setScale(1.5);
     frozen->setRotation(0.3);
@@ -232,9 +244,22 @@ TEST_F(Screen, LooksTheSameAfterALostContext) {
     frozen->childAt(0)->setX(0);
     shot();
 
+    forgetful = true;
     renderer().loseContext();
     const Bitmap after = shot();
     EXPECT_TRUE(std::equal(before.pixels(), before.pixels() + width * height, after.pixels()));
+
+    for (GLuint target = 1; target < 100; ++target) {
+        if (!glIsFramebuffer(target)) continue;
+        glBindFramebuffer(GL_FRAMEBUFFER, target);
+        glClear(GL_COLOR_BUFFER_BIT);
+    }
+    EXPECT_FALSE(renderer().drawIfChanged(stage()));
+    setWallClock(wallClock() + 1);
+    EXPECT_TRUE(renderer().drawIfChanged(stage()));
+    const Bitmap again = renderer().read();
+    EXPECT_TRUE(std::equal(before.pixels(), before.pixels() + width * height, again.pixels()));
+    forgetful = false;
 }
 
 TEST_F(Screen, TrimmedRegionsKeepTheirFrame) {
