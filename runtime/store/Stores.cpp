@@ -124,7 +124,7 @@ private:
         const int probe = ::open(name.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, S_IRUSR | S_IWUSR);
         if (probe < 0) return true;
         bool kept = true;
-        for (const short kind : {F_RDLCK, F_WRLCK}) {
+        for (const short kind : {short{F_RDLCK}, short{F_WRLCK}}) {
             struct flock lock {
                 .l_type = kind, .l_whence = SEEK_SET, .l_start = 0, .l_len = 1, .l_pid = 0
             };
