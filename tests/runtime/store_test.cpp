@@ -40,11 +40,14 @@ extern "C" int rename(const char* from, const char* to) noexcept {
     return renameat(AT_FDCWD, from, AT_FDCWD, to);
 }
 
-// Of the player's home: as any disk, not at all, or never for writing after one for reading.
-enum class Locks { Kept, None, OneKind };
+// Of the player's home: as any disk, not at all, or never for writing after one for reading. SMB may refuse every lock
+// in the words in which it tells that another computer holds one.
+enum class Locks { Kept, None, OneKind, Refused, HeldElsewhere };
 static Locks locks = Locks::Kept;
 extern "C" int flock(int file, int what) noexcept {
     if (locks == Locks::None) return errno = ENOLCK, -1;
+    const auto name = [file] { return std::filesystem::read_symlink("/proc/self/fd/" + std::to_string(file)).filename(); };
+    if (locks == Locks::Refused || (locks == Locks::HeldElsewhere && name() == "running")) return errno = EACCES, -1;
     return int(syscall(SYS_flock, file, what));
 }
 extern "C" int fcntl64(int file, int command, ...) {
@@ -53,6 +56,7 @@ extern "C" int fcntl64(int file, int command, ...) {
     void* const argument = va_arg(rest, void*);
     va_end(rest);
     if (command == F_SETLK && locks == Locks::None) return errno = ENOLCK, -1;
+    if (command == F_SETLK && locks == Locks::Refused) return errno = EACCES, -1;
     if (command == F_SETLK && locks == Locks::OneKind) {
         static int lastRead = -1;
         const short kind = static_cast<struct flock*>(argument)->l_type;
@@ -313,7 +317,7 @@ TEST_F(StoresTest, AFolderThatCannotBeWrittenIsStillReadAndUsedAsSoonAsItCan) {
 }
 
 TEST_F(StoresTest, AHomeWithoutLocksKeepsWhatAClaimedGameSaves) {
-    for (const Locks kind : {Locks::None, Locks::OneKind}) {
+    for (const Locks kind : {Locks::None, Locks::OneKind, Locks::Refused}) {
         const auto play = [kind](bool claims, int level) {
             locks = kind;
             if (claims && !claimStorage()) _exit(1);
@@ -328,6 +332,9 @@ TEST_F(StoresTest, AHomeWithoutLocksKeepsWhatAClaimedGameSaves) {
         EXPECT_EXIT(play(false, 1), testing::ExitedWithCode(3), "") << "another program may have it";
         EXPECT_EXIT(play(true, 3), testing::ExitedWithCode(0), "");
     }
+    locks = Locks::HeldElsewhere;
+    EXPECT_FALSE(claimStorage());
+    locks = Locks::Kept;
 }
 
 TEST_F(StoresTest, OnlyTheOwnerCanReadSecrets) {
