@@ -165,8 +165,8 @@ struct Lettering::Lines {
         return false;
     }
 
-    // A word left over for the last line gets company from the lines above, and halves of a word come together, where that takes no
-    // further line.
+    // A word left over for the last line gets company from the lines above, and halves of a word come together, where that takes
+    // no further line.
     void evenOut(double width) const {
         const int needed = count();
         const PangoWrapMode wrap = pango_layout_get_wrap(layout.get());

@@ -185,8 +185,8 @@ bool takeName(const std::string& folder) {
     return !taken;
 }
 
-// It keeps out other computers, too, but a home on a server may have no locks, or not at all times. SMB may refuse those in the same
-// words as one that another game has, so there a file is asked that no game holds.
+// It keeps out other computers, too, but a home on a server may have no locks, or not at all times. SMB may refuse those in the
+// same words as one that another game has, so there a file is asked that no game holds.
 bool takeLock(const std::string& folder) {
     const auto refusal = [&folder](const char* name, int& file) {
         file = ::open((folder + name).c_str(), O_RDWR | O_CREAT | O_CLOEXEC, S_IRUSR | S_IWUSR);

@@ -92,7 +92,7 @@ public:
     static void finishLastRun(); // counts what it still waited for, and opens the level behind one that is won
     // Ends with AUTH_OK; quietly: only when the server has answered.
     static void auth(bool quietly = false);
-    static void authAgain();                     // quietly, if the server has not told of this account yet
+    static void authAgain(); // quietly, if the server has not told of this account yet
     // Of whom it has not told yet: the network may tell of them late, or the player allow it later.
     static void askAboutFriends();
     static void emulateBoostersTimersChecking(); // counts the amulets' time by the device's clock

@@ -25,7 +25,8 @@ rt::Rect TopPanelDialog::dialogBounds() const {
 
 // For the list and its room alike, and not asked again at each turn: the network may go or come while the window is there.
 void TopPanelDialog::askForTopPanel() {
-    hasTopPanel_ = TopFriendsPanel::hasAnythingToShow() && (hasTopPanel_ || NetworkChecker::getInstance().networkAvailable(false));
+    hasTopPanel_ =
+        TopFriendsPanel::hasAnythingToShow() && (hasTopPanel_ || NetworkChecker::getInstance().networkAvailable(false));
 }
 
 void TopPanelDialog::setStartDefaultPosAndTween() {

@@ -107,8 +107,7 @@ void GamePanel::placeCounters() {
         plate_->setPosition(260, 13 * Dim::fitScale + drop.plate);
     else
         plate_->setPosition(18, 420 + drop.plate);
-    for (int i = 0; i < counters; ++i)
-        place(counterName(i), plate_->x() + 14, plate_->y() + drop.firstCounter + i * counterStep);
+    for (int i = 0; i < counters; ++i) place(counterName(i), plate_->x() + 14, plate_->y() + drop.firstCounter + i * counterStep);
     counters_->checkmarksContainer->setPosition(plate_->x(), plate_->y());
     counters_->placeCheckmarks();
 }
