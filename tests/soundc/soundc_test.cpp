@@ -86,6 +86,20 @@ TEST_F(Soundc, MakesOnlyWhatHasChanged) {
     EXPECT_FALSE(fs::exists(out / "three.mp3"));
 }
 
+TEST_F(Soundc, TakesAFinishedSoundAsItIsUntilItsTextChanges) {
+    write("a.txt", "sound s\nmarimba: c4");
+    ASSERT_TRUE(build(texts, out));
+    const Audio another(Audio::rate);
+    fs::create_directory(texts / "finished");
+    writeMp3(texts / "finished" / "s.mp3", another, markOf(out / "s.mp3").value());
+    fs::remove(out / "s.mp3");
+    ASSERT_TRUE(build(texts, out));
+    EXPECT_EQ(peak(readMp3(out / "s.mp3")), 0);
+    write("a.txt", "sound s\nmarimba: d4");
+    ASSERT_TRUE(build(texts, out));
+    EXPECT_GT(peak(readMp3(out / "s.mp3")), 0);
+}
+
 TEST_F(Soundc, ALoopKeepsItsBeatAndHidesItsSeam) {
     write("a.txt", "instrument strings gm=48 reverb=60\nsound s loop tempo=120 loudness=-20\nstrings hold=1: | c4+e4 f4+a4");
     ASSERT_TRUE(build(texts, out));

@@ -8,8 +8,6 @@
 #include <atomic>
 #include <cstdint>
 #include <cstdio>
-#include <fstream>
-#include <iterator>
 #include <mutex>
 #include <set>
 #include <string>
@@ -20,17 +18,12 @@ namespace fs = std::filesystem;
 
 namespace {
 
-std::uint64_t hash(const std::string& text, std::uint64_t seed = 0xcbf29ce484222325) {
-    for (const char letter : text) seed = (seed ^ std::uint8_t(letter)) * 0x100000001b3;
-    return seed;
-}
-
-// Changes with this program and with the soundfont: what another version has made is made anew.
-std::uint64_t hashOfTools() {
-    std::ifstream program("/proc/self/exe", std::ios::binary);
-    const std::string bytes{std::istreambuf_iterator<char>(program), {}};
-    std::error_code missing;
-    return hash(bytes + std::to_string(fs::file_size(soundfontFile, missing)));
+// Of what decides how a sound is heard, the same on every machine. Whoever changes how texts are played begins with another number
+// here: then all sounds are made anew.
+std::uint64_t markFor(const Sound& sound) {
+    std::uint64_t mark = 1;
+    for (const char letter : sound.text) mark = (mark ^ std::uint8_t(letter)) * 0x100000001b3;
+    return mark;
 }
 
 template <class Work>
@@ -50,12 +43,18 @@ bool build(const fs::path& source, const fs::path& out) {
     for (const std::string& fault : book.faults) std::fprintf(stderr, "%s\n", fault.c_str());
 
     fs::create_directories(out);
-    const std::uint64_t tools = hashOfTools();
     std::vector<const Sound*> stale;
     std::set<std::string> names;
     for (const Sound& sound : book.sounds) {
-        names.insert(sound.name + ".mp3");
-        if (markOf(out / (sound.name + ".mp3")) != hash(sound.text, tools)) stale.push_back(&sound);
+        const std::string name = sound.name + ".mp3";
+        const fs::path file = out / name, finished = source / "finished" / name;
+        names.insert(name);
+        if (markOf(file) == markFor(sound)) continue;
+        if (markOf(finished) == markFor(sound)) {
+            fs::remove(file); // a game that plays it keeps the old one
+            fs::copy_file(finished, file);
+        } else
+            stale.push_back(&sound);
     }
     // The longest first, so that no core works alone at the end.
     std::sort(stale.begin(), stale.end(), [](const Sound* a, const Sound* b) { return a->length > b->length; });
@@ -65,7 +64,7 @@ bool build(const fs::path& source, const fs::path& out) {
     forEachInParallel(stale.size(), [&](std::size_t job) {
         const Sound& sound = *stale[job];
         try {
-            writeMp3(out / (sound.name + ".mp3"), master(sound, play(sound)), hash(sound.text, tools));
+            writeMp3(out / (sound.name + ".mp3"), master(sound, play(sound)), markFor(sound));
         } catch (const std::exception& error) {
             const std::lock_guard lock(output);
             std::fprintf(stderr, "%s: %s\n", sound.name.c_str(), error.what());

@@ -4,7 +4,7 @@
 #include <cstdio>
 #include <cstring>
 #include <fstream>
-#include <lame/lame.h>
+#include <lame.h>
 #include <memory>
 #include <mpg123.h>
 #include <stdexcept>

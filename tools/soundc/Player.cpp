@@ -9,9 +9,9 @@
 #include <mutex>
 #include <stdexcept>
 
-const char* const soundfontFile = SOUNDFONT;
-
 namespace {
+
+constexpr const char* soundfontFile = SOUNDFONT; // the free General MIDI one that the sampled instruments come from
 
 constexpr double echoSeconds = 4;
 constexpr int bendRange = 24;         // semitones

@@ -6,6 +6,3 @@
 // Plays all voices of a sound together: samples by the soundfont, waves by our own oscillators.
 // The result goes on until the last note and its echo have died away.
 Audio play(const Sound& sound);
-
-// The free General MIDI soundfont that the sampled instruments come from.
-extern const char* const soundfontFile;
