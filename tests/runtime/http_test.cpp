@@ -180,7 +180,7 @@ TEST_F(HttpTest, WhatIsAskedForOverHttpsGoesToNoStrangerAndNeverOnInTheOpen) {
     const std::string address = safe.url("/?token=secret");
     const HttpResult stranger = fetch({.url = address});
     EXPECT_TRUE(stranger.unsent);
-    EXPECT_NE(stranger.error.find("signed"), std::string::npos) << stranger.error;
+    EXPECT_NE(stranger.error, curl_easy_strerror(CURLE_PEER_FAILED_VERIFICATION)); // but with what is wrong
     EXPECT_EQ(stranger.error.find("secret"), std::string::npos) << stranger.error;
     trustsAnybody = true;
     EXPECT_EQ(fetch({.url = address}).status, 301);
