@@ -18,8 +18,8 @@ namespace fs = std::filesystem;
 
 namespace {
 
-// Of what decides how a sound is heard, the same on every machine. Whoever changes how texts are played begins with another number
-// here: then all sounds are made anew.
+// Of what decides how a sound is heard, the same on every machine. Whoever changes how texts are played begins with another
+// number here: then all sounds are made anew.
 std::uint64_t markFor(const Sound& sound) {
     std::uint64_t mark = 1;
     for (const char letter : sound.text) mark = (mark ^ std::uint8_t(letter)) * 0x100000001b3;
