@@ -33,6 +33,7 @@ constexpr auto effectFade = 150ms, volumePause = 10ms;
 constexpr double volumeStep = 0.4 / 15;
 
 constexpr auto patience = 3s; // with a device that plays nothing, and between two tries to open one
+constexpr auto rest = 60s;    // of a game that is out of sight, until it lets the device sleep
 
 int mixerVolume(double volume) { return int(std::lround(std::clamp(volume, 0.0, 1.0) * MIX_MAX_VOLUME)); }
 
@@ -252,10 +253,11 @@ private:
     void run() {
         std::unique_ptr<Device> device;
         bool missing = false; // at the last try
-        Clock::time_point nextTry;
+        Clock::time_point nextTry, inSight;
         std::unique_lock lock(mutex_);
         while (!ended_) {
             const Wishes wishes = paused_ ? Wishes() : wishes_;
+            if (!paused_) inSight = Clock::now();
             lock.unlock();
             if (!device && wishes.any() && Clock::now() >= nextTry) {
                 device = std::make_unique<Device>(missing);
@@ -263,7 +265,7 @@ private:
                 missing = !device->works();
                 nextTry = Clock::now() + patience;
             }
-            if (device && !device->works()) device.reset();
+            if (device && (!device->works() || Clock::now() - inSight > rest)) device.reset();
             const std::set<Channel> heard = device ? device->play(wishes) : std::set<Channel>();
             const bool fades = device && device->fades();
             lock.lock();
