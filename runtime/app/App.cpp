@@ -99,7 +99,7 @@ App& app() {
 
 bool App::start(const Options& options) {
     options_ = options;
-    setStorageFolder(options.storage.empty() ? userDataFolder(options.organisation) : options.storage);
+    if (!options.storage.empty()) setStorageFolder(options.storage);
     if (!claimFolder()) return false;
     steps::driveWallClock(options.stepped);
     seedRandom(options.seed ? options.seed : std::random_device{}() | std::uint64_t(std::random_device{}()) << 32);
@@ -237,7 +237,7 @@ int App::run() {
         if (unseen >= frame) { // before the next picture, or a chain of requests would take one for each
             unseen -= frame;
             owed += frame;
-            arriveUntil(in(frame.count()));
+            arriveUntil(in(frame.count() / 8)); // one that is slow holds up no picture
             continue;
         }
         const bool uncovered = window_ && window_->takeUncovered();
