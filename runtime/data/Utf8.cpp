@@ -1,5 +1,6 @@
 #include "runtime/data/Utf8.h"
 
+#include <glib.h>
 #include <utility>
 
 namespace rt::utf8 {
@@ -27,39 +28,6 @@ char32_t next(std::string_view text, std::size_t& at) {
     return character;
 }
 
-// The pairs of letters whose cases lie a fixed distance apart; elsewhere in the Latin and Cyrillic blocks they alternate.
-struct Shift {
-    char32_t firstUpper, lastUpper, distance;
-};
-constexpr Shift shifts[] = {
-    {U'A', U'Z', 32},   {0xC0, 0xD6, 32},   {0xD8, 0xDE, 32},   {0x391, 0x3A1, 32},
-    {0x3A3, 0x3AB, 32}, {0x400, 0x40F, 80}, {0x410, 0x42F, 32},
-};
-struct Alternating {
-    char32_t first, last; // an upper-case letter, and the lower-case one that ends the row
-};
-constexpr Alternating rows[] = {{0x100, 0x12F}, {0x132, 0x137},   {0x139, 0x148},   {0x14A, 0x177},
-                                {0x179, 0x17E}, {0x1E00, 0x1E95}, {0x1EA0, 0x1EFF}, {0x218, 0x21B},
-                                {0x460, 0x481}, {0x48A, 0x4BF},   {0x4C1, 0x4CE},   {0x4D0, 0x52F}};
-
-char32_t upperOf(char32_t c) {
-    if (c == 0xFF) return 0x178;
-    for (const Shift& shift : shifts)
-        if (c >= shift.firstUpper + shift.distance && c <= shift.lastUpper + shift.distance) return c - shift.distance;
-    for (const Alternating& row : rows)
-        if (c >= row.first && c <= row.last) return c - ((c - row.first) & 1);
-    return c;
-}
-
-char32_t lowerOf(char32_t c) {
-    if (c == 0x178) return 0xFF;
-    for (const Shift& shift : shifts)
-        if (c >= shift.firstUpper && c <= shift.lastUpper) return c + shift.distance;
-    for (const Alternating& row : rows)
-        if (c >= row.first && c <= row.last) return c + 1 - ((c - row.first) & 1);
-    return c;
-}
-
 void append(std::string& text, char32_t c) {
     if (c > 0x10FFFF || (c >= 0xD800 && c < 0xE000)) c = damaged;
     if (c < 0x80) {
@@ -73,7 +41,7 @@ void append(std::string& text, char32_t c) {
     }
 }
 
-std::string mapped(std::string_view text, char32_t (*change)(char32_t)) {
+std::string mapped(std::string_view text, gunichar (*change)(gunichar)) {
     std::string result;
     result.reserve(text.size());
     for (std::size_t at = 0; at < text.size();) append(result, change(next(text, at)));
@@ -116,8 +84,8 @@ std::string substring(std::string_view text, std::size_t from, std::size_t count
     return std::string(text.substr(start, end - start));
 }
 
-std::string upper(std::string_view text) { return mapped(text, upperOf); }
-std::string lower(std::string_view text) { return mapped(text, lowerOf); }
+std::string upper(std::string_view text) { return mapped(text, g_unichar_toupper); }
+std::string lower(std::string_view text) { return mapped(text, g_unichar_tolower); }
 
 bool lessUtf16(std::string_view a, std::string_view b) {
     // The order differs from that of characters only in one place: pairs (from U+10000 on) stand before U+E000 to U+FFFF.

@@ -4,7 +4,7 @@
 #include <string_view>
 #include <vector>
 
-// Operations on characters, not bytes, for Latin and Cyrillic. Damaged input is read as U+FFFD, never refused.
+// Operations on characters, not bytes. Damaged input is read as U+FFFD, never refused.
 namespace rt::utf8 {
 
 std::vector<char32_t> decode(std::string_view text);
