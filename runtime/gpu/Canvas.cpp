@@ -81,8 +81,7 @@ bool Canvas::record(const Target& target, const Box& part, bool clear, std::opti
         run();
         // Four milliseconds for the field of a level, once. A graphics card would have to stop for it.
         if (gpu_.software())
-            for (const auto& picture : captured_)
-                if (picture) picture->readSolid();
+            for (const auto& picture : captured_) picture->readSolid();
     }
     endFrame();
     gpu_.hold(false);
@@ -220,7 +219,7 @@ TexturePtr Canvas::capture(const std::function<void()>& paint, double scale, Rec
     const auto& storage = picture->storage();
     pass.target = {storage->drawn(), storage->width, storage->height};
     pass.area = drawn;
-    captured_.push_back(fits ? nullptr : storage); // to read it each time would take longer than to draw what it hides
+    captured_.push_back(storage);
     passes_.push_back(std::move(pass));
     return picture;
 }

@@ -151,7 +151,7 @@ private:
     std::vector<Pass> passes_; // finished ones, in the order in which they must run
     std::vector<Effect> effects_;
     std::vector<std::unique_ptr<Spare>> spares_;
-    std::vector<std::shared_ptr<Texture::Storage>> captured_; // held until they are drawn; none: an old one
+    std::vector<std::shared_ptr<Texture::Storage>> captured_; // held until they are drawn
     GLuint buffer_ = 0;
     unsigned context_ = 0;
     Drawn last_;
