@@ -369,10 +369,6 @@ void applyGlow(Bitmap& picture, const TextEffect& effect, double scale) {
     }
 }
 
-} // namespace
-
-namespace {
-
 // Puts a colour under what is there already.
 void layUnder(Bitmap& picture, const Coverage& shape, Color color, double alpha) {
     const auto full = std::uint32_t(std::lround(std::clamp(alpha, 0.0, 1.0) * 255));

@@ -20,7 +20,7 @@ struct Texture::Storage : std::enable_shared_from_this<Texture::Storage> {
 
     void write(int x, int y, int width, int height, const std::uint32_t* pixels); // premultiplied, 0xAARRGGBB
     void writeAstc(std::string_view data);
-    void restore();     // in a new context
+    void restore();     // after a loss, see Texture::onRestore
     unsigned texture(); // to draw from; transparent when nothing was written in this context
     bool reduced();     // there are copies for showing it small: not of what is drawn into, which changes too often
     unsigned drawn();   // the framebuffer to draw into it

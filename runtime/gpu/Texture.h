@@ -39,8 +39,9 @@ public:
     const Rect& frame() const { return frame_; }
     const Rect& pixels() const { return pixels_; } // the same area in pixels of the storage
 
-    // After a lost graphics context: give this texture its pixels again. Without a restore action it comes back empty. The action
-    // gets the texture as its argument; one that held it would keep it alive for ever.
+    // After a lost graphics context: give this texture its pixels again. Without a restore action it comes back empty. What was
+    // drawn into is asked for once a second where the driver may have forgotten it. The action gets the texture as its argument;
+    // one that held it would keep it alive for ever.
     void onRestore(std::function<void(const Texture&)> action) const;
     void upload(const Bitmap& bitmap) const;
     void uploadAstc(std::string_view data) const;

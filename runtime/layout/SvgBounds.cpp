@@ -35,7 +35,7 @@ TextParts textParts(pugi::xml_node node) {
 
 namespace {
 
-// Puts the points of an SVG path into a cairo path.
+// Puts the points of an SVG path into a cairo path. librsvg measures, too, but what is turned gets the box around its own box.
 class PathReader {
 public:
     PathReader(cairo_t* cr, const char* data) : cr_(cr), at_(data) {}
