@@ -4,6 +4,7 @@
 #include "runtime/app/App.h"
 #include "runtime/app/Process.h"
 #include "runtime/display/Stage.h"
+#include "runtime/store/Files.h"
 
 #include <algorithm>
 #include <iostream>
@@ -26,6 +27,8 @@ bool isKnown(const std::string& argument) { // a start parameter or a link
 
 int main(int argc, char** argv) {
     rt::App::Options options;
+    options.title = "Hollyfen";
+    options.storage = rt::userDataFolder("hollyfen");
     options.icon = "icon.png";
     options.arguments.assign(argv + 1, argv + argc);
     if (std::erase(options.arguments, "--help") > 0) {

@@ -26,12 +26,11 @@ public:
         "invoke"; // data: list of arguments, at the start and when the game is started once more; waits for a listener
 
     struct Options {
-        std::string title = "Hollyfen";
-        std::string organisation = "hollyfen"; // names the user's data folder
-        std::string storage;                   // overrides the user's data folder
-        int width = 540, height = 960;         // of the window, less on a small display; a device has its own
-        std::string icon;                      // a PNG file beside the program
-        double dpi = 0;                        // 0: ask the system
+        std::string title;
+        std::string storage;           // the player's folder; none: the one named after the program
+        int width = 540, height = 960; // of the window, less on a small display; a device has its own
+        std::string icon;              // a PNG file beside the program
+        double dpi = 0;                // 0: ask the system
         Renderer::Mode mode = Renderer::Mode::Window;
         bool stepped = false;   // time stands still but for step()
         std::uint64_t seed = 0; // 0: from the system's entropy

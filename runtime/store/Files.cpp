@@ -358,10 +358,10 @@ void setStorageFolder(const std::string& folder) {
     storage() = Files(fs::absolute(folder).string());
 }
 
-std::string userDataFolder(const std::string& organisation) {
+std::string userDataFolder(const std::string& program) {
     const char* data = std::getenv("XDG_DATA_HOME");
-    if (data && data[0] == '/') return std::string(data) + "/" + organisation; // a relative one is to be ignored
-    return homeFolder() + "/.local/share/" + organisation;
+    if (data && data[0] == '/') return std::string(data) + "/" + program; // a relative one is to be ignored
+    return homeFolder() + "/.local/share/" + program;
 }
 
 void endFileWrites() { writer().stop(); }

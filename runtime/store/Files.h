@@ -51,7 +51,7 @@ bool isPlayersFolder(); // and none that a test or the driver names
 // False when another game has it: the last one to write would undo what the player has reached in the other.
 bool claimStorage();
 bool holdsStorage(); // since that claim no other game on this machine can have it, even where the folder keeps no locks
-std::string userDataFolder(const std::string& organisation); // where the system keeps such things
+std::string userDataFolder(const std::string& program); // where the system keeps such things
 
 void endFileWrites(); // waits for the last one
 
