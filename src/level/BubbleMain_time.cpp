@@ -54,9 +54,12 @@ void logged(const char* failure, Call&& call) {
 } // namespace
 
 void BubbleMain::tick() {
-    if (!rt::app().hasFocus()) return stopCountdown();      // until he comes back and touches the field
     gdata->setTimeLeft(std::max(0, gdata->timeLeft() - 1)); // a bug may just have eaten what was left
-    if (gdata->timeLeft() > 0) return;
+    if (gdata->timeLeft() > 0) {
+        // Until he comes back and touches the field. A turn under way costs its time wherever he is.
+        if (!rt::app().hasFocus() && field_->waitsForPlayer()) stopCountdown();
+        return;
+    }
     stopCountdown();
     finishGameOnTime();
 }
@@ -64,7 +67,8 @@ void BubbleMain::tick() {
 void BubbleMain::startCountdown() {
     if (!timerCountdown_ || paused_ || StartLevelOnTime::onScreenLvOnTime || field_->isGameFinished() || MegaHarvest::isActive())
         return;
-    if (gdata->timeLeft() > 0) rt::clock().add(timerCountdown_);
+    // What ends while he is in another window, such as a purchase, leaves this to his next touch.
+    if (gdata->timeLeft() > 0 && rt::app().hasFocus()) rt::clock().add(timerCountdown_);
 }
 
 void BubbleMain::stopCountdown() { rt::clock().remove(timerCountdown_); }

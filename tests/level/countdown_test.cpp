@@ -132,15 +132,19 @@ TEST_F(Countdown, StandsUntilStartIsPressedWhateverThePlayerHasBegunBeforeThatWi
 TEST_F(Countdown, StandsBehindAnotherWindowUntilTheFieldIsTouched) {
     FieldBench bench(quietField, timed(30));
     rt::app().focus(false);
-    bench.run(1.5);
+    bench.field().lockField(); // as in a turn
+    bench.run(3.5);
+    EXPECT_EQ(bench.main->gdata->timeLeft(), 27) << "a turn costs its time";
+    bench.field().unlockField();
+    bench.run(5);
     bench.main->startCountdown(); // as at the end of what the player has begun
     bench.run(5);
     rt::app().focus(true);
     bench.run(5);
-    EXPECT_EQ(bench.main->gdata->timeLeft(), 30);
+    EXPECT_EQ(bench.main->gdata->timeLeft(), 26) << "the second that had begun";
     bench.press(4, 4);
     bench.run(1);
-    EXPECT_EQ(bench.main->gdata->timeLeft(), 29);
+    EXPECT_EQ(bench.main->gdata->timeLeft(), 25);
 }
 
 TEST_F(Countdown, SecondsOnTheirWayToTheClockSaveTheLevel) {
