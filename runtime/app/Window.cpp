@@ -198,6 +198,7 @@ void Window::touch(int finger, TouchPhase phase, Point at) {
         return;
     }
     sendMoves();
+    if (phase == TouchPhase::Began) app().focus(true); // some systems tell that later than the press
     stage().touch(finger, phase, at);
 }
 

@@ -268,6 +268,10 @@ TEST_F(WindowTest, APressEndsWhenAnotherWindowComesToTheFront) {
     window(SDL_WINDOWEVENT_FOCUS_GAINED);
     app().step();
     EXPECT_TRUE(app().hasFocus());
+    window(SDL_WINDOWEVENT_FOCUS_LOST);
+    mouse(SDL_MOUSEBUTTONDOWN, 20, 10); // brings it back, also before the system says so
+    app().step();
+    EXPECT_TRUE(app().hasFocus());
 }
 
 TEST_F(WindowTest, AStepOfTheWheelIsAWholePinch) {
