@@ -54,8 +54,9 @@ Window::Window(const std::string& title, int width, int height) {
     SDL_SetHint(SDL_HINT_MOUSE_TOUCH_EVENTS, "0");
     SDL_SetHint("SDL_PEN_TOUCH_EVENTS", "0"); // nor a pen as both, which it does where SDL 3 stands behind SDL 2
     SDL_SetHint(SDL_HINT_VIDEO_ALLOW_SCREENSAVER, "1");
-    SDL_SetHint(SDL_HINT_MOUSE_FOCUS_CLICKTHROUGH, "1"); // the click that brings the window to the front counts
-    desktop::endOnlyWithServer();                        // the library keeps to that while it opens and closes the display
+    SDL_SetHint(SDL_HINT_VIDEO_X11_NET_WM_BYPASS_COMPOSITOR, "0"); // KDE would end the effects of the whole desktop
+    SDL_SetHint(SDL_HINT_MOUSE_FOCUS_CLICKTHROUGH, "1");           // the click that brings the window to the front counts
+    desktop::endOnlyWithServer(); // the library keeps to that while it opens and closes the display
     if (!openVideo()) {
         log::error("No display: {}", SDL_GetError());
         return;
