@@ -123,8 +123,7 @@ void Window::show() { SDL_ShowWindow(window_); }
 void Window::hide() { SDL_HideWindow(window_); }
 
 void Window::toFront() {
-    if (SDL_GetWindowFlags(window_) & SDL_WINDOW_MINIMIZED) SDL_RestoreWindow(window_); // else it would undo a maximised one
-    SDL_RaiseWindow(window_);
+    if (!desktop::activateWindow()) SDL_RaiseWindow(window_);
 }
 
 bool Window::takeUncovered() { return std::exchange(uncovered_, false); }

@@ -12,6 +12,7 @@ std::shared_ptr<devices::WebView> ownWebView(); // none without its program or a
 std::shared_ptr<devices::Notifications> notifications();
 
 unsigned long systemWindow(); // the game's at the X server; 0: it has none there
+bool activateWindow();        // brings that one to the front, from wherever it is; false: there is none
 void endOnlyWithServer();     // at once when the X server goes, as it does at a logout; never for a request that it refuses
 double scaleOfPoints();       // how many the desktop wants for one of the usual size; 1 where points grow by themselves
 

@@ -40,6 +40,39 @@ unsigned long rt::desktop::systemWindow() {
     return 0;
 }
 
+// As a task bar does it when the player clicks there. What a program wants by itself, as with SDL_RaiseWindow, many desktops take
+// for an interruption: the window stays where it is, and its entry in the task bar blinks.
+bool rt::desktop::activateWindow() {
+#ifdef SDL_VIDEO_DRIVER_X11
+    const Window window = systemWindow();
+    Display* const server = window ? XOpenDisplay(nullptr) : nullptr;
+    if (!server) return false;
+    const auto ask = [server](const char* wish, Window about, long value) {
+        XEvent message{};
+        message.xclient.type = ClientMessage;
+        message.xclient.window = about;
+        message.xclient.message_type = XInternAtom(server, wish, False);
+        message.xclient.format = 32;
+        message.xclient.data.l[0] = value;
+        XSendEvent(server, DefaultRootWindow(server), False, SubstructureRedirectMask | SubstructureNotifyMask, &message);
+    };
+    Atom type = None;
+    int format = 0;
+    unsigned long count = 0, rest = 0;
+    unsigned char* workSpace = nullptr;
+    XGetWindowProperty(server, window, XInternAtom(server, "_NET_WM_DESKTOP", False), 0, 1, False, XA_CARDINAL, &type, &format,
+                       &count, &rest, &workSpace);
+    if (count > 0) ask("_NET_CURRENT_DESKTOP", DefaultRootWindow(server), *reinterpret_cast<long*>(workSpace));
+    if (workSpace) XFree(workSpace);
+    constexpr long forPlayer = 2;
+    ask("_NET_ACTIVE_WINDOW", window, forPlayer);
+    XCloseDisplay(server);
+    return true;
+#else
+    return false;
+#endif
+}
+
 // Xlib ends the process when its server has gone, and would do it as main's return does. All that counts is saved by then. It
 // would also end it for each request that is refused, as when the library asks for a monitor that has just been unplugged.
 void rt::desktop::endOnlyWithServer() {
