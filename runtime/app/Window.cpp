@@ -17,8 +17,8 @@ namespace rt {
 namespace {
 
 constexpr double zoomOfNotch = 1.1;
-constexpr int smallestSide = 280;      // points at the usual density; below that no text can be read
-constexpr double shareOfDisplay = 0.9; // leaves room for the title bar
+constexpr int smallestSide = 280;       // points at the usual density; below that no text can be read
+constexpr double shareOfDisplay = 0.85; // leaves room for the title bar and the desktop's panel
 
 struct KeyName {
     SDL_Keycode code;
@@ -38,11 +38,12 @@ bool openVideo() {
     return SDL_InitSubSystem(SDL_INIT_VIDEO) == 0;
 }
 
-// By which the window is larger or smaller than usual: as the desktop wants it, if the display has room.
+// By which the window is larger or smaller than usual: as the desktop wants it, if the display has room. What its panels
+// leave free is not asked for: after a change of the scale KDE tells half of it until the next login.
 double scaleOf(int width, int height) {
     const double wished = desktop::scaleOfPoints();
     SDL_Rect room{};
-    if (SDL_GetDisplayUsableBounds(0, &room) != 0 || room.w < 1 || room.h < 1) return wished;
+    if (SDL_GetDisplayBounds(0, &room) != 0 || room.w < 1 || room.h < 1) return wished;
     return std::min({wished, shareOfDisplay * room.w / width, shareOfDisplay * room.h / height});
 }
 
