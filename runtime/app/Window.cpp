@@ -171,7 +171,6 @@ void Window::take(App& app, const SDL_Event& event) {
     case SDL_MOUSEBUTTONUP:
         if (event.button.button != SDL_BUTTON_LEFT) return;
         pressed_ = event.type == SDL_MOUSEBUTTONDOWN;
-        SDL_CaptureMouse(pressed_ ? SDL_TRUE : SDL_FALSE); // the end is told outside of the window too
         return touch(Touch::mouse, pressed_ ? TouchPhase::Began : TouchPhase::Ended, pixels(event.button.x, event.button.y));
     case SDL_MOUSEMOTION:
         return touch(Touch::mouse, pressed_ ? TouchPhase::Moved : TouchPhase::Hover, pixels(event.motion.x, event.motion.y));
