@@ -30,11 +30,10 @@ struct Wheel : ShopTest {
     rt::Value server = world.state("wheel");
     WheelOfFortuneManager& manager = WheelOfFortuneManager::instance();
 
-    std::string prizeAtThePointer() const {
-        return dynamic_cast<FortuneWheel&>(*driver.find("wheel")->shared<rt::Sprite>()->childList().at(0))
-            .prizeAtThePointer()
-            .name;
+    const FortuneWheel& wheel() const {
+        return dynamic_cast<FortuneWheel&>(*driver.find("wheel")->shared<rt::Sprite>()->childList().at(0));
     }
+    std::string prizeAtThePointer() const { return wheel().prizeAtThePointer().name; }
     std::string told(const std::string& command, const char* member) const {
         std::string all;
         for (const world::Request& request : world.requests("game"))
@@ -114,6 +113,21 @@ TEST_F(Wheel, StopsOnWhatTheServerHasDrawnFreeOnceADayAndThenForGold) {
     rt::setWallClock(freeTurn + 86400); // less than a day after those for gold
     driver.run(3);
     EXPECT_NO_THROW(driver.at("btnSpin"));
+}
+
+TEST_F(Wheel, HidesWhatWouldFlashWhileItTurnsFast) {
+    constexpr double sectors = 8, flashesAllowed = 3, frame = 1.0 / 60;
+    openWheel(*this);
+    press("btnSpin", 0);
+    double fastest = 0, turns = wheel().turns();
+    while (windows() == "WheelDialog") {
+        driver.run(frame);
+        const double speed = (wheel().turns() - std::exchange(turns, wheel().turns())) / frame;
+        if (speed * sectors > flashesAllowed) ASSERT_EQ(driver.find("blur")->alpha(), 1) << speed;
+        fastest = std::max(fastest, speed);
+    }
+    EXPECT_GT(fastest, 1) << "a lively spin";
+    EXPECT_EQ(driver.find("blur")->alpha(), 0);
 }
 
 TEST(WheelAcrossRuns, APaidSpinThatFailsSurvivesARestartAndIsPlayedOnce) {

@@ -28,6 +28,10 @@ constexpr double landingSpread = 0.3; // of a sector, to both sides of its middl
 constexpr double pointerKick = -0.42, pointerSeconds = 0.16;
 constexpr double blinkSeconds = 0.6;
 
+// Light and dark parts that pass quickly are flashes, and more than three a second can bring on a fit. So the disc fades into its
+// blur between these speeds, in sectors a second. They are low because each prize has light and dark parts of its own.
+constexpr double sharpUpTo = 0.5, blurredFrom = 2;
+
 double fractionOf(double turns) { return turns - std::floor(turns); }
 
 // Stands on the wheel's middle and points to this angle.
@@ -87,6 +91,10 @@ void FortuneWheel::buildDisc() {
         view->setScale(scale);
         view->setRotation(i * angle);
     }
+    blur_ = disc_->add(rt::make<rt::Picture>(textureOf(Root3dAsset::WHEEL_BACK, "blur")));
+    blur_->setName("blur");
+    blur_->setPivot(blur_->width() / 2, blur_->height() / 2);
+    blur_->setAlpha(0);
 }
 
 void FortuneWheel::buildLamps() {
@@ -140,6 +148,8 @@ void FortuneWheel::runOut(double way, std::function<void()> stopped) {
 
 void FortuneWheel::turnTo(double turns) {
     const int before = sectorAtThePointer();
+    const double sectorsASecond = (turns - turns_) * sectors() / stepSeconds;
+    blur_->setAlpha(std::clamp((sectorsASecond - sharpUpTo) / (blurredFrom - sharpUpTo), 0.0, 1.0));
     turns_ = turns;
     disc_->setRotation(fullTurn * fractionOf(turns));
     if (sectorAtThePointer() == before) return;

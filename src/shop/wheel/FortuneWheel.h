@@ -39,6 +39,7 @@ private:
     double turns_;
     double speed_ = 0; // turns a second
     rt::SpritePtr disc_, lamps_;
+    rt::PicturePtr blur_;
 };
 
 } // namespace hollyfen
