@@ -123,7 +123,9 @@ TEST_F(Wheel, HidesWhatWouldFlashWhileItTurnsFast) {
     while (windows() == "WheelDialog") {
         driver.run(frame);
         const double speed = (wheel().turns() - std::exchange(turns, wheel().turns())) / frame;
-        if (speed * sectors > flashesAllowed) ASSERT_EQ(driver.find("blur")->alpha(), 1) << speed;
+        if (speed * sectors > flashesAllowed) {
+            ASSERT_EQ(driver.find("blur")->alpha(), 1) << speed;
+        }
         fastest = std::max(fastest, speed);
     }
     EXPECT_GT(fastest, 1) << "a lively spin";
