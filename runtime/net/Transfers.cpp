@@ -93,12 +93,16 @@ struct Transfers::Transfer {
         set(CURLOPT_PROTOCOLS_STR, request.allowFile ? "http,https,file" : "http,https");
         // What is asked for over https, with a form or a token, is neither sent on nor answered in the open.
         set(CURLOPT_REDIR_PROTOCOLS_STR, startsWith(url, "https:") ? "https" : "http,https");
+        // If a host closes an idle connection just as the next request is sent, libcurl 7 repeats the request over HTTP/1.1, but
+        // fails over HTTP/2.
+        set(CURLOPT_HTTP_VERSION, long(CURL_HTTP_VERSION_1_1));
         set(CURLOPT_FOLLOWLOCATION, 1L);
         set(CURLOPT_MAXREDIRS, 10L);
         set(CURLOPT_POSTREDIR, long(CURL_REDIR_POST_301 | CURL_REDIR_POST_302)); // a form for a server that has moved to https
         set(CURLOPT_NOSIGNAL, 1L);
-        set(CURLOPT_QUICK_EXIT, 1L);      // or whoever cancels waits for a name server that is silent
-        set(CURLOPT_ACCEPT_ENCODING, ""); // whatever libcurl can unpack
+        set(CURLOPT_QUICK_EXIT, 1L);        // or whoever cancels waits for a name server that is silent
+        set(CURLOPT_ACCEPT_ENCODING, "");   // whatever libcurl can unpack
+        set(CURLOPT_USERAGENT, USER_AGENT); // many firewalls reject requests without one
         set(CURLOPT_PRIVATE, this);
         set(CURLOPT_ERRORBUFFER, detail);
         set(CURLOPT_WRITEFUNCTION, &Transfer::take);
@@ -113,6 +117,7 @@ struct Transfers::Transfer {
         // server may have done what it asks. A fresh one rarely ends so, nor does one, after a redirect, that was used just now.
         if (once) {
             set(CURLOPT_FRESH_CONNECT, 1L);
+            set(CURLOPT_FORBID_REUSE, 1L); // the next such request opens its own connection anyway
             set(CURLOPT_MAXAGE_CONN, 1L);
         }
         if (local || start.loopbackOnly) set(CURLOPT_PROXY, "");

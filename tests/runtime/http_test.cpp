@@ -147,6 +147,7 @@ TEST_F(HttpTest, FormsAndFilesArriveAsWritten) {
     const std::string form = fetch({.url = server.url("/?q=a b"), .form = {{"name", "ёж & co"}, {"x", "1"}}}).body;
     EXPECT_EQ(form.substr(0, 16), "POST /?q=a%20b H") << form;
     EXPECT_NE(form.find("\r\n\r\nname=%D1%91%D0%B6%20%26%20co&x=1"), std::string::npos) << form;
+    EXPECT_NE(form.find("\r\nUser-Agent: Hollyfen/"), std::string::npos) << form;
     const std::string moved = fetch({.url = server.url("/moved"), .form = {{"x", "1"}}}).body;
     EXPECT_TRUE(moved.starts_with("POST /there ") && moved.ends_with("\r\n\r\nx=1")) << moved;
     const std::string upload =
