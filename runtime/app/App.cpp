@@ -237,7 +237,7 @@ int App::run() {
         if (unseen >= frame) { // before the next picture, or a chain of requests would take one for each
             unseen -= frame;
             owed += frame;
-            arriveUntil(in(frame.count() / 8)); // one that is slow holds up no picture
+            arriveUntil(in(frame.count() / (hasFocus_ ? 8 : 1))); // in front, a slow request must not delay frames
             continue;
         }
         const bool uncovered = window_ && window_->takeUncovered();
