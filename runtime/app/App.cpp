@@ -48,6 +48,8 @@ constexpr double longestEnding = 30;           // seconds, on a busy disk
 constexpr int mostStepsAtOnce = 4;             // a slow machine plays on slower than that rather than jumping
 constexpr double longestStep = 10;             // seconds; in a longer one the device slept, or the game was halted
 constexpr Real slowestPicture{0.5};            // Xwayland takes one a second from a window that is out of sight
+constexpr double idleAfter = 300;              // seconds without a window event until the game draws fewer frames
+constexpr int stepsPerIdleFrame = 6;           // 10 frames a second save power, or CPU time on a server with many players
 
 // What is under way arrives, with all that its callbacks ask for in turn, while no game time passes.
 void arriveUntil(RealClock::time_point latest) {
@@ -211,6 +213,7 @@ void App::step(bool drawn, Ticks time) {
 int App::run() {
     auto last = RealClock::now();
     Real owed{0}, unseen{0};
+    unsigned idleSteps = 0;
     while (!left_) {
         const auto begin = RealClock::now();
         const Real passed = begin - std::exchange(last, begin);
@@ -240,6 +243,7 @@ int App::run() {
             arriveUntil(in(frame.count() / (hasFocus_ ? 8 : 1))); // in front, a slow request must not delay frames
             continue;
         }
+        if (window_ && window_->secondsSinceEvent() > idleAfter && ++idleSteps % stepsPerIdleFrame != 0) continue;
         const bool uncovered = window_ && window_->takeUncovered();
         guarded("drawing", [&] {
             if (!renderer().drawIfChanged(stage()) && !uncovered) return;

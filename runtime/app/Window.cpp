@@ -129,11 +129,16 @@ void Window::toFront() {
 
 bool Window::takeUncovered() { return std::exchange(uncovered_, false); }
 
+double Window::secondsSinceEvent() const { return double(SDL_GetTicks64() - lastEvent_) / 1000; }
+
 void Window::await(double milliseconds) { SDL_WaitEventTimeout(nullptr, std::max(int(milliseconds), 1)); }
 
 void Window::pump(App& app) {
     SDL_Event event;
-    while (SDL_PollEvent(&event)) guarded("input", [&] { take(app, event); });
+    while (SDL_PollEvent(&event)) {
+        lastEvent_ = SDL_GetTicks64();
+        guarded("input", [&] { take(app, event); });
+    }
     guarded("input", [this] { sendMoves(); });
 }
 

@@ -34,6 +34,7 @@ public:
     void hide();
     void toFront();
     bool takeUncovered(); // since the last call: the system has lost what the window showed
+    double secondsSinceEvent() const;
 
     void pump(App& app);             // everything that has happened since the last call
     void await(double milliseconds); // rests until then, or until something happens
@@ -49,6 +50,7 @@ private:
     SDL_Window* window_ = nullptr;
     std::vector<std::int64_t> fingers_;        // system ids; the place + 1 is the stage's id
     std::vector<std::pair<int, Point>> moves_; // not yet told: a frame has one move for each finger
+    std::uint64_t lastEvent_ = 0;              // SDL_GetTicks64 at the last window event
     bool hasDisplay_ = false, pressed_ = false, uncovered_ = false;
 };
 
