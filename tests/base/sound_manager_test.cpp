@@ -50,7 +50,7 @@ TEST_F(Sounds, SwitchesAreKeptAndObeyed) {
     rt::closeStores(); // as a killed game leaves them
     EXPECT_EQ(SharedManager::getSetting(SharedManager::KEY_COOKIES, "sound").text(), "no");
     SoundManager::loadPreferences();
-    EXPECT_FALSE(SoundManager::isSoundEnabled());
+    EXPECT_TRUE(!SoundManager::isSoundEnabled() && SoundManager::isMusicEnabled());
     SoundManager::turnSoundOnOff();
     EXPECT_EQ(played(), Played{}) << "what was asked for in silence stays silent";
 }

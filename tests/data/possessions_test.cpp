@@ -60,7 +60,7 @@ TEST_F(PossessionsTest, ALevelKeepsItsBestScore) {
     Userlevels::setLevels(levels);
     Main::player.setLevel(4);
     Userlevels::savePackRecord(5, Value::record({{"FailsCount", 2}}));
-    for (const int score : {120, 90, 150}) Userlevels::saveLevelRecord(5, score);
+    for (const int score : {120, 150, 90}) Userlevels::saveLevelRecord(5, score);
     EXPECT_EQ(Userlevels::getLevelById(5)["score"].integer(), 150);
     EXPECT_EQ(Main::player.level(), 4);
     Userlevels::saveLevelRecord(5 + 1, 100);

@@ -73,6 +73,8 @@ TEST_F(MapTest, AButtonShowsProgressAndTheStarsThatTheResultsHaveShown) {
     EXPECT_EQ(row.childAt(2)->alpha(), 0);
     map().setNewStatusLevels();
     EXPECT_EQ(row.childAt(2)->alpha(), 0) << "a refresh does not cut it short";
+    press("3", 3);
+    EXPECT_TRUE(shows("star2") && !shows("star3")) << "its window tells the same";
 }
 
 TEST_F(MapTest, TheLastLevelShowsItsStarsOnceItIsWon) {

@@ -100,7 +100,7 @@ TEST_F(MenuTest, AWonLevelLeadsOverTheMapToTheNext) {
     const int moves = hand.level().gdata->movesLeft();
     swipe(hand, hand.moves().front());
     driver.run(1);
-    EXPECT_EQ(hand.level().gdata->movesLeft(), moves - 1);
+    EXPECT_EQ(dynamic_cast<const rt::Text&>(*driver.find("tfMoves")).text(), std::to_string(moves - 1));
     while (!hand.hasEnded()) {
         if (hand.isOpen()) hand.makeGoodMove();
         driver.run(0.5);

@@ -34,6 +34,10 @@ TEST_F(RoadBlockTest, ItCountsTheHelpsAndTheTimeAlsoAfterATurn) {
     EXPECT_FALSE(driver.find("btnFbConnect"));
     press("ask_button", 1);
     EXPECT_FALSE(RoadBlockDialog::existing());
+    LocationList::setOpenLocationTimer(2);
+    LocationList::checkStartOpenLocationTimer();
+    driver.run(3);
+    EXPECT_NE(world.heard("game").find("open_location"), std::string::npos);
 }
 
 TEST_F(RoadBlockTest, AGuestConnectsInPlaceOfAsking) {

@@ -339,11 +339,13 @@ TEST_F(Commands, AGuestPlaysByTheRulesOfTheServer) {
     EXPECT_EQ(Main::player.life, 4);
     Connection::endGame(1, 0, 1);
     EXPECT_EQ(state(), "level 1 life 4 coins 30 passed 0");
+    rt::app().pass(100);
     for (int i = 0; i < 6; ++i) {
         Connection::startLevelBeenCalled = false;
         Connection::startLevel(Value::record());
     }
     EXPECT_EQ(Main::player.life, 0);
+    EXPECT_NEAR(Main::player.timeLeftForNewLife(), 1400, 1) << "who plays on waits no longer for it";
     rt::app().pass(1501);
     Connection::load();
     EXPECT_EQ(state(), "level 1 life 1 coins 30 passed 0");
@@ -358,5 +360,8 @@ TEST_F(Commands, AGuestPlaysByTheRulesOfTheServer) {
     Connection::buyBoosterForSeeds(std::make_shared<Booster>(Value::record({{"id", ShopListItems::LIFE}, {"price", 12}})));
     EXPECT_EQ(written, 1) << "a kill could take the gold and leave no lives";
     EXPECT_EQ(state(), "level 2 life 5 coins 18 passed 1");
+    Connection::load()["user"].set("level", 119);
+    for (const int level : {119, 120}) Connection::endGame(level, 100, 0);
+    EXPECT_EQ(Main::player.level(), 120) << "the last one";
     EXPECT_EQ(server.names(), "");
 }
