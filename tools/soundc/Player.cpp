@@ -93,8 +93,10 @@ void addEvents(const Voice& voice, int channel, std::vector<Event>& events) {
         nextStart[key] = note.start;
         events.push_back({samples(note.start), Event::On, channel, key, std::clamp(int(note.touch), 1, 127)});
         events.push_back({samples(note.start + length), Event::Off, channel, key, 0});
-        if (note.keys.size() == 1 && instrument.vibrato == 0) continue;
-        for (double time = 0; time < length; time += bendSeconds) {
+        const bool moves = note.keys.size() > 1 || instrument.vibrato != 0;
+        const double step =
+            moves ? bendSeconds : length; // a steady note gets one bend event, which resets that of the note before
+        for (double time = 0; time < length; time += step) {
             const double bend = 8192 + 8192 * (keyAt(note, instrument, time) - key) / bendRange;
             events.push_back(
                 {samples(note.start + time), Event::Bend, channel, key, std::clamp(int(std::lround(bend)), 0, 16383)});
