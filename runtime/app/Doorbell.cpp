@@ -26,10 +26,10 @@ void closeIfOpen(int& descriptor) {
 template <class Call>
 bool reach(Call call, int socket, const std::string& folder) {
     int opened = ::open(folder.c_str(), O_PATH | O_DIRECTORY | O_CLOEXEC);
-    if (socket < 0 || opened < 0) return false;
+    if (opened < 0) return false;
     sockaddr_un address{.sun_family = AF_UNIX, .sun_path = {}};
     fmt::format_to_n(address.sun_path, sizeof address.sun_path - 1, "/proc/self/fd/{}/{}", opened, name);
-    const bool reached = call(socket, reinterpret_cast<const sockaddr*>(&address), sizeof address) == 0;
+    const bool reached = socket >= 0 && call(socket, reinterpret_cast<const sockaddr*>(&address), sizeof address) == 0;
     const int reason = errno;
     closeIfOpen(opened);
     errno = reason;

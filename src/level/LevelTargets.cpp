@@ -182,15 +182,19 @@ void LevelTargets::addCollectedItem(BaseBall& piece) {
     const auto* const box = dynamic_cast<const BoxBall*>(&piece);
     if (!box || !box->wasActivated()) count(key, amount); // a box that has opened was counted then
     unregisterFlyingToCounterElement(piece);
-    if (piece.isCherryBomb())
-        quests().QueueTrackProgress(QuestEvent::ON_FIELD_CHERRY, amount);
-    else
-        trackItem(type, amount);
+    trackPiece(piece, type, amount);
     const auto rule = std::ranges::find(collectRules, type, &QuestRule::type);
     if (finale || rule == std::end(collectRules)) return;
     const int counted = type == BallType::MINI_BASKET ? 1 : amount;
     quests().queueTrackProgressWinLevel(rule->event, counted);
     if (rule->common) quests().queueTrackProgressWinLevel(rule->common, counted);
+}
+
+void LevelTargets::trackPiece(const BaseBall& piece, int type, int amount) {
+    if (piece.isCherryBomb())
+        quests().QueueTrackProgress(QuestEvent::ON_FIELD_CHERRY, amount);
+    else
+        trackItem(type, amount);
 }
 
 void LevelTargets::addCollectedBug() {

@@ -70,6 +70,8 @@ public:
     void addCollectedSuperItem(const BaseBall& piece); // when it is fired
     void addCollectedShivers(const FlaskBall& flask);
     void addingScore(int points = 5); // percent
+    // Counts a collected piece for quests and statistics, even if it is not a target of the level.
+    static void trackPiece(const BaseBall& piece, int type, int amount);
 
 private:
     void land(const rt::DisplayObject* object);

@@ -80,8 +80,6 @@ std::string lastNetwork() { return SharedManager::getSetting(SharedManager::KEY_
 
 } // namespace
 
-// -- the logins
-
 rt::Owner* MobileNetworkingManager::beginStep() {
     step = std::make_unique<rt::Owner>();
     return step.get();

@@ -1,5 +1,4 @@
 #include "base/sound/SoundManager.h"
-#include "data/GameCounters.h"
 #include "level/BubbleMain.h"
 #include "level/LevelTargets.h"
 #include "level/animations/CollectItemAnimation.h"
@@ -9,8 +8,6 @@
 #include "level/balls/ExtraValueCounter.h"
 #include "level/field/BubbleField.h"
 #include "level/hud/GamePanel.h"
-#include "quests/QuestEvent.h"
-#include "quests/QuestManager.h"
 #include "runtime/anim/Clock.h"
 #include "server/services/GP.h"
 
@@ -52,12 +49,7 @@ void BaseBall::finalizeBaseBallCollect() {
         if (extraValueTotal() > 0 && BubbleMain::getInstance()->isAvailableForExtraTime()) collectExtraTime();
     } else {
         playDestroy();
-        if (isCherryBomb()) {
-            QuestManager::instance().QueueTrackProgress(QuestEvent::ON_FIELD_CHERRY, amount);
-        } else {
-            QuestManager::instance().QueueTrackProgress(QuestEvent::ON_FIELD_ITEM, amount, kind);
-            GameCounters::collect(GameCounters::BALL, amount, kind);
-        }
+        LevelTargets::trackPiece(*this, kind, amount);
     }
     trackGPQuests();
     rt::timers().after(reportDelay, BubbleField::getInstance(),

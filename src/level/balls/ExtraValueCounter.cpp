@@ -13,7 +13,6 @@ constexpr LevelPictures pictures(Root3dAsset::ATLAS_CRYSTALS_MAIN);
 
 constexpr double leafScale = 0.933 / (BallImage::TEXTURE_SCALE_ATLAS_MAIN * 1.1);
 constexpr double textSize = 20, textBox = 30, textX = 10;
-constexpr const char* font = "ExtrValFont";
 
 } // namespace
 
@@ -22,7 +21,7 @@ void ExtraValueCounter::created() {
     setTouchable(false);
     const auto leaf = add(rt::make<rt::Picture>(pictures.one("leaf")));
     leaf->setScale(leafScale);
-    text_ = add(rt::make<rt::BitmapText>(textBox, textBox, "", font, textSize));
+    text_ = add(rt::make<rt::BitmapText>(textBox, textBox, "", Root3dAsset::EXTRA_VALUE_FONT, textSize));
     text_->setX(textX);
     text_->setAlign(rt::Align::Left, rt::Align::Center);
     PivotPoint::center(*this);
