@@ -1,6 +1,6 @@
 #pragma once
 
-// Everything that most of the game needs from the runtime. Precompiled.
+// The runtime headers that most of the game needs. Used as a precompiled header.
 #include "runtime/anim/Clock.h"
 #include "runtime/anim/FrameClip.h"
 #include "runtime/anim/Timers.h"

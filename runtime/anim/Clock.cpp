@@ -11,9 +11,10 @@ namespace rt {
 struct Clock::Items {
     struct Item {
         Animatable* what;
-        std::shared_ptr<Animatable> held; // none: it belongs to somebody else
-        OwnerRef life;                    // of the target of a tween, or of an item that belongs to somebody else
-        std::uint64_t since;              // the step in which it came: there it does not move yet
+        std::shared_ptr<Animatable> held; // null if the item belongs to somebody else
+        // Tells whether a tween's target still exists. If `held` is null, tells whether the item itself still exists.
+        OwnerRef life;
+        std::uint64_t since; // the step in which the item was added; it does not move in that step
         bool tween = false;
         bool gone = false;
 
@@ -39,12 +40,12 @@ struct Clock::Items {
         tidy();
     }
 
-    // Only between two advances: the running callback may belong to an item that has left.
+    // Erases removed items, but not during advance(), because the running callback may belong to one of them.
     void tidy() {
         if (!untidy || advancing > 0) return;
         untidy = false;
         const auto firstGone = std::stable_partition(list.begin(), list.end(), [](const Item& item) { return !item.gone; });
-        // What an item holds may end with it and come back to this clock, so the list is in order before anything ends.
+        // Destroying an item may run code that uses this clock, so clean up the list first.
         const std::vector<Item> ended(std::make_move_iterator(firstGone), std::make_move_iterator(list.end()));
         list.erase(firstGone, list.end());
     }
@@ -83,7 +84,7 @@ void Clock::add(std::shared_ptr<Animatable> item) {
 }
 
 void Clock::borrow(Animatable& item, OwnerRef life) {
-    assert(&item != this && "a clock cannot move itself");
+    assert(&item != this && "a clock cannot be added to itself");
     if (&item != this && !contains(item)) items_->add(item, nullptr, std::move(life), false);
 }
 
@@ -111,11 +112,11 @@ void Clock::purge() {
 
 Ticks Clock::elapsed() const { return items_->elapsed; }
 
-// A clock that a callback takes off its parent finishes this step, so that all on it have lived the same time.
+// If a callback removes this clock from its parent, the clock still finishes the step, so that its items stay in sync.
 void Clock::advance(Ticks time) {
-    const bool alone = steps::current() == 0; // moved by hand, outside of the frame loop
+    const bool alone = steps::current() == 0; // true if called outside the frame loop
     if (alone) steps::begin(0);
-    const std::shared_ptr<Items> items = items_; // the clock may end on the way
+    const std::shared_ptr<Items> items = items_; // keeps the items alive: a callback may destroy this clock
     items->elapsed += time;
     ++items->advancing;
     const std::size_t count = items->list.size();
@@ -126,7 +127,7 @@ void Clock::advance(Ticks time) {
             Animatable& what = *item.what;
             guarded("clock", [&] { what.advance(time); });
         }
-        Items::Item& after = items->list[i]; // the list may have moved
+        Items::Item& after = items->list[i]; // not `item`: a callback may have reallocated the list
         if (after.gone || (!after.dead() && !after.what->finished())) continue;
         after.gone = items->untidy = true;
         if (!after.tween || after.dead()) continue;
@@ -155,10 +156,10 @@ void DelayedCall::reset(double seconds) {
 void DelayedCall::advance(Ticks time) {
     halted_ = false;
     elapsed_ += time;
-    // A period shorter than a step comes several times in it, one without length once.
+    // A period that is shorter than a step leads to several calls per step; a period of 0 leads to one.
     while (elapsed_ >= period_ && !finished() && !halted_) {
         elapsed_ = period_ > 0 ? elapsed_ - period_ : 0;
-        if (left_ > 0) finished_ = --left_ == 0; // before the call, which may reset it
+        if (left_ > 0) finished_ = --left_ == 0; // before the call, because the call may use reset()
         guarded("delayed call", call_);
         if (period_ == 0) return;
     }

@@ -14,21 +14,23 @@ namespace rt {
 class Clock;
 class DisplayObject;
 
-// Whatever a clock moves: tweens, delayed calls, frame clips, other clocks.
+// The base class of everything that a clock advances: tweens, delayed calls, frame clips and other clocks.
 class Animatable {
 public:
     virtual ~Animatable() = default;
     virtual void advance(Ticks time) = 0;
-    virtual bool finished() const { return false; } // a finished one leaves its clock
+    virtual bool finished() const { return false; } // if true, the clock removes the item
 
 protected:
     friend class Clock;
-    // Set when it is taken off its clock. Whoever calls back while it advances clears this before and stops when it is set after.
+    // Set when the item is removed from its clock or restarted. An advance() that runs callbacks clears the flag first, and
+    // returns if a callback has set it.
     bool halted_ = false;
 };
 
-// Moves numeric properties of one object to end values. Made by Clock::tween and kept by the clock; hold the pointer only to
-// change or reuse it. Start values are read when it first moves, after its delay. Duration 0 or less ends at the next step.
+// Moves numeric properties of one object to end values. Clock::tween creates the tween, and the clock keeps it alive; hold a
+// pointer only to change or reuse the tween. The tween reads the start values when it first moves the properties, after the
+// delay. With a duration of 0 or less, the tween ends in the next step.
 class Tween final : public Animatable, public std::enable_shared_from_this<Tween> {
 public:
     using Getter = std::function<double()>;
@@ -39,10 +41,10 @@ public:
     Tween& operator=(const Tween&) = delete;
     ~Tween() override;
 
-    // Any property. `field` must belong to the target.
+    // For any property. `field` must be a member of the target.
     Tween& to(Getter get, Setter set, double end, const void* key = nullptr);
     Tween& to(double& field, double end);
-    // Properties of a display object; wrong for any other target.
+    // The following properties exist only if the target is a display object.
     Tween& x(double end);
     Tween& y(double end);
     Tween& moveTo(double x, double y) { return this->x(x).y(y); }
@@ -56,22 +58,24 @@ public:
     Tween& height(double end);
 
     Tween& delay(double seconds);
-    Tween& repeat(int legs, double pause = 0); // 0 = for ever
-    Tween& reverse(bool on = true);            // every second leg goes back the way it came
-    // Callbacks belong to the target, or to the owner that is named.
+    // A leg is one run from the start values to the end values. 0 legs: repeat for ever.
+    Tween& repeat(int legs, double pause = 0);
+    Tween& reverse(bool on = true); // every second leg runs backwards
+    // Callbacks do not run after the target, or the given owner, has ended.
     Tween& onStart(std::function<void()> call);
     Tween& onUpdate(std::function<void()> call);
     Tween& onComplete(std::function<void()> call);
     Tween& onComplete(Owner* owner, std::function<void()> call);
-    Tween& then(std::shared_ptr<Tween> next); // joins the same clock when this one ends
+    Tween& then(std::shared_ptr<Tween> next); // `next` starts on the same clock when this tween ends
 
-    double share() const; // elapsed part of the present leg, 0 to 1
-    // `field` is the one given to `to`, or the key.
+    double share() const; // progress of the current leg, 0 to 1
+    // Returns the end value of a property. `field` is the variable that was passed to to(), or whose address was passed as `key`.
     double endOf(const double& field) const;
-    void setEnd(const double& field, double end);  // also while it runs
-    void setEnd(std::size_t property, double end); // by order of `to` and friends
-    void restart(double seconds, Ease ease);       // empties it for another use on the same target
-    Owner* target() const;                         // none once it has ended
+    void setEnd(const double& field, double end);  // also allowed while the tween runs
+    void setEnd(std::size_t property, double end); // `property`: index in the order of adding, from 0
+    // Removes all properties and callbacks, so that the tween can be reused for the same target.
+    void restart(double seconds, Ease ease);
+    Owner* target() const; // null after the target has ended
 
     void advance(Ticks time) override;
     bool finished() const override { return finished_; }
@@ -90,10 +94,10 @@ private:
         const Access* access;
         void* object;
         const void* key;
-        double start, end;              // start: not a number until it first moves
-        std::unique_ptr<Custom> custom; // then `object` is this
+        double start, end;              // start: NaN until the first movement
+        std::unique_ptr<Custom> custom; // if not null, `object` points to it
     };
-    struct Calls { // few tweens have any
+    struct Calls { // allocated on demand, because few tweens have callbacks
         std::function<void()> start, update, complete;
         OwnerRef completeOwner;
         std::shared_ptr<Tween> next;
@@ -102,29 +106,30 @@ private:
 
     Tween& add(const Access& access, double end);
     Calls& calls();
-    Ticks total() const; // of all legs
+    Ticks total() const; // duration of all legs and pauses
     bool stopped() const { return halted_ || !life_; }
     void move();
 
     Owner* target_;
     OwnerRef life_;
-    DisplayObject* object_; // the target, when it is one
+    DisplayObject* object_; // the target if it is a display object, else null
     std::vector<Property> properties_;
     Ticks duration_, pause_ = 0;
-    Ticks elapsed_ = 0; // below 0 while it is delayed
+    Ticks elapsed_ = 0; // negative during the delay
     int legs_ = 1;      // 0 = for ever
     Ease ease_;
     bool reverse_ = false, started_ = false, finished_ = false;
     std::shared_ptr<Calls> calls_;
 };
 
-// A call that comes after a delay: once, n times or for ever (0). Taken off its clock it keeps the part already counted.
+// Calls a function after a delay: once, several times, or for ever (`times` = 0). If the delayed call is removed from its clock
+// and added again, its delay continues where it stopped.
 class DelayedCall final : public Animatable {
 public:
     DelayedCall(double seconds, Owner* owner, std::function<void()> call, int times = 1);
     void advance(Ticks time) override;
     bool finished() const override;
-    void reset(double seconds); // counts anew; one that has left its clock must be added again
+    void reset(double seconds); // restarts the delay; if the clock has already removed the call, add it again
 
 private:
     OwnerRef owner_;
@@ -134,8 +139,8 @@ private:
     bool finished_ = false;
 };
 
-// Clocks nest: clock().add(levelClock). One that is taken off its parent halts everything on it in place. What starts in one
-// frame first moves in the next. Removing anything is allowed inside any callback and calls nothing back.
+// Clocks can be nested: clock().add(levelClock). Removing a clock from its parent pauses everything on it. An item that is added
+// in one frame first moves in the next. Callbacks may remove any item; removing an item runs no callback.
 class Clock final : public Animatable, public Owner {
 public:
     Clock();
@@ -143,25 +148,24 @@ public:
     Clock& operator=(const Clock&) = delete;
     ~Clock() override;
 
-    // The tween starts at once. Configure it on the returned reference.
+    // The tween starts at once. Set its properties through the returned reference.
     Tween& tween(Owner* target, double seconds, Ease ease = Ease::Linear);
     std::shared_ptr<DelayedCall> after(double seconds, Owner* owner, std::function<void()> call);
     std::shared_ptr<DelayedCall> every(double seconds, Owner* owner, std::function<void()> call, int times = 0);
 
-    void add(std::shared_ptr<Animatable> item); // twice counts once
+    void add(std::shared_ptr<Animatable> item); // ignored if the item is already on this clock
+    // For a clip or clock that the caller owns. The item is removed from this clock when it is disposed of or destroyed.
     template <class T>
-    requires(std::derived_from<T, Animatable>&& std::derived_from<T, Owner>) void add(T& item) {
-        borrow(item, item.ref());
-    } // a clip or clock that somebody else owns; it leaves when it ends
+    requires(std::derived_from<T, Animatable>&& std::derived_from<T, Owner>) void add(T& item) { borrow(item, item.ref()); }
     void remove(const Animatable& item);
     void remove(const std::shared_ptr<Animatable>& item) {
         if (item) remove(*item);
     }
     bool contains(const Animatable& item) const;
 
-    void removeTweens(const Owner* target); // tweens only, of this clock only
+    void removeTweens(const Owner* target); // does not remove delayed calls, or tweens on nested clocks
     bool hasTweens(const Owner* target) const;
-    void purge(); // drops everything without callbacks
+    void purge(); // removes all items without running callbacks
 
     Ticks elapsed() const;
     void advance(Ticks time) override;
@@ -172,6 +176,6 @@ private:
     std::shared_ptr<Items> items_;
 };
 
-Clock& clock(); // the global clock: stands still in the background
+Clock& clock(); // the global clock; paused while the game is in the background
 
 } // namespace rt

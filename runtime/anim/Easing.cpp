@@ -12,7 +12,7 @@ namespace {
 double quad(double s) { return s * s; }
 
 double back(double s) {
-    constexpr double overshoot = 1.70158; // a tenth of the way
+    constexpr double overshoot = 1.70158; // the curve overshoots by 10 %
     return s * s * ((overshoot + 1) * s - overshoot);
 }
 
@@ -30,7 +30,7 @@ double elastic(double s) {
     return -std::pow(2, 10 * (s - 1)) * std::sin((s - 1 - period / 4) * 2 * std::numbers::pi / period);
 }
 
-// Each family is one curve that starts slowly; the other three are made of it.
+// Each family has one curve for "in". The other three variants are calculated from it.
 using Curve = double (*)(double);
 enum class Way { In, Out, InOut, OutIn };
 struct Rule {
@@ -63,7 +63,7 @@ constexpr bool inOrder() {
         if (easings[i].ease != Ease(i)) return false;
     return std::size(easings) == std::size_t(Ease::OutInElastic) + 1;
 }
-static_assert(inOrder(), "eased() finds a rule by its place");
+static_assert(inOrder(), "the table must have the same order as the enum Ease");
 
 } // namespace
 

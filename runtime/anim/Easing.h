@@ -24,7 +24,7 @@ enum class Ease {
     OutInElastic,
 };
 
-double eased(Ease ease, double share); // 0 at 0, 1 at 1
-Ease easeNamed(std::string_view name); // "inQuad", "outElastic" ...; linear and a log line for an unknown name
+double eased(Ease ease, double share); // maps elapsed time (0 to 1) to progress: 0 at the start, 1 at the end
+Ease easeNamed(std::string_view name); // "inQuad", "outElastic" ...; for an unknown name, logs a warning and returns Linear
 
 } // namespace rt

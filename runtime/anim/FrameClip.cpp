@@ -22,7 +22,7 @@ void FrameClip::stop() {
 }
 
 void FrameClip::goTo(int frame) {
-    if (frame > 0 && frame >= frameCount()) log::warn("There is no frame {} in a clip of {}", frame, frameCount());
+    if (frame > 0 && frame >= frameCount()) log::warn("There is no frame {} in a clip with {} frames", frame, frameCount());
     frame_ = std::clamp(frame, 0, std::max(frameCount() - 1, 0));
     elapsed_ = fps_ > 0 ? ticks(frame_ / fps_) : 0;
     ended_ = false;

@@ -7,18 +7,19 @@
 
 namespace rt {
 
-// Pictures shown one after the other. It moves only while it is on a clock, rests on the last picture, and sends "complete" once
-// a run (every run when it loops). An empty clip reports its end at the next step: turns wait for it.
+// A frame animation. It advances only while it is on a clock, sends COMPLETE at the end of each run, and stays on the last
+// picture if it does not loop. An empty clip also sends COMPLETE, in the next step, because the game waits for this event before
+// the next turn.
 class FrameClip : public Picture, public Animatable {
 public:
     static constexpr const char* COMPLETE = "complete";
 
     FrameClip(std::vector<TexturePtr> frames, double framesPerSecond);
 
-    void play();          // from the first picture again when it has ended
-    void pause();         // stays on its picture
+    void play();          // starts over if the clip has ended
+    void pause();         // keeps the current picture
     void stop();          // back to the first picture
-    void goTo(int frame); // from 0
+    void goTo(int frame); // 0 is the first picture
     bool playing() const { return playing_; }
     bool loop() const { return loop_; }
     void setLoop(bool on) { loop_ = on; }
@@ -34,10 +35,10 @@ private:
 
     std::vector<TexturePtr> frames_;
     double fps_;
-    Ticks elapsed_ = 0; // within the present run
+    Ticks elapsed_ = 0; // within the current run
     int frame_ = 0;
     bool playing_ = true, loop_ = true;
-    bool ended_ = false; // rests on the last picture
+    bool ended_ = false; // true after the last run; play() then starts over
 };
 
 } // namespace rt

@@ -7,13 +7,13 @@
 namespace rt {
 namespace {
 
-// The clocks may be read by any thread.
+// Some members are atomic, because any thread may call now() and wallClock().
 struct Lived {
     std::atomic<Ticks> now = 0;
     std::uint64_t count = 0;
     bool running = false;
     std::atomic<bool> driven = false;
-    std::atomic<double> wallOffset = 0; // to the system's clock, or to now() when that drives it
+    std::atomic<double> wallOffset = 0; // wallClock() minus wallSource()
 } lived;
 
 double systemClock() { return std::chrono::duration<double>(std::chrono::system_clock::now().time_since_epoch()).count(); }

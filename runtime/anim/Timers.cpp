@@ -19,14 +19,14 @@ struct Timer {
     Ticks period = 1;
     int left = 1; // 0 = for ever
 };
-using Due = std::pair<Ticks, TimerId>; // equal times in order of setting
+using Due = std::pair<Ticks, TimerId>; // sorted by time, then by the order in which the timers were set
 
 std::map<Due, Timer> queue;
 std::unordered_map<TimerId, Ticks> dueTimes;
 TimerId lastId = 0;
 
 TimerId set(double milliseconds, Owner* owner, std::function<void()> call, int times) {
-    // now() stands still during a frame, so a delay of at least one unit keeps a timer out of the frame that sets it.
+    // now() does not change during a frame, so with a delay of at least one tick no timer fires in the frame that sets it.
     const Ticks period =
         std::max(Ticks(1), Ticks(std::llround(std::clamp(milliseconds, 0.0, 1e12) * double(ticksPerMillisecond))));
     const Due due{now() + period, ++lastId};
@@ -51,7 +51,7 @@ TimerId Timers::after(double milliseconds, Owner* owner, std::function<void()> c
 }
 
 TimerId Timers::every(double milliseconds, Owner* owner, std::function<void()> call, int times) {
-    // One without a period comes once a frame.
+    // A period of 0 means once per frame.
     return set(milliseconds > 0 ? milliseconds : seconds(ticksPerFrame) * 1000, owner, std::move(call), std::max(times, 0));
 }
 
@@ -59,7 +59,8 @@ void Timers::cancel(TimerId& id) {
     const TimerId cancelled = std::exchange(id, 0);
     const auto due = dueTimes.find(cancelled);
     if (due == dueTimes.end()) return;
-    // Ends after the lists are in order again: what the call holds may cancel others as it goes. A running timer is not queued.
+    // Destroy the timer only after both containers are updated, because destroying its callback may cancel other timers. While a
+    // timer's callback runs, the timer is not in the queue.
     const auto ended = queue.extract({due->second, cancelled});
     dueTimes.erase(due);
 }

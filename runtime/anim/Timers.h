@@ -9,19 +9,20 @@ namespace rt {
 
 using TimerId = std::uint64_t; // 0 is no timer
 
-// Millisecond timers. They go on in the background, never fire inside the call that sets them, and equal times come in the order
-// of setting. The call is dropped when its owner has ended. After a night's sleep a repeating one makes up for each call that it
-// has missed: what only matters while the game is seen belongs on a clock.
+// Millisecond timers. They keep running in the background. A timer never fires inside the call that sets it, and not at all after
+// its owner has ended. Timers that are due at the same time fire in the order in which they were set. After the computer has
+// slept, a repeating timer fires once for every interval that it missed. If a call only matters while the player sees the game,
+// use a clock instead.
 class Timers {
 public:
     TimerId after(double milliseconds, Owner* owner, std::function<void()> call);
     TimerId every(double milliseconds, Owner* owner, std::function<void()> call, int times = 0); // 0 = for ever
-    void cancel(TimerId& id); // and sets it to 0; harmless for a timer that has fired
+    void cancel(TimerId& id); // also sets `id` to 0; harmless if the timer has already fired
     void cancel(TimerId&& id) { cancel(id); }
     bool running(TimerId id) const;
     // For the frame loop.
     void fireDue();
-    double untilNext() const; // milliseconds, at most a second
+    double untilNext() const; // milliseconds until the next timer is due, at most 1000
     void clear();
 };
 

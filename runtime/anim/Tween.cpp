@@ -11,7 +11,7 @@
 namespace rt {
 namespace {
 
-// A callback may be set anew while it runs.
+// Releases the old function later, because a callback may replace itself while it runs.
 void replace(std::function<void()>& callback, std::function<void()> next) {
     if (callback) releaseLater(std::make_shared<std::function<void()>>(std::move(callback)));
     callback = std::move(next);
@@ -22,7 +22,7 @@ constexpr double unread = std::numeric_limits<double>::quiet_NaN();
 struct Leg {
     Ticks number, elapsed;
 };
-// A leg that ends exactly now is still the present one, so that its end value is seen.
+// At the exact end of a leg, that leg is still the current one, so that its end value is shown.
 Leg legAt(Ticks elapsed, Ticks length) {
     const Ticks number = (elapsed - 1) / length;
     return {number, elapsed - number * length};
@@ -63,7 +63,7 @@ Tween& Tween::add(const Access& access, double end) {
     if (object_)
         properties_.push_back({&access, object_, nullptr, unread, end, nullptr});
     else
-        log::error("A tween of a place, size or alpha needs a display object");
+        log::error("A tween of a position, size or alpha needs a display object");
     return *this;
 }
 
@@ -140,7 +140,7 @@ void Tween::setEnd(std::size_t property, double end) {
 }
 
 void Tween::restart(double seconds, Ease ease) {
-    // One of its callbacks may be running.
+    // Release the callbacks later, because one of them may be running.
     releaseLater(std::exchange(calls_, nullptr));
     releaseLater(std::make_shared<std::vector<Property>>(std::exchange(properties_, {})));
     halted_ = true;
@@ -173,7 +173,7 @@ void Tween::advance(Ticks time) {
     if (stopped()) return;
     if (calls_ && calls_->update) guarded("update of a tween", calls_->update);
     if (stopped() || legs_ == 0 || elapsed_ < total()) return;
-    finished_ = true; // before the call, which may restart it
+    finished_ = true; // before the call, because the call may restart the tween
     if (calls_ && calls_->complete && calls_->completeOwner) guarded("end of a tween", calls_->complete);
 }
 
@@ -182,7 +182,8 @@ void Tween::move() {
     const Ticks leg = ended ? legs_ - 1 : legAt(elapsed_, std::max(duration_ + pause_, Ticks(1))).number;
     const bool back = reverse_ && leg % 2 == 1;
     const double ratio = eased(ease_, back ? 1 - share() : share());
-    // By index: a setter may add properties, take the tween off its clock or free the target.
+    // Uses an index, because a setter may add properties. Checks stopped(), because a setter may also remove the tween from its
+    // clock or free the target.
     for (std::size_t i = 0; i < properties_.size() && !stopped(); ++i) {
         Property& property = properties_[i];
         if (std::isnan(property.start)) property.start = property.access->get(property.object);

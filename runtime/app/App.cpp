@@ -26,7 +26,7 @@
 namespace rt {
 namespace {
 
-// Goes on while the device sleeps: lives come back and offers end in that time too.
+// A clock that continues while the device sleeps, because lives are refilled and special offers end in that time too.
 struct RealClock {
     using duration = std::chrono::nanoseconds;
     using rep = duration::rep;
@@ -43,15 +43,21 @@ using Real = std::chrono::duration<double>;
 
 constexpr Real frame{1.0 / 60};
 constexpr Real early = 0.15 * frame;
-constexpr double longestAbsence = 31 * 86'400; // seconds; every timer makes up for what it has missed
-constexpr double longestEnding = 30;           // seconds, on a busy disk
-constexpr int mostStepsAtOnce = 4;             // a slow machine plays on slower than that rather than jumping
-constexpr double longestStep = 10;             // seconds; in a longer one the device slept, or the game was halted
-constexpr Real slowestPicture{0.5};            // Xwayland takes one a second from a window that is out of sight
-constexpr double idleAfter = 300;              // seconds without a window event until the game draws fewer frames
-constexpr int stepsPerIdleFrame = 6;           // 10 frames a second save power, or CPU time on a server with many players
+constexpr double longestAbsence = 31 * 86'400; // seconds; limits how many missed calls a repeating timer catches up on
+// If an earlier game is just ending, a new game waits up to this many seconds until the player's folder is free.
+constexpr double longestEnding = 30;
+constexpr int mostStepsAtOnce = 4; // if more steps are due, the game slows down instead of jumping ahead
+// If more than this many seconds have passed since the last step, the device was asleep or the process was stopped.
+constexpr double longestStep = 10;
+// If a buffer swap takes more than this many seconds, the window is hidden: Xwayland then accepts only one frame per second.
+constexpr Real slowestPicture{0.5};
+constexpr double idleAfter = 300; // seconds without a window event until the game draws fewer frames
+// While there are no window events, only one frame is drawn in this many steps: 10 frames per second. This saves power, and CPU
+// time if one computer runs the game for many players.
+constexpr int stepsPerIdleFrame = 6;
 
-// What is under way arrives, with all that its callbacks ask for in turn, while no game time passes.
+// Delivers the results of requests and file writes until `latest`. This includes requests and file writes that are started by the
+// callbacks of earlier ones. Game time does not advance.
 void arriveUntil(RealClock::time_point latest) {
     steps::begin(0);
     for (auto now = RealClock::now(); mailbox::waiting() && now < latest; now = RealClock::now()) {
@@ -61,14 +67,15 @@ void arriveUntil(RealClock::time_point latest) {
     steps::end();
 }
 
-// However long that takes: a driven game must not depend on how busy the machine is.
+// Waits for all requests and file writes, without a time limit, so that a test does not depend on how busy the machine is.
 void arriveAll() {
     steps::begin(0);
     for (; mailbox::waiting(); mailbox::deliver()) mailbox::awaitAll();
     steps::end();
 }
 
-// For the game the player was away, which no window system tells. What the window has to tell of that time comes after it.
+// Handles a long pause (the device was asleep or the process was stopped) as if the game had been in the background, because the
+// window system sends no event for it. Must run before the window events that arrived during the pause are handled.
 void sleepFor(Ticks time) {
     const bool wasInFront = app().active();
     app().background();
@@ -120,7 +127,7 @@ bool App::start(const Options& options) {
     return true;
 }
 
-// An old graphics card, or one without its driver, does not know what the game draws with. The processor does.
+// Falls back to software rendering if the graphics card is too old or its driver is missing.
 bool App::startGraphics() {
     if (options_.mode != Renderer::Mode::Window) return startRenderer(options_.mode);
     const auto open = [this] {
@@ -129,10 +136,11 @@ bool App::startGraphics() {
     };
     if (open()) return true;
     if (!window_->hasDisplay()) return false;
-    log::warn("The game is drawn without the graphics card, which may be slow");
-    window_.reset();                                // the library looks for its drivers only when the last one has gone
-    SDL_SetHint(SDL_HINT_VIDEO_X11_FORCE_EGL, "1"); // also where the display itself has no OpenGL
-    // Read while the display is opened. A browser that the game starts later keeps the player's own choice.
+    log::warn("Falling back to software rendering, which may be slow");
+    window_.reset();                                // SDL loads OpenGL again only if no window is open
+    SDL_SetHint(SDL_HINT_VIDEO_X11_FORCE_EGL, "1"); // EGL also works if the X server has no OpenGL
+    // OpenGL reads this variable when the display is opened. Afterwards, the player's own value is restored, so that the change
+    // does not affect a browser started by the game.
     constexpr const char* choice = "LIBGL_ALWAYS_SOFTWARE";
     const char* const set = std::getenv(choice);
     const std::string players = set ? set : "";
@@ -142,18 +150,19 @@ bool App::startGraphics() {
     return opened;
 }
 
-// A game that has the folder answers, or it is just ending and leaves the folder to this one. It is asked first: where the folder
-// keeps no locks, a sandbox with a network of its own would hide the claim.
+// Claims the player's folder for this game. If a running game uses the folder, that game receives the arguments. A game that is
+// just ending does not answer, but will soon release the folder. Always ring first, because claimStorage() can miss a running
+// game: if the folder's file system does not support locks, it does not notice a game in a sandbox with its own network.
 bool App::claimFolder() {
     for (const auto latest = in(longestEnding);; std::this_thread::sleep_for(frame)) {
         handedOver_ = Doorbell::ring(storage().root(), options_.arguments);
         if (handedOver_) {
-            log::info("The game is still open; close it first to see what has changed since its start");
+            log::info("The game is already running. To see recent changes, close it and start it again");
             return false;
         }
         if (claimStorage()) break;
         if (RealClock::now() < latest) continue;
-        log::error("The game is running already, with the player's folder {}, and does not answer", storage().root());
+        log::error("The game is already running with the player's folder {}, but does not respond", storage().root());
         return false;
     }
     doorbell_ = std::make_unique<Doorbell>(storage().root());
@@ -161,7 +170,7 @@ bool App::claimFolder() {
 }
 
 void App::answerDoor() {
-    if (!doorbell_ || exiting_) return; // who rings now goes on as soon as this run has ended
+    if (!doorbell_ || exiting_) return; // while exiting, do not answer: a second start continues when this game has ended
     while (const auto arguments = doorbell_->answer()) {
         toFront();
         invoke(*arguments);
@@ -182,11 +191,12 @@ void App::tellWaiting() {
 }
 
 void App::step(bool drawn, Ticks time) {
-    assert(steps::current() == 0 && "a step within a step");
+    assert(steps::current() == 0 && "step() was called during a step");
     if (left_) return;
     if (time > ticks(longestStep)) sleepFor(std::exchange(time, 0));
     steps::begin(time);
-    // Frames begin with the step after the return: this one holds the time that was spent away.
+    // When the game has just returned from the background, frames start only with the next step, because the time of this step
+    // includes the time spent in the background.
     const bool wentOn = framesGo();
     if (window_) window_->pump(*this);
     answerDoor();
@@ -207,9 +217,9 @@ void App::step(bool drawn, Ticks time) {
     });
 }
 
-// Real time is cut into steps of a sixtieth. A step may come a little early, so that a monitor of about sixty pictures a second
-// gets one for each, however its pictures are spaced; what a slow machine could not keep up with is dropped. What it has spent
-// waiting until somebody takes a picture is made up.
+// Advances the game in fixed steps of 1/60 s. A step may run slightly early, so that a 60 Hz display gets one step per frame even
+// if its frames are unevenly spaced. Steps that a slow machine cannot keep up with are dropped. If a buffer swap takes longer
+// than `slowestPicture`, its time is caught up later.
 int App::run() {
     auto last = RealClock::now();
     Real owed{0}, unseen{0};
@@ -219,16 +229,17 @@ int App::run() {
         const Real passed = begin - std::exchange(last, begin);
         if (!framesGo() || passed.count() > longestStep) {
             owed = unseen = Real{0};
-            const auto awake = std::chrono::steady_clock::now(); // which stands still while the device sleeps
+            // Unlike RealClock, the steady clock stops while the device sleeps.
+            const auto awake = std::chrono::steady_clock::now();
             stepInBackground(passed.count());
-            // The game saves when it goes and when it returns. However long a hanging disk takes for that, it is no further
-            // absence.
+            // The game saves when it goes to the background and when it returns. If a slow disk delays that, the delay must not
+            // count as another absence.
             if (framesGo()) last += std::chrono::steady_clock::now() - awake;
             continue;
         }
         owed += passed;
         if (owed < frame - early) {
-            // Or a chain of requests would take a frame for each. One that is slow holds up no other.
+            // Deliver results while waiting for the next step. Otherwise each request in a chain would take a whole frame.
             const auto next = in((frame - owed).count());
             arriveUntil(next);
             std::this_thread::sleep_until(next);
@@ -237,10 +248,13 @@ int App::run() {
         owed = std::min(owed, mostStepsAtOnce * frame);
         for (; owed >= frame - early && !left_; owed -= frame) step(false);
         if (left_ || !framesGo()) continue;
-        if (unseen >= frame) { // before the next picture, or a chain of requests would take one for each
+        if (unseen >= frame) {
+            // Catch up on a slow buffer swap before the next swap. Deliver results in between. Otherwise each request in a chain
+            // would take a whole slow frame.
             unseen -= frame;
             owed += frame;
-            arriveUntil(in(frame.count() / (hasFocus_ ? 8 : 1))); // in front, a slow request must not delay frames
+            // While the game has the focus, wait only briefly, so that a slow request does not delay frames.
+            arriveUntil(in(frame.count() / (hasFocus_ ? 8 : 1)));
             continue;
         }
         if (window_ && window_->secondsSinceEvent() > idleAfter && ++idleSteps % stepsPerIdleFrame != 0) continue;
@@ -250,7 +264,8 @@ int App::run() {
             const auto drawn = RealClock::now();
             renderer().present();
             const Real taken = RealClock::now() - drawn;
-            if (taken > slowestPicture) unseen = taken - mostStepsAtOnce * frame; // those come in any case
+            // The first `mostStepsAtOnce` steps of this time are already caught up through `owed`.
+            if (taken > slowestPicture) unseen = taken - mostStepsAtOnce * frame;
         });
     }
     return exitCode_;
@@ -269,7 +284,7 @@ void App::stepInBackground(double realSeconds) {
 void App::settle() {
     do {
         arriveAll();
-        step(); // which may ask for more
+        step(); // may start new requests
     } while (mailbox::waiting());
 }
 
@@ -345,10 +360,10 @@ void App::close() {
 
 void App::loseContext() { renderer().loseContext(); }
 
-// Calls that are still to come go first, then what they could have called, the picture last.
+// Drops pending callbacks first, then the objects that they could use. Graphics end last.
 void shutDown() {
     App& ending = app();
-    if (ending.window_) ending.window_->hide(); // a busy disk takes its time
+    if (ending.window_) ending.window_->hide(); // the following steps may take long on a busy disk
     ending.offAll();
     timers().clear();
     clock().purge();
@@ -362,7 +377,7 @@ void shutDown() {
     stopRenderer();
     ending.window_.reset();
     ending.doorbell_.reset();
-    if (endSound()) SDL_Quit(); // it would wait for a device that hangs
+    if (endSound()) SDL_Quit(); // if the sound device hangs, SDL_Quit() would hang too
     setErrorHandler({});
     ending.reset();
 }

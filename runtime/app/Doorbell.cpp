@@ -16,13 +16,13 @@ namespace {
 
 constexpr const char* name = "doorbell";
 constexpr std::size_t longestCall = 64 * 1024;
-constexpr timeval patience{5, 0}; // a game that loads a screen answers late
+constexpr timeval patience{5, 0}; // seconds; a game that is loading a screen answers late
 
 void closeIfOpen(int& descriptor) {
     if (const int open = std::exchange(descriptor, -1); open >= 0) ::close(open);
 }
 
-// Calls bind or connect. The name of a socket holds 107 bytes, so a long path is shortened to the number of its folder.
+// Calls bind or connect. A socket's path is limited to 107 bytes, so a long folder name is replaced by /proc/self/fd/<number>.
 template <class Call>
 bool reach(Call call, int socket, const std::string& folder) {
     int opened = ::open(folder.c_str(), O_PATH | O_DIRECTORY | O_CLOEXEC);
@@ -36,9 +36,10 @@ bool reach(Call call, int socket, const std::string& folder) {
     return reached;
 }
 
-int newSocket(int flags) { return ::socket(AF_UNIX, SOCK_SEQPACKET | SOCK_CLOEXEC | flags, 0); } // a call arrives whole
+// SOCK_SEQPACKET delivers each message as a whole.
+int newSocket(int flags) { return ::socket(AF_UNIX, SOCK_SEQPACKET | SOCK_CLOEXEC | flags, 0); }
 
-// Each argument ends with a zero, and an empty one ends the list.
+// Each argument ends with a null byte. An empty argument ends the list.
 std::string packed(const Doorbell::Arguments& arguments) {
     std::string call;
     for (const std::string& argument : arguments) call.append(argument.c_str(), argument.size() + 1);
@@ -55,9 +56,9 @@ Doorbell::Arguments unpacked(std::string_view call) {
 } // namespace
 
 Doorbell::Doorbell(const std::string& folder) : file_(folder + "/" + name), listener_(newSocket(SOCK_NONBLOCK)) {
-    ::unlink(file_.c_str()); // of a game that was killed
+    ::unlink(file_.c_str()); // removes the socket of a game that was killed
     if (reach(::bind, listener_, folder) && ::listen(listener_, SOMAXCONN) == 0) return;
-    log::warn("A second start will not find this game: {}", std::strerror(errno));
+    log::warn("A second start of the game cannot contact this process: {}", std::strerror(errno));
     closeIfOpen(listener_);
 }
 
@@ -73,7 +74,7 @@ std::optional<Doorbell::Arguments> Doorbell::answer() {
     if (caller_ < 0) return {};
     std::string call(longestCall, '\0');
     const ssize_t length = ::recv(caller_, call.data(), call.size(), 0);
-    if (length < 0 && errno == EAGAIN) return {}; // has not spoken yet
+    if (length < 0 && errno == EAGAIN) return {}; // connected, but nothing was sent yet
     const bool heard = length > 0 && ::send(caller_, "!", 1, MSG_NOSIGNAL) == 1;
     closeIfOpen(caller_);
     if (!heard) return {};

@@ -6,19 +6,19 @@
 
 namespace rt {
 
-// How a second start of the game reaches the first: through a socket in the player's folder it hands over what it was started
-// with. For App alone.
+// Passes the command-line arguments of a second start to the game that is already running, through a Unix socket in the player's
+// folder. Used only by App.
 class Doorbell {
 public:
     using Arguments = std::vector<std::string>;
 
-    explicit Doorbell(const std::string& folder); // of this game; where no socket can be, nobody rings
+    explicit Doorbell(const std::string& folder); // starts to listen; if that fails, it logs a warning and answer() stays empty
     Doorbell(const Doorbell&) = delete;
     Doorbell& operator=(const Doorbell&) = delete;
     ~Doorbell();
 
-    std::optional<Arguments> answer();                                       // the next one who has rung; never waits
-    static bool ring(const std::string& folder, const Arguments& arguments); // true: the running game has taken them
+    std::optional<Arguments> answer(); // returns the arguments if the game was started a second time; does not block
+    static bool ring(const std::string& folder, const Arguments& arguments); // true if a running game has received the arguments
 
 private:
     std::string file_;

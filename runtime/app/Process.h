@@ -2,8 +2,8 @@
 
 namespace rt {
 
-// Ends the process after shutDown(), or when its display server has gone. What lives for the whole run is not taken apart: such
-// objects know each other, and main's return would destroy them in an order that nobody has chosen.
+// Ends the process without destroying static objects. They refer to each other, and returning from main() would destroy them in
+// an unsafe order. Call it after shutDown(), or when the connection to the display server is lost.
 [[noreturn]] void endProcess(int code);
 
 } // namespace rt

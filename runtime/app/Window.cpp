@@ -17,7 +17,7 @@ namespace rt {
 namespace {
 
 constexpr double zoomOfNotch = 1.1;
-constexpr int smallestSide = 280;       // points at the usual density; below that no text can be read
+constexpr int smallestSide = 280;       // points at 96 dpi; in a smaller window, text is not readable
 constexpr double shareOfDisplay = 0.85; // leaves room for the title bar and the desktop's panel
 
 struct KeyName {
@@ -28,8 +28,8 @@ constexpr KeyName keyNames[] = {
     {SDLK_ESCAPE, "back"}, {SDLK_BACKSPACE, "back"}, {SDLK_AC_BACK, "back"}, {SDLK_F1, "menu"}, {SDLK_MENU, "menu"},
 };
 
-// On Wayland nobody tells that the window is minimised, and the game would play on. Where there is no X server the library
-// chooses, and what the player has set counts before both.
+// Prefers X11, because Wayland does not report that a window was minimised, so the game would continue to run. If there is no X
+// server, SDL chooses the driver. The player can override both with SDL_VIDEODRIVER.
 bool openVideo() {
     if (SDL_SetHintWithPriority(SDL_HINT_VIDEODRIVER, "x11", SDL_HINT_DEFAULT)) {
         if (SDL_InitSubSystem(SDL_INIT_VIDEO) == 0) return true;
@@ -38,8 +38,9 @@ bool openVideo() {
     return SDL_InitSubSystem(SDL_INIT_VIDEO) == 0;
 }
 
-// By which the window is larger or smaller than usual: as the desktop wants it, if the display has room. What its panels
-// leave free is not asked for: after a change of the scale KDE tells half of it until the next login.
+// Returns the window's scale factor: the desktop's scale factor, or less if the display is too small. Ignores the space that the
+// desktop's panels take, because after a change of its scale factor KDE reports only half of the usable area until the next
+// login.
 double scaleOf(int width, int height) {
     const double wished = desktop::scaleOfPoints();
     SDL_Rect room{};
@@ -50,19 +51,19 @@ double scaleOf(int width, int height) {
 } // namespace
 
 Window::Window(const std::string& title, int width, int height) {
-    // A finger must not come a second time as a mouse, nor the mouse as a finger.
+    // Without these hints, SDL may report touches as mouse events too, and mouse events as touches.
     SDL_SetHint(SDL_HINT_TOUCH_MOUSE_EVENTS, "0");
     SDL_SetHint(SDL_HINT_MOUSE_TOUCH_EVENTS, "0");
-    SDL_SetHint("SDL_PEN_TOUCH_EVENTS", "0"); // nor a pen as both, which it does where SDL 3 stands behind SDL 2
+    SDL_SetHint("SDL_PEN_TOUCH_EVENTS", "0"); // the same for pens, if SDL 2 runs on top of SDL 3
     SDL_SetHint(SDL_HINT_VIDEO_ALLOW_SCREENSAVER, "1");
-    SDL_SetHint(SDL_HINT_VIDEO_X11_NET_WM_BYPASS_COMPOSITOR, "0"); // KDE would end the effects of the whole desktop
-    SDL_SetHint(SDL_HINT_MOUSE_FOCUS_CLICKTHROUGH, "1");           // the click that brings the window to the front counts
-    desktop::endOnlyWithServer(); // the library keeps to that while it opens and closes the display
+    SDL_SetHint(SDL_HINT_VIDEO_X11_NET_WM_BYPASS_COMPOSITOR, "0"); // otherwise KDE turns off its desktop effects
+    SDL_SetHint(SDL_HINT_MOUSE_FOCUS_CLICKTHROUGH, "1");           // a click that activates the window also reaches the game
+    desktop::endOnlyWithServer(); // must run before SDL opens the display, because SDL keeps existing error handlers
     if (!openVideo()) {
         log::error("No display: {}", SDL_GetError());
         return;
     }
-    // Without being asked, the library goes on with a screen that nobody can see.
+    // Without a display, SDL uses a driver that shows nothing. Accept that only if SDL_VIDEODRIVER is set.
     const std::string_view driver = SDL_GetCurrentVideoDriver();
     if ((driver == "offscreen" || driver == "dummy") && !std::getenv("SDL_VIDEODRIVER")) {
         const char* const display = std::getenv("DISPLAY");
@@ -158,12 +159,12 @@ void Window::take(App& app, const SDL_Event& event) {
         case SDL_WINDOWEVENT_SHOWN: return app.foreground();
         case SDL_WINDOWEVENT_SIZE_CHANGED: return app.resize(pixelWidth(), pixelHeight(), app.options().dpi);
         case SDL_WINDOWEVENT_EXPOSED: uncovered_ = true; return;
-        case SDL_WINDOWEVENT_FOCUS_LOST: // the other window may be told the end of a press
+        case SDL_WINDOWEVENT_FOCUS_LOST: // the game gets no event if the mouse button is released over another window
             pressed_ = false;
             return app.focus(false);
         case SDL_WINDOWEVENT_FOCUS_GAINED: return app.focus(true);
         case SDL_WINDOWEVENT_LEAVE:
-            if (!pressed_) touch(Touch::mouse, TouchPhase::Hover, {-1, -1}); // over nothing
+            if (!pressed_) touch(Touch::mouse, TouchPhase::Hover, {-1, -1}); // a position outside all objects
             return;
         }
         return;
@@ -192,7 +193,8 @@ void Window::take(App& app, const SDL_Event& event) {
     }
 }
 
-// A fast mouse moves many times a frame; only the last place counts, told before whatever that finger does next.
+// A fast mouse moves many times per frame. Only its last position is sent to the stage: at the end of the frame's events, or
+// before the next press or release.
 void Window::touch(int finger, TouchPhase phase, Point at) {
     if (phase == TouchPhase::Moved) {
         const auto known = std::ranges::find(moves_, finger, &std::pair<int, Point>::first);
@@ -203,7 +205,7 @@ void Window::touch(int finger, TouchPhase phase, Point at) {
         return;
     }
     sendMoves();
-    if (phase == TouchPhase::Began) app().focus(true); // some systems tell that later than the press
+    if (phase == TouchPhase::Began) app().focus(true); // some systems report the focus only after the press
     stage().touch(finger, phase, at);
 }
 
@@ -211,7 +213,7 @@ void Window::sendMoves() {
     for (const auto& [finger, at] : std::exchange(moves_, {})) stage().touch(finger, TouchPhase::Moved, at);
 }
 
-// The system numbers fingers as it likes; the stage gets the lowest free number.
+// The system's finger ids can be any number. On the stage, a finger gets the lowest free number, starting with 1.
 int Window::fingerOf(std::int64_t systemId, bool ended) {
     constexpr std::int64_t free = -1;
     auto place = std::ranges::find(fingers_, systemId);

@@ -2,11 +2,11 @@
 
 #include <cstddef>
 
-// How much there is at present of what could pile up unseen. For tests and benchmarks.
+// Counts objects that could leak unnoticed. For tests and benchmarks.
 namespace rt::census {
 
-std::size_t listeners(); // of all dispatchers, as far as their owners live
-std::size_t timers();    // that will still call
+std::size_t listeners(); // event listeners in all dispatchers, except listeners whose owner has ended
+std::size_t timers();    // timers that will still fire
 std::size_t textures();
 
 } // namespace rt::census

@@ -10,10 +10,11 @@ namespace rt {
 
 namespace {
 
-// A list of listeners that the census finds.
+// Base class that registers every list of listeners, so that census::listeners() can count them.
 struct Counted {
     static std::unordered_set<const Counted*>& all() {
-        static auto& lists = *new std::unordered_set<const Counted*>; // a dispatcher may end after all static objects
+        // Never deleted, because a dispatcher may be destroyed after all other static objects.
+        static auto& lists = *new std::unordered_set<const Counted*>;
         return lists;
     }
     Counted() { all().insert(this); }
@@ -41,7 +42,7 @@ struct Dispatcher::Listeners final : Counted {
         bool hears(std::string_view event) const { return !removed && type == event && owner.alive(); }
     };
 
-    // Each on its own, so that a running handler stays in place while others are added.
+    // Listeners are stored by pointer, so that a running handler keeps its address when other listeners are added.
     std::vector<std::unique_ptr<Listener>> list;
     std::size_t sweepAt = 8;
     int sending = 0;
@@ -58,13 +59,14 @@ struct Dispatcher::Listeners final : Counted {
         tidy();
     }
 
-    // Listeners go only while nothing is being sent: the running handler may be among them.
+    // Deletes removed listeners. Does nothing during a dispatch, because the running handler may belong to a removed listener.
     void tidy() {
         if (!untidy || sending > 0) return;
         untidy = false;
         const auto firstGone =
             std::stable_partition(list.begin(), list.end(), [](const auto& l) { return !l->removed && l->owner.alive(); });
-        // What a handler holds may end with it and come back to this list, so the list is in order before anything ends.
+        // Deleting a handler may destroy objects whose destructors use this list again. So the removed listeners are first taken
+        // out of the list, and only deleted at the end of this function.
         const std::vector<std::unique_ptr<Listener>> gone(std::make_move_iterator(firstGone),
                                                           std::make_move_iterator(list.end()));
         list.erase(firstGone, list.end());
@@ -82,7 +84,7 @@ Dispatcher::Id nextId() {
 } // namespace
 
 Dispatcher::~Dispatcher() {
-    // An event that is being sent keeps the list alive and must not go on.
+    // A running dispatch keeps the list alive, but must not call any further listeners.
     if (const auto last = std::exchange(listeners_, nullptr)) last->remove([](const auto&) { return true; });
 }
 
@@ -93,7 +95,7 @@ Dispatcher::Id Dispatcher::subscribe(std::string_view type, Owner* owner, Key ke
         for (const auto& listener : listeners_->list)
             if (listener->key == key && listener->owner == ref && listener->hears(type)) return listener->id;
     }
-    // Owners that ended without a word are swept out now and then, so that a list which lives long stays short.
+    // Now and then, listeners are deleted whose owners have ended without unsubscribing. Otherwise the list would keep growing.
     if (listeners_->list.size() >= listeners_->sweepAt) {
         listeners_->untidy = true;
         listeners_->tidy();
@@ -131,7 +133,8 @@ bool Dispatcher::hears(std::string_view type) const {
 }
 
 void Dispatcher::dispatch(Event& event) {
-    // Restored, because a listener may send the event on to another dispatcher.
+    // A listener may forward its event to another dispatcher, which then becomes the event's target. Afterwards, the event gets
+    // its previous target back.
     Dispatcher* const target = std::exchange(event.target, this);
     notify(event);
     event.target = target;
@@ -139,7 +142,7 @@ void Dispatcher::dispatch(Event& event) {
 
 void Dispatcher::notify(Event& event) {
     if (!listeners_) return;
-    const std::shared_ptr<Listeners> kept = listeners_; // this object may end on the way
+    const std::shared_ptr<Listeners> kept = listeners_; // a listener may destroy this dispatcher
     Dispatcher* const current = std::exchange(event.current, this);
     const std::size_t count = kept->list.size();
     ++kept->sending;

@@ -14,7 +14,7 @@ namespace rt {
 
 class Dispatcher;
 
-// What a dispatcher sends. Classes of events add their payload; plain ones carry a Value.
+// An event that a dispatcher sends. Derived classes add typed data; plain events carry a Value.
 class Event {
 public:
     explicit Event(std::string type, Value data = {}, bool bubbles = false)
@@ -23,12 +23,14 @@ public:
 
     std::string type;
     Value data;
-    bool bubbles = false;          // climbs the display tree from the target to the stage
-    Dispatcher* target = nullptr;  // where it was sent
-    Dispatcher* current = nullptr; // whose listener is running
+    bool bubbles = false;          // true: also sent to the target's ancestors, up to the stage
+    Dispatcher* target = nullptr;  // the object on which dispatch() was called
+    Dispatcher* current = nullptr; // the object whose listener is running
 
-    void stop() { stopped_ = true; }              // no further object hears it; the other listeners of this one still do
-    void stopAtOnce() { stopped_ = cut_ = true; } // no further listener hears it
+    // The event does not reach any further object. The current object's other listeners still run.
+    void stop() { stopped_ = true; }
+    // No further listener runs.
+    void stopAtOnce() { stopped_ = cut_ = true; }
     bool stopped() const { return stopped_; }
     bool cut() const { return cut_; }
 
@@ -37,26 +39,27 @@ private:
     bool cut_ = false;
 };
 
-// Sends synchronously, in order of subscription. The same member function of the same owner counts once. A listener added during
-// a dispatch does not hear that event, one removed never runs again, one whose owner has ended is dropped. Calls nest freely, and
-// the dispatcher itself may go while it sends.
+// Calls its listeners synchronously, in order of subscription. Subscribing the same member function of the same owner to the same
+// event type again has no effect. A listener that is added during a dispatch does not get that event. A removed listener never
+// runs again, and a listener whose owner has ended is dropped. A listener may dispatch other events or destroy the dispatcher.
 class Dispatcher : public Owner {
 public:
     using Handler = std::function<void(Event&)>;
     using Id = std::uint64_t;
 
     Dispatcher() = default;
-    Dispatcher(const Dispatcher&) = delete; // listeners know one object, not its copies
+    Dispatcher(const Dispatcher&) = delete; // listeners belong to one object, not to its copies
     Dispatcher& operator=(const Dispatcher&) = delete;
     ~Dispatcher() override;
 
-    // on(Type, this, &Panel::onScore) with a handler of no argument, an Event& or a class derived from Event.
+    // Example: on(type, this, &Panel::onScore). The handler takes no argument, an Event& or a reference to a class derived from
+    // Event. In the last case, it is not called for events of other classes.
     template <class T, class Base, class R, class... Arg>
     requires std::derived_from<T, Base> Id on(std::string_view type, T* owner, R (Base::*method)(Arg...)) {
         return subscribe(type, owner, keyOf(method),
                          [owner, method](Event& event) { call(static_cast<Base*>(owner), method, event); });
     }
-    // on(type, this, [this](Event& event) {...}); every call adds a listener.
+    // Example: on(type, this, [this](Event& event) {...}). Every call adds another listener.
     template <class F>
     requires(std::is_invocable_v<F, Event&> || std::is_invocable_v<F>) Id on(std::string_view type, Owner* owner, F handler) {
         if constexpr (std::is_invocable_v<F, Event&>)
@@ -67,8 +70,8 @@ public:
     template <class T, class Base, class R, class... Arg>
     requires std::derived_from<T, Base>
     void off(std::string_view type, T* owner, R (Base::*method)(Arg...)) { unsubscribe(type, owner, keyOf(method)); }
-    void off(std::string_view type, Owner* owner); // all of this owner
-    void off(std::string_view type);               // all of this type
+    void off(std::string_view type, Owner* owner); // all listeners of this owner for this type
+    void off(std::string_view type);               // all listeners for this type
     void off(Id id);
     void offAll();
     bool hears(std::string_view type) const;
@@ -84,7 +87,8 @@ protected:
     void notify(Event& event); // runs the listeners of this object only
 
 private:
-    // Tells member functions apart. The class belongs to it: virtual functions of two classes may have the same bytes.
+    // Identifies a member function. The pointer's type is part of the key, because pointers to virtual functions of two classes
+    // may have the same bytes.
     struct Key {
         const void* type = nullptr;
         std::array<unsigned char, 2 * sizeof(void*)> method{};
@@ -115,7 +119,7 @@ private:
     void unsubscribe(std::string_view type, Owner* owner, Key key);
 
     struct Listeners;
-    std::shared_ptr<Listeners> listeners_; // made with the first listener
+    std::shared_ptr<Listeners> listeners_; // null until the first listener is added
 };
 
 } // namespace rt

@@ -31,7 +31,7 @@ std::string presentException() {
 void reportEscaped(const std::string& where) {
     const std::string what = presentException();
     log::error("{}: {}", where, what);
-    const auto handler = errorHandler(); // a copy: it may set another one
+    const auto handler = errorHandler(); // a copy, because the handler may call setErrorHandler()
     if (!handler) return;
     try {
         handler(where, what);

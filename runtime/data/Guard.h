@@ -5,10 +5,11 @@
 
 namespace rt {
 
-// For a catch block: the present exception is logged with `where` and told to the error handler.
+// Must be called in a catch block. Logs the current exception and passes it to the error handler. `where` tells both in which
+// callback the exception was thrown.
 void reportEscaped(const std::string& where);
 
-// Runs a callback and keeps what escapes from it away from the frame. False when something escaped.
+// Runs a callback. If it throws, reports the exception and returns false, so that the rest of the frame still runs.
 template <class Call>
 bool guarded(const char* where, Call&& call) {
     try {

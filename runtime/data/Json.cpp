@@ -12,7 +12,7 @@ namespace {
 
 using Library = nlohmann::ordered_json;
 
-// Builds values while the text is read, without a tree of the library in between.
+// Builds a Value directly while the library parses the text, without the library's own tree.
 class Builder : public nlohmann::json_sax<Library> {
 public:
     bool null() override { return add(nullptr); }
@@ -20,7 +20,7 @@ public:
     bool number_integer(number_integer_t value) override { return addWhole(value); }
     bool number_unsigned(number_unsigned_t value) override { return addWhole(value); }
     bool number_float(number_float_t value, const string_t& text) override {
-        const bool isWhole = text.find_first_of(".eE") == text.npos; // and longer than any integer
+        const bool isWhole = text.find_first_of(".eE") == text.npos; // an integer that is too long for 64 bits
         return isWhole ? add(text) : add(value);
     }
     bool string(string_t& value) override { return add(std::move(value)); }
@@ -43,10 +43,10 @@ public:
     std::string error;
 
 private:
-    // Far beyond what any honest text needs; an endless row of brackets must not use up the stack when the value is freed.
+    // Limits the nesting, because destroying a deeply nested Value would overflow the stack. Real data is far below this limit.
     static constexpr std::size_t deepest = 500;
 
-    // Ids of people are longer than what a number can hold exactly; as a text they stay who they are.
+    // Integers that are too large for an exact double are kept as text, because they are usually ids of players.
     template <class Whole>
     bool addWhole(Whole value) {
         const double number = double(value);
@@ -78,10 +78,10 @@ private:
     }
 
     std::vector<Value> open_;
-    std::vector<std::string> keys_; // of the member that comes next, for each open record
+    std::vector<std::string> keys_; // for each open record: the key of its next member
 };
 
-// The half of a surrogate pair that an escape at this place stands for: 0xD800 the first, 0xDC00 the second, else 0.
+// Returns 0xD800 if an escaped high surrogate begins at `at`, 0xDC00 if an escaped low surrogate begins there, and otherwise 0.
 unsigned halfAt(std::string_view text, std::size_t at) {
     if (at + 6 > text.size() || text.substr(at, 2) != "\\u") return 0;
     unsigned unit = 0;
@@ -89,7 +89,8 @@ unsigned halfAt(std::string_view text, std::size_t at) {
     return (unit & 0xF800) == 0xD800 ? unit & 0xFC00 : 0;
 }
 
-// Names come cut in the middle of a character, or in an old encoding. Such a character is replaced; the rest is good.
+// Replaces invalid characters with U+FFFD. Players' names may contain them if a server has cut a name in the middle of a
+// character, or uses an old encoding.
 std::string withSoundCharacters(std::string_view damaged) {
     std::string text = utf8::encode(utf8::decode(damaged));
     for (std::size_t at = text.find('\\'); at != std::string::npos; at = text.find('\\', at + 2)) {

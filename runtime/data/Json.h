@@ -6,15 +6,15 @@
 
 namespace rt::json {
 
-// Objects keep their order; the last of two equal keys wins. A damaged character in a text is read as U+FFFD. `error` receives
-// the place and the reason.
+// Objects keep the order of their members. If a key occurs twice, the last value counts. Invalid characters are read as U+FFFD.
+// If the text cannot be parsed, `error` receives the position and the reason.
 std::optional<Value> parse(std::string_view text, std::string* error = nullptr);
 
 struct Style {
-    int indent = -1;    // -1: one line
-    bool ascii = false; // everything above 126 as an escape
+    int indent = -1;    // spaces per level; -1: everything on one line
+    bool ascii = false; // true: write characters above 126 as escape sequences
 };
-// Whole numbers are written without a fraction, absent members are left out, dates as milliseconds.
+// Whole numbers are written without a decimal point, dates as milliseconds since 1970. Absent members are left out.
 std::string write(const Value& value, Style style = {});
 
 } // namespace rt::json

@@ -14,13 +14,13 @@ Sink& sink() {
 void setSink(Sink next) { sink() = std::move(next); }
 
 void write(Level level, const std::string& message) {
-    static thread_local bool inside = false; // a sink that logs by itself must not come back here for ever
+    static thread_local bool inside = false; // prevents endless recursion if the sink logs a message
     if (const Sink current = sink(); current && !inside) {
         inside = true;
         try {
             current(level, message);
         } catch (...) {
-            std::fprintf(stderr, "The log failed for: %s\n", message.c_str());
+            std::fprintf(stderr, "Cannot log this message: %s\n", message.c_str());
         }
         inside = false;
         return;

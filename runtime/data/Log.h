@@ -4,13 +4,13 @@
 #include <functional>
 #include <string>
 
-// Where the runtime reports what went wrong. The game hangs its own log behind it.
+// The runtime's log messages. The game redirects them to its own log with setSink().
 namespace rt::log {
 
 enum class Level { Info, Warning, Error };
 using Sink = std::function<void(Level, const std::string&)>;
 
-void setSink(Sink sink); // without one, lines go to standard error
+void setSink(Sink sink); // null: messages go to standard error
 void write(Level level, const std::string& message);
 
 template <class... Args>

@@ -16,7 +16,7 @@ std::mutex mutex;
 std::condition_variable answered;
 std::vector<std::function<void()>> letters;
 int expected = 0;
-bool hasAnswer = false; // among the letters
+bool hasAnswer = false; // true if `letters` contains a result that was announced by expect()
 
 std::vector<std::function<void()>> takeAll() {
     const std::lock_guard lock(mutex);
@@ -64,7 +64,7 @@ void deliver() {
 }
 
 void clear() {
-    // The letters may own objects that post again while they go, so they end outside the lock.
+    // The dropped functions are destroyed without the lock, because destructors of the objects that they own may call post().
     const auto dropped = takeAll();
     const std::lock_guard lock(mutex);
     expected = 0;

@@ -23,7 +23,7 @@ void releaseLater(std::shared_ptr<const void> object) {
 }
 
 void releaseNow() {
-    // What goes may hand over more.
+    // Destructors may call releaseLater() again.
     while (!released().empty()) std::exchange(released(), {}).clear();
 }
 

@@ -7,13 +7,13 @@ namespace rt {
 
 class Owner;
 
-// A handle that turns empty when its owner ends. Keep one instead of a raw pointer whenever the other side may go first.
+// Tells whether an owner is still alive. Keep an OwnerRef instead of a raw pointer if the owner may be destroyed first.
 class OwnerRef {
 public:
     OwnerRef() = default;
     bool alive() const { return life_ && *life_; }
     explicit operator bool() const { return alive(); }
-    // The same owner in the same life, whether that has ended or not.
+    // true if both refer to the same owner, even if that owner has ended
     bool operator==(const OwnerRef&) const = default;
 
 private:
@@ -22,8 +22,9 @@ private:
     std::shared_ptr<const bool> life_;
 };
 
-// Whatever asks to be called later: display objects, dialogs, managers. When it ends, every timer, tween, listener and request
-// that names it is dropped without a call. `end()` does that before the memory goes; it may be called more than once.
+// Base class of all objects that register callbacks: display objects, dialogs, managers. When an owner ends, its timers, tweens,
+// listeners and requests are dropped, and their callbacks are never called. An owner ends when it is destroyed or when `end()` is
+// called before that. `end()` may be called more than once.
 class Owner {
 public:
     Owner() : life_(std::make_shared<bool>(true)) {}
@@ -41,20 +42,20 @@ private:
     std::shared_ptr<bool> life_;
 };
 
-// The owner of calls that must happen whatever closes meanwhile. It lives for the whole run.
+// An owner that never ends while the program runs. Use it for callbacks that must always be called.
 Owner* forever();
 
 inline OwnerRef refOf(const Owner* owner) {
-    assert(owner && "a later call without an owner; forever() owns those that must always happen");
+    assert(owner && "a callback needs an owner; use forever() if it must always be called");
     return owner ? owner->ref() : OwnerRef();
 }
 
-// Nothing is deleted in the middle of a frame, because the running code may belong to the very object: hand over the last pointer
-// here, and the memory goes at the end of the frame.
+// Keeps an object in memory until the end of the frame. Pass the last pointer to an object here instead of dropping it, because
+// one of the object's own functions may still be running.
 void releaseLater(std::shared_ptr<const void> object);
-void releaseNow(); // for the frame loop
+void releaseNow(); // for the frame loop: frees the objects that were passed to releaseLater()
 
-// A pointer that reads as null once the object has ended.
+// A pointer that becomes null when the object ends.
 template <class T>
 class Weak {
 public:

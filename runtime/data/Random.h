@@ -5,7 +5,7 @@
 
 namespace rt {
 
-// A repeatable stream of chance. Nothing in the game uses another source.
+// A random number generator that gives the same numbers for the same seed. The game uses no other source of random numbers.
 class Random {
 public:
     explicit Random(std::uint64_t seed = 1) { reseed(seed); }
@@ -25,8 +25,8 @@ private:
     std::uint64_t state_[4]{};
 };
 
-Random& rules();                     // whatever decides a game
-Random& looks();                     // particles, idle pieces and other sights: they never change a game
-void seedRandom(std::uint64_t seed); // grows both streams from one seed
+Random& rules();                     // for everything that can change the outcome of a level
+Random& looks();                     // for particles, idle animations and other effects that never change the outcome
+void seedRandom(std::uint64_t seed); // seeds both generators
 
 } // namespace rt

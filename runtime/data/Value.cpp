@@ -12,14 +12,15 @@ struct Value::ListData {
     Items items;
 };
 
-// Short records are searched from front to back. Longer ones (the texts of a language have thousands of keys) keep a table of
-// places, which is made again whenever places have moved.
+// Short records are searched from front to back. Longer records have a hash table, because some have thousands of members, for
+// example the record with all texts of a language. The table is rebuilt when members have changed their positions.
 struct Value::RecordData {
     static constexpr std::size_t searched = 12;
     static constexpr std::size_t none = std::numeric_limits<std::size_t>::max();
 
     std::vector<Member> members;
-    std::vector<std::uint32_t> table; // place + 1 by the hash of the key, 0 where free; empty: to be made
+    // The hash table. A slot contains a member's position + 1, or 0 if the slot is free. find() rebuilds an empty table.
+    std::vector<std::uint32_t> table;
 
     std::size_t find(std::string_view key) {
         if (members.size() <= searched) {
@@ -74,14 +75,15 @@ std::optional<double> readNumber(std::string_view text) {
 std::string writeNumber(double number) {
     if (std::isnan(number)) return "NaN";
     if (std::isinf(number)) return number < 0 ? "-Infinity" : "Infinity";
-    if (number == 0) return "0"; // also the negative one
+    if (number == 0) return "0"; // also for -0
     const double size = std::abs(number);
     const auto format = size >= 1e-6 && size < 1e21 ? std::chars_format::fixed : std::chars_format::scientific;
     char buffer[64];
     return {buffer, std::to_chars(buffer, buffer + sizeof buffer, number, format).ptr};
 }
 
-// The limits themselves are exact as double only for the smaller type, so the comparison comes before the cast.
+// Converts a number to an integer and clamps it to the type's range. The check of the upper limit uses -min instead of max,
+// because a double cannot hold the largest 64-bit integer exactly.
 template <class Integer>
 Integer within(double number, Integer fallback) {
     using Limits = std::numeric_limits<Integer>;
@@ -203,7 +205,7 @@ const std::vector<Value::Member>& Value::members() const {
 }
 
 void Value::clear() {
-    // The old elements go last: one of them may hold the only other reference to this very list.
+    // The list is already empty when its old elements are destroyed, because one of them may refer to the same list.
     if (isList())
         Items().swap(items());
     else if (isRecord())
@@ -228,7 +230,7 @@ Value Value::copy() const {
 bool Value::same(const Value& other) const { return (isList() || isRecord()) && data_ == other.data_; }
 
 bool Value::operator==(const Value& other) const {
-    if (data_ == other.data_) return true; // equal plain values, or the very same list
+    if (data_ == other.data_) return true; // equal simple values, or the same shared list or record
     if (type() != other.type()) return false;
     if (isList()) return items() == other.items();
     if (!isRecord() || size() != other.size()) return false;

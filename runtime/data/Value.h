@@ -12,9 +12,9 @@
 
 namespace rt {
 
-// The one dynamic type, for what comes from outside or is stored. Lists and records keep their order and are shared: a copy of a
-// Value is the same list, and through it even that of a `const Value&` can be changed. `copy()` makes a separate one. A function
-// that changes what it is given therefore takes it by value, or says so.
+// A dynamically typed value, for data that is received or saved. Lists and records keep their order and are shared: a copy of a
+// Value refers to the same list or record. So even the list of a `const Value&` can be changed through a copy. `copy()` makes a
+// deep copy. A function that changes the list or record of a parameter takes the Value by value, or says so in its comment.
 class Value {
 public:
     enum class Type { Absent, Null, Boolean, Number, Text, Date, List, Record };
@@ -28,7 +28,7 @@ public:
     Value() = default;
     Value(std::nullptr_t) : data_(Null{}) {}
     template <class B>
-    requires std::is_same_v<B, bool> // a pointer or a code of an enumeration must not end as "true"
+    requires std::is_same_v<B, bool> // pointers and enumerators must not be converted to bool
     Value(B value) : data_(value) {}
     template <class N>
     requires((std::is_arithmetic_v<N> || (std::is_enum_v<N> && std::is_convertible_v<N, int>)) && !std::is_same_v<N, bool>)
@@ -54,26 +54,26 @@ public:
     bool isList() const { return type() == Type::List; }
     bool isRecord() const { return type() == Type::Record; }
 
-    // Readers never fail: a value of another kind gives the fallback. Numbers written as text are read as numbers, numbers as
-    // text by `text()`; `boolean()` takes 0, "" , "0" and "false" as false.
+    // These functions never fail: for a value of another type they return the fallback. `number()` also reads a number from a
+    // text, and `text()` also converts a number to text. `boolean()` returns false for 0, "", "0" and "false".
     bool boolean(bool fallback = false) const;
     double number(double fallback = 0) const;
-    int integer(int fallback = 0) const; // towards zero, kept within the range of int
+    int integer(int fallback = 0) const; // rounded towards zero and clamped to the range of int
     std::int64_t longInteger(std::int64_t fallback = 0) const;
     std::string text(std::string_view fallback = {}) const;
-    Date date() const; // a number counts as milliseconds, as JSON leaves it
+    Date date() const; // also reads a number as milliseconds, because JSON has no dates
 
-    // Lists and records. Reading a missing element gives an absent value; writing to a value that is no list or record makes it
-    // one.
+    // Lists and records. Reading a missing element returns an absent value. Writing an element or member to a value of another
+    // type first replaces that value with an empty list or record.
     std::size_t size() const;
     bool empty() const { return size() == 0; }
 
     Value operator[](std::size_t index) const;
-    const Items& items() const; // empty for anything but a list
-    Items& items();             // makes a list of anything else
+    const Items& items() const; // empty if this is not a list
+    Items& items();             // replaces any other value with an empty list
     void push(Value item);
     void insert(std::size_t index, Value item);
-    int indexOf(const Value& item) const; // by value; -1 when it is not there
+    int indexOf(const Value& item) const; // compares by value; -1: not found
 
     Value operator[](std::string_view key) const;
     template <std::size_t N>
@@ -81,13 +81,13 @@ public:
         return (*this)[std::string_view(key)];
     }
     bool has(std::string_view key) const;
-    void set(std::string_view key, Value value); // keeps the place of an existing member
+    void set(std::string_view key, Value value); // an existing member keeps its position
     bool remove(std::string_view key);
-    const std::vector<Member>& members() const; // empty for anything but a record
+    const std::vector<Member>& members() const; // empty if this is not a record
 
-    void clear(); // empties the shared list or record in place
+    void clear(); // empties the list or record for all values that share it
     Value copy() const;
-    bool same(const Value& other) const; // the very same list or record
+    bool same(const Value& other) const; // true if both values refer to the same list or record
     bool operator==(const Value& other) const;
 
 private:

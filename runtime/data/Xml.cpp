@@ -9,7 +9,7 @@ namespace rt::xml {
 
 namespace {
 
-constexpr int deepest = 500; // no honest file comes near; the elements are made and freed by recursion
+constexpr int deepest = 500; // limits the recursion that creates and destroys elements; real files are far below
 
 std::string trimmed(std::string_view text) {
     constexpr std::string_view blanks = " \t\r\n";

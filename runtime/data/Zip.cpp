@@ -30,14 +30,14 @@ bool staysInside(std::string_view name) {
     return true;
 }
 
-// The size that the archive states is a claim; what counts against the limit is what really comes out.
+// Compares the limit with the bytes that are really unpacked, because the size stated in the archive may be false.
 bool unpack(zip_t* archive, zip_uint64_t index, std::size_t limit, std::string& data) {
     const Handle<zip_file_t> file(zip_fopen_index(archive, index, 0));
     if (!file) return false;
     char buffer[1 << 16];
     for (;;) {
         const zip_int64_t got = zip_fread(file.get(), buffer, sizeof buffer);
-        if (got == 0) return true; // the checksum was right
+        if (got == 0) return true; // the end of the file; its checksum is correct
         if (got < 0 || data.size() + std::size_t(got) > limit) return false;
         data.append(buffer, std::size_t(got));
     }
@@ -72,7 +72,7 @@ std::optional<std::vector<Entry>> read(std::string_view bytes, std::size_t limit
     for (zip_int64_t i = 0; i < count; ++i) {
         const char* name = zip_get_name(archive.get(), zip_uint64_t(i), ZIP_FL_ENC_GUESS);
         if (!name || !staysInside(name)) {
-            log::warn("An archive's entry would leave the folder and is left out: {}", name ? name : "(no name)");
+            log::warn("An archive entry that leads outside the folder is left out: {}", name ? name : "(no name)");
             continue;
         }
         Entry entry{name, {}, name[std::strlen(name) - 1] == '/'};
@@ -86,7 +86,7 @@ std::optional<std::vector<Entry>> read(std::string_view bytes, std::size_t limit
 std::string write(const std::vector<Entry>& entries) {
     const Handle<zip_source_t> target(zip_source_buffer_create(nullptr, 0, 0, nullptr));
     if (!target) return {};
-    zip_source_keep(target.get()); // the archive frees one reference, the other reads the result
+    zip_source_keep(target.get()); // closing the archive releases one reference; the other is needed to read the result
     Handle<zip_t> archive(zip_open_from_source(target.get(), ZIP_CREATE | ZIP_TRUNCATE, nullptr));
     if (!archive) {
         zip_source_free(target.get());
@@ -102,7 +102,8 @@ std::string write(const std::vector<Entry>& entries) {
             if (index < 0) zip_source_free(data);
         }
         if (index < 0) return {};
-        constexpr zip_uint16_t midnight = 0, firstDay = 1 << 5 | 1; // 1 January 1980: the time of packing must not show
+        // All entries are dated 1 January 1980, so that the archive does not depend on the time at which it is written.
+        constexpr zip_uint16_t midnight = 0, firstDay = 1 << 5 | 1;
         zip_file_set_dostime(archive.get(), zip_uint64_t(index), midnight, firstDay, 0);
     }
     if (zip_close(archive.get()) != 0) return {};

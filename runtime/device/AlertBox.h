@@ -8,13 +8,13 @@
 
 namespace rt {
 
-// A plain message over everything else, drawn by the game itself: so it never holds up a frame and looks the same on every
-// desktop. It takes all touches until a button is pressed, and lays itself out anew when the screen has another size.
+// A message box on top of everything else. The game draws it itself, so that it never blocks a frame and looks the same on every
+// desktop. It receives all touches until a button is pressed. When the stage is resized, the box adapts its layout.
 class AlertBox : public Sprite {
 public:
     AlertBox(std::string title, std::string message, std::vector<std::string> buttons, std::function<void(int)> pressed);
     const std::vector<std::string>& buttons() const { return buttons_; }
-    void press(int button); // it goes and tells
+    void press(int button); // closes the box, then calls `pressed`
 
 protected:
     void created() override;

@@ -16,7 +16,7 @@ namespace rt::desktop {
 
 namespace {
 
-// Starts a program of the system without a shell and without waiting for it. Its output goes nowhere.
+// Starts a program of the system without a shell and does not wait for it to end. The program's output is discarded.
 bool launch(std::vector<std::string> words) {
     static std::vector<pid_t> started;
     std::erase_if(started, [](pid_t child) { return waitpid(child, nullptr, WNOHANG) != 0; });
@@ -30,7 +30,7 @@ bool launch(std::vector<std::string> words) {
     for (const int stream : {0, 1, 2}) posix_spawn_file_actions_addopen(&files, stream, "/dev/null", O_RDWR, 0);
     posix_spawnattr_t attributes;
     posix_spawnattr_init(&attributes);
-    posix_spawnattr_setflags(&attributes, POSIX_SPAWN_SETSID); // the end of the game does not close the browser
+    posix_spawnattr_setflags(&attributes, POSIX_SPAWN_SETSID); // the browser stays open when the game ends
     pid_t child = 0;
     const int error = posix_spawnp(&child, arguments[0], &files, &attributes, arguments.data(), environ);
     posix_spawnattr_destroy(&attributes);
@@ -69,7 +69,7 @@ public:
     }
     void stop() override {}
     void back() override {
-        if (canGoBack()) history_.pop_back(); // the browser itself is the player's
+        if (canGoBack()) history_.pop_back(); // the page in the player's browser does not change
     }
     bool canGoBack() const override { return history_.size() > 1; }
     std::string location() const override { return history_.empty() ? std::string() : history_.back(); }
@@ -82,7 +82,7 @@ private:
 
 bool openInBrowser(const std::string& url) {
     if (isAllowed(url)) return launch({"xdg-open", url});
-    log::error("Such a link is not opened: {}", withoutQuery(url));
+    log::error("Links of this kind are not opened: {}", withoutQuery(url));
     return false;
 }
 
@@ -90,7 +90,8 @@ bool writeLetter(const std::string& to, const std::string& subject, const std::s
                  const std::vector<std::string>& attachments) {
     std::vector<std::string> words = {"xdg-email", "--utf8", "--subject", subject, "--body", body};
     for (const std::string& file : attachments) words.insert(words.end(), {"--attach", file});
-    words.push_back("mailto:" + to.substr(0, to.find_first_of("?&"))); // with the scheme it is never read as an option
+    // "mailto:" also keeps xdg-email from reading the address as an option.
+    words.push_back("mailto:" + to.substr(0, to.find_first_of("?&")));
     return launch(std::move(words));
 }
 

@@ -3,7 +3,7 @@
 #include <gio/gio.h>
 #include <memory>
 
-// Talks to the services of the desktop. For the .cpp files of the runtime only.
+// Calls services of the desktop over D-Bus. Only .cpp files of the runtime may include this header.
 namespace rt::desktop {
 
 struct Unref {
@@ -17,12 +17,12 @@ using Handle = std::unique_ptr<T, Unref>;
 struct Service {
     const char* name;
 
-    // The answer, or none and a log line. A service that hangs costs half a second at most. Takes the arguments if they are
-    // floating.
+    // Calls a method and returns its result; null: the call failed. Blocks for at most half a second. Takes ownership of
+    // `arguments` if they are a floating reference.
     Handle<GVariant> call(const char* path, const char* interface, const char* method, GVariant* arguments = nullptr) const;
-    bool answers(const char* path) const; // it is there, or the desktop can start it
+    bool answers(const char* path) const; // true if the service runs or the desktop could start it
 };
 
-GDBusConnection* sessionBus(); // none outside a desktop session
+GDBusConnection* sessionBus(); // null: there is no desktop session
 
 } // namespace rt::desktop

@@ -11,13 +11,13 @@
 
 namespace rt {
 
-// One small interface for each native module. Each has a desktop version and a scripted one (device/Scripted.h) for tests. What a
-// desktop cannot do answers "not supported", and the game shows it as such.
+// One small interface for each native feature of a device. Each has a version for desktop computers and a fake for tests
+// (device/Scripted.h). If a device lacks a feature, the interface's `supported()` returns false.
 namespace devices {
 
 struct Screen {
     int width = 0, height = 0; // pixels, full screen
-    double dpi = 0;            // 0: the system does not tell
+    double dpi = 0;            // 0: unknown
 };
 enum class Orientation { Unknown, Upright, RotatedRight, RotatedLeft, UpsideDown, Flat };
 
@@ -25,45 +25,49 @@ class Facts {
 public:
     virtual ~Facts() = default;
     virtual Screen screen() const = 0;
-    virtual bool canTurn() const = 0; // has an accelerometer
+    virtual bool canTurn() const = 0; // true if the device has an accelerometer
     virtual Orientation deviceOrientation() const = 0;
     virtual Orientation screenOrientation() const = 0;
     virtual void turnScreen(Orientation orientation) = 0;
-    virtual void onRotationNotice(Owner* owner, std::function<bool()> notice) = 0; // true cancels the system's own rotation
-    virtual std::string language() const = 0;                                      // "en", "ru" ...
-    virtual std::string system() const = 0;                                        // name and version
+    // Calls `notice` when the system is about to rotate the screen; the function returns true to prevent that.
+    virtual void onRotationNotice(Owner* owner, std::function<bool()> notice) = 0;
+    virtual std::string language() const = 0; // "en", "ru" ...
+    virtual std::string system() const = 0;   // name and version
     virtual std::string model() const = 0;
-    virtual std::string deviceId() const = 0;    // stable for this installation of the system, not secret
-    virtual std::string hardwareId() const = 0;  // what the maker gave it (a telephone's IMEI); empty: none
+    virtual std::string deviceId() const = 0;    // stays the same until the operating system is reinstalled; not secret
+    virtual std::string hardwareId() const = 0;  // the number given by the manufacturer (a phone's IMEI); empty: none
     virtual Value networkInterfaces() const = 0; // list of records: name, active, hardwareAddress ("0A:1B:..", may be missing)
 };
 
-class Desk { // what lies outside the game's window
+// Services of the operating system: links, e-mail, alerts and memory.
+class Desk {
 public:
     virtual ~Desk() = default;
-    virtual bool openLink(const std::string& url) = 0; // http, https and mailto only; false when nothing opened
+    virtual bool openLink(const std::string& url) = 0; // http, https and mailto only; false: the link was not opened
+    // Opens a new e-mail in the player's mail program; false: that was not possible.
     virtual bool openLetter(const std::string& to, const std::string& subject, const std::string& body,
                             const std::vector<std::string>& attachments = {}) = 0;
-    // The answer comes in a later frame with the index of the button, -1 when it was closed.
+    // Shows a message box. `answered` is called in a later frame with the index of the pressed button.
     virtual void alert(const std::string& title, const std::string& message, const std::vector<std::string>& buttons,
                        Owner* owner, std::function<void(int button)> answered) = 0;
-    virtual std::vector<std::string> alertButtons() const = 0; // of the alert on top; empty: none is shown
-    virtual bool answerAlert(int button) = 0;                  // presses one for the player
-    virtual void closeAlerts() = 0;                            // all, without an answer
+    virtual std::vector<std::string> alertButtons() const = 0; // buttons of the topmost alert; empty: no alert is open
+    virtual bool answerAlert(int button) = 0;                  // for tests: presses a button of the topmost alert
+    virtual void closeAlerts() = 0;                            // closes all alerts without calling `answered`
     virtual void collectGarbage() = 0;
 };
 
-// What a showing has seen goes with hide(). A desktop without the view's program opens the pages in the system's browser.
+// Shows web pages over the game. hide() also deletes the history and cookies. If the program for this view is missing, pages open
+// in the system's browser.
 class WebView : public Dispatcher {
 public:
-    static constexpr const char* LOCATION_CHANGING = "locationChanging"; // data: url; Event::stop() refuses it
+    static constexpr const char* LOCATION_CHANGING = "locationChanging"; // data: url; Event::stop() keeps the page from loading
     static constexpr const char* LOCATION_CHANGE = "locationChange";     // data: url
     static constexpr const char* COMPLETE = "complete";
     static constexpr const char* ERROR = "error"; // data: text
     static constexpr const char* FOCUS_IN = "focusIn";
     static constexpr const char* FOCUS_OUT = "focusOut";
     virtual bool supported() const = 0;
-    virtual bool inside() const { return true; } // shows pages over the game; else they open outside
+    virtual bool inside() const { return true; } // true: pages appear over the game; false: in the system's browser
     virtual void show(int x, int y, int width, int height) = 0;
     virtual void hide() = 0;
     virtual void load(const std::string& url) = 0;
@@ -75,27 +79,28 @@ public:
 
 class Notifications : public Dispatcher {
 public:
-    static constexpr const char* OPENED = "opened"; // the game came to the front through one; data: record with id, message
+    // The player has clicked a notification, and the game has come to the front. data: record with id, message
+    static constexpr const char* OPENED = "opened";
     virtual bool supported() const = 0;
-    // `atSeconds` as wallClock() counts. One under the same id is replaced.
+    // `atSeconds` is a time as returned by wallClock(). Replaces a scheduled notification with the same id.
     virtual void schedule(int id, double atSeconds, const std::string& title, const std::string& message,
                           double repeatSeconds = 0) = 0;
     virtual void cancelAll() = 0;
 };
 
-// Nobody listens before the first `enroll`, so the notification that has started the game is reported after it. A link that came
-// with it goes to App::invoke.
+// Push notifications. If the player started the game from a notification, OPENED is sent after the first call of `enroll`,
+// because no listener exists before. A link in the notification is passed to App::invoke.
 class Push : public Dispatcher {
 public:
     static constexpr const char* TOKEN = "token"; // data: text
     static constexpr const char* REFUSED = "refused";
     static constexpr const char* OPENED = "opened"; // data: record with the notification's `id`
     virtual bool supported() const = 0;
-    virtual void enroll(const std::string& sender) = 0; // at the start, and again while the game has no token
+    virtual void enroll(const std::string& sender) = 0; // requests a token; called at the start, and again until a token arrives
 };
 
-// Store billing, the social module, game services, install referrer and attribution: called by function name with arguments,
-// answering through events of the function's choosing.
+// A native module whose functions are called by name: store billing, social networks, game services, install referrer or
+// attribution. Results that arrive later are sent as events; each function has its own event types.
 class Module : public Dispatcher {
 public:
     virtual bool supported() const = 0;
@@ -113,8 +118,8 @@ struct Device {
     std::shared_ptr<devices::Module> billing, social, gameServices, referrer, attribution;
 };
 
-Device& device();                               // the desktop's, or what stands in for it
-void replaceDevice(std::optional<Device> with); // none: the desktop's again
-void endDevice();                               // closes alerts and drops planned notices
+Device& device();                               // the desktop's device, or the one set by replaceDevice()
+void replaceDevice(std::optional<Device> with); // none: use the desktop's device again
+void endDevice();                               // closes all alerts and cancels scheduled notifications
 
 } // namespace rt

@@ -33,7 +33,7 @@ std::string hardwareAddress(const ifaddrs& link) {
 class Facts : public devices::Facts {
 public:
     devices::Screen screen() const override {
-        const App::Options& options = app().options(); // kept up to date with the window, which may grow to fill the monitor
+        const App::Options& options = app().options(); // width and height follow the size of the window
         SDL_DisplayMode monitor{};
         if (SDL_GetDesktopDisplayMode(0, &monitor) != 0) monitor = {};
         return {std::max(options.width, monitor.w), std::max(options.height, monitor.h), options.dpi};
@@ -48,7 +48,7 @@ public:
         SDL_Locale* locales = SDL_GetPreferredLocales();
         const std::string first = locales && locales->language ? locales->language : "";
         SDL_free(locales);
-        return first.size() == 2 ? first : "en"; // the locale "C" has none
+        return first.size() == 2 ? first : "en"; // the locale "C" has no language
     }
     std::string system() const override {
         utsname names;
@@ -59,7 +59,8 @@ public:
         return product.empty() ? "PC" : product;
     }
     std::string deviceId() const override {
-        // The system's own number is not to be handed out, so a digest stands for it. A container may have none, but a name.
+        // The machine id is confidential, so only a hash of it is returned. A container may have no machine id; then the host
+        // name is used.
         std::string number;
         for (const char* file : {"/etc/machine-id", "/var/lib/dbus/machine-id", "/proc/sys/kernel/hostname"})
             if (number.empty()) number = firstLine(file);

@@ -14,11 +14,11 @@ namespace rt::desktop {
 
 namespace {
 
-constexpr const char* name = "org.freedesktop.Notifications"; // of the service and its interface
+constexpr const char* name = "org.freedesktop.Notifications"; // both the service and its interface have this name
 constexpr const char* path = "/org/freedesktop/Notifications";
 constexpr Service service{name};
 
-// Notices that the desktop shows while the game runs; with its end the planned ones are gone.
+// Notifications that the desktop shows while the game runs. When the game ends, scheduled notifications are lost.
 class Notices : public devices::Notifications {
 public:
     ~Notices() override {
@@ -26,7 +26,7 @@ public:
     }
 
     bool supported() const override {
-        if (!supported_) supported_ = service.answers(path); // not before somebody asks: it may start the service
+        if (!supported_) supported_ = service.answers(path); // checked only when needed, because this may start the service
         return *supported_;
     }
 
@@ -60,10 +60,11 @@ private:
 
     void show(int id) {
         const Notice notice = planned_[id];
-        if (notice.at > wallClock()) return plan(id); // planned on waking, while the timers make up for the sleep
+        // The timer may fire too early after the computer has slept, because timers then catch up with the missed time.
+        if (notice.at > wallClock()) return plan(id);
         GVariantBuilder actions, hints;
         g_variant_builder_init(&actions, G_VARIANT_TYPE("as"));
-        g_variant_builder_add(&actions, "s", "default"); // a click on the notice itself
+        g_variant_builder_add(&actions, "s", "default"); // the action for a click on the notification
         g_variant_builder_add(&actions, "s", "");
         g_variant_builder_init(&hints, G_VARIANT_TYPE("a{sv}"));
         listen();
@@ -76,7 +77,7 @@ private:
             shown_[number] = Value::record({{"id", id}, {"message", notice.message}});
         }
         if (notice.repeat > 0) {
-            // Those missed meanwhile are left out.
+            // Skips repetitions that were missed, for example while the computer slept.
             const double missed = std::ceil((wallClock() - notice.at) / notice.repeat);
             planned_[id].at += notice.repeat * std::max(1.0, missed);
             plan(id);
@@ -105,7 +106,7 @@ private:
 
     void open(guint32 number) {
         const auto found = shown_.find(number);
-        if (found == shown_.end()) return; // another program's
+        if (found == shown_.end()) return; // the notification belongs to another program
         const Value notice = found->second;
         shown_.erase(found);
         app().toFront();
@@ -115,7 +116,7 @@ private:
     mutable std::optional<bool> supported_;
     guint signal_ = 0;
     std::map<int, Notice> planned_;
-    std::map<guint32, Value> shown_; // by the number that the desktop gave
+    std::map<guint32, Value> shown_; // by the desktop's number for the notification
     TimerId listening_ = 0;
 };
 

@@ -4,7 +4,7 @@
 
 #include <map>
 
-// Devices for tests and the driver: what they answer is set, what they are asked is kept.
+// Fake devices for tests and the driver. Tests set what the fakes return, and read which calls the game has made.
 namespace rt::scripted {
 
 struct Facts : devices::Facts {
@@ -28,7 +28,8 @@ struct Facts : devices::Facts {
     std::string hardwareId() const override { return hardware; }
     Value networkInterfaces() const override { return links; }
 
-    bool turnDevice(devices::Orientation orientation); // tells the game first; true when it refused the system's own rotation
+    // Simulates that the player turns the device. Returns true if the game keeps the screen from rotating.
+    bool turnDevice(devices::Orientation orientation);
 
 private:
     std::vector<std::pair<OwnerRef, std::function<bool()>>> notices_;
@@ -47,7 +48,7 @@ struct Desk : devices::Desk {
     };
     std::vector<std::string> links;
     std::vector<Letter> letters;
-    std::vector<Alert> alerts; // not answered yet; the last lies on top
+    std::vector<Alert> alerts; // open alerts; the last one is on top
     bool opens = true;
 
     bool openLink(const std::string& url) override;
@@ -62,11 +63,12 @@ struct Desk : devices::Desk {
 };
 
 struct WebView : devices::WebView {
-    std::vector<std::string> pages;   // the history, the page on view last
-    std::vector<std::string> visited; // by all showings
+    std::vector<std::string> pages;   // the history; the last entry is the current page
+    std::vector<std::string> visited; // all pages ever visited; hide() does not clear this list
     bool present = true, shown = false;
-    Value answers = Value::record();                     // what the player does on a page, for `visitor`
-    std::function<void(const std::string& url)> visitor; // fetches the page that the view has come to, and may go on from there
+    Value answers = Value::record(); // what the simulated player does on each page; read by `visitor`
+    // Called with the address of each new page. Loads the page as a browser would, and may call go() to open the next one.
+    std::function<void(const std::string& url)> visitor;
 
     bool supported() const override { return present; }
     void show(int, int, int, int) override { shown = true; }
@@ -77,7 +79,7 @@ struct WebView : devices::WebView {
     bool canGoBack() const override { return pages.size() > 1; }
     std::string location() const override { return pages.empty() ? std::string() : pages.back(); }
 
-    void go(const std::string& url); // what a link, or a redirect of the page itself, would do
+    void go(const std::string& url); // simulates a click on a link, or a redirect
 };
 
 struct Notifications : devices::Notifications {
@@ -94,13 +96,13 @@ struct Notifications : devices::Notifications {
         planned[id] = {atSeconds, title, message, repeatSeconds};
     }
     void cancelAll() override { planned.clear(); }
-    void open(int id); // the player returns through it
+    void open(int id); // simulates a click on the notification
 };
 
-// Push and the modules are absent at first, as on a desktop.
+// Push notifications and the modules are unsupported unless a test sets `present`, as on a desktop.
 struct Push : devices::Push {
     bool present = false;
-    std::string token; // given to who enrolls; empty: no answer comes
+    std::string token; // sent with TOKEN after enroll(); empty: TOKEN is not sent
     std::vector<std::string> senders;
 
     bool supported() const override { return present; }
@@ -111,13 +113,13 @@ struct Module : devices::Module {
     bool present = false;
     std::vector<std::pair<std::string, Value>> calls;
     std::function<Value(const std::string& function, const Value& arguments)> answer;
-    Value answers = Value::record(); // by function; returned in place of what `answer` gives
+    Value answers = Value::record(); // return values by function name; used instead of the result of `answer`
 
     bool supported() const override { return present; }
     Value call(const std::string& function, const Value& arguments) override;
 };
 
-// All of them at once, in the place of the desktop's until it goes; a game that starts over meets the same ones.
+// All fake devices. They replace the desktop's devices as long as this object exists, even if the game is restarted meanwhile.
 struct Set {
     std::shared_ptr<Facts> facts = std::make_shared<Facts>();
     std::shared_ptr<Desk> desk = std::make_shared<Desk>();

@@ -4,7 +4,7 @@
 #include "runtime/device/Desktop.h"
 
 #include <SDL.h>
-#include <SDL_syswm.h> // brings the names of Xlib, which is why this has a file of its own
+#include <SDL_syswm.h> // includes Xlib, whose common names and macros should not reach other code
 #include <algorithm>
 #include <cstdlib>
 #include <cstring>
@@ -14,7 +14,8 @@
 namespace {
 
 #ifdef SDL_VIDEO_DRIVER_X11
-// Comes on any thread and from within Xlib, where nothing may be asked of the server. The same is often refused again and again.
+// Logs a request that the X server has rejected. Xlib calls this function on any thread, and the function must not send requests
+// to the server. Each message is logged only once, because the same request is often rejected many times.
 int noteRefusal(Display* server, XErrorEvent* refusal) {
     char request[128], reason[128];
     XGetErrorDatabaseText(server, "XRequest", std::to_string(refusal->request_code).c_str(), "a request to an extension", request,
@@ -40,8 +41,8 @@ unsigned long rt::desktop::systemWindow() {
     return 0;
 }
 
-// As a task bar does it when the player clicks there. What a program wants by itself, as with SDL_RaiseWindow, many desktops take
-// for an interruption: the window stays where it is, and its entry in the task bar blinks.
+// Sends the same request as a task bar when the player clicks on the window's entry. With SDL_RaiseWindow, many desktops would
+// leave the window in the background and only let its entry in the task bar blink.
 bool rt::desktop::activateWindow() {
 #ifdef SDL_VIDEO_DRIVER_X11
     const Window window = systemWindow();
@@ -73,8 +74,9 @@ bool rt::desktop::activateWindow() {
 #endif
 }
 
-// Xlib ends the process when its server has gone, and would do it as main's return does. All that counts is saved by then. It
-// would also end it for each request that is refused, as when the library asks for a monitor that has just been unplugged.
+// When the connection to the X server breaks, Xlib calls exit(), which would destroy static objects in an unsafe order.
+// endProcess() avoids this; everything important is already saved. By default, Xlib also ends the process when the server rejects
+// a request, for example if SDL asks for a monitor that was just unplugged.
 void rt::desktop::endOnlyWithServer() {
 #ifdef SDL_VIDEO_DRIVER_X11
     XSetIOErrorHandler([](Display*) -> int { endProcess(1); });
@@ -82,8 +84,9 @@ void rt::desktop::endOnlyWithServer() {
 #endif
 }
 
-// At an X server a point is a pixel on any display, and desktops tell by the density of text how large all shall be. What the
-// display tells of itself is of no use: many are dense and not scaled, and projectors and virtual ones tell nothing or nonsense.
+// X11 does not scale windows. Instead, desktops set a font DPI, and every program scales itself. The DPI that the display reports
+// is not used: many players do not want scaling on their high-resolution display, and projectors and virtual displays report a
+// wrong DPI or none.
 double rt::desktop::scaleOfPoints() {
     constexpr double usualDensity = 96;
     double density = 0;

@@ -16,11 +16,12 @@
 
 extern char** environ;
 
-// Pages over the game, shown by a program of our own; tools/webview/main.cpp tells what the two say to each other.
+// Shows web pages over the game with a separate program, hollyfen-web. tools/webview/main.cpp describes the messages between the
+// game and this program.
 namespace rt::desktop {
 namespace {
 
-constexpr int channelOfProgram = 3; // its descriptor
+constexpr int channelOfProgram = 3; // the channel's file descriptor in hollyfen-web
 constexpr double listenEvery = 15;  // milliseconds
 
 std::string programPath() {
@@ -28,7 +29,7 @@ std::string programPath() {
     return std::filesystem::read_symlink("/proc/self/exe", ignored).replace_filename("hollyfen-web");
 }
 
-// One run of the program, which is one showing: cookies and history end with it.
+// One process of hollyfen-web, from show() to hide(). Cookies and history are lost when it ends.
 class Program : public Owner {
 public:
     Program() {
@@ -39,7 +40,8 @@ public:
         posix_spawn_file_actions_adddup2(&files, ends[1], channelOfProgram);
         for (const int stream : {0, 1, 2}) posix_spawn_file_actions_addopen(&files, stream, "/dev/null", O_RDWR, 0);
         std::string path = programPath();
-        char* const arguments[] = {path.data(), nullptr}; // anybody can read those: addresses go through the channel
+        // Other users can read the arguments of a process, so web addresses are sent through the channel instead.
+        char* const arguments[] = {path.data(), nullptr};
         if (const int error = posix_spawn(&process_, path.c_str(), &files, nullptr, arguments, environ)) {
             log::error("Cannot start {}: {}", path, std::strerror(error));
             process_ = 0;
@@ -51,7 +53,7 @@ public:
     ~Program() override {
         if (channel_ >= 0) close(channel_);
         if (process_ == 0) return;
-        kill(process_, SIGKILL); // it keeps nothing, and a page that hangs must not stay over the game
+        kill(process_, SIGKILL); // the program has nothing to save, and a page that hangs must not stay over the game
         waitpid(process_, nullptr, 0);
     }
     Program(const Program&) = delete;
@@ -62,7 +64,7 @@ public:
         flush();
     }
 
-    // The next whole line, if one has come.
+    // Returns the next complete line from the program; none: no complete line has arrived.
     std::optional<std::string> hear() {
         flush();
         char bytes[4096];
@@ -116,12 +118,12 @@ private:
     }
 
     void listen() {
-        const OwnerRef showing = program_->ref(); // every listener may end it
+        const OwnerRef showing = program_->ref(); // a listener may call hide(), which ends the program
         for (std::optional<std::string> line; showing && (line = program_->hear());) obey(*line);
         if (!showing || !program_->ended()) return;
         hide();
-        dispatch(ERROR, "The program of the web view has ended");
-        app().key("back"); // nothing is left to look at
+        dispatch(ERROR, "The process of the web view has ended");
+        app().key("back"); // like the Back key: closes the game's window around the page
     }
 
     void obey(const std::string& line) {

@@ -12,11 +12,11 @@
 
 namespace rt {
 
-// Lengths in units at the font's own size.
+// Lengths are given for the font's own size.
 class BitmapFont {
 public:
     struct Glyph {
-        TexturePtr picture; // none: it only takes room
+        TexturePtr picture; // null if the letter is blank
         double x = 0, y = 0, advance = 0;
     };
     double size = 0, lineHeight = 0;
@@ -54,12 +54,12 @@ std::shared_ptr<BitmapFont> makeBitmapFont(TexturePtr glyphs, std::string_view d
     const xml::Element* common = root ? root->child("common") : nullptr;
     const xml::Element* letters = root ? root->child("chars") : nullptr;
     if (!info || !common || !letters) {
-        log::warn("A bitmap font cannot be read: {}", root ? "it lacks info, common or chars" : error);
+        log::warn("A bitmap font cannot be read: {}", root ? "the element info, common or chars is missing" : error);
         return {};
     }
     auto font = std::make_shared<BitmapFont>();
-    const double scale = glyphs->scale();                    // the descriptor counts pixels
-    font->size = std::abs(info->number("size", 12)) / scale; // negative: measured without the line's margins
+    const double scale = glyphs->scale();                    // the lengths in the descriptor are in pixels
+    font->size = std::abs(info->number("size", 12)) / scale; // a negative size excludes the font's internal leading
     font->lineHeight = common->number("lineHeight", font->size) / scale;
     for (const auto& letter : letters->children) {
         BitmapFont::Glyph glyph{
@@ -88,7 +88,7 @@ void unregisterBitmapFont(std::string_view name) {
 
 bool hasBitmapFont(std::string_view name) { return registered().contains(name); }
 
-// The letters in their places.
+// The letters of a text, laid out in rows.
 struct BitmapText::Lines {
     struct Letter {
         const BitmapFont::Glyph* glyph;
@@ -96,7 +96,7 @@ struct BitmapText::Lines {
     };
     std::shared_ptr<BitmapFont> font;
     double scale = 1;
-    std::vector<Letter> letters; // at the font's own size, from the text's top left
+    std::vector<Letter> letters; // at the font's own size, relative to the text's top left corner
     Rect bounds;                 // within the box
 
     struct Row {
@@ -104,13 +104,13 @@ struct BitmapText::Lines {
         double width;
     };
 
-    // Breaks at blanks where a line gets wider than `room`; gives the rows.
+    // Breaks lines at spaces if they are wider than `room`. Returns the rows.
     std::vector<Row> arrange(const std::vector<char32_t>& text, double room) {
         letters.clear();
         std::vector<Row> rows{{0, 0}};
-        std::size_t wordStart = 0; // first letter behind the last blank
+        std::size_t wordStart = 0; // index of the first letter after the last space
         double x = 0, wordX = 0, beforeBlank = 0;
-        bool broke = true; // nothing to break at yet in this row
+        bool broke = true; // true while the row has no space to break at
         char32_t before = 0;
         const auto newRow = [&](std::size_t first) {
             rows.push_back({first, 0});

@@ -34,8 +34,7 @@ void DisplayObject::setPivot(double x, double y) {
 double DisplayObject::width() const { return bounds().width; }
 double DisplayObject::height() const { return bounds().height; }
 
-// The size at scale 1 is measured through a matrix instead of by setting the scale, which subclasses may watch. A mirrored object
-// stays mirrored.
+// Measures the size at scale 1 without calling setScaleX(), because subclasses may override it. A mirrored object stays mirrored.
 void DisplayObject::setWidth(double width) {
     const double old = scaleX_;
     scaleX_ = 1;
@@ -70,7 +69,7 @@ Matrix DisplayObject::matrix() const {
     return m;
 }
 
-// Keeps the pivot, and the side on which the object was mirrored, so that writing back the matrix just read changes nothing.
+// Keeps the pivot and the sign of the x scale, so that setMatrix(matrix()) changes nothing.
 void DisplayObject::setMatrix(const Matrix& m) {
     const double side = scaleX_ < 0 ? -1 : 1;
     const double scaleX = side * std::hypot(m.a, m.b);
@@ -95,7 +94,7 @@ Matrix DisplayObject::matrixToRoot() const {
     return m;
 }
 
-// By the nearest common ancestor, so that a tree off the stage, or one scaled to nothing on the way up, converts as well.
+// Converts through the nearest common ancestor. This also works off the stage, and if an object above that ancestor has scale 0.
 Matrix DisplayObject::matrixTo(const DisplayObject& space) const {
     Matrix m;
     for (const DisplayObject* up = this; up; up = up->parent_) {
@@ -106,7 +105,7 @@ Matrix DisplayObject::matrixTo(const DisplayObject& space) const {
         }
         m = up->matrix() * m;
     }
-    return space.matrixToRoot().inverse() * m; // of two separate trees: as if their tops stood in one place
+    return space.matrixToRoot().inverse() * m; // separate trees: as if both roots had the same parent
 }
 
 Point DisplayObject::toGlobal(Point local) const { return matrixToRoot().apply(local); }
@@ -136,9 +135,9 @@ void DisplayObject::removeFromParent(bool dispose) {
 
 void DisplayObject::dispose() {
     if (disposed() || closing_) return;
-    closing_ = true; // a handler of its removal can neither show it again nor put anything into it
+    closing_ = true; // stops handlers of REMOVED from adding the object again or adding children to it
     if (DisplayPtr self = weak_from_this().lock()) releaseLater(std::move(self));
-    removeFromParent(); // with all its children, so that everything below is told while it is whole
+    removeFromParent(); // before the children are freed, so that event handlers see the complete subtree
     tellRemovedFromStage();
     disposeContents();
     offAll();
@@ -151,11 +150,12 @@ DisplayObject* DisplayObject::hitTest(Point local) {
 }
 
 void DisplayObject::dispatch(Event& event) {
-    Dispatcher* const outer = std::exchange(event.target, this); // a handler may pass on the event it got
+    // The old target is restored at the end, because a handler may dispatch the event that it is handling to another object.
+    Dispatcher* const outer = std::exchange(event.target, this);
     if (!event.bubbles || !parent_) {
         notify(event);
     } else {
-        // The road up is fixed before the first handler runs: it may take the object out of the tree.
+        // Collect the ancestors before the first handler runs, because a handler may remove the object from the tree.
         std::vector<DisplayPtr> road;
         for (DisplayObject* node = this; node; node = node->parent_) road.push_back(node->shared_from_this());
         for (const DisplayPtr& node : road) {
@@ -174,7 +174,7 @@ void DisplayObject::tellAdded() {
     std::vector<DisplayPtr> nodes;
     listTree(nodes);
     for (const DisplayPtr& node : nodes) {
-        // A handler before may have taken this one away, or told it already by adding it anew.
+        // An earlier handler may have removed this node. If the handler has also added it again, the event has already been sent.
         if (node->staged_ || node->disposed() || !node->onStage()) continue;
         node->staged_ = true;
         if (node->hears(ADDED_TO_STAGE)) node->dispatch(ADDED_TO_STAGE);

@@ -21,7 +21,7 @@ struct Rect {
     Point centre() const { return {x + width / 2, y + height / 2}; }
     bool empty() const { return width <= 0 || height <= 0; }
     bool contains(Point p) const { return p.x >= x && p.y >= y && p.x < right() && p.y < bottom(); }
-    Rect united(const Rect& other) const; // an empty one adds nothing
+    Rect united(const Rect& other) const; // ignores an empty rectangle
     Rect intersected(const Rect& other) const;
     Rect grown(double margin) const { return {x - margin, y - margin, width + 2 * margin, height + 2 * margin}; }
 };
@@ -30,14 +30,15 @@ struct Rect {
 struct Matrix {
     double a = 1, b = 0, c = 0, d = 1, tx = 0, ty = 0;
     bool operator==(const Matrix&) const = default;
-    Matrix operator*(const Matrix& inner) const; // inner first
-    Matrix inverse() const;                      // a flat matrix gives one that sends everything to (0, 0)
+    Matrix operator*(const Matrix& inner) const; // applies `inner` first
+    Matrix inverse() const;                      // the inverse of a flat matrix maps every point to (0, 0)
     Point apply(Point p) const { return {a * p.x + c * p.y + tx, b * p.x + d * p.y + ty}; }
     Rect bounds(const Rect& r) const;
-    // The same size, but its corner sent to whole numbers by less than a step. What is turned stays where it is.
+    // Moves `r` by at most half a pixel, so that this matrix maps its corner to whole pixels. Returns `r` unchanged if the matrix
+    // rotates or skews.
     Rect onWholePixels(const Rect& r) const;
-    bool upright() const { return (b == 0 && c == 0) || (a == 0 && d == 0); } // rectangles stay rectangles
-    bool flat() const { return a * d - b * c == 0; }                          // nothing of it can be seen
+    bool upright() const { return (b == 0 && c == 0) || (a == 0 && d == 0); } // true if rectangles stay axis-aligned
+    bool flat() const { return a * d - b * c == 0; }                          // true if everything is scaled to a line or a point
 };
 
 using Color = unsigned; // 0xRRGGBB

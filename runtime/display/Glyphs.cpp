@@ -12,8 +12,8 @@ namespace {
 
 constexpr std::size_t mostBytes = std::size_t(8) << 20;
 
-// Keeps the parts of a letter apart that its added weight would join: "!" would read like "I". The dots of an "Ä" are lifted, a
-// stem over its point gets shorter.
+// Keeps a gap between the parts of a letter if the added weight would join them: "!" would look like "I". Moves the dots of an
+// "Ä" up and shortens the stem of a "!".
 void keepApart(cairo_t* cr, double weight) {
     struct Part {
         double top = HUGE_VAL, bottom = -HUGE_VAL;
@@ -45,7 +45,7 @@ void keepApart(cairo_t* cr, double weight) {
     cairo_append_path(cr, path.get());
 }
 
-// A stroke leaves the middle open of what is narrower than itself, as the eyes of an "8" may be.
+// Fills contours that are narrower than the stroke, such as the holes of an "8": the stroke alone would leave a gap in them.
 void fillNarrowParts(cairo_t* cr, double stroke) {
     const std::unique_ptr<cairo_path_t, ink::Release<cairo_path_destroy>> path(cairo_copy_path(cr));
     for (int i = 0, next = 0; i < path->num_data; i = next) {

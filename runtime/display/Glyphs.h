@@ -9,19 +9,22 @@
 
 namespace rt {
 
-// The shapes of letters as they cover pixels. Kept, because a counter shows the same ten digits in every frame, and stroking one
-// costs more than all the rest of drawing it.
+// A cache of rasterised letters. A counter shows the same ten digits in every frame, and stroking a digit costs more than all
+// other steps of drawing it.
 class Glyphs {
 public:
     struct Mask {
-        int x = 0, y = 0, width = 0, height = 0; // from the pixel of the letter's origin
+        int x = 0, y = 0, width = 0, height = 0; // x and y: relative to the pixel of the letter's origin
         std::vector<std::uint8_t> coverage;
     };
-    static constexpr int phases = 4;     // steps within a pixel across
-    static constexpr double apart = 1.5; // weights that stay between a point and its stem, and how far one is lifted at most
+    static constexpr int phases = 4; // number of horizontal subpixel positions
+    // The gap that should remain between a dot and its stem, as a multiple of `weight`. This is also the furthest
+    // that a part of a letter is moved.
+    static constexpr double apart = 1.5;
 
-    // `scale`: pixels for each unit in which the font is set; `stroke`: pixels, half of them outside the letter. `weight` is the
-    // part of it that belongs to the letter; the rest is an outline.
+    // `scale`: pixels per unit of the font size. `stroke`: width in pixels of the line along the letter's edge; half of the line
+    // lies outside the letter. `weight`: the part of `stroke` that makes the letter bolder; the rest is an outline. `phase`: the
+    // subpixel position, from 0 to `phases` - 1.
     const Mask& find(cairo_scaled_font_t* font, unsigned long letter, double scale, double weight, double stroke, int phase);
 
 private:
@@ -30,14 +33,14 @@ private:
         void operator()(cairo_scaled_font_t* font) const { cairo_scaled_font_destroy(font); }
     };
     struct Entry {
-        std::unique_ptr<cairo_scaled_font_t, LetGo> font; // or another font might come to lie at its address
+        std::unique_ptr<cairo_scaled_font_t, LetGo> font; // keeps the font alive, because the key contains its address
         Mask mask;
     };
     std::map<Key, Entry> known_;
     std::size_t bytes_ = 0;
 };
 
-// Every pixel of a text, covered by letters from 0 to 255.
+// How much of each pixel of a text is covered by letters, from 0 to 255.
 struct Coverage {
     Coverage(int width, int height) : width(width), height(height), pixels(std::size_t(width) * std::size_t(height)) {}
     void add(const Glyphs::Mask& mask, int x, int y);

@@ -4,7 +4,7 @@
 
 namespace rt {
 
-// Has a size and can be touched but shows nothing itself; pictures are put into it.
+// An invisible container with a size of its own. It can be touched anywhere within that size.
 class Holder : public Sprite {
 public:
     Holder(double width, double height) : width_(width), height_(height) {}

@@ -22,18 +22,20 @@ namespace rt {
 namespace {
 
 constexpr double ascent = LineMetrics::ascent, pitch = LineMetrics::pitch;
-constexpr double slack = 0.2;      // room above and below the letters that a box may lack, as a share of their size
-constexpr double smallestSize = 5; // shrinking ends here
-constexpr double largestSize = 4096, widestLine = 1e6; // beyond them pango's whole numbers end
+// A text fits even if its lines are taller than the box by this fraction of the font size, because the top and bottom of a line
+// are empty.
+constexpr double slack = 0.2;
+constexpr double smallestSize = 5;                     // TextFit::Shrink makes no text smaller than this
+constexpr double largestSize = 4096, widestLine = 1e6; // larger values would overflow Pango's integers
 
 struct Font {
     std::string family;
     int weight = 400;    // 100 to 900
-    double tracking = 0; // shares of the letters' size
-    double embolden = 0; // the letters are stroked in their own colour, this wide
+    double tracking = 0; // extra space between letters, as a fraction of the font size
+    double embolden = 0; // width of a stroke that makes letters bolder, as a fraction of the font size
 };
 
-// The game's lettering unless other files are registered under these names. Its spacing gives back what the stroke takes.
+// The game's default font. Its tracking includes the width of the stroke, which would otherwise narrow the gaps between letters.
 const Font softLettering{"Manrope", 800, 1.0 / 40 + 1.0 / 20, 1.0 / 20};
 
 class Fonts {
@@ -44,7 +46,7 @@ public:
         warnWithout(softLettering.family);
         map_ = pango_cairo_font_map_new_for_font_type(CAIRO_FONT_TYPE_FT);
         context_ = pango_font_map_create_context(map_);
-        pango_context_set_round_glyph_positions(context_, false); // lines break alike at every scale
+        pango_context_set_round_glyph_positions(context_, false); // so that lines break at the same words at every scale
         cairo_font_options_t* options = cairo_font_options_create();
         cairo_font_options_set_hint_style(options, CAIRO_HINT_STYLE_NONE);
         cairo_font_options_set_hint_metrics(options, CAIRO_HINT_METRICS_OFF);
@@ -73,7 +75,8 @@ public:
         if (pattern) FcPatternDestroy(pattern);
     }
 
-    // The face for a format. A soft font is soft at its own weight only: running text asks for another.
+    // Returns the font for a format. The stroke and tracking of a registered font apply only if the format uses the font's own
+    // weight.
     Font find(const TextFormat& format) const {
         const auto known = named_.find(format.font);
         Font font = known != named_.end() ? known->second : Font{format.font.empty() ? softLettering.family : format.font};
@@ -87,7 +90,7 @@ public:
     Glyphs& glyphs() { return glyphs_; }
 
 private:
-    // Another face would stand in without a word, and every text would look a little wrong.
+    // Logs an error if a font is missing. The system would silently use another font, and every text would look slightly wrong.
     static void warnWithout(const std::string& family) {
         FcPattern* wanted = FcPatternBuild(nullptr, FC_FAMILY, FcTypeString, family.c_str(), nullptr);
         FcObjectSet* nothing = FcObjectSetCreate();
@@ -106,7 +109,7 @@ private:
 };
 
 Fonts& fonts() {
-    static Fonts* const shared = new Fonts; // pango's caches must not go before the last text
+    static Fonts* const shared = new Fonts; // never deleted, because Pango's caches must outlive all texts
     return *shared;
 }
 
@@ -120,10 +123,10 @@ void registerFont(std::string name, std::string file, double tracking, double em
 
 struct Lettering::Lines {
     std::unique_ptr<PangoLayout, ink::Release<g_object_unref>> layout;
-    double nominal;  // the size in which the letters are set; shrinking scales the finished lines
-    double embolden; // width of the stroke in their own colour, at that size
+    double nominal;  // font size of the layout; to shrink a text, its finished lines are scaled
+    double embolden; // width of the stroke that makes letters bolder, at the nominal size
     double shrunk = 1;
-    std::vector<Point> starts; // of each line's baseline, in the box
+    std::vector<Point> starts; // start of each line's baseline, in the box
     bool blank = true;
 
     int count() const { return pango_layout_get_line_count(layout.get()); }
@@ -141,7 +144,7 @@ struct Lettering::Lines {
         pango_layout_set_width(layout.get(), width >= 0 && width < widestLine ? int(width * PANGO_SCALE) : -1);
     }
 
-    // How a line ends, but for the space or break after it.
+    // The last character of a line, without the space or line break after it. Do not call this for the last line.
     char endOf(int line) const {
         const char* const text = pango_layout_get_text(layout.get());
         int end = pango_layout_get_line_readonly(layout.get(), line + 1)->start_index - 1;
@@ -149,7 +152,8 @@ struct Lettering::Lines {
         return text[end];
     }
 
-    // Counted in letters, for by its width a text that ends in a countdown would jump. A sentence of its own may be short.
+    // True if the last line is shorter than half of the longest one, unless the last line is a sentence of its own. Compares the
+    // number of characters instead of the widths, so that a countdown at the end of a text does not change its line breaks.
     bool endsShort() const {
         int longest = 0, last = 0;
         for (int i = 0; i < count(); ++i) {
@@ -165,14 +169,14 @@ struct Lettering::Lines {
         return false;
     }
 
-    // A word left over for the last line gets company from the lines above, and halves of a word come together, where that takes
-    // no further line.
+    // Makes the lines narrower until the last line is not much shorter than the others and no line ends with a hyphen. Gives up
+    // if the text would need an additional line.
     void evenOut(double width) const {
         const int needed = count();
         const PangoWrapMode wrap = pango_layout_get_wrap(layout.get());
         while (endsShort() || partsWords()) {
             const double narrower = widest() - 1;
-            pango_layout_set_wrap(layout.get(), PANGO_WRAP_WORD); // no word is broken for it
+            pango_layout_set_wrap(layout.get(), PANGO_WRAP_WORD); // do not break words only to even out the lines
             wrapAt(narrower);
             if (count() > needed || widest() > narrower) {
                 pango_layout_set_wrap(layout.get(), wrap);
@@ -182,7 +186,7 @@ struct Lettering::Lines {
         }
     }
 
-    // Calls visit(font, letter, place) for every letter that can be seen; the place is the letter's origin in the box.
+    // Calls visit(font, letter, place) for every visible letter; `place` is the letter's origin in the box.
     template <class Visit>
     void eachLetter(const Visit& visit) const {
         for (int i = 0; i < count(); ++i) {
@@ -196,7 +200,7 @@ struct Lettering::Lines {
                     const Point at{fromPango(x + item->start_x_offset + glyph.geometry.x_offset),
                                    fromPango(glyph.geometry.y_offset - item->y_offset)};
                     x += glyph.geometry.width;
-                    // A letter that no font has leaves its room empty.
+                    // Skip letters that no font contains. Their space stays empty.
                     if (scaled && glyph.glyph != PANGO_GLYPH_EMPTY && !(glyph.glyph & PANGO_GLYPH_UNKNOWN_FLAG))
                         visit(scaled, glyph.glyph, starts[std::size_t(i)] + at * shrunk);
                 }
@@ -225,8 +229,8 @@ Lettering::Lettering(const std::string& text, const TextFormat& format, TextFit 
     if (font.tracking != 0) {
         PangoAttrList* attributes = pango_attr_list_new();
         pango_attr_list_insert(attributes, pango_attr_letter_spacing_new(int(font.tracking * size_ * PANGO_SCALE)));
-        // Kerning is made for thin letters: it pushes "21" together, and takes from the gap in "L F" what the outlines leave of
-        // it.
+        // The font's kerning is made for letters without a stroke. With the stroke, "21" would touch, and the gap in "L F" would
+        // almost close.
         if (font.embolden != 0) pango_attr_list_insert(attributes, pango_attr_font_features_new("kern 0"));
         pango_layout_set_attributes(layout, attributes);
         pango_attr_list_unref(attributes);
@@ -236,7 +240,7 @@ Lettering::Lettering(const std::string& text, const TextFormat& format, TextFit 
     lines.blank = text.find_first_not_of(" \t\r\n") == std::string::npos;
 
     const bool wraps = format.wrap && fit != TextFit::GrowBoth;
-    // A word that is too long is broken only where letters cannot shrink.
+    // With TextFit::Shrink, the font size is reduced before a long word is broken.
     pango_layout_set_wrap(layout, fit == TextFit::Shrink ? PANGO_WRAP_WORD : PANGO_WRAP_WORD_CHAR);
     const auto heightAt = [&](double scale) {
         const int count = lines.count();
@@ -257,7 +261,7 @@ Lettering::Lettering(const std::string& text, const TextFormat& format, TextFit 
         }
         lines.shrunk = low;
         if (!fits_) pango_layout_set_wrap(layout, PANGO_WRAP_WORD_CHAR);
-        fitsAt(low); // sets the lines for good
+        fitsAt(low); // lays out the lines at the final scale
     }
     if (wraps && fits_) lines.evenOut(width / lines.shrunk);
     size_ *= lines.shrunk;
@@ -314,7 +318,7 @@ Tone tone(Color color, double alpha) {
     return {float(color >> 16 & 255) * a, float(color >> 8 & 255) * a, float(color & 255) * a, 255 * a};
 }
 
-// The colour of a glow by its strength from 0 to 255.
+// The colours of a glow for each strength from 0 to 255.
 std::array<Tone, 256> tones(const TextEffect& effect) {
     std::array<Tone, 256> table;
     for (std::size_t i = 0; i < table.size(); ++i) {
@@ -338,7 +342,7 @@ std::array<Tone, 256> tones(const TextEffect& effect) {
     return table;
 }
 
-// Glows and shadows, from the alpha of all that is there already.
+// Adds a glow or shadow to everything that has been drawn so far.
 void applyGlow(Bitmap& picture, const TextEffect& effect, double scale) {
     const int width = picture.width(), height = picture.height();
     const double angle = effect.angle * std::numbers::pi / 180;
@@ -360,7 +364,7 @@ void applyGlow(Bitmap& picture, const TextEffect& effect, double scale) {
         std::uint32_t& pixel = picture.pixels()[i];
         const Tone& t = table[std::size_t(glow)];
         const float alpha = float(pixel >> 24) / 255;
-        // An inner glow lies on the letters, an outer one under them.
+        // An inner glow lies on the letters, an outer glow lies under them.
         const float ours = effect.inner ? alpha : 1 - alpha, theirs = effect.inner ? 1 - t.alpha / 255 : 1;
         const auto part = [&](int shift, float added) {
             return std::uint32_t(std::min(float(pixel >> shift & 255) * theirs + added * ours + 0.5F, 255.0F)) << shift;
@@ -369,7 +373,7 @@ void applyGlow(Bitmap& picture, const TextEffect& effect, double scale) {
     }
 }
 
-// Puts a colour under what is there already.
+// Draws `shape` in one colour below everything that has been drawn so far.
 void layUnder(Bitmap& picture, const Coverage& shape, Color color, double alpha) {
     const auto full = std::uint32_t(std::lround(std::clamp(alpha, 0.0, 1.0) * 255));
     const std::uint32_t red = color >> 16 & 255, green = color >> 8 & 255, blue = color & 255;
@@ -419,7 +423,7 @@ void Lettering::draw(Bitmap& into, Point corner, const std::vector<TextEffect>& 
     }
 }
 
-// Pictures among the letters, as people put them into their names, keep their own colours.
+// Draws emoji in their own colours. Players use emoji in their names.
 void Lettering::drawColoured(Bitmap& into, Point corner, double scale) const {
     lines_->eachLetter([&](cairo_scaled_font_t* font, PangoGlyph letter, Point place) {
         if (!isColoured(font)) return;

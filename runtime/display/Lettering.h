@@ -7,26 +7,26 @@
 
 namespace rt {
 
-// All fonts are set on the same lines, so that a name in another script does not push its neighbours about. Shares of the
-// letters' size.
+// Line metrics as fractions of the font size. They are the same for all fonts, so that a name in another script does not move the
+// lines around it.
 struct LineMetrics {
     static constexpr double ascent = 0.95, descent = 0.25, pitch = ascent + descent;
 };
 
-// A text set in lines within its box, ready to be drawn at any scale. Lengths are in the units of the box.
+// A text laid out in lines within its box. It can be drawn at any scale. Lengths are in the units of the box.
 class Lettering {
 public:
     Lettering(const std::string& text, const TextFormat& format, TextFit fit, double width, double height);
     ~Lettering();
 
     const Rect& bounds() const { return bounds_; } // from the first line's top to the last line's bottom
-    double size() const { return size_; }          // of the letters, after shrinking
+    double size() const { return size_; }          // the font size after shrinking
     bool fits() const { return fits_; }
-    bool empty() const; // no letter is to be seen
+    bool empty() const; // true if the text is blank
 
-    // What the letters and their effects cover at most.
+    // The largest area that the letters and their effects can cover.
     Rect inked(const std::vector<TextEffect>& effects, double scale) const;
-    // `corner` is the place of the bitmap's first pixel.
+    // `corner` is the position of the bitmap's top left pixel in the box.
     void draw(Bitmap& into, Point corner, const std::vector<TextEffect>& effects, double scale) const;
 
 private:

@@ -4,14 +4,15 @@
 
 namespace rt {
 
-// A texture region as it is, or stretched. Without a texture it is empty and has no size.
+// Shows a texture, stretched to the picture's size. Without a texture the picture is empty and has no size.
 class Picture : public DisplayObject {
 public:
     explicit Picture(TexturePtr texture = {});
     TexturePtr texture() const { return texture_; }
-    void setTexture(TexturePtr texture, bool takeSize = false); // keeps its present untransformed size unless told
+    // Keeps the picture's size (before scaling), unless `takeSize` is true or the picture was empty.
+    void setTexture(TexturePtr texture, bool takeSize = false);
     Color color() const { return color_; }
-    void setColor(Color color) { color_ = color; } // multiplies the pixels; white leaves them
+    void setColor(Color color) { color_ = color; } // multiplied with the pixels; white changes nothing
     bool smoothing() const { return smoothing_; }
     void setSmoothing(bool on) { smoothing_ = on; }
 
@@ -41,12 +42,12 @@ private:
     Color color_;
 };
 
-// Many quads of few textures, drawn in one call. The quads are set anew whenever they change.
+// Many quads that share a few textures, drawn in one draw call. To change the quads, change `items`.
 class Batch : public DisplayObject {
 public:
     struct Item {
         TexturePtr texture;
-        Matrix place; // from the texture's own units
+        Matrix place; // from the texture's units to those of the batch
         Color color = 0xffffff;
         float alpha = 1;
     };

@@ -10,7 +10,7 @@
 namespace rt {
 
 Sprite::~Sprite() {
-    for (const DisplayPtr& child : children_) child->parent_ = nullptr; // somebody else may still hold it
+    for (const DisplayPtr& child : children_) child->parent_ = nullptr; // somebody else may still hold the child
 }
 
 std::vector<DisplayPtr>::const_iterator Sprite::find(const DisplayObject& child) const {
@@ -21,14 +21,14 @@ void Sprite::addAt(DisplayPtr child, int index) {
     if (!child) return;
     if (child->parent_ == this) return setIndexOf(*child, index);
     if (child->closing_ || closing_) {
-        log::warn("Sprite: {} \"{}\" was freed, so \"{}\" is not shown", child->closing_ ? "the child" : "the parent",
+        log::warn("Sprite: {} \"{}\" was disposed, so \"{}\" is not shown", child->closing_ ? "the child" : "the parent",
                   child->closing_ ? child->name() : name(), child->name());
         return;
     }
-    if (isInside(*child)) return log::error("Sprite: \"{}\" cannot hold an object that holds it", name());
+    if (isInside(*child)) return log::error("Sprite: \"{}\" cannot contain its own ancestor", name());
     child->removeFromParent();
-    if (child->parent_ || child->closing_ || closing_ || isInside(*child))
-        return; // a handler of its removal has decided otherwise
+    // A handler of REMOVED may have added the child elsewhere, or freed the child or this sprite.
+    if (child->parent_ || child->closing_ || closing_ || isInside(*child)) return;
     children_.insert(children_.begin() + std::clamp(index, 0, childCount()), child);
     child->parent_ = this;
     child->tellAdded();
@@ -41,7 +41,7 @@ void Sprite::removeChild(DisplayObject& child, bool dispose) {
         children_.erase(place);
         child.parent_ = nullptr;
         child.tellRemoved();
-        if (dispose) child.dispose(); // also when a handler has shown it elsewhere
+        if (dispose) child.dispose(); // even if a handler has added it to another parent
     } else if (dispose && !child.parent_) {
         child.dispose();
     }
@@ -122,8 +122,9 @@ void Sprite::paint(Painter& painter) const {
         for (const DisplayPtr& child : children_) painter.paint(*child);
     };
     if (!frozen_) return paintChildren();
-    // At rest the pixels of its picture are those of the screen, or all of it would be smoothed in each frame, and look soft.
-    constexpr double movingBlur = 1.5; // nobody sees it on the way: what only shakes is not drawn anew
+    // While the sprite rests, the texture's pixels must match those of the screen, because an interpolated texture looks blurred.
+    // While the sprite moves, nobody notices the blur: the texture may be enlarged by this factor before it is redrawn.
+    constexpr double movingBlur = 1.5;
     const Matrix place = matrixToRoot();
     const bool rests = std::exchange(shownPlace_, place) == place;
     const double scale = painter.pixelsPerUnit();

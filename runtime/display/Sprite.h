@@ -9,7 +9,8 @@ namespace rt {
 // A container of display objects, drawn from the first child (back) to the last (front).
 class Sprite : public DisplayObject {
 public:
-    // Adding a child that is already here only moves it and sends nothing; one of another parent leaves that first.
+    // If the object is already a child of this sprite, only its place in the drawing order changes, and no event is sent. If it
+    // has another parent, it is first removed from that parent.
     template <class T>
     std::shared_ptr<T> add(std::shared_ptr<T> child) {
         addAt(child, childCount());
@@ -19,7 +20,7 @@ public:
     virtual void removeChild(DisplayObject& child, bool dispose = false);
     void removeChildren(bool dispose = false, int from = 0, int to = -1); // to: last index, -1 = the last child
     int childCount() const { return int(children_.size()); }
-    DisplayObject* childAt(int index) const; // none outside the range
+    DisplayObject* childAt(int index) const; // null if the index is out of range
     DisplayObject* childNamed(std::string_view name) const;
     int indexOf(const DisplayObject& child) const;
     void setIndexOf(DisplayObject& child, int index);
@@ -27,8 +28,8 @@ public:
     void sort(const std::function<bool(const DisplayObject&, const DisplayObject&)>& before); // stable
     const std::vector<DisplayPtr>& childList() const { return children_; }
 
-    // Draws everything below into one cached picture until it is frozen again, thawed, or stays at another size than it was
-    // drawn for.
+    // Draws all children into one texture and then shows this texture instead of the children. The texture is redrawn if freeze()
+    // is called again or the sprite's scale on the screen has changed. freeze(false) shows the children again.
     void freeze(bool on = true);
     bool frozen() const { return frozen_; }
 
@@ -48,10 +49,10 @@ private:
     std::vector<DisplayPtr> children_;
     bool frozen_ = false;
     mutable TexturePtr frozenPicture_;
-    mutable bool frozenLost_ = false; // it has to be drawn anew
+    mutable bool frozenLost_ = false; // true if the texture must be redrawn after a lost graphics context
     mutable Rect frozenArea_;
     mutable double frozenScale_ = 0; // pixels of the picture per unit
-    mutable Matrix shownPlace_;      // on the stage, when it was last painted
+    mutable Matrix shownPlace_;      // matrixToRoot() when the sprite was last painted
 };
 using SpritePtr = std::shared_ptr<Sprite>;
 

@@ -8,7 +8,8 @@
 namespace rt {
 namespace {
 
-constexpr double stray = 0.03; // share of their distance by which two fingers move that only lie there or tap
+// Two touches still count as taps until the distance between the fingers has changed by this fraction.
+constexpr double stray = 0.03;
 
 void tellThatItLeft(const std::vector<Weak<DisplayObject>>& road, const Touch& now) {
     const DisplayObject& target = *now.target.get();
@@ -76,7 +77,7 @@ Stage::Road Stage::roadFrom(DisplayObject* target) {
 
 DisplayObject& Stage::under(Point at) {
     DisplayObject* hit = hitTest(at);
-    return hit ? *hit : *this; // the stage hears every touch
+    return hit ? *hit : *this; // a touch that hits no object goes to the stage
 }
 
 Stage::Finger* Stage::finger(int id) {
@@ -92,8 +93,9 @@ void Stage::send(const Touch& touch) {
 void Stage::touch(int id, TouchPhase phase, Point at) {
     if (phase == TouchPhase::Hover) return hover(at);
     if (phase == TouchPhase::Began) {
-        if (Finger* lost = finger(id)) touch(id, TouchPhase::Ended, lost->touch.global); // the system forgot to tell its end
-        // The system's pointer goes along with a finger, and is told as a mouse when it comes into the window like that.
+        // End an earlier touch with this id if the system has not reported its end.
+        if (Finger* lost = finger(id)) touch(id, TouchPhase::Ended, lost->touch.global);
+        // The system moves the mouse pointer to the finger and may report this as a hover. End the hover.
         if (id != Touch::mouse)
             tellThatItLeft(std::exchange(hovered_, {}), {Touch::mouse, TouchPhase::Hover, at, at, false, this});
         DisplayObject& target = under(at);
@@ -107,7 +109,7 @@ void Stage::touch(int id, TouchPhase phase, Point at) {
     if (!moving) return;
     moving->touch.phase = phase;
     moving->touch.previousGlobal = std::exchange(moving->touch.global, at);
-    const Touch told = moving->touch; // a handler may begin or cancel touches
+    const Touch told = moving->touch; // a copy, because a handler may begin or cancel touches
     movePinch(id, phase == TouchPhase::Ended);
     if (phase == TouchPhase::Ended) std::erase_if(fingers_, [id](const Finger& finger) { return finger.touch.id == id; });
     send(told);
@@ -128,7 +130,7 @@ void Stage::follow(int id) {
     for (const Weak<DisplayObject>& node : lost) {
         if (!node) continue;
         TouchEvent event(end);
-        event.bubbles = false; // each of them once
+        event.bubbles = false; // every object that has left the stage gets its own event
         node->dispatch(event);
     }
 }

@@ -5,11 +5,11 @@
 
 namespace rt {
 
-// The top of the display tree, in device pixels. `content` holds the game, `above` the plain layer for launcher, alerts and web
-// view: it lies on top and is touched first.
+// The root of the display tree, in device pixels. `content` holds the game. `above` is a layer in front of it for the launcher,
+// alerts and the web view.
 class Stage : public Sprite {
 public:
-    static constexpr const char* RESIZE = "resize"; // the screen has another size
+    static constexpr const char* RESIZE = "resize"; // the stage's size has changed
 
     Stage();
     int pixelWidth() const { return width_; }
@@ -18,26 +18,26 @@ public:
     Sprite& above() { return *above_; }
     Color color() const { return color_; }
     void setColor(Color color) { color_ = color; }
-    Bitmap
-    snapshot(const DisplayObject* of = nullptr); // what the player sees, or one object at its place, drawn by the real renderer
+    // Returns an image of what the player sees, or of one object at its position on the stage.
+    Bitmap snapshot(const DisplayObject* of = nullptr);
 
-    // From the window or the driver.
+    // Called by the window and by tests.
     void resize(int width, int height);
-    // A touch whose target leaves the stage goes on with the nearest object above that is still there, marked as cancelled: a
-    // list goes on scrolling when the row under the finger is taken away, and nothing takes the end for a tap. The lost target is
-    // told an end.
-    void touch(int id, TouchPhase phase, Point at); // hover: id 0
+    // If the target of a touch leaves the stage, the target gets an end event. The touch continues with the nearest ancestor that
+    // is still on the stage, and is marked as cancelled. So a list keeps scrolling when the row under the finger is removed, and
+    // the end of the touch does not count as a tap.
+    void touch(int id, TouchPhase phase, Point at); // `id` is ignored if `phase` is Hover
     void cancelTouches();
-    void zoom(Point centre, double factor); // by the wheel: a pinch of one step
+    void zoom(Point centre, double factor); // for the mouse wheel: sends a pinch of a single step
     bool touching() const { return !fingers_.empty(); }
-    void sendFrame(); // every object that listens hears FRAME
-    void clear();     // frees everything and drops all listeners: a test that starts over
+    void sendFrame(); // sends FRAME to every object on the stage that listens for it
+    void clear();     // for shutDown(): disposes of all objects and removes all listeners
 
 protected:
     void created() override;
 
 private:
-    using Road = std::vector<Weak<DisplayObject>>; // from a target up to the stage
+    using Road = std::vector<Weak<DisplayObject>>; // the object under the finger and all its ancestors
     struct Finger {
         Finger(Touch touch, Road road) : touch(std::move(touch)), road(std::move(road)) {}
         Touch touch;
@@ -45,8 +45,8 @@ private:
     };
     struct Pinch {
         Weak<DisplayObject> target;
-        int first = 0, second = 0;      // fingers
-        double start = 0, distance = 0; // between them
+        int first = 0, second = 0;      // ids of the two fingers
+        double start = 0, distance = 0; // distance between the fingers, at the start and now
     };
 
     Road roadFrom(DisplayObject* target);

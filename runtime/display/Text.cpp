@@ -13,25 +13,27 @@ namespace rt {
 
 namespace {
 
-constexpr double largestPicture = 2048; // pixels a side; a larger text is drawn coarser
+constexpr double largestPicture = 2048; // longest side in pixels; a larger text is drawn at a lower resolution
 
-// A picture that is moved between scales is drawn again only when it would look bad; once it rests it is made to fit.
+// While a text's scale changes, its texture is redrawn only if it would be enlarged by more than `coarsest` or reduced to less
+// than `finest`. A growing text is redrawn larger than needed, by `growthAhead`. When the scale stays the same, the texture is
+// redrawn to match it exactly.
 constexpr double coarsest = 1.35, finest = 0.4, growthAhead = 1.5;
 
 } // namespace
 
-// What a text keeps between two frames: its lines until the text changes, its picture until anything changes.
+// The data that a text keeps between frames: the laid out lines until the text changes, and the texture until anything changes.
 struct Text::Drawn {
     std::optional<Lettering> lettering;
     std::vector<TextEffect> effects;
     TexturePtr texture;
     int width = 0, height = 0; // of the texture, in pixels
-    Rect area;                 // where the picture lies, in the text's units
-    double scale = 0;          // pixels for each unit
+    Rect area;                 // position and size of the texture, in the text's units
+    double scale = 0;          // pixels per unit
     bool stale = true;
     double shownScale = 0;
     Ticks shownAt = 0;
-    Matrix shownPlace; // on the stage
+    Matrix shownPlace; // matrixToRoot() when the text was last painted
 
     bool outOfScale(double wanted) {
         const Ticks time = now();
@@ -42,7 +44,8 @@ struct Text::Drawn {
         return moves ? ratio > coarsest || ratio < finest : std::abs(ratio - 1) > 1e-3;
     }
 
-    // At rest its pixels lie on those of the screen, or small letters would be washed out. On the way it glides.
+    // Aligns a resting text with the pixels of the screen, because small letters would be blurred otherwise. A moving text is not
+    // aligned, so that it moves smoothly.
     Rect areaAt(const Matrix& place) {
         const bool rests = std::exchange(shownPlace, place) == place;
         return rests ? place.onWholePixels(area) : area;
@@ -58,11 +61,11 @@ struct Text::Drawn {
         const Rect inked = lettering->inked(effects, wanted);
         scale = std::min(wanted, largestPicture / std::max({inked.width, inked.height, 1.0}));
         const int neededWidth = int(std::ceil(inked.width * scale)) + 1, neededHeight = int(std::ceil(inked.height * scale)) + 1;
-        // A counter changes its width with every digit: room to spare lets it keep its texture.
+        // The width of a counter changes with every digit. The texture is a little larger than needed, so that it can be reused.
         const bool reused = texture && neededWidth <= width && neededHeight <= height && width <= 2 * neededWidth + 64 &&
                             height <= 2 * neededHeight + 64;
         if (!reused) width = (neededWidth + 15) / 16 * 16, height = (neededHeight + 7) / 8 * 8;
-        // On whole pixels of the box, so that lines which are redrawn do not tremble.
+        // Aligned to whole pixels of the box, so that lines do not shake when they are redrawn.
         area = {std::floor(inked.x * scale) / scale, std::floor(inked.y * scale) / scale, width / scale, height / scale};
         if (reused)
             texture->upload(picture());
@@ -143,7 +146,7 @@ Rect Text::localBounds() const {
 void Text::paint(Painter& painter) const {
     const double scale = painter.pixelsPerUnit();
     if (!(scale > 1e-3)) return;
-    // A text out of sight is not even set in lines, where its box tells how far it can reach.
+    // Skip a text that is out of sight. With TextFit::Shrink the box is enough to find this out, without laying out the lines.
     const Rect lines = fit_ == TextFit::Shrink ? localBounds() : textBounds();
     double reach = format_.size;
     for (const TextEffect& effect : effects_) reach += std::max(effect.blurX, effect.blurY) + std::abs(effect.distance);

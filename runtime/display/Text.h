@@ -8,41 +8,42 @@
 namespace rt {
 
 enum class Align { Left, Center, Right, Top = Left, Bottom = Right };
-enum class TextFit { None, Shrink, GrowBoth, GrowHeight }; // smaller letters until they fit, or a box that follows the text
+// Shrink reduces the font size until the text fits. GrowBoth and GrowHeight adapt the box to the text.
+enum class TextFit { None, Shrink, GrowBoth, GrowHeight };
 
 struct TextFormat {
-    std::string font; // a name registered with registerFont, else a family of the system
+    std::string font; // a name registered with registerFont, or an installed font family
     double size = 12;
     Color color = 0;
     bool bold = false;
     bool italic = false;
-    int weight = 0;              // 100 to 900 in place of the font's own; running text on paper: 700
-    Align align = Align::Left;   // across
-    Align vertical = Align::Top; // down
-    double leading = 0;          // added between lines
+    int weight = 0;            // 100 to 900; 0: the font's own weight, but at least 700 if `bold`
+    Align align = Align::Left; // horizontal
+    Align vertical = Align::Top;
+    double leading = 0; // extra space between lines
     bool wrap = true;
     bool operator==(const TextFormat&) const = default;
 };
 
-// Baked into the text's picture, in this order, each around the letters and what was baked before.
+// An effect drawn into the text's texture. Effects are applied in order; each one surrounds the letters and all earlier effects.
 struct TextEffect {
     enum class Kind { Outline, Glow, Shadow } kind = Kind::Glow;
     Color color = 0;
     double alpha = 1;
-    double blurX = 0, blurY = 0;    // Outline: how far it stands out, in blurX
-    double strength = 1;            // a glow of blur 2 and strength 10 is a hard rim
+    double blurX = 0, blurY = 0;    // Outline: blurX is its width
+    double strength = 1;            // a glow with blur 2 and strength 10 looks like a hard outline
     double distance = 0, angle = 0; // Shadow: degrees, 0 = to the right, 90 = down
-    // In place of the colour: by the glow's strength from 0 to 1 a colour and its alpha.
+    // Replaces `color` in glows and shadows: a list of strengths from 0 to 1, each with its colour and alpha.
     std::vector<std::pair<double, std::pair<Color, double>>> gradient;
-    bool inner = false; // within the letters, from their edges
+    bool inner = false; // draws the glow inside the letters, starting at their edges
     bool operator==(const TextEffect&) const = default;
 };
 
 class Lettering;
 
-// Vector text in a box. Everything can be changed at any time, every frame too; it is drawn again when it is next shown. Missing
-// letters fall back to another font. Sharp at the scale at which it rests. Letters that do not fit stand out of the box; they are
-// not cut off.
+// Vector text in a box. All properties can be changed at any time, even in every frame; the text is redrawn when it is next
+// shown. Letters that the font lacks are taken from another font. The text is sharp at any scale, except while its scale is
+// changing. Letters that do not fit extend beyond the box and are not cut off.
 class Text : public DisplayObject {
 public:
     Text(double width, double height, std::string text = {}, TextFormat format = {});
@@ -60,10 +61,10 @@ public:
     double boxWidth() const { return width_; }
     double boxHeight() const { return height_; }
     void setBox(double width, double height);
-    Rect textBounds() const; // of the lines, within the box
-    bool fits() const;       // false when letters stand out of the box
+    Rect textBounds() const; // bounds of the lines, relative to the box
+    bool fits() const;       // false if letters extend beyond the box
 
-    Rect localBounds() const override; // the box, which follows the text when it grows
+    Rect localBounds() const override; // the box; GrowBoth and GrowHeight adapt it to the text
     void paint(Painter& painter) const override;
 
 private:
@@ -75,22 +76,25 @@ private:
     std::vector<TextEffect> effects_;
     TextFit fit_ = TextFit::None;
     double width_, height_;
-    std::shared_ptr<Drawn> drawn_; // shared with the texture's restore action
+    std::shared_ptr<Drawn> drawn_; // the texture's restore action holds a weak_ptr to it
 };
 
-// `file` is a font file (TTF, OTF); the name may be given again for another file. Shares of the letters' size: `tracking` between
-// them, `embolden` the width of a stroke in their own colour. "FontLat", "FontCyr" and "_sans" are the game's lettering from the
-// start.
+// Registers a font file (TTF, OTF) under a name, and replaces the font that had this name. `tracking` is the extra space between
+// letters, and `embolden` the width of a stroke that makes them bolder; both are fractions of the font size. The names "FontLat",
+// "FontCyr" and "_sans" are preset to the game's default font.
 void registerFont(std::string name, std::string file, double tracking = 0, double embolden = 0);
 
-// Bitmap fonts by name; texts that use one stay alive when it is replaced or taken away.
+// Bitmap fonts are registered by name. If another font is registered under the same name, texts switch to the new font. If a font
+// is unregistered, texts that already use it keep it.
 class BitmapFont;
-std::shared_ptr<BitmapFont> makeBitmapFont(TexturePtr glyphs, std::string_view descriptorXml); // none and a log line when damaged
+// Logs a warning and returns null if the descriptor is invalid.
+std::shared_ptr<BitmapFont> makeBitmapFont(TexturePtr glyphs, std::string_view descriptorXml);
 void registerBitmapFont(std::string name, std::shared_ptr<BitmapFont> font);
 void unregisterBitmapFont(std::string_view name);
 bool hasBitmapFont(std::string_view name);
 
-// Text in a bitmap font, drawn in one batch with its surroundings. Size -1: the font's own. Letters that it lacks are left out.
+// Text in a bitmap font. It can share a draw call with neighbouring pictures. Size -1 is the font's own size. Letters that the
+// font lacks are skipped.
 class BitmapText : public DisplayObject {
 public:
     BitmapText(double width, double height, std::string text, std::string font, double size = -1, Color color = 0xffffff);
@@ -107,8 +111,8 @@ public:
 private:
     struct Lines;
     const Lines& lines() const;
-    mutable std::shared_ptr<const Lines> lines_; // none: to be set again
-    mutable std::shared_ptr<BitmapFont> shown_;  // kept, so that the text outlives the registration
+    mutable std::shared_ptr<const Lines> lines_; // null: the text must be laid out again
+    mutable std::shared_ptr<BitmapFont> shown_;  // the font in use; stays valid after it is unregistered
     std::string text_, font_;
     double width_, height_, size_;
     Color color_;

@@ -10,22 +10,24 @@ class Sprite;
 
 enum class TouchPhase { Hover, Began, Moved, Ended };
 
-// One finger or the mouse. A touch keeps the object on which it began as its target, whatever it moves over.
+// One finger or the mouse. The target is the object on which the touch began, even if the finger moves to another object.
 struct Touch {
     static constexpr int mouse = 0; // fingers have ids from 1
     int id = mouse;
     TouchPhase phase = TouchPhase::Hover;
-    Point global, previousGlobal; // stage pixels; previous: at the last event of this touch
-    bool cancelled = false;       // ended by the system, or its target went, or it pinches: no tap
+    Point global, previousGlobal; // in stage pixels; previousGlobal: the position at this touch's previous event
+    // True if the touch does not count as a tap: the system ended it, its target left the stage, or it is part of a pinch.
+    bool cancelled = false;
     Weak<DisplayObject> target;
 
     Point in(const DisplayObject& space) const;
     Point movementIn(const DisplayObject& space) const;
-    bool isOn(const DisplayObject& object) const; // the point lies on the object or below it in the tree, by its hit test
+    bool isOn(const DisplayObject& object) const; // true if the touch hits the object or one of its descendants
 };
 
-// Bubbles from the target to the root, so a listener on the root sees every touch. `on(DisplayObject::TOUCH, this, &X::onTouch)`
-// with `void onTouch(TouchEvent& event)`. A hover that leaves an object is told to it once with `left` set.
+// Bubbles from the target to the root, so a listener on the root sees every touch. Listen with
+// `on(DisplayObject::TOUCH, this, &X::onTouch)` and `void onTouch(TouchEvent& event)`. When the mouse pointer leaves an object,
+// the object gets one event with `left` set.
 class TouchEvent : public Event {
 public:
     explicit TouchEvent(Touch touch, bool left = false);
@@ -37,13 +39,15 @@ public:
     bool hovers() const { return touch.phase == TouchPhase::Hover && !left; }
 };
 
-// Two fingers (or a step of a mouse's wheel) on one object.
+// Sent when two fingers on an object move apart or together, or when the mouse wheel is turned while the pointer is over the
+// object.
 class PinchEvent : public Event {
 public:
-    static constexpr const char* PINCH = "pinch"; // bubbles; listen on the object whose pinches count
+    // Bubbles, starting with the innermost object that is under both fingers and has a listener for this event.
+    static constexpr const char* PINCH = "pinch";
     PinchEvent(Point centre, double factor, bool ended);
     Point centre;  // stage pixels
-    double factor; // change of scale since the last notice
+    double factor; // change of scale since the last event
     bool ended;
 };
 

@@ -19,7 +19,7 @@ struct FreeDecoder {
     void operator()(astcenc_context* context) const { astcenc_context_free(context); }
 };
 
-// One for each size of blocks, kept: making it takes longer than decoding a picture that fills the screen.
+// Keeps one decoder for each block size, because creating a decoder takes longer than decoding a full-screen picture.
 astcenc_context* decoderFor(const Header& file, unsigned threads) {
     static std::map<std::pair<int, int>, std::unique_ptr<astcenc_context, FreeDecoder>> decoders;
     auto& decoder = decoders[{file.blockWidth, file.blockHeight}];
@@ -57,7 +57,8 @@ std::unique_ptr<std::uint32_t[]> decode(const Header& file) {
     astcenc_context* const context = decoderFor(file, threads);
     if (!context) return {};
 
-    // Left unfilled: the first touch of so much memory costs more than the decoding, and the threads share it.
+    // The memory is not initialised here: accessing so much memory for the first time takes longer than decoding, and the threads
+    // can share that work.
     auto pixels = std::make_unique_for_overwrite<std::uint32_t[]>(std::size_t(file.width) * std::size_t(file.height));
     void* slice = pixels.get();
     astcenc_image image{unsigned(file.width), unsigned(file.height), 1, ASTCENC_TYPE_U8, &slice};

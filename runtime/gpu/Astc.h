@@ -5,17 +5,18 @@
 #include <optional>
 #include <string_view>
 
-// Files of compressed textures.
+// Reads texture files in the compressed ASTC format.
 namespace rt::astc {
 
 struct Header {
     int blockWidth = 0, blockHeight = 0;
     int width = 0, height = 0;
-    std::string_view blocks; // exactly as many bytes as the size needs
+    std::string_view blocks; // the compressed data, without trailing bytes
 };
 
-std::optional<Header> readHeader(std::string_view file); // none for damaged or cut data
-// On all cores, one file at a time. 0xAARRGGBB, as the file holds it; none when the data cannot be decoded.
+std::optional<Header> readHeader(std::string_view file); // empty if the data is damaged or truncated
+// Decodes the pixels on several CPU cores. Not thread-safe. Returns 0xAARRGGBB values, or null if the data cannot be decoded.
+// Alpha is premultiplied only if the file contains premultiplied pixels.
 std::unique_ptr<std::uint32_t[]> decode(const Header& file);
 
 } // namespace rt::astc

@@ -40,7 +40,7 @@ ink::Surface ink::surfaceOf(const Bitmap& bitmap) {
 
 ink::Context ink::contextOn(Bitmap& bitmap) {
     const Surface surface = surfaceOf(bitmap);
-    return Context(cairo_create(surface.get())); // keeps the surface
+    return Context(cairo_create(surface.get())); // keeps a reference to the surface
 }
 
 Bitmap::Bitmap(int width, int height)
@@ -85,7 +85,7 @@ void paintOn(Bitmap& target, const Bitmap& source, const Matrix& place, bool smo
     const auto cr = ink::contextOn(target);
     const auto surface = ink::surfaceOf(source);
     const cairo_matrix_t matrix = ink::cairoMatrix(place);
-    if (place.a * place.d - place.b * place.c == 0) return; // flat: nothing to see, and cairo would refuse the context
+    if (place.a * place.d - place.b * place.c == 0) return; // scaled to zero: nothing is visible, and cairo would report an error
     cairo_transform(cr.get(), &matrix);
     cairo_set_source_surface(cr.get(), surface.get(), 0, 0);
     cairo_pattern_set_filter(cairo_get_source(cr.get()), smooth ? CAIRO_FILTER_GOOD : CAIRO_FILTER_NEAREST);
@@ -139,7 +139,7 @@ std::string Bitmap::png() const {
 
 namespace {
 
-// The window of a running mean. It may end within a step, so that a slow change of the radius does not jump.
+// The window of a running average. The radius may be a fraction, so that an animated blur changes smoothly.
 struct Window {
     explicit Window(double radius) : whole(int(radius)), part(float(radius - whole)), weight(1 / float(2 * radius + 1)) {}
     int whole;
@@ -160,7 +160,7 @@ void meanAcross(float* line, int count, int step, const Window& window, std::vec
     }
 }
 
-// All columns at once, row by row, as the numbers lie in memory.
+// Handles all columns at once, row by row, because this follows the order in memory.
 void meanDown(float* plane, int rows, std::ptrdiff_t row, const Window& window, std::vector<float>& buffer) {
     const std::ptrdiff_t margin = (window.whole + 1) * row, near = window.whole * row;
     buffer.assign(std::size_t(row * (rows + 1) + 2 * margin), 0);
@@ -181,7 +181,7 @@ void meanDown(float* plane, int rows, std::ptrdiff_t row, const Window& window, 
 
 void ink::blur(std::vector<float>& plane, int width, int height, int channels, double blurX, double blurY) {
     if (width <= 0 || height <= 0) return;
-    // Three running means come close to a bell curve at a cost that does not depend on the radius.
+    // Three running averages in a row are close to a Gaussian blur, and their cost does not depend on the radius.
     const auto radius = [](double blur) {
         const double sigma = blur * blurToSigma;
         return (std::sqrt(1 + 4 * sigma * sigma) - 1) / 2;
@@ -213,7 +213,7 @@ struct Refusal : std::runtime_error {
     using std::runtime_error::runtime_error;
 };
 
-// Asked before any pixel is unpacked: a small file must not be able to demand gigabytes.
+// Called before the pixels are decompressed. Otherwise a small file could allocate gigabytes of memory.
 void checkSize(std::uint32_t width, std::uint32_t height, int largestSide) {
     if (width > std::uint32_t(largestSide) || height > std::uint32_t(largestSide))
         throw Refusal(fmt::format("a side is longer than {} pixels", largestSide));
@@ -221,8 +221,8 @@ void checkSize(std::uint32_t width, std::uint32_t height, int largestSide) {
 
 Bitmap decodePng(std::string_view data, int largestSide) {
     constexpr std::size_t sizeAt = 16;
-    if (data.size() < sizeAt + 8) throw Refusal("it is cut short");
-    if (data.substr(sizeAt - 4, 4) != "IHDR") throw Refusal("it does not begin with its size");
+    if (data.size() < sizeAt + 8) throw Refusal("it is truncated");
+    if (data.substr(sizeAt - 4, 4) != "IHDR") throw Refusal("it does not begin with the IHDR chunk");
     const auto number = [&](std::size_t at) {
         std::uint32_t value = 0;
         for (std::size_t i = 0; i < 4; ++i) value = value << 8 | std::uint8_t(data[at + i]);
@@ -240,7 +240,7 @@ Bitmap decodePng(std::string_view data, int largestSide) {
     const ink::Surface surface(cairo_image_surface_create_from_png_stream(read, &data));
     if (const auto status = cairo_surface_status(surface.get())) throw Refusal(cairo_status_to_string(status));
     Bitmap bitmap(cairo_image_surface_get_width(surface.get()), cairo_image_surface_get_height(surface.get()));
-    const ink::Context cr = ink::contextOn(bitmap); // whatever form the pixels have, they come out as ours
+    const ink::Context cr = ink::contextOn(bitmap); // converts any pixel format to that of Bitmap
     cairo_set_source_surface(cr.get(), surface.get(), 0, 0);
     cairo_set_operator(cr.get(), CAIRO_OPERATOR_SOURCE);
     cairo_paint(cr.get());
@@ -248,8 +248,8 @@ Bitmap decodePng(std::string_view data, int largestSide) {
 }
 
 Bitmap decodeJpeg(std::string_view data, int largestSide) {
-    // The loader takes half a file for a picture that is grey from there on.
-    if (data.rfind("\xff\xd9") == std::string_view::npos) throw Refusal("it is cut short");
+    // The loader accepts a truncated file and makes the missing part of the picture grey.
+    if (data.rfind("\xff\xd9") == std::string_view::npos) throw Refusal("it is truncated");
     GError* error = nullptr;
     const std::unique_ptr<GdkPixbufLoader, ink::Release<g_object_unref>> loader(gdk_pixbuf_loader_new_with_type("jpeg", &error));
     struct Limit {
@@ -257,7 +257,7 @@ Bitmap decodeJpeg(std::string_view data, int largestSide) {
     } limit{largestSide, 0};
     const auto sizeKnown = +[](GdkPixbufLoader* from, int width, int height, Limit* sides) {
         sides->found = std::max(width, height);
-        if (sides->found > sides->allowed) gdk_pixbuf_loader_set_size(from, 0, 0); // ends it
+        if (sides->found > sides->allowed) gdk_pixbuf_loader_set_size(from, 0, 0); // stops the loader
     };
     bool read = bool(loader);
     if (loader) {
@@ -265,7 +265,7 @@ Bitmap decodeJpeg(std::string_view data, int largestSide) {
         read = gdk_pixbuf_loader_write(loader.get(), reinterpret_cast<const guchar*>(data.data()), data.size(), &error);
         read = gdk_pixbuf_loader_close(loader.get(), read ? &error : nullptr) && read;
     }
-    const std::string reason = error ? error->message : "it holds no pixels";
+    const std::string reason = error ? error->message : "it contains no pixels";
     g_clear_error(&error);
     const GdkPixbuf* pixbuf = read ? gdk_pixbuf_loader_get_pixbuf(loader.get()) : nullptr;
     checkSize(std::uint32_t(limit.found), 0, largestSide);

@@ -13,7 +13,7 @@ namespace rt {
 // Pixels in memory: 32 bits each, 0xAARRGGBB in native order, alpha premultiplied.
 class Bitmap {
 public:
-    Bitmap(int width, int height); // transparent
+    Bitmap(int width, int height); // starts fully transparent
     int width() const { return width_; }
     int height() const { return height_; }
     std::uint32_t* pixels() { return pixels_.data(); }
@@ -23,13 +23,13 @@ public:
     void fillRect(const Rect& area, Color color, double alpha = 1);
     void fillCircle(Point centre, double radius, Color color, double alpha = 1);
     void fillRoundRect(const Rect& area, double radius, Color color, double alpha = 1);
-    void erase(const Bitmap& shape, const Matrix& place = {}); // takes away where the shape is
+    void erase(const Bitmap& shape, const Matrix& place = {}); // makes pixels transparent where `shape` is opaque
     void draw(const Bitmap& source, const Matrix& place = {}, bool smooth = true, double alpha = 1);
     void blur(double radiusX, double radiusY);
     void clear();
-    bool transparent() const; // no pixel differs from fully transparent
+    bool transparent() const; // true if all pixels are fully transparent
 
-    // Straight alpha, 0xAARRGGBB, row by row; the form in which pictures are stored.
+    // Pixels as 0xAARRGGBB with straight (not premultiplied) alpha, row by row.
     std::vector<std::uint32_t> read(int x, int y, int width, int height) const;
     void write(int x, int y, int width, int height, const std::vector<std::uint32_t>& straight);
 
@@ -40,7 +40,7 @@ private:
     std::vector<std::uint32_t> pixels_;
 };
 
-// PNG or JPEG; none for damaged data and for pictures with a side above the limit.
+// Decodes a PNG or JPEG file. Empty if the data is damaged or a side of the picture is longer than `largestSide` pixels.
 std::optional<Bitmap> decodePicture(std::string_view data, int largestSide = 4096);
 
 } // namespace rt

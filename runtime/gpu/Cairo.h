@@ -6,7 +6,7 @@
 #include <memory>
 #include <vector>
 
-// Cairo on our bitmaps; for the drawing code of the runtime only.
+// Helpers for drawing on bitmaps with cairo. Use them only in the runtime's drawing code.
 namespace rt::ink {
 
 template <auto release>
@@ -20,9 +20,9 @@ using Surface = std::unique_ptr<cairo_surface_t, Release<cairo_surface_destroy>>
 using Context = std::unique_ptr<cairo_t, Release<cairo_destroy>>;
 using Pattern = std::unique_ptr<cairo_pattern_t, Release<cairo_pattern_destroy>>;
 
-// A surface on the bitmap's own pixels. It must go before the bitmap does, and before its pixels are read.
+// A surface that shares the bitmap's pixels. Destroy it before you read the pixels or destroy the bitmap.
 Surface surfaceOf(const Bitmap& bitmap);
-// Draws on the bitmap; empty when its size is beyond cairo.
+// A context that draws on the bitmap.
 Context contextOn(Bitmap& bitmap);
 
 inline cairo_matrix_t cairoMatrix(const Matrix& m) { return {m.a, m.b, m.c, m.d, m.tx, m.ty}; }
@@ -30,8 +30,8 @@ inline void setColor(cairo_t* cr, Color color, double alpha = 1) {
     cairo_set_source_rgba(cr, double(color >> 16 & 255) / 255, double(color >> 8 & 255) / 255, double(color & 255) / 255, alpha);
 }
 
-// Softens `channels` interleaved numbers for each pixel. Blurs are given as designers give them for glows: the letters spread by
-// about this much to each side.
+// Blurs a plane with `channels` interleaved values per pixel. `blurX` and `blurY` say by about how many pixels a shape grows to
+// each side, as in the glow settings of a graphics editor. blurToSigma converts them to a standard deviation.
 constexpr double blurToSigma = 0.41;
 void blur(std::vector<float>& plane, int width, int height, int channels, double blurX, double blurY);
 

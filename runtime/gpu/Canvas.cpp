@@ -10,9 +10,12 @@ namespace rt {
 
 namespace {
 
-constexpr double leastAlpha = 1.0 / 512; // nothing of it would reach the screen
-constexpr double bigQuad = 256 * 256; // pixels from which drawing without blending, or with the plainest program, pays for a call
-constexpr double tiny = 0.21;         // of its size: from here on a copy of half the size would leave out pixels
+constexpr double leastAlpha = 1.0 / 512; // anything below is invisible on the screen
+// An opaque quad with at least this many pixels is drawn without blending, although this needs a separate draw call. A quad with
+// at least four times as many pixels starts a new draw call, unless the last draw call already uses its texture: the shader for a
+// single texture is faster.
+constexpr double bigQuad = 256 * 256;
+constexpr double tiny = 0.21; // scale below which the mipmap level of half the size would skip pixels
 constexpr int spareStep = 64, spareFrames = 60;
 constexpr std::array<float, 20> sameColors{1, 0, 0, 0, 0, 0, 1, 0, 0, 0, 0, 0, 1, 0, 0, 0, 0, 0, 1, 0};
 
@@ -75,11 +78,13 @@ bool Canvas::record(const Target& target, const Box& part, bool clear, std::opti
     pass.background = background.value_or(0);
     pass.backgroundAlpha = background ? 1 : 0;
     const std::vector<Box> parts = changedParts(pass);
-    const bool changed = !parts.empty() || !captured_.empty(); // what is captured may not be shown yet
+    const bool changed = !parts.empty() || !captured_.empty(); // captured textures must be drawn even if they are not visible yet
     if (changed) {
         for (const Box& part : parts) passes_.push_back(cut(pass, part));
         run();
-        // Four milliseconds for the field of a level, once. A graphics card would have to stop for it.
+        // Find the opaque pixels of the captured textures, so that nothing is drawn below them. This is done only in software
+        // rendering, where it takes 4 ms for the board of a level, once. With a graphics card, the game would have to wait until
+        // the card has finished drawing.
         if (gpu_.software())
             for (const auto& picture : captured_) picture->readSolid();
     }
@@ -131,7 +136,8 @@ void Canvas::paintAt(const DisplayObject& object, const Matrix& own) {
         if (turned || (filter && filter->mask)) {
             paintGroup(object, filter.get(), turned ? clip : std::nullopt);
         } else {
-            // A colour matrix needs no target of its own: mixing what it has changed is the same as changing the mixture.
+            // A colour matrix needs no off-screen target: changing the colours before blending gives the same result as changing
+            // them afterwards.
             if (filter && filter->colors != sameColors) {
                 Effect effect{filter->colors};
                 if (outer.effect >= 0) effect.colors = combined(effects_[std::size_t(outer.effect)].colors, filter->colors);
@@ -150,8 +156,8 @@ int Canvas::effectFor(const Effect& effect) {
     return int(effects_.size()) - 1;
 }
 
-// Masks and turned clip rectangles cut the whole of what lies below. A single quad is cut as it is drawn; more are drawn
-// off-screen first.
+// Masks and rotated clip rectangles apply to an object together with its children. If the object consists of a single quad, the
+// quad is masked while it is drawn. Several quads are first drawn off-screen.
 void Canvas::paintGroup(const DisplayObject& object, const Filter* filter, const std::optional<Rect>& turnedClip) {
     State inside;
     inside.place = state_.place;
@@ -201,7 +207,8 @@ void Canvas::paintGroup(const DisplayObject& object, const Filter* filter, const
     const Corners place = turnedClip ? through(state_.place, *turnedClip) : corners(all);
     Corners at = place;
     for (Point& p : at) p = {(p.x - drawn.left) / target.width, (p.y - drawn.top) / target.height};
-    state_.clip = drawn; // a turned clip rectangle may reach beyond, where the picture's edges would run on
+    // A rotated clip rectangle may be larger than the off-screen picture. Outside the picture, its edge pixels would be repeated.
+    state_.clip = drawn;
     emit({target.texture, Sampling::Exact}, place, at, 0xffffff, 1, false, 0);
 }
 
@@ -243,16 +250,16 @@ void Canvas::drawTexture(const Texture& texture, const Matrix& place, const Rect
     if (frame.empty() || !texture.storage()) return;
     const double sx = area.width / frame.width, sy = area.height / frame.height;
     const Rect shown{area.x - frame.x * sx, area.y - frame.y * sy, inner.width * sx,
-                     inner.height * sy}; // without what was trimmed
+                     inner.height * sy}; // without the trimmed margins
     Texture::Storage& storage = *texture.storage();
     const double pixels = shown.width * shown.height * std::abs(place.a * place.d - place.b * place.c);
     const double across = std::hypot(place.a, place.b) * shown.width / part.width;
     const double down = std::hypot(place.c, place.d) * shown.height / part.height;
-    const bool shrinks = std::min(across, down) < 1; // whole pixels would go missing
+    const bool shrinks = std::min(across, down) < 1; // Sampling::Exact would skip pixels
     Sampling sampling = smooth || shrinks ? Sampling::Smooth : Sampling::Exact;
     if (smooth && pixels < part.width * part.height / 4 && storage.reduced())
         sampling = std::max(across, down) < tiny ? Sampling::Tiny : Sampling::Small;
-    if (pixels >= bigQuad && pixelForPixel(place, shown, part)) sampling = Sampling::Exact; // the same picture for half the work
+    if (pixels >= bigQuad && pixelForPixel(place, shown, part)) sampling = Sampling::Exact; // same result at half the cost
     const Rect at{part.x / storage.width, part.y / storage.height, part.width / storage.width, part.height / storage.height};
     if (!storage.cover.empty() && place.upright()) {
         const Rect& cover = storage.cover;
@@ -267,7 +274,7 @@ void Canvas::drawTexture(const Texture& texture, const Matrix& place, const Rect
 
 int Canvas::low(double edge) { return int(std::floor(std::clamp(edge, double(-far), double(far)))); }
 
-// The solid part of the quad that is emitted next.
+// Remembers the opaque part of the quad that is emitted next, unless an earlier quad of this pass has a larger opaque part.
 void Canvas::noteCover(const Rect& pixels, double alpha) {
     if (state_.blend != Blend::Normal || state_.effect >= 0 || state_.alpha * alpha < 1 - leastAlpha) return;
     const Box cover = Box{-low(-pixels.left()), -low(-pixels.top()), low(pixels.right()), low(pixels.bottom())}.cut(state_.clip);
@@ -283,13 +290,13 @@ void Canvas::emit(const Slot& slot, const Corners& corners, const Corners& at, C
     const auto [x0, x1] = std::minmax({corners[0].x, corners[1].x, corners[2].x, corners[3].x});
     const auto [y0, y1] = std::minmax({corners[0].y, corners[1].y, corners[2].y, corners[3].y});
     const Box& clip = state_.clip;
-    if (!(x1 > clip.left && y1 > clip.top && x0 < clip.right && y0 < clip.bottom)) return; // also when one is not a number
+    if (!(x1 > clip.left && y1 > clip.top && x0 < clip.right && y0 < clip.bottom)) return; // also returns if a coordinate is NaN
     const bool within = clip.holds(x0, y0, x1, y1);
 
     Blend blend = state_.blend;
     if (blend == Blend::Normal && opaque && total > 1 - leastAlpha && pixels >= bigQuad && state_.effect < 0) {
         blend = Blend::None;
-        // What it covers need not be drawn at all.
+        // If the quad covers the whole pass, everything that was painted before is hidden.
         const bool upright = (corners[0].x == corners[3].x && corners[0].y == corners[1].y) ||
                              (corners[0].x == corners[1].x && corners[0].y == corners[3].y);
         if (upright && pass_->clip == clip && x0 <= clip.left && y0 <= clip.top && x1 >= clip.right && y1 >= clip.bottom) {
@@ -299,7 +306,7 @@ void Canvas::emit(const Slot& slot, const Corners& corners, const Corners& at, C
         }
     }
 
-    // Added light covers nothing of what it falls on. A quad that says so is drawn together with the pictures around it.
+    // On an opaque target, additive blending equals normal blending with alpha 0. Using that avoids a separate draw call.
     const bool light = blend == Blend::Add && state_.onScreen && state_.effect < 0;
     if (light) blend = Blend::Normal;
 
@@ -316,8 +323,9 @@ void Canvas::emit(const Slot& slot, const Corners& corners, const Corners& at, C
     pass_->drawn = pass_->drawn.joined(Box{low(x0), low(y0), -low(-x1), -low(-y1)}.cut(clip));
 }
 
-// The running call takes the quad when nothing has to change for it. A quad that its clip rectangle does not cut fits any call
-// that does not cut it either, so a clipped list costs calls only at its edges.
+// Returns the draw call for the next quad: the last draw call if the quad can join it, otherwise a new one. A quad that lies
+// completely inside its clip rectangle can also join a draw call with a larger clip rectangle. So a scrolling list needs more
+// draw calls only for the rows at its edges.
 Canvas::Call& Canvas::callFor(const Slot& slot, Blend blend, const Box& clip, bool within, double pixels, int& index) {
     const int effect = state_.effect;
     const bool masked = effect >= 0 && effects_[std::size_t(effect)].mask;
@@ -400,9 +408,9 @@ void Canvas::run(const Pass& pass, std::size_t firstQuad) {
     }
 }
 
-// A software renderer compiles the program for many textures anew for every mixture of their kinds and samplings, and a tenth of
-// a second goes by each time; on a lively screen that is most frames. Calls cost it little, so it gets one texture after the
-// other.
+// In software rendering, each draw call uses a single texture. With several textures, the renderer compiles the shader again for
+// each new combination of formats and sampling modes. That takes 0.1 s and would happen in most frames of a busy screen, while
+// additional draw calls are cheap.
 void Canvas::draw(const Call& call, const Pass& pass, std::size_t firstQuad) {
     const auto slotOf = [&](std::size_t quad) { return std::size_t(pass.vertices[quad * 4].slot); };
     const auto bind = [&](std::size_t unit, const Slot& slot) { gpu_.bind(int(unit), slot.texture, slot.sampling); };
@@ -423,7 +431,7 @@ void Canvas::draw(const Call& call, const Pass& pass, std::size_t firstQuad) {
 void Canvas::setClip(const Box& wanted, const Pass& pass) {
     const Box &area = pass.area, clip = wanted.cut(area).cut(pass.clip);
     if (clip == area) return glDisable(GL_SCISSOR_TEST);
-    // Both are 1 but for frozen sprites beyond the largest texture.
+    // The scale is 1, unless the pass draws a frozen sprite that is larger than the largest texture.
     const double sx = double(pass.target.width) / (area.right - area.left),
                  sy = double(pass.target.height) / (area.bottom - area.top);
     glEnable(GL_SCISSOR_TEST);
@@ -458,7 +466,7 @@ void Canvas::apply(const Call& call, const Pass& pass, bool many) {
     }
 }
 
-// On premultiplied colours.
+// The factors are for premultiplied alpha.
 void Canvas::setBlend(Blend blend) {
     struct Rule {
         GLenum source, target;

@@ -10,12 +10,12 @@
 
 namespace rt {
 
-// Records what is painted and draws it afterwards in as few calls as possible. What has to be drawn off-screen first (masked
-// groups, turned clip rectangles, frozen sprites) becomes a pass of its own that runs before the others, so no target is entered
-// twice.
+// Records everything that is painted, then draws it in as few draw calls as possible. Some content must be rendered off-screen
+// first: masked groups, rotated clip rectangles and frozen sprites. Each of them becomes a separate pass that runs before the
+// pass in which it is shown, so that each framebuffer is bound only once.
 class Canvas final : public Painter {
 public:
-    struct Box { // whole pixels
+    struct Box { // a rectangle in whole pixels
         int left = 0, top = 0, right = 0, bottom = 0;
         bool operator==(const Box&) const = default;
         bool empty() const { return left >= right || top >= bottom; }
@@ -36,16 +36,16 @@ public:
     explicit Canvas(Gpu& gpu) : gpu_(gpu) {}
     ~Canvas() override;
 
-    // Runs `paint`, in pixels, and draws into that part of the target. Without `clear` it keeps what it shows; without a
-    // background it is cleared to transparent. False: nothing was drawn, because it is the same as the last time and no texture
-    // has changed since.
+    // Runs `paint` and draws the result into `part` of the target. All coordinates are pixels. If `clear` is true, the part is
+    // first filled with `background`, or made transparent if `background` is empty. Returns false if nothing had to be drawn,
+    // because neither the recording nor a texture has changed since the last call.
     bool record(const Target& target, const Box& part, bool clear, std::optional<Color> background,
                 const std::function<void()>& paint);
-    void forget() { last_ = {}; } // the next recording is drawn in any case
+    void forget() { last_ = {}; } // forces the next record() to draw everything
     bool recording() const { return pass_ != nullptr; }
 
     void paint(const DisplayObject& object) override;
-    void paintAt(const DisplayObject& object, const Matrix& place); // in place of its own
+    void paintAt(const DisplayObject& object, const Matrix& place); // with `place` instead of the object's own matrix
     void quad(const Texture& texture, const Rect& area, Color color, double alpha, bool smooth) override;
     void quad(const Texture& texture, const Matrix& place, Color color, double alpha) override;
     void solid(const Rect& area, Color color, double alpha) override;
@@ -71,8 +71,8 @@ private:
     struct Effect {
         std::array<float, 20> colors;
         GLuint mask = 0;
-        Matrix maskPlace; // from pixels to the mask's texture
-        Rect maskPart;    // within it
+        Matrix maskPlace; // maps pixels to texture coordinates of the mask
+        Rect maskPart;    // the region that may be sampled, in texture coordinates
         bool operator==(const Effect&) const = default;
     };
     struct State {
@@ -80,8 +80,8 @@ private:
         double alpha = 1;
         Blend blend = Blend::Normal;
         Box clip = everything;
-        int effect = -1;       // of effects_
-        bool onScreen = false; // what lies below is opaque
+        int effect = -1;       // index in effects_; -1: none
+        bool onScreen = false; // true if the target's background is opaque
     };
     struct Call {
         Blend blend;
@@ -92,40 +92,40 @@ private:
         std::array<Slot, Gpu::slots> slots;
     };
     struct Pass {
-        Box clip; // that of everything painted in it
+        Box clip; // clip rectangle of the whole pass
         Target target;
-        Box area; // of the pixels that the target shows
+        Box area; // the rectangle that the target shows, in the coordinates of `vertices`
         bool clear = true;
         Color background = 0;
         float backgroundAlpha = 0;
         Box drawn{far, far, -far, -far};
-        Box cover;                 // the largest solid part of a frozen picture: it hides what was painted before
-        std::size_t coveredBy = 0; // the quad that shows it
+        Box cover;                 // the largest opaque part of a frozen sprite; what was painted below it is hidden
+        std::size_t coveredBy = 0; // index of the quad that `cover` belongs to
         std::vector<Vertex> vertices;
         std::vector<Call> calls;
     };
-    struct Trace {          // that a quad leaves
-        std::uint64_t look; // the same for what looks the same in the same place, and for nothing else
+    struct Trace {          // identifies a quad, to find out whether it has changed since the last recording
+        std::uint64_t look; // hash of the quad's appearance and position
         Box box;
     };
     struct Drawn {
         std::uint64_t setting = 0;
         std::vector<Trace> quads;
     };
-    struct Spare { // an off-screen target
+    struct Spare { // a reusable off-screen target
         GLuint texture, framebuffer;
         int width, height;
         bool used;
         int idle;
-        std::uint64_t look; // of what is drawn into it
+        std::uint64_t look; // hash of the target's contents
     };
-    using Corners = std::array<Point, 4>; // around the quad
+    using Corners = std::array<Point, 4>; // of a quad, clockwise
 
     void emit(const Slot& slot, const Corners& corners, const Corners& at, Color color, double alpha, bool opaque, double pixels);
     Call& callFor(const Slot& slot, Blend blend, const Box& clip, bool within, double pixels, int& index);
     void drawTexture(const Texture& texture, const Matrix& place, const Rect& area, Color color, double alpha, bool smooth);
     void paintGroup(const DisplayObject& object, const Filter* filter, const std::optional<Rect>& turnedClip);
-    static int low(double edge); // the whole pixel, also of what lies far outside
+    static int low(double edge); // rounds down to a whole pixel; limits very large values
     void noteCover(const Rect& pixels, double alpha);
     int effectFor(const Effect& effect);
     Pass collect(const State& state, const std::function<void()>& paint);
@@ -148,10 +148,10 @@ private:
     Gpu& gpu_;
     State state_;
     Pass* pass_ = nullptr;
-    std::vector<Pass> passes_; // finished ones, in the order in which they must run
+    std::vector<Pass> passes_; // finished passes, in the order in which they must run
     std::vector<Effect> effects_;
     std::vector<std::unique_ptr<Spare>> spares_;
-    std::vector<std::shared_ptr<Texture::Storage>> captured_; // held until they are drawn
+    std::vector<std::shared_ptr<Texture::Storage>> captured_; // textures from capture(), kept alive until they are drawn
     GLuint buffer_ = 0;
     unsigned context_ = 0;
     Drawn last_;

@@ -6,13 +6,14 @@
 #include <span>
 #include <utility>
 
-// What of a recording has to be drawn, because it differs from the last one.
+// Compares the recorded quads with those of the last recording, and finds the parts of the target that must be drawn again. A
+// part is a rectangle.
 namespace rt {
 
 namespace {
 
 constexpr std::size_t mostParts = 8;
-constexpr double pixelsOfAPart = 64 * 64; // that could be drawn in the time which one more part takes
+constexpr double pixelsOfAPart = 64 * 64; // drawing one more part takes as long as drawing this many pixels
 
 std::uint64_t mixed(std::uint64_t look, std::uint64_t more) {
     look = (look ^ more) * 0xff51afd7ed558ccd;
@@ -23,7 +24,7 @@ std::uint64_t mixed(std::uint64_t look, float a, float b = 0) {
 }
 std::uint64_t mixed(std::uint64_t look, double value) { return mixed(look, std::bit_cast<std::uint64_t>(value)); }
 
-// Of corners in pixels; with all that they could touch.
+// The smallest box of whole pixels that contains all corners.
 template <class Corners>
 Canvas::Box boxOf(const Corners& corners) {
     static constexpr float far = 1 << 24;
@@ -42,7 +43,8 @@ bool covers(const Corners& at, const Canvas::Box& part) {
            bottom >= float(part.bottom);
 }
 
-// Where something came, went, or lies in another order. A quad that stayed looks the same and lies between the same others.
+// Returns the boxes of all quads that were added, removed or moved in the drawing order. All other quads look the same and kept
+// their order.
 template <class Trace>
 std::vector<Canvas::Box> difference(std::span<const Trace> before, std::span<const Trace> now) {
     constexpr auto none = std::size_t(-1);
@@ -58,7 +60,7 @@ std::vector<Canvas::Box> difference(std::span<const Trace> before, std::span<con
         return sorted;
     };
     const auto were = byLook(before), are = byLook(now);
-    std::vector<std::size_t> origin(now.size(), none); // its place before
+    std::vector<std::size_t> origin(now.size(), none); // index of the same quad in `before`
     for (auto was = were.begin(), is = are.begin(); was != were.end() && is != are.end();) {
         if (was->first == is->first)
             origin[(is++)->second] = (was++)->second;
@@ -66,8 +68,9 @@ std::vector<Canvas::Box> difference(std::span<const Trace> before, std::span<con
             ++(was->first < is->first ? was : is);
     }
 
-    // The longest row of quads that kept their order.
-    std::vector<std::size_t> ends, previous(now.size(), none); // ends[n]: of the row of n + 1 that ends earliest
+    // Find the longest sequence of quads that kept their order. For each length n + 1, ends[n] is the last quad of a sequence of
+    // this length. If there are several such sequences, the one that ends first in `before` is used.
+    std::vector<std::size_t> ends, previous(now.size(), none);
     for (std::size_t i = 0; i < now.size(); ++i) {
         if (origin[i] == none) continue;
         const auto place = std::ranges::lower_bound(ends, origin[i], {}, [&](std::size_t end) { return origin[end]; });
@@ -88,7 +91,7 @@ std::vector<Canvas::Box> difference(std::span<const Trace> before, std::span<con
     return changed;
 }
 
-// Parts are joined where that costs less than to draw one more.
+// Adds a box to the parts. Two parts are joined if drawing the joined part is cheaper than drawing both.
 void addTo(std::vector<Canvas::Box>& parts, const Canvas::Box& box) {
     if (box.empty() || std::ranges::any_of(parts, [&](const Canvas::Box& part) { return part.holds(box); })) return;
     parts.push_back(box);
@@ -139,7 +142,7 @@ std::vector<Canvas::Trace> Canvas::tracesOf(const Pass& pass) const {
             const Box box = boxOf(corners).cut(call.clip);
             std::uint64_t look = looks[std::size_t(corners[0].slot)];
             for (const int edge : {box.left, box.top, box.right, box.bottom})
-                look = mixed(look, std::uint64_t(edge)); // as it is cut
+                look = mixed(look, std::uint64_t(edge)); // the visible part of the quad
             for (const Vertex& corner : corners) {
                 look = mixed(mixed(look, corner.x, corner.y), corner.u, corner.v);
                 look = mixed(look, std::uint64_t(corner.color));
@@ -150,7 +153,8 @@ std::vector<Canvas::Trace> Canvas::tracesOf(const Pass& pass) const {
     return traces;
 }
 
-// Where the recording differs from the last one. A button that breathes on a still screen costs only its own pixels.
+// Returns the parts of the target that differ from the last recording. If only a button moves, only the button's area is drawn
+// again.
 std::vector<Canvas::Box> Canvas::changedParts(const Pass& pass) {
     for (const Pass& group : passes_) {
         const auto into =
@@ -172,7 +176,8 @@ std::vector<Canvas::Box> Canvas::changedParts(const Pass& pass) {
     return parts;
 }
 
-// A backdrop is drawn only around what hides it.
+// Removes the area `hidden` from draw calls with a single large quad, such as a background, because this area will be painted
+// over.
 void Canvas::leaveOut(const Box& hidden, Pass& pass) {
     for (const Call& call : std::exchange(pass.calls, {})) {
         const Box all = boxOf(std::span(&pass.vertices[call.first * 4], 4)).cut(call.clip).cut(pass.clip), gap = all.cut(hidden);
@@ -189,7 +194,7 @@ void Canvas::leaveOut(const Box& hidden, Pass& pass) {
     }
 }
 
-// As much of it as that part needs.
+// Returns only those quads of a pass that are visible in `part`.
 Canvas::Pass Canvas::cut(const Pass& whole, const Box& part) {
     Pass piece;
     piece.clip = part;

@@ -4,7 +4,7 @@ namespace rt {
 
 namespace {
 
-constexpr double red = 0.2126, green = 0.7152, blue = 0.0722; // how bright each seems
+constexpr double red = 0.2126, green = 0.7152, blue = 0.0722; // perceived brightness of each colour
 
 std::shared_ptr<Filter> withColors(const std::array<double, 20>& values) {
     auto filter = std::make_shared<Filter>();
@@ -21,7 +21,7 @@ std::shared_ptr<Filter> Filter::saturation(double amount) {
     return withColors({own + r, g, b, 0, 0, r, own + g, b, 0, 0, r, g, own + b, 0, 0, 0, 0, 0, 1, 0});
 }
 
-// Towards the colour, as bright as the picture was: shapes stay readable.
+// Blends towards `color` but keeps the picture's brightness, so that shapes stay recognisable.
 std::shared_ptr<Filter> Filter::tint(Color color, double amount) {
     std::array<double, 20> m{};
     const double light[] = {red * amount, green * amount, blue * amount};

@@ -10,11 +10,12 @@ namespace rt {
 
 enum class Blend { Normal, None, Add, Screen, Multiply, Erase };
 
-// Changes the colours of an object and all below it, or cuts it by the alpha of a picture.
+// Changes the colours of an object and its children, or masks them with the alpha of a texture.
 struct Filter {
-    std::array<float, 20> colors;                             // rows R G B A, columns r g b a 1; on straight colours, 1 = full
+    // Colour matrix: rows R G B A, columns r g b a 1; the input has straight alpha and values from 0 to 1.
+    std::array<float, 20> colors;
     TexturePtr mask;                                          // stretched over the object's bounds
-    static std::shared_ptr<Filter> saturation(double amount); // -1 grey, 0 unchanged, 1 twice as rich
+    static std::shared_ptr<Filter> saturation(double amount); // -1: grey, 0: unchanged, 1: twice as saturated
     static std::shared_ptr<Filter> tint(Color color, double amount = 1);
     static std::shared_ptr<Filter> masked(TexturePtr mask);
     static std::shared_ptr<Filter> identity();

@@ -11,11 +11,11 @@ namespace rt {
 
 namespace {
 
-constexpr GLint copies = 2;                // smaller ones would mix the regions of an atlas
-constexpr GLint neededTexture = 4096;      // pixels a side: atlases may be as large
-constexpr GLenum blueFirstFormat = 0x80E1; // GL_BGRA_EXT: as bitmaps lie in memory
+constexpr GLint copies = 2;           // number of mipmap levels; in smaller levels, neighbouring regions of an atlas would mix
+constexpr GLint neededTexture = 4096; // pixels per side; the largest size of an atlas
+constexpr GLenum blueFirstFormat = 0x80E1; // GL_BGRA_EXT: the byte order of a Bitmap
 
-Gpu* theGpu = nullptr; // textures in static objects may ask for it after the end of main
+Gpu* theGpu = nullptr; // a plain pointer, because static objects may release textures after main() has returned
 unsigned contextsMade = 0;
 
 std::vector<std::uint32_t> redFirst(const std::uint32_t* pixels, std::size_t count) {
@@ -24,7 +24,8 @@ std::vector<std::uint32_t> redFirst(const std::uint32_t* pixels, std::size_t cou
     return swapped;
 }
 
-// Every pixel the mean of four, every second part of the colour at once.
+// Returns a picture of half the size. Each new pixel is the average of four old pixels. To save time, two colour channels are
+// added up in one integer.
 std::vector<std::uint32_t> halved(int width, int height, const std::uint32_t* pixels) {
     constexpr std::uint32_t even = 0xff00ff, round = 0x20002;
     const int w = std::max(width / 2, 1), h = std::max(height / 2, 1), right = width > 1, below = height > 1 ? width : 0;
@@ -124,7 +125,8 @@ GLuint compile(GLenum type, const std::string& source) {
 Gpu* Gpu::current() { return theGpu; }
 
 std::set<Texture::Storage*>& Gpu::storages() {
-    static auto* const all = new std::set<Texture::Storage*>; // textures in static objects may outlive every other static
+    // Never destroyed, because textures in static objects may be released after all other static objects.
+    static auto* const all = new std::set<Texture::Storage*>;
     return *all;
 }
 
@@ -166,7 +168,7 @@ bool Gpu::start() {
     }
     glContext_ = window_ ? SDL_GL_CreateContext(window_) : nullptr;
     if (!glContext_) {
-        log::error("Graphics: no OpenGL ES 3 here: {}", SDL_GetError());
+        log::error("Graphics: OpenGL ES 3 is not available: {}", SDL_GetError());
         return false;
     }
     context_ = ++contextsMade;
@@ -183,10 +185,11 @@ bool Gpu::start() {
     }
     glGetIntegerv(GL_MAX_TEXTURE_SIZE, &largestTexture_);
     if (largestTexture_ < neededTexture) {
-        log::error("Graphics: {} takes no textures of more than {} pixels a side", name, largestTexture_);
+        log::error("Graphics: {} does not support textures with more than {} pixels per side", name, largestTexture_);
         return false;
     }
-    glGetIntegerv(GL_SAMPLE_BUFFERS, &multisampled_); // nobody asks for it, but a driver's settings can force it
+    // The game does not request multisampling, but the driver's settings can force it.
+    glGetIntegerv(GL_SAMPLE_BUFFERS, &multisampled_);
 
     indexedQuads_ = 0;
     dropped_.clear();
@@ -201,7 +204,8 @@ bool Gpu::start() {
         glSamplerParameteri(sampler, GL_TEXTURE_MAG_FILTER, near);
         const bool fromCopy = sampling == Sampling::Small || sampling == Sampling::Tiny;
         glSamplerParameteri(sampler, GL_TEXTURE_MIN_FILTER, fromCopy ? GL_LINEAR_MIPMAP_NEAREST : near);
-        if (fromCopy) // always the same one: the driver would choose the smaller one too early, and blur
+        // Use a fixed mipmap level. The driver would choose the smaller level too early, and the picture would be blurred.
+        if (fromCopy)
             for (GLenum end : {GL_TEXTURE_MIN_LOD, GL_TEXTURE_MAX_LOD})
                 glSamplerParameteri(sampler, end, sampling == Sampling::Small ? 1 : 2);
         for (GLenum wrap : {GL_TEXTURE_WRAP_S, GL_TEXTURE_WRAP_T}) glSamplerParameteri(sampler, wrap, GL_CLAMP_TO_EDGE);
@@ -222,7 +226,9 @@ void Gpu::loseContext() {
 }
 
 void Gpu::restoreTextures(bool onlyDrawn) {
-    std::vector<std::shared_ptr<Texture::Storage>> living; // an action may free textures, also its own
+    // Keep all textures alive until the end of this function, because a restore action may release textures, even the one that it
+    // restores.
+    std::vector<std::shared_ptr<Texture::Storage>> living;
     for (Texture::Storage* storage : storages()) {
         if (onlyDrawn && !storage->isDrawn()) continue;
         if (auto held = storage->weak_from_this().lock()) living.push_back(std::move(held));
@@ -239,7 +245,7 @@ std::pair<int, int> Gpu::windowSize() const {
 
 bool Gpu::copyToWindow(GLuint framebuffer, int width, int height) {
     if (multisampled_ > 0) return false;
-    const auto [right, top] = windowSize(); // our rows begin there
+    const auto [right, top] = windowSize(); // the window's rows start at the bottom, the framebuffer's at the top
     glBindFramebuffer(GL_READ_FRAMEBUFFER, framebuffer);
     glBindFramebuffer(GL_DRAW_FRAMEBUFFER, 0);
     glDisable(GL_SCISSOR_TEST);
@@ -259,7 +265,7 @@ bool Gpu::makeProgram(ShaderKind kind) {
     Program& program = programs_[kind.index()];
     std::string head = "#version 300 es\n";
     if (kind.many) {
-        head += "#define MANY\n#define PICK "; // a card may not choose its textures by a computed index
+        head += "#define MANY\n#define PICK "; // GLSL ES 3.0 does not allow a computed index for samplers
         for (int i = 0; i < slots; ++i) head += fmt::format("if (texel == {0}) return texture(pictures[{0}], uv); ", i);
         head += "return vec4(0.0);\n";
     }
@@ -327,7 +333,8 @@ GLuint Gpu::makeTexture(int width, int height, const std::uint32_t* pixels) {
     glGenTextures(1, &texture);
     glActiveTexture(GL_TEXTURE0);
     glBindTexture(GL_TEXTURE_2D, texture);
-    // Told before the pixels come, or a software renderer keeps room for many more copies and moves them all later on.
+    // Set the number of mipmap levels before uploading the pixels. Otherwise a software renderer reserves memory for all possible
+    // levels and has to copy the pixels later.
     glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAX_LEVEL, copies);
     writeLevel(texture, 0, width, height, pixels);
     return texture;
@@ -376,13 +383,14 @@ Bitmap Gpu::read(GLuint framebuffer, int x, int y, int width, int height) {
     Bitmap picture(width, height);
     glBindFramebuffer(GL_FRAMEBUFFER, framebuffer);
     glReadPixels(x, y, width, height, GL_RGBA, GL_UNSIGNED_BYTE, picture.pixels());
-    const std::vector<std::uint32_t> swapped = redFirst(picture.pixels(), std::size_t(width) * std::size_t(height)); // and back
+    // redFirst() swaps red and blue, so it also converts back.
+    const std::vector<std::uint32_t> swapped = redFirst(picture.pixels(), std::size_t(width) * std::size_t(height));
     std::ranges::copy(swapped, picture.pixels());
     return picture;
 }
 
 void Gpu::drop(GLuint texture, GLuint framebuffer, unsigned context) {
-    if (context != context_) return; // it went with its context
+    if (context != context_) return; // already deleted together with its context
     if (held_ > 0) return dropped_.emplace_back(texture, framebuffer), void();
     if (framebuffer) glDeleteFramebuffers(1, &framebuffer);
     if (texture) glDeleteTextures(1, &texture);

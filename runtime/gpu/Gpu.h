@@ -12,15 +12,15 @@ struct SDL_Window;
 
 namespace rt {
 
-// How fragments get their colour. Every combination is a program of its own.
+// Selects a variant of the shader program. Each variant is compiled separately.
 struct ShaderKind {
-    bool many = false;   // up to 16 textures; else the plainest program there is, which the software renderer draws fastest
-    bool colors = false; // through a colour matrix
-    bool masked = false; // cut by the alpha of a second texture; never with many
+    bool many = false;   // samples up to 16 textures; false: only one, which is faster in software rendering
+    bool colors = false; // applies a colour matrix
+    bool masked = false; // multiplies the result by the alpha of a mask texture; not available together with `many`
     int index() const { return int(many) | int(colors) << 1 | int(masked) << 2; }
 };
 
-// Small, Tiny: smooth, from the copies that a texture has of half and of a quarter its size.
+// Small and Tiny are smooth too, but read a reduced copy of the texture: the mipmap level of half or a quarter of its size.
 enum class Sampling { Exact, Smooth, Small, Tiny };
 
 struct Program {
@@ -28,7 +28,7 @@ struct Program {
     GLint view = -1, colors = -1, offset = -1, maskPlace = -1, maskPart = -1;
 };
 
-// The graphics context and all that lies in it. There is none in Renderer::Mode::None.
+// The graphics context and all objects in it. It does not exist in Renderer::Mode::None.
 class Gpu {
 public:
     static constexpr int slots = 16;
@@ -38,36 +38,39 @@ public:
     static void close();
     static void prepareWindow();
 
-    void loseContext(); // everything is gone; a new context takes its place and the textures are restored
-    void restoreTextures(bool onlyDrawn = false); // those that were drawn into
+    void loseContext(); // destroys the context with all its objects, creates a new one and restores the textures
+    void restoreTextures(bool onlyDrawn = false); // onlyDrawn: only textures that were drawn into
     std::pair<int, int> windowSize() const;
-    bool copyToWindow(GLuint framebuffer, int width, int height); // false: into this one it has to be drawn
+    // Returns false if the window is multisampled. In this case, draw the frame into the window instead.
+    bool copyToWindow(GLuint framebuffer, int width, int height);
     void showWindow();
 
     const Program& program(ShaderKind kind);
     void bind(int slot, GLuint texture, Sampling sampling);
-    void drawQuads(std::size_t first, std::size_t count); // of the vertices bound now
+    void drawQuads(std::size_t first, std::size_t count); // from the vertex buffer that is bound
     GLuint white() const { return white_; }
 
-    GLuint makeTexture(int width, int height, const std::uint32_t* pixels); // none: transparent
+    GLuint makeTexture(int width, int height, const std::uint32_t* pixels); // transparent if `pixels` is null
     void writeTexture(GLuint texture, int x, int y, int width, int height, const std::uint32_t* pixels);
-    void reduce(GLuint texture, int width, int height, const std::uint32_t* pixels); // makes the copies for Sampling::Small
+    // Creates the mipmap levels for Sampling::Small and Sampling::Tiny.
+    void reduce(GLuint texture, int width, int height, const std::uint32_t* pixels);
     GLuint makeFramebuffer(GLuint texture);
     Bitmap read(GLuint framebuffer, int x, int y, int width, int height);
-    // What was recorded for drawing may still name them, so they go when `hold` is off.
+    // Deletes a texture and its framebuffer. After hold(true), they are kept until hold(false), because recorded draw calls may
+    // still use them.
     void drop(GLuint texture, GLuint framebuffer, unsigned context);
     void hold(bool on);
-    // Another number whenever its pixels have been written or drawn anew; no two textures ever have the same.
+    // Changes whenever the texture's pixels change. Two textures never have the same version.
     std::uint64_t version(GLuint texture) const { return texture < versions_.size() ? versions_[texture] : 0; }
     void noteChange(GLuint texture);
 
     Renderer::Mode mode() const { return mode_; }
-    unsigned context() const { return context_; } // counts up with every new one
+    unsigned context() const { return context_; } // number of the context; each new context gets a higher number
     bool software() const { return software_; }
-    bool forgetful() const { return forgetful_; } // what was drawn into textures may go at any time, and nobody tells
+    bool forgetful() const { return forgetful_; } // true if the driver may lose the contents of render targets without notice
     int largestTexture() const { return largestTexture_; }
 
-    static std::set<Texture::Storage*>& storages(); // all that live
+    static std::set<Texture::Storage*>& storages(); // all existing storages
 
 private:
     Gpu(Renderer::Mode mode, SDL_Window* window) : mode_(mode), window_(window) {}
@@ -85,7 +88,7 @@ private:
     Program programs_[8];
     GLuint white_ = 0, samplers_[4] = {}, vertexArray_ = 0, indices_ = 0;
     std::size_t indexedQuads_ = 0;
-    std::vector<std::uint64_t> versions_; // by the texture's name
+    std::vector<std::uint64_t> versions_; // indexed by the texture's OpenGL name
     std::uint64_t lastVersion_ = 0;
     int held_ = 0;
     std::vector<std::pair<GLuint, GLuint>> dropped_;

@@ -5,7 +5,7 @@
 
 namespace rt {
 
-// How many a side of a picture needs, those that it fills in part included. What a sum of fractions is off takes none.
+// Number of pixels for a side of a picture, rounded up. Ignores tiny rounding errors in `units * scale`.
 inline int pixelsFor(double units, double scale) { return std::max(1, int(std::ceil(units * scale - 1e-6))); }
 
 } // namespace rt

@@ -14,7 +14,7 @@ namespace rt {
 
 namespace {
 
-// For tests of rules, and before there is a context.
+// Draws nothing. Used in tests of the game's rules, and before startRenderer().
 class NoRenderer final : public Renderer {
 public:
     Mode mode() const override { return Mode::None; }
@@ -52,7 +52,8 @@ public:
         return canvas.record(target, {0, 0, target.width, target.height}, true, stage.color(), [&] { canvas.paint(stage); });
     }
 
-    // Another than the one that draws the screen: something may be painted into a texture while the screen is being painted.
+    // Returns a canvas that is not in use. The canvas of the screen is not enough, because a texture may have to be painted while
+    // the screen is being painted.
     Canvas& sideCanvas() {
         const auto idle =
             std::find_if(canvases_.begin() + 1, canvases_.end(), [](const auto& canvas) { return !canvas->recording(); });
@@ -69,7 +70,8 @@ public:
             const double right = width, bottom = height;
             Canvas& canvas = sideCanvas();
             canvas.forget();
-            canvas.record({0, width, height}, {0, 0, width, height}, true, 0, [&] { // its rows begin at the bottom
+            canvas.record({0, width, height}, {0, 0, width, height}, true, 0, [&] {
+                // Upside down, because the window's rows start at the bottom.
                 canvas.quad(*screen_, {right / from.width, 0, 0, -bottom / from.height, 0, bottom}, 0xffffff, 1);
             });
         }
@@ -92,8 +94,9 @@ public:
     }
 
 private:
-    // Draws everything anew once a second. NVIDIA's driver loses what was drawn into textures when the device sleeps, or the
-    // console or the screen's mode changes. By the wall clock, for the others stand still while it sleeps.
+    // Called only if the driver may lose the contents of render targets: NVIDIA's driver does so when the device sleeps, or when
+    // the virtual console or the display mode changes. Draws everything again once a second. Uses the wall clock, because the
+    // other clocks stop while the device sleeps.
     void refresh() {
         const double second = std::floor(wallClock());
         if (std::exchange(refreshed_, second) == second) return;
@@ -115,9 +118,9 @@ private:
     }
 
     Gpu& gpu_;
-    std::vector<std::unique_ptr<Canvas>> canvases_; // the first draws the screen
+    std::vector<std::unique_ptr<Canvas>> canvases_; // the first one draws the screen, the others draw into textures
     TexturePtr screen_ = Texture::target(1, 1);
-    double refreshed_ = 0; // the second in which all was last drawn anew
+    double refreshed_ = 0; // wall clock time of the last refresh(), in whole seconds
 };
 
 std::unique_ptr<GpuRenderer>& running() {

@@ -9,30 +9,30 @@ namespace rt {
 
 class Stage;
 
-// Owns the graphics context: OpenGL ES 3 on a window, or off-screen without a display. Everything is drawn into a framebuffer of
-// its own, which is then copied to the window. Without any context at all (tests of rules) textures keep their sizes and nothing
-// is drawn.
+// Owns the graphics context: OpenGL ES 3 in a window, or off-screen without a display. Frames are drawn into a separate
+// framebuffer, which is then copied to the window. In Mode::None there is no context: textures have a size but no pixels, and
+// nothing is drawn. Tests of the game's rules use this mode.
 class Renderer {
 public:
     enum class Mode { Window, Offscreen, None };
 
     virtual ~Renderer() = default;
     virtual Mode mode() const = 0;
-    virtual void draw(Stage& stage) = 0;          // into the framebuffer, which keeps its last picture while the stage is hidden
-    virtual bool drawIfChanged(Stage& stage) = 0; // false: the framebuffer shows just this already
-    virtual void present() = 0;                   // fills the window with it
-    virtual Bitmap read() = 0;                    // the framebuffer
-    virtual void loseContext() = 0; // forgets every GPU object, as a device does; textures are restored by their actions
+    virtual void draw(Stage& stage) = 0;          // draws a frame into the framebuffer; does nothing while the stage is hidden
+    virtual bool drawIfChanged(Stage& stage) = 0; // false if the framebuffer is already up to date
+    virtual void present() = 0;                   // copies the framebuffer to the window, scaled to the window's size
+    virtual Bitmap read() = 0;                    // the framebuffer's pixels
+    virtual void loseContext() = 0;               // replaces the context by a new one and restores the textures
     virtual int largestTexture() const = 0;
     virtual const Painter::Counts& counts() const = 0; // of the last frame
 };
 
-Renderer& renderer(); // Mode::None until it is started
+Renderer& renderer(); // has Mode::None until startRenderer() succeeds
 
-// `window` must have been made with SDL_WINDOW_OPENGL after prepareWindow(); off-screen it may be missing. False, with a log
-// line, when there is no usable graphics context. Textures that exist already get their pixels by their restore actions.
+// `window` must have been created with SDL_WINDOW_OPENGL after prepareWindow(). It may be null in Mode::Offscreen. Returns false
+// and logs an error if there is no usable graphics context. Existing textures are restored, see Texture::onRestore.
 bool startRenderer(Renderer::Mode mode, SDL_Window* window = nullptr);
-void prepareWindow(); // asks SDL for the right kind of context; before the window is made
+void prepareWindow(); // sets the OpenGL attributes for SDL; call it before creating the window
 void stopRenderer();
 
 } // namespace rt

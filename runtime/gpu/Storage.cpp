@@ -66,7 +66,8 @@ void Texture::Storage::write(int x, int y, int w, int h, const std::uint32_t* pi
     hasCopies = whole;
 }
 
-// Also where the graphics card could read them as they are: from compressed pixels no reduced copies can be made.
+// Always decompresses the data, even if the graphics card supports the format, because mipmap levels cannot be made from
+// compressed pixels.
 void Texture::Storage::writeAstc(std::string_view data) {
     const std::optional<astc::Header> header = astc::readHeader(data);
     if (!Gpu::current() || !header) return;
@@ -104,11 +105,12 @@ void Texture::Storage::readSolid() {
     cover = largestSolid();
 }
 
-// To whole blocks.
+// Returns the largest opaque rectangle that consists of whole blocks of 16 x 16 pixels.
 Rect Texture::Storage::largestSolid() const {
     constexpr int block = 16;
     Rect largest;
-    std::vector<int> heights(std::size_t(width / block)); // of the solid blocks that end in this row
+    // For each column of blocks: the number of opaque blocks directly above each other, counted upwards from the current row.
+    std::vector<int> heights(std::size_t(width / block));
     for (int row = 0; row < height / block; ++row) {
         for (int right = 0; right < width / block; ++right) {
             int& own = heights[std::size_t(right)];
@@ -125,7 +127,8 @@ Rect Texture::Storage::largestSolid() const {
     return largest;
 }
 
-// With the pixels around, which smoothing mixes in.
+// Returns true if all pixels in the area are opaque. Also checks a border of one pixel around it, because smooth sampling reads
+// the neighbouring pixels too.
 bool Texture::Storage::opaque(const Rect& pixels) const {
     if (solid.empty()) return false;
     const int x0 = std::max(0, int(std::floor(pixels.left())) - 1), x1 = std::min(width, int(std::ceil(pixels.right())) + 1);

@@ -8,10 +8,10 @@
 
 namespace rt {
 
-// The pixels of a texture on the GPU, shared by all its regions. Only runtime/gpu knows it.
+// The pixels of a texture on the GPU, shared by all its regions. Used only in runtime/gpu.
 struct Texture::Storage : std::enable_shared_from_this<Texture::Storage> {
     struct Restore {
-        Texture texture; // without its storage: that would keep itself alive
+        Texture texture; // its storage_ is null; otherwise the storage would keep itself alive
         std::function<void(const Texture&)> action;
     };
 
@@ -20,17 +20,18 @@ struct Texture::Storage : std::enable_shared_from_this<Texture::Storage> {
 
     void write(int x, int y, int width, int height, const std::uint32_t* pixels); // premultiplied, 0xAARRGGBB
     void writeAstc(std::string_view data);
-    void restore();     // after a loss, see Texture::onRestore
-    unsigned texture(); // to draw from; transparent when nothing was written in this context
-    bool reduced();     // there are copies for showing it small: not of what is drawn into, which changes too often
-    unsigned drawn();   // the framebuffer to draw into it
+    void restore();     // runs the restore actions, see Texture::onRestore
+    unsigned texture(); // the OpenGL texture to draw from; transparent if nothing was written since the context was created
+    // True if the texture has mipmap levels. Textures that are drawn into have none, because they change too often.
+    bool reduced();
+    unsigned drawn(); // the framebuffer for drawing into the texture
     bool isDrawn() const { return framebuffer; }
     bool opaque(const Rect& pixels) const;
-    void readSolid(); // what was drawn into it: else nobody knows
+    void readSolid(); // reads the pixels back after drawing, to find out which are opaque; not needed after write()
 
     int width = 0, height = 0;
     double scale = 1;
-    Rect cover; // of what was read: the largest part without any transparency, in pixels
+    Rect cover; // the largest fully opaque rectangle that readSolid() has found, in pixels
     std::vector<Restore> restores;
 
 private:
@@ -38,9 +39,9 @@ private:
     Rect largestSolid() const;
 
     unsigned name = 0, framebuffer = 0;
-    unsigned context = 0; // the graphics context they belong to
+    unsigned context = 0; // number of the graphics context in which `name` and `framebuffer` exist
     bool hasCopies = false;
-    std::vector<std::uint64_t> solid; // a bit for each pixel without any transparency, rows of whole words; empty: not known
+    std::vector<std::uint64_t> solid; // one bit per pixel: 1 if it is opaque; each row starts a new word; empty: unknown
 };
 
 } // namespace rt

@@ -35,7 +35,7 @@ TexturePtr Texture::fromColor(double width, double height, Color color, double a
 TexturePtr Texture::fromAstc(std::string_view data, double scale) {
     const std::optional<astc::Header> header = astc::readHeader(data);
     if (!header) {
-        log::error("Texture: {} bytes are no compressed texture", data.size());
+        log::error("Texture: these {} bytes are not a compressed texture", data.size());
         return {};
     }
     const auto storage = Storage::make(header->width, header->height, scale);

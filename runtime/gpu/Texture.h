@@ -15,33 +15,36 @@ namespace rt {
 class Texture;
 using TexturePtr = std::shared_ptr<const Texture>;
 
-// A region of pixels on the GPU. The pixels live until the last region of them is gone, whoever unloads the atlas.
-// Logical size = pixels / scale. A trimmed region keeps the size of its untrimmed frame: pictures use that.
+// A region of pixels on the GPU. All regions of a texture share its pixels. The pixels are freed when the last region is
+// released, even if the atlas was unloaded before. Logical size = pixels / scale. If transparent margins were trimmed from a
+// region, its width and height still include them.
 class Texture {
 public:
-    struct Storage; // what lies on the GPU; runtime/gpu only
+    struct Storage; // the pixels on the GPU; used only in runtime/gpu
 
     static TexturePtr fromBitmap(const Bitmap& bitmap, double scale = 1);
     static TexturePtr fromColor(double width, double height, Color color, double alpha = 1);
-    // A compressed texture as the asset compiler writes it (".astc", premultiplied). None and a log line when the data is
-    // damaged.
+    // Loads a compressed texture that the asset compiler has written (".astc", premultiplied alpha). Returns null and logs an
+    // error if the data is damaged.
     static TexturePtr fromAstc(std::string_view data, double scale = 1);
-    // `area` and `frame` in logical units; the frame's x and y are minus the offset of the area within it. A region drawn with
-    // more or fewer pixels than its surroundings has another density, by which both shrink.
+    // `area` and `frame` are in logical units. The frame's x and y are the negative offset of the area within the frame.
+    // `density` says how many times more pixels per unit the region has than the rest of the texture; the region's size is
+    // divided by `density`.
     static TexturePtr region(TexturePtr of, const Rect& area, const Rect& frame = {}, double density = 1);
-    // Transparent pixels to draw into, with paintInto (gpu/Painter.h).
+    // A transparent texture to draw into with paintInto (gpu/Painter.h).
     static TexturePtr target(double width, double height, double scale = 1);
 
     double width() const { return frame_.width; }
     double height() const { return frame_.height; }
     double scale() const;
-    const Rect& area() const { return area_; } // within the storage, logical units
+    const Rect& area() const { return area_; } // position within the storage, in logical units
     const Rect& frame() const { return frame_; }
     const Rect& pixels() const { return pixels_; } // the same area in pixels of the storage
 
-    // After a lost graphics context: give this texture its pixels again. Without a restore action it comes back empty. What was
-    // drawn into is asked for once a second where the driver may have forgotten it. The action gets the texture as its argument;
-    // one that held it would keep it alive for ever.
+    // Sets the action that writes this texture's pixels again after the graphics context was lost. Without an action, the texture
+    // becomes transparent. Some drivers lose the contents of render targets without notice. With such a driver, the actions of
+    // all textures that were drawn into run once a second. The action gets the texture as its argument. It must not capture a
+    // TexturePtr to the same texture, because then the texture would never be freed.
     void onRestore(std::function<void(const Texture&)> action) const;
     void upload(const Bitmap& bitmap) const;
     void uploadAstc(std::string_view data) const;
@@ -54,20 +57,20 @@ private:
     Rect area_, frame_, pixels_;
 };
 
-// A texture with named regions. The descriptor is the XML that the asset compiler writes beside it, in pixels:
+// A texture with named regions. The descriptor is the XML file that the asset compiler writes next to the texture, in pixels:
 //   <atlas><region name="box/lid" x="2" y="2" width="60" height="38" frameX="-1" frameY="-4" frameWidth="64"
 //   frameHeight="48"/>...
-// frameX and frameY are minus the width of what was trimmed at the left and top; a region without them is whole. `density="2"`:
-// it has twice the pixels for its size that the others have.
+// frameX and frameY are the negative widths of the margins that were trimmed at the left and top. Regions without the frame
+// attributes are not trimmed. With `density="2"`, a region has twice as many pixels per unit as the others.
 class Atlas {
 public:
     Atlas(std::string name, TexturePtr texture, std::string_view descriptorXml = {});
     Atlas(std::string name, TexturePtr texture, std::vector<std::pair<std::string, Rect>> regions);
 
     const std::string& name() const { return name_; }
-    TexturePtr find(std::string_view region) const; // none plus a log line when it is missing
+    TexturePtr find(std::string_view region) const; // null and a log message if it is missing
     bool has(std::string_view region) const;
-    std::vector<TexturePtr> all(std::string_view prefix) const; // in name order; an empty list plus a log line when there is none
+    std::vector<TexturePtr> all(std::string_view prefix) const; // sorted by name; logs a message if there is none
     std::vector<std::string> names(std::string_view prefix = {}) const;
     TexturePtr texture() const { return texture_; }
     void add(std::string region, const Rect& area, const Rect& frame = {}, double density = 1);

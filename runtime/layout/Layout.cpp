@@ -33,7 +33,8 @@ std::string& folder() {
     return path;
 }
 
-// "ui.clips/TabButton.svg" in the layouts' folder is "ui.clips::TabButton"; a drawing from elsewhere keeps its path.
+// Returns the class path of a file. In the layout folder, "ui.clips/TabButton.svg" has the class path "ui.clips::TabButton".
+// For a file outside that folder, the class path is the file's relative path without its extension.
 std::string classOf(const std::string& path) {
     auto relative = std::filesystem::path(path).lexically_relative(folder());
     std::string name = relative.replace_extension().generic_string();
@@ -61,7 +62,7 @@ Placed placed(const Matrix& m, Point origin = {}) {
     const Point at = m.apply(origin);
     Placed p{at.x, at.y, std::hypot(m.a, m.b), std::hypot(m.c, m.d), std::atan2(m.b, m.a) * 180 / std::numbers::pi};
     if (m.a * m.d - m.b * m.c < 0) {
-        // A mirrored drawing: sideways, unless it stands upright only when taken as upside down.
+        // A mirrored drawing gets a negative scale in x or y, whichever leaves the smaller rotation.
         if (std::abs(p.rotation) > 90)
             p.scaleX = -p.scaleX, p.rotation += p.rotation > 0 ? -180 : 180;
         else
@@ -72,7 +73,7 @@ Placed placed(const Matrix& m, Point origin = {}) {
 
 class SvgLayout final : public Layout {
 public:
-    // `node`: the whole drawing, or an element that is a layout within one.
+    // `node`: the root element of the drawing, or an element in it that is a layout itself.
     SvgLayout(svg::FilePtr file, pugi::xml_node node, std::string classPath)
         : file_(std::move(file)), node_(node), classPath_(std::move(classPath)), baseClass_(node.attribute("data-base").value()) {
         for (const auto child : node_.children())
@@ -106,7 +107,7 @@ public:
     }
     std::string svg(int frame) const override { return svg::Drawing(*file_, node_, clamped(frame), true, false).svg(); }
 
-    // What is slow in the decoration of this layout and of those that are drawn in place within it.
+    // Calls `keep` for each part of the decoration that is slow to render, also in nested layouts from the same file.
     void offerSlowParts(const svg::Drawing::Keep& keep) const {
         for (int frame = 0; frame < frameCount(); ++frame) {
             if (hasDecoration(frame)) svg::Drawing(*file_, node_, frame, false, true).offerSlowParts(keep);
@@ -168,7 +169,7 @@ private:
         child.x = p.x, child.y = p.y, child.scaleX = p.scaleX, child.scaleY = p.scaleY, child.rotation = p.rotation;
     }
 
-    // A placeholder says how large it is, not by how much it was stretched.
+    // The child's `width` and `height` already include its scale.
     static void readPlaceholder(LayoutChild& child, pugi::xml_node rect, const Matrix& place) {
         child.kind = LayoutChild::Kind::Placeholder;
         child.classPath = "PlaceHolder";
@@ -191,7 +192,8 @@ private:
             put(child, placed(place * svg::linkMatrix(node, *linked)));
             child.classPath = child.layout->classPath();
         } else {
-            // The same name may stand twice for different drawings, and pictures are kept by class path.
+            // Different children may have the same name. They need different class paths, because their pictures are cached by
+            // class path.
             const int before = ++named_[child.name];
             child.classPath = fmt::format("{}/{}{}", classPath_, child.name, before > 1 ? fmt::format("#{}", before) : "");
             if (const auto own = node.attribute("data-class")) child.classPath = own.value();
@@ -204,7 +206,7 @@ private:
         return true;
     }
 
-    // The letters take over the scale of their group, so that they are set in the parent's units.
+    // Applies the scale of the text's group to the font size, so that the text itself needs no scale.
     void readText(LayoutChild& child, pugi::xml_node node, const svg::TextParts& parts, const Matrix& outer) {
         child.kind = LayoutChild::Kind::Text;
         child.classPath = "TextField";
@@ -213,8 +215,7 @@ private:
         Rect box{svg::number(parts.box, "x"), svg::number(parts.box, "y"), svg::number(parts.box, "width"),
                  svg::number(parts.box, "height")};
         if (!parts.box) {
-            log::warn("{}: the text \"{}\" has no box; a group of a rectangle and a text would give it one", file_->where(node),
-                      child.name);
+            log::warn("{}: the text \"{}\" has no box; put it into a group with a rectangle", file_->where(node), child.name);
             box = svg::frameBounds(*file_, parts.text, 0);
         }
         const Placed p = placed(boxPlace, {box.x, box.y});
@@ -248,7 +249,7 @@ private:
             TextEffect outline;
             outline.kind = TextEffect::Kind::Outline;
             outline.color = *stroke;
-            outline.blurX = outline.blurY = length("stroke-width", scale) / 2; // the other half lies under the letters
+            outline.blurX = outline.blurY = length("stroke-width", scale) / 2; // the letters cover the inner half of the stroke
             child.effects.push_back(outline);
         }
         for (const auto owner : {parts.text, node}) {
@@ -261,8 +262,8 @@ private:
         }
     }
 
-    // The sample's lines tell the text, the room between lines, and whether it hangs from the top, the middle or the bottom of
-    // its box.
+    // Reads the lines of the sample text. Their positions define the line spacing and whether the text is aligned to the top, the
+    // middle or the bottom of its box.
     static void readLines(LayoutChild& child, const svg::TextParts& parts, double scale, const Rect& box, const Matrix& boxPlace,
                           const Matrix& textPlace) {
         std::vector<double> baselines{svg::number(parts.text, "y")};
@@ -308,7 +309,7 @@ std::map<std::string, LayoutPtr, std::less<>>& loaded() {
 }
 
 LayoutPtr layoutOf(const svg::FilePtr& file) {
-    static std::vector<const svg::File*> open; // those that are being read: a layout cannot hold itself
+    static std::vector<const svg::File*> open; // files that are being read; a layout must not contain itself
     const std::string classPath = classOf(file->path());
     if (const auto known = loaded().find(classPath); known != loaded().end()) return known->second;
     if (std::ranges::find(open, file.get()) != open.end()) return {};
@@ -365,7 +366,7 @@ int drawLinkedPictures(bool anew) {
     std::set<std::string> names;
     const auto keep = [&](const std::string& name, const std::function<Bitmap()>& draw) {
         if (name.empty() || !names.insert(name).second || (!anew && ready.exists(name))) return;
-        if (!ready.write(name, draw().png())) throw std::runtime_error("The pictures for layouts are not complete");
+        if (!ready.write(name, draw().png())) throw std::runtime_error("A picture for layouts cannot be written");
         ++drawn;
     };
 
@@ -374,7 +375,7 @@ int drawLinkedPictures(bool anew) {
     for (const auto& entry : std::filesystem::recursive_directory_iterator(folder(), error))
         if (const auto file = entry.path().extension() == ".svg" ? svg::File::open(entry.path().string()) : nullptr)
             layouts.push_back(file);
-    // The linked pictures come first, because decoration is divided where they stand.
+    // Linked pictures are rendered first, because they split the decoration around them into parts.
     const auto keepLinked = [&](const auto& self, const svg::File& file, pugi::xml_node node) -> void {
         if (std::string_view(node.name()) == "image")
             if (const svg::FilePtr linked = svg::File::open(svg::linkedPath(file, node)))

@@ -34,17 +34,17 @@ std::shared_ptr<const File> File::open(const std::string& path) {
     std::ifstream stream(path, std::ios::binary);
     file->source_.assign(std::istreambuf_iterator<char>(stream), {});
     if (!stream.is_open()) {
-        log::warn("{}: there is no such drawing", path);
+        log::warn("{}: the drawing cannot be opened", path);
         return {};
     }
     file->mark_ = "f" + md5(file->source_).substr(0, 8) + "-";
     const auto result = file->document_.load_buffer(file->source_.data(), file->source_.size(),
                                                     pugi::parse_default | pugi::parse_ws_pcdata_single);
     if (!result || std::string_view(file->root().name()) != "svg") {
-        log::error("{}: {}", file->lineAt(result.offset), result ? "this is no SVG drawing" : result.description());
+        log::error("{}: {}", file->lineAt(result.offset), result ? "this is not an SVG drawing" : result.description());
         return {};
     }
-    constexpr int deepest = 200; // whatever goes through a drawing does so by recursion
+    constexpr int deepest = 200; // limits the recursion of all functions that read the drawing
     const auto index = [&](const auto& self, pugi::xml_node node, int depth) -> bool {
         if (depth > deepest) return log::error("{}: nested too deeply", file->where(node)), false;
         if (const auto id = node.attribute("id")) file->ids_.emplace(id.value(), node);
@@ -88,7 +88,7 @@ std::string linkedPath(const File& file, pugi::xml_node image) {
 }
 
 std::string property(pugi::xml_node node, const char* name) {
-    // An editor may have moved any attribute into the style.
+    // Drawing programs may write a property into the style attribute instead of its own attribute.
     for (std::string_view style = node.attribute("style").value(); !style.empty();) {
         const std::string_view rule = style.substr(0, style.find(';'));
         style.remove_prefix(std::min(style.size(), rule.size() + 1));
@@ -141,7 +141,7 @@ bool isDefinition(pugi::xml_node node) {
                                                  "mask",  "symbol",         "pattern",        "marker", "style",
                                                  "title", "desc",           "metadata"};
     const std::string_view name = node.name();
-    // Names with a prefix are an editor's own notes.
+    // Elements whose name has a prefix contain data of the drawing program.
     return std::ranges::find(kinds, name) != std::end(kinds) || name.find(':') != std::string_view::npos;
 }
 

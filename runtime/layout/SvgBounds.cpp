@@ -12,7 +12,7 @@ namespace rt::svg {
 
 std::string nameOf(pugi::xml_node node) {
     const std::string_view label = node.attribute("inkscape:label").value();
-    // Drawing tools number what nobody has named.
+    // Drawing programs give names like "instance1" to elements that the artist has not named.
     return isFrame(node) || label.starts_with("instance") ? std::string() : std::string(label);
 }
 
@@ -35,7 +35,8 @@ TextParts textParts(pugi::xml_node node) {
 
 namespace {
 
-// Puts the points of an SVG path into a cairo path. librsvg measures, too, but what is turned gets the box around its own box.
+// Converts an SVG path into a cairo path, so that cairo can measure it. librsvg is not used for this, because its bounds are too
+// large for rotated elements.
 class PathReader {
 public:
     PathReader(cairo_t* cr, const char* data) : cr_(cr), at_(data) {}
@@ -46,9 +47,9 @@ public:
             if (std::isalpha(static_cast<unsigned char>(*at_)))
                 command = *at_++;
             else if (!command || std::toupper(command) == 'Z')
-                return; // damaged: what came before still counts
+                return; // damaged path: everything before this place is kept
             if (!step(command)) return;
-            // Further pairs after a move are lines.
+            // If more coordinates follow a move command, they draw lines.
             if (command == 'M') command = 'L';
             if (command == 'm') command = 'l';
         }
@@ -67,7 +68,7 @@ private:
         at_ = end;
         return value;
     }
-    double flag() { // may stand without a gap before the next number
+    double flag() { // reads only one digit, because the next number may follow without a separator
         skip();
         if (*at_ != '0' && *at_ != '1') return failed_ = true, 0;
         return *at_++ - '0';
@@ -138,13 +139,14 @@ private:
         return !failed_;
     }
 
-    // From end points to a centre: the ellipse becomes a circle, where the centre lies on the middle of the chord.
+    // Adds an elliptical arc. SVG gives its end points, but cairo needs its centre. So `round` turns the ellipse into a circle,
+    // whose centre lies on the perpendicular through the middle of the chord.
     void arc(double rx, double ry, double turn, bool large, bool sweep, Point end) {
         if (rx == 0 || ry == 0 || end == here_) return line(end);
         const Matrix round =
             Matrix{1 / rx, 0, 0, 1 / ry, 0, 0} * Matrix{std::cos(turn), -std::sin(turn), std::sin(turn), std::cos(turn), 0, 0};
         const Point from = round.apply(here_), to = round.apply(end), chord = to - from;
-        const double half = chord.length() / 2, size = std::max(1.0, half); // radii that are too short grow
+        const double half = chord.length() / 2, size = std::max(1.0, half); // radii that are too short are enlarged
         const double height = std::sqrt(std::max(0.0, size * size - half * half)) * (large == sweep ? -1 : 1);
         const Point centre = (from + to) * 0.5 + Point{-chord.y, chord.x} * (height / (2 * half));
         const double first = std::atan2(from.y - centre.y, from.x - centre.x),
@@ -196,7 +198,7 @@ void outline(cairo_t* cr, pugi::xml_node node) {
     }
 }
 
-// Properties that an element hands down to what stands in it.
+// Properties that an element's children inherit.
 struct Paint {
     bool fill = true, stroke = false;
     double strokeWidth = 1;
@@ -228,7 +230,7 @@ public:
         return all;
     }
 
-    // A shape, text or link that is a layout by itself.
+    // Measures a layout that consists of a single shape, text or linked drawing.
     Rect single(const File& file, pugi::xml_node node, const Matrix& place) {
         return softened(file, node, clipped(file, node, content(file, node, place, Paint::of(node), true), place), place);
     }
@@ -251,7 +253,7 @@ private:
         return area;
     }
 
-    // `place` leads from the units in which the node's children or points are given.
+    // `place` converts the units of the node's children or points to the units of the result.
     Rect content(const File& file, pugi::xml_node node, const Matrix& place, const Paint& paint, bool named) {
         const std::string_view kind = node.name();
         if (const TextParts text = named ? textParts(node) : TextParts{}; text.box)
@@ -277,7 +279,7 @@ private:
                           : Rect{};
         }
         if (kind == "text") return letters(node, place);
-        return shape(node, place, named && kind == "rect" ? Paint{} : paint); // a named rectangle keeps its room even unfilled
+        return shape(node, place, named && kind == "rect" ? Paint{} : paint); // a named rectangle counts even if it is not filled
     }
 
     Rect shape(pugi::xml_node node, const Matrix& place, const Paint& paint) {
@@ -287,7 +289,8 @@ private:
         if (place.a * place.d - place.b * place.c == 0) return {};
         cairo_set_matrix(cr_.get(), &matrix);
         outline(cr_.get(), node);
-        // The path is kept where it landed, so its bounds are tight whatever the transform was.
+        // cairo has already transformed the path's points. Without the matrix, it measures them in the units of the result, so
+        // the bounds are exact even if `place` rotates the shape.
         cairo_identity_matrix(cr_.get());
         double left = 0, top = 0, right = 0, bottom = 0;
         if (paint.stroke && paint.strokeWidth > 0) {
@@ -330,7 +333,7 @@ private:
 
     ink::Surface surface_;
     ink::Context cr_;
-    int depth_ = 0, uses_ = 0; // end drawings that contain themselves
+    int depth_ = 0, uses_ = 0; // limits for drawings that contain themselves
 };
 
 } // namespace

@@ -4,19 +4,20 @@
 
 namespace rt::svg {
 
-std::string nameOf(pugi::xml_node node); // what code calls it; empty for decoration
+std::string nameOf(pugi::xml_node node); // the name by which the game's code finds the element; empty: decoration
 bool isFrame(pugi::xml_node node);
-// What stands on a frame (from 0) of a layout, which is a whole drawing or an element within one, in drawing order.
+// Returns the elements that a frame shows, in drawing order. Frames are numbered from 0. `layout` is the root element of a
+// drawing, or an element in it that is a layout itself.
 std::vector<pugi::xml_node> onFrame(pugi::xml_node layout, int frame);
-// The box and the letters of a text that code talks to; both empty for anything else.
+// The <rect> and <text> elements of a named text. `text` is null if the element is not a text, `box` if the text has no box.
 struct TextParts {
     pugi::xml_node box, text;
     explicit operator bool() const { return bool(text); }
 };
 TextParts textParts(pugi::xml_node node);
 
-// What a drawing covers, strokes and softened edges included. `place` leads from the layout's own units to those of the result;
-// the layout's own transform is left out.
+// Returns the area that a frame covers, including strokes and blurred edges. `place` converts the layout's units to the units of
+// the result. The transform attribute of the `layout` element is ignored.
 Rect frameBounds(const File& file, pugi::xml_node layout, int frame, const Matrix& place = {});
 
 } // namespace rt::svg

@@ -18,7 +18,7 @@ namespace rt::svg {
 
 namespace {
 
-constexpr double largestScale = 1.05; // beyond it a ready picture would look washed out
+constexpr double largestScale = 1.05; // a rendered picture would look blurred if it were enlarged more
 constexpr std::size_t mostReadyBytes = std::size_t(24) << 20;
 
 std::string& readyFolder() {
@@ -45,7 +45,7 @@ std::shared_ptr<const Bitmap> findReady(const std::string& name) {
     return known[name] = std::make_shared<const Bitmap>(std::move(*decoded));
 }
 
-// What an element takes over from those around it, with the values that a drawing starts with.
+// Properties that elements inherit, with their initial values.
 constexpr std::pair<const char*, const char*> handedDown[] = {
     {"fill", "#000"},       {"fill-opacity", "1"},      {"fill-rule", "nonzero"},     {"stroke", "none"},
     {"stroke-width", "1"},  {"stroke-opacity", "1"},    {"stroke-linecap", "butt"},   {"stroke-linejoin", "miter"},
@@ -73,7 +73,7 @@ class Composer {
 public:
     Composer(Drawing& drawing, bool withChildren, bool ready) : drawing_(drawing), withChildren_(withChildren), ready_(ready) {}
 
-    // The layout's own transform belongs to its place in its parent and is left out.
+    // Adds a layout without its own transform, because that only places the layout in its parent.
     void layout(const File& file, pugi::xml_node node, int frame) {
         const std::string_view kind = node.name();
         if (kind == "svg" && ready_ && splittable() && scaleOf(place()) <= largestScale)
@@ -111,8 +111,8 @@ private:
     using Names = std::vector<std::string_view>;
     struct Group {
         std::string tag;
-        Matrix place; // of its contents in the whole drawing
-        bool plain;   // only moves what stands in it
+        Matrix place; // converts the units of the group's content to the units of the whole drawing
+        bool plain;   // true: neither the group nor its parents have effects such as opacity or filters
     };
 
     Matrix place() const { return groups_.empty() ? Matrix() : groups_.back().place; }
@@ -133,7 +133,7 @@ private:
         groups_.pop_back();
     }
 
-    // The picture lies above all that came before and below all that follows: vector parts end and begin around it.
+    // Adds a rendered picture. To keep the drawing order, it ends the current vector part and starts a new one after the picture.
     void ready(const File& file, std::shared_ptr<const Bitmap> picture) {
         if (drawn_) {
             for (std::size_t i = 0; i < groups_.size(); ++i) out_ += "</g>";
@@ -170,14 +170,14 @@ private:
                 value = "#" + file.mark() + value.substr(1);
             else
                 value = prefixed(file, std::move(value));
-            // A frame that is not on show in the editor is hidden there; here it is the one that was asked for.
+            // The drawing program hides all frames except the selected one. The requested frame must be visible here.
             if (name == "style" && leftOut("display")) value += ";display:inline";
             if (!value.empty()) all += fmt::format(" {}=\"{}\"", name, xml::escape(value));
         }
         return all;
     }
 
-    // Gradients, filters and the like of a file, once, wherever they stand in it.
+    // Adds the gradients, filters and other definitions of a file, once for each vector part.
     void define(const File& file) {
         if (!defined_.insert(&file).second) return;
         ++solid_;
@@ -207,12 +207,11 @@ private:
         }
     }
 
-    // Something that is drawn where it stands.
+    // Adds an element that is not inside a definition.
     void child(const File& file, pugi::xml_node node) {
         if (node.type() == pugi::node_element && isDefinition(node)) return;
         const bool named = !nameOf(node).empty();
-        if (named && (!withChildren_ || std::string_view(node.name()) == "rect"))
-            return; // a placeholder shows what code puts there
+        if (named && (!withChildren_ || std::string_view(node.name()) == "rect")) return; // the game's code fills placeholders
         if (named && std::string_view(node.name()) == "g" && !textParts(node)) {
             open("<g" + attributes(file, node) + ">", transform(node));
             contents(file, node, 0);
@@ -261,13 +260,14 @@ private:
         }
     }
 
-    // Something drawn on another frame or within a named child may be used again; it is copied, because it may be left out there.
+    // Replaces a <use> element with a copy of its target. A reference would not be enough: the target may belong to another frame
+    // or a named child, which this drawing leaves out.
     bool copyUsed(const File& file, pugi::xml_node use, const Names& except) {
         const auto href = use.attribute("href") ? use.attribute("href") : use.attribute("xlink:href");
         const auto target = file.referred(href.value());
         if (!target || isDefined(target)) return false;
         if (++uses_ > mostUses) {
-            if (uses_ == mostUses + 1) log::error("{}: nothing more is copied; does a drawing use itself?", file.where(use));
+            if (uses_ == mostUses + 1) log::error("{}: too many <use> elements; does a drawing use itself?", file.where(use));
             return true;
         }
         openMoved(file, use, except, {1, 0, 0, 1, number(use, "x"), number(use, "y")});
@@ -303,10 +303,10 @@ private:
     std::set<const File*> defined_;
     bool withChildren_;
     bool ready_;
-    bool drawn_ = false;       // something can be seen in this part
-    int solid_ = 0;            // within something that cannot be divided
-    int copies_ = 0;           // within a copy ids would stand twice
-    int depth_ = 0, uses_ = 0; // end drawings that contain themselves
+    bool drawn_ = false;       // true if the current vector part has visible content
+    int solid_ = 0;            // above 0 inside an element that cannot be split into parts
+    int copies_ = 0;           // above 0 inside a copy, where ids are left out to keep them unique
+    int depth_ = 0, uses_ = 0; // limits for drawings that contain themselves
 };
 
 Drawing::Drawing(const File& file, pugi::xml_node layout, int frame, bool withChildren, bool ready)

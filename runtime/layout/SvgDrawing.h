@@ -10,17 +10,17 @@
 
 namespace rt::svg {
 
-// One frame of a layout, ready to be drawn. Linked files are put in their places here, since no renderer follows links from a
-// linked file.
+// One frame of a layout, ready to be drawn. It contains the content of all linked files, because renderers do not follow links in
+// a linked file.
 class Drawing {
 public:
-    // `ready`: with the pictures that the asset compiler has drawn already; else everything stays vector.
+    // `ready`: true uses the pictures that the asset compiler has rendered; false keeps everything as vector graphics.
     Drawing(const File& file, pugi::xml_node layout, int frame, bool withChildren, bool ready);
 
     void render(Bitmap& into, const Matrix& place, const std::string& name) const;
-    std::string svg() const; // of a drawing that is all vector
+    std::string svg() const; // only for drawings that were made with `ready` = false
 
-    // Names what would be slow to draw; `draw` makes its picture.
+    // Receives each part that is slow to render: the file name for its picture, and a function that renders the picture.
     using Keep = std::function<void(const std::string& name, const std::function<Bitmap()>& draw)>;
     void offerSlowParts(const Keep& keep) const;
 
@@ -28,7 +28,7 @@ private:
     friend class Composer;
     struct Part {
         std::string svg;
-        std::shared_ptr<const Bitmap> picture; // in place of svg
+        std::shared_ptr<const Bitmap> picture; // drawn instead of `svg`; null: none
         Matrix place;
     };
     std::string document(const Part& part) const;
@@ -37,10 +37,12 @@ private:
     bool ready_;
 };
 
-// Soft shadows cost a renderer more than all the rest of a dialog. So the asset compiler draws each linked picture that has them
-// once, and keeps it in a folder beside the layouts under a name that follows its content.
+// Soft shadows take longer to render than the rest of a dialog. So the asset compiler renders each linked picture that has soft
+// shadows and saves the result in a folder beside the layouts. The file name is a hash of the linked file's content.
 void setReadyFolder(std::string folder);
-std::string readyName(const File& file); // empty for a drawing that is quick, or more than a picture
+// Returns the name of the file with the rendered picture. Empty if the drawing has no filters, or if it contains links, frames or
+// named elements.
+std::string readyName(const File& file);
 Bitmap readyPicture(const File& file);
 
 } // namespace rt::svg

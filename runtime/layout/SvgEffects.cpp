@@ -11,16 +11,16 @@ namespace rt::svg {
 
 namespace {
 
-// One picture within a filter: how it came from the drawing that is filtered.
+// An intermediate image in a filter, described by the changes that were applied to the source drawing.
 struct Result {
-    bool source = false; // the drawing itself, untouched
-    bool shaped = false; // follows the drawing's shape; a flood does not
+    bool source = false; // the source drawing without any change
+    bool shaped = false; // has the shape of the source drawing; false for a flood
     bool coloured = false;
     double blurX = 0, blurY = 0, x = 0, y = 0, spread = 0;
     Color color = 0;
     double alpha = 1, strength = 1;
     bool inner = false;
-    std::vector<Result> merged; // from the bottom up
+    std::vector<Result> merged; // from bottom to top
 };
 
 class FilterReader {
@@ -71,7 +71,7 @@ private:
             const Result other = input(node, "in2", before);
             const std::string_view mode = node.attribute("operator").value();
             if (mode == "in" && (result.shaped != other.shaped)) {
-                // A flood cut to the shape: the shape takes its colour.
+                // If a flood is clipped to a shape, the shape gets the flood's colour.
                 Result shape = result.shaped ? result : other;
                 const Result& flood = result.shaped ? other : result;
                 shape.source = false, shape.coloured = true, shape.color = flood.color, shape.alpha *= flood.alpha;
@@ -155,8 +155,8 @@ Rect filterBounds(pugi::xml_node filter, const Rect& area, const Matrix& place) 
     flatten(whole, parts);
     Rect all;
     for (const Result* part : parts) {
-        if (!part->shaped) return area; // a flood fills the filter's region; nobody glows with that
-        // Three running means reach a little less than three deviations.
+        if (!part->shaped) return area; // a filter with an unclipped flood is not a glow or shadow
+        // Renderers replace a Gaussian blur with three box blurs, which reach 2.83 standard deviations.
         const double reachX = (part->blurX * 2.83 + part->spread) * scale, reachY = (part->blurY * 2.83 + part->spread) * scale;
         const Point shift = place.apply({part->x, part->y}) - place.apply({});
         all =

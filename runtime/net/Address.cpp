@@ -40,7 +40,7 @@ std::string lowered(std::string_view text) {
     return lower;
 }
 
-// Takes off the text what follows the mark, and the mark.
+// Removes the character at `mark` and everything after it from the text. Returns what came after the mark.
 std::string cutAt(std::string& text, std::size_t mark) {
     if (mark == text.npos) return {};
     const std::string rest = text.substr(mark + 1);

@@ -15,7 +15,7 @@ namespace rt {
 
 namespace {
 
-RequestId lastId = 0; // never used twice, so that a late letter finds nobody
+RequestId lastId = 0; // ids are never reused, so that late results of an old request are ignored
 std::function<double(const HttpRequest&)> answerDelay;
 
 class Requests : public Http {
@@ -61,7 +61,7 @@ public:
     void tellProgress(RequestId id, double received, double total) {
         const auto call = calls_.find(id);
         if (call == calls_.end() || !call->second.owner || !call->second.progress) return;
-        const Progress progress = call->second.progress; // the request may be cancelled by the call
+        const Progress progress = call->second.progress; // a copy, because the callback may cancel the request
         guarded("request progress", [&] { progress(received, total); });
     }
 
@@ -70,7 +70,7 @@ public:
         const double wait = call == calls_.end() ? 0 : call->second.heardAt - milliseconds();
         if (wait <= 0) return tellOutcome(id, result);
         const HttpResult heard =
-            call->second.tooLate ? HttpResult{.error = "no byte came for too long", .timedOut = true} : result;
+            call->second.tooLate ? HttpResult{.error = "timeout: no data received", .timedOut = true} : result;
         timers().after(wait, forever(), [id, heard] { outcome(id, heard); });
     }
 
@@ -85,11 +85,11 @@ public:
 private:
     struct Call {
         OwnerRef owner;
-        std::string address; // for the log: without the query, or none
+        std::string address; // for the log, without the query; empty: do not log failures
         Done done;
         Progress progress;
         bool isFile = false, tooLate = false;
-        double heardAt = 0; // milliseconds of game time, at the earliest
+        double heardAt = 0; // earliest game time, in milliseconds, at which the result may be delivered
     };
 
     static void fail(RequestId id, bool unsent) {

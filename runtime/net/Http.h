@@ -17,37 +17,41 @@ struct HttpRequest {
     struct File {
         std::string field, fileName, type, data;
     };
-    std::vector<File> files;       // then the form goes as multipart/form-data
-    bool multipart = false;        // also without files
+    std::vector<File> files;       // if there are files, the form is sent as multipart/form-data
+    bool multipart = false;        // use multipart/form-data even without files
     std::string body, contentType; // a raw body instead of a form
     std::vector<std::pair<std::string, std::string>> headers;
-    double idleTimeout = 30'000; // milliseconds without a byte
-    bool allowFile = false;      // "file:" addresses: only for those that the built-in configuration names
-    bool quiet = false;          // a failure is not logged: for an address whose path holds a key
-    bool once = false;           // a GET that changes something there, so it is never sent again by itself, as no other method is
+    double idleTimeout = 30'000; // the request fails after this many milliseconds without any data
+    bool allowFile = false;      // allows "file:" URLs; set it only for URLs from the built-in configuration
+    bool quiet = false;          // do not log failures; for URLs whose path contains a secret key
+    // Never retry the request automatically. For a GET that changes data on the server; other methods are never retried anyway.
+    bool once = false;
     std::size_t largest = std::size_t(256) << 20;
 };
 
 struct HttpResult {
     bool ok = false;   // a status from 200 to 299
-    int status = 0;    // 0: no answer at all; 200 also for a file that was read
-    std::string body;  // also of an error status
-    std::string error; // why it failed, without the address' query
+    int status = 0;    // HTTP status; 0: no response; 200 if a file was read
+    std::string body;  // set for error statuses too
+    std::string error; // reason of the failure; never contains the URL's query
     bool timedOut = false;
-    bool unsent = false; // no connection came about, so nobody has heard the request
+    bool unsent = false; // true if no connection was made, so the server has not received the request
 };
 
 using RequestId = std::uint64_t;
 
-// What can be reached. The driver takes the network away: then every request but for a file fails, also one in flight.
+// Which servers can be reached. With Off, all requests fail, including pending ones; only files can be read. The test driver uses
+// Off to simulate a lost network.
 enum class Network { Off, Loopback, All }; // Loopback: files and this machine only
 
-// Exactly one outcome for a request, never inside the call that starts it; none when it was cancelled or its owner has ended.
+// `done` is called exactly once per request, never inside send(). It is not called if the request was cancelled or its owner has
+// ended.
 class Http {
 public:
     using Done = std::function<void(const HttpResult&)>;
-    // A total of 0 is unknown. The last report before a good outcome has received all. The first one of a request that is sent
-    // once has received nothing: it comes as soon as there is a connection.
+    // `total` is 0 if the size is unknown. If a request succeeds, the last call reports that all bytes were received. For a
+    // request that is never retried (see HttpRequest::once), there is also a first call with 0 received bytes as soon as the
+    // connection is made.
     using Progress = std::function<void(double received, double total)>;
 
     virtual ~Http() = default;
@@ -57,37 +61,38 @@ public:
         request.url = std::move(url);
         return send(std::move(request), owner, std::move(done));
     }
-    virtual void cancel(RequestId& id) = 0; // and sets it to 0
-    virtual bool busy() const = 0;          // an outcome is still to come
+    virtual void cancel(RequestId& id) = 0; // also sets `id` to 0
+    virtual bool busy() const = 0;          // true if a request is pending whose owner still exists
     virtual void setNetwork(Network network) = 0;
     void setOnline(bool on) { setNetwork(on ? Network::All : Network::Off); }
 };
 
 Http& http();
-void endHttp(); // cancels everything
+void endHttp(); // cancels all requests
 
-// For the driver: how many milliseconds of game time pass before the answer to a request is heard. The server has it all the
-// same; one that takes longer than the request waits has come too late, and real time does not count. Without a function it does.
+// For the test driver: `delay` returns how many milliseconds of game time pass until the response to a request is delivered. The
+// request itself is sent immediately. If the delay is at least as long as the request's idle timeout, the request times out.
+// Timeouts in real time are disabled until you pass an empty function.
 void delayAnswers(std::function<double(const HttpRequest&)> delay);
 
 std::string urlEncode(std::string_view text);
 std::string urlDecode(std::string_view text);
-std::string withoutQuery(std::string_view url); // for the log
+std::string withoutQuery(std::string_view url); // for log messages
 std::string fileUrl(std::string_view path);
 
-// Polls an address and tells only changes; the first result after a start counts as one.
+// Polls a URL and calls `changed` when it becomes reachable or unreachable. The first result after start() is always reported.
 class Reachability : public Owner {
 public:
     Reachability(std::string url, double everyMilliseconds, std::function<void(bool reachable)> changed);
     ~Reachability() override;
     Reachability(const Reachability&) = delete;
-    void start();                 // polls at once
-    void stop();                  // nothing is told any more
-    void setUrl(std::string url); // a running monitor polls it at once
+    void start();                 // polls immediately
+    void stop();                  // `changed` is not called any more
+    void setUrl(std::string url); // polls the new URL immediately if the monitor is running
     bool running() const;
     bool reachable() const; // whether the last poll succeeded
     void setIdleTimeout(double milliseconds);
-    void allowFile(); // only for an address that the built-in configuration names
+    void allowFile(); // see HttpRequest::allowFile
 
 private:
     struct State;

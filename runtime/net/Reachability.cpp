@@ -10,13 +10,13 @@ struct Reachability::State {
     HttpRequest request;
     double every = 0;
     std::function<void(bool)> changed;
-    std::optional<bool> last; // none before the first result
+    std::optional<bool> last; // empty before the first result
     TimerId timer = 0;
     RequestId polling = 0;
 
-    // The state is held by the call, because whoever hears of the change may end the monitor.
+    // The callback keeps the state alive, because `changed` may destroy the monitor.
     static void poll(const std::shared_ptr<State>& state, Owner* owner) {
-        if (state->polling != 0) return; // a slow answer is waited for
+        if (state->polling != 0) return; // the last poll is still running
         state->polling = http().send(state->request, owner, [state](const HttpResult& result) {
             state->polling = 0;
             if (state->last == result.ok) return;
@@ -43,7 +43,7 @@ void Reachability::start() {
 }
 
 void Reachability::stop() {
-    if (!running()) return; // one that ends late must not wake services that are gone
+    if (!running()) return; // a monitor that is destroyed during shutdown must not start timers() and http() again
     timers().cancel(state_->timer);
     http().cancel(state_->polling);
 }

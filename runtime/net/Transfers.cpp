@@ -21,7 +21,7 @@ bool startsWith(std::string_view text, std::string_view start) {
     return text.size() >= start.size() && strncasecmp(text.data(), start.data(), start.size()) == 0;
 }
 
-// Blanks and letters beyond ASCII, as people write them into addresses.
+// Percent-encodes spaces and non-ASCII characters, which are not valid in a URL.
 std::string tidy(std::string_view url) {
     std::string result;
     for (const char c : url) {
@@ -38,7 +38,7 @@ bool isLoopback(const sockaddr& address) {
     return address.sa_family == AF_INET6 && IN6_IS_ADDR_LOOPBACK(&reinterpret_cast<const sockaddr_in6&>(address).sin6_addr);
 }
 
-// Also called for the targets of redirects.
+// Refuses connections to other machines. libcurl also calls this function when it follows a redirect.
 curl_socket_t openLoopbackOnly(void*, curlsocktype, curl_sockaddr* address) {
     return isLoopback(address->addr) ? ::socket(address->family, address->socktype | SOCK_CLOEXEC, address->protocol)
                                      : CURL_SOCKET_BAD;
@@ -61,7 +61,8 @@ bool isOneLine(std::string_view text) { return text.find_first_of(std::string_vi
 
 } // namespace
 
-// The last news of a download that the game has not heard yet: one letter is enough for all that comes meanwhile.
+// Latest progress of a transfer. The mailbox holds at most one progress message per transfer. The message reads these values only
+// when it is delivered.
 struct News {
     std::atomic<double> received = 0, total = 0;
     std::atomic<bool> posted = false;
@@ -79,10 +80,12 @@ struct Transfers::Transfer {
     double told = 0;
     RealTime::time_point lastByte = RealTime::now();
     bool tooLarge = false, timedOut = false;
-    bool refused = false; // by the driver: the name must not even be looked up
+    // True if the URL leads to another machine although only this machine may be reached. Then not even the host's name is looked
+    // up.
+    bool refused = false;
     bool once = false;
-    long sendings = 0;                 // with those after redirects; 0: no connection came about
-    char detail[CURL_ERROR_SIZE] = ""; // of an error; it may name a proxy with its password
+    long sendings = 0;                 // how often the request was sent, including redirects; 0: no connection was made
+    char detail[CURL_ERROR_SIZE] = ""; // libcurl's error message; it may contain a proxy's password
     const Listener& listener;
 
     Transfer(Start start, const Listener& listener)
@@ -91,17 +94,18 @@ struct Transfers::Transfer {
         const bool local = isThisMachine(host);
         set(CURLOPT_URL, url.c_str());
         set(CURLOPT_PROTOCOLS_STR, request.allowFile ? "http,https,file" : "http,https");
-        // What is asked for over https, with a form or a token, is neither sent on nor answered in the open.
+        // An https request may contain a form or a token. Do not follow a redirect that would send it unencrypted.
         set(CURLOPT_REDIR_PROTOCOLS_STR, startsWith(url, "https:") ? "https" : "http,https");
-        // If a host closes an idle connection just as the next request is sent, libcurl 7 repeats the request over HTTP/1.1, but
-        // fails over HTTP/2.
+        // Use HTTP/1.1. If a host closes an idle connection just as the next request is sent, libcurl 7 repeats the request over
+        // HTTP/1.1, but reports an error over HTTP/2.
         set(CURLOPT_HTTP_VERSION, long(CURL_HTTP_VERSION_1_1));
         set(CURLOPT_FOLLOWLOCATION, 1L);
         set(CURLOPT_MAXREDIRS, 10L);
-        set(CURLOPT_POSTREDIR, long(CURL_REDIR_POST_301 | CURL_REDIR_POST_302)); // a form for a server that has moved to https
+        // Keep the method and content of a POST if the server redirects it, for example to https.
+        set(CURLOPT_POSTREDIR, long(CURL_REDIR_POST_301 | CURL_REDIR_POST_302));
         set(CURLOPT_NOSIGNAL, 1L);
-        set(CURLOPT_QUICK_EXIT, 1L);        // or whoever cancels waits for a name server that is silent
-        set(CURLOPT_ACCEPT_ENCODING, "");   // whatever libcurl can unpack
+        set(CURLOPT_QUICK_EXIT, 1L);        // otherwise, cancelling a request waits for a DNS server that does not respond
+        set(CURLOPT_ACCEPT_ENCODING, "");   // all compression methods that libcurl supports
         set(CURLOPT_USERAGENT, USER_AGENT); // many firewalls reject requests without one
         set(CURLOPT_PRIVATE, this);
         set(CURLOPT_ERRORBUFFER, detail);
@@ -113,11 +117,12 @@ struct Transfers::Transfer {
         set(CURLOPT_PREREQFUNCTION, &Transfer::maySend);
         set(CURLOPT_PREREQDATA, this);
         once = request.once || !request.form.empty() || !request.files.empty() || request.method != "GET";
-        // When a connection that was used before ends without a byte of answer, libcurl sends the request again, although the
-        // server may have done what it asks. A fresh one rarely ends so, nor does one, after a redirect, that was used just now.
+        // If a reused connection is closed before any response, libcurl sends the request again, although the server may have
+        // processed it already. A request that must not be sent twice therefore opens a new connection. After a redirect, it only
+        // reuses a connection that was used less than two seconds ago.
         if (once) {
             set(CURLOPT_FRESH_CONNECT, 1L);
-            set(CURLOPT_FORBID_REUSE, 1L); // the next such request opens its own connection anyway
+            set(CURLOPT_FORBID_REUSE, 1L); // no later request may use this connection
             set(CURLOPT_MAXAGE_CONN, 1L);
         }
         if (local || start.loopbackOnly) set(CURLOPT_PROXY, "");
@@ -139,7 +144,8 @@ private:
         curl_easy_setopt(easy, option, value);
     }
 
-    // Called as soon as a connection stands, and again after a redirect. What may be sent only once gets no second chance.
+    // Called when a connection is ready, before the request is sent on it. This happens again after a redirect. If libcurl wants
+    // to repeat a request that may be sent only once, this function aborts it.
     static int maySend(void* self, char*, char*, int, int) {
         Transfer& transfer = *static_cast<Transfer*>(self);
         const long before = transfer.sendings++;
@@ -179,7 +185,7 @@ private:
         return part;
     }
     void setHeaders() {
-        headers = curl_slist_append(headers, "Expect:"); // do not wait for leave to send a large body
+        headers = curl_slist_append(headers, "Expect:"); // send large bodies without waiting for "100 Continue"
         if (!request.contentType.empty()) addHeader("Content-Type", request.contentType);
         for (const auto& [name, value] : request.headers) addHeader(name, value);
         set(CURLOPT_HTTPHEADER, headers);
@@ -209,7 +215,7 @@ private:
 
 Transfers::Transfers(Listener listener)
     : listener_(listener), multi_((curl_global_init(CURL_GLOBAL_DEFAULT), curl_multi_init())) {
-#if CURL_AT_LEAST_VERSION(8, 20, 0) // which goes by this instead of what each transfer says
+#if CURL_AT_LEAST_VERSION(8, 20, 0) // newer versions ignore CURLOPT_QUICK_EXIT
     curl_multi_setopt(multi_, CURLMOPT_QUICK_EXIT, 1L);
 #endif
     thread_ = std::thread([this] { work(); });
@@ -291,18 +297,18 @@ void Transfers::finishDone() {
 void Transfers::finish(Transfer& transfer, int code) {
     long status = 0;
     curl_easy_getinfo(transfer.easy, CURLINFO_RESPONSE_CODE, &status);
-    if (code == CURLE_OK && status == 0) status = 200; // a file has none
+    if (code == CURLE_OK && status == 0) status = 200; // files have no status
     HttpResult result;
     result.ok = code == CURLE_OK && status >= 200 && status < 300;
     result.status = int(status);
     result.timedOut = transfer.timedOut || code == CURLE_OPERATION_TIMEDOUT;
     result.unsent = code != CURLE_OK && transfer.sendings == 0;
     if (result.timedOut)
-        result.error = "no byte came for too long";
+        result.error = "timeout: no data received";
     else if (transfer.tooLarge)
-        result.error = "the answer is too large";
+        result.error = "the response is too large";
     else if ((code == CURLE_PEER_FAILED_VERIFICATION || code == CURLE_SSL_CONNECT_ERROR) && *transfer.detail)
-        result.error = transfer.detail; // what is wrong with the server's certificate, or its TLS
+        result.error = transfer.detail; // the problem with the server's certificate or TLS
     else if (code != CURLE_OK)
         result.error = curl_easy_strerror(CURLcode(code));
     else if (!result.ok)
@@ -314,7 +320,8 @@ void Transfers::finish(Transfer& transfer, int code) {
 }
 
 void Transfers::drop(Transfer& transfer) {
-    mailbox::post([] {}); // nobody waits for it any longer
+    // Send an empty message instead of the result, so that the mailbox does not wait for this transfer any longer.
+    mailbox::post([] {});
     remove(transfer);
 }
 

@@ -9,21 +9,21 @@
 
 namespace rt {
 
-// Moves the bytes of all requests on a thread of its own, so that neither a slow frame holds up a download nor a download a
-// frame. What is to be told comes back through the mailbox.
+// Runs all HTTP transfers on a separate thread, so that slow frames and downloads do not delay each other. Results and progress
+// return to the game's thread through the mailbox.
 class Transfers {
 public:
-    // Called on the game's thread, perhaps after the transfers have ended.
+    // Called on the game's thread, possibly after the Transfers object was destroyed.
     struct Listener {
         void (*progress)(RequestId id, double received, double total);
         void (*outcome)(RequestId id, const HttpResult& result);
     };
 
     explicit Transfers(Listener listener);
-    ~Transfers(); // cancels all
+    ~Transfers(); // cancels all transfers
 
     void start(RequestId id, HttpRequest request, bool loopbackOnly);
-    void cancel(RequestId id); // something of it may still lie in the mailbox
+    void cancel(RequestId id); // results that are already in the mailbox are still delivered
 
 private:
     struct Transfer;
@@ -34,19 +34,19 @@ private:
     };
 
     void work();
-    bool takeOrders(); // false: it is time to end
+    bool takeOrders(); // starts and cancels transfers as requested; false: the thread must end
     void finishDone();
     void finish(Transfer& transfer, int code);
     void drop(Transfer& transfer);
     void remove(Transfer& transfer);
-    int endIdle(); // milliseconds until the next one may be idle for too long
+    int endIdle(); // ends transfers that have timed out; returns the milliseconds until the next timeout
     void tellProgress(Transfer& transfer);
 
     const Listener listener_;
-    void* const multi_;                                        // of libcurl
-    std::map<RequestId, std::unique_ptr<Transfer>> transfers_; // the thread's own
+    void* const multi_;                                        // libcurl's CURLM handle
+    std::map<RequestId, std::unique_ptr<Transfer>> transfers_; // used only by thread_
 
-    std::mutex mutex_; // for the orders
+    std::mutex mutex_; // protects starts_, cancels_ and stopping_
     std::vector<Start> starts_;
     std::vector<RequestId> cancels_;
     bool stopping_ = false;

@@ -19,19 +19,19 @@ struct Armature::Pose {
         }
 
         DisplayPtr picture;
-        Matrix own; // the picture's place on the bone
+        Matrix own; // the picture's transform relative to the bone
         double alpha = 1;
-        Bend bend, from;   // now, and when the present state began
-        std::string shown; // the region, while the picture is the skeleton's own
+        Bend bend, from;   // the current pose, and the pose when the current state began
+        std::string shown; // name of the atlas region; empty if setBonePicture() has replaced the picture
         bool replaced = false;
     };
-    std::vector<Joint> joints; // by bone
+    std::vector<Joint> joints; // by index of the bone
     const Rig::State* state = nullptr;
-    Ticks elapsed = 0; // within the round
+    Ticks elapsed = 0; // since the start of the current repetition
     Ticks fade = 0, faded = 0;
-    int left = 0;         // rounds; 0 = for ever
-    int run = 0;          // counts the calls of play: a handler may have started another state
-    bool missing = false; // an unknown state: only its end is told
+    int left = 0;         // remaining repetitions; 0 = endless
+    int run = 0;          // number of play() calls; shows whether a listener has started another state
+    bool missing = false; // true if the state is unknown: only COMPLETE is sent
 };
 
 Armature::Armature(std::shared_ptr<const Rig> rig, AtlasPtr atlas)
@@ -118,7 +118,8 @@ void Armature::setBonePicture(std::string_view bone, DisplayPtr picture) {
     if (index < 0) return log::warn("The armature \"{}\" has no bone \"{}\"", rig_->name, bone);
     Pose::Joint& joint = pose_->joints[std::size_t(index)];
     if (joint.picture == picture) return;
-    // The next picture in front that is still here tells where the new one belongs.
+    // The new picture takes the old picture's place. If the bone had no picture, the armature looks for the nearest bone in
+    // front whose picture is still in this armature, and places the new picture directly behind that picture.
     Sprite* home = joint.picture ? joint.picture->parent() : nullptr;
     int place = home ? home->indexOf(*joint.picture) : -1;
     if (!home) {
@@ -151,7 +152,7 @@ namespace {
 
 struct Moment {
     Bend bend;
-    const std::string* picture = nullptr; // none: the bone's own
+    const std::string* picture = nullptr; // null: the bone's default picture
 };
 
 Moment momentOf(const std::vector<Armature::Rig::Key>& keys, Ticks at) {
@@ -159,7 +160,7 @@ Moment momentOf(const std::vector<Armature::Rig::Key>& keys, Ticks at) {
     const Armature::Rig::Key* before = nullptr;
     for (const auto& key : keys) {
         if (key.at > at) {
-            // Before the first key the bone comes from its rest.
+            // Before the first key, the bone moves from its rest pose to that key.
             const Bend from = before ? before->bend : Bend();
             const Ticks start = before ? before->at : 0;
             moment.bend = key.ease ? from.towards(key.bend, eased(*key.ease, double(at - start) / double(key.at - start))) : from;
@@ -174,7 +175,7 @@ Moment momentOf(const std::vector<Armature::Rig::Key>& keys, Ticks at) {
 
 } // namespace
 
-// Puts every picture where the present moment wants it, whatever container it lives in.
+// Updates all pictures to the current time of the animation, including pictures in other containers.
 void Armature::pose() {
     static const std::vector<Rig::Key> still;
     std::vector<Matrix> places(rig_->bones.size());
@@ -189,7 +190,7 @@ void Armature::pose() {
         joint.bend = pose_->faded < pose_->fade ? joint.from.towards(moment.bend, double(pose_->faded) / double(pose_->fade))
                                                 : moment.bend;
 
-        // The bend turns and stretches the bone about its own origin.
+        // The animation rotates and scales the bone about its own origin.
         const Bend& rest = bone.rest;
         const Bend now{rest.x + joint.bend.x,           rest.y + joint.bend.y,           rest.rotation + joint.bend.rotation,
                        rest.scaleX * joint.bend.scaleX, rest.scaleY * joint.bend.scaleY, rest.opacity * joint.bend.opacity};
@@ -219,7 +220,7 @@ void Armature::advance(Ticks time) {
     halted_ = false;
     for (std::size_t i = 0; i < pose_->joints.size(); ++i) {
         if (!rig_->bones[i].nested || pose_->joints[i].replaced) continue;
-        const DisplayPtr nested = pose_->joints[i].picture; // its handlers may replace it
+        const DisplayPtr nested = pose_->joints[i].picture; // a copy, because a listener may replace the picture
         if (nested && nested->alive()) static_cast<Armature&>(*nested).advance(time);
         if (!alive()) return;
     }
@@ -249,7 +250,7 @@ void Armature::advance(Ticks time) {
 }
 
 void Armature::dispose() {
-    // Pictures that live elsewhere would stand still there for ever.
+    // Pictures in other containers are disposed as well, because nothing would move or remove them any more.
     const std::vector<Pose::Joint> joints = std::move(pose_->joints);
     pose_->joints.assign(joints.size(), {});
     playing_ = false;
@@ -259,7 +260,8 @@ void Armature::dispose() {
 }
 
 Clock& armatureClock() {
-    static Clock* const shared = new Clock; // armatures of static objects may leave it at the very end
+    // Never deleted, because static objects may still remove armatures from the clock when the program ends.
+    static Clock* const shared = new Clock;
     if (!clock().contains(*shared)) clock().add(*shared);
     return *shared;
 }

@@ -13,26 +13,27 @@ namespace rt {
 class Armature;
 using ArmaturePtr = std::shared_ptr<Armature>;
 
-// What a skeleton file says, read once and shared by all armatures that are built from it. Its form: art/skeletons/README.md.
+// The data of a skeleton file, shared by all armatures that are built from it. File format: art/skeletons/README.md.
 class Skeleton;
 using SkeletonPtr = std::shared_ptr<const Skeleton>;
-SkeletonPtr parseSkeleton(std::string_view json);          // none and a log line when it is damaged
-const std::string& skeletonName(const Skeleton& skeleton); // as the file says
+SkeletonPtr parseSkeleton(std::string_view json);          // null: the file is damaged; the reason is logged
+const std::string& skeletonName(const Skeleton& skeleton); // the name given in the file
 
-// Holds skeletons and atlases by name and builds armatures from them. A name that is used again replaces what it stood for;
-// armatures that are already built keep theirs.
+// Keeps skeletons and atlases by name and builds armatures from them. Adding a skeleton or atlas under a used name replaces the
+// old one, but does not change armatures that are already built.
 class ArmatureFactory {
 public:
     ArmatureFactory();
     ~ArmatureFactory();
-    bool addSkeleton(std::string name, std::string_view json); // false and a log line when it is damaged
+    bool addSkeleton(std::string name, std::string_view json); // false: the file is damaged; the reason is logged
     void addSkeleton(std::string name, SkeletonPtr skeleton);
     void addAtlas(std::string name, AtlasPtr atlas);
     void removeSkeleton(std::string_view name);
     void removeAtlas(std::string_view name);
     bool hasSkeleton(std::string_view name) const;
-    // Without a skeleton's name, the one that knows the armature. Pictures come from the atlas of the same name as the skeleton
-    // unless another is named; without an atlas they are missing. None and a log line for an unknown armature.
+    // Builds the armature with this name; null and a log message if there is none. If `skeleton` is empty, searches all
+    // skeletons. If `atlas` is empty, uses the atlas that has the same name as the skeleton. Without an atlas, the armature has
+    // no pictures.
     ArmaturePtr build(std::string_view armature, std::string_view skeleton = {}, std::string_view atlas = {}) const;
 
 private:
@@ -40,31 +41,33 @@ private:
     std::shared_ptr<Data> data_;
 };
 
-// A tree of moving bones, shown as a sprite. Moves while it is on a clock (see armatureClock), and rests on the last pose.
+// An animated figure: a tree of bones that carry pictures. It only moves while it is on a clock (see armatureClock). When an
+// animation ends, the figure stays in its last pose.
 class Armature : public Sprite, public Animatable {
 public:
-    static constexpr const char* COMPLETE = "complete"; // once, at the end of a counted run; data: the state's name
-    static constexpr const char* LOOP = "loop";         // at the end of every round but the last
+    static constexpr const char* COMPLETE = "complete"; // the last repetition of the animation has ended; data: the state's name
+    static constexpr const char* LOOP = "loop";         // any other repetition has ended; data: the state's name
 
-    struct Rig; // the skeleton's data, shared
+    struct Rig; // the armature's part of the skeleton data, shared
     Armature(std::shared_ptr<const Rig> rig, AtlasPtr atlas);
     ~Armature() override;
 
-    // times: -1 = as the state says, 0 = for ever; fadeIn: seconds, -1 = as the state says. False and a log line for an unknown
-    // state; its end is then reported at the next step.
+    // Plays the animation of a state. times: number of repetitions, 0 = endless, -1 = as set in the skeleton file. fadeIn:
+    // seconds, -1 = as set in the skeleton file. If the state is unknown, logs a warning, returns false and sends COMPLETE in the
+    // next step.
     bool play(std::string_view state, int times = -1, double fadeIn = -1);
     void stop();
     const std::string& state() const { return state_; }
     std::vector<std::string> states() const;
     bool playing() const { return playing_; }
 
-    std::vector<std::string> bones() const;                  // back to front
-    DisplayObject* bonePicture(std::string_view bone) const; // what hangs on it now
-    // Its own place, scale and alpha at this moment count from the bone's origin. The old picture is only removed; none leaves
-    // the bone empty.
+    std::vector<std::string> bones() const;                  // names of all bones, back to front
+    DisplayObject* bonePicture(std::string_view bone) const; // the bone's current picture; null: none
+    // Replaces the bone's picture; null: the bone shows nothing. The new picture's current position, scale and alpha become
+    // relative to the bone. The old picture is taken off the stage, but not disposed.
     void setBonePicture(std::string_view bone, DisplayPtr picture);
-    // Lets the bone's picture live in another container, at the same place on screen, while the armature keeps moving it. It goes
-    // when the armature is freed.
+    // Moves the bone's picture into another container. The picture stays at the same place on the screen, and the armature still
+    // moves it. Disposing the armature also disposes the picture.
     void moveBoneTo(std::string_view bone, Sprite& container, int index = -1);
 
     void advance(Ticks time) override;
@@ -84,6 +87,6 @@ private:
     bool playing_ = false;
 };
 
-Clock& armatureClock(); // one for all armatures, advanced once a frame inside the global clock
+Clock& armatureClock(); // the common clock of all armatures, nested in the global clock
 
 } // namespace rt

@@ -29,7 +29,7 @@ namespace {
 
 using Rig = Armature::Rig;
 
-// The same words as in the clips of the atlases; all other easings by their own names.
+// Finds an easing by its name; none: the name is "step". Common easings have short names, as in the clips of the atlases.
 std::optional<Ease> easeOf(const std::string& name) {
     static constexpr std::pair<std::string_view, Ease> words[] = {
         {"", Ease::Linear},         {"linear", Ease::Linear}, {"in", Ease::InQuad},        {"out", Ease::OutQuad},
@@ -40,7 +40,7 @@ std::optional<Ease> easeOf(const std::string& name) {
     return word != std::end(words) ? word->second : easeNamed(name);
 }
 
-// What is not given carries on from `before`.
+// Reads a pose. Values that are missing in the JSON are taken from `before`.
 Bend bendOf(const Value& json, const Bend& before) {
     const double scale = json["scale"].number(0);
     return {json["x"].number(before.x),
@@ -91,7 +91,7 @@ private:
             keys.push_back(
                 {ticks(json["at"].number()), bendOf(json, before), easeOf(json["ease"].text()), json["picture"].text()});
             if (keys.size() > 1 && keys.back().at < keys[keys.size() - 2].at)
-                log::warn("{}/{}: a key comes before the last one", where_, track);
+                log::warn("{}/{}: the keys are not sorted by time", where_, track);
         }
         std::ranges::stable_sort(keys, {}, &Rig::Key::at);
         return keys;
@@ -116,7 +116,7 @@ private:
         }
         for (std::size_t i = 0; i < rig_.bones.size(); ++i) {
             if (done[i]) continue;
-            log::warn("{}: the bone \"{}\" hangs on itself", where_, rig_.bones[i].name);
+            log::warn("{}: the bone \"{}\" is its own ancestor", where_, rig_.bones[i].name);
             rig_.bones[i].parent = -1;
             rig_.order.push_back(int(i));
         }
@@ -141,7 +141,7 @@ void linkNested(Skeleton& skeleton, const Value& armatures) {
             if (known == skeleton.armatures.end())
                 log::warn("{}/{}: there is no armature \"{}\"", skeleton.name, name, nested);
             else if (holds(*known->second, rig))
-                log::warn("{}/{}: the armature \"{}\" would hold itself", skeleton.name, name, nested);
+                log::warn("{}/{}: the armature \"{}\" would contain itself", skeleton.name, name, nested);
             else
                 rig.bones[i].nested = known->second;
         }
@@ -154,7 +154,7 @@ SkeletonPtr parseSkeleton(std::string_view text) {
     std::string error;
     const auto json = json::parse(text, &error);
     if (!json || !(*json)["armatures"].isRecord()) {
-        log::error("A skeleton cannot be read: {}", json ? "it holds no armatures" : error);
+        log::error("A skeleton cannot be read: {}", json ? "it contains no armatures" : error);
         return {};
     }
     const auto skeleton = std::make_shared<Skeleton>();
@@ -207,7 +207,7 @@ ArmaturePtr ArmatureFactory::build(std::string_view armature, std::string_view s
         if (rig == known->armatures.end()) continue;
         const auto pictures = data_->atlases.find(atlas.empty() ? std::string_view(name) : atlas);
         if (pictures == data_->atlases.end() || !pictures->second)
-            log::warn("The armature \"{}\" has no atlas and no pictures", armature);
+            log::warn("The armature \"{}\" is shown without pictures, because its atlas is missing", armature);
         return make<Armature>(rig->second, pictures == data_->atlases.end() ? nullptr : pictures->second);
     }
     log::warn("There is no armature \"{}\" in the skeleton \"{}\"", armature, skeleton);

@@ -9,7 +9,7 @@
 
 namespace rt {
 
-// How far a bone has left its rest.
+// Position, rotation, scale and opacity of a bone: either its rest pose, or the difference from that pose.
 struct Bend {
     double x = 0, y = 0, rotation = 0, scaleX = 1, scaleY = 1, opacity = 1; // rotation in degrees
 
@@ -20,28 +20,30 @@ struct Bend {
 struct Armature::Rig {
     struct Bone {
         std::string name, picture;
-        int parent = -1; // always an earlier one in `order`
+        int parent = -1; // index in `bones`; -1: none
         Bend rest;
-        std::optional<Point> pivot;        // the point of the picture that lies on the bone; none: its centre
-        std::shared_ptr<const Rig> nested; // an armature in place of a picture
+        std::optional<Point> pivot;        // the point of the picture at the bone's origin; none: the picture's centre
+        std::shared_ptr<const Rig> nested; // shown instead of a picture; null: none
     };
     struct Key {
         Ticks at = 0;
         Bend bend;
-        std::optional<Ease> ease; // of the way to this key; none: it jumps there
-        std::string picture;      // from here on; empty: the one before
+        std::optional<Ease> ease; // easing of the movement from the previous key; none: the bone jumps
+        std::string picture;      // shown from this key on; empty: the picture does not change
     };
     struct State {
         Ticks length = 0;
         int times = 1; // 0 = for ever
         double fadeIn = 0;
-        std::map<int, std::vector<Key>> tracks;  // by bone
-        std::map<int, std::string> nestedStates; // by bone; others play the state of the same name
+        std::map<int, std::vector<Key>> tracks; // keys by index of the bone
+        // States that nested armatures play, by index of the bone. Without an entry, a nested armature plays the state of the
+        // same name.
+        std::map<int, std::string> nestedStates;
     };
 
     std::string name;
     std::vector<Bone> bones; // back to front
-    std::vector<int> order;  // parents first
+    std::vector<int> order;  // indices of all bones, parents before their children
     std::map<std::string, State, std::less<>> states;
 
     int find(std::string_view bone) const;

@@ -28,32 +28,37 @@ using Clock = std::chrono::steady_clock;
 using Channel = Sound::Channel;
 using namespace std::chrono_literals;
 
-// What is torn off clicks, and so does a volume that leaps. Music at 0.4 has gone after 0.15 s.
+// Sounds are faded, because a sudden end or change of volume is heard as a click. The music's volume changes by `volumeStep`
+// every `volumePause`: music at volume 0.4 fades out in 0.15 s.
 constexpr auto effectFade = 150ms, volumePause = 10ms;
 constexpr double volumeStep = 0.4 / 15;
 
-constexpr auto patience = 3s; // with a device that plays nothing, and between two tries to open one
-constexpr auto rest = 60s;    // of a game that is out of sight, until it lets the device sleep
+// A device that has requested no sound data for this long counts as lost. This is also the time between two attempts to open a
+// device.
+constexpr auto patience = 3s;
+constexpr auto rest = 60s; // time in the background until the device is closed, so that it can sleep
 
 int mixerVolume(double volume) { return int(std::lround(std::clamp(volume, 0.0, 1.0) * MIX_MAX_VOLUME)); }
 
-// For the thread of the sounds: the log belongs to the game's.
+// Logs a warning from the sound thread. Sends the text through the mailbox, because only the game's main thread may write to the
+// log.
 void complain(const std::string& what) {
     mailbox::report([text = what + ": " + SDL_GetError()] { log::warn("{}", text); });
 }
 
 struct Voice {
-    Channel channel = 0; // 0: none
+    Channel channel = 0; // 0: no sound
     std::string path;
     double volume = 1;
     int times = 1; // 0 = for ever
     Clock::time_point since;
 
-    // What ends by itself is heard at once or never: a device that comes back would play the clicks of a whole minute together.
+    // True if it is too late to start this sound. Only looping sounds may start late. Otherwise a device that comes back would
+    // play all clicks of the last minute at once.
     bool late() const { return times != 0 && Clock::now() - since > 1s; }
 };
 
-// All that the game wants to be heard.
+// All sounds that the game wants to play now.
 struct Wishes {
     std::array<Voice, 64> effects;
     Voice music;
@@ -64,13 +69,14 @@ struct Wishes {
     }
 };
 
-// A sound device from its opening to its end. Each call may wait for a sound server that hangs.
+// An open sound device. Every call may block if the sound server hangs.
 class Device {
 public:
-    // "listed": only if the system lists any. Its libraries complain to the terminal when none can be opened.
+    // If `listed` is true, opens a device only if the system lists one: the audio libraries print errors to the terminal if they
+    // cannot open any.
     explicit Device(bool listed) : ready_(SDL_InitSubSystem(SDL_INIT_AUDIO) == 0) {
         if (!ready_) return;
-        SDL_AddEventWatch(watch, this); // before it is opened, as it may end at once
+        SDL_AddEventWatch(watch, this); // must run before the device is opened, because the device may be removed immediately
         if ((listed && SDL_GetNumAudioDevices(0) == 0) || Mix_OpenAudio(44100, AUDIO_S16SYS, 2, 1024) != 0) return;
         Mix_AllocateChannels(int(2 * places_.size()));
         for (std::size_t i = 0; i < places_.size(); ++i) places_[i].channel = int(2 * i);
@@ -79,9 +85,10 @@ public:
         open_ = true;
     }
     ~Device() {
-        if (!ready_) return; // or the window would lose its events, which the library counts together
+        // Without a successful SDL_InitSubSystem, SDL_QuitSubSystem would stop the window's events.
+        if (!ready_) return;
         SDL_DelEventWatch(watch, this);
-        Mix_SetPostMix(nullptr, nullptr); // the library keeps it for the next device, which calls it at once
+        Mix_SetPostMix(nullptr, nullptr); // SDL_mixer keeps the callback and would use it for the next device
         music_.reset();
         effects_.clear();
         Mix_CloseAudio();
@@ -90,10 +97,10 @@ public:
     Device(const Device&) = delete;
     Device& operator=(const Device&) = delete;
 
-    // Some drivers tell when the device has gone, others only fall silent.
+    // Some drivers report that a device was removed. Others only stop requesting sound.
     bool works() const { return open_ && !removed_ && Clock::now() - mixed_.load() < patience; }
 
-    // Returns what is heard now.
+    // Starts and stops sounds so that they match `wishes`. Returns the channels that are playing.
     std::set<Channel> play(const Wishes& wishes) {
         for (std::size_t i = 0; i < places_.size(); ++i) playEffect(places_[i], wishes.effects[i]);
         playMusic(wishes.music);
@@ -103,12 +110,12 @@ public:
         if (Mix_PlayingMusic()) heard.insert(heardMusic_);
         return heard;
     }
-    bool fades() const { return fades_; } // the music, a little with each call of `play`
+    bool fades() const { return fades_; } // true while the music's volume changes, one step per call of play()
 
 private:
     struct Place {
-        Channel heard = 0; // what was started here last
-        int channel = 0;   // of the library, which has two for each place: on the other one the last effect may still fade
+        Channel heard = 0; // the last effect that was given to this place
+        int channel = 0;   // a channel of SDL_mixer; each place has two, so that the previous effect can fade out
     };
     struct Free {
         void operator()(Mix_Chunk* chunk) const { Mix_FreeChunk(chunk); }
@@ -116,8 +123,8 @@ private:
     };
 
     static int watch(void* self, SDL_Event* event) {
-        // Number 0 stands for one that the game does not use, such as that of a screen. SDL 3 gives it also to the game's own
-        // when the sound server ends, and then lists none if it was the only one.
+        // `which` is 0 if the game does not use the removed device, such as the speakers of a monitor. With SDL 3, `which` is
+        // also 0 for the game's own device if the sound server has ended. In this case, the list of devices is empty.
         if (event->type == SDL_AUDIODEVICEREMOVED && (event->adevice.which != 0 || SDL_GetNumAudioDevices(0) == 0))
             static_cast<Device*>(self)->removed_ = true;
         return 0;
@@ -161,12 +168,12 @@ private:
     std::unique_ptr<Mix_Music, Free> music_;
     std::array<Place, std::tuple_size_v<decltype(Wishes::effects)>> places_;
     Channel heardMusic_ = 0;
-    double volume_ = 0; // of the music, now
+    double volume_ = 0; // current volume of the music
     bool fades_ = false;
 };
 
-// The game only notes what it wants to be heard. A thread of its own waits for devices and files, and plays the same wishes on
-// the next device when one has gone.
+// The game's main thread only changes the list of sounds that should play (`Wishes`). A second thread plays them, because opening
+// devices and files may block. If a device is lost, the second thread opens another device and plays the same list on it.
 class Mixer : public Sound {
 public:
     ~Mixer() override { end(); }
@@ -176,7 +183,7 @@ public:
     Channel play(const std::string& file, double volume, int times) override {
         const Voice next = voice(file, volume, times);
         change([&next](Wishes& wishes) {
-            // A free place, or that of the oldest sound which ends by itself.
+            // Use a free place, or replace the oldest sound that does not loop.
             const auto order = [](const Voice& voice) { return std::pair(voice.times == 0, voice.channel); };
             *std::ranges::min_element(wishes.effects, {}, order) = next;
         });
@@ -208,7 +215,7 @@ public:
         change([this](Wishes& wishes) {
             paused_ = true;
             for (Voice& voice : wishes.effects)
-                if (voice.times != 0) voice = {}; // or its end would be heard on the return
+                if (voice.times != 0) voice = {}; // effects must not start again in resume()
         });
     }
     void resume() override {
@@ -217,7 +224,7 @@ public:
     bool exists(const std::string& file) const override { return !locate(file).empty(); }
     std::vector<std::string> played() override { return std::exchange(played_, {}); }
 
-    // False: the thread still waits for the device.
+    // Ends the sound thread. Returns false if the thread is blocked by the device.
     bool end() {
         change([this](Wishes&) { ended_ = true; });
         return thread_.wait_for(2s) == std::future_status::ready;
@@ -239,7 +246,8 @@ private:
             log::error("No sound named {} in {}", file, folder_);
             return {};
         }
-        if (played_.size() == 1000) played_.erase(played_.begin()); // in the game itself nobody asks for them
+        // Limit the length of the list, because only tests empty it by calling played().
+        if (played_.size() == 1000) played_.erase(played_.begin());
         played_.push_back(file);
         return {++last_, path, volume, times, Clock::now()};
     }
@@ -252,7 +260,7 @@ private:
 
     void run() {
         std::unique_ptr<Device> device;
-        bool missing = false; // at the last try
+        bool missing = false; // true if the last attempt found no working device
         Clock::time_point nextTry, inSight;
         std::unique_lock lock(mutex_);
         while (!ended_) {
@@ -282,7 +290,7 @@ private:
     std::string folder_ = bundle().root() + "/sound";
     std::vector<std::string> played_;
     Channel last_ = 0;
-    mutable std::mutex mutex_; // never held while something waits; guards what follows
+    mutable std::mutex mutex_; // guards wishes_ and the flags below; never locked during a blocking call
     std::condition_variable changed_;
     Wishes wishes_;
     bool news_ = false, paused_ = false, ended_ = false;
@@ -302,7 +310,7 @@ Sound& sound() {
 }
 
 bool endSound() {
-    if (instance() && !instance()->end()) return false; // its thread still needs it
+    if (instance() && !instance()->end()) return false; // the thread still uses the mixer
     instance().reset();
     return true;
 }

@@ -8,7 +8,8 @@ namespace fs = std::filesystem;
 namespace rt {
 namespace {
 
-bool isClosed(const fs::path& folder) { return ::access((folder / ".").c_str(), W_OK | X_OK) != 0; } // or is no folder
+// true if the player cannot write in `folder`, or if it is not a folder
+bool isClosed(const fs::path& folder) { return ::access((folder / ".").c_str(), W_OK | X_OK) != 0; }
 
 } // namespace
 

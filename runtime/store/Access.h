@@ -5,8 +5,8 @@
 
 namespace rt {
 
-// The first folder in which the player may not write: the root, also while it cannot be made, or one of those from `path` down.
-// Empty: none.
+// Returns the first folder in which the player has no write permission; empty: none. Checks `root`, the folder `path` in it and
+// all folders below `path`. If `root` does not exist and cannot be created, returns `root`.
 std::string closedFolder(const std::string& root, std::string_view path);
 
 } // namespace rt

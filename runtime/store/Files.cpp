@@ -27,13 +27,17 @@ namespace rt {
 
 namespace {
 
-// The unfinished file carries this ending; a kill can leave one behind, which the next write of that file replaces.
+// The extension of a file that is not completely written. If the game is killed, such a file remains until the same file is
+// written again.
 constexpr std::string_view unfinished = ".part";
 
-// Each tells why it failed, and nothing when all went well: it may run on the writer's thread, where nobody may log.
+// An error message; empty: success. The functions below return the message instead of logging it, because they may run on the
+// writer's thread, where logging is not allowed.
 using Failure = std::string;
 
-enum class Until { Closed, OnTheDisk, AllOnTheDisk }; // what lies there outlives a power cut
+// What a write waits for: the file is closed, its data is on the disk, or the data of all files is on the disk. Only data on the
+// disk survives a power cut.
+enum class Until { Closed, OnTheDisk, AllOnTheDisk };
 
 bool reached(Until until, int file) {
     if (until == Until::Closed) return true;
@@ -42,7 +46,7 @@ bool reached(Until until, int file) {
 
 Failure put(const std::string& file, std::string_view data, const char* mode, Until until) {
     std::error_code ignored;
-    fs::create_directories(fs::path(file).parent_path(), ignored); // what went wrong shows when the file is opened
+    fs::create_directories(fs::path(file).parent_path(), ignored); // if this fails, opening the file reports the reason
     const auto failure = [&] { return fmt::format("Cannot write {}: {}", file, std::generic_category().message(errno)); };
     std::FILE* out = std::fopen(file.c_str(), mode);
     if (!out) return failure();
@@ -67,7 +71,7 @@ bool succeeded(const Failure& failure) {
     return failure.empty();
 }
 
-// Writes one file after the other on a thread of its own.
+// Writes files one after the other on its own thread.
 class Writer {
 public:
     using Done = std::function<void(const Failure&)>;
@@ -81,7 +85,7 @@ public:
         jobs_.push_back({std::move(file), std::move(data), sync, std::move(done)});
         changed_.notify_all();
     }
-    // Until nothing is written to this file, or to one below this folder.
+    // Waits for all pending writes to this path; if it is a folder, to all files in it.
     void finish(const std::string& path) {
         const auto touches = [&](const Job& job) {
             return job.file == path || job.file.compare(0, path.size() + 1, path + "/") == 0;
@@ -121,7 +125,7 @@ private:
         for (;;) {
             changed_.wait(lock, [this] { return stopping_ || !jobs_.empty(); });
             if (jobs_.empty()) return;
-            Job& job = jobs_.front(); // stays in the list while it is written, so that others can wait for it
+            Job& job = jobs_.front(); // stays in the queue while its file is written, so that finish() can wait for it
             lock.unlock();
             mailbox::post([done = std::move(job.done), failure = write(job)] { done(failure); });
             lock.lock();
@@ -132,9 +136,10 @@ private:
 
     std::mutex mutex_;
     std::condition_variable changed_;
-    std::deque<Job> jobs_; // references stay good while others are added
+    std::deque<Job> jobs_; // a deque, because references stay valid when jobs are added
     bool stopping_ = false;
-    bool owesSync_ = false; // the thread's own
+    // true if files with Sync::WithNext may not be on the disk yet; only `thread_` uses this member
+    bool owesSync_ = false;
     std::thread thread_;
 };
 
@@ -149,7 +154,8 @@ std::string programFolder() {
     return error ? fs::current_path().string() : program.parent_path().string();
 }
 
-// Never a place that is open to all, where another user could have made the folder first. Who has no home at all saves nothing.
+// Returns the user's home folder; empty: there is none, and nothing can be saved. A world-writable folder is never used instead,
+// because another user could have created the game's folder there.
 std::string homeFolder() {
     if (const char* const home = std::getenv("HOME"); home && home[0] == '/') return home;
     passwd user{}, *found = nullptr;
@@ -163,7 +169,7 @@ std::string programName() {
     return fs::read_symlink("/proc/self/exe", error).filename().string();
 }
 
-// What claims the player's folder. The system ends both with the process, however that dies.
+// The socket and the lock file that reserve the player's folder. The system releases both when the process ends or crashes.
 int heldName = -1, heldLock = -1;
 
 void letGo() {
@@ -171,11 +177,11 @@ void letGo() {
         if (*held >= 0) ::close(std::exchange(*held, -1));
 }
 
-// Both are false when another game has it. The name stands for the folder, by whatever path that is reached, among the sockets of
-// this machine, and needs no file.
+// Reserves the folder on this computer; false: another game has reserved it. Binds a socket to a name made from the folder's
+// device and inode numbers. This needs no file, and the name is the same for every path that leads to the folder.
 bool takeName(const std::string& folder) {
     struct stat facts {};
-    if (::stat(folder.c_str(), &facts) != 0) return true; // nobody can save there
+    if (::stat(folder.c_str(), &facts) != 0) return true; // the folder does not exist, so no game can save there
     sockaddr_un address{.sun_family = AF_UNIX, .sun_path = {}};
     fmt::format_to_n(address.sun_path + 1, sizeof address.sun_path - 1, "player's folder {:x}:{:x}", facts.st_dev, facts.st_ino);
     heldName = ::socket(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0);
@@ -185,8 +191,10 @@ bool takeName(const std::string& folder) {
     return !taken;
 }
 
-// It keeps out other computers, too, but a home on a server may have no locks, or not at all times. SMB may refuse those in the
-// same words as one that another game has, so there a file is asked that no game holds.
+// Reserves the folder with a locked file, also against games on other computers; false: another game has locked the file. Some
+// network file systems do not support locks, or not always. SMB may then report the same error as for a file that is locked by
+// another game. To tell the difference, the function tries to lock a second file, which no game keeps locked. If that works,
+// another game has indeed locked the first file.
 bool takeLock(const std::string& folder) {
     const auto refusal = [&folder](const char* name, int& file) {
         file = ::open((folder + name).c_str(), O_RDWR | O_CREAT | O_CLOEXEC, S_IRUSR | S_IWUSR);
@@ -200,11 +208,12 @@ bool takeLock(const std::string& folder) {
     return !kept;
 }
 
-// Who reads the saves can play as him. Of a link, the folder behind it.
+// Takes away other users' access to the folder, because anyone who can read the saved data could play as this player. If `folder`
+// is a symbolic link, changes the folder to which it leads.
 void closeToOthers(const std::string& folder) {
     std::error_code error;
     fs::permissions(folder, fs::perms::group_all | fs::perms::others_all, fs::perm_options::remove, error);
-    if (error) log::warn("Cannot close {} to others: {}", folder, error.message());
+    if (error) log::warn("Cannot remove other users' access to {}: {}", folder, error.message());
 }
 
 } // namespace
@@ -225,14 +234,14 @@ std::optional<std::string> Files::resolve(std::string_view path) const {
         file.append("/").append(part);
     }
     if (inside) return file;
-    log::error("A path leaves its folder and is refused: {}", path);
+    log::error("Rejected a path that leads outside its folder: {}", path);
     return {};
 }
 
 std::optional<std::string> Files::resolveForChange(std::string_view path) const {
     std::optional<std::string> file = resolve(path);
     if (!file || (writable_ && *file != root_)) return file;
-    log::error("Not to be changed: {}", *file);
+    log::error("This file must not be changed: {}", *file);
     return {};
 }
 
@@ -324,7 +333,8 @@ std::int64_t Files::size(std::string_view path) const {
 std::int64_t Files::freeSpace() const {
     std::error_code error;
     fs::path folder = root_;
-    while (!fs::exists(folder, error) && folder.has_relative_path()) folder = folder.parent_path(); // made with the first file
+    // The folder itself may not exist yet, because it is created with the first file.
+    while (!fs::exists(folder, error) && folder.has_relative_path()) folder = folder.parent_path();
     const fs::space_info space = fs::space(folder, error);
     return error ? 0 : std::int64_t(space.available);
 }
@@ -360,7 +370,7 @@ void setStorageFolder(const std::string& folder) {
 
 std::string userDataFolder(const std::string& program) {
     const char* data = std::getenv("XDG_DATA_HOME");
-    if (data && data[0] == '/') return std::string(data) + "/" + program; // a relative one is to be ignored
+    if (data && data[0] == '/') return std::string(data) + "/" + program; // a relative path is invalid and ignored
     return homeFolder() + "/.local/share/" + program;
 }
 

@@ -11,9 +11,9 @@
 
 namespace rt {
 
-// Whole files below one folder. Paths are relative, with "/"; one that would leave the folder is refused with a log line. Files
-// are written beside the old one and renamed once they are on the disk, missing folders are made. What changes a file waits for
-// writes of the same file that are still under way, so the last call wins.
+// Reads and writes whole files below one folder. Paths are relative, with "/" as separator; a path that leads out of the folder
+// is rejected and logged. A file is written under a temporary name and renamed once its data is on the disk. Missing folders are
+// created. A change to a file waits for earlier writes of the same file, so the last call wins.
 class Files {
 public:
     explicit Files(std::string root, bool writable = true);
@@ -21,38 +21,42 @@ public:
     std::optional<std::string> read(std::string_view path) const;
     bool exists(std::string_view path) const;
     bool write(std::string_view path, std::string_view data);
-    // Off the thread of the game; `done` is called in a later frame, exactly once. Many files that can be made again are written
-    // faster with `Sync::WithNext`: a power cut may leave any of them in pieces, until a later one with `Sync::Now` is in its
-    // place. That one may therefore vouch for them.
+    // Writes a file on another thread. `done` is called once, in a later frame. `Sync::Now` waits until the data is on the
+    // disk. `Sync::WithNext` does not wait, which is faster for many files. A power cut may damage such files until the next
+    // file with `Sync::Now` is written, because that write also brings all earlier files to the disk. So if one file marks the
+    // others as complete, write that file last and with `Sync::Now`.
     enum class Sync { Now, WithNext };
     void writeLater(std::string path, std::string data, Owner* owner, std::function<void(bool written)> done,
                     Sync sync = Sync::Now);
     bool append(std::string_view path, std::string_view data);
-    bool remove(std::string_view path); // a file, or a folder with all in it; true also when nothing was there
+    bool remove(std::string_view path); // a file, or a folder with its contents; also true if nothing was there
     bool rename(std::string_view from, std::string_view to);
-    std::vector<std::string> list(std::string_view folder) const; // names, in order
+    std::vector<std::string> list(std::string_view folder) const; // names of files and folders, sorted
     std::int64_t size(std::string_view path) const;               // -1: no such file
     std::int64_t freeSpace() const;
 
 private:
     std::optional<std::string> resolve(std::string_view path) const;
     std::optional<std::string> resolveForChange(std::string_view path) const;
-    std::optional<std::string> change(std::string_view path) const; // once no earlier write of it is under way
+    std::optional<std::string> change(std::string_view path) const; // also waits for earlier writes of the file
     std::string root_;
     bool writable_;
 };
 
-Files& storage(); // the player's folder: downloaded assets, logs
-Files& bundle();  // what came with the program, read only
+Files& storage(); // the player's folder: progress, downloaded assets, logs
+Files& bundle();  // the program's folder with its data files, read-only
 
-// The loop names the player's folder before anything is read from it; stores and secrets lie there too.
+// Sets the folder of storage(), which also contains the stores and secrets. Must be called before anything is read from it.
 void setStorageFolder(const std::string& folder);
-bool isPlayersFolder(); // and none that a test or the driver names
-// False when another game has it: the last one to write would undo what the player has reached in the other.
+bool isPlayersFolder(); // false if a test or the driver has set another folder for storage()
+// Reserves the folder of storage() for this process. False if another running game uses the folder: the two games would overwrite
+// each other's progress.
 bool claimStorage();
-bool holdsStorage(); // since that claim no other game on this machine can have it, even where the folder keeps no locks
-std::string userDataFolder(const std::string& program); // where the system keeps such things
+// true if claimStorage() has made sure that no other game on this computer uses the folder. This works even if the folder's file
+// system does not support locks.
+bool holdsStorage();
+std::string userDataFolder(const std::string& program); // the system's usual folder for the data of `program`
 
-void endFileWrites(); // waits for the last one
+void endFileWrites(); // waits until writeLater() has written all files
 
 } // namespace rt

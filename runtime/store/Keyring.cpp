@@ -14,7 +14,7 @@ constexpr const char* root = "/org/freedesktop/secrets";
 constexpr const char* collection = "/org/freedesktop/secrets/aliases/default";
 constexpr const char* serviceInterface = "org.freedesktop.Secret.Service";
 
-// What finds a secret again. Each player's folder has its own.
+// The attributes by which a secret is found. They include the player's folder, so that every folder has its own secrets.
 GVariant* attributes(std::string_view name) {
     GVariantBuilder pairs;
     g_variant_builder_init(&pairs, G_VARIANT_TYPE("a{ss}"));
@@ -23,7 +23,7 @@ GVariant* attributes(std::string_view name) {
     return g_variant_builder_end(&pairs);
 }
 
-// Secrets go as they are over the bus of the session, which only its owner can read.
+// Opens a session that transfers secrets unencrypted. This is safe, because other users cannot read the session bus.
 std::string openSession() {
     const Handle<GVariant> answer =
         service.call(root, serviceInterface, "OpenSession", g_variant_new("(sv)", "plain", g_variant_new_string("")));
@@ -32,7 +32,7 @@ std::string openSession() {
     return path ? path : "";
 }
 
-// The path of the item that is there and open.
+// Returns the D-Bus path of the secret; empty: there is none, or it is locked.
 std::string find(std::string_view name) {
     const Handle<GVariant> answer =
         service.call(root, serviceInterface, "SearchItems", g_variant_new("(@a{ss})", attributes(name)));
@@ -83,10 +83,10 @@ bool set(std::string_view name, std::string_view secret) {
                       g_variant_new_fixed_array(G_VARIANT_TYPE_BYTE, secret.data(), secret.size(), 1), "text/plain");
     const Handle<GVariant> answer =
         service.call(collection, "org.freedesktop.Secret.Collection", "CreateItem",
-                     g_variant_new("(a{sv}@(oayays)b)", &properties, value, TRUE)); // in place of the old one
+                     g_variant_new("(a{sv}@(oayays)b)", &properties, value, TRUE)); // TRUE: replace the old secret
     const char* item = "/";
     if (answer) g_variant_get(answer.get(), "(&o&o)", &item, nullptr);
-    return std::string_view(item) != "/"; // else it wants to ask the player first
+    return std::string_view(item) != "/"; // "/": the service wants to ask the player first
 }
 
 void remove(std::string_view name) {

@@ -3,8 +3,8 @@
 #include <string>
 #include <string_view>
 
-// The credential store of the desktop session. Every call fails where there is none, or where it is locked: the player must not
-// be asked for a password in the middle of the game.
+// The credential store of the desktop session. Every call fails if there is no such store or if it is locked, because the player
+// must not be asked for a password in the middle of the game.
 namespace rt::keyring {
 
 std::string get(std::string_view name); // empty: none

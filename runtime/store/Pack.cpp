@@ -7,8 +7,8 @@ namespace rt {
 
 namespace {
 
-// A letter for each kind of value, then its content. Lists and records are counted as they begin; one that comes again is written
-// as `Again` and its number.
+// The first byte of a packed value; the value's content follows. Lists and records are numbered in the order in which they begin.
+// If the same list or record occurs again, only `Again` and its number are written.
 enum class Kind : char {
     Absent = '-',
     Null = 'n',
@@ -61,7 +61,7 @@ private:
         return true;
     }
     void write(Kind kind) { bytes += static_cast<char>(kind); }
-    void write(std::size_t size) { // seven bits a byte, the lowest first
+    void write(std::size_t size) { // seven bits per byte, lowest bits first
         for (; size > 127; size >>= 7) bytes += static_cast<char>(size | 128);
         bytes += static_cast<char>(size);
     }
@@ -89,7 +89,7 @@ public:
 
 private:
     Value read() {
-        constexpr int deepest = 2000; // a damaged copy must not use up the stack
+        constexpr int deepest = 2000; // damaged data must not overflow the stack
         damaged_ = damaged_ || depth_ > deepest;
         if (damaged_) return {};
         switch (static_cast<Kind>(byte())) {

@@ -6,8 +6,9 @@
 
 namespace rt {
 
-// The form in which stores are saved. Unlike JSON it keeps every type, raw bytes in texts, and that two lists are one list.
+// The binary format in which stores are saved. Unlike JSON, it keeps all types, arbitrary bytes in texts, and shared references
+// to the same list or record.
 std::string pack(const Value& value);
-std::optional<Value> unpack(std::string_view bytes); // none when damaged
+std::optional<Value> unpack(std::string_view bytes); // none: the data is damaged
 
 } // namespace rt

@@ -21,7 +21,7 @@ bool writeForOwnerOnly(const std::string& file, std::string_view data) {
     std::error_code ignored;
     std::filesystem::create_directories(std::filesystem::path(file).parent_path(), ignored);
     const std::string beside = file + ".part";
-    ::unlink(beside.c_str()); // an old one might be open to others
+    ::unlink(beside.c_str()); // not reused, because other users might be able to read the old file
     const int out = ::open(beside.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, S_IRUSR | S_IWUSR);
     if (out < 0) return false;
     bool written = true;
@@ -36,14 +36,15 @@ bool writeForOwnerOnly(const std::string& file, std::string_view data) {
     return written && ::rename(beside.c_str(), file.c_str()) == 0;
 }
 
-// The player's own folder goes with the session's credential store; a folder that a test or the driver names keeps its secrets
-// itself.
+// The credential store is only used for the player's real folder. If a test or the driver has set another folder, secrets are
+// saved in a file there.
 bool useKeyring() { return isPlayersFolder(); }
 
 class SavedSecrets : public Secrets {
 public:
     std::string get(std::string_view name) const override {
-        // What the file holds is newer: it went there because the credential store was locked.
+        // A secret in the file is newer than in the credential store, because the game writes a secret to the file only if the
+        // credential store does not accept it.
         const std::string secret = readFile()[name].text();
         return secret.empty() && useKeyring() ? keyring::get(name) : secret;
     }
@@ -60,7 +61,8 @@ private:
         const std::optional<std::string> text = storage().read(fileName);
         std::optional<Value> all = text ? json::parse(*text) : Value::record();
         if (all && all->isRecord()) return *all;
-        log::error("The file of the secrets is damaged; the player has to log in again"); // the parser's words might quote one
+        // The parser's error message is not logged, because it might contain a secret.
+        log::error("The file of the secrets is damaged; the player has to log in again");
         return Value::record();
     }
     static void writeFile(std::string_view name, std::string_view secret) {

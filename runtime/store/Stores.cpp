@@ -17,7 +17,7 @@ namespace rt {
 
 namespace {
 
-// One statement on an open database; its end gives the statement free.
+// An SQL statement on an open database.
 class Statement {
 public:
     Statement(sqlite3* database, const char* sql) { sqlite3_prepare_v2(database, sql, -1, &handle_, nullptr); }
@@ -32,7 +32,7 @@ public:
         sqlite3_bind_blob64(handle_, place, bytes.data(), bytes.size(), SQLITE_TRANSIENT);
         return *this;
     }
-    int step() { return sqlite3_step(handle_); } // SQLITE_MISUSE when it could not be prepared
+    int step() { return sqlite3_step(handle_); } // SQLITE_MISUSE: the SQL text is invalid
     std::string column(int place) const {
         const void* bytes = sqlite3_column_blob(handle_, place);
         return bytes ? std::string(static_cast<const char*>(bytes), std::size_t(sqlite3_column_bytes(handle_, place)))
@@ -44,9 +44,9 @@ private:
 };
 
 constexpr const char* table = "CREATE TABLE IF NOT EXISTS stores (name TEXT PRIMARY KEY, record BLOB NOT NULL) WITHOUT ROWID";
-constexpr std::string_view rescued = "stores.db.rescued"; // complete, from a damaged one
+constexpr std::string_view rescued = "stores.db.rescued"; // everything that could be read of a damaged database
 
-// One table with a row for each store that is not empty.
+// The file with the saved records: one table with a row for each record that is not empty.
 class Database {
 public:
     ~Database() {
@@ -54,27 +54,30 @@ public:
         sqlite3_close(handle_);
     }
 
-    // Tried again at each use: the disk may have been full, the file locked or the folder closed to the player.
+    // Opens the database if it is not open yet; false: it cannot be opened. After a failure, every call tries again, because the
+    // reason may be gone: a full disk, a locked file or a folder without write permission.
     bool isOpen() {
         if (handle_ && (sqlite3_db_readonly(handle_, nullptr) != 1 || !isWritable())) return true;
         mayBeNewer_ = mayBeNewer_ || handle_;
         close();
         std::error_code error;
         std::filesystem::create_directories(storage().root(), error);
-        if (!exists()) takeRescued(); // by a start that was cut short
+        if (!exists()) takeRescued(); // the game may have been killed in the middle of takeRescued()
         if (open()) return true;
         if (!isWritable()) return openForReading();
         if (!vfs_ && holdsStorage() && !keepsLocks()) {
-            log::warn("The player's folder keeps no locks");
+            log::warn("The player's folder does not support file locks");
             vfs_ = "unix-none";
             if (open()) return true;
         }
         if (damaged_) return rescue() && takeRescued() && open();
-        return !locked_ && exists() && openForReading(); // a quota may leave no room for the log's file
+        // Reading may still work, for example if the disk quota leaves no room for SQLite's log file.
+        return !locked_ && exists() && openForReading();
     }
-    // It was damaged, and no run has ended well since: it may lack what was saved. Its `application_id` tells the next run.
+    // true if the database was damaged and replaced, and the game has not ended normally since. Some saved records may be missing
+    // then. The flag is kept in the database as `application_id`.
     bool isRenewed() const { return renewed_; }
-    // Told once. The folder was closed to this game, which could only read; another one may have written there since.
+    // true if the database was open only for reading until now, so another game may have changed it. Returns true only once.
     bool mayBeNewer() { return std::exchange(mayBeNewer_, false); }
     bool exists() const { return ::access(file().c_str(), F_OK) == 0; }
     bool isWritable() const {
@@ -86,7 +89,7 @@ public:
         if (sqlite3_exec(handle_, sql, nullptr, nullptr, nullptr) == SQLITE_OK) return true;
         return failed();
     }
-    // None when it could not be read; empty when nothing is saved.
+    // Returns a saved record; none: it could not be read; empty: nothing is saved.
     std::optional<std::string> read(std::string_view name) {
         if (!isOpen()) return {};
         Statement row(handle_, "SELECT record FROM stores WHERE name = ?");
@@ -96,7 +99,8 @@ public:
         default: failed(); return {};
         }
     }
-    // All or none. On a full disk the log itself has room, once it is moved.
+    // Writes all records or none. If that fails because the disk is full, moves the log's content into the database and tries
+    // again with the space that this frees in the log.
     bool write(const std::map<std::string_view, std::string>& records) {
         return commit(records) || (moveLog() && commit(records));
     }
@@ -106,8 +110,9 @@ public:
         Statement row(handle_, "INSERT OR REPLACE INTO stores (name, record) VALUES (?, ?)");
         return row.bindText(1, name).bindBytes(2, record).step() == SQLITE_DONE || failed();
     }
-    // The writes after it begin the log anew, for which the next flush would wait. They are as long as all that is saved: either
-    // the log now has room for the next flush, too, or this fails.
+    // Moves the log's content into the database, then writes all records to the log once more. This restarts the log, which is
+    // slow and would otherwise delay the next flush. It also makes sure that the log has enough space for the next flush: if not,
+    // sync() fails.
     bool sync() { return moveLog() && run("PRAGMA user_version = 1; UPDATE stores SET name = name"); }
     std::set<std::string> names() {
         std::set<std::string> names;
@@ -117,8 +122,9 @@ public:
     }
 
 private:
-    // A home on a server may have no locks at all, or none for writing after one for reading. Then SQLite takes the database for
-    // held by another program. So a file is asked that no other program knows.
+    // true if the folder's file system supports locks. Some network file systems have no locks, or allow no write lock after a
+    // read lock. SQLite then reports that another program has locked the database. To tell the difference, this function locks a
+    // file that no other program uses.
     static bool keepsLocks() {
         const std::string name = storage().root() + "/locks";
         const int probe = ::open(name.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, S_IRUSR | S_IWUSR);
@@ -130,7 +136,7 @@ private:
             };
             kept = kept && ::fcntl(probe, F_SETLK, &lock) == 0;
         }
-        ::close(probe); // the file stays: with a used-up quota there may be none to be had
+        ::close(probe); // the file is not deleted, because a full disk quota might prevent creating it again
         return kept;
     }
     std::string file() const { return storage().root() + "/stores.db"; }
@@ -141,23 +147,26 @@ private:
     }
     bool open() {
         damaged_ = false;
-        const int patience = std::exchange(locked_, false) ? 0 : 500; // milliseconds; a game cannot wait so long for each flush
-        // The log beside the database makes a flush cheap enough for the middle of a level, and a killed game still keeps it. Who
-        // has the database for himself needs no room on the disk to read it: on a full one the player must still find his
-        // progress.
+        // Milliseconds to wait for a locked database. Only the first attempt waits, because the game cannot stop for so long in
+        // each flush.
+        const int patience = std::exchange(locked_, false) ? 0 : 500;
+        // A write-ahead log (WAL) makes a flush fast enough for the middle of a level, and its data survives if the game is
+        // killed. With exclusive locking, SQLite needs no disk space for reading, so that the player's progress can be loaded
+        // even from a full disk.
         if (!openHandle(file()) || sqlite3_busy_timeout(handle_, patience) != SQLITE_OK ||
             !run("PRAGMA locking_mode = EXCLUSIVE; PRAGMA journal_mode = WAL; PRAGMA synchronous = NORMAL;") || !isSound() ||
             !run(table))
             return close();
         if (Statement mark(handle_, "PRAGMA application_id"); mark.step() == SQLITE_ROW) renewed_ = mark.column(0) == "1";
-        // A busy disk takes seconds to move the log into the database. So that is done now and at the end, and between them only
-        // after some 300 levels: a start that finds 40 MB of a killed game is still quick.
+        // Moving the log into the database takes seconds if the disk is busy. So this is done now and at the end of the game. In
+        // between, it is only done when the log reaches 40 MB, after about 300 levels. If the game is killed before, the next
+        // start is still fast.
         run("PRAGMA wal_autocheckpoint = 10000"); // pages
         sync();
-        // With room in advance the log can be moved on a full disk, too, although the saves have grown.
+        // Reserves space in the database, so that the log can be moved there even if the disk is full and the records have grown.
         if (!reserve(1 << 20)) {
             reserve(0);
-            sync(); // gives back what there was, or the log would have no room
+            sync(); // releases the space that was reserved, because the log needs it
         }
         return true;
     }
@@ -175,10 +184,11 @@ private:
         run("ROLLBACK");
         return false;
     }
-    // SQLite would have to write beside the database, for its log and its locks. As nobody can, there is no need of them.
+    // Opens the database without the log and lock files that SQLite would otherwise create beside it. The game cannot create
+    // files there, and does not need them for reading.
     bool openForReading() {
         std::error_code error;
-        const auto log = std::filesystem::file_size(file() + "-wal", error); // of a game that was killed
+        const auto log = std::filesystem::file_size(file() + "-wal", error); // not empty after a game was killed
         const std::string address = "file:" + urlEncode(file()) + (error || log == 0 ? "?immutable=1" : "?vfs=unix-none");
         if (sqlite3_open_v2(address.c_str(), &handle_, SQLITE_OPEN_READONLY | SQLITE_OPEN_URI, nullptr) == SQLITE_OK &&
             run("PRAGMA locking_mode = EXCLUSIVE") && isSound())
@@ -203,11 +213,12 @@ private:
         log::error("The database of the stores: {}", damaged_ ? "it is damaged" : sqlite3_errmsg(handle_));
         return false;
     }
-    // All that can be read of a damaged database is written beside it and takes its place once it is complete, so this may be cut
-    // short at any moment. Reading ends where the damage is, so it begins from both sides.
+    // Copies everything readable from a damaged database into a new file. takeRescued() puts that file in the place of the
+    // database only when it is complete, so the game may be killed at any moment. Reading stops at the damaged place, so the
+    // records are read forwards and then backwards.
     bool rescue() {
         std::error_code error;
-        std::filesystem::remove(fileSetAside() + "-wal", error); // of an older one
+        std::filesystem::remove(fileSetAside() + "-wal", error); // left from an earlier damaged database
         if (!openHandle(":memory:") ||
             !run("PRAGMA locking_mode = EXCLUSIVE; PRAGMA writable_schema = ON; PRAGMA application_id = 1") || !run(table))
             return close();
@@ -217,7 +228,7 @@ private:
             Statement row(handle_, rows);
             int answer = row.step();
             for (; answer == SQLITE_ROW; answer = row.step()) write(row.column(0), row.column(1));
-            complete = complete && answer != SQLITE_BUSY; // another program may hold it by now
+            complete = complete && answer != SQLITE_BUSY; // another program may have locked the database meanwhile
         }
         sqlite3_int64 size = 0;
         unsigned char* const bytes = sqlite3_serialize(handle_, "main", &size, 0);
@@ -226,17 +237,19 @@ private:
         close();
         return complete;
     }
-    bool takeRescued() { // may be repeated from any of its steps
+    // Replaces the damaged database with the rescued one. If the game is killed meanwhile, the next start can repeat this.
+    bool takeRescued() {
         if (!storage().exists(rescued)) return false;
-        log::error("The damaged database is kept as {}, the game goes on with what could be read of it", fileSetAside());
+        log::error("The damaged database is kept as {}. The game continues with the data that could be read from it",
+                   fileSetAside());
         std::error_code error;
-        for (const char* part : {"", "-wal"}) // a database without its log could look sound, and lack the last levels
-            std::filesystem::rename(file() + part, fileSetAside() + part, error);
+        // The database is moved before its log. Without the log it could look undamaged, but lack the player's latest progress.
+        for (const char* part : {"", "-wal"}) std::filesystem::rename(file() + part, fileSetAside() + part, error);
         return storage().rename(rescued, "stores.db");
     }
 
     sqlite3* handle_ = nullptr;
-    const char* vfs_ = nullptr; // of SQLite: with its usual locks, or without any
+    const char* vfs_ = nullptr; // SQLite's file access; null: with locks; "unix-none": without
     bool damaged_ = false, locked_ = false, renewed_ = false, mayBeNewer_ = false;
 };
 
@@ -253,7 +266,8 @@ public:
         if (database_.mayBeNewer())
             for (auto& [name, store] : opened_)
                 if (const auto saved = database_.read(name); saved && saved != store.saved) store.loaded = false;
-        // Before the transaction, as it may end with the live records holding more than before.
+        // Records that could not be read before are loaded first, because this adds their saved data to the records that are
+        // written below.
         for (auto& [name, store] : opened_)
             if (!store.loaded && !load(name, store)) return false;
 
@@ -303,18 +317,18 @@ public:
 private:
     struct Store {
         Value record = Value::record();
-        std::optional<std::string> saved; // what the database holds; none: unknown
+        std::optional<std::string> saved; // the record as saved in the database; none: unknown
         bool loaded = false, damaged = false;
     };
 
-    // When the saved copy could not be read at first, the game has begun anew without it. So the saved copy counts, and only what
-    // it lacks stays from meanwhile.
+    // Adds the saved data to a record. If the saved data could not be read earlier, the game may have filled the record with new
+    // data. Then the saved members replace the new ones, and only members that were never saved keep their new values.
     bool load(const std::string& name, Store& store) {
         store.saved = database_.read(name);
         if (!store.saved) return false;
         const std::optional<Value> record = store.saved->empty() ? Value::record() : unpack(*store.saved);
         if (!record) {
-            log::error("The saved copy of the store {} is damaged and kept aside", name);
+            log::error("The store {} is damaged. Its data is kept under another name", name);
             if (!database_.write(name + " (damaged)", *store.saved)) return false;
         }
         store.loaded = true;
