@@ -22,19 +22,19 @@
 namespace hollyfen {
 namespace {
 
-constexpr double patience = 5000;                          // milliseconds for a probe, and between two looks at the network
-constexpr double firstPause = 1000, longestPause = 60'000; // milliseconds before a stage that keeps failing begins again
+constexpr double patience = 5000;                          // ms: timeout of a probe, and interval of the network checks
+constexpr double firstPause = 1000, longestPause = 60'000; // ms before a failed stage is repeated
 constexpr const char* assetFolder = "android";
-constexpr int steps[] = {20, 40, 60, 80, 100}; // of the download, told to the statistics
+constexpr int steps[] = {20, 40, 60, 80, 100}; // download progress in percent that is reported to the statistics
 
-constexpr const char* installedSizeKey = "assetSize"; // "HD" or "SD": the pictures that the local list speaks of
+constexpr const char* installedSizeKey = "assetSize"; // "HD" or "SD": size of the installed pictures
 
 const char* wantedSize() { return Dim::HD ? "HD" : "SD"; }
 
 bool hasScheme(const std::string& address) { return address.find("://") != address.npos; }
 bool isBeside(const std::string& address) { return address.starts_with("file:"); }
 
-// Only an address of the settings may lie beside the program: what a host names is read from a host.
+// Only the settings may name a file that came with the program. A downloaded configuration can only name hosts.
 std::string ofSettings(const std::string& address) {
     return address.empty() || hasScheme(address) ? address : rt::fileUrl(rt::bundle().root() + "/" + address);
 }
@@ -55,7 +55,7 @@ std::string encodedPath(const std::string& path) {
 std::string hourQuery() {
     return "?v=" + std::to_string(std::llround(rt::wallClock() / Timestamp::HOUR)) + AssetsLoader::settings().configQuery;
 }
-const std::string& listQuery() { // another one at every start of the game
+const std::string& listQuery() { // differs at every start of the game, so that caches are bypassed
     static const std::string query =
         "?rev=" + std::to_string(std::int64_t(rt::wallClock() * 1000 / 7200 - 100000)) + VersionGame::getVersion();
     return query;
@@ -83,7 +83,7 @@ void AssetUpdate::start() {
 void AssetUpdate::removeOtherVersion() {
     const std::string installed = SharedManager::getSetting(SharedManager::KEY_COOKIES, SharedManager::VERSION_GAME).text();
     if (installed.empty() || installed == VersionGame::appVersionString()) return;
-    Log::add("[AssetsLoader] The assets are those of version", installed);
+    Log::add("[AssetsLoader] Deleting the assets of version", installed);
     rt::storage().remove(AssetVersions::FILE_NAME);
     rt::storage().remove(assetFolder);
 }
@@ -102,7 +102,7 @@ std::string AssetUpdate::closedFolder() {
     return isComplete() ? std::string() : rt::closedFolder(rt::storage().root(), assetFolder);
 }
 
-// Devices that have not noted it yet have had pictures of one size only.
+// Older installations have not stored the size of their pictures. The name of the folder on the disk shows it.
 bool AssetUpdate::hasWantedSize() {
     const char* const onDisk = rt::storage().exists(std::string(assetFolder) + "/SD") ? "SD" : "HD";
     const std::string noted = SharedManager::getSetting(SharedManager::KEY_COOKIES, installedSizeKey).text();
@@ -122,16 +122,16 @@ void AssetUpdate::alert(const char* message, std::function<void()> answered) {
     });
 }
 
-// -- which host, and is there a network?
+// -- choosing the host, checking the network
 
 void AssetUpdate::pingConfigurations() {
     const auto& settings = AssetsLoader::settings();
     for (const std::string& address : {ofSettings(settings.config), ofSettings(settings.configBackup)}) ping(address);
-    if (pings_.empty()) waitForConfiguration(); // a deployment without any
+    if (pings_.empty()) waitForConfiguration(); // the settings name no configuration
 }
 
 void AssetUpdate::ping(const std::string& address) {
-    if (address.empty()) { // a deployment without a second host
+    if (address.empty()) { // this configuration is not set
         known().reachable[address] = false;
         return;
     }
@@ -185,7 +185,7 @@ void AssetUpdate::waitForConfiguration() {
     });
 }
 
-// Looks every five seconds whether there is a network, to the end of the update.
+// Checks every five seconds, until the end of the update, whether there is a network.
 void AssetUpdate::checkNetwork() {
     if (finished_ || waitsForSpace_) return;
     stopWatching();
@@ -204,15 +204,16 @@ void AssetUpdate::stopWatching() {
 }
 
 void AssetUpdate::onProbe(bool reachable) {
-    if (!reachable || probed_) return; // one report counts
+    if (!reachable || probed_) return; // only the probe's first report counts
     probed_ = true;
     if (!loading_ && pause_ == 0) loadMissingPiece();
 }
 
 void AssetUpdate::onWatchdog() {
-    // On a slow line the probe waits behind the archive: as long as bytes come there is a network. Unpacking needs none.
+    // On a slow connection, the download delays the probe's response. So the network also counts as available while the download
+    // receives data. Unpacking needs no network.
     const bool stuck = request_ != 0 ? rt::milliseconds() - lastByte_ >= patience : !loading_ && index_ == 0;
-    if (!probed_ && stuck) { // no answer is as good as a bad one
+    if (!probed_ && stuck) { // no answer means no network
         rt::http().cancel(request_);
         loading_ = false;
         waitNetwork();
@@ -269,8 +270,9 @@ void AssetUpdate::failed() {
     resumeLater();
 }
 
-// At once after a first failure, then ever more slowly: a host that gives nothing useful must not be asked without end. Nor must
-// it, or a hotel's login page in its place, keep out a player whom no network at all would let in.
+// The first retry comes immediately, later ones after longer and longer pauses, so that a broken host is not flooded with
+// requests. If complete assets are installed, the game starts after the second failure: a broken host, or a hotel's login page in
+// its place, must not stop a player who could play without any network.
 void AssetUpdate::resumeLater() {
     if (failures_ > 0 && isComplete()) return finish();
     const double pause = failures_ == 0 ? 0 : std::min(longestPause, firstPause * std::pow(2, failures_ - 1));
@@ -320,7 +322,7 @@ void AssetUpdate::requestServerList() {
 void AssetUpdate::onServerList(const std::string& body) {
     known().server = AssetVersions::parse(body);
     if (!known().server) {
-        Log::e("[AssetsLoader] The list of the host is damaged");
+        Log::e("[AssetsLoader] The host's file list is damaged");
         return failed();
     }
     known().serverXml = body;
@@ -335,7 +337,7 @@ void AssetUpdate::readLocalList() {
         Shell::get().onFirstLaunch();
         local_.emplace();
     } else if (!hasWantedSize()) {
-        local_.emplace(); // it lists other pictures
+        local_.emplace(); // the local list is for pictures of the other size
     }
     createUpdateList();
 }
@@ -358,7 +360,7 @@ void AssetUpdate::requestArchive() {
 }
 
 void AssetUpdate::onProgress(double received, double total) {
-    const double part = total > 0 ? received / total : 0; // of unknown size: nothing until it is there
+    const double part = total > 0 ? received / total : 0; // unknown size: 0 until the download is complete
     const double progress = std::min(100.0, (double(index_) + part) / double(archives_.size()) * 100);
     loading_ = true;
     picture_.setInfo("Downloading updates");
@@ -392,7 +394,7 @@ void AssetUpdate::onUnpacked() {
     requestArchive();
 }
 
-// Fetched again as soon as the network answers.
+// Downloads the archive again as soon as the network answers.
 void AssetUpdate::onZipError() {
     Shell::get().onLoadingStep("zip_error");
     removeArchive();
@@ -406,19 +408,20 @@ void AssetUpdate::onDiskFull() {
 }
 
 void AssetUpdate::removeArchive() {
-    if (rt::storage().size(archives_[index_]) >= 0) rt::storage().remove(archives_[index_]); // never a folder that bears its name
+    // `size` is -1 for a folder, which must not be removed.
+    if (rt::storage().size(archives_[index_]) >= 0) rt::storage().remove(archives_[index_]);
 }
 
 void AssetUpdate::saveServerList() {
     rt::storage().writeLater(AssetVersions::FILE_NAME, known().serverXml, this, [this](bool written) {
         upToDate_ = true;
-        if (!written) return askForSpace(); // or the next start would need room for everything again
+        if (!written) return askForSpace(); // without the list, the next start would download everything again
         SharedManager::setSetting(SharedManager::KEY_COOKIES, installedSizeKey, wantedSize());
         finish();
     });
 }
 
-// Where a quota leaves the player less than the disk has free, only a write that fails tells.
+// Called after a failed write. If the player has a disk quota, only a failed write shows that the storage is full.
 void AssetUpdate::askForSpace() {
     if (isComplete()) return finish();
     StorageAlerts::diskFull(std::int64_t(transferSize_) + GameUtils::STORAGE_RESERVE, spaceAnswer());
@@ -441,7 +444,7 @@ std::function<void()> AssetUpdate::spaceAnswer() {
 void AssetUpdate::onOverStorageSpace() {
     waitsForSpace_ = false;
     if (finished_) return;
-    if (hasLocalList()) return finish(); // the old assets will do
+    if (hasLocalList()) return finish(); // play with the old assets
     checkNetwork();
 }
 
@@ -449,7 +452,7 @@ void AssetUpdate::finish() {
     if (std::exchange(finished_, true)) return;
     closeAlert();
     if (!upToDate_ && !hasWantedSize()) {
-        Log::add("[AssetsLoader] No pictures in", wantedSize(), "can be had; the installed ones serve");
+        Log::add("[AssetsLoader] No pictures in", wantedSize(), "are available; using the installed ones");
         DimensionManager::setHD(!Dim::HD);
     }
     picture_.setInfo("Load game");
@@ -459,7 +462,7 @@ void AssetUpdate::finish() {
     stopWatching();
     pings_.clear();
     SharedManager::setSetting(SharedManager::KEY_COOKIES, SharedManager::VERSION_GAME, VersionGame::appVersionString());
-    SharedManager::flushData(); // together with the list it says that the assets are complete
+    SharedManager::flushData(); // the stored version and the local list mark the assets as complete
     rt::app().off(rt::App::ACTIVATE, this, &AssetUpdate::checkNetwork);
     onFinished_();
 }

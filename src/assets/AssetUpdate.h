@@ -17,19 +17,19 @@
 
 namespace hollyfen {
 
-// One run of the asset update. Every stage leads to the next; when one fails, it begins again as soon as the network answers.
+// One run of the asset update. Each stage starts the next one. A stage that fails is repeated as soon as the network answers.
 class AssetUpdate : public rt::Owner {
 public:
     AssetUpdate(LoadingPicture& picture, std::function<void()> onFinished)
         : picture_(picture), onFinished_(std::move(onFinished)) {}
     void start();
-    static std::string closedFolder(); // keeps the game from its first start, as no assets can be put there; empty: none does
+    static std::string closedFolder(); // folder without write access that prevents the first download; empty: none
 
 private:
-    // What a second update in the same run of the game need not ask again.
+    // Results that a second update in the same run of the game can reuse.
     struct Known : rt::Owner {
-        std::map<std::string, bool> reachable; // by address of a configuration
-        std::string probeAddress;              // tells whether there is a network
+        std::map<std::string, bool> reachable; // by configuration address
+        std::string probeAddress;              // requested to find out whether there is a network
         rt::Value config;
         std::string base;
         std::string serverXml;
@@ -37,7 +37,7 @@ private:
     };
     static Known& known();
 
-    // -- which host, and is there a network?
+    // -- choosing the host, checking the network
     void removeOtherVersion();
     void pingConfigurations();
     void ping(const std::string& address);
@@ -69,42 +69,43 @@ private:
     void removeArchive();
     void saveServerList();
     void finish();
-    void failed(); // a request
+    void failed();
     void resumeLater();
 
-    static bool hasLocalList();  // an update has come to its end here
-    static bool isComplete();    // and it was one of this version of the game
-    static bool hasWantedSize(); // of pictures, for this screen
+    static bool hasLocalList();  // true if an update has been completed on this device
+    static bool isComplete();    // true if an update for this version of the game has been completed
+    static bool hasWantedSize(); // true if the installed pictures have the right size for this screen
     void askForSpace();
     void waitForSpace();
     std::function<void()> spaceAnswer();
     void onOverStorageSpace();
     void closeAlert();
     void alert(const char* message, std::function<void()> answered = {});
-    std::string folderOfDevice() const; // on the host
+    std::string folderOfDevice() const; // address of the host's folder for this device
 
     LoadingPicture& picture_;
     std::function<void()> onFinished_;
     std::map<std::string, std::unique_ptr<rt::Reachability>> pings_;
     bool chosen_ = false;
     std::unique_ptr<rt::Reachability> probe_;
-    bool probed_ = false; // the present probe has found the network
+    bool probed_ = false; // true if the current probe has reached the network
     rt::TimerId watchdog_ = 0, pause_ = 0;
     rt::RequestId request_ = 0;
     double lastByte_ = 0; // when the request last received something
-    std::string source_;  // of the configuration
+    std::string source_;  // address of the chosen configuration
 
     std::optional<AssetVersions> local_;
-    std::vector<std::string> archives_; // to fetch
-    // While no list vouches for the assets, a power cut may leave them in pieces: the next start fetches them all again.
+    std::vector<std::string> archives_; // names of the archives to download
+    // The first download does not sync each file to the disk, which is faster. If a power cut damages files, there is no local
+    // list yet, so the next start downloads everything again.
     rt::Files::Sync sync_ = rt::Files::Sync::Now;
     std::size_t index_ = 0;
     double transferSize_ = 0; // bytes of the last transfer
     int reportedProgress_ = 0;
-    int failures_ = 0; // in a row
+    int failures_ = 0; // consecutive failures
     bool loading_ = false, finished_ = false, alerted_ = false, unpackingShown_ = false;
-    bool upToDate_ = false;      // everything that the host lists is here
-    bool waitsForSpace_ = false; // for the player's answer
+    bool upToDate_ = false;      // true if everything on the host's list is installed
+    bool waitsForSpace_ = false; // true while the player is asked to free storage
     ZipManager zip_;
 };
 

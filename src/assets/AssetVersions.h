@@ -7,7 +7,7 @@
 
 namespace hollyfen {
 
-// The list "version.xml": which archives there are and in which version. Versions are only compared for being the same text.
+// The list "version.xml" with all asset archives and their versions. Versions are only compared for equality.
 class AssetVersions {
 public:
     static constexpr const char* FILE_NAME = "version.xml";
@@ -15,14 +15,15 @@ public:
         std::string name, version;
     };
 
-    AssetVersions() = default;                                       // no assets at all
-    static std::optional<AssetVersions> parse(std::string_view xml); // none when it is damaged
+    AssetVersions() = default;                                       // no assets installed
+    static std::optional<AssetVersions> parse(std::string_view xml); // nullopt if the list is damaged
 
     const std::string& pack() const { return pack_; }
     const std::vector<File>& files() const { return files_; }
     std::vector<std::string> changedSince(const AssetVersions& local) const;
 
-    // A list comes over plain HTTP, so a name in it must not reach beyond the downloads or over the game's own files.
+    // The list may come over unencrypted HTTP. A name in it must not lead out of the downloads folder or overwrite the game's own
+    // files.
     static bool isAllowed(std::string_view name);
 
 private:

@@ -18,7 +18,7 @@ AssetsLoader::Settings readSettings() {
     return {.config = assets["config"].text(),
             .configBackup = assets["config_backup"].text(),
             .base = assets["base"].text(),
-            .directory = assets["directory"].text(VersionGame::appVersionString()), // where the build puts them
+            .directory = assets["directory"].text(VersionGame::appVersionString()), // default: a folder named after the version
             .directorySince = assets["directory_since"].text(),
             .build = assets["build"].text(),
             .configQuery = assets["config_query"].text()};
@@ -40,12 +40,12 @@ rt::Dispatcher& AssetsLoader::dispatcher() {
 
 void AssetsLoader::init(LoadingPicture& picture) {
     update = std::make_shared<AssetUpdate>(picture, [] {
-        rt::releaseLater(std::move(update)); // its functions are still running
+        rt::releaseLater(std::move(update)); // `update` is still running this callback
         dispatcher().dispatch(ASSETS_LOADER_COMPLETE);
         Shell::get().onLoadingStep("assets_complete");
     });
     rt::app().on(rt::App::EXITING, update.get(),
-                 [] { rt::releaseLater(std::move(update)); }); // what it uses ends before static objects do
+                 [] { rt::releaseLater(std::move(update)); }); // must happen before static objects are destroyed
     update->start();
 }
 

@@ -42,7 +42,8 @@ std::string Deployment::remoteConfig() {
     const std::string& address = own.empty() ? ofAssets : own;
     if (believes(address)) return address;
     if (rt::Address(address).isWebPage())
-        Log::e("[Deployment] The addresses stay: newer ones are only taken over https, not from", rt::withoutQuery(address));
+        Log::e("[Deployment] New server addresses are not loaded, because this address does not use HTTPS:",
+               rt::withoutQuery(address));
     return {};
 }
 
@@ -65,7 +66,7 @@ void Deployment::useFile(const std::string& path) {
     std::string error;
     const rt::Value own = rt::json::parse(text.str(), &error).value_or(rt::Value());
     if (!own.isRecord())
-        throw std::runtime_error("The settings " + path + " are no JSON record" + (error.empty() ? "" : ": " + error));
+        throw std::runtime_error("The settings " + path + " are not a JSON record" + (error.empty() ? "" : ": " + error));
     use(own);
 }
 

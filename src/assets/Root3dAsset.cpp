@@ -25,7 +25,8 @@ constexpr double smallScale = 0.5, smallMapScale = 0.68;
 constexpr double fadeSeconds = 0.5;
 
 std::map<std::string, rt::AtlasPtr, std::less<>> atlases;
-std::set<std::string, std::less<>> missing; // told already; a level asks for the pictures of each piece
+// Atlases already logged as missing, so that a level does not log the same atlas for each piece.
+std::set<std::string, std::less<>> missing;
 bool mapFontsLoaded = false;
 
 double scaleOf(std::string_view name) {
@@ -37,7 +38,7 @@ std::string fileOf(std::string_view name, const char* extension) {
     return "android/" + Root3dAsset::getPostfixDir(name) + "/" + std::string(name) + extension;
 }
 
-struct Damage : std::runtime_error { // of a file on the disk
+struct Damage : std::runtime_error { // a file on the disk is missing or damaged
     using runtime_error::runtime_error;
 };
 
@@ -45,7 +46,7 @@ rt::TexturePtr readTexture(const std::string& file, double scale) {
     const auto data = rt::storage().read(file);
     if (!data) throw Damage(file + " cannot be read");
     const rt::TexturePtr texture = rt::Texture::fromAstc(*data, scale);
-    if (!texture) throw Damage(file + " is no texture");
+    if (!texture) throw Damage(file + " is not a valid texture");
     texture->onRestore([file](const rt::Texture& lost) {
         if (const auto again = rt::storage().read(file)) lost.uploadAstc(*again);
     });
@@ -56,7 +57,7 @@ void registerFont(const char* name, const char* atlas) {
     const rt::AtlasPtr glyphs = Root3dAsset::getAtlas(atlas);
     const auto descriptor = Root3dAsset::XMLArray.find(name);
     const rt::TexturePtr region = glyphs ? glyphs->find(name) : nullptr;
-    if (!region || descriptor == Root3dAsset::XMLArray.end()) return Log::w("[Root3dAsset] No letters of the font", name);
+    if (!region || descriptor == Root3dAsset::XMLArray.end()) return Log::w("[Root3dAsset] No letters found for the font", name);
     if (auto font = rt::makeBitmapFont(region, descriptor->second)) rt::registerBitmapFont(name, std::move(font));
 }
 
@@ -154,7 +155,7 @@ void Root3dAsset::unloadGameBitmapFont() { rt::unregisterBitmapFont(EXTRA_VALUE_
 void Root3dAsset::fadeInFromScreen(const rt::Bitmap& picture) {
     const auto image = rt::stage().above().add(rt::make<rt::Picture>(rt::Texture::fromBitmap(picture)));
     rt::stage().on(rt::Stage::RESIZE, image.get(),
-                   [image = image.get()] { image->setVisible(false); }); // it would cover a part only
+                   [image = image.get()] { image->setVisible(false); }); // after a resize it no longer covers the window
     rt::clock().tween(image.get(), fadeSeconds).fadeTo(0).onComplete(rt::forever(), [image = image.get()] {
         image->removeFromParent(true);
         DimensionManager::turnOnAutoOrient();

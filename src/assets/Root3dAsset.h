@@ -9,13 +9,13 @@
 
 namespace hollyfen {
 
-// The texture atlases and bitmap fonts that the asset update has brought. An atlas is read when it is first asked for and
-// released by name or with the screen that needed it.
+// The texture atlases and bitmap fonts that the asset update has downloaded. An atlas is loaded on first use. It is unloaded by
+// name or together with the screen that needed it.
 class Root3dAsset {
 public:
     static constexpr const char* MENU_LANDSCAPE = "menu_landscape";
     static constexpr const char* MENU_PORTRAIT = "menu_portrait";
-    static constexpr const char* TEXTURE_MAP_ = "map_loc"; // and the number of the location, from 1; "_blur" for the blurred one
+    static constexpr const char* TEXTURE_MAP_ = "map_loc"; // followed by the location's number, from 1, and "_blur" if blurred
     static constexpr const char* TEXTURE_CLOUDS = "CloudsSprite";
     static constexpr const char* POPUP_BACK = "PopupBack_new";
     static constexpr const char* BOSS_CELL_BACK = "BossCellBack";
@@ -44,17 +44,18 @@ public:
     static constexpr const char* MAP_WITE_FONT = "fontMapWite";
     static constexpr const char* EXTRA_VALUE_FONT = "ExtrValFont";
 
-    static constexpr int MAP_LOCATIONS = 15;  // that have pictures
-    static constexpr int MAP_ATLASES_LN = 20; // the highest location that is ever released
+    static constexpr int MAP_LOCATIONS = 15;  // number of locations with pictures
+    static constexpr int MAP_ATLASES_LN = 20; // highest location whose atlases are unloaded
 
-    static inline std::string postfixDir = "HD";                            // or "SD": the pictures of this device
+    static inline std::string postfixDir = "HD";                            // folder of this device's pictures: "HD" or "SD"
     static inline std::map<std::string, std::string, std::less<>> XMLArray; // descriptors of atlases and fonts, read at the start
-    static inline std::map<std::string, rt::TexturePtr, std::less<>> textures; // single ones that others keep here by name
-    static inline int mapBlurIndex = 0;                                        // of the blurred location that the map keeps
+    static inline std::map<std::string, rt::TexturePtr, std::less<>> textures; // single textures that other classes store here
+    static inline int mapBlurIndex = 0;                                        // the location whose blurred atlas is loaded
 
-    // None, with a log line, when its file is missing or damaged; the next update of the assets fetches it again.
+    // Returns null and logs an error if a file of the atlas is missing or damaged. The next asset update downloads it again.
     static rt::AtlasPtr getAtlas(std::string_view name);
-    static rt::AtlasPtr openAtlas(std::string_view name); // throws instead: the launcher repairs what is broken
+    // Like getAtlas, but throws an exception, so that the launcher can repair the files.
+    static rt::AtlasPtr openAtlas(std::string_view name);
     static void unloadAsset(std::string_view name);
 
     static std::string getPostfixDir(std::string_view name);
@@ -62,8 +63,8 @@ public:
     static bool checkIfAlwaysHD(std::string_view name);
     static bool checkMapAtlas(std::string_view name);
 
-    // What a screen leaves behind.
-    static void unloadRes_MENU() {} // its pictures stay: the loading screen shows them too
+    // Unload the pictures of a screen that was left.
+    static void unloadRes_MENU() {} // nothing to do: the loading screen uses the same pictures
     static void unloadRes_MAP();
     static void unloadRes_BLUR();
     static void unloadRes_GAME();
@@ -75,7 +76,8 @@ public:
     static void loadGameBitmapFont();
     static void unloadGameBitmapFont();
 
-    // Lays the launcher's last look over the game and fades it out; then the screen may turn and the menu takes touches.
+    // Shows the launcher's last frame on top of the game and fades it out. After that, the screen may rotate and the menu accepts
+    // touches.
     static void fadeInFromScreen(const rt::Bitmap& picture);
 };
 

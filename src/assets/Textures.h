@@ -7,8 +7,9 @@
 
 namespace hollyfen {
 
-// Pictures of the atlases. A game without pictures has no atlases; then these are empty.
+// Textures from the atlases. The result is null or empty if the atlas is missing, for example in a game without downloaded
+// pictures.
 rt::TexturePtr textureOf(std::string_view atlas, std::string_view name);
-std::vector<rt::TexturePtr> framesOf(std::string_view atlas, std::string_view prefix); // in name order
+std::vector<rt::TexturePtr> framesOf(std::string_view atlas, std::string_view prefix); // sorted by name
 
 } // namespace hollyfen

@@ -5,12 +5,12 @@
 
 namespace hollyfen {
 
-// The form of the game server's texts: a line feed after every 76 characters, also after the last full line.
+// Base64 in the game server's format: a line feed follows every 76 characters, even at the end of the text.
 class Base64 {
 public:
-    // One byte for each character: what lies above 255 loses its high bits. So JSON is written with escapes before it comes here.
+    // Encodes only the low byte of each character. Escape all non-ASCII characters in JSON before you pass it.
     static std::string Encode(std::string_view text);
-    // The bytes; whatever is no character of the alphabet is skipped, "=" too.
+    // Returns the decoded bytes. Characters outside the Base64 alphabet are skipped, including "=".
     static std::string Decode(std::string_view text);
 };
 

@@ -5,7 +5,7 @@
 
 namespace hollyfen {
 
-// The checksum that turns an identifier into a short number.
+// CRC-32, used to turn names and ids into short numbers.
 class CRC32 {
 public:
     static std::uint32_t checkSum(std::string_view bytes);

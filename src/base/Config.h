@@ -4,7 +4,7 @@ namespace hollyfen {
 
 class Config {
 public:
-    static constexpr double TEXT_FIELD_SCALE_TIME = 0.2; // seconds of each half of the pulse that draws the eye to a text
+    static constexpr double TEXT_FIELD_SCALE_TIME = 0.2; // seconds in which a pulsing text grows, and then shrinks again
 };
 
 } // namespace hollyfen

@@ -7,7 +7,7 @@ namespace hollyfen {
 
 class Delegate {
 public:
-    // A handler that receives the arguments of its call and after them the bound ones.
+    // Returns a function that calls `handler` with its own arguments, followed by the bound ones.
     template <class Handler, class... Bound>
     static auto create(Handler handler, Bound... bound) {
         return [handler = std::move(handler), ... bound = std::move(bound)](auto&&... arguments) mutable {

@@ -19,15 +19,15 @@ namespace {
 using rt::devices::Orientation;
 
 constexpr double checkEvery = 2000;     // milliseconds
-constexpr int framesWithoutButtons = 5; // after a turn
+constexpr int framesWithoutButtons = 5; // after the screen was rotated
 constexpr int leastWidthOfHD = 640;
 constexpr double tabletInches = 3;
 constexpr double defaultDensity = 160;
 
-// What listens to the screen and the device between one init() and the next.
+// Owns the listeners and timers that init() starts. They end when the next init() replaces this object.
 struct Watch : rt::Owner {
-    bool systemOrientOn = false;                // the system has announced that it would turn the screen
-    std::optional<Orientation> prevOrientation; // of the device, seen once
+    bool systemOrientOn = false;                // the system has asked to rotate the screen
+    std::optional<Orientation> prevOrientation; // a new device orientation that only one check has found so far
 };
 std::unique_ptr<Watch> watch;
 
@@ -51,12 +51,12 @@ void measure() {
 
 void finishResize() {
     rt::stage().on(rt::Stage::RESIZE, watch.get(), [](rt::Event& event) { DimensionManager::onResize(&event); });
-    measure(); // again: while its edge is dragged a window changes in every frame
+    measure(); // again, because the window's size changes in every frame while the player drags its edge
     rt::stage().setVisible(true);
     DimensionManager::dispatcher().dispatch(DimensionManager::RESIZE);
 }
 
-// The way in which the screen stands upright when the device is held like this.
+// Returns the screen orientation in which the picture is upright on a device with this orientation.
 std::optional<Orientation> matching(Orientation device) {
     switch (device) {
     case Orientation::Upright: return Orientation::Upright;
@@ -83,14 +83,14 @@ const char* nameOf(Orientation orientation) {
 
 void turnScreen(Orientation orientation) {
     DimensionManager::ButtonsDisable = true;
-    // Whatever else is dropped: buttons that stay dead would end the game.
+    // OnClear::Keep, because the buttons would stay disabled if TimeoutUtil::clearQueue dropped this call.
     TimeoutUtil::timeout(
         watch.get(), framesWithoutButtons, [] { DimensionManager::ButtonsDisable = false; }, TimeoutUtil::OnClear::Keep);
     rt::device().facts->turnScreen(orientation);
     Log::add("[DimensionManager] tryOrient :: The screen is now", nameOf(orientation));
 }
 
-// A turn would cut what these show.
+// True while something is on the screen that must not be rotated.
 bool mustStay() { return WebBrowser::onScreen || Shell::get().refusesTurn(); }
 
 void checkOrientation() {
@@ -130,7 +130,7 @@ void DimensionManager::init() {
     const auto screen = rt::device().facts->screen();
     const std::string system = rt::device().facts->system();
     Dim::DPI = screen.dpi > 0 ? screen.dpi : defaultDensity;
-    // Chosen once: the player's device has the pictures of one size only, and a window may be dragged across the border.
+    // Dim::HD is not updated when the window is resized, because only one size of the pictures is installed.
     Dim::HD =
         screen.width >= leastWidthOfHD && system.find("iPod") == std::string::npos && system.find("iPad1,") == std::string::npos;
 

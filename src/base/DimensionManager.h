@@ -5,9 +5,10 @@
 
 namespace hollyfen {
 
-// Measures the screen into `Dim` and tells its new size one frame later; until then the last picture stays. Turns the screen
-// itself, once the player has held the device in a new way for two checks: the system's own turning is always refused, because it
-// would cut what moves.
+// Writes the size of the screen to `Dim` and dispatches RESIZE one frame later. Until then, the last frame stays visible.
+//
+// Also rotates the screen. The system's own rotation is always refused, because it could interrupt an animation. Instead, the
+// game rotates the screen when two checks in a row find the device in the same new orientation.
 class DimensionManager {
 public:
     static constexpr rt::Rect sizeHDlayoutLandscape{0, 0, 1920, 1280}, sizeHDlayoutPortrait{0, 0, 1280, 1920};
@@ -16,13 +17,14 @@ public:
     static constexpr const char* PORTRAIT = "DimensionManager.PORTRAIT";
     static constexpr const char* LANDSCAPE = "DimensionManager.LANDSCAPE";
 
-    static inline bool ButtonsDisable = false; // for some frames after the game has turned the screen
+    static inline bool ButtonsDisable = false; // true for a few frames after the screen was rotated
 
-    static void init(); // before the first screen; a second call starts over
+    static void init(); // must be called before the first screen is shown; a second call starts over
     static void onResize(const rt::Event* event = nullptr);
-    static void setHD(bool on);          // before any picture is loaded: when only those of the other size can be had
-    static void turnOnAutoOrient();      // from the end of the loading screen on
-    static rt::Dispatcher& dispatcher(); // sends RESIZE
+    // Called if only pictures of the other size are installed; must be called before any picture is loaded.
+    static void setHD(bool on);
+    static void turnOnAutoOrient();      // called when the loading screen has faded out
+    static rt::Dispatcher& dispatcher(); // dispatches RESIZE
 };
 
 } // namespace hollyfen

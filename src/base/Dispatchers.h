@@ -4,14 +4,14 @@
 
 namespace hollyfen {
 
-// The channels of the whole application. The game knows each as the GLOBAL_DISPATCHER of the class named here.
+// The application's global event dispatchers. Higher layers use the functions named in the comments.
 class Dispatchers {
 public:
-    static rt::Dispatcher& gui() { // Display: GuiEvent
+    static rt::Dispatcher& gui() { // Display::GLOBAL_DISPATCHER(), for GuiEvent
         static rt::Dispatcher dispatcher;
         return dispatcher;
     }
-    static rt::Dispatcher& network() { // Connection: NetworkEvent, BodyEvent
+    static rt::Dispatcher& network() { // Connection::GLOBAL_DISPATCHER(), for NetworkEvent and BodyEvent
         static rt::Dispatcher dispatcher;
         return dispatcher;
     }

@@ -4,11 +4,11 @@ namespace hollyfen {
 
 class GameConstants {
 public:
-    static constexpr int UNLOCK_WHEEL_OF_FORTUNE_LEVEL = 10; // the wheel turns for players above it
+    static constexpr int UNLOCK_WHEEL_OF_FORTUNE_LEVEL = 10; // only players above this level can use the wheel
     static constexpr int FIRST_LEVEL_WITH_QUESTS = 16;
     static constexpr int COUNT_COINS_FOR_FRIEND = 1;
 
-    // First levels on which the boss's shot can lay each of seven things, in the order in which it chooses among them.
+    // The first level on which the boss can place each kind of obstacle. BossHitManager needs these values in ascending order.
     static constexpr int LEVEL_TO_HIT_STONE_RED = 30;
     static constexpr int LEVEL_TO_HIT_STONE_GREEN = 30;
     static constexpr int LEVEL_TO_HIT_LEAVES = 45;

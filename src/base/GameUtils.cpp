@@ -16,7 +16,7 @@ namespace {
 
 constexpr std::int64_t megabyte = 1 << 20;
 
-// Invisible, and as large as the stage is at any time.
+// An invisible object that takes every touch, wherever it is on the stage.
 class TouchBlocker : public rt::Quad {
 public:
     TouchBlocker() : Quad(1, 1, 0xff0000) { setAlpha(0); }

@@ -5,8 +5,8 @@
 
 namespace hollyfen {
 
-// A dictionary that lists its keys and values in one order, that of their coming. It is meant for the few friends of an
-// invitation.
+// A dictionary that keeps its entries in insertion order. It searches them one by one, so use it only for a few entries, such as
+// the friends in an invitation.
 template <class Key, class T>
 class Hash {
 public:

@@ -8,8 +8,8 @@
 
 namespace hollyfen {
 
-// The door to one of the device's modules. Whoever wants to hear it or to call it before `init` gets an error, and so does who
-// calls one that the device does not have. What it reports goes on as events of the class that `init` is given.
+// Gives access to one of the device's modules. `init` forwards the module's reports as events of the class `Report`. Before
+// `init`, `dispatcher` and `call` throw an exception. `call` also throws if the device does not support the module.
 class OrvoExtension {
 public:
     using Module = std::shared_ptr<rt::devices::Module>;

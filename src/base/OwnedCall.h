@@ -7,8 +7,8 @@
 
 namespace hollyfen {
 
-// What is called when an answer comes, and who waits for it: once that one is gone, nobody is called. It is written
-// {this, [this] {...}}; a function that captures nothing belongs to nobody and stands alone.
+// A callback with an owner. If the owner no longer exists, the call does nothing. Write it as {this, [this] {...}}. A lambda
+// without captures needs no owner and can be passed alone.
 template <class... Args>
 class OwnedCall {
 public:

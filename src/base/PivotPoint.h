@@ -4,7 +4,7 @@
 
 namespace hollyfen {
 
-// Moves the point about which an object turns and grows. The object stays where it is on the screen, unless it is turned already.
+// Sets the point around which an object is rotated and scaled. The object keeps its place unless it is already rotated.
 class PivotPoint {
 public:
     static void center(rt::DisplayObject& object) { setToPoint(object, object.localBounds().centre()); }

@@ -15,10 +15,10 @@
 namespace hollyfen {
 namespace {
 
-// Every store that this run has used.
+// The names of all stores that are open.
 std::set<std::string, std::less<>> opened;
 
-// Login records lie with the system's credentials and not among the plain stores.
+// Login records are kept in the system's credential storage, not in the normal stores.
 struct Login {
     rt::Value record = rt::Value::record();
     std::string saved;
@@ -90,16 +90,16 @@ void SharedManager::clear(std::string_view store) {
     if (rt::utf8::lower(store) == "all") {
         for (const std::string& name : opened) clearStore(name);
     } else {
-        getStoreData(store); // from now on "all" means it too
+        getStoreData(store); // opens the store, so that "all" includes it from now on
         clearStore(store);
     }
 }
 
 void SharedManager::flushData() {
     saveLogins();
-    static bool told = false; // since the last that succeeded, or since the player was told to make room
+    static bool told = false; // true if the player already knows that saving fails
     if (rt::stores().flush()) return void(told = false);
-    for (const std::string& name : opened) // they stay in memory; the next flush tries again
+    for (const std::string& name : opened) // unsaved changes stay in memory until the next flush
         if (!holdsLogin(name))
             Log::add("[SharedManager] flushData :: ERROR PENDING", name, ", size =", sizeText(rt::stores().size(name)));
     if (std::exchange(told, true)) return;
@@ -107,7 +107,7 @@ void SharedManager::flushData() {
     case rt::Stores::Obstacle::FullDisk:
         return StorageAlerts::diskFull(GameUtils::STORAGE_RESERVE, [] {
             flushData();
-            told = false; // whatever cannot be saved after that is told again
+            told = false; // if the next flush fails, show an alert again
         });
     case rt::Stores::Obstacle::ReadOnly: return StorageAlerts::cannotSave();
     case rt::Stores::Obstacle::Locked: return StorageAlerts::saveLocked();

@@ -7,8 +7,8 @@
 
 namespace hollyfen {
 
-// The small things that outlive the game: named stores of keys and values. A store opens with its first use and stays open; what
-// has changed reaches the disk with the next "save_progress".
+// Named key-value stores for settings and saved games. A store is opened on first use and stays open. Changes are written to disk
+// by `flushData` and by the event BodyEvent::SAVE_PROGRESS.
 class SharedManager {
 public:
     static constexpr const char* LANG = "lang";
@@ -21,14 +21,15 @@ public:
     static constexpr const char* KEY_LAST_SN_CONNECT = "me/last_sn_connect";
     static constexpr const char* KEY_COMPETITION = "CompetitionDialog";
 
-    static void init();                                                        // before any other call
-    static rt::Value getSetting(std::string_view store, std::string_view key); // absent when it was never written
+    static void init();                                                        // must be called first
+    static rt::Value getSetting(std::string_view store, std::string_view key); // an absent value if the key does not exist
     static void setSetting(std::string_view store, std::string_view key, rt::Value value);
-    // A present value is given as it is, also null or false. A default of null is not stored.
+    // Returns the stored value, even if it is null or false. If the key does not exist, stores and returns `byDefault`, unless
+    // that is null.
     static rt::Value getOrSetSettingByDefaultVal(std::string_view store, std::string_view key, rt::Value byDefault = nullptr);
     static bool hasData(std::string_view store, std::string_view key);
-    static rt::Value getStoreData(std::string_view store); // the live record: what changes in it changes the store
-    static void clear(std::string_view store = "all");     // "all": every store that this run has opened
+    static rt::Value getStoreData(std::string_view store); // not a copy: changing the record changes the store
+    static void clear(std::string_view store = "all");     // "all": all stores that are open
     static void flushData();
 };
 

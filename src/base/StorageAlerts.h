@@ -6,14 +6,14 @@
 
 namespace hollyfen {
 
-// What the player must know of the device's storage. The system's own alerts, as they may come before the game has its texts.
+// Tells the player about storage problems. Uses alerts of the system, because the game's texts may not be loaded yet.
 class StorageAlerts {
 public:
     StorageAlerts() = delete;
 
-    static void diskFull(std::int64_t bytesNeeded, std::function<void()> refresh); // after the answer
+    static void diskFull(std::int64_t bytesNeeded, std::function<void()> refresh); // calls `refresh` when the alert is closed
     static void cannotSave();
-    static void cannotStart(const std::string& folder, std::function<void()> answered); // it is closed to him
+    static void cannotStart(const std::string& folder, std::function<void()> answered); // `folder` is not writable
     static void saveDamaged();
     static void saveLocked();
 };

@@ -12,24 +12,25 @@ namespace hollyfen {
 namespace {
 
 struct Entry {
-    double remaining = 0; // frames of the base
+    double remaining = 0; // frames at BASE_FPS
     rt::OwnerRef owner;
-    std::function<void()> call; // none: taken or dropped, leaves the queue after the walk
+    std::function<void()> call; // empty if called or dropped; walk() then removes the entry
     TimeoutUtil::OnClear onClear = TimeoutUtil::OnClear::Drop;
 };
 std::vector<Entry> queue;
-std::uint64_t walkedIn = 0; // the step of the last walk: several listeners count a frame once
+// The game step in which walk() last ran: each step counts once, even if several instances call walk().
+std::uint64_t walkedIn = 0;
 
 void walk() {
     if (std::exchange(walkedIn, rt::steps::current()) == rt::steps::current()) return;
     const double step = double(TimeoutUtil::BASE_FPS) / std::max(1, int(TimeoutUtil::frameRate));
-    const std::size_t count = queue.size(); // what a call asks for is counted from the next frame
+    const std::size_t count = queue.size(); // delays that are added by the calls below start with the next frame
     for (std::size_t i = 0; i < count; ++i) {
         if (queue[i].remaining > 0) {
             queue[i].remaining -= step;
             continue;
         }
-        const Entry due = std::exchange(queue[i], {}); // taken out first, or a failing call would come again in every frame
+        const Entry due = std::exchange(queue[i], {}); // remove it first, or a call that throws would be repeated in every frame
         if (due.call && due.owner) rt::guarded("frame-counted delay", due.call);
     }
     std::erase_if(queue, [](const Entry& entry) { return !entry.call; });
@@ -43,7 +44,7 @@ void TimeoutUtil::timeout(rt::Owner* owner, int frames, std::function<void()> ca
 }
 
 void TimeoutUtil::clearQueue() {
-    for (Entry& entry : queue) // only emptied: a walk may be under way
+    for (Entry& entry : queue) // do not erase entries, because walk() may be running
         if (entry.onClear == OnClear::Drop) entry = {};
 }
 

@@ -6,22 +6,22 @@
 
 namespace hollyfen {
 
-// Delays counted in frames of a display that shows 30 a second, whatever the real one shows: 30 last a second. The call is
-// dropped when its owner has ended. Nothing is counted while the game is in the background.
+// Delays calls by a number of frames. 30 frames are always one second, whatever the real frame rate is. A call is dropped if its
+// owner no longer exists. Time in the background does not count.
 class TimeoutUtil : public rt::Owner {
 public:
     static constexpr int BASE_FPS = 30;
-    static inline double frameRate = 60; // of the display
+    static inline double frameRate = 60; // real frames per second
     enum class OnClear { Drop, Keep };
 
     static void timeout(rt::Owner* owner, int frames, std::function<void()> call, OnClear onClear = OnClear::Drop);
-    // Drops what is pending. The shell's own requests, which bring back a hidden screen or dead buttons, ask to be kept.
+    // Drops all pending calls except those with OnClear::Keep, for example a call that enables the buttons again.
     static void clearQueue();
 
-    void init(); // from now on the delays are counted while this object lives, also when none was pending before
+    void init(); // starts counting frames
 
 private:
-    static TimeoutUtil& whilePending(); // listens to frames only then
+    static TimeoutUtil& whilePending(); // an instance that counts frames only while calls are pending
     void onFrame();
 };
 

@@ -5,7 +5,7 @@
 
 namespace hollyfen {
 
-// The wall clock in whole seconds since 1970 as the game server has it, and durations as texts.
+// The game server's time in seconds since 1970, and functions that format durations.
 class Timestamp {
 public:
     static constexpr int MINUTE = 60, HOUR = 60 * MINUTE, DAY = 24 * HOUR;
@@ -15,7 +15,7 @@ public:
 
     static std::string formatTime(double seconds);      // "1:02:05"
     static std::string formatTimeShort(double seconds); // the two largest units in words
-    static std::string getDateInDays(double seconds);   // days, rounded up
+    static std::string getDateInDays(double seconds);   // in days, rounded up
 };
 
 } // namespace hollyfen

@@ -8,7 +8,7 @@
 
 namespace hollyfen {
 
-// The common tweens on the global clock in one call each.
+// Shortcuts for common tweens on the global clock.
 class TweenHelper {
 public:
     struct Operations {
@@ -19,7 +19,7 @@ public:
     static constexpr double deg2rad(double degrees) { return degrees * (std::numbers::pi / 180); }
     static constexpr double rad2deg(double radians) { return radians * (180 / std::numbers::pi); }
 
-    // 0 keeps the object's place on that axis.
+    // If `x` or `y` is 0, the object does not move along this axis.
     static void moveToXY(rt::DisplayObject& object, double seconds, int x = 0, int y = 0, rt::Ease ease = rt::Ease::Linear,
                          std::function<void()> onComplete = {});
     static void fadeTo(rt::DisplayObject& object, double seconds, double alpha = 0, rt::Ease ease = rt::Ease::Linear,

@@ -7,16 +7,16 @@ namespace hollyfen {
 // Build switches and the version number in the forms that logs, requests and store keys use.
 class VersionGame {
 public:
-    static constexpr bool SECURE = true; // bodies of server requests and answers are Base64-encoded
+    static constexpr bool SECURE = true; // true: the bodies of server requests and responses are Base64-encoded
     inline static bool DEBUG = true;
     static constexpr const char* build = "1";
 
     static const std::string& appVersionString();
-    static const std::string& getVersion(); // "1.3.60" gives "100300600"
+    static const std::string& getVersion(); // for example "100300600" for version 1.3.60
     static std::string getVersionWithBuild();
     static std::string doAntiCache(const std::string& url);
     static std::string getPlatform();
-    static std::string numeric(const std::string& dotted); // the padding behind getVersion
+    static std::string numeric(const std::string& dotted); // used by getVersion
 };
 
 } // namespace hollyfen

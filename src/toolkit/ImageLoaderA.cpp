@@ -25,7 +25,7 @@ namespace hollyfen {
 namespace {
 
 constexpr double shortestPause = 1000,
-                 longestPause = 60'000; // milliseconds between the tries
+                 longestPause = 60'000; // milliseconds between two attempts
 constexpr std::size_t largestDownload = std::size_t(4) << 20;
 constexpr int largestSide = 2048;
 constexpr const char* unknownFriend = "defaultAvatarFriend";
@@ -35,10 +35,11 @@ struct Download {
     ImageLoaderA::Loaded callback;
     std::function<bool()> isWanted;
     std::function<void()> onNothing = {};
-    double due = 0, pause = shortestPause; // the first in milliseconds of the run
+    // `due`: time of the next attempt, as returned by rt::milliseconds(). `pause`: milliseconds to wait after the next failure.
+    double due = 0, pause = shortestPause;
 };
 
-// What is asked of one host, one download at a time.
+// The downloads from one host. Only one of them runs at a time.
 struct Line {
     std::deque<Download> queue;
     bool isBusy = false;
@@ -46,20 +47,20 @@ struct Line {
 };
 
 struct Loader : rt::Owner {
-    std::map<std::string, Line> lines;             // by host, so that a silent one holds up no other
+    std::map<std::string, Line> lines;             // by host, so that a slow host does not delay the others
     std::map<std::string, rt::TexturePtr> avatars; // by URL
-    std::set<std::string> empty;                   // URLs at which there is nothing
+    std::set<std::string> empty;                   // URLs without a picture
 };
 Loader& loader() {
     static std::unique_ptr<Loader> all;
     if (!all) {
         all = std::make_unique<Loader>();
-        rt::app().on(rt::App::EXITING, all.get(), [] { all.reset(); }); // textures end before what draws them
+        rt::app().on(rt::App::EXITING, all.get(), [] { all.reset(); }); // textures must be destroyed before the renderer
     }
     return *all;
 }
 
-// The server is well, and will say the same the next time.
+// Returns true if the server has answered that there is no such picture, so that another attempt would be useless.
 bool saysThatNothingIsThere(int status) { return status / 100 == 4 && status != 408 && status != 429; }
 
 void finish(Download download, const rt::HttpResult& result, Line& line) {
@@ -68,7 +69,7 @@ void finish(Download download, const rt::HttpResult& result, Line& line) {
     if (!picture && !saysThatNothingIsThere(result.status)) {
         download.due = rt::milliseconds() + download.pause;
         download.pause = std::min(2 * download.pause, longestPause);
-        return line.queue.push_back(std::move(download)); // the others come first
+        return line.queue.push_back(std::move(download)); // to the end of the queue, so that the other downloads come first
     }
     try {
         if (picture) return download.callback(*picture);
@@ -84,7 +85,7 @@ void startNext(Line& line) {
     std::erase_if(line.queue, [](const Download& each) { return !each.isWanted(); });
     if (line.queue.empty()) return;
     const bool isOnline = Shell::get().isOnline();
-    if (!isOnline) // nobody's fault: all are tried anew as soon as it is back
+    if (!isOnline) // offline: retry all downloads as soon as the network is back
         for (Download& each : line.queue) each.due = 0, each.pause = shortestPause;
     const auto next = std::ranges::find_if(line.queue, [](const Download& each) { return each.due <= rt::milliseconds(); });
     if (!isOnline || next == line.queue.end()) {
@@ -115,7 +116,7 @@ void add(Download download) {
 
 int avatarSide() { return Dim::HD ? 100 : 60; }
 
-// The middle of the picture, on white.
+// Returns the middle of the picture as a square on a white background.
 rt::Bitmap cropped(const rt::Bitmap& picture) {
     const int side = avatarSide();
     const double scale = double(side) / std::min(picture.width(), picture.height());
@@ -167,9 +168,10 @@ rt::TexturePtr keep(const std::string& url, const rt::Bitmap& picture) {
 void ImageLoaderA::loadAva(const std::string& url, rt::Sprite& container) {
     if (url.empty()) return Log::add("url == null");
     const auto showOwn = [](const char* name, rt::Sprite& holder) { show(textureOf(Root3dAsset::ATLAS_ICONS, name), holder); };
-    const bool hasNone = url.find("stub_50x50.gif") != std::string::npos; // what a network gives those without a photo
+    const bool hasNone = url.find("stub_50x50.gif") != std::string::npos; // a person without a photo
     if (hasNone || loader().empty.contains(url)) return showOwn(unknownFriend, container);
-    if (url.find("ORVO_AVA") != std::string::npos) return showOwn("orvo_ava", container); // the game, as a sender of gifts
+    // The game itself also sends gifts, with this text instead of an avatar's URL.
+    if (url.find("ORVO_AVA") != std::string::npos) return showOwn("orvo_ava", container);
     if (const auto known = loader().avatars.find(url); known != loader().avatars.end()) return show(known->second, container);
 
     const rt::Weak<rt::Sprite> holder(&container), spinner(addSpinner(container).get());

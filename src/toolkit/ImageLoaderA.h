@@ -8,19 +8,17 @@
 
 namespace hollyfen {
 
-// Pictures from the network, one download at a time from each host. What does
-// not come is asked for again, with a growing pause and while there is a
-// network, until nobody waits for it any more; only what the server does not
-// have is given up. Avatars become square and are kept for the rest of the run.
+// Downloads pictures, one at a time from each host. A failed download is repeated after a growing pause, as long as the picture
+// is wanted. It is not repeated if the server answers that there is no such picture. Avatars are cropped to a square and cached
+// until the game ends.
 class ImageLoaderA {
 public:
     using Loaded = std::function<void(const rt::Bitmap&)>;
 
-    // Shows the avatar in the holder, whose first child is its placeholder
-    // picture: at once or, behind a spinner, when it has arrived. Who has none
-    // gets the game's own.
+    // Shows the avatar in `container`, whose first child must be a placeholder picture. While the avatar is being downloaded, a
+    // spinner is shown. People without an avatar get the game's default picture.
     static void loadAva(const std::string& url, rt::Sprite& container);
-    // No call when there is no such picture, or once `isWanted` says no.
+    // `callback` is not called if there is no such picture, or if `isWanted` returns false.
     static void addLoading(const std::string& url, Loaded callback, std::function<bool()> isWanted);
 };
 

@@ -6,11 +6,11 @@ namespace hollyfen {
 
 std::shared_ptr<NineSliceMaker> NineSliceMaker::makeSpriteFromAtlas(const rt::Atlas& atlas, int width, int height,
                                                                     const std::string& prefix) {
-    // What is stretched overlaps its neighbours by a trace, or seams would show. With more, two soft outlines would lie upon each
-    // other, which shows as a dash.
+    // The stretched pieces overlap their neighbours slightly, because otherwise seams would be visible. A larger overlap would
+    // draw two soft outlines over each other, which is visible as a short line.
     constexpr double overlap = 1.0 / 64;
     struct Span {
-        double at, length; // length 0: the picture's own
+        double at, length; // length 0: keep the picture's own size
     };
     const auto spans = [](int total) {
         const int inner = total - 2 * PIECE_SIZE;

@@ -5,13 +5,13 @@
 
 namespace hollyfen {
 
-// A panel background of any size from nine pictures: four corners, four edges and the middle.
+// A panel background of any size, composed of nine pictures: four corners, four edges and the middle.
 class NineSliceMaker : public rt::Sprite {
 public:
-    static constexpr int PIECE_SIZE = 64; // side of a corner
+    static constexpr int PIECE_SIZE = 64; // width and height of a corner
     static constexpr int PIECES_AMOUNT = 9;
 
-    // The pictures are named `prefix` and 1 to 9, row by row.
+    // The pictures are named `prefix` followed by a number from 1 to 9, row by row.
     static std::shared_ptr<NineSliceMaker> makeSpriteFromAtlas(const rt::Atlas& atlas, int width, int height,
                                                                const std::string& prefix = "p");
     void destruct() { dispose(); }

@@ -4,17 +4,20 @@
 
 namespace hollyfen {
 
-// The root of all that the game shows. Everything lies in one inner container, so that an effect can shake or turn the whole
-// picture by moving a single object. A listener on the root hears every touch of the screen; an untouchable root takes none.
+// The root of the display tree. Everything that the game shows is inside one container, so that an effect can shake or rotate the
+// whole screen by moving a single object. A listener on the root gets every touch on the screen, unless the root is not
+// touchable.
 class Root3d : public rt::Sprite {
 public:
-    static inline Root3d* instance = nullptr; // from the start of the display engine on
+    static inline Root3d* instance = nullptr; // null until the display engine has started
     ~Root3d() override;
 
     rt::Sprite& gameContainer() { return *gameContainer_; }
-    rt::Sprite& front(); // over the game, for what ends all play; from then on the root stays touchable
+    // Returns a layer above the game, for messages after which the game cannot continue. Once this layer exists, the root always
+    // stays touchable.
+    rt::Sprite& front();
     void setTouchable(bool on) override { Sprite::setTouchable(on || front_); }
-    // What is added to the root or taken from it is a child of the game container.
+    // These functions add and remove children of the game container, not of the root itself.
     void addAt(rt::DisplayPtr child, int index) override;
     void removeChild(rt::DisplayObject& child, bool dispose = false) override;
     void removeChildren(bool dispose = false, int from = 0, int to = -1) { gameContainer_->removeChildren(dispose, from, to); }

@@ -29,13 +29,14 @@ namespace {
 constexpr int highestSheet = 2048, frameGap = 2;
 
 std::map<std::string, ParseRecordPtr, std::less<>>& cache() {
-    static auto& records = *new std::map<std::string, ParseRecordPtr, std::less<>>; // a window may end after all static objects
+    // Never destroyed, because a window may outlive all static objects.
+    static auto& records = *new std::map<std::string, ParseRecordPtr, std::less<>>;
     return records;
 }
 
 constexpr std::size_t mostKeptBytes = 24 << 20;
 
-// What no element uses any more, the last used first.
+// Records that no element uses any more. The most recently used record comes first.
 std::list<ParseRecordPtr>& kept() {
     static auto& records = *new std::list<ParseRecordPtr>;
     [[maybe_unused]] static const bool told = (rt::onLayoutsForgotten([] { records.clear(); }), true);
@@ -50,7 +51,8 @@ void keep(ParseRecordPtr record) {
 
 double density() { return (Dim::HD ? 1 : 0.7) * Dim::DPI_Scale; }
 
-// None when it would have to be drawn in another way now.
+// Takes a record out of the cache. Returns null if it is not cached, or if it must be drawn again because the layout or the
+// screen's pixel density has changed.
 ParseRecordPtr takeKept(const std::string& classPath, const rt::LayoutPtr& layout) {
     const auto found = std::ranges::find(kept(), classPath, [](const ParseRecordPtr& record) { return record->cls; });
     if (found == kept().end()) return nullptr;
@@ -59,15 +61,15 @@ ParseRecordPtr takeKept(const std::string& classPath, const rt::LayoutPtr& layou
     return record->layout == layout && record->density == density() ? record : nullptr;
 }
 
-// Where the frames of a layout lie in its bitmap: one below the other.
+// The bitmap of a layout. It contains all frames, one below the other.
 struct Sheet {
     rt::LayoutPtr layout;
-    rt::Rect area; // of every frame, in the layout's units
-    double scale;  // pixels for each of them
+    rt::Rect area; // contains the bounds of all frames, in layout units
+    double scale;  // pixels per layout unit
 
     explicit Sheet(rt::LayoutPtr drawn) : layout(std::move(drawn)), scale(density()) {
         for (int i = 0; i < frames(); ++i) area = area.united(layout->bounds(i));
-        // Whole units, so that what is drawn on them stays sharp.
+        // Round to whole units, so that edges at whole units are drawn sharply.
         const double left = std::floor(area.left()), top = std::floor(area.top());
         area = {left, top, std::ceil(area.right()) - left, std::ceil(area.bottom()) - top};
         scale *= std::min(1.0, UIParser::fitToPow2(width(), std::min(highestSheet, height()), layout->classPath()));
@@ -76,7 +78,7 @@ struct Sheet {
 
     int frames() const { return layout->frameCount(); }
     int width() const { return rt::pixelsFor(area.width, scale); }
-    int rows() const { return rt::pixelsFor(area.height, scale); } // of a frame
+    int rows() const { return rt::pixelsFor(area.height, scale); } // height of one frame in pixels
     int top(int frame) const { return frame * (rows() + frameGap); }
     int height() const { return top(frames()); }
 
@@ -87,7 +89,8 @@ struct Sheet {
         return bitmap;
     }
 
-    // The rows and columns of a frame that hold anything, in pixels from its corner: nothing else is worth drawing.
+    // Returns the part of a frame that is not fully transparent, in pixels from the frame's upper left corner. Only this part has
+    // to be drawn on the screen.
     rt::Rect filled(const rt::Bitmap& bitmap, int frame) const {
         const int first = top(frame);
         int left = bitmap.width(), right = 0, upper = rows(), lower = 0;
@@ -118,7 +121,7 @@ void drawSheet(ParseRecord& record) {
         if (!bitmap.transparent()) {
             const auto texture = rt::Texture::fromBitmap(bitmap, sheet.scale);
             texture->onRestore([sheet](const rt::Texture& lost) {
-                kept().clear(); // nobody waits for those
+                kept().clear(); // unused textures do not have to be restored
                 lost.upload(sheet.draw());
             });
             record.bytes = std::size_t(bitmap.width()) * std::size_t(bitmap.height()) * sizeof *bitmap.pixels();
@@ -134,7 +137,7 @@ void drawSheet(ParseRecord& record) {
             record.position = {sheet.area.x, sheet.area.y};
         }
     }
-    if (!record.atlas_) { // nothing but named children
+    if (!record.atlas_) { // nothing to draw: the layout has only named children
         record.labels = {"1"};
         record.atlas_ = std::make_shared<rt::Atlas>(record.cls, rt::Texture::fromColor(1, 1, 0, 0));
         record.atlas_->add("1", {0, 0, 1, 1});
@@ -161,7 +164,8 @@ ParseRecordPtr recordOf(const std::string& classPath, rt::LayoutPtr layout) {
     return record;
 }
 
-// Pictures that stand in for a placeholder, by its name. A plate is put together from nine pictures that begin with `picture`.
+// Pictures that replace placeholders. `name` is the placeholder's name. A plate is composed of nine pictures whose names begin
+// with `picture`.
 struct Stand {
     enum Kind { Picture, Plate, TurnedPlate } kind;
     const char* name;
@@ -179,10 +183,9 @@ constexpr Stand stands[] = {
     {Stand::Picture, "sale_label", Root3dAsset::POPUP_BACK, "sale_label"},
     {Stand::Picture, "wheelFrontLand", Root3dAsset::WHEEL_BACK, "wheel_land"},
     {Stand::Picture, "wheelFrontPort", Root3dAsset::WHEEL_BACK, "wheel_port"},
-    {Stand::Picture, "bossBackPaperPort", Root3dAsset::BOSS_CELL_BACK,
-     "BossDiffSelPopUpPaperBackLand"}, // the two are not mixed up:
-    {Stand::Picture, "bossBackPaperLands", Root3dAsset::BOSS_CELL_BACK,
-     "BossDiffSelPopUpPaperBackPort"}, // they tell how the paper lies
+    // "Land" and "Port" are swapped on purpose: in the pictures' names they describe the paper, not the screen.
+    {Stand::Picture, "bossBackPaperPort", Root3dAsset::BOSS_CELL_BACK, "BossDiffSelPopUpPaperBackLand"},
+    {Stand::Picture, "bossBackPaperLands", Root3dAsset::BOSS_CELL_BACK, "BossDiffSelPopUpPaperBackPort"},
     {Stand::Picture, "helper_bg", Root3dAsset::ATLAS_HELPER, "bubble"},
     {Stand::Picture, "frame1", Root3dAsset::ATLAS_HELPER, "helper_1"},
     {Stand::Picture, "frame2", Root3dAsset::ATLAS_HELPER, "helper_2"},
@@ -190,7 +193,7 @@ constexpr Stand stands[] = {
     {Stand::Picture, "frame4", Root3dAsset::ATLAS_HELPER, "helper_4"},
 };
 
-// One that is too small for its corners is a larger one made smaller.
+// Builds a plate of the given size. If the size is too small for the corners, a larger plate is built and scaled down.
 rt::DisplayPtr plateFor(const rt::Atlas& atlas, const char* prefix, double width, double height) {
     const double scale = std::min({1.0, width / (2 * NineSliceMaker::PIECE_SIZE), height / (2 * NineSliceMaker::PIECE_SIZE)});
     if (scale <= 0) return rt::make<rt::Holder>(width, height);
@@ -199,14 +202,14 @@ rt::DisplayPtr plateFor(const rt::Atlas& atlas, const char* prefix, double width
     return plate;
 }
 
-// None when the atlas or the picture is missing.
+// Returns null if the atlas or the picture is missing.
 rt::DisplayPtr pictureFor(const Stand& stand, double width, double height) {
     const rt::AtlasPtr atlas = Root3dAsset::getAtlas(stand.atlas);
     if (!atlas) return nullptr;
     if (stand.kind == Stand::Plate || stand.kind == Stand::TurnedPlate) {
         if (!atlas->has(stand.picture + std::string("1"))) return nullptr;
         if (stand.kind == Stand::Plate) return plateFor(*atlas, stand.picture, width, height);
-        // Lies on its left side. It is made as long as the placeholder is high, so its corners keep their shape.
+        // The plate is built with width and height swapped and then rotated by -90 degrees, so that its corners keep their shape.
         auto plate = plateFor(*atlas, stand.picture, height, width);
         plate->setPivot(int(height / plate->scaleX()), 0);
         plate->setRotation(TweenHelper::deg2rad(-90));
@@ -223,7 +226,7 @@ rt::DisplayPtr pictureFor(const Stand& stand, double width, double height) {
 rt::DisplayPtr buildPlaceholder(const rt::LayoutChild& child) {
     if (child.name == "bg_veg") return Shell::get().countersPlate(); // the plate behind the counters of a level
     const auto stand = std::ranges::find(stands, child.name, &Stand::name);
-    if (stand == std::end(stands)) return rt::make<rt::Holder>(child.width, child.height); // filled by code later
+    if (stand == std::end(stands)) return rt::make<rt::Holder>(child.width, child.height); // filled later by code
     rt::DisplayPtr picture = pictureFor(*stand, child.width, child.height);
     if (!picture) {
         Log::w("[UIParser] constructChildren :: no picture", stand->picture, "of atlas", stand->atlas, "for", child.name);
@@ -233,7 +236,8 @@ rt::DisplayPtr buildPlaceholder(const rt::LayoutChild& child) {
     return picture;
 }
 
-// What is drawn in place within another layout has that one's class path before its own name, which says nothing about its kind.
+// Returns the child's own class name. If the child is drawn directly inside another layout, its class path begins with the class
+// path of that layout, which must be ignored here.
 std::string_view ownClass(const rt::LayoutChild& child) {
     return std::string_view(child.classPath).substr(child.classPath.rfind('/') + 1);
 }
@@ -249,7 +253,7 @@ rt::DisplayPtr build(const rt::LayoutChild& child) {
     return rt::make<Element>(UIParser::parse(child.layout));
 }
 
-// The first rule that holds decides.
+// Builds a child that has a layout of its own. A class name can match several of these conditions; the first match decides.
 rt::DisplayPtr buildNested(const rt::LayoutChild& child) {
     const std::string_view path = ownClass(child);
     const auto isOneOf = [path](std::initializer_list<const char*> parts) {
@@ -261,7 +265,7 @@ rt::DisplayPtr buildNested(const rt::LayoutChild& child) {
         return buildButton(child, 50, 20);
     if (isOneOf({"DialogHeader"})) return build<DialogHeader>(child);
     if (child.baseClass == "ui.clips::BaseButton") return buildButton(child, Button::PADDING, Button::PADDING);
-    if (isOneOf({"SocNetworkPanel"})) return Shell::get().loginPanel(); // one for all screens: it moves
+    if (isOneOf({"SocNetworkPanel"})) return Shell::get().loginPanel(); // all screens share one panel
     if (isOneOf({"VScroll"})) return build<VScroll>(child);
     if (isOneOf({"HScroll"})) return build<HScroll>(child);
     if (isOneOf({"MobileScrollElement"})) return build<Container>(child);
@@ -290,13 +294,13 @@ const std::map<std::string, ParseRecordPtr, std::less<>>& UIParser::objects() { 
 NamedChildren UIParser::constructChildren(rt::Sprite& holder, const std::vector<rt::LayoutChild>& children) {
     NamedChildren built;
     for (const rt::LayoutChild& child : children) {
-        if (child.name == "ny2015_image") continue; // a New Year's picture of old
+        if (child.name == "ny2015_image") continue; // an old New Year picture that is no longer shown
         const bool placeholder =
             child.kind == rt::LayoutChild::Kind::Placeholder || ownClass(child).find("PlaceHolder") != std::string_view::npos;
         const rt::DisplayPtr object = child.kind == rt::LayoutChild::Kind::Text ? convertToGpuText(child)
                                       : placeholder                             ? buildPlaceholder(child)
                                                                                 : buildNested(child);
-        if (!object || object->disposed()) { // the shared panel may have ended with the screen that showed it last
+        if (!object || object->disposed()) { // the shared login panel may have been disposed with the previous screen
             Log::i("unknown");
             continue;
         }
@@ -334,7 +338,7 @@ rt::DisplayPtr UIParser::convertToGpuText(const rt::LayoutChild& text) {
 void UIParser::fitIn(rt::DisplayPtr object, rt::Sprite& holder, bool add) {
     const int width = int(holder.width()), height = int(holder.height());
     const double scale = std::max(width / object->width(), height / object->height());
-    if (std::isfinite(scale)) object->setScale(scale); // its picture may be missing
+    if (std::isfinite(scale)) object->setScale(scale); // not finite if the object's picture is missing
     object->setPosition(std::floor((width - object->width()) / 2) + object->pivotX(),
                         std::floor((height - object->height()) / 2) + object->pivotY());
     if (add) holder.add(std::move(object));
@@ -371,7 +375,7 @@ double UIParser::fitToPow2(int width, int height, std::string_view classPath) {
         return 1;
 
     const auto factor = [](int size) {
-        for (const int step : {1008, 504, 252, 126, 63}) // a little below the powers of two
+        for (const int step : {1008, 504, 252, 126, 63}) // slightly less than the powers of two
             if (size >= step) return size % step < step / 1.6 ? double(step) / size : 1.0;
         return 1.0;
     };

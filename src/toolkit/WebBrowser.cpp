@@ -22,7 +22,7 @@ using rt::devices::WebView;
 
 constexpr const char* closeLayout = "CloseButtonMobileWebBrowser";
 
-// What exists only while a page is open. Its listeners go with it.
+// The state of the open page. It owns the listeners, so that they are removed when the page closes.
 struct Frame : rt::Owner {
     WebBrowser::Visit visit;
     std::string lastTold;
@@ -36,10 +36,10 @@ struct Frame : rt::Owner {
 };
 std::unique_ptr<Frame> frame;
 
-// Once for each address, as early as the view tells it.
+// Calls `onLocation` for a new address. The web view may report the same address twice, before and after loading.
 void tellWatcher(const std::string& url) {
     if (std::exchange(frame->lastTold, url) == url) return;
-    if (const auto onLocation = frame->visit.onLocation) onLocation(url); // it may end this showing
+    if (const auto onLocation = frame->visit.onLocation) onLocation(url); // called through a copy, because it may close the page
 }
 
 void onLocationChange(const rt::Event& event) {
@@ -50,8 +50,8 @@ void onLocationChange(const rt::Event& event) {
     WebBrowser::webView->back();
 }
 
-// What is refused here is never fetched; nor is the address with which the
-// watcher has all that it wanted.
+// Called before an address is loaded. `event.stop()` prevents the loading. The address is also not loaded if `onLocation` closes
+// the page, for example because the address already contains the data that the game was waiting for.
 void onLocationChanging(rt::Event& event) {
     const std::string url = event.data.text();
     Log::add("[WebBrowser] LOCATION_CHANGING:", rt::withoutQuery(url));
@@ -61,8 +61,8 @@ void onLocationChanging(rt::Event& event) {
     if (!showing) event.stop();
 }
 
-// In pixels of the screen, above the game and out of its lock. Gives the height
-// that it leaves to the page.
+// Builds the bar and the close button, in screen pixels. They are outside of the game's display tree, so that the player can
+// touch them while the game ignores touches. Returns the height that they need above the page.
 double buildBars() {
     const double unit = Dim::guiScale * (Root3d::instance ? Root3d::instance->scaleX() : 1);
     frame->topBar = rt::make<Container>(UIParser::parse("WebBrowserTopPanel"));
@@ -103,7 +103,7 @@ bool WebBrowser::isAllowed(std::string_view url) {
 bool WebBrowser::canWatchPages() { return rt::device().web->supported() && rt::device().web->inside(); }
 
 void WebBrowser::show(const std::string& url, Visit visit) {
-    while (webView) close(); // who hears of that may have shown another
+    while (webView) close(); // in a loop, because `onClosed` may open another page
     Log::add("[WebBrowser] Start show...");
     webView = rt::device().web;
     checkURL = visit.guard;
@@ -122,7 +122,8 @@ void WebBrowser::show(const std::string& url, Visit visit) {
         onScreen = true;
         takeTouches(false);
         layOut();
-        DimensionManager::dispatcher().on(DimensionManager::RESIZE, frame.get(), [] { layOut(); }); // a window can be dragged
+        // The player can resize the game window.
+        DimensionManager::dispatcher().on(DimensionManager::RESIZE, frame.get(), [] { layOut(); });
     } else {
         NotificationToaster::getInstance().show(LangManager::getText("web_page_opened"), NotificationToaster::CHECK_MARK);
     }

@@ -36,18 +36,18 @@ std::size_t placeOf(std::string_view code) {
     return std::size_t(std::ranges::find(LangManager::ALL, code) - LangManager::ALL.begin());
 }
 
-rt::RequestId loading = 0; // of a language that does not ship with the game
+rt::RequestId loading = 0; // request for a language that does not ship with the game
 
 void announce() {
     Log::add("dispatch LANG_READY");
     Dispatchers::network().dispatch(NetworkEvent(NetworkEvent::LANG_READY));
 }
 
-// English stands in for what cannot be read.
+// Falls back to English if the wanted language cannot be loaded.
 void loadInstead(const std::string& reason) {
     Log::e("[LangManager] load ::", LangManager::language, reason);
     if (LangManager::language == LangManager::EN)
-        announce(); // there is nothing else, and the game must go on
+        announce(); // there is no other fallback, but the game must go on
     else
         LangManager::load();
 }
@@ -69,7 +69,7 @@ bool isLetter(char character) { return (character >= 'a' && character <= 'z') ||
 const std::vector<std::string> LangManager::QUEST_COMPLETE_TAGS{"ready_quest_post_1"_text, "ready_quest_post_2"_text};
 
 void LangManager::load(const std::string& wanted) {
-    // The code becomes part of an address.
+    // Accept only letters, because the code becomes part of a URL.
     const std::string code = !wanted.empty() && std::all_of(wanted.begin(), wanted.end(), isLetter) ? wanted : EN;
     Log::i("LangManager.load, lang:", code);
     language = code;
@@ -78,7 +78,7 @@ void LangManager::load(const std::string& wanted) {
     Log::add("Load language", code);
     if (const auto embedded = Res::langData.find(code); embedded != Res::langData.end()) return parseLang(embedded->second);
     const std::string root = Shell::get().languageServer();
-    if (root.empty()) return loadInstead("There is no server for it");
+    if (root.empty()) return loadInstead("No server for languages is set");
     loading = rt::http().get(VersionGame::doAntiCache(root + code + ".xml"), rt::forever(), [](const rt::HttpResult& result) {
         result.ok ? parseLang(result.body) : loadInstead(result.error);
     });
@@ -95,7 +95,7 @@ std::string LangManager::get(std::string_view key) {
     return text;
 }
 
-// In one pass, because a player's name may itself hold a placeholder.
+// Replaces all placeholders in one pass, because an argument such as a player's name may itself contain a placeholder.
 std::string LangManager::fill(const std::string& text, std::vector<rt::Value> args) {
     if (args.size() == 1 && args[0].isList()) args = rt::Value(args[0]).items();
     std::string filled;
@@ -112,7 +112,7 @@ std::string LangManager::fill(const std::string& text, std::vector<rt::Value> ar
 }
 
 std::string LangManager::getSexText(std::string_view key, std::string_view sex) {
-    static const std::regex group(R"(\[(.+?)\])"); // within one line
+    static const std::regex group(R"(\[(.+?)\])"); // does not match across lines
     const std::string text = get(key);
     std::string chosen;
     auto from = text.cbegin();
@@ -139,7 +139,7 @@ std::string LangManager::getRandomTextFrom(const std::vector<std::string>& keys,
 }
 
 std::string LangManager::getForms(int number, const std::vector<std::string>& keys) {
-    std::vector<std::string> forms; // a missing one leaves no gap
+    std::vector<std::string> forms; // forms without a text are left out
     for (const std::string& key : keys)
         if (const auto found = texts.find(key); found != texts.end() && !found->second.empty()) forms.push_back(get(key));
     if (forms.empty()) return {};
@@ -184,7 +184,8 @@ std::string LangManager::getLanguageOfPriority() {
     const std::string own = rt::device().facts->language();
     if (own == "ja" || own == "jp") return "jp";
     if (std::find(known.begin(), known.end(), own) != known.end()) return own;
-    // English stands for every other language, so whoever knows better is asked.
+    // The device's language is English or not supported by the servers. The social network may know which language the player
+    // prefers.
     const std::string network = Shell::get().networkLanguage();
     return !network.empty() && network != EN ? network : language;
 }

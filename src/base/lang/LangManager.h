@@ -9,7 +9,7 @@
 
 namespace hollyfen {
 
-// Every text that the player reads, in one of the languages that ship with the game.
+// The game's texts in the player's language.
 class LangManager {
 public:
     static constexpr const char* RU = "ru";
@@ -19,33 +19,35 @@ public:
     static constexpr const char* ES = "es";
     static constexpr const char* PT = "pt";
     static constexpr const char* IT = "it";
-    static constexpr std::array ALL{RU, EN, DE, FR, ES, PT, IT}; // as the button in the settings goes through them
+    // In the order in which the language button switches between them.
+    static constexpr std::array ALL{RU, EN, DE, FR, ES, PT, IT};
     static const std::vector<std::string> QUEST_COMPLETE_TAGS;
 
     static inline std::string language; // code of the loaded language
 
-    static void load(const std::string& wanted = EN); // sends LANG_READY when the texts are there
-    static std::string get(std::string_view key);     // "{key}" when there is no such text
-    // Puts the arguments in the place of {0}, {1} ...; a single list gives its items.
+    static void load(const std::string& wanted = EN); // dispatches LANG_READY when the texts are loaded
+    static std::string get(std::string_view key);     // "{key}" if there is no such text
+    // Replaces {0}, {1} ... in the text with the arguments. If the only argument is a list, its items are used.
     template <class... Args>
     static std::string getText(std::string_view key, const Args&... args) {
         return fill(get(key), {rt::Value(args)...});
     }
-    static std::string getSexText(std::string_view key, std::string_view sex); // "2": male
+    // Texts can contain forms like "[his|her]". Uses the first form if `sex` is "2" (male), otherwise the second.
+    static std::string getSexText(std::string_view key, std::string_view sex);
     static std::string getRandomTagFrom(const std::vector<std::string>& keys);
     static std::string getRandomTextFrom(const std::vector<std::string>& keys, std::string_view sex, int number = -1);
-    // Texts for one, few and many, by the Slavic rule.
+    // Returns the plural form for `number` by the rule of Slavic languages. `keys` are the texts for one, few and many.
     static std::string getForms(int number, const std::vector<std::string>& keys);
-    static std::string getDays(int count); // only the word
+    static std::string getDays(int count); // the word "day" in the right form, without the number
     static std::string getHour(int count);
     static std::string getMinutes(int count);
-    static std::string getDate(int seconds);             // the largest unit, rounded up
+    static std::string getDate(int seconds);             // a duration in its largest unit, rounded up, like "3 days"
     static std::string getSimpleDateString(int seconds); // "25:01:01"
-    static std::string getLanguageOfPriority();          // for the servers
+    static std::string getLanguageOfPriority();          // the language code that is sent to the servers
 
     static void setNextLang();
     static bool isValidLang(std::string_view code);
-    static std::string currentUIFrame(); // of the language button
+    static std::string currentUIFrame(); // the language button's frame for the current language
 
 private:
     static std::string fill(const std::string& text, std::vector<rt::Value> args);

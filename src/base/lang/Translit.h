@@ -4,10 +4,10 @@
 
 namespace hollyfen {
 
-// Russian names in Latin letters, for players who read another language.
+// Writes Russian names in Latin letters if the game's language is not Russian.
 class Translit {
 public:
-    static void init() {} // the table is part of the program
+    static void init() {} // nothing to load
     static std::string convertFromRu(const std::string& name);
 };
 

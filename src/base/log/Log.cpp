@@ -22,7 +22,7 @@ void takeFromRuntime(rt::log::Level level, const std::string& message) {
     }
 }
 
-// Never destroyed: whatever ends last may still have something to say.
+// Never destroyed, because other static objects may still log in their destructors.
 Logger& logger() {
     static Logger* instance = nullptr;
     if (!instance) {
@@ -41,12 +41,12 @@ void Log::write(const char* tag, const std::vector<std::string>& parts) {
     if (*tag)
         message = tag;
     else if (rt::utf8::length(*part) == 1)
-        message = *part++; // a tag that the caller gives
+        message = *part++; // if the first part is a single character, it is the tag
     if (!message.empty()) message += ":";
     for (; part != parts.end(); ++part) message += (message.empty() ? "" : " ") + *part;
 
     logger().write(fmt::format("{:.3f} {}", rt::milliseconds() / 1000, message));
-    if (message.starts_with("E:")) logger().writeBufferToFile(); // it may be the last thing that this run has to say
+    if (message.starts_with("E:")) logger().writeBufferToFile(); // write it immediately, because the game may crash now
     if (toTerminal) std::fprintf(stderr, "%s\n", message.c_str());
 }
 

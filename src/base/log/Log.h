@@ -9,8 +9,9 @@
 
 namespace hollyfen {
 
-// The application's log: "log.txt" in the player's folder, the last run's in "log.old.txt". The parts of a line are joined by
-// blanks. It travels with reports, so no key, token, password or query of a link may reach it.
+// The application's log: "log.txt" in the player's folder. "log.old.txt" is the log of the previous run. The arguments of a call
+// become one line, separated by spaces. The log is sent to the servers with error reports, so never log a key, a token, a
+// password or the query of a URL.
 class Log {
 public:
     template <class... Parts>
@@ -18,28 +19,29 @@ public:
         write("", {text(parts)...});
     }
     template <class... Parts>
-    static void e(const Parts&... parts) {
+    static void e(const Parts&... parts) { // error
         write("E", {text(parts)...});
-    } // an error
+    }
     template <class... Parts>
-    static void w(const Parts&... parts) {
+    static void w(const Parts&... parts) { // warning
         write("W", {text(parts)...});
-    } // a warning
+    }
     template <class... Parts>
-    static void i(const Parts&... parts) {
+    static void i(const Parts&... parts) { // information
         write("I", {text(parts)...});
-    } // information
+    }
     template <class... Parts>
-    static void n(const Parts&... parts) {
+    static void n(const Parts&... parts) { // notice
         write("N", {text(parts)...});
-    } // a notice
+    }
 
-    static inline bool toTerminal = true; // too: for the tools and tests, and for a player who asks
+    static inline bool toTerminal = true; // also write to stderr; in the game only with the option --log
     static void writeBufferToFile();
     static void processCrashLog() {}
-    static rt::Value getLoggerData(); // record: `log` and `oldLog`, null where there is no such file
+    static rt::Value getLoggerData(); // record with the texts `log` and `oldLog`; a text is null if its file does not exist
     static rt::Value replacer(std::string_view key, const rt::Value& value);
-    // A value as a short line of JSON. A text is read as JSON first, and one that is none is an error.
+    // Returns the value as a short line of JSON. If the value is a text, the text must contain JSON; otherwise an exception is
+    // thrown.
     static std::string optimize(const rt::Value& value);
 
 private:

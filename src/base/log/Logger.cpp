@@ -10,7 +10,7 @@
 namespace hollyfen {
 namespace {
 
-constexpr std::size_t leastWritten = 10; // a buffer must be longer to be worth a write
+constexpr std::size_t leastWritten = 10; // characters; a buffer must be longer than this to be written
 
 std::string localDate() {
     const int zone = rt::timeZoneMinutes();
@@ -23,7 +23,8 @@ std::string localDate() {
 
 Logger::Logger() {
     if (rt::storage().exists(FILE_NAME)) rt::storage().rename(FILE_NAME, OLD_FILE_NAME);
-    rt::storage().append(FILE_NAME, ""); // or a run that is killed early would pass an older one's log off as its own
+    // Create the file now: if it were missing at the next start, the old log would not be replaced.
+    rt::storage().append(FILE_NAME, "");
     append(localDate());
 }
 
@@ -44,17 +45,17 @@ void Logger::writeBufferToFile() {
     const bool written = rt::storage().append(FILE_NAME, buffer_);
     writing_ = false;
     if (written) {
-        buffer_.erase(0, bytes); // lines that came meanwhile stay
+        buffer_.erase(0, bytes); // keep lines that were added during the write
         characters_ = rt::utf8::length(buffer_);
         failing_ = false;
         return;
     }
-    if (std::exchange(failing_, true)) buffer_.resize(bytes); // why it failed is known
+    if (std::exchange(failing_, true)) buffer_.resize(bytes); // drop the error message of a repeated failure
     characters_ = rt::utf8::length(buffer_);
     if (characters_ > MAX_CHARACTERS) dropOldest();
 }
 
-// Down to half, so that a full disk is not asked again for every line.
+// Drops half of the buffer. If the disk is full, this avoids a failed write for every new line.
 void Logger::dropOldest() {
     const std::size_t line = buffer_.find('\n', buffer_.size() / 2);
     buffer_.erase(0, line == std::string::npos ? line : line + 1);

@@ -6,15 +6,15 @@
 
 namespace hollyfen {
 
-// Collects lines and writes them in blocks, so that frequent logging costs no file access for each line. What was not written
-// when the process dies is lost, so whoever owns it writes it now and then.
+// Buffers lines and writes them in blocks, because a file access for each line would be slow. If the process is killed, the
+// buffer is lost, so call `writeBufferToFile` regularly.
 class Logger {
 public:
-    static constexpr std::size_t MAX_CHARACTERS = 10240; // a longer buffer is written at once
+    static constexpr std::size_t MAX_CHARACTERS = 10240; // a longer buffer is written immediately
     static constexpr const char* FILE_NAME = "log.txt";
     static constexpr const char* OLD_FILE_NAME = "log.old.txt";
 
-    Logger(); // the last run's file becomes the old one
+    Logger(); // renames the log of the previous run to OLD_FILE_NAME
     void write(const std::string& line);
     void writeBufferToFile();
     rt::Value getData() const;
@@ -26,8 +26,8 @@ private:
 
     std::string buffer_;
     std::size_t characters_ = 0; // in the buffer
-    bool writing_ = false;       // a failing write is logged too
-    bool failing_ = false;       // the last write did
+    bool writing_ = false;       // prevents recursion, because a failed write logs an error
+    bool failing_ = false;       // the last write failed
 };
 
 } // namespace hollyfen

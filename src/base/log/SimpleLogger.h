@@ -6,7 +6,7 @@
 
 namespace hollyfen {
 
-// Where the statistics client writes its lines. An outlet says nothing until somebody puts a function into it.
+// The log of the statistics client. The methods below write nothing until `overrideLogMethod` sets an outlet for them.
 class SimpleLogger {
 public:
     using Outlet = std::function<void(const std::vector<std::string>& parts)>;
@@ -32,7 +32,7 @@ public:
         write('e', {parts...});
     }
 
-    static bool overrideLogMethod(const std::string& name, Outlet outlet); // false: there is no outlet of that name
+    static bool overrideLogMethod(const std::string& name, Outlet outlet); // false if there is no method with this name
 
 private:
     static void write(char outlet, const std::vector<std::string>& parts);

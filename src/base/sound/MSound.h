@@ -5,7 +5,7 @@
 
 namespace hollyfen {
 
-// Every sound of the game by its id, and the files that belong to them.
+// The ids of all sounds, and the names of their files.
 class MSound {
 public:
     // Music, for `playMusic`.
@@ -23,7 +23,7 @@ public:
     // A loop, for `playAmbientSound`.
     static constexpr const char* CAULDRON_BREWS = "sound_boilerBrews";
 
-    // Several variants of one effect: the caller adds the number.
+    // Effects with several variants. The caller appends the number of the variant to the id.
     static constexpr const char* UPLINE = "upline";                              // 1 to 7
     static constexpr const char* VEGETABLE_YAHOO = "veg_voice_joy";              // _1 to _3
     static constexpr const char* VEGETABLE_YAHOO_COMBINATION = "veg_voice_surp"; // _1 to _3
@@ -86,7 +86,7 @@ public:
     static constexpr const char* SWAMP_EXPANSION = "swampExpansion";
     static constexpr const char* SWAMP_REMOVE = "swampRemove";
 
-    // Beasts, the boss and things that are collected.
+    // Creatures, the boss and collected items.
     static constexpr const char* WORM_CREEP = "wormCreep";
     static constexpr const char* WORM_EAT = "wormEat";
     static constexpr const char* WORM_DIE = "wormDie";
@@ -113,13 +113,13 @@ public:
     static constexpr const char* MINER_STAR = "minerStar";
     static constexpr const char* MINER_WIN = "minerWin";
 
-    // Asked for by the game, but silent on purpose.
+    // The game plays these ids, but they have no file: they are silent on purpose.
     static constexpr const char* INGREDIENT = "ingredient";
     static constexpr const char* ZOOM_IN = "zoom_in";
 
-    // Id to file name without ending; an id that is not here has no file.
+    // Maps each id to the name of its file, without the extension.
     static const std::unordered_map<std::string, std::string>& filesDictionary();
-    static std::string getGamePlayTrackName(); // one of the two tracks of the levels, by chance
+    static std::string getGamePlayTrackName(); // returns one of the two tracks for levels at random
 };
 
 } // namespace hollyfen

@@ -16,12 +16,12 @@ constexpr const char* soundKey = "sound";
 constexpr const char* musicKey = "music";
 
 bool soundEnabled = false, musicEnabled = false;
-std::string lastTrack_; // asked for last: it plays, or will when music is switched on
+std::string lastTrack_; // the last requested track; it starts when the player switches music on
 std::set<std::string> postSounds;
 std::map<std::string, rt::Sound::Channel> ambient;
 
 bool read(const char* key) { return SharedManager::getSetting(SharedManager::KEY_COOKIES, key).text() != "no"; }
-// At once, like all that the player sets: nobody knows when the system ends the game.
+// Writes the setting to disk immediately, because the system may kill the game at any time.
 void store(const char* key, bool on) {
     SharedManager::setSetting(SharedManager::KEY_COOKIES, key, on ? "yes" : "no");
     SharedManager::flushData();
@@ -70,7 +70,7 @@ void SoundManager::turnMusicOnOff() {
         rt::sound().stopMusic();
 }
 
-// Two reasons for one sound in the same moment do not make it louder.
+// Plays a sound only once per frame, because several copies at the same time would be too loud.
 void SoundManager::playSound(const std::string& id) {
     if (!soundEnabled || !isFirstNow(id)) return;
     if (const std::string* file = fileOf(id)) rt::sound().play(*file, SOUND_VOLUME);
@@ -82,7 +82,7 @@ void SoundManager::playPostSounds() {
     for (const std::string& id : std::exchange(postSounds, {})) playSound(id);
 }
 
-// The file is streamed, so a track starts at once and there is never more than one.
+// Stops the previous track, because only one track can play at a time.
 void SoundManager::playMusic(const std::string& id, bool loop) {
     if (id == lastTrack_) return;
     rt::sound().stopMusic();
@@ -91,7 +91,7 @@ void SoundManager::playMusic(const std::string& id, bool loop) {
     if (const std::string* file = fileOf(id))
         rt::sound().playMusic(*file, _MAX_MUSIC_VOLUME, loop ? 0 : 1);
     else
-        lastTrack_.clear(); // nothing plays: the track before may be asked for again
+        lastTrack_.clear(); // there is no track to restart later
 }
 
 void SoundManager::stopSound(const std::string& id) {
@@ -112,7 +112,7 @@ void SoundManager::doSilenceMusic() { rt::sound().setMusicVolume(_MIN_MUSIC_VOLU
 void SoundManager::doLoudMusic() { rt::sound().setMusicVolume(_MAX_MUSIC_VOLUME); }
 
 void SoundManager::playAmbientSound(const std::string& id, bool loop) {
-    if (!soundEnabled) return; // nor does it start when effects are switched on later
+    if (!soundEnabled) return; // switching effects on later does not start the sound
     if (const auto found = ambient.find(id); found != ambient.end() && rt::sound().playing(found->second)) return;
     try {
         ambient[id] = rt::sound().play(Res::get(id).name, SOUND_VOLUME, loop ? 0 : 1);

@@ -4,8 +4,8 @@
 
 namespace hollyfen {
 
-// Effects, one track of music at a time, and loops that go with a place. The player's two switches are kept in the settings; both
-// read false until `loadPreferences`.
+// Plays effects, music (one track at a time) and ambient loops. The player can switch off effects and music separately. Both are
+// off until `loadPreferences` has read the settings.
 class SoundManager {
 public:
     static constexpr double SOUND_VOLUME = 0.8;
@@ -19,13 +19,14 @@ public:
     static void turnMusicOnOff();
 
     static void playSound(const std::string& id);
-    // Effects of what changes on the field: it plays them with its next picture, together and each only once.
+    // Queues the sound of a change on the field. The field plays all queued sounds in its next frame, each sound only once.
     static void addPostSound(const std::string& id);
     static void playPostSounds();
 
-    static void playMusic(const std::string& id, bool loop = true); // in place of the last track; the same one just goes on
-    static void stopSound(const std::string& id);                   // of a track
-    static void pause(bool stop);                                   // true: silence; false: the track begins again
+    // Replaces the current track; if `id` already plays, it continues.
+    static void playMusic(const std::string& id, bool loop = true);
+    static void stopSound(const std::string& id); // stops the music if `id` is the current track
+    static void pause(bool stop);                 // true: silence; false: resumes effects, restarts the music
     static void doSilenceMusic();
     static void doLoudMusic();
 

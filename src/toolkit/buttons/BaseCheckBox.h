@@ -4,8 +4,9 @@
 
 namespace hollyfen {
 
-// A box with three pictures: none, green and red. `disabled` means that the player may change it: true on a new one. Set to one
-// of its pictures it only shows a state.
+// A check box with three pictures: none, green and red. Attention: `disabled` has the opposite meaning here. The player can
+// change the box while `disabled` is true, which is the default. `setNone`, `setGreen` and `setRed` set it to false, so that the
+// box only shows a state.
 class BaseCheckBox : public Button {
 public:
     using Button::Button;

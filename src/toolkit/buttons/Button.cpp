@@ -16,7 +16,7 @@ namespace {
 
 constexpr double springSeconds = 0.5;
 
-// Layouts that never draw the eye by breathing.
+// Layouts whose buttons are not animated while they are idle (see ButtonAnim).
 constexpr std::string_view aniBtnClsList[] = {"ui.clips::SettingsPanelMobile",
                                               "ui.clips::btnSettings2",
                                               "ui.clips::btnSettings",
@@ -28,7 +28,7 @@ constexpr std::string_view aniBtnClsList[] = {"ui.clips::SettingsPanelMobile",
                                               "assets.mobile_ui::BaseCheckBoxMusic",
                                               "assets.mobile_ui::BaseCheckBoxSound",
                                               "assets.mobile_ui::CloseButtonMobile"};
-// Layouts whose frames are states that touches do not change.
+// Layouts whose frames show a state. Touches must not change the frame.
 constexpr std::string_view frameBtnClsList[] = {"assets.mobile_ui::BaseCheckBoxNotif", "assets.mobile_ui::BaseCheckBoxMobile",
                                                 "assets.mobile_ui::BaseCheckBoxLang",  "assets.mobile_ui::BaseCheckBoxMusic",
                                                 "assets.mobile_ui::BaseCheckBoxSound", "assets.mobile_ui::CloseButtonMobile"};
@@ -120,7 +120,7 @@ void Button::onTouch(rt::TouchEvent& event) {
         rest();
     } else if (event.ended() && isDown) {
         isDown = false;
-        show(isOver ? OVER : UP); // a finger is over nothing once it is lifted
+        show(isOver ? OVER : UP); // a finger never sets `isOver`, only the mouse does
         const bool inside = hitArea().contains(toLocal(touch.global));
         if (animated)
             aniUp(inside);
@@ -137,11 +137,11 @@ void Button::moveTo(double x, double y, double scale) {
 }
 
 void Button::aniOut() { moveTo(0, 0, 1); }
-void Button::aniDown() { moveTo(0.1 * w, 0.1 * h, 0.8); } // shrinks about its middle
+void Button::aniDown() { moveTo(0.1 * w, 0.1 * h, 0.8); } // shrinks towards its centre
 
 void Button::aniUp(bool clicks) {
     moveTo(0, 0, 1);
-    // At once, but not within the touch: what the click opens or closes may be under the finger.
+    // Click immediately after the touch event, not inside it, because the click may open or close objects under the finger.
     if (clicks) click_ = rt::timers().after(0.5, this, [this] { click(); });
 }
 

@@ -7,39 +7,45 @@
 
 namespace hollyfen {
 
-// A button from a layout whose frames "1", "2" and "3" are its up, over and down pictures. It springs when it is pressed, tells a
-// tap from a drag, and takes touches in a margin around its picture. The picture's corner is the button's origin.
+// A button from a layout. The frames "1", "2" and "3" are its pictures for up, over and down. The button bounces when it is
+// pressed, distinguishes a tap from a drag, and also reacts to touches in a margin around its picture. Its origin is the upper
+// left corner of the picture.
 class Button : public Container {
 public:
-    static constexpr const char* TRIGGERED = "triggered"; // a completed tap
+    static constexpr const char* TRIGGERED = "triggered"; // event: the button was tapped
     static constexpr const char* UP = "1";
     static constexpr const char* OVER = "2";
     static constexpr const char* DOWN = "3";
     static constexpr int PADDING = 15;
 
     using Container::Container;
-    static std::shared_ptr<Button> factory(ParseRecordPtr record,
-                                           std::string_view classPath); // the kind that the layout asks for
-    static void cancel();                                               // the hover goes from the button that has it
+    // Creates a button of the class that belongs to the layout.
+    static std::shared_ptr<Button> factory(ParseRecordPtr record, std::string_view classPath);
+    // Ends the hover state of the button that is currently under the mouse.
+    static void cancel();
 
     bool isOver = false, isDown = false;
-    bool isScalable = true;         // moves under the pointer, where its kind does
-    bool overrideFrameLabel = true; // touches change the frame; false where frames mean something else
+    bool isScalable = true;         // true if the button may be animated when the mouse enters it
+    bool overrideFrameLabel = true; // true if touches change the frame; false if the frames have another meaning
     double wPadding = PADDING, hPadding = PADDING;
     rt::Weak<rt::Text> txt; // the label
 
-    virtual void setSelected(bool on); // only while `disabled` reads true
+    virtual void setSelected(bool on); // does nothing while `disabled()` is false
     bool isSelected() const { return isSelected_; }
     bool isToggle() const { return isToggle_; }
-    // Reads true on a new button, which yet works: only setting it changes anything. Grey and deaf when set.
+    // Attention: this is also true for a new button, although a new button reacts to touches. A button only turns grey and
+    // ignores touches after a call of `setDisabled(true)`.
     bool disabled() const { return disabled_; }
     virtual void setDisabled(bool on);
     std::string label() const { return txt ? txt->text() : std::string(); }
-    void setLabel(const std::string& text); // an empty one hides it
+    void setLabel(const std::string& text); // an empty text hides the label
 
     void click();
-    void rest();      // neither over nor down: a press that is under way ends without a click
-    void dropPress(); // also one that has just ended and has its click to come: it promises something else now
+    // Returns to the up state. A press that has not ended yet does not become a click.
+    void rest();
+    // Cancels the current press, and also the click of a press that has just ended. Must be called when the button gets another
+    // meaning, for example a new price.
+    void dropPress();
     rt::DisplayObject* hitTest(rt::Point local) override;
 
 protected:
@@ -49,12 +55,12 @@ protected:
     virtual void aniOut();
     virtual void aniDown();
     virtual void aniUp(bool clicks);
-    rt::Rect hitArea() const; // with the margins, in its own units
+    rt::Rect hitArea() const; // the area that reacts to touches, in the button's own units
     bool draggedFar(const rt::Touch& touch) const;
 
     double w = 0, h = 0;
-    rt::SpritePtr holder; // what moves: picture and children
-    rt::Point pressPoint; // stage pixels
+    rt::SpritePtr holder; // contains the picture and the children; animations move only this
+    rt::Point pressPoint; // where the press began, in stage pixels
     bool disabled_ = true, isSelected_ = false, isToggle_ = false;
 
 private:
@@ -62,7 +68,7 @@ private:
     void firstArrival();
     void onRemoved();
 
-    static inline rt::Weak<Button> current; // has the hover
+    static inline rt::Weak<Button> current; // the button under the mouse
     bool arrived_ = false;
     rt::TimerId click_ = 0;
 };

@@ -4,14 +4,15 @@
 
 namespace hollyfen {
 
-// A button that breathes while it is idle, to draw the eye. It stops when it is enabled explicitly.
+// A button that slowly changes its shape while it is idle, to attract attention. `setDisabled(false)` stops this animation, and
+// `setDisabled(true)` starts it again.
 class ButtonAnim : public Button {
 public:
     using Button::Button;
-    bool tweenIsActive = true; // breathes, or goes on with it after a press
+    bool tweenIsActive = true; // true if the idle animation is running, or will continue after a press
     bool tweenIsAllowed = true;
     void tweenStart();
-    void tweenStop(); // leaves the picture as the breath begins
+    void tweenStop(); // leaves the picture in the animation's first pose
     void setDisabled(bool on) override;
 
 protected:
@@ -21,7 +22,7 @@ protected:
 
 private:
     void takeStartPose();
-    double fx_ = 0, fy_ = 0; // swing
+    double fx_ = 0, fy_ = 0; // largest change of the scale during the animation
     rt::Point start_;
 };
 

@@ -7,10 +7,11 @@ namespace hollyfen {
 class ButtonWithPrice : public ButtonAnim {
 public:
     using ButtonAnim::ButtonAnim;
-    rt::Weak<rt::Text> price_txt; // the label where the layout has no text of its own for the price
+    // Shows the price. If the layout has no separate text for the price, this is the button's label.
+    rt::Weak<rt::Text> price_txt;
 
     std::string price() const { return price_txt ? price_txt->text() : std::string(); }
-    void setPrice(const std::string& text) { // an empty one hides it
+    void setPrice(const std::string& text) { // an empty text hides the price
         if (!price_txt) return;
         if (text != price()) dropPress();
         price_txt->setText(text);

@@ -4,7 +4,7 @@
 
 namespace hollyfen {
 
-// A line with a check box, which takes a tap anywhere on it. Its owner hears TRIGGERED and says whether it is ticked.
+// A row with a check box. A tap anywhere on the row dispatches TRIGGERED. The listener then calls `setTicked`.
 class CheckRow : public Button {
 public:
     using Button::Button;
@@ -16,7 +16,7 @@ protected:
     void parse(ParseRecordPtr record = {}) override {
         Button::parse(std::move(record));
         animated = overrideFrameLabel = false;
-        wPadding = hPadding = 0; // rows stand close together
+        wPadding = hPadding = 0; // no margin for touches, because the rows are close together
     }
 };
 

@@ -11,7 +11,8 @@ namespace hollyfen {
 
 namespace {
 std::vector<rt::Weak<rt::DisplayObject>>& sharedObjects() {
-    static auto& objects = *new std::vector<rt::Weak<rt::DisplayObject>>; // a host may end after all static objects
+    // Never destroyed, because a container may outlive all static objects.
+    static auto& objects = *new std::vector<rt::Weak<rt::DisplayObject>>;
     return objects;
 }
 } // namespace

@@ -5,13 +5,13 @@
 
 namespace hollyfen {
 
-// A plate with a label, as dialogs have at their top.
+// The header of a dialog: a plate with a label.
 class DialogHeader : public Container {
 public:
     using Container::Container;
     rt::Weak<rt::Text> txt;
     std::string label() const { return txt ? txt->text() : std::string(); }
-    void setLabel(const std::string& text) { // an empty one hides it
+    void setLabel(const std::string& text) { // an empty text hides the label
         if (!txt) return;
         txt->setText(text);
         txt->setVisible(!text.empty());

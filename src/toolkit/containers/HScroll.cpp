@@ -16,7 +16,7 @@ void HScroll::parse(ParseRecordPtr record) {
 
 void HScroll::setContent(rt::Sprite& container, rt::Sprite& content, double step, int customW, int customH, int margin,
                          bool placeContentEvenlyOnY) {
-    givenStep_ = isVertical() ? 0 : step; // a vertical list always goes by whole rows
+    givenStep_ = isVertical() ? 0 : step; // a vertical list always scrolls by whole rows
     customW_ = customW, customH_ = customH, margin_ = margin, placeContentEvenlyOnY_ = placeContentEvenlyOnY;
     attach(container, content);
     setContentPosition();
@@ -76,7 +76,8 @@ void HScroll::onThumbTouch(rt::TouchEvent& event) {
     if (event.moved() && way > 0) {
         stopSnap();
         direction_ = 0;
-        scrollTo(scrollPos() + along(event.touch.movementIn(*this)) * scrollMax / way); // the thumb's own place is in whole units
+        // Do not calculate the position from the thumb's coordinates, because these are truncated to whole units.
+        scrollTo(scrollPos() + along(event.touch.movementIn(*this)) * scrollMax / way);
     } else if (event.ended()) {
         snap();
     }

@@ -4,19 +4,19 @@
 
 namespace hollyfen {
 
-// A list with a scroll bar that scrolls by whole columns. The element itself is the bar: its picture is the track, its child
-// "btn" the thumb. Items outside the window are not drawn.
+// A horizontal list with a scroll bar. It scrolls by whole columns. The element itself is the scroll bar: its picture is the
+// track, and its child "btn" is the thumb. Items outside the visible area are not drawn.
 class HScroll : public PagedList {
 public:
     using PagedList::PagedList;
 
-    // `step` 0: a column. `customW`, `customH`: size of a cell, 0 for the first item's. `margin` is added to each item's y.
-    // Follow it with scrollTo(0), which shows the bar.
+    // `step`: distance between two scroll positions; 0: one column. `customW`, `customH`: size of a cell; 0: size of the first
+    // item. `margin` is added to each item's y. Call scrollTo(0) afterwards, which shows the scroll bar if it is needed.
     void setContent(rt::Sprite& container, rt::Sprite& content, double step = 0, int customW = 0, int customH = 0, int margin = 0,
                     bool placeContentEvenlyOnY = true);
-    void setContentPosition(); // after items came or went; then scrollTo(0)
+    void setContentPosition(); // must be called after items were added or removed, and before scrollTo(0)
     bool isVertical() const override { return false; }
-    void destruct() override; // the items' holder stays with its owner
+    void destruct() override; // does not dispose the items' holder
 
 protected:
     void parse(ParseRecordPtr record = {}) override;
@@ -27,8 +27,8 @@ private:
     void onThumbTouch(rt::TouchEvent& event);
     void showBar(bool on);
     void hideWhatIsOutside();
-    rt::Point
-    middleOf(const rt::DisplayObject& item) const; // from its corner to its own place, for those that turn about their middle
+    // Returns the distance from an item's upper left corner to its centre if the item is placed by its centre; otherwise 0.
+    rt::Point middleOf(const rt::DisplayObject& item) const;
     double trackLength() const;
 
     rt::Weak<rt::DisplayObject> thumb_;

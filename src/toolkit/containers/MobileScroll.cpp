@@ -7,9 +7,10 @@ namespace hollyfen {
 
 namespace {
 
-// Where the dots lead, for lists of 4, 5, 6 and 7 or more items of which three are in sight.
+// For each dot, the scroll position to which the list moves when the player taps the dot. The four rows are for lists with 4, 5,
+// 6, and 7 or more items. Three items are visible at once.
 struct Jump {
-    enum { Nowhere, Position, Share } to = Nowhere; // share: of the whole way
+    enum { Nowhere, Position, Share } to = Nowhere; // Share: `value` is a fraction of `scrollMax`
     double value = 0;
 };
 constexpr Jump jumps[4][5] = {
@@ -45,7 +46,7 @@ void MobileScroll::setContent(rt::Sprite& aContainer, rt::Sprite& aContent, doub
     }
 }
 
-// A short list has as many dots as it has places to stand.
+// Disposes the dots that are not needed: a short list has one dot for each scroll position.
 void MobileScroll::keepDots(int items) {
     if (disposed()) return;
     if (items < fewestWithDots) {
@@ -90,7 +91,7 @@ void MobileScroll::showPosition() {
     if (large)
         largeDot_ = large;
     else if (largeDot_)
-        largeDot_->setFrame("2"); // halfway between two dots
+        largeDot_->setFrame("2"); // halfway between two dots: keep the previous dot highlighted
 }
 
 } // namespace hollyfen

@@ -4,18 +4,20 @@
 
 namespace hollyfen {
 
-// A list without a bar. A row of dots, its children "shape_1", "shape_2" ..., tells where it stands; a tap on one jumps there.
+// A list without a scroll bar. A row of dots (the children "shape_1", "shape_2" ...) shows the scroll position. A tap on a dot
+// scrolls to its position.
 class MobileScroll : public PagedList {
 public:
     static constexpr const char* VERTICAL = "VERTICAL";
     static constexpr const char* HORIZONTAL = "HORIZONTAL";
-    static constexpr double MIN_SCALE = 0.7; // of a dot at the far end
+    static constexpr double MIN_SCALE = 0.7; // scale of the dot that is farthest from the scroll position
 
     using PagedList::PagedList;
-    std::string orientation = HORIZONTAL; // set it before setContent
+    std::string orientation = HORIZONTAL; // must be set before setContent is called
     bool isVertical() const override { return orientation == VERTICAL; }
 
-    // Once for each list: dots that are too many go for good. All items lie at the origin. Follow it with scrollTo(0).
+    // Must be called only once, because it disposes the dots that this list does not need. All items must be at the same position
+    // before the call, so that the size of `aContent` is the size of one item. Call scrollTo(0) afterwards.
     void setContent(rt::Sprite& aContainer, rt::Sprite& aContent, double step = 0, int customW = 0, int customH = 0);
 
 protected:
@@ -29,7 +31,9 @@ private:
 
     std::vector<rt::Weak<Container>> dots_;
     rt::Weak<Container> largeDot_;
-    int length_ = 0; // in items, as the dots count them: fewer where more than three are in sight
+    // Number of items, which selects the row of `jumps`. It is reduced if more than three items are visible, because the list
+    // then has fewer scroll positions.
+    int length_ = 0;
 };
 
 } // namespace hollyfen

@@ -11,7 +11,8 @@ namespace hollyfen {
 void PagedList::attach(rt::Sprite& viewport, rt::Sprite& content) {
     viewport_ = &viewport;
     content_ = &content;
-    window_ = viewport.clip().value_or(viewport.localBounds()); // clipped: measured before the items came in
+    // If an earlier call has set a clip, use its size, because the bounds now include the items.
+    window_ = viewport.clip().value_or(viewport.localBounds());
     window_ = {0, 0, std::floor(window_.width), std::floor(window_.height)};
     if (!backing_) {
         backing_ = rt::make<rt::Quad>(window_.width, window_.height);
@@ -37,7 +38,7 @@ void PagedList::measure(double itemWidth, double itemHeight, double step) {
     scrollMax = beyond > 0 ? (beyond + line - 1) / line : 0;
 }
 
-// Vertical lists fill row by row, others column by column. The first item stands for the size of all.
+// Vertical lists are filled row by row, horizontal lists column by column. All items are assumed to be as large as the first one.
 rt::Point PagedList::cornerOf(int index) const {
     const int column = isVertical() ? index % columns_ : index / rows_, row = isVertical() ? index / columns_ : index % rows_;
     const int cellWidth = int(window_.width / columns_), cellHeight = int(window_.height / rows_);
@@ -77,15 +78,16 @@ void PagedList::follow(const rt::TouchEvent& event) {
     if (!scrolling_ && std::abs(way_) <= (isOnControl(touch) ? tremor : SCROLLER_THRESHOLD)) return;
     scrolling_ = true;
     stopSnap();
-    way_ = std::clamp(way_, -tremor, tremor); // a finger that trembles as it comes to rest has not turned back
+    way_ = std::clamp(way_, -tremor, tremor); // small movements of a finger that comes to rest must not reverse the direction
     direction_ = way_;
     scrollTo(position_ - along(touch.movementIn(*viewport_.get())) / step_);
-    // A button cannot tell by itself: it moves with its list and stays under the finger, or rests with it at the list's end.
+    // End the press of a button here. The button cannot detect the drag itself, because it moves with the list and stays under
+    // the finger.
     Button* const pressed = dynamic_cast<Button*>(event.target);
     if (pressed && pressed->isDown) pressed->rest();
 }
 
-// What takes touches of its own, as buttons and hearts do.
+// Returns true if the touch began on an element that listens to touches itself, for example a button.
 bool PagedList::isOnControl(const rt::Touch& touch) const {
     const rt::DisplayObject* under = touch.target.get();
     while (under && under != viewport_.get() && !under->hears(TOUCH)) under = under->parent();

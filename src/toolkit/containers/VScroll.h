@@ -4,7 +4,7 @@
 
 namespace hollyfen {
 
-// The same list upright: it fills row by row and scrolls by whole rows.
+// The vertical version of HScroll. It is filled row by row and scrolls by whole rows.
 class VScroll : public HScroll {
 public:
     using HScroll::HScroll;

@@ -4,7 +4,7 @@
 
 namespace hollyfen {
 
-// The badge over the avatar of a subscriber. Touches reach what lies below it.
+// The badge on the avatar of a subscriber. It ignores touches, so that they reach the objects below it.
 class VipSticker : public Container {
 public:
     void fitWidth(double side) { setScale(side / localBounds().width); }

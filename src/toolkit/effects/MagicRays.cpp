@@ -15,7 +15,7 @@ constexpr double pi = std::numbers::pi;
 struct Ring {
     int rays;
     double scale, alpha;
-    double turn; // in each frame
+    double turn; // radians per frame
 };
 constexpr Ring rings[] = {{8, 1, 1, pi / 1440}, {12, 0.9, 1, -pi / 360}, {30, 0.8, 0.8, pi / 720}};
 
@@ -31,7 +31,7 @@ rt::SpritePtr makeRing(const Ring& ring, const rt::TexturePtr& ray) {
     return sprite;
 }
 
-// Between half and full.
+// Returns a value between 0.5 and 1.
 double pulse(double angle) { return 0.5 + 0.5 * std::abs(std::sin(angle)); }
 
 } // namespace

@@ -6,7 +6,8 @@
 
 namespace hollyfen {
 
-// A burst of light rays that turns behind the content of a window: three rings of one picture. Made hidden.
+// Light rays that rotate behind the content of a window. There are three rings, which consist of copies of the same picture.
+// Hidden until `show` is called.
 class MagicRays : public rt::Sprite {
 public:
     void show(); // fades in

@@ -4,16 +4,16 @@
 
 namespace hollyfen {
 
-// Shows an armature of a SkelFactory. It moves whenever it is on the stage.
+// Shows an armature that was built by a SkelFactory. The armature moves while the clip is on the stage.
 class SkelArmatureClip : public SkelSprite {
 public:
     explicit SkelArmatureClip(rt::ArmaturePtr armature) : given_(std::move(armature)) {}
 
     const std::string& state() const { return state_; }
-    void setState(const std::string& state); // plays it, unless it is the present one
+    void setState(const std::string& state); // plays the state, unless it is already the current one
     void stop();
     rt::DisplayObject* display() const { return armature().get(); }
-    void reskinBone(std::string_view boneName, rt::DisplayPtr skin); // frees what hung on the bone
+    void reskinBone(std::string_view boneName, rt::DisplayPtr skin); // disposes the bone's previous picture
     static void reskinBoneInArmature(rt::Armature& armature, std::string_view boneName, rt::DisplayPtr skin);
     void destruct();
 
@@ -21,7 +21,7 @@ protected:
     void created() override;
 
 private:
-    rt::ArmaturePtr given_; // until it is shown
+    rt::ArmaturePtr given_; // the constructor's argument, until `created` uses it
     std::string state_;
 };
 

@@ -6,13 +6,13 @@
 
 namespace hollyfen {
 
-// Builds the armatures of one skeleton file from one atlas. Both are registered under their names until `destroy`.
+// Builds armatures from one skeleton file and one atlas. Both stay registered with SkelManager until `destroy` is called.
 class SkelFactory {
 public:
-    // Throws when there is no skeleton of this name. Without its atlas the armatures lack their pictures.
+    // Throws if there is no resource named `skeletonName`. If the atlas is missing, the armatures are built without pictures.
     SkelFactory(std::string atlasName, std::string skeletonName);
 
-    rt::ArmaturePtr buildArmature(std::string_view armature) const; // not on the clock; SkelArmatureClip sees to that
+    rt::ArmaturePtr buildArmature(std::string_view armature) const; // does not move before it is shown by a SkelArmatureClip
     void destroy();
 
 private:

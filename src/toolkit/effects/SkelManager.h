@@ -4,7 +4,7 @@
 
 namespace hollyfen {
 
-// Keeps the atlases and skeletons of the named factories.
+// Keeps the atlases and skeletons of all SkelFactory objects.
 class SkelManager {
 public:
     static SkelManager* getInstance() {

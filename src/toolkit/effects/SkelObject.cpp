@@ -10,7 +10,7 @@
 namespace hollyfen {
 namespace {
 
-// Every figure puts its own atlas and skeleton here just before it is built.
+// Each figure registers its own atlas and skeleton under these names just before its armature is built.
 constexpr const char* atlasName = "atlas";
 constexpr const char* skeletonName = "skeleton";
 std::unique_ptr<rt::ArmatureFactory> factory;
@@ -43,7 +43,7 @@ void SkelObject::created() {
     factory->addAtlas(atlasName, textureAtlas());
     factory->addSkeleton(skeletonName, skeletonData(figure_.skeleton));
     setArmature(factory->build(figure_.armature, skeletonName, atlasName));
-    factory->removeAtlas(atlasName); // its texture goes with the figures
+    factory->removeAtlas(atlasName); // so that the texture is freed with the last figure that uses it
     setScale(figure_.scale);
     if (!armature()) return;
     rt::armatureClock().add(*armature());

@@ -4,8 +4,8 @@
 
 namespace hollyfen {
 
-// A figure with a skeleton of its own: it builds its armature, which moves from then on until it first leaves the stage. Shown
-// again it stands still; make a new one instead.
+// An animated figure with its own skeleton file. It moves from its creation until it is removed from the stage. To show the
+// figure again, create a new object, because the old object would not move any more.
 class SkelObject : public SkelSprite {
 public:
     static constexpr const char* SHOW = "SHOW";
@@ -15,26 +15,27 @@ public:
     static constexpr const char* ANIM = "ANIM";
     static constexpr const char* PAUSE = "PAUSE";
 
-    static void init(); // once, before any of them is made
+    static void init(); // called once, at the start of the game
 
-    // What hangs on a bone, or none. It may be moved to another container: the armature keeps moving it there.
+    // Returns the bone's current picture; null: none. You can add the picture to another container: the armature continues to
+    // move it there.
     rt::DisplayObject* getBone(std::string_view name) const;
-    void swap(std::string_view boneName, rt::DisplayPtr display); // frees what hung on the bone
+    void swap(std::string_view boneName, rt::DisplayPtr display); // disposes the bone's previous picture
 
 protected:
     struct Figure {
-        const char* skeleton; // resource
+        const char* skeleton; // name of the resource
         const char* armature;
-        const char* atlas; // none: see `textureAtlas`
+        const char* atlas; // null if the subclass overrides `textureAtlas`
         double scale = 1;
     };
     explicit SkelObject(const Figure& figure) : figure_(figure) {}
-    static void preparseData(const char* skeleton); // so that the first figure need not read it
+    static void preparseData(const char* skeleton); // loads the skeleton file early, so that creating the first figure is faster
     virtual rt::AtlasPtr textureAtlas() const;
     void created() override;
 
 private:
-    const Figure& figure_; // the subclass's own, which is static
+    const Figure& figure_; // a static constant of the subclass
 };
 
 } // namespace hollyfen

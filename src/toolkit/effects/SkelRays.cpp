@@ -22,7 +22,7 @@ rt::Bitmap draw() {
 
 } // namespace
 
-// All rays share one texture, which goes with the last of them.
+// All SkelRays objects share one texture, which is freed with the last of them.
 rt::AtlasPtr SkelRays::textureAtlas() const {
     static std::weak_ptr<rt::Atlas> shared;
     if (const rt::AtlasPtr atlas = shared.lock()) return atlas;

@@ -4,11 +4,12 @@
 
 namespace hollyfen {
 
-// Light that turns behind a won prize, for as long as it is shown.
+// Light rays that rotate behind a prize while it is shown.
 class SkelRays : public SkelObject {
 public:
     SkelRays() : SkelObject(figure) {}
-    void fit(const rt::DisplayObject& target); // a sibling: the rays reach far beyond it on all sides
+    // Centres the rays on a sibling object and makes them much larger than it.
+    void fit(const rt::DisplayObject& target);
 
 protected:
     rt::AtlasPtr textureAtlas() const override;

@@ -8,7 +8,8 @@ void SkelSprite::setArmature(rt::ArmaturePtr armature) {
 }
 
 void SkelSprite::playState(std::string_view state, std::function<void()> complete, int times) {
-    if (!armature_) { // logged when it was to be built; the caller's turn must go on
+    // The missing armature has already been logged. Call back anyway, because the game waits for the end of the animation.
+    if (!armature_) {
         if (complete && times != 0) rt::clock().after(0, this, std::move(complete));
         return;
     }
@@ -21,7 +22,7 @@ void SkelSprite::playState(std::string_view state, std::function<void()> complet
 
 void SkelSprite::onComplete() {
     armature_->off(rt::Armature::COMPLETE, this, &SkelSprite::onComplete);
-    if (const auto call = completeHandler_) call(); // a copy: it may set another
+    if (const auto call = completeHandler_) call(); // called through a copy, because it may set a new callback
 }
 
 void SkelSprite::replacePicture(rt::Armature& armature, std::string_view bone, rt::DisplayPtr display) {

@@ -56,7 +56,7 @@ public:
     static constexpr int TYPES_TOTAL = CLOUD_DROP;
 
     static const char* textureName(int id);
-    static rt::TexturePtr linkImage(int id); // none, with a log line, when its atlas does not hold it
+    static rt::TexturePtr linkImage(int id); // null and a log line if the atlas does not contain the picture
 };
 
 } // namespace hollyfen

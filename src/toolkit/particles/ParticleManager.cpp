@@ -15,9 +15,11 @@ using PackPtr = std::unique_ptr<ParticlePack>;
 
 struct Engine {
     rt::Weak<rt::DisplayObject> root;
-    rt::Dispatcher::Id frames = 0; // heard only while something is live
+    rt::Dispatcher::Id frames = 0; // id of the FRAME listener, which exists only while effects are running
     std::vector<PackPtr> live, free;
-    std::vector<rt::TexturePtr> stamps; // by picture, from the first emission on; another root, after a start over, brings others
+    // Textures by ParticleID, loaded for the first effect. They are loaded again if the root changes, for example after a restart
+    // of the game.
+    std::vector<rt::TexturePtr> stamps;
 
     const rt::TexturePtr& stamp(int id) {
         if (stamps.empty())

@@ -6,18 +6,19 @@
 
 namespace hollyfen {
 
-// Short effects of many small pictures. An emission runs its whole life in the container it was given; when that goes first,
-// nothing is left to see, and that is all.
+// Plays short effects that consist of many small pictures. If the container is disposed before an effect ends, the effect
+// disappears with it.
 class ParticleManager {
 public:
-    static constexpr double CONST_GRAVITY = 30; // what most of the falling particles feel
+    static constexpr double CONST_GRAVITY = 30; // usual `gravitationalConstant` of falling particles
 
-    static inline bool pause = false; // nothing new, and what is there stands still
+    static inline bool pause = false; // true: running effects stand still, and no new ones start
 
-    // `preset`: a key of ParticlesPreset; the point is in the container's units and loses its fractions. A rotation of 0 leaves
-    // it to the preset.
+    // `preset`: a key of ParticlesPreset. `x` and `y`: position in the container, truncated to whole units. `rotation`: in
+    // radians; 0: as defined by the preset.
     static void createParticles(rt::Sprite& container, std::string_view preset, double x = 0, double y = 0, double rotation = 0);
-    static void init(rt::DisplayObject* root = nullptr); // whose frames drive the particles; none: the game's root
+    // The FRAME events of `root` drive the particles. Null: use the game's root.
+    static void init(rt::DisplayObject* root = nullptr);
 
 private:
     static void onFrame();

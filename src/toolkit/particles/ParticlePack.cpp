@@ -13,7 +13,7 @@ namespace {
 
 double randomAtInterval(double from, double to) { return from + (to - from) * rt::looks().unit(); }
 
-// Denser at the left and right ends of the disc than in its middle.
+// Returns a random point in a disc. Points near the left and right edges are more frequent than points in the middle.
 rt::Point randomVectorInArea(double radius) {
     const double x = randomAtInterval(-radius, radius);
     const double half = std::sqrt(radius * radius - x * x);
@@ -57,7 +57,8 @@ ParticleState ParticlePack::start(const ParticlesPreset& preset, rt::Point at, d
     state.speedVector = {speed * std::cos(direction), speed * std::sin(direction)};
     state.accelerationVector = state.speedVector * ((preset.endSpeedCoef - 1) / lifeTimeFrames_);
     state.fall = preset.gravitationalConstant / frameRate;
-    state.rotation = rotation != 0 ? rotation : preset.randomAngle ? randomAtInterval(0, 360) : 0; // radians: any angle
+    // In radians. 360 is not a full turn here, but every angle is still possible.
+    state.rotation = rotation != 0 ? rotation : preset.randomAngle ? randomAtInterval(0, 360) : 0;
     state.rotationAngleSpeed = randomAtInterval(preset.rotationAngleSpeedMin, preset.rotationAngleSpeedMax) / frameRate;
     state.scale = randomAtInterval(preset.startSizeCoefMin, preset.startSizeCoefMax);
     state.sizeChangeSpeed = state.scale * (preset.endSizeMultiplier - 1) / lifeTimeFrames_ * (preset.isSizeCycled ? 2 : 1);

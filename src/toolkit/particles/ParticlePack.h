@@ -8,23 +8,24 @@ namespace hollyfen {
 
 struct ParticlesPreset;
 
+// One particle. All speeds and accelerations are per frame.
 struct ParticleState {
-    double x, y, rotation, scale; // of its centre
+    double x, y, rotation, scale; // x, y: the particle's centre
     rt::Point speedVector, accelerationVector;
-    double fall;               // added to the downward speed
-    double rotationAngleSpeed; // these four: in each frame
+    double fall; // added to the downward speed in each frame
+    double rotationAngleSpeed;
     double sizeChangeSpeed;
 
     void doFrame(bool shrinksBack);
 };
 
-// The particles of one emission: they share a picture, a life and an opacity, and are drawn in one call. Used again after its
-// end.
+// The particles of one effect. They share a picture, a lifetime and an alpha value, and are drawn in one draw call. A pack is
+// reused after its effect has ended.
 class ParticlePack {
 public:
     ParticlePack();
     void setParam(const ParticlesPreset& preset, rt::TexturePtr image, rt::Point at, double rotation);
-    bool doFrame(); // false once its life is over
+    bool doFrame(); // false if the effect has ended
     void utilization();
 
     rt::Batch& drawBatch() const { return *drawBatch_; }
@@ -33,7 +34,7 @@ private:
     ParticleState start(const ParticlesPreset& preset, rt::Point at, double rotation) const;
     void draw();
 
-    std::shared_ptr<rt::Batch> drawBatch_; // freed with its container; the pack holds what is left of it until its end
+    std::shared_ptr<rt::Batch> drawBatch_; // may be disposed before the effect ends, together with its container
     rt::TexturePtr image_;
     std::vector<ParticleState> particles_;
     double alpha_ = 1, transparencyChangeSpeed_ = 0;

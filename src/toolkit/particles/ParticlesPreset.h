@@ -8,31 +8,33 @@
 
 namespace hollyfen {
 
-// An effect: so many copies of one picture, each with a start of its own. Times are in seconds, lengths in units of the
-// container, directions in degrees (90 is down), spins in radians. What depends on an end value reaches it as the life is over.
+// Describes an effect: a number of particles with the same picture and random start values. Times are in seconds, lengths in
+// units of the container, directions in degrees (90 is down) and rotation speeds in radians per second. Speed, size and alpha
+// reach their end values at the end of the particles' lifetime.
 struct ParticlesPreset {
     std::string_view key;
     int particlesType;                  // ParticleID
-    std::optional<rt::Blend> blendMode; // none: adding or normal, by chance
+    std::optional<rt::Blend> blendMode; // none: chosen at random, additive or normal
     int particlesCount;
-    double lifeTimeMaxSeconds; // all particles live equally long: between half of it and all of it
+    // All particles of an effect have the same lifetime: a random value between half of this maximum and the maximum.
+    double lifeTimeMaxSeconds;
     double speedAbsMin, speedAbsMax;
     double speedAngleMin, speedAngleMax;
-    double endSpeedCoef; // times the start speed
+    double endSpeedCoef; // end speed as a multiple of the start speed
     double startSizeCoefMin, startSizeCoefMax;
-    double endSizeMultiplier; // times the start size
+    double endSizeMultiplier; // end size as a multiple of the start size
     double rotationAngleSpeedMin, rotationAngleSpeedMax;
-    double startRadius; // of the disc in which they appear
+    double startRadius; // radius of the disc in which the particles appear
     double startAlphaCoef, endAlphaCoef;
-    double gravitationalConstant; // 0: does not fall
-    bool isSizeCycled = false;    // the end size comes at half of the life, the start size again at its end
+    double gravitationalConstant; // 0: the particles do not fall
+    bool isSizeCycled = false;    // true: the end size is reached at half of the lifetime, and the start size again at the end
     bool randomAngle = true;
 
     static constexpr double lifeTimeMinPart = 0.5;
     static constexpr bool NEW_YEAR = false; // snowflakes instead of fish scales
 
     static std::span<const ParticlesPreset> all();
-    static const ParticlesPreset* find(std::string_view key); // none when nothing has this name
+    static const ParticlesPreset* find(std::string_view key); // null if there is no preset with this key
 
     static constexpr const char* BOOSTER_CURSOR_DUST = "BoosterCursorDust";
     static constexpr const char* BOOSTER_CURSOR_FISH = "BoosterCursorFish";
@@ -81,7 +83,7 @@ struct ParticlesPreset {
     static constexpr const char* BAD_CLOUD = "bad_cloud";
     static constexpr const char* BAD_CLOUD_SPLASH = "bad_cloud_splash";
     static constexpr const char* GOO_SPLASH = "goo_splash";
-    static constexpr const char* COLLECT_HIT_SPARKLES = "\u0441ollectHitSparkles"; // the first letter is the Cyrillic one
+    static constexpr const char* COLLECT_HIT_SPARKLES = "\u0441ollectHitSparkles"; // the first letter is a Cyrillic one
     static constexpr const char* PIZZA_STEAM = "pizzaSteam";
     static constexpr const char* BUG_DESTROY_LEG = "bugDestroyLeg";
     static constexpr const char* BUG_DESTROY_WINGLET = "bugDestroyWinglet";

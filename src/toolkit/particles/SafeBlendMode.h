@@ -4,7 +4,7 @@
 
 namespace hollyfen {
 
-// How glowing effects are drawn. True adding would burn bright ground out to white, so they screen it.
+// The blend mode for glowing effects. It is not additive blending, because that would turn bright backgrounds white.
 struct SafeBlendMode {
     static constexpr rt::Blend ADD = rt::Blend::Screen;
 };

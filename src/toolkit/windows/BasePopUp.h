@@ -4,16 +4,16 @@
 
 namespace hollyfen {
 
-// A window that comes over whatever is on screen, without the queue, and hands the screen back when it closes.
+// A window that appears above all other windows and does not wait in the queue.
 class BasePopUp : public Dialog {
 public:
-    bool onScreen() const override { return currentState() != CREATED && !closed(); } // from the request on
+    bool onScreen() const override { return currentState() != CREATED && !closed(); } // true as soon as `show` was called
     void show() override;
     void hide() override;
     void destruct() override;
 
 protected:
-    void onHideCompleteHandler() override; // calls no `onHideComplete`
+    void onHideCompleteHandler() override; // does not call `onHideComplete`
 
 private:
     void showWithDelay();

@@ -11,7 +11,8 @@ void CustomPopup::showMessage(const std::string& text) {
 
 void CustomPopup::stay() {
     rt::timers().cancel(end_);
-    end_ = rt::timers().every(1000, this, [this] { hide(); }); // again, when another window lies over it
+    // Repeated, because `hide` does nothing while another window is first in the queue.
+    end_ = rt::timers().every(1000, this, [this] { hide(); });
 }
 
 void CustomPopup::onShowCompleteHandler() {

@@ -4,7 +4,7 @@
 
 namespace hollyfen {
 
-// A notice of one line that closes itself.
+// A notice with one line of text. It closes by itself.
 class CustomPopup : public SingleDialog<CustomPopup> {
 public:
     void showMessage(const std::string& text);
@@ -15,7 +15,7 @@ protected:
     void onShowCompleteHandler() override;
 
 private:
-    void stay(); // long enough to be read
+    void stay(); // hides the notice after one second
 
     std::string text_;
     rt::TimerId end_ = 0;

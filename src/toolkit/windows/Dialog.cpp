@@ -20,7 +20,7 @@ namespace hollyfen {
 
 namespace {
 
-constexpr double blockedRetry = 100, refusedRetry = 3000; // milliseconds
+constexpr double blockedRetry = 100, refusedRetry = 3000; // milliseconds until a window that could not appear tries again
 constexpr double shadeFade = 0.5;
 
 struct Shared {
@@ -45,7 +45,7 @@ void onUnBlur() {
 
 } // namespace
 
-// ---- shared by all
+// ---- shared by all windows
 
 const rt::SpritePtr& Dialog::layer() {
     rt::SpritePtr& layer = common().layer;
@@ -95,7 +95,7 @@ void Dialog::hideAll() {
     const List queued = queue_;
     clearQueue();
     for (const auto& left : queued)
-        if (left->onScreen()) left->hide(); // it lay below the current one
+        if (left->onScreen()) left->hide(); // this window was visible below the current window
     Shell::get().onAllHidden();
 }
 
@@ -111,7 +111,7 @@ rt::Quad& Dialog::shade() {
     return *shade;
 }
 
-// Larger than the screen, so that it covers one that turns, too.
+// Makes the shade larger than the screen, so that it also covers the screen during a rotation.
 void Dialog::sizeShadeForShowing() {
     const double side = 1.5 * std::max(Dim::guiRect.width, Dim::guiRect.height);
     shade().setSize(side, side);
@@ -137,7 +137,7 @@ void Dialog::addTweedShadowHide() {
     tweenClock().tween(&shade(), shadeFade, rt::Ease::OutQuad).alpha(0);
 }
 
-// ---- from the making to the end
+// ---- life cycle
 
 void Dialog::created() {
     Container::created();
@@ -173,7 +173,8 @@ void Dialog::initDialog() {
 void Dialog::show() { showLater(alwaysNext() ? Place::Second : Place::Last); }
 void Dialog::showShifted() { showLater(Place::Second); }
 
-// A window that could not be filled comes all the same: it can be closed, and whoever waits for its end goes on.
+// If `fill` throws an exception, the window still appears. The player can close the window, and code that waits until it has
+// closed can continue.
 bool Dialog::beginWaiting() {
     if (state_ != CREATED) return !closed();
     state_ = WAITING;
@@ -184,13 +185,13 @@ bool Dialog::beginWaiting() {
     return !closed();
 }
 
-// The call keeps the window alive: nobody else may hold it yet.
+// The delayed call keeps the window alive, because nothing else may hold a pointer to it yet.
 void Dialog::showLater(Place place) {
     if (beginWaiting()) rt::clock().after(SHOW_DELAY, this, [self = shared<Dialog>(), place] { self->tryToShow(place); });
 }
 
 void Dialog::tryToShow(Place place) {
-    if (state_ != WAITING) return; // closed before it came, or there already
+    if (state_ != WAITING) return; // already closed or already on screen
     const bool blocked = LevelLoadingPanel::onScreen || LevelLoadingPanel::isHeld() || Shell::get().holdsWindowsBack();
     const bool refused = (outlivedScreen_ && Shell::get().isPlaying()) || !canShowOnScreen();
     if (refused) stepAside();
@@ -204,7 +205,9 @@ void Dialog::tryToShow(Place place) {
 bool Dialog::takeTurn(Place place) {
     const auto self = shared<Dialog>();
     const auto found = std::ranges::find(queue_, self);
-    if (found != queue_.end()) { // asked for a second time while it waited: as the head it can be closed again
+    // The window is already in the queue, because its turn has come or because `show` was called twice. Move it to the front:
+    // only the first window can be closed.
+    if (found != queue_.end()) {
         std::rotate(queue_.begin(), found, found + 1);
         return true;
     }
@@ -302,7 +305,8 @@ void Dialog::slideOut(double y, double seconds, rt::Ease ease) {
     setTouchable(false);
     if (magicRays_) magicRays_->hide();
     slide(y, seconds, ease, [this] { endHide(); });
-    // One that has not come yet is held by nobody, and still has to report its end.
+    // Keep the window alive until `endHide` has been called. If the window has not appeared yet, nothing else holds a pointer to
+    // it.
     rt::clock().after(seconds + 0.1, this, [self = shared<Dialog>()] {});
 }
 
@@ -319,7 +323,7 @@ void Dialog::onScreenLeft() {
     outlivedScreen_ = true;
 }
 
-// Whatever fails at its end, the window goes and the scene thaws.
+// Even if a subclass's `onHideCompleteHandler` throws an exception, the window is removed and the scene is unfrozen.
 void Dialog::endHide() {
     const auto self = shared<Dialog>();
     rt::guarded("closing a window", [this] { onHideCompleteHandler(); });
@@ -327,7 +331,7 @@ void Dialog::endHide() {
 }
 
 void Dialog::onHideCompleteHandler() {
-    const auto self = shared<Dialog>(); // the lists may hold the last pointer
+    const auto self = shared<Dialog>(); // the lists may hold the last pointer to this window
     state_ = HIDDEN;
     Dim::autoOrient = true;
     rt::guarded("closing a window", [this] { Shell::get().onWindowLeft(className()); });
@@ -344,7 +348,7 @@ void Dialog::onHideCompleteHandler() {
     destruct();
 }
 
-// A pop-up, or a window that was on screen below this one, goes on being dimmed behind.
+// Moves the shade behind the topmost window that is still open. Removes the shade if no window is open.
 void Dialog::passShadeOn() {
     Dialog* const left = highest<Dialog>();
     if (!left) return cleanAll();
@@ -361,7 +365,7 @@ void Dialog::showNextInQueue() {
     for (const auto& waiting : queue_) Log::add("|", waiting->className());
 }
 
-// The pictures of a screen that was left are gone.
+// A window must also be rebuilt if the player has left its screen, because the pictures of that screen have been freed.
 bool Dialog::isForAnotherScreen() const {
     const std::string layout = parseUIClass();
     return outlivedScreen_ || (cfg_ && !layout.empty() && layout != cfg_->cls);
@@ -371,7 +375,7 @@ void Dialog::onResize() {
     shade().setSize(Dim::guiRect.width + 2, Dim::guiRect.height + 2);
     shade().setPosition(-1, -1);
     if (disposed()) return;
-    if (hiding()) return setX(centredPlace(dialogBounds()).x); // on its way out
+    if (hiding()) return setX(centredPlace(dialogBounds()).x); // the window is sliding out
     if (isForAnotherScreen()) return recreate();
     const rt::Point place = centredPlace(dialogBounds());
     setPosition(place.x, place.y);
@@ -415,12 +419,12 @@ void Dialog::stepAside() {
 }
 
 void Dialog::destruct() {
-    const auto self = shared<Dialog>(); // the lists may hold the last pointer
+    const auto self = shared<Dialog>(); // the lists may hold the last pointer to this window
     if (isParsed_) leave();
     Container::destruct();
 }
 
-// Also for a window that is destroyed without having hidden, or without ever having been shown.
+// Also called for windows that are destroyed before they have closed or even appeared.
 void Dialog::leave() {
     const auto self = shared<Dialog>();
     const State state = std::exchange(state_, HIDDEN);
@@ -442,7 +446,7 @@ void Dialog::thawWhenNoneIsLeft() {
 }
 
 Dialog::~Dialog() {
-    if (isParsed_) thawWhenNoneIsLeft(); // never shown, and dropped without a word
+    if (isParsed_) thawWhenNoneIsLeft(); // the window was released without having been shown
 }
 
 } // namespace hollyfen

@@ -4,11 +4,11 @@
 
 namespace hollyfen {
 
-// The last resort when the server answers with an error: its message lies over everything and stays until the app ends. A further
-// error only changes the message.
+// Shows an error message from the server after which the game cannot continue. The message covers everything and stays until the
+// app ends. Another error only replaces the text.
 class ErrorDialog {
 public:
-    static inline rt::Value errorData; // record; `error_message` is shown
+    static inline rt::Value errorData; // record; its field `error_message` is shown
     static bool isShown();
     static void showError();
 };

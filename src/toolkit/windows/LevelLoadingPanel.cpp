@@ -82,7 +82,7 @@ void LevelLoadingPanel::show(std::function<void()> callback, int timeout, bool i
     screen_->setVisible(true);
     screen_->setX(immediately ? 0 : Dim::W_S);
     moveOnTop();
-    rt::clock().removeTweens(screen_.get()); // the last one may still be leaving
+    rt::clock().removeTweens(screen_.get()); // the previous loading screen may still be sliding out
     hiding_ = false;
     const auto covers = [this, callback = std::move(callback), timeout] {
         TimeoutUtil::timeout(this, 1, [this] { dispatch(COMPLETE); });
@@ -101,7 +101,7 @@ void LevelLoadingPanel::hide() {
 }
 
 void LevelLoadingPanel::hideNow() {
-    if (hiding_) return; // or this call would end the next showing
+    if (hiding_) return; // otherwise this call could hide the next loading screen
     rt::clock().after(0.2, this, [this] { realHide(); });
 }
 
@@ -145,7 +145,7 @@ void LevelLoadingPanel::placePictures(rt::Picture& landscape, rt::Picture& portr
     landscape.setVisible(!upright);
     portrait.setVisible(upright);
     rt::Picture& background = upright ? portrait : landscape;
-    background.setScale(std::max(width / design.width, height / design.height)); // covers the screen and stands on its lower edge
+    background.setScale(std::max(width / design.width, height / design.height)); // covers the screen, aligned to its lower edge
     background.setPosition((width - background.width()) / 2, height - background.height());
 
     const double fit = std::min(width / design.width, height / design.height);
@@ -154,9 +154,9 @@ void LevelLoadingPanel::placePictures(rt::Picture& landscape, rt::Picture& portr
 }
 
 void LevelLoadingPanel::layOut() {
-    if (shade_) shade_->setSize(2 * Dim::W_S + 2, 2 * Dim::H_S + 2); // a screen that turns stays covered
+    if (shade_) shade_->setSize(2 * Dim::W_S + 2, 2 * Dim::H_S + 2); // large enough to cover the screen during a rotation
     if (spinner_) spinner_->setPosition(Dim::W_S / 2.0, Dim::H_S / 2.0);
-    if (hiding_) leaving_->setEnd(std::size_t(0), -Dim::W_S); // a turn that had to wait for the loading comes now
+    if (hiding_) leaving_->setEnd(std::size_t(0), -Dim::W_S); // the screen can rotate again while the panel slides out
     placePictures(*landscape_, *portrait_, *title_);
     if (text_) text_->setPosition((Dim::W_S - text_->width()) / 2, (Dim::H_S - text_->height()) / 1.05);
 }
@@ -188,7 +188,8 @@ void LevelLoadingPanel::makeSpinner() {
     shade_ = rt::make<rt::Quad>(Dim::W_S + 2, Dim::H_S + 2, 0x000000);
     addAt(shade_, 0);
     shade_->setAlpha(0);
-    rt::clock().tween(shade_.get(), 0.5, rt::Ease::InQuad).alpha(0.6); // one whose answer is there at once would flash
+    // Fade in slowly, so that the screen does not flash during a short request.
+    rt::clock().tween(shade_.get(), 0.5, rt::Ease::InQuad).alpha(0.6);
 
     spinner_ = rt::make<rt::Picture>(UIParser::parse(spinnerLayout)->texture);
     spinner_->setPivot(spinner_->width() / 2, spinner_->width() / 2);
@@ -229,8 +230,8 @@ void LevelLoadingPanel::hideWithoutCook(bool discardSuperImmortal) {
     rt::timers().after(0, this, [this] { endWait(); });
 }
 
-// Not at once: a spinner that follows goes on as the last one was, or the screen would flash between them. The map has waited
-// with all that is new.
+// Called one step after the spinner was hidden. If the spinner has been shown again in the meantime, the spinner stays, so that
+// the screen does not flash. The events update the map, which does not change while a spinner is shown.
 void LevelLoadingPanel::endWait() {
     if (shownWithoutCook) return;
     freeSpinner();
@@ -259,7 +260,7 @@ void LevelLoadingPanel::hold() {
 }
 
 void LevelLoadingPanel::letGo() {
-    holders_ = std::max(0, holders_ - 1); // a new panel has forgotten them
+    holders_ = std::max(0, holders_ - 1); // not below 0: a new panel has started the count at 0 again
     hideWithoutCook();
 }
 

@@ -10,31 +10,33 @@
 
 namespace hollyfen {
 
-// Covers the screen while the game is busy, in one of two ways. The loading screen slides in from the right and out to the left,
-// and the next screen is built behind it. The spinner lies over whatever is there while a request runs, but for the loading
-// screen; a plain one leaves by itself. Neither changes anything about the other.
+// Covers the screen while the game is busy, in one of two ways. The loading screen slides in from the right, and slides out to
+// the left when the next screen has been built behind it. The spinner is shown while a request is running, above everything but
+// the loading screen. It hides by itself after seven seconds, unless it is "immortal". The loading screen and the spinner are
+// independent of each other.
 class LevelLoadingPanel : public rt::Sprite {
 public:
     static constexpr const char* WAS_HIDEN = "wasHiden";
-    static constexpr const char* COMPLETE = "complete"; // one tick after the loading screen has come to rest
+    static constexpr const char* COMPLETE = "complete"; // event: the loading screen covers the screen
 
-    static inline bool onScreen = false;         // the loading screen; clears a little before it has left
-    static inline bool shownWithoutCook = false; // the spinner
-    static inline bool superImmortal = false;    // only its own hide takes the spinner away
+    static inline bool onScreen = false;         // true while the loading screen is shown, until shortly before it has slid out
+    static inline bool shownWithoutCook = false; // true while the spinner is shown
+    static inline bool superImmortal = false;    // true if `hideWithoutCook()` must not hide the spinner
     static LevelLoadingPanel& getInstance();
-    // For the present screen. The menu places its own in the same way, so that one passes into the other.
+    // Places the backgrounds and the title for the current screen size. The main menu uses this function, too, so that its
+    // pictures are at the same place as those of the loading screen.
     static void placePictures(rt::Picture& landscape, rt::Picture& portrait, rt::Picture& title);
-    // Of the title, where the screen is as large as its layout. The first loading screen has it there too: it stands still while
-    // that one fades into the menu.
+    // Scale and upper edge of the title, for a screen that is as large as the layout. The first loading screen uses the same
+    // values, so that the title does not move when that screen fades into the menu.
     struct TitlePlace {
         double scale, top;
     };
     static TitlePlace titlePlace();
 
     void setLoadingTextField(std::shared_ptr<rt::Text> text);
-    void createContent(); // backgrounds and title, once
-    // The callback comes when it covers the screen, and `timeout` ticks later when that is above 0; not at all when it covers it
-    // already.
+    void createContent(); // adds the backgrounds and the title, if this has not been done yet
+    // Shows the loading screen. Calls `callback` when the loading screen has covered the screen for `timeout` ticks of 1/30 s. If
+    // the loading screen is already shown, this function does nothing, and `callback` is never called.
     void show(std::function<void()> callback = {}, int timeout = 0, bool immediately = false);
     void hide();
     void hideNow();
@@ -43,8 +45,8 @@ public:
     void hideWithoutCook(bool discardSuperImmortal = false);
     void showSuperImmortalSpinner();
     void hideSuperImmortalSpinner();
-    // For what must not be left or done twice: until each of its holders has let go the spinner stays, whoever else hides it, and
-    // the back key does nothing.
+    // For operations that the player must not leave or start twice, for example a purchase. `hold` shows the spinner and disables
+    // the back key until `letGo` has been called as often as `hold`. Other calls cannot hide the spinner before that.
     void hold();
     void letGo();
     static bool isHeld() { return holders_ > 0; }
@@ -55,7 +57,7 @@ protected:
 private:
     void realHide();
     void slideOut();
-    void leaveStage(); // once both have gone
+    void leaveStage(); // removes the panel if neither the loading screen nor the spinner is shown
     void notifyLangReady();
     void layOut();
     void listenToResize(bool on);
@@ -71,7 +73,7 @@ private:
     std::shared_ptr<rt::Tween> leaving_;
     std::shared_ptr<rt::Text> text_;
     std::string loading_;
-    rt::SpritePtr screen_; // slides
+    rt::SpritePtr screen_; // the loading screen
     rt::PicturePtr landscape_, portrait_, title_;
     std::shared_ptr<rt::Quad> shade_;
     rt::DisplayPtr spinner_;

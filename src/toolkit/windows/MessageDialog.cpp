@@ -19,7 +19,7 @@ void MessageDialog::fill() {
 }
 
 void MessageDialog::onOkTriggered() {
-    if (closed()) return; // it has its answer
+    if (closed()) return; // the player has already answered
     if (onOk_) onOk_();
     hide();
 }

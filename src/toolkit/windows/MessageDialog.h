@@ -4,7 +4,7 @@
 
 namespace hollyfen {
 
-// A title, a text and an OK button. Each message gets a box of its own.
+// A window with a title, a text and an OK button. Each message gets its own window.
 class MessageDialog : public SingleDialog<MessageDialog> {
 public:
     void showMessage(const std::string& title = {}, const std::string& text = {}, std::function<void()> onOk = {},

@@ -6,7 +6,8 @@
 
 namespace hollyfen {
 
-// The banner that slides down from the upper edge with a short message. A message that comes while another is shown is dropped.
+// A banner with a short message, which slides down from the upper edge of the screen. A new message is dropped while another one
+// is shown.
 class NotificationToaster : public Container {
 public:
     static constexpr const char* CHECK_MARK = "checkMark";
@@ -14,12 +15,13 @@ public:
     static constexpr double SHOW_TWEEN_DURATION = 0.2, HIDE_TWEEN_DURATION = 0.2, SHOWN_TIME = 3; // seconds
 
     static NotificationToaster& getInstance();
-    // `force`: in place of the one that is shown. `textKey`: of the message, which then follows a change of the language.
+    // `force`: replace a message that is still shown. `textKey`: the message's key in the language file; if it is set, the
+    // message is translated again when the language changes.
     void show(const std::string& message, const std::string& mark = CHECK_MARK, bool force = false,
               const std::string& textKey = {});
     void hide();
     void updateText();
-    bool isShown() const { return isShown_; } // until it has left
+    bool isShown() const { return isShown_; } // also true while the banner slides out
 
 protected:
     std::string parseUIClass() const override { return "NotificationDialog"; }
