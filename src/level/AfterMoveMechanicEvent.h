@@ -4,7 +4,8 @@
 
 namespace hollyfen {
 
-// The steps between two moves, on BubbleMain::dispatcher. Each event starts the step that the next one ends.
+// Between two moves, the level's mechanics run one after the other. Each event starts one of them, and the next event reports
+// that it has finished. Sent on BubbleMain::dispatcher.
 class AfterMoveMechanicEvent : public rt::Event {
 public:
     static constexpr const char* START = "afterMoveStart";

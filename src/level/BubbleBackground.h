@@ -5,11 +5,11 @@
 
 namespace hollyfen {
 
-// White squares under the pieces that flash in a wave when a booster is armed.
+// White squares under the pieces. They flash in a wave when a booster is armed.
 class BubbleBackground : public rt::Sprite {
 public:
     explicit BubbleBackground(const LevelData::TileMap& groundMap) : groundMap_(groundMap) {}
-    static BubbleBackground* instance(); // the last one; none between levels
+    static BubbleBackground* instance(); // the background of the running level; null between levels
     void doLightAnim2();
 
 protected:

@@ -7,21 +7,24 @@ namespace hollyfen {
 
 class BubbleCell;
 
-// What the engine tells itself, on three dispatchers: the animator's, the field's and the level's.
+// Internal events of a level. They are sent on the dispatchers of the animator, the field and the level.
 class BubbleEvent : public rt::Event {
 public:
-    // On BubbleAnimator::dispatcher().
-    static constexpr const char* BUBBLE_ACTION_COMPLETE = "BA_complete";                // a BubbleActionComplete
-    static constexpr const char* NEXT_STEP = "next_step";                               // nothing in flight, nothing queued
-    static constexpr const char* INGRIDIENT_FALL_COMPLETE = "INGRIDIENT_FALL_COMPLETE"; // `ball` leaves the field
+    // -- Sent on BubbleAnimator::dispatcher()
+    static constexpr const char* BUBBLE_ACTION_COMPLETE = "BA_complete"; // sent as a BubbleActionComplete
+    static constexpr const char* NEXT_STEP = "next_step";                // the animator has no running and no queued actions
+    // `ball` is the ingredient that leaves the field.
+    static constexpr const char* INGRIDIENT_FALL_COMPLETE = "INGRIDIENT_FALL_COMPLETE";
     static constexpr const char* SWAMP_DESTROYED = "SWAMP_DESTROYED";
-    // On BubbleField::dispatcher.
+    // -- Sent on BubbleField::dispatcher
     static constexpr const char* DO_MOVE = "do_move";             // a swap was accepted and is about to be played
-    static constexpr const char* FIN_DO_STEP = "FIN_DO_STEP";     // the step queue has run empty
-    static constexpr const char* REDRAW_CELL = "REDRAW_CELL";     // `cell`
-    static constexpr const char* REDRAW_GROUND = "REDRAW_GROUND"; // `cell`
+    static constexpr const char* FIN_DO_STEP = "FIN_DO_STEP";     // the step queue is empty
+    static constexpr const char* REDRAW_CELL = "REDRAW_CELL";     // `cell`: the cell to redraw
+    static constexpr const char* REDRAW_GROUND = "REDRAW_GROUND"; // `cell`: the cell whose ground must be redrawn
     static constexpr const char* NO_MOVES = "NO_MOVES";
-    // On BubbleMain::dispatcher. Data: a number, or a record {Moves or Time, CherryBombs}.
+    // -- Sent on BubbleMain::dispatcher
+    // data: the number of extra moves or seconds, or a record {Moves or Time, CherryBombs}. `CherryBombs` is the number of extra
+    // turns for each cherry bomb.
     static constexpr const char* ADD_MOVES = "ADD_MOVES";
     static constexpr const char* ADD_TIME = "ADD_TIME";
 
@@ -33,7 +36,8 @@ public:
     BallPtr ball;
 };
 
-// One action of the present pack has ended. `field` names the level it belongs to: a late report never counts for the next one.
+// One action of the animator's current batch has ended. `field` is the field on which it ran, so that a late event is not counted
+// for the next level.
 class BubbleActionComplete : public rt::Event {
 public:
     BubbleActionComplete(rt::OwnerRef field, BubblePosition at, BallPtr obj, BubbleAction actionType, std::string debug = {})

@@ -6,8 +6,8 @@
 
 namespace hollyfen {
 
-// Every action, step and event of the engine as one line, for whoever watches a turn: the driver and the tests. In play nobody
-// does.
+// Writes each action, step and event of a level as one line to `watcher`. Only the tests and their driver set a watcher; in
+// normal play nothing is written.
 class BubbleLog {
 public:
     static inline std::function<void(const std::string& line)> watcher;

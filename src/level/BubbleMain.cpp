@@ -28,12 +28,13 @@
 #include "toolkit/windows/LevelLoadingPanel.h"
 #include "tutorial/HelperHF.h"
 
-// The level from its construction to its tear-down.
+// Creation, setup and destruction of a level.
 namespace hollyfen {
 
 namespace {
 
-// The last level stays reachable until the next one is built, so this pointer also outlives the program's other static objects.
+// Never destroyed: the latest level stays reachable until the next level is created, even while the program's static objects are
+// destroyed.
 std::shared_ptr<BubbleMain>& lastLevel() {
     static auto& level = *new std::shared_ptr<BubbleMain>;
     return level;
@@ -79,7 +80,9 @@ void BubbleMain::created() {
         Log::processCrashLog();
     }
     createLayers();
-    dispatcher.on(BubbleEvent::ADD_MOVES, this, &BubbleMain::onAddMoves); // after the field, which reopens play
+    // The field listens to these events, too. Its listeners must be called first: they end the "game finished" state, so that the
+    // field can be opened again.
+    dispatcher.on(BubbleEvent::ADD_MOVES, this, &BubbleMain::onAddMoves);
     dispatcher.on(BubbleEvent::ADD_TIME, this, &BubbleMain::onAddTime);
     on(REMOVED_FROM_STAGE, this, &BubbleMain::dispose);
     Log::i("BubbleMain  constructor complete");
@@ -88,7 +91,8 @@ void BubbleMain::created() {
 void BubbleMain::createLayers() {
     bgFieldMask = rt::make<BubbleFieldMask>(gdata->groundMap);
     add(bgFieldMask->fieldBG);
-    if (Root3d::instance) Root3d::instance->gameContainer().add(bgFieldMask); // below the panel and the level, which follow
+    // Added first, so that it lies below the panel and the level.
+    if (Root3d::instance) Root3d::instance->gameContainer().add(bgFieldMask);
     fieldBackground = add(rt::make<BubbleBackground>(gdata->groundMap));
     fieldBackground->setTouchable(false);
     field_ = rt::make<BubbleField>(*gdata);
@@ -110,7 +114,8 @@ void BubbleMain::init() {
     gdata->initSnowballMachine();
     gdata->initSpiderManager();
     gdata->initSnailsManager();
-    QuestManager::instance().dropQueues(); // of an earlier level
+    // Drops quest progress that was collected in an earlier level and has not been sent.
+    QuestManager::instance().dropQueues();
     awaitTutorial();
     LeaveLevelDialog::hideAny();
     BubbleAnimator::dispatcher().on(BubbleEvent::SWAMP_DESTROYED, this, &BubbleMain::onSwampDestroyed);
@@ -154,7 +159,8 @@ void BubbleMain::initLimits() {
     gdata->setTimeLeft(gdata->timeLimit);
 }
 
-// The gift of the amulet of destruction must not spoil the arrangement that a tutorial explains.
+// Waits for the end of the tutorial, if one is expected, before the amulet of destruction changes a piece: the tutorial explains
+// the original arrangement of the pieces.
 void BubbleMain::awaitTutorial() {
     if (HelperHF::absenceHelper(*gdata)) return useAmuletOfDestruction();
     awaitsTutorial_ = true;
@@ -168,7 +174,7 @@ void BubbleMain::stopAwaitingTutorial() {
 
 void BubbleMain::onTutorialComplete() {
     stopAwaitingTutorial();
-    if (!field_) return; // the lesson has ended with the level
+    if (!field_) return; // the tutorial has ended because the level did
     field_->dispatcher.on(BubbleEvent::FIN_DO_STEP, this, &BubbleMain::onFirstStepAfterTutorial);
 }
 
@@ -189,13 +195,15 @@ void BubbleMain::showGameTypeMessage() {
     Display::dispEvent(GuiEvent::UI_SHOW_BTN_CLOSE);
     startCountdown();
     setTouchable(true);
-    field_->assurePossibleMoves(); // opens the field. Before the tutorial, whose hint must not wait as long as an idle player's
+    // Opens the field, which restarts the timer of the hint for an idle player. Must be called before the tutorial starts,
+    // because the tutorial sets the same timer to a shorter delay for its own hint.
+    field_->assurePossibleMoves();
     const bool hasHelp = !Main::player.haveHelpOnJammedLevel.empty() && Main::player.level() == gdata->level;
     if (hasHelp && gdata->type != Game::ON_TIME)
         checkJammed();
     else
         checkHelper();
-    if (awaitsTutorial_ && !HelperHF::onScreenSessionHelper) { // it was expected, and has not come
+    if (awaitsTutorial_ && !HelperHF::onScreenSessionHelper) { // the expected tutorial has not started
         stopAwaitingTutorial();
         useAmuletOfDestruction();
     }
@@ -220,7 +228,8 @@ void BubbleMain::onIngredientFallComplete(BubbleEvent& event) {
     SoundManager::playSound(MSound::INGREDIENT);
 }
 
-// Whatever ends the game from now on, the level is won. At the end of the frame the quests have heard of the last piece, too.
+// From now on the level counts as won, however it ends. The win is stored at the end of the frame, because the quests have
+// counted the last piece only then.
 void BubbleMain::onTargetsMet() {
     rt::timers().after(0, field_.get(), [this] {
         if (!field_->isGameFinished()) EndGameDialogManager::keepWin();
@@ -258,7 +267,7 @@ void BubbleMain::destructor() {
     timerCountdown_ = nullptr;
     canEscapeGame = false;
     field_->stopGame();
-    field_->dispose(); // while its level data still exists
+    field_->dispose(); // must happen while `gdata` still exists
     field_ = nullptr;
     LevelState::renew();
     gdata = nullptr;
@@ -270,7 +279,7 @@ void BubbleMain::destructor() {
 
 void BubbleMain::dispose() {
     if (disposed()) return;
-    if (field_) destructor(); // leaving the stage calls this again
+    if (field_) destructor(); // clears field_, because removal from the stage calls dispose() again
     Sprite::dispose();
     bgFieldMask = nullptr;
     floatingWords = nullptr;

@@ -17,12 +17,12 @@ class BubbleFieldMask;
 class FloatingWordsLayer;
 struct FriendData;
 
-// The screen of one running level, from its start to its end. One exists at a time; the last one stays reachable after its
-// tear-down, then without `gdata` and `field`: whoever may come late asks for them first. All else that belongs to the level
-// is a part of its LevelState.
+// The screen of one running level. Only one BubbleMain exists at a time. After a level has ended, getInstance() still returns the
+// BubbleMain of that level, but its `gdata` and field() are null: late callbacks must check them first. All other objects of the
+// level are parts of its LevelState.
 class BubbleMain : public rt::Sprite {
 public:
-    // What a level ends with. The server and the statistics know these numbers.
+    // How a level ended. The server and the statistics use these numbers.
     static constexpr int END_GAME_WIN = 0;
     static constexpr int END_GAME_LOSE_MOVE = 1;
     static constexpr int END_GAME_LOSE_TIME = 2;
@@ -34,33 +34,35 @@ public:
     static constexpr int END_GAME_NO_POSSIBLES = 12;
     static constexpr int END_GAME_CHERRY_BOOM = 13;
 
-    static constexpr int FIELD_X = 185, FIELD_Y = 75; // the field's corner in this container
+    static constexpr int FIELD_X = 185, FIELD_Y = 75; // the field's top left corner in this container
     static constexpr bool NEED_REWARD = true;
 
-    // `start`: {level: record with `id`, amulets: record, timeout: frames}
+    // `start`: {level: record with `id`, amulets: record}. Other fields are ignored.
     explicit BubbleMain(rt::Value start);
     ~BubbleMain() override;
     static BubbleMain* getInstance();
-    static rt::Clock& levelClock(); // ends with the level; between levels the global clock
+    static rt::Clock& levelClock(); // stops when the level ends; between levels: the global clock
     void dispose() override;
 
-    void init();                // once the screen stands: limits, mechanics, bonuses
-    void showGameTypeMessage(); // opens the level for play
+    void init();                // sets up limits, mechanics and bonuses; call it after the level was added to the screen
+    void showGameTypeMessage(); // starts play: countdown, touch input, tutorial
 
-    rt::Dispatcher dispatcher;   // BubbleEvent::ADD_MOVES, ADD_TIME; AfterMoveMechanicEvent
-    std::shared_ptr<Game> gdata; // its results are shown after the level has gone
+    rt::Dispatcher dispatcher;   // for BubbleEvent::ADD_MOVES and ADD_TIME, and for AfterMoveMechanicEvent
+    std::shared_ptr<Game> gdata; // shared, because the results are shown after the level has ended
     BubbleField* field() const { return field_.get(); }
     std::shared_ptr<BubbleBackground> fieldBackground;
     std::shared_ptr<FloatingWordsLayer> floatingWords;
-    std::shared_ptr<BubbleFieldMask> bgFieldMask; // lies outside, behind the panel
+    std::shared_ptr<BubbleFieldMask> bgFieldMask; // not a child of this sprite: it lies behind the panel
 
     bool mushroomsInfected = false, gameWithMushrooms = false;
-    bool canEscapeGame = false;           // the back key may ask to quit
-    bool canShowHelperNow = true;         // the tutorial may speak; not while field and panel slide in under its holes
-    static inline bool wait_start = true; // no pause has been resumed since the program started
-    // The best friends on a level, found by its top list. A level that starts without its own list compares with nobody.
+    bool canEscapeGame = false;   // true if the back key may open the quit dialog
+    bool canShowHelperNow = true; // false while the field and the panel slide in: the tutorial would point at the wrong places
+    // True until resumeCountdown() has restarted a countdown for the first time since program start.
+    static inline bool wait_start = true;
+    // The friends with the best and the second-best score on the level, from its top list. Null if the level was started without
+    // a top list.
     static inline std::shared_ptr<FriendData> friendMaxScoreOnCurrentLevel, friendBeforeTheTopCurrentLevel;
-    static inline int levelOfTopFriends = 0; // goes with them
+    static inline int levelOfTopFriends = 0; // the level to which these two friends belong
 
     // -- BubbleMain_time.cpp: countdown, pause, extra moves and time
     void startCountdown();
@@ -68,21 +70,21 @@ public:
     bool isCountingDown() const;
     void finishGameOnTime();
     bool paused() const { return paused_; }
-    void pause(bool on);                     // opens the quit confirmation, whose end resumes
-    void pauseTimeForHelper(bool on = true); // only the countdown
+    void pause(bool on);                     // true opens the quit dialog, which resumes the level when it closes
+    void pauseTimeForHelper(bool on = true); // true stops only the countdown; false calls resumeCountdown()
     void addExtraTime(int seconds);
     bool isAvailableForExtraTime() const;
     void checkJammed();
     void checkHelper();
     void redrawBubbleFieldMask();
 
-    // -- BubbleMain_end.cpp: the decision after every turn
+    // -- BubbleMain_end.cpp: decides after every turn whether the level has ended
     void checkEndGame(int code = 0);
     void endGame(int code = END_GAME_LOSE_MOVE, bool first = true);
     void convertMoveToScore();
     void convertTimeToScore();
     void surrender();
-    int endCode() const { return typeEndGame_; } // -1 while the level goes on
+    int endCode() const { return typeEndGame_; } // -1 while the level is running
 
     std::string getDump() const;
 
@@ -112,21 +114,22 @@ private:
     void onAddMoves(rt::Event& event);
     void onAddTime(rt::Event& event);
     void resumeCountdown();
-    void playOn(int cherryBombs, bool reopen); // after moves or time were added
+    void playOn(int cherryBombs, bool reopen); // continues the level after moves or time were added
 
     // _end
-    bool isSpent() const; // no move, or on timed levels no second, is left
+    bool isSpent() const; // true if no moves are left; on timed levels: if no time is left
     bool conditionForWinner();
     bool conditionForLoser();
     void endGameMobile();
     void showLevelCompleteNormal();
     void showLevelCompleteBoss();
     void onHideLevelComplete();
-    std::function<void()> ifStillHere(void (BubbleMain::*call)()); // for a window that may outlive the level
+    // Returns a callback that does nothing once this object has been disposed.
+    std::function<void()> ifStillHere(void (BubbleMain::*call)());
 
     rt::Value start_;
     std::shared_ptr<BubbleField> field_;
-    std::shared_ptr<rt::DelayedCall> timerCountdown_; // of a timed level; runs while it is on the global clock
+    std::shared_ptr<rt::DelayedCall> timerCountdown_; // null unless the level is timed; runs while the global clock contains it
     std::shared_ptr<rt::Clock> clock_;
     int typeEndGame_ = -1;
     rt::TimerId pendingCheck_ = 0;

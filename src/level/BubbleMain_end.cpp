@@ -13,13 +13,13 @@
 #include "level/mechanics/MegaHarvest.h"
 #include "quests/QuestManager.h"
 
-// The decision after every turn: won, lost, "hero mode" or on to the next move.
+// Decides after every turn how the level continues: won, lost, "hero mode" or the next move.
 namespace hollyfen {
 
 namespace {
 
 constexpr int flightCheckPeriod = 200;    // milliseconds
-constexpr int lastTimedHarvestLevel = 10; // on later timed levels the player plays on until the time is out
+constexpr int lastTimedHarvestLevel = 10; // on later timed levels there is no hero mode: play continues until the time is up
 constexpr int pointsPerMove = 5;
 
 int lossOf(const std::string& type) {
@@ -42,15 +42,15 @@ void BubbleMain::checkEndGame(int code) {
     if (field_->isGameFinished()) return;
     if (code != END_GAME_WIN) return endGame(code);
     if (conditionForWinner() || conditionForLoser()) return;
-    if (!MegaHarvest::isActive()) field_->assurePossibleMoves(); // the harvest drives the field itself
+    if (!MegaHarvest::isActive()) field_->assurePossibleMoves(); // hero mode controls the field itself
 }
 
-// Both conditions: true when they have dealt with the turn.
+// conditionForWinner() and conditionForLoser() return true if they have decided how the level continues.
 bool BubbleMain::conditionForWinner() {
     const bool isBoss = gdata->type == Game::ON_BOSS, isTimed = gdata->type == Game::ON_TIME;
     if (isBoss) Display::dispEvent(GuiEvent::UPDATE_MOVES);
     if (!levelTargets().checkTargets() || (isBoss && gdata->movesLeft() < 0)) return false;
-    EndGameDialogManager::keepWin(); // anew after each turn, for the score has risen
+    EndGameDialogManager::keepWin(); // stored again after each turn, because the score may have risen
     if (isSpent() || (!isTimed && gdata->level == 1)) {
         endGame(END_GAME_WIN);
         return true;
@@ -74,10 +74,11 @@ void BubbleMain::endGame(int code, bool first) {
     if (!field_) return;
     Log::i("endGame:", code);
     if (first && field_->isGameFinished()) return;
-    if (code != END_GAME_WIN && field_->openForLastPotion()) return; // to pour it costs no move
+    if (code != END_GAME_WIN && field_->openForLastPotion()) return; // the player may still use a full jug, which costs no move
     if (code == END_GAME_CHERRY_BOOM && levelTargets().checkTargets()) code = END_GAME_WIN;
-    // Special pieces fire before the level is won, and their cascade ends with a new decision. After the banner nobody would take
-    // it.
+    // Before the level is won, the remaining special pieces explode. When their cascade ends, checkEndGame() is called and leads
+    // here again. `first` is false if the banner has already been shown, or if the player leaves a level whose targets are met.
+    // Then nothing explodes.
     if (first && code == END_GAME_WIN && field_->explodeBombsOnField()) return;
     if (code == END_GAME_NO_POSSIBLES && levelTargets().checkTargets()) code = END_GAME_WIN;
 
@@ -118,7 +119,7 @@ void BubbleMain::showLevelCompleteNormal() {
 
 void BubbleMain::onHideLevelComplete() {
     if (GamePanel::instance) GamePanel::instance->destroySettingsUI();
-    CookCollectsVegetables::getInstance().show(); // comes back to endGame
+    CookCollectsVegetables::getInstance().show(); // calls endGame() again
 }
 
 void BubbleMain::showLevelCompleteBoss() {
@@ -139,7 +140,7 @@ void BubbleMain::convertTimeToScore() {
     gdata->setTimeLeft(std::max(0, gdata->timeLeft() - MegaHarvest::SECONDS_FOR_BOMB));
 }
 
-// The screen is left right after.
+// Called right before the level's screen is left.
 void BubbleMain::surrender() {
     if (!gdata) return;
     QuestManager::instance().sendQueueAfterWin(false);

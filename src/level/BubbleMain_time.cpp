@@ -24,24 +24,24 @@
 
 #include <algorithm>
 
-// Countdown, pause, extra moves and time, and what speaks to the player when the level opens.
+// Countdown, pause, extra moves and time, and the messages at the start of a level.
 namespace hollyfen {
 
 namespace {
 
-constexpr int cherryBombsPerAddedTime = 5; // moves that each bomb gains
+constexpr int cherryBombsPerAddedTime = 5; // extra turns for each cherry bomb
 
 struct Grant {
     int amount, cherryBombs;
 };
 
-// A number, or a record that also says what the cherry bombs gain.
+// Reads the data of ADD_MOVES or ADD_TIME: a number, or a record that also contains the extra turns for cherry bombs.
 Grant grantOf(const rt::Value& data, std::string_view key) {
     if (data.has("CherryBombs")) return {data[key].integer(), data["CherryBombs"].integer()};
     return {data.integer(), key == "Time" ? cherryBombsPerAddedTime : data.integer()};
 }
 
-// The level opens also when a helper fails.
+// Logs exceptions instead of passing them on: the level must start even if the tutorial fails.
 template <class Call>
 void logged(const char* failure, Call&& call) {
     try {
@@ -54,9 +54,9 @@ void logged(const char* failure, Call&& call) {
 } // namespace
 
 void BubbleMain::tick() {
-    gdata->setTimeLeft(std::max(0, gdata->timeLeft() - 1)); // a bug may just have eaten what was left
+    gdata->setTimeLeft(std::max(0, gdata->timeLeft() - 1)); // a bug on the field may have set it to 0 since the last tick
     if (gdata->timeLeft() > 0) {
-        // Until he comes back and touches the field. A turn under way costs its time wherever he is.
+        // Without focus, the countdown stops until the player touches the field again. It continues while a turn is running.
         if (!rt::app().hasFocus() && field_->waitsForPlayer()) stopCountdown();
         return;
     }
@@ -67,14 +67,14 @@ void BubbleMain::tick() {
 void BubbleMain::startCountdown() {
     if (!timerCountdown_ || paused_ || StartLevelOnTime::onScreenLvOnTime || field_->isGameFinished() || MegaHarvest::isActive())
         return;
-    // What ends while he is in another window, such as a purchase, leaves this to his next touch.
+    // If the game has no focus, for example because a purchase has just ended, the countdown starts at the player's next touch.
     if (gdata->timeLeft() > 0 && rt::app().hasFocus()) rt::clock().add(timerCountdown_);
 }
 
 void BubbleMain::stopCountdown() { rt::clock().remove(timerCountdown_); }
 bool BubbleMain::isCountingDown() const { return timerCountdown_ && rt::clock().contains(*timerCountdown_); }
 
-// A turn that is under way ends with a decision of its own.
+// While a turn is running, nothing is done here: the turn calls checkEndGame() itself when it ends.
 void BubbleMain::finishGameOnTime() {
     if (field_ && (field_->weCanMove() || field_->isCauldronJugActive)) checkEndGame();
 }
@@ -83,12 +83,13 @@ void BubbleMain::pause(bool on) {
     Log::i("[BubbleMain] pause :: Try to set value:", on);
     if (HelperHF::onScreen || HelperHF::onScreenSessionHelper || on == paused_) return;
     if (!field_ || (on && (!field_->waitsForPlayer() || !Dialog::queue().empty() || MegaHarvest::isActive()))) return;
-    // The clock stands under these two. A payment takes the game to the background, and the pause window would close them.
+    // Do not open the quit dialog over a purchase dialog, because it would close the purchase dialog. This function is also
+    // called when a payment moves the game to the background. The countdown is already stopped then.
     if (on && (PurchaseProofPopUp::isOpen() || BuySeedsPopup::isOpen())) return;
     paused_ = on;
     if (!on) {
         resumeCountdown();
-        checkJammed(); // help that came meanwhile
+        checkJammed(); // a friend's help may have arrived meanwhile
     } else {
         stopCountdown();
         if (SaveRecord::hasEndlessLives(UserBoosters::list()))
@@ -106,7 +107,7 @@ void BubbleMain::pauseTimeForHelper(bool on) {
         resumeCountdown();
 }
 
-// Only the first resume of the process starts the clock; later the player's next touch does.
+// Only the first resume since program start restarts the countdown. After that, the player's next touch restarts it.
 void BubbleMain::resumeCountdown() {
     if (!timerCountdown_ || MegaHarvest::isActive() || !wait_start) return;
     startCountdown();
@@ -142,7 +143,7 @@ void BubbleMain::playOn(int cherryBombs, bool reopen) {
     const bool hadEnded = std::exchange(typeEndGame_, -1) >= 0;
     SoundManager::playMusic(MSound::getGamePlayTrackName(), true);
     field_->addTimeToCherryBombs(cherryBombs);
-    // A turn that is still under way opens the field at its own end.
+    // A running turn opens the field itself when it ends.
     if (hadEnded || (reopen && field_->takesPresses())) field_->assurePossibleMoves();
 }
 
@@ -150,7 +151,8 @@ void BubbleMain::checkJammed() {
     logged("ERROR checkJammed", [this] {
         std::string& friendId = Main::player.haveHelpOnJammedLevel;
         if (!gdata || friendId.empty() || Main::player.level() != gdata->level) return;
-        if (!field_ || field_->isGameFinished() || paused_) return; // it stays for the next try, or until he goes on
+        // If the level has ended or is paused, the help is kept until the next attempt or until the player resumes the level.
+        if (!field_ || field_->isGameFinished() || paused_) return;
         HelpJammedFriend::getInstance().showHelp(gdata->type, friendId);
         pauseTimeForHelper(true);
         friendId.clear();

@@ -48,27 +48,31 @@
 
 #include <algorithm>
 
-// A static class: the steps follow one another through the windows' callbacks, and the level may be gone at any of them.
+// All functions are static: each step starts in a callback of the previous dialog, and the level may already be destroyed by
+// then.
 namespace hollyfen {
 
 namespace {
 
-constexpr int screenPause = 30; // frames between the loading screen, the end of the level and the map
+constexpr int screenPause = 30; // frames that the loading screen stays before the next screen appears
 constexpr int lastLevelWithoutBeatenFriends = 10;
 
 struct Ending {
     std::shared_ptr<Game> gdata;
     int code = -1, score = 0;
-    bool cherry = false; // a cherry bomb had reached 0
-    bool retry = false;  // a loss whose retry window comes from here: the answer of the server changes nothing more
+    bool cherry = false; // true if a cherry bomb had run out
+    // True if the level was lost and the retry dialog follows. The server's response is then ignored.
+    bool retry = false;
     bool announced = false;
-    bool unanswered = false, waitedFor = false; // the report; under the spinner
+    // unanswered: the server has not answered the report about the end of the level yet. waitedFor: the spinner is shown until
+    // the server answers.
+    bool unanswered = false, waitedFor = false;
     std::shared_ptr<FriendData> bestFriend;
-    std::string player; // who sent the report,
-    int oldLevel = 0;   // and his level before it
+    std::string player; // the player who sent the report
+    int oldLevel = 0;   // the player's level before the report
 };
 Ending ending;
-rt::Owner flow; // of the listeners
+rt::Owner flow; // owns the listeners of this file
 
 QuestManager& quests() { return QuestManager::instance(); }
 bool isWon() { return ending.code == BubbleMain::END_GAME_WIN; }
@@ -76,7 +80,8 @@ std::string whoPlays() { return PellSocApi::network() + "/" + PellSocApi::networ
 
 // -- A won level
 
-// Before the report raises the player's level.
+// Announces a booster that the win has unlocked and a location that it has completed. Must be called before the win is reported,
+// because the report raises the player's level.
 void announceNews() {
     if (!isWon() || std::exchange(ending.announced, true)) return;
     const int level = ending.gdata->level;
@@ -102,7 +107,7 @@ void showBeatDialog() {
     if (beatsFriend(ending.bestFriend, ending.score)) BeatFriendOnLevelDialog::showBeat(ending.gdata);
 }
 
-// What the level has counted, and how it was won.
+// Returns the level's quest progress, including the quests that depend on how the level was won.
 rt::Value countsOfWin(const BubbleMain& level) {
     rt::Value counts = quests().queued();
     const auto count = [&counts](const char* key, int item = -1) { counts.push(rt::Value::list({key, 1, item})); };
@@ -124,7 +129,7 @@ void unlockAchievement() {
 }
 
 void onShowEndGameComplete() {
-    announceNews(); // results that are closed while they slide in have never been shown
+    announceNews(); // needed here if the player closed the results while they were sliding in
     WheelOfFortuneManager::instance().checkWinLevel();
     EndGameDialogManager::surrender();
 }
@@ -152,7 +157,7 @@ void showResults() {
 
 void showWin() {
     const int level = ending.gdata->level;
-    Display::switchScreen(Display::MAP_SCREEN, {.timeout = screenPause}); // the level ends here
+    Display::switchScreen(Display::MAP_SCREEN, {.timeout = screenPause}); // this destroys the level
     PellStatistics::trackMission(PellStatistics::MISSION_TYPE_WON, level);
     OrvoStatWrapper::trackMissionWon(level);
     PellStatistics::trackFirstLevels(level, 1);
@@ -165,7 +170,7 @@ void showWin() {
     RateDialogManager::checkOptions();
 }
 
-// -- A lost one
+// -- A lost level
 
 void reportFailure() {
     RateDialogManager::incFail();
@@ -181,7 +186,7 @@ void onLevelFailedLastChanceDialogClosed() {
     ending.retry = true;
     if (!ending.cherry || !BubbleField::getInstance()) return onShowFailGameComplete();
     reportFailure();
-    BubbleField::getInstance()->explodeExpiredCherryBombs(); // then the retry window
+    BubbleField::getInstance()->explodeExpiredCherryBombs(); // the retry dialog opens after the explosion
 }
 
 void showBossLoss() {
@@ -220,7 +225,7 @@ void showNext() {
         showLoss();
 }
 
-// -- The answer of the server
+// -- The server's response
 
 void onLevelUp() {
     const int level = Main::player.level();
@@ -243,7 +248,9 @@ void offerWheel() {
     WheelDialog::getInstance().addToShow();
 }
 
-// How much a friend is worth telling about, 1 being best; days since the last visit and whether they have paid.
+// Returns the priority of a friend, from 1 (highest) to 5. If the player has passed several friends at once, the friend with the
+// highest priority is shown. The priority depends on the days since the friend's last visit and on whether the friend has ever
+// paid.
 int priorityOf(const SocApiUser& user) {
     const int days = user.last_days_visit;
     if (user.paying > 0 && days > 1) return days <= 7 ? 1 : days <= 30 ? 2 : 3;
@@ -275,20 +282,22 @@ void EndGameDialogManager::offerMapLesson(int wonLevel) {
 
 void EndGameDialogManager::setEndGameData(std::shared_ptr<Game> gdata, int code, bool cherry) {
     const auto& best = BubbleMain::friendMaxScoreOnCurrentLevel;
-    ending = {.player = ending.player, .oldLevel = ending.oldLevel}; // the answer about the last ending may still come
+    // A late response about the previous level still needs these two values.
+    ending = {.player = ending.player, .oldLevel = ending.oldLevel};
     ending.gdata = std::move(gdata);
     ending.code = code;
     ending.score = ending.gdata->score;
     ending.cherry = cherry;
     if (best) ending.bestFriend = std::make_shared<FriendData>(*best);
-    if (isWon()) keepWin(); // the report follows the results
+    if (isWon()) keepWin(); // the report is sent after the results were shown
 }
 
 void EndGameDialogManager::endGameDialogsMobile() {
     Display::dispEvent(GuiEvent::END_GAME, ending.code);
-    if (isWon()) return LevelLoadingPanel::getInstance().show(&showNext, screenPause); // its quests count with the report
-    showNext(); // keeps what counts with a win alone: a last chance may still bring that
-    quests().SendQueue();
+    // The quest progress of a won level is sent with the report.
+    if (isWon()) return LevelLoadingPanel::getInstance().show(&showNext, screenPause);
+    showNext();
+    quests().SendQueue(); // progress that is only sent after a win stays queued: a last chance may still lead to a win
 }
 
 void EndGameDialogManager::onBossLevelFailedLastChanceDialogClosed() {
@@ -327,7 +336,7 @@ void EndGameDialogManager::surrender() {
     else
         SoundManager::playSound(MSound::ZOOM_IN);
     BubbleLog::write("report {} {} {}", ending.gdata->level, ending.score, ending.code);
-    // What the device counts by itself has no consequences.
+    // For a guest, or without a network, the device counts the level itself. Then there is no response to wait for.
     ending.unanswered = !PellSocApi::isNO() && NetworkChecker::getInstance().networkAvailable(false);
     Connection::endGame(ending.gdata->level, ending.score, ending.code,
                         ending.unanswered ? OwnedCall<>(&endGameCallBack) : nullptr);
@@ -341,7 +350,7 @@ void EndGameDialogManager::waitForAnswer() {
 void EndGameDialogManager::endGameCallBack() {
     ending.unanswered = false;
     if (std::exchange(ending.waitedFor, false)) LevelLoadingPanel::getInstance().hideWithoutCook();
-    if (ending.retry || ending.player != whoPlays()) return; // he may have logged out meanwhile
+    if (ending.retry || ending.player != whoPlays()) return; // the player may have logged out meanwhile
     if (ending.oldLevel < Main::player.level()) onLevelUp();
     offerWheel();
     StartCheckers::checkPlayerLvl();
@@ -354,7 +363,8 @@ SocApiUserPtr EndGameDialogManager::findFriendBehindYou(const SocApiUsers& frien
                          [oldLevel](const auto& user) { return user->level > 0 && user->level == oldLevel; });
     if (behind.empty()) return nullptr;
     if (PellSocApi::isFb()) return behind.front();
-    return *std::ranges::min_element(behind, {}, [](const auto& user) { return priorityOf(*user); }); // the first of the best
+    // Returns the first friend with the best priority.
+    return *std::ranges::min_element(behind, {}, [](const auto& user) { return priorityOf(*user); });
 }
 
 } // namespace hollyfen

@@ -26,7 +26,7 @@ namespace hollyfen {
 
 namespace {
 
-// Stages 1 to 4; the fifth has stopped growing.
+// Returns true if the map has a mushroom of stage 1 to 4. Mushrooms of stage 5 do not grow any more.
 bool hasGrowingMushroom(const rt::Value& cellMap) {
     for (const rt::Value& row : cellMap.items())
         for (const rt::Value& cell : row.items())
@@ -65,7 +65,8 @@ bool isEmpty(const std::vector<int>& row) {
     return std::ranges::all_of(row, [](int code) { return code == 0; });
 }
 
-// Empty lines before the field less those behind it.
+// `lines` are the rows of a map, or its columns if the map was transposed. Returns the number of empty lines before the field
+// minus the number of empty lines after it.
 int emptyLines(const LevelData::TileMap& lines) {
     const auto before = std::ranges::find_if_not(lines, isEmpty) - lines.begin();
     const auto behind = std::find_if_not(lines.rbegin(), lines.rend(), isEmpty) - lines.rbegin();

@@ -13,21 +13,22 @@ class SnowballMachine;
 class SpawnBugManager;
 class SpiderManager;
 
-// The level being played: its description, the counters of this attempt and the mechanics it needs. The level controller makes
-// one for each start.
+// The level that is being played: its description, the counters of this attempt and the mechanics that the level needs.
+// BubbleMain creates a new `Game` for each attempt.
 class Game : public LevelData {
 public:
     static constexpr const char* ON_QUEST = "move";
     static constexpr const char* ON_BOSS = "boss";
     static constexpr const char* ON_TIME = "time";
-    static constexpr const char* ON_INGRID = "ingrid"; // bring ingredients to the bottom
+    static constexpr const char* ON_INGRID = "ingrid"; // the player has to bring ingredients to the bottom
     static constexpr int BOOSTER_ID_FREEZE = 9;        // the level amulet that slows the clock
 
-    // The record of a level; whoever starts it writes its number under `id`. An unknown number gets a copy of level 2.
+    // Returns the record of a level. The record does not contain the level's number: whoever starts the level adds it as `id`.
+    // For an unknown number, a copy of level 2 is returned.
     static rt::Value getLevelById(int number);
-    static rt::Value getHardcoreLevelById(int) { return {}; } // there is none
+    static rt::Value getHardcoreLevelById(int) { return {}; } // there are no hardcore levels
 
-    static inline int extraDamageToBoss = 0; // bought for the next boss level: 0, 1 or 2
+    static inline int extraDamageToBoss = 0; // extra damage bought for the next boss level: 0, 1 or 2
 
     // `start` is {level: a level record, amulets: record or absent}, as the game screen receives it.
     explicit Game(const rt::Value& start);
@@ -35,23 +36,25 @@ public:
     Game(const Game&) = delete;
     Game& operator=(const Game&) = delete;
 
-    rt::Value currentLevelObj;        // the level record itself
-    int empty_row = 0, empty_col = 0; // empty lines before the field less those behind it
+    rt::Value currentLevelObj; // the level record itself
+    // Empty rows above the field minus empty rows below it; empty columns to the left minus those to the right.
+    int empty_row = 0, empty_col = 0;
 
-    int score = 0; // percent of the targets, and what hero mode adds
+    int score = 0; // percentage of the targets that is reached, plus the points from hero mode
     int moves = 0;
     int movesLeft() const { return maxMoves - moves; }
     int timeLeft() const { return timeLeft_; }
-    void setTimeLeft(int seconds); // at most `timeLimit`; announces a change
+    void setTimeLeft(int seconds); // limited to `timeLimit`; sends UPDATE_TIME if the value changes
     void setAdditionalMoves(int count);
-    void setAdditionalTime(int seconds); // and refills the clock
+    void setAdditionalTime(int seconds); // raises `timeLimit` and sets the time left to it
 
     bool hasAmulet(int id) const;
-    void updateElement(int primeType, int target, int count); // the last reported progress of a target
+    void updateElement(int primeType, int target, int count); // stores the progress of a target
     int getLvlCompletePercentForStat() const;
     int getRandomBaseTypeFromEnabled() const; // -1 when no plain vegetable is enabled
 
-    // These look at the field, so they run once it exists. What they make ends with the level, though this record outlives it.
+    // These functions create the mechanics of the level. They must be called after the field has been created. The mechanics end
+    // with the level, although this object lives longer.
     void initSandWorm();
     void initSnowballMachine();
     void initSpiderManager();

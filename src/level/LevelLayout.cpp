@@ -8,15 +8,15 @@
 namespace hollyfen {
 namespace {
 
-constexpr int extentOfField = 585;              // of eight cells and what surrounds them
-constexpr double panelSide = 650;               // short side of the screen for which the panel is drawn
-constexpr double longSide = 960, farEdge = 880; // the field ends there
-constexpr double tabletFit = 8.0 / 9;           // of a screen of 4:3
+constexpr int extentOfField = 585;              // size of eight cells with the frame around them
+constexpr double panelSide = 650;               // the panel is designed for a screen with this short side
+constexpr double longSide = 960, farEdge = 880; // farEdge: end of the field's area on a screen of length longSide
+constexpr double tabletFit = 8.0 / 9;           // `fitScale` of a 4:3 screen
 
-// Along the long side, in device pixels. Every step is cut to whole pixels.
+// Calculates the field's position along the long side, in device pixels. Each intermediate result is truncated to whole pixels.
 struct LongSide {
     int screen;
-    double scoreSize; // of the score panel, in units
+    double scoreSize; // size of the score panel along this side, in interface units
     int margin, nudge;
 
     int placeOf(int field, double score, double rootScale) const {
@@ -44,7 +44,8 @@ LevelLayout LevelLayout::of(const Screen& screen, const Level& level) {
     const int extent = int((extentOfField + BubbleCell::CELL_SIZE * emptyAcross) * result.scale);
     const double across = (shortSide - extent + 20) / 2.0;
     const int field = int(BubbleCell::CELL_SIZE * (8 + emptyAlong) * screen.rootScale * result.scale);
-    // In a still squarer window the field moves up after the shrinking score, or it would lie on the boosters.
+    // In a window that is squarer than 4:3 the score panel shrinks. The field moves up with it; otherwise it would cover the
+    // boosters.
     const double scoreHeight = 235 * std::min(1.0, screen.fitScale / tabletFit);
     const LongSide side = screen.portrait ? LongSide{screen.height, scoreHeight, 15, 13} : LongSide{screen.width, 210, 10, 5};
     const double along = side.placeOf(field, level.score, screen.rootScale) / screen.rootScale;

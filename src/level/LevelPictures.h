@@ -7,7 +7,7 @@
 
 namespace hollyfen {
 
-// Pictures of one atlas that are needed again and again: looked up once, and forgotten with the level.
+// Caches textures of one atlas that a level needs often. The cache is cleared when the level ends.
 class LevelPictures {
 public:
     explicit constexpr LevelPictures(const char* atlas) : atlas_(atlas) {}

@@ -7,7 +7,7 @@ namespace hollyfen {
 
 namespace {
 
-// Never destroyed: its pictures must not outlive the renderer as a static object would.
+// Never destroyed: a static object would be destroyed after the renderer, which its textures still need.
 std::shared_ptr<LevelState>& state() {
     static auto& present = *new std::shared_ptr<LevelState>(std::make_shared<LevelState>());
     return present;
@@ -28,7 +28,7 @@ LevelState& LevelState::present() { return *state(); }
 void LevelState::renew() {
     const std::shared_ptr<LevelState> old = state();
     old->dispatch(END);
-    while (!old->parts_.empty()) { // the latest first: it may rely on earlier ones
+    while (!old->parts_.empty()) { // newest first: a part may depend on older parts
         const std::shared_ptr<LevelPart> part = old->parts_.back();
         part->leave();
         old->release(*part);
@@ -41,7 +41,7 @@ void LevelState::hold(std::shared_ptr<LevelPart> part) { parts_.push_back(std::m
 void LevelState::release(LevelPart& part) {
     const auto held = std::ranges::find(parts_, &part, &std::shared_ptr<LevelPart>::get);
     if (held == parts_.end()) return;
-    rt::releaseLater(std::move(*held)); // its own code may be running
+    rt::releaseLater(std::move(*held)); // freed later, because its own code may be running now
     parts_.erase(held);
 }
 

@@ -7,22 +7,23 @@
 
 namespace hollyfen {
 
-// Whatever belongs to one level and has no place in its display tree: a mechanic, an effect, counts, a cache of pictures. The
-// level holds it until it leaves, or until the level ends. Then every timer, tween and listener that names it is dropped at once;
-// its memory goes at the end of the frame.
+// An object that belongs to one level but not to its display tree: a mechanic, an effect, counters, a texture cache. LevelState
+// holds it until leave() is called or the level ends. Then all timers, tweens and listeners that the part owns are removed at
+// once; its memory is freed at the end of the frame.
 class LevelPart : public rt::Dispatcher {
 public:
-    void leave(); // a second time is harmless
+    void leave(); // a second call does nothing
 
 protected:
-    virtual void onLeave() {} // takes away what it has put outside the level, and restores what it has changed there
+    virtual void onLeave() {} // undoes the changes that the part has made outside the level
 };
 
-// All parts of one level. Each start makes a new one, and so does each end: what is asked for between two levels finds
-// everything empty, and is gone when the next one starts.
+// Holds all parts of one level. A new LevelState is created at each start and at each end of a level. Parts that are requested
+// between two levels are therefore new and empty, and end when the next level starts.
 class LevelState : public rt::Dispatcher {
 public:
-    static constexpr const char* END = "levelEnd"; // for windows and others that go with the level without being a part of it
+    // Sent when the level ends. For dialogs and other objects that close with the level but are not a LevelPart.
+    static constexpr const char* END = "levelEnd";
 
     static LevelState& present();
     static void renew();
@@ -45,13 +46,14 @@ private:
     std::vector<std::shared_ptr<LevelPart>> parts_, singles_;
 };
 
-// The level's one part of a class, made when it is first asked for. Ask anew each time.
+// Returns the level's only part of this class and creates it on first use. Do not keep the reference: each level has its own
+// part.
 template <class Part>
 Part& ofLevel() {
     return LevelState::present().the<Part>();
 }
 
-// One more part of a class that may have many.
+// Creates another part of a class that may have several parts in one level.
 template <class Part, class... Args>
 std::shared_ptr<Part> makePart(Args&&... args) {
     auto part = std::make_shared<Part>(std::forward<Args>(args)...);

@@ -24,10 +24,10 @@ namespace hollyfen {
 
 namespace {
 
-// What quests count.
+// The quest events for a collected piece.
 struct QuestRule {
     int type;
-    const char *event, *common; // common to both kinds, or null
+    const char *event, *common; // common: event that both flask colours share, or null
 };
 constexpr QuestRule collectRules[] = {
     {BallType::FLASK_GREEN, QuestEvent::COLLECT_FLASK_GREEN, QuestEvent::COLLECT_FLASK},
@@ -83,7 +83,7 @@ void LevelTargets::start(Game& game) {
     for (const RequiredItemVO& item : elements_) game.updateElement(item.primeType, item.target, 0);
 }
 
-// -- What flies
+// -- Flying items
 
 void LevelTargets::flyToCounter(rt::DisplayObject& item, const std::string& key, std::function<void()> arrived, int delay) {
     registerFlyingToCounterElement(item);
@@ -98,7 +98,8 @@ void LevelTargets::registerFlyingToCounterElement(rt::DisplayObject& object) {
         return Log::e("Reinclusion Flying To Counter Element:", describe(object));
     flying_[&object] = object.ref();
     arrived_.erase(&object);
-    // One that is lost on its way would hold up the turn for ever. If it only changes layers it is back at once.
+    // An item that disappears on its way would block the turn forever, so it counts as arrived. An item that only changes its
+    // layer is back on the stage when the timer runs.
     object.on(rt::DisplayObject::REMOVED_FROM_STAGE, this, [this, &object] {
         rt::timers().after(0, this, [this, lost = &object, life = object.ref()] {
             const auto flight = flying_.find(lost);
@@ -119,7 +120,7 @@ void LevelTargets::land(const rt::DisplayObject* object) {
     flying_.erase(object);
 }
 
-// -- Questions
+// -- Queries
 
 bool LevelTargets::checkTargets() const {
     return isBossMode_ ? counted_ >= required_ : std::ranges::all_of(elements_, &RequiredItemVO::isMet);
@@ -168,7 +169,7 @@ int LevelTargets::getRandomTransformColorForGreenFlask() const {
 
 void LevelTargets::addCollectedItem(BaseBall& piece) {
     const bool finale = MegaHarvest::isActive();
-    if (piece.isShivers()) { // counted when the flask broke
+    if (piece.isShivers()) { // the target was counted when the flask broke
         const bool red = piece.type == BallType::SHIVERS_RED;
         quests().queueTrackProgressWinLevel(red ? QuestEvent::COLLECT_SHIVERS_RED : QuestEvent::COLLECT_SHIVERS_GREEN, 1);
         quests().queueTrackProgressWinLevel(QuestEvent::COLLECT_SHIVERS, 1);
@@ -180,7 +181,7 @@ void LevelTargets::addCollectedItem(BaseBall& piece) {
     const std::string key = getQuestBallKey(type);
     if (!checkKeyRequiredForQuest(key)) return;
     const auto* const box = dynamic_cast<const BoxBall*>(&piece);
-    if (!box || !box->wasActivated()) count(key, amount); // a box that has opened was counted then
+    if (!box || !box->wasActivated()) count(key, amount); // a box is counted when it opens
     unregisterFlyingToCounterElement(piece);
     trackPiece(piece, type, amount);
     const auto rule = std::ranges::find(collectRules, type, &QuestRule::type);

@@ -5,11 +5,11 @@
 
 namespace hollyfen {
 
-// Tweens of one display object, which stays where it is when they end.
+// Base class for tweens of one display object. The object stays on the stage when the tweens end.
 class BaseItemAnimation : public Effect {
 public:
     explicit BaseItemAnimation(std::shared_ptr<rt::DisplayObject> item) : item_(std::move(item)) {}
-    virtual void start(int delay = 0); // the delay counts in subclasses only
+    virtual void start(int delay = 0); // the base class ignores the delay
 
 protected:
     virtual void addItemTweens() {}

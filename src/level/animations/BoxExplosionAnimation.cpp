@@ -38,7 +38,7 @@ void BoxExplosionAnimation::throwProjectile(const rt::TexturePtr& picture, rt::P
 void BoxExplosionAnimation::onProjectileMoveUpdateHandler(rt::DisplayObject& cloud) {
     rt::Point& last = lastPlaces_[&cloud];
     const rt::Point way = cloud.position() - last;
-    if (good_ && way.length() > 0) cloud.setRotation(std::atan2(way.y, way.x)); // one that stands still keeps its heading
+    if (good_ && way.length() > 0) cloud.setRotation(std::atan2(way.y, way.x)); // a cloud that does not move keeps its rotation
     last = cloud.position();
     emit(fieldContainer_, getTailParticlesPresetID(), last, cloud.rotation());
 }

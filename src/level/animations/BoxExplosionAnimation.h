@@ -6,7 +6,7 @@
 
 namespace hollyfen {
 
-// Clouds out of an opened box: bright ones with a rainbow behind them, dark ones out of the bad box.
+// Throws clouds out of an opened box: bright clouds with a rainbow behind them, or dark clouds if the box is bad.
 class BoxExplosionAnimation : public SpreadProjectilesAnimation {
 public:
     BoxExplosionAnimation(BubbleCell& epicentre, std::optional<Positions> affected, bool good = true)
@@ -22,7 +22,7 @@ protected:
 
 private:
     const bool good_;
-    std::map<const rt::DisplayObject*, rt::Point> lastPlaces_; // of the flying ones
+    std::map<const rt::DisplayObject*, rt::Point> lastPlaces_; // the last position of each flying cloud
 };
 
 } // namespace hollyfen

@@ -4,7 +4,7 @@
 
 namespace hollyfen {
 
-// A cherry bomb that has run out swells and fades. It moves no other piece.
+// A cherry bomb that has run out grows and fades. No other piece moves.
 class CherryBoomAnimation : public TBombAnimation {
 public:
     explicit CherryBoomAnimation(BubbleCell& cell) : TBombAnimation(cell, Positions{}) {}

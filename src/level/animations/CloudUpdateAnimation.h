@@ -4,11 +4,12 @@
 
 namespace hollyfen {
 
-// A stage of a cloud blows away. The caller adds `item` to the display; it frees itself.
+// One stage of a cloud blows away. The caller must add `item` to the stage; it disposes itself.
 class CloudUpdateAnimation {
 public:
     rt::SpritePtr item = rt::make<rt::Sprite>();
-    void StartCloudUpdateAnimation(int stage, double x, double y); // the overlay code that the cell leaves, its corner
+    // `stage` is the overlay code that is removed from the cell; `x` and `y` are the cell's corner.
+    void StartCloudUpdateAnimation(int stage, double x, double y);
 };
 
 } // namespace hollyfen

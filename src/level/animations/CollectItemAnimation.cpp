@@ -9,7 +9,7 @@ namespace hollyfen {
 
 namespace {
 constexpr double shortestFlight = 0.2, secondsPerPixel = 0.001;
-constexpr double grown = 1.2, arrived = 0.5; // of the scale at the start
+constexpr double grown = 1.2, arrived = 0.5; // relative to the scale at the start
 } // namespace
 
 CollectItemAnimation::CollectItemAnimation(std::shared_ptr<rt::DisplayObject> item, rt::Point target, rt::Sprite* flightLayer)
@@ -36,13 +36,14 @@ void CollectItemAnimation::fly(double speed) {
     const double seconds = (shortestFlight + way) * speed, leadIn = way / 2;
     const double scale = item_->scaleX();
     rt::DisplayObject* const item = item_.get();
-    // Eased across but not down: a curve.
+    // Only the horizontal movement is eased, so that the item flies in a curve.
     rt::clock().tween(item, seconds, rt::Ease::InQuad).x(targetPoint_.x).delay(leadIn);
     rt::clock().tween(item, seconds).y(targetPoint_.y).delay(leadIn);
     rt::clock().tween(item, seconds / 2, rt::Ease::OutQuad).scale(scale * grown).delay(leadIn).onComplete([item, seconds, scale] {
         rt::clock().tween(item, seconds / 2, rt::Ease::InQuad).scale(scale * arrived);
     });
-    // Not the tween's own end: the level waits for what flies, also when the item was freed on its way.
+    // The level waits for this flight, so it must end even if the item is disposed on its way. A tween's onComplete would not be
+    // called then.
     rt::clock().after(leadIn + seconds, this, [this] { arrive(); });
 }
 

@@ -5,13 +5,14 @@
 
 namespace hollyfen {
 
-// Flies something to a point on the screen, as a rule a target's counter, and frees it there. COMPLETE comes while `item` still
-// names it.
+// Moves an item to a point on the screen, usually a target's counter, and disposes it there. When COMPLETE is sent, `item` has
+// not been disposed yet.
 class CollectItemAnimation : public Effect {
 public:
-    // `target` in stage pixels. The item must be shown somewhere. It flies in the field's top layer unless told otherwise.
+    // `target` is in stage pixels. The item must be on the stage. It flies in the field's top layer unless another layer is
+    // given.
     CollectItemAnimation(std::shared_ptr<rt::DisplayObject> item, rt::Point target, rt::Sprite* flightLayer = nullptr);
-    void start(int delay = 0, double speed = 1); // milliseconds; 2 takes twice as long
+    void start(int delay = 0, double speed = 1); // delay in milliseconds; a `speed` of 2 doubles the flight time
     const std::shared_ptr<rt::DisplayObject>& item() const { return item_; }
 
 private:
@@ -19,7 +20,7 @@ private:
     void arrive();
 
     std::shared_ptr<rt::DisplayObject> item_;
-    rt::Point targetPoint_; // in the flight layer
+    rt::Point targetPoint_; // in coordinates of the flight layer
     rt::Weak<rt::Sprite> flightLayer_;
 };
 

@@ -6,15 +6,15 @@
 
 namespace hollyfen {
 
-// Something that plays for a while without having a parent: a blast, a flight to a counter, a booster's actor. Made by makePart.
-// It sends COMPLETE once, when play may go on, and leaves as soon as it has nothing more to do. Every callback that uses it names
-// it as its owner.
+// An effect that plays for a while and has no parent: a blast, a flight to a counter, a booster's actor. Create it with makePart.
+// It sends COMPLETE once, when play may go on, and calls leave() as soon as it has nothing more to do. Every callback that uses
+// the effect must name it as its owner.
 class Effect : public LevelPart {
 public:
     static constexpr const char* COMPLETE = "complete";
 
 protected:
-    void complete() { // a second one is not sent
+    void complete() { // a second call does nothing
         if (!std::exchange(completed_, true)) dispatch(COMPLETE);
     }
     bool isComplete() const { return completed_; }
@@ -22,7 +22,8 @@ protected:
         complete();
         leave();
     }
-    // For callbacks that take no owner, such as a tween's onUpdate.
+    // Wraps a callback that cannot have an owner, such as a tween's onUpdate. The callback does nothing once this effect has
+    // ended.
     template <class Call>
     auto owned(Call call) const {
         return [life = ref(), call = std::move(call)] {

@@ -14,11 +14,11 @@ namespace {
 constexpr double cell = BaseBall::SIZE;
 constexpr double farBlast = 5 * cell, nearBlast = 2 * cell;
 constexpr double farShare = 0.3;
-constexpr double neighbourTaken = 81; // or the nearest neighbours of a far blast would leave the field
+constexpr double neighbourTaken = 81; // distance used for direct neighbours, which a far blast would throw off the field
 
 constexpr double popShare = 0.1, popScale = 1.2;
 
-// How many times farther from the centre a piece lands than it stood.
+// Returns the factor by which a piece's distance from the centre grows.
 double throwOf(double distance, bool isFar) {
     if (!isFar) return nearBlast / distance;
     if (distance == cell) distance = neighbourTaken;
@@ -41,7 +41,7 @@ void ExplodeAnimation::blastNeighboursFromEpicentre(rt::Point centre, double sec
         if (!hasClaimed(piece)) continue;
         PivotPoint::setToPoint(*piece, {cell / 2, cell / 2});
         const rt::Point way = piece->position() - centre;
-        if (way.length() > 0) { // a piece on the very centre has no direction; it stays
+        if (way.length() > 0) { // a piece exactly at the centre stays, because it has no direction
             const rt::Point target = centre + way * throwOf(way.length(), coefficient != "default");
             clock.tween(piece.get(), seconds, rt::Ease::OutQuad).moveTo(target.x, target.y);
         }

@@ -12,7 +12,7 @@ public:
     using SuperPowerAnimation::SuperPowerAnimation;
 
 protected:
-    void defineVulnerableItems() override; // bugs too
+    void defineVulnerableItems() override; // claims bugs, too
     void blastNeighboursFromEpicentre(rt::Point centre, double seconds = 1, std::string_view coefficient = "default");
 };
 

@@ -5,7 +5,7 @@
 
 namespace hollyfen {
 
-// Drops that help.
+// The green flask. Its drops help the player.
 class GreenFlaskExplosionAnimation : public FlaskExplosionAnimation {
 public:
     using FlaskExplosionAnimation::FlaskExplosionAnimation;

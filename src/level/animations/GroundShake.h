@@ -4,7 +4,7 @@
 
 namespace hollyfen {
 
-// The whole screen jumps up about a point (in stage pixels) and drops back. A second shake takes the place of the first.
+// Enlarges the whole screen for a moment around a point (in stage pixels). A new shake replaces a running one.
 void shakeGround(rt::Point epicentre, double scale);
 
 } // namespace hollyfen

@@ -7,11 +7,11 @@
 
 namespace hollyfen {
 
-// A clip that lies with its middle on a point of the layer, over everything there, plays once and frees itself.
+// Plays a clip once above everything else in the layer, centred on a point. The clip disposes itself.
 std::shared_ptr<rt::FrameClip> playClip(rt::Sprite& layer, const std::vector<rt::TexturePtr>& frames, double framesPerSecond,
                                         rt::Point centre, rt::Clock& clock = rt::clock());
 
-// A picture that turns and grows about its middle, which lies on the point.
+// Creates a picture that is centred on a point. Its rotation and scale use this point as the centre.
 rt::PicturePtr centredPicture(rt::TexturePtr texture, rt::Point centre, double scale = 1);
 
 } // namespace hollyfen

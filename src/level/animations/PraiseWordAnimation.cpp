@@ -45,7 +45,7 @@ void PraiseWordAnimation::glow() {
     });
 }
 
-// From the right end of the word to the left.
+// Called several times. The stars start at the right end of the word and move on to the left.
 void PraiseWordAnimation::splashStars() {
     const double x = word_->localBounds().width * (double(splashesLeft_--) / STARS_SPLASHES - 0.5);
     ParticleManager::createParticles(*stars_, ParticlesPreset::PRAISE_WORD_STARS, x,

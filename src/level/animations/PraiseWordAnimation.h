@@ -5,7 +5,7 @@
 
 namespace hollyfen {
 
-// A word flares up about its middle with a glow and stars, and frees itself when it has faded. It bears the word as its name.
+// A praising word that flares up with a glow and stars. It disposes itself when it has faded. Its display name is the word.
 class PraiseWordAnimation : public rt::Sprite {
 public:
     static constexpr int STARS_SPLASHES = 4, STARS_SHOW_TIME = 300; // milliseconds

@@ -5,7 +5,7 @@
 
 namespace hollyfen {
 
-// Drops that spoil.
+// The red flask. Its drops harm the player.
 class RedFlaskExplosionAnimation : public FlaskExplosionAnimation {
 public:
     using FlaskExplosionAnimation::FlaskExplosionAnimation;

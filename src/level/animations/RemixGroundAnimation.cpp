@@ -20,9 +20,10 @@ namespace {
 
 constexpr double half = BaseBall::SIZE / 2.0;
 constexpr double sinkSeconds = 0.5, hiddenSeconds = 0.3, shortestRise = 0.7;
-constexpr double sunk = 0.25, sprout = 0.1;           // scales
-constexpr double trembling = 4, tremblePeriod = 0.03; // pixels at most around the pit; seconds
-constexpr double holeAbove = 14;                      // the pit lies so far below the middle of its picture
+constexpr double sunk = 0.25, sprout = 0.1; // scales
+// trembling: largest distance of a sinking piece from its pit, in pixels. tremblePeriod: seconds.
+constexpr double trembling = 4, tremblePeriod = 0.03;
+constexpr double holeAbove = 14; // distance of the pit below the middle of its picture
 
 } // namespace
 
@@ -33,7 +34,7 @@ void RemixGroundAnimation::start() {
     sand_->setTouchable(false);
     holes_ = rt::make<rt::Sprite>();
     field.addAt(sand_, 0);
-    field.addAt(holes_, 0); // under everything that stands on the field
+    field.addAt(holes_, 0); // below everything else on the field
     for (const BallPtr& piece : pieces_) sink(piece);
     rt::clock().every(
         tremblePeriod, this, [this] { tremble(); }, int(sinkSeconds / tremblePeriod));
@@ -64,7 +65,8 @@ void RemixGroundAnimation::hide() {
 void RemixGroundAnimation::rise() {
     double longest = 0;
     for (const BallPtr& piece : pieces_) {
-        const double seconds = shortestRise + rt::rules().unit(); // not a mere sight: the field opens after the last
+        // Uses rt::rules() instead of rt::looks(), because this duration decides when the field opens.
+        const double seconds = shortestRise + rt::rules().unit();
         longest = std::max(longest, seconds);
         piece->setPosition(BaseBall::SIZE * piece->pos()->x + half, BaseBall::SIZE * piece->pos()->y + half);
         piece->setScale(sprout);

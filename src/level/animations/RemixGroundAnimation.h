@@ -8,8 +8,8 @@
 
 namespace hollyfen {
 
-// Pieces sink into the ground and come up in the cells that they already belong to. COMPLETE comes when the last one is back, on
-// the next frame when there is none.
+// Pieces sink into the ground and come up in their new cells, to which they must already belong. COMPLETE is sent when the last
+// piece is back, or on the next frame if there are no pieces.
 class RemixGroundAnimation : public Effect {
 public:
     explicit RemixGroundAnimation(std::vector<BallPtr> pieces) : pieces_(std::move(pieces)) {}
@@ -24,7 +24,7 @@ private:
     void finish();
 
     std::vector<BallPtr> pieces_;
-    std::vector<rt::Point> pits_; // where each of them sinks
+    std::vector<rt::Point> pits_; // where each piece sinks
     rt::SpritePtr sand_, holes_;
 };
 

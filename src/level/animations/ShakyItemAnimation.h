@@ -5,14 +5,14 @@
 
 namespace hollyfen {
 
-// One wobble of a piece's picture; may be started again.
+// Lets the picture of a piece wobble once. It can be started again.
 class ShakyItemAnimation : public rt::Dispatcher {
 public:
     static constexpr const char* COMPLETE = "complete";
     explicit ShakyItemAnimation(std::shared_ptr<rt::DisplayObject> item) : item_(std::move(item)) {}
     const std::shared_ptr<rt::DisplayObject>& item() const { return item_; }
     void start();
-    void destroy(); // ends it for good, without COMPLETE
+    void destroy(); // ends the animation for good, without COMPLETE
 
 private:
     void rest();

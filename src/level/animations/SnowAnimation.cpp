@@ -12,7 +12,7 @@
 namespace hollyfen {
 
 namespace {
-constexpr int crowdedScreen = 7; // layers
+constexpr int crowdedScreen = 7; // if the screen has more layers than this, the snow moves up by one layer
 constexpr double above = 20, smallest = 0.15, largest = 0.3;
 constexpr double longestWait = 10, widestDrift = 1500, turn = 10;
 } // namespace
@@ -25,7 +25,8 @@ SnowAnimation::SnowAnimation(int flakesPerWave)
     screen.addAt(layer_, std::min(1, screen.childCount()));
     if (screen.childCount() > crowdedScreen) upLayer();
     wave();
-    rt::clock().every(TIME_TO_CREATE, this, [this] { wave(); }); // not a timer: in the background no flake falls either
+    // Uses a clock, not a timer: the clock stops in the background, like the falling flakes.
+    rt::clock().every(TIME_TO_CREATE, this, [this] { wave(); });
 }
 
 void SnowAnimation::upLayer() {

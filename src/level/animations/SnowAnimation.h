@@ -8,14 +8,14 @@
 
 namespace hollyfen {
 
-// Holiday snow over the whole screen, wave after wave until it leaves. Made by makePart.
+// Holiday snow over the whole screen. New waves of flakes fall until leave() is called. Create it with makePart.
 class SnowAnimation : public LevelPart {
 public:
-    static constexpr int TIME_TO_CREATE = 10, TIME_TO_HIDE = 21; // seconds from wave to wave, and of a flake's fall
+    static constexpr int TIME_TO_CREATE = 10, TIME_TO_HIDE = 21; // seconds between two waves; seconds that a flake falls
 
     explicit SnowAnimation(int flakesPerWave = 50);
     void destruct() { leave(); }
-    void upLayer(); // one place up among the screen's layers
+    void upLayer(); // moves the snow up by one among the screen's layers
     const rt::Sprite& layer() const { return *layer_; }
 
 protected:
@@ -28,7 +28,7 @@ private:
     const int flakesPerWave_;
     rt::SpritePtr layer_;
     rt::TexturePtr picture_;
-    std::vector<rt::Picture*> fallen_; // hidden in the layer until they fall again
+    std::vector<rt::Picture*> fallen_; // hidden flakes, reused by the next wave
 };
 
 } // namespace hollyfen

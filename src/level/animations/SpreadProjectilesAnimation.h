@@ -5,7 +5,7 @@
 
 namespace hollyfen {
 
-// Something small flies from the epicentre to every affected cell. All land together.
+// Throws a projectile from the epicentre to every affected cell. All projectiles land at the same time.
 class SpreadProjectilesAnimation : public SuperPowerAnimation {
 public:
     using SuperPowerAnimation::SuperPowerAnimation;
@@ -19,7 +19,7 @@ protected:
     virtual void throwProjectile(const rt::TexturePtr& picture, rt::Point to);
     virtual void onProjectileMoveUpdateHandler(rt::DisplayObject& projectile);
     virtual void onProjectileFallCompleteHandler(rt::DisplayObject& projectile);
-    // Particles, or none.
+    // Names of particle presets; null: no particles.
     virtual const char* getTailParticlesPresetID() const { return nullptr; }
     virtual const char* getEpicentreBoomPresetID() const { return nullptr; }
 

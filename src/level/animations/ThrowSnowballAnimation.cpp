@@ -46,7 +46,7 @@ void ThrowSnowballAnimation::land() {
     target_.applySnowball();
     ParticleManager::createParticles(*parent(), ParticlesPreset::SNOWBALL_SPARKS, x(), y());
     rt::clock().tween(this, burstSeconds, rt::Ease::OutQuad).scale(nearScale).alpha(0).onComplete([this] {
-        const rt::DisplayPtr self = shared(); // the rest of the turn runs in the event
+        const rt::DisplayPtr self = shared(); // keeps this object alive: a listener of COMPLETE may release it
         dispatch(COMPLETE);
         dispose();
     });

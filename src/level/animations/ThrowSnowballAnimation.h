@@ -6,8 +6,8 @@ namespace hollyfen {
 
 class BubbleCell;
 
-// A snowball that comes in an arc from the nearer side of the field and buries its cell. It sends COMPLETE when it has burst, and
-// frees itself.
+// A snowball flies in an arc from the nearer side of the field and covers its cell with snow. When it has burst, it sends
+// COMPLETE and disposes itself.
 class ThrowSnowballAnimation : public rt::Picture {
 public:
     static constexpr const char* COMPLETE = "complete";

@@ -56,7 +56,8 @@ BallPtr ofKind(const BallPrimeType& code) {
     return rt::make<BaseBall>();
 }
 
-// Their look comes with the first display, not with the piece.
+// Pieces of these subtypes are created as plain vegetables. They become bombs when they are first shown, see
+// BaseBall::doLateTransform().
 bool isShownLate(int subtype) {
     return subtype == BallSubtype::L_BOMB || subtype == BallSubtype::T_BOMB || subtype == BallSubtype::SUPERBOMB;
 }

@@ -6,7 +6,8 @@ namespace hollyfen {
 
 class BallCreator {
 public:
-    static BallPtr createBall(int prime); // without picture and place; the field gives it both
+    // Returns a new piece that has no image and no position yet. The field adds both.
+    static BallPtr createBall(int prime);
 };
 
 } // namespace hollyfen

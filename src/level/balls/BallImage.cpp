@@ -17,10 +17,10 @@ namespace {
 
 constexpr LevelPictures pictures(Root3dAsset::ATLAS_CRYSTALS_MAIN), bugs(Root3dAsset::ATLAS_BUG);
 
-constexpr double sandWormScale = 1.7 * 0.83333; // its frames are drawn smaller than the others
+constexpr double sandWormScale = 1.7 * 0.83333; // the sand worm's frames have a lower resolution than the other textures
 constexpr double bugRate = 18;
 
-// Other pieces have a picture of their row's name.
+// Texture names that differ from the type's name in PieceCode.
 struct TypeName {
     int type;
     const char* name;
@@ -35,10 +35,10 @@ constexpr TypeName typeNames[] = {
     {BallType::SAND_WORM_HOLE, BallTextureName::SAND_WORM_RETREAT},
 };
 
-// Pieces that move while they rest, or that show once how they came to be.
+// Pieces with an animated idle image. The animation is either a loop or a transformation that is shown once.
 struct ClipRule {
     int type;
-    const char* more; // of the frames' names, after the type's
+    const char* more; // follows the type's name in the frames' names
     double rate;
     bool loop;
 };
@@ -54,7 +54,7 @@ constexpr ClipRule clipRules[] = {
 
 bool isSandWorm(int type) { return type == BallType::SAND_WORM_ATTACK || type == BallType::SAND_WORM_HOLE; }
 
-// The special forms of a vegetable look like it; their aura tells them apart.
+// True if the piece shows the plain image of its type. Super vegetables and bombs do, too: they only get an aura in addition.
 bool looksPlain(int subtype) {
     return subtype == BallSubtype::DEFAULT || subtype == BallSubtype::SUPERBOMB || subtype == BallSubtype::L_BOMB ||
            subtype == BallSubtype::T_BOMB ||
@@ -85,7 +85,7 @@ BallImage::BallImage(int type, int subtype, std::string animation, bool start, B
 void BallImage::created() {
     mcCurrent_ = idle_ = makeIdle();
     if (idle_) {
-        // A game without pictures plays alike: swipes and flights are measured by the piece.
+        // If textures are missing, keep the size of the piece, because swipes and flights depend on it.
         if (idle_->localBounds().empty()) add(rt::make<rt::Holder>(BaseBall::SIZE, BaseBall::SIZE));
         inscribe(*idle_);
         add(idle_);
@@ -114,7 +114,7 @@ std::shared_ptr<rt::DisplayObject> BallImage::makeIdle() {
     return clip;
 }
 
-// With its middle on the cell's.
+// Scales the element and centres it in the cell.
 void BallImage::inscribe(rt::DisplayObject& element) const {
     const rt::Point centre = element.localBounds().centre();
     element.setPivot(centre.x, centre.y);
@@ -123,7 +123,8 @@ void BallImage::inscribe(rt::DisplayObject& element) const {
 }
 
 void BallImage::startAnimation(const std::string& animation) {
-    if (!animation.empty()) animationType = animation; // no state but a bug's has a look of its own
+    // Only the name changes, because the animations "hint" and "boring" have no images of their own.
+    if (!animation.empty()) animationType = animation;
 }
 
 void BallImage::stopMcCurrent() {
@@ -176,8 +177,8 @@ void BallImage::showCrack(int type, int subtype, int state) {
 
 void BallImage::showBugClip(std::shared_ptr<rt::FrameClip>& place, std::vector<rt::TexturePtr> frames, bool loop) {
     stopMcCurrent();
-    if (frames.empty() && !loop) Log::e("[BallImage] no frames to wait for: bug", type_);
-    if (idle_) idle_->setVisible(false); // the closed shell would show behind the open one
+    if (frames.empty() && !loop) Log::e("[BallImage] the clip has no frames: bug", type_);
+    if (idle_) idle_->setVisible(false); // otherwise the bug's closed shell would be visible behind its open shell
     if (place) place->dispose();
     place = add(clipOf(std::move(frames), bugRate, loop));
     inscribe(*place);
@@ -197,7 +198,7 @@ void BallImage::onTransformBugComplete() {
 
 void BallImage::destroy() {
     for (const std::shared_ptr<rt::FrameClip>& clip : {alternativeIdle_, subtypeClip_, transformClip_})
-        if (clip) clip->dispose(); // it may be off the display
+        if (clip) clip->dispose(); // the last dispose() below does not reach a clip that was removed from its parent
     if (idle_) idle_->dispose();
     dispose();
 }

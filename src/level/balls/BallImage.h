@@ -8,7 +8,8 @@ namespace hollyfen {
 
 class BaseBall;
 
-// The picture of a piece, fitted into its cell. A piece makes a new one whenever its look changes; it also stands alone.
+// The image of a piece, scaled to its cell. A piece creates a new BallImage whenever its look changes. A BallImage can also be
+// used without a piece.
 class BallImage : public rt::Sprite {
 public:
     static constexpr const char* ANIMATION_IDLE = "idle";
@@ -16,15 +17,15 @@ public:
     static constexpr const char* ANIMATION_BORING = "boring";
     static constexpr const char* ANIMATION_COLLECT = "collect";
     static constexpr const char* ANIMATION_DIE = "die";
-    static constexpr double TEXTURE_SCALE_ATLAS_MAIN = 2; // its pictures are drawn at twice the field's size
-    static constexpr const char* CHANGE = "change";       // a bug has folded or unfolded its wings
+    static constexpr double TEXTURE_SCALE_ATLAS_MAIN = 2; // the atlas has twice the field's resolution
+    static constexpr const char* CHANGE = "change";       // event: a bug has folded or unfolded its wings
 
     BallImage(int type, int subtype, std::string animation, bool start, BaseBall* owner = nullptr);
     static std::string getClassName(int type);
 
     std::string animationType;
     int subType;
-    std::shared_ptr<rt::DisplayObject> mcCurrent_; // what is shown now
+    std::shared_ptr<rt::DisplayObject> mcCurrent_; // the clip or picture that is shown now
 
     void startAnimation(const std::string& animation = {});
     void stopAnimation();
@@ -47,8 +48,8 @@ private:
     bool start_;
     rt::Weak<BaseBall> owner_;
     std::shared_ptr<rt::DisplayObject> idle_;
-    std::shared_ptr<rt::FrameClip> alternativeIdle_, subtypeClip_,
-        transformClip_; // of a bug: flying, unfolding, folding its wings
+    // Clips of a bug: flying, unfolding its wings, folding its wings.
+    std::shared_ptr<rt::FrameClip> alternativeIdle_, subtypeClip_, transformClip_;
 };
 
 } // namespace hollyfen

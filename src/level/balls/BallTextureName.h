@@ -2,17 +2,17 @@
 
 namespace hollyfen {
 
-// Pictures of pieces, by name or by the start of their frames' names.
+// Texture names of pieces. For an animated piece, this is the common beginning of its frames' names.
 struct BallTextureName {
     static constexpr const char* WORM_1 = "worm_1_idle";
     static constexpr const char* WORM_2 = "transform_1";
     static constexpr const char* WORM_3 = "transform_2";
     static constexpr const char* SAND_WORM_ATTACK = "sandwormAttack";
     static constexpr const char* SAND_WORM_RETREAT = "sandwormRetreat";
-    static constexpr const char* CHERRY_BOMB = "CherryBomb_"; // and the vegetable
+    static constexpr const char* CHERRY_BOMB = "CherryBomb_"; // followed by the vegetable's type
     static constexpr const char* FLASK_RED = "red/potion";
     static constexpr const char* FLASK_GREEN = "green/potion";
-    static constexpr const char* BOX = "box_"; // and the crack state
+    static constexpr const char* BOX = "box_"; // followed by the crack state
 };
 
 } // namespace hollyfen

@@ -23,13 +23,15 @@ namespace hollyfen {
 
 namespace {
 
-constexpr double stepSeconds = 0.12; // one cell at speed 1
+constexpr double stepSeconds = 0.12; // for a move by one cell at speed 1
 constexpr int hopHeight = BaseBall::SIZE / 20;
 constexpr double shrinkSeconds = 0.25;
-constexpr int transformReport = 50;                    // milliseconds
-constexpr double swipeOnTheWay = 3, swipeAtTheEnd = 4; // parts of the piece's size that a finger must have gone
+constexpr int transformReport = 50; // milliseconds until a transformation reports its end
+// A swipe must be longer than the piece's size divided by one of these values. The first value applies while the finger is
+// moving, the second when the finger is lifted.
+constexpr double swipeOnTheWay = 3, swipeAtTheEnd = 4;
 
-// The vegetable's own super piece.
+// Returns the subtype of the super vegetable that this vegetable becomes.
 int superOf(int type) {
     switch (type) {
     case BallType::PUMPKIN: return BaseBall::SUPERBOMB_PUMPKIN;
@@ -61,7 +63,7 @@ void BaseBall::dispose() {
     reportLostMove();
 }
 
-void BaseBall::destruct() {} // pictures, tweens, timers and listeners end with the piece
+void BaseBall::destruct() {} // images, tweens, timers and listeners are released with the piece
 
 bool BaseBall::canBeActivated() const { return isSuper() || subtype_ == TIMER_BOMB_WATERMELON || isFlask() || isBox(); }
 
@@ -138,7 +140,8 @@ void BaseBall::finalizeBubbleAction(BubbleAction action) {
         BubbleActionComplete(field_, *pos_, shared<BaseBall>(), action, "finalizeBubbleAction : " + toString()));
 }
 
-// The turn waits for a piece that was freed on its way. Its report comes later, because the field may just be changing its cells.
+// If the piece was disposed while it moved, reports the end of the move, because the turn waits for this report. The report is
+// sent later, because the field may be changing its cells at this moment.
 void BaseBall::reportLostMove() {
     const auto action = std::exchange(moving_, std::nullopt);
     BubbleField* field = BubbleField::getInstance();
@@ -158,7 +161,7 @@ void BaseBall::doTransform(int, int subtype, bool report) {
         rt::timers().after(transformReport, BubbleField::getInstance(),
                            [self = shared<BaseBall>()] { self->onActionTweenComplete(BubbleAction::TRANSFORM); });
     if (subtype == BallType::INHERIT || subtype == subtype_) return;
-    if (pos_ && subtype == TIMER_BOMB_WATERMELON) // it has grown in its whirl
+    if (pos_ && subtype == TIMER_BOMB_WATERMELON) // the super watermelon's whirl has enlarged the piece
         rt::clock().tween(this, shrinkSeconds, rt::Ease::OutQuad).scale(1).onComplete([this] { correctPosition(); });
     else if (pos_)
         correctPosition();
@@ -169,7 +172,7 @@ void BaseBall::doTransform(int, int subtype, bool report) {
 }
 
 void BaseBall::takeSubtype(int old) {
-    // The others look like their vegetable already.
+    // Super vegetables and bombs look like their vegetable. So a piece needs a new image only if it was a cherry bomb or a bug.
     const auto drawAsVegetable = [&] {
         if (old == CHERRY_BOMB || old == BUG_BALL) draw(BallImage::ANIMATION_IDLE);
     };
@@ -251,7 +254,7 @@ bool BaseBall::isSwipe(double part) const { return std::abs(drag_.x) > width() /
 
 void BaseBall::swipe() {
     const rt::Point fallen = position() - *std::exchange(pressedAt_, std::nullopt);
-    if (fallen.length() > SIZE / 2.0) return; // from under the finger
+    if (fallen.length() > SIZE / 2.0) return; // the piece has fallen away from under the finger
     const bool across = std::abs(drag_.x) > std::abs(drag_.y);
     const int direction = (across ? drag_.x : drag_.y) < 0 ? -1 : 1;
     mouseDownCallback_(*this, true, across ? direction : 0, across ? 0 : direction);

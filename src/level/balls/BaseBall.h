@@ -18,33 +18,34 @@ class BubbleField;
 class ExtraValueCounter;
 class ShakyItemAnimation;
 
-// Whatever stands in a cell: vegetables and their special forms, worms, ingredients, snails, storages. It lies with its top left
-// corner on its cell's. Field and cell hold it; the field may free it at any time. Each action that the animator starts on it
-// (add, move, jump, collect, transform) reports its end exactly once, also when the piece is freed first: the turn waits for it.
-//
-// What later kinds of pieces override is virtual here; the list is complete.
+// Base class of everything that stands in a cell: vegetables and their special forms, worms, ingredients, snails, storages. The
+// piece's top left corner lies on the top left corner of its cell. The field and the cell hold the piece; the field may dispose
+// it at any time. Each action that the animator starts on a piece (add, move, jump, collect, transform) reports its end exactly
+// once, even if the piece is disposed first, because the turn waits for the report.
 class BaseBall : public rt::Sprite, public BallSubtype {
 public:
     static constexpr int SIZE = 71;
-    // The field's press callback. Only a swipe has a direction: exactly one of dirX and dirY is -1 or +1.
+    // Called when the player presses or swipes a piece. For a swipe, exactly one of dirX and dirY is -1 or +1. For a press, both
+    // are 0.
     using TouchCallback = std::function<void(BaseBall& ball, bool swiped, int dirX, int dirY)>;
 
     BaseBall();
     ~BaseBall() override;
     void dispose() override; // runs destruct() first
 
-    // -- What it is
+    // -- Kind
     int type = 0; // a BallType
     int getSubType() const { return subtype_; }
-    void setSubType(int subtype) { subtype_ = subtype; }       // nothing else happens
-    virtual int getSuperPowerType() const { return subtype_; } // the power it fires
+    void setSubType(int subtype) { subtype_ = subtype; }       // does not change the look; see doTransform()
+    virtual int getSuperPowerType() const { return subtype_; } // the power that the piece triggers
     bool canBeActivated() const;
     virtual bool isIngredient() const { return false; }
     virtual bool isPepperbox() const { return false; }
     bool isFlask() const { return BallType::isFlaskType(type); }
     bool isShivers() const { return type == BallType::SHIVERS_GREEN || type == BallType::SHIVERS_RED; }
     bool isCherryBomb() const { return subtype_ == CHERRY_BOMB; }
-    virtual bool isMovable() const; // an unmovable piece is never swapped, never falls and stays in place in a remix
+    // If false, the piece is never swapped, never falls and keeps its place in a shuffle.
+    virtual bool isMovable() const;
     bool isOfBaseType() const { return BallType::isBaseType(type); }
     bool isPrimitive() const { return isOfBaseType() && subtype_ == DEFAULT; }
     bool isWorm() const { return subtype_ == WORM_TRANFORM_1 || subtype_ == WORM_TRANFORM_2; }
@@ -53,59 +54,64 @@ public:
     bool isBox() const { return BallType::isBoxType(type); }
     bool isBug() const { return subtype_ == BUG_BALL; }
     bool isMiniBasket() const { return type == BallType::MINI_BASKET; }
-    virtual bool isCauldron() const { return type == BallType::CAULDRON; } // its parts too
-    virtual bool isPizza() const { return type == BallType::PIZZA; }       // its parts too
+    virtual bool isCauldron() const { return type == BallType::CAULDRON; } // also true for the parts of this storage
+    virtual bool isPizza() const { return type == BallType::PIZZA; }       // also true for the parts of this storage
     bool isSnail() const { return type == BallType::SNAIL; }
     bool isGoo() const { return type == BallType::GOO; }
-    bool isSuper() const; // super vegetables, L and T bombs
+    bool isSuper() const; // true for super vegetables, L bombs and T bombs
     bool isMatchable() const;
-    bool wearsAway() const;                     // with matches beside it
-    virtual int hitPoints() const { return 1; } // of what wears away
+    bool wearsAway() const;                     // true if matches beside the piece damage it
+    virtual int hitPoints() const { return 1; } // hits left, if wearsAway() is true
     bool isAvailableToGlassUpdate() const { return !isBox() && !isFlask() && !isShivers() && !isGoo(); }
     std::string toString() const;
 
-    // -- Where it is
+    // -- Position
     const std::optional<BubblePosition>& pos() const { return pos_; }
     void setPos(int x, int y);
-    void updateView();                          // to the corner of its cell, at once
-    void tweenToPosition(double seconds = 0.3); // glides there; reports nothing
+    void updateView();                          // moves the piece to its cell immediately
+    void tweenToPosition(double seconds = 0.3); // moves the piece to its cell with an animation; does not report the end
     bool isPositionCorrect() const;
     void correctPosition();
 
-    // -- Actions, each with one report
+    // -- Actions
+    // moveTo(), jump(), collect() and doTransform() each report their end once.
     void moveTo(int x, int y, double speedFactor = 1, BubbleAction action = BubbleAction::MOVE);
     void jump(double speedFactor = 1);
     virtual void collect(int delay = 0);                                 // milliseconds
     virtual void doTransform(int type, int subtype, bool report = true); // `type` is not used
-    void doLateTransform(int subtype) { lateSubtype_ = subtype; }        // at the first display
+    void doLateTransform(int subtype) { lateSubtype_ = subtype; }        // transforms the piece when it is first shown
 
-    virtual void upgrade(int delay = 0);      // one hit, for pieces that age
-    virtual void upgradeFast() { upgrade(); } // the hit of a power
-    void playEliminate();                     // shrinks and goes; counted nowhere
-    virtual void playDestroy();               // shrinks and goes, then counted
-    void hideIngridentOnBottom();
+    // Applies one hit to a snail, or makes a sand worm hole one move older. Does nothing to other pieces.
+    virtual void upgrade(int delay = 0);
+    // Applies the hit of a special piece. It takes several hit points from a snail.
+    virtual void upgradeFast() { upgrade(); }
+    void playEliminate();         // shrinks and removes the piece without counting it as collected
+    virtual void playDestroy();   // shrinks the piece, counts it as collected and removes it
+    void hideIngridentOnBottom(); // only reports the end of collect()
 
-    // -- How it looks
-    // None from a piece that draws itself.
+    // -- Appearance
+    // Creates and shows a new image of the piece. Returns null for pieces that draw themselves.
     virtual std::shared_ptr<BallImage> draw(const std::string& animation, int subtype = BallType::INHERIT);
     std::shared_ptr<BallImage> currentImage;
-    int currentState = BallType::DEFAULT_STATE_BALL; // the cracks of a box
+    int currentState = BallType::DEFAULT_STATE_BALL; // crack state of a box
     void makeBoring();
     void addContusion();
     void showHint();
     void hideHint();
     void addEffectPreciousCollect();
 
-    // -- Extra value: what a collected piece counts beyond 1. The temporary part is lost when the next move matches elsewhere.
+    // -- Extra value
+    // A collected piece counts as 1 plus its extra value. The temporary part, extraValue(), is lost if the next move matches
+    // other pieces.
     int extraValue() const { return extraValue_; }
     void setExtraValue(int value);
     int extraValuePermanent() const { return extraValuePermanent_; }
     void setExtraValuePermanent(int value);
     int extraValueTotal() const { return extraValue_ + extraValuePermanent_; }
 
-    // -- Marks of others
-    double collectDelay = 0;           // milliseconds before its flight or fall starts
-    bool affectedBySuperPower = false; // claimed by a running effect
+    // -- Set by effects and boosters
+    double collectDelay = 0;           // milliseconds until the collected piece starts to fly or shrink
+    bool affectedBySuperPower = false; // a running effect has already chosen this piece
     bool affectedByCatBooster = false;
     bool transformedByCauldron = false;
 
@@ -113,17 +119,18 @@ public:
 
 protected:
     void created() override;
-    virtual void destruct(); // frees the piece's own parts; kinds free theirs first, then call this one
+    // Releases the piece's parts. An override releases its own parts first, then calls the base class.
+    virtual void destruct();
     void onActionTweenComplete(BubbleAction action);
-    void finalizeBubbleAction(BubbleAction action); // the report
-    void onCollectCompleteHandler();                // counted, then removed
-    void onDestroyCompleteHandler();                // removed
+    void finalizeBubbleAction(BubbleAction action); // reports the end of the action
+    void onCollectCompleteHandler();                // counts the piece as collected, then removes it
+    void onDestroyCompleteHandler();                // removes the piece without counting it
     void remove();
-    virtual void shake(); // once, for the hint
+    virtual void shake(); // shakes the piece once, as a hint
     void stopShaking();
 
-    rt::PicturePtr shadow_; // lowest child; some kinds take it away
-    rt::OwnerRef field_;    // the field it was made for; part of every report
+    rt::PicturePtr shadow_; // the lowest child; some kinds of pieces remove it
+    rt::OwnerRef field_;    // the field in which the piece was created; sent with every BubbleActionComplete
 
 private:
     struct Aura;
@@ -153,12 +160,13 @@ private:
     int lateSubtype_ = 0;
     std::optional<BubblePosition> pos_;
     int extraValue_ = 0, extraValuePermanent_ = 0;
-    std::optional<BubbleAction> moving_; // a move, add or jump that has not reported yet
+    std::optional<BubbleAction> moving_; // the MOVE, ADD or JUMP that is still running; none: no such action
 
     TouchCallback mouseDownCallback_;
     bool destructed_ = false;
-    std::optional<rt::Point> pressedAt_; // where it lay when a finger came down on it
-    rt::Point drag_;                     // that finger's way
+    // The piece's position when the player pressed it; none: not pressed.
+    std::optional<rt::Point> pressedAt_;
+    rt::Point drag_; // how far the finger has moved since the press
 
     std::shared_ptr<rt::FrameClip> backAura_, frontAura_, contusion_;
     std::shared_ptr<ExtraValueCounter> badge_;

@@ -11,7 +11,7 @@
 #include "runtime/anim/Clock.h"
 #include "server/services/GP.h"
 
-// How a piece leaves the field: it flies to its target's counter, or shrinks where it stands.
+// How a piece leaves the field: it flies to its target's counter, or shrinks in its cell.
 namespace hollyfen {
 
 namespace {
@@ -20,7 +20,7 @@ constexpr int reportDelay = 200, eliminationReportDelay = 100; // milliseconds
 constexpr int extraTimeDelay = 300;
 constexpr double badgeGrowth = 0.3, badgeScale = 1.5;
 
-// The piece may be freed before it has shrunk.
+// Shrinks the piece, then calls `atEnd`. If the piece is disposed first, `atEnd` is not called.
 void shrink(BaseBall& piece, std::function<void()> atEnd) {
     const auto animation = makePart<DestroyItemAnimation>(piece.shared());
     animation->on(DestroyItemAnimation::COMPLETE, &piece, std::move(atEnd));
@@ -42,7 +42,7 @@ void BaseBall::finalizeBaseBallCollect() {
     const std::string key = LevelTargets::getQuestBallKey(kind);
     if (levelTargets().checkKeyRequiredForQuest(key) && parent()) {
         cleanAura();
-        rt::Sprite& top = BubbleField::getInstance()->layerTop(); // at the field's place: the coordinates stay
+        rt::Sprite& top = BubbleField::getInstance()->layerTop(); // same origin as the field, so the coordinates stay valid
         if (parent() != &top) top.add(shared());
         const auto arrived = [this] { onCollectCompleteHandler(); };
         levelTargets().flyToCounter(*this, key, arrived, int(collectDelay));
@@ -86,7 +86,7 @@ void BaseBall::remove() {
 
 // On timed levels a piece's extra value also counts as seconds: a copy of its badge flies to the clock.
 void BaseBall::collectExtraTime() {
-    updateExtraValueView(); // a first gain may not have been shown yet
+    updateExtraValueView(); // creates the badge if it has not been shown yet
     const auto badge = rt::make<ExtraValueCounter>();
     badge->setValue(extraValueTotal());
     const rt::Point place = convert(badge_->position(), *parent());
@@ -96,7 +96,7 @@ void BaseBall::collectExtraTime() {
     const auto flight = makePart<CollectItemAnimation>(badge, clock);
     flight->on(CollectItemAnimation::COMPLETE, BubbleField::getInstance(),
                [badge] { BubbleMain::getInstance()->addExtraTime(badge->value()); });
-    BubbleField::getInstance()->waitFor(*flight); // its seconds may save the level
+    BubbleField::getInstance()->waitFor(*flight); // the level must not end yet: the extra seconds may save it
     flight->start(int(collectDelay) + extraTimeDelay);
     badge->setBlend(rt::Blend::Screen);
     rt::clock().tween(badge.get(), badgeGrowth, rt::Ease::OutQuad).scale(badgeScale);

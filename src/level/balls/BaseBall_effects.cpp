@@ -14,7 +14,7 @@
 #include <algorithm>
 #include <numbers>
 
-// What a piece draws around its picture.
+// Everything that a piece shows in addition to its image: shadow, aura, hint, badge and flash.
 namespace hollyfen {
 
 namespace {
@@ -22,11 +22,11 @@ namespace {
 constexpr LevelPictures pictures(Root3dAsset::ATLAS_CRYSTALS_MAIN), effects(Root3dAsset::ATLAS_SUPER_EFFECTS);
 
 constexpr double half = BaseBall::SIZE / 2.0;
-constexpr double shadowScale = 0.5, shadowInside = 0.8; // the part of its height that lies in the cell
+constexpr double shadowScale = 0.5, shadowInside = 0.8; // shadowInside: the part of the shadow's height that lies in the cell
 constexpr double contusionRate = 20;
 
 constexpr double secondsBetweenShakes = 3;
-constexpr int longestShakeDelay = 300; // milliseconds; the pieces of a hint do not shake in step
+constexpr int longestShakeDelay = 300; // milliseconds; random, so that the pieces of a hint do not shake at the same time
 
 constexpr double growSeconds = 0.3, grown = 1.2;
 constexpr rt::Point badgeAt{15, 15};
@@ -40,7 +40,7 @@ std::shared_ptr<rt::FrameClip> loopAt(const std::vector<rt::TexturePtr>& frames,
     clip->setPivot(clip->localBounds().centre().x, clip->localBounds().centre().y);
     clip->setScale(scale);
     clip->setPosition(at.x, at.y);
-    clip->setTouchable(false); // touches reach the vegetable
+    clip->setTouchable(false); // touches must reach the vegetable behind the clip
     rt::clock().add(*clip);
     return clip;
 }
@@ -48,13 +48,13 @@ std::shared_ptr<rt::FrameClip> loopAt(const std::vector<rt::TexturePtr>& frames,
 } // namespace
 
 struct BaseBall::Aura {
-    const char *back, *front; // frames
+    const char *back, *front; // common beginning of the frames' names
     double backRate, frontRate, backScale, frontScale;
 };
 
 void BaseBall::addShadow() {
     shadow_ = rt::make<rt::Picture>(pictures.one("shadow"));
-    shadow_->setTouchable(false); // it reaches into the cell below
+    shadow_->setTouchable(false); // the shadow reaches into the cell below
     shadow_->setPivot(shadow_->localBounds().centre().x, shadow_->localBounds().centre().y);
     shadow_->setScale(shadowScale);
     shadow_->setPosition(half, SIZE - shadowInside * shadow_->height());
@@ -157,7 +157,7 @@ void BaseBall::updateExtraValueView() {
     add(badge_);
 }
 
-// The badge changes at the height of the pulse.
+// The piece's image grows and shrinks again. The badge changes when the image is largest.
 void BaseBall::animateExtraValueGrow() {
     rt::timers().after(growSeconds * 1000, this, [this] { updateExtraValueView(); });
     if (currentImage)
@@ -166,7 +166,9 @@ void BaseBall::animateExtraValueGrow() {
         });
 }
 
-// -- The flash of a collect by four in a row. It lies in the layer, so it outlives the piece.
+// -- Flash
+// Shown when a piece is collected in a match of four or eaten by a snail. The flash is not a child of the piece, so it stays
+// visible after the piece was disposed.
 
 void BaseBall::addEffectPreciousCollect() {
     if (!parent()) return;

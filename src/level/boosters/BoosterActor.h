@@ -8,23 +8,24 @@ namespace hollyfen {
 class BubbleCell;
 class SkelObject;
 
-// Where cursors and actors are shown: over the level and its panel.
+// The layer for the cursors and actors, above the level and its panel.
 rt::Sprite& boosterLayer();
-rt::Point screenPointOf(rt::Point inField); // in that layer
+rt::Point screenPointOf(rt::Point inField); // returns a position in boosterLayer()
 rt::Point screenPointOf(const BubbleCell& cell);
 
-// A booster while it plays. Until it has ended the level cannot be left, and the screen does not turn; a level that ends first
-// gives both back.
+// Base class for the animation of a booster. While it plays, the player cannot leave the level and the screen does not rotate.
+// Both are allowed again when the animation or the level ends.
 class BoosterActor : public Effect {
 public:
-    static bool boosterPlay(); // one acts on the field
+    static bool boosterPlay(); // true while a booster acts on the field
 
 protected:
     void beginPlay(); // stops the countdown
-    void endPlay();   // lets it run again
+    void endPlay();   // the countdown may stay stopped until the player's next touch
     void holdOrientation();
     void onLeave() override;
-    // Plays one state and goes, sooner or later than its actor, and with the level at the latest.
+    // Plays one state of the figure and then disposes it. The figure may end before or after this actor, but never after the
+    // level.
     static void playOnce(SkelObject& figure, const char* state);
 
 private:

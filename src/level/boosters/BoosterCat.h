@@ -8,11 +8,11 @@ namespace hollyfen {
 
 class BaseBall;
 
-// Lands on its cell so hard that all pieces of that kind tumble to the bottom of the field.
+// A cat lands on a cell so hard that all pieces of that cell's type fall to the bottom of the field.
 class BoosterCat : public ManualBooster {
 public:
     void applyToCell(BubbleCell* target) override;
-    const std::vector<BubbleCell*>& affectedCells() const { return affectedCells_; } // column order
+    const std::vector<BubbleCell*>& affectedCells() const { return affectedCells_; } // in column order
 
 private:
     void jump();

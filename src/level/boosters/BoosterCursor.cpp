@@ -55,7 +55,8 @@ rt::DisplayPtr BoosterCursor::makePicture() const {
     return clip;
 }
 
-// In a layer of its own, so that it stays behind when the cursor glides on, and plays out when that has gone.
+// Creates the cursor's particle trail in its own layer, so that it stays behind when the cursor moves, and fades after the cursor
+// has been removed.
 void BoosterCursor::leaveTrail() {
     off(ADDED_TO_STAGE, this, &BoosterCursor::leaveTrail);
     if (booster_ == ShopListItems::BOOST_HAND) return Log::n("CookCollectsVegetables.createParticleEmitter");
@@ -78,14 +79,14 @@ void BoosterCursor::show() {
 }
 
 void BoosterCursor::onShown() {
-    if (GamePanel::instance && GamePanel::instance->boosterTargetWasChosen()) return; // a quick player has aimed already
+    if (GamePanel::instance && GamePanel::instance->boosterTargetWasChosen()) return; // the player has already chosen a target
     rt::Point start{fieldSize / 2 - 20, fieldSize / 2};
     if (const BoosterLesson* const lesson = HelperHF::onScreen ? BoosterLesson::ofLevel(field().gameData.level) : nullptr)
         start = lesson->start;
     pointAt(field().getNeihgborCellNotEmptyByCoords(field().toGlobal(start)));
 }
 
-// At the top of the field's middle.
+// Returns the cell in the middle of the field's top row; null if a button covers this place.
 BubbleCell* BoosterCursor::firstCell() const {
     const rt::Point point = field().toGlobal({fieldSize / 2 + 1, cellSize / 2});
     if (GamePanel::instance && GamePanel::instance->pointOverButtons(point)) return nullptr;

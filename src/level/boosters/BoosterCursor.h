@@ -8,14 +8,14 @@ namespace hollyfen {
 class Booster;
 class BubbleCell;
 
-// The armed booster, hovering over the cell that it would hit. Made for one arming; it ends when it leaves the stage, and with
-// its level.
+// Shows the armed booster above the cell that it would hit. Each arming creates a new cursor. It is disposed when it leaves the
+// stage or when the level ends.
 class BoosterCursor : public rt::Sprite {
 public:
     explicit BoosterCursor(const Booster& booster, double framesPerSecond = 15);
     void show(); // zooms in, then settles in the middle of the field
     void hide() { dispose(); }
-    void pointAt(BubbleCell* cell); // none: the one that it started with
+    void pointAt(BubbleCell* cell); // null: the cell at which the cursor started
     BubbleCell* cell() const { return cell_; }
 
 protected:
@@ -34,7 +34,7 @@ private:
     const std::string atlas_;
     const double framesPerSecond_;
     BubbleCell* cell_ = nullptr;
-    const BubbleCell* target_ = nullptr; // of the last glide
+    const BubbleCell* target_ = nullptr; // the cell to which the cursor last moved
     std::shared_ptr<rt::Tween> glide_;
 };
 

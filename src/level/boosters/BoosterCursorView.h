@@ -7,7 +7,8 @@ namespace hollyfen {
 class Booster;
 class SkelObject;
 
-// The wand or the locust as the mini-game's cursor; its origin is the spot that it points at. Other boosters have no picture.
+// Shows the wand or the locust as the cursor of the mini-game. Its origin is the point at which it aims. Other boosters have no
+// picture.
 class BoosterCursorView : public rt::Sprite {
 public:
     explicit BoosterCursorView(const Booster& booster);
@@ -15,9 +16,10 @@ public:
 
     static constexpr double LOCUST_AHEAD = 300;
 
-    // Comes in and then idles; the locust sits so far to the right. None for other boosters.
+    // Creates a figure that appears and then idles. The locust is moved to the right by `locustAhead`. Returns null for boosters
+    // other than the wand and the locust.
     static rt::SpritePtr makeFigure(int booster, double locustAhead);
-    // The one that acts begins where that figure hovers, which leaves now, and glides to its own place and size.
+    // Lets `actor` start at the place and size of the cursor's figure, and glide from there to its own place and size.
     static void handOver(SkelObject& actor);
 
 protected:

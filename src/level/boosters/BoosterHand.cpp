@@ -52,7 +52,7 @@ void BoosterHand::step(BubbleCell& cell, BoosterCursor* cursor) {
         first_ = &cell;
         busy_ = true;
         grab();
-        if (cursor) cursor->setVisible(false); // one hand is enough
+        if (cursor) cursor->setVisible(false); // this object shows its own hand
     } else if (&cell == first_) {
         state_ = STATE_NEED_DEACTIVATE;
     } else {
@@ -83,7 +83,7 @@ void BoosterHand::grab() {
     boosterLayer().on(rt::DisplayObject::TOUCH, this, &BoosterHand::follow);
 }
 
-// The copy is pressed down, comes up in the hand, and the piece itself shows faintly where it lay.
+// Lifts a copy of the piece with the hand. The piece itself stays in its cell, half transparent.
 void BoosterHand::lift(const BallPtr& piece) {
     if (!piece || !piece->parent()) return;
     copy_ = copyOf(*piece);
@@ -144,7 +144,7 @@ void BoosterHand::onLeave() {
     Log::add("BoosterHand.clean ");
     SeveralStepBooster::onLeave();
     if (holder_) holder_->dispose();
-    if (!BubbleField::getInstance()) return; // its cells have gone
+    if (!BubbleField::getInstance()) return; // the cells no longer exist
     for (const BubbleCell* const cell : {first_, second_})
         if (cell && cell->ball()) cell->ball()->setAlpha(1);
 }

@@ -7,20 +7,20 @@
 
 namespace hollyfen {
 
-// The first tap grabs a piece, a copy of it follows the finger, and the second tap drops it; then the field exchanges the two
-// cells' contents.
+// Swaps the contents of two cells. The first tap grabs a piece, and a copy of it follows the finger. The second tap drops it;
+// then the field swaps the contents.
 class BoosterHand : public SeveralStepBooster {
 public:
     static constexpr double SCALE_BOOSTER = 0.75 / 0.95, SCALE_BOOSTER_ON_GRAB = 0.8;
     static constexpr double TIME_GRAB = 0.2, TIME_HIDE = 0.3; // seconds
     static constexpr double SCALE_BALL_DOWN = 0.6, SCALE_BALL_UP = 1.2;
 
-    static rt::Weak<BoosterHand>& readyBooster(); // both taps are done; the field takes it from here
+    static rt::Weak<BoosterHand>& readyBooster(); // the hand for which both taps are done; the field uses it
     BubbleCell* firstCell() const { return first_; }
     BubbleCell* secondCell() const { return second_; }
 
     void step(BubbleCell& cell, BoosterCursor* cursor) override;
-    void applyToCell(BubbleCell* target) override; // onto the second cell, whatever is given
+    void applyToCell(BubbleCell* target) override; // ignores `target` and uses the second cell
     void upCursor() override;
     void clean() override { leave(); }
 
@@ -34,8 +34,8 @@ private:
     void follow(rt::TouchEvent& event);
 
     BubbleCell *first_ = nullptr, *second_ = nullptr;
-    const BubbleCell* snapped_ = nullptr; // under the finger
-    rt::SpritePtr holder_;                // of hand and copy
+    const BubbleCell* snapped_ = nullptr; // the cell under the finger
+    rt::SpritePtr holder_;                // contains the hand and the copy
     std::shared_ptr<rt::FrameClip> hand_;
     std::shared_ptr<rt::Tween> glide_;
     BallPtr copy_;

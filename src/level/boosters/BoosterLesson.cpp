@@ -13,14 +13,15 @@ namespace hollyfen {
 
 namespace {
 
-constexpr int taught = 3; // column and row
+constexpr int taught = 3; // column and row of the cell at which the player has to aim
 constexpr double middle = (taught + 0.5) * BubbleCell::CELL_SIZE;
 
 bool isTaughtCell(const BubbleCell& cell) { return cell.x == taught && cell.y == taught; }
 bool isTaughtRow(const BubbleCell& cell) { return cell.y == taught; }
 bool isHighlighted(const BubbleCell& cell) { return cell.ball() && HelperHF::inHotItems(cell.ball()->currentImage.get()); }
 
-// Under the shade only a lit one will do: the field would refuse the booster on any other.
+// Returns true if the cell holds a piece of a target type. While the tutorial darkens the field, the piece must also be
+// highlighted, because the field refuses the booster on other cells.
 bool holdsTarget(const BubbleCell& cell) {
     return cell.ball() && levelTargets().checkTypeRequiredForQuest(cell.ball()->type) &&
            (!HelperHF::onScreen || isHighlighted(cell));

@@ -4,10 +4,10 @@
 
 namespace hollyfen {
 
-// Leaps along the row of its cell. The row goes while it is still on its way.
+// A grasshopper leaps along the row of the cell. The field clears the row while the grasshopper is still moving.
 class BoosterLocust : public ManualBooster {
 public:
-    static rt::Point startOfRow(const BubbleCell& cell); // half a cell left of the field, on the screen
+    static rt::Point startOfRow(const BubbleCell& cell); // the point half a cell left of the field, in boosterLayer()
     void applyToCell(BubbleCell* target) override;
 };
 

@@ -28,10 +28,10 @@ namespace hollyfen {
 
 namespace {
 
-constexpr int listenDelay = 50; // milliseconds: the tap that arms takes no target
+constexpr int listenDelay = 50; // milliseconds; the tap that arms a booster must not choose a cell
 constexpr int noBooster = -1;
 
-// The last report; it outlives its level.
+// The booster whose use was reported last. It is kept after the level has ended.
 int lastBooster = noBooster;
 std::shared_ptr<rt::DelayedCall> guard;
 
@@ -44,7 +44,7 @@ BubbleField& field() { return *BubbleField::getInstance(); }
 class Flow : public LevelPart {
 public:
     void proceedTouch(const ShopListItems::Item& booster);
-    void disarm(); // whatever the tutorial says
+    void disarm(); // works even while the tutorial is visible
 
     rt::Weak<BoosterCursor> cursor;
     rt::Weak<SeveralStepBooster> actor;
@@ -139,7 +139,7 @@ void Flow::onTouch(rt::TouchEvent& event) {
     if (field().checkUseBooster(*cell)) payThen([this, cell] { useOn(*cell); });
 }
 
-// True when the actor has all its cells.
+// Returns true when the player has chosen all cells.
 bool Flow::step(BubbleCell& cell) {
     if (!actor) actor = makePart<BoosterHand>().get();
     auto& hand = static_cast<BoosterHand&>(*actor.get());
@@ -150,7 +150,7 @@ bool Flow::step(BubbleCell& cell) {
     return hand.currentState() == SeveralStepBooster::STATE_READY_TO_USE;
 }
 
-// A booster that has been paid for stays the player's when the field has closed meanwhile.
+// Buys the booster first if necessary. If the field has been locked meanwhile, the player keeps the bought booster.
 void Flow::payThen(std::function<void()> use) {
     if (!mustBuy_) return use();
     const auto bought = [this, use] {
@@ -171,7 +171,7 @@ void Flow::payThen(std::function<void()> use) {
 
 void Flow::useOn(BubbleCell& cell) {
     if (!field().tryUseBooster(cell)) return;
-    actor = nullptr; // the field's from now on
+    actor = nullptr; // the field controls it from now on
     useBoosterComplete();
 }
 
@@ -179,7 +179,7 @@ void Flow::useBoosterComplete() {
     ++useCount;
     lastBooster = armed_->number();
     disarm();
-    BoosterManager::purchaiseBoosterOnServer = true; // before the report, whose answer may come at once
+    BoosterManager::purchaiseBoosterOnServer = true; // must be set before the report, because the response may come immediately
     BoosterManager::startTimerWait();
     Connection::updateBooster(lastBooster, whenReported());
 }

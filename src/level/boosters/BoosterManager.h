@@ -7,21 +7,22 @@ namespace hollyfen {
 class Booster;
 class BoosterCursor;
 
-// Boosters at one tap: armed, then used on the first cell that is touched, and bought on the way when the player has none.
-// Complete, but nothing in a level calls it, nor SeveralStepBooster and BoosterHand, which belong to it: the level's own flow,
-// with a button to accept, is hud/GamePanel_boosters.cpp. The mini-game asks here whether a use still waits for the server.
+// Boosters without an accept button: an armed booster is used on the first cell that the player touches. A booster that the
+// player does not own is bought on the way. The class is complete, but levels use neither it nor its helpers SeveralStepBooster
+// and BoosterHand: they use hud/GamePanel_boosters.cpp, which has an accept button. The mini-game only asks this class whether
+// the server still has to confirm the use of a booster.
 class BoosterManager {
 public:
-    static constexpr int TIMER_WAIT_DELAY = 5000; // milliseconds after a report in which it is not repeated
+    static constexpr int TIMER_WAIT_DELAY = 5000; // ms until an unanswered report may be sent again
 
-    static inline bool purchaiseBoosterOnServer = false; // a use was reported, and the answer has not come
-    static void refreshLastUseBooster();                 // reports it again; no second booster is spent
+    static inline bool purchaiseBoosterOnServer = false; // true while the report of a booster's use is unanswered
+    static void refreshLastUseBooster();                 // sends the report again, without spending a second booster
     static void startTimerWait();
     static void completeTimerWait();
     static void onUpdateDone();
 
-    // All of this ends with the level.
-    static void proceedTouch(const std::shared_ptr<Booster>& booster); // arms it, drops it, or uses it at once
+    // The state of the following functions ends with the level.
+    static void proceedTouch(const std::shared_ptr<Booster>& booster); // arms or drops the booster, or uses it at once
     static void deactivateManualBooster();
     static void upCursor();
     static BoosterCursor* getCursor();

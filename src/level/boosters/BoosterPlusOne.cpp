@@ -22,7 +22,7 @@ constexpr int framesUntilItLands = 18;
 constexpr int beatsAtATime = 2;
 constexpr double dropScale = 0.5;
 
-// The veil is drawn small: enlarged, its blurred edge becomes a wide and soft one.
+// The veil is drawn small and then enlarged, which makes its blurred edge wide and soft.
 constexpr double veilScale = 10, veilBlur = 10, veilAlpha = 0.5, veilSeconds = 1;
 constexpr double veilSide = BubbleField::FIELD_SIZE * BubbleCell::CELL_SIZE / veilScale;
 
@@ -58,7 +58,7 @@ void BoosterPlusOne::applyBooster(const std::vector<BallPtr>& pieces) {
     });
 }
 
-// The pieces that will be served stay bright.
+// Darkens the field, except for the pieces that will gain value.
 void BoosterPlusOne::layVeil() {
     BubbleField& field = *BubbleField::getInstance();
     const rt::TexturePtr texture = rt::Texture::fromBitmap(drawVeil());

@@ -9,13 +9,13 @@ namespace hollyfen {
 
 class SkelBuben;
 
-// A tambourine calls the rain over a darkened field, and every piece that counts is worth one more for good. The field is closed
-// until the tambourine has gone.
+// A tambourine calls rain over the darkened field. Every piece that counts for a target is worth one more from then on. The field
+// is locked until the tambourine has left.
 class BoosterPlusOne : public BoosterActor {
 public:
     static constexpr int TIME_SHOW = 2000; // milliseconds
 
-    void applyBooster(const std::vector<BallPtr>& pieces); // served in this order; without any nothing happens
+    void applyBooster(const std::vector<BallPtr>& pieces); // handles the pieces in this order; does nothing without pieces
 
 private:
     void layVeil();

@@ -4,14 +4,15 @@ namespace hollyfen {
 
 class Booster;
 
-// What the booster bar and the booster manager do alike.
+// Functions that the booster bar (GamePanel) and BoosterManager share.
 struct BoosterUse {
-    static bool isFieldReady();               // the level runs and waits for the player
-    static bool mayTake(const Booster& item); // that, and he has reached its level
-    static bool plusOneHasPieces();           // else the player is told so
-    static void playPlusOne();                // spending it is the caller's business, as with the next
+    static bool isFieldReady();               // true if the level waits for the player's move
+    static bool mayTake(const Booster& item); // true if the field is ready and the player's level has unlocked the booster
+    static bool plusOneHasPieces();           // if there are none, tells the player and returns false
+    // playPlusOne() and giveFiveMoves() do not spend the booster. The caller must do that.
+    static void playPlusOne();
     static void giveFiveMoves();
-    static void sendTutorialAside(); // its arrow and its cook, while the player aims
+    static void sendTutorialAside(); // hides the tutorial's arrow and cook while the player aims
 };
 
 } // namespace hollyfen

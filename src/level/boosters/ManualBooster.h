@@ -4,7 +4,7 @@
 
 namespace hollyfen {
 
-// The actor of a booster that acts on a cell. It sends COMPLETE once; only then does the field apply the effect.
+// Base class for boosters that act on a cell. It sends COMPLETE once; only then does the field apply the effect.
 class ManualBooster : public BoosterActor {
 public:
     BubbleCell* cell() const { return cell_; }

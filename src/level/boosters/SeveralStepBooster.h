@@ -6,7 +6,7 @@ namespace hollyfen {
 
 class BoosterCursor;
 
-// A booster that gathers its cells tap by tap before the field applies it.
+// A booster for which the player chooses several cells, one per tap, before the field applies it.
 class SeveralStepBooster : public ManualBooster {
 public:
     enum State { STATE_NOT_READY, STATE_READY_TO_USE, STATE_NEED_DEACTIVATE };
@@ -16,10 +16,10 @@ public:
         constexpr const char* names[] = {"not_ready", "ready_to_use", "need_deactivate"};
         return names[state_];
     }
-    bool busy() const { return busy_; } // takes no tap now
-    virtual void upCursor() = 0;        // above everything else
+    bool busy() const { return busy_; } // true while the booster ignores taps
+    virtual void upCursor() = 0;        // moves the cursor above everything else
     virtual void step(BubbleCell& cell, BoosterCursor* cursor) = 0;
-    virtual void clean() = 0; // undoes everything; it is not used again
+    virtual void clean() = 0; // undoes all steps; the booster must not be used afterwards
 
 protected:
     State state_ = STATE_NOT_READY;

@@ -5,7 +5,7 @@
 
 namespace hollyfen {
 
-// The cat that jumps onto the field. The wind of its landing hangs on bones of its own, so that it can blow under the pieces.
+// The cat that jumps onto the field. The wind of its landing has its own bones, so that it can be shown below the pieces.
 class SkelCat : public SkelObject {
 public:
     static constexpr const char* CAT_JUMPIN = "CAT_JUMPIN";

@@ -33,9 +33,9 @@ namespace hollyfen {
 namespace {
 
 constexpr int thawBonus = 3;
-constexpr int thawNotice = 100; // milliseconds from a thaw to its callback
+constexpr int thawNotice = 100; // milliseconds between meltSnow() and its callback
 
-// How a hit sounds that takes an overlay to its next stage.
+// The sound of a hit that changes an overlay to its next stage.
 struct Wear {
     int overlay;
     const char* sound;
@@ -49,7 +49,7 @@ constexpr Wear wears[] = {
     {CellType::MUSHROOM_4, MSound::MUSHROOM_INFECTION},
 };
 
-// What flies to the counter of a cleared overlay or glass.
+// The image that flies to the counter when an overlay or glass is cleared.
 struct Trophy {
     int target;
     const char* atlas;
@@ -63,13 +63,13 @@ constexpr Trophy trophies[] = {
     {CellTarget::GLASS, Root3dAsset::ATLAS_CRYSTALS_MAIN, "glass_4/glass_40", MSound::DESTROY_GLASS},
 };
 
-// These may come upon a piece, which then goes.
+// If one of these overlays is put on a cell with a piece, the piece is removed.
 constexpr int clearingOverlays[] = {CellType::MUSHROOM_1,   CellType::FLOWER_1, CellType::FLOWER_3, CellType::FLOWER_RED_1,
                                     CellType::FLOWER_RED_4, CellType::CLOUD_1,  CellType::CLOUD_3};
 
 bool isTarget(int code) { return levelTargets().checkKeyRequiredForQuest(LevelTargets::getQuestCellKey(code)); }
 
-// An overlay that the level asks for flies to its counter by itself.
+// If the level asks for this overlay, takes it out of its view and lets it fly to its counter.
 template <class Overlay>
 void collectOverlay(BubbleCellBackground& view, int target) {
     const auto overlay = std::dynamic_pointer_cast<Overlay>(view.cellForeground);
@@ -84,7 +84,7 @@ CherryBombBall* cherryBombIn(const BallPtr& ball) { return dynamic_cast<CherryBo
 
 void BubbleCell::setBall(BallPtr ball) {
     ball_ = std::move(ball);
-    if (ball_ && isSwamp() && ball_->isOfBaseType()) ball_->setVisible(false); // under the reeds
+    if (ball_ && isSwamp() && ball_->isOfBaseType()) ball_->setVisible(false); // the reeds hide the piece
 }
 
 void BubbleCell::setSnow(int level) {
@@ -223,7 +223,7 @@ void BubbleCell::upgradeCellType() {
         SoundManager::addPostSound(MSound::UPDATE_CLOUD);
         return changeCellType(overlay.next);
     case CellType::CLOUD_3: return collectCloud();
-    default: return; // nothing there, or nothing that a hit changes
+    default: return; // no overlay, or an overlay that hits do not change
     }
 }
 
@@ -290,7 +290,7 @@ bool BubbleCell::collectElement(int delay) {
     if (delay > 0) {
         rt::timers().after(delay, this, [this] {
             if (!ball_ && !isMushroom())
-                reportCollected(); // something else took the piece meanwhile; the turn still waits for it
+                reportCollected(); // the piece was removed meanwhile, but the turn still waits for the end of the action
             collectElement();
         });
         return false;

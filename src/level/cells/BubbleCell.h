@@ -13,12 +13,14 @@ namespace hollyfen {
 
 class BubbleCellBackground;
 
-// One of the 64 places of the field: its ground, what lies over it, its key, its snow and the piece in it. It belongs to the
-// field, which shows it: the cell only asks to be redrawn. Its later calls end with it.
+// One of the 64 cells of the field. A cell has a ground, an overlay, a key, snow and a piece. The field draws the cell; the cell
+// only sends events when it has to be redrawn. When the cell is destroyed, its timers are cancelled.
 class BubbleCell : public rt::Owner {
 public:
     static constexpr int CELL_SIZE = FieldMeasures::CELL_SIZE;
-    static constexpr int MUSHROOM_INFECTION_PHASE = CellType::MUSHROOM_5; // also the power code of the infection
+    // The overlay of a mushroom that infects other cells. The infection has the same code in
+    // BubbleMatch::getCellsAffectedBySuperPower().
+    static constexpr int MUSHROOM_INFECTION_PHASE = CellType::MUSHROOM_5;
     static constexpr int SNOW_AMOUNT_IN_SNOWBALL = 3;
 
     static constexpr bool isFlowerType(int code) { return code >= 31 && code <= 38 && code != 34; }
@@ -35,9 +37,9 @@ public:
     int x = 0, y = 0;
     void setPos(int column, int row) { x = column, y = row; }
     BubblePosition pos() const { return {x, y}; }
-    int keyType = 0;                                  // a KeyCellType, or 0
-    bool isReserved = false;                          // an effect in flight has taken the cell; it counts as blocked
-    std::function<void()> onMeltSnowCompleteCallback; // called once, 100 ms after the next thaw of this cell
+    int keyType = 0;                                  // the KeyCellType of an entry or exit of the field; 0: neither
+    bool isReserved = false;                          // a running effect has chosen this cell; the cell counts as blocked
+    std::function<void()> onMeltSnowCompleteCallback; // called once, 100 ms after the next meltSnow()
 
     int getGroundType() const { return ground_; }
     int getCellType() const { return overlay_; }
@@ -45,15 +47,14 @@ public:
     void setBall(BallPtr ball);
     int snow() const { return snow_; }
     void setSnow(int level);                // 0 to 3
-    BubbleCellBackground* cellView() const; // of the overlay; none on a blank cell
+    BubbleCellBackground* cellView() const; // the view of the overlay; null for a blank cell
 
     bool isClosed() const { return ground_ == CellGroundType::CLOSE; }
     bool isOpened() const { return ground_ == CellGroundType::OPEN; }
     bool isRich() const { return ground_ == CellGroundType::RICH; }
     bool isGlass() const;
-    bool isGlassFull() const {
-        return ground_ == CellGroundType::GLASS_4_1 || ground_ == CellGroundType::GLASS_4_2;
-    } // about to break
+    // True if the next hit breaks the glass.
+    bool isGlassFull() const { return ground_ == CellGroundType::GLASS_4_1 || ground_ == CellGroundType::GLASS_4_2; }
     bool isBlank() const { return overlay_ == CellType::BLANK; }
     bool isFlower() const { return isFlowerType(overlay_); }
     bool isCloud() const { return isCloudType(overlay_); }
@@ -64,21 +65,20 @@ public:
     bool isSpider() const { return isSpiderType(overlay_); }
     bool isMushroom() const { return isMushroomType(overlay_); }
     bool isSnowCovered() const { return snow_ > 0; }
-    bool isFrozen() const { return isLeaves() || isSwamp() || isSnowCovered(); } // the piece is held and cannot match
+    bool isFrozen() const { return isLeaves() || isSwamp() || isSnowCovered(); } // the piece cannot be moved or matched
     bool isSticky() const { return isSpiderWeb(); }
     bool isAntiMove() const { return isClosed() || isFrozen() || isSticky(); }
-    bool isBlocked() const {
-        return isFlower() || isMushroom() || isSwampGenerator() || isSpider() || isReserved;
-    } // no piece can be here
+    // True if no piece can enter the cell.
+    bool isBlocked() const { return isFlower() || isMushroom() || isSwampGenerator() || isSpider() || isReserved; }
     bool isClean() const { return isBlank() && !isClosed(); }
     bool isEmpty() const { return isClean() && !ball_; }
     bool isNonEmpty() const { return !isClosed() && (ball_ || !isBlank()); }
-    bool isFree() const { return !ball_ && !isClosed() && !isBlocked() && !isFrozen(); } // a piece may land here
-    bool isEnabledForMove() const;                                                       // its piece may be swapped or fall out
+    bool isFree() const { return !ball_ && !isClosed() && !isBlocked() && !isFrozen(); } // a piece may fall into this cell
+    bool isEnabledForMove() const; // the cell's piece may be swapped or fall
     bool isImmuneToExtraBonus() const { return isLeaves() || isSwamp(); }
     bool isImmuneToSuperEffects() const { return isMushroom(); }
 
-    // May an effect choose this cell?
+    // These functions return true if the effect may choose the cell as its target.
     static bool isVulnerableToSwamp(const BubbleCell& cell);
     static bool isVulnerableToBossShot(const BubbleCell& cell);
     static bool isVulnerableToMushroom(const BubbleCell& cell);
@@ -92,20 +92,21 @@ public:
     static bool isVulnerableToCauldronPotion(const BubbleCell& cell);
 
     void changeGroundType(int code);
-    void updateGroundType(); // one hit on glass
+    void updateGroundType(); // applies one hit to glass
     void changeCellType(int code);
     void updateView();
-    void upgradeCellType();                           // one hit on the overlay
-    void collectCloud(int stage = CellType::CLOUD_3); // clears it at once, whatever its stage
+    void upgradeCellType();                           // applies one hit to the overlay
+    void collectCloud(int stage = CellType::CLOUD_3); // removes the cloud at once, whatever its stage
     void destroySpiderWeb() { upgradeCellType(); }
-    bool collectElement(int delay = 0); // milliseconds; true when a piece was collected now
-    void upgradeElement(int delay = 0); // one hit on the piece
+    bool collectElement(int delay = 0); // delay in milliseconds; returns true if a piece was collected immediately
+    void upgradeElement(int delay = 0); // applies one hit to the piece
     void applySnowball(int level = SNOW_AMOUNT_IN_SNOWBALL);
     void meltSnow();
-    void clearFromBall();    // takes the piece off cell and display without collecting it
-    BubbleCell copy() const; // for simulations: the same piece, no events
+    void clearFromBall();    // removes the piece from the cell and the stage without collecting it
+    BubbleCell copy() const; // for simulations; the copy refers to the same piece
 
-    rt::Point getZeroPoint() const { return {double(CELL_SIZE) * x, double(CELL_SIZE) * y}; } // field pixels
+    // Returns the top left corner, in field pixels.
+    rt::Point getZeroPoint() const { return {double(CELL_SIZE) * x, double(CELL_SIZE) * y}; }
     rt::Point getCenterPoint() const { return {CELL_SIZE * (x + 0.5), CELL_SIZE * (y + 0.5)}; }
     std::string toString() const;
 
@@ -113,7 +114,7 @@ private:
     void giveSnowBonus();
     void reportCollected();
     void changeCloud(int stage);
-    void collectItem(int code); // flies a picture of what was cleared to its counter
+    void collectItem(int code); // lets an image of the cleared overlay or glass fly to its counter
     void clearSwamp();
     void clearWeb();
     void raiseDust();

@@ -30,7 +30,8 @@ constexpr double fadeSeconds = 0.5, fadeScale = 1.5;
 constexpr double changeRate = 15, splashRate = 24;
 constexpr const char* splash = "L-Bomb/leaves";
 
-// Flowers that have opened a little more show how they did it; everything else rests.
+// The frames of each overlay. A flower that has just opened further plays its frames. All other overlays only show their first
+// frame.
 struct Look {
     int overlay;
     const char* frames;
@@ -86,7 +87,7 @@ std::shared_ptr<rt::DisplayObject> BubbleCellBackground::makeForeground() const 
         }
     }
     view->setScale(1 / BallImage::TEXTURE_SCALE_ATLAS_MAIN);
-    view->setPivot(cell, cell); // half the cell, in pictures of twice its size
+    view->setPivot(cell, cell); // the centre: textures have twice the cell's size
     view->setPosition(cell / 2, cell / 2);
     return view;
 }

@@ -4,14 +4,15 @@
 
 namespace hollyfen {
 
-// What lies over one cell, as one stage of it looks. The next stage gets a view of its own.
+// The view of a cell's overlay in one of its stages. For the next stage, the field creates a new view.
 class BubbleCellBackground : public rt::Sprite {
 public:
     explicit BubbleCellBackground(int overlay) : cellType(overlay) {}
 
     const int cellType;
-    std::shared_ptr<rt::DisplayObject> cellForeground; // the cell may take it out, to let it fly to a counter
-    void animateDestroy();                             // goes in the way that suits it
+    // The overlay's image. BubbleCell may take it out of this view and let it fly to a counter.
+    std::shared_ptr<rt::DisplayObject> cellForeground;
+    void animateDestroy(); // plays the removal animation of this overlay, then disposes the view
     void animateUpgradeLeaves();
 
 protected:

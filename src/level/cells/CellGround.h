@@ -4,7 +4,7 @@
 
 namespace hollyfen {
 
-// What a cell stands on: grass, glass or nothing to be seen. Drawn at twice the field's size.
+// The ground of a cell: grass, glass or nothing. It is twice as large as a cell, so the field shows it at half its size.
 class CellGround : public rt::Sprite {
 public:
     explicit CellGround(int ground) : type_(ground) {}

@@ -18,7 +18,8 @@ namespace {
 constexpr LevelPictures pictures(Root3dAsset::ATLAS_CLOUD);
 
 constexpr double cloudScale = 0.9, cloudX = 2, middleCloudX = 4;
-constexpr int delayStep = 300, delaySteps = 20; // milliseconds; neighbours do not move in step
+// Each cloud starts its animation after a random delay, so that neighbouring clouds do not change at the same time.
+constexpr int delayStep = 300, delaySteps = 20; // milliseconds; number of steps
 
 constexpr double flashRate = 15, flashPause = 2000;
 constexpr double fadeSeconds = 1;
@@ -46,7 +47,7 @@ void CloudCell::created() {
     }
 }
 
-// Everything that moves belongs to the group or to its pictures, and ends with them.
+// The cloud's tweens and timers belong to its images, so they end when the images are disposed.
 void CloudCell::destroy() { cloud_->dispose(); }
 
 void CloudCell::buildDark(double startDelay) {
@@ -84,7 +85,7 @@ void CloudCell::buildLight(double startDelay) {
     rt::clock().tween(halo.get(), haloSeconds).rotation(2 * std::numbers::pi).repeat(0);
     cloud_->add(still("tucha_00_cloud_3"));
     rt::Picture* const top = cloud_->add(still("tucha_01_cloud_3")).get();
-    top->setBlend(rt::Blend::Screen); // it is a glow, which would stain the cloud otherwise
+    top->setBlend(rt::Blend::Screen); // the texture is a glow and would stain the cloud with normal blending
     rt::timers().after(startDelay, top, [top] { pulse(*top); });
 }
 

@@ -4,11 +4,12 @@
 
 namespace hollyfen {
 
-// One stage of a cloud, at twice the field's size: 1 flashes, 2 drips, 3 lets the sun through.
+// One stage of a cloud: stage 1 has lightning, stage 2 drips, stage 3 lets the sun through. It is twice as large as a cell, so
+// the field shows it at half its size.
 class CloudCell : public rt::Sprite {
 public:
     explicit CloudCell(int phase) : phase_(phase) {}
-    void destroy(); // leaves it empty and still
+    void destroy(); // removes the cloud's images and their animations
 
 protected:
     void created() override;

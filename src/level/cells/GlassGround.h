@@ -5,7 +5,7 @@
 
 namespace hollyfen {
 
-// A glass plate, whole or in one of three stages of breaking. Cracked glass shimmers now and then.
+// A glass plate: whole, or in one of three stages of breaking. In the first two of these stages the glass shimmers.
 class GlassGround : public rt::Sprite {
 public:
     explicit GlassGround(int phase) : phase_(phase) {} // 1 to 4

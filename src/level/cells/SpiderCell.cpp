@@ -18,13 +18,14 @@ constexpr double cell = FieldMeasures::CELL_SIZE, atlasScale = 1 / BallImage::TE
 constexpr double nestScale = 1.1, walkRate = 30;
 constexpr double degreesPerSecond = 180;
 
-constexpr double flightSeconds = 0.7, travelShare = 0.8; // for the rest the web fades where it has landed
+// `travelShare` is the part of the time in which the web flies. After that, it fades at its target.
+constexpr double flightSeconds = 0.7, travelShare = 0.8;
 constexpr double firstScale = 0.1 * atlasScale;
-constexpr double scalePerPixel = 2 * atlasScale / (7 * cell); // twice its size after the whole field
+constexpr double scalePerPixel = 2 * atlasScale / (7 * cell); // the web has twice its size after crossing the whole field
 
 double radians(int degrees) { return degrees * std::numbers::pi / 180; }
 
-// A half turn goes clockwise.
+// Returns the shortest turn in degrees. A half turn goes clockwise.
 int shortestTurn(int from, int to) {
     const int turn = to < from ? to - from + 360 : to - from;
     return turn > 180 ? turn - 360 : turn;
@@ -42,7 +43,7 @@ void SpiderCell::created() {
     spider_ = group->add(rt::make<rt::Sprite>());
     legs_ = spider_->add(rt::make<rt::FrameClip>(framesOf(Root3dAsset::ATLAS_CRYSTALS_MAIN, "spider/move/"), walkRate));
     legs_->setPivot(legs_->width() / 2, legs_->height() / 2);
-    legs_->setRotation(std::numbers::pi); // it is drawn hanging head down
+    legs_->setRotation(std::numbers::pi); // the frames show the spider with its head down
     legs_->stop();
     rt::clock().add(*legs_);
     PivotPoint::setToPoint(*this, group->position());
@@ -66,7 +67,8 @@ void SpiderCell::throwWebInDirection(int degrees, std::vector<BubbleCell*> targe
                               self->legs_->setLoop(false);
                               for (BubbleCell* target : targets) self->throwWeb(*target);
                           }
-                          rt::clock().after(flightSeconds, field, [self, complete] { complete(*self); }); // once they have landed
+                          // The webs have landed after `flightSeconds`.
+                          rt::clock().after(flightSeconds, field, [self, complete] { complete(*self); });
                       });
 }
 

@@ -10,18 +10,19 @@ namespace hollyfen {
 
 class BubbleCell;
 
-// A spider in its nest. SpiderManager decides when and where it throws.
+// A spider in its nest. SpiderManager decides when and where it throws webs.
 class SpiderCell : public rt::Sprite {
 public:
     using Thrown = std::function<void(SpiderCell& spider)>;
 
-    int actPeriod = 0;            // moves from one throw to the next; 0 = never
-    bool rotationEnabled = false; // it turns on before each throw
+    int actPeriod = 0;            // the spider throws every `actPeriod` moves; 0: never
+    bool rotationEnabled = false; // the spider turns before each throw
 
     int direction() const { return direction_; } // degrees, clockwise from up
-    void setDirection(int degrees);              // at once
+    void setDirection(int degrees);              // turns without an animation
 
-    // Turns, then covers the cells with webs. The call comes when the last web has landed, also for a spider that was freed.
+    // Turns the spider, which then throws webs over the target cells. `complete` is called when the last web has landed, even if
+    // the spider was disposed.
     void throwWebInDirection(int degrees, std::vector<BubbleCell*> targets, Thrown complete);
 
 protected:

@@ -8,7 +8,8 @@ namespace hollyfen {
 class SpiderWebCell : public rt::Sprite {
 public:
     static constexpr const char* PICTURE = "web/web";
-    void collect(int delay = 0); // milliseconds; turns into its icon, flies to the web target and counts there
+    // Turns the web into an icon, which flies to its counter and is counted there. `delay` is in milliseconds.
+    void collect(int delay = 0);
 
 protected:
     void created() override;

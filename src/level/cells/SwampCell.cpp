@@ -18,7 +18,7 @@ namespace {
 
 struct Layer {
     const char* picture;
-    double angle, seconds; // to either side; for one swing
+    double angle, seconds; // angle to either side; seconds for one swing
 };
 constexpr Layer layers[] = {
     {"swamp_bush_back", 0.02 * std::numbers::pi, 3},
@@ -49,7 +49,7 @@ void SwampCell::created() {
     }
     bush->setScale(bushScale);
     bush->setPosition((cell - bush->width()) / 2, cell - bush->height());
-    PivotPoint::center(*this); // while the reeds stand upright
+    PivotPoint::center(*this); // must be done before the reeds start to sway
     for (int i = 0; i < bush->childCount(); ++i) sway(*bush->childAt(i), layers[i]);
 }
 

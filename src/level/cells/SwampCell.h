@@ -6,11 +6,11 @@
 
 namespace hollyfen {
 
-// The swaying reeds over a cell, with their pivot in their middle. They need no level, unless they are collected.
+// The swaying reeds over a cell. Their pivot is their centre. They can be used outside a level, except for collect().
 class SwampCell : public rt::Sprite {
 public:
-    void collect();                                  // flies to the swamp target and counts there
-    void playRemove(std::function<void()> complete); // grows and fades; it is freed before the call
+    void collect();                                  // lets the reeds fly to their counter and counts them there
+    void playRemove(std::function<void()> complete); // enlarges, fades and disposes the reeds, then calls `complete`
 
 protected:
     void created() override;

@@ -16,7 +16,8 @@ namespace {
 constexpr double cell = FieldMeasures::CELL_SIZE;
 constexpr double breathSeconds = 1.5, breathedIn = 1.1;
 
-// Chances in each frame. Many frogs are quiet ones, or the field would drown in particles.
+// Probability of each particle effect per frame. If the field has many frogs, they use the lower value `soft` to limit the number
+// of particles.
 struct Emission {
     const char* preset;
     double lively, soft;

@@ -8,10 +8,11 @@ namespace hollyfen {
 
 class Game;
 
-// This game's score has beaten the best that a friend has on the level.
+// Tells the player that their new score on a level has beaten the best score of their friends.
 class BeatFriendOnLevelDialog : public SingleDialog<BeatFriendOnLevelDialog, TopPanelDialog> {
 public:
-    static void showBeat(const std::shared_ptr<Game>& record); // only where the level and the friend's score are worth it
+    // Does nothing on the first levels or if the friend's score is very low.
+    static void showBeat(const std::shared_ptr<Game>& record);
 
 protected:
     std::string parseUIClass() const override { return "BeatFriendOnLevelMobile"; }

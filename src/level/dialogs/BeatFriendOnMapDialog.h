@@ -5,10 +5,10 @@
 
 namespace hollyfen {
 
-// The player has just passed a friend on the map.
+// Tells the player that they have just passed a friend on the map.
 class BeatFriendOnMapDialog : public SingleDialog<BeatFriendOnMapDialog> {
 public:
-    static void showBeat(const SocApiUserPtr& passed); // not while the tutorial speaks
+    static void showBeat(const SocApiUserPtr& passed); // does nothing while the tutorial is visible
 
 protected:
     std::string parseUIClass() const override { return "FriendsPassedOnMapDialogMobile"; }

@@ -69,7 +69,7 @@ void BoosterUnlockedDialog::showAdLinkGift(const rt::Value& gifts) {
 
 bool BoosterUnlockedDialog::isAmulet() const { return booster_->type() == Booster::TYPE_AMULET; }
 
-// -- what it says
+// -- content
 
 void BoosterUnlockedDialog::fill() {
     addMagicRays();

@@ -6,10 +6,10 @@ namespace hollyfen {
 
 class Booster;
 
-// Announces the booster or amulet that the next level unlocks, or shows the gifts of a link that has opened the game.
+// Announces the booster or amulet that the next level unlocks, or shows the gifts from the link that has opened the game.
 class BoosterUnlockedDialog : public SingleDialog<BoosterUnlockedDialog> {
 public:
-    static void checkBoosterOpen(int wonLevel); // for the first time
+    static void checkBoosterOpen(int wonLevel); // call it only for the first win of a level
     static void showBooster(std::shared_ptr<Booster> booster);
     static void showAdLinkGift(const rt::Value& gifts); // list of {type, id, count, image, days}, as the server sends it
 
@@ -27,7 +27,7 @@ private:
     void fillGifts();
     void onShare();
 
-    std::shared_ptr<Booster> booster_; // none: gifts
+    std::shared_ptr<Booster> booster_; // null if the dialog shows gifts
     bool boasts_ = false;
     rt::Value gifts_;
 };

@@ -17,7 +17,8 @@
 namespace hollyfen {
 namespace {
 
-// The same before the win is reported and after it.
+// Returns the location whose last level was just won. Before the win is reported, the player's level is that last level;
+// afterwards it is the next one. Subtracting 2 leads to the right location in both cases.
 int completedLocation() { return std::max(1, LocationList::getInstance().levelOfLocation(Main::player.level() - 2)); }
 std::string locationName() { return LangManager::get("location_name_" + std::to_string(completedLocation())); }
 bool isLastLevel() { return Main::player.level() == Main::MAX_LVL_AVAILABLE; }

@@ -4,7 +4,8 @@
 
 namespace hollyfen {
 
-// The last level of a location has been won. When it has gone, the next level may open.
+// Tells the player that they have won the last level of a location. When the dialog has closed, the info dialog of the next level
+// may open.
 class EpisodeCompletedDialog : public SingleDialog<EpisodeCompletedDialog> {
 public:
     static void tellOf(int location);
@@ -14,13 +15,14 @@ protected:
         return byOrientation("EpisodeCompletedDialogMobilePort", "EpisodeCompletedDialogMobile");
     }
     void fill() override;
-    bool leavesWithScreen() const override { return false; } // it is told but once
+    // False, so that the dialog survives a change of the screen: its message is shown only once.
+    bool leavesWithScreen() const override { return false; }
     bool canShowOnScreen() const override;
     void onShowCompleteHandler() override;
     void onHideCompleteHandler() override;
 
 private:
-    static inline int location_ = 1; // the completed one
+    static inline int location_ = 1; // the completed location
     void showLocation();
     void onShare();
 };

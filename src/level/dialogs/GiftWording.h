@@ -6,12 +6,12 @@
 
 namespace hollyfen {
 
-// What the window says of gifts from the server. Of a gift that the game does not know it says nothing.
+// The texts and the picture for gifts from the server. They are empty for a gift that the game does not know.
 struct GiftWording {
-    static GiftWording of(const rt::Value& gifts); // a list of at least one
+    static GiftWording of(const rt::Value& gifts); // `gifts`: a list with at least one gift
 
     std::string name, description, count;
-    std::string picture; // in the atlas of icons
+    std::string picture; // name in the icon atlas
 };
 
 } // namespace hollyfen

@@ -22,7 +22,7 @@ void HelpJammedFriend::showHelp(const std::string& levelType, const std::string&
     if (currentState() != CREATED) return another().showHelp(levelType, friendId);
     if (const BubbleMain* const level = BubbleMain::getInstance(); level && level->field()) {
         record_ = level->gdata;
-        level->field()->waitFor(*this); // the move that is under way may be the last one
+        level->field()->waitFor(*this); // the running turn may be the level's last turn; its end must wait for this dialog
     }
     timed_ = levelType == Game::ON_TIME;
     friendId_ = friendId;
@@ -59,7 +59,7 @@ void HelpJammedFriend::give() {
     BubbleMain* const level = BubbleMain::getInstance();
     if (const auto record = record_.lock(); record && level && level->gdata == record) {
         timed_ ? record->setAdditionalTime(extraSeconds) : record->setAdditionalMoves(extraMoves);
-        if (level->field()->phase() == BubbleField::Phase::LastPotion) level->checkEndGame(); // it opens for moves again
+        if (level->field()->phase() == BubbleField::Phase::LastPotion) level->checkEndGame(); // opens the field for moves again
     }
     getChild(icon()).setVisible(false);
     hide();

@@ -6,10 +6,11 @@ namespace hollyfen {
 
 class Game;
 
-// Hands over the moves or seconds that a friend has sent to a player who is stuck. Every way of closing it takes them, once.
+// Gives the player the moves or seconds that a friend has sent because the player is stuck. The player receives them once,
+// however the dialog is closed.
 class HelpJammedFriend : public SingleDialog<HelpJammedFriend> {
 public:
-    void showHelp(const std::string& levelType, const std::string& friendId); // for the level that runs
+    void showHelp(const std::string& levelType, const std::string& friendId); // for the running level
 
 protected:
     std::string parseUIClass() const override { return "Help_Jammed_Friend"; }

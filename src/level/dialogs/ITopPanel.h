@@ -2,11 +2,11 @@
 
 namespace hollyfen {
 
-// Holds the friends' top list of a level.
+// A window with the friends' top list of a level.
 class ITopPanel {
 public:
     virtual ~ITopPanel() = default;
-    virtual void refreshTopPanel() = 0; // the friends are known now
+    virtual void refreshTopPanel() = 0; // call it when the friends have been loaded
 };
 
 } // namespace hollyfen

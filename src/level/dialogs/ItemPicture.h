@@ -4,7 +4,7 @@
 
 namespace hollyfen {
 
-// Fits a picture into a holder of the window, and gives it; none where the picture is missing.
+// Scales a picture to fit into the window's child `holder` and adds it there. Returns the picture; null if there is no texture.
 inline rt::Picture* showItemPicture(const Container& window, rt::TexturePtr texture, const char* holder = "booster_image") {
     if (!texture) return nullptr;
     const auto picture = rt::make<rt::Picture>(std::move(texture));

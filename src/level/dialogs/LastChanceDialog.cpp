@@ -47,7 +47,7 @@ void LastChanceDialog::use() {
     setBusy(true);
     LevelLoadingPanel::getInstance().hold();
     const auto taken = [window = rt::Weak<LastChanceDialog>(this)](bool) {
-        LevelLoadingPanel::getInstance().letGo(); // also when the window has gone
+        LevelLoadingPanel::getInstance().letGo(); // needed even if the dialog no longer exists
         if (window) window->onItemTaken();
     };
     Connection::updateBooster(rt::Value(item_->id).integer(), {rt::forever(), taken});
@@ -66,7 +66,7 @@ void LastChanceDialog::buy() {
     Connection::buyBoosterForSeeds(item_, ending(&LastChanceDialog::onItemTaken), ending(&LastChanceDialog::onNotBought));
 }
 
-// -- the ways out
+// -- closing
 
 void LastChanceDialog::onItemTaken() { resume(item_->getCount()); }
 

@@ -7,8 +7,9 @@ namespace hollyfen {
 class Booster;
 class Game;
 
-// What the windows share that offer to play a lost level on. Who takes the offer gets the level back where it stopped, and
-// `onHideComplete`, the rest of the loss, is dropped. While an item is being paid for or spent, the window cannot be closed.
+// Base class of the dialogs that offer to continue a lost level. If the player accepts, the level continues where it stopped, and
+// `onHideComplete`, which would complete the loss, is not called. While an item is being bought or used, the dialog cannot be
+// closed.
 class LastChanceDialog : public Dialog {
 protected:
     void open(int endCode, std::shared_ptr<Game> record, std::shared_ptr<Booster> item);
@@ -16,17 +17,18 @@ protected:
     bool lostByCherry() const;
     static bool hasCherryBomb();
 
-    bool fillOffer(const std::string& buyLabel = {}); // "use_button" or "buy_button"; true when the player owns the item
+    // Shows "use_button" if the player owns the item, otherwise "buy_button". Returns true if the player owns the item.
+    bool fillOffer(const std::string& buyLabel = {});
     void buy();
-    virtual void onItemTaken(); // bought or used
+    virtual void onItemTaken(); // called when the item has been bought or used
     virtual void onBusy(bool) {}
     virtual void onNotBought() {}
-    // `amount` as ADD_MOVES and ADD_TIME take it. Nothing once the level has been given up.
+    // Closes the dialog and continues the level, if it still exists. `amount` is the data for ADD_MOVES or ADD_TIME.
     void resume(const rt::Value& amount);
     void onCloseTriggeredHandler() override;
 
     std::shared_ptr<Game> record_;
-    std::shared_ptr<Booster> item_; // none when the catalogue lacks it
+    std::shared_ptr<Booster> item_; // null if the shop does not have the item
     bool busy_ = false;
 
 private:

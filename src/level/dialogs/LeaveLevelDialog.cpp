@@ -46,7 +46,7 @@ void LeaveLevelDialog::hideAny() {
 void LeaveLevelDialog::show() {
     if (MegaHarvesterPanel::PanelOnScreen || MegaHarvest::isActive()) return;
     Dialog::show();
-    if (Root3d::instance) Root3d::instance->add(layer()); // above the level and its panel
+    if (Root3d::instance) Root3d::instance->add(layer()); // moves the dialogs above the level and its panel
 }
 
 void LeaveLevelDialog::fill() {
@@ -57,7 +57,8 @@ void LeaveLevelDialog::fill() {
     onPress(names().leave, LangManager::get("button_quit"), [this] { leave(); });
 }
 
-// Its goals can be reached while it runs: a timed level goes on until its time is out, unless it is one of the first ten.
+// True if the running level's targets are already met. This happens in timed levels from level 11 on, because they continue until
+// the time is up.
 bool LeaveLevelDialog::isWon() { return BubbleField::getInstance() && levelTargets().checkTargets(); }
 
 void LeaveLevelDialog::disarm() {
@@ -79,7 +80,7 @@ void LeaveLevelDialog::leave() {
         level->endGame(BubbleMain::END_GAME_WIN, false);
     } else if (level) {
         reportLeaving();
-        if (level->field()) level->field()->stopGame(); // or its last second or cascade would end it once more
+        if (level->field()) level->field()->stopGame(); // otherwise the countdown or a cascade would end the level a second time
         openLostLevel(level->gdata);
     }
     disarm();

@@ -4,15 +4,16 @@
 
 namespace hollyfen {
 
-// What both windows share that ask whether to leave the running level. The level stands still meanwhile; closing the window goes
-// on with it, leaving hands over to the window of a lost level, or to the results when only time was left to play.
+// Base class of the two dialogs that ask whether to leave the running level. The level is paused while the dialog is open, and
+// continues when the player closes it. If the player leaves, the dialog for a lost level follows, or the results if the targets
+// are already met.
 class LeaveLevelDialog : public Dialog {
 public:
-    static void hideAny(); // whichever of the two is up
-    void show() override;  // not any more once the level is being harvested
+    static void hideAny(); // closes whichever of the two dialogs is open
+    void show() override;  // does nothing once hero mode has started
 
 protected:
-    struct Names { // of the layout's children
+    struct Names { // names of children in the layout
         const char *title, *goOn, *leave;
     };
     virtual Names names() const = 0;

@@ -4,7 +4,7 @@
 
 namespace hollyfen {
 
-// The banner over a won level. It gives the life back that the level's start took, and leaves by itself.
+// The banner over a won level. It closes by itself. It also gives back the life that the start of the level has cost.
 class LevelCompletedPopup : public SingleDialog<LevelCompletedPopup> {
 public:
     void showNormal();
@@ -18,7 +18,7 @@ protected:
 private:
     void greet(const std::string& first, const std::string& second);
 
-    std::string first_, second_; // its two lines
+    std::string first_, second_; // the two lines of text
 };
 
 } // namespace hollyfen

@@ -26,7 +26,7 @@ namespace {
 
 constexpr int stars = 3;
 constexpr double starSeconds = 0.3, starStartScale = 0.8, starStartAlpha = 0.5;
-constexpr double reportDelay = 200; // milliseconds, before the first star and after the last
+constexpr double reportDelay = 200; // milliseconds added to the time for the stars before the win is reported
 constexpr int framePeriod = 30;     // milliseconds
 constexpr int firstBoastingLevel = 10;
 
@@ -46,7 +46,8 @@ void LevelCompletedResultsDialog::fill() {
     setTextOf("scoreCountText", pointsOf(score_));
     for (const char* name : {"btnContinue", "next_button"})
         if (hasChild(name)) onPress(name, LangManager::get("button_continue_2"), [this] { onCloseTriggeredHandler(); });
-    const bool boasts = Main::player.level() >= firstBoastingLevel && Login::isPossible(); // before this win is reported
+    // The player's level does not include this win yet, because the win has not been reported.
+    const bool boasts = Main::player.level() >= firstBoastingLevel && Login::isPossible();
     onPress("btnShare", LangManager::get("button_say"), [this] { onShare(); }).setVisible(boasts);
     getChild("btnContinue").setVisible(!boasts);
 }
@@ -64,12 +65,13 @@ void LevelCompletedResultsDialog::beforeShow() {
 
 void LevelCompletedResultsDialog::onShowCompleteHandler() {
     startStars();
-    // The report must go out whatever closes meanwhile.
+    // The report must be sent even if the dialog is closed meanwhile.
     if (const auto report = std::exchange(onComplete, nullptr)) {
         rt::timers().after(reportDelay + SHOW_STAR_INTERVAL * (starCount_ + 1), rt::forever(), [report, level = record_->level] {
             report();
-            if (!hasAnyDialog())
-                EndGameDialogManager::offerMapLesson(level); // he has closed this one before the next level was open
+            // When this dialog closes, it offers the map lesson. If that happened before the report, the next level was still
+            // locked and the lesson could not start. So offer the lesson again.
+            if (!hasAnyDialog()) EndGameDialogManager::offerMapLesson(level);
         });
     }
     TopPanelDialog::onShowCompleteHandler();
@@ -125,7 +127,7 @@ void LevelCompletedResultsDialog::onResize() {
 
 TopPanelDialog::Ranked LevelCompletedResultsDialog::ranked() const { return {record_->level, score_}; }
 
-// -- The boast
+// -- Sharing
 
 void LevelCompletedResultsDialog::onShare() {
     if (!NetworkChecker::getInstance().networkAvailable() || !SocialButtons::reachesFriends(*this, "btnShare")) return;
@@ -134,7 +136,7 @@ void LevelCompletedResultsDialog::onShare() {
     SocialButtons::post(*this, {message, WallPostImageType::ofStars(starCount_), "levelComplete", record_->level});
 }
 
-// -- The end
+// -- Closing
 
 void LevelCompletedResultsDialog::hide() {
     if (closed()) return;
@@ -144,7 +146,7 @@ void LevelCompletedResultsDialog::hide() {
 
 void LevelCompletedResultsDialog::onHideCompleteHandler() {
     const auto self = shared<LevelCompletedResultsDialog>();
-    if (const auto report = std::exchange(onComplete, nullptr)) report(); // closed while it was sliding in
+    if (const auto report = std::exchange(onComplete, nullptr)) report(); // the dialog was closed while it was sliding in
     Dialog::onHideCompleteHandler();
     if (!record_) return;
     EndGameDialogManager::offerMapLesson(record_->level);

@@ -7,12 +7,12 @@ namespace hollyfen {
 
 class Game;
 
-// The results of a won level, over the map: its stars come one after the other.
+// Shows the results of a won level on the map. The stars appear one after the other.
 class LevelCompletedResultsDialog : public SingleDialog<LevelCompletedResultsDialog, TopPanelDialog> {
 public:
     static constexpr int SHOW_STAR_INTERVAL = 250; // milliseconds
 
-    std::function<void()> onComplete; // once the last star has come, even when the window has closed by then
+    std::function<void()> onComplete; // called after the last star, even if the dialog has been closed by then
     void showAtEnd(int endCode, std::shared_ptr<Game> record);
     void hide() override;
 
@@ -35,7 +35,7 @@ private:
 
     std::shared_ptr<Game> record_;
     int score_ = 0;
-    int starCount_ = 0, currentStar_ = 1; // earned; the next to appear
+    int starCount_ = 0, currentStar_ = 1; // number of earned stars; the next star to appear
 };
 
 } // namespace hollyfen

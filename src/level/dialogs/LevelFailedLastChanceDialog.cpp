@@ -27,7 +27,8 @@ namespace {
 
 constexpr int dailyGifts[] = {ShopListItems::BOOST_CAT, ShopListItems::BOOST_PICK, ShopListItems::BOOST_PLUS_1};
 constexpr int requestTexts = 13;
-// Milliseconds in which a second tap writes no second message. To wait for the answer would not do: OK tells of no failure.
+// Milliseconds after a tap during which further taps are ignored, so that only one message is sent. The button does not wait for
+// the response instead, because the social network "OK" does not report failures.
 constexpr double askPause = 2000;
 
 using Permissions = FacebookPermissionManager;
@@ -70,7 +71,7 @@ void LevelFailedLastChanceDialog::fill() {
 
 void LevelFailedLastChanceDialog::onBusy(bool on) { setUsable(getChild("buy_button"), !on); }
 
-// -- the panel beside it
+// -- side panel
 
 void LevelFailedLastChanceDialog::fillFriendPanel() {
     Container& panel = getChild<Container>("rightPanel");
@@ -83,7 +84,7 @@ void LevelFailedLastChanceDialog::fillFriendPanel() {
     panel.onPress("ask_button", LangManager::get("ask_button"), [this] { onAsk(); });
 }
 
-// The question for the permissions, or a friend, or nothing.
+// Shows the request for permissions, or a friend who can be asked, or no side panel.
 void LevelFailedLastChanceDialog::showSidePanel(bool asksPermission) {
     friend_ = chooseFriend();
     Container& panel = getChild<Container>("rightPanel");
@@ -103,7 +104,7 @@ rt::Rect LevelFailedLastChanceDialog::dialogBounds() const {
     return dialogBounds_;
 }
 
-// On VK a request never tells its end, so that no help could follow it.
+// Returns null on VK: VK does not report when a request has been sent, so the game would not know when to give the help.
 SocApiUserPtr LevelFailedLastChanceDialog::chooseFriend() const {
     if (PellSocApi::isNO() || PellSocApi::isVK() || !AskFriendsManager::canAskFriendOnLevel(record_->level)) return nullptr;
     const SocApiUsers friends = FriendsHelper::getListFor3MovesRequests();
@@ -121,7 +122,7 @@ void LevelFailedLastChanceDialog::enableAsk(bool on) {
                                              : "ask_button_hint_no_friends");
 }
 
-// -- asking
+// -- asking a friend
 
 void LevelFailedLastChanceDialog::onAsk() {
     if (!friend_ || closed() || rt::milliseconds() < nextAsk_ || !NetworkChecker::getInstance().networkAvailable()) return;
@@ -154,7 +155,8 @@ void LevelFailedLastChanceDialog::onAsked(const std::string& friendId) {
     AskFriendsManager::askedFriendOnLevel(level);
 }
 
-// While something is being paid for the window has to stay: the help then comes with it, or in its place.
+// While a purchase is running, the dialog has to stay open. The friend's help is then added to the bought item, or is given alone
+// if the purchase fails.
 void LevelFailedLastChanceDialog::onHelped() {
     help_ = isTimed() ? TIME_ON_ASK : MOVES_ON_ASK;
     if (!busy_) resume(help_);

@@ -6,10 +6,10 @@
 
 namespace hollyfen {
 
-// More moves or time for a lost level: from the player's items, for gold, or from a friend.
+// Offers more moves or time for a lost level: from the player's items, for gold, or from a friend.
 class LevelFailedLastChanceDialog : public SingleDialog<LevelFailedLastChanceDialog, LastChanceDialog> {
 public:
-    static constexpr int MOVES_ON_ASK = 3, TIME_ON_ASK = 15; // a friend's help
+    static constexpr int MOVES_ON_ASK = 3, TIME_ON_ASK = 15; // moves or seconds from a friend
 
     void showResults(int endCode, const std::shared_ptr<Game>& record);
     rt::Rect dialogBounds() const override;
@@ -35,10 +35,10 @@ private:
     void onPublishGranted();
     void onPermissionsChanged();
 
-    SocApiUserPtr friend_;   // who can be asked
-    std::size_t cursor_ = 0; // where the search for him begins
+    SocApiUserPtr friend_;   // the friend who can be asked; null: none
+    std::size_t cursor_ = 0; // index at which the search for a friend starts
     double nextAsk_ = 0;
-    int help_ = 0; // of the friend, in moves or seconds
+    int help_ = 0; // moves or seconds that the friend has given
 };
 
 } // namespace hollyfen

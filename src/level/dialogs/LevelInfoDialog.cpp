@@ -24,17 +24,18 @@
 namespace hollyfen {
 namespace {
 
-constexpr double firstShowing = 30; // milliseconds
-constexpr double connectShift = 40; // away from "Play"
+constexpr double firstShowing = 30; // milliseconds until a newly created dialog is shown
+constexpr double connectShift = 40; // moves the connect button away from "Play"
 
-rt::Value kept = rt::Value::record({{"id", 1}}); // a new player's first level starts without this window
+// The level for another attempt. At first this is level 1, because a new player's first level opens without this dialog.
+rt::Value kept = rt::Value::record({{"id", 1}});
 
 void hideLoadingScreen() {
     if (LevelLoadingPanel::onScreen) LevelLoadingPanel::getInstance().hide();
 }
 
 void payForStart(OwnedCall<> then = {}) {
-    Connection::startLevelBeenCalled = false; // whatever became of the last one
+    Connection::startLevelBeenCalled = false; // may still be set from an earlier level
     Connection::startLevel(rt::Value::record(), std::move(then));
 }
 
@@ -69,7 +70,7 @@ void LevelInfoDialog::show() {
     Dialog::show();
 }
 
-// -- what it says
+// -- content
 
 void LevelInfoDialog::fill() {
     const rt::Value record = Game::getLevelById(number());
@@ -114,7 +115,7 @@ void LevelInfoDialog::onInvite() {
     InviteRequestDialogMobile::getInstance().show();
 }
 
-// -- what follows it
+// -- closing
 
 void LevelInfoDialog::hide() {
     if (closed()) return;
@@ -130,7 +131,7 @@ void LevelInfoDialog::onHideCompleteHandler() {
     StuckManager::instance().updateStuckList();
 }
 
-// The map gets its buttons back also from a window that never came.
+// Enables the map's buttons again, even if the dialog was never shown.
 void LevelInfoDialog::destruct() {
     if (!disposed() && existing() == this) {
         if (!closed()) Map::IS_LEVEL_INFO_SHOWN = false;
@@ -142,7 +143,7 @@ void LevelInfoDialog::destruct() {
 void LevelInfoDialog::startLevel() {
     kept = level_;
     WayOut::intoLevel(level_);
-    if (Game::getLevelById(number())["type"].text() == Game::ON_TIME) StartLevelOnTime::getInstance(); // made ahead
+    if (Game::getLevelById(number())["type"].text() == Game::ON_TIME) StartLevelOnTime::getInstance(); // created in advance
     payForStart();
     LevelLoadingPanel::getInstance().show();
     Display::getInstance().startLoadingLevel();

@@ -5,14 +5,14 @@
 
 namespace hollyfen {
 
-// What a level asks for, and the way into it. The class keeps its level for another try.
+// Shows the targets of a level and starts it. The class remembers the level for another attempt.
 class LevelInfoDialog : public SingleDialog<LevelInfoDialog, TopPanelDialog> {
 public:
     static void setLevelData(const rt::Value& level); // the "new_game" record: `id`, `top`
     static void createAndShow();
-    static void restartLevel(); // behind the loading screen
+    static void restartLevel(); // call it while the loading screen is visible
 
-    void showLevelInfo(const rt::Value& level = {}); // absent: the one that is kept
+    void showLevelInfo(const rt::Value& level = {}); // without an argument: the remembered level
     void show() override;
     void hide() override;
     void destruct() override;
@@ -33,7 +33,7 @@ private:
     void onInvite();
     void startLevel();
 
-    rt::Value level_; // as it was kept when the window was asked for
+    rt::Value level_; // the level that this dialog shows
     bool starts_ = false;
 };
 

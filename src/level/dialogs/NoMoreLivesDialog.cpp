@@ -35,14 +35,14 @@ bool lacksLives() { return Main::player.life < Main::player.max_life; }
 
 } // namespace
 
-// -- what it says
+// -- content
 
-// Who waits for a life leaves it open, also for a night.
+// Updates the hearts every second: a player who waits for a life may leave the dialog open for hours.
 void NoMoreLivesDialog::created() {
     SingleDialog::created();
     Connection::GLOBAL_DISPATCHER().on(NetworkEvent::UPDATE_USER, this, &NoMoreLivesDialog::showLives);
     rt::clock().every(1, this, [this] {
-        if (Display::isGame()) Map::creditLives(); // on the map its counter does that
+        if (Display::isGame()) Map::creditLives(); // on the map, the life counter does this
         showLives();
     });
 }
@@ -53,7 +53,7 @@ void NoMoreLivesDialog::fill() {
     onPress("buy_button", LangManager::get("proof_purchase_lives"), [this] { onBuy(); });
     followPrice(*this, "buy_button", item(ShopListItems::LIFE));
 
-    const bool firstTime = !std::exchange(filled_, true); // a turn of the screen brings no second toast
+    const bool firstTime = !std::exchange(filled_, true); // no second "no network" toast when the screen is rotated
     const bool online = Login::isPossible() && NetworkChecker::getInstance().networkAvailable(firstTime);
     setTextOf("desc_text_2", LangManager::get(online ? "why_buy_lives" : "why_buy_lives_alone"));
     onPress("ask_button", LangManager::get("button_ask_friends"), [this] { onAsk(); }).setVisible(online);
@@ -62,7 +62,8 @@ void NoMoreLivesDialog::fill() {
     showLives();
 }
 
-// The row has five hearts, whatever the player's maximum: the first for his first life, all five when he lacks none.
+// The row always has five hearts, whatever the player's maximum is. The first heart is shown from one life on, all five if no
+// life is missing.
 void NoMoreLivesDialog::showLives() {
     const int life = Main::player.life, most = Main::player.max_life;
     for (int heart = 1; heart <= hearts; ++heart)
@@ -97,7 +98,7 @@ rt::Rect NoMoreLivesDialog::dialogBounds() const {
     return offer && offer->visible() ? dialogBounds_.united(offer->bounds()) : dialogBounds_;
 }
 
-// -- how it comes
+// -- opening
 
 void NoMoreLivesDialog::showAndStart(const std::string& level, int origin) {
     level_ = level;
@@ -107,7 +108,8 @@ void NoMoreLivesDialog::showAndStart(const std::string& level, int origin) {
 
 void NoMoreLivesDialog::beforeShow() {
     rt::DisplayObject &buy = getChild("buy_button"), &ask = getChild("ask_button");
-    const bool connects = SocialButtons::offerConnect(*this, "ask_button"); // a guest has no friends here yet
+    // A guest has no friends yet and gets a connect button instead.
+    const bool connects = SocialButtons::offerConnect(*this, "ask_button");
     if (!connects && !ask.visible()) buy.setY((buy.y() + ask.y()) / 2);
     placeOffer();
 }
@@ -141,10 +143,11 @@ void NoMoreLivesDialog::onPurchased() {
         Map::startLevelInfo(level);
 }
 
-// -- what follows it
+// -- closing
 
 void NoMoreLivesDialog::onHideCompleteHandler() {
-    // Also with a life that has come back meanwhile: the level behind the window is over, and has no way out of its own.
+    // Goes to the map even if a life has regenerated meanwhile: the level behind this dialog has ended, and there is no other way
+    // out of it.
     if (origin_ == GAME && !purchased_ && !Display::isMap()) Display::switchScreen(Display::MAP_SCREEN);
     if (asks_) SendAskLifeRequestDialog::getInstance().show();
     if (origin_ == MAP_LEVEL && Main::player.life < 1 && MinerManager::enabled()) Connection::getTopMinerGame(&MinerDialog::open);

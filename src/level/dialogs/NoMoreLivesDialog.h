@@ -6,12 +6,12 @@
 
 namespace hollyfen {
 
-// The player wants to play and has no life left: buy lives, ask friends, or have more of them for good. When it was opened on the
-// way into a level, a purchase leads on to that level.
+// Shown when the player wants to play but has no lives left. The player can buy lives, ask friends for them, or buy the amulet of
+// life. If the dialog was opened on the way into a level, a purchase continues to that level.
 class NoMoreLivesDialog : public SingleDialog<NoMoreLivesDialog> {
 public:
-    static constexpr int LIFE_PANEL = 0, MAP_LEVEL = 1, GAME = 2; // where it was opened
-    static constexpr const char* RESTART_BOSS = "restartBoss";    // in place of a level
+    static constexpr int LIFE_PANEL = 0, MAP_LEVEL = 1, GAME = 2; // where the dialog was opened
+    static constexpr const char* RESTART_BOSS = "restartBoss";    // passed instead of a level: play the boss level again
 
     static bool isShown() { return isOnScreen(); }
     void showAndStart(const std::string& level, int origin = LIFE_PANEL);
@@ -34,11 +34,11 @@ private:
     void onAsk();
     void onPurchased();
 
-    std::string level_; // to go on with
+    std::string level_; // the level to continue with after a purchase
     int origin_ = LIFE_PANEL;
     bool filled_ = false, purchased_ = false;
-    bool livesAreFull_ = false; // as its buttons show it
-    bool asks_ = false;         // friends, once it has hidden
+    bool livesAreFull_ = false; // true if the buttons are disabled because no life is missing
+    bool asks_ = false;         // true if the dialog for asking friends follows
 };
 
 } // namespace hollyfen

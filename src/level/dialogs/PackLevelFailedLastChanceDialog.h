@@ -5,7 +5,8 @@
 
 namespace hollyfen {
 
-// A last chance that sells moves or time together with turns for the cherry bombs, at a discount. No loss leads here at present.
+// Offers to continue a lost level: sells moves or time together with extra turns for the cherry bombs, at a discount. The game
+// does not use this dialog at present.
 class PackLevelFailedLastChanceDialog : public SingleDialog<PackLevelFailedLastChanceDialog, LastChanceDialog> {
 public:
     void showResults(int endCode, const std::shared_ptr<Game>& record, int discount); // percent: 40, 50 or 70

@@ -4,7 +4,7 @@
 
 namespace hollyfen {
 
-// A person in a window: the photo in its holder, and the badge of a subscriber over it.
+// Shows a person in a dialog: the photo, and a badge above it if the person is a subscriber.
 struct Portrait {
     std::string photo;
     bool vip = false;

@@ -5,7 +5,7 @@
 
 namespace hollyfen {
 
-// The same question for a player whose lives do not run out.
+// Asks whether to leave the level, if the player has endless lives.
 class QuitLevelWithAmuletDialog : public SingleDialog<QuitLevelWithAmuletDialog, LeaveLevelDialog> {
 protected:
     std::string parseUIClass() const override { return "RetryDialogMobile"; }

@@ -50,15 +50,16 @@ void RetryLevelDialog::onInvite() {
     hide();
 }
 
-// -- what follows it
+// -- closing
 
 void RetryLevelDialog::onHideCompleteHandler() {
-    if (const auto call = std::exchange(onClose, {})) call(); // a level that was left is reported before it starts again
+    // If the player has left the level, this call reports it. It must happen before the next attempt starts.
+    if (const auto call = std::exchange(onClose, {})) call();
     if (retries_) {
         LevelLoadingPanel::getInstance().show([self = shared<RetryLevelDialog>()] { self->showNext(); });
         rt::guarded("failed levels", [this] { WheelOfFortuneManager::instance().checkFailLevel(level, true); });
     } else {
-        WayOut::toMap([level = level, invites = invites_] { // where the windows that follow belong
+        WayOut::toMap([level = level, invites = invites_] { // the following dialogs belong on the map
             WheelOfFortuneManager::instance().checkFailLevel(level);
             if (invites) InviteRequestDialogMobile::getInstance().show();
             offerMiniGame();

@@ -5,15 +5,16 @@
 
 namespace hollyfen {
 
-// Closes a level that was lost or left: another try, or the way back to the map. The level still lies behind it.
+// Shown after a level was lost or left. It offers another attempt or the way back to the map. The level's screen is still behind
+// it.
 class RetryLevelDialog : public SingleDialog<RetryLevelDialog, TopPanelDialog> {
 public:
     int level = 0;
-    std::function<void()> onClose; // once it has hidden, before anything else
-    bool noPossibleMoves = false;  // how the level ended; the text says so
+    std::function<void()> onClose; // called when the dialog has been hidden, before the next attempt or the map
+    bool noPossibleMoves = false;  // true if the level ended because no move was possible; changes the text
 
     void show() override;
-    void showNext(); // the other try, behind the loading screen
+    void showNext(); // starts the next attempt; call it while the loading screen is visible
     void okHandler();
 
 protected:

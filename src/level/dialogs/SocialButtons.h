@@ -9,28 +9,33 @@ class Dialog;
 class SocNetworkButtonMobile;
 class WallPostImageType;
 
-// What the buttons of a level's windows share that lead to the player's friends. A guest who cannot log in never sees them.
+// Helpers for the buttons with which the player logs in, posts to friends or invites them. These buttons are hidden if the player
+// is a guest who cannot log in.
 class SocialButtons {
 public:
     struct Post {
         std::string message;
         const WallPostImageType* picture;
         const char* tag;
-        int level = 0;      // a post about a level counts for the quests
-        std::string link{}; // JSON: a list of {text, href}
+        int level = 0;      // the level that the post is about, which counts for the quests; 0: none
+        std::string link{}; // JSON text: a list of {text, href}
     };
 
-    // Lays a connect button over that one for a guest, and gives it; none for everybody else. It goes with the window's layout.
+    // If the player is a guest, covers `button` with a connect button and returns it; null for other players. The connect button
+    // is removed together with the window's layout.
     static SocNetworkButtonMobile* offerConnect(Dialog& window, const char* button);
-    // Not for a guest, who is offered to connect, nor without a network, which a toast tells.
+    // Returns true if the player's friends can be reached. A guest gets a connect button instead. If there is no network, a toast
+    // says so.
     static bool reachesFriends(Dialog& window, const char* button);
 
-    // The button boasts where there is something to boast of and somebody to hear it; else it says "Continue" and closes.
+    // Lets `button` call `boast` if `worthIt` is true and the player can log in. Otherwise the button says "Continue" and closes
+    // the window.
     static void boastOrContinue(Dialog& window, const char* button, bool worthIt, const char* labelKey,
                                 std::function<void()> boast);
-    static void post(Dialog& window, const Post& post); // closes the window; the permission is asked for where it is missing
+    static void post(Dialog& window, const Post& post); // closes the window; asks for the permission to post if it is missing
 
-    // The child "btnInvite". Where it is hidden, the main button beside it takes the middle.
+    // Sets up the invite button, the child "btnInvite". If the player cannot log in, the invite button is hidden and `mainButton`
+    // moves to the middle.
     static void wireInvite(Dialog& window, const char* mainButton, std::function<void()> invite);
 };
 

@@ -4,10 +4,11 @@
 
 namespace hollyfen {
 
-// Opens a timed level: its clock stands until the player has pressed "Start", the only way on.
+// Shown at the start of a timed level. The countdown does not run until the player presses "Start". The dialog cannot be closed
+// in another way.
 class StartLevelOnTime : public SingleDialog<StartLevelOnTime> {
 public:
-    static inline bool onScreenLvOnTime = false; // waits for the player's tap
+    static inline bool onScreenLvOnTime = false; // true while the dialog waits for the player's tap
 
     void showDialog();
     void hide() override;

@@ -10,7 +10,7 @@
 namespace hollyfen {
 
 namespace {
-constexpr double roomBelow = 455, roomBeside = 546; // for the list, on an upright and on a wide screen
+constexpr double roomBelow = 455, roomBeside = 546; // space for the list in portrait and in landscape
 }
 
 rt::Rect TopPanelDialog::dialogBounds() const {
@@ -23,7 +23,8 @@ rt::Rect TopPanelDialog::dialogBounds() const {
     return bounds;
 }
 
-// For the list and its room alike, and not asked again at each turn: the network may go or come while the window is there.
+// Decides whether the dialog has a top list and space for it. Not called when the screen is rotated, because the network may come
+// or go while the dialog is open.
 void TopPanelDialog::askForTopPanel() {
     hasTopPanel_ =
         TopFriendsPanel::hasAnythingToShow() && (hasTopPanel_ || NetworkChecker::getInstance().networkAvailable(false));
@@ -74,7 +75,7 @@ void TopPanelDialog::hide() {
     if (closed() && topPanel_) std::exchange(topPanel_, {})->smartHide();
 }
 
-// Also where the form stays: the list lies at the screen's edge, and the window that carries it has moved.
+// Adds the list again even if the orientation has not changed: the list lies at the edge of the screen, and its dialog has moved.
 void TopPanelDialog::onResize() {
     Dialog::onResize();
     if (topPanel_) addTopPanel(false);

@@ -7,9 +7,9 @@ namespace hollyfen {
 
 class TopFriendsPanel;
 
-// A window with the friends' top list of a level, in its child `top_holder`: the list slides in when the window has come to rest,
-// and fades when it leaves. It has another form on an upright screen than on a wide one, so a turn replaces it. A window that
-// comes without a network has neither list nor room for it, and so has that of a guest who cannot log in.
+// A dialog with the friends' top list of a level in its child `top_holder`. The list slides in after the dialog has opened, and
+// fades out when it closes. The list looks different in portrait and in landscape, so it is replaced when the screen is rotated.
+// There is no list, and no space for it, if the dialog opens without a network or if the player is a guest who cannot log in.
 class TopPanelDialog : public Dialog, public ITopPanel {
 public:
     void refreshTopPanel() override;
@@ -19,11 +19,12 @@ public:
 protected:
     struct Ranked {
         int level;
-        std::optional<int> score; // of the game that has just been won: it goes into the player's row
+        // The score of a level that has just been won. It is shown in the player's row.
+        std::optional<int> score;
     };
     virtual Ranked ranked() const = 0;
     virtual int framesUntilTopPanel() const { return 0; }
-    virtual void onConnected() {} // by the list's button for guests
+    virtual void onConnected() {} // called when a guest has logged in with the list's connect button
 
     void setStartDefaultPosAndTween() override;
     void onShowCompleteHandler() override;
@@ -34,7 +35,7 @@ private:
     void addTopPanel(bool slides);
     void removeTopPanel();
 
-    bool hasTopPanel_ = false; // or one is still to come
+    bool hasTopPanel_ = false; // also true if the list will be added later
     rt::Weak<TopFriendsPanel> topPanel_;
 };
 

@@ -6,14 +6,14 @@
 
 namespace hollyfen {
 
-// The ways on which the windows round a level change the screen, and what they ask before.
+// The screen changes that the dialogs before and after a level need, and the check for a remaining life.
 class WayOut {
 public:
-    static bool hasLife(); // with those that have come back during the level
-    // The game screen with that level. `level` is a "new_game" record: `id`, and the friends' results as `top`.
+    static bool hasLife(); // true if the player has a life; counts lives that have regenerated during the level
+    // Opens the game screen with a level. `level` is a "new_game" record: `id`, and the friends' results as `top`.
     static void intoLevel(const rt::Value& level);
     static void handTopToPanel(const rt::Value& level);
-    static void toMap(std::function<void()> then = {}); // behind the loading screen
+    static void toMap(std::function<void()> then = {}); // shows the loading screen, changes to the map and calls `then`
 };
 
 } // namespace hollyfen

@@ -14,7 +14,7 @@ namespace {
 constexpr int size = FieldMeasures::FIELD_SIZE;
 constexpr int nowhere = -1;
 
-// One fall, played on copies of the cells. Pieces are the real ones.
+// Simulates one fall on copies of the cells. The copies contain the real pieces.
 class Fall {
 public:
     explicit Fall(const CellGrid& grid) : field_(*BubbleField::getInstance()) {
@@ -23,7 +23,7 @@ public:
             for (const BubbleCell* cell : row) cells_.push_back(cell->copy());
     }
 
-    // The actions of the next step of the fall; none when everything has come to rest.
+    // Returns the actions of the next step of the fall. Empty when all pieces have come to rest.
     BubbleActionsPack nextFrame() {
         frame_.clear();
         acted_.fill(false);
@@ -47,7 +47,8 @@ private:
     bool canFall(int column, int row) { return at(column, row).isEnabledForMove() && !acted(column, row); }
     static bool isOpenBelow(const BubbleCell& cell) { return cell.isFree() && !cell.isCloud(); }
 
-    // Where something that comes from above this row ends; holes and clouds are no obstacle and no resting place.
+    // Returns the row that a piece falling into `row` from above reaches in this step, or `nowhere`. Closed cells and clouds are
+    // skipped. In the next step, the piece may fall further.
     int landingRow(int column, int row) {
         for (; row < size; ++row) {
             const BubbleCell& cell = at(column, row);
@@ -135,7 +136,7 @@ private:
                 if (isObstacle(column, row)) fillBelow(column, row + 1);
     }
 
-    // Nothing comes from above here, so a neighbour slides in.
+    // Nothing can fall from above into the cells below an obstacle, so a piece slides in from a neighbouring column.
     void fillBelow(int column, int row) {
         for (; row < size; ++row) {
             const BubbleCell& cell = at(column, row);
@@ -168,7 +169,7 @@ private:
             falling_.push_back(to.pos());
     }
 
-    // Whoever moved before and rests now.
+    // Adds a bounce for each piece that moved in the previous step and has now come to rest.
     void bounce() {
         std::vector<BubblePosition> stillFalling;
         for (const BubblePosition& position : falling_) {
@@ -186,7 +187,7 @@ private:
     BubbleField& field_;
     std::vector<BubbleCell> cells_; // row by row
     std::array<bool, size * size> acted_{};
-    std::vector<BubblePosition> falling_; // moved or entered, and not bounced yet
+    std::vector<BubblePosition> falling_; // cells of the pieces that have moved and not bounced yet
     BubbleActionsPack frame_;
 };
 

@@ -7,7 +7,7 @@
 
 namespace hollyfen {
 
-// Gravity, worked out in advance on a copy of the field: one pack of actions for each frame of the fall.
+// Simulates falling pieces on a copy of the field. Returns one pack of actions for each step of the fall.
 class BallPhysics {
 public:
     static std::deque<BubbleActionsPack> fallDown(const CellGrid& cells); // no pack is empty

@@ -16,35 +16,35 @@ using BallPtr = std::shared_ptr<BaseBall>;
 enum class BubbleAction {
     ADD,          // a new piece drops into `to`
     MOVE,         // a piece goes from `from` to `to`
-    COLLECT,      // the cell `from` gives up its content
-    UPGRADE_CELL, // the overlay of `from` goes one step on
-    TRANSFORM,    // the piece in `from` changes, or the cell's overlay
-    JUMP,         // the bounce of a piece that has landed
-    CHECK,        // marks a cell as taken care of; never played
+    COLLECT,      // the piece in `from` is collected
+    UPGRADE_CELL, // the overlay of `from` takes one hit
+    TRANSFORM,    // the piece in `from` or the overlay of `from` changes into another one
+    JUMP,         // a piece that has landed bounces
+    CHECK,        // only marks a cell as claimed, see ActionMatrix; never played
 };
 const char* textOf(BubbleAction action); // "add", "move" ...
 
 enum class BubbleActionReason { NONE, AFFECTED_BY_SUPERPOWER, FALLDOWN, MATCH };
 const char* textOf(BubbleActionReason reason);
 
-// One change of the field, written down before it is played. See BubbleAnimator for what playing does.
+// Describes one change of the field. BubbleAnimator plays it later.
 struct BubbleActionVO {
     explicit BubbleActionVO(BubbleAction actionType) : actionType(actionType) {}
     virtual ~BubbleActionVO() = default;
     std::string toString() const; // for the log
 
     const BubbleAction actionType;
-    int timeout = 0;    // milliseconds before a collect starts
-    BallPtr manualBall; // when it is not the piece that stands in `from`
+    int timeout = 0;    // milliseconds to wait before a COLLECT starts
+    BallPtr manualBall; // the piece that changes; null: the piece in `from`
     std::optional<BubblePosition> from, to;
-    bool falldown = false;  // an ingredient leaves the field
-    double speedFactor = 1; // divides the time of a move
+    bool falldown = false;  // true if an ingredient leaves the field
+    double speedFactor = 1; // the duration of a MOVE or ADD is divided by this
     BubbleActionReason reason = BubbleActionReason::NONE;
-    bool breakCell = false; // a transform that hits the overlays around it, as collects of a match always do
-    int comboType = -1;     // shape of the match behind it
+    bool breakCell = false; // true if a TRANSFORM of a match also hits the cells beside it; a COLLECT always does
+    int comboType = -1;     // the BubbleCombinationPattern shape of the match; -1: no match
 };
 using BubbleActionPtr = std::shared_ptr<BubbleActionVO>;
-using BubbleActionsPack = std::vector<BubbleActionPtr>; // started together
+using BubbleActionsPack = std::vector<BubbleActionPtr>; // all actions of a pack start together
 
 struct BubbleActionAddVO : BubbleActionVO {
     BubbleActionAddVO() : BubbleActionVO(BubbleAction::ADD) {}
@@ -64,7 +64,7 @@ struct BubbleActionUpgradeCellVO : BubbleActionVO {
 struct BubbleActionCheckVO : BubbleActionVO {
     BubbleActionCheckVO() : BubbleActionVO(BubbleAction::CHECK) {}
 };
-// Must set a type, a subtype, an overlay or parts: only these report an end, and the turn waits for it.
+// Set at least one of the members below. Otherwise the action never reports its end, and the turn waits for it forever.
 struct BubbleActionTransformVO : BubbleActionVO {
     BubbleActionTransformVO() : BubbleActionVO(BubbleAction::TRANSFORM) {}
     int type = BallType::INHERIT, subtype = BallType::INHERIT;

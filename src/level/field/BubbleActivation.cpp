@@ -33,7 +33,7 @@ std::shared_ptr<Transform> toCover(int overlay) {
     return action;
 }
 
-// A bad box does one of these; glass never turns into swamp.
+// Returns a random effect of a bad box. A cell with glass never becomes a swamp.
 BubbleActionPtr curse(const BubbleCell& cell) {
     switch (rt::rules().below(cell.isGlass() ? 3 : 4)) {
     case 0: return toSubtype(BaseBall::CHERRY_BOMB);
@@ -43,7 +43,7 @@ BubbleActionPtr curse(const BubbleCell& cell) {
     }
 }
 
-// What a power does to a piece that it reaches; none for the super pumpkin, whose animation does it.
+// Returns what a power does to a piece that it hits. Null for the super pumpkin: its animation raises the pieces' extra value.
 BubbleActionPtr effectOf(int kind, const BubbleCell& cell) {
     switch (kind) {
     case BaseBall::SUPERBOMB_PUMPKIN: return nullptr;
@@ -72,7 +72,7 @@ void address(BubbleActionVO& action, const BubbleCell& cell, int chainLevel) {
     action.timeout = chainLevel;
 }
 
-// The power of one piece, cell by cell.
+// Applies the power of one special piece, cell by cell.
 class Power {
 public:
     Power(const CellGrid& cells, ActionMatrix& matrix, int kind, int chainLevel)
@@ -87,7 +87,7 @@ public:
         if (cell.isLeaves() || cell.isSwamp() || cell.isSpiderWeb() || cell.isFlower() || cell.isCloud()) {
             if (isPumpkin()) return;
             if (!isBox(kind_) && !isFlask(kind_) && kind_ != BaseBall::SUPERBOMB_PEPPER) push<BubbleActionUpgradeCellVO>(cell);
-            if (cell.isLeaves() || cell.isSwamp()) return; // the piece below is spared
+            if (cell.isLeaves() || cell.isSwamp()) return; // the overlay protects the piece below it
         }
         const BallPtr piece = cell.ball();
         if (piece &&

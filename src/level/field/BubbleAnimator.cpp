@@ -23,9 +23,9 @@ namespace hollyfen {
 
 namespace {
 
-constexpr double superAbsorbSeconds = 0.5; // five in a line
+constexpr double superAbsorbSeconds = 0.5; // for a match of five in a line
 
-// Only one action of a kind can be in flight at a place.
+// Identifies a running action. Each cell can have only one running action of each kind.
 struct ActionKey {
     BubbleAction kind;
     int row, column;
@@ -35,14 +35,14 @@ struct ActionKey {
 
 struct State : LevelPart {
     bool started = false;
-    bool active = false; // neither stopped nor paused
+    bool active = false; // true if neither stopped nor paused
     rt::OwnerRef field;
     std::deque<BubbleActionsPack> queue;
     std::map<ActionKey, BubbleActionPtr> inProcess;
-    // Of the present pack.
-    std::set<int> blocked; // cells beside a match that take one hit, by row * 8 + column
+    // The next three members belong to the current pack.
+    std::set<int> blocked; // cells beside a match that take one hit, as row * 8 + column
     bool anyCollected = false, anyMoved = false;
-    int registrations = 0; // of the whole level
+    int registrations = 0; // number of actions that the level has started so far
 
     void onComplete(BubbleActionComplete& report);
 };
@@ -61,7 +61,7 @@ void registerAction(const BubbleActionPtr& action, BubblePosition at) {
 
 void startNextPack();
 
-// -- What a pack does to the cells beside it
+// -- Effects of a pack on the cells beside it
 
 void recordBlockedAround(const BubbleCell& cell) {
     constexpr int below[] = {0, 1}, above[] = {0, -1}, right[] = {1, 0}, left[] = {-1, 0};
@@ -117,7 +117,7 @@ void startAdd(const BubbleActionPtr& action, const BallPtr& piece) {
 void startMove(const BubbleActionPtr& action, const BallPtr& piece) {
     registerAction(action, *action->to);
     piece->moveTo(action->to->x, action->to->y, action->speedFactor);
-    field().getCellByPosition(*action->from).setBall(nullptr); // the piece is bound again where it arrives
+    field().getCellByPosition(*action->from).setBall(nullptr); // onComplete() assigns the piece to its new cell
 }
 
 void startJump(const BubbleActionPtr& action, const BallPtr& piece) {
@@ -128,7 +128,7 @@ void startJump(const BubbleActionPtr& action, const BallPtr& piece) {
 }
 
 void startCollect(const BubbleActionPtr& action, const BallPtr& piece) {
-    if (piece->getSubType() == BaseBall::SUPERBOMB_WATERMELON) return; // it becomes a timer bomb instead
+    if (piece->getSubType() == BaseBall::SUPERBOMB_WATERMELON) return; // a super watermelon becomes a timer bomb instead
     if (const auto ingredient = std::dynamic_pointer_cast<IngredientBall>(piece);
         ingredient && action->falldown && !ingredient->isFallen) {
         ingredient->isFallen = true;
@@ -152,7 +152,7 @@ bool staysAsTimerBomb(const BallPtr& part) {
            (part->getSubType() == BaseBall::SUPERBOMB_WATERMELON || part->getSubType() == BaseBall::TIMER_BOMB_WATERMELON);
 }
 
-// The other pieces of the match fly into this one before it changes.
+// Lets the other pieces of the match fly into `piece`, which then becomes a special piece.
 void absorbAndTransform(const BubbleActionTransformVO& action, BubbleCell& cell, const BallPtr& piece) {
     const bool five = action.comboType == BubbleCombinationPattern::SHAPE_5LINE;
     if (five && !piece->isWorm()) {
@@ -252,7 +252,9 @@ void startNextPack() {
     if (pack.empty()) return BubbleAnimator::checkAndProcessNextAction();
 
     BubbleLog::write("pack of {}", pack.size());
-    bool anyRegistered = false; // not in `state`: an action that ends at once may start the next pack in here
+    // This is not a member of State, because an action that ends at once may start the next pack inside this loop. The next pack
+    // would reset the member.
+    bool anyRegistered = false;
     for (const BubbleActionPtr& action : pack) {
         if (BubbleLog::watcher) BubbleLog::write("{}", describe(*action));
         const int before = state().registrations;
@@ -262,11 +264,11 @@ void startNextPack() {
     playCollectionSounds();
     field().collectCompleteStorages();
     damageBlocked();
-    if (!anyRegistered) BubbleAnimator::checkAndProcessNextAction(); // nothing will report, so nobody else goes on
+    if (!anyRegistered) BubbleAnimator::checkAndProcessNextAction(); // no action will report its end and start the next pack
 }
 
 void State::onComplete(BubbleActionComplete& report) {
-    if (report.field != field) return; // of a level that has ended
+    if (report.field != field) return; // the report comes from a level that has ended
     const ActionKey key{report.actionType, report.at.y, report.at.x};
     if (!inProcess.erase(key)) Log::w("Attempt to delete unregistered action: " + key.toString());
     const bool changesCell = report.actionType != BubbleAction::COLLECT && report.actionType != BubbleAction::TRANSFORM;

@@ -7,19 +7,22 @@
 
 namespace hollyfen {
 
-// Plays the changes of the field in order: one pack at a time, all its actions together. The next one starts when every action
-// has reported its end (BubbleActionComplete); when none is left, "next_step" tells the field to go on.
+// Plays the queued changes of the field, one pack at a time. All actions of a pack start together. When each of them has reported
+// its end (BubbleActionComplete), the next pack starts. When the queue is empty, the event NEXT_STEP tells the field to continue.
 class BubbleAnimator {
 public:
-    static rt::Dispatcher& dispatcher(); // the same for every level
+    static rt::Dispatcher& dispatcher(); // shared by all levels
 
-    static void start(rt::OwnerRef field); // reports of any other field are dropped
-    static void stop();                    // packs handed in from now on are thrown away
-    static void pause(bool paused);        // one flag, not a count; only keeps new packs from starting
+    // Starts to play the actions of this field. If an action of another field reports its end, the report is ignored.
+    static void start(rt::OwnerRef field);
+    static void stop(); // packs that are added after stop() are discarded
+    // While paused, adding a pack does not start it. A running pack goes on, and the next queued pack still follows it. Calls do
+    // not nest: the first pause(false) ends the pause.
+    static void pause(bool paused);
     static void addActionsPack(BubbleActionsPack pack);
     static void checkAndProcessNextAction();
     static void dispatchBubbleEvent(const std::string& type) { dispatcher().dispatch(BubbleEvent(type)); }
-    static bool isIdle(); // has said "next_step" and waits for packs
+    static bool isIdle(); // true if started, not paused, and nothing is queued or playing
     static int actionsInProcessTotal();
     static std::string getDump();
 };

@@ -53,7 +53,7 @@ void BubbleBallSelector::selectOnCell(const BubbleCell* cell) {
 
 void BubbleBallSelector::selectOnMinesweeperCell(rt::Sprite* cellView) {
     if (!cellView) return;
-    cellView->parent()->add(shared()); // within the cell its neighbours would cover it
+    cellView->parent()->add(shared()); // not to the cell itself: the neighbouring cells would cover the ring
     setPosition(cellView->x(), cellView->y());
     start();
 }
@@ -68,7 +68,7 @@ void BubbleBallSelector::start() {
 
 void BubbleBallSelector::stopPulse() {
     rt::clock().removeTweens(selectionIcon_.get());
-    selectionIcon_->setScale(restingScale); // the next pulse begins there too, also when the ring goes straight to another piece
+    selectionIcon_->setScale(restingScale); // the next pulse must start at this scale
 }
 
 void BubbleBallSelector::unselect() {

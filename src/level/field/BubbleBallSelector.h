@@ -8,11 +8,11 @@ namespace hollyfen {
 class BaseBall;
 class BubbleCell;
 
-// The ring on the selected piece. There is one, made when it is first asked for.
+// The ring around the selected piece. There is one instance, created on first use.
 class BubbleBallSelector : public rt::Sprite {
 public:
     static BubbleBallSelector& instance();
-    static void setInstance(std::shared_ptr<BubbleBallSelector> ring); // none destroys the present one
+    static void setInstance(std::shared_ptr<BubbleBallSelector> ring); // destroys the previous ring; `ring` may be null
 
     void select(BaseBall& piece);
     void selectOnCell(const BubbleCell* cell);

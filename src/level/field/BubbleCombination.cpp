@@ -28,7 +28,7 @@ std::optional<BubbleCombination> BubbleCombination::checkTimerBomb(const CellGri
     return bomb;
 }
 
-// The number that the match adds to the targets, over its middle piece.
+// Shows a number above the middle piece of the match: how much the match adds to the targets.
 void BubbleCombination::showScoreForCombination(const BubbleCombination& combination) {
     FloatingWordsLayer* words = FloatingWordsLayer::instance.get();
     if (!words) return;
@@ -46,7 +46,7 @@ void BubbleCombination::showScoreForCombination(const BubbleCombination& combina
     const BaseBall& middle = pieceIn(combination.cellCoordinates[combination.cellCoordinates.size() / 2]);
     if (!middle.parent()) return;
     constexpr double half = BaseBall::SIZE / 2.0;
-    words->moveOnTop(); // first: there its units are others
+    words->moveOnTop(); // must come before toLocal(), because it changes the layer's coordinates
     const rt::Point place = words->toLocal(middle.parent()->toGlobal(middle.position() + rt::Point{half, half}));
     words->showComboScore(value, place.x, place.y);
 }

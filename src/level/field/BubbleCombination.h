@@ -10,24 +10,26 @@
 
 namespace hollyfen {
 
-// One match on the field, or the pieces that a booster or a timer bomb takes.
+// One match on the field, the pieces that a booster removes, or a timer bomb that explodes.
 struct BubbleCombination {
     static constexpr int TIMER_BOMB_PRIORITY = 1000;
 
     int ballType = BallType::UNDEFINED;
-    std::vector<BubblePosition> cellCoordinates; // in the pattern's order
-    std::vector<BallPtr> balls;                  // what stood there when it was found: the cells are soon empty
-    int type = -1;                               // its shape; none for boosters and timer bombs
+    std::vector<BubblePosition> cellCoordinates; // in the order of the pattern's cells
+    std::vector<BallPtr> balls;                  // the pieces in these cells when the match was found; the cells are soon empty
+    int type = -1;                               // a BubbleCombinationPattern shape; -1 for boosters and timer bombs
     const BubbleCombinationPattern* pattern = nullptr;
-    int generate = -1; // subtype of the special piece that it makes
+    int generate = -1; // subtype of the special piece that the match creates; -1: none
     std::optional<BubblePosition> generatePosition;
-    bool ignoreIntersect = false; // cells of earlier combinations are skipped; otherwise one of them drops the whole
+    // If an earlier combination has claimed one of the cells: true skips this cell, false drops the whole combination.
+    bool ignoreIntersect = false;
     int priority = -1;
-    bool isStrongTriggered = false; // the pieces of a booster
-    int x = 0, y = 0;               // origin
+    bool isStrongTriggered = false; // true for the pieces of BubbleField::useBoosterOnBalls()
+    int x = 0, y = 0;               // the pattern's top left corner, or the cell of the first piece
 
     std::string toString() const;
-    static std::optional<BubbleCombination> checkTimerBomb(const CellGrid& cells, int x, int y); // one that goes off now
+    // Returns a combination that consists of the timer bomb in this cell, or nullopt if there is none.
+    static std::optional<BubbleCombination> checkTimerBomb(const CellGrid& cells, int x, int y);
     static void showScoreForCombination(const BubbleCombination& combination);
 };
 

@@ -5,16 +5,19 @@
 
 namespace hollyfen {
 
-// The 14 shapes and the test whether one lies at a place. A pattern's index is its priority.
+// The 14 shapes of a match, and the search for a shape at a given cell. A pattern's index is its priority: if two matches
+// overlap, the one with the higher priority wins.
 class BubbleCombinationAlt {
 public:
     static constexpr int PATTERNS_TOTAL = 14;
     static const std::array<BubbleCombinationPattern, PATTERNS_TOTAL> PATTERNS;
-    static constexpr int FAST_SEARCH_START_PRIORITY = 1; // the two lines of three, which every other shape contains
+    // A search for any match can begin here and end at 0: patterns 0 and 1 are lines of three, and every other pattern contains
+    // one of them.
+    static constexpr int FAST_SEARCH_START_PRIORITY = 1;
 
     static std::optional<BubbleCombination> searchForCombination(const BubbleCombinationPattern& pattern, const CellGrid& cells,
                                                                  int x, int y);
-    // The same test without the record.
+    // Only tells whether the pattern matches.
     static bool matches(const BubbleCombinationPattern& pattern, const CellGrid& cells, int x, int y);
 };
 

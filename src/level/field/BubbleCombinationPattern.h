@@ -6,7 +6,8 @@
 
 namespace hollyfen {
 
-// A shape that makes a match. The order of its cells counts: transform cell, delays and the place of the score follow it.
+// A shape that counts as a match. The order of `cells` matters: it decides where the special piece and the score appear, and in
+// which order the pieces are collected.
 struct BubbleCombinationPattern {
     static constexpr int SHAPE_5LINE = 1, SHAPE_4LINE = 2, SHAPE_3LINE = 3, SHAPE_L = 4, SHAPE_T = 5;
     struct Offset {
@@ -17,7 +18,7 @@ struct BubbleCombinationPattern {
     int count;
     std::array<Offset, 5> cells;
     int width, height;
-    Offset transformPoint; // the cell that receives the special piece
+    Offset transformPoint; // receives the special piece, unless the player has moved a piece of the match
 
     constexpr std::span<const Offset> coordinates() const { return {cells.data(), std::size_t(count)}; }
 };

@@ -31,7 +31,7 @@ void BubbleField::created() {
     BubbleAnimator::start(ref());
     BubbleAnimator::dispatcher().on(BubbleEvent::NEXT_STEP, this, &BubbleField::execNextFunc);
     on(ADDED_TO_STAGE, this, &BubbleField::placeLayers);
-    on(REMOVED_FROM_STAGE, this, &BubbleField::dispose); // it never comes back, and its timers end with it
+    on(REMOVED_FROM_STAGE, this, &BubbleField::dispose); // a field never returns to the stage; dispose() also ends its timers
     Dispatchers::gui().on(GuiEvent::BOOSTER_CHOOSE, this, &BubbleField::onBoosterChoose);
     startGame();
     Log::i("BubbleField  constructor complete");
@@ -49,7 +49,7 @@ void BubbleField::stopGame() {
     if (suggest) suggest->stopTimer();
 }
 
-// Bought or granted: play goes on. The level hears these events after the field, and opens it.
+// The player has received moves or time, so a finished level continues. BubbleMain handles the event next and unlocks the field.
 void BubbleField::onAddMovesOrTime() {
     if (isGameFinished()) phase_ = Phase::Settling;
 }

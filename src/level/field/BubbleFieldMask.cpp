@@ -24,18 +24,19 @@ rt::Weak<BubbleFieldMask> present;
 
 constexpr int size = FieldMeasures::FIELD_SIZE;
 constexpr double cell = FieldMeasures::CELL_SIZE;
-constexpr double margin = 10; // of the tiles' picture beyond the cells, twice: within it and around it
+// `fieldBG` starts this far to the top left of the cells. An invisible border of the same width surrounds it.
+constexpr double margin = 10;
 constexpr double tileSize = 69;
 constexpr double bedScale = 0.5;
 
-constexpr double mapShrunk = 1.46484375; // the blurred pictures are so much smaller than the map
-constexpr int firstExtraLevel = 10000;   // one for each location
+constexpr double mapShrunk = 1.46484375; // the map is this many times larger than its blurred pictures
+constexpr int firstExtraLevel = 10000;   // location n has the extra level 10000 + n
 
 int locationOf(int level) {
     return level > firstExtraLevel ? level - firstExtraLevel : LocationList::getInstance().levelOfLocation(level);
 }
 
-// A drawing as a texture; none when it is missing.
+// Renders a layout into a texture. Returns null if the layout is missing.
 rt::TexturePtr textureOfLayout(const char* name, double scale, double pixelsPerUnit) {
     const rt::LayoutPtr layout = rt::loadLayout(name);
     if (!layout) return nullptr;
@@ -43,7 +44,7 @@ rt::TexturePtr textureOfLayout(const char* name, double scale, double pixelsPerU
     const double pixels = scale * pixelsPerUnit;
     const auto draw = [layout, area, pixels] {
         rt::Bitmap bitmap(int(area.width * pixels),
-                          int(area.height * pixels)); // whole pixels, so that pieces join without a seam
+                          int(area.height * pixels)); // whole pixels, so that copies side by side show no seam
         layout->draw(bitmap, 0, {pixels, 0, 0, pixels, -area.x * pixels, -area.y * pixels}, true);
         return bitmap;
     };
@@ -73,7 +74,7 @@ void BubbleFieldMask::created() {
 
 std::string BubbleFieldMask::backdropOf(int level) { return "map_loc" + std::to_string(locationOf(level)) + "_blur"; }
 
-// Covers the screen.
+// Scales the location's picture so that it covers the whole screen.
 void BubbleFieldMask::drawLocation() {
     if (picture_) picture_->dispose();
     picture_ = nullptr;
@@ -99,7 +100,7 @@ void BubbleFieldMask::drawTiles() {
     fieldBG = rt::make<rt::Sprite>();
     fieldBG->setPosition(BubbleMain::FIELD_X - margin, BubbleMain::FIELD_Y - margin);
     const double whole = size * cell + 4 * margin;
-    const auto extent = fieldBG->add(rt::make<rt::Quad>(whole, whole)); // the level is scaled by it, whatever cells are open
+    const auto extent = fieldBG->add(rt::make<rt::Quad>(whole, whole)); // so that `fieldBG` has the same size in every level
     extent->setPosition(-margin, -margin);
     extent->setVisible(false);
     rt::TexturePtr tile = textureOf(Root3dAsset::ATLAS_ICONS, "fieldCellLight");
@@ -115,11 +116,13 @@ void BubbleFieldMask::drawTiles() {
             picture->setPosition(margin + cell * column + (cell - tileSize) / 2, margin + cell * row + (cell - tileSize) / 2);
         }
     }
-    fieldBG->freeze(); // five layers for the price of one
+    fieldBG->freeze(); // cached as one picture, to save draw calls
 }
 
-// A wooden frame round all open cells. Each of its layers is one drawing under every cell: together they make the outline. Each
-// ends where the next open cell begins, for two soft edges upon each other would show as a dash.
+// Returns the wooden frame around all open cells. Each layer of the frame consists of copies of one picture, which is a little
+// larger than a cell. One copy lies under every open cell, and the edges that stick out form the frame. If a neighbouring cell is
+// open too, the copy is cut off at the border between the two cells, because two overlapping soft edges would be visible as a
+// line.
 std::shared_ptr<rt::Batch> BubbleFieldMask::makeBed() const {
     auto bed = rt::make<rt::Batch>();
     for (const rt::TexturePtr& layer : framesOf(Root3dAsset::ATLAS_ICONS, "fieldBed/")) {
@@ -141,7 +144,7 @@ std::shared_ptr<rt::Batch> BubbleFieldMask::makeBed() const {
     return bed;
 }
 
-// One drawing, repeated along all four edges of the screen.
+// Repeats one picture along all four edges of the screen.
 void BubbleFieldMask::createMegaHarvestField() {
     add(fieldMH_img);
     fieldMH_img->removeChildren(true);

@@ -13,8 +13,8 @@
 #include "level/mechanics/SpiderManager.h"
 #include "tutorial/HelperHF.h"
 
-// What happens between two moves: each mechanic of the level acts once, in a fixed order, and its event starts the next one. A
-// level without any runs through all of them at once.
+// What happens between two moves: each mechanic of the level acts once, in a fixed order. When a mechanic has finished, it sends
+// an event that starts the next one. Mechanics that the level does not have are skipped.
 namespace hollyfen {
 
 namespace {
@@ -23,7 +23,7 @@ constexpr int bombSweepDelay = 100; // milliseconds, so that the player sees the
 
 bool isBossTurn() { return BossHitManager::isBossMode() && !HelperHF::hasInstance(); }
 
-// The phase of a mechanic that the level does not have is over at once.
+// Lets the mechanic act, or calls `complete` at once if the level does not have this mechanic.
 template <class Mechanic>
 void actOrPass(Mechanic* mechanic, const std::function<void()>& complete) {
     if (mechanic)
@@ -68,7 +68,7 @@ void BubbleField::executeAftermoveMechanics() {
 void BubbleField::endTurn(bool bossMayAct) {
     enter(Phase::Settling);
     if (bossMayAct && isBossTurn())
-        BossHitManager::doBossActions(); // its cascades come back to executeAftermoveMechanics
+        BossHitManager::doBossActions(); // ends with fullDown(), which leads to executeAftermoveMechanics() again
     else
         BubbleMain::getInstance()->checkEndGame();
 }
@@ -79,7 +79,8 @@ void BubbleField::subscribeForAfterMoveEvents() {
 }
 
 void BubbleField::onAfterMoveMechanicsProgressHandler(rt::Event& event) {
-    // First of all: a step without animations sends the next event from in here, and a second copy of this one must find nobody.
+    // Remove the listener before the step runs. A step without animations sends the next event before it returns, and if the same
+    // event is sent twice, its step must not run again.
     BubbleMain::getInstance()->dispatcher.off(event.type, this, &BubbleField::onAfterMoveMechanicsProgressHandler);
     BubbleLog::write("chain {}", event.type);
     for (const AfterMoveStep& step : afterMoveSteps())
@@ -106,7 +107,7 @@ void BubbleField::startSnowballPhase() {
 
 void BubbleField::startSandWormPhase() {
     if (SandWorm* worm = gameData.getSandWorm())
-        worm->act(); // sends the event itself
+        worm->act(); // sends SAND_WORM_COMPLETE when it has finished
     else
         startNextAfterMoveStep(AfterMoveMechanicEvent::SAND_WORM_COMPLETE);
 }
@@ -120,11 +121,11 @@ void BubbleField::startExtraHerbalPhase() {
     startNextAfterMoveStep(AfterMoveMechanicEvent::EXTRA_HERBAL_COMPLETE);
 }
 
-// The harvest has bombs to plant only once the targets are met, and not between two moves.
+// MegaHarvest acts between two moves only if it adds extra values. It plants bombs only after the level's targets are met.
 void BubbleField::startMegaHarvestPhase() {
     MegaHarvest& harvest = MegaHarvest::getInstance();
     if (MegaHarvest::isActive() && harvest.harvestMode == MegaHarvest::MODE_ADD_EXTRABONUSES)
-        harvest.act(); // sends the event itself
+        harvest.act(); // sends MEGA_HARVEST_COMPLETE when it has finished
     else
         startNextAfterMoveStep(AfterMoveMechanicEvent::MEGA_HARVEST_COMPLETE);
 }
@@ -135,7 +136,7 @@ void BubbleField::rotateAllPizza() {
     startNextAfterMoveStep(AfterMoveMechanicEvent::CHERRYBOMBS_UPDATE_COMPLETE);
 }
 
-// The hazards of this turn have emptied cells.
+// True if hazards have emptied cells in this turn, so that pieces must fall.
 bool BubbleField::isRefillNeeded() const {
     const SandWorm* worm = gameData.getSandWorm();
     const SnowballMachine* machine = gameData.getSnowballMachine();
@@ -158,7 +159,7 @@ void BubbleField::assurePossibleMoves() {
 
 bool BubbleField::checkForPossibleMoves() {
     if (!suggest->getSuggestedComboCells().empty()) return true;
-    savedRemixedBalls_ = tryToRemix(false); // the next remix takes it
+    savedRemixedBalls_ = tryToRemix(false); // remix() uses this order
     return !savedRemixedBalls_.empty();
 }
 
@@ -168,7 +169,7 @@ bool BubbleField::explodeBombsOnField(int count) {
         if (cell->ball() && cell->ball()->isSuper() && !cell->isFrozen()) bombs.push_back(cell->ball());
     if (bombs.empty()) return false;
     if (count >= 0 && count < int(bombs.size())) bombs.resize(std::size_t(count));
-    lockField(); // the decision also falls on an open field, when the time runs out: no swap may come between
+    lockField(); // the field may be open if the time has run out: the player must not swap before the bombs fire
     BubbleLog::write("event explodeBombs {}", bombs.size());
     rt::timers().after(bombSweepDelay, this, [this, bombs = std::move(bombs)] { useBoosterOnBalls(bombs); });
     return true;

@@ -27,14 +27,15 @@ namespace hollyfen {
 
 namespace {
 
-constexpr int handRefillDelay = 350; // milliseconds, while the second piece glides to its place
+constexpr int handRefillDelay = 350; // milliseconds, until the second piece has moved to its new cell
 constexpr int locustScanSteps = 63;
 constexpr double scanStep = BubbleCell::CELL_SIZE / 2.0;
 
 bool isStorage(const BallPtr& ball) { return ball && ball->isStorage(); }
 bool heldByPlants(const BubbleCell& cell) { return cell.isLeaves() || cell.isSwamp(); }
 
-// Without its last frog or spider, which make them, no level could be won that asks for more reeds or webs than lie there.
+// True if the cell contains the last frog or spider, and the level needs more reeds or webs than there are on the field. Only
+// frogs create reeds and only spiders create webs, so the level could not be won without the last frog or spider.
 bool isLastSource(const BubbleCell& cell) {
     const BubbleField& field = *BubbleField::getInstance();
     const int covers = OverlayCode::find(cell.getCellType())->spawns;
@@ -42,7 +43,7 @@ bool isLastSource(const BubbleCell& cell) {
            levelTargets().missing(LevelTargets::getQuestCellKey(covers)) > field.getCountByType(covers);
 }
 
-// Each booster's own rule: what it cannot be used on.
+// These functions return true if the booster that they are named after cannot be used on the cell.
 bool refusesPick(const BubbleCell& cell) {
     if (isLastSource(cell)) return true;
     return (isStorage(cell.ball()) || (cell.ball() && cell.ball()->isPepperbox())) && !cell.isFrozen();
@@ -74,7 +75,7 @@ bool refuses(int booster, const BubbleCell& cell) {
     }
 }
 
-// The tutorial lets a booster reach only what it points at.
+// While the tutorial is on the screen, a booster can be used only on the pieces that the tutorial points at.
 bool refusedByTutorial(const BubbleCell& cell) {
     return HelperHF::onScreen && (!cell.ball() || !HelperHF::inHotItems(cell.ball()->currentImage.get()));
 }
@@ -124,7 +125,7 @@ bool BubbleField::tryUseBooster(BubbleCell& cell) {
     BubbleLog::write("event booster {} {}", currentBoosterId, cell.toString());
     if (HelperHF::onScreen) HelperHF::animateHide();
     lockField();
-    GamePanel::useBoosterComplete(); // spends it and disarms; the effect comes when the actor has finished
+    GamePanel::useBoosterComplete(); // uses up the booster and deselects it; the effect follows the booster's animation
     return true;
 }
 
@@ -161,7 +162,7 @@ void BubbleField::useBoosterPick(BubbleCell& cell) {
     } else if (cell.ball()) {
         pickPiece(cell, cell.ball());
     } else {
-        fullDown(); // it went while the wand was on its way; the field still has to open again
+        fullDown(); // the piece has disappeared during the wand's animation; the field must still be unlocked
     }
     SoundManager::playSound(MSound::BOOSTER_PICK);
 }

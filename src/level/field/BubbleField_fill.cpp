@@ -19,15 +19,15 @@
 #include <algorithm>
 #include <cmath>
 
-// The start arrangement, new pieces and their extra value.
+// The pieces at the level's start, new pieces, and the extra value of pieces.
 namespace hollyfen {
 
 namespace {
 
 constexpr int startAttempts = 50;
-constexpr int redraws = 100; // where every kind completes a line, one of them has to do
+constexpr int redraws = 100; // after this many attempts a match is accepted, because in some cells every kind completes a line
 
-// A bomb of any kind or a bug lines up as its vegetable.
+// Bombs and bugs match like the vegetable that they are made of.
 bool looksLike(const BallPtr& ball, int kind) { return ball && ball->type == BallPrimeType::fromPrime(kind).type; }
 
 int nearest(double value) { return int(std::floor(value + 0.5)); }
@@ -49,7 +49,7 @@ void BubbleField::generatePermutation() {
         ++generatePermutationTry_;
         possible = generateNewPermutation();
     }
-    // The last one is played all the same: the level's opening remixes a field without a move.
+    // The last attempt is used anyway. If it allows no move, assurePossibleMoves() remixes the field when the level starts.
     if (!possible) Log::e("Field generation failed !", generatePermutationTry_);
     finalizeStart();
 }
@@ -66,7 +66,7 @@ bool BubbleField::generateNewPermutation() {
 }
 
 void BubbleField::createFieldCells() {
-    for (const auto& cell : cells_) // of a rejected attempt; parts of storages are already on display
+    for (const auto& cell : cells_) // dispose the pieces of a rejected attempt: parts of storages are already displayed
         if (cell->ball()) cell->ball()->dispose();
     layerKeyCells_->removeChildren(true);
     cells_.clear();
@@ -94,7 +94,8 @@ void BubbleField::setPredefinedBallsOnField() {
             const int code = (*gameData.crysMap)[std::size_t(row)][std::size_t(column)];
             if (code == 0) continue;
             const BallPtr ball = addBall(column, row, code, -1, false);
-            if (const auto bug = std::dynamic_pointer_cast<BugBall>(ball)) bug->levelUp(); // acts after the first move already
+            // Without levelUp(), the bug would not act after the first move.
+            if (const auto bug = std::dynamic_pointer_cast<BugBall>(ball)) bug->levelUp();
         }
     }
 }
@@ -117,7 +118,7 @@ void BubbleField::initKeyCells() {
         }
     }
     if (gameData.type != Game::ON_INGRID || hasKeyCollectIngredients()) return;
-    // Without gates ingredients leave at the bottom; the icons say so.
+    // Without COLLECT_INGREDIENTS cells, ingredients leave the field at the lowest cell of each column. Draw the icons there.
     for (int column = 0; column < FIELD_SIZE; ++column) {
         for (int row = FIELD_SIZE - 1; row >= 0; --row) {
             if (cellAt(column, row).isClosed()) continue;
@@ -141,7 +142,9 @@ void BubbleField::randomFillEmptyCells() {
 }
 
 bool BubbleField::hasAdjacentOfSameColor(int column, int row, int kind, int depth) const {
-    if (PieceCode::is(kind, PieceCode::INGREDIENT)) return false; // these never match, and each is supplied but once
+    // Ingredients never match. If another piece were chosen, the level could start without this ingredient, because it has
+    // already been taken from the supply queue.
+    if (PieceCode::is(kind, PieceCode::INGREDIENT)) return false;
     const auto same = [&](int dx, int dy) {
         const BubblePosition at{column + dx, row + dy};
         return at.isValid() && looksLike(getCellByPosition(at).ball(), kind);
@@ -202,7 +205,7 @@ void BubbleField::setBallToField(const BallPtr& ball, int column, int row, bool 
         old->dispose();
         if (display && place >= 0) return addAt(ball, place);
     }
-    if (display) addAt(ball, indexOf(getForegroundCellsLayer())); // it falls behind clouds
+    if (display) addAt(ball, indexOf(getForegroundCellsLayer())); // below the overlays, so that the piece falls behind clouds
 }
 
 BallPtr BubbleField::addBall(int column, int row, int type, int subtype, bool display) {
@@ -218,7 +221,7 @@ void BubbleField::displayBall(BubbleCell& cell) {
     if (cell.ball() && !cell.ball()->parent()) add(cell.ball());
 }
 
-void BubbleField::displayBallsOnField() { // lower rows lie over upper ones
+void BubbleField::displayBallsOnField() { // lower rows are drawn over upper rows
     for (const auto& row : fieldCells_)
         for (BubbleCell* cell : row) displayBall(*cell);
 }
@@ -238,7 +241,8 @@ void BubbleField::finalizeStart() {
     on(FRAME, this, &BubbleField::playSounds);
 }
 
-// Each is heard when its picture is seen: in the next frame, and once the field has come down from above the screen.
+// Plays queued sounds one frame later, when their cause is visible. Until the field has moved down into the screen, the sounds
+// stay in the queue.
 void BubbleField::playSounds() {
     if (toGlobal(cellAt(FIELD_SIZE / 2, FIELD_SIZE / 2).getZeroPoint()).y > 0) SoundManager::playPostSounds();
 }
@@ -249,7 +253,7 @@ void BubbleField::addExtraValueHerbalField() {
         for (BubbleCell* cell : row) {
             if (!cell->isRich() || !countsForTargets(cell->ball())) continue;
             BaseBall& ball = *cell->ball();
-            const int bonus = 1 + nearest(2 * rt::rules().unit()); // 2 comes as often as 1 and 3 together
+            const int bonus = 1 + nearest(2 * rt::rules().unit()); // 1 to 3; 2 is as likely as 1 and 3 together
             if (cell->isSnowCovered())
                 ball.setExtraValuePermanent(ball.extraValuePermanent() + bonus);
             else

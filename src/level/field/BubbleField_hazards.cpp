@@ -16,14 +16,14 @@
 
 #include <algorithm>
 
-// Swamp, cherry bombs and bugs: steps between two moves that are the field's own business.
+// Swamp, cherry bombs and bugs: the steps between two moves that the field itself implements.
 namespace hollyfen {
 
 namespace {
 
 constexpr int secondSwampDelay = 200, bugSpawnDelay = 500; // milliseconds
 
-// A hazard and the cell that it stands in now: it may leave while the others still act.
+// A hazard and the cell where it was found. The piece may leave this cell while the other hazards still act.
 template <class Piece>
 struct Hazard {
     const BubbleCell* cell;
@@ -44,7 +44,7 @@ std::vector<Hazard<CherryBombBall>> cherryBombsOf(const BubbleField& field) {
 
 } // namespace
 
-// -- Swamp: at most one cell beside a generator, then one beside a swamp that was there before the move
+// -- Swamp: it grows into at most one cell beside a generator, then into at most one cell beside an older swamp
 
 void BubbleField::startSwampExpansion() {
     if (!std::exchange(swampExpansionAllowed_, false) || isGameFinished())
@@ -71,7 +71,8 @@ BubbleCell* BubbleField::growSwampBeside(const Cells& sources) {
     std::erase_if(candidates, [](const BubbleCell* cell) { return !BubbleCell::isVulnerableToSwamp(*cell); });
     if (candidates.empty()) return nullptr;
     BubbleCell* grown = candidates[std::size_t(rt::rules().below(int(candidates.size())))];
-    add(grown->ball()); // a chrysalis that has just been made still lies over everything
+    // A new chrysalis is still on the top layer, where it would cover the swamp. Move it back to the layer of the pieces.
+    add(grown->ball());
     grown->changeCellType(CellType::SWAMP);
     SoundManager::playSound(MSound::SWAMP_EXPANSION);
     return grown;
@@ -88,7 +89,7 @@ void BubbleField::initCherryBombsOnField() {
 
 void BubbleField::updateCherryBombs() {
     for (const auto& [cell, bomb] : cherryBombsOf(*this)) {
-        if (cell->isSnowCovered()) continue; // its fuse is out
+        if (cell->isSnowCovered()) continue; // snow has put out the fuse
         bomb->setCountdownTime(bomb->countdownTime() - 1);
     }
     startNextAfterMoveStep(AfterMoveMechanicEvent::SPAWN_BUG);
@@ -140,7 +141,7 @@ void BubbleField::moveBug() {
         complete();
 }
 
-// The level is lost at the end of this turn unless its targets are met.
+// The bug takes all moves or all time that are left. The level is lost after this turn unless its targets are met.
 void BubbleField::bugAttack() {
     Log::i("bug Attack complete, eat moves");
     BubbleLog::write("event bugAttack");

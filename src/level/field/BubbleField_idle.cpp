@@ -3,7 +3,7 @@
 #include "level/field/BubbleField.h"
 #include "runtime/data/Random.h"
 
-// Pieces that fidget while nobody plays.
+// Lets idle pieces fidget from time to time.
 namespace hollyfen {
 
 namespace {

@@ -38,7 +38,8 @@ BubbleActionPtr moveAction(BubblePosition from, BubblePosition to) {
 
 } // namespace
 
-// A level that the clock has ended may still be firing its special pieces.
+// If the time is out, the field does not wait for the player to pour a carried jug, because the level may already be firing its
+// last special pieces.
 bool BubbleField::waitsForPlayer() const {
     const bool timeIsOut = gameData.type == Game::ON_TIME && gameData.timeLeft() <= 0;
     return takesPresses() || (isCauldronJugActive && !isGameFinished() && !timeIsOut);
@@ -51,7 +52,7 @@ void BubbleField::click(BaseBall& ball, bool swiped, int dirX, int dirY) {
     BubbleMain& level = *BubbleMain::getInstance();
 
     if (GamePanel::instance && GamePanel::instance->boosterTargetWasChosen()) return;
-    // Any touch starts the clock of a timed level, also one that is refused below; but it stands while the cook speaks.
+    // Any touch starts the clock of a timed level, even if the touch is rejected below, but not during the tutorial.
     if (!HelperHF::onScreen) level.startCountdown();
     if (level.paused() || !takesPresses()) return;
     if (HelperHF::onScreen) {
@@ -69,7 +70,7 @@ void BubbleField::click(BaseBall& ball, bool swiped, int dirX, int dirY) {
 
     BaseBall* target = &ball;
     if (swiped) {
-        if (selectedBall.get() != &ball) select(ball); // its press may have come while the field was closed
+        if (selectedBall.get() != &ball) select(ball); // the press before this swipe was ignored if the field was closed
         const BubblePosition to{ball.pos()->x + dirX, ball.pos()->y + dirY};
         target = to.isValid() ? getCellByPosition(to).ball().get() : nullptr;
         if (!target || isHeld(*target)) return resetSelect();
@@ -93,10 +94,10 @@ void BubbleField::trySwap(BaseBall& target) {
         suggest->stopTimer();
         suggest->finishAnimation();
         BubbleLog::write("event do_move");
-        dispatcher.dispatch(BubbleEvent(BubbleEvent::DO_MOVE)); // the move counts before it is played
+        dispatcher.dispatch(BubbleEvent(BubbleEvent::DO_MOVE)); // BubbleMain counts the move before it is played
         swap(from, to);
     } else {
-        const int voice = int(1.5 + 3 * rt::looks().unit()); // 1 to 4; the outer ones come half as often
+        const int voice = int(1.5 + 3 * rt::looks().unit()); // 1 to 4; 1 and 4 are half as likely as 2 and 3
         SoundManager::playSound(MSound::FALSE_PASSAGE + std::to_string(voice));
         swap(from, to, false);
     }
@@ -143,7 +144,7 @@ void BubbleField::unlockField() {
     open();
 }
 
-// Full jugs whose cauldron leaves once they are poured, and counts.
+// Returns the cauldrons whose last jug is full. After the jug is poured, the cauldron is collected and counts towards the target.
 std::vector<CauldronBall*> BubbleField::lastPotions() const {
     std::vector<CauldronBall*> found;
     for (const BubbleCell* const cell : getCellsWithBallsOfType(BallType::CAULDRON)) {
@@ -160,7 +161,7 @@ bool BubbleField::openForLastPotion() {
     return true;
 }
 
-// Nothing else can be touched, and looks so.
+// Highlights the cauldrons with a last full jug and dims all other pieces, because only these cauldrons can be pressed.
 void BubbleField::pointAtLastPotions(bool on) {
     for (const auto& cell : cells_)
         if (const BallPtr& ball = cell->ball(); ball && !ball->isCauldron()) ball->setAlpha(on ? untouchableAlpha : 1);
@@ -168,7 +169,8 @@ void BubbleField::pointAtLastPotions(bool on) {
     if (GamePanel::instance) GamePanel::instance->updateBoosters();
 }
 
-// What could not happen while it was closed happens now.
+// Opens the field and shows a requested hint. If the level is timed, it is also paused if the app is in the background, and ended
+// if the time is out.
 void BubbleField::open() {
     enter(Phase::Open);
     if (!weCanMove()) return;

@@ -11,7 +11,7 @@
 #include "runtime/anim/Clock.h"
 #include "runtime/display/Picture.h"
 
-// What lies where, and the pictures of cells. A cell's pictures bear its name, by which they are found again.
+// The display layers and the pictures of cells. A cell's pictures are named by nameOf(), so that they can be found again.
 namespace hollyfen {
 
 namespace {
@@ -22,7 +22,7 @@ constexpr double atlasScale = 1 / BallImage::TEXTURE_SCALE_ATLAS_MAIN;
 constexpr double glassSeconds = 0.5, glassAlpha = 0.4; // a new stage of glass fades in
 constexpr double meltSeconds = 0.7;
 
-constexpr rt::Point trayAt{-17, -27}; // from the cell's corner
+constexpr rt::Point trayAt{-17, -27}; // relative to the cell's top left corner
 constexpr double trayScale = 1.5 * atlasScale;
 
 std::string nameOf(const BubbleCell& cell) { return fmt::format("cell_{}_{}", cell.x, cell.y); }
@@ -45,7 +45,7 @@ void drawSnow(rt::Sprite& layer, const BubbleCell& cell, const char* side) {
     drift->setPivot(drift->localBounds().width / 2, 0);
     drift->setScale(atlasScale);
     drift->setPosition(cell.getCenterPoint().x, cell.getZeroPoint().y);
-    if (old) toTop(*old); // it melts away over the new one
+    if (old) toTop(*old); // the old snow melts on top of the new snow
 }
 
 } // namespace
@@ -59,7 +59,7 @@ void BubbleField::createLayers() {
 
 void BubbleField::placeLayers() {
     off(ADDED_TO_STAGE, this, &BubbleField::placeLayers);
-    // What lies just below the field stays between it and the ground.
+    // Insert the ground below the object that is directly under the field.
     parent()->addAt(layerGround_, std::max(0, parent()->indexOf(*this) - 1));
     for (const rt::SpritePtr& layer : {layerKeyCells_, layerTop_}) parent()->add(layer);
     for (const rt::SpritePtr& layer : {layerGround_, layerKeyCells_, layerTop_}) layer->setPosition(x(), y());
@@ -120,13 +120,13 @@ void BubbleField::drawCellGroundView(BubbleCell& cell, bool animate) {
     }
 }
 
-// The turn waits until the new stage is seen. Glass that has reached its last one then breaks.
+// Fades in the next stage of the glass while the turn waits. Glass that has reached its last stage then breaks.
 void BubbleField::animateChangeGround(CellGround& view, BubbleCell& cell) {
     BubbleAnimator::pause(true);
     view.changeType(cell.getGroundType());
     view.setAlpha(glassAlpha);
     toTop(view);
-    if (cell.isGlassFull()) waitFor(view); // it may be the last that the level asks for
+    if (cell.isGlassFull()) waitFor(view); // the level must not end yet: this glass may be its last target
     rt::clock().tween(&view, glassSeconds).alpha(1).onComplete(this, [this, &view, &cell] {
         if (cell.isGlassFull()) cell.updateGroundType();
         done(view);
@@ -140,7 +140,7 @@ void BubbleField::drawCellContentView(BubbleCell& cell, bool animate) {
     const int code = cell.getCellType();
     if (old ? old->cellType == code : code == CellType::BLANK) return;
     if (old) {
-        old->setName(""); // no longer the cell's
+        old->setName(""); // so that childNamed() no longer finds it
         toTop(*old);
         old->animateDestroy();
     }
@@ -148,7 +148,7 @@ void BubbleField::drawCellContentView(BubbleCell& cell, bool animate) {
     const auto view = rt::make<BubbleCellBackground>(code);
     view->setName(nameOf(cell));
     view->setPosition(cell.getZeroPoint().x, cell.getZeroPoint().y);
-    layer.addAt(view, animate ? 0 : layer.childCount()); // below what is just going
+    layer.addAt(view, animate ? 0 : layer.childCount()); // below the old picture, which is still disappearing
 }
 
 void BubbleField::drawCellSnowView(BubbleCell& cell) {
@@ -160,7 +160,7 @@ void BubbleField::drawCellSnowView(BubbleCell& cell) {
     drawSnow(*layerCellsBack_, cell, "back");
 }
 
-// The tray under a cell where ingredients leave the field.
+// Draws a tray under a cell where ingredients leave the field.
 void BubbleField::addKeyCellIcon(int column, int row) {
     const auto tray =
         layerKeyCells_->add(rt::make<rt::Picture>(textureOf(Root3dAsset::ATLAS_CRYSTALS_MAIN, "keyCollectIngredients")));
@@ -184,7 +184,7 @@ void BubbleField::setupStorageBall(StorageBall& storage) {
     const int x = int(storage.pos()->x), y = int(storage.pos()->y);
     if (storage.isLarge()) {
         for (const auto& [column, row] : {std::pair{x + 1, y}, {x, y + 1}, {x + 1, y + 1}}) {
-            if (column == FIELD_SIZE || row == FIELD_SIZE) continue; // wrong in the level's file
+            if (column == FIELD_SIZE || row == FIELD_SIZE) continue; // invalid level: the storage does not fit on the field
             const BallPtr part = addBall(column, row, BallType::STORAGE_PART);
             static_cast<StorageBallPart&>(*part).storageBall = &storage;
         }

@@ -11,7 +11,7 @@
 #include <algorithm>
 #include <cmath>
 
-// Questions about cells and pieces.
+// Queries about cells and pieces.
 namespace hollyfen {
 
 namespace {
@@ -26,7 +26,8 @@ bool isOf(const BallPtr& ball, int type, int subtype) {
     return ball && (type == -1 || ball->type == type) && (subtype == -1 || ball->getSubType() == subtype);
 }
 
-// What the level asks for first, or last; in random order within the two groups.
+// Groups the cells by whether the level's targets require their piece. `targetsFirst` decides which group comes first. Both
+// groups are shuffled.
 BubbleField::Cells sortTargetCellsByQuestPriority(const BubbleField::Cells& cells, bool targetsFirst) {
     BubbleField::Cells first, rest;
     for (BubbleCell* cell : cells) {
@@ -98,7 +99,7 @@ BubbleField::Cells BubbleField::getEffectTargetCandidates(CellTest test) const {
     return found;
 }
 
-// What harms hits the wanted vegetables first, what helps the others.
+// Harmful magic prefers vegetables that the targets require. Helpful magic prefers the others.
 BubbleField::Cells BubbleField::getDarkMagicTargetCandidates() const {
     return sortTargetCellsByQuestPriority(getEffectTargetCandidates(BubbleCell::isVulnerableToDarkMagic), true);
 }
@@ -172,7 +173,7 @@ void BubbleField::collectCompleteStorages() {
     if (!pack.empty()) BubbleAnimator::addActionsPack(std::move(pack));
 }
 
-std::string BubbleField::toString() const { // a line for each column
+std::string BubbleField::toString() const { // one line for each column
     std::string text;
     for (int column = 0; column < FIELD_SIZE; ++column) {
         text += "[";

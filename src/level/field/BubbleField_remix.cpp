@@ -8,12 +8,12 @@
 
 #include <algorithm>
 
-// A field without a move gives its pieces other places.
+// Rearranges the pieces if no move is possible.
 namespace hollyfen {
 
 namespace {
-constexpr int triesWithoutMove = 21; // shuffles without a ready line that offer no move either
-constexpr int tries = 1000;          // on some fields every order makes a line
+constexpr int triesWithoutMove = 21; // gives up after this many shuffles that contain no match and allow no move
+constexpr int tries = 1000;          // gives up after this many shuffles in total: on some fields every order contains a match
 } // namespace
 
 BubbleField::Cells BubbleField::getRemixableCells() const {

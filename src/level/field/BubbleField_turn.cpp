@@ -20,7 +20,7 @@ namespace hollyfen {
 
 namespace {
 
-constexpr double speedGain = 0.1; // of each further frame of a fall
+constexpr double speedGain = 0.1; // added to the speed factor in each step of a fall
 
 struct Step {
     int dx, dy;
@@ -32,7 +32,7 @@ constexpr Step aroundCell[] = {{-1, 0}, {0, -1}, {1, 0}, {0, 1}};
 void BubbleField::pushStep(std::string name, void (BubbleField::*step)()) {
     actionStack_.push_back({[this, step] { (this->*step)(); }, std::move(name)});
     if (!BubbleAnimator::isIdle()) return;
-    // Nothing in the packs before it took any time: "next_step" came too early for this step, and would not come again.
+    // The packs before this step have finished at once, so NEXT_STEP was sent before the step was queued. Send it again.
     rt::timers().after(0, this, [this] {
         if (BubbleAnimator::isIdle() && !actionStack_.empty()) BubbleAnimator::checkAndProcessNextAction();
     });
@@ -99,7 +99,8 @@ void BubbleField::affectElementsAdjacentToCombination(const BubbleCombination& c
     lastCombination_ = combination;
 }
 
-// True when a piece gained extra value.
+// Gives the match to the storages and boxes beside it, and extra value to other pieces beside it. Returns true if a piece has
+// gained extra value.
 bool BubbleField::giveToNeighbours(const BubbleCombination& combination) {
     const int bonus = combination.type == BubbleCombinationPattern::SHAPE_4LINE ? 2 : 1;
     std::set<std::string> fed;
@@ -113,10 +114,10 @@ bool BubbleField::giveToNeighbours(const BubbleCombination& combination) {
             if (!ball) continue;
             if (const auto part = std::dynamic_pointer_cast<StorageBallPart>(ball)) {
                 StorageBall* storage = part->storageBall.get();
-                if (combination.isStrongTriggered) continue; // it gets each of these pieces as it leaves
+                if (combination.isStrongTriggered) continue; // the storage gets these pieces when they are collected
                 if (!storage || storage->isFrozen() || fed.contains(storage->storageID())) continue;
                 storage->collectItem(combination.ballType, position);
-                if (!storage->isPizza()) fed.insert(storage->storageID()); // a pizza takes one for each cell beside it
+                if (!storage->isPizza()) fed.insert(storage->storageID()); // only a pizza takes several pieces of one match
             } else if (const auto box = std::dynamic_pointer_cast<BoxBall>(ball)) {
                 if (!combination.isStrongTriggered && !cell.isFrozen()) box->update();
             } else if (!cell.isImmuneToExtraBonus() && !checkInCombination(combination, at.x, at.y) &&

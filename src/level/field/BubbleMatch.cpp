@@ -19,8 +19,8 @@ namespace hollyfen {
 namespace {
 
 constexpr int size = FieldMeasures::FIELD_SIZE;
-constexpr int activationDelay = 10; // milliseconds before a special piece of a match goes
-constexpr int delayInSpecial = 50;  // for each further cell of a match that makes a special piece
+constexpr int activationDelay = 10; // milliseconds before a matched special piece is collected
+constexpr int delayInSpecial = 50;  // milliseconds between the pieces of a match that creates a special piece
 
 struct Cascade : LevelPart {
     int step = 1;
@@ -43,7 +43,8 @@ std::string textOf(const Balls& balls) {
     return balls.empty() ? "null" : text;
 }
 
-// The pieces of a booster go together, whatever they form. One piece alone goes too; the two of a swap count only in a shape.
+// Returns a combination of all trigger pieces if they must be collected without a match. This is the case if `strong` is true or
+// if there is only one trigger piece. The two pieces of a swap must be part of a match, so the function returns nullopt for them.
 std::optional<BubbleCombination> triggeredCombination(const Balls& triggerBalls, bool strong) {
     if (triggerBalls.empty() || (!strong && triggerBalls.size() != 1)) return std::nullopt;
     BubbleCombination combination;
@@ -55,7 +56,8 @@ std::optional<BubbleCombination> triggeredCombination(const Balls& triggerBalls,
     return combination;
 }
 
-// Armed by the step before; they go off before anything else is looked for.
+// Finds the timer bombs that the previous step has created, and plays their explosions. If there are any, this step does not look
+// for matches.
 Combinations searchForTimerBombs(const CellGrid& cells) {
     Combinations found;
     for (int column = 0; column < size; ++column) {
@@ -70,7 +72,7 @@ Combinations searchForTimerBombs(const CellGrid& cells) {
     return found;
 }
 
-template <class Visit> // true from `visit` ends the search
+template <class Visit> // the search ends when `visit` returns true
 bool forEachPlace(const BubbleCombinationPattern& pattern, Visit visit) {
     for (int y = 0; y <= size - pattern.height; ++y)
         for (int x = 0; x <= size - pattern.width; ++x)
@@ -84,7 +86,7 @@ bool anyMatch(const CellGrid& cells) {
     });
 }
 
-// Longer shapes win over the lines within them, and the earlier of two equal ones.
+// Larger shapes win over the lines that they contain. If two matches of the same shape overlap, the first one wins.
 Combinations searchForMatchCombinations(const CellGrid& cells) {
     Combinations found;
     std::array<std::array<bool, size>, size> matched{};
@@ -111,12 +113,12 @@ void announce(const BubbleCombination& combination) {
     field.affectElementsAdjacentToCombination(combination);
 }
 
-// One step of a turn that collects: every cell gets at most one action, and special pieces fire.
+// Turns the combinations of one step into actions. Each cell gets at most one action, and special pieces fire.
 class Step {
 public:
     Step(CellGrid& cells, const Balls& triggerBalls) : cells_(cells), triggerBalls_(triggerBalls) {}
 
-    // False when it lies over something that has been claimed before.
+    // Returns false if the combination was dropped because an earlier combination has claimed one of its cells.
     bool take(const BubbleCombination& combination) {
         const auto isClaimed = [this](const BubblePosition& position) { return bool(matrix_[position.y][position.x]); };
         const bool taken = combination.ignoreIntersect || std::ranges::none_of(combination.cellCoordinates, isClaimed);
@@ -148,7 +150,7 @@ public:
         }
     }
 
-    // New special pieces first, then what goes. True when something goes.
+    // Passes the actions to BubbleAnimator: first all transforms, then all others. Returns true if there are any others.
     bool queue() {
         for (const auto& row : matrix_) {
             for (const BubbleActionPtr& action : row) {
@@ -156,7 +158,7 @@ public:
                 actions_.push_back(action);
                 if (action->actionType == BubbleAction::TRANSFORM &&
                     static_cast<const BubbleActionTransformVO&>(*action).subtype == BaseBall::WORM_TRANFORM_3)
-                    actions_.push_back(collectAction(*action->from)); // a butterfly leaves at once
+                    actions_.push_back(collectAction(*action->from)); // a butterfly is collected at once
             }
         }
         const auto isTransform = [](const BubbleActionPtr& action) { return action->actionType == BubbleAction::TRANSFORM; };
@@ -173,7 +175,7 @@ public:
     }
 
 private:
-    // The piece that the player moved becomes the special one, wherever it lies in the shape.
+    // The piece that the player has moved becomes the special piece. In a cascade, the pattern chooses the cell.
     std::optional<BubblePosition> transformCellOf(const BubbleCombination& combination) const {
         if (combination.generate == -1) return std::nullopt;
         for (const BubblePosition& position : combination.cellCoordinates)
@@ -209,7 +211,7 @@ private:
                 const BubbleCell& cell = *cells_[row][column];
                 const auto box = std::dynamic_pointer_cast<BoxBall>(cell.ball());
                 if (!box || !box->needActivate()) continue;
-                toActivate_.push_back(cell.pos()); // maybe again; it acts once
+                toActivate_.push_back(cell.pos()); // the cell may already be in the list, but a box fires only once
                 matrix_[row][column] = collectAction(cell.pos());
                 matrix_[row][column]->reason = BubbleActionReason::AFFECTED_BY_SUPERPOWER;
             }

@@ -9,19 +9,21 @@ namespace hollyfen {
 
 class SuperPowerAnimation;
 
-// Finds what matches, decides which special pieces come of it, lets special pieces fire, and hands all of it to the animator.
+// Finds matches, decides which special pieces they create, fires special pieces, and passes all actions to BubbleAnimator.
 class BubbleMatch {
 public:
     using Balls = std::vector<BallPtr>;
 
-    static int& cascadeStep(); // counts the steps of a turn for praise and sounds; 1 whenever the player may act
+    // Counts the cascade steps of a turn, mainly for praise. If a swap makes several matches at once, each counts as a step.
+    // The count is 1 when the player can move.
+    static int& cascadeStep();
 
-    // True when there is something. Without `collectMode` nothing changes. `strongTrigger`: the trigger pieces go whatever they
-    // form.
+    // Returns true if there is a match. If `collectMode` is false, it only checks and changes nothing. If `strongTrigger` is
+    // true, the trigger pieces are collected even if they do not match.
     static bool search(CellGrid& cells, bool collectMode = true, const Balls& triggerBalls = {}, bool strongTrigger = false);
     static bool canSwap(BubblePosition from, BubblePosition to, CellGrid& cells, const Balls& triggerBalls = {});
-    // The cells that a power reaches from a place, which is never among them. `kind`: a subtype, an ingredient's type, or
-    // BubbleCell::MUSHROOM_INFECTION_PHASE.
+    // Returns the cells that a power affects when it fires at `position`, without `position` itself. `kind` is the subtype of a
+    // special piece, the type of a flask or box, or BubbleCell::MUSHROOM_INFECTION_PHASE.
     static std::vector<BubblePosition> getCellsAffectedBySuperPower(const CellGrid& cells, int kind, BubblePosition position);
     static void startSuperPowerAnimation(BubbleCell& cell, int kind, std::vector<BubblePosition> area);
 };

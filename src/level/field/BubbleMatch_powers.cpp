@@ -22,17 +22,17 @@
 #include <algorithm>
 #include <cstdlib>
 
-// How far powers reach, and what they look like.
+// The cells that each power affects, and the animations of the powers.
 namespace hollyfen {
 
 namespace {
 
 constexpr int size = FieldMeasures::FIELD_SIZE;
-constexpr int randomTargets = 3; // of the super pepper and of a ripe mushroom
+constexpr int randomTargets = 3; // number of cells that a super pepper or a ripe mushroom affects
 constexpr int aubergineDraws = 7;
 
 struct RunningPowers : LevelPart {
-    int count = 0; // the animator waits for them
+    int count = 0; // power animations that are playing; BubbleAnimator is paused until all have ended
 };
 
 using Area = std::vector<BubblePosition>;
@@ -46,7 +46,7 @@ Area where(const CellGrid& cells, Test test) {
     return area;
 }
 
-// Occupied cells, without the place itself.
+// Returns the occupied cells that pass the test, without `position` itself.
 template <class Test>
 Area occupiedWhere(const CellGrid& cells, BubblePosition position, Test test) {
     return where(cells, [&](const BubbleCell& cell) {
@@ -58,7 +58,7 @@ Area square(const CellGrid& cells, BubblePosition position, int reach) {
     return occupiedWhere(cells, position, [reach](int dx, int dy) { return std::abs(dx) <= reach && std::abs(dy) <= reach; });
 }
 
-// From the place outwards: first towards the start of the line, then towards its end.
+// Returns the row or column of `position` from the inside out: first all cells before `position`, then all cells after it.
 Area line(BubblePosition position, bool alongRow) {
     Area area;
     const int start = alongRow ? position.x : position.y;
@@ -97,7 +97,7 @@ Area randomOf(BubbleField::Cells cells, BubblePosition position) {
     return positionsOf(cells, randomTargets);
 }
 
-// How many cells a flask or box affects; none on a level that does not supply it.
+// Returns how many cells a flask or box affects. 0 if the level does not supply this kind.
 int cargoOf(int kind) {
     const IngredientsManager* supply = BubbleField::getInstance()->gameData.getIngredientsManager();
     return supply ? supply->getIngredientCargo(kind) : 0;

@@ -19,10 +19,10 @@ constexpr int soon = 10; // milliseconds
 struct Delta {
     int dx, dy;
 };
-// Where a line of three can begin that passes through one of the two swapped cells, seen from the second of them.
+// Two neighbouring cells that are swapped, and all places where a line of three through one of these cells can start.
 struct SwapDirection {
-    Delta partner;
-    Delta origins[7];
+    Delta partner;    // from the first cell to the second
+    Delta origins[7]; // relative to the second cell
 };
 constexpr SwapDirection directions[] = {
     {{1, 0}, {{0, 0}, {-1, 0}, {-3, 0}, {0, -1}, {0, -2}, {-1, -1}, {-1, -2}}},
@@ -56,7 +56,7 @@ BubbleSuggest::Cells searchComboFromPoint(const CellGrid& cells, int column, int
     return {};
 }
 
-// The lesson on the screen, if there is one, lets it change places with a neighbour.
+// True if the tutorial allows the piece in this cell to be swapped with a neighbour. Always true without a tutorial.
 bool mayMove(const BubbleCell* cell) {
     const auto allows = [cell](int dx, int dy) { return HelperHF::canMoveTo(cell->x + dx, cell->y + dy); };
     return allows(0, 0) && (allows(1, 0) || allows(-1, 0) || allows(0, 1) || allows(0, -1));
@@ -96,10 +96,10 @@ void BubbleSuggest::finishAnimation() {
 }
 
 void BubbleSuggest::startAnimation() {
-    if (field_.phase() == BubbleField::Phase::Refusing) return showSoon(); // two pieces are out of their cells
+    if (field_.phase() == BubbleField::Phase::Refusing) return showSoon(); // two pieces are still moving between their cells
     stopTimer();
-    const Cells cells = getSuggestedComboCells();                  // snow may have fallen on the cached move
-    if (std::ranges::none_of(cells, mayMove)) return startTimer(); // the lesson asks for something else
+    const Cells cells = getSuggestedComboCells();                  // searches again if the field has changed, for example by snow
+    if (std::ranges::none_of(cells, mayMove)) return startTimer(); // the tutorial asks for another move
     for (const BubbleCell* cell : cells)
         if (cell->ball()) cell->ball()->showHint();
 }
@@ -121,8 +121,8 @@ BubbleSuggest::Cells BubbleSuggest::getSuggestedComboCells() {
     return cache_ = search();
 }
 
-// The copy exchanges cells, not pieces, so the line that it finds names the real cells: that of the piece to move and those it
-// joins.
+// Tries every swap on a copy of the grid. The copy swaps the pointers to the cells, not the pieces in the cells. So the line that
+// is found consists of the real cells: the cell of the piece to move, and the cells of the two pieces that it matches with.
 BubbleSuggest::Cells BubbleSuggest::search() const {
     const auto rows = getShuffledInt(), columns = getShuffledInt();
     CellGrid cells = field_.cloneFieldCells();
@@ -145,7 +145,7 @@ BubbleSuggest::Cells BubbleSuggest::search() const {
 }
 
 void BubbleSuggest::setCache(Cells cells) {
-    finishAnimation(); // of the former suggestion
+    finishAnimation(); // hides the previous hint
     cache_ = std::move(cells);
     cachedHash_ = getCurrentFieldHash();
 }

@@ -11,7 +11,7 @@ namespace hollyfen {
 
 class BubbleField;
 
-// Finds a possible move, and shows it when the player hesitates. It belongs to its field.
+// Finds a possible move, and shows it as a hint if the player does nothing for a while. BubbleField owns it.
 class BubbleSuggest : public rt::Owner {
 public:
     static constexpr int ANIMATION_TIMEOUT = 5000; // milliseconds
@@ -19,14 +19,15 @@ public:
 
     explicit BubbleSuggest(BubbleField& field) : field_(field) {}
     void destructor();
-    void startTimer(int delay = 0);                     // milliseconds; 0 = ANIMATION_TIMEOUT
-    void showSoon();                                    // or as soon as the field opens
-    void showIfDue();                                   // it has opened
-    void stopTimer();                                   // hides the hint too
-    void finishAnimation();                             // hides the hint
-    static bool hasCombinations(const CellGrid& cells); // a ready line of three
-    Cells getSuggestedComboCells(); // the piece to move and the two that it joins; empty when there is no move
-    void setCache(Cells cells);     // makes them the suggestion until the field changes
+    void startTimer(int delay = 0); // milliseconds; 0 = ANIMATION_TIMEOUT
+    void showSoon();                // shows the hint now, or as soon as the field opens
+    void showIfDue();               // call it when the field opens: shows the hint that showSoon() has requested
+    void stopTimer();               // also hides the hint
+    void finishAnimation();         // hides the hint
+    static bool hasCombinations(const CellGrid& cells); // true if the field contains a match
+    // Returns the cells of the piece to move and of the two pieces that it matches with. Empty if no move is possible.
+    Cells getSuggestedComboCells();
+    void setCache(Cells cells); // suggests these cells until the field changes
 
 private:
     void startAnimation();
@@ -37,7 +38,7 @@ private:
     Cells cache_;
     std::string cachedHash_;
     rt::TimerId timer_ = 0;
-    bool isDue_ = false; // it waits for the field to open
+    bool isDue_ = false; // true if the hint must be shown when the field opens
 };
 
 } // namespace hollyfen

@@ -5,7 +5,7 @@
 
 namespace hollyfen {
 
-// A step of the turn that waits for the animator to run empty.
+// A queued step of the turn. It runs when BubbleAnimator has nothing left to play.
 struct NamedFunctionVO {
     std::function<void()> functionBody;
     std::string functionName;

@@ -11,7 +11,7 @@ namespace hollyfen {
 namespace {
 
 struct Highlight : LevelPart {
-    std::shared_ptr<rt::Sprite> layer; // in the field, over the backs of the snowdrifts and under the pieces
+    std::shared_ptr<rt::Sprite> layer; // in the field, above the back part of the snow and below the pieces
     rt::DisplayPtr square;
     std::vector<rt::DisplayPtr> group;
     BubbleCell* cell = nullptr;

@@ -11,14 +11,14 @@ namespace hollyfen {
 namespace {
 constexpr const char* maskLayout = "BoilerMask";
 constexpr double framesPerSecond = 12, glideSeconds = 1;
-constexpr int surface = 5; // the waves stand out of the juice by this much
+constexpr int surface = 5; // height of the waves above the juice
 } // namespace
 
 void BoilerLiquid::created() {
     mask_ = UIParser::parse(maskLayout);
     width_ = mask_->texture->width(), height_ = mask_->texture->height();
     setFilter(rt::Filter::masked(mask_->texture));
-    setClip(localBounds()); // a mask goes on beyond its edges
+    setClip(localBounds()); // needed because the mask's edge pixels continue outside the mask
     juice_ = add(rt::make<rt::FrameClip>(framesOf(Root3dAsset::ATLAS_CRYSTALS_MAIN, "boiler"), framesPerSecond));
     juice_->setPosition(-1, height_ - surface);
     rt::clock().add(*juice_);

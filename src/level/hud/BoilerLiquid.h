@@ -9,13 +9,13 @@ class FrameClip;
 
 namespace hollyfen {
 
-// The juice in the score's jar. It shows only where the jar is hollow.
+// The juice in the score's jar. It is visible only inside the jar.
 class BoilerLiquid : public rt::Sprite {
 public:
     ~BoilerLiquid() override;
-    void fill(double share);                                                  // glides there, 0 to 1
-    double level() const;                                                     // of the surface, from the top of the hollow
-    rt::Rect localBounds() const override { return {0, 0, width_, height_}; } // of the hollow, however high the juice stands
+    void fill(double share); // moves the surface smoothly; `share`: 0 to 1
+    double level() const;    // distance of the surface from the top of the jar's inside
+    rt::Rect localBounds() const override { return {0, 0, width_, height_}; } // the jar's inside, at any fill level
 
 protected:
     void created() override;

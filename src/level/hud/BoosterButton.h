@@ -6,13 +6,13 @@ namespace hollyfen {
 
 class Booster;
 
-// One booster in a bar, with the number that the player owns. Grey until his level unlocks it, and while only a full jug
-// can be used.
+// A button for one booster, with the number that the player owns. It is grey until the player's level unlocks the booster, and
+// while the player can only use a full jug.
 class BoosterButton : public Container {
 public:
     explicit BoosterButton(std::shared_ptr<Booster> booster) : booster_(std::move(booster)) {}
     const std::shared_ptr<Booster>& booster() const { return booster_; }
-    bool hasPicture() const { return bool(selected_); } // without one it takes no taps
+    bool hasPicture() const { return bool(selected_); } // a button without a picture ignores taps
     void update();
     void setArmed(bool on);
 
@@ -22,7 +22,7 @@ protected:
 
 private:
     std::shared_ptr<Booster> booster_;
-    rt::Weak<rt::DisplayObject> selected_; // brightens the picture
+    rt::Weak<rt::DisplayObject> selected_; // brightens the picture of an armed booster
     bool armed_ = false;
 };
 

@@ -14,7 +14,7 @@ namespace hollyfen {
 namespace {
 
 struct Mood {
-    int health; // from here down
+    int health; // the mood starts at this health
     const char *frames, *transition;
 };
 constexpr Mood moods[] = {
@@ -25,10 +25,10 @@ constexpr Mood moods[] = {
 };
 
 constexpr double clipRate = 12, clipScale = 0.9;
-constexpr double restSeconds = 0.1;   // or his own face would flash between two hits
-constexpr double footY = 40;          // on the stand
-constexpr int heldFrames = 11;        // at the end of the swing
-constexpr double muzzleHeight = 0.35; // of the picture, from its top
+constexpr double restSeconds = 0.1;   // pause before the mood returns; otherwise it would flash up between two hits
+constexpr double footY = 40;          // y of the boss's feet on the stand
+constexpr int heldFrames = 11;        // how long the last picture of the swing is shown
+constexpr double muzzleHeight = 0.35; // start of the shot, as a share of the picture's height
 
 } // namespace
 
@@ -121,7 +121,8 @@ void BossPanel::shoot() {
     rt::stage().on(rt::DisplayObject::FRAME, this, &BossPanel::stepShoot);
 }
 
-// One picture a frame to the last, a rest there, and the same way back.
+// Called in every frame. Shows the pictures of the swing one by one, holds the last picture for a while, and then plays the swing
+// backwards.
 void BossPanel::stepShoot() {
     const int last = std::max(0, shootClip_->frameCount() - 1), back = 2 * last + heldFrames;
     const int step = ++shootStep_;
@@ -134,7 +135,7 @@ void BossPanel::stepShoot() {
     if (step == last + 1) BossHitManager::startShootAnimate();
 }
 
-// -- Points
+// -- Positions
 
 rt::Point BossPanel::getTargetPoint() const { return figure_->toGlobal({figure_->width() / 2, figure_->height() / 2}); }
 

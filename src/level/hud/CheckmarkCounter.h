@@ -5,7 +5,7 @@
 
 namespace hollyfen {
 
-// Ticks off a target: a large check flashes up and shrinks to the small one that stays.
+// Marks a target as met: a large check mark flashes up and shrinks to a small one, which stays.
 class CheckmarkCounter : public rt::Sprite {
 public:
     void startAnim();

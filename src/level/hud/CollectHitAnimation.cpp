@@ -30,7 +30,7 @@ void CollectHitAnimation::start() {
     rt::Sprite& place = *icon_->parent();
     place.add(holder_);
     holder_->add(splash_);
-    place.add(icon_->shared<rt::Sprite>()); // back on top
+    place.add(icon_->shared<rt::Sprite>()); // moves the icon back to the top
     splash_->setScale(1);
     rt::clock().tween(splash_.get(), ANIMATION_TIME / 2).scale(largest).onComplete(this, [this] { burst(); });
 }
@@ -38,7 +38,7 @@ void CollectHitAnimation::start() {
 void CollectHitAnimation::burst() {
     ParticleManager::createParticles(*holder_, ParticlesPreset::COLLECT_HIT_SPARKLES, splash_->x(), splash_->y());
     rt::clock().tween(splash_.get(), ANIMATION_TIME / 2).scale(1).onComplete(this, [this] {
-        splash_->removeFromParent(); // the sparkles go on in the holder
+        splash_->removeFromParent(); // the sparkles continue in the holder
         playing_ = false;
     });
 }

@@ -6,14 +6,14 @@
 
 namespace hollyfen {
 
-// A splash behind the icon of a target when something arrives there. One serves all hits of a target.
+// A splash behind the icon of a target, shown when an item arrives there. Each target uses one object for all its hits.
 class CollectHitAnimation : public rt::Owner {
 public:
     static constexpr double ANIMATION_TIME = 0.3; // seconds
 
     explicit CollectHitAnimation(rt::Sprite& icon);
     ~CollectHitAnimation() override;
-    void start(); // nothing while it plays
+    void start(); // does nothing while the splash is playing
 
 private:
     void burst();

@@ -2,12 +2,12 @@
 
 namespace hollyfen {
 
-// The last step of a won level, after its banner: it ends the level at once.
+// The last step of a won level, after the banner. It shows nothing and ends the level at once.
 class CookCollectsVegetables {
 public:
     static CookCollectsVegetables& getInstance();
     static inline bool onScreen = false;
-    void show() { hide(); } // there is nothing to see
+    void show() { hide(); }
     void hide();
 };
 

@@ -17,9 +17,9 @@ namespace {
 
 constexpr double pulseGrowth = 0.1, pulseSeconds = 0.3;
 constexpr int pulses = 4;
-constexpr double checkCorner = 43; // of a target's place, on both axes
+constexpr double checkCorner = 43; // x and y of the check mark in a target's place
 
-// Over the icon's aura and splash, which reach into it.
+// Moves the label above the icon's aura and splash, which would cover it.
 void raiseLabel(const CounterPanel::Counter& counter) {
     if (counter.label) counter.label->parent()->add(counter.label->shared());
 }
@@ -64,7 +64,7 @@ void CounterPanel::showTarget(const RequiredItemVO& item, rt::Sprite& place) {
 }
 
 void CounterPanel::destructor() {
-    counters_.clear(); // before what they point to
+    counters_.clear(); // must be cleared before the objects to which the counters point are destroyed
     if (bossPanel) bossPanel->derstructor();
     bossPanel.reset();
     if (checkmarksContainer) checkmarksContainer->dispose();

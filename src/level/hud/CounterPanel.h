@@ -17,18 +17,18 @@ class BossPanel;
 class CheckmarkCounter;
 class CollectHitAnimation;
 
-// Shows the targets of the running level in the HUD's places, of which there are four, or the boss who takes the hits.
+// Shows the targets of the running level in the four places of the HUD. On boss levels it also shows the boss.
 class CounterPanel : public LevelTargets::View {
 public:
     static constexpr double ELEMENT_SCALE = 0.4;
     static constexpr double ELEMENT_SIZE = 71 * ELEMENT_SCALE;
 
-    static inline CounterPanel* instance = nullptr; // of the running level
+    static inline CounterPanel* instance = nullptr; // the panel of the running level
 
     struct Counter {
         rt::Sprite* image = nullptr;       // the icon with its auras
-        rt::BitmapText* label = nullptr;   // none on a boss level, as the next
-        CheckmarkCounter* check = nullptr; // shown once the target is met
+        rt::BitmapText* label = nullptr;   // null on boss levels
+        CheckmarkCounter* check = nullptr; // visible when the target is met; null on boss levels
         std::shared_ptr<CollectHitAnimation> splash;
     };
 
@@ -39,10 +39,10 @@ public:
     void destructor();
 
     std::unique_ptr<BossPanel> bossPanel;
-    rt::SpritePtr checkmarksContainer; // above the places
+    rt::SpritePtr checkmarksContainer; // lies above the places
 
-    const Counter* counterOf(const std::string& key) const; // none for a target without a place
-    void placeCheckmarks();                                 // beside their targets, which have moved
+    const Counter* counterOf(const std::string& key) const; // null if the target has no place
+    void placeCheckmarks();                                 // call it after the places have moved
 
     rt::Point getCounterPosition(const std::string& key) const override;
     void showCount(const RequiredItemVO& item) override;
@@ -53,7 +53,7 @@ private:
     void placeCheckmark(const Counter& counter);
 
     std::vector<rt::Sprite*> places_;
-    std::map<std::string, Counter> counters_; // by target
+    std::map<std::string, Counter> counters_; // by the target's key
 };
 
 } // namespace hollyfen

@@ -5,7 +5,7 @@
 namespace hollyfen {
 
 namespace {
-constexpr double smallest = 0.2, growth = 0.5, grownAt = 0.5; // full size at half of the way
+constexpr double smallest = 0.2, growth = 0.5, grownAt = 0.5; // grownAt: the share of the way at which the word has its full size
 constexpr double pulseScale = 1.08, pulseSeconds = 0.3;
 } // namespace
 

@@ -9,7 +9,8 @@ namespace hollyfen {
 class FloatingItem : public rt::Sprite {
 public:
     explicit FloatingItem(rt::DisplayPtr content) : content_(std::move(content)) {}
-    void animate(double duration = 0, int rise = 0, bool autoDelete = true); // 0: one second, its own height
+    // `duration`: seconds; 0: one second. `rise`: pixels; 0: the word's own height.
+    void animate(double duration = 0, int rise = 0, bool autoDelete = true);
     double animating() const { return animating_; }
     void setAnimating(double share); // 0 to 1
 
@@ -25,14 +26,14 @@ private:
     bool autoDelete_ = true;
 };
 
-// The number of a match: swells and fades where it stands.
+// The score of a match. It grows and fades without moving.
 class ScoreFloatingItem {
 public:
     static constexpr int COMBO_SCORE_WIDTH = 150, COMBO_SCORE_HEIGHT = 60;
     static constexpr double COMBO_SCORE_SCALE = 1;
 
     ScoreFloatingItem(rt::DisplayPtr displayObject, double x, double y);
-    void animate(); // and away with it
+    void animate(); // also removes the number at the end
     const rt::DisplayPtr displayObj;
 };
 

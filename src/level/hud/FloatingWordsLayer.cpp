@@ -19,9 +19,9 @@ namespace hollyfen {
 namespace {
 
 constexpr int lastUpline = 7;
-constexpr int voices = 3; // of the vegetables, for the second match on
+constexpr int voices = 3; // number of vegetable voices; the first voice is for the second match of a move
 constexpr double fieldWidth = FieldMeasures::FIELD_SIZE * FieldMeasures::CELL_SIZE;
-constexpr rt::Point wordStart{0.5 * fieldWidth, 0.6 * fieldWidth}; // on the field; it rises to the middle
+constexpr rt::Point wordStart{0.5 * fieldWidth, 0.6 * fieldWidth}; // in field pixels; the word rises from here to the middle
 
 struct Look {
     double size;
@@ -73,7 +73,7 @@ void FloatingWordsLayer::superwords(const std::string& key) {
     const BubbleField* const field = BubbleField::getInstance();
     if (!instance || !field) return;
     Log::add("BOOSTER word", key);
-    moveOnTop(); // the word's place is measured there
+    moveOnTop(); // must be called first, because the word's position depends on the parent
     const auto word = rt::make<FloatingItem>(makeText(LangManager::get(key), 600, 300, boosterWord));
     const rt::Point place = field->convert(wordStart, *instance.get());
     word->setPosition(int(place.x), int(place.y));

@@ -6,17 +6,17 @@
 
 namespace hollyfen {
 
-// The short words and numbers over a running level, and the sounds of a cascade. It begins as a part of the level; the first
-// number lifts it above all screens, and it still goes with its level.
+// Shows short words and numbers over a running level, and plays the sounds of a cascade. The layer starts as a child of the
+// level. The first word or number moves it above all screens, but it is still disposed when the level ends.
 class FloatingWordsLayer : public rt::Sprite {
 public:
-    static inline rt::Weak<FloatingWordsLayer> instance; // of the running level
+    static inline rt::Weak<FloatingWordsLayer> instance; // the layer of the running level
 
-    // Without a layer these do nothing.
-    static void combo(int step);                    // sounds of the move's n-th match
-    static void superwords(const std::string& key); // a text in big letters
+    // These functions do nothing if there is no layer.
+    static void combo(int step);                    // plays the sounds for the n-th match of a move
+    static void superwords(const std::string& key); // shows a text in big letters
     static void showComboScore(int value, double x, double y);
-    static void moveOnTop(); // not while the player is asked whether to leave
+    static void moveOnTop(); // does nothing while the quit dialog is open
 
 protected:
     void created() override;

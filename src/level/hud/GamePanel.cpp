@@ -103,14 +103,14 @@ void GamePanel::destruct() {
     if (!isParsed_) return;
     dropBooster();
     boosterButtons_.clear();
-    counters_.reset(); // before the places that it fills
+    counters_.reset(); // must be destroyed before the places that it fills
     if (plate_) plate_->destroy();
     if (instance == this) instance = nullptr;
     prepared_.clear();
     Container::destruct();
 }
 
-// -- What others point at
+// -- Objects and positions for other classes
 
 rt::DisplayObject* GamePanel::returnMovePanel() {
     return instance ? instance->getChild<Container>("panelMoves").child("placeholder") : nullptr;

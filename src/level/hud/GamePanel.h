@@ -26,30 +26,30 @@ class Game;
 class SocApiUser;
 class VegetablesPanel;
 
-// What lies round the field of a running level: moves or seconds left, the score with its jar and stars, the player and friends
-// beside it, the targets, the boosters and the settings. The level's record is read anew at every event.
-// Boosters are also bought, aimed and used here. One exists at a time.
+// Everything around the field of a running level: moves or seconds left, the score with its jar and stars, the pictures of the
+// player and friends, the targets, the boosters and the settings. The panel reads the level's data again at every event. Boosters
+// are also bought, aimed and used here. Only one panel exists at a time.
 class GamePanel : public Container {
 public:
     static inline GamePanel* instance = nullptr;
     static GamePanel* exist() { return instance; }
-    static bool stopGame();      // the level has ended
+    static bool stopGame();      // true if the level has ended
     static inline rt::Value top; // friends' results on the level that starts next: list of {user_id, score}, or absent
 
     GamePanel();
     ~GamePanel() override;
     void destruct() override;
 
-    // How far a score has come on its way past the three targets, 0 to 1.
+    // Returns how far the jar is filled at a score, from 0 to 1. `targets`: the scores for the three stars.
     static double progress(int score, const std::vector<int>& targets);
 
-    rt::SpritePtr panelPoints; // the score; the field takes its place from it
+    rt::SpritePtr panelPoints; // the score panel; the field is placed relative to it
     rt::SpritePtr topLayer;    // lies above the field and carries the settings
-    void onResize();           // puts everything in its place on the present screen
-    void reorgonizeSettings(); // moves them to the top layer
+    void onResize();           // positions everything for the current screen size
+    void reorgonizeSettings(); // moves the settings to the top layer
     void destroySettingsUI();
 
-    // What the tutorial points at.
+    // Objects that the tutorial points at.
     static rt::DisplayObject* returnMovePanel();
     static rt::DisplayObject* returnVegetablesBg();
     static rt::DisplayObject* returnVegetableFirst() { return targetPlace("count1"); }
@@ -57,25 +57,25 @@ public:
     static rt::DisplayObject* returnBooster(std::string_view name);
     static rt::DisplayObject* returnAcceptBoosterBtn();
 
-    // Stage pixels.
-    rt::Point getClockPosition() const;       // where collected clocks fly
-    rt::Point returnGlobalPointMoves() const; // where given moves fly
+    // Positions in stage pixels.
+    rt::Point getClockPosition() const;       // where collected clocks fly to
+    rt::Point returnGlobalPointMoves() const; // where extra moves fly to
 
-    // -- GamePanel_boosters.cpp: a booster is armed, aimed, and accepted or declined; one that the player lacks is bought first
-    bool boosterIslelected = false;         // it waits for its target
-    bool acceptBoosterBtnAvailable = false; // the tutorial's; only for the log
+    // -- GamePanel_boosters.cpp: boosters are armed, aimed, and then accepted or declined; missing boosters are bought first
+    bool boosterIslelected = false;         // true while an armed booster waits for its target
+    bool acceptBoosterBtnAvailable = false; // only written to the log
     BubbleCell* cell() const { return target_; }
     bool boosterTargetWasChosen() const { return target_ != nullptr; }
     BoosterCursor* getCursor() const;
     BoosterButton* getBoosterButton(std::string_view name) const;
     void updateBoosters();
     void setBoosterButtonSelected(std::string_view name, bool on);
-    void deactivateManualBooster(bool clearLevelMark = false); // not while the tutorial is on the screen
+    void deactivateManualBooster(bool clearLevelMark = false); // does nothing while the tutorial is visible
     void selectBoosterTarget(rt::Point stagePoint);
-    void markBoosterTarget(BubbleCell& cell); // without asking whether it may be one
+    void markBoosterTarget(BubbleCell& cell); // does not check whether the booster may be used there
     void unselectBoosterTarget();
     bool pointOverButtons(rt::Point stagePoint) const;
-    static void useBoosterComplete(); // the field has started the armed one
+    static void useBoosterComplete(); // called when the field has started to apply the armed booster
 
 protected:
     std::string parseUIClass() const override;
@@ -138,17 +138,18 @@ private:
     Button* settingsButton_ = nullptr;
     rt::Text* percent_ = nullptr;
     rt::Text* moves_ = nullptr;
-    Container* avatar_ = nullptr; // the player's
+    Container* avatar_ = nullptr; // the player's picture
     BoilerLiquid* liquid_ = nullptr;
     std::shared_ptr<rt::Tween> avatarGlide_;
-    std::vector<std::shared_ptr<Container>> prepared_; // keep the drawings of windows that must open without a hitch
+    // Keep the textures of some dialogs loaded, so that these open without a delay.
+    std::vector<std::shared_ptr<Container>> prepared_;
     std::vector<BoosterButton*> boosterButtons_;
-    std::shared_ptr<Booster> armed_, bought_; // the second until that piece is used or dropped
+    std::shared_ptr<Booster> armed_, bought_; // bought_: set until the bought booster is used or dropped
     std::shared_ptr<BoosterCursor> cursor_;
     BubbleCell* target_ = nullptr;
-    std::unique_ptr<rt::Owner> aiming_; // of all that belongs to one arming
+    std::unique_ptr<rt::Owner> aiming_; // owns the timers and listeners that exist while a booster is armed
     bool aimingTouchBegan_ = false;
-    double rearrangedAt_ = -1e9; // milliseconds
+    double rearrangedAt_ = -1e9; // when the booster buttons last moved, in milliseconds
     bool scoreIsStale_ = false;
     bool harvestIsShown_ = false;
 };

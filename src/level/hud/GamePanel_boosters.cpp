@@ -31,7 +31,7 @@
 
 #include <algorithm>
 
-// The booster bar. It arms, aims and spends; what a booster does is the field's business.
+// The booster bar: arms, aims and spends boosters. The field applies their effects.
 namespace hollyfen {
 
 namespace {
@@ -39,13 +39,13 @@ namespace {
 constexpr const char* acceptButtons[] = {"boosterAcceptBtnLands", "boosterAcceptBtnPortr"};
 constexpr const char* declineButtons[] = {"boosterDeclineBtnLands", "boosterDeclineBtnPortr"};
 constexpr double buttonScale = 0.5, alphaWithoutTarget = 0.5;
-constexpr int aimingDelay = 50, wordDelay = 200; // milliseconds; the tap that arms takes no target
+constexpr int aimingDelay = 50, wordDelay = 200; // ms; aimingDelay: the tap that arms a booster must not choose a cell
 constexpr double secondsAfterPurchase = 0.5;
 constexpr double doubleClick = 500; // milliseconds
 
 BubbleField& field() { return *BubbleField::getInstance(); }
 
-// What the player touched while he aimed must not become the first half of a swap.
+// Clears the selection, so that a cell touched while aiming does not become the first half of a swap.
 void forgetSelection() {
     SelectionCells::stopGroupSelection();
     field().resetSelectBeforeUseBooster();
@@ -73,7 +73,8 @@ void GamePanel::createBoosters() {
     updateBoosters();
 }
 
-// Of a double click, which lands on what has just come to that place.
+// Returns true for the second tap of a double click. This tap must be ignored, because the first tap has moved the buttons and
+// the second would hit a different button.
 bool GamePanel::isSecondClick() const { return rt::milliseconds() < rearrangedAt_ + doubleClick; }
 
 BoosterCursor* GamePanel::getCursor() const { return cursor_.get(); }
@@ -93,7 +94,7 @@ void GamePanel::updateBoosters() {
     Log::add(counts);
 }
 
-// -- A tap
+// -- Tapping a booster
 
 void GamePanel::proceedTouch(const std::shared_ptr<Booster>& booster) {
     if (!BoosterUse::mayTake(*booster)) return;
@@ -106,7 +107,8 @@ void GamePanel::proceedTouch(const std::shared_ptr<Booster>& booster) {
     if (!tryUseInstantBooster(*booster)) armBooster(booster);
 }
 
-// Until the last booster has been counted. The spinner goes also when this panel has gone by then.
+// Handles the tap later, when the server has counted the previous booster. The spinner must be hidden even if this panel no
+// longer exists by then.
 void GamePanel::parkTap(const std::shared_ptr<Booster>& booster) {
     Connection::updBoosterAfterBuy_ = {rt::forever(), [panel = rt::Weak<GamePanel>(this), booster] {
                                            LevelLoadingPanel::getInstance().hideSuperImmortalSpinner();
@@ -188,7 +190,8 @@ void GamePanel::onAimingTouch(rt::TouchEvent& event) {
     if (event.began()) aimingTouchBegan_ = true;
     if (!aimingTouchBegan_ || !(event.moved() || event.ended())) return;
     const BoosterLesson* const lesson = BoosterLesson::ofLevel(level().level);
-    if (event.moved() && HelperHF::onScreen && lesson && lesson->isInRightPosition) return; // no drag leads it away again
+    // The cursor is already at the cell that the tutorial asks for. Dragging must not move it away.
+    if (event.moved() && HelperHF::onScreen && lesson && lesson->isInRightPosition) return;
     if (event.ended()) aimingTouchBegan_ = false;
     if (!pointOverButtons(event.touch.global)) selectBoosterTarget(event.touch.global);
 }
@@ -221,7 +224,7 @@ void GamePanel::unselectBoosterTarget() {
     for (const char* accept : acceptButtons) getChild(accept).setAlpha(alphaWithoutTarget);
 }
 
-// -- The end of it
+// -- Using or dropping the armed booster
 
 void GamePanel::acceptBooster() {
     Log::add("acceptBoosterBtnAvailable", acceptBoosterBtnAvailable);

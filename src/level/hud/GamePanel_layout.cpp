@@ -9,21 +9,23 @@
 
 #include <algorithm>
 
-// Where everything lies, on a wide and on an upright screen. The panel is drawn for a screen whose short side is 650 units and
-// whose long side is 975; on a longer one (`fitScale` above 1) things move apart.
+// The layout of the panel in landscape and in portrait. The panel is designed for a screen whose short side is 650 units and
+// whose long side is 975. On a longer screen (`fitScale` above 1) its parts move apart.
 namespace hollyfen {
 
 namespace {
 
 constexpr int counters = 4;
 constexpr double counterStep = 43;
-constexpr double stepUpright = 120, stepWide = 98, armedUpright = 242, armedWide = 238; // along the bar
+// Positions along the booster bar, in portrait (upright) and in landscape (wide): the distance between two boosters, and the
+// place of an armed booster.
+constexpr double stepUpright = 120, stepWide = 98, armedUpright = 242, armedWide = 238;
 
-// Fewer targets hang lower, so that they stay near the field.
+// With fewer targets, the plate and the counters lie lower, so that they stay close to the field.
 struct Drop {
-    int plate, firstCounter; // the second from the plate's upper edge
+    int plate, firstCounter; // firstCounter: from the plate's upper edge
 };
-constexpr Drop drops[] = {{0, 15}, {55, 35}, {30, 28}, {10, 15}, {0, 15}}; // by the number of targets
+constexpr Drop drops[] = {{0, 15}, {55, 35}, {30, 28}, {10, 15}, {0, 15}}; // the index is the number of targets
 
 std::string counterName(int index) { return "count" + std::to_string(index + 1); }
 
@@ -45,7 +47,7 @@ void GamePanel::onResize() {
     placeSettings();
     if (upright) {
         const double apart = 23 * std::max(fit, 1.0) - 23;
-        place("panelPoints", 15, 22 * std::max(fit, 1.0)); // the lid stands above the jar's origin
+        place("panelPoints", 15, 22 * std::max(fit, 1.0)); // leaves space for the lid, which lies above the jar's origin
         place("panelMoves", isBossMode_ ? 44 : 40, (isBossMode_ ? 155 : 135) + apart);
     } else {
         const double apart = 25 * fit - 25;
@@ -61,7 +63,7 @@ void GamePanel::onResize() {
 }
 
 void GamePanel::placeSettings() {
-    if (!Main::settingsPanelInstance) return; // the level is won
+    if (!Main::settingsPanelInstance) return; // already null if the level has been won
     settingsButton_->setScale(Dim::guiScale);
     const int width = int(settingsButton_->width()), height = int(settingsButton_->height());
     settingsButton_->setPosition(Dim::W_S - 1.1 * width, Dim::H_S - 1.1 * height);
@@ -70,7 +72,7 @@ void GamePanel::placeSettings() {
     if (boosterIslelected) Main::settingsPanelInstance->setVisible(false);
 }
 
-// They keep their place on the screen when the panel as a whole is shrunk.
+// The boosters keep their place on the screen when the whole panel is scaled down.
 void GamePanel::placeBoosters() {
     const double fit = Dim::fitScale, shrunk = std::min(fit, 1.0);
     const bool upright = Dim::isPortrait();
@@ -90,8 +92,8 @@ void GamePanel::placeBoosters() {
     placeBoosterButtons();
 }
 
-// While one is armed it stands alone, between the buttons that decline and accept. On a wide screen they leave room for the open
-// settings below them.
+// An armed booster is shown alone, between the decline and accept buttons. In landscape, the space below these three buttons is
+// left free for the open settings.
 void GamePanel::placeBoosterButtons() {
     const bool upright = Dim::isPortrait();
     const double armed = (upright ? armedUpright : armedWide) / std::min(Dim::fitScale, 1.0);
@@ -119,7 +121,7 @@ void GamePanel::placeBossCounters() {
         plate_->setPosition(185, 142);
         for (int i = 0; i < counters; ++i) place(counterName(i), 296.5 + (i - (targets - 1) / 2.0) * 65, 150);
         place("boss_stand", 325, 154);
-    } else { // two in a row
+    } else { // two counters per row
         const double apart = 22 * Dim::fitScale - 34;
         plate_->setPosition(22 * Dim::fitScale - 8, 487);
         const int first = targets > 2 ? 506 : 522; // a single row lies in the middle of the plate
@@ -127,7 +129,7 @@ void GamePanel::placeBossCounters() {
             const bool alone = i % 2 == 0 && i + 1 == targets;
             place(counterName(i), 51 + apart + (alone ? 30.5 : i % 2 * 61), first + i / 2 * 57);
         }
-        place("boss_stand", 106 + apart, 456); // here he has room to stand on the plate; upright he looks over it
+        place("boss_stand", 106 + apart, 456); // in landscape the boss stands on the plate; in portrait he looks over it
     }
 }
 

@@ -22,7 +22,8 @@
 #include <algorithm>
 #include <cmath>
 
-// Moves or time, the score with its jar and stars, and whose picture has climbed how far beside it.
+// Shows the moves or the time left, the score with its jar and stars, and the pictures of the player and friends that climb
+// beside the jar.
 namespace hollyfen {
 
 namespace {
@@ -31,7 +32,7 @@ constexpr int fewMoves = 6, fewSeconds = 16;
 constexpr double glideSeconds = 1, starSeconds = 1, starStart = 0.1;
 constexpr double harvestFrameSeconds = 1, pictureSeconds = 0.2;
 
-// The way that the pictures climb, in units of the score panel.
+// The path on which the pictures climb, in units of the score panel.
 constexpr double climbStart = 95, climbHeight = 130, highest = -20;
 constexpr int mostFriends = 3;
 constexpr double highestFriend = 0.9, friendScale = 0.5, friendIndent = 3;
@@ -43,7 +44,7 @@ protected:
     std::string parseUIClass() const override { return "ProgressAva"; }
 };
 
-// Of the way from one target to the next; one that has no length is behind us.
+// Returns which share of the way from one target to the next is done; 1 if both targets are equal.
 double share(int score, double from, double to) { return to > from ? (score - from) / (to - from) : 1; }
 
 std::string percentOf(int score) { return std::to_string(score) + " %"; }
@@ -92,13 +93,14 @@ void GamePanel::createScore() {
     score.setIndexOf(boiler, 0);
 }
 
-// -- Who has come how far
+// -- Pictures of the player and friends
 
 void GamePanel::createAvatars() {
     Container& score = getChild<Container>("panelPoints");
     avatar_ = &score.getChild<Container>("ava");
-    avatar_->DisplayObject::setY(climbStart -
-                                 progress(0, scoreTargets_) * climbHeight); // not cut: the first glide sets out from it
+    // DisplayObject::setY() does not truncate the position, unlike Container::setY(). The first glide starts from this exact
+    // position.
+    avatar_->DisplayObject::setY(climbStart - progress(0, scoreTargets_) * climbHeight);
     MobileAvaLoader::loadAva(this, [panel = rt::Weak<GamePanel>(this)](const MobileAvaLoader::Picture& picture) {
         if (!panel) return;
         const auto* const photo = std::get_if<rt::Bitmap>(&picture);
@@ -106,10 +108,10 @@ void GamePanel::createAvatars() {
     });
     const auto sticker = avatar_->add(rt::make<VipSticker>());
     sticker->setPosition(stickerX, 0);
-    sticker->setScale(stickerScale); // it is drawn for the avatars of dialogs
+    sticker->setScale(stickerScale); // the sticker is designed for the larger avatars in dialogs
     sticker->setVisible(UserBoosters::hasAmulet(std::to_string(ShopListItems::VIP_SUBSCRIPTION_NEW)));
     addFriends();
-    score.add(avatar_->shared<Container>()); // above the friends
+    score.add(avatar_->shared<Container>()); // moves the player's picture above the friends' pictures
 }
 
 void GamePanel::addFriends() {
@@ -140,12 +142,12 @@ void GamePanel::addFriend(const SocApiUser& user, int score) {
 void GamePanel::showPicture(rt::TexturePtr texture, Container& avatar) {
     if (!texture) return;
     rt::Sprite& icon = avatar.getChild<rt::Sprite>("icon");
-    icon.setClip(icon.localBounds()); // photos are seldom square
+    icon.setClip(icon.localBounds()); // photos are often not square
     const auto picture = rt::make<rt::Picture>(std::move(texture));
     UIParser::fitIn(picture, icon);
     picture->setAlpha(0);
     rt::clock().tween(picture.get(), pictureSeconds).alpha(1);
-    avatar.setIndexOf(icon, 0); // below the frame
+    avatar.setIndexOf(icon, 0); // moves the photo below the frame
 }
 
 void GamePanel::moveAvatar(double share) {
@@ -154,7 +156,7 @@ void GamePanel::moveAvatar(double share) {
     avatarGlide_ = rt::clock().tween(avatar_, glideSeconds, rt::Ease::OutQuad).y(y).shared_from_this();
 }
 
-// -- What has changed
+// -- Updates
 
 void GamePanel::onMoves() {
     const bool isTimed = level().type == Game::ON_TIME;
@@ -170,7 +172,7 @@ void GamePanel::onTime() {
     if (level().timeLeft() >= 0) showTime();
 }
 
-// Several changes of one frame are shown at once. The number pulses at every gain, also at one of less than a percent.
+// Shows all score changes of one frame together. The number pulses at every gain, even if it is less than one percent.
 void GamePanel::onFrame() {
     if (!std::exchange(scoreIsStale_, false)) return;
     UIParser::scaleTextField(*percent_);
@@ -203,7 +205,7 @@ void GamePanel::popStar(int number) {
     SoundManager::playSound(MSound::GET_STAR);
 }
 
-// Once, when hero mode has begun.
+// Shows the frame of hero mode around the field, once.
 void GamePanel::showHarvestFrame() {
     if (!MegaHarvest::isActive() || !BubbleFieldMask::instanse() || std::exchange(harvestIsShown_, true)) return;
     BubbleFieldMask& backdrop = *BubbleFieldMask::instanse();

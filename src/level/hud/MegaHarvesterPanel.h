@@ -4,12 +4,12 @@
 
 namespace hollyfen {
 
-// Announces "hero mode": rises from below, stays a moment under tinsel, drops away and then starts the last harvest. It goes with
-// its level.
+// Announces "hero mode": the panel rises from below, stays for a moment under tinsel and drops away. Then hero mode starts. The
+// panel closes when the level ends.
 class MegaHarvesterPanel : public SingleDialog<MegaHarvesterPanel> {
 public:
     static constexpr int HARVEST_ACTIVATE_TIME_OUT_FRAMES = 7;
-    static inline bool PanelOnScreen = false; // until it has left
+    static inline bool PanelOnScreen = false; // true until the panel has left the screen
 
     void show() override;
     void hide() override;

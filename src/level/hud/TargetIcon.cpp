@@ -15,7 +15,7 @@ namespace {
 
 struct Aura {
     int subtype;
-    const char *back, *front; // none: null
+    const char *back, *front; // null: none
     double backScale;
 };
 constexpr Aura auras[] = {
@@ -28,7 +28,7 @@ const Aura* auraOf(int subtype) {
     return aura == std::end(auras) ? nullptr : aura;
 }
 
-// Wrong content must be seen: a picture that is missing shows as a square.
+// Returns a coloured square if the picture is missing, so that wrong content is noticed.
 rt::DisplayPtr pictureOrSquare(rt::TexturePtr texture, double size, rt::Color color, const char* complaint, int subtype) {
     rt::DisplayPtr picture;
     if (texture) {

@@ -6,7 +6,8 @@ namespace hollyfen {
 
 struct RequiredItemVO;
 
-// The picture of a target, a special piece with its aura, round its middle. The counters and the level's info show the same.
+// Creates the picture of a target, centred on its origin. A special piece gets its aura. The counters and the dialogs use the
+// same picture.
 rt::SpritePtr makeTargetIcon(const RequiredItemVO& item);
 
 } // namespace hollyfen

@@ -7,12 +7,12 @@
 
 namespace hollyfen {
 
-// The plate behind the counters of a level's targets: one of five pictures, by their number.
+// The plate behind the target counters. It has five pictures; the number of targets decides which one is shown.
 class VegetablesPanel : public rt::Sprite {
 public:
     int countVeg = 0;
     std::vector<rt::PicturePtr> bgImagesArr;
-    rt::PicturePtr currBGImage; // the one that shows
+    rt::PicturePtr currBGImage; // the visible picture
     void showPanel(int count, bool bossLevel);
     void destroy();
 

@@ -27,7 +27,7 @@ struct Action {
     bool lastsOnGlass;
 };
 constexpr Action actions[] = {
-    // by first level
+    // sorted by firstLevel
     {GameConstants::LEVEL_TO_HIT_STONE_RED, Kind::RedFlower, CellType::FLOWER_RED_1, false},
     {GameConstants::LEVEL_TO_HIT_STONE_GREEN, Kind::StoneFlower, CellType::FLOWER_1, false},
     {GameConstants::LEVEL_TO_HIT_LEAVES, Kind::Leaves, CellType::LEAVES_1, true},
@@ -41,7 +41,7 @@ BossHitManager& boss() { return ofLevel<BossHitManager>(); }
 BubbleField& field() { return *BubbleField::getInstance(); }
 BossPanel* panel() { return CounterPanel::instance ? CounterPanel::instance->bossPanel.get() : nullptr; }
 
-// Of a vegetable that the level asks for; 0 when it asks for none.
+// Returns the code of a random cherry bomb whose vegetable the level asks for; 0: there is none.
 int drawCherryBomb() {
     std::vector<int> bombs = BallType::getCherryBombs();
     std::erase_if(
@@ -66,7 +66,8 @@ void BossHitManager::takeTurn() {
     rt::timers().cancel(retry_);
     const BubbleMain* const level = BubbleMain::getInstance();
     if (!level || !level->field()) return reset();
-    if (field().isAnythingUnderWay()) { // what still flies at him is a hit of this turn
+    // Wait, because pieces that are still flying to the boss count as hits in this turn.
+    if (field().isAnythingUnderWay()) {
         retry_ = rt::timers().after(retryDelay, this, [this] { takeTurn(); });
         return;
     }
@@ -124,7 +125,7 @@ void BossHitManager::doNextAction() {
     else if (panel())
         panel()->shoot();
     else
-        startShootAnimate(); // a level without a HUD plays alike
+        startShootAnimate(); // without a boss panel, the shot starts immediately
 }
 
 void BossHitManager::startShootAnimate() {

@@ -8,17 +8,17 @@
 
 namespace hollyfen {
 
-// The boss's side of the fight. After a move that brought him no hit he takes a piece away; every third such move in a row, and
-// else every fifth move, he throws an obstacle. The static calls reach the running level's one.
+// The boss's turns. After a move that did not hit the boss, the boss removes a piece. The boss also throws an obstacle after
+// three such moves in a row, and otherwise after every fifth move. The static functions act on the manager of the running level.
 class BossHitManager : public LevelPart {
 public:
     static constexpr int COUNT_MISSES_FOR_ACTION = 3, COUNT_SHOOTS_FOR_ACTION = 5;
 
     static bool isBossMode();
-    static void hitOnBoss(bool hit); // something was counted since his last turn
+    static void hitOnBoss(bool hit); // true: the boss was hit since its last turn
 
-    static void doBossActions();     // his turn; it ends with the field's fullDown
-    static void startShootAnimate(); // by the panel, at the end of his swing
+    static void doBossActions();     // runs the boss's turn, which ends with BubbleField::fullDown()
+    static void startShootAnimate(); // called by BossPanel when the boss has swung its arm
     static void reset();
 
 private:
@@ -29,8 +29,8 @@ private:
     void animateShootToCell(BubbleCell* cell, BossShot::Kind kind, int code = 0);
     void doNextAction();
 
-    int misses_ = 0; // in a row
-    int shoots_ = 0; // turns towards the next obstacle
+    int misses_ = 0; // moves in a row that did not hit the boss
+    int shoots_ = 0; // turns since the last obstacle
     bool hit_ = false;
     std::vector<BubbleCell*> candidates_;
     std::deque<std::shared_ptr<BossShot>> shots_;

@@ -22,7 +22,7 @@ namespace {
 
 constexpr double startScale = 0.2, cloudScale = 0.7, startRotation = -std::numbers::pi / 4;
 constexpr double longestFlight = 0.8; // seconds
-constexpr double curveTop = -50;      // the control point lies above the field
+constexpr double curveTop = -50;      // y of the flight curve's control point, above the field
 constexpr double trailAlpha = 0.6, trailSeconds = 2;
 constexpr double blastScale = 0.4, blastAlpha = 0.8;
 constexpr rt::Point sporesAt{40, 30}; // in the cell
@@ -48,7 +48,7 @@ rt::DisplayPtr BossShot::makePicture() const {
     return bomb;
 }
 
-// As large as what it will be in its cell.
+// Returns the final scale. The image then has the size that the overlay or the bomb has in its cell.
 double BossShot::endScale() const {
     switch (kind_) {
     case Kind::Removal: return cloudScale;
@@ -61,7 +61,7 @@ double BossShot::endScale() const {
 rt::DisplayPtr BossShot::addPicture(rt::Point at, double rotation) const {
     const rt::DisplayPtr picture = field_.addChildOnTop(makePicture());
     picture->setTouchable(false);
-    picture->setPivot(0, 0); // it flies to the corner of its cell
+    picture->setPivot(0, 0); // the image flies to the top left corner of the cell
     picture->setPosition(at.x, at.y);
     picture->setScale(startScale);
     picture->setRotation(rotation);
@@ -96,7 +96,7 @@ void BossShot::fly(rt::Point start) {
 void BossShot::leaveTrail() {
     rt::DisplayObject* const copy = addPicture(picture_->position(), picture_->rotation()).get();
     copy->setAlpha(trailAlpha);
-    field_.layerTop().swap(*copy, *picture_); // the shot stays in front
+    field_.layerTop().swap(*copy, *picture_); // the shot stays in front of its trail
     rt::clock().tween(copy, trailSeconds, rt::Ease::OutQuad).alpha(0).scale(endScale()).onComplete([copy] { copy->dispose(); });
 }
 
@@ -118,7 +118,7 @@ void BossShot::removePiece() {
     spores->setPosition(at.x, at.y);
     spores->start();
     rt::clock().tween(cell_.ball().get(), removalSeconds, rt::Ease::OutQuad).alpha(0);
-    rt::clock().after(removalSeconds, this, [this] { // also when something else has freed the piece
+    rt::clock().after(removalSeconds, this, [this] { // also runs if the piece was disposed meanwhile
         cell_.clearFromBall();
         completeAndLeave();
     });

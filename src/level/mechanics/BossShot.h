@@ -8,16 +8,17 @@ namespace hollyfen {
 class BubbleCell;
 class BubbleField;
 
-// One thing that the boss throws at a cell. It waits unseen until it is launched, flies along a curve, and sends COMPLETE once
-// the cell has changed.
+// Something that the boss throws at a cell. It is invisible until launch() is called. Then it flies along a curve, changes the
+// cell and sends COMPLETE.
 class BossShot : public Effect {
 public:
     enum class Kind { RedFlower, StoneFlower, Leaves, Swamp, Web, CherryBomb, Cloud, Removal };
 
     static constexpr int CHERRY_BOMB_TIMER_MIN = 10;
-    static constexpr int DISTANCE_TO_LAST_CELL = 767; // the longest flight: from (20, 30) to the far corner of the field
+    // The length of the longest flight in pixels, from (20, 30) to the far corner of the field.
+    static constexpr int DISTANCE_TO_LAST_CELL = 767;
 
-    // `code`: the overlay that it lays, or the cherry bomb.
+    // `code`: the overlay that the shot puts on the cell, or the code of the cherry bomb.
     BossShot(BubbleField& field, BubbleCell& cell, Kind kind, int code = 0)
         : field_(field), cell_(cell), kind_(kind), code_(code) {}
     void launch(rt::Point stagePoint);
@@ -31,7 +32,7 @@ private:
     void onShootTraectoryComplete();
     void removePiece();
 
-    BubbleField& field_; // ends with the level, as its cells and this shot do
+    BubbleField& field_; // destroyed with the level, like its cells and this shot
     BubbleCell& cell_;
     Kind kind_;
     int code_;

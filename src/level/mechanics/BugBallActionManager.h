@@ -8,21 +8,22 @@
 
 namespace hollyfen {
 
-// Knows which bugs are climbing or attacking, so that the turn can wait for them. A bug may be gone when its end is told.
+// Tracks which bugs are climbing or attacking, so that the turn can wait for them. A bug may already be disposed when
+// endActionBug() is called for it.
 class BugBallActionManager : public LevelPart {
 public:
     static BugBallActionManager& inst() { return ofLevel<BugBallActionManager>(); }
 
-    void cleanMemoryAboutMove(); // before the bugs get their turn
+    void cleanMemoryAboutMove(); // must be called before the bugs' turn
     void startActionBug(const rt::OwnerRef& bug);
     void endActionBug(const rt::OwnerRef& bug);
     bool anyBugInProcessMove() const { return acting_ && !acting_->empty(); }
     bool anyBugWasMoved() const { return acting_.has_value(); }
 
-    std::function<void()> afterMoveCallback; // once, when the last one has finished
+    std::function<void()> afterMoveCallback; // called once, when the last bug has finished
 
 private:
-    std::optional<std::vector<rt::OwnerRef>> acting_; // none until a bug of this turn acts
+    std::optional<std::vector<rt::OwnerRef>> acting_; // the bugs that are acting now; none: no bug has acted in this turn
 };
 
 } // namespace hollyfen

@@ -5,21 +5,22 @@
 
 namespace hollyfen {
 
-// Which pepperboxes, flasks and boxes are due to enter the field. The queue is only a shuffled view of the counters: a kind that
-// is taken from it and never made comes back.
+// Decides which pepperboxes, flasks and boxes are due to enter the field. The queue is always rebuilt from the counters and
+// shuffled. If a type was taken from the queue but no piece was created, it is therefore queued again.
 class IngredientsManager {
 public:
     IngredientsManager(const std::vector<LevelData::Supply>& supplies, const LevelData::Requirements& targets);
 
-    void reset();               // before each attempt at a start field
-    void updateTurn(int moves); // made so far; fewer again after moves were bought
+    void reset();               // must be called before each attempt to create a start field
+    void updateTurn(int moves); // number of moves made; decreases when the player buys moves
     void addIngredientCreated(int type);
     void addIngredientCollected(int type);
     void updateQueue();
 
     int ingredientsToAddTotal() const { return int(queue_.size()); }
-    int getCertainTypeOfIngredientToAdd(int keyType); // takes one that may enter at such a cell; 0 when there is none
-    int getIngredientCargo(int type) const;           // cells that a flask or box hits
+    // Returns a type that may enter at a cell with this key, and removes it from the queue. 0: there is none.
+    int getCertainTypeOfIngredientToAdd(int keyType);
+    int getIngredientCargo(int type) const; // number of cells that a flask or box affects
 
 private:
     int dueOf(const IngredientConfiguration& kind) const;

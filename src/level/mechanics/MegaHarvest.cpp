@@ -22,7 +22,7 @@ namespace hollyfen {
 namespace {
 
 constexpr int BOMBS_PER_CASCADE[] = {48, 24, 12, 6};
-constexpr double bombPeriod = 0.2; // seconds, also of burnt moves and raised values
+constexpr double bombPeriod = 0.2; // seconds between two bombs, two converted moves or two raised values
 constexpr std::size_t mostRaised = 4;
 
 BubbleMain& level() { return *BubbleMain::getInstance(); }
@@ -50,7 +50,7 @@ bool canBecomeBomb(const BubbleCell& cell) { return cell.ball() && cell.ball()->
 } // namespace
 
 bool MegaHarvest::isAllowed() const {
-    // Nobody is in these groups at present: Main::update_user puts every player into the default one.
+    // Nobody is in these groups at present: Main::update_user puts every player into the default group.
     const bool early = Main::player.ab_test == User::TEST_GROUP_C || Main::player.ab_test == User::TEST_GROUP_D;
     return level().gdata->level > (early ? 0 : 1);
 }
@@ -63,7 +63,7 @@ void MegaHarvest::act() {
     if (!isActive()) return announce();
     if (planting_) return;
     field->lockField();
-    if (field->getBombsCount() > 0) { // the next batch comes after their cascades
+    if (field->getBombsCount() > 0) { // the next batch starts after the cascades of these bombs
         field->explodeBombsOnField();
         return;
     }
@@ -77,7 +77,7 @@ void MegaHarvest::announce() {
     BubbleLog::write("event megaHarvest");
     level().field()->lockField();
     QuestManager::instance().trackProgress(QuestEvent::MEGA_HARVEST, 1);
-    MegaHarvesterPanel::getInstance().show(); // calls act() again when it has gone
+    MegaHarvesterPanel::getInstance().show(); // the panel calls act() again when it has disappeared
     SoundManager::playMusic(MSound::MUSIC_MAGAHARVESTER, true);
 }
 
@@ -111,7 +111,7 @@ void MegaHarvest::plantBomb() {
     level().field()->explodeBombsOnField();
 }
 
-// Nothing is left that could become a bomb.
+// Used when no piece can become a bomb: turns one move or a few seconds directly into points.
 void MegaHarvest::burnUnit() {
     turnUnitToScore();
     if (--unitsToBurn_ > 0) return;
@@ -141,7 +141,7 @@ void MegaHarvest::raiseValue() {
 void MegaHarvest::endExtraValues() {
     constexpr const char* step = AfterMoveMechanicEvent::MEGA_HARVEST_COMPLETE;
     planting_ = false;
-    if (level().dispatcher.hears(step)) // between two moves
+    if (level().dispatcher.hears(step)) // a turn is waiting for this step
         level().dispatcher.dispatch(AfterMoveMechanicEvent(step));
     else
         level().field()->assurePossibleMoves();

@@ -7,7 +7,8 @@
 
 namespace hollyfen {
 
-// "Hero mode": what is left of moves or time turns into bombs and points, batch after batch, until the level is won.
+// "Hero mode" at the end of a level: the remaining moves or time are turned into bombs and points, batch after batch, until none
+// are left and the level is won.
 class MegaHarvest : public LevelPart {
 public:
     static constexpr int SECONDS_FOR_BOMB = 5;
@@ -15,11 +16,12 @@ public:
     static MegaHarvest& getInstance() { return ofLevel<MegaHarvest>(); }
     bool isAllowed() const; // from level 2 on; for two test groups from level 1
     static bool isActive() { return getInstance().megaHarvester; }
-    void act(); // begins it, or makes the next batch; nothing while one is under way
+    void act(); // starts hero mode or the next batch; does nothing while a batch is being created
 
-    bool megaHarvester = false; // its announcement has left the screen
-    Mode harvestMode =
-        MODE_ADD_BOMBS; // the other spends nothing: pieces grow in value, and the player goes on. No level selects it
+    bool megaHarvester = false; // true if hero mode has started and its announcement has disappeared
+    // MODE_ADD_EXTRABONUSES uses up no moves or time: some pieces grow in value, and the player continues. No level selects this
+    // mode.
+    Mode harvestMode = MODE_ADD_BOMBS;
 
 private:
     void announce();
@@ -31,7 +33,7 @@ private:
     void endExtraValues();
 
     bool announced_ = false, planting_ = false;
-    std::vector<BallPtr> targets_; // the last one comes next
+    std::vector<BallPtr> targets_; // pieces that will be changed, from last to first
     int unitsToBurn_ = 0;
 };
 

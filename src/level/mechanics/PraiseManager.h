@@ -4,7 +4,7 @@
 
 namespace hollyfen {
 
-// Each is also the name of its picture.
+// The praise words. Each value is also the name of the word's texture.
 struct PraiseWordType {
     static constexpr const char* FABULOUS = "fabulous";
     static constexpr const char* FANTASTIC = "fantastic";
@@ -14,7 +14,7 @@ struct PraiseWordType {
     static constexpr const char* PERFECT = "perfect";
 };
 
-// A big word over the field for a great power or a long cascade. One at a time: what is asked for meanwhile is dropped.
+// Shows a big word over the field after a strong power or a long cascade. While a word is shown, further requests are ignored.
 class PraiseManager : public LevelPart {
 public:
     static PraiseManager& getInstance() { return ofLevel<PraiseManager>(); }

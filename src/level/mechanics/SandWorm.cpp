@@ -21,10 +21,10 @@ namespace hollyfen {
 
 namespace {
 
-constexpr int squareSizes[] = {6, 4, 2}; // cells, by phase
+constexpr int squareSizes[] = {6, 4, 2}; // in cells, by phase
 constexpr int attackPhase = 3, holePhase = 4;
 constexpr int startDelay = 4;     // frames
-constexpr int closingDelay = 300; // milliseconds for which a dead worm's hole is seen to close
+constexpr int closingDelay = 300; // milliseconds; time to show how the hole of a dead worm closes
 
 constexpr double cellSize = BubbleCell::CELL_SIZE;
 constexpr double lift = 0.2 * cellSize;
@@ -32,22 +32,22 @@ constexpr double tossDelay = 0.1, tossSeconds = 0.5, tossScale = 0.9, dropSecond
 
 BubbleField& field() { return *BubbleField::getInstance(); }
 
-// What the worm takes once it has come.
+// True if the worm can eat the piece in this cell when it arrives.
 bool holdsFood(const BubbleCell& cell) {
     const BallPtr& piece = cell.ball();
     return piece && !cell.isGlass() && !cell.isSnowCovered() && !cell.isReserved &&
            SandWorm::canEat(piece->type, piece->getSubType());
 }
 
-// What it sets out for.
+// True if the worm can choose this cell as its target.
 bool isEatable(const BubbleCell& cell) {
     return holdsFood(cell) && !cell.ball()->isBug() && (cell.isClean() || cell.isSwamp() || cell.isLeaves());
 }
 
 rt::FrameClip& clipOf(const BaseBall& piece) { return static_cast<rt::FrameClip&>(*piece.currentImage->mcCurrent_); }
 
-// Thrown into the air, it drops into the mouth, which shuts as it vanishes: at frame 20 of "sandwormAttack.clip.json", when
-// "worm_eat" crunches.
+// Throws the piece into the air and lets it drop into the worm's mouth. The piece must disappear when the mouth closes. This is
+// at frame 20 of "sandwormAttack.clip.json", when the crunch in the sound "worm_eat" is heard.
 void swallow(BaseBall& piece) {
     PivotPoint::center(piece);
     piece.setTouchable(false);
@@ -95,7 +95,7 @@ void SandWorm::destroy() {
     Root3dAsset::unloadAsset(Root3dAsset::ATLAS_SAND_WORM);
 }
 
-// -- Its step
+// -- Step after a move
 
 void SandWorm::act() {
     ++phase_;
@@ -118,14 +118,14 @@ void SandWorm::act() {
     }
 }
 
-// The rest of the turn may run in here.
+// Listeners may run the rest of the turn before dispatch() returns.
 void SandWorm::finishStep() {
     BubbleMain::getInstance()->dispatcher.dispatch(AfterMoveMechanicEvent(AfterMoveMechanicEvent::SAND_WORM_COMPLETE));
 }
 
-// By its length, not by its event: the piece may be freed first.
+// Waits for the clip's duration, not for its COMPLETE event, because the piece may be disposed first.
 void SandWorm::finishAfterClipOf(const BaseBall& piece) {
-    if (clipOf(piece).frameCount() == 0) Log::e("[SandWorm] no frames to wait for:", piece.toString());
+    if (clipOf(piece).frameCount() == 0) Log::e("[SandWorm] the clip has no frames:", piece.toString());
     rt::clock().after(clipOf(piece).totalSeconds(), this, [this] { finishStep(); });
 }
 
@@ -155,7 +155,7 @@ void SandWorm::eat() {
     finishAfterClipOf(*field().addBall(victim_->x, victim_->y, BallType::SAND_WORM_ATTACK));
     field().add(food);
     SoundManager::playSound(MSound::WORM_EAT);
-    food->setVisible(true); // it may have been under reeds
+    food->setVisible(true); // the piece may have been hidden by reeds
     if (victim_->isLeaves() || victim_->isSwamp()) victim_->updateView();
 }
 
@@ -166,7 +166,7 @@ void SandWorm::retreat() {
     finishAfterClipOf(*hole);
 }
 
-// -- Victims, and the way to them
+// -- Choosing a victim
 
 bool SandWorm::chooseVictimIn(const Square& square) {
     BubbleField::Cells food = field().getEffectTargetCandidates(isEatable);
@@ -181,7 +181,8 @@ void SandWorm::chooseVictimAnywhere() {
     if (chooseVictimIn({0, 0, BubbleField::FIELD_SIZE})) planFrom(0);
 }
 
-// The victim has gone. Food in the last square is eaten at once; for food in a wider one the worm has to close in again.
+// Called if the victim is gone. If there is food in the last square, the worm eats it at once. If there is only food in a larger
+// square, the worm has to close in again.
 void SandWorm::chooseAnotherVictim() {
     --phase_;
     const Square* const last = presentSquare();
@@ -198,7 +199,8 @@ void SandWorm::chooseAnotherVictim() {
     chooseVictimAnywhere();
 }
 
-// The squares of this phase and the later ones, each within the one before; `kept` of the old ones stay.
+// Chooses the squares for the current phase and all later phases. Each square lies inside the previous one. The first `kept`
+// squares of the old plan do not change.
 void SandWorm::planFrom(int kept) {
     plan_.resize(std::size_t(kept));
     for (int phase = phase_; phase < attackPhase; ++phase) {
@@ -213,7 +215,7 @@ void SandWorm::planFrom(int kept) {
     showPresentSquare();
 }
 
-// A plan that was made late has none.
+// Returns null if the plan has no square for the current phase.
 const SandWorm::Square* SandWorm::presentSquare() const {
     return phase_ < int(plan_.size()) ? &plan_[std::size_t(phase_)] : nullptr;
 }

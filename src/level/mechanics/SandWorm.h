@@ -11,23 +11,23 @@ class BaseBall;
 class BubbleCell;
 class SandWormCreeper;
 
-// It chooses a cell with a vegetable that the level asks for, circles it ever closer for three moves and eats what stands there
-// then. A move later it leaves a hole and chooses again.
+// The sand worm chooses a cell with a vegetable that the level asks for. It circles the cell for three moves, closer each time,
+// and then eats the piece in it. One move later it leaves a hole and chooses another cell.
 class SandWorm : public LevelPart {
 public:
     static bool canEat(int type, int subtype);
 
-    void init(); // when the field stands
-    void act();  // ends with exactly one SAND_WORM_COMPLETE
-    void kill(); // its holes still close
+    void init(); // must be called after the field was created
+    void act();  // one step of the worm; sends SAND_WORM_COMPLETE exactly once
+    void kill(); // kills the worm; its open holes still close with the next moves
     void destroy();
 
-    bool anyHoleClosed() const { return anyHoleClosed_; } // in the last act
+    bool anyHoleClosed() const { return anyHoleClosed_; } // true if a hole has closed in the last act()
     const BubbleCell* victim() const { return victim_; }
     const SandWormCreeper* creeper() const { return creeper_.get(); }
 
 private:
-    struct Square { // of cells
+    struct Square { // in cells
         int left, top, size;
         bool holds(const BubbleCell& cell) const;
     };
@@ -47,7 +47,7 @@ private:
 
     int phase_ = 0; // 0 to 2 circling, 3 eating, 4 retreating
     BubbleCell* victim_ = nullptr;
-    std::vector<Square> plan_; // by phase
+    std::vector<Square> plan_; // the square that the worm circles in each phase
     bool dead_ = false, anyHoleClosed_ = false;
     std::shared_ptr<SandWormCreeper> creeper_;
 };

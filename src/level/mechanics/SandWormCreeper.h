@@ -5,13 +5,13 @@
 
 namespace hollyfen {
 
-// The sand worm under the ground. It circles in jerks, and all that is seen of it is the soil that it throws up, which this
-// holds.
+// The sand worm under the ground. It moves in a circle, in short jerks. Only the soil that it throws up is visible; these
+// particles are children of this sprite.
 class SandWormCreeper : public rt::Sprite {
 public:
-    void start(); // nothing while it runs
+    void start(); // does nothing if the worm is already moving
     void stop();
-    void circle(rt::Point centre, double radius); // field pixels; it takes a second to get there
+    void circle(rt::Point centre, double radius); // in field pixels; the worm needs one second to get there
     rt::Point head() const;
 
 protected:

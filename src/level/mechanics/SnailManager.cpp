@@ -59,7 +59,7 @@ void SnailManager::crawl(BubbleCell& from, BubbleCell& to) {
     std::invoke(crawlBetween(from, to), snail, arrive, to);
     from.setBall(nullptr);
     const BallPtr goo = field().addBall(from.x, from.y, BallType::GOO);
-    field().setIndexOf(*goo, field().indexOf(*snail)); // it springs up behind him
+    field().setIndexOf(*goo, field().indexOf(*snail)); // the goo is drawn behind the snail
     static_cast<GooBall&>(*goo).playCreation();
 }
 
@@ -67,7 +67,7 @@ void SnailManager::onArrival(SnailBall& snail, BubbleCell& cell) {
     const BallPtr piece = snail.disposed() ? nullptr : snail.shared<BaseBall>();
     if (piece) {
         PivotPoint::reset(snail);
-        field().setBallToField(piece, cell.x, cell.y, false); // he is on display
+        field().setBallToField(piece, cell.x, cell.y, false); // false: the snail is already on the stage
     }
     field().bindBallToCell(cell.x, cell.y, piece);
     --crawling_;

@@ -10,11 +10,13 @@ namespace hollyfen {
 class BubbleCell;
 class SnailBall;
 
-// After every move each snail eats a vegetable beside it, crawls there and leaves goo behind. Made when the field stands.
+// After every move, each snail eats a vegetable beside it, crawls into its cell and leaves goo behind. The manager must be
+// created after the field.
 class SnailManager : public LevelPart {
 public:
     explicit SnailManager(const std::vector<LevelData::Snail>& snails);
-    void act(std::function<void()> complete); // once, when the last snail has arrived; at once when none crawls
+    // Calls `complete` once, when the last snail has arrived. Calls it immediately if no snail crawls.
+    void act(std::function<void()> complete);
 
 private:
     void crawl(BubbleCell& from, BubbleCell& to);

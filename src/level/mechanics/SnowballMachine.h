@@ -6,13 +6,14 @@
 
 namespace hollyfen {
 
-// After every move all snow melts a little, and every few moves snowballs bury further cells, one after the other.
+// After every move, all snow melts by one level. Every few moves, snowballs cover more cells with snow, one after the other.
 class SnowballMachine : public LevelPart {
 public:
-    // `throwCount`: balls of a throw; its fraction is the chance of one more.
+    // `throwCount`: number of snowballs in each throw. Its fraction is the probability of one more snowball.
     SnowballMachine(int throwPeriod, double throwCount) : throwPeriod_(throwPeriod), throwCount_(throwCount) {}
-    void act(std::function<void()> complete);                           // once, when the last ball has burst
-    bool anySnowdriftMeltdown() const { return anySnowdriftMeltdown_; } // the last act has set a cell free
+    void act(std::function<void()> complete); // calls `complete` once, when the last snowball has burst
+    // True if the snow on a cell has melted completely in the last act().
+    bool anySnowdriftMeltdown() const { return anySnowdriftMeltdown_; }
 
 private:
     void startThrow();

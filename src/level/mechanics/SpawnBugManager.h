@@ -9,12 +9,12 @@ namespace hollyfen {
 
 class BubbleCell;
 
-// Turns vegetables into bugs: as many as the least number lacks, and one more for each period of moves.
+// Turns vegetables into bugs. It keeps a minimum number of bugs on the field, and adds one more bug after each period of moves.
 class SpawnBugManager {
 public:
     explicit SpawnBugManager(const LevelData::Supply& quota);
     void updateTurn(int movesUsed);
-    // True when it has made any. What finds no cell stays due.
+    // Returns true if it has created any bugs. Bugs that found no free cell are created later.
     bool spawnBug(const std::vector<BubbleCell*>& spawnCells, const std::vector<BubbleCell*>& bugCells);
 
 private:

@@ -17,7 +17,7 @@ SpiderCell* spiderIn(const BubbleCell& cell) {
     return view ? dynamic_cast<SpiderCell*>(view->cellForeground.get()) : nullptr;
 }
 
-// Nothing stops the line before the edge of the field.
+// Returns all cells in this direction that a web can cover, up to the edge of the field. No obstacle stops the webs.
 BubbleField::Cells targetsOf(const BubbleCell& place, int direction) {
     BubbleField::Cells line = BubbleField::getInstance()->getCellsInDirection(place.pos(), direction);
     std::erase_if(line, [](const BubbleCell* cell) { return !BubbleCell::isVulnerableToSpiderWeb(*cell); });
@@ -50,7 +50,7 @@ void SpiderManager::act(std::function<void()> complete) {
     finishWhenAllHaveThrown();
 }
 
-// One that turns tries its own direction last.
+// A spider that rotates tries its current direction last.
 void SpiderManager::letThrow(const BubbleCell& place, SpiderCell& spider) {
     for (int turn = spider.rotationEnabled ? step : fullTurn; turn <= fullTurn; turn += step) {
         const int direction = (spider.direction() + turn) % fullTurn;

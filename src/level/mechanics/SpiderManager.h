@@ -11,11 +11,13 @@ namespace hollyfen {
 class BubbleCell;
 class SpiderCell;
 
-// The spiders of a level: which of them throw after a move, and at what. Made when the field stands.
+// Decides which of a level's spiders throw webs after a move, and in which direction. The manager must be created after the
+// field.
 class SpiderManager : public LevelPart {
 public:
     explicit SpiderManager(const std::vector<LevelData::Spider>& spiders);
-    void act(std::function<void()> complete); // once, when the last web has landed; at once when none flies
+    // Calls `complete` once, when the last web has landed. Calls it immediately if no web is thrown.
+    void act(std::function<void()> complete);
     void killSpiderInPlace(const BubbleCell& cell);
 
 private:

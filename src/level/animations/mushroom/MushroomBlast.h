@@ -4,7 +4,8 @@
 
 namespace hollyfen {
 
-// Puffs that fly apart from the origin and fade. Place it, add it, start it: at its end it sends COMPLETE and frees itself.
+// Puffs that fly apart from the origin and fade. Set the position, add the object to the stage and start it. At the end it sends
+// COMPLETE and disposes itself.
 class MushroomBlast : public rt::Sprite {
 public:
     static constexpr const char* COMPLETE = "complete";
@@ -15,7 +16,7 @@ protected:
         const char* picture;
         int puffs;
         double seconds, fadeSeconds;
-        bool billows; // the puffs grow and turn
+        bool billows; // true if the puffs grow and rotate
     };
     explicit MushroomBlast(const Look& look) : look_(look) {}
 

@@ -4,8 +4,8 @@
 
 namespace hollyfen {
 
-// A ripe mushroom sends spores to other cells and turns them into mushrooms. The turn goes on meanwhile, round the cells that are
-// still to come; only its end waits for them.
+// A ripe mushroom sends spores to other cells, where new mushrooms grow. The turn continues meanwhile, but ignores the cells that
+// the spores have not reached yet. Only the end of the turn waits for the spores.
 class MushroomInfectionAnimation : public SuperPowerAnimation {
 public:
     static constexpr double FLY_TIME = 0.5;

@@ -4,7 +4,8 @@
 
 namespace hollyfen {
 
-// A jet of spores from its origin along its rotation. It sends COMPLETE at its full length, fades and frees itself.
+// A jet of spores that starts at the origin and points in the direction of its rotation. It sends COMPLETE when it has its full
+// length, then fades and disposes itself.
 class MushroomSpurtSpores : public rt::Sprite {
 public:
     static constexpr const char* COMPLETE = "complete";

@@ -21,7 +21,7 @@ constexpr double pi = std::numbers::pi;
 
 struct Side {
     double angle;
-    bool (*holds)(int dx, int dy); // of a cell, from the bomb
+    bool (*holds)(int dx, int dy); // dx, dy: from the bomb to the cell
 };
 constexpr Side sides[] = {
     {pi, [](int dx, int) { return dx < 0; }},

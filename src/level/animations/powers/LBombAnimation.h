@@ -4,7 +4,7 @@
 
 namespace hollyfen {
 
-// Rays along row and column, and a glow on the bomb.
+// Sends rays along the row and the column, and shows a glow on the bomb.
 class LBombAnimation : public SuperPowerAnimation {
 public:
     using SuperPowerAnimation::SuperPowerAnimation;

@@ -26,7 +26,7 @@ double distance(BubblePosition a, BubblePosition b) { return (centreOf(a) - cent
 
 double randomHeight() { return 0.5 + 0.25 * rt::looks().unit(); }
 
-// On a struck piece, until that is collected.
+// The charge on a struck piece. It stays until the piece is collected.
 class Charge : public rt::Picture {
 public:
     using Picture::Picture;

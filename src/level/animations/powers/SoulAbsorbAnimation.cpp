@@ -22,7 +22,7 @@ SoulAbsorbAnimation::SoulAbsorbAnimation(BubbleCell& epicentre, std::vector<Ball
 
 void SoulAbsorbAnimation::start() {
     for (const BallPtr& soul : parts_) absorb(soul);
-    if (const BallPtr& piece = epicentre_.ball()) fieldContainer_.layerTop().add(piece); // over the souls that fly into it
+    if (const BallPtr& piece = epicentre_.ball()) fieldContainer_.layerTop().add(piece); // above the pieces that fly into it
     rt::timers().after(timeOnTop, this, [this, piece = epicentre_.ball()] { putBack(piece); });
     const rt::Point centre = epicentre_.getCenterPoint();
     ParticleManager::createParticles(fieldContainer_, stars, centre.x, centre.y);
@@ -44,15 +44,16 @@ void SoulAbsorbAnimation::absorb(const BallPtr& soul) {
         });
 }
 
-// By then the piece may be gone, or on its way to a counter; it goes back only as a piece of the field.
+// Moves the piece from the top layer back to the field. This is not done if the piece has been disposed or is flying to a counter
+// by then.
 void SoulAbsorbAnimation::putBack(const BallPtr& piece) {
-    if (!isComplete()) { // the game is in the background, where timers go on and the souls stand still
+    if (!isComplete()) { // in the background, timers continue while the pieces stand still
         rt::timers().after(timeToLand, this, [this, piece] { putBack(piece); });
         return;
     }
     if (!piece || piece->disposed() || piece->parent() != &fieldContainer_.layerTop()) return leave();
     BubbleCell& cell = fieldContainer_.getCellByPosition(*piece->pos());
-    if (cell.ball() != piece) { // falling, or being collected
+    if (cell.ball() != piece) { // the piece is falling or being collected
         rt::timers().after(timeToLand, this, [this, piece] { putBack(piece); });
         return;
     }

@@ -11,15 +11,15 @@
 namespace hollyfen {
 
 namespace {
-constexpr int showInterval = 200; // milliseconds; each quarter strikes at some moment of its own interval
+constexpr int showInterval = 200; // milliseconds; each quarter of the field is struck at a random moment of its own interval
 }
 
 void SuperAubergineAnimation::start() {
     double delay = 0;
     int number = 0;
     for (const Positions& quarter : sortTargetsByQuarters()) {
-        delay =
-            showInterval * (number++ + rt::rules().unit()); // not a mere sight: a level's time runs on until the last has struck
+        // Uses rt::rules() instead of rt::looks(), because the turn continues only after the last quarter has been struck.
+        delay = showInterval * (number++ + rt::rules().unit());
         const auto lightning = rt::make<Lightning>(epicentre_.pos(), quarter);
         rt::timers().after(delay, this, [this, lightning] { lightning->strike(fieldContainer_); });
     }

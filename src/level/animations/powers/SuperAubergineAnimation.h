@@ -4,14 +4,14 @@
 
 namespace hollyfen {
 
-// Lightning to every piece of one kind.
+// Lightning strikes every piece of one type.
 class SuperAubergineAnimation : public SuperPowerAnimation {
 public:
     using SuperPowerAnimation::SuperPowerAnimation;
     void start();
 
 private:
-    std::vector<Positions> sortTargetsByQuarters() const; // without empty ones
+    std::vector<Positions> sortTargetsByQuarters() const; // without empty quarters
 };
 
 } // namespace hollyfen

@@ -17,7 +17,7 @@ namespace {
 
 constexpr double secondsBetweenStrikes = 0.5;
 constexpr double jumpSeconds = 0.2, jumpHeight = 30, jumpScale = 1.1;
-constexpr double shake = 1.1, strongerShake = 0.05; // of each further strike
+constexpr double shake = 1.1, strongerShake = 0.05; // strongerShake: added with each further strike
 constexpr double crackFades = 0.5, dustRises = 0.1, dustSettles = 0.5;
 constexpr int milliseconds = 1000;
 
@@ -35,7 +35,7 @@ void SuperMelonAnimation::start() {
         return hidden;
     };
     crack_ = picture("crack");
-    fieldContainer_.addAt(crack_, 0); // under the pieces
+    fieldContainer_.addAt(crack_, 0); // below the pieces
     dust_ = fieldContainer_.add(picture("dust"));
     animationClock().every(
         secondsBetweenStrikes, this, [this] { strike(struck_++); }, strikes);
@@ -64,7 +64,7 @@ void SuperMelonAnimation::strike(int number) {
     });
 }
 
-// After the last strike the pieces stay up until they are collected.
+// Lets all pieces jump that the strike reaches. After the last strike, the pieces stay up until they are collected.
 bool SuperMelonAnimation::lift(int number) {
     bool any = false;
     for (int ring = 0; ring <= number; ++ring) {

@@ -4,7 +4,7 @@
 
 namespace hollyfen {
 
-// Seeds that turn pieces into bombs.
+// Throws seeds that turn pieces into bombs.
 class SuperPepperAnimation : public SpreadProjectilesAnimation {
 public:
     using SpreadProjectilesAnimation::SpreadProjectilesAnimation;

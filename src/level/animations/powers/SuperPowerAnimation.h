@@ -16,22 +16,23 @@ class BubbleField;
 
 using Positions = std::vector<BubblePosition>;
 
-// What a special piece's power looks like. It claims the pieces that it will move, shows the effect and sends COMPLETE exactly
-// once, when the field may change: the animator waits for that. It collects and changes nothing itself. Made by makeAnimation.
+// Base class for the animations of special pieces. An animation claims the pieces that it will move, shows the effect, and sends
+// COMPLETE exactly once, when the field may change. The animator waits for this event. The animation itself does not collect or
+// change any pieces. Create it with makeAnimation.
 class SuperPowerAnimation : public Effect {
 public:
-    // Without positions (an empty list is one) nothing is claimed.
+    // `affected`: the cells whose pieces may be claimed; without a value, defineVulnerableItems() is not called.
     SuperPowerAnimation(BubbleCell& epicentre, std::optional<Positions> affected);
-    void claim(); // the vulnerable pieces, by the rules of the concrete class
+    void claim(); // claims the pieces that defineVulnerableItems() selects
 
 protected:
-    virtual void defineVulnerableItems(); // plain vegetables that nobody has claimed yet
+    virtual void defineVulnerableItems(); // claims plain vegetables that are not claimed yet
     void claimWhere(const std::function<bool(const BaseBall&)>& wanted);
     bool hasClaimed(const BallPtr& piece) const;
     static rt::Clock& animationClock() { return rt::clock(); }
 
     BubbleCell& epicentre_;
-    BubbleField& fieldContainer_; // also the layer of the pieces
+    BubbleField& fieldContainer_; // also the parent of the pieces
     std::optional<Positions> affectedCells_;
     std::vector<BallPtr> vulnerableItems_;
 };

@@ -24,7 +24,8 @@ constexpr int turnInterval = 700, blessingDelay = 200, nothingToBless = 100; // 
 
 constexpr double riseSeconds = 0.7, stays = 0.5, fadeSeconds = 0.2;
 constexpr double iconSize = 0.75 * BaseBall::SIZE, textWidth = 200, textHeight = 80, textSize = 40;
-// Its middle starts no nearer to an edge than half its length: the screen may end where the field does.
+// A spell is an icon with a text. It must stay inside the field, because the screen may end at the field's edge. These are the
+// limits for the position of the spell's middle.
 constexpr double nearest = (iconSize + textWidth) / 2, farthest = BubbleField::FIELD_SIZE * BaseBall::SIZE - nearest;
 constexpr double startScale = 0.2, endScale = 2, endAlpha = 0.5;
 constexpr double widestTurn = std::numbers::pi / 12;
@@ -81,7 +82,7 @@ void SuperPumpkinAnimation::start() {
     }
 }
 
-// Special pieces join their vegetable's group.
+// Groups the pieces by vegetable, including special pieces.
 void SuperPumpkinAnimation::sortAffectedTargetsByType() {
     for (const BubblePosition& at : *affectedCells_) {
         const BubbleCell& cell = fieldContainer_.getCellByPosition(at);
@@ -105,7 +106,7 @@ void SuperPumpkinAnimation::showSpellForType(int type) {
     });
     clock.after(riseSeconds + stays + fadeSeconds, this, [this, holder] {
         holder->dispose();
-        if (groups_.empty()) complete(); // later spells fade while play goes on
+        if (groups_.empty()) complete(); // the remaining spells fade while play continues
         if (--spells_ == 0) leave();
     });
 }

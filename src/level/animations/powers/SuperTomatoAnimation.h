@@ -4,7 +4,7 @@
 
 namespace hollyfen {
 
-// A blast, and waves along three rows and three columns that run on when it has ended.
+// A blast, and waves along three rows and three columns. The waves continue after the animation has ended.
 class SuperTomatoAnimation : public SuperPowerAnimation {
 public:
     using SuperPowerAnimation::SuperPowerAnimation;

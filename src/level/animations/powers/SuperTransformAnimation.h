@@ -6,7 +6,7 @@
 
 namespace hollyfen {
 
-// The flash under a new super piece. Nobody waits for it.
+// The flash under a new super piece. The turn does not wait for it.
 class SuperTransformAnimation {
 public:
     static void transformToSuper(BaseBall& piece, const std::vector<BallPtr>& parts);

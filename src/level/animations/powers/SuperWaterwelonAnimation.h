@@ -7,7 +7,8 @@
 
 namespace hollyfen {
 
-// A whirl that pulls the 5 by 5 square in, then, in a second animation, a blast that throws it out.
+// The power of the super watermelon. It needs two animations: a whirl that pulls in the pieces of a 5 by 5 square, and then a
+// blast that throws them out.
 class SuperWaterwelonAnimation : public ExplodeAnimation {
 public:
     static constexpr const char* ABSORB = "absorb";
@@ -19,7 +20,7 @@ public:
 private:
     struct Pulled {
         BallPtr piece;
-        rt::Point at; // in the whirl, which turns and shrinks
+        rt::Point at; // position in the whirl, which rotates and shrinks
     };
     void absorb();
     void explode();
@@ -27,10 +28,10 @@ private:
     void burst(rt::Point centre);
     void turnWhirl();
     void pull(const BallPtr& piece);
-    void placePulled(); // every frame
+    void placePulled(); // called in every frame
 
     rt::SpritePtr whirl_;
-    std::deque<Pulled> pulled_; // tweens hold on to its points
+    std::deque<Pulled> pulled_; // a deque, because tweens keep references to its points
 };
 
 } // namespace hollyfen

@@ -5,24 +5,24 @@
 
 namespace hollyfen {
 
-// What grows from its origin along a line of cells: to the right, until it is turned. The plain one whips out, throws its leaves
-// and draws back; it frees itself.
+// A plant that grows from its origin along a line of cells. It grows to the right, unless it is rotated. A plain Vine whips out,
+// throws its leaves, draws back and disposes itself.
 class Vine : public rt::Sprite {
 public:
-    static constexpr const char* COMPLETE = "complete"; // the plain one has grown
+    static constexpr const char* COMPLETE = "complete"; // sent by a plain Vine when it has grown
 
     explicit Vine(int cells) : cells_(cells) {}
-    virtual void spread(); // once it is placed and turned
+    virtual void spread(); // call it after setting the position and the rotation
 
 protected:
     static rt::TexturePtr textureNamed(std::string_view name);
-    // The picture stretches over so many cells, then over one more while it fades.
+    // Stretches the picture over `cells` cells, and then over one more cell while the picture fades.
     void grow(const rt::PicturePtr& picture, int cells, double seconds, double fadeSeconds);
 
     const int cells_;
 
 private:
-    double lay(const rt::PicturePtr& picture); // the scale at which it is one cell long
+    double lay(const rt::PicturePtr& picture); // returns the x scale at which the picture is one cell long
     void throwLeaves();
 };
 

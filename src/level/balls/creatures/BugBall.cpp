@@ -46,7 +46,7 @@ void BugBall::createVisualEffectSpawn() {
         ParticleManager::createParticles(*parent(), ParticlesPreset::BAD_CLOUD_SPLASH, x() + SIZE / 2.0, y() + SIZE / 2.0);
 }
 
-// -- Its turn
+// -- Turn
 
 void BugBall::up(const std::vector<BubbleCell*>& topCells, std::function<void()> onAttackComplete) {
     if (age_ == 0 || tracker_) return;
@@ -68,7 +68,7 @@ void BugBall::countTopTurn() {
     turnsOnTop_ = onTop ? turnsOnTop_ + 1 : 0;
 }
 
-// Over gaps in the field.
+// Returns the next cell above the bug and skips gaps in the field. Null: there is none.
 BubbleCell* BugBall::cellAbove() const {
     for (BubbleCell* cell : field().getCellsInDirection(*pos(), upwards))
         if (!cell->isClosed()) return cell;
@@ -76,18 +76,18 @@ BubbleCell* BugBall::cellAbove() const {
 }
 
 void BugBall::beginAction() {
-    stopShaking(); // the end of a hint would take the wings off the picture
+    stopShaking(); // otherwise the end of a hint would remove the wings
     tracker_ = &BugBallActionManager::inst();
     tracker_->startActionBug(ref());
 }
 
-// For a bug that goes: the tracker keeps the time.
+// The timer belongs to the tracker, not to the bug, because the bug is being disposed when this function is called.
 void BugBall::endAction(int delay) {
     BugBallActionManager* const tracker = std::exchange(tracker_, nullptr).get();
     rt::timers().after(delay, tracker, [tracker, bug = ref()] { tracker->endActionBug(bug); });
 }
 
-// `next` comes when the wings have moved.
+// Calls `next` when the wings have moved.
 void BugBall::moveWings(int state, void (BugBall::*next)()) {
     if (!currentImage) return (this->*next)();
     currentImage->on(BallImage::CHANGE, this, [this, next] {
@@ -160,21 +160,22 @@ void BugBall::startFlyAttack(double speedFactor) {
     PivotPoint::center(*this);
     field().putChildToLayer(*this, layer);
     setVisible(true);
-    shadow_->setVisible(false); // it would turn with the bug
+    shadow_->setVisible(false); // the shadow would rotate with the bug
     lastPlace_ = position();
     const double seconds = (shortestFlight + (target - position()).length() * secondsPerPixel) * speedFactor;
     const double scale = scaleX();
     rt::clock().tween(this, seconds * swellShare, rt::Ease::OutQuad).scale(scale * swollen).onComplete([this, seconds, scale] {
         rt::clock().tween(this, seconds * (1 - swellShare), rt::Ease::InQuad).scale(scale * atTheClock);
     });
-    // Eased across but not up: a curve.
+    // Only the horizontal movement is eased, so the bug flies along a curve.
     rt::clock().tween(this, seconds, rt::Ease::InQuad).x(target.x);
     rt::clock().tween(this, seconds).y(target.y).onUpdate([this] { followFlight(); }).onComplete([this] { hitClock(); });
 }
 
 void BugBall::followFlight() {
     const rt::Point step = position() - std::exchange(lastPlace_, position());
-    if (step.length() > 0) setRotation(std::atan2(step.y, step.x) + std::numbers::pi / 2); // it is drawn flying up
+    // The frames show the bug flying upwards, so add a quarter turn.
+    if (step.length() > 0) setRotation(std::atan2(step.y, step.x) + std::numbers::pi / 2);
     if (rt::looks().chance(trailChance)) ParticleManager::createParticles(*parent(), ParticlesPreset::BAD_CLOUD, x(), y());
 }
 

@@ -9,19 +9,21 @@ namespace hollyfen {
 class BubbleCell;
 class BugBallActionManager;
 
-// A vegetable with a bug in it. After every move it climbs one cell; from the top of its column it flies to the clock and eats
-// what is left there. BugBallActionManager hears of each climb and attack twice: at its start and at its end, also when the bug
-// is freed in between.
+// A vegetable with a bug in it. After every move the bug climbs one cell. From the top of its column it flies to the display of
+// the remaining moves or time and sets them to 0. BugBallActionManager is notified at the start and at the end of each climb and
+// attack, even if the bug is disposed in between.
 class BugBall : public BaseBall {
 public:
-    static constexpr int TRANSFORM_STATE = 2, FLY_STATE = 3, TRANSFORM_STATE_TO_IDLE = 4; // what it asks its picture for
+    // Animation states for BallImage::updateIdleImage().
+    static constexpr int TRANSFORM_STATE = 2, FLY_STATE = 3, TRANSFORM_STATE_TO_IDLE = 4;
 
-    explicit BugBall(int) {} // the factory tells its vegetable
+    explicit BugBall(int) {} // BallCreator sets the vegetable's type
 
-    void levelUp() { ++age_; }                                                                 // a turn older
-    void up(const std::vector<BubbleCell*>& topCells, std::function<void()> onAttackComplete); // its turn; none at age 0
+    void levelUp() { ++age_; } // makes the bug one turn older
+    // Lets the bug climb or attack. Does nothing at age 0, which is the turn in which the bug appears.
+    void up(const std::vector<BubbleCell*>& topCells, std::function<void()> onAttackComplete);
     void moveUp();
-    void startFlyAttack(double speedFactor = 1.7); // 2 takes twice as long
+    void startFlyAttack(double speedFactor = 1.7); // a larger factor makes the flight slower
     void createVisualEffectSpawn();
 
 protected:
@@ -44,11 +46,11 @@ private:
 
     int age_ = 0;
     int turnsOnTop_ = 0;
-    rt::Weak<BugBallActionManager> tracker_; // while it climbs or attacks
+    rt::Weak<BugBallActionManager> tracker_; // only set while the bug climbs or attacks
     std::vector<BubbleCell*> topCells_;
     BubbleCell* targetCell_ = nullptr;
     std::function<void()> onAttackComplete_;
-    rt::Point lastPlace_; // of the flight
+    rt::Point lastPlace_; // position in the previous frame of the flight
 };
 
 } // namespace hollyfen

@@ -4,7 +4,8 @@
 
 namespace hollyfen {
 
-// Worm, chrysalis and butterfly: one piece that grows with each match. The butterfly flies off as soon as it is made.
+// A piece that is first a worm, then a chrysalis, then a butterfly. Each match turns it into the next stage. The butterfly flies
+// away as soon as it appears.
 class ButterflyBall : public BaseBall {
 public:
     void doTransform(int type, int subtype, bool report = true) override;

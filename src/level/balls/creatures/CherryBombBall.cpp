@@ -52,7 +52,7 @@ void CherryBombBall::hideCountdownTimer() {
 }
 
 void CherryBombBall::ignite() {
-    if (!fire_ || fire_->disposed()) return; // it went with an earlier picture
+    if (!fire_ || fire_->disposed()) return; // the fire was disposed together with an earlier image
     if (!fire_->parent() && currentImage) currentImage->add(fire_);
     fire_->setVisible(true);
 }
@@ -78,7 +78,8 @@ void CherryBombBall::doTransform(int type, int subtype, bool report) {
 
 void CherryBombBall::collect(int delay) {
     BaseBall::collect(delay);
-    if (delay <= 0 && isCherryBomb()) --createdCount(); // a delayed one comes here again
+    // With a delay, this function is called again later and counts the bomb then.
+    if (delay <= 0 && isCherryBomb()) --createdCount();
 }
 
 void CherryBombBall::explode() {

@@ -10,20 +10,21 @@ class CherryBombTimer;
 // A vegetable with a countdown in moves. The field counts it down and ends the level at 0.
 class CherryBombBall : public BaseBall {
 public:
-    // What the field has made, less what was collected, changed or eaten by the sand worm. Mere pictures do not count.
+    // Number of cherry bombs that the field has created, minus the bombs that were collected, transformed or eaten by the sand
+    // worm. Bombs that are only shown in an animation are not counted.
     static int& createdCount();
 
     CherryBombBall() { setSubType(CHERRY_BOMB); }
 
     int countdownTime() const { return countdownTime_; }
     void setCountdownTime(int moves);                                      // 0 to 99
-    const CherryBombTimer* countdownTimer() const { return timer_.get(); } // none once it is no bomb any more
+    const CherryBombTimer* countdownTimer() const { return timer_.get(); } // null after the bomb was defused
     void hideCountdownTimer();
     void ignite();
     void extinguish();
 
-    void explode();                                // reaches no other cell
-    std::function<void()> explodeCompleteCallback; // 1000 ms after the explosion
+    void explode();                                // plays the explosion; does not affect other cells
+    std::function<void()> explodeCompleteCallback; // called 1000 ms after the explosion
 
     std::shared_ptr<BallImage> draw(const std::string& animation, int subtype = BallType::INHERIT) override;
     void doTransform(int type, int subtype, bool report = true) override;

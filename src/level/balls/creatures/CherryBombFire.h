@@ -4,7 +4,8 @@
 
 namespace hollyfen {
 
-// The flickering flame of a fuse, around its origin. It needs no level. It burns once: taken off the stage, it is out for good.
+// The flickering flame of a fuse, centred on its origin. It can be used outside a level. After it was removed from the stage, it
+// cannot be lit again.
 class CherryBombFire : public rt::Sprite {
 protected:
     void created() override;
@@ -15,7 +16,7 @@ private:
     void goOut();
 
     rt::SpritePtr holder_;
-    bool throttled_ = false; // it changes only in every second frame
+    bool throttled_ = false; // true if the flame changes only in every second frame
     bool due_ = true;
 };
 

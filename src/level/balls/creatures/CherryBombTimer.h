@@ -5,11 +5,11 @@
 
 namespace hollyfen {
 
-// The badge with a cherry bomb's countdown, around its origin. It shows nothing until its value first changes.
+// The badge that shows a cherry bomb's countdown, centred on its origin. It has no text until its value first changes.
 class CherryBombTimer : public rt::Sprite {
 public:
     int value() const { return value_; }
-    void setValue(int value); // the digits change at the height of a pulse
+    void setValue(int value); // the badge grows, shows the new value and shrinks again
     const std::string& text() const { return text_->text(); }
     void destroy() { dispose(); }
 
@@ -20,7 +20,8 @@ private:
     void showValue();
 
     int value_ = 0;
-    bool blinking_ = false; // once it has begun it goes on, also after moves were bought
+    // Never reset: the text goes on blinking even if bought moves raise the countdown.
+    bool blinking_ = false;
     std::shared_ptr<rt::Text> text_;
 };
 

@@ -4,11 +4,11 @@
 
 namespace hollyfen {
 
-// What a snail leaves behind. It stays where it is until a match beside it or a power takes it.
+// The goo that a snail leaves behind. It cannot be moved. A match beside it or a power removes it.
 class GooBall : public BaseBall {
 public:
     bool isMovable() const override { return false; }
-    void playCreation(); // swells out of the ground
+    void playCreation(); // lets the goo grow out of the ground
     void collect(int delay = 0) override;
 
 private:

@@ -14,7 +14,8 @@ void SandWormHoleBall::created() {
     shadow_->removeFromParent();
 }
 
-// The worm is drawn coming out of the cell's lower edge. Its hole moves up into the cell, also one that the level begins with.
+// The frames show the worm at the cell's lower edge, so the hole is moved up into the cell. This also happens to holes that are
+// on the field when the level starts.
 std::shared_ptr<BallImage> SandWormHoleBall::draw(const std::string& animation, int subtype) {
     auto image = BaseBall::draw(animation, subtype);
     if (rt::DisplayObject* const clip = image->mcCurrent_.get())
@@ -22,7 +23,7 @@ std::shared_ptr<BallImage> SandWormHoleBall::draw(const std::string& animation, 
     return image;
 }
 
-// The frames have room for the worm, which reached into the cell above: the piece there takes its own touches.
+// Ignores touches outside the cell. The frames also cover the cell above, because the worm reached into it.
 rt::DisplayObject* SandWormHoleBall::hitTest(rt::Point local) {
     return rt::Rect{0, 0, SIZE, SIZE}.contains(local) ? BaseBall::hitTest(local) : nullptr;
 }
@@ -33,7 +34,7 @@ void SandWormHoleBall::upgrade(int delay) {
     rt::DisplayObject* const clip = currentImage ? currentImage->mcCurrent_.get() : this;
     rt::Tween& shrinking = rt::clock().tween(clip, shrinkSeconds, rt::Ease::InBack).scale(shrunk * clip->scaleX());
     if (!closed()) return;
-    setTouchable(false); // its cell is somebody else's by now
+    setTouchable(false); // the cell may already hold another piece
     shrinking.alpha(0).onComplete(this, [this] { destroy(); });
 }
 

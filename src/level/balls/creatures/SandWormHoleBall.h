@@ -4,15 +4,15 @@
 
 namespace hollyfen {
 
-// Where the sand worm went back into the ground. It shrinks with every move; once it is closed it fades and frees itself, and
-// whoever aged it takes it out of its cell.
+// The hole through which the sand worm went back into the ground. It shrinks with every move. When it has closed, it fades out
+// and disposes itself. The caller of upgrade() must then remove it from its cell.
 class SandWormHoleBall : public BaseBall {
 public:
-    static constexpr int LIFE_TIME = 3; // moves that it stays open
+    static constexpr int LIFE_TIME = 3; // number of moves for which the hole stays open
 
     std::shared_ptr<BallImage> draw(const std::string& animation, int subtype = BallType::INHERIT) override;
     rt::DisplayObject* hitTest(rt::Point local) override;
-    void upgrade(int delay = 0) override; // a move older
+    void upgrade(int delay = 0) override; // makes the hole one move older
     int lifeStep() const { return lifeStep_; }
     bool closed() const { return lifeStep_ > LIFE_TIME; }
     void destroy() { dispose(); }

@@ -34,7 +34,7 @@ std::shared_ptr<rt::FrameClip> playOnce(const char* frames, double rate) {
 
 } // namespace
 
-// What a part of a hop leads to.
+// The values that the snail reaches at the end of one part of a hop.
 struct SnailBall::Pose {
     double seconds;
     rt::Ease ease;
@@ -50,7 +50,8 @@ void SnailBall::created() {
 
 void SnailBall::init(int hitPoints) {
     sticker_ = add(rt::make<StorageSticker>(BallType::PUMPKIN));
-    sticker_->setPlate(textureOf(Root3dAsset::ATLAS_CRYSTALS_MAIN, "snailPlate")); // its colours, but it wants no pumpkins
+    // The sticker has the pumpkin's colours, but the snail does not collect pumpkins.
+    sticker_->setPlate(textureOf(Root3dAsset::ATLAS_CRYSTALS_MAIN, "snailPlate"));
     sticker_->setPosition(stickerAt.x, stickerAt.y);
     sticker_->setAlpha(stickerAlpha);
     setHitPoints(hitPoints);

@@ -7,25 +7,24 @@ namespace hollyfen {
 class BubbleCell;
 class StorageSticker;
 
-// It neither falls nor swaps, but crawls by itself. Matches beside it and powers wear it down.
+// A snail does not fall and cannot be swapped; it crawls by itself. Matches beside it and powers take hit points from it.
 class SnailBall : public BaseBall {
 public:
     static constexpr int POWER_DAMAGE = 3;
-    // Comes once, half a second after the crawl began, also for a snail that was freed meanwhile. The snail then covers the cell,
-    // but its pivot and its place in the field are the caller's business.
+    // Called once, half a second after the snail began to crawl, even if the snail was disposed meanwhile. The snail is then
+    // shown over the new cell. The callback must reset the snail's pivot and put the snail into the new cell.
     using Arrival = std::function<void(SnailBall& snail, BubbleCell& cell)>;
 
     void init(int hitPoints);
     int hitPoints() const override { return hitPoints_; }
-    void setHitPoints(int points); // not below 0
+    void setHitPoints(int points); // negative values become 0
     void upgrade(int = 0) override { setHitPoints(hitPoints_ - 1); }
     void upgradeFast() override { setHitPoints(hitPoints_ - POWER_DAMAGE); }
 
     bool isMovable() const override { return false; }
     void collect(int delay = 0) override;
-    std::shared_ptr<BallImage> draw(const std::string&, int = BallType::INHERIT) override {
-        return nullptr;
-    } // it has its own clip
+    // The snail shows its own clip instead of a BallImage.
+    std::shared_ptr<BallImage> draw(const std::string&, int = BallType::INHERIT) override { return nullptr; }
 
     void moveLeft(Arrival onDone, BubbleCell& cell);
     void moveRight(Arrival onDone, BubbleCell& cell);

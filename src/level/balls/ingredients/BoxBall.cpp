@@ -26,12 +26,13 @@ void BoxBall::update() {
     ++currentState;
     emit({ParticlesPreset::WOOD_SLIVER_BIG, ParticlesPreset::WOOD_SLIVER_SMALL});
     raiseDust();
-    if (currentState > OPEN_STATE) return; // one match can crack it twice; there is no picture and no sound beyond the last
+    // One match can crack the box twice. There is no texture and no sound for a state after OPEN_STATE.
+    if (currentState > OPEN_STATE) return;
     redraw();
     SoundManager::addPostSound(MSound::BOX_BROKEN + std::to_string(currentState - 1));
 }
 
-// Under the pieces: it has the ground's colour, and a box behind it would seem to fade.
+// Draws the dust below the pieces. It has the colour of the ground, so a box behind the dust would seem to fade.
 void BoxBall::raiseDust() {
     rt::Sprite& ground = BubbleField::getInstance()->layerGround();
     const rt::Point at = convert({SIZE / 2.0, SIZE / 2.0}, ground);
@@ -44,7 +45,7 @@ void BoxBall::redraw() {
 }
 
 void BoxBall::placeIcon() {
-    add(icon_); // on top
+    add(icon_); // moves the icon to the top
     icon_->updataRotatinAndPos(currentState);
 }
 

@@ -6,14 +6,14 @@ namespace hollyfen {
 
 class BoxBallIcon;
 
-// Matches beside it crack it; at the third crack it opens. `currentState` is 1 and the number of its cracks.
+// A box that gets a crack from each match beside it. The third crack opens it. `currentState` is 1 plus the number of cracks.
 class BoxBall : public IngredientBall {
 public:
     static constexpr int OPEN_STATE = 4;
 
     using IngredientBall::IngredientBall;
     std::shared_ptr<BallImage> draw(const std::string& animation, int subtype = BallType::INHERIT) override;
-    void update(); // one crack
+    void update(); // adds one crack
     void redraw();
     bool needActivate() const { return currentState >= OPEN_STATE; }
     bool wasActivated() const { return activated_; }

@@ -19,7 +19,7 @@ namespace {
 constexpr double iconHeight = 32, questionHeight = 28;
 
 struct Place {
-    double x, y; // shares of a cell
+    double x, y; // as a fraction of the cell's size
     double degrees;
 };
 constexpr Place places[] = {{0.5, 0.606, 0}, {0.535, 0.6126, -10}, {0.58, 0.662, -20}, {0.612, 0.669, -20}}; // by crack state

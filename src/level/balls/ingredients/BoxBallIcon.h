@@ -4,7 +4,8 @@
 
 namespace hollyfen {
 
-// What a box holds: its vegetable, or a question mark. It slips with the label as the box cracks.
+// The icon on a box that shows its content: a vegetable or a question mark. When the box cracks, the icon moves and rotates
+// together with the box's label.
 class BoxBallIcon : public rt::Sprite {
 public:
     explicit BoxBallIcon(int boxType) : boxType_(boxType) {}

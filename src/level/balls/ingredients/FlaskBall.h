@@ -4,14 +4,14 @@
 
 namespace hollyfen {
 
-// Breaks when a power or the pick reaches it. What is left of it is collected as shivers.
+// A flask breaks when a power or the pick booster hits it. The broken flask is collected as a piece of the type shiversType().
 class FlaskBall : public IngredientBall {
 public:
     int shiversType() const { return shiversType_; }
     void crush();
 
 protected:
-    struct Explosion { // particle presets
+    struct Explosion { // names of particle presets
         const char *smoke, *explosion, *firstShards, *secondShards;
     };
     FlaskBall(int flask, int shivers) : IngredientBall(flask), shiversType_(shivers) {}

@@ -5,7 +5,7 @@
 
 namespace hollyfen {
 
-// Its drops turn pieces into vegetables that the level asks for.
+// The drops of a green flask turn pieces into vegetables that the level asks for.
 class GreenFlaskBall : public FlaskBall {
 public:
     GreenFlaskBall() : FlaskBall(BallType::FLASK_GREEN, BallType::SHIVERS_GREEN) {}

@@ -14,7 +14,8 @@ constexpr double burstSeconds = 0.3, burstScale = 1.5;
 } // namespace
 
 void IngredientBall::collect(int delay) {
-    if (delay <= 0 && std::exchange(leaving_, true)) return hideIngridentOnBottom(); // the turn still waits for the report
+    // The piece is already leaving. Only report the end of the action, because the turn waits for it.
+    if (delay <= 0 && std::exchange(leaving_, true)) return hideIngridentOnBottom();
     BaseBall::collect(delay);
 }
 

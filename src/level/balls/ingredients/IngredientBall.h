@@ -4,21 +4,21 @@
 
 namespace hollyfen {
 
-// A piece that never matches and is brought to the bottom of the field. It leaves once: by a collect or by its own flight,
-// whichever comes first.
+// A piece that cannot be matched. The player has to bring it to the bottom of the field. It leaves the field through collect() or
+// finishFalling(), whichever is called first.
 class IngredientBall : public BaseBall {
 public:
     explicit IngredientBall(int ingredient) { type = ingredient; }
 
-    bool isFallen = false; // on its way out of the field
+    bool isFallen = false; // the piece has reached the bottom and leaves the field
     int getSuperPowerType() const override { return type; }
     bool isIngredient() const override { return true; }
     void collect(int delay = 0) override;
-    void finishFalling(); // flies to its counter
+    void finishFalling(); // lets the piece fly to its counter
 
 protected:
-    void emit(std::initializer_list<const char*> presets); // particles, from its middle
-    void burst();                                          // fades and grows
+    void emit(std::initializer_list<const char*> presets); // emits particles from the piece's centre
+    void burst();                                          // enlarges and fades out the piece
 
 private:
     void onFallComplete();

@@ -4,7 +4,7 @@
 
 namespace hollyfen {
 
-// It only falls; no power or booster takes it.
+// A pepperbox can only be brought to the bottom. Powers and boosters do not affect it.
 class PepperboxBall : public IngredientBall {
 public:
     PepperboxBall() : IngredientBall(BallType::PEPPERBOX) {}

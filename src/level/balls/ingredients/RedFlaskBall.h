@@ -5,7 +5,7 @@
 
 namespace hollyfen {
 
-// Its drops turn pieces into cherry bombs, or their cells into swamp.
+// The drops of a red flask turn pieces into cherry bombs, or their cells into swamp.
 class RedFlaskBall : public FlaskBall {
 public:
     RedFlaskBall() : FlaskBall(BallType::FLASK_RED, BallType::SHIVERS_RED) {}

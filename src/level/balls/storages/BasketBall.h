@@ -4,14 +4,15 @@
 
 namespace hollyfen {
 
-// Asks for one to three kinds of vegetables. What it takes drops into it; stars fall over what it still wants.
+// A basket that asks for one to three kinds of vegetables. Collected vegetables drop into the basket. Stars fall above the kinds
+// that are still missing.
 class BasketBall : public StorageBall {
 public:
     void init(const std::string& key, const LevelData::Storage& config) override;
 
 protected:
     struct Layout {
-        const char *back, *front; // pictures
+        const char *back, *front; // texture names
         rt::Point stickers, items, stars;
     };
 
@@ -19,7 +20,7 @@ protected:
     virtual Layout layout() const;
     void putItemToStorage(std::size_t item) override;
 
-    rt::SpritePtr basketItems_; // the vegetables that it holds
+    rt::SpritePtr basketItems_; // the vegetables in the basket
 
 private:
     void sparkle();

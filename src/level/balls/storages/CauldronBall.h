@@ -10,8 +10,8 @@ class ShakyItemAnimation;
 class SkelCauldron;
 class SkelCauldronJug;
 
-// Brews a potion from two kinds of vegetables. The player carries its jug to a piece, which becomes a special one; that costs no
-// move. After its last potion the cauldron collects itself.
+// A cauldron that brews a potion from two kinds of vegetables. The player pours the potion from a jug onto a piece, which turns
+// the piece into a bomb and costs no move. After its last potion, the cauldron is collected.
 class CauldronBall : public StorageBall {
 public:
     void init(const std::string& key, const LevelData::Storage& config) override;
@@ -21,8 +21,10 @@ public:
 
     bool isBoiling() const;
     bool isReadyToUse() const;
-    bool hasCellToPourOn() const;            // a jug that is taken up cannot be put back
-    void beginUsePhase();                    // on a locked field; the jug follows the player until it is poured
+    // Must be checked before beginUsePhase(), because the player cannot put the jug back.
+    bool hasCellToPourOn() const;
+    // Gives the jug to the player until the potion is poured. The field must be locked before.
+    void beginUsePhase();
     int charges() const { return charges_; } // potions not yet brewed
 
 protected:
@@ -45,7 +47,7 @@ private:
     std::shared_ptr<StorageSticker> chargesSticker_;
     std::shared_ptr<SkelCauldron> cauldron_;
     std::shared_ptr<SkelCauldronJug> jug_;
-    std::shared_ptr<CauldronJugCursor> jugCursor_; // lies in the level, over the field
+    std::shared_ptr<CauldronJugCursor> jugCursor_; // child of the level, drawn over the field
     std::string potionType_;
     std::shared_ptr<ShakyItemAnimation> wobble_;
 };

@@ -19,7 +19,7 @@ constexpr int pourFrames = 30;
 
 void CauldronJugCursor::created() {
     setTouchable(false);
-    jug_->setMatrix({}); // as it was before its bone moved it
+    jug_->setMatrix({}); // resets the transformation that the cauldron's bone had set
     PivotPoint::center(*jug_);
     jug_->setPosition(0, 0);
     add(jug_);
@@ -47,7 +47,7 @@ void CauldronJugCursor::usePotion(std::function<void()> onEffect, std::function<
 
 void CauldronJugCursor::onJugTipped() {
     jug_->setState(SkelCauldronJug::STATE_REPEAT);
-    // Kept when a change of screen clears the other delays: the field stays locked until it comes.
+    // A change of screen cancels other timeouts but not this one, because the field stays locked until this timeout ends.
     const auto finish = [this] {
         jug_->playState(SkelCauldronJug::STATE_HIDE, hideCompleteCallback_);
         useCompleteCallback_();

@@ -8,13 +8,14 @@ namespace hollyfen {
 
 class SkelCauldronJug;
 
-// The jug in the player's hand.
+// The jug while the player carries it. It follows the mouse or finger.
 class CauldronJugCursor : public rt::Sprite {
 public:
     explicit CauldronJugCursor(std::shared_ptr<SkelCauldronJug> jug) : jug_(std::move(jug)) {}
 
     void moveTo(rt::Point stagePoint);
-    // Pours where the cursor is. Neither is called once the cursor is freed; `onHidden` may free it.
+    // Pours the potion at the cursor's position. `onEffect` is called when the potion has been poured, `onHidden` when the jug
+    // has disappeared. `onHidden` may dispose the cursor. After the cursor was disposed, neither is called.
     void usePotion(std::function<void()> onEffect, std::function<void()> onHidden);
     std::shared_ptr<SkelCauldronJug> extractJug();
 

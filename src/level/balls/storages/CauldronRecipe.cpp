@@ -13,7 +13,7 @@ struct Potion {
     int bomb;
 };
 constexpr Potion POTION_TYPES[] = {
-    // by colour
+    // the index is the colour
     {"", BallType::INHERIT},
     {CauldronRecipe::POTION_OF_L_BOMB, BallSubtype::L_BOMB},
     {CauldronRecipe::POTION_OF_SUPERBOMB, BallSubtype::SUPERBOMB},

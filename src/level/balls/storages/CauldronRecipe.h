@@ -6,15 +6,16 @@
 
 namespace hollyfen {
 
-// What two vegetables brew. A recipe's key is their codes, the lower first.
+// The potions that can be brewed from two vegetables. A recipe's key consists of the types of both vegetables, with the lower
+// type first.
 struct CauldronRecipe {
     static constexpr const char* POTION_OF_L_BOMB = "2+4";
     static constexpr const char* POTION_OF_SUPERBOMB = "1+5";
     static constexpr const char* POTION_OF_T_BOMB = "3+6";
 
     static std::string getRecipeUID(const std::vector<int>& types);
-    static std::size_t colorOf(std::string_view potion); // 1 pink, 2 blue, 3 yellow; 0 for what is no recipe
-    static int bombOf(std::string_view potion);          // the subtype that it gives to a piece; INHERIT for what is no recipe
+    static std::size_t colorOf(std::string_view potion); // 1 pink, 2 blue, 3 yellow; 0: unknown recipe
+    static int bombOf(std::string_view potion);          // the subtype that the potion gives to a piece; INHERIT: unknown recipe
 };
 
 } // namespace hollyfen

@@ -14,7 +14,7 @@ namespace {
 using std::numbers::pi;
 
 constexpr double cell = BaseBall::SIZE;
-constexpr rt::Point foot{cell / 2, 0.8 * cell}; // it rocks about this point
+constexpr rt::Point foot{cell / 2, 0.8 * cell}; // the basket rocks around this point
 constexpr double leapScale = 1.2, tipAngle = 0.4 * pi;
 constexpr double spillWidth = 3 * cell, spillDepth = 5 * cell, spiltScale = 0.2, spiltAlpha = 0.5;
 
@@ -38,7 +38,8 @@ void MiniBasketBall::overturn() {
 }
 
 void MiniBasketBall::leap(BubbleField& field) {
-    const int depth = field.indexOf(*this); // snow and reeds that come later must lie over it
+    // The basket returns to this index after the leap, so that new snow and reeds are drawn over it.
+    const int depth = field.indexOf(*this);
     field.putChildToLayer(*this, field.layerTop());
     PivotPoint::setToPoint(*this, foot);
     const double top = cell * pos()->y;
@@ -63,7 +64,7 @@ void MiniBasketBall::spill(rt::DisplayObject& vegetable) {
     rt::Random& chance = rt::looks();
     const double start = vegetable.y();
     vegetable.setTouchable(false);
-    rt::clock().removeTweens(&vegetable); // it may just be dropping in
+    rt::clock().removeTweens(&vegetable); // the vegetable may still be dropping into the basket
     rt::clock()
         .tween(&vegetable, DROP_OUT_TIME)
         .x(vegetable.x() + chance.between(0, spillWidth))

@@ -4,13 +4,13 @@
 
 namespace hollyfen {
 
-// A basket of one cell for one kind. A blast tips it over, and it starts again from nothing.
+// A basket of one cell that asks for one kind of vegetable. A blast tips the basket over and empties it.
 class MiniBasketBall : public BasketBall {
 public:
     static constexpr double OVERTURN_TIME = 2, DROP_OUT_TIME = 1; // seconds
 
     bool isLarge() const override { return false; }
-    void overturn(); // nothing when it is full, or still rocks from the last time
+    void overturn(); // does nothing if the basket is full or still rocking
 
 protected:
     Layout layout() const override;

@@ -21,15 +21,16 @@ namespace hollyfen {
 namespace {
 
 constexpr double ROTATION_ONE_STEP = std::numbers::pi / 4;
-constexpr double START_ROTATION = -1.5 * ROTATION_ONE_STEP; // where the first sticker of an unturned pizza lies
+constexpr double START_ROTATION = -1.5 * ROTATION_ONE_STEP; // angle of the first sticker before the pizza has turned
 constexpr double DISTANCE_FROM_CENTER = 46;
-constexpr int firstFaced = 2; // the neighbour of that sticker
+// The number of the cell that the first sticker faces before the pizza has turned, see PizzaPattern.
+constexpr int firstFaced = 2;
 
 constexpr double turnSeconds = 0.3, pulseScale = 1.05;
 constexpr double frySeconds = 1;
 constexpr double missingPicture = 105;
 
-// With its middle on the pizza's.
+// Creates an image that is centred on the pizza.
 rt::DisplayPtr layerOf(rt::TexturePtr texture) {
     rt::DisplayPtr layer = rt::make<rt::Quad>(missingPicture, missingPicture, 0x00ff00);
     if (texture) {
@@ -46,10 +47,10 @@ rt::DisplayPtr layerOf(rt::TexturePtr texture) {
 void PizzaBall::created() {
     StorageBall::created();
     view_->setPosition(SIZE, SIZE);
-    view_->setTouchable(false); // turned, its corners would cover the neighbours
+    view_->setTouchable(false); // the corners of the rotated pizza would cover neighbouring cells
     view_->add(layerOf(textureOf(Root3dAsset::ATLAS_CRYSTALS_MAIN, "pizza_raw")));
     stuffingItems_ = view_->add(rt::make<rt::Sprite>());
-    steamOverPizza_ = view_->add(rt::make<rt::Sprite>()); // under the stickers, which the player reads just then
+    steamOverPizza_ = view_->add(rt::make<rt::Sprite>()); // below the stickers, so that the player can read them
     view_->add(stickers_);
 }
 
@@ -63,7 +64,7 @@ void PizzaBall::initStickers() {
     setRotationAndPositionStikers();
 }
 
-// At rest: the pizza is turned, its stickers stand upright before the cells that they face.
+// Ends the rotation at once: the pizza gets its final angle, and the stickers stand upright in front of the cells that they face.
 void PizzaBall::setRotationAndPositionStikers() {
     const double turned = rotation_ * ROTATION_ONE_STEP;
     rt::clock().removeTweens(view_.get());
@@ -77,13 +78,13 @@ void PizzaBall::setRotationAndPositionStikers() {
         sticker.setPosition(DISTANCE_FROM_CENTER * std::cos(direction), DISTANCE_FROM_CENTER * std::sin(direction));
         sticker.setRotation(0);
     }
-    // Each number reaches over the sticker below it.
+    // Upper stickers are drawn last, because each number overlaps the sticker below it.
     stickers_->sort([](const rt::DisplayObject& one, const rt::DisplayObject& other) { return one.y() > other.y(); });
 }
 
 void PizzaBall::rotate() {
     if (isFrozen()) return;
-    setRotationAndPositionStikers(); // the last turn may not have ended
+    setRotationAndPositionStikers(); // the previous rotation may still be running
     ++rotation_;
     for (std::size_t i = 0; i < items().size(); ++i)
         rt::clock().tween(&stickerAt(i), turnSeconds, rt::Ease::OutBack).rotation(-ROTATION_ONE_STEP);
@@ -107,7 +108,7 @@ std::optional<std::size_t> PizzaBall::getItemIndex(int ballType, BubblePosition 
     const int neighbour = PizzaPattern::getNumberSector(*pos(), from);
     if (neighbour < 0) return {};
     const auto item = std::size_t(((neighbour - firstFaced - rotation_) % COUNT_PIECE + COUNT_PIECE) % COUNT_PIECE);
-    const int offered = ballType == WORM_TRANFORM_2 ? BallType::WORM : ballType; // matched chrysalises make the butterfly
+    const int offered = ballType == WORM_TRANFORM_2 ? BallType::WORM : ballType; // a matched chrysalis becomes a butterfly
     if (item >= items().size() || items()[item].ballType != offered) return {};
     return item;
 }
@@ -126,7 +127,7 @@ BubbleActionsPack PizzaBall::collectStorage() {
     return pack;
 }
 
-// It goes on spinning on its way to the counter.
+// Fries the pizza. It keeps spinning while it flies to the counter.
 void PizzaBall::fry() {
     const auto fried = layerOf(textureOf(Root3dAsset::ATLAS_CRYSTALS_MAIN, "pizza_fried"));
     fried->setAlpha(0);

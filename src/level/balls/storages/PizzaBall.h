@@ -4,13 +4,15 @@
 
 namespace hollyfen {
 
-// Eight sectors, each of which takes only from the cell that it faces. It turns after every move; with all toppings on it is
-// fried and leaves.
+// A pizza with eight sectors. Each sector accepts a piece only from the cell that it faces. The pizza turns by one sector after
+// every move. When all toppings are on it, it is fried and collected.
 class PizzaBall : public StorageBall {
 public:
     static constexpr int COUNT_PIECE = 8;
 
-    void rotate(); // one sector clockwise; it faces the next cells at once, the picture follows
+    // Turns the pizza clockwise by one sector. Each sector accepts pieces from its new cell immediately, before the animation
+    // ends.
+    void rotate();
     BubbleActionsPack collectStorage() override;
 
 protected:
@@ -26,8 +28,8 @@ private:
     void steam();
     void fry();
 
-    rt::SpritePtr stuffingItems_, steamOverPizza_; // toppings
-    int rotation_ = 0;                             // turns made
+    rt::SpritePtr stuffingItems_, steamOverPizza_; // the toppings; the steam
+    int rotation_ = 0;                             // number of turns so far
 };
 
 } // namespace hollyfen

@@ -8,7 +8,8 @@ namespace hollyfen {
 
 // The eight cells along the sides of a pizza.
 struct PizzaPattern {
-    // Clockwise from 0, which is left of the pizza's top left cell; -1 for any other cell.
+    // Returns the number of a cell beside the pizza. The cells are numbered clockwise, and 0 is to the left of the pizza's top
+    // left cell. Returns -1 for any other cell.
     static int getNumberSector(BubblePosition pizza, BubblePosition cell) {
         constexpr int neighbours[][2] = {{-1, 0}, {0, -1}, {1, -1}, {2, 0}, {2, 1}, {1, 2}, {0, 2}, {-1, 1}};
         const int right = cell.x - pizza.x, down = cell.y - pizza.y;

@@ -12,11 +12,11 @@ namespace hollyfen {
 
 namespace {
 
-constexpr const char* nestedBone = "TB_FX_CAULDRON_ANIM_3"; // holds the cauldron's jug, and the jug's glow
-const std::string sprite = "TB_FX_CAULDRON_SPRITE_";        // how the names of the other bones and of their pictures begin
+constexpr const char* nestedBone = "TB_FX_CAULDRON_ANIM_3"; // the cauldron's bone for the jug, and the jug's bone for the glow
+const std::string sprite = "TB_FX_CAULDRON_SPRITE_";        // common beginning of the names of all other bones and their textures
 
 struct Coloring {
-    const char* bones[3];    // as many as there are
+    const char* bones[3];    // unused places are null
     const char* pictures[4]; // by colour
     rt::Blend blend = rt::Blend::Normal;
 };

@@ -2,7 +2,7 @@
 
 #include "toolkit/effects/SkelArmatureClip.h"
 
-// The cauldron, its jug and the jug's glow. Each takes the colour of its potion, see CauldronRecipe.
+// Animated clips of the cauldron, its jug and the jug's glow. Their colour depends on the potion, see CauldronRecipe.
 namespace hollyfen {
 
 class SkelCauldronJugGlow : public SkelArmatureClip {
@@ -33,8 +33,8 @@ public:
 
     using SkelArmatureClip::SkelArmatureClip;
     void setPotionType(std::string_view potion);
-    void holdJug(std::shared_ptr<SkelCauldronJug> jug); // frees the one before
-    void releaseJug();                                  // lets go of it without freeing it
+    void holdJug(std::shared_ptr<SkelCauldronJug> jug); // disposes the previous jug
+    void releaseJug();                                  // removes the jug without disposing it
 };
 
 } // namespace hollyfen

@@ -9,7 +9,8 @@ class SkelCauldron;
 class SkelCauldronJug;
 class SkelCauldronJugGlow;
 
-// Builds the cauldron's three armatures. It lives from a level's first cauldron to the end of that level.
+// Builds the cauldron's three armatures. The factory is created for a level's first cauldron and destroyed at the end of the
+// level.
 class SkelCauldronFactory : public SkelFactory, public LevelPart {
 public:
     static constexpr const char* SKELETON = "CauldronSkeletonJSON";
@@ -20,7 +21,7 @@ public:
     SkelCauldronFactory();
     static SkelCauldronFactory& getInstance() { return ofLevel<SkelCauldronFactory>(); }
 
-    // Each builds its armature unless one is given.
+    // Each function builds a new armature if none is passed.
     std::shared_ptr<SkelCauldron> createCauldron(rt::ArmaturePtr armature = {}) const;
     std::shared_ptr<SkelCauldronJug> createJug(rt::ArmaturePtr armature = {}) const;
     std::shared_ptr<SkelCauldronJugGlow> createJugGlow(rt::ArmaturePtr armature = {}) const;

@@ -85,7 +85,7 @@ bool StorageBall::isFull() const {
     return std::ranges::all_of(itemsList_, [](const StorageListItem& item) { return item.requiredLeft == 0; });
 }
 
-// -- Its cells
+// -- Cells
 
 std::vector<BubblePosition> StorageBall::getStorageParts() const {
     const auto [column, row] = *pos();

@@ -9,7 +9,8 @@ class StorageBall;
 // One cell of a storage. It shows nothing, not even a shadow: the storage draws its whole block.
 class StorageBallPart : public BaseBall {
 public:
-    rt::Weak<StorageBall> storageBall; // a storage points to itself; none once it has left before its parts
+    // The storage that this cell belongs to. A storage points to itself. Null if the storage was removed before its parts.
+    rt::Weak<StorageBall> storageBall;
     bool isMovable() const override { return false; }
     bool isCauldron() const override { return belongsTo(BallType::CAULDRON); }
     bool isPizza() const override { return belongsTo(BallType::PIZZA); }

@@ -17,7 +17,7 @@ constexpr rt::Color otherBorder = 0x158B01;
 
 constexpr double missingIcon = 45;
 constexpr double numberBox = 28, numberSize = 24;
-constexpr rt::Point numberAt{7, 16}; // leaves the vegetable its face
+constexpr rt::Point numberAt{7, 16}; // does not cover the vegetable's face
 constexpr rt::Color ink = 0x4e2710;
 
 constexpr double checkFall = 100, checkStartScale = 5, checkSeconds = 0.4;
@@ -49,7 +49,8 @@ void StorageSticker::addNumber() {
     number->setFit(rt::TextFit::Shrink);
     const rt::Color border = BallType::isBaseType(type_) ? BORDER_COLORS[type_ - 1] : otherBorder;
     number->setEffects({{.color = border, .blurX = 2, .blurY = 2, .strength = 10},
-                        {.kind = rt::TextEffect::Kind::Outline, .color = ink, .blurX = 2.6}}); // sets it off from paper and dough
+                        // The outline keeps the number readable on paper and dough.
+                        {.kind = rt::TextEffect::Kind::Outline, .color = ink, .blurX = 2.6}});
     number->setPosition(numberAt.x * size_, numberAt.y * size_);
     count_ = number;
 }

@@ -8,16 +8,17 @@ class Text;
 
 namespace hollyfen {
 
-// A kind of piece and how many of it are still wanted; a check mark when none is. Its position is its middle.
+// A sticker that shows a kind of piece and how many of them are still missing. It shows a check mark if none is missing. Its
+// pivot is its centre.
 class StorageSticker : public rt::Sprite {
 public:
     explicit StorageSticker(int type = 0, double size = 1, bool isPizza = false) : type_(type), size_(size), isPizza_(isPizza) {}
 
     void setCount(int count);
-    void hideStickerBody();              // leaves the number
-    void setPlate(rt::TexturePtr plate); // in place of the kind, with the number in its middle
+    void hideStickerBody();              // hides the icon but not the number
+    void setPlate(rt::TexturePtr plate); // shows a plate instead of the icon, with the number in its centre
 
-    std::string shownCount() const; // empty when there is no number to see
+    std::string shownCount() const; // empty if no number is visible
     bool isChecked() const { return checkMark_ != nullptr; }
 
 protected:
@@ -30,9 +31,9 @@ private:
 
     int type_;
     double size_;
-    bool isPizza_; // its topping tells that it is done
+    bool isPizza_; // a pizza shows a topping instead of the check mark
     rt::DisplayPtr sticker_, checkMark_;
-    std::shared_ptr<rt::Text> count_; // none for a butterfly
+    std::shared_ptr<rt::Text> count_; // null on the sticker of a butterfly, which shows no number
 };
 
 } // namespace hollyfen

@@ -36,7 +36,7 @@ void BossIntroDialog::onHideCompleteHandler() {
 }
 
 void BossIntroDialog::destruct() {
-    if (!closed()) Map::IS_LEVEL_INFO_SHOWN = false; // it never came, and the map would wait for it
+    if (!closed()) Map::IS_LEVEL_INFO_SHOWN = false; // the dialog was never shown, and the map would wait for it forever
     SingleDialog::destruct();
 }
 

@@ -5,7 +5,7 @@
 
 namespace hollyfen {
 
-// Stands before a boss level in place of its info; "Start" leads to the choice of damage.
+// Opens before a boss level instead of LevelInfoDialog. "Start" leads to the choice of extra damage.
 class BossIntroDialog : public SingleDialog<BossIntroDialog, TopPanelDialog> {
 public:
     void startNewGame(const rt::Value& level); // the "new_game" record

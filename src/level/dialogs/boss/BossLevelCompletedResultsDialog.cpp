@@ -41,7 +41,7 @@ void BossLevelCompletedResultsDialog::onShare() {
 }
 
 void BossLevelCompletedResultsDialog::onHideCompleteHandler() {
-    if (const auto report = std::exchange(onComplete, nullptr)) report(); // closed while it was sliding in
+    if (const auto report = std::exchange(onComplete, nullptr)) report(); // the dialog was closed while it was sliding in
     Dialog::onHideCompleteHandler();
     EndGameDialogManager::waitForAnswer();
 }

@@ -7,10 +7,10 @@ namespace hollyfen {
 
 class Game;
 
-// The results of a won boss level, over the map.
+// Shows the results of a won boss level on the map.
 class BossLevelCompletedResultsDialog : public SingleDialog<BossLevelCompletedResultsDialog, TopPanelDialog> {
 public:
-    std::function<void()> onComplete; // once, a moment after it has come, even when it has closed by then
+    std::function<void()> onComplete; // called once, shortly after the dialog has opened, even if it is closed by then
     void showAtEnd(int endCode, const std::shared_ptr<Game>& record);
 
 protected:

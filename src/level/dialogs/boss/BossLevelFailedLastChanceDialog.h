@@ -5,7 +5,7 @@
 
 namespace hollyfen {
 
-// More moves against the boss. No friend helps here.
+// Offers more moves for a lost boss level. Friends cannot help here.
 class BossLevelFailedLastChanceDialog : public SingleDialog<BossLevelFailedLastChanceDialog, LastChanceDialog> {
 public:
     void showResults(int endCode, const std::shared_ptr<Game>& record);

@@ -47,7 +47,7 @@ void BossLooseDialog::onCloseTriggeredHandler() {
 }
 
 void BossLooseDialog::onHideCompleteHandler() {
-    runOnce(onComplete); // closed while it was sliding in
+    runOnce(onComplete); // not called yet if the dialog was closed while it was sliding in
     runOnce(onClose);
     Dialog::onHideCompleteHandler();
 }

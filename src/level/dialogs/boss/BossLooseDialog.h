@@ -7,12 +7,13 @@ namespace hollyfen {
 
 class Game;
 
-// Closes a boss level that was lost or left: another try, or the way back to the map. The level still lies behind it.
+// Shown after a boss level was lost or left. It offers another attempt or the way back to the map. The level's screen is still
+// behind it.
 class BossLooseDialog : public SingleDialog<BossLooseDialog, TopPanelDialog> {
 public:
     std::shared_ptr<Game> game;
-    std::function<void()> onClose;    // once: when the player closes it, else when it has hidden
-    std::function<void()> onComplete; // once, a moment after it has come, even when it has closed by then
+    std::function<void()> onClose;    // called once: when the player closes the dialog, or at the latest when it has been hidden
+    std::function<void()> onComplete; // called once, shortly after the dialog has opened, even if it is closed by then
 
     void okHandler();
 

@@ -4,8 +4,8 @@
 
 namespace hollyfen {
 
-// A boss level without a possible move: another try, or the map. `onHideComplete` reports the loss, which a try with a life
-// skips.
+// Shown when a boss level has no possible move. It offers another attempt or the map. `onHideComplete` reports the loss, unless
+// the player has a life and tries again.
 class NoMoreCombinationsBossDialog : public SingleDialog<NoMoreCombinationsBossDialog> {
 public:
     void showResults() { show(); }

@@ -18,7 +18,7 @@
 namespace hollyfen {
 namespace {
 
-struct Option { // by its extra damage
+struct Option { // the index in `options` is the extra damage
     const char* descriptionKey;
     int item, priceWithoutItem;
 };
@@ -37,7 +37,7 @@ bool isFree(int damage) {
     return damage == 0 || firstBoss || (damage == 1 && isVip());
 }
 
-// The loading screen covers everything by now.
+// Called when the loading screen covers everything.
 void startLevel() {
     static rt::Owner waiting;
     LevelLoadingPanel& loading = LevelLoadingPanel::getInstance();
@@ -47,7 +47,7 @@ void startLevel() {
             loading.off(LevelLoadingPanel::COMPLETE, &waiting);
             WayOut::intoLevel(Connection::levelData);
         });
-        Connection::startLevelBeenCalled = false; // a level without a possible move is left without an end
+        Connection::startLevelBeenCalled = false; // still set if the previous attempt ended without a possible move
         Connection::startLevel(rt::Value::record());
     } else {
         Display::isMap() ? loading.hide() : Display::switchScreen(Display::MAP_SCREEN);
@@ -71,14 +71,14 @@ void SelectBossDamage::fill() {
     showTerms();
 }
 
-// A sale or his subscription may end while he chooses.
+// Shows the current prices. Called again while the dialog is open, because a sale or the player's subscription may end.
 void SelectBossDamage::showTerms() {
     for (int damage = 1; damage < optionCount; ++damage) {
         const auto item = itemOf(damage);
         const int price = item ? Connection::priceOf(*item) : options[damage].priceWithoutItem;
         setTextOf(named("count_seed_", damage), std::to_string(damage == 1 && isVip() ? 0 : price));
     }
-    getChild("damag0").setAlpha(isVip() ? 0.5 : 1); // he gets at least the first step
+    getChild("damag0").setAlpha(isVip() ? 0.5 : 1); // a subscriber always gets at least +1 damage
     enableButtons(enabled_);
 }
 
@@ -91,7 +91,7 @@ void SelectBossDamage::enableButtons(bool on) {
 void SelectBossDamage::choose(int damage) {
     if (closed() || !enabled_) return;
     if (isFree(damage)) return grant(damage);
-    if (!WayOut::hasLife()) return leaveForLevel(); // nothing is sold for a level that cannot start
+    if (!WayOut::hasLife()) return leaveForLevel(); // do not sell anything for a level that cannot start
     const auto item = itemOf(damage);
     if (!item) return;
     enableButtons(false);

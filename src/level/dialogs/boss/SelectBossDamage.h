@@ -4,7 +4,8 @@
 
 namespace hollyfen {
 
-// How much harder every vegetable hits the boss; then his level begins. After a loss it is the way back to him.
+// Lets the player choose how much extra damage each vegetable does to the boss, and then starts the boss level. It also opens
+// before another attempt.
 class SelectBossDamage : public SingleDialog<SelectBossDamage> {
 public:
     static void showSelectBossDamage() { getInstance().show(); }
@@ -25,7 +26,7 @@ private:
     void grant(int damage);
     void leaveForLevel();
 
-    bool enabled_ = true; // not while a purchase is asked about
+    bool enabled_ = true; // false while the purchase dialog is open
 };
 
 } // namespace hollyfen

@@ -6,16 +6,16 @@ namespace hollyfen {
 
 struct QuestConditionsData;
 
-// One target: its picture and how many of it the level asks for.
+// Shows one target of a level: its picture and the required number.
 class QuestCondition : public Container {
 public:
-    virtual void setData(const QuestConditionsData& data); // once
+    virtual void setData(const QuestConditionsData& data); // call it only once
 
 protected:
     std::string parseUIClass() const override { return "QuestConditionMobile"; }
 };
 
-// The same after the level: how many were collected, or that it is done.
+// Shows one target after the level: how many items were collected, or that the target is met.
 class QuestConditionCollected : public QuestCondition {
 public:
     void setData(const QuestConditionsData& data) override;

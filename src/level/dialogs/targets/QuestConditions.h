@@ -5,10 +5,10 @@
 
 namespace hollyfen {
 
-// A row of targets in the middle of a holder, with which it goes.
+// A row of targets in the middle of `holder`. It is disposed together with the holder.
 class QuestConditions : public rt::Sprite {
 public:
-    static constexpr int SLOT = 220; // a target of 190 and a gap
+    static constexpr int SLOT = 220; // width of a target (190) and the gap
 
     static QuestConditions& makeTargetConditions(const std::vector<QuestConditionsData>& list, rt::Sprite& holder);
     static QuestConditions& makeResultsConditions(const std::vector<QuestConditionsData>& list, rt::Sprite& holder);

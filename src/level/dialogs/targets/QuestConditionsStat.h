@@ -8,15 +8,16 @@
 namespace hollyfen {
 
 struct QuestConditionsData {
-    RequiredItemVO item;        // its key, its piece or cell, and how many are asked for
-    int questCurrentValue = -1; // collected; -1: not told
+    RequiredItemVO item;        // the target: its key, its piece or cell, and the required number
+    int questCurrentValue = -1; // number of collected items; -1: unknown
 };
 
-// The targets of a level as its windows show them.
+// Prepares the targets of a level for the dialogs that show them.
 class QuestConditionsStat {
 public:
     QuestConditionsStat() = delete;
-    // In the order of the level's counters, without those that have no picture. `collected`: list of {id, count}.
+    // Returns the targets in the order of the level's counters, without targets that have no picture. `collected`: list of {id,
+    // count}.
     static std::vector<QuestConditionsData> getConditionsDataList(const rt::Value& level, const rt::Value& collected = {});
 };
 

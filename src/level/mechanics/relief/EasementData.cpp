@@ -21,7 +21,7 @@ void EasementData::parse(const rt::Value& data) {
         for (const rt::Value& score : scores.items())
             if (const int border = score.integer(-1); border >= 0) borders.push_back(border);
         enable = borders.size() >= 2;
-        if (!enable) Log::e("[EasementData] parse :: no relief without two borders");
+        if (!enable) Log::e("[EasementData] parse :: disabled, because \"borders\" has fewer than two scores");
     }
 }
 

@@ -6,8 +6,8 @@
 
 namespace hollyfen {
 
-// When the level that a player has reached is eased for him. These settings belong to the player and outlast his levels. No
-// answer of the server carries them, so in play the relief stays off.
+// Settings that decide when the player's current level is made easier. They belong to the player and are kept between levels. The
+// server does not send them at present, so levels are never made easier.
 struct EasementData {
     static constexpr int BOUGHT_LIVES = 1, BOUGHT_MOVES = 5, USED_BOOSTERS = 6;
     struct Condition {
@@ -15,14 +15,14 @@ struct EasementData {
     };
 
     static inline bool enable = false;
-    static inline bool change = false; // the relief is on already
+    static inline bool change = false; // true: the level is already easier
     static inline std::vector<Condition> conditions;
-    static inline std::vector<int> borders; // two scores, while it is enabled
+    static inline std::vector<int> borders; // the scores that separate EasementManager's phases; two if `enable` is true
 
-    static void parse(const rt::Value& data); // what it leaves out stays as it was
+    static void parse(const rt::Value& data); // settings that are missing in `data` keep their values
     static void clean();
     static bool findCondition(int id);
-    static int findValue(int id); // -1 without such a condition
+    static int findValue(int id); // -1: no such condition
 };
 
 } // namespace hollyfen

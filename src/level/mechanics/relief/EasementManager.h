@@ -8,16 +8,16 @@ namespace hollyfen {
 
 class Game;
 
-// Once a player has spent enough on a level, what it still asks for falls more often near its end. It hears the events of
-// EasementEvent.
+// Makes a level easier when the player has spent enough on it: near the end of the level, pieces that are still needed fall more
+// often. Listens to the events in EasementEvent.
 class EasementManager : public LevelPart {
 public:
-    enum Phase { START = 1, MIDDLE, FINAL }; // how many kinds are favoured
+    enum Phase { START = 1, MIDDLE, FINAL }; // the value is the number of piece types that fall more often
 
     static EasementManager& instanse() { return ofLevel<EasementManager>(); }
     static void onFieldUnlocked(const Game& game);
 
-    void checkStartData(Game& game); // which outlives the level
+    void checkStartData(Game& game); // `game` must outlive the level
 
 private:
     void onBuyLifes();
@@ -28,7 +28,7 @@ private:
     std::vector<int> chooseKinds(std::size_t count) const;
 
     Game* game_ = nullptr;
-    int lowerBorder_ = 0, upperBorder_ = 0; // the highest scores of the first two phases
+    int lowerBorder_ = 0, upperBorder_ = 0; // the highest scores of START and MIDDLE
     int boughtMoves_ = 0, boostersNeeded_ = 0;
 };
 
