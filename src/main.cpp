@@ -14,10 +14,10 @@ namespace {
 constexpr int misuse = 2; // exit code
 constexpr const char* usage =
     "hollyfen [--servers FILE] [--log] [NAME=VALUE...] [LINK]\n"
-    "  --servers FILE  a deployment's settings, in the form of data/servers.json; also HOLLYFEN_SERVERS\n"
-    "  --log           the log goes to the terminal too\n"
-    "  NAME=VALUE      a start parameter, such as network or referrer\n"
-    "  LINK            one that opens the game, such as that of a gift\n";
+    "  --servers FILE  use the server settings in FILE, which has the format of data/servers.json; or set HOLLYFEN_SERVERS\n"
+    "  --log           print the log to the terminal too\n"
+    "  NAME=VALUE      set a start parameter, such as network or referrer\n"
+    "  LINK            open a link to the game, such as a gift link\n";
 
 bool isKnown(const std::string& argument) { // a start parameter or a link
     return !argument.starts_with('-') && argument.find_first_of("=:") != argument.npos;

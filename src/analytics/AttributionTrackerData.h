@@ -2,8 +2,9 @@
 
 namespace hollyfen {
 
-// The tracker that finds out which advertisement has brought a player. The tokens of the game and of each event are settings of a
-// deployment. Without its module, or while that is switched off, nothing happens.
+// Sends events to the tracker that finds out which advertisement has brought a player to the game. The tokens of the game and of
+// each event are in the deployment's settings. Does nothing if the device has no tracker module. If the module is switched off,
+// events are not sent.
 class AttributionTrackerData {
 public:
     static constexpr const char* environment = "production";
@@ -12,7 +13,7 @@ public:
                                 *tutorStart = "tutorStart", *tutorFinish = "tutorFinish";
 
     static void start();
-    static void track(const char* event); // one of the six
+    static void track(const char* event); // `event`: one of the six names above
 };
 
 } // namespace hollyfen

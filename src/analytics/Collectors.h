@@ -5,15 +5,16 @@
 
 #include <string>
 
-// What all clients of the statistics services share. Nothing in play waits for one of their requests.
+// Functions for all clients of the statistics services. The game never waits for the requests to these services.
 namespace hollyfen::collectors {
 
-// `analytics` of the deployment's settings. A service without an address there is sent nothing.
+// Returns `analytics` from the deployment's settings. If a service has no address in these settings, nothing is sent to it.
 rt::Value settings();
 
-std::string onWire(const rt::Value& value); // also "true" and "false"
+std::string onWire(const rt::Value& value); // the value as text; a boolean becomes "true" or "false"
 
-// A GET with the present members of `fields` as its query. Its failure leaves no line in the log: the address may hold a key.
+// Returns a GET request with the existing members of `fields` as its query. A failed request is not logged, because its address
+// may contain a key.
 rt::HttpRequest query(const std::string& address, const rt::Value& fields);
 
 } // namespace hollyfen::collectors

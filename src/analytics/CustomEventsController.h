@@ -6,7 +6,8 @@
 
 namespace hollyfen {
 
-// Named steps of the way into the game, and where an invitation or a cry for help came from. Nothing reports them yet.
+// Events for the steps of loading the game, and for the screens from which players invite friends or ask them for help. Nothing
+// reports these events yet.
 class CustomEventsController {
 public:
     static constexpr const char* MODULE_LOAD_START = "module_load_start";
@@ -28,7 +29,7 @@ public:
     void track(const char* event) { api_.trackEvent(userId, event, rt::Value::record()); }
 
 private:
-    KontagentApi& api_; // of the same owner
+    KontagentApi& api_; // owned by KontagentApiWrapperMobile, like this controller
 };
 
 } // namespace hollyfen

@@ -8,18 +8,19 @@
 
 namespace hollyfen {
 
-// Tells how far players get while the game loads, and sends in the log of a run that went wrong. It does nothing until a remote
-// configuration has switched it on.
+// Reports how far the game gets while it loads, and uploads the log if something went wrong. Does nothing until the remote
+// configuration enables it.
 class GameLoadingMonitor {
 public:
     static constexpr const char* E_UNCATCHED_ERROR = "uncatched_error";
 
     static void init(const rt::Value& configuration);
-    // A stage is reported once a run, an error every time.
+    // Reports a loading stage only once per run, but an error every time.
     static void event(std::string_view name, std::string_view subtype1 = {}, std::string_view subtype2 = {});
     static bool hasSentEvent(std::string_view name, std::string_view subtype1 = {}, std::string_view subtype2 = {});
     static void checkWasCrush();
-    // One log a run at most; without a text, that of this run. The delay is in milliseconds.
+    // Uploads a log, but only once per run. If `text` is missing, the log of the current run is uploaded. `delay` is in
+    // milliseconds.
     static void sendLogToServer(const std::string& title = "misc", int delay = 200, const std::optional<std::string>& text = {});
 };
 

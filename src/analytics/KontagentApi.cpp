@@ -20,7 +20,7 @@ using rt::Value;
 constexpr const char* protocol = "as00";
 constexpr int mostPageRequests = 2;
 
-// Nothing, an empty text, 0 and false are left out.
+// Sets the parameter, unless the value is absent, an empty text, 0 or false.
 void setIfGiven(Value parameters, std::string_view name, const Value& value) {
     if (value.isText() ? !value.text().empty() : value.boolean()) parameters.set(name, value);
 }
@@ -45,7 +45,8 @@ Value response(const std::string& tag, const std::string& recipient, const Value
     return withSubtypes(parameters, options);
 }
 
-// An advertisement packs its three subtypes into one, behind "kad_" or "ad_kad_".
+// If the player has tapped an advertisement, `subtype1` contains all three subtypes, for example "kad_a_b_c" or "ad_kad_a_b_c".
+// This function separates them.
 Value unpackedAdvertisement(const Value& options) {
     std::string rest = options["subtype1"].text();
     if (rest.find("kad") == rest.npos) return options;

@@ -9,28 +9,31 @@
 
 namespace hollyfen {
 
-// Speaks to the collector of events: one request a message, without a queue or a second try. Without a key or an address nothing
-// is sent. `options` is a record that may hold `subtype1` to `subtype3` and `data`, and what a function names.
+// Sends messages to the event collector: one request for each message, without a queue and without retries. If the key or the
+// address is missing, nothing is sent. `options` is a record with optional members: `subtype1` to `subtype3`, `data`, and the
+// members that are listed at each function.
 class KontagentApi : public rt::Owner {
 public:
     using Text = const std::string&;
     using Options = const rt::Value&;
-    using Done = std::function<void()>; // the collector has answered
+    using Done = std::function<void()>; // called when the collector has answered
 
     KontagentApi(std::string key, std::string collector, std::string appStart);
 
-    void trackEvent(Text userId, Text name, Options options = {}, Done done = {}); // `value`, `level`
+    void trackEvent(Text userId, Text name, Options options = {}, Done done = {}); // options: `value`, `level`
     void trackPrf(const rt::Value& parameters);
-    void trackPageRequest(Text userId); // twice a run at most
-    void trackApplicationAdded(Text userId, Options options = {},
-                               Done done = {}); // `uniqueTrackingTag`, `shortUniqueTrackingTag`
+    void trackPageRequest(Text userId); // sends at most two messages per run
+    // Options: `uniqueTrackingTag`, `shortUniqueTrackingTag`.
+    void trackApplicationAdded(Text userId, Options options = {}, Done done = {});
     void trackApplicationRemoved(Text userId, Options options = {});
-    void trackUserInformation(Text userId, Options options);         // `birthYear`, `gender`, `country`, `friendCount`
-    void trackRevenue(Text userId, int value, Options options = {}); // `type`
-    void trackGoalCount(Text userId, Options options);               // `goalCount1` to `goalCount4`
+    // Options: `birthYear`, `gender`, `country`, `friendCount`.
+    void trackUserInformation(Text userId, Options options);
+    void trackRevenue(Text userId, int value, Options options = {}); // options: `type`
+    void trackGoalCount(Text userId, Options options);               // options: `goalCount1` to `goalCount4`
     void trackRMK(Text userId, Text rewardId, Text rewardDesc, int level = 0, int days = 0, Text n = {}, Text slice = {});
 
-    // What a player sends to others, and who comes by it. A tag ties the two together; `recipients` are joined by commas.
+    // The next functions report invitations and other messages that the player sends to other people, and the responses of these
+    // people. A message and its responses have the same tag. `recipients` are separated by commas.
     void trackInviteSent(Text senderId, Text recipients, Text tag, Options options = {});
     void trackInviteResponse(Text tag, Text recipientId, Options options = {});
     void trackNotificationSent(Text senderId, Text recipients, Text tag, Options options = {});
@@ -38,8 +41,8 @@ public:
     void trackNotificationEmailSent(Text senderId, Text recipients, Text tag, Options options = {});
     void trackNotificationEmailResponse(Text tag, Text recipientId, Options options = {});
     void trackStreamPost(Text userId, Text tag, Text type, Options options = {});
-    void trackStreamPostResponse(Text tag, Text recipientId, Text type, Options options = {},
-                                 Done done = {}); // `recipientUserId`
+    // Options: `recipientUserId`.
+    void trackStreamPostResponse(Text tag, Text recipientId, Text type, Options options = {}, Done done = {});
     void trackThirdPartyCommClick(Text type, Text shortTag, Options options = {});
     static std::string genUniqueTrackingTag();
     static std::string genShortUniqueTrackingTag();
@@ -48,8 +51,8 @@ public:
         std::string field, fileName, type, data;
     };
     void trackError(const rt::Value& parameters, const std::vector<Attachment>& attachments = {});
-    void trackAppStart(rt::Value record, Done done = {});         // needs no key; adds `sid` to the record
-    static std::string withoutSecrets(const rt::Value& appStart); // for the log
+    void trackAppStart(rt::Value record, Done done = {});         // needs no key; adds the id of this run to `record`
+    static std::string withoutSecrets(const rt::Value& appStart); // the record as text for the log
 
 private:
     bool isOn() const { return !key_.empty() && !collector_.empty(); }
@@ -60,8 +63,9 @@ private:
 
     const std::string key_, collector_, appStart_;
     std::string runId_;
-    std::string responseTag_, clickTag_; // tell the message of the installation what has brought the player
-    bool introduced_ = false;            // the first message names the protocol
+    // Tags of the message or advertisement through which the player has come to the game. Sent when the installation is reported.
+    std::string responseTag_, clickTag_;
+    bool introduced_ = false; // true after the first message, which names the protocol
     int pageRequests_ = 0;
 };
 

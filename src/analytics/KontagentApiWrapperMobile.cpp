@@ -28,7 +28,7 @@ constexpr const char* screenNames[] = {"menu_screen", "map_screen", "game_screen
 
 bool hasPlayer() { return Main::instance != nullptr; }
 
-// The digest of the bytes that the hexadecimal digits stand for; absent when they are none.
+// Returns the SHA-1 digest of a MAC address that is written in hexadecimal digits; absent if a digit is invalid.
 Value odin(const std::string& mac) {
     std::string bytes;
     for (std::size_t at = 0; at + 2 <= mac.size(); at += 2) {
@@ -39,7 +39,7 @@ Value odin(const std::string& mac) {
     return rt::sha1(bytes);
 }
 
-// "6.1" of "Linux 6.1"; absent for a system of which the collector has not heard.
+// Returns the version number, for example "6.1" for "Linux 6.1"; absent for systems that the collector does not know.
 Value systemVersion() {
     const std::string system = rt::utf8::lower(rt::device().facts->system());
     for (const std::string_view name : {"iphone os ", "windows ", "linux "}) {
@@ -89,7 +89,7 @@ void KontagentApiWrapperMobile::trackPrf(std::string_view name, double value) {
                                 {"st1", DisplayScreenNameConverter::getScreenName(screen)}}));
 }
 
-// The collector has no field for the category.
+// The category is not sent, because the collector has no field for it.
 void KontagentApiWrapperMobile::trackError(std::string_view, std::string_view name, std::string_view stack) {
     api.trackError(Value::record({{"s", PellSocApi::KT_network_user_id()},
                                   {"st", stack},
@@ -148,7 +148,8 @@ void KontagentApiWrapperMobile::trackApplicationAdded(const std::string& userId)
 void KontagentApiWrapperMobile::setUserId(const std::string& userId) {
     if (key_.empty()) return;
     userId_ = customEventsController.userId = userId;
-    // Not on a timer, which would make up for a whole night's samples: without frames there is no rate.
+    // Measures the frame rate by the game's clock, which stops while the game sleeps. After a night's sleep, a timer would send
+    // all missed measurements at once.
     if (!samples_) samples_ = rt::clock().every(sampleEvery, this, [this] { trackPrf("fps", TimeoutUtil::frameRate); });
 }
 

@@ -10,22 +10,23 @@
 
 namespace hollyfen {
 
-// Where the game reports what players do. It adds who and where, and hands the message to `api`.
+// Reports what the player does. Adds data such as the player's id, the level and the screen, and sends the message through `api`.
 class KontagentApiWrapperMobile : public rt::Owner {
 public:
     static KontagentApiWrapperMobile& instance();
 
-    static inline bool ktAppStartStatSent = false; // with the player's id, in this run
+    static inline bool ktAppStartStatSent = false; // true if the start of this run has been reported with the player's id
     KontagentApi api;
     CustomEventsController customEventsController{api};
-    int screen = -1;                        // as the display numbers them; goes with samples and errors
-    rt::Value params = rt::Value::record(); // the last record of the start: build, device_model ...
+    int screen = -1;                        // number of the current screen; sent with measurements and errors
+    rt::Value params = rt::Value::record(); // the last app start report: build, device_model ...
 
-    void trackEvent(std::string_view path, int value = 1); // "name", with up to three subtypes before it: "shop/buy"
+    // `path`: up to three subtypes and then the name of the event. "shop/buy" is the event "buy" with the subtype "shop".
+    void trackEvent(std::string_view path, int value = 1);
     void trackPrf(std::string_view name, double value);
     void trackError(std::string_view category, std::string_view name, std::string_view stack = {});
     void trackAppStart(bool install, const std::string& userId, KontagentApi::Done done = {});
-    // From these on the player is known, and the frame rate is reported every half minute.
+    // The next three functions also set the player's id. From then on, the frame rate is reported every 30 seconds.
     void trackUserInformation(const std::string& userId, int birthYear, const std::string& sex, int friendCount);
     void trackApplicationAdded(const std::string& userId);
     void setUserId(const std::string& userId);

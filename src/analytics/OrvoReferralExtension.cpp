@@ -16,7 +16,8 @@ OrvoExtension& extension() {
     return one;
 }
 
-// Of the parts that are just a name, an equals sign and a value.
+// Splits the text at the separator and returns the parts that have the form name=value. Parts with no or several equals signs are
+// left out.
 std::vector<std::pair<std::string, std::string>> pairsOf(const std::string& text, char separator) {
     std::vector<std::pair<std::string, std::string>> pairs;
     std::istringstream parts(text);
@@ -26,7 +27,7 @@ std::vector<std::pair<std::string, std::string>> pairsOf(const std::string& text
     return pairs;
 }
 
-// Empty when an escape is broken. A plus stays one: this is no form.
+// Decodes the percent escapes; returns an empty text if one is invalid. A plus sign is kept, because the text is not form data.
 std::string decoded(const std::string& text) {
     const auto isDigit = [&](std::size_t at) { return at < text.size() && std::isxdigit(static_cast<unsigned char>(text[at])); };
     std::string escaped;

@@ -6,8 +6,9 @@
 
 namespace hollyfen {
 
-// The device's module that knows by which link the game was installed. Before `init` all but the first three throw, and a
-// question also throws where the device has no such module.
+// The interface to the device's module that knows from which link the game was installed. Before `init` is called, all functions
+// except isSupported() and isInited() throw. The functions that get data from the module also throw if the device has no such
+// module.
 class OrvoReferralExtension {
 public:
     static constexpr const char* EXTENSION_ID = "com.orvolab.referralextension.OrvoReferralExtension";
@@ -16,9 +17,9 @@ public:
 
     static bool isSupported();
     static bool isInited();
-    static void init(); // once; a second call does nothing
+    static void init(); // a second call does nothing
 
-    // It reports an OrvoReferralExtensionEvent.
+    // Listens to an OrvoReferralExtensionEvent of the module.
     template <class Owner, class Listener>
     static void addEventListener(const char* type, Owner* owner, Listener listener) {
         dispatcher().on(type, owner, listener);
@@ -26,9 +27,9 @@ public:
     static void removeEventListener(const char* type, rt::Owner* owner) { dispatcher().off(type, owner); }
 
     static std::string getVersion();
-    static std::string getAndroidStoreIntentRaw();      // "a=b;referrer=utm_source%3Dpromo"
-    static std::string getAndroidStoreReferralString(); // "utm_source=promo"; empty: none
-    static rt::Value getAndroidStoreReferralObject();   // the same as a record; absent: none
+    static std::string getAndroidStoreIntentRaw();      // for example "a=b;referrer=utm_source%3Dpromo"
+    static std::string getAndroidStoreReferralString(); // for example "utm_source=promo"; empty: no referrer
+    static rt::Value getAndroidStoreReferralObject();   // the same string as a record; absent: no referrer
 
 private:
     static rt::Dispatcher& dispatcher();

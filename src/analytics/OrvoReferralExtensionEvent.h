@@ -4,7 +4,7 @@
 
 namespace hollyfen {
 
-// What the module of the install referrer reports. `data` is a text.
+// Events of the install referrer module. `data` is a text.
 class OrvoReferralExtensionEvent : public rt::Event {
 public:
     static constexpr const char* DEBUG_LOG = "logging";

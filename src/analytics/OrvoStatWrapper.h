@@ -6,14 +6,15 @@
 
 namespace hollyfen {
 
-// Our own statistics. The game reports to it everywhere, but it stays silent until somebody calls `init`. A number below 0 is not
-// sent, nor is an empty `payFrom`.
+// Our own statistics. The game calls these functions in many places. But nothing is sent before `init` is called, and the game
+// never calls it. Numbers below 0 and an empty `payFrom` are left out of an event.
 class OrvoStatWrapper {
 public:
-    static constexpr int PAY_FROM_SHOP = 1, PAY_FROM_GAME = 2, PAY_FROM_ACTION = 3, PAY_FROM_MINER = 4;   // gold
-    static constexpr int REAL_FROM_MAP = 1, REAL_FROM_GAME = 2, REAL_FOR_ACTION = 3, REAL_FROM_MINER = 4; // money
+    // Where the player has paid: with gold (PAY) or with real money (REAL). "ACTION" is a special offer.
+    static constexpr int PAY_FROM_SHOP = 1, PAY_FROM_GAME = 2, PAY_FROM_ACTION = 3, PAY_FROM_MINER = 4;
+    static constexpr int REAL_FROM_MAP = 1, REAL_FROM_GAME = 2, REAL_FOR_ACTION = 3, REAL_FROM_MINER = 4;
 
-    // Named events that have no place among the others. Our server does not take them, so they go nowhere.
+    // Events that have no function of their own in OrvoStatWrapper. Our server does not accept them, so they are not sent.
     class CustomEvent {
     public:
         void levelWinBoast(int level, const std::string& extra = {}, int value = -1) const {
@@ -33,13 +34,15 @@ public:
 
     static void init(const std::string& userId, const std::string& appKey, const std::string& secret = {},
                      bool production = false);
-    static const CustomEvent* customEvent(); // none before `init`
+    static const CustomEvent* customEvent(); // null before `init`
 
-    // A list of as many as are known: gender, age, friends, inviter, country, test group, referrer, type.
+    // `values` is a list in this order: gender, age, friends, inviter, country, test group, referrer, type. Values at the end of
+    // the list may be missing.
     static void trackLaunch(const rt::Value& values = {});
     static void trackAdCompaniesClick(const std::string& referrer);
     static void trackAdCompaniesInstall(const std::string& referrer);
-    static void trackMissionStarted(int level, int completion = -1); // percent of it
+    // `completion`: how much of the level was completed, in percent
+    static void trackMissionStarted(int level, int completion = -1);
     static void trackMissionWon(int level, int completion = -1);
     static void trackMissionFailed(int level, int completion = -1);
     static void trackMissionAborted(int level, int completion = -1);
@@ -50,7 +53,8 @@ public:
     static void trackPost(const std::string& type);
     static void trackRequest(const std::string& fromUser, const std::string& toUsers);
     static void trackUseBooster(int booster, int level, int replay = -1);
-    static void trackCustom(const std::string& type, int value, const std::string& extra = {}); // -1: a running number
+    // `value` -1: a sequence number is sent instead.
+    static void trackCustom(const std::string& type, int value, const std::string& extra = {});
     static void trackCounter(const std::string& type);
 };
 

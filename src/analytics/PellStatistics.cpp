@@ -27,7 +27,7 @@ TrackChannel& channel() {
     return only;
 }
 
-// Whether the event can go out; then the log has it.
+// If there is a network connection, logs the event and returns true.
 template <class... Values>
 bool admits(const char* type, const Values&... values) {
     if (!NetworkChecker::getInstance().networkAvailable(false)) return false;
@@ -49,7 +49,8 @@ void PellStatistics::init(const std::string& applicationId, const std::string& u
 bool PellStatistics::initialized() { return !channel().appKey.empty(); }
 
 void PellStatistics::startSession() {
-    static std::shared_ptr<rt::DelayedCall> signs; // on the clock: a game that sleeps gives none
+    // Runs on the game's clock, so that no "session" event is sent while the game sleeps.
+    static std::shared_ptr<rt::DelayedCall> signs;
     rt::clock().remove(signs);
     signs = rt::clock().every(sessionEvery, &channel(), [] {
         if (admits("session")) channel().send("session", {});

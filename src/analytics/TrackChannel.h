@@ -10,8 +10,8 @@
 
 namespace hollyfen {
 
-// The way to a statistics server that takes its events as signed queries, one at a time and in their order. One that fails, or
-// that is not answered in time, is dropped.
+// Sends events as signed queries to a statistics server, one at a time and in order. An event is dropped if its request fails or
+// times out.
 class TrackChannel : public rt::Owner {
 public:
     std::string endpoint; // empty: nothing is sent
@@ -19,18 +19,19 @@ public:
     std::function<void()> onSend;
     std::function<void(const rt::HttpResult&)> onOutcome;
 
-    // `values` is a record; a member that is absent or below 0 is left out.
+    // `values` is a record. Absent members and numbers below 0 are left out.
     void send(const std::string& type, const rt::Value& values);
     void sendRequest(const std::string& fromUser, const std::string& toUsers);
     void sendPost(const std::string& type);
     void sendMission(std::string_view type, int level, int completion);
-    void sendCustom(std::string_view type, int value, std::string_view extra); // a value of -1: the next of 0, 1, 2 ...
+    // `value` -1: a sequence number is sent instead, starting with 0.
+    void sendCustom(std::string_view type, int value, std::string_view extra);
 
 private:
     std::string signature(const rt::Value& fields) const;
     void sendFirst();
 
-    std::deque<rt::HttpRequest> queue_; // the first is under way
+    std::deque<rt::HttpRequest> queue_; // the first request is being sent
     int sort_ = -1;
 };
 

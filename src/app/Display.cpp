@@ -44,7 +44,7 @@
 namespace hollyfen {
 namespace {
 
-constexpr double mapAtlasDelay = 500; // milliseconds after the menu has come, so that the map opens faster
+constexpr double mapAtlasDelay = 500; // ms after the menu has opened; loading the map's atlas early makes the map open faster
 
 rt::Sprite& scene() { return Root3d::instance->gameContainer(); }
 LevelLoadingPanel& loadingPanel() { return LevelLoadingPanel::getInstance(); }
@@ -85,11 +85,12 @@ void Display::enter(int key, ScreenParam param) {
     ++switches_;
     statistics().screen = key;
 
-    // Both go on to the next screen, so they are only taken off this one.
+    // Only remove the two panels, do not destroy them: the next screen shows them again.
     if (Main::settingsPanelInstance) Main::settingsPanelInstance->removeFromParent();
     if (Main::socNetworkPanelInstance) Main::socNetworkPanelInstance->removeFromParent();
     LeaveLevelDialog::hideAny();
-    if (previous_ != key || key == GAME_SCREEN) Shell::get().application().dispatch(Shell::SCREEN_LEFT); // not by the launcher
+    // Not at startup: the menu is the first screen, so the player has not left another screen.
+    if (previous_ != key || key == GAME_SCREEN) Shell::get().application().dispatch(Shell::SCREEN_LEFT);
 
     switch (key) {
     case MENU_SCREEN: return enterMenu();
@@ -120,7 +121,7 @@ void Display::enterMenu() {
 
     removeMainScreen();
     menu_ = rt::make<MenuPanel>();
-    if (previous_ == MENU_SCREEN) menu_->setTouchable(false); // until the launcher has faded out
+    if (previous_ == MENU_SCREEN) menu_->setTouchable(false); // until the loading screen has faded out
     scene().add(menu_);
     scene().add(Dialog::layer());
     putOnTop(loadingPanel());
@@ -141,18 +142,18 @@ void Display::activateMenuScreenTouch() {
 void Display::initLayers() {
     if (Main::player.level() <= 1) return startFirstLevel();
     switchScreen(MAP_SCREEN, {.timeout = 5});
-    FacebookPermissionManager::getInstance().checkStartPermission(); // its windows are the map's
+    FacebookPermissionManager::getInstance().checkStartPermission(); // after switchScreen, which closes waiting windows
 }
 
 void Display::startFirstLevel() {
     const std::string player = PellSocApi::isNO() ? "no" : PellSocApi::network_user_id();
     SharedManager::setSetting(SharedManager::KEY_COOKIES, player + "_firstRunComplete", true);
     firstPlay_ = true;
-    GamePanel::top = {}; // no window hands one over, and the last was that of a player who has logged out
+    GamePanel::top = {}; // it may still contain the results of another player's friends
     loadingPanel().show();
     startLoadingLevel();
-    LevelInfoDialog::setLevelData(rt::Value::record({{"id", 1}})); // for another try
-    Connection::startLevelBeenCalled = false;                      // whatever became of the last one
+    LevelInfoDialog::setLevelData(rt::Value::record({{"id", 1}})); // needed if the player retries the level
+    Connection::startLevelBeenCalled = false;                      // otherwise startLevel may do nothing
     Connection::startLevel(rt::Value::record(), [] {
         rt::Value level = Game::getLevelById(1);
         level.set("id", 1);
@@ -196,12 +197,13 @@ void Display::initMap() {
     map_->initAvatars();
     map_->onResize(true);
     map_->redrawTextures();
-    if (Login::isPossible()) Root3dAsset::getAtlas(Root3dAsset::WHEEL_BACK); // too large to be loaded as its window opens
+    // Load this large picture now, so that the wheel's window opens without a delay.
+    if (Login::isPossible()) Root3dAsset::getAtlas(Root3dAsset::WHEEL_BACK);
 
     if (!mapPanel_) mapPanel_ = rt::make<MainPanelMobile>();
     scene().addAt(mapPanel_, 1);
     scene().addAt(Dialog::layer(), 2);
-    // The map may have been left frozen, and a loading screen that is leaving already thaws nothing.
+    // The map may still be frozen, and hide() below does not unfreeze it if the loading screen is already leaving.
     if (!Dialog::hasAnyDialog()) unfreezeAll();
     loadingPanel().hide();
     if (BubbleFieldMask* const backdrop = BubbleFieldMask::instanse()) backdrop->destructor();
@@ -223,14 +225,15 @@ void Display::hideMap() {
 void Display::onUpdateMap() {
     map_ = &Map::getInstance();
     const bool free = !Dialog::hasAnyDialog() && !LevelLoadingPanel::shownWithoutCook;
-    Log::add("updateMap: nothing lies over it:", free);
-    if (!free) { // then once all has gone
+    Log::add("updateMap: not covered by a window:", free);
+    if (!free) { // try again after a window has closed
         GLOBAL_DISPATCHER().on(GuiEvent::UI_ON_HIDE_COMPLETE_DIALOG, this, &Display::onUpdateMap);
         return;
     }
     Log::add("updateMap: _map.isInited", map_->isInited);
     if (map_->isInited) map_->updateMap();
-    if (map_->isInited && isMap()) EndGameDialogManager::tellUntoldWin(); // of a save that has just come into force
+    // A newly loaded save may contain a win that the player has not been told about.
+    if (map_->isInited && isMap()) EndGameDialogManager::tellUntoldWin();
     GLOBAL_DISPATCHER().off(GuiEvent::UI_ON_HIDE_COMPLETE_DIALOG, this, &Display::onUpdateMap);
 }
 
@@ -251,7 +254,7 @@ void Display::enterMinesweeper(const ScreenParam& param) {
     }
 }
 
-// -- what all screens share
+// -- shared by all screens
 
 void Display::freezeAll() {
     Log::add("[Display] freezeAll :: screen", getInstance().screen_);
@@ -260,7 +263,9 @@ void Display::freezeAll() {
 }
 
 void Display::unfreezeAll() {
-    if (isMap() && EndGameDialogManager::resultsAreDue()) return freezeAll(); // its panel may be new
+    // The map must stay frozen until the results of the level just played are shown. Call freezeAll() again, because the map's
+    // panel may have been created after the last call.
+    if (isMap() && EndGameDialogManager::resultsAreDue()) return freezeAll();
     Display& display = getInstance();
     Log::add("[Display] unfreezeAll :: screen", display.screen_);
     Map::unfreezeMap();

@@ -15,23 +15,23 @@ class Map;
 class MapZoom;
 class MenuPanel;
 
-// What the next screen needs.
+// Parameters for the next screen.
 struct ScreenParam {
-    int timeout = 0;                // frames of TimeoutUtil until it is built; 0: at once
+    int timeout = 0;                // delay before the screen is built, in frames of TimeoutUtil
     rt::Value level;                // the level's record with its `id`
-    rt::Value amulets;              // record with the ids of those chosen for it
-    std::function<void()> callback; // map: at the end of the switch; mini-game: builds its screen
+    rt::Value amulets;              // record with the ids of the amulets chosen for the level
+    std::function<void()> callback; // map: called after the switch; mini-game: builds the screen
 };
 
-// Knows which screen is up and leads from one to the next behind the loading panel: what a screen shows is made when it is
-// entered and freed when it is left, its pictures too.
+// Manages the current screen and switches to another one behind the loading panel. The objects and pictures of a screen are
+// created when the player enters it and freed when they leave it.
 class Display : public rt::Owner {
 public:
     static constexpr int MENU_SCREEN = 0, MAP_SCREEN = 1, GAME_SCREEN = 2, GAME_MINESWEEPER = 3;
-    static constexpr int LOADING_LEVEL = 4; // only told to the statistics
+    static constexpr int LOADING_LEVEL = 4; // only used in the statistics
 
     static Display& getInstance();
-    static rt::Dispatcher& GLOBAL_DISPATCHER(); // events of the interface
+    static rt::Dispatcher& GLOBAL_DISPATCHER(); // dispatches GuiEvent
     static void dispEvent(std::string_view type, rt::Value param = {});
 
     static void switchScreen(int key, ScreenParam param = {});
@@ -41,12 +41,12 @@ public:
     static bool isMinesweeperGame() { return getInstance().screen_ == GAME_MINESWEEPER; }
     int screen() const { return screen_; }
 
-    // While a window is up, what lies below it takes no touches.
+    // Disable and enable touches on everything below a window.
     static void freezeAll();
     static void unfreezeAll();
 
     void initSplash() { switchScreen(MENU_SCREEN); }
-    void initLayers(); // the menu's "Play", behind the loading panel: the map, or for a new player the first level
+    void initLayers(); // the menu's "Play" button: opens the map, or the first level for a new player
     void startLoadingLevel();
     void hideMainGame();
     void removeMainScreen();
@@ -54,8 +54,8 @@ public:
     void updateSocNetworkPanelState();
     void resize();
 
-    static inline double additionalScaleMob = 1; // of the level on the screen
-    static inline bool isZoom = false;           // two fingers are on the map
+    static inline double additionalScaleMob = 1; // scale of the level on the screen
+    static inline bool isZoom = false;           // true while the player zooms the map with two fingers
     std::shared_ptr<BubbleMain> game;            // the level that is being played
 
 private:
@@ -65,7 +65,7 @@ private:
     void enterMap(const ScreenParam& param);
     void enterGame(const ScreenParam& param);
     void enterMinesweeper(const ScreenParam& param);
-    // A step of the present switch; one that comes after the next switch does nothing.
+    // Runs a step of the current switch after a delay. The step is skipped if another switch has started by then.
     void later(int frames, std::function<void()> step);
 
     void initMap();
@@ -81,9 +81,9 @@ private:
 
     int screen_ = MENU_SCREEN, previous_ = MENU_SCREEN;
     int switches_ = 0;
-    bool firstPlay_ = false; // the first level starts from the menu, without a map
+    bool firstPlay_ = false; // true if the first level starts directly from the menu
     double levelRestingY_ = 0;
-    rt::Weak<Map> map_; // goes with the stage
+    rt::Weak<Map> map_;
     std::unique_ptr<MapZoom> zoom_;
     std::shared_ptr<MenuPanel> menu_;
     std::shared_ptr<MainPanelMobile> mapPanel_;

@@ -25,14 +25,15 @@
 
 #include <string>
 
-// A level on its way in and out: torn down map, field and panel built off the screen, both sliding in.
+// The part of Display that opens and closes levels. To open a level, it removes the map and creates the field and its panel
+// outside the screen. Then both slide in.
 namespace hollyfen {
 namespace {
 
-constexpr int untilPanelLeaves = 15, untilLevelShows = 30; // frames after it was built
+constexpr int untilPanelLeaves = 15, untilLevelShows = 30; // frames after the level was created
 constexpr double slideSeconds = 0.3, levelPause = 0.4, panelPause = 0.8;
 
-// The loading screen covers all that an update tells.
+// Ignores the progress of an asset update, because the loading screen covers it.
 struct Unseen : LoadingPicture {
     void setInfo(const std::string&) override {}
     void setPercents(int) override {}
@@ -43,7 +44,7 @@ private:
     int frame_ = 1;
 };
 
-// A large atlas takes several frames to load: behind the loading screen, not at the first explosion.
+// Loads the large atlases before the level starts, so that they cause no stutter later. Returns false if an atlas is missing.
 bool loadAtlases() {
     bool whole = true;
     for (const char* atlas : {Root3dAsset::ATLAS_CRYSTALS_MAIN, Root3dAsset::ATLAS_SUPER_EFFECTS, Root3dAsset::ATLAS_ICONS,
@@ -72,7 +73,7 @@ void Display::enterGame(const ScreenParam& param) {
     statistics().screen = LOADING_LEVEL;
     InAppPurchaseManger::getProducts();
     scene().add(LevelLoadingPanel::getInstance().shared());
-    removeMainScreen(); // when the level starts from the menu
+    removeMainScreen(); // in case the level starts from the menu
 
     Log::add("_param.timeout", param.timeout);
     if (param.timeout) {
@@ -86,11 +87,12 @@ void Display::enterGame(const ScreenParam& param) {
         SoundManager::stopSound(music);
 }
 
-// Without its pictures no level can be played: it waits while they are fetched again.
+// If an atlas is missing, downloads the assets again before the level starts.
 void Display::loadGame(const ScreenParam& param) {
     if (loadAtlases()) return initGame(param);
     static Unseen picture;
-    AssetsLoader::dispatcher().off(AssetsLoader::ASSETS_LOADER_COMPLETE, this); // of a level that was left meanwhile
+    // Remove the listener of an earlier level that the player left before the assets were ready.
+    AssetsLoader::dispatcher().off(AssetsLoader::ASSETS_LOADER_COMPLETE, this);
     AssetsLoader::dispatcher().on(AssetsLoader::ASSETS_LOADER_COMPLETE, this, [this, param, number = switches_] {
         loadAtlases();
         if (number == switches_) initGame(param);
@@ -148,7 +150,7 @@ void Display::hideMainGame() {
     if (const auto panel = std::exchange(gamePanel_, nullptr)) {
         panel->removeFromParent(true);
         if (const auto top = panel->topLayer) {
-            // The settings are shown again on the next screen.
+            // Do not destroy the settings panel: the next screen shows it again.
             if (Main::settingsPanelInstance && Main::settingsPanelInstance->isInside(*top))
                 Main::settingsPanelInstance->removeFromParent();
             top->removeFromParent(true);
@@ -160,7 +162,7 @@ void Display::hideMainGame() {
 
 void Display::layLevelOut() {
     Log::i("onResize + game + gamePanel");
-    if (gamePanel_) gamePanel_->onResize(); // first: the field takes its place from the score
+    if (gamePanel_) gamePanel_->onResize(); // first, because the field is placed next to the score on this panel
     const rt::SpritePtr frame = BubbleFieldMask::returnFieldImage();
     if (game && game->gdata && frame) {
         Log::add("Dim.fitScale", Dim::fitScale);

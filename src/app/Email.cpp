@@ -18,12 +18,12 @@ namespace {
 using Networking = MobileNetworkingManager;
 
 std::string encoded(const std::string& text) {
-    std::string lines; // a letter ends its lines with both characters
+    std::string lines; // e-mails need CR LF at the end of each line
     for (const char character : text) lines += character == '\n' ? std::string("\r\n") : std::string(1, character);
     return rt::urlEncode(lines);
 }
 
-// Without an address the player fills in the recipient.
+// If no address is configured, the player must enter the recipient.
 void open(const std::string& subject, const std::string& body) {
     Log::add("[Email] Lang:", LangManager::language);
     const std::string address = Connection::REPORT_EMAILS_LIST[LangManager::language].text();

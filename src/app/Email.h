@@ -4,11 +4,12 @@
 
 namespace hollyfen {
 
-// Letters to the support, opened in the player's mail program. They carry the ids by which account and device are found.
+// Opens e-mails to the support team in the player's mail program. They contain the ids of the account and the device.
 class Email {
 public:
     static void sendFeedback(const std::string& text);
-    static void sendMail(const std::string& answer = {}); // after a report, with the answer of its server
+    // Called after the logs were uploaded; `answer` is the server's response.
+    static void sendMail(const std::string& answer = {});
 };
 
 } // namespace hollyfen

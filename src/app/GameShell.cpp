@@ -40,7 +40,7 @@ class Answers : public Shell {
     }
     void freezeAll() override { Display::freezeAll(); }
     void unfreezeAll() override {
-        if (Main::instance) Display::unfreezeAll(); // a window may end after the game
+        if (Main::instance) Display::unfreezeAll(); // a window may be destroyed after Main
     }
     void onLauncherFaded() override { Display::getInstance().activateMenuScreenTouch(); }
     void refreshLoginPanel() override { Display::getInstance().updateSocNetworkPanelState(); }
@@ -56,14 +56,14 @@ class Answers : public Shell {
     }
     void onWindowBuilt() override { FacebookPermissionManager::getInstance().updateSessionPermission(); }
     void onWindowShown() override {
-        freezeAll(); // the window or the loading screen before it has thawed the map
+        freezeAll(); // again, because the previous window or the loading screen has unfrozen the map
     }
     void onWindowLeft(const std::string& className) override {
         if (Main::socNetworkButtonInstance) Main::socNetworkButtonInstance->removeFromParent();
         StartWindowsManager::instance().close_window(className);
     }
     void onAllHidden() override { StartWindowsManager::instance().clearQueueWindows(); }
-    void onShade(bool onScreen) override { // the level stands still behind it
+    void onShade(bool onScreen) override { // the level is paused behind the shade
         if (BubbleMain* const level = BubbleMain::getInstance()) level->pauseTimeForHelper(onScreen);
         if (onScreen && GamePanel::instance) GamePanel::instance->deactivateManualBooster();
     }

@@ -2,10 +2,10 @@
 
 namespace hollyfen {
 
-// The game's answers to what the toolkit asks of the application around it.
+// Installs the game's implementation of Shell, the interface through which base/, assets/ and toolkit/ call the application.
 class GameShell {
 public:
-    static void install(); // before anything is loaded or shown
+    static void install(); // must be called before anything is loaded or shown
 };
 
 } // namespace hollyfen

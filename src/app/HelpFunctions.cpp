@@ -23,7 +23,7 @@ std::string HelpFunctions::shortCode(const UncaughtError& error) {
 }
 
 void HelpFunctions::globalErrorHandler(const UncaughtError& error) {
-    static bool handling = false; // an error of the handler itself must not come back to it
+    static bool handling = false; // prevents recursion if the handler itself fails
     if (handling) return;
     struct Handling {
         Handling() { handling = true; }

@@ -8,12 +8,12 @@ class HelpFunctions {
 public:
     struct UncaughtError {
         int errorID = 0;
-        std::string message, name, stackTrace; // the trace is empty where the system gives none
+        std::string message, name, stackTrace; // the stack trace is empty if the system provides none
     };
 
-    // Takes what no code has caught: it goes to the log and to the loading monitor, and the game goes on.
+    // Handles an uncaught error: logs it and reports it to the loading monitor. The game continues.
     static void globalErrorHandler(const UncaughtError& error);
-    static std::string shortCode(const UncaughtError& error); // by which equal errors are counted together
+    static std::string shortCode(const UncaughtError& error); // identical for equal errors, so that they can be counted
 };
 
 } // namespace hollyfen

@@ -13,7 +13,7 @@
 namespace hollyfen {
 namespace {
 
-constexpr int largestScreenshot = 2048; // pixels a side
+constexpr int largestScreenshot = 2048; // pixels per side
 
 } // namespace
 
@@ -44,7 +44,8 @@ void HollyfenLauncher::layOut() {
 }
 
 void HollyfenLauncher::onEnterFrame() {
-    // The faster the farther it is behind: nobody should wait for a bar when all is loaded.
+    // Moves the progress bar faster if it is far behind, so that the player does not have to wait for the bar when loading is
+    // finished.
     if (percents_ < maxPercents) setPercents(percents_ + std::max(1, int(maxPercents - percents_) / 2));
 }
 

@@ -9,13 +9,13 @@ namespace hollyfen {
 class Main;
 class PreloaderMobInt;
 
-// Shows the loading screen over everything else with a percentage that creeps towards a target, and fades it out over the game in
-// the end.
+// Shows the loading screen on top of everything else. Its percentage moves gradually towards a target. When loading is finished,
+// the loading screen fades out and the game becomes visible.
 class HollyfenLauncher : public rt::Sprite {
 protected:
     void created() override;
     virtual void initPreloader();
-    virtual void startGame() = 0; // the display engine stands
+    virtual void startGame() = 0; // called when the display engine is ready
     virtual void loadingFinish();
 
     void setPercents(double percents);

@@ -40,9 +40,9 @@
 namespace hollyfen {
 namespace {
 
-constexpr int stepOfMain = 8;                                // percent for each stage that the main object reports
+constexpr int stepOfMain = 8;                                // percent for each loading step that Main reports
 constexpr double trackDelay = 1000, finishRetry = 100;       // milliseconds
-constexpr double firstRepair = 1000, slowestRepair = 60'000; // between two repairs of the same file
+constexpr double firstRepair = 1000, slowestRepair = 60'000; // shortest and longest delay before a repair, in ms
 
 std::deque<std::string> descriptors() {
     using R = Root3dAsset;
@@ -80,13 +80,14 @@ std::string readDescriptor(const std::string& name) {
 
 std::string embedded(const std::string& file) {
     auto text = rt::bundle().read("data/" + file);
-    if (!text) throw std::runtime_error("The game is incomplete: data/" + file);
+    if (!text) throw std::runtime_error("The game is incomplete. Missing file: data/" + file);
     return *std::move(text);
 }
 
-// Before anything is saved, or the player would read that he can play.
+// Call this before anything is saved. Otherwise another alert would tell the player that they can play without saving.
 void giveUp(const std::string& folder) {
-    std::cerr << "The game cannot start: it may not write to its folder " << folder << '\n'; // nor can the log
+    // Use stderr, because the log cannot be written either.
+    std::cerr << "The game cannot start: it may not write to its folder " << folder << '\n';
     StorageAlerts::cannotStart(folder, [] { rt::app().exit(1); });
 }
 
@@ -144,7 +145,8 @@ void HollyfenLauncherMobile::init() {
     rt::app().runInBackground(true);
 }
 
-// Until the main object does: a first update may take minutes, and a game that is killed in it has crashed like any other.
+// Stores whether the game is in the foreground, as Main does later. This way, the next run also detects a crash during the first
+// asset update, which may take minutes.
 void HollyfenLauncherMobile::watchLifeCycle() {
     Main::storeActivated(rt::app().active());
     rt::app().on(rt::App::ACTIVATE, this, [] { Main::storeActivated(true); });
@@ -173,7 +175,7 @@ void HollyfenLauncherMobile::updateAssets() {
 void HollyfenLauncherMobile::preloadAssets() {
     AssetsLoader::dispatcher().off(AssetsLoader::ASSETS_LOADER_COMPLETE, this, &HollyfenLauncherMobile::preloadAssets);
     preloader_->setPercents(100);
-    Root3dAsset::postfixDir = Dim::HD ? "HD" : "SD"; // the update has the last word on that
+    Root3dAsset::postfixDir = Dim::HD ? "HD" : "SD"; // the update may have changed Dim::HD
     try {
         for (; !xmlQueue.empty(); xmlQueue.pop_front(), raiseTarget(1))
             Root3dAsset::XMLArray[xmlQueue.front()] = readDescriptor(xmlQueue.front());
@@ -188,8 +190,8 @@ void HollyfenLauncherMobile::preloadAssets() {
     rt::stage().above().addAt(game_, 0);
 }
 
-// Without its list the next update fetches everything again. What stays broken because the host has it so is tried ever more
-// slowly.
+// Deletes the list of installed files, so that the next update downloads everything again. If the same file is still broken after
+// that, the delay before the next attempt doubles.
 void HollyfenLauncherMobile::repair(const std::exception& failure) {
     Log::e("[HollyfenLauncherMobile] preloadAssets ::", failure);
     KontagentApiWrapperMobile::instance().trackError("load_atlas_error", failure.what(), "");
@@ -228,7 +230,8 @@ void HollyfenLauncherMobile::loadingFinish() {
     rt::app().keepAwake(false);
     rt::app().runInBackground(false);
     Dispatchers::network().dispatch(NetworkEvent::PRELOADER_END);
-    if (!rt::app().active()) rt::app().dispatch(rt::App::DEACTIVATE); // who left while it loaded must not hear the menu's music
+    // If the game went to the background while it was loading, Main must handle that now, for example to stop the music.
+    if (!rt::app().active()) rt::app().dispatch(rt::App::DEACTIVATE);
 }
 
 } // namespace hollyfen

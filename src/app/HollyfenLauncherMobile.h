@@ -8,12 +8,12 @@
 
 namespace hollyfen {
 
-// The launcher of telephones: hands the embedded data to the game, brings the assets up to date, opens the first of them and
-// makes the main object. It waits until that says that the menu stands.
+// Passes the embedded data to the game, updates the assets, loads the first atlases and creates the object of class Main. The
+// loading screen stays until Main reports that the menu is ready.
 class HollyfenLauncherMobile : public HollyfenLauncher {
 public:
     static bool isLoading() { return isLoading_; }
-    static inline int maxMobileLocations = 0, maxMobileLevels = 0; // the last playable ones
+    static inline int maxMobileLocations = 0, maxMobileLevels = 0; // the last playable location and level
 
 protected:
     void created() override;
@@ -32,9 +32,9 @@ private:
     void finish();
 
     static inline bool isLoading_ = false;
-    std::deque<std::string> xmlQueue, atlasQueue; // still to be opened
-    std::string broken_;                          // the entry that failed last
-    int repairs_ = 0;                             // of it, in a row
+    std::deque<std::string> xmlQueue, atlasQueue; // names of the files that are not loaded yet
+    std::string broken_;                          // name of the last file that could not be loaded
+    int repairs_ = 0;                             // consecutive attempts to repair this file
 };
 
 } // namespace hollyfen

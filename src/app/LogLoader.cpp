@@ -21,7 +21,7 @@ constexpr double idleTimeout = 20 * 60 * 1000;
 
 void LogLoader::sendReport(std::function<void()> callback) {
     constexpr double delay = 200;
-    static LogLoader& loader = *new LogLoader; // like the log itself
+    static LogLoader& loader = *new LogLoader; // never destroyed, like the log
     static rt::TimerId pending = 0;
     if (!workDone_ || rt::timers().running(pending)) return;
     Log::writeBufferToFile();

@@ -8,14 +8,15 @@
 
 namespace hollyfen {
 
-// Sends the player's logs to the support, one report at a time.
+// Sends the player's logs to the support team, one report at a time.
 class LogLoader : public rt::Owner {
 public:
-    static constexpr int MAX_NUM_TRY_TO_UPLOAD = 3; // failures that are tried again
+    static constexpr int MAX_NUM_TRY_TO_UPLOAD = 3; // number of retries after a failed upload
 
-    // Uploads both logs, then opens a letter to the support. Does nothing while the last report is under way.
+    // Uploads the logs of this run and the previous run, then opens an e-mail to the support team. Does nothing while another
+    // report is being sent.
     static void sendReport(std::function<void()> callback = {});
-    // `data` as Log::getLoggerData gives it; `callback` follows a good upload only.
+    // `data` is the result of Log::getLoggerData. `callback` is called only if the upload succeeds.
     void doWork(const rt::Value& data, std::function<void()> callback);
     static bool workDone() { return workDone_; }
 
@@ -28,7 +29,7 @@ private:
 
     rt::Value data_;
     std::function<void()> callback_;
-    int numTryToUpload_ = 0; // failures of this report
+    int numTryToUpload_ = 0; // failed uploads of this report
     static inline bool workDone_ = true;
 };
 

@@ -44,7 +44,7 @@ namespace {
 
 void tellLauncher(const char* type) { rt::stage().dispatch(type); }
 
-// "network=vkm" on the command line; on a telephone there are none. In a link the scheme comes before the first "=".
+// True for arguments like "network=vkm". In a link, the first ":" comes before the first "=".
 bool isStartParameter(const std::string& argument) { return argument.find('=') < argument.find(':'); }
 
 rt::Value startParameters() {
@@ -55,7 +55,7 @@ rt::Value startParameters() {
     return parameters;
 }
 
-// A link carries a signature in its query.
+// Leaves out the query of a link, because it contains a signature.
 void logInvocation(const rt::Value& arguments, const char* reason) {
     rt::Value shown = rt::Value::list();
     for (const rt::Value& argument : arguments.items())
@@ -77,7 +77,7 @@ Main::Main() {
 Main::~Main() {
     if (instance == this) instance = nullptr;
     activatedBefore_.reset();
-    if (Map* const kept = std::exchange(map, nullptr)) kept->dispose(); // it may be off the stage
+    if (Map* const kept = std::exchange(map, nullptr)) kept->dispose(); // the stage does not dispose a hidden map
 }
 
 void Main::created() {
@@ -93,7 +93,7 @@ void Main::created() {
     GameLoadingMonitor::event("created_main");
 }
 
-// -- the way to the menu
+// -- from the start to the menu
 
 void Main::init() {
     off(ADDED_TO_STAGE, this, &Main::init);
@@ -108,7 +108,7 @@ void Main::networkCheckerReady() {
     Log::add("[Main] System ::", system, Dim::W, "x", Dim::H, "dpi", Dim::DPI);
     Dim::H2 = double(rt::stage().pixelHeight()) / rt::stage().pixelWidth() * Dim::W;
     rt::app().on(rt::App::KEY, this, &Main::onKeys);
-    if (rt::app().active()) onActivate(); // the system told it when only the asset update listened
+    if (rt::app().active()) onActivate(); // handle App::ACTIVATE now: it was dispatched before Main existed
 
     SkelObject::init();
     Translit::init();
@@ -176,11 +176,11 @@ void Main::startMenu() {
 // -- state
 
 void Main::update_user(rt::Event& event) {
-    rt::Value user = event.data.copy(); // the save goes on beyond the levels that this version has
+    rt::Value user = event.data.copy(); // a copy, because the limit on the level must not change the save
     const int before = player.level();
     if (user["level"].integer() > MAX_LVL_AVAILABLE) user.set("level", MAX_LVL_AVAILABLE);
     player.updateFromObject(user);
-    if (user.has("life")) Map::creditLives(); // the save may know of a win that the answer does not
+    if (user.has("life")) Map::creditLives(); // the save may contain a win that the server does not know yet
     player.ab_test = User::TEST_GROUP_DEFAULT;
     if (PellSocApi::socApiUser()) PellSocApi::socApiUser()->level = player.level();
 
@@ -221,7 +221,7 @@ std::string Main::getApplicationDump() const {
            (field ? field->getDump() : "BubbleField is NULL") + "\n\n" + BubbleAnimator::getDump();
 }
 
-// -- what the system hands over
+// -- links and notifications
 
 void Main::onInvoke(rt::Event& event) {
     logInvocation(event.data, "standard");
@@ -236,7 +236,7 @@ void Main::onInvoke(rt::Event& event) {
 void Main::onNotification(const rt::Value& argument) {
     logInvocation(rt::Value::list({argument}), "notification");
     const rt::Value notice = argument.isText() ? rt::json::parse(argument.text()).value_or(rt::Value()) : argument;
-    if (!notice.isRecord()) return Log::w("[Main] onInvoke :: The notification's argument is no record");
+    if (!notice.isRecord()) return Log::w("[Main] onInvoke :: The notification's argument is not a record");
     if (notice.has("id")) KontagentApiWrapperMobile::instance().trackEvent("push_new_click/" + notice["id"].text());
 }
 

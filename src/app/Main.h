@@ -26,7 +26,7 @@ class SettingsPanelMobile;
 class SocNetworkButtonMobile;
 class SocNetworkPanelMobile;
 
-// One panel that several screens show in turn. A new one takes the place of the old, which is torn down.
+// Holds a panel that is shown on several screens in turn. Assigning a new panel destroys the old one.
 template <class Panel>
 class SharedPanel {
 public:
@@ -48,24 +48,24 @@ private:
     std::shared_ptr<Panel> panel_;
 };
 
-// The root of the application: starts the services one after the other until the menu stands, and then answers the device for the
-// rest of the run. Its static members are the state that the whole game reads.
+// The root of the application. Starts the services one after another until the menu is ready, then handles events of the device,
+// such as keys and switching to the background. Its static members are the game's global state.
 class Main : public rt::Sprite {
 public:
     static constexpr const char* RESIZE_RECALCULATION_COMPLETE =
-        Shell::RESIZE_RECALCULATION_COMPLETE; // all measures are those of the new screen
-    // Told to the launcher on the stage.
-    static constexpr const char* PRELODER = "preloder";
-    static constexpr const char* PRELODER_END = "preloder_end";
+        Shell::RESIZE_RECALCULATION_COMPLETE; // Dim contains the new screen size
+    // Dispatched on the stage, for the launcher.
+    static constexpr const char* PRELODER = "preloder";         // one loading step is done
+    static constexpr const char* PRELODER_END = "preloder_end"; // the menu is ready
 
     static inline Main* instance = nullptr;
-    static inline User player; // the one live record; a new account starts with a new one
+    static inline User player; // the current player; replaced when the account changes
     static inline Map* map = nullptr;
     static inline int MAX_LVL_AVAILABLE = 0, MAX_LOC_AVAILABLE = 0;
-    static inline bool isInstall = false; // no account on this device yet
+    static inline bool isInstall = false; // true if there is no account on this device yet
     static inline bool isIOS5 = false;
-    static inline bool DEACTIVATED = false;            // in the background
-    static inline bool isNeedLoadFriendsOnMap = false; // the network changed before there was a map
+    static inline bool DEACTIVATED = false;            // true while the game is in the background
+    static inline bool isNeedLoadFriendsOnMap = false; // true if the social network changed before the map existed
     static inline int targetFrameRate = 60;
 
     static inline SharedPanel<SettingsPanelMobile> settingsPanelInstance;
@@ -76,16 +76,16 @@ public:
     Main();
     ~Main() override;
 
-    static void updateGameState(); // after a change of the social network
+    static void updateGameState(); // must be called after the social network has changed
     static bool getHasVipOrMaxLife() { return player.life == player.max_life; }
     static void setNormalState() {}
-    const rt::Value& getTopScoresByLevel(int level) const; // absent when none was stored
+    const rt::Value& getTopScoresByLevel(int level) const; // an absent value if there are none
     void setTopScoresByLevel(int level, rt::Value list);
     void fadeInFromScreen(const rt::Bitmap& picture);
-    std::string getApplicationDump() const; // for reports
+    std::string getApplicationDump() const; // state of the current level, for error reports
 
-    static void storeActivated(bool inFront); // on the disk, for the next run
-    static bool checkActivatedFlagInSO();     // how the last run ended: true means in the foreground, by a crash
+    static void storeActivated(bool inFront); // stores for the next run whether the game is in the foreground
+    static bool checkActivatedFlagInSO();     // true if the previous run ended in the foreground: it crashed
     void close();
     void onResize();
 
@@ -93,7 +93,7 @@ protected:
     void created() override;
 
 private:
-    // -- Main.cpp: the way to the menu, each step upon the event of the one before
+    // -- Main.cpp: from the start to the menu. Each step waits for an event that the previous step causes.
     void init();
     void networkCheckerReady();
     void createSharedPanels();
@@ -117,12 +117,13 @@ private:
     void onBackKey();
     void onMenuKey();
 
-    static inline std::optional<bool> activatedBefore_; // read once in a run
+    // True if the previous run ended in the foreground. Read from disk only once, before this run overwrites the flag.
+    static inline std::optional<bool> activatedBefore_;
 
     rt::Value launchParams_ = rt::Value::record();
     std::map<int, rt::Value> topScores_; // by level
     TimeoutUtil timeoutUtil_;
-    double timeDeactivate_ = 0; // milliseconds of the run; 0: none to account for
+    double timeDeactivate_ = 0; // when the game went to the background, in ms since the start; 0 in the foreground
     double lastTimeKeyDown_ = -1e9;
 };
 

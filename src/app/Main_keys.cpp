@@ -35,7 +35,7 @@
 namespace hollyfen {
 namespace {
 
-constexpr double keyDelay = 750; // milliseconds between two keys that count
+constexpr double keyDelay = 750; // milliseconds after a key press in which other keys are ignored
 
 void nothing() {}
 bool slides(const Dialog* window) { return window && (window->showing() || window->hiding()); }
@@ -44,7 +44,7 @@ void leaveLevel() {
     BubbleMain* const level = Display::getInstance().game.get();
     if (!level || !level->canEscapeGame) return;
     if (slides(QuitLevelDialog::existing())) return;
-    level->pause(true); // asks whether to leave
+    level->pause(true); // also opens a dialog that asks whether to quit the level
 }
 
 void leaveMap() {
@@ -61,14 +61,14 @@ bool isTeaching() { return HelperHF::onScreen || HelperHF::onScreenSessionHelper
 
 bool hasArmedBooster() { return GamePanel::instance && GamePanel::instance->boosterIslelected; }
 
-// One whose turn has just come is not there yet: nobody would ever have seen it.
+// Closes the current window or pop-up, but not a window that is still waiting to be shown.
 void closeWindow() {
     if (Dialog::queue().empty()) return Dialog::popup()->onBack();
-    const auto first = Dialog::queue().front(); // the queue changes meanwhile
+    const auto first = Dialog::queue().front(); // a copy, because onBack() changes the queue
     if (first->currentState() != Dialog::WAITING) first->onBack();
 }
 
-// What "back" means: the first that holds acts, and the rest is not asked, unless it says "and on".
+// The rules for the back key. The first rule whose `holds` returns true is applied. If its `andOn` is true, the search continues.
 struct BackRule {
     bool (*holds)();
     void (*act)();
@@ -79,7 +79,8 @@ constexpr BackRule backRules[] = {
     {LevelLoadingPanel::isHeld, nothing},
     {[] { return MinerManager::instance().isStarting; }, [] { Connection::discardStartingMinesweeper(); }},
     {MinerDialog::isShowing, nothing},
-    {BuySeedsPopup::isOpen, [] { BuySeedsPopup::existing()->onBack(); }}, // it opens over the next three
+    // Must come before the next three rules, because this pop-up opens on top of their windows.
+    {BuySeedsPopup::isOpen, [] { BuySeedsPopup::existing()->onBack(); }},
     {MinerDialog::isShown, [] { MinerDialog::instance().onBack(); }},
     {PurchaseProofPopUp::isOpen, PurchaseProofPopUp::hideIfAny},
     {ShopDialog::isOnScreen, ShopDialog::hideIfAny},
@@ -109,7 +110,7 @@ constexpr BackRule backRules[] = {
 } // namespace
 
 void Main::onKeys(rt::KeyEvent& event) {
-    event.handled = true; // the system would leave the game
+    event.handled = true; // otherwise the system would close the game
     event.stopAtOnce();
     if (rt::milliseconds() - lastTimeKeyDown_ < keyDelay) return;
     lastTimeKeyDown_ = rt::milliseconds();
@@ -127,7 +128,7 @@ void Main::onBackKey() {
 
 void Main::onMenuKey() {
     if (!settingsPanelInstance || settingsPanelInstance->busy || LevelLoadingPanel::onScreen) return;
-    // It would come out behind the first two, and over the button that fires the last.
+    // The settings panel would be hidden behind a window or the tutorial, and it would cover the button of a selected booster.
     if (Dialog::holdsScreen() || isTeaching() || hasArmedBooster()) return;
     if (settingsPanelInstance->panelShown)
         settingsPanelInstance->hide();

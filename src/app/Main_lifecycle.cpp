@@ -38,14 +38,14 @@ namespace {
 
 constexpr const char* ACTIVATED = "activated"; // "1" while the game is in the foreground
 
-// A level that runs against the clock, in sight.
+// Returns the current level if it is visible and has a time limit, else null.
 BubbleMain* timedLevel() {
     BubbleMain* const level = Display::isGame() ? Display::getInstance().game.get() : nullptr;
     return level && level->visible() && level->gdata && level->gdata->type == Game::ON_TIME ? level : nullptr;
 }
 
 void planNotifications() {
-    Map::creditLives(); // in a level, and in the mini-game, nothing else counts them
+    Map::creditLives(); // nothing else updates the lives during a level or the mini-game
     CorvidCoreMobile::instance().cancelAFKLocalPushes();
     CorvidCoreMobile::instance().initAFKLocalPushes();
 }
@@ -57,7 +57,7 @@ bool Main::checkActivatedFlagInSO() {
     return *activatedBefore_;
 }
 
-// At once: a game that is killed cannot write any more.
+// Writes the flag to disk immediately, because the game may be killed at any time.
 void Main::storeActivated(bool inFront) {
     checkActivatedFlagInSO();
     SharedManager::setSetting(SharedManager::KEY_COOKIES, ACTIVATED, inFront ? "1" : "0");
@@ -93,7 +93,7 @@ void Main::onActivate() {
     storeActivated(true);
     Log::add("[Main] onActivate :: Start, the last run ended in the foreground:", checkActivatedFlagInSO());
     if (!HollyfenLauncherMobile::isLoading()) {
-        // Apart, so that a failure in the first never leaves the screen dark.
+        // Two separate blocks: if the first one fails, the display engine must still restart, or the screen would stay black.
         try {
             returnToScreen();
         } catch (const std::exception& failure) {
@@ -113,7 +113,7 @@ void Main::returnToScreen() {
     NetworkChecker::getInstance().activateHandler();
     const double left = std::exchange(timeDeactivate_, 0);
     refillLives(left > 0 ? std::llround(rt::milliseconds() - left) / 1000 : 0);
-    Display::dispEvent(GuiEvent::UI_UPDATE_USER); // or the panel would show the old lives for a second more
+    Display::dispEvent(GuiEvent::UI_UPDATE_USER); // otherwise the old number of lives stays visible for a second
     DEACTIVATED = false;
     KontagentApiWrapperMobile::instance().trackPrf("fps", TimeoutUtil::frameRate);
 }
@@ -145,7 +145,7 @@ void Main::restartEngine() {
     rt::clock().after(5, this, [] { StuckManager::instance().updateStuckList(); });
 }
 
-// Through the background, so that what the player has changed is written and the next run finds no crash.
+// rt::App::close sends the game to the background first. This saves the progress, and the next run does not report a crash.
 void Main::close() {
     rt::guarded("exit", planNotifications);
     rt::app().close();
@@ -153,13 +153,13 @@ void Main::close() {
 
 void Main::onResize() {
     Log::add("[Main] onResize :: Start", Dim::orientation, Dim::W, "x", Dim::H);
-    // An upright screen is as wide as the field's design, a wide one shows as much of the map across.
+    // A portrait screen is SOC_W units wide. A landscape screen is as wide as one location's picture on the map.
     const bool portrait = Dim::isPortrait();
     const double root = Dim::W / (portrait ? Dim::SOC_W : Map::mapSize.width * Dim::SOC_W / Map::mapSize.height);
     const int layoutWidth = portrait ? Dim::MOB_GUI_HEIGHT : Dim::MOB_GUI_WIDTH,
               layoutHeight = portrait ? Dim::MOB_GUI_WIDTH : Dim::MOB_GUI_HEIGHT;
     const double gui = std::min(double(Dim::W) / layoutWidth, double(Dim::H) / layoutHeight);
-    constexpr double rounding = 1e-6; // or 760 units become 759 on many widths
+    constexpr double rounding = 1e-6; // without this, 760 units would become 759 at many screen widths
     Dim::guiScale = gui / root;
     Dim::screen = {0, 0, Dim::W / root, Dim::H / root};
     Dim::W_S = int(Dim::screen.width + rounding);

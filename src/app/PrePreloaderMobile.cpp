@@ -17,9 +17,9 @@ namespace hollyfen {
 namespace {
 
 constexpr double logoTime = 1500;                   // milliseconds
-constexpr double betweenWrites = 1000;              // of the log
-constexpr double turn = 8 * std::numbers::pi / 180; // of the wheel, a frame
-constexpr double logoShare = 0.9;                   // of the screen's short side
+constexpr double betweenWrites = 1000;              // milliseconds between two writes of the log
+constexpr double turn = 8 * std::numbers::pi / 180; // rotation of the wheel per frame
+constexpr double logoShare = 0.9;                   // width of the logo / short side of the screen
 constexpr rt::Color backdrop = 0xfff0c4;
 
 } // namespace
@@ -29,7 +29,7 @@ void PrePreloaderMobile::created() {
     rt::setErrorHandler([](const std::string& where, const std::string& what) {
         HelpFunctions::globalErrorHandler({.message = what, .name = where});
     });
-    rt::timers().every(betweenWrites, rt::forever(), Log::writeBufferToFile); // or the log of a crash would miss the crash
+    rt::timers().every(betweenWrites, rt::forever(), Log::writeBufferToFile); // so that the log is complete after a crash
     on(ADDED_TO_STAGE, this, &PrePreloaderMobile::init);
 }
 

@@ -6,8 +6,8 @@ namespace hollyfen {
 
 class Container;
 
-// The first thing on the screen; whoever starts the game puts it on the stage, and everything else follows from it. Shows the
-// logo and a turning wheel for a moment and then makes way for the launcher.
+// Add this object to the stage to start the game. It shows the logo and a spinning wheel for a moment, then replaces itself with
+// the launcher.
 class PrePreloaderMobile : public rt::Sprite {
 protected:
     void created() override;

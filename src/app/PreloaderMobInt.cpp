@@ -10,7 +10,7 @@
 namespace hollyfen {
 namespace {
 
-constexpr double fillStart = 12; // of the bar: its round end shows from the first percent on
+constexpr double fillStart = 12; // minimum width of the bar, so that its round end is always visible
 
 } // namespace
 
@@ -37,7 +37,7 @@ void PreloaderMobInt::layOut() {
     rt::DisplayObject* const title = child("titleFirst");
     if (!title) return;
     const LevelLoadingPanel::TitlePlace place = LevelLoadingPanel::titlePlace();
-    const double fit = std::min(across, down); // the screen may show less than the layout
+    const double fit = std::min(across, down); // scale at which the whole layout would fit on the screen
     const double scale = fit * place.scale / cover;
     const rt::Rect drawn = title->localBounds();
     title->setScale(scale);

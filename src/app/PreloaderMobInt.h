@@ -5,17 +5,17 @@
 
 namespace hollyfen {
 
-// The loading screen: background, title, a line that says what is done, the percentage and its bar. It covers the screen, upright
-// or on its side, and rests on the lower edge.
+// The loading screen: background, title, status text, percentage and progress bar. It covers the whole screen in both
+// orientations and is aligned with the bottom edge.
 class PreloaderMobInt : public Container, public LoadingPicture {
 public:
-    void layOut(); // for the present screen
+    void layOut(); // for the current screen size
 
     void setInfo(const std::string& text) override;
     void setPercents(int percents) override;
     void setProgress(int frame) override;
     int progress() const override { return frame_; }
-    std::shared_ptr<rt::Text> takeBigText(); // for whoever shows "Loading..." from now on
+    std::shared_ptr<rt::Text> takeBigText(); // removes the text "Loading..." so that another object can show it
 
 protected:
     void created() override;
@@ -24,7 +24,7 @@ protected:
 private:
     void showState();
 
-    std::string drawn_; // the layout in use
+    std::string drawn_; // name of the current layout
     std::string info_;
     int percents_ = 0, frame_ = 1;
 };

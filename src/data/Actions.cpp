@@ -20,7 +20,7 @@ bool isShowable(const rt::Value& action) {
            !(Booster::useFirst() && std::ranges::any_of(goods.items(), isVip));
 }
 
-// The terms of the action, until it ends. What its record leaves out is as in the catalogue.
+// Returns the item with the sale's price, count and end date. If the sale has no price or count, the catalogue's value is used.
 std::shared_ptr<Booster> offerOf(const rt::Value& item, const rt::Value& action) {
     const auto plain = ShopListItems::getInstance().getBoosterById(item["id"].text());
     rt::Value record = item.copy();

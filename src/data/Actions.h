@@ -7,15 +7,15 @@
 
 namespace hollyfen {
 
-// Timed sales of catalogue items, as the server announces them.
+// Sales of catalogue items for a limited time. The server announces them.
 class Actions {
 public:
     Actions() = delete;
 
-    static void setActions(const rt::Value& list); // no copy
+    static void setActions(const rt::Value& list); // keeps a reference to `list`, no copy
     static bool showInAction(const rt::Value& item);
     static std::vector<std::shared_ptr<Booster>> getActionsGoods();
-    static void checkActions(); // queues the dialog of every action that can be shown
+    static void checkActions(); // queues the start window "ActionDialog" if there is a sale to show
 };
 
 } // namespace hollyfen

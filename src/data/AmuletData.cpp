@@ -46,7 +46,7 @@ void AmuletData::tick() {
     secondsLeft -= tickSeconds;
     if (secondsLeft <= 0) {
         secondsLeft = RECOVERY_ALL_LIVE;
-        rt::timers().cancel(question); // one for all the hours that the device has slept
+        rt::timers().cancel(question); // many refills may be due after a long sleep: send only one request
         question = rt::timers().after(0, rt::forever(), &Connection::up);
         Main::player.life = Main::player.max_life;
     }

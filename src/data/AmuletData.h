@@ -4,14 +4,15 @@
 
 namespace hollyfen {
 
-// The New Year amulet refills all lives every hour. Once it has begun it goes on until the player leaves, also after its time.
+// The New Year amulet refills all lives every hour. Once started, the timer runs until `forget`, even after the amulet has
+// expired.
 class AmuletData {
 public:
     static constexpr int RECOVERY_ALL_LIVE = Timestamp::HOUR;
 
-    static void setNewYearAmuletTime(int seconds); // left until the next refill
+    static void setNewYearAmuletTime(int seconds); // seconds until the next refill
     static void startTimer();
-    static void forget();                  // the player who had it
+    static void forget();                  // stops the timer; called when the account changes
     static int minutesToRecoveryAllLife(); // at least 1
 
 private:

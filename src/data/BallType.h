@@ -4,14 +4,14 @@
 
 namespace hollyfen {
 
-// What a piece is. Vegetables are exactly the codes 1 to 6.
+// Types of pieces. Only the codes 1 to 6 are vegetables.
 struct BallType {
     static constexpr int UNDEFINED = -1;
-    static constexpr int INHERIT = -1; // in a transform action: keep the type or subtype
+    static constexpr int INHERIT = -1; // in a BubbleAction::TRANSFORM: the piece keeps its type or subtype
     static constexpr int PEPPER = 1, WATERMELON = 2, PUMPKIN = 3, TOMATO = 4, AUBERGINE = 5, MELON = 6;
     static constexpr int BASE_TYPES_TOTAL = 6;
     static constexpr int PEPPERBOX = 8;
-    static constexpr int WORM = 10; // the butterfly, its last stage
+    static constexpr int WORM = 10; // the butterfly, a worm's last stage
     static constexpr int SAND_WORM_ATTACK = 31, SAND_WORM_RETREAT = 32, SAND_WORM_HOLE = 33;
     static constexpr int SNAIL = 500, GOO = 501;
     static constexpr int BASKET = 700, STORAGE_PART = 701, MINI_BASKET = 705, CAULDRON = 710, PIZZA = 720;
@@ -20,12 +20,12 @@ struct BallType {
                          BOX_MELON = 906;
     static constexpr int BOX_SUPER = 907, BOX_GOOD = 908, BOX_BAD = 909;
 
-    // Target keys; no piece has these types.
+    // Only used as keys of a level's targets; no piece has these types.
     static constexpr int FLOWER_RED = 19, FLOWER = 20, CLOUD = 21;
-    // Prime codes: a piece of these has its vegetable's type.
+    // Prime codes, not types: cherry bombs and bugs have the type of their vegetable.
     static constexpr int CHERRYBOMB_PEPPER = 81, CHERRYBOMB_WATERMELON = 82, CHERRYBOMB_PUMPKIN = 83, CHERRYBOMB_TOMATO = 84,
                          CHERRYBOMB_AUBERGINE = 85, CHERRYBOMB_MELON = 86;
-    static constexpr int BUG_PEPPER = 91; // also the one target key of all bugs
+    static constexpr int BUG_PEPPER = 91; // also the target key for the bugs of all vegetables
     static constexpr int BUG_WATERMELON = 92, BUG_PUMPKIN = 93, BUG_TOMATO = 94, BUG_AUBERGINE = 95, BUG_MELON = 96;
 
     static constexpr int DEFAULT_STATE_BALL = 1;
@@ -39,18 +39,18 @@ struct BallType {
     static std::vector<int> getCherryBombs() { return {81, 82, 83, 84, 85, 86}; }
 };
 
-// What a piece can do, or the state it is in. `BaseBall` carries these names too.
+// Subtypes of pieces: what a piece can do, or the state it is in. `BaseBall` inherits these constants.
 struct BallSubtype {
     static constexpr int DEFAULT = 0;
-    static constexpr int STRIPE_HORIZONTAL = 1, STRIPE_VERTICAL = 2; // powers only; no piece keeps them
-    static constexpr int SUPERBOMB = 4;                              // asks for the vegetable's own super piece
+    static constexpr int STRIPE_HORIZONTAL = 1, STRIPE_VERTICAL = 2; // kinds of blast; no piece has these subtypes
+    static constexpr int SUPERBOMB = 4;                              // stands for the super piece of any vegetable
     static constexpr int SUPERBOMB_PUMPKIN = 15, SUPERBOMB_MELON = 16, SUPERBOMB_WATERMELON = 17, SUPERBOMB_TOMATO = 18,
                          SUPERBOMB_PEPPER = 19, SUPERBOMB_AUBERGINE = 20;
     static constexpr int L_BOMB = 24, T_BOMB = 25;
     static constexpr int TIMER_BOMB_WATERMELON = 26; // what a super watermelon becomes after its first blast
     static constexpr int CHERRY_BOMB = 27, BUG_BALL = 28;
     static constexpr int WORM_TRANFORM_1 = 601, WORM_TRANFORM_2 = 602,
-                         WORM_TRANFORM_3 = 10; // worm, chrysalis, butterfly; also the type
+                         WORM_TRANFORM_3 = 10; // worm, chrysalis, butterfly; their types have the same numbers
 };
 
 } // namespace hollyfen

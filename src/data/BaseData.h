@@ -8,13 +8,13 @@
 
 namespace hollyfen {
 
-// A record that takes over the keys it knows from a server answer or a save.
+// Base class of records that are filled from a server response or a save.
 class BaseData {
 public:
     virtual ~BaseData() = default;
 
-    // Every key of `source` that names a field is assigned; a value of the wrong type leaves its field as it was. Other keys and
-    // an absent source change nothing.
+    // Assigns the members of `source` that name a field. A member with an unknown name or a wrong type is ignored. If `source` is
+    // absent, nothing changes.
     virtual void updateFromObject(const rt::Value& source);
 
 protected:
@@ -22,7 +22,7 @@ protected:
     struct Field {
         std::string_view name;
         Kind kind;
-        std::function<void(const rt::Value&)> assign; // receives a value of that kind only
+        std::function<void(const rt::Value&)> assign; // only called with values that fit `kind`
     };
     virtual std::vector<Field> fields() = 0;
 };

@@ -17,7 +17,7 @@ int duration(const rt::Value& seconds) { return std::int32_t(std::uint32_t(secon
 
 std::string plainName(const std::string& name) {
     if (name.find_first_of("/\\") == std::string::npos && name.find("..") == std::string::npos) return name;
-    Log::w("[Booster] texture_atlas is no plain name:", name);
+    Log::w("[Booster] texture_atlas must not be a path:", name);
     return {};
 }
 

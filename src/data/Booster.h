@@ -10,7 +10,7 @@
 
 namespace hollyfen {
 
-// One thing the player can buy with gold: an item of the catalogue, or of a sale action of the server.
+// An item that the player can buy with gold. It comes from the catalogue or from a sale that the server announces.
 class Booster : public std::enable_shared_from_this<Booster> {
 public:
     static constexpr const char* TYPE_BOOSTER = "booster";
@@ -20,25 +20,25 @@ public:
 
     struct FirstBuy {
         int price = 0;
-        int expires = 0; // seconds
+        int expires = 0; // how long the item lasts, in seconds
     };
-    // What a last-chance pack adds.
+    // What a last-chance pack adds to the level: seconds or moves, and moves for the cherry bombs.
     struct PackData {
         int time = 0, move = 0, cherry = 0;
     };
 
     explicit Booster(const rt::Value& record);
 
-    static double atlasScale(int id); // of the item's picture on the field
+    static double atlasScale(int id); // scale of the item's picture on the field
     static bool severalStepBoosters(int id);
 
     std::string id;
-    int number() const;          // the same; 0 when it is none
-    std::string atlasName;       // a plain name, empty when the record's was none
-    std::uint32_t time = 0;      // hours in which a free unit comes to a player who has none; 0: never
-    bool isLevelBooster = false; // bought as one unit inside a level
+    int number() const;          // `id` as a number; 0 if it is not numeric
+    std::string atlasName;       // file name without a path; empty if the record's name is invalid
+    std::uint32_t time = 0;      // hours until a player who never had this item gets one for free; 0: never
+    bool isLevelBooster = false; // true while the player buys a single unit during a level
 
-    rt::TexturePtr iconTexture() const; // a red square when the icon atlas has no such picture
+    rt::TexturePtr iconTexture() const; // a red square if the icon is missing
     const std::string& name() const { return name_; }
     const std::string& type() const { return type_; }
     const std::string& image() const { return image_; }
@@ -53,14 +53,14 @@ public:
     int stock_id() const { return stockId_; }
     const std::optional<PackData>& pack_data() const { return packData_; }
 
-    int getPrice() const; // to pay now
+    int getPrice() const; // the current price, with any discount
     int getOld() const { return price_; }
     int getLevelPrice() const { return levelPrice_; }
     int getCount() const { return isAction() && discountCount_ > 0 ? discountCount_ : count_; }
-    bool isOver() const; // the sale action that it is of has ended
+    bool isOver() const; // true if the item's sale has ended
     bool isAction() const { return discountPrice_ > 0 && !isOver(); }
 
-    // The first-purchase offer; it runs out with the player's `first_vip_duration`.
+    // Offer for the first purchase. It ends when the player's `first_vip_duration` has run out.
     const std::optional<FirstBuy>& firstBuy() const { return firstBuy_; }
     static bool useFirst();
     bool isVipBeenUsed() const;
@@ -70,11 +70,11 @@ private:
     std::string name_, type_, image_, shopDepartment_;
     int price_, levelPrice_, need_, count_, expires_;
     int discountPrice_, discountCount_, discount_, stockId_;
-    double actionEnd_; // seconds of the game's clock; 0: never
+    double actionEnd_; // end of the sale on the game clock, in seconds; 0: no end
     bool outOfDate_, isNew_;
     std::optional<FirstBuy> firstBuy_;
     std::optional<PackData> packData_;
-    mutable rt::TexturePtr icon_; // fetched when it is first shown
+    mutable rt::TexturePtr icon_; // loaded on first use
 };
 
 } // namespace hollyfen

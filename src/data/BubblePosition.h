@@ -8,7 +8,7 @@
 
 namespace hollyfen {
 
-// One cell of the field: column and row from the top left. A step off the field gives one that is not valid.
+// Position of a cell: column and row, counted from the top left. It may lie outside the field, see `isValid`.
 struct BubblePosition {
     int x = 0, y = 0;
 

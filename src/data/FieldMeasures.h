@@ -3,8 +3,8 @@
 namespace hollyfen {
 
 struct FieldMeasures {
-    static constexpr int FIELD_SIZE = 8; // cells on each side
-    static constexpr int CELL_SIZE = 71; // field pixels
+    static constexpr int FIELD_SIZE = 8; // cells per row and per column
+    static constexpr int CELL_SIZE = 71; // side of a cell in field coordinates
 };
 
 } // namespace hollyfen

@@ -15,7 +15,7 @@ namespace {
 constexpr std::array countedPieces{1, 2, 3, 4, 5, 6, 10}; // the vegetables and the butterfly
 
 std::map<std::string, int> counts, records;
-std::vector<std::string> recordList; // in the order of their first record
+std::vector<std::string> recordList; // keys, in the order of their first record
 
 std::string keyOf(std::string_view kind, int type) {
     if (kind == GameCounters::BALL && std::ranges::find(countedPieces, type) != countedPieces.end())

@@ -5,7 +5,8 @@
 
 namespace hollyfen {
 
-// What the player has collected since the application started, for boasting at the social network. Nothing of it is saved.
+// Counts what the player has collected and used since the application started, for posts on the social network. The counts are
+// not saved.
 class GameCounters {
 public:
     static constexpr const char* BALL = "ball";
@@ -13,7 +14,7 @@ public:
     static constexpr const char* USE_BOOSTER = "use_booster_";
 
     static void collect(std::string_view kind, int amount = 1, int type = -1);
-    static void brag(); // publishes the booster uses that set a record
+    static void brag(); // posts how often each booster was used
 };
 
 } // namespace hollyfen

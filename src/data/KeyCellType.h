@@ -2,11 +2,11 @@
 
 namespace hollyfen {
 
-// Gates of the field: the codes of a level's `keyMap`. 0 is no key.
+// Entries and exits of the field: the codes of a level's `keyMap`. 0 means neither.
 struct KeyCellType {
-    static constexpr int DROP_INGREDIENTS = 1; // fall into the field here
+    static constexpr int DROP_INGREDIENTS = 1; // ingredients of every kind enter here
     static constexpr int DROP_ELEMENTS = 2;
-    static constexpr int COLLECT_INGREDIENTS = 3; // leave the field here
+    static constexpr int COLLECT_INGREDIENTS = 3; // ingredients leave the field here
     static constexpr int DROP_PEPPERBOXES = 4;
     static constexpr int DROP_FLASKS = 5;
     static constexpr int DROP_BOXES = 6;

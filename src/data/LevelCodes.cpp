@@ -107,12 +107,12 @@ constexpr PieceCode otherPieces[] = {
 
 // Each of the six vegetables comes in these forms.
 struct Form {
-    int offset; // from the vegetable's own code
+    int offset; // added to the vegetable's code
     const char* name;
     int subtype;
     unsigned traits = 0;
-    int target = 0;             // 0: its vegetable
-    const char* icon = nullptr; // none: its vegetable's
+    int target = 0;             // 0: the target of the plain vegetable
+    const char* icon = nullptr; // null: the icon of the plain vegetable
 };
 constexpr Form forms[] = {
     {0, "vegetable", BallSubtype::DEFAULT, stored | gains},

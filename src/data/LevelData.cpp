@@ -12,10 +12,10 @@ namespace hollyfen {
 namespace {
 
 constexpr int fieldSize = FieldMeasures::FIELD_SIZE;
-constexpr int largestNumber = 1'000'000; // sums of such numbers, and what amulets make of them, still fit
+constexpr int largestNumber = 1'000'000; // small enough that sums and amulet bonuses do not overflow
 constexpr int lastStepCode = 4, lastCorner = 4;
 constexpr std::size_t mostKinds = 3, pizzaSectors = 8;
-constexpr double leastLastingShare = 0.01; // of the chances
+constexpr double leastLastingShare = 0.01; // minimum share of the chances for pieces that stay on the field
 constexpr std::string_view types[] = {"move", "boss", "time", "ingrid"};
 
 bool isGround(int code) { return GroundCode::find(code); }
@@ -24,7 +24,7 @@ bool isKey(int code) { return code == 0 || KeyCode::find(code); }
 bool isPreset(int code) { return code == 0 || PieceCode::is(code, PieceCode::PLACED); }
 bool isStepCode(int code) { return code >= 0 && code <= lastStepCode; }
 
-int codeOf(std::string_view key) { // 0 when it is no whole number
+int codeOf(std::string_view key) { // 0 if `key` is not a whole number
     int number = 0;
     const char* const end = key.data() + key.size();
     return std::from_chars(key.data(), end, number).ptr == end ? number : 0;
@@ -39,7 +39,7 @@ bool isCellKey(std::string_view key) {
 BubblePosition columnFirst(std::string_view key) { return {key[0] - '0', key[1] - '0'}; }
 BubblePosition rowFirst(std::string_view key) { return {key[1] - '0', key[0] - '0'}; }
 
-// Takes what is sound from one record and reports the rest by key.
+// Returns the valid parts of a level record and reports the invalid ones with their keys.
 class Reader {
 public:
     Reader(const rt::Value& record, const LevelData::Report& report) : record_(record), report_(report) {}
@@ -50,7 +50,7 @@ public:
         const rt::Value value = record_[key];
         if (!value.exists()) return fallback;
         if (isNumber(value)) return value.number();
-        report_(key, fmt::format("is no number from 0 to {}", largestNumber));
+        report_(key, fmt::format("is not a number from 0 to {}", largestNumber));
         return fallback;
     }
 
@@ -71,17 +71,17 @@ public:
         return map;
     }
 
-    // The entries of a record that pass both tests.
+    // Returns the valid entries of the record `key` and reports the others.
     using Entries = std::vector<rt::Value::Member>;
     template <class KeyTest, class ValueTest>
     Entries entries(const char* key, KeyTest keyFits, ValueTest valueFits) const {
         const rt::Value all = record_[key];
         if (!all.exists() || (all.isList() && all.empty())) return {}; // an empty record may have been written as a list
-        if (!all.isRecord()) report_(key, "is no record");
+        if (!all.isRecord()) report_(key, "is not a record");
         Entries sound;
         for (const auto& [name, value] : all.members()) {
             if (!keyFits(name))
-                report_(key, fmt::format("\"{}\" is no key of it", name));
+                report_(key, fmt::format("unknown key \"{}\"", name));
             else if (!valueFits(value))
                 report_(key, fmt::format("\"{}\" has a wrong value", name));
             else
@@ -90,7 +90,8 @@ public:
         return sound;
     }
 
-    // Entries that describe something lying in the cell that their key names.
+    // Returns the entries of the record `key` that describe an object in a cell. The entry's key names the cell. If the cell does
+    // not contain the object, the entry is reported.
     template <class ValueTest, class Test>
     auto placed(const char* key, BubblePosition (*cellOf)(std::string_view), ValueTest valueFits, Test isThere) const {
         std::vector<std::pair<BubblePosition, rt::Value>> sound;
@@ -98,7 +99,7 @@ public:
             if (isThere(cellOf(place)))
                 sound.emplace_back(cellOf(place), value);
             else
-                report_(key, fmt::format("\"{}\": nothing of that kind is there", place));
+                report_(key, fmt::format("\"{}\": this cell contains no such object", place));
         }
         return sound;
     }
@@ -108,7 +109,7 @@ private:
     const LevelData::Report& report_;
 };
 
-// Piece code to required count, as storages write it. A cauldron adds its charges.
+// Whether the value lists what a storage needs: piece codes with the required counts. A cauldron also has the member "charges".
 bool isStorage(const rt::Value& value) {
     return value.isRecord() && value.size() - value.has("charges") <= mostKinds &&
            std::ranges::all_of(value.members(), [](const auto& entry) {
@@ -122,7 +123,7 @@ void addNeeds(const rt::Value& value, LevelData::Storage& storage) {
         if (key != "charges") storage.needs.push_back({codeOf(key), count.integer()});
 }
 
-// Eight sectors of one kind each, as a list or by number.
+// A pizza has eight sectors, given as a list or as a record with the keys "0" to "7".
 rt::Value sectorOf(const rt::Value& pizza, std::size_t sector) {
     return pizza.isList() ? pizza[sector] : pizza[std::string_view(std::to_string(sector))];
 }
@@ -134,7 +135,8 @@ bool isPizza(const rt::Value& value) {
     return value.size() == pizzaSectors;
 }
 
-// Whether it turns, its period in moves, and where it looks, in degrees.
+// Whether the value describes a spider. It must be a list of three: whether the spider rotates, the number of moves between two
+// throws, and the spider's direction in degrees.
 bool isSpider(const rt::Value& value) {
     const int direction = value[2].integer(-1);
     return value.size() == 3 && isNumber(value[1]) && direction >= 0 && direction < 360 && direction % 45 == 0;
@@ -148,7 +150,8 @@ LevelData::Supply supplyOf(std::string_view key, const rt::Value& value) {
     return {codeOf(key), value["period"].integer(), value["min"].integer(), value["cargo"].integer()};
 }
 
-// Ingredients fall out of the field and cherry bombs run short: with nothing else a refill would never come to rest.
+// Whether refilling the field comes to an end. Ingredients leave the field again and the number of cherry bombs is limited, so
+// other pieces must be possible too.
 bool refillEnds(const std::vector<LevelData::Chance>& chances) {
     double lasting = 0, total = 0;
     bool anyIngredient = false;
@@ -169,7 +172,7 @@ std::vector<LevelData::Chance> readChances(const Reader& read, const LevelData::
     for (const auto& [code, weight] : read.entries("elementsChances", mayFall, isNumber))
         chances.push_back({codeOf(code), weight.number()});
     if (refillEnds(chances)) return chances;
-    report("elementsChances", "yield nothing but ingredients");
+    report("elementsChances", "contains nothing but ingredients");
     chances.clear();
     for (int vegetable = BallType::PEPPER; vegetable <= BallType::MELON; ++vegetable) chances.push_back({vegetable, 1});
     return chances;
@@ -180,7 +183,7 @@ std::vector<int> readScoreTargets(const rt::Value& record, const LevelData::Repo
     std::vector<int> targets;
     for (const rt::Value& target : list.items()) targets.push_back(target.integer());
     if (targets.size() == 3 && targets[0] > 0 && std::ranges::is_sorted(targets)) return targets;
-    report("scoreTargets", "needs three rising scores");
+    report("scoreTargets", "needs three increasing scores");
     return {100, 150, 200};
 }
 
@@ -201,7 +204,7 @@ void readTutorial(const Reader& read, const rt::Value& record, LevelData& level)
         level.helper_cat[std::size_t(codeOf(step) - 1)] = corner.integer();
 }
 
-// Leaves out preset pieces that have no room. What lies on a cell of a large storage gives way to it.
+// Removes preset pieces that have no room, and the pieces on the other three cells of a large storage.
 void clearPieces(const LevelData::Report& report, LevelData& level) {
     if (!level.crysMap) return;
     const auto holdsPiece = [&level](int row, int column) {
@@ -215,14 +218,14 @@ void clearPieces(const LevelData::Report& report, LevelData& level) {
     };
     for (int row = 0; row < fieldSize; ++row)
         for (int column = 0; column < fieldSize; ++column) {
-            if (!holdsPiece(row, column)) leaveOut(row, column, "no piece can lie there");
+            if (!holdsPiece(row, column)) leaveOut(row, column, "this cell cannot contain a piece");
             if (!PieceCode::is((*level.crysMap)[std::size_t(row)][std::size_t(column)], PieceCode::LARGE)) continue;
             if (!holdsPiece(row, column + 1) || !holdsPiece(row + 1, column) || !holdsPiece(row + 1, column + 1)) {
                 leaveOut(row, column, "the storage needs two by two cells");
                 continue;
             }
             for (const auto& [down, right] : {std::pair{0, 1}, {1, 0}, {1, 1}})
-                leaveOut(row + down, column + right, "a storage lies there");
+                leaveOut(row + down, column + right, "this cell is covered by a large storage");
         }
 }
 
@@ -235,7 +238,7 @@ void readStorages(const Reader& read, const LevelData::Report& report, LevelData
         LevelData::Storage storage{at, {}, value["charges"].integer()};
         addNeeds(value, storage);
         if (level.preset(at) == BallType::MINI_BASKET && storage.needs.size() > 1) {
-            report("baskets", fmt::format("\"{}{}\": a mini basket takes one kind", at.x, at.y));
+            report("baskets", fmt::format("\"{}{}\": a mini basket can need only one kind", at.x, at.y));
             storage.needs.resize(1);
         }
         level.baskets.push_back(std::move(storage));

@@ -18,14 +18,14 @@ namespace {
 
 constexpr int unlocksBeforeTable = 3;
 
-rt::Value unlocks;   // the server's table, by level
+rt::Value unlocks;   // from the server, by level: how many friends must help to open the next location; "0": the default
 int waitingTime = 0; // seconds until the next location opens by itself
 int ticksLeft = 0;
 rt::TimerId lockTimer = 0;
 
 void lockTimerTick() {
     if (--ticksLeft > 0) return;
-    if (!Shell::get().isPlaying()) Dialog::hideAll(); // there it would refuse the last chance, which loses the level
+    if (!Shell::get().isPlaying()) Dialog::hideAll(); // in a level, closing the last-chance window would lose the level
     LocationList::stopLockTimer();
     Connection::openLocation();
 }
@@ -115,7 +115,8 @@ int LocationList::openLockTimer() { return rt::timers().running(lockTimer) ? tic
 
 void LocationList::checkEpisodeComplete(int level) {
     const int location = locationEndingAt(level);
-    const bool wasWon = Userlevels::getLevelById(level)["score"].integer() > 0; // at a last level the player may stay for long
+    // The player can win a location's last level again while the next location is still locked.
+    const bool wasWon = Userlevels::getLevelById(level)["score"].integer() > 0;
     if (!location || level != Main::player.level() || wasWon) return;
     EpisodeCompletedDialog::tellOf(location);
 }

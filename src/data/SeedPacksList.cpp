@@ -21,12 +21,12 @@ namespace {
 constexpr const char* localisedCounts = "locPrice";
 constexpr const char* sellOutPack = "100"; // the sale "sell_out" gives as much gold as this pack
 
-rt::Value bankPacks, firstPurchasePacks, dayOffers; // lists, absent until they are built
+rt::Value bankPacks, firstPurchasePacks, dayOffers; // lists; absent until `initList` is called
 int secondsLeft = 0;
 rt::TimerId offerTimer = 0;
 
-// Asks the wall clock, for timers miss what the game could not keep up with: each sleep of some seconds, and each slow frame.
-// But a second goes with each tick, or a tick at the turn of one would show it twice.
+// Takes the time left from the wall clock, because timers fall behind when the device sleeps or frames are slow. Each tick still
+// takes off at least one second. Otherwise two ticks could show the same number.
 void awaitOfferTick(const rt::Value& offer) {
     offerTimer = rt::timers().after(1000, rt::forever(), [offer] {
         secondsLeft = std::clamp(SeedPacksList::getActionTime(offer), 0, secondsLeft - 1);
@@ -123,7 +123,7 @@ void SeedPacksList::checkAction() {
 void SeedPacksList::updateActionTimer(const rt::Value& offer) {
     const bool ends = offer["offer_end_day"].exists();
     Log::i("updateActionTimer, the offer ends:", ends);
-    removeTimer(); // also one that belonged to another account
+    removeTimer(); // the old timer may belong to another account
     if (!ends) return;
     secondsLeft = getActionTime(offer);
     if (secondsLeft > 0) awaitOfferTick(offer);

@@ -6,8 +6,8 @@
 
 namespace hollyfen {
 
-// Packs of gold sold for real money: those of the bank, those of the first purchase, and the offer that belongs to the days since
-// the player registered. Packs are the records of the data file.
+// The packs of gold that are sold for real money: the bank's packs, the packs for a first purchase, and offers that depend on the
+// days since registration. Each pack is a record of coin_packs.json.
 class SeedPacksList {
 public:
     static constexpr int TWO_DAYS = 2;
@@ -17,11 +17,11 @@ public:
 
     SeedPacksList() = delete;
 
-    static void initList(const rt::Value& data);           // once
-    static void updateList(const rt::Value& list);         // coins by country: list of {id, count}
-    static rt::Value getList();                            // what the bank lists
-    static rt::Value getActionsList();                     // day offers
-    static rt::Value getSeedPackById(std::string_view id); // absent when no list has it
+    static void initList(const rt::Value& data);           // only the first call has an effect
+    static void updateList(const rt::Value& list);         // amounts of gold for the player's country: list of {id, count}
+    static rt::Value getList();                            // the packs that the bank shows
+    static rt::Value getActionsList();                     // the offers by days since registration
+    static rt::Value getSeedPackById(std::string_view id); // absent if there is no such pack
     static rt::Value getActionPackByDay();
 
     static bool needActionPack();
@@ -31,7 +31,7 @@ public:
 
     static void checkAction();
     static void updateActionTimer(const rt::Value& offer);
-    static int getActionTime(const rt::Value& offer); // seconds until it ends
+    static int getActionTime(const rt::Value& offer); // seconds until the offer ends
     static void removeTimer();
 };
 

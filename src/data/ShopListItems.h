@@ -9,8 +9,7 @@
 
 namespace hollyfen {
 
-// The catalogue of everything sold for gold. It is built once at start and lives for the whole run, so the items it hands out
-// stay valid.
+// The catalogue of everything that is sold for gold. It is built once at the start and never destroyed, so its items stay valid.
 class ShopListItems {
 public:
     static constexpr int FIVE_MOVES = 1;
@@ -33,31 +32,31 @@ public:
     static constexpr int AMULET_OF_NEW_YEAR = 111;
     static constexpr int AMULET_FROZEN_HEART = 112;
     static constexpr int VIP_SUBSCRIPTION_1_DAY = 113;
-    static constexpr int BOOST_HAND = 113; // shares its number; owned entries 113 always are the subscription
+    static constexpr int BOOST_HAND = 113; // same id as the 1-day subscription; an owned item 113 is always the subscription
     static constexpr int VIP_SUBSCRIPTION_7_DAY = 114;
     static constexpr int VIP_SUBSCRIPTION_NEW = 115;
-    static const std::vector<int> IMMEDIATE_USE_LIST; // used as soon as they are bought
+    static const std::vector<int> IMMEDIATE_USE_LIST; // items that are used as soon as they are bought
 
     using Item = std::shared_ptr<Booster>;
 
     static ShopListItems& getInstance();
 
     void initList(const rt::Value& records);
-    const std::vector<Item>& getListItems() const { return items_; } // by unlock level
+    const std::vector<Item>& getListItems() const { return items_; } // sorted by unlock level
     const std::vector<Item>& getListGameBooster();
     std::vector<Item> getListGameAmulet() const;
     std::vector<Item> getEmptyUnlockedBoosterList();
 
-    Item getBoosterById(std::string_view id) const; // none when unknown, as with the next two
+    Item getBoosterById(std::string_view id) const; // null if unknown, as in the functions below
     Item getBoosterById(int id) const { return getBoosterById(std::to_string(id)); }
     Item getBoosterByName(std::string_view name) const;
-    Item getBoosterByLevel(int level) const;                                  // what this level unlocks
-    int getBoosterTimeById(std::string_view id, bool firstBuy = false) const; // seconds
+    Item getBoosterByLevel(int level) const;                                  // the item that this level unlocks
+    int getBoosterTimeById(std::string_view id, bool firstBuy = false) const; // how long the item lasts, in seconds
     bool isBoosterUnlocked(std::string_view id) const;
     std::vector<std::string> getAvailableAmulets() const;
 
-    static bool isBoosterIsAmuletWithTime(int id); // owned for a time, not in units
-    static bool isBoosterToAdd(int id);            // comes with a free unit when it unlocks offline
+    static bool isBoosterIsAmuletWithTime(int id); // owned for a limited time, not in units
+    static bool isBoosterToAdd(int id); // true if the player gets the booster once for free when they unlock it offline
     static bool isBossDamage(int id);
     bool isValidShopItem(int id) const;
     void isNeedNewVip(); // chooses the VIP subscription that the shop lists

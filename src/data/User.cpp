@@ -16,10 +16,10 @@ namespace hollyfen {
 
 namespace {
 
-constexpr double oldest = 4294967295; // seconds of an account's age
+constexpr double oldest = 4294967295; // maximum age of an account, in seconds
 
-// "2014-03-05 17:08:00" as the clocks of the device showed it that day, which may have been on summer time; without a time it is
-// midnight.
+// Parses a date like "2014-03-05 17:08:00" in the device's time zone, with summer time if it applied on that day. A date without
+// a time means midnight.
 std::optional<double> localTime(const std::string& text) {
     int year = 0, month = 0, day = 0, hour = 0, minute = 0, second = 0;
     if (std::sscanf(text.c_str(), "%d-%d-%d %d:%d:%d", &year, &month, &day, &hour, &minute, &second) < 3) return {};
@@ -28,7 +28,7 @@ std::optional<double> localTime(const std::string& text) {
     if (!date.ok()) return {};
     std::tm local{
         .tm_sec = second, .tm_min = minute, .tm_hour = hour, .tm_mday = day, .tm_mon = month - 1, .tm_year = year - 1900};
-    local.tm_isdst = -1; // to be found out
+    local.tm_isdst = -1; // mktime finds out whether it is summer time
     return double(std::mktime(&local));
 }
 
@@ -79,7 +79,7 @@ void User::updateFromObject(const rt::Value& source) {
     if (const int left = source["my_time"].integer()) setTimeLeftForNewLife(left);
 }
 
-// Either seconds since registration, or its moment. A moment in the future counts as now.
+// The value is the number of seconds since registration, or the date of registration. A date in the future counts as now.
 void User::setRegister(const rt::Value& value) {
     const std::string text = value.text();
     if (value.isText() && text.find('-') != std::string::npos) {

@@ -11,8 +11,8 @@ namespace hollyfen {
 
 class SocApiUser;
 
-// The signed-in player. There is one live record, `Main::player`; it is filled from the `user` object of server answers, which
-// offline come from the local save.
+// The current player. `Main::player` is the only instance in use. It is filled from the `user` object of server responses.
+// Offline, this object comes from the local save.
 class User : public BaseData {
 public:
     static constexpr int DEFAULT_LIFE_REFILL_TIME = 1500; // seconds
@@ -43,43 +43,44 @@ public:
     void init(const rt::Value& source) { updateFromObject(source); }
     void update(const rt::Value& source) { updateFromObject(source); }
 
-    // The highest level open to play. A value above the last level of the map is ignored.
+    // The highest unlocked level. Setting a level beyond the end of the map has no effect.
     int level() const { return level_; }
     void setLevel(int level);
-    // The level picked last, where the map stands; another may be played. `level()` until something sets it.
+    // The level selected last, to which the map scrolls. It may differ from the level being played. Equals `level()` until it is
+    // set.
     int currentLevel() const;
     void setCurrentLevel(int level) { currentLevel_ = std::uint32_t(level); }
     int timeLeftForNewLife() const { return timeLeftForNewLife_; }
-    void setTimeLeftForNewLife(int seconds); // at most 1500
+    void setTimeLeftForNewLife(int seconds); // larger values are reduced to DEFAULT_LIFE_REFILL_TIME
     int coins() const { return coins_; }
     void setCoins(int coins);
     int action_seeds() const { return actionSeeds_; }
-    void setActionSeeds(int bought); // 1 stays 1
+    void setActionSeeds(int bought); // 1: the player has bought a gold offer; after that, the value never changes
 
     int life = 0;
     int max_life = 0;
-    int life_time = 0;                   // game clock at which the present life began to refill
+    int life_time = 0;                   // when the current life began to refill (game clock)
     int first_vip = 0;                   // 1 once the first-buy VIP offer was taken
-    int first_vip_duration = 0;          // seconds left of that offer; 0 or less: over
-    std::string user_id;                 // at the game server
-    std::string network_id;              // at the social network
+    int first_vip_duration = 0;          // seconds left of the first-buy VIP offer; 0 or less: expired
+    std::string user_id;                 // id on the game server
+    std::string network_id;              // id on the social network
     std::shared_ptr<SocApiUser> socData; // set at sign-in
     int score = 0;
     int hero = 0; // 0: a new player
     int need_tutorial = 0;
-    int friends_behind = -1; // friends overtaken on the map and already counted; -1: not counting
+    int friends_behind = -1; // number of overtaken friends that the quest has already counted; -1: not initialised
     int friends_list_actions = 0;
-    std::string haveHelpOnJammedLevel; // friends' help waiting on the level the player is stuck on
+    std::string haveHelpOnJammedLevel; // id of the friend who helps on the level where the player is stuck; empty: none
     std::string ab_test;
     rt::Value mail_complete;                    // list of {to_user_id}
-    rt::Value tweet_list = rt::Value::record(); // level number to the milliseconds of the last wall post about it
+    rt::Value tweet_list = rt::Value::record(); // by level number: time of the last wall post about the level, in ms
     rt::Value level_played = rt::Value::list(); // by level number: how often it was started
 
-    std::uint32_t registered() const; // the key `register`: seconds since registration, by now
+    std::uint32_t registered() const; // seconds since registration; stored as `register`
     void setRegistered(double seconds);
     double dayAfterRegister() const;
     void addLevelToPlayed(int number);
-    bool isLevelPlayed(int number) const; // started at least once before the present attempt
+    bool isLevelPlayed(int number) const; // true if the level was started before the current attempt
 
     bool canBuy(int price) const { return coins_ >= price; }
     bool canAddCoins(int amount) const { return coins_ + std::int64_t(amount) >= 0; }

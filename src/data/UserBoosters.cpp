@@ -25,7 +25,7 @@ rt::TimerId countdown = 0;
 
 int number(std::string_view id) { return rt::Value(id).integer(); }
 
-// The first entry of an item; absent when there is none. Ids come as numbers or text.
+// The item's first entry, or an absent value. Entries store their ids as numbers or as text.
 rt::Value entryOf(int id) {
     for (const rt::Value& entry : owned.items())
         if (entry["booster_id"].integer(-1) == id) return entry;
@@ -37,7 +37,7 @@ struct TimeLeft {
     std::string (*unit)(int);
 };
 
-// Seconds as the player reads them: one number with its unit.
+// A duration as it is shown to the player: one number with its unit.
 TimeLeft readable(int seconds) {
     const auto rounded = [seconds](int unit) { return int(std::floor(double(seconds) / unit + 0.5)); };
     if (seconds <= Timestamp::HOUR) return {std::max(1, rounded(60)), &LangManager::getMinutes};
@@ -122,7 +122,7 @@ rt::Value UserBoosters::emptyTimersBoosters() {
     return timers;
 }
 
-// Boosters may carry a negative time; only what is above 0 runs out.
+// Boosters may have a negative time, which does not count down.
 void UserBoosters::countDown() {
     bool ended = false;
     for (rt::Value& entry : owned.items()) {

@@ -8,7 +8,7 @@
 
 namespace hollyfen {
 
-// A request that was already made between the player and a friend.
+// A request that was already made between the player and a friend. `requestId` is the kind of request.
 struct LockItem {
     std::string friendId, userId;
     int requestId = -1;
@@ -17,7 +17,7 @@ struct LockItem {
 class UserLock {
 public:
     static UserLock& instance();
-    void setList(const rt::Value& entries); // adds to what is known
+    void setList(const rt::Value& entries); // adds to the known requests
     void forget() { items_.clear(); }
     bool isLocked(std::string_view userId, int requestId) const;
 

@@ -6,22 +6,22 @@
 
 namespace hollyfen {
 
-// The levels the player has passed, with their best scores. The list is the very list of the save in memory.
+// The levels that the player has passed, with their best scores. The list is shared with the save in memory.
 class Userlevels {
 public:
-    // By level number, from the first look at the level file on. 1: the level holds a growing mushroom.
+    // By level number: 1 if the level contains a growing mushroom. Filled when the level file is first read.
     static inline std::vector<int> mushrooms_level;
 
-    static void setLevels(const rt::Value& list); // no copy
+    static void setLevels(const rt::Value& list); // keeps a reference to `list`, no copy
     static const rt::Value& list();
-    static rt::Value getLevelById(int number); // {level_id, score, pack_data}; absent when it was not passed
+    static rt::Value getLevelById(int number); // {level_id, score, pack_data}; absent if the level was not passed
     static rt::Value getLevelById(int number, const rt::Value& list);
-    static int starsOn(int number); // of his best score there
+    static int starsOn(int number); // stars for the best score on the level
 
-    static void saveLevelRecord(int number, int score); // a won level
+    static void saveLevelRecord(int number, int score); // called after a won level
     static void saveLevelRecord(int number, int score, rt::Value list);
     static void savePackRecord(int number, const rt::Value& data);
-    static void saveLevelStats(int number, const rt::Value& statistics); // adds up in the save
+    static void saveLevelStats(int number, const rt::Value& statistics); // adds the numbers to the totals in the save
 };
 
 } // namespace hollyfen

@@ -24,7 +24,7 @@ Chip3d& Chip3d::initAva(const SocApiUserPtr& user) {
     return *this;
 }
 
-// The avatars are made when the chip first comes near the screen: the photos of those in sight need not wait for all others.
+// Creates the avatars only when their level first comes near the screen, so that visible photos are loaded before all others.
 void Chip3d::update() {
     setVisible(true);
     while (std::size_t(childCount()) < friends_.size()) showFriend(friends_[std::size_t(childCount())]);
@@ -49,9 +49,9 @@ void Chip3d::showFriend(const SocApiUserPtr& user) {
     Dispatchers::network().on(NetworkEvent::UNJAMMED_FRIEND, this, &Chip3d::onUnjammed);
 }
 
-// -- who is stuck
+// -- stuck friends
 
-// Also when the help was sent from somewhere else.
+// Also called if the player has sent the help from somewhere else, for example from a top list.
 void Chip3d::onUnjammed(rt::Event& event) {
     const auto helped = std::ranges::find(stuck_, event.data["id"].text(), &FriendMapIcon::uid);
     if (helped == stuck_.end()) return;

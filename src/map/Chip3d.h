@@ -9,16 +9,16 @@ namespace hollyfen {
 class FriendMapIcon;
 class MapLevel;
 
-// The friends who stand at one level of the map, the first in front. A tap on one who is stuck there sends help.
+// Shows up to three friends at their level on the map, one behind the other. A tap on a friend who is stuck there sends help.
 class Chip3d : public rt::Sprite {
 public:
     static constexpr std::size_t MAX_FRIENDS_ON_CHIP = 3;
 
-    Chip3d(const MapLevel& button, rt::Sprite& calls); // the layer of their calls for help
+    Chip3d(const MapLevel& button, rt::Sprite& calls); // calls: the layer for the friends' calls for help
     int level_number() const { return level_; }
-    Chip3d& initAva(const SocApiUserPtr& user); // nothing when it is full
-    void update();                              // near the screen
-    void clean();                               // far from it
+    Chip3d& initAva(const SocApiUserPtr& user); // adds a friend, up to MAX_FRIENDS_ON_CHIP
+    void update();                              // call when the level comes near the screen
+    void clean();                               // call when the level is far from the screen
     void updateJammedFriends();
 
 private:
@@ -29,7 +29,7 @@ private:
     std::string gameType_;
     rt::Sprite& calls_;
     SocApiUsers friends_;
-    std::vector<FriendMapIcon*> stuck_; // children that were stuck when they were made
+    std::vector<FriendMapIcon*> stuck_; // pictures of friends who were stuck when their picture was created
 };
 
 } // namespace hollyfen

@@ -10,7 +10,9 @@
 namespace hollyfen {
 namespace {
 
-// As the longest phones, and as low as the column of buttons allows. In a narrower or lower window things would overlap.
+// The layout is scaled to the longer side of the window. In a very long window, its elements would overlap, so the longer side
+// counts only up to this multiple of the shorter side. In portrait orientation, 21:9 fits the longest phones. In landscape
+// orientation, 2:1 leaves enough height for the column of buttons.
 constexpr double mostUpright = 21.0 / 9, widest = 2;
 
 double longerSide() {
@@ -21,7 +23,7 @@ double longerSide() {
 
 double EdgeAnchors::scale() { return longerSide() / Dim::MOB_GUI_WIDTH / Root3d::instance->scaleX(); }
 
-// Not by way of `scale`, whose rounding would cut a whole unit off.
+// Does not use `scale`: a rounding error would make `trunc` in `apply` lose a whole unit.
 rt::Rect EdgeAnchors::inSight() {
     const double longer = longerSide();
     return {0, 0, Dim::W * Dim::MOB_GUI_WIDTH / longer, Dim::H * Dim::MOB_GUI_WIDTH / longer};

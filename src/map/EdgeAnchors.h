@@ -9,8 +9,9 @@ namespace hollyfen {
 
 class Container;
 
-// Fits a layout that was drawn for a wide screen to any screen: its width spans the screen's longer side, and chosen children
-// keep their distance to the right or the lower edge. It lives in the element whose children it moves.
+// Fits a layout that was drawn for a wide screen to any screen. The layout's width is scaled to the screen's longer side, and the
+// children named in the rules keep their distance to the right or lower edge. Make this object a member of the element that owns
+// these children, because it keeps pointers to them.
 class EdgeAnchors {
 public:
     enum Edges { NONE = 0, RIGHT = 1, BOTTOM = 2, CORNER = RIGHT | BOTTOM };
@@ -19,12 +20,12 @@ public:
         Edges edges;
     };
 
-    static double scale();     // of the layout, under the display root
-    static rt::Rect inSight(); // the screen in the layout's units
+    static double scale();     // scale of the layout as a child of the display root
+    static rt::Rect inSight(); // the visible area, in layout units
 
-    void record(const Container& layout, std::span<const Rule> rules); // where those children stand now
+    void record(const Container& layout, std::span<const Rule> rules); // remembers the children's current positions
     void apply() const;
-    double widthOf(const rt::DisplayObject& child) const; // at rest: a button that springs has another
+    double widthOf(const rt::DisplayObject& child) const; // recorded width, unaffected by a button's animation
 
 private:
     struct Place {

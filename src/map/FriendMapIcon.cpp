@@ -13,7 +13,7 @@ namespace {
 
 constexpr double blinkPeriod = 5000; // milliseconds
 constexpr double stickerSide = 27;
-constexpr rt::Point turnedBubbleAt{22, 102}; // below the picture and the level's button
+constexpr rt::Point turnedBubbleAt{22, 102}; // position of the rotated speech bubble: below the picture and the level's button
 
 } // namespace
 
@@ -48,14 +48,14 @@ void FriendMapIcon::dispose() {
 void FriendMapIcon::setState(State state) {
     if (std::exchange(state_, state) == state) return;
     const bool jammed = state == JAMMED;
-    setTouchable(jammed); // the others must not keep a tap from the level's button below them
+    setTouchable(jammed); // friends who are not stuck must not block taps on the level's button below them
     web_->setVisible(jammed);
     rt::timers().cancel(blink_);
     off(FRAME, this, &FriendMapIcon::placeCall);
     if (jammed) {
         if (helpTxt_) helpTxt_->dispose();
         helpTxt_ = call_->add(rt::make<TextFieldUni>(100, 24));
-        helpTxt_->setPivot(50, 12); // its middle, as in the layout's web and bubble: there they grow when the help is sent
+        helpTxt_->setPivot(50, 12); // the text's centre, because it grows around its pivot when help is sent
         helpTxt_->setFormat({.font = TextFieldUni::fontOfLanguage(),
                              .size = 18,
                              .align = rt::Align::Center,
@@ -69,7 +69,8 @@ void FriendMapIcon::setState(State state) {
     showCall(jammed);
 }
 
-// To the left of the picture, unless the edge of the screen would cut it there; with the picture the call leaves the screen.
+// Places the call to the left of the picture, or below it if the screen's edge would cut the call off. Hides the call when the
+// picture leaves the screen.
 void FriendMapIcon::placeCall() {
     call_->setMatrix(matrixTo(calls_));
     const double middle = toGlobal(web_->position()).x;

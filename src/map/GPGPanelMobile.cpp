@@ -22,7 +22,8 @@ void GPGPanelMobile::addListenerFromBtn() {
     onPress("btn_quests", [this] { open(showQuests); });
 }
 
-// Who is not signed in is asked to first; the screen follows however that ends.
+// Opens a screen of the game services. Players who are not signed in are asked to sign in first; `screen` is called even if that
+// fails.
 void GPGPanelMobile::open(void (*screen)()) {
     if (MobileNetworkingManager::gameService && NetworkChecker::getInstance().networkAvailable()) {
         if (service().authenticated)

@@ -4,7 +4,7 @@
 
 namespace hollyfen {
 
-// The slide-out with the ways into the game services: achievements, gifts and their quests.
+// The slide-out panel with the buttons for the device's game services: achievements, gifts and quests.
 class GPGPanelMobile : public SlideOut {
 public:
     void addListenerFromBtn() override;

@@ -25,8 +25,8 @@ namespace {
 
 constexpr double recoveryTick = 1000; // milliseconds
 
-// The prize is the player's as soon as the server has drawn it, but the counters behind the wheel must not tell him. And below
-// the spinner of a login there is a beginner, whoever it will be.
+// Returns true while the counters must not change. The wheel's prize is credited before the wheel stops, and the counters must
+// not reveal it. While the spinner of a login is shown, the player may still have a new player's default values.
 bool countersRest() { return WheelDialog::isRoll || LevelLoadingPanel::shownWithoutCook; }
 
 bool holds(int item) { return UserBoosters::hasAmulet(std::to_string(item)); }
@@ -60,7 +60,7 @@ void MainPanel::followPlayer() {
     Map::creditLives();
     Display::GLOBAL_DISPATCHER().on(GuiEvent::UI_UPDATE_USER, this, &MainPanel::onUserUpdated);
     Connection::GLOBAL_DISPATCHER().on(NetworkEvent::UPDATE_USER_BOOSTERS, this,
-                                       &MainPanel::showCounters); // an amulet may have ended
+                                       &MainPanel::showCounters); // an amulet may have expired
     showCounters();
     updateButtons();
     startRecoveryLifeTimer();
@@ -102,7 +102,8 @@ void MainPanel::updatePanels() {
     updateButtons();
 }
 
-// The save has it by then. One that were counted here would come twice when the clock is set right meanwhile.
+// Takes the new life from the save, which counts lives by the device's clock. If this function added a life itself, the player
+// could get it twice when the clock is corrected.
 void MainPanel::addLife() {
     User& player = Main::player;
     const int before = player.life;
@@ -126,7 +127,7 @@ void MainPanel::showCounters() {
     User& player = Main::player;
     const bool endless = SaveRecord::hasEndlessLives(UserBoosters::list());
     const bool melts = std::exchange(livesAreFrozen_, endless) && !endless;
-    if (melts) { // he has again as many as before
+    if (melts) { // endless lives are over: restore the number of lives
         Map::creditLives();
         startRecoveryLifeTimer();
     }
@@ -176,7 +177,7 @@ void MainPanel::replaceSlideOuts() {
     keepSlideOuts();
 }
 
-// A switch of screens takes the shared panels away, also one from the map to the map.
+// Adds the shared panels to this panel again, because every change of screen removes them, even one from the map to the map.
 void MainPanel::keepSlideOuts() {
     if (!Display::isMap()) return;
     if (!Main::settingsPanelInstance) Main::settingsPanelInstance = rt::make<SettingsPanelMobile>();

@@ -8,13 +8,13 @@
 
 namespace hollyfen {
 
-// The controls over the map: lives and their way back, gold, mail, and what the buttons lead to. There is one for each stay on
-// the map; where its parts stand is the concern of MainPanelMobile.
+// The controls on top of the map: lives with the time until the next one, gold, mail and the other buttons. A new panel is
+// created on each visit to the map. MainPanelMobile places its parts.
 class MainPanel : public Container {
 public:
-    static inline MainPanel* instance = nullptr; // none off the map
-    static inline bool isShowingPopup = false;   // from a press of the shop's button until the shop is asked to show
-    static void updateHintNewYearAmulet() {}     // the panel has no place for that amulet
+    static inline MainPanel* instance = nullptr; // null while the map is not shown
+    static inline bool isShowingPopup = false;   // true from a tap on the shop button until the shop is opened
+    static void updateHintNewYearAmulet() {}     // does nothing: the panel does not show this amulet
 
     void destruct() override;
 
@@ -22,9 +22,9 @@ public:
 
     void startRecoveryLifeTimer();
     void stopRecoveryLifeTimer();
-    void updatePanels(); // a second of the countdown, and all counters
+    void updatePanels(); // advances the countdown by one second and refreshes all counters
     void updateButtons();
-    void checkViralAction() { onResize(); } // it has no button for one
+    void checkViralAction() { onResize(); } // called when the ViralAction has changed; the panel has no button for it
     rt::DisplayObject* getWheelBtn() const;
     void setBtnWheelVisible(bool on);
 
@@ -33,7 +33,7 @@ public:
     void addListenerFromBtn();
     void removeListenerFromBtn();
     void activateButtons() { setButtonsTouchable(true); }
-    void deactivateButtons() { setButtonsTouchable(false); } // but for the two that add lives and gold
+    void deactivateButtons() { setButtonsTouchable(false); } // disables all buttons except the two that add lives and gold
 
     virtual void onResize() = 0;
     virtual void updateActionButtons() = 0;
@@ -50,7 +50,7 @@ private:
     struct Action {
         Button& button;
         void (MainPanel::*run)();
-        bool guarded; // not while a level or a screen is on its way
+        bool guarded; // true: does nothing while a screen is loading, or while a level's window is requested or open
     };
 
     void onUserUpdated();
@@ -74,8 +74,8 @@ private:
     void onGameServices();
 
     rt::Text* tfLives_ = nullptr;
-    std::optional<bool> livesAreFull_; // as the button shows it
-    bool livesAreFrozen_ = false;      // endless, as the panel shows them
+    std::optional<bool> livesAreFull_; // state of the button that adds lives; empty: not set yet
+    bool livesAreFrozen_ = false;      // true while the panel shows endless lives
     rt::TimerId recovery_ = 0;
     bool newYearAmuletTold_ = false;
 };

@@ -33,7 +33,7 @@ constexpr int columnGap = 25, mailGap = 50, questsGap = 40;
 constexpr double landscapeColumn = 0.8; // scale
 constexpr double landscapeQuestsY = 100, questsSeconds = 0.3, threeQuestsHeight = 635;
 
-// A button breathes, and its bounds with it.
+// Returns the button's height at rest. Its bounds cannot be used, because they change during the button's animation.
 double restingHeight(const Button& button) { return button.bg->height() * button.scaleY(); }
 
 } // namespace
@@ -75,7 +75,8 @@ void MainPanelMobile::destruct() {
     MainPanel::destruct();
 }
 
-// No cached drawing is made of it: that would be one more layer over the whole screen, and the countdown goes on anyway.
+// Does not call Sprite::freeze, which draws the panel into a texture. Drawing this texture over the whole screen would be
+// expensive, and the texture would soon be outdated, because the countdown goes on.
 void MainPanelMobile::freeze() {
     if (instance && Display::isMap()) instance->setTouchable(false);
 }
@@ -84,7 +85,7 @@ void MainPanelMobile::unfreeze() {
     if (instance && Display::isMap()) instance->setTouchable(true);
 }
 
-// -- along the edges
+// -- layout
 
 void MainPanelMobile::onResize() {
     setScale(EdgeAnchors::scale());
@@ -97,7 +98,7 @@ void MainPanelMobile::onResize() {
     updateQuestButtons();
 }
 
-// On a narrow screen the two counters close up, and the mail goes below them.
+// On a narrow screen, moves the two counters closer together and the mail button below them.
 void MainPanelMobile::placeTopRow() {
     const double width = anchors_.widthOf(*panelSeeds_);
     const double excess = std::trunc(std::trunc(panelLife_->x() + panelSeeds_->x() + width) - EdgeAnchors::inSight().width);
@@ -156,8 +157,9 @@ void MainPanelMobile::updateQuestButtons() {
     if (!questsHolder_) return;
     const rt::Point place = questsPlace();
     rt::clock().removeTweens(questsHolder_.get());
-    questsHolder_->setScale(std::min(1.0, (getChild("btnSettings").y() - place.y) / threeQuestsHeight)); // on a low screen
-    if (HelperHF::hasInstance()) // it points at the place where it finds them
+    // On a low screen, makes the list smaller, so that three quests fit above the settings button.
+    questsHolder_->setScale(std::min(1.0, (getChild("btnSettings").y() - place.y) / threeQuestsHeight));
+    if (HelperHF::hasInstance()) // the tutorial points at the quests, so move them without animation
         questsHolder_->setPosition(place.x, place.y);
     else
         rt::clock().tween(questsHolder_.get(), questsSeconds).moveTo(place.x, place.y);

@@ -11,11 +11,11 @@ class QuestsListView;
 class SaleBadge;
 class SocNetworkPanelMobile;
 
-// The map's controls on the screen: along its edges in either orientation, with what is on offer and the list of quests.
+// Places the map's controls along the edges of the screen in both orientations, and adds the sales and the list of quests.
 class MainPanelMobile : public MainPanel {
 public:
     static inline bool hasInited = false;
-    static void freeze(); // no touches while something covers the map
+    static void freeze(); // disables touches while a window covers the map
     static void unfreeze();
 
     MainPanelMobile();
@@ -24,10 +24,10 @@ public:
 
     std::shared_ptr<SocNetworkPanelMobile> socNetworkPanel; // shared with the menu
 
-    // -- MainPanelMobile.cpp: where everything stands
+    // -- MainPanelMobile.cpp: layout
 
     void onResize() override;
-    void updateActionButtons() override; // the column above the shop's button
+    void updateActionButtons() override; // the column of buttons above the shop button
     void updateQuestButtons() override;
     void updateBtnGPlayPosition();
     void updateSocNetworkPanel();
@@ -36,7 +36,7 @@ public:
     // -- MainPanelMobile_offers.cpp: sales and quests
 
     void updateActionLabels();
-    void notifyQuestProfileChange(); // waits for the login's end, but two seconds at most
+    void notifyQuestProfileChange(); // reloads the quests after the login, or after two seconds at the latest
 
 protected:
     void created() override;
@@ -56,7 +56,7 @@ private:
     void leaveQuests();
 
     EdgeAnchors anchors_;
-    double shopScale_ = 1; // in the layout
+    double shopScale_ = 1; // scale of the shop button in the layout
     std::unique_ptr<SaleBadge> saleBadge_;
     rt::TimerId questsRefresh_ = 0;
     rt::SpritePtr questsHolder_;

@@ -27,11 +27,11 @@ constexpr double pollSeconds = 5, untilUpload = 1;
 constexpr double labelSeconds = 2;
 constexpr double questsWait = 2000; // milliseconds
 
-// Both outlive a panel.
+// These two variables keep their values when the panel is destroyed.
 bool shopLabelHasCome = false;
 std::weak_ptr<rt::DelayedCall> nextPoll;
 
-// Fetches the offers once the network is back, on whatever screen the player is by then.
+// Fetches the offers once the network is back, even if the player has left the map by then.
 void pollNetwork() {
     rt::clock().remove(nextPoll.lock());
     NetworkChecker::getInstance().checkNetwork([](bool online) {
@@ -47,7 +47,7 @@ void pollNetwork() {
 
 bool hasQuests() { return Main::player.level() >= GameConstants::FIRST_LEVEL_WITH_QUESTS && Connection::IS_QUESTS_ENABLE; }
 
-// Of the present network, in place of the last. None for a player who has no quests.
+// Replaces the quest storage with a new one for the current social network. Returns null if the player has no quests.
 std::shared_ptr<QuestMobileLocalStorage> renewQuestStorage() {
     QuestManager::destructor();
     if (!hasQuests()) return nullptr;
@@ -117,7 +117,7 @@ void MainPanelMobile::notifyQuestProfileChange() {
     showQuests();
 }
 
-// The first level with quests may open while the map is shown.
+// Shows the quests if the player reaches the first level with quests while the map is shown.
 void MainPanelMobile::showFirstQuests() {
     if (questsList_ || questsRefresh_ || !hasQuests()) return;
     notifyQuestProfileChange();
@@ -131,10 +131,11 @@ void MainPanelMobile::showQuests() {
     questsList_ = std::make_shared<QuestsListView>(*questsHolder_);
     storage->dispatch(QuestMobileLocalStorage::CHANGE);
 
+    // Place the quests behind the slide-out panel and its button.
     const bool hasSlideOuts = Main::gpgPanelInstance && Main::gpgPanelInstance->parent() == this;
-    addAt(questsHolder_, hasSlideOuts ? indexOf(*Main::gpgPanelInstance) : indexOf(getChild("btnGPlay"))); // below both
+    addAt(questsHolder_, hasSlideOuts ? indexOf(*Main::gpgPanelInstance) : indexOf(getChild("btnGPlay")));
     if (!Display::isMap()) return;
-    const rt::Point place = questsPlace(); // or it would fly in from the upper left corner
+    const rt::Point place = questsPlace(); // without this, the list would fly in from the upper left corner
     questsHolder_->setPosition(place.x, place.y);
     updateQuestButtons();
 }
@@ -144,7 +145,7 @@ void MainPanelMobile::removeQuests() {
     if (const auto holder = std::exchange(questsHolder_, nullptr)) holder->dispose();
 }
 
-// A level that is started before the quests have come must count for them all the same.
+// If the player starts a level before the quests are loaded, loads them now, so that the level counts for them.
 void MainPanelMobile::leaveQuests() {
     const bool awaited = questsRefresh_ != 0;
     rt::timers().cancel(questsRefresh_);

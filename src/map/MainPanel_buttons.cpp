@@ -22,7 +22,7 @@
 namespace hollyfen {
 namespace {
 
-constexpr int untilShop = 5; // frames, in which the spinner comes to be seen
+constexpr int untilShop = 5; // frames until the shop opens, so that the spinner is visible first
 
 void showWheel(const rt::Value& answer) {
     if (const rt::Value prizes = answer["wheel_prizes"]; prizes.exists()) WheelOfFortuneManager::instance().setData(prizes);

@@ -22,10 +22,10 @@
 namespace hollyfen {
 namespace {
 
-constexpr int firstWithMobilePlaces = 3; // location
+constexpr int firstWithMobilePlaces = 3; // first location whose layout has the group "levels_mob"
 constexpr int pulseRings = 3;
 constexpr double pulseSeconds = 2.4;
-constexpr double pulseRate = 30; // sights a second: nobody sees more of so soft a thing, and it is large
+constexpr double pulseRate = 30; // updates per second; a higher rate would be expensive, but invisible on such soft rings
 constexpr double shineRate = 20; // frames a second
 
 std::shared_ptr<Map> instance;
@@ -37,7 +37,7 @@ const rt::LayoutChild* childOf(const rt::Layout* layout, std::string_view name) 
     return found == children.end() ? nullptr : &*found;
 }
 
-// Of the location's button number `place`, from 1.
+// Returns the position of the location's level button number `place`, counted from 1. Empty if the layout has no such button.
 std::optional<rt::Point> placeIn(const rt::Layout* location, std::string_view group, int place) {
     const rt::LayoutChild* const places = childOf(location, group);
     const rt::LayoutChild* const spot = childOf(places ? places->layout.get() : nullptr, "l" + std::to_string(place));
@@ -66,7 +66,7 @@ rt::Clock& Map::animationClock() {
     return clock;
 }
 
-// -- built once
+// -- construction
 
 void Map::init() {
     Log::add("[Map] init");
@@ -107,7 +107,8 @@ void Map::buildLayers() {
     mapCalls_ = layer(*this, "mapCalls", true);
 }
 
-// What misses the buttons is the map's own touch: a location's picture may be replaced under the fingers.
+// If a touch hits no button, its target is the map. The target must not be a location's picture, because this picture may be
+// replaced during the touch.
 rt::DisplayObject* Map::hitTest(rt::Point local) {
     rt::DisplayObject* const hit = Sprite::hitTest(local);
     return hit || !hittable() ? hit : this;
@@ -152,7 +153,7 @@ void Map::initLevelPulseContainer() {
     }
 }
 
-// -- entries and exits
+// -- entering and leaving the map
 
 void Map::redrawTextures() {
     Log::add("[Map] redrawTextures");
@@ -165,7 +166,7 @@ void Map::redrawTextures() {
 void Map::unloadData() {
     visibleLocation_.reset();
     releaseLocations();
-    MapAnimatorHF::removeAnimationExceptLocation(0, 0); // all of them
+    MapAnimatorHF::removeAnimationExceptLocation(0, 0); // removes all decorations
     if (const auto clouds = std::exchange(clouds_, nullptr)) clouds->dispose();
     for (const auto& button : levels_) {
         button->clean();
@@ -184,9 +185,9 @@ void Map::unloadData() {
 
 void Map::dispose() {
     if (disposed()) return;
-    for (const auto& button : levels_) button->dispose(); // the released ones are in no layer
+    for (const auto& button : levels_) button->dispose(); // released buttons are in no layer, so Sprite::dispose misses them
     walk_.reset();
-    MapAnimatorHF::removeAnimationExceptLocation(0, 0); // all of them
+    MapAnimatorHF::removeAnimationExceptLocation(0, 0); // removes all decorations
     animationClock().purge();
     hasInited = IS_LEVEL_INFO_SHOWN = playerAvaIsMoving = locked_ = false;
     Sprite::dispose();
@@ -195,7 +196,7 @@ void Map::dispose() {
 // -- progress
 
 void Map::updateMap(bool now) {
-    if (!onStage()) return; // the next entry does all of it
+    if (!onStage()) return; // everything is updated when the map is entered
     const int level = Main::player.level();
     Log::add("[Map] updateMap :: now:", now, "level before:", seenLevel_, "level:", level);
     placeClouds(MapClouds::sight);
@@ -209,7 +210,7 @@ void Map::updateMap(bool now) {
     const LocationList& locations = LocationList::getInstance();
     if (locations.levelOfLocation(seenLevel_) != locations.levelOfLocation(level)) {
         MapAnimatorHF::deleteAllAnimation();
-        cull(); // or the locations would stay bare until the player scrolls to the next
+        cull(); // builds new decorations, which would otherwise be missing until the player scrolls
     }
     if (MainPanel::instance) MainPanel::instance->setBtnWheelVisible(WheelOfFortuneManager::canShow());
     seenLevel_ = level;
@@ -229,7 +230,7 @@ void Map::updateLevel(int level) {
     MapLevel* const button = getMapLevelByID(level);
     if (!button || !button->updated()) return;
     button->update();
-    if (button == curLevel && !walkTarget_) meGo(*button, true); // it may have stars now, and the marker stands above them
+    if (button == curLevel && !walkTarget_) meGo(*button, true); // moves the marker above the level's new stars
 }
 
 MapLevel* Map::getMapLevelByID(int level) const {
@@ -251,7 +252,7 @@ void Map::addlvlShineToCurrentLevel(MapLevel* button) {
     if (button->shine) button->showShine(currentShine_, 0.6);
 }
 
-// -- under a window
+// -- pausing while a window is open
 
 void Map::freezeMap() {
     Log::add("[Map] freezeMap :: map:", hasInited, "isMap:", Display::isMap(), "frozen:", hasInited && instance->frozen_);
@@ -263,7 +264,8 @@ void Map::unfreezeMap() {
     if (hasInited && Display::isMap()) instance->setFrozen(false);
 }
 
-// No cached drawing is made of it: that would be one more layer over the whole screen, dearer than the few batches of the map.
+// Does not call Sprite::freeze, which draws the map into a texture. Drawing this texture over the whole screen would cost more
+// than the few batches of the map.
 void Map::setFrozen(bool on) {
     frozen_ = on;
     if (on) {

@@ -20,7 +20,7 @@ namespace hollyfen {
 namespace {
 
 constexpr int lastLocation = 26;
-constexpr rt::Point pivotYInMap{0, Dim::SOC_W}; // a layout counts from its location's lower edge, a layer from the upper
+constexpr rt::Point pivotYInMap{0, Dim::SOC_W}; // y = 0 is the location's lower edge in a layout, but its upper edge in a layer
 constexpr const char* ROAD = "road";
 constexpr double dotScale = 0.3, shadowScale = 0.9, shadowDrop = 4;
 
@@ -30,12 +30,12 @@ constexpr std::string_view NY_NAMES[] = {"blo",       "candy",     "candy_2",   
                                          "girlyanda", "ice",       "snow_1",    "snow_1_new",     "snow_2",   "snow_2_new",
                                          "snow_3",    "snowman_1", "snowman_2", "snowman_3",      "snowman_4"};
 
-std::array<rt::SpritePtr, lastLocation> layers; // from location 1 on; none: not built
+std::array<rt::SpritePtr, lastLocation> layers; // index 0 is location 1; null: not built
 std::weak_ptr<rt::Picture> bossImage;
 
 rt::SpritePtr& layerOf(int location) { return layers[std::size_t(location - 1)]; }
 
-// Its tweens end with it.
+// Disposing the layer also ends its animations.
 void removeAnimationFromtLocation(int location) {
     if (const rt::SpritePtr layer = std::exchange(layerOf(location), nullptr)) layer->dispose();
 }
@@ -65,7 +65,7 @@ void createAnimationBoss(rt::Sprite& layer, const rt::Layout& layout) {
     bossImage = figure;
 }
 
-// The first dot lies on `start`, none on `finish`.
+// Draws a row of dots. The first dot lies on `start`; there is none on `finish`.
 void connect(rt::Sprite& layer, rt::Point start, rt::Point finish) {
     const rt::Point way = finish - start;
     const double steps = std::hypot(way.x, way.y) / MapAnimatorHF::LENGHT_CAT_STEP;
@@ -73,11 +73,12 @@ void connect(rt::Sprite& layer, rt::Point start, rt::Point finish) {
     for (int i = 0; i < dots; ++i) {
         const auto dot = place(layer, "waypoint", start + way * (double(i) / dots));
         dot->setScale(dotScale);
-        dot->setPivot(dot->width() / 2, dot->height() / 2); // of its scaled size: it lies a little right of and below its point
+        // Uses the scaled size, so the dot lies slightly too far to the lower right.
+        dot->setPivot(dot->width() / 2, dot->height() / 2);
     }
 }
 
-// The way from a location's last level into the next location is still its own.
+// Draws the road between the levels that the player has reached, including the road to the next location's first level.
 void createLevelConnectors(rt::Sprite& layer, int location) {
     const int first = LocationList::firstLevelOfLocation(location);
     const int last = std::min({LocationList::lastLevelOfLocation(location) + 1, Map::LVLNUM(), Main::player.level()});

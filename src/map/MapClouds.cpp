@@ -11,7 +11,7 @@
 namespace hollyfen {
 namespace {
 
-constexpr double overhang = 40; // pixels beyond the locations' pictures at both sides
+constexpr double overhang = 40; // how far the clouds extend beyond a location's picture on each side
 constexpr double sway = 20, swaySeconds = 5;
 constexpr double step = 0.25; // pixels
 
@@ -28,7 +28,8 @@ void MapClouds::created() {
     centre();
 }
 
-// They go so slowly that nobody sees a smaller step, but each costs a third of the screen.
+// Moves the clouds in steps of a quarter pixel. Each step redraws a third of the screen, and the clouds are so slow that smaller
+// steps would be invisible.
 void MapClouds::setX(double x) {
     const double middle = Dim::W_S / 2.0, pixels = Root3d::instance ? Root3d::instance->scaleX() : 1;
     Picture::setX(middle + std::trunc((x - middle) * pixels / step) * step / pixels);

@@ -29,7 +29,7 @@ constexpr Icons icons[] = {
     {Game::ON_QUEST, "normal_unlock", "normal_select", "normal_lock"},
 };
 
-// They grow and tilt from left to right.
+// The stars from left to right. Each one is larger and more tilted than the one before.
 struct Star {
     rt::Point place;
     double size;
@@ -45,7 +45,7 @@ void release(std::shared_ptr<Part>& part) {
     if (const auto leaving = std::exchange(part, nullptr)) leaving->dispose();
 }
 
-// On the global clock, which does not stop for a window.
+// Uses the global clock, because the map's clock is paused while a window is open.
 void popIn(rt::Picture& star, double delay) {
     const double rest = star.scaleX();
     star.setAlpha(0);
@@ -71,7 +71,7 @@ void MapLevel::created() {
 
 void MapLevel::updateTextures() { setTexture(textureOf(Root3dAsset::ATLAS_MAP, "levelBtn"), true); }
 
-// Who has won the last level still stands there.
+// After winning the map's last level, the player stays at this level, but it no longer counts as current.
 bool MapLevel::isCurrent() const {
     const bool isWonForGood = level_ == Main::MAX_LVL_AVAILABLE && Userlevels::getLevelById(level_)["score"].integer() > 0;
     return level_ == Main::player.level() && !isWonForGood;
@@ -99,7 +99,7 @@ void MapLevel::clean() {
     pressedAt_.reset();
     setTouchable(false);
     removeFromParent();
-    if (shine) shine->removeChildren(); // the beams belong to the map
+    if (shine) shine->removeChildren(); // does not dispose the beam, which the map owns
     release(shine);
     release(number_);
     release(icon_);
@@ -161,7 +161,7 @@ void MapLevel::showStars(int count, bool instant) {
         stars_->removeFromParent();
 
     const int before = stars_->childCount();
-    if (count == before && !instant) return; // those that are popping in go on
+    if (count == before && !instant) return; // stars that are still popping in must not start again
     stars_->removeChildren(true);
     for (int i = 0; i < count; ++i) {
         const auto star = stars_->add(pictureOf("star"));
@@ -173,7 +173,7 @@ void MapLevel::showStars(int count, bool instant) {
     }
 }
 
-// A friend has sent help for the level on which the player is stuck.
+// Shows that a friend has sent help for the level at which the player is stuck.
 void MapLevel::showHelpMarker() {
     if (helpMarker_ || !isCurrent() || Main::player.haveHelpOnJammedLevel.empty() || !PellSocApi::isFb()) return;
     helpMarker_ = pictureOf(type_ == Game::ON_TIME ? "additional_time" : "additional_moves");
@@ -184,7 +184,8 @@ void MapLevel::showHelpMarker() {
 
 // -- a tap
 
-// The button moves with the map and so stays under a finger that drags it: only the finger's way tells a drag from a tap.
+// The button moves with the map, so it stays under the finger during a drag. Only the distance that the finger has moved tells a
+// drag from a tap.
 void MapLevel::onTouch(rt::TouchEvent& event) {
     const rt::Touch& touch = event.touch;
     if (event.began() && enabled) {

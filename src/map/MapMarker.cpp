@@ -16,10 +16,10 @@
 namespace hollyfen {
 namespace {
 
-constexpr const char* ME = "me"; // among the textures that are kept by name
+constexpr const char* ME = "me"; // name of the player's picture in Root3dAsset::textures
 constexpr int photoPixels = 50;
 constexpr double photoSide = 60, stickerSide = 32;
-constexpr rt::Rect touchArea{-45, -45, 90, 115}; // frame and pointer
+constexpr rt::Rect touchArea{-45, -45, 90, 115}; // covers the frame and the pointer
 constexpr double idleSeconds = 3;
 constexpr int hops = 3;
 
@@ -58,7 +58,8 @@ void MapMarker::loadMe(bool fromStore) {
         Root3dAsset::textures[ME] = keep(picture);
         showPicture();
     };
-    if (fromStore || !Root3dAsset::textures[ME]) MobileAvaLoader::loadFromSO(loaded); // a download may take long
+    // Shows the stored picture until the download has finished.
+    if (fromStore || !Root3dAsset::textures[ME]) MobileAvaLoader::loadFromSO(loaded);
     if (!fromStore) MobileAvaLoader::loadAva(this, loaded);
 }
 
@@ -96,7 +97,7 @@ void MapMarker::updateVipSticker() {
     vipSticker_ = sticker.get();
 }
 
-// -- the hops
+// -- hopping
 
 void MapMarker::createTimer() {
     if (figure_ && !(idle_ && rt::clock().contains(*idle_))) idle_ = rt::clock().after(idleSeconds, this, [this] { onIdle(); });

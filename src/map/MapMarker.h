@@ -8,13 +8,14 @@ namespace hollyfen {
 
 class SkelMapUser;
 
-// The player on the map: their picture in a frame above a pointer. It hops when nobody has touched the screen for a while. Its
-// figure stands still once it has left the stage, so the map makes a new marker on every entry.
+// Marks the player's level on the map: the player's picture in a frame above a pointer. The marker hops if the screen has not
+// been touched for a while. Its skeleton cannot be animated any more after leaving the stage, so a new marker is created every
+// time the player enters the map.
 class MapMarker : public rt::Sprite {
 public:
     void loadMe(bool fromStore);
-    void showPicture();  // the last one that was loaded; nothing before the first
-    void destroyTimer(); // the wait for the hops begins anew
+    void showPicture();  // shows the last loaded picture; does nothing if there is none
+    void destroyTimer(); // restarts the wait for the next hops
 
 protected:
     void created() override;

@@ -12,8 +12,8 @@ namespace hollyfen {
 namespace {
 
 constexpr double centimetresPerInch = 2.54;
-constexpr double zoomOfOneCentimetre = 0.9 * 9.5 * 1.1; // the smaller the screen, the larger the level buttons have to be
-constexpr double reach = 0.5;                           // up and down from the best zoom
+constexpr double zoomOfOneCentimetre = 0.9 * 9.5 * 1.1; // best zoom for a screen 1 cm wide; divide it by the real width
+constexpr double reach = 0.5;                           // distance from the best zoom to the lower and upper limits
 
 } // namespace
 
@@ -30,7 +30,7 @@ void MapZoom::findBounds() {
 double MapZoom::first() { return Dim::minMapScale + (Dim::maxMapScale - Dim::minMapScale) / 4; }
 
 void MapZoom::prepare() {
-    Display::isZoom = false; // the last stay may have ended between two fingers
+    Display::isZoom = false; // the map may have been left during a pinch
     if (Dim::mapScale == 0) findBounds();
     if (container_->disposed()) container_ = rt::make<rt::Sprite>();
     container_->on(rt::PinchEvent::PINCH, this, &MapZoom::onPinch);
@@ -46,7 +46,7 @@ void MapZoom::onPinch(rt::PinchEvent& event) {
     container_->setScale(Dim::mapScale);
 
     const rt::Point place = container_->toLocal(event.centre) - held_;
-    map.updateMapBounds(); // those of the old zoom would let an edge of the pictures show
+    map.updateMapBounds(); // with the old zoom's bounds, the map could scroll beyond its edge
     map.mapGo(place.y, place.x, true);
     map.updateMapBounds();
 }

@@ -23,15 +23,16 @@
 #include "toolkit/windows/LevelLoadingPanel.h"
 #include "tutorial/HelperHF.h"
 
-// From a touch on the map to the request whose answer opens a level's window.
+// Handles taps on levels and requests the level's data. The response opens the level's window.
 namespace hollyfen {
 namespace {
 
 constexpr double touchShineSeconds = 0.4;
-constexpr double glance = 100; // milliseconds
-constexpr int calmGlances = 7; // in a row: a window follows another one within half a second
+constexpr double glance = 100; // milliseconds between two checks for open windows
+// Number of checks in a row that must find no window, because a queued window may take half a second to open.
+constexpr int calmGlances = 7;
 
-// While the player waits for the answer anyway.
+// Loads the level's background while the player waits for the response.
 void preload(int level) {
     const int location = LocationList::getInstance().levelOfLocation(level);
     if (Root3dAsset::mapBlurIndex != location) {
@@ -91,11 +92,11 @@ void Map::fadeTouchShine(const MapLevel& button) {
     });
 }
 
-// -- the request
+// -- requesting a level's data
 
 void Map::showLevelInfo(const std::string& level, bool force) {
     if ((locked_ && !force) || !Display::isMap()) return;
-    getInstance().opening_.reset(); // he is on his way to one
+    getInstance().opening_.reset(); // the player is already opening a level
     if (Main::player.life < 1) return NoMoreLivesDialog::getInstance().showAndStart(level, NoMoreLivesDialog::MAP_LEVEL);
     if (IS_LEVEL_INFO_SHOWN || MainPanelMobile::isShowingPopup) return;
     IS_LEVEL_INFO_SHOWN = true;
@@ -110,20 +111,20 @@ void Map::startLevelInfo(const std::string& level) {
     Connection::loadLevelTopResults(level);
 }
 
-// After the marker's walk, unless something else has the player's attention.
+// Opens the player's level after the marker's walk, unless a window or the tutorial has priority.
 void Map::startCurrentLevel() {
     opening_.reset();
     if (StartWindowsManager::instance().isPopupActive()) return;
     marker_->destroyTimer();
     if (HelperHF::onScreen || WheelDialog::isOnScreen() || MinerDialog::isOnItsWay()) return;
-    if (isCovered()) return awaitLastWindow(); // or the spinner would lie over a window, and the bank would make way
+    if (isCovered()) return awaitLastWindow(); // opening the level now would cover or close the window
     const int level = Main::player.level();
     if (!Userlevels::getLevelById(level).exists()) showLevelInfo(std::to_string(level));
 }
 
 bool Map::isCovered() const {
     return frozen_ || Dialog::holdsScreen() || MainPanel::isShowingPopup || LevelLoadingPanel::shownWithoutCook ||
-           LevelLoadingPanel::onScreen; // the last window may have started a level
+           LevelLoadingPanel::onScreen; // the window that has just closed may have started a level
 }
 
 void Map::awaitLastWindow() {
@@ -136,7 +137,8 @@ void Map::awaitLastWindow() {
 void Map::creditLives() {
     const rt::Value save = Connection::load(), user = save["user"];
     const int most = user["max_life"].integer(), life = user["life"].integer() + save.has(AwaitedWin::RECORD);
-    const bool endless = SaveRecord::hasEndlessLives(save["user_boosters"]); // who buys them may have none left
+    // The player may have bought endless lives when no life was left.
+    const bool endless = SaveRecord::hasEndlessLives(save["user_boosters"]);
     Main::player.life = endless ? most : std::min(most, life);
     if (const int left = user["my_time"].integer(); left > 0) Main::player.setTimeLeftForNewLife(left);
 }

@@ -14,7 +14,7 @@
 
 #include <cmath>
 
-// Who stands where on the map: the player's marker, which walks on when a level is won, and the friends.
+// The player's marker, which walks to the next level after a win, and the friends' pictures.
 namespace hollyfen {
 namespace {
 
@@ -22,7 +22,7 @@ constexpr double untilWalk = 500; // milliseconds
 constexpr double walkSeconds = 1;
 constexpr int longestWalk = 300, untilButtonsFollow = 15; // frames
 
-// Above the stars, where the player stands at a level that he has won.
+// Returns the marker's position at a level. If the player has won the level, the marker stands higher, above the stars.
 rt::Point anchorAt(const MapLevel& button) {
     return {button.x() + button.width() / 2 + 1, button.y() - (button.isCurrent() ? 35 : 65)};
 }
@@ -40,10 +40,11 @@ void Map::initAvatars(bool showAfterWalk) {
     marker_ = mapChips_->add(rt::make<MapMarker>());
     marker_->setPosition(place.x, place.y);
     marker_->on(TOUCH, this, &Map::onMarkerTouch);
-    loadMe(); // his photo comes before those of his friends
+    loadMe(); // before the friends, so that the player's photo is loaded first
     buildChips();
     Connection::GLOBAL_DISPATCHER().on(NetworkEvent::JAMMED_FRIENDS_UPDATED, this, &Map::updateJammedFriends);
-    // After a login on the map the friends' levels come later than the friends.
+    // If the player logs in on the map, the friends' levels arrive later than the list of friends. Then the friends' pictures
+    // must be built again.
     Connection::GLOBAL_DISPATCHER().on(NetworkEvent::AUTH_OK, this, &Map::buildChips);
 }
 
@@ -58,7 +59,7 @@ void Map::buildChips() {
         else
             chips_.emplace_back(mapChips_->add(rt::make<Chip3d>(*getMapLevelByID(user->level), *mapCalls_)))->initAva(user);
     }
-    if (marker_ && marker_->parent()) mapChips_->add(marker_); // above them
+    if (marker_ && marker_->parent()) mapChips_->add(marker_); // in front of the friends
     updateChips();
 }
 
@@ -75,7 +76,7 @@ void Map::onFriendsLoaded() {
     FriendsHelper::setLevelDataForAppFriendsBy(Connection::load()["friends_level"]);
     initAvatars(false);
     opening_.reset();
-    if (walkTarget_) tweenPlayerAvatar(); // the new marker finishes what the old one may have begun
+    if (walkTarget_) tweenPlayerAvatar(); // the new marker finishes the walk of the old marker
 }
 
 // -- the marker
@@ -87,7 +88,8 @@ void Map::loadMe(bool fromStore) {
 bool Map::isCurrentLevelEnabled(int) const { return curLevel && curLevel->enabled; }
 
 void Map::onMarkerTouch(rt::TouchEvent& event) {
-    const bool isSecond = drag_ && drag_->finger != event.touch.id; // and may be about to pinch, so its end counts
+    // A second finger may be about to pinch, so its touch counts as a tap only when the finger is lifted.
+    const bool isSecond = drag_ && drag_->finger != event.touch.id;
     if (locked_ || !curLevel || !(isSecond ? event.ended() && !event.touch.cancelled : event.began())) return;
     SoundManager::playSound(MSound::CLICK);
     showLevelInfo(curLevel->name());
@@ -105,7 +107,7 @@ void Map::mapOpen(bool now) {
         Log::add("meGo: !currentLevel ");
     }
     Log::add("[Map] currentLevel:", Main::player.currentLevel());
-    mapGoToCurrentLevel(now); // the level that was played stays in sight while the marker walks on
+    mapGoToCurrentLevel(now); // shows the level that was just played, from which the marker walks on
 }
 
 void Map::meGo(MapLevel& button, bool now) {
@@ -142,7 +144,7 @@ void Map::onWalkComplete() {
     if (Main::player.level() != 1 && std::exchange(opensAfterWalk_, true)) startCurrentLevel();
 }
 
-// Also of one that is cut short.
+// Also called when a walk is interrupted.
 void Map::endWalk() {
     walk_.reset();
     rt::clock().removeTweens(marker_.get());

@@ -17,18 +17,18 @@
 #include <algorithm>
 #include <cmath>
 
-// Which part of the map is in sight, and which of its pictures exist for that.
+// Scrolls the map, and loads only the pictures that are near the screen.
 namespace hollyfen {
 namespace {
 
 constexpr double pictureScale = Dim::SOC_W / Map::mapSize.height;
-constexpr int sideMargin = (Map::calcWidthMap - Dim::SOC_W) / 2; // of a picture, beside the part that holds the levels
-constexpr int firstBoss = 7;                                     // level
-constexpr double smallestNumber = 11;                            // pixels high
+constexpr int sideMargin = (Map::calcWidthMap - Dim::SOC_W) / 2; // width of the strip without levels on each side of a picture
+constexpr int firstBoss = 7;                                     // number of the first level with a boss
+constexpr double smallestNumber = 11;                            // height in pixels below which a level's number is unreadable
 
 std::string pictureName(int location) { return Root3dAsset::TEXTURE_MAP_ + std::to_string(location); }
 
-// A sixth of what is left, and at least one unit: it ends exactly on the target.
+// Moves by a sixth of the remaining distance, but by at least one unit, so that the map stops exactly at the target.
 double glideStep(double left) {
     if (std::abs(left) < 1) return left;
     return left > 0 ? std::ceil(left / 6) : std::floor(left / 6);
@@ -36,7 +36,7 @@ double glideStep(double left) {
 
 } // namespace
 
-// -- moving
+// -- scrolling
 
 void Map::mapGo(double y, double x, bool now, bool keepTarget) {
     on(FRAME, this, &Map::glide);
@@ -61,7 +61,7 @@ void Map::mapGoToCurrentLevel(bool now) {
 
 void Map::mapGoToCurrentBoss(bool now) { goToLevel(firstBoss, now); }
 
-// The button's lower right corner comes to the middle of the screen.
+// Scrolls until the button's lower right corner is in the middle of the screen.
 void Map::goToLevel(int level, bool now) {
     Log::add("[Map] getLevelPosition :: name:", level);
     const MapLevel* const button = getMapLevelByID(level);
@@ -74,9 +74,9 @@ void Map::goToLevel(int level, bool now) {
 void Map::onTouch(rt::TouchEvent& event) {
     const rt::Touch& touch = event.touch;
     const bool leads = drag_ && drag_->finger == touch.id;
-    if (event.ended() && leads) endDrag(); // whatever has begun meanwhile
+    if (event.ended() && leads) endDrag(); // even if the map is locked, frozen or zoomed by now
     if (Display::isZoom || locked_ || frozen_ || touch.phase == rt::TouchPhase::Hover) return;
-    if (!drag_ && !event.ended()) { // it has just come, or is left of a pinch
+    if (!drag_ && !event.ended()) { // a new touch, or the finger that remains after a pinch
         mapGo(y(), x());            // stops a glide
         drag_ = Drag{touch.id};
         on(FRAME, this, &Map::countDragFrame);
@@ -85,7 +85,7 @@ void Map::onTouch(rt::TouchEvent& event) {
         mapGo(target_.y + way.y, target_.x + way.x);
     }
     marker_->destroyTimer();
-    opening_.reset(); // he looks round
+    opening_.reset(); // the player is looking around, so do not open the next level
 }
 
 void Map::endDrag() {
@@ -93,7 +93,7 @@ void Map::endDrag() {
     off(FRAME, this, &Map::countDragFrame);
 }
 
-// -- what is built
+// -- loading what is near the screen
 
 int Map::locationAtTop() const { return int(std::ceil(y() / Dim::SOC_W)); }
 
@@ -108,7 +108,7 @@ void Map::cull() {
     for (int location = visible; location > visible - count && location >= bottom; --location) showLocation(location);
     MapAnimatorHF::removeAnimationExceptLocation(bottom, top);
 
-    const int spare = Dim::HD ? 1 : 0; // large devices keep the next picture at both ends
+    const int spare = Dim::HD ? 1 : 0; // with HD pictures, one more location at each end stays loaded
     for (int location = 1; location <= LOCNUM() + 1; ++location)
         if (location < bottom - spare || location > top + spare) Root3dAsset::unloadAsset(pictureName(location));
 
@@ -125,7 +125,7 @@ void Map::showLocation(int location) {
 
     const auto picture = holder->add(rt::make<rt::Picture>(textureOf(name, name)));
     picture->setScaleX(pictureScale);
-    picture->setScaleY((Dim::SOC_W + 1) / mapSize.height); // covers the seam
+    picture->setScaleY((Dim::SOC_W + 1) / mapSize.height); // one unit higher, to cover the seam between two pictures
     picture->setBlend(rt::Blend::None);
 
     if (const rt::SpritePtr decorations = MapAnimatorHF::returnAnimationToLocation(location)) {
@@ -135,7 +135,7 @@ void Map::showLocation(int location) {
     }
 }
 
-// The decorations above each picture are only taken off: who made them frees them.
+// Removes the decorations without disposing them, because MapAnimatorHF owns them.
 void Map::releaseLocations() {
     for (const rt::DisplayPtr& child : mapBG_->childList()) {
         auto& holder = static_cast<rt::Sprite&>(*child);
@@ -159,7 +159,7 @@ void Map::updateMapElements() {
     updateChips();
 }
 
-// -- the bounds
+// -- bounds and clouds
 
 void Map::initClouds() {
     const double y = clouds_ ? clouds_->y() : 0;
@@ -168,8 +168,9 @@ void Map::initClouds() {
     clouds_->setY(y);
 }
 
-// `sight`: how far the screen may rise above the player's location. One that is taller than all it may show pushes the clouds up:
-// always by the lesser sight, or they would jump with the first zoom.
+// `sight` is how far the player can scroll above the location that they have reached. If the screen is taller than the whole
+// visible part of the map, the clouds move up with the screen's upper edge. Their position always depends on MapClouds::sight and
+// not on the parameter, because otherwise they would jump at the first zoom.
 void Map::placeClouds(double sight) {
     const double edge = Dim::SOC_W * LocationList::getInstance().levelOfLocation(Main::player.level());
     bounds_.bottom = std::max(edge + sight, bounds_.top);
@@ -186,14 +187,14 @@ void Map::updateMapBounds() {
     checkSizeTextField();
 }
 
-// Numbers that the player has made too small to be read are left out.
+// Hides the levels' numbers if the player has zoomed out so far that they cannot be read.
 void Map::checkSizeTextField() {
     const double pixels = MapLevel::numberSize * Dim::mapScale * Dim::W / Dim::W_S;
     lvlNums->setVisible(pixels >= smallestNumber || Dim::mapScale >= MapZoom::first());
 }
 
 void Map::onResize(bool now) {
-    if (!onStage()) return; // the screen is the map's already while the last one is still being left
+    if (!onStage()) return; // Display::isMap is already true while the previous screen is still shown
     Log::add("onResize MAP");
     const auto centre = [](rt::Sprite& layer, double width) {
         layer.setPivot(width / 2, 0);

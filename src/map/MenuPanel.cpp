@@ -71,7 +71,7 @@ void MenuPanel::firstArrival() {
     addAt(bgPortrait_, 0);
     onResize();
     addListenerFromBtn();
-    // Whatever took the touches away meanwhile, and also when the menu has been left.
+    // Enables touches again in case something has disabled them for too long, even if the menu has been left by then.
     rt::timers().after(touchReturns, rt::forever(), [] { Root3d::instance->setTouchable(true); });
 }
 
@@ -96,7 +96,7 @@ void MenuPanel::removeListenerFromBtn() {
 void MenuPanel::onLangReady() { btnPlay->setLabel(LangManager::getText("button_play")); }
 
 void MenuPanel::onPlay() {
-    if (SeeYouDialog::hasInstance()) SeeYouDialog::getInstance().hideForced(); // counts as a window until it has gone
+    if (SeeYouDialog::hasInstance()) SeeYouDialog::getInstance().hideForced(); // otherwise it would count as an open dialog below
     if (SyncDialog::hasInstance() || Dialog::hasAnyDialog()) return;
     if (!Dialog::queue().empty()) Dialog::cleanAll();
     Connection::passingToMapScreen = true;
@@ -107,7 +107,7 @@ void MenuPanel::onPlay() {
 
 void MenuPanel::onSettings() { Main::settingsPanelInstance->toggle(); }
 
-// -- where everything stands
+// -- layout
 
 void MenuPanel::onResize() {
     if (!arrived_) return;
@@ -119,13 +119,13 @@ void MenuPanel::placeControls() {
     controls_->setScale(EdgeAnchors::scale());
     anchors_.apply();
     const double width = EdgeAnchors::inSight().width, settings = anchors_.widthOf(*btnSettings);
-    if (Dim::isPortrait()) { // the login and the settings in the middle of what the way into the game leaves on both sides
+    if (Dim::isPortrait()) { // login and settings buttons: centred in the space to the left and right of the play button
         const double play = (width - anchors_.widthOf(*btnPlay)) / 2;
         btnPlay->setX(play);
         socNetworkPanel->setX((play - anchors_.widthOf(*socNetworkPanel)) / 2);
         btnSettings->setX(width - socNetworkPanel->x() - settings);
     } else {
-        btnPlay->setX(btnPlay->x() + (width - Dim::MOB_GUI_WIDTH) / 2); // in the middle of a very wide one, too
+        btnPlay->setX(btnPlay->x() + (width - Dim::MOB_GUI_WIDTH) / 2); // keeps the button centred on very wide screens
     }
     Main::settingsPanelInstance->placeBehind(*btnSettings, settings);
 }

@@ -10,12 +10,12 @@
 
 namespace hollyfen {
 
-// The start menu: the garden, the game's name, the way into the game and the settings.
+// The start menu: a picture of the garden, the game's title, and the buttons for play, login and settings.
 class MenuPanel : public Container {
 public:
     Button* btnPlay = nullptr;
     Button* btnSettings = nullptr;
-    Button* socNetworkButton = nullptr;                     // a login of its own, never shown
+    Button* socNetworkButton = nullptr;                     // the layout's own login button, which is always hidden
     std::shared_ptr<SocNetworkPanelMobile> socNetworkPanel; // shared with the map
 
     void destruct() override;
@@ -36,7 +36,7 @@ private:
     void onSettings();
     void onLangReady();
 
-    rt::SpritePtr controls_; // scaled as a whole
+    rt::SpritePtr controls_; // contains the buttons and scales them
     rt::PicturePtr titleFirst_, bgLandscape_, bgPortrait_;
     EdgeAnchors anchors_;
     bool arrived_ = false;

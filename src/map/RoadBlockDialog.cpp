@@ -18,7 +18,7 @@
 namespace hollyfen {
 namespace {
 
-constexpr double pale = 0.5; // alpha of a way that is closed to this player
+constexpr double pale = 0.5; // alpha of an option that is not available to the player
 
 } // namespace
 

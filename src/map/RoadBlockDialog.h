@@ -5,7 +5,7 @@
 
 namespace hollyfen {
 
-// The ways past a location that is locked: invite a friend, ask those who play, pay, or wait.
+// Offers the ways to open a locked location: invite a friend, ask friends who already play, pay, or wait.
 class RoadBlockDialog : public SingleDialog<RoadBlockDialog> {
 public:
     void initAndShow(const rt::Value& unlocks); // list of {level_id, who_unlock_user_id}: the friends who have helped

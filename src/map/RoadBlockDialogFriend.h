@@ -4,7 +4,7 @@
 
 namespace hollyfen {
 
-// Tells that a friend has opened the player's location; going on posts it to the wall.
+// Tells the player that a friend has opened the next location for them. The continue button posts the news on the player's wall.
 class RoadBlockDialogFriend : public SingleDialog<RoadBlockDialogFriend> {
 public:
     void initAndShow() { show(); }

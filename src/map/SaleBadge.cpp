@@ -16,7 +16,7 @@ namespace hollyfen {
 namespace {
 
 constexpr double slideSeconds = 1;
-constexpr double tick = 0.2; // seconds: more often than they change on the badge
+constexpr double tick = 0.2; // seconds between updates; less than 1, so that the countdown skips no second
 constexpr rt::Point sparklePlace{24, 28};
 
 } // namespace
@@ -26,13 +26,14 @@ SaleBadge::SaleBadge(Container& goldPanel, std::function<void()> onGone)
       titleWidth_(badge_.getChild<rt::Text>("tfSaleTitle").boxWidth()), onGone_(std::move(onGone)) {
     panel_.setIndexOf(badge_, 0);
     badge_.setVisible(false);
-    rt::clock().every(tick, this, [this] { // in the background, where nothing ends, the sparkles would pile up
+    // Uses the clock, which pauses in the background; with a timer, sparkles would pile up there.
+    rt::clock().every(tick, this, [this] {
         update();
         sparkle();
     });
 }
 
-// In the panel: the badge's own height tells the quests where to stand.
+// Adds the sparkles to the panel and not to the badge, because the position of the quests depends on the badge's height.
 void SaleBadge::sparkle() {
     if (!hasComeOut_ || rt::looks().below(2) == 0) return;
     const rt::Point at = badge_.position() + sparklePlace;
@@ -50,7 +51,7 @@ void SaleBadge::update() {
     if (!isOn && wasOn && badge_.visible()) goBack();
 }
 
-// Without an end the title has the whole badge.
+// If the sale has no end, the title gets the full width of the badge.
 void SaleBadge::showTime(double left) {
     auto &title = badge_.getChild<rt::Text>("tfSaleTitle"), &time = badge_.getChild<rt::Text>("tfSaleTime");
     const bool ends = std::isfinite(left);
@@ -61,7 +62,7 @@ void SaleBadge::showTime(double left) {
 
 void SaleBadge::comeOut() {
     rt::clock().removeTweens(&badge_);
-    badge_.setY(panel_.y()); // as near to the top within the panel as that is on the screen: behind its plate
+    badge_.setY(panel_.y()); // starts hidden behind the panel's background
     rt::clock().tween(&badge_, slideSeconds, rt::Ease::OutBack).y(restingY_);
 }
 

@@ -9,12 +9,12 @@ namespace hollyfen {
 
 class Container;
 
-// Hangs below the gold counter while the bank has a sale, and shows how long it lasts.
+// A badge below the gold counter. It is visible while packs of gold are on sale, and shows how long the sale lasts.
 class SaleBadge : public rt::Owner {
 public:
-    SaleBadge(Container& goldPanel, std::function<void()> onGone); // the panel must outlive it
+    SaleBadge(Container& goldPanel, std::function<void()> onGone); // the panel must outlive this object
 
-    void update(); // the sale may have changed
+    void update(); // call when the sale may have changed
     double shownHeight() const;
 
 private:
@@ -23,7 +23,7 @@ private:
     void goBack();
     void sparkle();
 
-    static inline bool hasComeOut_ = false; // it slides only once for each sale
+    static inline bool hasComeOut_ = false; // true once the badge has slid out for the current sale
 
     Container &panel_, &badge_;
     const double restingY_, titleWidth_;

@@ -24,7 +24,7 @@ constexpr const char* OFF = "2";
 
 } // namespace
 
-// Without an address for reports there is no envelope.
+// The layouts whose name ends in "NoMail" have no report button. They are used if there is no URL for reports.
 std::string SettingsPanelMobile::parseUIClass() const {
     const bool reports = !Connection::REPORT_URL.empty();
     if (Display::isMenu()) return reports ? "SettingsPanelMobileInt" : "SettingsPanelMobileIntNoMail";
@@ -52,7 +52,7 @@ void SettingsPanelMobile::resetState() {
 }
 
 void SettingsPanelMobile::show() {
-    if (cfg_->cls != parseUIClass()) { // the address for reports has come meanwhile
+    if (cfg_->cls != parseUIClass()) { // the URL for reports has arrived since the panel was built
         rebuild();
         firstArrival();
     }
@@ -121,7 +121,7 @@ void SettingsPanelMobile::syncLang() {
 void SettingsPanelMobile::onExit() {
     if (HelperHF::onScreenSessionHelper || ManualBooster::boosterPlay()) return;
     BubbleMain* const level = Display::getInstance().game.get();
-    if (Display::isGame() && level && !level->paused()) level->pause(true); // asks whether to leave
+    if (Display::isGame() && level && !level->paused()) level->pause(true); // asks the player whether to leave the level
     if (Display::isMinesweeperGame() && MinesweeperGamePanel::currentInstanse) MinesweeperGamePanel::currentInstanse->quit();
     hide();
 }

@@ -5,11 +5,11 @@
 
 namespace hollyfen {
 
-// The slide-out with the switches, behind the settings button. Which ones it has depends on the screen.
+// The slide-out panel behind the settings button. It has different buttons in the menu, on the map and in a level.
 class SettingsPanelMobile : public SlideOut {
 public:
     void show() override;
-    void showReport(); // its button is half transparent while one is being sent
+    void showReport(); // updates the report button: half transparent while a report is being sent
     void resetState() override;
     void addListenerFromBtn() override;
 
@@ -29,7 +29,7 @@ private:
     void syncLang();
 
     Button *btnMusic_ = nullptr, *btnSound_ = nullptr;
-    Button *btnMail_ = nullptr, *btnLang_ = nullptr, *btnNotif_ = nullptr, *btnExit_ = nullptr; // none on some screens
+    Button *btnMail_ = nullptr, *btnLang_ = nullptr, *btnNotif_ = nullptr, *btnExit_ = nullptr; // null on some screens
 };
 
 } // namespace hollyfen

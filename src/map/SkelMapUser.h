@@ -5,10 +5,10 @@
 
 namespace hollyfen {
 
-// The player's marker on the map.
+// The animated figure of the player's marker on the map.
 class SkelMapUser : public SkelObject {
 public:
-    static constexpr const char* AVATAR = "Слой 1"; // the bone that takes his picture
+    static constexpr const char* AVATAR = "Слой 1"; // the bone that holds the player's picture
 
     SkelMapUser() : SkelObject(figure) {}
 

@@ -10,9 +10,9 @@ namespace hollyfen {
 namespace {
 
 constexpr double slideSeconds = 0.2;
-constexpr int foot = 115;   // units of the board that stay below the panel's origin, behind the button
-constexpr int window = 110; // and how many of them show
-constexpr int margin = 50;  // of the window, for buttons that spring
+constexpr int foot = 115;   // how far the open board reaches below the panel's origin, where the button hides it
+constexpr int window = 110; // height of the visible area below the panel's origin
+constexpr int margin = 50;  // extra visible area around the board, for buttons that grow when pressed
 
 } // namespace
 
@@ -54,7 +54,7 @@ void SlideOut::removeListenerFromBtn() {
     for (const auto& [name, button] : children) button->off(Button::TRIGGERED, this);
 }
 
-// -- the slide
+// -- sliding
 
 void SlideOut::slideTo(double y, std::function<void()> atEnd) {
     busy = true;
@@ -76,7 +76,8 @@ void SlideOut::hide() {
     slideTo(0, [this] { setVisible(false); });
 }
 
-// A tap on the button that owns it closes the panel here first; the button then finds it still visible and closes it once more.
+// A tap on the panel's round button also ends outside the board, so the panel is closed here first. The button then finds the
+// panel still visible and closes it again instead of opening it.
 void SlideOut::onStageTouch(rt::TouchEvent& event) {
     if (!event.ended()) return;
     const rt::DisplayObject* const target = event.touch.target.get();

@@ -7,18 +7,18 @@
 
 namespace hollyfen {
 
-// A board with buttons that comes up behind a round button of a screen, and goes when a touch ends outside it. That screen places
-// it, opens it and closes it.
+// A panel with buttons that slides up from behind a round button. It closes when a touch ends outside it. The screen that has the
+// round button places, opens and closes the panel.
 class SlideOut : public Container {
 public:
-    bool panelShown = false; // from the end of the opening slide to the start of the closing one
-    bool busy = false;       // slides
+    bool panelShown = false; // true from the end of the opening animation to the start of the closing one
+    bool busy = false;       // true during either animation
 
     virtual void show();
     void hide();
     void toggle() { visible() ? hide() : show(); }
-    virtual void resetState(); // closed, without a slide
-    // `scale`: that of the button. A board for which the screen is too low gets smaller still.
+    virtual void resetState(); // closes the panel without animation
+    // `scale` is the button's scale. The panel gets the same scale, or a smaller one if it would not fit above the button.
     void placeBehind(const rt::DisplayObject& button, double buttonWidth, double scale = 1);
     virtual void addListenerFromBtn() = 0;
     void removeListenerFromBtn();
@@ -33,7 +33,7 @@ private:
     void slideTo(double y, std::function<void()> atEnd);
     void onStageTouch(rt::TouchEvent& event);
 
-    rt::SpritePtr board_; // what slides
+    rt::SpritePtr board_; // the part that slides
 };
 
 } // namespace hollyfen

@@ -43,7 +43,8 @@ constexpr Number numbers[] = {
 
 SocApiUser player() { return PellSocApi::socApiUser() ? *PellSocApi::socApiUser() : SocApiUser(); }
 
-// False for the entries of all others.
+// Returns true if this entry of the top list is the player's own. In this case, writes the player's name into the entry and reads
+// the player's place and stars from it.
 bool adoptOwn(rt::Value& entry) {
     if (entry["name"].text() != "{me}") return false;
     entry.set("name", player().first_name);
@@ -72,7 +73,8 @@ void MinerManager::forget() {
     topList = rt::Value::list();
 }
 
-// As the server will do when it hears of them. The lobby opens before that.
+// Updates the top list in the same way as the server will do later, because the lobby opens before the server has received the
+// stars.
 void MinerManager::addStars(int count) {
     totalStars += count;
     rt::Value::Items& entries = topList.items();
@@ -102,7 +104,7 @@ SocApiUsers MinerManager::friendsToAsk() {
     return friends;
 }
 
-// -- answers
+// -- the server's responses
 
 void MinerManager::setData(const rt::Value& minerData) {
     applyNews(minerData);
@@ -152,7 +154,8 @@ void MinerManager::takeBigTop(const rt::Value& list) {
     }
     if (unknown.empty()) return;
     rt::timers().cancel(profileWait_);
-    profileWait_ = rt::timers().after(profileTimeout, this, [] {}); // before the request, which a guest's network answers at once
+    // Start this timer before the request, because the callback is called immediately if the player is a guest.
+    profileWait_ = rt::timers().after(profileTimeout, this, [] {});
     PellSocApi::getProfiles(unknown, {this, [this](const SocApiUsers& users) { onProfiles(users); }});
 }
 
@@ -174,7 +177,8 @@ void MinerManager::tick() {
     Connection::GLOBAL_DISPATCHER().dispatch(BodyEvent(BodyEvent::MINESWEEPER_ACTION_TICK));
     if (ends) {
         setEnabled(false);
-        if (!Display::isMinesweeperGame()) Connection::upMinerData(); // for the next round; after a game its lobby asks
+        // During a game, do not ask for the next tournament yet: the lobby does this after the game.
+        if (!Display::isMinesweeperGame()) Connection::upMinerData();
     }
     if (timeLeft == 0) {
         if (MinerDialog::hasInstance()) MinerDialog::instance().close();

@@ -9,37 +9,41 @@
 
 namespace hollyfen {
 
-// What the game server has told of the tournament, for the whole run. Between its answers the two times are counted down here.
+// The game server's data about the mini-game's tournament, kept until the application exits. Between the server's responses, this
+// class counts down `timeLeft` and `timeBeforeNextGame`.
 class MinerManager : public rt::Owner {
 public:
     static constexpr int STATUS_FAIL = 0, STATUS_WIN = 1;
     static constexpr int TIME_TO_NEXT_GAME = Timestamp::DAY;
-    static constexpr const char* SMALL_TOP = "small"; // names only
-    static constexpr const char* BIG_TOP = "big";     // players of the social network, with their photos
+    static constexpr const char* SMALL_TOP = "small"; // a top list without photos
+    static constexpr const char* BIG_TOP = "big";     // a top list with names and photos from the social network
 
     static MinerManager& instance();
 
-    static inline int timeLeft = 7000, timeBeforeNextGame = 7000; // seconds
+    // Seconds until the tournament ends, and until the player gets new free games.
+    static inline int timeLeft = 7000, timeBeforeNextGame = 7000;
     static inline int freeGames = 0, freeAttempts = 0;
     static constexpr int lastPlace = 99;
     static inline int totalStars = 0, place = lastPlace;
-    static inline int costTip = 9, costGame = 19;        // gold
-    static inline rt::Value miner_type = nullptr;        // kind of the last top list
-    static inline rt::Value topList = rt::Value::list(); // records: id, name, place, stars, photo, me
-    static inline bool isGoToMap = false;                // no lobby after this game
-    bool isStarting = false;                             // the lobby is loading
+    static inline int costTip = 9, costGame = 19; // prices of a hint and of a game, in gold
+    static inline rt::Value miner_type = nullptr; // SMALL_TOP or BIG_TOP: the kind of `topList`
+    // Records with id, name, place, stars, photo and me (true for the player).
+    static inline rt::Value topList = rt::Value::list();
+    static inline bool isGoToMap = false; // true: the lobby does not open after this game
+    bool isStarting = false;              // true while the lobby's data is loading
 
     static bool enabled() { return enabled_; }
-    static void setEnabled(bool on); // the map's button follows
-    static void forget();            // what the player has reached
-    static void addStars(int count); // which he has won
-    static bool onStartGame();       // true: it has taken a free game
+    static void setEnabled(bool on); // also shows or hides the mini-game's button on the map
+    static void forget();            // deletes the player's results and the top list
+    static void addStars(int count); // adds stars that the player has won to the top list
+    static bool onStartGame();       // uses up a free game; false: there was none
     static bool canAskForHelp() { return !friendsToAsk().empty(); }
     static SocApiUsers friendsToAsk();
 
     void setData(const rt::Value& minerData);
     void up(const rt::Value& data);
-    bool waitCallBackAPI() const { return rt::timers().running(profileWait_); } // the top list's profiles are on their way
+    // True while the profiles for the top list are loading.
+    bool waitCallBackAPI() const { return rt::timers().running(profileWait_); }
 
 private:
     struct Profile {
@@ -53,7 +57,7 @@ private:
     void tick();
 
     static inline bool enabled_ = false;
-    std::map<std::string, Profile> profiles_; // by network id
+    std::map<std::string, Profile> profiles_; // key: the player's id in the social network
     rt::TimerId countdown_ = 0, profileWait_ = 0;
 };
 

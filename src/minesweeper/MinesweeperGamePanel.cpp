@@ -19,7 +19,8 @@
 namespace hollyfen {
 
 namespace {
-constexpr BombCherry::Colour counterColours[] = {BombCherry::GREEN, BombCherry::YELLOW, BombCherry::RED}; // by difficulty
+// One colour for each difficulty.
+constexpr BombCherry::Colour counterColours[] = {BombCherry::GREEN, BombCherry::YELLOW, BombCherry::RED};
 constexpr double disabledAlpha = 0.6, starScatter = 20;
 } // namespace
 
@@ -57,7 +58,8 @@ void MinesweeperGamePanel::createTips() {
 void MinesweeperGamePanel::createGold() {
     Container& gold = getChild<Container>("panelSeeds");
     goldScale_ = gold.scaleX();
-    gold.getChild("coins_saleBadge").dispose(); // a hidden one would count for the layout
+    // `setVisible(false)` is not enough, because an invisible badge would still count for the size of the gold display.
+    gold.getChild("coins_saleBadge").dispose();
     gold.onPress("btnAdd", [] { BuySeedsPopup::instance().show(); });
     Connection::GLOBAL_DISPATCHER().on(NetworkEvent::UPDATE_USER, this, &MinesweeperGamePanel::showGold);
     showGold();
@@ -71,7 +73,7 @@ void MinesweeperGamePanel::destruct() {
     Container::destruct();
 }
 
-// -- what it shows
+// -- gold and score
 
 void MinesweeperGamePanel::showGold() {
     getChild<Container>("panelSeeds").setTextOf("tfTime", std::to_string(Main::player.coins()));

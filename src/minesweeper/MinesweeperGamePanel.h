@@ -9,22 +9,23 @@ namespace hollyfen {
 class BoosterButton;
 class SettingsPanelMobile;
 
-// What lies around the mine field: the bucket of stars, the mines left with the hint, gold, rules, settings and the booster bar.
-// It covers the screen, in interface units, and sends `SapperEvent::SHOW_HINT` and `COLLECTED_ALL_STAR`.
+// The controls around the mine field: the bucket that collects stars, the number of mines left, the buttons for a hint, gold, the
+// rules and the settings, and the booster bar. The panel covers the whole screen, and its coordinates are interface units. It
+// sends `SapperEvent::SHOW_HINT` and `COLLECTED_ALL_STAR`.
 class MinesweeperGamePanel : public Container {
 public:
     static constexpr int BOOSTER_BUTTON_WIDTH = 120;
-    static inline MinesweeperGamePanel* currentInstanse = nullptr; // none off the mini-game's screen
+    static inline MinesweeperGamePanel* currentInstanse = nullptr; // null while the mini-game is not open
 
     explicit MinesweeperGamePanel(std::function<bool()> mayHint) : mayHint_(std::move(mayHint)) {}
     void destruct() override;
 
-    void updateScore(int score, int minesLeft); // the bucket follows as the stars arrive
+    void updateScore(int score, int minesLeft); // the number on the bucket only rises when the stars arrive there
     void setFinalScore(int score);
     void restart();
-    void enableButtons() { setButtonsEnabled(isFree()); } // the hint and the rules
+    void enableButtons() { setButtonsEnabled(isFree()); } // the buttons for a hint and for the rules
     void disableButtons() { setButtonsEnabled(false); }
-    void quit(); // asks, unless the field is locked
+    void quit(); // opens the quit dialog; does nothing while the field is locked
 
     void addStars(rt::Point stagePoint, int count = 1, bool fromMine = false);
     bool collectedAllStas() const { return starsInFlight_ == 0; }
@@ -37,7 +38,7 @@ public:
     void selectBoosterTarget(rt::Point posOnField);
 
     // -- MinesweeperGamePanel_layout.cpp
-    static rt::Rect roomForField(); // between the boosters and the other parts
+    static rt::Rect roomForField(); // the space between the booster bar and the other controls
     void setFieldBounds(const rt::Rect& bounds) { fieldBounds_ = bounds; }
     void resize();
 
@@ -52,7 +53,7 @@ private:
     void createGold();
     void showGold();
     void showScore(int score);
-    bool isFree() const; // no booster is aimed, and the field takes touches
+    bool isFree() const; // true if no booster is selected and the field is not locked
     void setButtonsEnabled(bool on);
     void setHintEnabled(bool on);
     void onBuyHint();
@@ -69,7 +70,7 @@ private:
 
     std::function<bool()> mayHint_;
     rt::Rect fieldBounds_, defaultTipsBounds_;
-    double goldScale_ = 1; // that the layout gives it
+    double goldScale_ = 1; // the scale of the gold display in the layout file
     rt::SpritePtr starLayer_, boosterLayer_;
     std::shared_ptr<SettingsPanelMobile> settings_;
     std::vector<BoosterButton*> boosterButtons_;

@@ -42,7 +42,8 @@ void MinesweeperGamePanel::createBoosters() {
     updateBoosters();
 }
 
-// Other than in a level, an empty slot shows a plus, and one that comes later a padlock.
+// Unlike in a level, a booster that the player does not own shows a plus sign, and a booster that is still locked shows a
+// padlock.
 void MinesweeperGamePanel::updateBoosters() {
     for (BoosterButton* const button : boosterButtons_) {
         const bool locked = isLocked(*button->booster());
@@ -61,7 +62,8 @@ void MinesweeperGamePanel::setBoosterButtonSelected(std::string_view name, bool 
         button->setVisible(!selected || button == selectedButton_);
     }
     updateBoosters();
-    enableButtons(); // if not, the end of the booster's effect does
+    // If the field is still locked, the buttons are enabled when the booster's effect has ended.
+    enableButtons();
     showTarget(std::nullopt);
     placeBoosters();
 }

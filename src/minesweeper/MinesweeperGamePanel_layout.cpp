@@ -10,13 +10,16 @@ namespace hollyfen {
 namespace {
 
 constexpr double barScale = 1.3, barInset = 1.1 * MinesweeperGamePanel::BOOSTER_BUTTON_WIDTH;
-constexpr double edge = 8;             // kept free along the screen's sides
-constexpr double fieldToBar = 5;       // at least
-constexpr double leastForParts = 0.17; // of the long side: in less little of them could be read
+constexpr double edge = 8;       // free space at the edges of the screen
+constexpr double fieldToBar = 5; // least distance between the field and the booster bar
+// The controls on the side of the field opposite the booster bar get at least this share of the screen's long side, so that they
+// stay readable.
+constexpr double leastForParts = 0.17;
 
 double margin() { return 50 * Dim::scale(); }
 
-// Puts the point of its bounds that lies at these shares of their width and height on the place.
+// Moves the object so that a certain point of its bounds lies at `place`. `share` gives this point: {0, 0} is the top left
+// corner, {1, 1} the bottom right corner. Returns the new bounds.
 rt::Rect put(rt::DisplayObject& object, rt::Point share, rt::Point place) {
     const rt::Rect bounds = object.bounds();
     object.setPosition(object.x() + place.x - bounds.x - share.x * bounds.width,
@@ -54,7 +57,7 @@ void MinesweeperGamePanel::placeSettings() {
     settings_->placeBehind(button, place.width, Dim::guiScale);
 }
 
-// In a row above the field.
+// Places the controls in a row above the field.
 void MinesweeperGamePanel::layOutUpright() {
     const double strip = fieldBounds_.top();
     const double scale = 0.9 * std::min(strip / defaultTipsBounds_.height, Dim::W_S / 3.0 / defaultTipsBounds_.width);
@@ -68,7 +71,7 @@ void MinesweeperGamePanel::layOutUpright() {
     put(rules, top, {gold.centre().x, gold.bottom() + gap});
 }
 
-// In a column left of it.
+// Places the controls in a column to the left of the field.
 void MinesweeperGamePanel::layOutWide() {
     const double strip = fieldBounds_.left(), third = Dim::H_S / 3.0;
     const double scale =
@@ -92,7 +95,7 @@ void MinesweeperGamePanel::layOutWide() {
     }
 }
 
-// While one is selected it stands alone beside the field, between decline and accept.
+// Places the booster bar. If a booster is selected, only this booster is shown, between the buttons to decline and to accept.
 void MinesweeperGamePanel::placeBoosters() {
     const bool upright = Dim::isPortrait();
     for (int i = 0; BoosterButton* const button : boosterButtons_) {
@@ -102,7 +105,7 @@ void MinesweeperGamePanel::placeBoosters() {
     rt::DisplayObject& bar = scaled(getChild("panelBoosters"), barScale);
     if (upright) {
         put(bar, top, {Dim::W_S / 2.0, Dim::H_S - barInset});
-    } else { // on a low screen it gives way to the settings button
+    } else { // on a low screen, the bar shrinks and moves up to leave space for the settings button
         const double lowest = getChild("btnSettings").y() - edge;
         shrink(bar, (lowest - edge) / bar.height());
         put(bar, left, {Dim::W_S - barInset, std::min(Dim::H_S / 2.0, lowest - bar.height() / 2)});

@@ -66,7 +66,8 @@ void MinesweeperManager::prepareToGame() {
 
 void MinesweeperManager::startGame(int difficulty) {
     complexity_ = difficulty;
-    Shell::get().application().dispatch(Shell::SCREEN_LEFT); // now: a level's window would take the loading screen away
+    // Send this event before the screen changes. Otherwise a waiting window of a level would hide the loading screen.
+    Shell::get().application().dispatch(Shell::SCREEN_LEFT);
     LevelLoadingPanel::getInstance().show([] { Display::switchScreen(Display::GAME_MINESWEEPER, {.callback = &createGame}); },
                                           framesBeforeEntering);
 }

@@ -62,7 +62,7 @@ void returnToMap(bool won) {
 MinesweeperScreen::MinesweeperScreen() = default;
 MinesweeperScreen::~MinesweeperScreen() = default;
 
-// -- the build
+// -- construction
 
 void MinesweeperScreen::created() {
     setName("minesweeper");
@@ -119,12 +119,12 @@ void MinesweeperScreen::onResize() {
     panel_->resize();
 }
 
-// It stands in the middle of the screen, or as near to that as its neighbours let it.
+// Places the field in the middle of the screen, or as close to the middle as the controls around it allow.
 void MinesweeperScreen::layFieldOut() {
     const rt::Rect bed = fieldBackground_->bounds(), room = MinesweeperGamePanel::roomForField();
     const double scale =
         std::min({shareOfShortSide * std::min(Dim::W_S, Dim::H_S) / fieldSide, room.width / bed.width, room.height / bed.height});
-    // It reckons with the origin of a level's field, which lies 5 further right than that of the cells here.
+    // The calculation uses the origin of a level's field, which is 5 units to the right of the origin of the cells here.
     const double x = Dim::W_S / 2.0 - (BubbleMain::FIELD_X + fieldSide / 2) * scale,
                  y = Dim::H_S / 2.0 - (BubbleMain::FIELD_Y + fieldSide / 2) * scale +
                      (Dim::isPortrait() ? uprightDrop / Dim::scale() : 0);
@@ -186,9 +186,10 @@ void MinesweeperScreen::onExplosion() {
 void MinesweeperScreen::onWin() {
     if (state_ != State::Playing) return;
     state_ = State::Won;
-    Connection::endMinerGame(MinerManager::STATUS_WIN,
-                             engine_->getResults());      // it counts, whatever comes while the stars still fly
-    MinesweeperBoosterManager::deactivateManualBooster(); // a cascade may win while the player aims
+    // Report the win now, so that it counts even if the application exits while the stars are still flying.
+    Connection::endMinerGame(MinerManager::STATUS_WIN, engine_->getResults());
+    // A cascade may win the game while the player selects a cell.
+    MinesweeperBoosterManager::deactivateManualBooster();
     MinesweeperBoosterManager::lockBoosters = true;
     panel_->disableButtons();
     endWhenStarsAreIn();
@@ -207,7 +208,7 @@ void MinesweeperScreen::endWhenStarsAreIn() {
     }
 }
 
-// The question may have been asked before the game ended in another way.
+// The game may have ended in another way while the quit dialog was open.
 void MinesweeperScreen::closeGame() {
     if (state_ == State::Won) return;
     if (state_ == State::Playing || state_ == State::Lost)

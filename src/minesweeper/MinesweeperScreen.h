@@ -8,14 +8,15 @@ namespace hollyfen {
 class MinerField;
 class MinesweeperGamePanel;
 
-// One visit to the mini-game, from the first game to the way back to the map: backdrop, field and panel, and what follows a win,
-// a loss or giving up. Each game is reported once at most. Others reach it through `MinesweeperManager`.
+// The screen of the mini-game. It exists from the player's first game until the return to the map. The screen also handles what
+// happens after the player has won, lost or given up. It reports each game to the server at most once. Other classes access the
+// screen through `MinesweeperManager`.
 class MinesweeperScreen : public rt::Sprite {
 public:
     MinesweeperScreen();
     ~MinesweeperScreen() override;
 
-    void start(); // once it is on the stage
+    void start(); // must be called after the screen has been added to the stage
     MinerField& engine() const { return *engine_; }
     rt::Rect fieldBounds() const;
     bool isLeaving() const { return state_ == State::Leaving; }
@@ -26,7 +27,8 @@ protected:
     void created() override;
 
 private:
-    // Won and Lost wait for the stars that still fly; Reported waits for the player's choice after a loss.
+    // Won, Lost: the game is over, but stars are still flying to the bucket. Reported: the server knows of the lost game, and the
+    // player decides whether to play again.
     enum class State { Playing, Won, Lost, Reported, Leaving };
 
     void createBackdrop();
@@ -47,7 +49,8 @@ private:
     void destroyGame();
 
     rt::DisplayPtr backdrop_, fieldBackground_;
-    rt::SpritePtr game_, field_, cells_; // the game holds the field and the panel, the field its background and the cells
+    // `game_` contains `field_` and `panel_`; `field_` contains `fieldBackground_` and `cells_`.
+    rt::SpritePtr game_, field_, cells_;
     std::unique_ptr<MinerField> engine_;
     std::shared_ptr<MinesweeperGamePanel> panel_;
     State state_ = State::Playing;

@@ -4,11 +4,12 @@
 
 namespace hollyfen {
 
-// The server's invitation to a competition in the game's group at the social network. Each is shown once, as a start window.
+// An invitation from the server to a competition in the game's group on the social network. Each invitation is shown once, as a
+// start window.
 class CompetitionDialog : public SingleDialog<CompetitionDialog> {
 public:
-    static void setParam(const rt::Value& invitation); // `time`, which tells one from the next, and `text`
-    void show() override;                              // not without the group's address
+    static void setParam(const rt::Value& invitation); // a record with a `text` and a `time`, which identifies the invitation
+    void show() override;                              // closes at once if the group's address is unknown
 
 protected:
     std::string parseUIClass() const override { return "CompetitionDialog"; }

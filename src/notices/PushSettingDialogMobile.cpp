@@ -11,7 +11,8 @@ namespace {
 constexpr std::string_view kinds[] = {"lives", "wheel", "quests", "purchases", "all"};
 constexpr double overruledAlpha = 0.45;
 
-// Counted without the rows that are left out, as the planner reads them. True means off.
+// Returns the key of a row's setting, where true means off. Only the visible rows are numbered. CorvidCoreMobile uses the same
+// numbers.
 std::string settingOf(std::size_t row) { return "checkBox_" + std::to_string(row); }
 
 } // namespace

@@ -4,7 +4,7 @@
 
 namespace hollyfen {
 
-// Which notifications may call the player back. A tick means on; the choice is stored when it closes.
+// Settings for notifications. A tick means on. The choice is stored when the window closes.
 class PushSettingDialogMobile : public SingleDialog<PushSettingDialogMobile> {
 public:
     void hide() override;
@@ -16,12 +16,12 @@ protected:
 
 private:
     struct Switch {
-        std::string kind; // the name of its row, of its picture and, behind "push_", of its text
+        std::string kind; // name of the row and its picture; the key of its text is "push_" + kind
         bool on;
     };
     void showSwitches();
 
-    std::vector<Switch> switches_; // the last is for all
+    std::vector<Switch> switches_; // the last switch is for all notifications
 };
 
 } // namespace hollyfen

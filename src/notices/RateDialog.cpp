@@ -36,7 +36,7 @@ void RateDialog::fill() {
     never.setX(dialogBounds().centre().x - never.width() / 2);
 }
 
-// It is asked for at the win, but the results come first.
+// `show` is called right after a win, but the results are shown first.
 bool RateDialog::canShowOnScreen() const {
     return Display::isMap() && (!LevelCompletedResultsDialog::hasInstance() || LevelCompletedResultsDialog::isOnScreen());
 }

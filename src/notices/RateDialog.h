@@ -4,15 +4,17 @@
 
 namespace hollyfen {
 
-// Asks the player to rate the game in the store, or to write what he does not like.
+// Asks the player to rate the game in the store, or to send feedback by mail.
 class RateDialog : public SingleDialog<RateDialog> {
 public:
-    static constexpr bool blockOrientation = false; // he writes in his mail program, not here
+    // The screen may rotate, because the player writes the feedback in the mail program.
+    static constexpr bool blockOrientation = false;
 
 protected:
     std::string parseUIClass() const override { return "RateDialog"; }
     void fill() override;
-    bool leavesWithScreen() const override { return false; } // asked once in a run
+    // The player is asked only once per run, so the window must not get lost.
+    bool leavesWithScreen() const override { return false; }
     bool canShowOnScreen() const override;
     void onCloseTriggeredHandler() override;
 };

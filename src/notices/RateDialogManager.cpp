@@ -35,7 +35,7 @@ bool RateDialogManager::isEligible() {
            now() - SharedManager::getOrSetSettingByDefaultVal(lasting, "firstData", now()).number() >= waitingTime;
 }
 
-// A narrow win that was not asked about at once is no reason to ask after the next.
+// Resets the flag for a narrow win, because the player should be asked right after that win, but not after the next win.
 void RateDialogManager::incVictory() {
     isNeedCheckMoveOrTime = false;
     if (isEligible()) setCounters(counter("victory") + 1, 0);

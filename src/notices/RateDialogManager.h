@@ -2,18 +2,18 @@
 
 namespace hollyfen {
 
-// When to ask for a rating: a player who has stayed a while, at a moment when he is pleased, and once in a run.
+// Decides when to ask for a rating: at most once per run, after some days of play, and when the player is pleased.
 class RateDialogManager {
 public:
-    static inline bool isNeedCheckMoveOrTime = false; // the level that is played is down to its last moves or seconds
+    static inline bool isNeedCheckMoveOrTime = false; // true if only a few moves or seconds are left in the level
 
-    static void firstLaunch(); // the waiting time begins
+    static void firstLaunch(); // starts the waiting time
     static void incVictory();
     static void incFail();
     static void onWheelWin() { isWheelWin_ = true; }
-    static void checkOptions(); // at a win
+    static void checkOptions(); // called after a win; asks for a rating if it is a good moment
 
-    static void putOff(); // for some levels
+    static void putOff(); // asks again some levels later
     static void neverAgain();
 
 private:

@@ -7,7 +7,7 @@ namespace hollyfen {
 // Asks whether to leave the game.
 class SeeYouDialog : public SingleDialog<SeeYouDialog> {
 public:
-    void show() override; // closes at once while the tutorial is there
+    void show() override; // closes at once while the tutorial is open
 
 protected:
     std::string parseUIClass() const override { return "SeeYouDialogMobile"; }

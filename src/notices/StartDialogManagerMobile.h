@@ -2,7 +2,7 @@
 
 namespace hollyfen {
 
-// What is checked once in a run, at the first call that finds the menu.
+// Opens the urgent update window if it is needed. This is checked once per run, at the first call while the main menu is shown.
 class StartDialogManagerMobile {
 public:
     static void startMainMenuWindows();

@@ -16,9 +16,9 @@ namespace hollyfen {
 
 struct StartWindowsManager::Window {
     std::string_view name;
-    void (*show)() = nullptr;    // none: it has no window and only takes its turn
-    bool (*isThere)() = nullptr; // asked for, and not yet gone
-    int DELAY_SHOW = 0;          // seconds from one showing to the next
+    void (*show)() = nullptr;    // null: nothing is shown, but the entry still counts towards the limit
+    bool (*isThere)() = nullptr; // true from `show` until the window is gone
+    int DELAY_SHOW = 0;          // minimum seconds between two showings
     bool counts = true, waitsForMap = false;
 };
 
@@ -68,7 +68,8 @@ bool StartWindowsManager::isPopupActive() const {
 }
 
 void StartWindowsManager::add_to_show(std::string_view name) {
-    if (!queue_.empty() && !isPopupActive()) close_window(queue_.front()->name); // destroyed without a word
+    // If the first window was destroyed without a call of close_window, remove it from the queue now.
+    if (!queue_.empty() && !isPopupActive()) close_window(queue_.front()->name);
     const auto window = std::ranges::find(windows, name, &Window::name);
     if (window == std::end(windows)) return Log::e("[StartWindowsManager] add_to_show :: no such window:", name);
     if (isQueued(name) || !isDue(*window)) return;

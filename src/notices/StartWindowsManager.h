@@ -7,17 +7,17 @@
 
 namespace hollyfen {
 
-// The windows that come over the map of their own accord, one after the other and only a few in a run. They go by the names of
-// their classes. The wheel passes through here too, but the player asks for it, so it is never counted or held back by the limit.
+// The queue of windows that open by themselves over the map, one at a time and at most `LIMIT` per run. They are identified by
+// their class names. The wheel of fortune uses this queue too, but the player opens it, so the limit does not apply to it.
 class StartWindowsManager {
 public:
-    static constexpr int LIMIT = 3; // in a run
+    static constexpr int LIMIT = 3; // windows per run
     static StartWindowsManager& instance();
 
     void add_to_show(std::string_view name);
-    void close_window(std::string_view name); // it has hidden, or declines to show
+    void close_window(std::string_view name); // called when a window has closed or declined to open
     void clearQueueWindows();
-    bool isPopupActive() const; // one is coming or up
+    bool isPopupActive() const; // true while a window is waiting or open
 
     struct Window;
 
@@ -25,7 +25,7 @@ private:
     StartWindowsManager() = default;
     bool isQueued(std::string_view name) const;
     void showHead();
-    bool open(const Window& window); // false: it has declined
+    bool open(const Window& window); // false if the window declined to open
     void dropHead();
 
     enum class Head { Waiting, Opening, Opened };

@@ -19,7 +19,7 @@ void SyncDialog::checkRewriteFromServer() {
     dialog.show();
 }
 
-// What he gets while he chooses, as the gold of an order, is his with either copy.
+// Whatever the player receives while this window is open, such as purchased gold, is added to both saves.
 void SyncDialog::compare() {
     if (settled_) return;
     const rt::Value there = rewriteFromServer["save"];

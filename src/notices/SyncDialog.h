@@ -7,14 +7,15 @@
 
 namespace hollyfen {
 
-// The choice between the save of this device and that of the server. Nothing but a choice closes it.
+// Lets the player choose between the save on this device and the save on the server. It stays open until the player has chosen.
 class SyncDialog : public SingleDialog<SyncDialog> {
 public:
-    static inline bool isSync = false;         // from the request until it has hidden
-    static inline rt::Value rewriteFromServer; // the conflict, until it is settled: `save`, `device_is_tablet`
-    static inline std::function<void()> onDevice1Callback, onDevice2Callback; // keep this device's copy, take the server's
+    static inline bool isSync = false; // true from `show` until the window has closed
+    // The server's record with `save` and `device_is_tablet`; absent once the player has chosen.
+    static inline rt::Value rewriteFromServer;
+    static inline std::function<void()> onDevice1Callback, onDevice2Callback; // 1: keep this device's save, 2: take the server's
     static void checkRewriteFromServer();
-    static void dropConflict(); // it was about a player who has left
+    static void dropConflict(); // called when the account changes
 
     void initDeviceInfo1(int level, int boosters, int gold, const std::string& tablet) {
         copies_[0] = {level, boosters, gold, tablet == "1"};
@@ -45,7 +46,7 @@ private:
     void onSelect();
 
     std::array<Copy, 2> copies_;
-    rt::Value here_; // the live save
+    rt::Value here_; // this device's current save
     KnownSave compared_;
     std::size_t selected_ = 1;
     bool settled_ = false;

@@ -2,7 +2,7 @@
 
 namespace hollyfen {
 
-// What is new in a version. There is no such text, so it has no window and nothing opens one.
+// A window that tells what is new in this version. The game has no texts for it, so the window never opens.
 struct UpdateDialogMobile {
     static constexpr bool hasInstance() { return false; }
     static void hideForced() {}

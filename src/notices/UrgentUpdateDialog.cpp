@@ -27,7 +27,7 @@ void UrgentUpdateDialog::fill() {
         onPress("btnUpdate", LangManager::get("button_update"), [] { rt::device().desk->openLink(Connection::STORE_LINK); });
 }
 
-// The common shade stays behind among the other windows, where it keeps a level's clock still.
+// This window has its own cover. The shade that all windows share stays below, where it keeps the level's clock paused.
 void UrgentUpdateDialog::onShow() {
     const auto holder = Root3d::instance->front().add(rt::make<rt::Sprite>());
     cover_ = holder->add(rt::make<rt::Quad>(1, 1, 0x000000)).get();

@@ -5,7 +5,8 @@
 
 namespace hollyfen {
 
-// The servers no longer talk to this version. It lies over whatever comes later and stays until the game ends.
+// Tells the player that the servers no longer support this version of the game. It stays on top of all other windows until the
+// game ends.
 class UrgentUpdateDialog : public SingleDialog<UrgentUpdateDialog, BasePopUp> {
 public:
     static inline bool needUpdate = false;

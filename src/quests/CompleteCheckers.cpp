@@ -37,7 +37,7 @@ int starredMushroomLevels() {
     return count;
 }
 
-// None for a condition that counts no stars.
+// Returns the condition's current progress; empty: the condition does not count stars.
 std::optional<int> starValueOf(const QuestConditionItem& condition) {
     if (condition.type == QuestEvent::MUSHROOMS_MAX_STARS) return starredMushroomLevels();
     const bool everyStar = condition.type == QuestEvent::COLLECT_STARS;
@@ -93,7 +93,7 @@ void CompleteCheckers::checkPlayersBehind() {
     const int behind = int(std::ranges::count_if(FriendsManager::instance().appFriends(), [](const auto& user) {
         return user->level > 0 && user->level < Main::player.level();
     }));
-    // Stored first: tracking brings this checker back.
+    // `counted` must be updated before the call, because trackProgress() runs this checker again.
     if (behind > counted) quests().trackProgress(QuestEvent::BEAT_ON_MAP, behind - std::exchange(counted, behind));
 }
 
@@ -101,7 +101,7 @@ void CompleteCheckers::onFriendOvertaken() {
     if (Main::player.friends_behind < 0)
         quests().trackProgress(QuestEvent::BEAT_ON_MAP, 1);
     else
-        checkPlayersBehind(); // which may have found him already
+        checkPlayersBehind(); // does not count the same friend twice
 }
 
 void CompleteCheckers::checkPlayerAmulets() {

@@ -2,18 +2,22 @@
 
 namespace hollyfen {
 
-// Tell the active quests what no event does: how far the player has come, and what he has.
+// Game events do not report some values, such as the player's level, stars and gold. These functions report them to the active
+// quests.
 class CompleteCheckers {
 public:
     static void checkAll();
-    static void checkPlayerLvl(); // the highest that he has passed
+    static void checkPlayerLvl(); // reports the highest level that the player has passed
     static void checkPlayerStars();
     static void checkPlayerSeeds();
-    static void checkStarsContract(); // all that count the stars of certain levels
-    static void checkPlayersBehind(); // friends on the map, once a quest's window has begun to count them
-    static void onFriendOvertaken();  // by the level that has just been won
+    static void checkStarsContract(); // updates all conditions that count stars on certain levels
+    // Reports friends whom the player has overtaken on the map. Does nothing until the player has opened the window of a quest
+    // that counts overtaken friends.
+    static void checkPlayersBehind();
+    static void onFriendOvertaken(); // must be called when the player has overtaken a friend by winning a level
     static void checkPlayerAmulets();
-    static void checkInGrop(); // the game's group in his network; most networks never answer
+    // Checks whether the player is in the game's group in the social network. Most networks do not support this.
+    static void checkInGrop();
 };
 
 } // namespace hollyfen

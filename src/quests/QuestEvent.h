@@ -2,7 +2,7 @@
 
 namespace hollyfen {
 
-// The keys under which the game reports what quests count. They stand in the saves, misspelt ones too.
+// Keys of the events and values that quests count. Saves contain these keys, so do not correct their spelling.
 struct QuestEvent {
     // Events of a quest.
     static constexpr const char* QUEST_START = "quest_start";
@@ -10,7 +10,7 @@ struct QuestEvent {
     static constexpr const char* QUEST_STATE_CHANGE = "quest_state_change";
     static constexpr const char* QUEST_DESTROY = "quest_destroy";
 
-    // The player's standing.
+    // The player's progress and status.
     static constexpr const char* LEVEL = "level";
     static constexpr const char* LEVEL_IS = "level_is";
     static constexpr const char* QUEST_COMPLETE = "quest_complete";
@@ -22,7 +22,7 @@ struct QuestEvent {
     static constexpr const char* MUSHROOMS_MAX_STARS = "mushrooms_max_stars";
     static constexpr const char* COLLECT_STARS = "collect_stars";
 
-    // Counted as they happen.
+    // Counted immediately when the event happens.
     static constexpr const char* BUY_AMULET = "buy_amulet";
     static constexpr const char* SEND_LIFE = "send_life";
     static constexpr const char* RECEIVE_LIFE = "receive_life";
@@ -41,7 +41,7 @@ struct QuestEvent {
     static constexpr const char* KILL_FROG = "kill_frog";
     static constexpr const char* KILL_SPIDER = "kill_spiderweb";
 
-    // Counted when a level ends, however it does.
+    // Counted when a level ends, whether the player has won or lost.
     static constexpr const char* ON_FIELD_ITEM = "on_field_item";
     static constexpr const char* ON_FIELD_CHERRY = "on_field_cherry";
     static constexpr const char* FIVE_IN_LINE = "five_in_line";
@@ -71,7 +71,7 @@ struct QuestEvent {
     static constexpr const char* COLLECT_PIZZA = "collect_pizza";
     static constexpr const char* COLLECT_GLASS = "collect_glass";
 
-    // Nothing counts these: a quest that asks for one can only be skipped.
+    // The game never reports these events. A quest with such a condition can only be skipped.
     static constexpr const char* INVITE_UNLOCK = "invite_unlock";
     static constexpr const char* REMOVE_SPIDERWEB_FROM_FRIEND = "remove_spiderweb_from_friend";
     static constexpr const char* REQUEST_3_MOUTIONS_A_FRIEND = "request_3_moution_a_friend";

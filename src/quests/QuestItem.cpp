@@ -37,7 +37,8 @@ void QuestItem::setData(const rt::Value& record) {
     quest_need_connect_soc = record["quest_need_connect_soc"].boolean(quest_need_connect_soc);
     if (const rt::Value given = record["reward"]; given.isRecord())
         reward = {given["type"].text("seeds"), given["count"].integer(-1), given["id"].integer(-1)};
-    // Before the conditions: they would report as done a quest that the record has further already.
+    // The state must be set before the conditions. Otherwise, conditions that are met would set the quest to STATE_DONE even if
+    // the record contains a later state.
     if (record.has("state")) setState(record["state"].integer(state_));
     merge(record["start_conditions"], start_conditions);
     merge(record["complete_conditions"], complete_conditions);
@@ -45,7 +46,7 @@ void QuestItem::setData(const rt::Value& record) {
 
 void QuestItem::merge(const rt::Value& records, Conditions& list) {
     for (const rt::Value& record : rt::Value::Items(records.items())) {
-        if (quest_id < 0) return; // destroyed by what it has told
+        if (quest_id < 0) return; // a listener has destroyed this quest
         const auto known = std::ranges::find(list, record["id"].integer(), &QuestConditionItem::id);
         if (const auto condition = known == list.end() ? nullptr : *known)
             condition->setData(record);
@@ -56,7 +57,7 @@ void QuestItem::merge(const rt::Value& records, Conditions& list) {
 
 void QuestItem::setState(int state) {
     if (state < state_ || (state == state_ && !forceUpdate)) return;
-    const auto self = shared_from_this(); // the manager lets go of a complete one
+    const auto self = shared_from_this(); // keeps this object alive: QuestManager releases a completed quest
     const int id = quest_id;
     forceUpdate = false;
     Log::i("[Quest]", id, "state", state_, "->", state, PellSocApi::network());

@@ -18,7 +18,8 @@ namespace {
 
 using Storage = QuestMobileLocalStorage;
 
-// Two are enough, unless a condition adds up what the checkers tell it again and again.
+// How often the checkers may run in a row. Two rounds are usually enough. The limit prevents an endless loop if a condition adds
+// up the values that a checker reports in each round.
 constexpr int mostCheckerRounds = 4;
 
 void changeGold(int amount) {
@@ -52,7 +53,7 @@ bool QuestManager::isEnabled(const char* call) {
     return Connection::IS_QUESTS_ENABLE;
 }
 
-// -- gold: it reaches the device together with the end of its quest
+// -- gold: saved together with the completed quest
 
 void QuestManager::buyQuest(int id) {
     const auto quest = instance().activeQuest(id);
@@ -72,7 +73,7 @@ void QuestManager::payReward(QuestItem& quest) {
     if (gold > 0 && instance().isPassed(id)) changeGold(gold);
 }
 
-// -- following the storage
+// -- reading the quests from the storage
 
 void QuestManager::setLocalStorage(std::shared_ptr<Storage> storage) {
     destructLocalStorage();
@@ -99,7 +100,7 @@ void QuestManager::init() {
 
 void QuestManager::onStorageChange(const rt::Event& event) {
     if (!event.data[std::string_view(Storage::ANOTHER_SAVE)].boolean()) return reload();
-    dropQuests(); // their states never go back, and are those of another player
+    dropQuests(); // must not be reused for the other save, because a quest's state cannot go back
     init();
 }
 
@@ -134,7 +135,8 @@ void QuestManager::reload() {
     dispatch(NetworkEvent::QUEST);
 }
 
-// What a checker finds leads to a reload, which asks for the checkers: they run again afterwards, not inside themselves.
+// Progress that a checker reports makes the manager reload the quests, which calls this function again. The nested call does not
+// run the checkers itself, but requests another round.
 void QuestManager::runCheckers() {
     checkAgain_ = true;
     if (std::exchange(checking_, true)) return;
@@ -157,7 +159,7 @@ void QuestManager::initInActiveQuests() {
     StartCheckers::checkCompletedQuests();
 }
 
-// -- the steps of a quest
+// -- state changes of a quest
 
 std::shared_ptr<QuestItem> QuestManager::watch(const rt::Value& record) {
     const auto quest = QuestItem::factory(record);
@@ -175,7 +177,7 @@ void QuestManager::onStateChange(QuestItem& quest) {
 }
 
 void QuestManager::start(const std::shared_ptr<QuestItem>& quest) {
-    // While it waited, the server may have told that it was begun or finished on another device.
+    // The server may have reported in the meantime that the player has started or finished this quest on another device.
     if (std::erase(inActiveQuests_, quest) == 0 || isPassed(quest->quest_id) || activeQuest(quest->quest_id)) return;
     activeQuests_.push_back(quest);
     quest->waitForComplete();
@@ -200,7 +202,7 @@ void QuestManager::send(const rt::Value& message) {
     if (localStorage_) localStorage_->saveProgress(message);
 }
 
-// -- questions
+// -- queries
 
 rt::Value QuestManager::passed_quests() const { return localStorage_ ? localStorage_->passedQuests() : rt::Value::list(); }
 

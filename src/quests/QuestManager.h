@@ -18,26 +18,29 @@ class QuestConditionItem;
 class QuestItem;
 class QuestMobileLocalStorage;
 
-// The present player's quests. The storage holds the truth: every step is a message to it, and whenever it has changed, the
-// active quests are read again and NetworkEvent::QUEST is sent. All of that happens inside the call that began it, which may come
-// back here; so every pass goes over a copy of its list. Without a storage there are no quests, and tracking changes nothing.
+// Manages the current player's quests. Their progress is kept in QuestMobileLocalStorage, and every change is sent there as a
+// message. When the storage has changed, the manager reads the active quests again and dispatches NetworkEvent::QUEST. All this
+// happens synchronously, and listeners may call the manager again. Therefore, loops must run over copies of the quest lists.
+// Without a storage there are no quests, and the tracking functions have no effect.
 class QuestManager : public rt::Dispatcher {
 public:
     using Quests = std::vector<std::shared_ptr<QuestItem>>;
-    static constexpr int LAST_QUEST_ID = 34; // later ones of the configuration never start
+    static constexpr int LAST_QUEST_ID = 34; // quests with a higher id never start
 
     static QuestManager& instance();
     static bool hasInstance() { return instance_ != nullptr; }
     static void destructor();
 
-    // For the notifications, which may be planned on the menu, where there is no manager.
+    // `isQuestNew`: true if a quest is new. `isQuestDone`: true if a quest is done, but its reward was not paid yet. These flags
+    // are static, because local notifications also read them in the main menu, where no manager exists.
     static inline bool isQuestNew = false, isQuestDone = false;
     static void checkQuestsForLocalPush();
     static void resetFlagsForLocalPush() { isQuestNew = isQuestDone = false; }
 
-    // Ends an active quest without its reward. Short of gold the bank opens; one that is done by now is left as it is.
+    // Skips an active quest: the player pays the price for skipping the quest and gets no reward. If the player has too little
+    // gold, the window that sells gold opens instead. Does nothing if the quest is already done.
     static void buyQuest(int id);
-    static void payReward(QuestItem& quest); // and completes it; nothing unless it offers its reward
+    static void payReward(QuestItem& quest); // also completes the quest; does nothing unless the state is STATE_REWARD
 
     const std::shared_ptr<QuestMobileLocalStorage>& localStorage() const { return localStorage_; }
     void setLocalStorage(std::shared_ptr<QuestMobileLocalStorage> storage);
@@ -45,31 +48,32 @@ public:
 
     rt::Value passed_quests() const;
     Quests active_quests() const { return activeQuests_; }
-    std::shared_ptr<QuestItem> activeQuest(int id) const; // or none
-    rt::Value getQuestConf(int id) const;                 // or an empty record
+    std::shared_ptr<QuestItem> activeQuest(int id) const; // null: the quest is not active
+    rt::Value getQuestConf(int id) const;                 // the quest's configuration; empty record: unknown id
     bool isPassed(int id) const;
     bool hasQuestState(int state) const;
-    std::vector<std::shared_ptr<rt::DisplayObject>> questsList; // the icons on the map, without their arrows
+    std::vector<std::shared_ptr<rt::DisplayObject>> questsList; // the quests' icons on the map, without their arrows
 
-    // -- QuestManager_tracking.cpp: what the game reports, by the keys of QuestEvent
+    // -- QuestManager_tracking.cpp: progress reported by the game; `key` is a constant of QuestEvent
 
     void trackStart(std::string_view key, int value, int itemId = -1);
     void trackProgress(std::string_view key, int value, int itemId = -1);
-    void trackProgressOf(const QuestItem& quest, QuestConditionItem& condition, int value); // of this one alone
+    void trackProgressOf(const QuestItem& quest, QuestConditionItem& condition, int value); // changes only this condition
     void trackProgressOnLevel(std::string_view key, int level);
-    // Every message is saved and uploaded, so a level adds up what it has to report.
-    void QueueTrackProgress(std::string_view key, int value, int itemId = -1); // counts when the level ends
+    // Each progress message is saved and uploaded. To send fewer messages, a level collects its progress in two queues.
+    void QueueTrackProgress(std::string_view key, int value, int itemId = -1); // counts even if the level is lost
     void SendQueue();
-    void queueTrackProgressWinLevel(std::string_view key, int value); // counts only when it is won
+    void queueTrackProgressWinLevel(std::string_view key, int value); // counts only if the level is won
     void sendQueueAfterWin(bool apply = false);
-    rt::Value queued() const; // both queues: a list of [key, sum, item]
+    rt::Value queued() const; // returns the contents of both queues as a list of [key, sum, item id]
     void dropQueues();
-    // Such a list waits in the save from a win until its quests are there. It may name the level of a boss as the item.
+    // Key in the save for the progress of a won level, in the format of queued(). It stays in the save until the player's quests
+    // are loaded and countWon() applies it. For the key BOSS_ON_LEVEL, the item id is the number of the level.
     static constexpr const char* WON = "quest_counts";
     void countWon();
 
 private:
-    using Queue = std::map<std::pair<std::string, int>, int>; // key and item to sum
+    using Queue = std::map<std::pair<std::string, int>, int>; // maps event key and item id to the sum of the reported values
 
     QuestManager() = default;
     static bool isEnabled(const char* call);

@@ -16,7 +16,7 @@ rt::Value progressMessage(std::string_view key, int value, int itemId) {
     return message;
 }
 
-// With the id of a quest it changes no other.
+// The message contains the quest's id, so that the storage does not change other quests with the same condition.
 rt::Value progressMessage(const QuestItem& quest, const QuestConditionItem& condition, int value) {
     rt::Value message = progressMessage(condition.type, value, condition.item_id);
     message.set("id", quest.quest_id);
@@ -32,8 +32,9 @@ void QuestManager::trackStart(std::string_view key, int value, int itemId) {
             if (condition->counts(key, itemId)) condition->track(value);
 }
 
-// A quest that this finishes says so first. The reload after that takes back what the pass has counted so far, and the message at
-// the end counts it for good.
+// If the progress finishes a quest, the quest's new state is sent first. Then all quests are reloaded from the storage, which
+// does not contain the new progress yet, so the conditions temporarily return to their old values. The message at the end stores
+// the progress, and the next reload restores the new values.
 void QuestManager::trackProgress(std::string_view key, int value, int itemId) {
     if (!isEnabled("trackProgress")) return;
     const Connection::OneSave together;
@@ -62,7 +63,7 @@ void QuestManager::trackProgressOnLevel(std::string_view key, int level) {
     const Connection::OneSave together;
     for (const auto& quest : active_quests()) {
         for (const auto& condition : QuestItem::Conditions(quest->complete_conditions)) {
-            // A level counts as often as it is listed, which is the most that can be marked.
+            // A level counts as many times as it is listed. The loop cannot mark more levels than the list contains.
             for (std::size_t left = condition->type == key ? condition->levels_required.size() : 0; left > 0; --left) {
                 if (quest->state() != QuestItem::STATE_ACTIVE || !condition->markLevel(level)) break;
                 rt::Value message = progressMessage(*quest, *condition, 1);

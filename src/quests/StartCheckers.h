@@ -2,7 +2,8 @@
 
 namespace hollyfen {
 
-// Tell the waiting quests where the player stands. Nothing of that is stored: they are told anew whenever they are made.
+// Report the player's level and completed quests to the quests that have not started yet. The save does not store this progress,
+// so the checks must run again whenever these quest objects are created.
 class StartCheckers {
 public:
     static void checkPlayerLvl();

@@ -17,7 +17,7 @@ rt::Value recordIn(const rt::Value& save) { return save[std::string_view(Awaited
 void AwaitedWin::setQuests(const rt::Value& counts) {
     const rt::Value save = Connection::load();
     rt::Value win = recordIn(save);
-    if (!win.isRecord()) return; // it is another account's
+    if (!win.isRecord()) return; // the present save belongs to another account by now
     win.set(quests, counts);
     Connection::save(save);
 }

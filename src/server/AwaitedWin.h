@@ -6,16 +6,22 @@
 
 namespace hollyfen {
 
-// A win that is sure and not reported yet, as a member of its player's save: `level`, `score`, and `quests` until the results
-// have come. So a game that ends meanwhile loses no part of it. Connection::keepWin writes the record, and its end counts it.
+// A win that is certain but not reported yet. The player's save stores it as a record with `level`, `score` and `quests`, so that
+// nothing is lost if the game ends before the report. `Connection::keepWin` writes the record. `Connection::endGame` or the next
+// start counts the win.
 class AwaitedWin {
 public:
     static constexpr const char* RECORD = "awaited_win";
 
-    static void setQuests(const rt::Value& counts);      // what the level has counted for them, as QuestManager::queued gives it
-    static void countQuests(const std::string& network); // once, as soon as that player's quests are there
-    static void leaveUntold(rt::Value save);             // it counts without its results: what they would tell is left to the map
-    static int takeUntold();                             // its level; 0: none
+    // Stores the level's quest progress, in the format of `QuestManager::queued`.
+    static void setQuests(const rt::Value& counts);
+    // Hands the stored progress to the player's quests, which count it once they are loaded.
+    static void countQuests(const std::string& network);
+    // Called for a win that is counted without showing its results dialogs. Notes the level in the save, so that the map can show
+    // what those dialogs would have announced.
+    static void leaveUntold(rt::Value save);
+    // Returns the level that `leaveUntold` has noted, and removes the note. 0: none.
+    static int takeUntold();
 };
 
 } // namespace hollyfen

@@ -17,7 +17,7 @@ namespace hollyfen {
 namespace {
 
 constexpr int mostQuestions = 3;
-int silentAnswers = 0; // in a row, to the question what the server has
+int silentAnswers = 0; // successive answers that did not report the player's state
 
 } // namespace
 
@@ -25,23 +25,25 @@ Connection::Command::Command(std::string command, const rt::Value& parameters, O
     : name(std::move(command)), parameters_(parameters.copy()), outcome_(std::move(outcome)), network_(PellSocApi::network()) {}
 
 void Connection::Command::checkAccount() const {
-    if (network_ != PellSocApi::network()) throw std::runtime_error("a command of an account that the player has left");
+    if (network_ != PellSocApi::network()) throw std::runtime_error("the player has switched to another account");
 }
 
 rt::HttpRequest Connection::Command::write() {
     checkAccount();
     const rt::Value save = load();
-    // The session may be another player's already, while the network still tells of him: this save must not reach his account.
+    // Another player than the owner of this save may be logged in by now. The save must not reach that player's account.
     const std::string owner = ownerOf(), player = getUserID();
     if (!isGuest() && !owner.empty() && !player.empty() && player != "0" && player != owner)
-        throw std::runtime_error("the save of a player who has left");
-    if (InterimSave::is(save) && name != COMMAND_AUTH) throw std::runtime_error("the server has not told of this account yet");
+        throw std::runtime_error("the save belongs to another player");
+    if (InterimSave::is(save) && name != COMMAND_AUTH)
+        throw std::runtime_error("the server has not sent the data of this account yet");
     step_ = nextStep(save["lostNetOnSoc"].boolean());
     keptBefore_ = KnownSave::keptIn(save);
     known_ = knownToServer(save);
-    if (isGuest() && !known_) throw std::runtime_error("the server has no copy of this guest");
-    if (isGuest()) guestAtServer() = {}; // this command changes it
-    // Until the answer comes nobody knows whether the server has taken the save, or has given a guest something.
+    if (isGuest() && !known_) throw std::runtime_error("the server has no copy of this guest's save");
+    if (isGuest()) guestAtServer() = {}; // the command changes the server's copy, so its state is unknown
+    // Until the answer arrives, it is unknown whether the server has accepted the save, or has changed the guest's copy. So
+    // `known_` does not replace the states that the save has stored, but is added to them.
     if (step_ == Step::Bring || isGuest()) keptBefore_.orElse(known_).keepIn(save);
     OneSave::write();
     localAnswersBefore_ = localAnswers;
@@ -50,7 +52,8 @@ rt::HttpRequest Connection::Command::write() {
     const rt::Value record =
         commandRecord(command, step_ == Step::Itself ? parameters_ : rt::Value(), step_ == Step::Bring ? known_ : KnownSave());
     Log::i("[Connection] sendCommand ::", command, command == name ? "" : "before " + name, network_, record["user_id"].text());
-    const std::string json = rt::json::write(record, {.ascii = true}); // names in any script pass the one-byte letters of Base64
+    // Non-ASCII characters are escaped, because Base64::Encode keeps only one byte of each.
+    const std::string json = rt::json::write(record, {.ascii = true});
     return ServerLoader::createRequest(endpoint(),
                                        {{"data", VersionGame::SECURE ? Base64::Encode(json) : json}, {"command", command}});
 }
@@ -58,12 +61,15 @@ rt::HttpRequest Connection::Command::write() {
 Connection::Command::Step Connection::Command::nextStep(bool isUnheard) const {
     if (isGuest() || name == COMMAND_AUTH) return Step::Itself;
     if (step_ == Step::None && (isUnheard || isGuestOffered())) return Step::Ask;
-    const bool goesFirst = name == COMMAND_QUEST_SAVE; // or the server has a reward's gold, and offers it on another device
+    // Quests are sent before the save. Otherwise the server would receive a reward's gold without the quest that it was paid for,
+    // and another device would offer the reward again.
+    const bool goesFirst = name == COMMAND_QUEST_SAVE;
     return step_ == Step::Ask && isUnheard && !goesFirst ? Step::Bring : Step::Itself;
 }
 
 KnownSave Connection::Command::knownToServer(const rt::Value& save) const {
-    if (isGuest()) return keptBefore_ && name == COMMAND_UP ? keptBefore_ : guestAtServer(); // `Upload` asks for what was kept
+    // `Upload` sends "up" to find out which of the kept states the server has.
+    if (isGuest()) return keptBefore_ && name == COMMAND_UP ? keptBefore_ : guestAtServer();
     const bool hearsAll = step_ == Step::Bring || !save["lostNetOnSoc"].boolean();
     return hearsAll ? KnownSave(save, unreportedUses[network_]) : keptBefore_;
 }
@@ -73,7 +79,7 @@ bool Connection::Command::read(const std::string& body, int status) {
     const std::string text = VersionGame::SECURE ? Base64::Decode(body) : body;
     if (text == "error" && (step_ == Step::Itself || name == COMMAND_UP)) return refuse(), true;
     const rt::Value news = ServerLoader::heard(rt::json::parse(text).value_or(rt::Value()), status);
-    if (!news.isRecord()) throw std::runtime_error("not an answer of the game server");
+    if (!news.isRecord()) throw std::runtime_error("not a valid response from the game server");
     Log::i("[Connection] answer ::", name, Log::optimize(news));
     if (outcome_.onlyFriends) {
         outcome_.answered(
@@ -83,7 +89,8 @@ bool Connection::Command::read(const std::string& body, int status) {
 
     const OneSave together;
     const bool tellsPlayer = take(news), isUnheard = load()["lostNetOnSoc"].boolean(), isRefused = news["error"].exists();
-    // "up" asks by itself, and has ended when nothing is left to be brought.
+    // The steps Ask and Bring already send "up". If the command itself is "up", it therefore ends after Bring, or after Ask if
+    // the server then knows the whole save.
     if (step_ == Step::Itself || (name == COMMAND_UP && (step_ == Step::Bring || !isUnheard)) || isBlocking(news)) {
         if (isRefused) dropDoubt();
         end([this, &news] { outcome_.answered ? outcome_.answered(news) : void(parseResponse(news)); });
@@ -91,29 +98,32 @@ bool Connection::Command::read(const std::string& body, int status) {
     }
     parseResponse(news);
     if (step_ == Step::Ask && !tellsPlayer && isUnheard && (isRefused || !staysSilent()))
-        throw std::runtime_error("the server has not told what it has");
+        throw std::runtime_error("the response does not contain the data of this account");
     return false;
 }
 
-// Leaves in the answer what is right about the player. True when it tells of him at all.
+// Adds to the answer what the device has changed since the request, and updates the save's notes about what the server knows.
+// Returns true if the answer reports the player's state.
 bool Connection::Command::take(rt::Value news) {
     rt::Value save = load();
     const bool isInterim = InterimSave::is(save);
     if (isInterim) known_ = InterimSave::end(save, news);
-    const bool isSound = SaveRecord::check(news, isInterim ? rt::Value() : save); // a new account's lists are empty by right
+    // While the save is temporary, empty lists are accepted, because the account may be new.
+    const bool isSound = SaveRecord::check(news, isInterim ? rt::Value() : save);
     const bool tellsPlayer = news["user"].has("coins") && news["user"].has("level") && !news["error"].exists();
-    const bool hasTaken = step_ == Step::Bring && tellsPlayer && !keptBefore_.fitsBetter(news, known_); // and not its old state
+    // An answer that fits the server's old state better shows that the server has not accepted the save.
+    const bool hasTaken = step_ == Step::Bring && tellsPlayer && !keptBefore_.fitsBetter(news, known_);
     if (!isInterim) known_ = knownBefore(news, hasTaken);
     if (tellsPlayer) silentAnswers = 0;
 
-    // The answer, with what the device has changed since on top.
+    // Add to the answer what the device has changed since the request.
     const KnownSave told = known_.after(news);
-    const int level = news["user"]["level"].integer(); // without the device's own
+    const int level = news["user"]["level"].integer(); // before the device's progress is added
     (step_ == Step::Itself ? known_.afterTaking(0, outcome_.booster) : known_).reconcile(news, save);
     const bool tellsAccount = tellsPlayer && known_ && (name == COMMAND_AUTH || step_ == Step::Ask);
     const bool isGuestBrought = tellsAccount && bringGuest(news, level);
 
-    // What has the server still to hear of?
+    // Check whether the save contains changes that the server does not know.
     const KnownSave next = KnownSave(save, unreportedUses[network_]).after(news);
     const bool holdsMore = isGuestBrought || !told.matches(next.record());
     const bool hasHeardAll = tellsPlayer && (!holdsMore || (hasTaken && isSound && localAnswersBefore_ == localAnswers));
@@ -130,18 +140,21 @@ bool Connection::Command::take(rt::Value news) {
     return tellsPlayer;
 }
 
-// What the server had when the request left, as far as the answer shows.
+// Returns what the server knew when the request was sent, as far as its answer shows.
 KnownSave Connection::Command::knownBefore(const rt::Value& news, bool hasTaken) const {
-    if (isGuest()) return known_.isAheadOf(news, outcome_.price) ? KnownSave() : known_; // it was made from an older copy of his
+    // If the answer takes back the guest's progress, the server has used an older copy, and its state is unknown.
+    if (isGuest()) return known_.isAheadOf(news, outcome_.price) ? KnownSave() : known_;
     if (step_ == Step::Bring && !hasTaken) return news["error"].exists() ? keptBefore_ : keptBefore_.orElse(known_);
     const rt::Value save = load();
     if (known_ || !save["lostNetOnSoc"].boolean()) return known_;
-    return KnownSave(save).after(news).orElse(KnownSave(save)).least(); // an older version has kept nothing
+    // An older version of the game did not store what the server knows.
+    return KnownSave(save).after(news).orElse(KnownSave(save)).least();
 }
 
 bool Connection::Command::staysSilent() { return ++silentAnswers >= mostQuestions; }
 
-// Nobody has done what was asked: neither `write` nor `end` leaves a doubt.
+// Called if the server has certainly not processed the request. Removes the possible states that `write` has added to the save,
+// and keeps `end` from adding others.
 void Connection::Command::dropDoubt() {
     if (step_ == Step::Bring || (step_ == Step::Itself && isGuest())) keptBefore_.keepIn(load(network_));
     step_ = Step::None;
@@ -158,12 +171,13 @@ void Connection::Command::fail() {
     const OneSave together;
     if (ServerLoader::getInstance().isUnsent()) dropDoubt();
     end(outcome_.failed);
-    // The server may have given him something; but not for a login, which only asks.
+    // The server may have processed the command although its answer was lost. A login changes nothing there.
     if (step_ != Step::None && !isGuest() && name != COMMAND_AUTH) checkSocNetLost(network_);
 }
 
-// What the game has answered itself the server may have done as well. A guest is what his device says, unless his copy may hold
-// more since an earlier command; an account may have been on another device.
+// Calls a callback of the command. If the callback runs a local answer, the server may have made the same change too, so the save
+// stores both states that the server may be in. A guest's save needs this only if an earlier command was not answered either.
+// Otherwise the guest's next upload replaces the server's copy anyway.
 void Connection::Command::end(const std::function<void()>& call) {
     const int answersBefore = localAnswers;
     const rt::Value before = SaveRecord::some(load(network_), {"user", "user_boosters", "levels"}).copy();
@@ -174,8 +188,9 @@ void Connection::Command::end(const std::function<void()>& call) {
     if (isGuest() && !keptBefore_) {
         KnownSave::forgetIn(save);
     } else {
-        // What this command asks for, and nothing that has come in meanwhile. A purchase that the game has made itself has paid
-        // already; a game or a hint that it could not give has not.
+        // Add the state that the server is in if it has processed this command: what it knew before, plus only the changes that
+        // the callback has made. After a local purchase, these changes include the price. A mini-game or a hint comes only from
+        // the server, so there was no local purchase, and its price is subtracted here.
         const bool hasPaid = save["user"]["coins"].integer() < before["user"]["coins"].integer();
         const KnownSave taken = known_.afterTaking(hasPaid ? 0 : outcome_.price, outcome_.booster);
         kept.orElse(taken.afterChange(before, save)).keepIn(save);

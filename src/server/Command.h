@@ -10,33 +10,34 @@
 
 namespace hollyfen {
 
-// One command on its way. It is written when its turn comes, with what the answers before it have brought. An account's takes up
-// to three requests, each with an answer of its own:
+// A command on its way to the server. Its request is written only when its turn in the queue has come, so that it includes the
+// results of earlier answers. A command of an account takes up to three requests, and each has its own answer:
 //
-//   Ask      "up" without a save: the player may have been on another device since, and a save takes the place of everything
-//   Bring    "up" with the save, in which the answer and what was played here are one; left out where the answer told all of it
-//   Itself   the command; there is no other where the server knows the whole save, nor for a login
+//   Ask      "up" without a save. The player may have used another device since, and a save would overwrite that progress.
+//   Bring    "up" with the save, which now combines the answer and what was played here. Skipped if the answer had everything.
+//   Itself   The command. It is the only request if the server knows the whole save, and for a login.
 //
-// Two members of the save say what the server knows, also after a kill:
+// Two members of the save store what the server knows, so that it survives if the game is killed:
 //
-//   lostNetOnSoc   known_to_server
+//   lostNetOnSoc   known_to_server   the server knows
 //   false          absent            the whole save
-//   true           one state         that one, and what it has given since; what was done here is still to be told
-//   true           several           one of them: it may have counted what the game has counted itself
-//   true           absent            nobody knows: an older version of the game has kept nothing
+//   true           one state         that state and the server's own later changes, but not what was played here since
+//   true           several states    one of them: the server may have processed a command that the game answered itself
+//   true           absent            an unknown state: an older version of the game did not store it
 //
-// A guest's command is always one request, for `Upload` asks and brings before it. He has no flag, and a state only from when his
-// command leaves until it is answered.
+// A guest's command is always a single request, because `Upload` does Ask and Bring before it. A guest's save has no
+// `lostNetOnSoc`. It has `known_to_server` only from the moment a command is sent until it is answered.
 struct Connection::Command {
     explicit Command(std::string command, const rt::Value& parameters = {}, Outcome outcome = {});
     rt::HttpRequest write();
-    bool read(const std::string& body, int status); // true: it has ended; else it is written anew, for the next step
-    void fail();                                    // there is no answer, or none that can be used
-    // Counts a question without a word of the player. True after some in a row, by whomever they were asked: a server that never
-    // tells must not keep his progress from it.
+    // Handles an answer. Returns true if the command has ended; false: `write` must be called again for the next step.
+    bool read(const std::string& body, int status);
+    void fail(); // called if there is no usable answer
+    // Counts an answer that does not report the player's state. Returns true if several answers in a row, to any commands, have
+    // not reported it. The player's progress is then sent anyway: a server that never reports its state must still receive it.
     static bool staysSilent();
     bool mustEnd() const { return bool(outcome_.failed); }
-    void sent() const { // a connection stands
+    void sent() const { // called when the server has been reached
         if (step_ == Step::Itself && outcome_.sent) outcome_.sent();
     }
 
@@ -59,8 +60,9 @@ private:
     const Outcome outcome_;
     const std::string network_;
     Step step_ = Step::None;
-    KnownSave known_;      // to the server, when the last request left; empty: nobody knows
-    KnownSave keptBefore_; // what the save had kept, until then
+    // What the server knew when the last request was sent; empty: unknown.
+    KnownSave known_;
+    KnownSave keptBefore_; // the save's `known_to_server` before the last request
     int localAnswersBefore_ = 0;
 };
 

@@ -19,13 +19,14 @@ namespace hollyfen {
 rt::Dispatcher& Connection::GLOBAL_DISPATCHER() { return Dispatchers::network(); }
 
 void Connection::sendCommand(const std::string& command, const rt::Value& parameters, Outcome outcome) {
-    if (!PellSocApi::isNO()) leaveForeignSave(); // it must not travel under the new name
+    if (!PellSocApi::isNO()) leaveForeignSave(); // another account's save must not be sent with this account's id
     if (command != COMMAND_AUTH && command != COMMAND_END_MINER_GAME) sendMinerReports();
     if (PellSocApi::isNO()) bringGuestUpToDate();
     authAgain();
     if (command != COMMAND_AUTH && command != COMMAND_QUEST_SAVE) bringQuests();
     const auto way = std::make_shared<Command>(command, parameters, std::move(outcome));
-    // Without its `failed` the player would lose something, or wait for ever.
+    // If the queue is cancelled, commands with a `failed` callback must call it. Otherwise the player would lose something or
+    // wait forever.
     const auto onCancel = way->mustEnd() ? ServerLoader::OnCancel::Fail : ServerLoader::OnCancel::Forget;
     ServerLoader::getInstance().append(
         endpoint(), [way] { return way->write(); },
@@ -63,7 +64,7 @@ rt::Value Connection::commandRecord(const std::string& command, const rt::Value&
     record.set("mob_version", VersionGame::getVersion());
     record.set("mob_platform", "android");
     sign(record);
-    setIDs(record); // after the signature, which does not cover them
+    setIDs(record); // after `sign`, because the signature does not cover the ids
     return record;
 }
 

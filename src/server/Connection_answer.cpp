@@ -45,14 +45,15 @@ namespace {
 
 enum class Kind { Any, Number, Text, List, Record };
 
-// One kind of news in an answer, and where it goes.
+// A member of an answer, and the function that applies it.
 struct News {
     std::string_view key;
     Kind kind;
     void (*apply)(const rt::Value& value);
 };
 
-bool isNumeric(const rt::Value& value) { return value.number(0) == value.number(1); } // also one written as a text
+// Also true for a text that contains a number.
+bool isNumeric(const rt::Value& value) { return value.number(0) == value.number(1); }
 
 bool isOfKind(const rt::Value& value, Kind kind) {
     switch (kind) {
@@ -65,13 +66,13 @@ bool isOfKind(const rt::Value& value, Kind kind) {
     return false;
 }
 
-// A fault in one kind of news must not keep the player from the others.
+// Applies each member separately, so that an error in one of them does not affect the others.
 void apply(std::span<const News> news, const rt::Value& answer) {
     for (const News& each : news) {
         if (!answer.has(each.key)) continue;
         const rt::Value value = answer[each.key];
         if (!isOfKind(value, each.kind)) {
-            Log::w("[Connection] parseResponse :: left out, not what it should be:", each.key);
+            Log::w("[Connection] parseResponse :: left out an invalid value:", each.key);
             continue;
         }
         rt::guarded("news of the game server", [&] { each.apply(value); });
@@ -110,7 +111,7 @@ rt::Value Connection::parseResponse(rt::Value answer) {
 
 bool Connection::checkUrgentDialog(const rt::Value& answer) {
     if (!isOutdated(answer)) return false;
-    LevelLoadingPanel::getInstance().hideWithoutCook(true); // it would lie over the dialog's button
+    LevelLoadingPanel::getInstance().hideWithoutCook(true); // the panel would cover the dialog's button
     UrgentUpdateDialog::getInstance().showDialog();
     return true;
 }
@@ -135,7 +136,7 @@ rt::Value Connection::parseLogin(rt::Value answer) {
     return parseResponse(answer);
 }
 
-// The save comes first: who hears of the news finds it there already.
+// Called before listeners are notified, so that they find the news in the save already.
 void Connection::mergeIntoSave(rt::Value answer) {
     rt::Value save = load(), user = save["user"];
     const rt::Value news = answer["user"];
@@ -143,10 +144,11 @@ void Connection::mergeIntoSave(rt::Value answer) {
     const bool hadAllLives = hasAllLives();
     for (const char* const name : {"level", "seeds", "life", "max_life", "my_time", "coins", "first_vip", "first_vip_duration"})
         if (news.has(name)) user.set(name, news[std::string_view(name)].number());
-    // Lives are counted from `life_time`, of which no answer tells. A second may have passed since `my_time` was counted from it.
+    // Lives are counted from `life_time`, which no answer contains, so it is calculated from `my_time`. A difference of one
+    // second is ignored: that much time may have passed since the server calculated `my_time`.
     constexpr int refillTime = User::DEFAULT_LIFE_REFILL_TIME;
     int left = news["my_time"].integer();
-    if (left <= 0 && hadAllLives && !hasAllLives()) left = refillTime; // the first one that is missing
+    if (left <= 0 && hadAllLives && !hasAllLives()) left = refillTime; // the first missing life starts to refill now
     if (left > 0) {
         const std::int64_t since = std::int64_t(Timestamp::time()) - (refillTime - left);
         if (std::abs(since - user["life_time"].longInteger()) > 1) user.set("life_time", since);
@@ -161,7 +163,7 @@ void Connection::mergeIntoSave(rt::Value answer) {
     Connection::save(save);
 }
 
-// What the player has, and what his friends do.
+// Applies the state of the player and of the friends.
 void Connection::applyState(const rt::Value& answer) {
     static constexpr News news[] = {
         {"instance", Kind::Number, [](const rt::Value& value) { instance_key = value.integer(); }},
@@ -226,7 +228,7 @@ void Connection::applyState(const rt::Value& answer) {
     apply(news, answer);
 }
 
-// What starts something on the screen, or builds on the state.
+// Applies the news that opens something on the screen, or that needs the player's state to be applied first.
 void Connection::applyEvents(const rt::Value& answer) {
     static constexpr News news[] = {
         {"quest_data", Kind::Any, [](const rt::Value& value) { applyQuests(value); }},
@@ -248,7 +250,7 @@ void Connection::applyEvents(const rt::Value& answer) {
     apply(news, answer);
 }
 
-// The friends' results of a level; false instead of a list when there are none.
+// Stores the friends' results of a level. `top` is false instead of a list if there are none.
 void Connection::storeTop(const rt::Value& level) {
     if (Main::instance)
         Main::instance->setTopScoresByLevel(level["id"].integer(), level["top"].isList() ? level["top"] : rt::Value());
@@ -257,7 +259,7 @@ void Connection::storeTop(const rt::Value& level) {
 void Connection::openLevelInfo(const rt::Value& level) {
     LevelLoadingPanel::getInstance().hideWithoutCook();
     if (hasError(level) || !isLevel(level) || Display::isMenu()) {
-        Map::IS_LEVEL_INFO_SHOWN = false; // no window will clear it
+        Map::IS_LEVEL_INFO_SHOWN = false; // no window opens that would clear the flag
         return;
     }
     storeTop(level);
@@ -272,7 +274,8 @@ QuestMobileLocalStorage& Connection::questStorage() {
     QuestManager& quests = QuestManager::instance();
     if (!quests.localStorage()) {
         const auto storage = std::make_shared<QuestMobileLocalStorage>();
-        storage->lockSaveToSever = true; // it must not overwrite what the server is about to tell
+        // Do not send quests now: they would overwrite the server's quests, which are not applied yet.
+        storage->lockSaveToSever = true;
         quests.setLocalStorage(storage);
         storage->lockSaveToSever = false;
     }
@@ -282,7 +285,7 @@ QuestMobileLocalStorage& Connection::questStorage() {
 void Connection::applyQuests(const rt::Value& value) {
     if (!IS_QUESTS_ENABLE) return;
     const auto data = value.isText() && !value.text().empty() ? rt::json::parse(value.text()) : value;
-    if (!data) return Log::w("[Connection] parseResponse :: left out, not what it should be: quest_data");
+    if (!data) return Log::w("[Connection] parseResponse :: left out an invalid value: quest_data");
     const bool serverHasNone = data->isText() || *data == rt::Value::list() || *data == rt::Value(false) || *data == rt::Value(0);
     if (serverHasNone)
         questStorage().migrateFromBinary();

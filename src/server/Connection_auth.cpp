@@ -26,14 +26,16 @@
 namespace hollyfen {
 namespace {
 
-constexpr int correction = 60; // seconds; a clock that goes back by no more was only set right
+constexpr int correction = 60; // seconds; setting the clock back by at most this much is a correction, not a trick
 constexpr int longestTrick = 30 * Timestamp::DAY, trustedAfter = 7 * Timestamp::DAY;
-constexpr std::int64_t firstRelease = 1'500'000'000; // no device has shown the game at an earlier time
+// A time before the first release. A clock that shows an earlier time is wrong.
+constexpr std::int64_t firstRelease = 1'500'000'000;
 
-// Members of the save: the latest time that a check has seen, and since when the clock stands far before it.
+// Members of the save: the latest device time that a check has seen, and the time at which a check first found the clock far
+// behind that time.
 constexpr std::string_view lastTime = "lastRegisteredDeviceTime", behindSince = "clock_behind_since";
 
-// -- amulets: each is owned for a time, counted by the device's clock
+// -- amulets, which expire by the device's clock
 
 bool runsOut(const rt::Value& entry) {
     return ShopListItems::isBoosterIsAmuletWithTime(entry["booster_id"].integer()) && entry["count"].integer() != 0;
@@ -46,7 +48,8 @@ void expire(rt::Value entry) {
     for (const char* const member : {"count", "days", "buyTime"}) entry.set(member, 0);
 }
 
-// On another device, or as the guest whom the account has taken over. The map follows unless he is busy with a level.
+// Called if the account is on a higher level than this device's save, because of another device or the guest's progress. Moves
+// the map to that level, unless the player is busy with a level.
 void haveComeFurther() {
     if (Connection::startLevelBeenCalled || Map::IS_LEVEL_INFO_SHOWN || Main::player.currentLevel() == Main::player.level())
         return;
@@ -100,15 +103,17 @@ void Connection::auth(bool quietly) {
     Main::player.socData = isLocal ? std::make_shared<SocApiUser>() : PellSocApi::socApiUser();
     if (isLocal) return authLocally(network);
 
-    if (!repeated) { // nothing of the last account may be seen, or taken into this save, while this one is awaited
+    // Unless this login is a retry, clear the previous account's data, so that it is neither shown nor saved for this account.
+    if (!repeated) {
         Userlevels::setLevels(save["levels"]);
         UserBoosters::setList(rt::Value::list());
         GLOBAL_DISPATCHER().dispatch(NetworkEvent(NetworkEvent::UPDATE_USER_BOOSTERS, rt::Value::list()));
     }
 
     const auto answered = [network, quietly](const rt::Value& answer) {
-        if (quietly && answer["error"].isRecord()) return authLocally(network, quietly); // he has asked for nothing
-        UserBoosters::setList(load()["user_boosters"]);                                  // the answer may bring no others
+        // The player did not request this login, so show no error dialog.
+        if (quietly && answer["error"].isRecord()) return authLocally(network, quietly);
+        UserBoosters::setList(load()["user_boosters"]); // the answer may contain no boosters
         const bool isFurther = answer["user"]["level"].integer() > load()["user"]["level"].integer();
         if (isFurther) takeQuestsOfGuest(answer);
         if (!parseLogin(answer).exists()) return authLocally(network, quietly);
@@ -119,7 +124,7 @@ void Connection::auth(bool quietly) {
         Connection::save(rt::Value::record({{"user", user}}));
         AuthSocReady = true;
         if (isFurther) haveComeFurther();
-        if (!InterimSave::is(load()) && load()["lostNetOnSoc"].boolean()) up(); // with what was played here
+        if (!InterimSave::is(load()) && load()["lostNetOnSoc"].boolean()) up(); // sends what was played here
         InterimSave::loginEndedOn = network;
     };
     sendCommand(COMMAND_AUTH, loginParameters(),
@@ -136,12 +141,12 @@ void Connection::askAboutFriends() {
     sendCommand(COMMAND_AUTH, loginParameters(), {.answered = answered, .onlyFriends = true});
 }
 
-// They go with him to a new account, as his levels do.
+// If the account has taken over the guest's levels, adds the guest's quests, too.
 void Connection::takeQuestsOfGuest(const rt::Value& answer) {
     const rt::Value guest = load(PellSocApi::NO), user = guest["user"];
     const bool isHe = user["uid"].text() == getUserID() && user["level"].integer() == answer["user"]["level"].integer();
     if (!IS_QUESTS_ENABLE || !isHe || answer["quest_data"].exists() || !guest["questsData"].isRecord()) return;
-    questStorage().syncFromSave(load(), guest["questsData"]); // a known account has its own, too
+    questStorage().syncFromSave(load(), guest["questsData"]); // merges the quests: the account may have some of its own
     load().set(QuestMobileLocalStorage::UNHEARD, true);
 }
 
@@ -153,10 +158,12 @@ void Connection::authLocally(const std::string& network, bool quietly) {
     AuthSocReady = true;
     if (!quietly) GLOBAL_DISPATCHER().dispatch(NetworkEvent::AUTH_OK);
     if (!quietly && isOnline() && InterimSave::is(load())) NetworkChecker::tellNoAccount();
-    InterimSave::loginEndedOn = network; // last: a command of a listener must not bring the next attempt, and so on for ever
+    // Set this last. Otherwise a command sent by a listener would start the next login, which would end here again, and so on
+    // forever.
+    InterimSave::loginEndedOn = network;
 }
 
-// As with an empty battery: it goes back further than anybody would set it.
+// True if the clock is further behind than any player would set it to gain time. An empty battery may have reset it.
 bool Connection::hasLostTime(const rt::Value& save) {
     const std::int64_t last = std::max(save[lastTime].longInteger(), firstRelease);
     return double(last) - rt::wallClock() > longestTrick;
@@ -170,12 +177,13 @@ void Connection::emulateBoostersTimersChecking() {
         const std::int64_t since = std::min(now, save[behindSince].longInteger(now));
         save.set(behindSince, since);
         if (now < firstRelease || now - since < trustedAfter) return;
-        save.set(lastTime, now); // it has gone on like that for long: what it showed before was wrong
+        save.set(lastTime, now); // the clock has run like this for a week, so the later time was wrong
     }
     save.remove(behindSince);
     const std::int64_t last = save[lastTime].longInteger();
     const rt::Value boosters = save["user_boosters"];
-    const bool setBack = now < last - correction; // a day is the price
+    // If the clock was set back, each amulet loses a day.
+    const bool setBack = now < last - correction;
     for (rt::Value entry : boosters.items()) {
         if (!runsOut(entry)) continue;
         if (setBack) {
@@ -188,7 +196,7 @@ void Connection::emulateBoostersTimersChecking() {
         if (!setBack && bought >= firstRelease && bought <= now) {
             entry.set("days", SaveRecord::timeLeft(entry));
             expire(entry);
-        } else { // while the clock stood otherwise: what is left begins now
+        } else { // bought while the clock was wrong: the remaining time starts now
             entry.set("expiresDefault", entry["days"]);
             entry.set("buyTime", setBack ? now - (last - now) : now);
         }
@@ -199,7 +207,7 @@ void Connection::emulateBoostersTimersChecking() {
         answerLocally(PellSocApi::network(), SaveRecord::some(save, {member}));
 }
 
-// -- free boosters: one of each kind that the player never had comes after some hours
+// -- free boosters: after some hours, the player gets one of each kind that they have never had
 
 void Connection::updateBoostersTimers() {
     const rt::Value save = load(), timers = save["boosters_timers"];
@@ -212,7 +220,7 @@ void Connection::updateBoostersTimers() {
             continue;
         }
         const int id = timer["id"].integer();
-        checkSocNetLost(); // the server knows nothing of it
+        checkSocNetLost(); // the server does not know about this booster
         UserBoosters::addBooster(id, 1, SaveRecord::booster(save["user_boosters"], id));
     }
     Connection::save(rt::Value::record({{"boosters_timers", waiting}}));

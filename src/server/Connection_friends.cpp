@@ -25,7 +25,7 @@ namespace {
 
 constexpr int any = -1;
 
-// What the friends read, and what the player is told. The first row that fits counts.
+// The text for the friends, and the notice that the player sees. The first matching row is used.
 struct Message {
     int requestType, value;
     const char* text;
@@ -42,13 +42,13 @@ constexpr Message messages[] = {
     {Connection::FRIEND_REQUEST_SEND_GIFT, any, "post_send_gift"_text},
 };
 
-// Of the requests whose record at the game server has no message.
+// Returns the social network's message for request types that have no text in the game's mail.
 const char* onlyForFriends(int requestType) {
     if (requestType == Connection::FRIEND_REQUEST_INVITE) return "trythisapp"_text;
     return requestType == Connection::FRIEND_SEND_LIFE_THANKS ? "ny_thanks_request"_text : "";
 }
 
-// One of the thirteen for a friend who is stuck.
+// Returns one of the 13 texts for a friend who is stuck on a level.
 std::string helpText() { return "post_invite_"_text + std::to_string(std::lround(12 * rt::looks().unit() + 1)); }
 
 void tellFriends(const std::string& textKey, const Connection::Ids& ids) {
@@ -58,6 +58,8 @@ void tellFriends(const std::string& textKey, const Connection::Ids& ids) {
                                  [](const Connection::Ids& told) { Log::i("[Connection] tellFriends ::", told.size()); });
 }
 
+// Returns a handler that applies the answer and sets the waiting callback `slot` only for that time, so that no other answer
+// calls it.
 auto parseWith(OwnedCall<>& slot, OwnedCall<> callback) {
     return [&slot, callback](const rt::Value& answer) {
         slot = callback;
@@ -82,7 +84,8 @@ void Connection::sendRequestsToFriends(const Ids& ids, int requestType, int valu
         if (requestType == FRIEND_REQUEST_LIFE) PellSocApi::fbAction(FBAction::ASK_A_LIFE, rt::Value::record());
         onOk(ids);
         const std::string forFriends = text.empty() ? onlyForFriends(requestType) : text;
-        // A message of OK or Mail.ru reaches one friend, and who does not play has no mail in the game that would tell him.
+        // OK and Mail.ru send a message to only one friend at a time. Each invited friend needs a message, because friends who do
+        // not play yet cannot see the request in the game's mail.
         if (requestType == FRIEND_REQUEST_INVITE && (PellSocApi::isOK() || PellSocApi::isMM()))
             for (const std::string& id : ids) tellFriends(forFriends, {id});
         else
@@ -106,7 +109,7 @@ void Connection::finalizeSendRequestsToFriends(const Ids& ids, const std::string
         parseResponse(answer);
         heard();
     };
-    const auto failed = [ids, requestType] { // they can be asked again
+    const auto failed = [ids, requestType] { // unlocks the friends, so that the player can ask them again
         for (const std::string& id : ids) FriendsLock::instance().removeFromLock(id, requestType);
         NetworkChecker::tellNoNetwork();
     };
@@ -132,7 +135,8 @@ void Connection::friendRequestDailyBonus(const std::string& friendId, int reques
 
 void Connection::acceptRequest(const rt::Value& mail, OwnedCall<bool> ended) {
     const auto answered = [ended](const rt::Value& answer) {
-        QuestManager::instance().trackProgress(QuestEvent::RECEIVE_LIFE, 1); // once: an unanswered one lies in the mail again
+        // Count this only after an answer. A request without an answer returns to the mail and would be counted again.
+        QuestManager::instance().trackProgress(QuestEvent::RECEIVE_LIFE, 1);
         ended(true);
         parseResponse(answer);
     };
@@ -151,7 +155,7 @@ void Connection::sendPostingToWall(const std::string& name) {
     sendCommand(COMMAND_POSTING_TO_WALL, rt::Value::record({{"post_name", name}}));
 }
 
-// -- help for bringing friends in
+// -- help as a reward for inviting friends
 
 void Connection::useViralHelp(int level, OwnedCall<bool> callback) {
     useViralHelpCall_ = std::move(callback);
@@ -161,7 +165,7 @@ void Connection::useViralHelp(int level, OwnedCall<bool> callback) {
 void Connection::viralActionProgress(const rt::Value& step) { sendCommand(COMMAND_V_ACTION, step); }
 void Connection::viralActionPayOut() { sendCommand(COMMAND_V_ACTION_PAY_OUT); }
 
-// -- gifts. A call is laid ready when the answer to its own command has come, so that no other answer runs it.
+// -- gifts
 
 void Connection::sendGiftToFriend(const rt::Value& gift, const Ids& ids, OwnedCall<> callback) {
     PellStatistics::trackPayment(gift["price"].integer(), 1, Main::player.level(), false, gift["id"].integer());

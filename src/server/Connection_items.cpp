@@ -17,7 +17,7 @@ namespace {
 
 using Quests = QuestMobileLocalStorage;
 
-std::weak_ptr<const void> questsOnTheirWay; // alive while their last command stands in the queue
+std::weak_ptr<const void> questsOnTheirWay; // alive while the latest quest command is in the queue
 
 } // namespace
 
@@ -31,7 +31,8 @@ void Connection::updateBooster(int idBooster, OwnedCall<bool> callback) {
     Connection::save(save);
     answerLocally(network, SaveRecord::some(save, {"user_boosters"}));
 
-    // The server takes the piece when it hears of the use, so a save that reaches it earlier must still hold it.
+    // The server removes the booster when it receives the use. A save that it receives earlier must therefore still contain the
+    // booster.
     if (spent) unreportedUses[network].push_back(idBooster);
     const LocalAnswer reported([network, idBooster, spent] {
         std::vector<int>& uses = unreportedUses[network];
@@ -49,7 +50,7 @@ void Connection::updateBooster(int idBooster, OwnedCall<bool> callback) {
     };
     const LocalAnswer local([notCounted] { notCounted(true); });
     const auto answered = [finish, reported, local](const rt::Value& answer) {
-        if (answer.has("user_boosters")) reported(); // else it may not have taken the piece
+        if (answer.has("user_boosters")) reported(); // otherwise the server may not have removed the booster
         if (!parsePlayer(answer, {"user_boosters"})) return local();
         local.drop();
         finish(true);
@@ -71,7 +72,7 @@ void Connection::updateBooster(int idBooster, OwnedCall<bool> callback) {
 
 void Connection::reportBoosterUse(int idBooster, OwnedCall<bool> callback) {
     if (!isOnline() || PellSocApi::isNO()) return callback(true);
-    // A server that has heard the first report takes a second piece. The save gives it back with the next command.
+    // If the server has received the first report too, it removes a second booster. The save restores it with the next command.
     const auto answered = [callback](rt::Value answer) {
         answer.remove("user_boosters");
         checkSocNetLost();
@@ -109,14 +110,15 @@ void Connection::questsAll() {
     const auto way = std::make_shared<const int>();
     questsOnTheirWay = way;
     const auto answered = [way](const rt::Value& answer) {
-        const bool isLast = way == questsOnTheirWay.lock(); // else they have changed since
+        const bool isLast = way == questsOnTheirWay.lock(); // false if the quests have changed since
         if (isLast && !answer["error"].exists()) load().remove(Quests::UNHEARD);
         parseResponse(answer);
     };
     sendCommand(COMMAND_QUEST_SAVE, {}, {.answered = answered});
 }
 
-// Before anything else: once the server has the gold of a reward, another device must not offer it any more.
+// Quests are sent before any other command except a login. If the server received a reward's gold first, another device would
+// offer the same reward again.
 void Connection::bringQuests() {
     if (!PellSocApi::isNO() && questsOnTheirWay.expired() && load()[std::string_view(Quests::UNHEARD)].boolean()) questsAll();
 }

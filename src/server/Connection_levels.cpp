@@ -20,15 +20,16 @@
 namespace hollyfen {
 namespace {
 
-std::string levelsNetwork; // whose life the running level has cost
-rt::Value keptWin;         // the record that this run will see to, whichever save it lies in
+std::string levelsNetwork; // the network whose save has paid a life for the running level
+rt::Value keptWin;         // the record of this run's latest win, which `finishAwaitedWin` leaves alone
 
-// A login that ends in the middle of a level does not take the level over.
+// Returns the network on which the running level was started, even if the player has logged in to another network since. If no
+// level is running, returns the present network.
 std::string playingNetwork() {
     return Connection::startLevelBeenCalled && !levelsNetwork.empty() ? levelsNetwork : PellSocApi::network();
 }
 
-// Asked of the save and not of the player: a late answer may be about an account that he has left.
+// Reads the save instead of `Main::player`, because a late answer may concern an account that the player has left.
 int mostLives(const rt::Value& save) {
     const bool amulet = SaveRecord::owns(save["user_boosters"], ShopListItems::AMULET_OF_LIFE) ||
                         save["user"]["max_life"].integer() == SaveRecord::LIVES_WITH_AMULET;
@@ -44,11 +45,11 @@ void openNextLevel(rt::Value save) {
 
 } // namespace
 
-// -- the friends' results, with which a level's window opens
+// -- the friends' results, which a level's window shows
 
 void Connection::loadLevelTopResults(const std::string& levelID) {
     Log::i("[Connection] loadLevelTopResults ::", levelID);
-    // He may have left the map meanwhile, and tapped another level: only that one's window is still to open.
+    // The player may tap another level before the answer arrives. Then only the last tapped level's window opens.
     static int questions = 0;
     const auto isNewest = [number = ++questions] { return number == questions; };
     const LocalAnswer local([levelID, isNewest] {
@@ -84,7 +85,7 @@ void Connection::startLevel(const rt::Value& amulets, OwnedCall<> callback) {
     const auto answered = [local, callback, withItems = !chosen.empty()](const rt::Value& answer) {
         const bool counted = withItems ? parsePlayer(answer, {"life", "user_boosters"}) : parsePlayer(answer, {"life"});
         const bool blocked = isBlocking(answer);
-        if (!counted && !blocked) return local(); // nobody has taken it
+        if (!counted && !blocked) return local(); // the server has not taken the life
         local.drop();
         if (!blocked) callback();
     };
@@ -97,7 +98,7 @@ void Connection::startLocally(const std::string& network, const Ids& chosen) {
     if (network == PellSocApi::network()) emulateBoostersTimersChecking();
     changeLocally(network, [&chosen](rt::Value save) {
         rt::Value user = save["user"];
-        if (user["life"].integer() == user["max_life"].integer()) { // from now on the next one is waited for
+        if (user["life"].integer() == user["max_life"].integer()) { // the next life starts to refill now
             user.set("life_time", Timestamp::time());
             user.set("my_time", User::DEFAULT_LIFE_REFILL_TIME);
         }
@@ -106,7 +107,7 @@ void Connection::startLocally(const std::string& network, const Ids& chosen) {
     });
 }
 
-// -- the end, which gives the life back when the level was won
+// -- the end, which returns the life if the level was won
 
 void Connection::endGame(int id, int score, int success, OwnedCall<> onDone) {
     const std::string network = playingNetwork();
@@ -133,16 +134,18 @@ void Connection::endGame(int id, int score, int success, OwnedCall<> onDone) {
     std::vector<const char*> changed{"level", "life"};
     if (won && id == Main::player.level() && SaveRecord::freeBoosterOf(id + 1)) changed.push_back("user_boosters");
     const auto answered = [network, id, won, changed, local, onDone](const rt::Value& answer) {
-        if (won) forgetWin(network, id); // first, or its life would be counted beside the one in the answer
+        // Call this before applying the answer. Otherwise the map would add the win's life to the lives in the answer.
+        if (won) forgetWin(network, id);
         const bool counted = won ? parsePlayer(answer, changed) : parseResponse(answer).exists();
         if (!counted) return local(); // the win must not be lost
         local.drop();
-        // An answer before this one may have brought an older list.
+        // An earlier answer may have replaced the levels by an older list.
         if (won) Userlevels::saveLevelRecord(id, *won, load()["levels"]);
         onDone();
     };
     const auto failed = [local] {
-        if (!InterimSave::is(load())) Log::e("[Connection] COMMAND_END_GAME Error"); // or it only waits for a login
+        // Until a login is answered, the command is not sent at all. That is no error.
+        if (!InterimSave::is(load())) Log::e("[Connection] COMMAND_END_GAME Error");
         local();
     };
     sendCommand(
@@ -162,21 +165,22 @@ void Connection::endLocally(const std::string& network, int id, std::optional<in
             if (user["life"].integer() == user["max_life"].integer()) user.set("my_time", 0);
         }
         if (user["level"].integer() == id) openNextLevel(save);
-        // It stands there already, unless an answer that knew nothing of this level has brought another list since.
+        // The result is usually saved already, but an answer may have replaced the list since by one without this level.
         Userlevels::saveLevelRecord(id, *score, save["levels"]);
     });
 }
 
 void Connection::keepWin(int id, int score) {
     rt::Value save = load(playingNetwork()), win = save[std::string_view(AwaitedWin::RECORD)];
-    if (win["level"].integer() != id) win = rt::Value::record({{"level", id}}); // else what it counts for the quests stays
+    // If the record is for the same level, keep it, because it contains the quest progress.
+    if (win["level"].integer() != id) win = rt::Value::record({{"level", id}});
     win.set("score", score);
     save.set(AwaitedWin::RECORD, win);
     Connection::save(save, playingNetwork());
     keptWin = win;
 }
 
-// An answer may be so late that the next win stands there.
+// A late answer must not remove the record of a level that was won since.
 void Connection::forgetWin(const std::string& network, int id) {
     rt::Value save = load(network);
     if (save[std::string_view(AwaitedWin::RECORD)]["level"].integer() != id) return;
@@ -193,7 +197,8 @@ void Connection::finishAwaitedWin() {
     changeAsAsked([&win] { endLocally(PellSocApi::network(), win["level"].integer(), win["score"].integer()); });
 }
 
-// The last level of an older version opened none when it was won. An account's server knows itself how far he is.
+// In an older version of the game, winning the last level did not open another one. If the player is a guest, this function opens
+// the next level now. An account's level comes from the server.
 void Connection::passWonLevel() {
     const rt::Value save = load();
     const int level = save["user"]["level"].integer();

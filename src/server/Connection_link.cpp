@@ -52,7 +52,7 @@ void track(const char* event) {
 
 } // namespace
 
-// The link holds a signature: of all that it says only the reward's id may reach the log.
+// The link contains a signature, so only the reward's id may be logged.
 void Connection::sendAdLinkData() {
     if (PellSocApi::isNO() || !AuthSocReady) {
         if (!rt::timers().running(retry))

@@ -17,9 +17,9 @@
 namespace hollyfen {
 namespace {
 
-constexpr std::string_view waitingReports = "miner_reports"; // member of the save: results of games that have not left yet
+constexpr std::string_view waitingReports = "miner_reports"; // member of the save: game results that were not sent yet
 
-std::vector<rt::Value> queued; // those of them whose command is under way
+std::vector<rt::Value> queued; // the waiting reports whose command is in the queue
 
 rt::Value tournament() { return rt::Value::record({{"miner_type", MinerManager::miner_type}}); }
 
@@ -28,7 +28,8 @@ void enableButtons() {
         MinesweeperGamePanel::currentInstanse->enableButtons();
 }
 
-// What the server refuses here concerns the mini-game alone: its message is a notice, and all else goes on.
+// Returns true if the answer contains an error. Errors here concern only the mini-game, so the message is shown as a notice, and
+// the dialog that blocks the whole game does not open.
 bool isRefused(rt::Value answer) {
     const rt::Value error = answer["error"];
     if (error.isRecord()) {
@@ -38,7 +39,7 @@ bool isRefused(rt::Value answer) {
     return error.exists();
 }
 
-// Who waits hears first whether the server agreed; the news follows.
+// Calls `callback` or `refused` first, and then applies the answer.
 void parseMiner(const rt::Value& answer, const OwnedCall<>& callback = {}, const OwnedCall<>& refused = {}) {
     Log::i("Miner response :", Log::optimize(answer));
     rt::guarded("answer of the mini-game", [&] { isRefused(answer) ? refused() : callback(); });
@@ -56,7 +57,8 @@ void Connection::getTopMinerGame(OwnedCall<> callback, bool spinner) {
         if (!parseResponse(answer).has("miner_data")) onErrorGetTop();
     };
     const auto failed = [] {
-        if (MinerManager::instance().isStarting) NetworkChecker::tellNoNetwork(); // or the player has given it up
+        // If the player has cancelled the start, no notice is needed.
+        if (MinerManager::instance().isStarting) NetworkChecker::tellNoNetwork();
         onErrorGetTop();
     };
     sendCommand(COMMAND_TOP_MINER_GAME, tournament(), {.answered = answered, .failed = failed});
@@ -66,7 +68,7 @@ void Connection::onErrorGetTop() {
     topMinerCallback_ = {};
     LevelLoadingPanel::getInstance().hideWithoutCook();
     MinerManager::instance().isStarting = false;
-    HelperHF::CAN_SHOW_QUEST_HELPER = true; // who asked for the lobby has held the lesson back
+    HelperHF::CAN_SHOW_QUEST_HELPER = true; // the buttons that open the lobby have cleared this flag
 }
 
 void Connection::discardStartingMinesweeper() {
@@ -78,7 +80,7 @@ void Connection::startMinerGame(int type, OwnedCall<> callback, OwnedCall<> fail
     holdScreen(callback, failed);
     const bool isFree = MinerManager::onStartGame();
     const OwnedCall<> refused(rt::forever(), [failed, wasFree = isFree] {
-        NetworkChecker::tellNoNetwork(); // if the server has said why, its message stays
+        NetworkChecker::tellNoNetwork(); // does not replace a notice with the server's own reason
         if (wasFree) ++MinerManager::freeGames;
         failed();
     });
@@ -89,7 +91,8 @@ void Connection::startMinerGame(int type, OwnedCall<> callback, OwnedCall<> fail
                 {.answered = answered, .refused = refused, .failed = notGiven(refused), .price = MinerManager::costGame});
 }
 
-// It may have been paid for: what the player has goes with the next command, and brings the gold back.
+// The server may have taken the gold although its answer was lost. The next command sends the player's save, which restores the
+// gold.
 std::function<void()> Connection::notGiven(OwnedCall<> failed) {
     return [failed, network = PellSocApi::network()] {
         checkSocNetLost(network);
@@ -108,8 +111,8 @@ void Connection::endMinerGame(int status, const rt::Value& results) {
     sendMinerReports();
 }
 
-// One that has found a server is not repeated, whatever becomes of its answer: it may have been counted. Until then it stays in
-// the save, also when the game is killed while it looks for one.
+// A report stays in the save until it has reached a server, even if the game is killed before that. Then it is removed and never
+// repeated, even if no answer comes, because the server may have counted it.
 void Connection::sendMinerReports() {
     if (!isOnline() || (!PellSocApi::isNO() && getUserID() == "0")) return;
     rt::Value reports = load()[waitingReports];
@@ -141,7 +144,8 @@ void Connection::getTipMiner(OwnedCall<> callback) {
                 {.answered = answered, .refused = failed, .failed = notGiven(failed), .price = MinerManager::costTip});
 }
 
-// One at a time: a server that keeps saying "now" is asked again every second.
+// Sends only one request at a time. The game calls this every second as long as the server reports that the next round starts
+// now.
 void Connection::upMinerData(OwnedCall<> callback) {
     static bool underWay = false;
     if (std::exchange(underWay, true)) return;

@@ -29,15 +29,17 @@ namespace {
 
 constexpr int refillTime = User::DEFAULT_LIFE_REFILL_TIME;
 constexpr const char* photoStore = "as/photoSO";
-constexpr int largestPhoto = 4096; // pixels on a side
+constexpr int largestPhoto = 4096; // pixels, for the width and the height
 constexpr std::initializer_list<const char*> ofDevice = {"currLocSaveSign", "network", "lastRegisteredDeviceTime"};
 
-// Codes come from servers and links too: only those of real networks have a store.
+// Returns the code of the network, or the guest's code if `network` is unknown. Servers and links may contain any text, and only
+// real networks have a store.
 std::string codeOf(const std::string& network) {
     return PellSocApi::getNetworkNameByKey(network.empty() ? PellSocApi::network() : network);
 }
 
-std::string storeOf(const std::string& code, const std::string& owner = {}) { // with an owner: where his lies aside
+// Returns the name of the network's store. With an owner: the store in which that owner's save is put aside.
+std::string storeOf(const std::string& code, const std::string& owner = {}) {
     return "as/" + code + (owner.empty() ? "" : "/" + owner);
 }
 
@@ -65,7 +67,7 @@ rt::Value boosterList(std::initializer_list<std::pair<int, int>> counts) {
     return list;
 }
 
-// "1-3 5-6 9"
+// Returns the ids of the levels as ranges, for example "1-3 5-6 9".
 std::string runsOf(const rt::Value& levels) {
     std::string runs;
     const auto id = [&levels](std::size_t i) { return levels[i]["level_id"].integer(); };
@@ -95,7 +97,7 @@ rt::Value Connection::load(const std::string& network) {
     if (!record["levels"].isList()) record.set("levels", rt::Value::list());
     if (!user.isRecord()) {
         rt::Value fresh = createNewSave();
-        fresh.set("levels", record["levels"]); // a damaged record may still know how far he came
+        fresh.set("levels", record["levels"]); // a damaged save may still contain the levels
         fresh["user"].set("level", std::max(1, record["maxlevelreached"].integer()));
         const rt::Stores::Loss loss = rt::stores().lossOf(store);
         if (loss == rt::Stores::Loss::Damaged) StorageAlerts::saveDamaged();
@@ -127,7 +129,7 @@ bool Connection::save(rt::Value record, const std::string& network) {
     if (!record.same(stored)) {
         const rt::Value given = record["user"].copy(), before = stored["user"].copy();
         SaveRecord::check(record);
-        for (const auto& [name, value] : given.members()) // a good member is not given up for a damaged one
+        for (const auto& [name, value] : given.members()) // if a new value is invalid, keep the old one
             if (!record["user"].has(name) && before.has(name)) record["user"].set(name, before[name]);
         for (const auto& [name, value] : record.members()) stored.set(name, value);
     }
@@ -152,12 +154,12 @@ void Connection::replaceSave(const rt::Value& record, const std::string& network
         if (name != "user") next.set(name, value);
     if (!given.has("timestamp")) next.set("timestamp", deviceTime());
     for (const std::string_view member : ofDevice) next.set(member, stored[member]);
-    // A spin that was paid for here, and results that have not left yet.
+    // Keep a wheel spin that was paid for here, and mini-game results that were not sent yet.
     for (const char* const member : {"have_failed_try", "miner_reports"}) next.set(member, stored[member]);
     stored.clear();
     for (const auto& [name, value] : next.members())
         if (value.exists()) stored.set(name, value);
-    load(network); // counts the time since the other one was written
+    load(network); // counts the time that has passed since `record` was saved
 }
 
 void Connection::OneSave::write() {
@@ -185,7 +187,8 @@ void Connection::changeOwner(const std::string& owner, const std::string& networ
     const std::string code = codeOf(network);
     const bool isAnother = !ownerOf(code).empty() && ownerOf(code) != owner;
     const OneSave together;
-    // First: a login that is given up there goes on without its answer, and may come here for the same change.
+    // This must come first. It cancels a running login, which then continues without an answer and may call this function for the
+    // same change.
     if (isAnother && code == PellSocApi::network()) MobileNetworkingManager::forgetPlayer();
     const std::string before = ownerOf(code);
     if (before == owner) return;
@@ -194,7 +197,7 @@ void Connection::changeOwner(const std::string& owner, const std::string& networ
         OrderBook::handOver({code, {}}, {code, owner});
     } else {
         Log::i("[Connection] changeOwner :: another account on", code);
-        if (code == PellSocApi::NO) { // his copy at the server is the next one's from now on
+        if (code == PellSocApi::NO) { // the server's copy now belongs to the next guest
             guestAtServer() = {};
             KnownSave::forgetIn(save);
         }
@@ -202,7 +205,7 @@ void Connection::changeOwner(const std::string& owner, const std::string& networ
         move(save, SharedManager::getStoreData(storeOf(code, before)));
         move(SharedManager::getStoreData(storeOf(code, owner)), save);
         for (const auto& [name, value] : staying.members()) save.set(name, value);
-        load(code); // a new one when he has none
+        load(code); // creates a save if the new owner has none
     }
     code == PellSocApi::NO ? save.set("gs_uid", owner) : save["user"].set("uid", owner);
     Connection::save(save, code);
@@ -210,8 +213,8 @@ void Connection::changeOwner(const std::string& owner, const std::string& networ
 
 void Connection::openOwnSave() {
     const std::string player = getUserID();
-    if (!player.empty() && player != "0")
-        changeOwner(player); // else a guest, or one who plays his network's save without a login
+    // Without an id, the player is a guest, or plays the network's save without being logged in.
+    if (!player.empty() && player != "0") changeOwner(player);
 }
 
 void Connection::leaveForeignSave() {
@@ -237,7 +240,8 @@ rt::Value Connection::createNewSave() {
                                               {"life", 5},
                                               {"reserv_life", 0},
                                               {"max_life", 5},
-                                              {"life_time", 1357905656}, // long ago, so the first load finds all lives there
+                                              // Long ago, so that the first load finds all lives refilled.
+                                              {"life_time", 1357905656},
                                               {"ban_time", 0},
                                               {"hero", 0},
                                               {"register", localMoment()},
@@ -264,10 +268,10 @@ void Connection::checkSocNetLost(const std::string& network) {
     OneSave::write();
 }
 
-// What the server knows stays beside the first change of which it does not.
+// Before the first change that the server does not know, stores in the save what the server knows.
 void Connection::leaveUnheard(rt::Value save, const std::string& network) {
     ++localAnswers;
-    if (network == PellSocApi::NO) return; // he is what his device says
+    if (network == PellSocApi::NO) return; // a guest's save on the device is always right
     const bool isPresent = save.same(SharedManager::getStoreData(storeOf(network)));
     if (!save["lostNetOnSoc"].boolean()) KnownSave(save, isPresent ? unreportedUses[network] : std::vector<int>()).keepIn(save);
     save.set("lostNetOnSoc", true);
@@ -282,7 +286,7 @@ void Connection::changeLocally(const std::string& network, const std::function<v
     answerLocally(network, SaveRecord::some(save, {"user", "user_boosters"}));
 }
 
-// Made of the live save, which `parseResponse` would change in looking through it.
+// Passes a copy to `parseResponse`, which changes its argument: `answer` consists of parts of the save itself.
 void Connection::answerLocally(const std::string& network, const rt::Value& answer) {
     if (network == PellSocApi::network()) parseResponse(answer.copy());
 }

@@ -24,7 +24,7 @@
 
 namespace hollyfen {
 
-// The terms as they were when the player agreed to them.
+// A purchase, with the price and amount that the player has agreed to.
 struct Connection::Purchase {
     Purchase(const Booster& item, bool inLevel)
         : id(rt::Value(item.id).integer()), price(priceOf(item, inLevel)), count(inLevel ? 1 : item.getCount()),
@@ -32,7 +32,8 @@ struct Connection::Purchase {
           firstVip(id == ShopListItems::VIP_SUBSCRIPTION && Booster::useFirst() && !item.isVipBeenUsed()) {}
 
     void writeInto(rt::Value save) const;
-    std::vector<const char*> changes() const; // members of the player
+    // The members that an answer to this purchase must contain, for `parsePlayer`.
+    std::vector<const char*> changes() const;
 
     std::string network = PellSocApi::network();
     int id, price, count, validity;
@@ -41,12 +42,13 @@ struct Connection::Purchase {
 
 namespace {
 
-constexpr const char* awaitedGold = "awaited_gold"; // member of the save: changes of which the server has not answered yet
+// Member of the save: the sum of all gold changes that the server has not confirmed yet.
+constexpr const char* awaitedGold = "awaited_gold";
 
-std::map<std::string, std::int64_t> promised;     // by network: prices that are not taken yet
-std::map<std::string, std::int64_t> awaitedInRun; // by network: the share of `awaitedGold` that this run will see to
+std::map<std::string, std::int64_t> promised;     // by network: gold reserved for running purchases
+std::map<std::string, std::int64_t> awaitedInRun; // by network: the part of `awaitedGold` that this run will settle
 
-// Holds the price back from other purchases until the result is called.
+// Reserves the price, so that other purchases cannot spend it. Call the returned function to release the gold again.
 LocalAnswer promise(const std::string& network, int price) {
     promised[network] += price;
     return LocalAnswer([network, price] { promised[network] -= price; });
@@ -54,7 +56,7 @@ LocalAnswer promise(const std::string& network, int price) {
 
 bool isUsedAtOnce(int id) { return std::ranges::count(ShopListItems::IMMEDIATE_USE_LIST, id) > 0; }
 
-// Whoever buys hears of the end after the call has returned, also where no server is asked.
+// Calls the callback of a purchase after the purchasing function has returned, as if a server had been asked.
 void later(std::function<void()> call) { rt::timers().after(0, rt::forever(), std::move(call)); }
 
 void tellNetwork(const Booster& item) {
@@ -144,12 +146,13 @@ void Connection::buyAtServer(const char* command, const rt::Value& order, const 
         release();
         tellFailure("purchase_failed");
         failed();
-        if (purchase.network != PellSocApi::NO) up(); // he may have spent his gold on another device
+        if (purchase.network != PellSocApi::NO) up(); // gets the current gold: some may have been spent on another device
     };
     const auto answered = [=](const rt::Value& answer) {
         release();
         const bool sold = answer["buy_status"] == rt::Value("ok");
-        if (!sold && purchase.network == PellSocApi::NO && !answer["error"].exists()) return local(); // a guest's gold is here
+        // A guest's gold is counted on the device, so the purchase does not need the server.
+        if (!sold && purchase.network == PellSocApi::NO && !answer["error"].exists()) return local();
         if (!sold) {
             local.drop();
             parseResponse(answer);
@@ -194,11 +197,13 @@ void Connection::Purchase::writeInto(const rt::Value save) const {
         boosters.push(entry);
     }
     if (ShopListItems::isBoosterIsAmuletWithTime(id)) {
-        if (entry["count"].integer() > 0) Log::i("[Connection] emulateBuy :: owned already, its time starts anew:", id);
+        if (entry["count"].integer() > 0) Log::i("[Connection] emulateBuy :: already owned, its time starts again:", id);
         entry.set("count", 1);
-        entry.set("buyTime", hasLostTime(save) ? 0 : std::floor(rt::wallClock())); // 0: it runs only while he plays
+        // 0 if the clock is wrong: the amulet's time then counts only while the game runs.
+        entry.set("buyTime", hasLostTime(save) ? 0 : std::floor(rt::wallClock()));
         for (const char* const member : {"days", "expiresDefault"}) entry.set(member, validity);
-        if (firstVip || entry.has("first_vip")) entry.set("first_vip", int(firstVip)); // by which its time is counted
+        // `first_vip` determines how long the subscription lasts.
+        if (firstVip || entry.has("first_vip")) entry.set("first_vip", int(firstVip));
         if (firstVip) user.set("first_vip", 1);
         return;
     }
@@ -215,7 +220,8 @@ std::vector<const char*> Connection::Purchase::changes() const {
     return {"coins", "user_boosters"};
 }
 
-// The bank gets no call for its closing: one left over from an earlier purchase would hand over goods that nobody paid for.
+// Opens the bank without a callback for its closing. A callback left over from an earlier purchase would hand over goods that
+// were not paid for.
 void Connection::getSeedPackCallback(const rt::Value& answer) {
     if (answer.exists()) parseResponse(answer);
     LevelLoadingPanel::getInstance().hideWithoutCook();
@@ -263,7 +269,8 @@ void Connection::sendSeeds(int count, OwnedCall<> callback, const std::string& s
         const bool onlyConfirmed =
             answer["ok"] == rt::Value("ok") && answer["user"]["coins"].integer(-1) == load()["user"]["coins"].integer();
         if (!parsePlayer(answer, {"coins"})) return local();
-        // The server has surely not counted it. Within this command the local answer would leave that in doubt.
+        // The server reports the old amount, so it has certainly not counted the change. The local answer runs later, because
+        // within this command the save would note that the server may have counted the change.
         if (onlyConfirmed && count != 0) return later(local);
         local.drop();
         settle();
@@ -274,7 +281,7 @@ void Connection::sendSeeds(int count, OwnedCall<> callback, const std::string& s
     });
 }
 
-// A reward stands in the save while the server is asked, so that a game that ends meanwhile does not lose it.
+// Notes a gold change in the save until the server has answered, so that it is not lost if the game ends before that.
 void Connection::awaitGold(const std::string& network, int amount) {
     awaitedInRun[network] += amount;
     rt::Value save = load(network);

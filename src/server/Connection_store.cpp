@@ -27,7 +27,8 @@ namespace {
 
 constexpr std::string_view packPrefix = Product::PACK_PREFIX, dayOfferPrefix = Product::DAY_OFFER_PREFIX, spin = Product::WHEEL;
 
-// Of the last order that was started. An older one that is credited late is none of that caller's business.
+// The product of the last order that was started, and the callback for it. If an older order is credited late, this callback is
+// not called.
 std::string orderedProduct;
 OwnedCall<> orderCredited;
 
@@ -46,7 +47,8 @@ std::optional<Credit> creditFor(const std::string& product) {
     return Credit{count, dayOffer ? 0 : BuySeedsPopupMobile::bonusOf(product)};
 }
 
-// What the buyer was shown holds, whatever the pack and its sale bring by now. Orders of older versions tell only the bonus.
+// The buyer gets the amount of gold that was shown, even if the pack or its sale has changed since. Orders of older versions
+// contain only the bonus.
 void keepPromise(Credit& credit, const rt::Value& order) {
     if (order["bonus"].exists()) credit.bonus = order["bonus"].integer();
     if (const int promised = order["gold"].integer(); promised > 0) credit.bonus = promised - credit.gold;
@@ -83,8 +85,9 @@ int Connection::goldOf(const std::string& itemName) {
     return credit.gold + credit.bonus;
 }
 
-// Whatever the flag says, a save with new gold is marked: the answer to "up" would otherwise take it away again. A spin brings
-// none, and the save that a mark sends along would take the place of what the server draws.
+// Ignores `upload`. A save with new gold is always marked as unknown to the server, because the answer to "up" would otherwise
+// remove the gold. A wheel spin brings no gold and is not marked: the save would then be sent, and would overwrite the prize that
+// the server has chosen.
 bool Connection::onOrderSeedsComplete(const rt::Value& order, bool, const std::string& network, const std::string& owner) {
     const std::string product = order["itemName"].text().empty() ? order["itemId"].text() : order["itemName"].text();
     Log::i("[Connection] onOrderSeedsComplete ::", product, network);
@@ -105,14 +108,15 @@ bool Connection::onOrderSeedsComplete(const rt::Value& order, bool, const std::s
     SaveRecord::addGold(user, double(credit->gold) + credit->bonus);
     if (dayOffer) user.set("action_seeds", 1);
     FBMNetwork::AppEvent_EVENT_NAME_PURCHASED(credit->gold + credit->bonus);
-    if (!present) return true; // nothing changes for whoever plays now
+    if (!present) return true; // the buyer is not the present player
     Main::player.setCoins(user["coins"].integer());
     if (dayOffer) Main::player.setActionSeeds(1);
     QuestManager::instance().trackProgress(QuestEvent::BUY_SEEDS, credit->gold);
     const OwnedCall<> call = product == orderedProduct ? std::exchange(orderCredited, {}) : nullptr;
     rt::guarded("credited order", [call] { call ? call() : BuySeedsPopup::buySeedsCallBack(); });
     if (!PellSocApi::isNO()) up();
-    // Sold once, so this copy is the one that counts, but not in place of one that a guest's device has not heard of.
+    // The day's offer is sold only once, so this save must overwrite the server's copy. But a guest's copy may contain progress
+    // from another device. If the device does not know that copy, it must not overwrite it.
     const auto makeItCount = [code] {
         if (code != PellSocApi::NO || bool(guestAtServer())) sendSaveToMobServer(true, code);
     };
@@ -124,7 +128,7 @@ bool Connection::onOrderSeedsComplete(const rt::Value& order, bool, const std::s
 
 void Connection::wheel(const rt::Value& params, OwnedCall<> failed, OwnedCall<const rt::Value&> handler) {
     Log::i("[Connection] wheel ::", rt::json::write(params));
-    // A prize is the player's also when nobody waits for it any more.
+    // Without a handler, apply the answer here: the prize belongs to the player even if nothing waits for it any more.
     const auto answered = [handler](const rt::Value& answer) { handler ? handler(answer) : void(parseResponse(answer)); };
     const int price = WheelOfFortuneManager::instance().price();
     sendCommand(COMMAND_WHEEL, params, {.answered = answered, .failed = failed, .price = price});
@@ -144,7 +148,9 @@ void Connection::updateWheelData(OwnedCall<> callback) {
         parseResponse(answer);
         ended();
     };
-    const auto failed = [] {}; // or it would be sent once the network is back, when nobody asks any more
+    // This function does nothing, but because of it the command is dropped if there is no network connection. Otherwise the
+    // command would be sent later, when its answer is no longer needed.
+    const auto failed = [] {};
     sendCommand(COMMAND_WHEEL, rt::Value::record({{"w_data", R"({"action":"update"})"}}),
                 {.answered = answered, .refused = ended, .failed = failed});
 }

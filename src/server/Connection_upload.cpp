@@ -36,7 +36,7 @@
 
 namespace hollyfen {
 
-// One request to the save server, and what its answer does.
+// A request to the save server, and the handling of its answer.
 struct Connection::Upload {
     static void send(Upload upload);
     void bindToGameService() const;
@@ -49,12 +49,12 @@ struct Connection::Upload {
     void onSendMobRequestError() const;
     bool isCopyOfGuest() const { return method == MOBILE_METHOD_SAVE && network == PellSocApi::NO; }
 
-    std::string method, network, social; // `network`: whose save it takes
+    std::string method, network, social; // `network`: the network whose save is sent
     bool force = false;
-    bool ownsSpinner = true; // else a command or a login that follows it does
+    bool ownsSpinner = true; // false if the spinner belongs to a command or login that follows
     LocalAnswer done{{}};
-    bool isBeginners = false;          // in place of the save
-    std::shared_ptr<Command> question; // which is under way before it
+    bool isBeginners = false;          // true: sends a new player's save instead
+    std::shared_ptr<Command> question; // "up", if it must be sent before the save; else null
     KnownSave sent;
 };
 
@@ -63,17 +63,19 @@ namespace {
 using Networking = MobileNetworkingManager;
 
 constexpr std::size_t longestLogged = 3000;
-constexpr int mapDelay = 30;                    // frames
-constexpr const char* openOffer = "open_offer"; // in the guest's save: the account that was offered it and has not answered
+constexpr int mapDelay = 30; // frames
+// Member of the guest's save: the account that the guest's progress was offered to. Removed when the save server answers.
+constexpr const char* openOffer = "open_offer";
 
 std::string present() { return PellSocApi::network() + "/" + PellSocApi::network_user_id(); }
 
-std::weak_ptr<const void> guestOnItsWay; // alive while an upload of his stands in the queue
-bool guestHasCommanded = false;          // since his last upload
+std::weak_ptr<const void> guestOnItsWay; // alive while an upload of the guest's save is in the queue
+bool guestHasCommanded = false;          // true if the guest has sent a command since the last upload
 
 bool isAmount(const rt::Value& value) { return value.number() >= 1 && value.number() <= SaveRecord::MOST_GOLD; }
 
-// In the middle of a run he is treated as at a start. His last win comes after his quests, which it counts for.
+// Loads the guest's save during a run, as at the start of the game. The quests are loaded before the win of the last run is
+// counted, because the win counts for them.
 void beginAsGuest() {
     Connection::clearUserData(PellSocApi::NO);
     if (Connection::IS_QUESTS_ENABLE) Connection::questsSynchronize();
@@ -91,9 +93,10 @@ void takeServerCopy(rt::Value copy) {
     Log::i("onSendComplete:: onDevice2Callback() server->loc");
     const Connection::OneSave together;
     const rt::Value here = Connection::load(PellSocApi::NO);
-    copy.set("gs_uid", here["gs_uid"]); // under another one the next upload would start over
+    copy.set("gs_uid", here["gs_uid"]); // with another id, the next upload would put this save aside
     copy.set(openOffer, here[std::string_view(openOffer)]);
-    if (here["user"]["uid"].exists()) copy["user"].set("uid", here["user"]["uid"]); // an account has had his progress already
+    // An account has already taken over the guest's progress.
+    if (here["user"]["uid"].exists()) copy["user"].set("uid", here["user"]["uid"]);
     Connection::replaceSave(copy, PellSocApi::NO);
     if (!PellSocApi::isNO()) return;
     beginAsGuest();
@@ -119,7 +122,7 @@ void settleConflict(const rt::Value& answer) {
     if (!Networking::isPlaying() && !Connection::passingToMapScreen) SyncDialog::checkRewriteFromServer();
 }
 
-// -- the questions that are asked on the way
+// -- answers about refunds, sales and gold packs
 
 void onSendCompleteMoneyBack(const rt::Value& answer) {
     if (!isAmount(answer["money_back"])) return Log::i("no money refunded");
@@ -130,7 +133,8 @@ void onSendCompleteMoneyBack(const rt::Value& answer) {
 }
 
 void onSendCompleteGetStock(const rt::Value& answer) {
-    if (const rt::Value coins = answer["coins"]; coins.isRecord() || coins.isList()) // an empty record is written as a list
+    // The server writes an empty record as a list.
+    if (const rt::Value coins = answer["coins"]; coins.isRecord() || coins.isList())
         BuySeedsPopupMobile::setStock(coins, answer["coins_time"]);
     if (answer["booster"].isList()) ShopDialogMobile::setStock(answer["booster"]);
     if (answer["settings"].exists()) MinerManager::setEnabled(answer["settings"]["miner"].integer() == 1);
@@ -139,7 +143,7 @@ void onSendCompleteGetStock(const rt::Value& answer) {
     ActionDialogMobile::offer();
 }
 
-// A pack that held nonsense could not be credited once it was paid.
+// Removes packs with an invalid amount of gold, because they could not be credited after the payment.
 void onSendCompleteGetLocPacks(rt::Value answer) {
     if (!answer.isList()) return;
     std::erase_if(answer.items(), [](const rt::Value& pack) { return !isAmount(pack["count"]); });
@@ -163,7 +167,8 @@ void Connection::sendSaveToMobServer(bool force, const std::string& social, cons
 void Connection::Upload::send(Upload upload) {
     Log::i("[Connection] sendSaveToMobServer ::", upload.method, "force", upload.force);
     const bool upgrade = upload.method == MOBILE_METHOD_CHECK_UPGRADE;
-    if (upgrade) upload.offerGuest(); // where no server takes the request, the game adds him to the account itself
+    // Do this even if there is no save server. The game then adds the guest's progress to the account itself.
+    if (upgrade) upload.offerGuest();
     if (MOBILE_BACKEND.empty() || (upload.method == MOBILE_METHOD_SAVE && InterimSave::is(load(upload.network))))
         return upload.done();
     if (upload.method != MOBILE_METHOD_MONEY_BACK && upload.method != GET_STOCK) upload.bindToGameService();
@@ -179,15 +184,15 @@ void Connection::Upload::send(Upload upload) {
 }
 
 rt::HttpRequest Connection::Upload::write() {
-    // A guest's save takes the place of what the server has. That may be more than this device knows: what a command has given
-    // him whose answer was lost. So the server is asked first.
+    // The upload overwrites the server's copy of the guest's save. If the answer to a command was lost, that copy may contain
+    // something that this device does not know. So ask the server first.
     if (isCopyOfGuest() && PellSocApi::isNO() && KnownSave::keptIn(load(network))) {
         question = std::make_shared<Command>(COMMAND_UP);
         return question->write();
     }
-    if (isCopyOfGuest()) KnownSave::forgetIn(load(network)); // this copy is the newest, whatever the last one was
+    if (isCopyOfGuest()) KnownSave::forgetIn(load(network)); // the upload replaces the server's copy, whatever that contains
     const rt::Value save = isBeginners ? createNewSave() : load(network).copy();
-    KnownSave::forgetIn(save); // it is nobody else's business
+    KnownSave::forgetIn(save); // the note about the server's state is only for this device
     sent = KnownSave(save);
     return ServerLoader::createRequest(MOBILE_BACKEND, form(save));
 }
@@ -196,34 +201,37 @@ void Connection::Upload::read(const std::string& text, int status) {
     if (!question) return answered(text, status);
     std::exchange(question, {})->read(text, status);
     const rt::Value save = load(network);
-    if (KnownSave::keptIn(save) && !Command::staysSilent()) throw std::runtime_error("it has not told of the guest");
+    if (KnownSave::keptIn(save) && !Command::staysSilent())
+        throw std::runtime_error("the response does not contain the guest's data");
     KnownSave::forgetIn(save);
     ServerLoader::getInstance().repeat();
 }
 
-// A guest is known by his account at the game services: another account there is another player. A player of a social network
-// stays who he is.
+// Binds the save to the present account at the game services. For a guest, another account there means another player. A player
+// of a social network remains the same player.
 void Connection::Upload::bindToGameService() const {
     const std::string account = Networking::gameService ? Networking::gameService->uid : "";
     const std::string bound = load(network)["gs_uid"].text();
     const bool isAnother = !bound.empty() && network == PellSocApi::NO;
-    if (account.empty() || account == bound || (isAnother && Networking::isPlaying())) return; // his level is not theirs
+    // During a level, do not switch to another guest: the level belongs to the present one.
+    if (account.empty() || account == bound || (isAnother && Networking::isPlaying())) return;
     isAnother ? Log::w("GS new gsuid! old:" + bound, "new:" + account) : Log::i("GS pryvyazka:", account);
     if (network != PellSocApi::NO) return void(Connection::save(rt::Value::record({{"gs_uid", account}}), network));
     changeOwner(account, network);
     if (!isAnother || !PellSocApi::isNO()) return;
     beginAsGuest();
-    getStock(); // his, in place of the last one's
+    getStock(); // replaces the offers for the previous guest
 }
 
 void Connection::bindGuest() { Upload{.network = PellSocApi::NO}.bindToGameService(); }
 
-// His progress goes to the first account that he logs in to; any later one is offered a beginner's.
+// Offers the guest's progress to the first account that the guest logs in to. Later accounts are offered a new player's save.
 void Connection::Upload::offerGuest() {
     bindToGameService();
     rt::Value guest = load(network), user = guest["user"];
     const bool isFirst = user["uid"].text().empty();
-    // To take up a known account's session again is no login: it would lose what it has to a guest who has come since.
+    // Restoring the session of a known account does not count as a login. Otherwise the account could lose its progress to a
+    // guest who has played since.
     isBeginners = !isFirst || (!Networking::hasSwitched && !InterimSave::is(load()));
     if (isFirst && isBeginners) return;
     if (const std::string account = PellSocApi::network_user_id(); !account.empty()) {
@@ -236,7 +244,8 @@ void Connection::Upload::offerGuest() {
     Connection::save(guest, network);
 }
 
-bool Connection::isGuestOffered() { // each command asks, and counts no time in his save
+// Reads the store directly, because each command calls this, and `load` would update and write the guest's save.
+bool Connection::isGuestOffered() {
     return SharedManager::getStoreData(std::string("as/") + PellSocApi::NO)[std::string_view(openOffer)].text() == present();
 }
 
@@ -245,10 +254,11 @@ bool Connection::bringGuest(rt::Value account, int level) {
     rt::Value guest = load(PellSocApi::NO), his = guest["user"], beginner = createNewSave(), user = beginner["user"];
     guest.remove(openOffer);
     if (his["level"].integer() <= level) return false;
-    for (const std::string_view list : {"user_boosters", "levels"}) // of which the server has said nothing
+    for (const std::string_view list : {"user_boosters", "levels"}) // if the answer lacks a list, use the save's
         if (!account.has(list)) account.set(list, load()[list].copy());
     if (rt::Value told = account["user"]; !told.has("max_life")) told.set("max_life", load()["user"]["max_life"]);
-    // All that he has more than a beginner, and no lives. Either may have used the free item of a level.
+    // Add everything that the guest has beyond a new player's save, except lives. The new player's save gets the guest's level,
+    // so that the free boosters of the levels are not subtracted: the guest or the account may have used them.
     for (const std::string_view member : {"level", "life", "life_time"}) user.set(member, his[member]);
     user.set("coins", std::min(user["coins"].integer(), his["coins"].integer()));
     KnownSave(beginner).reconcile(account, guest);
@@ -272,7 +282,8 @@ ServerLoader::Fields Connection::Upload::form(const rt::Value& save) const {
     form.set("device_name", Networking::device_name);
     setIDs(form);
     form.set("mob_platform", "android");
-    form.set("sig", rt::md5(method + form["save"].text() + form["udid"].text("undefined"))); // the server expects no key in it
+    // The server expects this hash without a secret key.
+    form.set("sig", rt::md5(method + form["save"].text() + form["udid"].text("undefined")));
     if ((upgrade || method == MOBILE_METHOD_SAVE) && !PellSocApi::isNO())
         form.set("third_party_id", PellSocApi::KT_network_user_id());
 
@@ -316,7 +327,7 @@ void Connection::Upload::onSendMobRequestError() const {
     done();
 }
 
-// -- a guest's commands work on the copy that he has uploaded
+// -- the server's copy of the guest's save, which the guest's commands change
 
 KnownSave& Connection::guestAtServer() {
     static KnownSave copy;
@@ -327,7 +338,7 @@ void Connection::uploadGuest(const std::string& network) {
     if (network == PellSocApi::NO && PellSocApi::isNO()) sendSaveToMobServer();
 }
 
-// Each command needs an upload of its own, for the one before it changes the copy.
+// Each command needs its own upload, because the previous command has changed the server's copy.
 void Connection::bringGuestUpToDate() {
     if (guestHasCommanded || (guestOnItsWay.expired() && !guestAtServer().matches(load())))
         Upload::send({.method = MOBILE_METHOD_SAVE, .network = PellSocApi::NO, .ownsSpinner = false});
@@ -347,7 +358,7 @@ int Connection::countBoosters(const rt::Value& list) {
     return count;
 }
 
-// Only once the player is the one of this save: quests start and end by his level.
+// Call this only after the player's state was loaded from the present save, because quests start and end by the player's level.
 void Connection::questsSynchronize() { questStorage().sync(); }
 
 } // namespace hollyfen

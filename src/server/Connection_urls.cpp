@@ -20,16 +20,17 @@ namespace {
 
 rt::Value embedded(const std::string& json) { return rt::json::parse(json).value_or(rt::Value::record()); }
 
-// A member that is missing, or is no text, leaves the address as it was.
+// The place of an address in the set, and the variable for it. The variable keeps its value if the member is missing or not a
+// text.
 struct Address {
-    std::string_view group, name; // an empty group is the set itself
+    std::string_view group, name; // empty group: a member of the set itself
     std::string* into;
 };
 
 } // namespace
 
 void Connection::getUrlsFromJson(const rt::Value& set) {
-    if (!set.isRecord()) throw std::runtime_error("The set of server addresses is no JSON record");
+    if (!set.isRecord()) throw std::runtime_error("The server addresses are not a JSON record");
     Log::i("[Connection] getUrlsFromJson :: version", set["version"].text("NO"));
 
     if (set["is_new_vip"] == rt::Value(true)) SharedManager::setSetting(IS_NEW_VIP, "vip", true);
@@ -41,7 +42,7 @@ void Connection::getUrlsFromJson(const rt::Value& set) {
         Log::i("[Connection] getUrlsFromJson :: packs", IS_PACKS_ENABLE, "quests", IS_QUESTS_ENABLE);
     }
     readAddresses(set);
-    APN::sendPushToken(); // its address may be a new one
+    APN::sendPushToken(); // the address for tokens may have changed
 }
 
 void Connection::readAddresses(const rt::Value& set) {

@@ -6,18 +6,20 @@
 
 namespace hollyfen {
 
-// The save of a social network that was begun on this device, until the game server has answered a login for it, and that of a
-// guest whose own could not be read. Its player is a beginner, whatever he has reached elsewhere, so it must reach no server:
-// they would take it for his newest state. What is played on it is added to the account when that is known.
+// A temporary save, which starts as a beginner's. It is used for a social network until the game server has answered the first
+// login on this device, and for a guest whose own save could not be read. It must not be sent to any server: the server would
+// take it for the player's newest state, although the player may have come much further on another device. Once the account is
+// known, everything that was played on this save is added to it.
 class InterimSave {
 public:
     static void begin(rt::Value save);
     static bool is(const rt::Value& save);
-    // Takes the answer to a login. One that tells of the account ends the interim, and the result is the beginner from whom all
-    // that was played here counts; after any other it is empty.
+    // Handles the answer to a login. If the answer is valid, the save is no longer temporary. Then the function returns the
+    // beginner's state with which the player started here, so that the changes since then can be added to the account. Otherwise
+    // it returns an empty object.
     static KnownSave end(rt::Value save, const rt::Value& answer);
 
-    static inline std::string loginEndedOn; // a network; empty while a login is under way
+    static inline std::string loginEndedOn; // network of the last login that has ended; empty while a login is running
 };
 
 } // namespace hollyfen

@@ -4,10 +4,11 @@
 
 namespace hollyfen {
 
-// Where things lie that do not come from the servers of the configuration.
+// Addresses of files that are not on the servers named in the configuration.
 class IpManager {
 public:
-    static std::string getLangIp() { return {}; } // of the languages that do not ship with the game: no server has them
+    // Server for languages that do not ship with the game. Empty: there is none.
+    static std::string getLangIp() { return {}; }
     static std::string imgProxy(const std::string& address) { return address; }
 };
 

@@ -18,10 +18,10 @@ namespace {
 
 using Networking = MobileNetworkingManager;
 
-constexpr const char* edition = "int"; // two editions on one device are two players
+constexpr const char* edition = "int"; // part of the hashed id, so that two editions on one device count as two players
 constexpr const char* startStore = "StartID";
 
-// The first whose mark stands in the name of the system counts.
+// Part of the system's name, and the device name to report for it. The first match counts.
 constexpr std::pair<std::string_view, const char*> families[] = {
     {"ipad4,", "ipad3"},     {"ipad3,", "ipad3"}, {"ipad2,", "ipad2"}, {"ipad1,", "ipad1"}, {"iphone3,", "iphone3"},
     {"iphone4,", "iphone4"}, {"ipod4,", "ipod4"}, {"ipod5,", "ipod5"}, {"ip", "unknown"},   {"", "android"},
@@ -97,7 +97,8 @@ std::string MobileDevicePropertiesUtil::getMac() {
         const std::string name = rt::utf8::lower(links[i]["name"].text());
         Log::i("|", i, name, links[i]["active"].boolean(), links[i]["hardwareAddress"].text());
         if (name == "wifi" || name == "en0") address = links[i]["hardwareAddress"].text();
-        if (name == "en0" && i > 0) beforeEn0 = links[i - 1]["hardwareAddress"].text(); // some systems list it there
+        // Some systems list the address of en0 in the entry before it.
+        if (name == "en0" && i > 0) beforeEn0 = links[i - 1]["hardwareAddress"].text();
     }
     if (address.empty()) {
         Log::i("| No MAC");

@@ -92,7 +92,7 @@ void MobileNetworkingManager::stopWaitingForNetwork() {
     NetworkChecker::getInstance().off(NetworkChecker::STATUS, &waitingForNetwork);
 }
 
-// The hour in the address keeps a cache from serving an old file for longer.
+// Loads the remote configuration. The address contains the current hour, so that no cache serves an old file for longer.
 void MobileNetworkingManager::initAPIs() {
     const std::string address = Deployment::remoteConfig();
     if (address.empty()) return initGS();
@@ -118,7 +118,7 @@ void MobileNetworkingManager::initGS(OwnedCall<> onDone) {
     gameService = std::make_shared<GP>();
     if (!gameService->isSupported()) return checkConnectionType();
 
-    if (Display::isMenu()) LevelLoadingPanel::getInstance().showWithoutCook(); // who has gone on waits for nothing
+    if (Display::isMenu()) LevelLoadingPanel::getInstance().showWithoutCook(); // only the menu waits for the sign-in
     rt::timers().after(signInLimit, rt::forever(), [] {
         if (!connectionTypeChecked) checkConnectionType();
     });
@@ -143,11 +143,11 @@ void MobileNetworkingManager::submitScore(int score) {
     if (gameService && gameService->authenticated) gameService->submitScore(score);
 }
 
-// -- what is asked and told once in a run
+// -- requests and reports that are sent once per run
 
 void MobileNetworkingManager::checkConnectionType() {
     Log::i("[MobileNetworkingManager] checkConnectionType");
-    if (!switching) LevelLoadingPanel::getInstance().hideSuperImmortalSpinner(); // else it is that of a login
+    if (!switching) LevelLoadingPanel::getInstance().hideSuperImmortalSpinner(); // a running login still needs the spinner
     if (std::exchange(connectionTypeChecked, true)) return;
     if (currLocSaveSign == SignType::UID) {
         restoreWhenOnline();
@@ -165,7 +165,7 @@ void MobileNetworkingManager::checkConnectionType() {
         SeedPacksList::checkAction();
     }
     Connection::isActionDialogWasShown = false;
-    ActionDialogMobile::offer(); // a quick login has brought the stock already
+    ActionDialogMobile::offer(); // the sales may have loaded already, if the login was quick
 }
 
 void MobileNetworkingManager::checkMoneyBack() {
@@ -184,7 +184,7 @@ void MobileNetworkingManager::ktAppStart() {
     FBMNetwork::AppEvent_EVENT_NAME_ACTIVATED_APP();
 }
 
-// -- what the guest's save keeps for the device
+// -- device settings in the guest's save
 
 void MobileNetworkingManager::saveSignType(unsigned level) {
     const unsigned stored = unsigned(Connection::load(PellSocApi::NO)["currLocSaveSign"].integer());

@@ -10,44 +10,47 @@
 
 namespace hollyfen {
 
-// Which network the player is connected to, and how the game gets there: at its start, by a login, and when the connection comes
-// back. Each network has a save of its own, so a switch is also a change of the player.
+// Connects the player to a social network: when the game starts, after a login, and when the internet connection comes back. Each
+// network has its own save, so switching the network also switches the player.
 class MobileNetworkingManager {
 public:
-    static inline bool hasSwitched = false; // in this run, to another network
+    static inline bool hasSwitched = false; // true after a switch to another network in this run
     static inline bool inited = false;
     static inline unsigned currLocSaveSign = SignType::NONE;
     static inline std::string AD_ID;                 // advertising id
-    static inline std::string udid, adv_id, orvo_id; // of the device, the hashed advertising id, of the installation
+    static inline std::string udid, adv_id, orvo_id; // device id, hashed advertising id, installation id
     static inline std::string device_is_tablet = "0", device_name;
-    static inline std::shared_ptr<GP> gameService; // none before the first attempt to sign in
+    static inline std::shared_ptr<GP> gameService; // null before the first sign-in attempt
     static inline std::string gs_uid, gsName = "LOC";
-    static inline bool isConnectDimmed = false; // for a while after Facebook has shown something: as if he were logged in
+    // True for some seconds after a Facebook login or a Facebook dialog has ended. The login button then looks as if the player
+    // were logged in, to prevent a second login.
+    static inline bool isConnectDimmed = false;
 
     // -- MobileNetworkingManager.cpp: the start
 
-    static void init(); // once, with the menu
+    static void init(); // called once, when the menu opens
     static void initGS(OwnedCall<> onDone = {});
-    static void saveGSuid(const std::string& id = {}); // empty: that of `gameService`
+    static void saveGSuid(const std::string& id = {}); // empty: use the id of `gameService`
     static void saveGSname();
     static void submitScore(int score);
     static void checkMoneyBack();
     static void saveSignType(unsigned level);
     static unsigned getSaveSignType();
 
-    // -- MobileNetworkingManager_switch.cpp. A player stays on his network's save, without a login if need be, until he logs out
-    // or the network itself ends his session. Nothing else that may go wrong says anything about him.
+    // -- MobileNetworkingManager_switch.cpp. The player keeps playing on the save of their network, even without a valid login,
+    // until they log out or the network itself ends the session. Other errors never log the player out.
 
-    static void goOfflineWithSoc(); // at the start: on the save of the last network, before anybody is asked
+    // At the start of the game: opens the save of the network that the player used last, before any request is sent.
+    static void goOfflineWithSoc();
     static void tryToRestoreLastSession();
     static void connectTo(const std::string& network, bool showLoader = true, bool blockTouch = true); // "no" logs out
-    static void goOffline();                                                                           // as the guest
-    static bool isPlaying();    // on the screen of a level, also of one that is over, or of the mini-game
-    static void userClean();    // an empty player, who owns and has passed nothing
-    static void forgetPlayer(); // all that the game keeps of him beside his save: another one comes
+    static void goOffline();                                                                           // continues as the guest
+    static bool isPlaying();    // true on the screen of a level, even a finished one, or of the mini-game
+    static void userClean();    // resets the player in memory: no items, no passed levels
+    static void forgetPlayer(); // clears everything kept outside the save, before another player is loaded
 
 private:
-    static void initOrvoStat() {} // where our own statistics would be bound to a player
+    static void initOrvoStat() {} // would start our own statistics for the player
     static void initAPIs();
     static void stopWaitingForNetwork();
     static void checkConnectionType();
@@ -70,8 +73,8 @@ private:
     static void unlockGame();
     static rt::Owner* beginStep();
 
-    static inline bool switching = false; // from the request for a network until its player is there
-    // The owners of what the last login and the last switch still wait for: a newer one silences them.
+    static inline bool switching = false; // true from the call of `connectTo` until the player has loaded or the login has failed
+    // Owners of the callbacks for the last login and the last switch. Replacing an owner cancels its pending callbacks.
     static inline std::unique_ptr<rt::Owner> login, step;
 };
 

@@ -52,17 +52,17 @@ namespace {
 
 constexpr int unlockDelay = 60;                                  // frames
 constexpr double pauseBetweenLogins = 60;                        // seconds
-constexpr double shortestPause = 10'000, longestPause = 300'000; // milliseconds between the questions to a silent network
+constexpr double shortestPause = 10'000, longestPause = 300'000; // ms between login attempts while the network does not answer
 
-bool playerAwaited = false; // the servers have not told of the one on this network yet
+bool playerAwaited = false; // true until the save server has been asked about this network's player
 double pause = shortestPause;
 rt::TimerId nextQuestion = 0;
 
 struct Connector {
     const char* network;
     const char* report;
-    void (*resume)(LoginCall);  // asks the network by itself
-    void (*connect)(LoginCall); // asks the player, too
+    void (*resume)(LoginCall);  // restores the session without asking the player
+    void (*connect)(LoginCall); // may also show the login page
     rt::Value (*startParams)();
 };
 rt::Value sessionKey(const std::string& key) { return rt::Value::record({{"auth_key", key}}); }
@@ -89,7 +89,7 @@ rt::Owner* MobileNetworkingManager::beginStep() {
 
 void MobileNetworkingManager::goOfflineWithSoc() {
     const std::string network = PellSocApi::getNetworkNameByKey(lastNetwork());
-    if (network == PellSocApi::NO || !PellSocApi::isNO()) return; // the start parameters come first
+    if (network == PellSocApi::NO || !PellSocApi::isNO()) return; // a network in the start parameters has priority
     Log::i("goOfflineWithSoc::", network);
     PellSocApi::setNetwork(network);
     saveSignType(SignType::UID);
@@ -119,8 +119,8 @@ void MobileNetworkingManager::restoreWhenOnline() {
         pause = shortestPause;
         if (!PellSocApi::isNO() && !login) logIn(PellSocApi::network());
     });
-    // A game server that is back tells nobody. Who logged in while it was away sees a beginner, and may not touch anything that
-    // would ask again.
+    // Nothing notifies the game when the game server is available again. A player who logged in while the server was down sees a
+    // beginner's save, and perhaps does nothing that would start another login. So the game repeats the login regularly.
     rt::clock().every(pauseBetweenLogins, rt::forever(), [] {
         if (!switching && !isPlaying()) Connection::authAgain();
     });
@@ -133,7 +133,8 @@ void MobileNetworkingManager::connectTo(const std::string& network, bool showLoa
     if (PellSocApi::getNetworkNameByKey(network) != network) return;
     switching = true;
     if (blockTouch) Root3d::instance->setTouchable(false);
-    if (showLoader) LevelLoadingPanel::getInstance().showWithoutCook(); // also over a lost level, whose windows offer a login
+    // The spinner is shown even on the screen of a level, because the windows of a lost level offer a login.
+    if (showLoader) LevelLoadingPanel::getInstance().showWithoutCook();
     if (network == PellSocApi::NO) return goOffline();
     if (!NetworkChecker::getInstance().networkAvailable(false)) {
         Log::i("continueConnection:: no network available");
@@ -148,7 +149,8 @@ void MobileNetworkingManager::connectTo(const std::string& network, bool showLoa
     }
 }
 
-// Who is on the network already needs his page only when the network has ended his session, and never over a level.
+// If the player is already on this network, its login page opens only if the network has ended the session, and never during a
+// level.
 void MobileNetworkingManager::logIn(const std::string& network) {
     rt::timers().cancel(nextQuestion);
     login = std::make_unique<rt::Owner>();
@@ -166,8 +168,8 @@ void MobileNetworkingManager::onLoginEnded(const std::string& network, LoginOutc
     Log::i(fmt::format("MobileNetworkingManager.{}: success={}", connector.report, outcome == LoginOutcome::Good));
     login.reset();
     const bool isOwn = network == PellSocApi::network();
-    // Facebook's session is the device's. Who has it now may be another player, and neither a level that is under way nor a win
-    // whose results are still on the screen is his.
+    // The Facebook session belongs to the device, so another player may have logged in there. That player must not get the level
+    // that is being played, or a win whose results are still on the screen.
     const std::string player = connector.startParams()["id"].text(), owner = Connection::ownerOf(network);
     const bool isBusy = isPlaying() || Connection::load(network)[std::string_view(AwaitedWin::RECORD)].exists();
     const bool mustWait = isOwn && isBusy && !player.empty() && !owner.empty() && player != owner;
@@ -180,14 +182,15 @@ void MobileNetworkingManager::onLoginEnded(const std::string& network, LoginOutc
     }
     if (isOwn && outcome == LoginOutcome::Refused) return goOffline();
     if (outcome == LoginOutcome::Silent) isOwn ? askAgainLater() : NetworkChecker::tellNoNetwork();
-    if (!isOwn) unlockGame(); // nothing has changed
+    if (!isOwn) unlockGame(); // the player stays on the old network
     stay();
 }
 
 void MobileNetworkingManager::askAgainLater() {
     rt::timers().cancel(nextQuestion);
     nextQuestion = rt::timers().after(pause, rt::forever(), [] {
-        const bool isOnline = NetworkChecker::getInstance().networkAvailable(false); // else its return brings the next question
+        // If there is no connection, the next attempt starts as soon as the connection is back.
+        const bool isOnline = NetworkChecker::getInstance().networkAvailable(false);
         if (isOnline && !PellSocApi::isNO() && !login) logIn(PellSocApi::network());
     });
     pause = std::min(2 * pause, longestPause);
@@ -225,26 +228,27 @@ void MobileNetworkingManager::onNetworkSwitchDone(const std::string& network, co
     InAppPurchaseManger::init();
 }
 
-// The guest's save tells its server, too.
+// Stores the network for the next start. The guest's save also contains it, for the save server.
 void MobileNetworkingManager::rememberNetwork(const std::string& network) {
     SharedManager::setSetting(SharedManager::KEY_LAST_SN_CONNECT, "sn", network);
     Connection::load(PellSocApi::NO);
     Connection::save(rt::Value::record({{"network", network}}), PellSocApi::NO);
 }
 
-// The queue is emptied while the old code is in force: each command ends in the save of its own network.
+// Cancels all queued requests before the network changes, so that each command ends in the save of its own network.
 void MobileNetworkingManager::enterNetwork(const std::string& network) {
     Log::i("[MobileNetworkingManager] onNetworkSwitchDone ::", PellSocApi::network(), "->", network);
     if (WebBrowser::onScreen) WebBrowser::close();
     step.reset();
     forgetPlayer();
-    FriendsManager::instance() = {};                   // others may have the same ids there
-    QuestManager::instance().setLocalStorage(nullptr); // the new one's come with its player
+    FriendsManager::instance() = {};                   // on the new network, other people may have the same ids
+    QuestManager::instance().setLocalStorage(nullptr); // the new player's quests are loaded later
     PellSocApi::setNetwork(network);
 }
 
 void MobileNetworkingManager::openNetwork(const rt::Value& startParams, void (*then)()) {
-    if (playerAwaited) InterimSave::loginEndedOn.clear(); // no command may ask for the account before a guest was offered to it
+    // No command may repeat the login before the guest's progress has been offered to the account.
+    if (playerAwaited) InterimSave::loginEndedOn.clear();
     rt::Owner* const owner = beginStep();
     PellSocApi::GLOBAL_DISPATCHER().on(NetworkEvent::FRIENDS_APP_LIST_LOADED, owner, keepProgress);
     PellSocApi::init(startParams, {owner, [then] {
@@ -252,19 +256,22 @@ void MobileNetworkingManager::openNetwork(const rt::Value& startParams, void (*t
                                        then();
                                    }});
     if (!playerAwaited) return;
-    Connection::leaveForeignSave(); // a slow network outlasts the spinner, and the last player must not play on in this save
+    // On a slow connection, the spinner may end before the player has loaded. The game must not continue with the previous
+    // player's progress then.
+    Connection::leaveForeignSave();
     Connection::clearUserData(PellSocApi::network());
 }
 
 void MobileNetworkingManager::onSessionRestored() {
-    const rt::Value save = Connection::load(); // somebody else may have logged in on the same network
+    const rt::Value save = Connection::load(); // another player may have logged in on the same network
     const bool isKnown = !playerAwaited && !InterimSave::is(save) && save["user"]["uid"].text() == Connection::getUserID();
     if (isKnown) {
         Connection::askAboutFriends();
         return stay();
     }
-    if (isPlaying()) return askAgainLater(); // a new record of the player would disturb his level
-    Connection::leaveForeignSave();          // he must not buy in the last one's name while the save server is asked
+    if (isPlaying()) return askAgainLater(); // reloading the player would disturb the level
+    // The new player must not buy anything in the previous player's name while the save server is being asked.
+    Connection::leaveForeignSave();
     Connection::clearUserData(PellSocApi::network());
     onSocApiInited();
 }
@@ -283,7 +290,7 @@ void MobileNetworkingManager::onUpgradeChecked() {
     Log::i("onUpgradeChecked::", PellSocApi::network());
     playerAwaited = false;
     Connection::openOwnSave();
-    Connection::clearUserData(PellSocApi::network()); // it may be another save by now
+    Connection::clearUserData(PellSocApi::network()); // `openOwnSave` may have changed the save
     if (Connection::IS_QUESTS_ENABLE) Connection::questsSynchronize();
     if (Connection::getUserID() != "0") APN::isInited ? APN::sendPushToken() : APN::subscribe();
 
@@ -303,38 +310,39 @@ void MobileNetworkingManager::stay() {
     TimeoutUtil::timeout(
         rt::forever(), unlockDelay,
         [network = PellSocApi::network()] {
-            if (switching && !login && network == PellSocApi::network()) unlockGame(); // else another login has begun
+            if (switching && !login && network == PellSocApi::network()) unlockGame(); // otherwise another login has started
         },
         TimeoutUtil::OnClear::Keep);
 }
 
-// For another step: with a spinner of its own, which lasts as long as any.
+// Restarts the spinner for the next step, so that it does not time out early.
 void MobileNetworkingManager::showProgress() {
     if (!switching || isPlaying()) return;
     LevelLoadingPanel::getInstance().hideWithoutCook();
     LevelLoadingPanel::getInstance().showWithoutCook();
 }
 
-// Play must wait for the server: on a new device the save still has a beginner. But who has been let go stays free.
+// On a new device, the save still contains a beginner, so the player has to wait for the server. If the spinner has already
+// ended, it is not shown again.
 void MobileNetworkingManager::keepProgress() {
     if (LevelLoadingPanel::shownWithoutCook && InterimSave::is(Connection::load())) showProgress();
 }
 
 void MobileNetworkingManager::unlockGame() {
-    if (std::exchange(switching, false)) { // what nobody sees has locked nothing
+    if (std::exchange(switching, false)) { // a login in the background has not locked the game
         LevelLoadingPanel::getInstance().hideSuperImmortalSpinner();
         if (!WebBrowser::onScreen) Root3d::instance->setTouchable(true);
     }
     Display::getInstance().updateSocNetworkPanelState();
     if (!MainPanel::instance) return;
-    // The map sees to these only when the level changes, and the new player may stand on the same one.
+    // The map updates the wheel's button only when the level changes, and the new player may be on the same level.
     MainPanel::instance->setBtnWheelVisible(WheelOfFortuneManager::canShow());
 }
 
-// The next one's servers may have nothing to say of it, and then he would see it as his own.
+// Clears the old player's data. The servers may send nothing to replace it, and then the next player would see it as their own.
 void MobileNetworkingManager::forgetPlayer() {
     const rt::Value none = rt::Value::list();
-    ServerLoader::getInstance().cancelCurrentLoad(); // first: what he has still asked for belongs to him
+    ServerLoader::getInstance().cancelCurrentLoad(); // must be first: the queued requests belong to the old player
     SyncDialog::dropConflict();
     UserMail::forget();
     GiftManager::instance().setData(rt::Value::record({{"list", none}}));
@@ -347,7 +355,7 @@ void MobileNetworkingManager::forgetPlayer() {
     StartWindowsManager::instance().clearQueueWindows();
     Actions::setActions(none);
     BuySeedsPopupMobile::setStock(none, none);
-    ShopDialogMobile::setStock(none); // last: it tells the map, for the others too
+    ShopDialogMobile::setStock(none); // must be last: it notifies the map of all these changes
 }
 
 void MobileNetworkingManager::userClean() {

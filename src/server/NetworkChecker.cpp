@@ -17,14 +17,15 @@ namespace {
 constexpr double pingInterval = 5000; // milliseconds
 
 void toast(const char* text, const char* mark, bool force = false) {
-    if (!Root3d::instance) return; // nobody would see it
+    if (!Root3d::instance) return; // there is no stage to show it on
     rt::guarded("toast", [&] { NotificationToaster::getInstance().show(LangManager::getText(text), mark, force, text); });
 }
 
 } // namespace
 
 NetworkChecker& NetworkChecker::getInstance() {
-    static NetworkChecker& checker = *new NetworkChecker; // never destroyed: its monitor needs the timers, which end first
+    // Never destroyed: its monitor needs the timers, which are destroyed earlier.
+    static NetworkChecker& checker = *new NetworkChecker;
     return checker;
 }
 
@@ -32,11 +33,11 @@ void NetworkChecker::tellNoNetwork() { toast("no_conn_label"_text, NotificationT
 void NetworkChecker::tellNoAccount() { toast("no_conn_label"_text, NotificationToaster::CROSS_MARK, true); }
 
 NetworkChecker::NetworkChecker() : monitor_({}, pingInterval, [this](bool reachable) { onMonitor(reachable); }) {
-    monitor_.setIdleTimeout(pingInterval); // a slower answer is as good as none
+    monitor_.setIdleTimeout(pingInterval); // a slower answer counts as no answer
 }
 
 void NetworkChecker::setUrl(const std::string& address) {
-    if (address.empty()) Log::i("[NetworkChecker] The game stays offline: \"internet\" names no address to ask");
+    if (address.empty()) Log::i("[NetworkChecker] The game stays offline, because the setting \"internet\" is empty");
     pingUrl_ = address;
     startChecking();
 }
@@ -65,7 +66,7 @@ void NetworkChecker::startChecking(bool forced) {
 }
 
 void NetworkChecker::onMonitor(bool reachable) {
-    if (reachable == available_) return; // the first result may say what was assumed
+    if (reachable == available_) return;
     available_ = reachable;
     if (active_) tellStatus();
 }
@@ -77,7 +78,7 @@ void NetworkChecker::tellStatus() {
     if (available_) {
         toast("yes_conn_label"_text, NotificationToaster::CHECK_MARK);
     } else {
-        if (!pingUrl_.empty()) tellNoNetwork(); // without a server nothing is lost
+        if (!pingUrl_.empty()) tellNoNetwork(); // if the game has no server, no connection was lost
         ServerLoader::getInstance().cancelCurrentLoad();
     }
     dispatch(STATUS);
@@ -89,7 +90,7 @@ void NetworkChecker::activateHandler() {
     if (!waiting_.empty()) askForced();
 }
 
-// No deadline holds there: a device that sleeps hears no answer, and it passes all the same.
+// Stops the timeout of a forced check. A sleeping device receives no answer, but the time still passes.
 void NetworkChecker::deactivateHandler() {
     active_ = false;
     rt::timers().cancel(forcedDeadline_);
@@ -114,7 +115,7 @@ void NetworkChecker::askForced() {
 void NetworkChecker::answerForced(bool reachable) {
     rt::http().cancel(forcedRequest_);
     rt::timers().cancel(forcedDeadline_);
-    const std::vector<Waiting> waiting = std::exchange(waiting_, {}); // a callback may ask again
+    const std::vector<Waiting> waiting = std::exchange(waiting_, {}); // a callback may start a new check
     if (!reachable && std::ranges::any_of(waiting, &Waiting::showToast)) tellNoNetwork();
     for (const Waiting& each : waiting) rt::guarded("network check", [&] { each.callback(reachable); });
 }

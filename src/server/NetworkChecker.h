@@ -10,30 +10,36 @@
 
 namespace hollyfen {
 
-// Whether the game's server can be reached. It asks for one small file every few seconds, tells the player and its listeners when
-// that changes, and gives up the waiting requests when the network goes.
+// Checks every few seconds whether the game's server can be reached, by requesting one small file. If the result changes, the
+// checker notifies the player and its listeners. If the connection is lost, it also cancels the queued requests.
 class NetworkChecker : public rt::Dispatcher {
 public:
     static constexpr const char* STATUS = "status"; // read the state with networkAvailable(false)
     static constexpr double FORCED_DELAY = 1000;    // milliseconds
 
     static NetworkChecker& getInstance();
-    static void tellNoNetwork(); // to the player, who waits for a server in vain
-    static void tellNoAccount(); // the same in place of "You are logged in": he sees a beginner, and would think that all is lost
+    static void tellNoNetwork(); // shows the player that there is no connection
+    // Shows the same message, and replaces the message "You are logged in" if it is still shown. Otherwise a player who sees a
+    // beginner's save would think that all progress is lost.
+    static void tellNoAccount();
 
-    void setUrl(const std::string& address);            // of the small file; empty: there is no server
-    bool networkAvailable(bool showToast = true) const; // the last known state; true: the player is told when there is no network
-    void startChecking(bool forced = false);            // forced: a status follows within FORCED_DELAY, whatever the network does
-    // Calls back with the last known state at once, or when forced with that of a new request within FORCED_DELAY. Who asks while
-    // such a request runs makes it start anew, and all that wait get its result, in their order.
+    void setUrl(const std::string& address); // address of the small file; empty: there is no server
+    // Returns the last known state. `showToast`: also tell the player if there is no connection.
+    bool networkAvailable(bool showToast = true) const;
+    // `forced`: STATUS is dispatched within FORCED_DELAY, even if nothing has changed.
+    void startChecking(bool forced = false);
+    // Calls back immediately with the last known state. If `forced`, it sends a new request instead and calls back with the
+    // result within FORCED_DELAY. Another forced call restarts a running request. Then all callers get the new result, in the
+    // order of their calls.
     void checkNetwork(OwnedCall<bool> callback, bool showToast = false, bool forced = false);
-    // In the background nobody is told. What has changed meanwhile is told on return, and a request that still runs starts anew.
+    // While the game is in the background, nobody is notified. On return, the checker reports a change and restarts a running
+    // forced check.
     void activateHandler();
     void deactivateHandler();
 
 private:
     NetworkChecker();
-    double patience() const; // of a forced check, in milliseconds: none where there is no server to answer
+    double patience() const; // timeout of a forced check in ms; 0 if there is no server
     void onMonitor(bool reachable);
     void tellStatus();
     void askForced();
@@ -47,9 +53,9 @@ private:
     std::string pingUrl_;
     rt::Reachability monitor_;
     bool available_ = false, told_ = false, active_ = true;
-    rt::TimerId deadline_ = 0; // of a forced start
+    rt::TimerId deadline_ = 0; // for startChecking(true)
 
-    std::vector<Waiting> waiting_; // for the forced check
+    std::vector<Waiting> waiting_; // callers of the running forced check
     rt::RequestId forcedRequest_ = 0;
     rt::TimerId forcedDeadline_ = 0;
 };

@@ -21,11 +21,11 @@ constexpr double lastLevel = 9999; // the server may know more levels than this 
 constexpr double firstMoment = 1e9, lastMoment = 4294967295.0, longest = 1e12; // seconds
 constexpr double most = SaveRecord::MOST_GOLD;
 
-// A whole number, also one written as a text.
+// The valid range of an integer. The integer may also be written as text.
 struct Range {
     std::string_view name;
     double low, high;
-    bool required = false; // in an entry of a list
+    bool required = false; // true if a list entry without this member is malformed
 
     bool holds(const rt::Value& value) const {
         const double number = value.number(std::nan(""));
@@ -86,10 +86,10 @@ constexpr List lists[] = {
      [](const rt::Value&) { return false; }},
 };
 
-// Null is how the server says nothing.
+// Removes a member that is not valid. There is no warning for null, because the server sends null for missing values.
 void keepIf(rt::Value record, std::string_view name, bool sound) {
     if (sound || !record.has(name)) return;
-    if (record[name].exists()) Log::w("[SaveRecord] check :: left out, not what it should be:", name);
+    if (record[name].exists()) Log::w("[SaveRecord] check :: left out an invalid value:", name);
     record.remove(name);
 }
 
@@ -97,7 +97,8 @@ void checkNumbers(const rt::Value& record, std::span<const Range> ranges) {
     for (const Range& range : ranges) keepIf(record, range.name, range.holds(record[range.name]));
 }
 
-// One for a day or a week is a subscription like any other, with a time of its own. Of two the longer stands.
+// Converts subscriptions for a day or a week to ordinary ones with their own duration. If there are several, only the one that
+// ends last is kept.
 void uniteSubscriptions(rt::Value boosters) {
     constexpr int vip = ShopListItems::VIP_SUBSCRIPTION;
     rt::Value longest;
@@ -123,7 +124,7 @@ bool SaveRecord::check(rt::Value news, const rt::Value& save) {
     const int before = told();
     const rt::Value user = news["user"], played = user["level_played"];
     keepIf(news, "user", user.isRecord());
-    if (news[clock.name] == rt::Value(0)) news.remove(clock.name); // of a save that was never written
+    if (news[clock.name] == rt::Value(0)) news.remove(clock.name); // 0: the save was never written
     keepIf(news, clock.name, clock.holds(std::floor(news[clock.name].number())));
     checkNumbers(news, ofAnswer);
     checkNumbers(user, ofUser);
@@ -194,18 +195,18 @@ int SaveRecord::validity(const rt::Value& entry) {
     return ShopListItems::getInstance().getBoosterTimeById(std::to_string(id), isFirstVip);
 }
 
-// What has run out may still bear its times. A server may tell only what is left, and that also holds for what was bought at a
-// moment which this clock has not reached: one of the two stood wrong.
+// An expired amulet may still contain its times. `days` is the time left in seconds, as sent by the server. It is used if the
+// server sends nothing else, or if `buyTime` is in the future because one of the clocks was wrong.
 std::int64_t SaveRecord::timeLeft(const rt::Value& amulet) {
     const std::int64_t days = amulet["days"].longInteger(), bought = amulet["buyTime"].longInteger();
     if (amulet["count"].integer(1) == 0 && days <= 0) return 0;
-    const std::int64_t now = std::int64_t(rt::wallClock()), time = validity(amulet); // none without the catalogue
+    const std::int64_t now = std::int64_t(rt::wallClock()), time = validity(amulet); // 0 if the catalogue has not loaded
     return std::max<std::int64_t>(0, bought > 0 && bought <= now && time > 0 ? bought + time - now : days);
 }
 
 bool SaveRecord::endsLater(const rt::Value& amulet, const rt::Value& other) { return timeLeft(amulet) > timeLeft(other); }
 
-// A start counts the last win before the catalogue is there.
+// Reads the list of boosters itself, because a win of the last run is counted before the catalogue has loaded.
 int SaveRecord::freeBoosterOf(int level) {
     const rt::Value items = rt::json::parse(Res::boosters).value_or(rt::Value());
     for (const auto& [id, item] : items.members())

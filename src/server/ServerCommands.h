@@ -2,7 +2,7 @@
 
 namespace hollyfen {
 
-// The names and codes that the game server knows.
+// Names and codes of the requests to the servers.
 struct ServerCommands {
     // The account.
     static constexpr const char* COMMAND_AUTH = "auth";
@@ -50,7 +50,7 @@ struct ServerCommands {
     static constexpr const char* COMMAND_BUY_MINER_HELP = "buy_miner_help";
     static constexpr const char* COMMAND_MINER_UP = "miner_up";
 
-    // The save server, which takes whole saves.
+    // The save server, which stores whole saves.
     static constexpr const char* MOBILE_METHOD_SAVE = "save";
     static constexpr const char* MOBILE_METHOD_CHECK_UPGRADE = "check_upgrade";
     static constexpr const char* MOBILE_METHOD_RESET = "reset";
@@ -59,20 +59,20 @@ struct ServerCommands {
     static constexpr const char* GET_LOC_PACKS = "get_loc_packs";
 
     // Requests between friends.
-    static constexpr int FRIEND_REQUEST_UNLOCK = 1; // help to open a location
-    static constexpr int FRIEND_REQUEST_ASK = 2;    // for a life or a booster
-    static constexpr int FRIEND_REQUEST_SEND = 3;   // gold or a booster
+    static constexpr int FRIEND_REQUEST_UNLOCK = 1; // asks for help to open a location
+    static constexpr int FRIEND_REQUEST_ASK = 2;    // asks for a life or a booster
+    static constexpr int FRIEND_REQUEST_SEND = 3;   // sends gold or a booster
     static constexpr int FRIEND_BONUS_FOR_LIFE = 4;
     static constexpr int FRIEND_REQUEST_LIFE = 5;
     static constexpr int FRIEND_REQUEST_SEND_LIFE = 6;
-    static constexpr int FRIEND_HELP_JAMMED = 7; // to a friend who cannot get past a level
+    static constexpr int FRIEND_HELP_JAMMED = 7; // sends help to a friend who cannot get past a level
     static constexpr int FRIEND_SEND_LIFE_THANKS = 8;
     static constexpr int FRIEND_ASK_3_MOVES = 9;
     static constexpr int FRIEND_REQUEST_DAILY = 1001;
     static constexpr int FRIEND_REQUEST_INVITE = 1003;
     static constexpr int FRIEND_REQUEST_SEND_GIFT = 1010;
     static constexpr int MINER_REQUEST_HELP = 1012;
-    static constexpr const char* ACCEPT_LIFE_REQUEST_ID = "6"; // as mail records have it
+    static constexpr const char* ACCEPT_LIFE_REQUEST_ID = "6"; // FRIEND_REQUEST_SEND_LIFE, as mail records contain it
 };
 
 } // namespace hollyfen

@@ -16,11 +16,12 @@ namespace {
 
 constexpr double idleTimeout = 7600; // milliseconds
 constexpr int streamError = 0, firstFailure = 400, badGateway = 502;
-constexpr std::string_view errorMark = "ОШИБКА"; // begins the pages on which the servers tell a fault of theirs
+constexpr std::string_view errorMark = "ОШИБКА"; // marks the servers' error pages
 
-// What a proxy or a dying server leaves is no answer. Any other status may come with one: see `heard`.
+// Returns the reason why the result is not an answer of the server. Empty: the result is an answer. A result with an error status
+// may still be an answer: see `heard`.
 std::string failureOf(const rt::HttpResult& result) {
-    const bool broken = !result.ok && result.status >= 200 && result.status < 300; // it ended in mid-answer
+    const bool broken = !result.ok && result.status >= 200 && result.status < 300; // the connection ended during the answer
     if (result.status == streamError || result.status == badGateway || broken) return result.error;
     if (result.body.empty()) return "an empty answer";
     if (result.body.find(errorMark) != std::string::npos) return "an error page";
@@ -44,15 +45,16 @@ struct ServerLoader::Item {
     std::string uid; // for the log
     rt::RequestId loading = 0;
     bool written = false;
-    bool unsent = true; // for sure
-    bool ended = false; // its outcome has been told
+    bool unsent = true; // true if the request has certainly not reached the server
+    bool ended = false; // true if one of the handlers has been called
 
     void fail() {
         if (std::exchange(ended, true) || !error) return;
         getInstance().unsent_ = unsent;
         rt::guarded("error handler of a server request", error);
     }
-    // One that cannot be written has no address, and so fails like any other; but no server is to blame.
+    // If the writer throws, the returned request has no address, so it fails like any other request. But this does not count as a
+    // failure of the server.
     rt::HttpRequest write() {
         written = false;
         try {
@@ -64,7 +66,7 @@ struct ServerLoader::Item {
             return {};
         }
     }
-    // The reason when the completion handler could not take the body.
+    // Calls the completion handler. Returns the error message if the handler throws, otherwise an empty text.
     std::string complete(const rt::HttpResult& result) {
         if (!completion) return {};
         try {
@@ -83,7 +85,8 @@ ServerLoader& ServerLoader::getInstance() {
 
 rt::Value ServerLoader::heard(const rt::Value& answer, int status) {
     if (status < firstFailure) return answer;
-    if (!answer["error"].exists()) throw std::runtime_error("an answer without an error, status " + std::to_string(status));
+    if (!answer["error"].exists())
+        throw std::runtime_error("a failed request without an error message, status " + std::to_string(status));
     return rt::Value::record({{"error", answer["error"]}});
 }
 
@@ -129,10 +132,10 @@ void ServerLoader::finish(const ItemPtr& item, const rt::HttpResult& result) {
     item->unsent = result.unsent;
     if (item->written) silences_[item->server] = result.timedOut ? silences_[item->server] + 1 : 0;
     std::string failure = failureOf(result);
-    const std::size_t asked = items_.size(); // without what the handlers ask for next, which has not waited yet
+    const std::size_t asked = items_.size(); // excludes requests that the handlers append: they have not waited yet
     const auto isCurrent = [&] { return !items_.empty() && items_.front() == item; };
     if (failure.empty()) {
-        item->ended = true; // the handler may give up the queue
+        item->ended = true; // the handler may cancel the queue
         repeats_ = false;
         failure = item->complete(result);
         item->ended = failure.empty() && !repeats_;
@@ -143,7 +146,7 @@ void ServerLoader::finish(const ItemPtr& item, const rt::HttpResult& result) {
         KontagentApiWrapperMobile::instance().trackError("server_response", result.timedOut ? "timeout" : "error", failure);
     }
     item->fail();
-    if (isCurrent()) nextLoad(item->written ? asked - 1 : 0); // else nothing is known of the server
+    if (isCurrent()) nextLoad(item->written ? asked - 1 : 0); // 0: the server was not asked
 }
 
 void ServerLoader::nextLoad(std::size_t waiting) {
@@ -164,7 +167,8 @@ void ServerLoader::failAll(std::size_t waiting, const std::function<bool(const I
     failRest();
 }
 
-// One at a time: a handler may append another one, look whether an earlier one has gone, or give up the queue.
+// Removes each request before it calls the error handler, because the handler may append another request, check whether an
+// earlier one has ended, or cancel the queue.
 void ServerLoader::failRest() {
     while (!failing_.empty()) {
         const ItemPtr item = std::move(failing_.front());
@@ -175,9 +179,9 @@ void ServerLoader::failRest() {
 
 void ServerLoader::cancelCurrentLoad() {
     if (items_.empty() && failing_.empty()) return;
-    // By index, and still loading: what the handlers append now is given up as well.
+    // Uses an index and leaves `isLoading_` set, so that requests appended by the handlers are cancelled too.
     isLoading_ = true;
-    failRest(); // before the saves change places: they belong to the player who leaves
+    failRest(); // before the saves are switched: these requests belong to the old player
     for (std::size_t i = 0; i < items_.size(); ++i) {
         const ItemPtr item = items_[i];
         rt::http().cancel(item->loading);

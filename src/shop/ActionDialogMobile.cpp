@@ -44,7 +44,8 @@ void ActionDialogMobile::show() {
     SingleDialog::show();
 }
 
-// A purchase that is asked about lies over it, and calls this again at its end.
+// Does nothing while a pop-up is open above this window, such as the confirmation of a purchase. `refresh` is called again when
+// the pop-up has closed.
 void ActionDialogMobile::refresh() {
     const auto isOver = [](const auto& item) { return !ShopDialogMobile::entryFor(item->id).exists(); };
     if (popup() || std::ranges::none_of(offers_, isOver)) return;

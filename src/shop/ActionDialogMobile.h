@@ -6,12 +6,15 @@ namespace hollyfen {
 
 class Booster;
 
-// The carousel of what is on sale, which the menu shows once in a run. While it is open, `Dialog::hideAll` does nothing.
+// A carousel with the shop's items on sale. The main menu opens this window once each time the game is started. While the window
+// is open, `Dialog::hideAll` does nothing.
 class ActionDialogMobile : public SingleDialog<ActionDialogMobile> {
 public:
-    static void offer();     // once the start allows it, the stock has come, and the menu waits for nothing
-    void show() override;    // not when there is nothing for this player
-    void refresh() override; // what has ended goes, and with the last of it the window
+    // Opens the carousel after a short delay if the main menu is on the screen, there are items on sale, and the carousel has not
+    // been shown since the game was started. Waits while the menu is still loading or synchronizing.
+    static void offer();
+    void show() override;    // destroys the window instead if the player can use none of the items on sale
+    void refresh() override; // removes items whose sale has ended; closes the window if none is left
 
 protected:
     std::string parseUIClass() const override { return "ActionDialogMobile"; }

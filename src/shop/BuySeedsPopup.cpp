@@ -67,7 +67,8 @@ void BuySeedsPopup::fill() {
     onPress("btnOk", LangManager::get("button_ok"), [this] { hide(); });
 }
 
-// In one line, all in sight: each fills its share of the room, and stands in its middle.
+// Lays out all packs side by side, or one below the other in portrait orientation. Each pack gets an equal share of the space and
+// is centred in it.
 void BuySeedsPopup::listPacks(const std::vector<rt::Value>& packs) {
     auto& room = getChild<rt::Holder>("packs");
     const bool upright = Dim::isPortrait();
@@ -96,7 +97,9 @@ void BuySeedsPopup::buy(const rt::Value& pack) {
     KontagentApiWrapperMobile::instance().trackEvent("bank/buy");
     Connection::buyCoinsPack(rt::Value::record({{"pack_id", pack["id"]}}), [] {
         buySeedsCallBack();
-        if (InAppPurchaseManger::isOrdering()) hideIfAny(); // gold that comes late leaves him at his choice
+        // Close the window only if the player is still waiting for this order. If the gold arrives late, the player may already
+        // be choosing another pack.
+        if (InAppPurchaseManger::isOrdering()) hideIfAny();
     });
 }
 
@@ -104,7 +107,8 @@ void BuySeedsPopup::buySeedsCallBack() {
     KontagentApiWrapperMobile::instance().trackEvent("bank/buydone");
     Connection::GLOBAL_DISPATCHER().dispatch(NetworkEvent::UPDATE_USER);
     if (PellSocApi::isNO() && NetworkChecker::getInstance().networkAvailable(false)) Connection::sendSaveToMobServer();
-    if (MainPanel::instance) MainPanel::instance->updateActionButtons(); // it may have been a day offer, credited late
+    // Hides the sale button if the player has bought the pack at a reduced price, which is possible only once.
+    if (MainPanel::instance) MainPanel::instance->updateActionButtons();
 }
 
 void BuySeedsPopup::destruct() {

@@ -8,13 +8,13 @@ namespace hollyfen {
 
 class BubbleMain;
 
-// The bank, where gold is bought for money. It lists the packs for which the store has named a price; without any it only says
-// so.
+// The bank: a window that sells packs of gold for real money. It lists the packs for which the store has reported a price. If
+// there are none, it shows a notice instead.
 class BuySeedsPopup : public SingleDialog<BuySeedsPopup, BasePopUp> {
 public:
     void show() override;
     void showWithCallback(OwnedCall<> closed);
-    static void buySeedsCallBack(); // gold has been credited
+    static void buySeedsCallBack(); // must be called after bought gold has been credited
     void destruct() override;
 
 protected:
@@ -29,7 +29,7 @@ private:
     void buy(const rt::Value& pack);
 
     OwnedCall<> closed_;
-    rt::Weak<BubbleMain> halted_; // the level whose countdown waits for this window
+    rt::Weak<BubbleMain> halted_; // the level whose countdown is paused until this window closes
 };
 
 } // namespace hollyfen

@@ -7,21 +7,22 @@
 
 namespace hollyfen {
 
-// The sale at the bank, as the save server has announced it: gold on top of a pack, which goes by the name of its product. What
-// is kept of a sale is its end, so nobody has to count it down.
+// The bank's current sale as announced by the save server: extra gold for certain packs. A pack is identified by its product
+// name. The end time of each sale is stored, so no countdown has to run.
 class BuySeedsPopupMobile {
 public:
     BuySeedsPopupMobile() = delete;
 
-    static void setStock(const rt::Value& gold, const rt::Value& secondsLeft); // by product; a sale without a time has no end
-    static int bonusOf(const std::string& product);                            // 0 without a sale
-    static double secondsLeft(const std::string& product);                     // infinite without an end, 0 without a sale
-    static double secondsLeft();                                               // of the sale that lasts longest
+    // Both records have product names as keys. A product without an entry in `secondsLeft` is on sale without a time limit.
+    static void setStock(const rt::Value& gold, const rt::Value& secondsLeft);
+    static int bonusOf(const std::string& product);        // extra gold; 0: not on sale
+    static double secondsLeft(const std::string& product); // infinite: no time limit; 0: not on sale
+    static double secondsLeft();                           // for the sale that lasts longest
 
 private:
     struct Sale {
         int gold;
-        double end; // by the device's clock: the server may set the game's right at any moment
+        double end; // on the device's clock, because the server may adjust the game's clock at any time
     };
     static inline std::map<std::string, Sale> sales_;
 };

@@ -23,7 +23,7 @@
 namespace hollyfen {
 namespace {
 
-constexpr int ruleOfBooster = 5; // from a booster's id to the number of its rule in the mini-game
+constexpr int ruleOfBooster = 5; // a booster's id + 5 is the number of its text in the mini-game's rules
 constexpr std::string_view giverPrefix = "quest_dialog_";
 
 bool isSoldByThePiece(const Booster& item) {
@@ -67,7 +67,7 @@ void PurchaseProofPopUp::buyQuest(const QuestSkip& quest, OwnedCall<> confirmed)
     show();
 }
 
-// When it may not, this window may be gone.
+// Returns true if the window can open now. If it returns false, it may have destroyed the window.
 bool PurchaseProofPopUp::mayCome() {
     if (currentState() != CREATED) return false;
     if (!LevelLoadingPanel::onScreen) return true;
@@ -117,10 +117,11 @@ void PurchaseProofPopUp::confirm() {
     }
     const int price = price_, count = count_;
     showTerms();
-    if (price_ > price || count_ < count) return tellFailure("sale_is_over"_text); // nobody pays more than he has seen
+    // Never charge more than the price shown.
+    if (price_ > price || count_ < count) return tellFailure("sale_is_over"_text);
     track("boosterpopup/buy");
     HelperHF::hideBigArrow();
-    // Whatever has become of this window, he gets what he has paid for.
+    // The player must receive the item even if this window has closed in the meantime.
     const auto bought = [window = rt::Weak<PurchaseProofPopUp>(this), accepted = accepted_, price = price_, count = count_,
                          id = item_->number(), place = placeOfPurchase()] {
         SoundManager::playSound(MSound::GOLD_SPENT);

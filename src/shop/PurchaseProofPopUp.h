@@ -8,18 +8,21 @@ namespace hollyfen {
 
 class Booster;
 
-// Asks before gold is spent, on any screen. It stays until the order has ended: `bought` comes before `closed`. One that the
-// server has refused, or for which the gold did not suffice, can be confirmed again.
+// Asks the player to confirm a purchase for gold. It can open on any screen and stays open until the purchase is complete.
+// `bought` is called before `closed`. If the server refuses the purchase or the player has too little gold, the player can
+// confirm again.
 class PurchaseProofPopUp : public SingleDialog<PurchaseProofPopUp, BasePopUp> {
 public:
     struct QuestSkip {
         int id = 0, skipPrice = 0;
-        std::string giver; // "quest_dialog_cat"
+        std::string giver; // such as "quest_dialog_cat"
     };
 
-    // `closed` runs once, also when it does not come: under the loading screen, or while it asks about something else.
+    // `closed` is called exactly once, even if the window cannot open because a loading screen is shown or the window is already
+    // open.
     void proof(Booster& item, OwnedCall<> bought, OwnedCall<> closed = {});
-    void buyQuest(const QuestSkip& quest, OwnedCall<> confirmed); // which takes the gold
+    // Asks whether to skip the quest; `confirmed` must take the gold.
+    void buyQuest(const QuestSkip& quest, OwnedCall<> confirmed);
     void destruct() override;
 
 protected:
@@ -34,9 +37,9 @@ private:
     void showTerms();
     void confirm();
 
-    std::shared_ptr<Booster> item_; // none: it is about the quest
+    std::shared_ptr<Booster> item_; // null: the window asks about `quest_`
     QuestSkip quest_;
-    int price_ = 0, count_ = 0; // as shown
+    int price_ = 0, count_ = 0; // the price and the number of pieces that the window shows
     OwnedCall<> accepted_, closed_;
 };
 

@@ -8,7 +8,7 @@ namespace hollyfen {
 void ReturnGoldPopup::show() {
     amount_ += Connection::refundMoneyAmount;
     const bool another = Connection::refundMoneyAmount != 0 && currentState() != CREATED;
-    another ? recreate() : Dialog::show(); // a second refund is added to the one that he has not closed yet
+    another ? recreate() : Dialog::show(); // an open window shows the sum of both refunds
 }
 
 void ReturnGoldPopup::fill() {

@@ -4,11 +4,11 @@
 
 namespace hollyfen {
 
-// Tells of gold that the server has given back. It is the player's already. It waits in the queue, because any window that
-// came after a pop-up would close that unread.
+// Tells the player that the server has refunded gold. `Connection` adds the gold to the player's balance without waiting for this
+// window. The window uses the queue, because the next window would close a pop-up before the player has read it.
 class ReturnGoldPopup : public SingleDialog<ReturnGoldPopup> {
 public:
-    void show() override; // with the amount that `Connection` holds now
+    void show() override; // adds `Connection::refundMoneyAmount` to the amount shown
 
 protected:
     std::string parseUIClass() const override { return "ReturnGoldPopup"; }

@@ -20,15 +20,16 @@ void SeedPackItem::created() {
     showPictureIn(*this, "picture", packPicture(pack_));
     setTextOf("title", LangManager::get(pack_["title"].text()));
     onPress("btnBuy", InAppPurchaseManger::priceOf(name())->text, [this] {
-        if (Connection::goldOf(name()) == gold_) onChosen_(); // else the sale has ended just now
+        // Ignore the press if a sale has just ended and the player would get less gold than shown.
+        if (Connection::goldOf(name()) == gold_) onChosen_();
     });
     showSale();
     rt::clock().every(0.2, this, [this] { showSale(); });
 }
 
-// A sale's gold comes on top of the pack; the pack's own bonus is a part of it.
+// The extra gold of a sale is added to the pack's `count`. The pack's own `bonus` is already included in `count`.
 void SeedPackItem::showSale() {
-    setTextOf("amount", pack_["count"].text()); // the server may have told another one
+    setTextOf("amount", pack_["count"].text()); // the server may have changed the count
     const int onTop = BuySeedsPopupMobile::bonusOf(name()), included = pack_["bonus"].integer();
     const double left = BuySeedsPopupMobile::secondsLeft(name());
     const int gold = Connection::goldOf(name());

@@ -4,7 +4,7 @@
 
 namespace hollyfen {
 
-// A pack of gold at the bank: a row on an upright screen, else a card.
+// A pack of gold in the bank's list: a row in portrait orientation, a card in landscape orientation.
 class SeedPackItem : public Container {
 public:
     SeedPackItem(rt::Value pack, std::function<void()> onChosen) : pack_(std::move(pack)), onChosen_(std::move(onChosen)) {}
@@ -18,7 +18,7 @@ private:
 
     const rt::Value pack_;
     const std::function<void()> onChosen_;
-    int gold_ = 0; // as shown
+    int gold_ = 0; // the amount of gold that is shown, including the bonus of a sale
 };
 
 } // namespace hollyfen

@@ -44,7 +44,8 @@ bool SeedsSaleDialog::takeOffer() {
     return true;
 }
 
-// He may have paid for it before, or have left it open for a night, and only one is ever sold.
+// Returns true if the player has already bought a pack at a reduced price, or if another pack is offered today because the window
+// was left open overnight.
 bool SeedsSaleDialog::isOver() const {
     return !Main::player.canBuyActionCoinsPack() || !offer_.same(SeedPacksList::getActionPackByDay());
 }

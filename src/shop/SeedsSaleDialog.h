@@ -5,12 +5,16 @@
 
 namespace hollyfen {
 
-// The pack of gold that a player is offered once at a lower price; which one, goes by the days since he came.
+// Offers a pack of gold at a reduced price. Each player can buy only one such pack. Which pack is offered depends on the number
+// of days since the player's registration.
 class SeedsSaleDialog : public SingleDialog<SeedsSaleDialog> {
 public:
-    static inline bool need_to_show = false; // as a start window; nothing sets it, so only the map's button opens the offer
+    // True: the dialog opens by itself when the map appears. Nothing sets this at present, so the dialog only opens from the
+    // map's sale button.
+    static inline bool need_to_show = false;
 
-    void show() override; // only on a map that waits for nothing, and with an offer that the store has a price for
+    // Opens only if the map is shown, nothing is loading, and the store has reported a price for the offered pack.
+    void show() override;
 
 protected:
     std::string parseUIClass() const override { return "SeedsSaleDialog"; }

@@ -19,7 +19,8 @@
 namespace hollyfen {
 namespace {
 
-// In the order of the catalogue. An item of an action stands in the place of the plain one, or else at the end.
+// Returns the items in the order of the catalogue. An item from a special offer replaces the regular item. If the shop does not
+// list the regular item, the offered item is added at the end.
 std::vector<ShopListItems::Item> goods(const std::vector<ShopListItems::Item>& offers) {
     ShopListItems& catalogue = ShopListItems::getInstance();
     catalogue.isNeedNewVip();
@@ -34,7 +35,7 @@ std::vector<ShopListItems::Item> goods(const std::vector<ShopListItems::Item>& o
     return items;
 }
 
-// Lives for and from the friends at the game services.
+// A card with which the player sends lives to friends at the device's game service, or asks these friends for lives.
 class GiftCard : public Container {
 protected:
     std::string parseUIClass() const override { return "ShopGiftItem"; }
@@ -62,7 +63,7 @@ void ShopDialog::created() {
 }
 
 void ShopDialog::show() {
-    LevelLoadingPanel::getInstance().hideWithoutCook(); // that of the map's button
+    LevelLoadingPanel::getInstance().hideWithoutCook(); // the spinner that the map's shop button has shown
     SingleDialog::show();
 }
 

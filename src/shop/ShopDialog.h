@@ -6,11 +6,11 @@ namespace hollyfen {
 
 class Booster;
 
-// The shop: boosters, amulets and the subscription, for gold. It needs neither a network nor a login.
+// The shop, which sells boosters, amulets and the VIP subscription for gold. It works without a network and without a login.
 class ShopDialog : public SingleDialog<ShopDialog> {
 public:
     void show() override;
-    void refresh() override; // the prices may have changed
+    void refresh() override; // updates the prices
 
 protected:
     std::string parseUIClass() const override { return byOrientation("ShopDialogPort", "ShopDialogLand"); }
@@ -19,7 +19,7 @@ protected:
 
 private:
     rt::Weak<rt::Sprite> cards_;
-    std::vector<std::shared_ptr<Booster>> offers_; // of sale actions
+    std::vector<std::shared_ptr<Booster>> offers_; // items that belong to a special offer
 };
 
 } // namespace hollyfen

@@ -10,17 +10,18 @@ namespace hollyfen {
 
 class Booster;
 
-// The sale in the shop, as the save server has announced it. An entry has booster_id, type, new_price, discount, id_, and
-// date_to: the seconds that are left of it, of which its end by the device's clock is kept.
+// The shop's current sale as announced by the save server. Each entry is a record with booster_id, type, new_price, discount, id_
+// and date_to. The server sends date_to as the number of seconds left; the stored entry has the end time on the device's clock
+// instead.
 class ShopDialogMobile {
 public:
     ShopDialogMobile() = delete;
 
-    static rt::Value stock(); // by type, then by price, both descending
+    static rt::Value stock(); // all entries, sorted by type and then by price, both descending
     static void setStock(const rt::Value& list);
-    static rt::Value entryFor(const std::string& id); // the last one of that item, or absent
+    static rt::Value entryFor(const std::string& id); // the item's last entry; absent: not on sale
     static int tryGetStockPriceFor(const std::string& id, int price);
-    static std::vector<std::shared_ptr<Booster>> itemsOnSale(); // those that the player has unlocked and can use
+    static std::vector<std::shared_ptr<Booster>> itemsOnSale(); // only items that the player has unlocked and can use
     static bool isStockItemsAvailable() { return !itemsOnSale().empty(); }
 };
 

@@ -19,7 +19,7 @@ namespace hollyfen {
 namespace {
 
 constexpr double lockedAlpha = 0.45;
-constexpr double refreshSeconds = 20; // times are shown in minutes
+constexpr double refreshSeconds = 20; // often enough, because remaining times are shown in minutes
 
 int discountOf(const Booster& item, int price) {
     if (price < item.getPrice())
@@ -49,7 +49,7 @@ void ShopItem::created() {
 
 void ShopItem::update() {
     const auto& catalogue = ShopListItems::getInstance();
-    const auto plain = catalogue.getBoosterById(item_->id); // the record of an action need not tell the level
+    const auto plain = catalogue.getBoosterById(item_->id); // an item from a special offer may lack the unlock level
     const bool inUnits = item_->type() == Booster::TYPE_BOOSTER;
     const bool active = !inUnits && UserBoosters::hasAmulet(item_->id),
                locked = !active && !catalogue.isBoosterUnlocked(item_->id);
@@ -84,7 +84,8 @@ void ShopItem::onBuy() {
     KontagentApiWrapperMobile::instance().trackEvent("shop/booster_popup");
     const auto bought = [this] {
         update();
-        // Into the list's window: what lies among its cards counts as one, and would be hidden like those out of sight.
+        // Add the particles to the list's visible area and not to the cards. The list would treat the particles as another card
+        // and hide them.
         rt::Sprite* const window = parent() ? parent()->parent() : nullptr;
         if (!window) return;
         const rt::Point middle = convert(getChild("picture").bounds().centre(), *window);

@@ -6,7 +6,8 @@ namespace hollyfen {
 
 class Booster;
 
-// The card of one item, in the shop and in the carousel. It follows what the player owns by itself.
+// The card of one item in the shop or in the carousel of items on sale. It updates itself when the prices or the player's items
+// change.
 class ShopItem : public Container {
 public:
     explicit ShopItem(std::shared_ptr<Booster> item) : item_(std::move(item)) {}

@@ -36,7 +36,8 @@ void showGold(const Container& window, int gold) {
     auto& amount = line.getChild<rt::Text>("tfCoinsAvailable");
     label.setText(LangManager::get("available_text"));
     amount.setText(std::to_string(gold));
-    line.setX(-(label.x() + label.textBounds().left() + amount.x() + amount.textBounds().right()) / 2); // the middle of both
+    // Centre the label and the amount together.
+    line.setX(-(label.x() + label.textBounds().left() + amount.x() + amount.textBounds().right()) / 2);
 }
 
 void followGold(const Container& window) {
@@ -76,7 +77,8 @@ std::string amountOf(const Booster& item, int count) {
     if (id == ShopListItems::AMULET_OF_LIFE) return LangManager::get("best_offer_text3");
     if (const int seconds = ShopListItems::getInstance().getBoosterTimeById(item.id); seconds > 0)
         return LangManager::getDate(seconds);
-    return item.type() == Booster::TYPE_BOOSTER ? "x" + std::to_string(count) : std::string(); // the others' names tell it
+    // The names of all other items already say what the player gets.
+    return item.type() == Booster::TYPE_BOOSTER ? "x" + std::to_string(count) : std::string();
 }
 
 void tellFailure(const char* textKey) {

@@ -2,24 +2,26 @@
 
 #include "toolkit/containers/Container.h"
 
-// What the windows of the shop have in common.
+// Functions that several windows of the shop use.
 namespace hollyfen {
 
 class Booster;
 
-// The whole picture, in the middle of a placeholder and in place of what was there.
+// Replaces the placeholder's content with the texture, centred and scaled to fit.
 void showPictureIn(const Container& layout, std::string_view placeholder, rt::TexturePtr texture);
 rt::TexturePtr packPicture(const rt::Value& pack);
 
-void showGold(const Container& window, int gold);                     // on its plate "coinsBalance"
-void showOldPrice(const Container& layout, const std::string& price); // its part "old_price", struck out; empty: none
-void showDiscount(const Container& layout, int percent);              // its sticker "discount"; 0: none
+void showGold(const Container& window, int gold); // writes the amount into the part "coinsBalance"
+// Shows the price crossed out in the part "old_price"; empty: hides this part.
+void showOldPrice(const Container& layout, const std::string& price);
+// Shows the percentage in the part "discount"; 0: hides this part.
+void showDiscount(const Container& layout, int percent);
 
-// What holds now, for as long as the window stays open: the player's gold, and what an item costs, on a button.
+// The next two functions keep a value up to date while the window is open: the player's gold, and the item's price on the button.
 void followGold(const Container& window);
 void followPrice(const Container& layout, std::string_view button, const std::shared_ptr<Booster>& item);
 
-std::string amountOf(const Booster& item, int count); // "x3", or for how long it lasts
+std::string amountOf(const Booster& item, int count); // "x3", or how long the item's effect lasts
 void tellFailure(const char* textKey);
 
 } // namespace hollyfen

@@ -10,9 +10,9 @@ namespace {
 
 using rt::Value;
 
-constexpr int highestLevel = 10'000; // a level record from a file may bear any number
+constexpr int highestLevel = 10'000; // limits the size of the list, because a level file may contain any number
 
-// The stored one itself, by level number.
+// Returns the stored list itself, not a copy. The index is the level number.
 Value askList() {
     Value cookies = SharedManager::getStoreData(SharedManager::KEY_COOKIES);
     if (!cookies["askFriendList"].isList()) cookies.set("askFriendList", Value::list());

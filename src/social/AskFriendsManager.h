@@ -2,7 +2,8 @@
 
 namespace hollyfen {
 
-// On which levels the player may still ask a friend for moves or time: once for each attempt, and anew on another day.
+// Remembers for each level whether the player may ask a friend for extra moves or time. The player may ask once per attempt at a
+// level. Requests are allowed again on all levels when the game is started on another day.
 class AskFriendsManager {
 public:
     static void init();
@@ -12,7 +13,7 @@ public:
 
 private:
     static void note(int level, bool canAsk);
-    static inline int today_ = 0; // of the month, as it was at the start
+    static inline int today_ = 0; // day of the month when the game was started
 };
 
 } // namespace hollyfen

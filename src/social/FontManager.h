@@ -8,7 +8,7 @@ namespace hollyfen {
 
 class FontManager {
 public:
-    // The font that callers hand to TextFieldUni, which knows better.
+    // Font name for TextFieldUni, which ignores it and always uses the font of the game's language.
     static std::string defaultFont() {
         const std::string language = PellSocApi::api ? PellSocApi::api->getLanguage() : std::string();
         if (PellSocApi::isMixi() || PellSocApi::isMobage() || language == "ko") return "_sans";

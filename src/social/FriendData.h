@@ -6,7 +6,7 @@ namespace hollyfen {
 
 class SocApiUser;
 
-// A friend, or the player, as the lists show them.
+// Data of a friend or of the player, as shown in lists.
 struct FriendData {
     FriendData() = default;
     explicit FriendData(const SocApiUser& user);
@@ -15,7 +15,7 @@ struct FriendData {
     std::string network_id = "-1";
     std::string photoUrl;
     int level = -1, score = -1;
-    int currentLevelScore = 0; // on the level that is being shown
+    int currentLevelScore = 0; // score on the level whose top list is shown
     bool me = false, online = false, vip = false;
     bool jammed = false; // stuck on a level
     bool isSelected = false;

@@ -19,7 +19,7 @@ SocApiUsers chosen(const SocApiUsers& friends, Test test) {
     return list;
 }
 
-// None when the server tells of somebody who no longer plays, or of nobody.
+// Returns null if the server reports an unknown id or a friend who no longer plays.
 SocApiUser* appFriend(const rt::Value& id, const char* operation) {
     const auto& hash = FriendsManager::instance().appFriendsHash();
     const auto found = hash.find(id.text());
@@ -28,7 +28,10 @@ SocApiUser* appFriend(const rt::Value& id, const char* operation) {
     return nullptr;
 }
 
-// Who was away for a few days likes to be called back; who played lately is not bothered. Strangers to the game come between.
+// Returns the friend's place in the list of friends to ask for extra moves. Friends with a low number are asked first:
+// - 1 to 6: friends who were away for a few days, and friends who do not play the game. Those who are online come first.
+// - 7 to 10: friends who were away for longer.
+// - none: friends who have played recently. They are not asked.
 std::optional<int> bucketFor3Moves(const SocApiUser& user) {
     constexpr int recent = 3, longAway = 5; // days
     if (!FriendsManager::instance().appFriendsHash().contains(user.network_id)) return user.online ? 3 : 6;

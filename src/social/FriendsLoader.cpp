@@ -11,11 +11,11 @@
 namespace hollyfen {
 namespace {
 
-int currentLoad = 0; // of all loaders: they fill the same registry
+int currentLoad = 0; // number of the newest load; all loaders share it because they fill the same FriendsManager
 
 } // namespace
 
-// An answer to this load, heard only while no later one has begun.
+// Returns a callback that runs `step` only if no newer load has begun when the response arrives.
 template <class Step>
 auto FriendsLoader::ifCurrent(Step step) {
     return SocApiNetwork::UsersCall(this, [step, load = currentLoad](const SocApiUsers& users) {
@@ -32,7 +32,7 @@ void FriendsLoader::load() {
     FriendsManager::instance().reset();
     api_->getAppUserInfo(ifCurrent([this](const SocApiUsers& users) {
         Log::i("[FriendsLoader] player ::", users.size());
-        // Without a profile an empty record stands for the player, so that the game can go on.
+        // If the network has sent no profile, use an empty one, so that the game can continue.
         SocApiUserPtr me = users.empty() ? nullptr : users.front();
         if (!me) me = std::make_shared<SocApiUser>();
         FriendsManager::instance().me = Main::player.socData = me;
@@ -65,7 +65,7 @@ void FriendsLoader::loadAllFriends() {
 }
 
 void FriendsLoader::loadFriendsAfterPermission() {
-    if (!FriendsManager::instance().me) return; // the first load has not come that far and will ask for them
+    if (!FriendsManager::instance().me) return; // the first load is still running and will request the friends itself
     if (!FriendsManager::instance().allFriends().empty()) return dispatch(FRIENDS_LOADED);
     ++currentLoad;
     loadAppFriends();

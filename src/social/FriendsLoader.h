@@ -9,17 +9,17 @@ namespace hollyfen {
 
 class SocApiNetwork;
 
-// Fills the registry through the adapter of a network: the player, the friends who play, then all friends. Whatever the network
-// answers, it ends with FRIENDS_LOADED, unless a later load has begun: answers to an earlier one are dropped.
+// Loads the player, the friends who play the game and then all friends from a social network into FriendsManager. A load always
+// ends with FRIENDS_LOADED, even if requests fail, unless a newer load has begun. Responses to an older load are ignored.
 class FriendsLoader : public rt::Dispatcher {
 public:
     static constexpr const char* FRIENDS_LOADED = "friends_loaded";
-    static inline bool hasGaps = false; // the network was silent to a question of the last load
+    static inline bool hasGaps = false; // true if a request of the last load got no valid response
 
     explicit FriendsLoader(std::shared_ptr<SocApiNetwork> api) : api_(std::move(api)) {}
     void load();
-    static void abandonLoad();         // another network is on its way
-    void loadFriendsAfterPermission(); // to read the friends was granted
+    static void abandonLoad();         // ignores all further responses to the running load
+    void loadFriendsAfterPermission(); // must be called when the player has granted access to the friend list
 
 private:
     template <class Step>

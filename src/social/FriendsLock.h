@@ -8,12 +8,12 @@
 
 namespace hollyfen {
 
-// To which friends the player has already sent which kind of request, so that nobody is asked twice.
+// Remembers which requests the player has already sent to which friends, so that no friend gets the same request twice.
 class FriendsLock {
 public:
     static FriendsLock& instance();
 
-    void setList(const rt::Value& list); // the server's records {friend_id, request_id}; adds them
+    void setList(const rt::Value& list); // adds the records {friend_id, request_id} from the game server
     bool isLocked(const std::string& friendId, int requestType) const;
     void forget() { locks_.clear(); }
     void addToLock(const std::string& friendId, int requestType);

@@ -19,7 +19,7 @@ bool Login::hasSucceededBefore() { return SharedManager::getSetting(SharedManage
 void Login::withFacebook(Check network) {
     LevelLoadingPanel::getInstance().showSuperImmortalSpinner();
     const auto connect = [](bool online) {
-        LevelLoadingPanel::getInstance().hideSuperImmortalSpinner(); // the login has one of its own
+        LevelLoadingPanel::getInstance().hideSuperImmortalSpinner(); // the login shows its own spinner
         if (online) MobileNetworkingManager::connectTo(PellSocApi::FBMOBILE);
     };
     NetworkChecker::getInstance().checkNetwork(connect, true, network == Check::Anew);

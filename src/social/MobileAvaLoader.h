@@ -9,15 +9,17 @@
 
 namespace hollyfen {
 
-// The player's own picture: that of his social profile, the one stored from an earlier download, or the game's.
+// Loads the player's avatar: the photo from the social profile, the photo stored by an earlier download, or the game's default
+// picture.
 class MobileAvaLoader {
 public:
-    using Picture = std::variant<rt::Bitmap, rt::TexturePtr>; // a photo, or the game's picture
+    using Picture = std::variant<rt::Bitmap, rt::TexturePtr>; // a photo, or the default picture
     using Loaded = std::function<void(const Picture&)>;
 
-    // At once, or after a download. Then no call comes when that fails, the owner has ended, or another download has begun.
+    // Calls back immediately or after a download. There is no callback if the download fails, the owner is destroyed or a newer
+    // download has begun.
     static void loadAva(rt::Owner* owner, const Loaded& callback);
-    static void loadFromSO(const Loaded& callback); // at once
+    static void loadFromSO(const Loaded& callback); // calls back immediately
 };
 
 } // namespace hollyfen

@@ -23,7 +23,7 @@ namespace {
 std::string current = PellSocApi::NO;
 rt::Value parameters;
 OwnedCall<> completed;
-rt::Owner starting; // hears of the adapter that is ready
+rt::Owner starting; // listens for API_READY
 
 rt::Value socialSettings() { return rt::json::parse(Res::mob_urls).value_or(rt::Value())["social"]; }
 
@@ -37,14 +37,15 @@ rt::Dispatcher& PellSocApi::GLOBAL_DISPATCHER() {
 const std::string& PellSocApi::network() { return current; }
 void PellSocApi::setNetwork(const std::string& code) {
     current = code;
-    configure(); // also who plays without a login has his commands signed
+    configure(); // sets auth_key, which signs the commands even if the player is not logged in
 }
 const rt::Value& PellSocApi::startParams() { return parameters; }
 
 void PellSocApi::init(const rt::Value& startParams, OwnedCall<> callback) {
     completed = std::move(callback);
-    parameters = startParams.isRecord() ? startParams : rt::Value::record(); // others keep something there
-    // A network that does not exist would never answer.
+    // `parameters` must be a record, because other classes store values in it.
+    parameters = startParams.isRecord() ? startParams : rt::Value::record();
+    // An unknown network would never respond, so its code is replaced by NO.
     if (startParams.has("network")) setNetwork(getNetworkNameByKey(startParams["network"].text()));
     configure();
     FriendsLoader::abandonLoad();
@@ -58,7 +59,7 @@ void PellSocApi::init(const rt::Value& startParams, OwnedCall<> callback) {
 rt::Value PellSocApi::settingsOf(const std::string& code) { return socialSettings()[code]; }
 
 void PellSocApi::configure() {
-    if (getNetworkNameByKey(current) == NO) return; // what an earlier network has set stays
+    if (getNetworkNameByKey(current) == NO) return; // keeps the settings of the previous network
     const rt::Value own = settingsOf(current);
     auth_key = socialSettings()["auth_key"].text();
     if (isFb()) FBMNetwork::APP_ID = own["id"].text();
@@ -79,14 +80,14 @@ void PellSocApi::loadFriends() {
     const auto loader = friendsLoader = std::make_shared<FriendsLoader>(api);
     loader->on(FriendsLoader::FRIENDS_LOADED, loader.get(), [] {
         GLOBAL_DISPATCHER().dispatch(NetworkEvent::INIT_OK);
-        const OwnedCall<> call = completed; // it may start the next network
+        const OwnedCall<> call = completed; // copied, because the callback may call init() again
         call();
     });
     loader->load();
 }
 
 std::string PellSocApi::network_user_id() {
-    const bool isLoggedOut = !isNO() && isApiNO(); // he plays without a login, and stays who he is
+    const bool isLoggedOut = !isNO() && isApiNO(); // not logged in: the player keeps the id from the save
     if (isLoggedOut) return SharedManager::getStoreData("as/" + current)["user"]["uid"].text();
     return api ? api->getUserNetworkId() : std::string();
 }

@@ -14,7 +14,7 @@ namespace hollyfen {
 
 class FriendsLoader;
 
-// The door to the social network on which the player plays, a guest's included.
+// Access to the social network on which the player plays. Guests have the network NO.
 class PellSocApi {
 public:
     static constexpr const char* FBMOBILE = "fbm";
@@ -22,7 +22,7 @@ public:
     static constexpr const char* OKMOBILE = "okm";
     static constexpr const char* MMMOBILE = "mmm";
     static constexpr const char* NO = "no"; // a guest
-    // Names of states; nobody plays on them.
+    // Names of button states. They are never the value of network().
     static constexpr const char* FB = "fb";
     static constexpr const char* VK = "vk";
     static constexpr const char* OK = "ok";
@@ -31,22 +31,22 @@ public:
 
     static rt::Dispatcher& GLOBAL_DISPATCHER();
 
-    // Chooses the network named by the start parameter "network", or that of network(), and loads the player and his friends. It
-    // ends with INIT_OK and the callback, for a guest before it returns.
+    // Loads the player and their friends from the network that the start parameter "network" names. Without this parameter, the
+    // current network() is used. Ends with the event INIT_OK and the callback. For a guest, both come before init() returns.
     static void init(const rt::Value& startParams, OwnedCall<> callback = {});
 
     static const std::string& network();
-    static void setNetwork(const std::string& code);  // the game then waits for the player's record
-    static inline std::shared_ptr<SocApiNetwork> api; // none before the first init
+    static void setNetwork(const std::string& code);  // also applies the network's settings
+    static inline std::shared_ptr<SocApiNetwork> api; // null before the first init()
     static inline std::shared_ptr<FriendsLoader> friendsLoader;
     static const rt::Value& startParams();
 
-    // Settings of the deployment. No key may reach the log.
-    static inline std::string auth_key; // signs the commands to the game server; a guest has none
+    // Settings of the deployment. Never write the keys to the log.
+    static inline std::string auth_key; // signs the commands to the game server; empty until a social network was set
     static inline std::string APP_GROUP_URL, APP_URL;
     static rt::Value settingsOf(const std::string& code); // ids, keys and hosts of one network
 
-    // The player; empty or none before his network has told.
+    // Data of the player; empty or null until the network has reported them.
     static std::string network_user_id();
     static std::string third_part_id();
     static std::string KT_network_user_id(); // for the analytics services
@@ -54,7 +54,7 @@ public:
     static const SocApiUserPtr& socApiUser();
     static std::string getVkReferrer() { return startParams()["referrer"].text(); }
 
-    static std::string getNetworkNameByKey(const std::string& code); // "no" for any that is none of the four networks
+    static std::string getNetworkNameByKey(const std::string& code); // returns NO if `code` is not one of the four networks
     static bool isFb() { return network() == FBMOBILE; }
     static bool isVK() { return network() == VKMOBILE; }
     static bool isOK() { return network() == OKMOBILE; }
@@ -63,9 +63,9 @@ public:
     static bool isNO() { return network() == NO; }
     static bool isMobage() { return network() == "mbg"; }
     static bool isMixi() { return network() == "mixi"; }
-    static bool isApiNO(); // the adapter is that of the guest
+    static bool isApiNO(); // true if the player is not logged in, even if network() is a social network
 
-    static void fbAction(const FBAction& action, const rt::Value& params); // on Facebook only
+    static void fbAction(const FBAction& action, const rt::Value& params); // does nothing if the network is not Facebook
     static void getProfiles(const std::vector<std::string>& ids, SocApiNetwork::UsersCall callback);
 
 private:

@@ -19,7 +19,7 @@ std::vector<std::string> split(const std::string& text, char at) {
     return parts;
 }
 
-// More is never shown, and a text of thousands of lines takes a minute to set.
+// Shortens the name and removes line breaks, because the layout of a text with thousands of lines takes a minute.
 std::string onOneLine(const std::string& name) {
     constexpr std::size_t longest = 64;
     std::string line = rt::utf8::substring(name, 0, longest);

@@ -6,7 +6,7 @@
 
 namespace hollyfen {
 
-// What the game server tells of a friend.
+// What the game server reports about a friend.
 struct FriendNews {
     int level = -1; // -1: none reported
     bool vip = false;
@@ -16,7 +16,7 @@ struct FriendNews {
     int paying = 0;
 };
 
-// A player as the social network knows him.
+// A user of the social network: the player or a friend.
 class SocApiUser : public FriendNews {
 public:
     static constexpr const char* FEMALE = "1";
@@ -26,15 +26,15 @@ public:
     std::string first_name, last_name;
     int score = 0;
     std::string sex;   // empty: not given
-    std::string bdate; // as the network writes it
+    std::string bdate; // date of birth in the network's own format
     bool online = false;
-    std::string photo;          // address of the picture
-    std::string third_party_id; // Facebook's, of the player alone
-    bool invitable = false;     // reached only by an invitation to `token`
+    std::string photo;          // URL of the picture
+    std::string third_party_id; // set only by Facebook, and only for the player
+    bool invitable = false;     // true if the friend can only be reached by an invitation to `token`
     std::string token;
 
-    void setName(const std::string& first, const std::string& last = {}); // as a server gives them: of any length and shape
-    std::string birthYear() const;                                        // "9999" when it is not given
+    void setName(const std::string& first, const std::string& last = {}); // shortens long names and removes line breaks
+    std::string birthYear() const;                                        // "9999" if unknown
     bool isMale() const { return sex != FEMALE; }
     std::string nameSurname() const { return first_name + " " + last_name; }
     const std::string& photo200() const { return photo200_.empty() ? photo : photo200_; }

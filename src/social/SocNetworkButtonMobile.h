@@ -6,13 +6,14 @@
 
 namespace hollyfen {
 
-// Stands in a window in place of a button that a guest cannot use yet; a tap closes the level's windows and starts the login. It
-// belongs to its parent and ends when it leaves that.
+// A connect button that replaces a button which a guest cannot use yet. A tap closes the level's windows and starts the login.
+// The connect button is disposed when it is removed from its parent.
 class SocNetworkButtonMobile : public Container {
 public:
     static constexpr const char* CONNECTED_EVENT = "ConnectedEvent"; // the social network is ready
 
-    // Nothing happens, and the target stays as it is, for a player who is logged in and for a guest who cannot.
+    // Adds the connect button to `parent` and hides `target` until the player has logged in. Does nothing if the player is
+    // already logged in or if no login is possible.
     void init(rt::Sprite& parent, rt::DisplayObject* target = nullptr, std::function<void()> onConnected = {});
     void show() {}
     void setVisible(bool on) override;

@@ -4,13 +4,13 @@
 
 namespace hollyfen {
 
-// The button by which a guest logs in with Facebook; dimmed, it lets a player log out. There is one, which the menu and the map
-// show in turn. Where nobody can log in it stays hidden, whatever they ask.
+// The Facebook button. A guest uses it to log in. For a player who is logged in, the button is dimmed and logs out. The menu and
+// the map share one instance. The button stays hidden if no login is possible.
 class SocNetworkPanelMobile : public Container {
 public:
     Button* mainButton = nullptr;
 
-    void updateBtnsFrames(); // its look, by the network
+    void updateBtnsFrames(); // updates the button's look for the current network
     void setVisible(bool on) override;
 
 protected:
@@ -22,8 +22,8 @@ private:
     void logIn();
     void logOut();
 
-    bool wanted_ = true; // by the screen that shows it
-    bool deaf_ = false;  // just after a logout
+    bool wanted_ = true; // true if the current screen wants to show the button
+    bool deaf_ = false;  // true for a moment after a logout: taps are ignored
 };
 
 } // namespace hollyfen

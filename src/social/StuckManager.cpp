@@ -50,7 +50,8 @@ void fade(rt::DisplayObject& part) {
         .tween(&part, fadeTime, rt::Ease::OutQuad)
         .scale(2 * part.scaleX())
         .alpha(0)
-        .onComplete([&part, across = part.scaleX(), down = part.scaleY(), alpha = part.alpha()] { // he may get stuck again
+        // Restores the web, because the friend may get stuck again.
+        .onComplete([&part, across = part.scaleX(), down = part.scaleY(), alpha = part.alpha()] {
             part.setVisible(false);
             part.setScaleX(across);
             part.setScaleY(down);
@@ -58,7 +59,8 @@ void fade(rt::DisplayObject& part) {
         });
 }
 
-// The place is taken once, while the web is at rest: it grows as it fades, and by every puff inside it.
+// The position is calculated once, before the fade-out, because the web's bounds grow during the fade-out and with every particle
+// effect inside it.
 void raiseDust(rt::DisplayObject& web) {
     auto* const inside = dynamic_cast<rt::Sprite*>(&web);
     if (!inside) return;
@@ -77,11 +79,11 @@ StuckManager& StuckManager::instance() {
     return manager;
 }
 
-// -- who is stuck
+// -- list of stuck friends
 
 void StuckManager::updateStuckList() {
     if (busy_ || PellSocApi::isNO() || PellSocApi::isRUSoc()) return;
-    stayBusy(); // a command that is dropped with the network tells nobody
+    stayBusy(); // sets a time limit, because a command that is dropped on a network change calls nobody back
     Connection::loadJammedFriends({this, [this](const Value& answer) { onStuckList(answer); }},
                                   {this, [this] { busy_.reset(); }});
 }
@@ -105,7 +107,8 @@ void StuckManager::setStuckList(const Value& list) {
         else
             Log::w("StuckManager.setStuckList: List of stuck friends is not valid, broken object=" + rt::json::write(entry));
     }
-    // After another login the same friends are new records, with marks from an earlier list or with none.
+    // After another login, the same friends have new records, whose marks are outdated or missing. They must be marked again even
+    // if the list is unchanged.
     const bool isMarked = marked_.lock() == FriendsManager::instance().me;
     if (isMarked && std::ranges::equal(fresh, stuck_, {}, &Stuck::uid, &Stuck::uid)) return;
     stuck_ = std::move(fresh);
@@ -145,7 +148,7 @@ void StuckManager::sendHelp(const std::string& uid) {
 void StuckManager::onVerdict(const Value& status) {
     const Value verdict = status.isText() ? rt::json::parse(status.text()).value_or(Value()) : status;
     const bool helped = verdict.has("ok");
-    if (!helped && !verdict.has("error_help_jammed_level")) return Log::w("StuckManager: the server's verdict cannot be read");
+    if (!helped && !verdict.has("error_help_jammed_level")) return Log::w("StuckManager: the server's response cannot be read");
     NotificationToaster::getInstance().show(LangManager::getText(helped ? "help_send" : "jammed_oooops"),
                                             helped ? NotificationToaster::CHECK_MARK : NotificationToaster::CROSS_MARK);
     clearWeb((helped ? verdict["ok"] : verdict["error_help_jammed_level"]).text(), helped);
@@ -159,7 +162,8 @@ void StuckManager::clearWeb(const std::string& uid, bool withDust) {
     if (withDust && !gui.empty() && gui.front()) raiseDust(*gui.front().get());
     for (const auto& part : gui)
         if (part) fade(*part.get());
-    rt::clock().after(fadeTime, this, [this, uid, callback = help->second.callback] { // also when the web has left the screen
+    // This runs even if the web was removed from the screen.
+    rt::clock().after(fadeTime, this, [this, uid, callback = help->second.callback] {
         callback();
         helps_.erase(uid);
         Connection::GLOBAL_DISPATCHER().dispatch(NetworkEvent(NetworkEvent::UNJAMMED_FRIEND, Value::record({{"id", uid}})));

@@ -11,15 +11,17 @@ namespace hollyfen {
 
 class SocApiUser;
 
-// Friends who cannot get past a level: they are marked in the registry, shown in a web, and freed by a tap on it. It also picks
-// up the help that friends have sent to the player.
+// Manages friends who are stuck on a level. They are marked as `jammed` in FriendsManager and shown in a spider's web. A tap on
+// the web sends help to the friend. This class also receives the help that friends have sent to the player.
 class StuckManager : public rt::Owner {
 public:
     static StuckManager& instance();
 
-    void updateStuckList(); // asks the game server; on Facebook only, and not again for ten seconds
+    void updateStuckList(); // asks the game server, only on Facebook and at most every ten seconds
     void setStuckList(const rt::Value& list);
-    // `gui` shows him as stuck and may go meanwhile; `callback` comes when it has faded. An empty type is looked up.
+    // Sends help to a stuck friend. `gui`: objects that show the web. They fade out when the server has responded, and may be
+    // disposed earlier. `callback` is called after the fade-out. `gameType` is the type of the level on which the friend is
+    // stuck. If it is empty, it is looked up.
     void unstuck(const std::string& uid, const std::string& gameType, const std::vector<rt::DisplayPtr>& gui,
                  OwnedCall<> callback = {});
     std::string getLevelType(const std::string& uid) const;
@@ -42,8 +44,8 @@ private:
     void clearWeb(const std::string& uid, bool withDust);
 
     std::vector<Stuck> stuck_;
-    std::weak_ptr<SocApiUser> marked_;  // the player whose friends bear the marks
-    std::map<std::string, Help> helps_; // by friend, from the tap until his web has gone
+    std::weak_ptr<SocApiUser> marked_;  // the player whose friends were marked last
+    std::map<std::string, Help> helps_; // by friend id; kept from the tap until the web has faded out
     std::optional<rt::Owner> busy_;
 };
 

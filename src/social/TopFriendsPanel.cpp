@@ -41,7 +41,8 @@ int scoreIn(const rt::Value& table, const std::string& id) {
 
 } // namespace
 
-// The permission that it would ask for exists only on Facebook.
+// If the game has no access to the friends, the panel offers a login or asks for the permission. This permission exists only on
+// Facebook.
 bool TopFriendsPanel::hasAnythingToShow() {
     if (seesFriends()) return !FriendsManager::instance().appFriends().empty();
     return Login::isPossible() && !PellSocApi::isRUSoc();
@@ -56,7 +57,7 @@ TopFriendsPanel::TopFriendsPanel(const rt::Value& level, bool afterLevel)
     if (afterLevel) scoreJustMade_ = level["score"].integer();
 }
 
-// -- coming and going
+// -- showing and hiding
 
 void TopFriendsPanel::init(Dialog& window) {
     window_ = &window;
@@ -77,7 +78,7 @@ void TopFriendsPanel::show(Dialog& window) {
                          [this, to] { rt::clock().tween(this, TWEEN_DURATION, rt::Ease::OutBack).moveTo(to.x, to.y); });
 }
 
-// At its edge of the screen, or just beyond.
+// Returns the panel's position at the edge of the screen, or just outside the screen if `inSight` is false.
 rt::Point TopFriendsPanel::placeOnScreen(bool inSight) const {
     const rt::Rect plate = getChild("gizmo").bounds(), screen = Dim::guiRect;
     const rt::Point place = upright_ ? rt::Point{(screen.width - plate.width) / 2, screen.height - (inSight ? plate.height : 0)}
@@ -95,13 +96,13 @@ void TopFriendsPanel::hide() {
     destroy();
 }
 
-// -- the rows
+// -- rows
 
 void TopFriendsPanel::rank() {
     const SocApiUsers& friends = FriendsManager::instance().appFriends();
     if (!seesFriends() || friends.empty()) return;
     const rt::Value& table = Main::instance->getTopScoresByLevel(level_);
-    const std::string& id = Main::player.user_id; // empty while the player is as his save has him
+    const std::string& id = Main::player.user_id; // empty while the player's data come from the local save
     if (const int own = scoreIn(table, id.empty() ? PellSocApi::network_user_id() : id); own > 0 || scoreJustMade_) {
         FriendData& player = friendsData_.emplace_back(Main::player.socData ? FriendData(*Main::player.socData) : FriendData());
         player.me = true;
@@ -114,7 +115,7 @@ void TopFriendsPanel::rank() {
     chooseBestFriends();
 }
 
-// Whom the level shows as the ones to beat.
+// Chooses the two best friends. The level shows them as the players to beat.
 void TopFriendsPanel::chooseBestFriends() const {
     std::vector<FriendData> best;
     std::ranges::copy_if(friendsData_, std::back_inserter(best),
@@ -150,7 +151,7 @@ void TopFriendsPanel::onSendLife(rt::Event& event) {
                               [](const Connection::Ids&) { QuestManager::instance().trackProgress(QuestEvent::SEND_LIFE, 1); });
 }
 
-// -- why there are none
+// -- login and permission
 
 void TopFriendsPanel::showSocialArea() {
     const bool guest = PellSocApi::isNO(), asks = !guest && !PellSocApi::isRUSoc() && !seesFriends();

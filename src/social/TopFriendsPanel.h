@@ -11,23 +11,24 @@ namespace hollyfen {
 
 class Dialog;
 
-// The friends by their best score on a level, with the player among them: at the right edge of a wide screen, at the lower edge
-// of an upright one. It lives within one showing of a window, which makes a new one when the screen is turned. A guest is invited
-// to connect instead; the panel passes that button's CONNECTED_EVENT on.
+// The top list of a level: the player and their friends, sorted by best score. It is shown at the right edge of a landscape
+// screen, or at the bottom edge of a portrait screen. The panel belongs to a window, which creates a new panel when it is shown
+// or when the screen is rotated. A guest sees a connect button instead. The panel forwards that button's CONNECTED_EVENT.
 class TopFriendsPanel : public Container {
 public:
     static constexpr double TWEEN_DURATION = 0.666;
     static constexpr std::size_t MOST_ROWS = 20;
 
-    static bool hasAnythingToShow(); // if not, a window keeps no room for it
-    // `level`: a record with its `id`. `afterLevel`: its `score` has just been made, and the player is listed in any case.
+    static bool hasAnythingToShow(); // false: the window reserves no space for the panel
+    // `level`: record with the level's `id`. `afterLevel`: true if the player has just reached the `score` in this record. The
+    // player is then always listed.
     static std::shared_ptr<TopFriendsPanel> factory(const rt::Value& level, bool afterLevel = false);
     TopFriendsPanel(const rt::Value& level, bool afterLevel);
 
-    // Both once it lies in the window.
-    void show(Dialog& window); // it slides in
+    // The panel must be added to the window before show() or init() is called.
+    void show(Dialog& window); // calls init() and slides the panel in
     void init(Dialog& window);
-    void smartHide(std::function<void()> afterwards = {}); // it fades out
+    void smartHide(std::function<void()> afterwards = {}); // fades the panel out, then calls `afterwards`
     void hide();
     void destroy() { destruct(); }
     const std::vector<FriendData>& friendsData() const { return friendsData_; } // best first
@@ -51,7 +52,7 @@ private:
     int level_;
     std::optional<int> scoreJustMade_;
     bool upright_;
-    Dialog* window_ = nullptr; // its owner
+    Dialog* window_ = nullptr; // the window that owns this panel
     std::vector<FriendData> friendsData_;
     std::function<void()> call_;
 };

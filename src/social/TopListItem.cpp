@@ -21,7 +21,7 @@
 namespace hollyfen {
 namespace {
 
-constexpr std::int64_t shownScore = 1000; // for each point
+constexpr std::int64_t shownScore = 1000; // displayed score for each point
 constexpr double stickerSide = 84;
 constexpr double pressedHeart = 0.8, pressSeconds = 0.1;
 
@@ -61,7 +61,7 @@ void TopListItem::showVipSticker() {
     const rt::Rect bounds = frame.localBounds();
     const auto sticker = frame.add(rt::make<VipSticker>());
     sticker->fitWidth(stickerSide);
-    sticker->setPosition(bounds.right() - 0.75 * stickerSide, bounds.top() - 0.25 * stickerSide); // over the corner
+    sticker->setPosition(bounds.right() - 0.75 * stickerSide, bounds.top() - 0.25 * stickerSide); // overlaps the frame's corner
 }
 
 void TopListItem::checkSentAndUpdate() {
@@ -75,7 +75,7 @@ void TopListItem::setEnabled(bool on) {
     heart_->setFrame(UserIdSelector::instance().isSelected(data_.network_id) ? SELECTED : UNSELECTED);
 }
 
-// Measured on the screen, because the card follows a finger that scrolls the list.
+// The distance is measured on the screen, because the card moves with the finger while the list scrolls.
 bool TopListItem::isTap(const rt::TouchEvent& event) {
     if (event.touch.phase == rt::TouchPhase::Hover) return false;
     const rt::Point finger = event.touch.in(*Root3d::instance);
@@ -100,7 +100,7 @@ void TopListItem::onWebTouch(rt::TouchEvent& event) {
     const rt::DisplayPtr web = getChild("web").shared();
     stuck.unstuck(data_.network_id, stuck.getLevelType(data_.network_id), {web},
                   {this, [this] {
-                       getChild("web").setVisible(false); // faded and grown, it would still take the heart's taps
+                       getChild("web").setVisible(false); // hides the web, because it would still catch taps on the heart
                    }});
 }
 

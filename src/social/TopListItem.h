@@ -12,7 +12,7 @@ namespace hollyfen {
 class TopListItem : public Container {
 public:
     static constexpr const char* TRIGGERED = "triggered"; // the heart was tapped while it is enabled
-    static constexpr const char* DISABLED = "1";          // pictures of the heart
+    static constexpr const char* DISABLED = "1";          // frames of the heart
     static constexpr const char* UNSELECTED = "2";
     static constexpr const char* SELECTED = "3";
 
@@ -35,7 +35,8 @@ private:
     FriendData data_;
     Container* heart_ = nullptr;
     bool enabled_ = false;
-    std::optional<rt::Point> pressedAt_; // in the units of the screen; none once the finger has wandered
+    // Screen position where the touch began. None after the finger has moved too far for a tap.
+    std::optional<rt::Point> pressedAt_;
 };
 
 } // namespace hollyfen

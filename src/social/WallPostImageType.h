@@ -5,8 +5,8 @@
 
 namespace hollyfen {
 
-// The pictures that a post can carry. They lie at the asset host, in its folder of posting pictures. Kinds are told apart by
-// identity: two may show the same picture.
+// The pictures for wall posts. The files are on the asset host, in the folder for post pictures. Compare two kinds by address,
+// because different kinds may use the same picture.
 class WallPostImageType {
 public:
     static const WallPostImageType OPEN_LOCATION_2, OPEN_LOCATION_3, OPEN_LOCATION_4, OPEN_LOCATION_5, OPEN_LOCATION_6,
@@ -26,19 +26,21 @@ public:
         NY_ACTION_GIFT_1, NY_ACTION_GIFT_2, WINESWEEPER_WIN, WINESWEEPER_WIN_TOURNAMENT, GAME_UPDATE, LOSE_LEVEL, INVITE,
         ASK_LIFE;
 
-    static const WallPostImageType* byName(std::string_view member); // "LEVEL_COMPLETE_2"; none when there is no such member
-    static const WallPostImageType* ofStars(int stars);              // of a level that was won
+    // `member`: for example "LEVEL_COMPLETE_2". Null if there is no such member.
+    static const WallPostImageType* byName(std::string_view member);
+    static const WallPostImageType* ofStars(int stars); // for a completed level with this number of stars
     static const WallPostImageType* ofCompletedLocation(int location);
     static const WallPostImageType* ofOpenedLocation(int location);
 
     WallPostImageType(const WallPostImageType&) = delete;
 
-    const std::string member;      // its identifier above
-    const std::string name;        // of the picture's file, without the ending
-    std::string photoVkId() const; // of the same picture in the game's albums at VK; a setting of the deployment
+    const std::string member;      // name of the constant above
+    const std::string name;        // file name of the picture, without extension
+    std::string photoVkId() const; // id of the same picture in the game's VK albums, from the deployment's settings
 
 private:
-    explicit WallPostImageType(const char* identifier, const char* picture = nullptr); // none: the identifier in lower case
+    // `picture`: file name without extension. Null: the identifier in lower case.
+    explicit WallPostImageType(const char* identifier, const char* picture = nullptr);
 };
 
 } // namespace hollyfen

@@ -28,25 +28,25 @@
 
 #include <algorithm>
 
-// The overlay: its life, its drawing and the touches that it takes or lets through.
+// The overlay: lifetime, drawing and touches.
 namespace hollyfen {
 
 namespace {
 
 constexpr double showSeconds = 0.3, hideSeconds = 0.4;
-constexpr int framesUntilTapCounts = 15; // so that nobody taps away what he has not seen
-constexpr double aroundCell = 3;         // units of the field
-constexpr double unnoticedShift = 2;     // of a hot item under its hole
+constexpr int framesUntilTapCounts = 15; // prevents the player from closing a step before seeing it
+constexpr double aroundCell = 3;         // margin around a highlighted cell, in units of the field
+constexpr double unnoticedShift = 2;     // distance that a hot item may move before its hole is redrawn
 constexpr int levelAfterLastLesson = 15;
 constexpr double fieldSide = BubbleField::FIELD_SIZE * BubbleCell::CELL_SIZE;
 constexpr rt::Rect wholeField{0, 0, fieldSide, fieldSide};
 
 rt::Weak<HelperHF>& helper() {
-    static auto& one = *new rt::Weak<HelperHF>; // the stage may end after all static objects
+    static auto& one = *new rt::Weak<HelperHF>; // never destroyed, because the stage may be destroyed after all static objects
     return one;
 }
 
-// She is one person: while she speaks, nobody looks out of the level's panel.
+// Shows or hides the cook on the level's panel. She must not be visible there while she explains a lesson.
 void showCookOfPanel(bool on) {
     rt::DisplayObject* const cook = GamePanel::instance ? GamePanel::instance->child("cook") : nullptr;
     if (!cook) return;
@@ -58,7 +58,8 @@ void leaveBoosterPositions() {
     HelperHF::pickIsInRightPosition = HelperHF::locustIsInRightPosition = HelperHF::catIsInRightPosition = false;
 }
 
-// Of a picture only what it shows: a level's button lies low and to the right in its own.
+// Returns the bounds of the object, without the transparent margins of a picture. For example, the pictures of the map's level
+// buttons have margins at the top and on the left.
 rt::Rect seenPart(const rt::DisplayObject& object, const rt::DisplayObject& space) {
     const auto* const picture = dynamic_cast<const rt::Picture*>(&object);
     if (!picture || !picture->texture()) return object.boundsIn(space);
@@ -66,7 +67,8 @@ rt::Rect seenPart(const rt::DisplayObject& object, const rt::DisplayObject& spac
     return picture->matrixTo(space).bounds({-frame.x, -frame.y, shown.width, shown.height});
 }
 
-// What only moves within its hole, as an icon that is pressed, would make that shrink and swell.
+// Returns true if the item is still inside its hole. In this case the hole must not be redrawn, so that it does not shrink and
+// grow with an animated item, such as a pressed icon.
 bool fits(const rt::Rect& item, const rt::Rect& hole) {
     const rt::Rect room = hole.grown(unnoticedShift);
     return room.contains({item.left(), item.top()}) && room.contains({item.right(), item.bottom()});
@@ -74,7 +76,7 @@ bool fits(const rt::Rect& item, const rt::Rect& hole) {
 
 } // namespace
 
-// -- Life
+// -- Lifetime
 
 HelperHF* HelperHF::existing() { return helper().get(); }
 bool HelperHF::hasInstance() { return existing() != nullptr; }
@@ -177,7 +179,7 @@ void HelperHF::takeStepDown() {
     step_.reset();
 }
 
-// The helper goes before anybody is told, so that whoever hears of it finds none.
+// The overlay is disposed before TUTORIAL_COMPLETE is dispatched, so that listeners do not find it any more.
 void HelperHF::finish() {
     bool announces = false;
     if (HelperHF* const self = existing()) {
@@ -205,16 +207,17 @@ void HelperHF::onResize() {
     self->onFrame();
 }
 
-// The holes follow what they show: the map may still be scrolling, a window still sliding.
+// The holes follow the hot items, because the map may still be scrolling or a window may still be moving.
 void HelperHF::onFrame() {
     if (field_) watchLevel();
     if (disposed() || state_ != State::Up) return;
     try {
-        if (omMap_ && !areaOf(hotItems_.front())) return destroyHelper(true); // nothing else would ever end it
-        // A window that is asked for freezes the panel and waits for the lesson, which waits for a touch on that panel.
+        if (omMap_ && !areaOf(hotItems_.front())) return destroyHelper(true); // the lesson could not end without its hot item
+        // Prevents a deadlock: a requested window disables the panel and waits for the end of the lesson, but the lesson waits
+        // for a touch on this panel.
         if (cook_ == Cook::AtQuest && MainPanel::instance && !MainPanel::instance->touchable()) {
             destroyHelper(true);
-            return onQuestAppearHelper(); // after it
+            return onQuestAppearHelper(); // shows the lesson again when the window is closed
         }
         if (!drawnHoles_ || !std::ranges::equal(holes(), *drawnHoles_, fits)) redraw();
     } catch (const std::exception& error) {
@@ -279,7 +282,8 @@ void HelperHF::hideCat() {
 
 // -- Touches
 
-// Decided here and not in a listener, so that the very first touch through a hole begins on what lies below.
+// Touches are filtered here and not in a listener, so that the object below a hole also receives the beginning of the first
+// touch.
 rt::DisplayObject* HelperHF::hitTest(rt::Point local) {
     return hittable() && overlay_ != Overlay::None && !letsThrough(local) ? this : nullptr;
 }
@@ -288,7 +292,7 @@ bool HelperHF::letsThrough(rt::Point local) const {
     if (!passesTouches_) return false;
     if (leavesFieldFree_ && areaOf(wholeField).contains(local)) return true;
     const auto isOnCell = [&](const LessonStep::Cell& cell) { return cell.active && areaOf(cell.area()).contains(local); };
-    const auto isOnItem = [&](const HotItem& item) { // and not on what else its hole shows
+    const auto isOnItem = [&](const HotItem& item) { // true only for the item itself, not for other objects in its hole
         rt::DisplayObject* const object = item.active ? item.find() : nullptr;
         return object && object->hitTest(object->toLocal(toGlobal(local)));
     };
@@ -300,12 +304,13 @@ void HelperHF::addListenerAfterTimeout() {
                          [this](rt::Event& event) { onClickRoot3dMap(static_cast<rt::TouchEvent&>(event)); });
 }
 
-// On a free field the touch may yet become a move, so its end counts.
+// If the player may use the whole field, the touch can still become a move. Therefore, the step is closed at the end of the
+// touch.
 void HelperHF::onClickRoot3dMap(rt::TouchEvent& event) {
     if (leavesFieldFree_ ? event.ended() : event.began()) animateHide();
 }
 
-// -- The store
+// -- Stored settings
 
 std::string HelperHF::localSOUser() { return "Helper" + PellSocApi::network_user_id(); }
 

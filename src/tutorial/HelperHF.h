@@ -16,85 +16,93 @@ class Game;
 class HelperPopup;
 class ShadowMask;
 
-// The tutorial. It lies over the whole screen, darkens all but its "hot items", lets touches through to the active ones among
-// them, and has the cook explain. One exists from the first step of a lesson to its final tear-down, also between two steps; the
-// display root owns it. What others call is static, so that asking makes none: while one exists the boss waits and the game
-// cannot be left.
+// The overlay that shows the tutorial's lessons. It covers the whole screen and darkens everything except the "hot items", such
+// as pieces and buttons. Touches only pass through to active hot items. A cook explains each step.
+// The overlay exists from the first step of a lesson to the end of the lesson, also between two steps. The display root owns it.
+// The public functions are static, so that a query does not create an overlay. While an overlay exists, bosses do not act and the
+// quit dialog does not open.
 class HelperHF : public rt::Sprite {
 public:
-    static constexpr int QUEST_TUTORIAL_LEVEL = 3; // the id of the quest that is explained
+    static constexpr int QUEST_TUTORIAL_LEVEL = 3; // id of the quest that the tutorial explains
 
-    static inline bool onScreen = false;                    // a step is up
-    static inline bool onScreenSessionHelper = false;       // a level's lesson runs, also between its steps
-    static inline bool noNoGodPleasesNoNoooooClick = false; // the field takes no touches
-    static inline bool seeHelperNow = false;                // for debugging: every level gives its lesson
+    static inline bool onScreen = false;                    // a step of a lesson is visible
+    static inline bool onScreenSessionHelper = false;       // a lesson is running in a level, also between its steps
+    static inline bool noNoGodPleasesNoNoooooClick = false; // the field ignores touches
+    static inline bool seeHelperNow = false; // for debugging: every level shows its lesson, even if the player already knows it
     static inline bool CAN_SHOW_QUEST_HELPER = true;
-    // The booster's lesson is done or no longer due.
+    // True if the lesson about this booster was shown or is no longer needed.
     static inline bool pickInGameHintWasShown = false, locustInGameHintWasShown = false, catInGameHintWasShown = false,
                        plusOneInGameHintWasShown = false;
-    // Its cursor has reached what the lesson wants it aimed at.
+    // True if the player has moved this booster's cursor to a place that the lesson accepts.
     static inline bool pickIsInRightPosition = false, locustIsInRightPosition = false, catIsInRightPosition = false;
 
     // -- HelperHF.cpp: the overlay
     static bool hasInstance();
     static void animateHide(bool skipTutor = false);
-    static void destroyHelper(bool skip = false); // for good when no step is left, or with `skip`
-    static void hideBigArrow();                   // from then on all touches pass, as with the next
+    // Hides the current step. Ends the lesson after its last step or if `skip` is true.
+    static void destroyHelper(bool skip = false);
+    static void hideBigArrow(); // also lets all touches through the overlay, like hideCat()
     static void hideCat();
     static void onResize();
-    static std::string localSOUser(); // the name of this player's store
+    static std::string localSOUser(); // name of the group of settings that stores this player's tutorial progress
     static void savePropertyToSO(const std::string& property, bool value);
     static bool getPropertyFromSO(const std::string& property);
 
     rt::DisplayObject* hitTest(rt::Point local) override;
     void dispose() override;
 
-    // -- HelperHF_level.cpp: the steps of a level's record
+    // -- HelperHF_level.cpp: lessons in a level
     static bool seeHelper() { return seeHelperNow; }
-    static bool absenceHelper(const Game& level); // no lesson is to be expected
-    static bool needLearnGame(int level);         // if so, the next final tear-down marks that level's lesson as seen
-    static bool learnGame(BubbleField& field, const Game& level); // true when its first step is up
+    static bool absenceHelper(const Game& level); // returns true if the level will not show a lesson
+    // If the level's lesson is due, this call also makes the next finish() mark the lesson as seen.
+    static bool needLearnGame(int level);
+    // Returns true if the lesson has started. The first step waits until all dialogs are closed.
+    static bool learnGame(BubbleField& field, const Game& level);
     static bool canMoveTo(int column, int row);
-    static bool inHotItems(const rt::DisplayObject* image); // it is that of a lit piece
-    static bool onHarvestMode();                            // true when the cook explains it first; the end of her step begins it
+    static bool inHotItems(const rt::DisplayObject* image); // true if the image belongs to a highlighted piece
+    // Returns true if the cook explains the bonus round "Mega Harvest" first. The bonus round then starts when this step ends.
+    static bool onHarvestMode();
 
-    // -- HelperHF_boosters.cpp
+    // -- HelperHF_boosters.cpp: lessons about boosters
     static void initBoostersHelper();
-    static void setBoosterShown(const std::string& id); // an instant booster was used
+    static void setBoosterShown(const std::string& id); // must be called when the player has used a booster that needs no target
     static void addHintToAcceptBoosterBtn();
 
-    // -- HelperHF_map.cpp
+    // -- HelperHF_map.cpp: lessons on the map
     static bool isNeedShowMapTotor();
     static void onMapShowHelper();
-    static bool needTutorQuest();      // true from the first level with quests on, until the lesson has led to one
-    static void onQuestAppearHelper(); // as soon as nothing covers the map
-    static void onQuestWindowAppearHelper(rt::DisplayObject& beginButton); // the pointer goes with a press, or with the button
+    // Returns true from the first level with quests until the player has followed the lesson about quests.
+    static bool needTutorQuest();
+    static void onQuestAppearHelper(); // starts the lesson about quests as soon as no window covers the map
+    // Shows the big arrow until the player presses the button or the button is removed.
+    static void onQuestWindowAppearHelper(rt::DisplayObject& beginButton);
 
 protected:
     void created() override;
 
 private:
-    // It is looked up anew for each drawing: a turn of the screen replaces plates, buttons and icons.
+    // An object that is not darkened. `find` looks the object up for each drawing, because panels, buttons and icons are replaced
+    // when the screen is rotated.
     struct HotItem {
         std::function<rt::DisplayObject*()> find;
         bool active = false;
-        bool pointedAt = false; // by the big arrow
+        bool pointedAt = false; // the big arrow points at this object
     };
     enum class Overlay { None, Squares, Circles };
-    enum class Cook { Away, InLevel, AtHarvest, OnMap, AtQuest }; // each has her own place
+    enum class Cook { Away, InLevel, AtHarvest, OnMap, AtQuest }; // where the cook stands
     enum class State { Up, Hiding, Between };
 
     // HelperHF.cpp
     static HelperHF* existing();
     static HelperHF& getInstance();
-    static HelperHF& fresh(); // what is left of the last lesson goes first
+    static HelperHF& fresh(); // ends the previous lesson and returns a new overlay
     static void finish();
     void show();
     void onHidden(bool skipTutor);
     void takeStepDown();
     void onFrame();
     void redraw();
-    std::optional<rt::Rect> areaOf(const HotItem& item) const; // none while it is not on the display
+    std::optional<rt::Rect> areaOf(const HotItem& item) const; // empty: the item is not on the stage
     std::vector<rt::Rect> holes() const;
     std::optional<rt::Rect> aimBigArrow();
     bool letsThrough(rt::Point local) const;
@@ -124,19 +132,19 @@ private:
     ShadowMask* mask_ = nullptr;
     HelperPopup* popup_ = nullptr;
     State state_ = State::Between;
-    std::unique_ptr<rt::Owner> ofStep_; // of the timers and listeners that end with the step
+    std::unique_ptr<rt::Owner> ofStep_; // owner of the timers and listeners that end with the step
     int currentStep_ = 0, numSteps_ = 0;
     std::string currentHint_;
 
     std::vector<HotItem> hotItems_;
     Overlay overlay_ = Overlay::None;
     Cook cook_ = Cook::Away;
-    std::optional<std::vector<rt::Rect>> drawnHoles_; // none: it has to be drawn again
+    std::optional<std::vector<rt::Rect>> drawnHoles_; // empty: the overlay must be redrawn
     bool arrowIsDue_ = false, passesTouches_ = false;
     bool needListenerClick_ = false; // a tap anywhere ends the step
     bool needStart2Level_ = false;
 
-    rt::Weak<BubbleField> field_; // none on the map
+    rt::Weak<BubbleField> field_; // null on the map
     bool omMap_ = false;
     std::optional<LessonStep> step_;
     bool leavesFieldFree_ = false;

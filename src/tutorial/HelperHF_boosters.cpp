@@ -9,7 +9,8 @@
 
 #include <algorithm>
 
-// A booster is taught on the level that unlocks it: first its button, and once the cursor stands right, the one that accepts.
+// Lessons about boosters. Each booster is explained on the level that unlocks it. First, the tutorial points at the booster's
+// button. When the booster's cursor is in the right place, the tutorial points at the button that confirms the use.
 namespace hollyfen {
 
 namespace {
@@ -44,7 +45,7 @@ const Hint* hintOf(int level) {
 
 void HelperHF::initBoostersHelper() {
     for (const Hint& hint : hints) {
-        hint.wasShown = getPropertyFromSO(hint.key); // another player may have logged in
+        hint.wasShown = getPropertyFromSO(hint.key); // must be read again, because another player may have logged in
         if (!hint.wasShown && Main::player.level() > hint.level()) hint.markShown();
     }
 }
@@ -62,7 +63,7 @@ void HelperHF::addHintToAcceptBoosterBtn() {
     HelperHF* const self = existing();
     if (!self || self->state_ != State::Up || !self->step_) return;
 
-    // What stays lit is where the booster may be aimed.
+    // Only the cells where the booster may be used stay highlighted.
     std::vector<LessonStep::Cell> targets;
     if (const BoosterLesson* const lesson = BoosterLesson::ofLevel(self->field_->gameData.level))
         for (int row = 0; row < BubbleField::FIELD_SIZE; ++row)

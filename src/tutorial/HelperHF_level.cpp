@@ -19,7 +19,7 @@
 
 #include <algorithm>
 
-// The lesson of a level: whether it is due, its steps, and where the cook stands.
+// Lessons in a level: when they are shown, their steps, and the position of the cook.
 namespace hollyfen {
 
 namespace {
@@ -27,15 +27,15 @@ namespace {
 using Pose = HelperPopup::Pose;
 
 constexpr int clickLockTime = 100, untilTouchesPass = 500; // milliseconds
-constexpr int readingTime = 8000;                          // milliseconds; whoever does not think of a tap is not kept
-constexpr double swipeStart = 5;                           // units of the field, from the middle of the first piece
+constexpr int readingTime = 8000;                          // milliseconds until the step closes without a tap
+constexpr double swipeStart = 5; // where the hand starts: distance from the centre of the first piece, in units of the field
 
-// Levels with a rule of their own.
+// Levels for which the tutorial has special rules.
 constexpr int firstLevel = 1, stepBesideField = 3;
 constexpr int levelOfFirstHarvest = 2;
 constexpr int levelAlwaysTaught = 5, levelNeverTaught = 10, levelOfLowCook = 35, levelTappedAway = 46, levelOfLevelSwipe = 50;
 
-int levelToMark = 0; // whose lesson the next final tear-down marks as seen
+int levelToMark = 0; // the next finish() marks the lesson of this level as seen; 0: none
 
 std::string markOf(int level) { return std::to_string(level) + "_t_"; }
 
@@ -48,7 +48,8 @@ bool wasTaught(int level) {
     }
 }
 
-// Once, and again when the game was killed before it ended.
+// Each lesson is shown once. It is shown again if the game was killed before the lesson ended. The lesson of levelAlwaysTaught is
+// also shown whenever the player has not played that level before.
 bool isDue(int level) {
     const User& player = Main::player;
     return level == player.level() && (!wasTaught(level) || (level == levelAlwaysTaught && !player.isLevelPlayed(level)));
@@ -60,7 +61,7 @@ bool refuse(const char* reason = nullptr) {
     return false;
 }
 
-// Across from the pieces that are to be moved, unless the record names a corner.
+// Places the cook opposite the pieces to move, unless the level's data specifies a corner.
 HelperPopup::Stand standAcross(rt::Point pieces, int corner) {
     using Step = LessonStep;
     const bool left =
@@ -71,7 +72,7 @@ HelperPopup::Stand standAcross(rt::Point pieces, int corner) {
 
 } // namespace
 
-// -- The gates
+// -- Conditions for showing a lesson
 
 bool HelperHF::absenceHelper(const Game& level) {
     try {
@@ -97,7 +98,7 @@ bool HelperHF::needLearnGame(int level) {
 
 void HelperHF::storeCompletion() {
     const int level = std::exchange(levelToMark, 0);
-    if (!level || rt::app().exiting()) return; // a closed window has taught nothing
+    if (!level || rt::app().exiting()) return; // closing the game does not count as completing the lesson
     savePropertyToSO(markOf(level), true);
     Log::i("HelperHF.needLearnGame Save Tutor End level:", level);
 }
@@ -112,7 +113,8 @@ bool HelperHF::learnGame(BubbleField& field, const Game& level) {
     if (!level.suggestCord_step[0]) return refuse("suggestCord_step1 == null > exit");
     if (LessonStep(field, 1).lacksBooster()) return refuse("No booster > Exit");
 
-    const int due = std::exchange(levelToMark, 0); // the end of an earlier lesson is not that of this one
+    // If fresh() ends an earlier lesson, it must not mark the new lesson as seen.
+    const int due = std::exchange(levelToMark, 0);
     HelperHF& self = fresh();
     levelToMark = due;
     self.field_ = &field;
@@ -120,7 +122,7 @@ bool HelperHF::learnGame(BubbleField& field, const Game& level) {
     if (!self.prepareNextStep()) return refuse();
     LevelState::present().on(LevelState::END, &self, [] { destroyHelper(true); });
     self.needDispatchEvent_ = onScreenSessionHelper = true;
-    if (Dialog::holdsScreen()) { // it comes as any later step does
+    if (Dialog::holdsScreen()) { // watchLevel() shows the first step when all dialogs are closed
         self.currentStep_ = 0;
         self.step_.reset();
     } else {
@@ -129,9 +131,9 @@ bool HelperHF::learnGame(BubbleField& field, const Game& level) {
     return true;
 }
 
-// -- The steps
+// -- Steps of a lesson
 
-// False when the lesson ends here.
+// Returns false if there is no further step to show.
 bool HelperHF::prepareNextStep() {
     while (currentStep_ < numSteps_) {
         step_.emplace(*field_.get(), ++currentStep_);
@@ -169,11 +171,12 @@ void HelperHF::showStep() {
 
 void HelperHF::moveBallHandler() {
     animateHide();
-    BubbleMain::getInstance()->startCountdown(); // as every touch does that no step holds back
+    // The countdown must be started here, because a touch on the field does not start the countdown while a step is visible.
+    BubbleMain::getInstance()->startCountdown();
 }
 
-// The next step comes when the turn is over, whether that was before the last one had faded or after. Over a window it would keep
-// every touch from that, and the window every touch from the field.
+// Shows the next step when the turn is over and the previous step has faded out. While a dialog is open, the next step must wait:
+// the overlay would block touches on the dialog, and the dialog would block touches on the field.
 void HelperHF::watchLevel() {
     if (state_ == State::Hiding) return;
     if (field_->isGameFinished() || MegaHarvest::isActive()) return destroyHelper(true);
@@ -208,7 +211,7 @@ bool HelperHF::onHarvestMode() {
     LevelState::present().on(LevelState::END, &self, [] { destroyHelper(true); });
     self.ofStep_ = std::make_unique<rt::Owner>();
     self.currentHint_ = "helper_harvester"_text;
-    self.overlay_ = Overlay::Squares; // without a hole
+    self.overlay_ = Overlay::Squares; // without holes, because there are no hot items
     self.cook_ = Cook::AtHarvest;
     self.needListenerClick_ = true;
     rt::timers().after(readingTime, self.ofStep_.get(), [] { animateHide(); });
@@ -216,7 +219,7 @@ bool HelperHF::onHarvestMode() {
     return true;
 }
 
-// -- The cook and her hand
+// -- Positions of the cook and of the hand that shows a swap
 
 rt::Rect HelperHF::areaOf(const rt::Rect& inField) const { return field_->matrixTo(*this).bounds(inField); }
 
@@ -245,7 +248,7 @@ void HelperHF::positionInLevel(const std::vector<rt::Rect>& keepFree) {
     showSwipe(pieces);
 }
 
-// The pieces come row by row, so the first of two is the left or the upper one.
+// `pieces` is sorted by row and column, so the first of two pieces is the left or upper piece.
 void HelperHF::showSwipe(const std::vector<LessonStep::Cell>& pieces) {
     popup_->hideSwipe();
     if (pieces.size() != 2) return;

@@ -12,7 +12,7 @@
 #include "toolkit/buttons/Button.h"
 #include "tutorial/HelperPopup.h"
 
-// The lessons on the map, of one step each: the way to the second level, and the first quest.
+// Lessons on the map. Each lesson has one step. The first lesson leads to the second level, the other lesson explains quests.
 namespace hollyfen {
 
 namespace {
@@ -27,7 +27,8 @@ void setCookie(const char* key, bool value = true) {
     SharedManager::flushData();
 }
 
-// While it is the one to play. An answer, or his other device's copy, may take him further at any time.
+// Returns the map's button for the second level; null: the map is closed or the player is on another level. The player's level
+// can change at any time, because the server may send newer progress from another device.
 rt::DisplayObject* buttonOfSecondLevel() {
     return Display::isMap() && Main::player.level() == secondLevel ? Map::getInstance().returnImageLevels(secondLevel) : nullptr;
 }
@@ -68,8 +69,9 @@ void HelperHF::onMapShowHelper() {
     self.needStart2Level_ = true;
 }
 
-// Only who reaches the first level with quests on this installation is taught. He may play on before the cook has come to him:
-// until he has followed her the cookie is there, and false.
+// The lesson is only for players who reach the first level with quests on this installation. On this level, the cookie is set to
+// false, so that the lesson stays due if the player goes on to the next levels. The cookie is set to true when the player has
+// followed the lesson.
 bool HelperHF::needTutorQuest() {
     if (!CAN_SHOW_QUEST_HELPER) return false;
     if (const rt::Value followed = cookie(questCookie); followed.exists()) return !followed.boolean();
@@ -79,7 +81,7 @@ bool HelperHF::needTutorQuest() {
 }
 
 void HelperHF::onQuestAppearHelper() {
-    MainPanel* const panel = MainPanel::instance; // the waiting ends with the stay on the map
+    MainPanel* const panel = MainPanel::instance; // owner of the listener below, which ends when the player leaves the map
     if (!panel) return;
     rt::Dispatcher& events = Display::GLOBAL_DISPATCHER();
     events.off(GuiEvent::UI_ON_HIDE_COMPLETE_DIALOG, panel);
@@ -96,7 +98,7 @@ void HelperHF::onQuestWindowAppearHelper(rt::DisplayObject& beginButton) {
     HelperHF& self = fresh();
     const auto find = [button = rt::Weak<rt::DisplayObject>(&beginButton)] { return button.get(); };
     self.beginOnMap("helper_quest"_text, {find, true, true}, Overlay::None, Cook::Away);
-    onScreen = false; // nothing waits for a mere pointer
+    onScreen = false; // other windows need not wait while only the arrow is visible
     beginButton.on(Button::TRIGGERED, self.ofStep_.get(), [] { animateHide(); });
 }
 

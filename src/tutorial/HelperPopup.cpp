@@ -16,19 +16,21 @@ constexpr double fadeSeconds = 0.4, bobSeconds = 0.8, bobWay = 5, swipeSeconds =
 constexpr double gapBelowTarget = 5, handSize = 0.6;
 
 constexpr double letterSize = 24, bubbleExcess = 25, sidePadding = 18;
-constexpr double wideBubble = 400, narrowBubble = 300; // beside the cook on an upright screen, above her on a wide one
+// Largest width of the bubble. It is wide beside the cook (portrait format) and narrow above her (landscape format).
+constexpr double wideBubble = 400, narrowBubble = 300;
 constexpr double narrowestShare = 0.5, evenWithin = 4;
-constexpr double bubbleCorner = 56, bubbleScale = 0.5; // of its picture
-constexpr double gapForTail = 10, tailRoot = 40;       // the second from the bubble's corner
-constexpr double faceHeight = 0.56;                    // in her picture
-constexpr double margin = 6;                           // from the screen's edge and from what she must not cover
+// Size of a corner in the bubble's picture, and the scale at which the corners are drawn.
+constexpr double bubbleCorner = 56, bubbleScale = 0.5;
+constexpr double gapForTail = 10, tailRoot = 40; // tailRoot: minimum distance between the tail and the corners of the bubble
+constexpr double faceHeight = 0.56;              // height of the cook's face in her picture: 0 is the top, 1 the bottom
+constexpr double margin = 6;                     // distance from the edge of the screen and from areas that must stay visible
 constexpr double sizes[] = {1.15, 1, 0.85, 0.72};
 constexpr HelperPopup::Pose poses[] = {HelperPopup::Pose::Below, HelperPopup::Pose::Above, HelperPopup::Pose::Plain,
                                        HelperPopup::Pose::Chef};
 
 std::string frameOf(HelperPopup::Pose pose) { return "frame" + std::to_string(int(pose)); }
 
-// In nine parts, so that the corners keep their shape.
+// Draws the bubble in nine parts, so that the corners keep their shape.
 void stretchBubble(rt::Sprite& paper, const rt::TexturePtr& picture, double width, double height) {
     paper.removeChildren(true);
     if (!picture) return;
@@ -46,7 +48,8 @@ void stretchBubble(rt::Sprite& paper, const rt::TexturePtr& picture, double widt
     }
 }
 
-// The narrowest box that needs no more lines than the widest, so that no word stands alone on the last one.
+// Makes the text box as narrow as possible without adding a line, so that the last line does not consist of a single word.
+// Returns the width of the box.
 double evenOutLines(rt::Text& words, double widest) {
     const auto heightAt = [&words](double width) {
         words.setBox(width, 0);
@@ -64,10 +67,11 @@ double evenOutLines(rt::Text& words, double widest) {
 
 struct Place {
     rt::Rect room;
-    double covered = 0; // square units of what should be free
+    double covered = 0; // how much of the obstacles this place covers, in square units
 };
 
-// The best place is the wished one, or it touches the screen's edge or an obstacle; so only those are tried.
+// The best place is either the desired place, or it touches an obstacle or the edge of the screen. Therefore, only these places
+// are tried.
 Place nearestFreePlace(rt::Point wish, double width, double height, const std::vector<rt::Rect>& obstacles) {
     std::set<double> lefts, tops;
     const auto tryCorner = [&](double x, double y) {
@@ -100,7 +104,7 @@ void HelperPopup::created() {
     setTouchable(false);
     helper_ = &getChild<Container>("helper");
     rt::DisplayObject& bubble = helper_->getChild("helper_bg");
-    bubble.setVisible(false); // it lends its picture
+    bubble.setVisible(false); // only its texture is used
     const auto paper = rt::make<rt::Sprite>();
     helper_->addAt(paper, helper_->indexOf(bubble));
     paper_ = paper.get();
@@ -146,7 +150,7 @@ rt::Rect HelperPopup::arrange(bool beside) {
     const rt::Rect bubble{0, 0, width, std::max(textHeight + bubbleExcess, 2 * tailRoot)};
     const auto* const picture = helper_->child<rt::Picture>("helper_bg");
     stretchBubble(*paper_, picture ? picture->texture() : nullptr, bubble.width, bubble.height);
-    words.setPosition(sidePadding - width / 2, 0); // its block turns about its middle
+    words.setPosition(sidePadding - width / 2, 0); // the parent block is mirrored around its centre
     block.setPosition(width / 2, (bubble.height - textHeight) / 2);
 
     rt::Rect cook = helper_->getChild(frameOf(Pose::Plain)).bounds();
@@ -205,7 +209,7 @@ rt::Rect HelperPopup::initBigArrow(const rt::Rect& target) {
 
 rt::Rect HelperPopup::initBigArrowForMapLevel(rt::Point tip) { return pointBigArrow(tip, -90, {bobWay, 0}); }
 
-// One that only follows its target does not fade in again.
+// An arrow that is already visible follows its target without fading in again.
 rt::Rect HelperPopup::pointBigArrow(rt::Point tip, double degrees, rt::Point bob) {
     rt::DisplayObject& arrow = getChild("arrow_big");
     rt::clock().removeTweens(&arrow);

@@ -7,41 +7,43 @@
 
 namespace hollyfen {
 
-// What the tutorial draws over its shade: the cook with her bubble, the hand that shows a swap, and the big arrow. It lies at the
-// screen's origin, counts in interface units and takes no touches.
+// The figures that the tutorial draws on the darkened screen: the cook with her speech bubble, the hand that shows a swap, and
+// the big arrow. Positions are in interface units from the top left corner of the screen. The figures ignore touches.
 class HelperPopup : public Container {
 public:
-    enum class Pose { Below = 1, Above, Plain, Chef }; // the first two look towards the middle of the screen
+    enum class Pose { Below = 1, Above, Plain, Chef }; // Below, Above: the cook looks towards the middle of the screen
     struct Stand {
-        rt::Point at;          // the middle of cook and bubble
-        bool mirrored = false; // she is on the left of her bubble
+        rt::Point at;          // centre of the area of the cook and her bubble
+        bool mirrored = false; // true: the cook stands on the left of her bubble
         Pose pose = Pose::Plain;
     };
 
-    static rt::Point onDesign(double x, double y); // a place on a screen of 760 by 650, on the real one
+    // Converts a position on a screen of 760 x 650 units to the actual screen.
+    static rt::Point onDesign(double x, double y);
 
-    void createHint(const std::string& text); // before she is placed
-    // Where she would leave the screen or cover something that has to be seen, she takes the nearest place that is free, and
-    // makes herself smaller if there is none.
+    void createHint(const std::string& text); // must be called before positionHelper()
+    // Places the cook and her bubble. If they would leave the screen or cover an area of `keepFree`, they get the nearest free
+    // place. If there is no free place, they are drawn smaller.
     void positionHelper(const Stand& stand, const std::vector<rt::Rect>& keepFree);
     void setFrameMobile(Pose pose);
     void showSwipe(rt::Point from, rt::Point way, double scale);
 
-    // Both return the room that the arrow takes.
-    rt::Rect initBigArrow(const rt::Rect& target); // from above on an upright screen, from below on a wide one
+    // Both functions show the big arrow and return the area that the arrow covers.
+    rt::Rect initBigArrow(const rt::Rect& target); // points down at the target in portrait format, and up in landscape format
     rt::Rect initBigArrowForMapLevel(rt::Point tip);
 
     void hideBigArrow() { fadeOut("arrow_big"); }
     void hideCat() { fadeOut("helper"); }
     void hideSwipe();
-    void clean(); // nothing is shown
+    void clean(); // hides all figures
 
 protected:
     std::string parseUIClass() const override { return "HelperPopupMoblie"; }
     void created() override;
 
 private:
-    rt::Rect arrange(bool beside); // returns what cook and bubble take up together
+    // Places the bubble beside the cook or above her. Returns the area of both.
+    rt::Rect arrange(bool beside);
     rt::Rect pointBigArrow(rt::Point tip, double degrees, rt::Point bob);
     void fadeOut(const char* name);
 

@@ -13,7 +13,8 @@ namespace hollyfen {
 namespace {
 
 constexpr int size = BubbleField::FIELD_SIZE;
-// Two levels light other cells than their matrices mark: the locust's row, and none.
+// Two levels ignore the cells that their data marks: level 5 highlights a row for the locust booster, level 35 highlights no
+// cells.
 constexpr int levelOfLitRow = 5, litRow = 3, levelWithoutHoles = 35;
 
 struct PartOfPanel {

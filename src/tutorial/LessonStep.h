@@ -14,7 +14,7 @@ namespace hollyfen {
 
 class BubbleField;
 
-// One step of a level's lesson, as its record has it and as the field lies at this moment.
+// One step of a level's lesson, created from the level's data and the current state of the field.
 struct LessonStep {
     static constexpr int HINT_CELL_NONE = 0, HINT_CELL_PASSIVE = 1, HINT_CELL_ACTIVE = 2, HINT_CELL_PASSIVE_SUGGEST = 3,
                          HINT_CELL_ACTIVE_SUGGEST = 4;
@@ -24,33 +24,33 @@ struct LessonStep {
     struct Cell {
         int column, row;
         bool active;
-        rt::Rect area() const; // in the field
+        rt::Rect area() const; // in the coordinates of the field
     };
     enum class End {
-        Action,    // a move among its active cells, its booster, or its cauldron
-        Tap,       // it offers nothing to do
-        MoveOrTap, // it marks nothing and leaves the field to the player
-        Spoiled,   // a cascade has taken away the move that it was to show
+        Action,    // the player must swap active cells, or use the highlighted booster or cauldron
+        Tap,       // the player can only tap, because there is nothing to do
+        MoveOrTap, // no cells are highlighted; the player may make any move or tap
+        Spoiled,   // the step must be skipped, because a cascade has made its move impossible
     };
 
-    LessonStep(const BubbleField& field, int number); // from 1
+    LessonStep(const BubbleField& field, int number); // the first step has the number 1
     static int count(const BubbleField& field);
     static std::vector<Cell> piecesOfRow(const BubbleField& field, int row);
-    // What an element's name stands for on the panel just now; none for a booster that it lacks.
+    // Returns the object on the level's panel that belongs to the element's name; null: the panel does not have this booster.
     static rt::DisplayObject* find(const std::string& element);
     static bool isBooster(const std::string& element);
 
-    bool allows(int column, int row) const; // that piece may be moved
+    bool allows(int column, int row) const; // true if the player may move the piece in this cell
     bool hasActiveCell() const;
     bool hasText() const { return text.size() > 1; }
-    bool lacksBooster() const; // it names one that the player does not own
+    bool lacksBooster() const; // true if the step needs a booster that the player does not own
     End end() const;
 
-    std::vector<Cell> cells;               // the lit ones
-    std::vector<std::pair<int, int>> hint; // rows and columns of the pieces that shake
-    std::vector<std::string> elements;     // of the panel
-    std::string text;                      // its key
-    int corner = 0;                        // the cook's; 0 leaves it to the pieces
+    std::vector<Cell> cells;               // the highlighted cells
+    std::vector<std::pair<int, int>> hint; // row and column of each piece that shakes
+    std::vector<std::string> elements;     // names of the highlighted elements on the level's panel
+    std::string text;                      // key of the text that the cook says
+    int corner = 0;                        // where the cook stands, a CAT_POSITION constant; 0: opposite the active pieces
 
 private:
     void readMatrix();

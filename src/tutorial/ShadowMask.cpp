@@ -11,9 +11,10 @@ namespace hollyfen {
 namespace {
 
 constexpr double plainAlpha = 0.6, alphaWithHoles = 0.7;
-constexpr int plainExcess = 5, excess = 10; // units by which it is larger than the screen
+constexpr int plainExcess = 5, excess = 10; // units by which the darkened area is larger than the screen
 constexpr double squareBlur = 2, roundBlur = 0.4;
-// The holes are drawn finer than the shade. Else neighbours would overlap by less than a whole pixel, and a seam would part them.
+// The holes are drawn at a higher resolution than the darkened area. Otherwise, adjacent holes would overlap by less than one
+// pixel, and a dark line would be visible between them.
 constexpr int finer = 2;
 
 rt::Bitmap drawShade(int width, int height, const std::vector<rt::Rect>& holes, bool round) {

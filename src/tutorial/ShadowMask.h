@@ -6,14 +6,14 @@
 
 namespace hollyfen {
 
-// The shade over the whole screen, with soft holes. It holds one picture at a time, and each build replaces it. Holes are given
-// in interface units; without any the shade is a plain one, a little lighter.
+// Darkens the whole screen except for holes with soft edges. Each call of a create function replaces the previous picture. Holes
+// are given in interface units. Without holes, the screen is darkened slightly less.
 class ShadowMask : public rt::Sprite {
 public:
-    static constexpr double SCALE_BG = 0.2; // pixels of its picture for one unit
+    static constexpr double SCALE_BG = 0.2; // texture pixels per interface unit
 
     void createBGforObject(const std::vector<rt::Rect>& holes);
-    void createBG_Circle(const std::vector<rt::Rect>& holes); // each the circle in the square that squareAround() gives
+    void createBG_Circle(const std::vector<rt::Rect>& holes); // each hole is a circle that fills squareAround()
     void cleanTexturesBG() { removeChildren(true); }
 
     static rt::Rect squareAround(const rt::Rect& bounds);

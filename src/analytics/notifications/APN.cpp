@@ -46,7 +46,7 @@ Value whoIsThis() {
     player.set("device", "android");
     if (const auto& services = MobileNetworkingManager::gameService; services && services->authenticated)
         player.set("name", services->name);
-    if (const auto& profile = Main::player.socData; !guest && profile && !profile->first_name.empty()) { // it has loaded
+    if (const auto& profile = Main::player.socData; !guest && profile && !profile->first_name.empty()) { // the profile has loaded
         player.set("name", profile->first_name);
         player.set("sex", profile->sex);
         player.set("birthday", profile->bdate);

@@ -5,14 +5,14 @@
 
 namespace hollyfen {
 
-// Push notifications: enrols the device, and tells our servers under which token they reach this player. The token never goes to
-// the log.
+// Push notifications: registers the device and sends its push token to our servers, together with the player's ids. The token
+// must never be logged.
 class APN {
 public:
-    static inline std::string token;     // empty until the device has one
-    static inline bool isInited = false; // the servers have it
+    static inline std::string token;     // empty until the device has received its token
+    static inline bool isInited = false; // true if the servers have received the token
 
-    static void subscribe(std::function<void()> onDone = {}); // called once, when the next report goes out
+    static void subscribe(std::function<void()> onDone = {}); // `onDone`: called once, at the next sendPushToken()
     static void sendPushToken();
 };
 

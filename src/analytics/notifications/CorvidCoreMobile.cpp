@@ -44,8 +44,8 @@ constexpr Kind kinds[] = {{Planner::LOCALPUSH_LIFES, "localpush_lifes"_text},
                           {Planner::LOCALPUSH_VIP_EXPIRE, "post_push_mob_3"_text},
                           {Planner::LOCALPUSH_COINS_100, "post_push_mob_4"_text}};
 
-// What the player has left ticked in the settings. Their rows are numbered as they are shown, and that of the quests may be
-// missing.
+// The kinds of notifications that the player has left enabled in the settings. The settings are stored by row number. If the
+// quests are switched off, their row is missing, and the rows below have lower numbers.
 struct Switches {
     bool lives, wheel, quests, purchases, all;
 
@@ -76,7 +76,7 @@ void CorvidCoreMobile::init() {
         } else {
             Log::i("[CorvidCoreMobile] init :: This device shows no notifications");
         }
-    } catch (const std::exception& failure) { // the start goes on without reminders
+    } catch (const std::exception& failure) { // an error must not stop the start of the game
         Log::e("[CorvidCoreMobile] init ::", failure);
     }
     if (NetworkChecker::getInstance().networkAvailable(false)) loadConfig();
@@ -88,11 +88,12 @@ void CorvidCoreMobile::loadConfig() {
         if (const auto list = result.ok ? rt::json::parse(result.body) : std::nullopt)
             serverConfig_ = *list;
         else
-            Log::w("[CorvidCoreMobile] loadConfig :: No list;", result.ok ? "the answer is no JSON" : result.error);
+            Log::w("[CorvidCoreMobile] loadConfig :: Cannot load the list:",
+                   result.ok ? "the response is not JSON" : result.error);
     });
 }
 
-// Who came back for his lives has just played, and is left alone for an hour.
+// If the player has opened the notification about full lives, the next notifications are planned at least one hour ahead.
 void CorvidCoreMobile::onOpened(rt::Event& event) {
     if (event.data["message"].text() == LangManager::get("localpush_lifes")) delay_ = Timestamp::HOUR;
 }
@@ -105,7 +106,7 @@ void CorvidCoreMobile::initAFKLocalPushes() {
     const Switches wants = Switches::stored();
     if (!enabled_ || !wants.all) return;
     const User& player = Main::player;
-    if (const int missing = player.max_life - player.life; wants.lives && missing > 0) // also at night
+    if (const int missing = player.max_life - player.life; wants.lives && missing > 0) // this notification may come at night
         localPush(LOCALPUSH_LIFES, (missing - 1) * User::DEFAULT_LIFE_REFILL_TIME + player.timeLeftForNewLife());
 
     DayPlan plan;
@@ -123,11 +124,12 @@ void CorvidCoreMobile::planWheel(DayPlan& plan) const {
     if (elapsed > 0)
         wish(plan, LOCALPUSH_LAST_WHEEL_TURN_TIME, Timestamp::DAY - elapsed);
     else
-        plan.add(LOCALPUSH_LAST_WHEEL_TURN_TIME, Timestamp::DAY); // never turned: tomorrow at this time, or not at all
+        plan.add(LOCALPUSH_LAST_WHEEL_TURN_TIME, Timestamp::DAY); // never spun: this time tomorrow, unless that is at night
 }
 
 void CorvidCoreMobile::planQuests(DayPlan& plan) const {
-    bool isNew = QuestManager::isQuestNew, isDone = QuestManager::isQuestDone; // as they were when the map was left for the menu
+    // In the menu, use the two values that were stored when the player left the map.
+    bool isNew = QuestManager::isQuestNew, isDone = QuestManager::isQuestDone;
     if (QuestManager::hasInstance() && !Display::isMenu()) {
         const QuestManager& quests = QuestManager::instance();
         isNew = quests.hasQuestState(QuestItem::STATE_NEW);
@@ -157,7 +159,7 @@ void CorvidCoreMobile::localPush(int id, std::int64_t seconds) const {
                                          LangManager::get(kind.message), double(kind.repeat));
 }
 
-// Any text but the empty one is "on", also "0".
+// In the server's list, any text that is not empty means "on", even "0".
 bool CorvidCoreMobile::isOn(int id) const {
     const rt::Value on = serverConfig_[std::to_string(id)]["on"];
     if (on.isText()) return !on.text().empty();

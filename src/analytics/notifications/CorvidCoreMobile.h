@@ -8,7 +8,8 @@ namespace hollyfen {
 
 class DayPlan;
 
-// The notifications that call the player back. They are planned from his state whenever he leaves, and cancelled when he returns.
+// Notifications that remind the player to come back. They are scheduled whenever the player leaves the game, and cancelled when
+// the player returns.
 class CorvidCoreMobile : public rt::Owner {
 public:
     static constexpr int LOCALPUSH_LIFES = 310, LOCALPUSH_3DAYS = 200, LOCALPUSH_7DAYS = 100,
@@ -17,8 +18,8 @@ public:
 
     static CorvidCoreMobile& instance();
 
-    void init();       // once
-    void loadConfig(); // the server's list of the kinds that are switched off
+    void init();       // a second call does nothing
+    void loadConfig(); // loads the server's list of disabled notifications
     void initAFKLocalPushes();
     void cancelAFKLocalPushes();
 
@@ -27,12 +28,13 @@ private:
     void planWheel(DayPlan& plan) const;
     void planQuests(DayPlan& plan) const;
     void planPurchases(DayPlan& plan) const;
-    void wish(DayPlan& plan, int id, std::int64_t seconds) const; // at that time or the morning after
+    // Adds a notification to the plan. If its time is at night, it is moved to the next morning.
+    void wish(DayPlan& plan, int id, std::int64_t seconds) const;
     void localPush(int id, std::int64_t seconds) const;
     bool isOn(int id) const;
 
     bool inited_ = false, enabled_ = false;
-    std::int64_t delay_ = 0; // seconds before which nothing is planned
+    std::int64_t delay_ = 0; // minimum seconds until the first notification
     rt::Value serverConfig_;
 };
 

@@ -31,7 +31,7 @@ void shakeGround(rt::Point point) {
     });
 }
 
-// They lie in the scene, and so outlast the wand.
+// Adds the effects to the scene and not to the animation, so that they stay visible after the wand has disappeared.
 void throwStarsAndFlare(rt::Point point) {
     for (int burst = 0; burst < 2; ++burst)
         ParticleManager::createParticles(scene(), ParticlesPreset::WAND_STARS, point.x, point.y);
@@ -86,7 +86,8 @@ void BoosterAnimation::playCatJump() {
     SoundManager::playSound(MSound::BOOSTER_CAT);
 }
 
-// One that goes with its screen leaves the turning to the loading panel, which allows it as it hides.
+// Prevents the screen from rotating until the animation ends. If the animation is destroyed together with the mini-game's screen,
+// the loading screen allows rotation again when it hides.
 void BoosterAnimation::play(const std::shared_ptr<SkelObject>& figure, rt::Point place, const char* state,
                             std::function<void()> atEnd) {
     Dim::autoOrient = false;

@@ -6,12 +6,14 @@ namespace hollyfen {
 
 class SkelObject;
 
-// A booster's figure over the mine field. When it is through it frees itself and has the effect applied; at once where there is
-// no figure, or no cell to aim at. Freed before that, it applies nothing.
+// The animation of a booster above the mine field. At its end, it disposes itself and calls `apply`, which applies the booster's
+// effect. This happens immediately if the booster has no animation or there is no target cell. If the animation is destroyed
+// before its end, `apply` is not called.
 class BoosterAnimation : public rt::Sprite {
 public:
     using Apply = std::function<void(const BaseCell::List&)>;
-    void startAnimation(int booster, Apply apply, BaseCell::List cells); // once it has its parent
+    // Must be called after the animation has been added to its parent.
+    void startAnimation(int booster, Apply apply, BaseCell::List cells);
 
 private:
     void startHit();

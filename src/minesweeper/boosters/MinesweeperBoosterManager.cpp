@@ -22,11 +22,12 @@ namespace hollyfen {
 
 namespace {
 
-constexpr int listenDelay = 50; // milliseconds: the touch that selects takes no target
+constexpr int listenDelay = 50; // milliseconds; the touch that selects the booster must not select a cell too
 constexpr double cursorSeconds = 0.1;
-constexpr double secondsAfterPurchase = 0.5; // or a cat would play behind the confirmation
+// Without this delay, the cat would appear behind the confirmation window.
+constexpr double secondsAfterPurchase = 0.5;
 
-// The selected booster. Its cursor belongs to the panel, and owns the timer and the listener.
+// The selected booster. The panel owns the cursor, and the cursor owns the timer and the touch listener.
 struct Aim {
     std::shared_ptr<Booster> booster;
     rt::Weak<BoosterCursorView> cursor;
@@ -103,7 +104,7 @@ void MinesweeperBoosterManager::proceedTouch(const std::shared_ptr<Booster>& boo
         return panel().enableButtons();
     }
     if (isInstant(*booster) && !canAct(*booster)) return panel().enableButtons();
-    panel().disableButtons(); // also when a purchase leads here
+    panel().disableButtons(); // needed if this function is called after a purchase
     if (UserBoosters::getCountById(booster->number()) < 1) return buy(booster);
     if (!isInstant(*booster)) return activateManualBooster(booster);
     if (booster->number() == ShopListItems::BOOST_PLUS_1) SoundManager::playSound(MSound::BOOSTER_EXTRA);
@@ -126,7 +127,7 @@ void MinesweeperBoosterManager::updateBoosterCursorPosition() {
     rt::clock().tween(aim.cursor.get(), cursorSeconds).moveTo(aimsAtRow() ? rowStart : point.x, point.y);
 }
 
-// A cascade may have opened the target since it was chosen.
+// Checks the selected cell again, because a cascade may have opened this cell in the meantime.
 void MinesweeperBoosterManager::tryUseBooster(rt::Point posOnField) {
     Log::add("MinesBM.tryUseBooster");
     if (aim.booster && canAct(*aim.booster, posOnField)) use(*aim.booster, posOnField);

@@ -8,14 +8,15 @@ namespace hollyfen {
 
 class Booster;
 
-// From a touch on the mini-game's booster bar to the booster's use: bought when the player has none, used at once (plus-one, cat)
-// or aimed with a cursor and accepted (pick, locust). One that has nothing to act on is refused before it is spent.
+// Handles boosters in the mini-game from the touch on the booster bar to the effect. If the player does not own the booster, the
+// game offers to sell it. The tambourine (BOOST_PLUS_1) and the cat act immediately. For the magic wand (BOOST_PICK) and the
+// locust, the player first selects a cell and confirms the selection. A booster that would have no effect is not used up.
 class MinesweeperBoosterManager {
 public:
-    static inline bool lockBoosters = false; // from the win on
+    static inline bool lockBoosters = false; // true after the player has won the game
 
-    static bool hasEffect(const Booster& booster); // in the mini-game
-    static bool activeBooster();                   // one is being aimed; touches of the field choose its target
+    static bool hasEffect(const Booster& booster); // true if the booster can be used in the mini-game
+    static bool activeBooster(); // true while the player selects a cell for a booster; touches do not open cells then
     static void proceedTouch(const std::shared_ptr<Booster>& booster);
     static void tryUseBooster(rt::Point posOnField);
     static void deactivateManualBooster();

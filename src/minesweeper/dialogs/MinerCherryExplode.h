@@ -6,7 +6,7 @@
 
 namespace hollyfen {
 
-// After a lost game: another one, or back to the map.
+// This window opens after a lost game. The player can start another game or return to the map.
 class MinerCherryExplode : public SingleDialog<MinerCherryExplode, PlayOfferDialog> {
 public:
     static void showLastChance(OwnedCall<> onContinue, OwnedCall<> onEnd);

@@ -34,9 +34,9 @@ bool isWaiting(const Dialog* window) { return window && window->currentState() =
 
 void MinerDialog::open() {
     LevelLoadingPanel::getInstance().hideWithoutCook();
-    if (!Display::isMap()) return; // the server has taken its time
+    if (!Display::isMap()) return; // the player may have left the map before the server's response arrived
     if (MinerManager::timeLeft <= 0) {
-        MinerManager::setEnabled(false); // the next round is still to come
+        MinerManager::setEnabled(false); // the next tournament has not begun yet
         return giveMapBack();
     }
     HelperHF::CAN_SHOW_QUEST_HELPER = false;
@@ -48,7 +48,7 @@ void MinerDialog::open() {
     }
 }
 
-// Who asks for the lobby after a round hears how it has ended for him.
+// If the tournament has ended, the response to this request also contains the player's result.
 void MinerDialog::reopen() { MinerManager::timeLeft > 0 ? open() : Connection::getTopMinerGame(&MinerDialog::open); }
 
 void MinerDialog::giveMapBack() {
@@ -77,10 +77,10 @@ void MinerDialog::show() {
 
 void MinerDialog::onShowCompleteHandler() {
     Dialog::onShowCompleteHandler();
-    MinesweeperManager::isValidToPlay(); // for its toast
+    MinesweeperManager::isValidToPlay(); // only called for its notification that there is no network
 }
 
-// -- what it shows
+// -- content
 
 void MinerDialog::fill() {
     setTextOf("header", LangManager::get("title_cherry_boom"));
@@ -132,12 +132,12 @@ void MinerDialog::fillTopList() {
     VScroll& scroll = getChild<VScroll>("scroll_top");
     const double bar = scroll.width();
     scroll.setContent(holder, *rows);
-    if (scroll.scrollMax == 0) holder.setX(holder.x() + bar / 2); // few rows need no bar, and take the middle
+    if (scroll.scrollMax == 0) holder.setX(holder.x() + bar / 2); // without a scroll bar, the rows are centred
     const double ownRow = MinerManager::place - 1.0;
     scroll.scrollTo(ownRow > rows->childCount() ? 0 : ownRow);
 }
 
-// -- the ways out
+// -- closing
 
 void MinerDialog::onRules() {
     if (isBusy()) return;
@@ -150,14 +150,14 @@ void MinerDialog::onBack() { popup() ? popup()->onBack() : close(); }
 void MinerDialog::onCloseTriggeredHandler() {
     if (isBusy()) return;
     enableUnfreeze();
-    hide(); // refused while it waits behind another window
+    hide(); // does nothing while this window waits behind another window
     if (closed()) giveMapBack();
 }
 
 void MinerDialog::destruct() {
     if (isParsed_) {
         HelperHF::CAN_SHOW_QUEST_HELPER = true;
-        if (!closed()) giveMapBack(); // dropped from the queue
+        if (!closed()) giveMapBack(); // the window was removed from the queue before it was shown
     }
     SingleDialog::destruct();
 }

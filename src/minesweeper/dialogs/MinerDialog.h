@@ -7,15 +7,19 @@ namespace hollyfen {
 
 class MinesweeperDifficult;
 
-// The lobby of the mini-game: the tournament's time, the top list with its prizes, the difficulty, and Play. The map stays locked
-// and frozen from here through the rules to a game; only closing the lobby gives it back.
+// The lobby of the mini-game. It shows the time left in the tournament, the top list with its prizes, the difficulties and the
+// Play button. The map stays locked and frozen while the lobby, the rules or a game is open. The map is unlocked when the player
+// closes the lobby.
 class MinerDialog : public SingleDialog<MinerDialog, PlayOfferDialog> {
 public:
-    static void open();        // the way in; the first time on a device the rules come before
-    static void reopen();      // after a game, in whose time the next round may have begun
-    static bool isShowing();   // it is on its way, or a window that leads to it, and nothing else is up
-    static void giveMapBack(); // its buttons; the end of a window thaws it
-    static bool isOnItsWay();  // or open: asked for, loading, behind another window, or behind one that leads to it
+    static void open();      // opens the rules instead when called for the first time on this device
+    static void reopen();    // must be called after a game; requests new data first if the tournament has ended
+    static bool isShowing(); // true while the lobby slides in, or is about to open and no other window is open
+    // Unlocks the map and its buttons; the map stays frozen until the open window has closed.
+    static void giveMapBack();
+    // True if the lobby is open, loading or in the queue, or if one of the windows that lead to the lobby is open: `MinerRules`
+    // or `MinerWinGame`.
+    static bool isOnItsWay();
     static bool isShown() { return existing() && existing()->currentState() == SHOWED; }
 
     void show() override;
@@ -38,7 +42,7 @@ private:
     void select(int difficulty);
     void onRules();
 
-    static inline int chosenDifficulty_ = 0; // for the rest of the run
+    static inline int chosenDifficulty_ = 0; // kept until the application exits
     std::vector<rt::Weak<MinesweeperDifficult>> tiles_;
 };
 

@@ -6,7 +6,9 @@
 
 namespace hollyfen {
 
-// After a game's first mine: a request to one friend lets the game go on, any other way out loses it. It takes exactly one way.
+// This window opens when the player touches a mine for the first time in a game. If the player asks a friend for help,
+// `onContinue` is called and the game goes on. If the player closes the window or the request fails, `onEnd` is called and the
+// game is lost.
 class MinerHelpDialog : public SingleDialog<MinerHelpDialog> {
 public:
     static void showLastChance(OwnedCall<> onContinue, OwnedCall<> onEnd);

@@ -6,7 +6,8 @@ namespace hollyfen {
 
 class SocApiUser;
 
-// A row of the top list, with the prize of its place. A name that the server has not sent is loaded and written into the entry.
+// A row of the top list, with the prize for this place. If the server has not sent the player's name, the row loads it from the
+// social network and stores it in `entry`.
 class MinerPlayerItem : public Container {
 public:
     explicit MinerPlayerItem(rt::Value entry) : entry_(std::move(entry)) {}

@@ -4,7 +4,7 @@
 
 namespace hollyfen {
 
-// Asks whether to give a running game up.
+// Asks whether the player wants to give up the current game.
 class MinerQuitDialog : public SingleDialog<MinerQuitDialog> {
 protected:
     std::string parseUIClass() const override { return "QuitCherryDialog"; }

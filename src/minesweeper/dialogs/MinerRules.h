@@ -5,13 +5,15 @@
 
 namespace hollyfen {
 
-// The rules in eight pictures. Before a game they lead to the lobby or start the game; during one they only let it go on.
+// Shows the rules of the mini-game in eight pictures. Before a game, the window leads to the lobby or starts the game. During a
+// game, the player can only close the window and continue.
 class MinerRules : public SingleDialog<MinerRules, PlayOfferDialog> {
 public:
     static constexpr int BEFORE_LOBBY = -1;
-    static void showBeforeStart(int difficulty); // that Play starts, or BEFORE_LOBBY
+    // `difficulty`: of the game that the Play button starts, or BEFORE_LOBBY.
+    static void showBeforeStart(int difficulty);
     static void showInGame() { showBeforeStart(IN_GAME); }
-    static void closeWithRound(); // unless a game runs below them
+    static void closeWithRound(); // must be called when the tournament has ended; does nothing during a game
 
 protected:
     std::string parseUIClass() const override { return byOrientation("MinesRulesDialog", "MinesRulesDialogLand"); }

@@ -47,7 +47,7 @@ void MinerTopListWinner::onShare() {
 }
 
 void MinerTopListWinner::onHideCompleteHandler() {
-    if (existing() == this) reward_ = {}; // else the next prize waits already
+    if (existing() == this) reward_ = {}; // otherwise `reward_` already contains the next prize
     Dispatchers::network().dispatch(NetworkEvent(NetworkEvent::UPDATE_USER));
     Dialog::onHideCompleteHandler();
 }

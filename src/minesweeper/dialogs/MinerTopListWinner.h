@@ -4,12 +4,12 @@
 
 namespace hollyfen {
 
-// The place that the player has won in a tournament, and its prize, which the server has credited.
+// Shows the place that the player has reached in a tournament, and the prize for it. The server has already credited the prize.
 class MinerTopListWinner : public SingleDialog<MinerTopListWinner> {
 public:
-    static void setPrize(const rt::Value& reward);     // place, count, type, id
-    void show() override;                              // never to a guest
-    static rt::TexturePtr pictureOfPrize(int booster); // 0: gold
+    static void setPrize(const rt::Value& reward);     // a record with place, count, type and id
+    void show() override;                              // destroys the window instead if the player is a guest
+    static rt::TexturePtr pictureOfPrize(int booster); // `booster`: 0 for gold
 
 protected:
     std::string parseUIClass() const override { return "MinesWinnersDialog"; }

@@ -4,7 +4,7 @@
 
 namespace hollyfen {
 
-// Greets a won game once the map is back. The lobby follows.
+// Congratulates the player on a won game after the return to the map. The lobby opens when this window has closed.
 class MinerWinGame : public SingleDialog<MinerWinGame> {
 protected:
     std::string parseUIClass() const override { return byOrientation("MinesWinDialog", "MinesWinDialogLand"); }

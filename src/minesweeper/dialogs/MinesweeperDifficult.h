@@ -4,7 +4,7 @@
 
 namespace hollyfen {
 
-// A tile of the lobby: one difficulty with its mines and the stars of a won game.
+// A tile in the lobby that stands for one difficulty. It shows the number of mines and the score of a won game.
 class MinesweeperDifficult : public Container {
 public:
     explicit MinesweeperDifficult(int difficulty) : complexity_(difficulty) {}

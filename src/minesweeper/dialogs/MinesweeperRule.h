@@ -4,7 +4,7 @@
 
 namespace hollyfen {
 
-// One rule: a picture and a sentence.
+// One rule in the window `MinerRules`: a picture and a sentence.
 class MinesweeperRule : public Container {
 public:
     enum class Kind { Icon, Bomb, TwoCells, FourCells };

@@ -8,10 +8,12 @@
 namespace hollyfen {
 
 struct TopEventMinesweeper {
-    static constexpr const char* FIRST_TOP_LOADING_COMPLETE = "firstTopLoadingComplete"; // the profiles of the big top list
+    // The profiles for the top list have been loaded.
+    static constexpr const char* FIRST_TOP_LOADING_COMPLETE = "firstTopLoadingComplete";
 };
 
-// The profiles of those who play in the tournament, for the whole run. The first one of a player stays.
+// A cache for the profiles of players in the tournament. It exists until the application exits. A stored profile is never
+// replaced.
 class MinesweeperTopCash {
 public:
     static void addToCashUserData(const SocApiUserPtr& user);
@@ -21,7 +23,8 @@ private:
     static inline std::map<std::string, SocApiUserPtr> users_;
 };
 
-// One player's profile: at once when it is known, else from the social network. No call when that does not know him.
+// Passes a player's profile to the callback: immediately if the profile is in the cache, otherwise after loading it from the
+// social network. The callback is not called if the network does not know the player.
 struct UserLoaderTop {
     static void load(const std::string& id, const OwnedCall<const SocApiUser&>& callback);
 };

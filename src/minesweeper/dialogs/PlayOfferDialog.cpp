@@ -37,14 +37,15 @@ void PlayOfferDialog::updateOffer() {
 
 std::string PlayOfferDialog::freeGamesText(bool free) {
     if (free) return LangManager::getText("text_cherry_explosion_2", MinerManager::freeGames);
-    const int wait = MinerManager::timeBeforeNextGame; // a day at most, unless the server says otherwise
+    const int wait = MinerManager::timeBeforeNextGame; // one day at most, unless the server sends a longer time
     const auto format = wait > MinerManager::TIME_TO_NEXT_GAME ? Timestamp::formatTimeShort : Timestamp::formatTime;
     return LangManager::getText("text_cherry_explosion_3", format(wait));
 }
 
 void PlayOfferDialog::onPlay(bool priced) {
     if (isBusy() || (needsNetwork() && !MinesweeperManager::isValidToPlay())) return;
-    if (!priced && !isFree()) return updateOffer(); // the server has taken the last one within this second
+    // The server may have reported since the last update that no free game is left.
+    if (!priced && !isFree()) return updateOffer();
     if (priced && !Main::player.canBuy(MinerManager::costGame)) return BuySeedsPopup::instance().show();
     play();
     if (priced)

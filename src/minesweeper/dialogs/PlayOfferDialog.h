@@ -4,18 +4,21 @@
 
 namespace hollyfen {
 
-// A window from which a game of the tournament is started: for nothing while a free game is left, else for gold. From the start's
-// request to its answer it cannot be closed, because the game may have been paid already.
+// The base class of all windows from which the player can start a game of the tournament. The game is free while the player has
+// free games left; otherwise it costs gold. The window cannot be closed while it waits for the server to accept the start,
+// because the player may have already paid.
 class PlayOfferDialog : public Dialog {
 protected:
-    void offerPlay(const char* freeButton, const char* pricedButton); // in `fill`
+    void offerPlay(const char* freeButton, const char* pricedButton); // must be called in `fill`
     virtual bool isFree() const;
     virtual bool needsNetwork() const { return true; }
-    virtual void showOffer(bool /*free*/) {} // what else depends on it; also once a second, as new free games come
+    // Updates other parts that depend on whether the game is free. Called once per second, because the player may get new free
+    // games.
+    virtual void showOffer(bool /*free*/) {}
     virtual void play() = 0;
-    static std::string freeGamesText(bool free); // how many are left, or when the next come
+    static std::string freeGamesText(bool free); // says how many free games are left, or when there will be new ones
 
-    void requestStart(int difficulty); // once the server has agreed the window hides, and the game follows
+    void requestStart(int difficulty); // closes the window and starts the game when the server has accepted
     bool isBusy() const { return closed() || start_ != Start::None; }
     bool startsGame() const { return start_ == Start::Granted; }
 

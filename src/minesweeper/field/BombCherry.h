@@ -4,7 +4,7 @@
 
 namespace hollyfen {
 
-// A cherry with a burning fuse, about its middle.
+// A cherry bomb with a burning fuse. The pivot is in the middle of the cherry.
 class BombCherry : public rt::Sprite {
 public:
     enum Colour { ANY, BLUE, GREEN, ORANGE, RED, MAGENTA, YELLOW };

@@ -25,9 +25,11 @@ constexpr double numberBox = 70, numberSize = 50, numberOutline = 4;
 constexpr int alarmingCount = 4;
 
 struct CoverFit {
-    double scale, lift; // lift: share of what it is higher than a cell
+    // `lift`: the cover is moved up by this share of the difference between its height and the height of the cell.
+    double scale, lift;
 };
-constexpr CoverFit coverFits[] = {{1.1, 0.5}, {0.9, 0.25}}; // larger reeds would hide the numbers and the edges of the cells
+// For reeds and for leaves. Larger reeds would hide the numbers and the edges of the cells.
+constexpr CoverFit coverFits[] = {{1.1, 0.5}, {0.9, 0.25}};
 
 rt::PicturePtr pictureOf(const char* name) { return rt::make<rt::Picture>(textureOf(Root3dAsset::ATLAS_MINESWEEPER, name)); }
 
@@ -120,11 +122,11 @@ void CellView::createBomb() {
     cherry_->setPosition(middle.x, middle.y);
 }
 
-// -- what moves
+// -- animations
 
 void CellView::animateOpen(std::function<void()> uncovered) {
     if (!cover_) return;
-    rt::clock().removeTweens(cover_.get()); // of a blink
+    rt::clock().removeTweens(cover_.get()); // stops the animation of a hint
     rt::clock()
         .tween(cover_.get(), openSeconds)
         .scale(openGrowth * cover_->scaleX())

@@ -4,20 +4,23 @@
 
 namespace hollyfen {
 
-// What is seen of one cell. It never changes the game; it only tells when its cover has gone.
+// Draws one cell of the mine field. A view never changes the state of the game. It only reports when the cover of an opened cell
+// is gone.
 class CellView : public rt::Sprite {
 public:
     static constexpr int TOP_LAYER_TYPE_SWAMP = 0, TOP_LAYER_TYPE_LEAVES = 1;
-    static constexpr double HIDE_TIME = 0.5, DELAY_TIME = 1.6, SHOW_TIME = 0.5; // seconds of a blink
+    // A hint fades the cover out, waits, and fades the cover in again. Times in seconds.
+    static constexpr double HIDE_TIME = 0.5, DELAY_TIME = 1.6, SHOW_TIME = 0.5;
     static constexpr double TIME_SHOW_HINT = HIDE_TIME + DELAY_TIME + SHOW_TIME;
 
-    void setTopLayer(int kind) { coverKind_ = kind; } // of covers made from now on
+    void setTopLayer(int kind) { coverKind_ = kind; } // only affects covers that are created later
     void updatePos(int column, int row, double scale = 1);
     void updateView(bool isMine, bool isClosed, int adjacentMines);
-    void updateParamView(bool isMine, bool isClosed, int adjacentMines); // without drawing
+    void updateParamView(bool isMine, bool isClosed, int adjacentMines); // like `updateView`, but does not redraw
 
-    void animateOpen(std::function<void()> uncovered); // nothing, and no call, without a cover
-    void showHint();                                   // what lies below shines through the cover for a while
+    // Does nothing if there is no cover; `uncovered` is not called then.
+    void animateOpen(std::function<void()> uncovered);
+    void showHint(); // makes the cover transparent for a short time
     void showBomb() { releaseStars(); }
     void explode();
     void createBomb();
@@ -25,7 +28,8 @@ public:
     bool isClose() const { return closed_; }
     rt::Point posOnField() const { return posOnField_; }
     rt::Point centreIn(const rt::DisplayObject& space) const;
-    rt::DisplayObject* hitTest(rt::Point local) override; // the square, whatever stands out of it
+    // Only hits the cell's square, not parts of the cover outside it.
+    rt::DisplayObject* hitTest(rt::Point local) override;
 
 private:
     using Layer = rt::Weak<rt::DisplayObject>;

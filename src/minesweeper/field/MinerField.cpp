@@ -19,13 +19,16 @@ struct Step {
 };
 constexpr Step AROUND_COORD[] = {{-1, 0}, {0, -1}, {1, 0}, {0, 1}, {1, 1}, {1, -1}, {-1, 1}, {-1, -1}};
 
-constexpr int cellsPerStep = 10, mostStarsPerCell = 5, starsPerMine = 3; // every ten safe cells the next is worth a star more
+// The first ten opened cells without a mine are worth one star each, the next ten are worth two stars each, and so on up to five
+// stars.
+constexpr int cellsPerStep = 10, mostStarsPerCell = 5, starsPerMine = 3;
 constexpr std::size_t plusOneCells = 10, catCells = 8;
 constexpr int betweenExplosions = 250, afterExplosions = 1200, afterHint = 200; // milliseconds
 
 int starsOfNth(int safeCell) { return (safeCell + cellsPerStep - 1) / cellsPerStep; }
 
-// The first and the last candidate are half as likely as the others.
+// Chooses random cells without repetition. Because of the rounding, the first and the last candidate are only half as likely as
+// the others.
 MinerField::Cells drawFrom(const MinerField::Cells& candidates, std::size_t wanted) {
     MinerField::Cells drawn;
     while (drawn.size() < std::min(wanted, candidates.size())) {
@@ -114,7 +117,8 @@ void MinerField::touchMine(BaseCell& mine) {
         return explodeAll();
     }
     mine.open(false);
-    if (isWin()) return; // it has made all the others certain
+    // The open mine may have made the content of all other cells certain, which wins the game.
+    if (isWin()) return;
     phase_ = Phase::Help;
     dispatch(SapperEvent::FIRST_EXPLOSION);
 }
@@ -140,14 +144,15 @@ void MinerField::showHint() {
 }
 
 void MinerField::unlockFrom(Phase phase) {
-    if (phase_ != phase) return; // the game has ended meanwhile
+    if (phase_ != phase) return; // the game has ended in the meantime
     phase_ = Phase::Playing;
     dispatch(SapperEvent::UNLOCK_BUTTONS);
 }
 
-// -- the evaluation
+// -- score and result
 
-// A cascade that still spreads when a mine is touched goes on scoring, but decides nothing unless a friend helps.
+// A cascade may still be opening cells when the player touches a mine. These cells count for the score, but they can only win the
+// game if a friend helps.
 void MinerField::update() {
     if (isWin()) return;
     const bool decides = phase_ != Phase::Help && phase_ != Phase::Lost;
@@ -155,7 +160,7 @@ void MinerField::update() {
         if (decides && cell.checkOpen()) cell.open();
     if (!isWin()) count();
     if (decides && !isWin() && countToOpenBomb() == 0) {
-        for (BaseCell& cell : cells_) cell.open(false); // each evaluates, and the last one wins
+        for (BaseCell& cell : cells_) cell.open(false); // each call updates the field, and the last call wins the game
         if (!isWin()) win();
     }
     dispatch(SapperEvent::UPDATE);

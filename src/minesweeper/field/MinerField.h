@@ -6,36 +6,38 @@
 
 namespace hollyfen {
 
-// The rules of the mini-game: covered cells hide mines, and the game is won when all are open. The player marks nothing; a mine
-// is found when the field opens it by itself, or a hint or a booster does. It sends `SapperEvent`s, and its timers end with each
-// game. Points are column and row.
+// Implements the rules of the mini-game. Mines are hidden under some of the covered cells, and the player wins when all cells are
+// open. The player cannot mark mines. A mine counts as found when a hint, a booster or the field itself has opened its cell. The
+// field sends `SapperEvent`s. A point consists of a column (`x`) and a row (`y`).
 class MinerField : public rt::Dispatcher {
 public:
     using Cells = BaseCell::List;
     static constexpr int MAX_NEIGHBORS_BOMB = 5;
 
-    explicit MinerField(rt::Sprite& elementContainer, int countBomb = 8, int fieldSize = 8); // locked until `start`
+    // The field is locked until `start` is called.
+    explicit MinerField(rt::Sprite& elementContainer, int countBomb = 8, int fieldSize = 8);
     void start() { phase_ = Phase::Playing; }
-    void restart(std::vector<int> mines = {}); // their places, counted row by row; none: drawn anew
+    void restart(std::vector<int> mines = {}); // `mines`: cell numbers, counted row by row; empty: random cells
 
     void touch(rt::Point point);
-    void update(); // opens what has become certain, counts, and declares the win
+    void update(); // opens cells whose content is certain, updates the score and checks whether the player has won
     bool tryToShowHint() const { return !isLockField(); }
     void showHint();
-    void continueAfterExplode(); // a friend has helped
+    void continueAfterExplode(); // must be called after the player has asked a friend for help
     void explodeAll();
 
-    bool tryUseBoosters(rt::Point point, int booster); // the field is free, and the booster has something to act on
+    // True if the field is not locked and the booster would affect a cell.
+    bool tryUseBoosters(rt::Point point, int booster);
     Cells getAffectedBoosterCells(int booster, rt::Point point);
-    void startApplyBoosterAnimation(); // locks the field until one of the effects is through
+    void startApplyBoosterAnimation(); // locks the field until the booster's effect has ended
     void applyBoosterWand(const Cells& cells);
     void applyBoosterLocust(const Cells& cells) { applyBoosterWand(cells); }
     void applyBoosterCat(const Cells& cells) { applyBoosterWand(cells); }
     void applyBoosterTambourin(const Cells& cells);
 
     void addStats(const char* key);
-    rt::Value getResults();                 // empties the counters
-    int getCostCell(rt::Point point) const; // stars that it releases now
+    rt::Value getResults();                 // returns the report for the server and resets its counters
+    int getCostCell(rt::Point point) const; // number of stars that jump out if the cell opens now
 
     BaseCell& cellAt(rt::Point point) { return cells_[indexOf(point)]; }
     bool isLockField() const { return phase_ != Phase::Playing; }
@@ -50,7 +52,7 @@ private:
 
     void init(std::vector<int> mines);
     std::vector<int> drawMines() const;
-    bool layMines(const std::vector<int>& mines); // false: a cell touches too many
+    bool layMines(const std::vector<int>& mines); // false: a cell has more than MAX_NEIGHBORS_BOMB mines next to it
     std::size_t indexOf(rt::Point point) const { return std::size_t(int(point.y) * size_ + int(point.x)); }
     Cells neighboursOf(const BaseCell& cell);
     Cells closedCells(const std::function<bool(const BaseCell&)>& wanted);
@@ -63,7 +65,7 @@ private:
     const int countBomb_, size_;
     int coverType_;
     std::deque<BaseCell> cells_;      // row by row
-    std::unique_ptr<rt::Owner> game_; // of the timers
+    std::unique_ptr<rt::Owner> game_; // owns the timers of the current game
     Phase phase_ = Phase::Waiting;
     rt::Value stats_ = rt::Value::record();
     int explosions_ = 0, score_ = 0, openedCell_ = 0, openedBomb_ = 0;

@@ -4,11 +4,12 @@
 
 namespace hollyfen {
 
-// The bed with the soil of all cells, as one picture.
+// Draws the background of the mine field, a garden bed with a patch of soil for each cell, as a single picture.
 class MinesweeperBG {
 public:
     static constexpr const char* NAME_BG = "bg_minesweeper";
-    static rt::PicturePtr create(int cellsPerSide, int cellSize); // in its place below the cells
+    // Returns the picture at its position below the cells.
+    static rt::PicturePtr create(int cellsPerSide, int cellSize);
 };
 
 } // namespace hollyfen

@@ -2,18 +2,19 @@
 
 namespace hollyfen {
 
-// What the mine field and its panel tell the screen. None of them carries anything.
+// Events that the mine field and its panel send to the mini-game's screen. They have no data.
 struct SapperEvent {
-    static constexpr const char* FIRST_EXPLOSION = "firstExplosion"; // a mine was touched, and a friend may still help
-    static constexpr const char* EXPLOSION = "explosion";            // the last mine of a lost game has gone off
+    // The player has touched a mine, but can still ask a friend for help.
+    static constexpr const char* FIRST_EXPLOSION = "firstExplosion";
+    static constexpr const char* EXPLOSION = "explosion"; // the game is lost, and all mines have exploded
     static constexpr const char* UPDATE = "update";
     static constexpr const char* WIN = "win";
     static constexpr const char* UNLOCK_BUTTONS = "unlock_buttons";
-    static constexpr const char* SHOW_HINT = "show_hint"; // it has been paid
+    static constexpr const char* SHOW_HINT = "show_hint"; // the player has paid for a hint
     static constexpr const char* COLLECTED_ALL_STAR = "collectedAllStar";
 };
 
-// What a game's report counts.
+// Counters in the report that the server receives after each game.
 struct MinerEngineStatsEvent {
     static constexpr const char* CLICKS = "clicks";
     static constexpr const char* REQUEST = "request";

@@ -22,7 +22,8 @@ constexpr double SHOW_TIME = 0.9, SHOW_TIME_UP = 0.4, COLLECT_TIME = 0.2; // sec
 constexpr double TAKE_OFF_DISTANCE = 30, FALLING_DISTANCE = 90, DISTANCE_DISPERSAL = 80, lowerMargin = 25;
 constexpr double DELAY_TIME = 200, untilItHitsTheGround = 150, longestRest = 1000; // milliseconds
 
-// A cascade throws dozens of stars at once; they share their sounds and splashes.
+// Returns true if enough time has passed since the last sound or splash. A cascade releases dozens of stars at once, so most of
+// them arrive without their own effect.
 bool effectIsDue() {
     static double last = -DELAY_TIME;
     if (rt::milliseconds() - last <= DELAY_TIME) return false;

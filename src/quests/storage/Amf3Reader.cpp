@@ -8,15 +8,16 @@ namespace {
 using Damaged = ByteReader::Damaged;
 
 enum Marker { UNDEFINED, NOTHING, NO, YES, INTEGER, DOUBLE, STRING, DATE = 8, ARRAY, OBJECT };
-constexpr std::uint32_t inPlace = 1, newTraits = 2, external = 4, dynamicMembers = 8; // the low bits of a header
+constexpr std::uint32_t inPlace = 1, newTraits = 2, external = 4, dynamicMembers = 8; // flags in the lowest bits of a header
 
-// References let a few bytes stand for a value of any size, so it is the value that is measured.
+// Limits for the decoded value. Limiting the file's size is not enough, because a reference of a few bytes can stand for a value
+// of any size.
 constexpr int deepest = 16;
 constexpr std::size_t largest = 1 << 16;
 
 template <class T>
 const T& earlier(const std::vector<T>& table, std::uint32_t index) {
-    if (index >= table.size()) throw Damaged("a reference to nothing");
+    if (index >= table.size()) throw Damaged("an invalid reference");
     return table[index];
 }
 
@@ -36,7 +37,8 @@ void Amf3Reader::spendAgain(const rt::Value& known, int depth) {
     }
 }
 
-// Up to three bytes of seven bits, each telling whether more follow, and a last one of eight.
+// Reads an integer of up to 29 bits from one to four bytes. The first three bytes hold 7 bits each, and their highest bit is set
+// if another byte follows. The fourth byte holds 8 bits.
 std::uint32_t Amf3Reader::u29() {
     std::uint32_t number = 0;
     for (int i = 0; i < 3; ++i) {
@@ -71,7 +73,7 @@ rt::Value Amf3Reader::value(int depth) {
     case DATE:
     case ARRAY:
     case OBJECT: return referable(marker, depth);
-    default: throw Damaged("a value of an unknown kind");
+    default: throw Damaged("a value of an unknown type");
     }
 }
 
@@ -79,7 +81,7 @@ rt::Value Amf3Reader::referable(int marker, int depth) {
     const std::uint32_t header = u29();
     if (!(header & inPlace)) {
         const rt::Value& known = earlier(objects_, header >> 1);
-        if (known.isAbsent()) throw Damaged("a value that holds itself");
+        if (known.isAbsent()) throw Damaged("a value that contains itself");
         spendAgain(known, depth);
         return known.copy();
     }
@@ -93,7 +95,7 @@ rt::Value Amf3Reader::referable(int marker, int depth) {
 
 rt::Value Amf3Reader::array(std::uint32_t length, int depth) {
     rt::Value named = rt::Value::record(), list = rt::Value::list();
-    namedMembers(named, depth); // a list has no place for them
+    namedMembers(named, depth); // must be read, but are dropped: an rt::Value list has no named members
     for (std::size_t left = bytes_.checked(length); left > 0; --left) list.push(value(depth + 1));
     return list;
 }
@@ -102,7 +104,7 @@ rt::Value Amf3Reader::object(std::uint32_t header, int depth) {
     Traits traits;
     if (header & newTraits) {
         if (header & external) throw Damaged("an object that only its own class can read");
-        text(); // the name of the class
+        text(); // skips the name of the class
         traits.dynamic = header & dynamicMembers;
         for (std::size_t left = bytes_.checked(header >> 4); left > 0; --left) traits.members.push_back(text());
         traits_.push_back(traits);

@@ -8,10 +8,11 @@
 
 namespace hollyfen {
 
-// Plain data in the Action Message Format, version 3: numbers, texts, dates, lists and records.
+// Reads plain data in Action Message Format 3 (AMF3): numbers, strings, dates, arrays and objects.
 class Amf3Reader {
 public:
-    // One value, which refers to nothing before it. Throws ByteReader::Damaged, also for the kinds that are no plain data.
+    // Reads one value, which must not contain references to earlier values. Throws ByteReader::Damaged if the data is damaged or
+    // has an unsupported type.
     static rt::Value read(ByteReader& bytes) { return Amf3Reader(bytes).value(0); }
 
 private:
@@ -33,7 +34,7 @@ private:
 
     ByteReader& bytes_;
     std::vector<std::string> texts_;
-    std::vector<rt::Value> objects_; // absent while it is being read
+    std::vector<rt::Value> objects_; // targets of references; an object is absent until it has been read completely
     std::vector<Traits> traits_;
     std::size_t spent_ = 0;
 };

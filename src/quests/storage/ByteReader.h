@@ -7,7 +7,7 @@
 
 namespace hollyfen {
 
-// Big-endian numbers out of bytes that cannot be trusted. Asking for more than is left throws.
+// Reads big-endian numbers from untrusted data. Throws Damaged if too few bytes are left.
 class ByteReader {
 public:
     struct Damaged : std::runtime_error {
@@ -17,7 +17,8 @@ public:
     explicit ByteReader(std::string_view bytes) : rest_(bytes) {}
 
     std::size_t left() const { return rest_.size(); }
-    // A number of things that the file has named, once it is sure that they can all be there.
+    // Checks a number of elements that was read from the file, and returns it as an integer. Throws Damaged if the remaining
+    // bytes cannot contain that many elements.
     std::size_t checked(double count, std::size_t bytesEach = 1) const {
         if (!(count >= 0 && count <= double(left() / bytesEach))) throw Damaged("a count beyond the end of the file");
         return std::size_t(count);

@@ -9,20 +9,21 @@
 namespace hollyfen {
 namespace {
 
-// Three counts, then that many random numbers of two, four and eight bytes.
+// Skips filler bytes: three counts, followed by that many random numbers of 2, 4 and 8 bytes.
 void readTheTrashFromByteArray(ByteReader& bytes) {
     const double shorts = bytes.read<std::int16_t>(), ints = bytes.read<std::int32_t>(), doubles = std::trunc(bytes.readDouble());
     for (const auto& [count, size] : {std::pair<double, std::size_t>{shorts, 2}, {ints, 4}, {doubles, 8}})
         if (!(count < 0)) bytes.take(bytes.checked(count, size) * size);
 }
 
-// The first layout has none. There the count of the passed quests follows at once, and begins as an empty text would.
+// Skips the version and its flag. The oldest files have no version: the number of passed quests comes next, and its first two
+// bytes are 0, like the length of an empty string.
 void skipVersion(ByteReader& bytes) {
     ByteReader ahead = bytes;
     const std::size_t length = ahead.read<std::uint16_t>();
     if (length == 0 || length > ahead.left()) return;
     if (!std::ranges::all_of(ahead.take(length), [](char letter) { return letter >= '0' && letter <= '9'; })) return;
-    ahead.take(1); // a flag that means nothing any more
+    ahead.take(1); // the flag is no longer used
     bytes = ahead;
 }
 

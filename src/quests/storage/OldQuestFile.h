@@ -6,12 +6,17 @@
 
 namespace hollyfen {
 
-// Where earlier versions kept the quests of a network:
+// Reads the file in which earlier versions stored the quests for one social network. The file contains, in this order:
 //
-//     filler, [version as a text of digits, flag,] count and ids of the passed quests, filler, count and records of the active
+//     filler bytes
+//     the version as a string of digits, and a flag (both are missing in the oldest files)
+//     the number of passed quests and their ids
+//     filler bytes
+//     the number of active quests and their records in AMF3
 class OldQuestFile {
 public:
-    static rt::Value read(std::string_view file); // for QuestLists; of a damaged file, all that comes before the damage
+    // Returns data for QuestLists. If the file is damaged, the result contains everything before the damage.
+    static rt::Value read(std::string_view file);
 };
 
 } // namespace hollyfen

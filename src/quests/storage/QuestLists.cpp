@@ -17,7 +17,7 @@ bool isReadable(const rt::Value& record) {
            !conditions.items().empty() && std::ranges::all_of(conditions.items(), &rt::Value::isRecord);
 }
 
-// The marks of the levels that were counted go with their count.
+// Copies the higher counts from `other` to `record`, together with the marks of the levels that were already counted.
 void raiseCounts(const rt::Value& record, const rt::Value& other) {
     const rt::Value conditions = record["complete_conditions"], others = other["complete_conditions"];
     for (std::size_t i = 0; i < std::min(conditions.size(), others.size()); ++i) {
@@ -41,7 +41,7 @@ QuestLists::QuestLists(rt::Value data) : data_(data.isRecord() ? std::move(data)
         } else if (stateOf(record) == QuestItem::STATE_COMPLETE) {
             pass(idOf(record));
         } else if (!isPassed(idOf(record))) {
-            std::erase(active().items(), recordOf(idOf(record))); // the later of two counts
+            std::erase(active().items(), recordOf(idOf(record))); // if two records have the same id, the later record is kept
             active().push(record);
         }
     }

@@ -4,8 +4,8 @@
 
 namespace hollyfen {
 
-// A player's quests as they are saved and uploaded: {"activeQuests": [records], "passedQuests": [ids]}. It works in place on the
-// record that it is given, out of which it first takes whatever cannot be read.
+// The player's quests in the format of the save and the server: {"activeQuests": [records], "passedQuests": [ids]}. The
+// constructor does not copy `data`: it removes unreadable entries from the original, and later changes also change the original.
 class QuestLists {
 public:
     explicit QuestLists(rt::Value data = {});
@@ -13,11 +13,12 @@ public:
     const rt::Value& data() const { return data_; }
     rt::Value active() const { return data_["activeQuests"]; }
     rt::Value passed() const { return data_["passedQuests"]; }
-    rt::Value recordOf(int id) const; // among the active ones, or absent
+    rt::Value recordOf(int id) const; // record of an active quest; absent: the quest is not active
     bool isPassed(int id) const { return passed().indexOf(id) >= 0; }
 
     void pass(int id);
-    // Nothing is lost by it: of each quest the further state stays, and of equal states the higher count of each condition.
+    // Merges both lists without losing progress. Each quest keeps its more advanced state. If both states are equal, each
+    // condition keeps the higher count.
     void merge(const QuestLists& other);
 
 private:

@@ -31,7 +31,7 @@ rt::Value QuestMobileLocalStorage::configOf(int id) const {
     return {};
 }
 
-// -- which save
+// -- selecting the save
 
 std::string QuestMobileLocalStorage::checkUserName() { return PellSocApi::network(); }
 
@@ -41,7 +41,7 @@ bool QuestMobileLocalStorage::holdsSaveInForce() const {
     return isInSave_ ? stored.same(lists_.data()) : !stored.isRecord();
 }
 
-// The last save needs no writing: its lists were its own, and every change has been saved.
+// The previous save does not have to be written here, because every change of its quests was saved immediately.
 bool QuestMobileLocalStorage::followSave() {
     if (!config_.exists()) config_ = readConfig(LOCAL_CONFIG);
     if (holdsSaveInForce()) return false;
@@ -66,7 +66,7 @@ void QuestMobileLocalStorage::save() {
     Connection::save(rt::Value::record({{std::string(inSave), lists_.data()}}), currentUserNameSave_);
 }
 
-// -- messages
+// -- handling messages from QuestManager
 
 void QuestMobileLocalStorage::saveProgress(const rt::Value& message) {
     const Connection::OneSave together;
@@ -113,7 +113,7 @@ bool QuestMobileLocalStorage::count(const rt::Value& message) {
         const auto found = std::ranges::find_if(conditions.items(), isMeant);
         if (found == conditions.items().end()) continue;
         rt::Value condition = *found;
-        // A level of a list is one more, whatever the condition does with other values.
+        // Each listed level adds 1, even if the condition's track type is INSTANTANEOUS.
         const int how = message.has("l") ? QuestConditionItem::ACCUMULATIVE : condition["track_type"].integer(-1);
         condition.set("have", QuestConditionItem::tracked(how, condition["have"].integer(), message["c"].integer()));
         if (message.has("l")) condition.set("levels_required", message["l"]);
@@ -122,7 +122,7 @@ bool QuestMobileLocalStorage::count(const rt::Value& message) {
     return counted;
 }
 
-// Without a network the state travels with the next command that finds one.
+// Does nothing without a network connection. The next command to the server then also updates the quests on the server.
 void QuestMobileLocalStorage::upload() const {
     if (!NetworkChecker::getInstance().networkAvailable(false)) return;
     if (lockSaveToSever) return Log::i("[Quest] saveQuestsProgress lockSaveToSever!");
@@ -139,7 +139,7 @@ void QuestMobileLocalStorage::upload() const {
     Connection::questsAll();
 }
 
-// -- what others know
+// -- merging quests from the server and from old files
 
 void QuestMobileLocalStorage::syncFromSave(const rt::Value& liveSave, const rt::Value& serverData) {
     Log::i("[Quest] syncFromSave :: SAVE =", liveSave[inSave]);

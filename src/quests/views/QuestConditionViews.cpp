@@ -12,8 +12,9 @@
 namespace hollyfen {
 namespace {
 
-constexpr std::size_t longestLine = 30;            // letters
-constexpr double countWidth = 160, countSize = 48; // it must not reach the count of the picture before
+constexpr std::size_t longestLine = 30; // characters; a longer title gets two lines
+// Width and font size of the count, which must not overlap the count of the previous picture.
+constexpr double countWidth = 160, countSize = 48;
 
 std::string itemWord(const QuestConditionItem& condition) {
     if (condition.item_id <= 0) return {};

@@ -6,10 +6,10 @@ namespace hollyfen {
 
 class QuestConditionItem;
 
-// A task in a quest's window. Its child "count" follows the condition.
+// Shows a condition in the quest's window. The text "count" is updated when the condition's progress changes.
 class QuestConditionViewBase : public Container {
 public:
-    static std::string captionOf(const QuestConditionItem& condition); // "Raise 30 butterflies"
+    static std::string captionOf(const QuestConditionItem& condition); // for example "Raise 30 butterflies"
 
     explicit QuestConditionViewBase(std::shared_ptr<QuestConditionItem> condition) : condition_(std::move(condition)) {}
     void update();
@@ -20,7 +20,7 @@ protected:
     std::shared_ptr<QuestConditionItem> condition_;
 };
 
-// As a line of text.
+// Shows the condition as a line of text.
 class QuestConditionItemView : public QuestConditionViewBase {
 public:
     using QuestConditionViewBase::QuestConditionViewBase;
@@ -30,7 +30,7 @@ protected:
     void created() override;
 };
 
-// As a picture of what is to be collected.
+// Shows the condition as a picture of the item to collect or use.
 class QuestConditionVegetablesView : public QuestConditionViewBase {
 public:
     using QuestConditionViewBase::QuestConditionViewBase;

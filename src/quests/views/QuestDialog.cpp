@@ -26,14 +26,14 @@
 namespace hollyfen {
 namespace {
 
-constexpr double afterTutorial = 500; // milliseconds
+constexpr double afterTutorial = 500; // milliseconds until the tutorial has faded out
 constexpr int saladQuest = 26, questWithAnEnding = 60;
 constexpr std::string_view keysWithPictures[] = {QuestEvent::ON_FIELD_ITEM, QuestEvent::BUTTER_FLY, QuestEvent::FLOWER,
                                                  QuestEvent::USE_BOOSTER};
-constexpr double pictureStep = 0.92; // in widths of a picture
+constexpr double pictureStep = 0.92; // distance between two pictures, as a multiple of their width
 constexpr double aroundRows = 16;
-constexpr double giverHanging = 0.25; // below its holder
-constexpr double catShift = 12;       // his tail
+constexpr double giverHanging = 0.25; // share of the giver's picture that extends below its holder
+constexpr double catShift = 12;       // moves the cat's picture to the right because of the cat's tail
 constexpr double besideFriendsButton = 57;
 
 } // namespace
@@ -47,7 +47,7 @@ void QuestDialog::showQuest(const std::shared_ptr<QuestItem>& quest) {
     rt::timers().after(afterTutorial, &window, [&window] { window.show(); });
 }
 
-// -- the quest
+// -- updating the quest's progress
 
 void QuestDialog::setQuest(const std::shared_ptr<QuestItem>& quest) {
     quest_ = quest;
@@ -56,7 +56,7 @@ void QuestDialog::setQuest(const std::shared_ptr<QuestItem>& quest) {
     bringUpToDate();
 }
 
-// Some things are only counted when the player asks.
+// Some progress is only checked when the player opens the quest's window.
 void QuestDialog::bringUpToDate() {
     const std::string key = quest_->firstKey();
     if (quest_->state() == QuestItem::STATE_ACTIVE && key == QuestEvent::IN_GROUP) CompleteCheckers::checkInGrop();
@@ -85,7 +85,7 @@ void QuestDialog::updateQuestStatus(int questId, int state) {
     if (isOpen()) showState();
 }
 
-// -- the layout
+// -- layout
 
 void QuestDialog::fill() {
     setTextOf("header", LangManager::get("quest_title_" + std::to_string(questId_)));
@@ -138,7 +138,7 @@ void QuestDialog::placeReward() {
     coin.setVisible(false);
 }
 
-// They stand around the origin of their holder.
+// The row of pictures is centred on the origin of its holder.
 void QuestDialog::placePictures() {
     const QuestItem::Conditions& conditions = quest_->complete_conditions;
     setTextOf("quest_task", conditions.size() == 1
@@ -152,14 +152,14 @@ void QuestDialog::placePictures() {
     }
 }
 
-// Without a caption they have the whole field, and are drawn smaller where that is not enough.
+// The rows use the whole task field, because there is no caption above them. They are scaled down if they do not fit.
 void QuestDialog::placeRows() {
     getChild("quest_task").setVisible(false);
     rt::Sprite& holder = getChild<rt::Sprite>("conditions_holder");
     double height = 0;
     for (const auto& condition : quest_->complete_conditions) {
         const auto view = holder.add(rt::make<QuestConditionItemView>(condition));
-        const rt::Rect row = view->localBounds(); // higher with a title of two lines
+        const rt::Rect row = view->localBounds(); // a row with a title of two lines is higher
         view->setPosition(-row.centre().x, height - row.y);
         height += row.height;
     }
@@ -181,10 +181,10 @@ void QuestDialog::placeFriendsButton() {
     }
     const auto connect = rt::make<SocNetworkButtonMobile>();
     connect->init(*this, &invite, [this] { hide(); });
-    if (connect->parent()) friendsButton_ = connect.get(); // not for a guest who cannot log in
+    if (connect->parent()) friendsButton_ = connect.get(); // `init` does not add the button if login is impossible
 }
 
-// The main button then begins the quest, and is the only way out.
+// Returns true if the tutorial explains this quest. Then the main button starts the quest, and there is no close button.
 bool QuestDialog::isLesson() const {
     return questId_ == HelperHF::QUEST_TUTORIAL_LEVEL && quest_->state() == QuestItem::STATE_PENDING &&
            Main::player.need_tutorial;
@@ -201,7 +201,7 @@ void QuestDialog::onShowCompleteHandler() {
     Dialog::onShowCompleteHandler();
 }
 
-// -- leaving
+// -- closing the window
 
 void QuestDialog::onMainButton() {
     if (closed()) return;
@@ -225,7 +225,7 @@ void QuestDialog::accept() {
 void QuestDialog::hide() {
     if (closed()) return;
     Dialog::hide();
-    if (!closed()) return; // it waits behind another
+    if (!closed()) return; // Dialog::hide() does nothing while another window is in front
     returnButtonBegin().setAlpha(0.5);
     QuestManager::payReward(*quest_);
 }

@@ -6,13 +6,15 @@ namespace hollyfen {
 
 class QuestItem;
 
-// One quest: who gives it, why, what is to be done and what it pays. Its main button skips it or takes the reward. A reward that
-// it offers is paid however it is closed; it also closes when its quest is no longer the player's.
+// Shows a quest: the character who gives it, its story, its conditions and its reward. The main button skips the quest or accepts
+// the reward. If the window offers a reward, closing the window in any way also pays the reward. The window closes by itself when
+// the quest is destroyed.
 class QuestDialog : public SingleDialog<QuestDialog> {
 public:
-    static void showQuest(const std::shared_ptr<QuestItem>& quest); // nothing while one is shown or on its way
+    // Does nothing if the window of a quest is already open or waits to be opened.
+    static void showQuest(const std::shared_ptr<QuestItem>& quest);
 
-    void updateQuestStatus(int questId, int state); // of any quest
+    void updateQuestStatus(int questId, int state); // must be called when any quest has changed its state
     rt::DisplayObject& returnButtonBegin() const { return getChild("skip_button"); }
     void hide() override;
 
@@ -40,10 +42,10 @@ private:
     void accept();
 
     std::shared_ptr<QuestItem> quest_;
-    int questId_ = -1; // the quest forgets it when it ends
+    int questId_ = -1; // a copy, because a destroyed quest loses its id
     bool skipRequested_ = false;
     rt::Weak<rt::DisplayObject> friendsButton_;
-    double mainButtonX_ = 0; // in the layout
+    double mainButtonX_ = 0; // the button's original position
 };
 
 } // namespace hollyfen

@@ -10,7 +10,7 @@
 namespace hollyfen {
 namespace {
 
-constexpr double arrowDistance = 1.1; // in its widths
+constexpr double arrowDistance = 1.1; // distance between arrow and icon, as a multiple of the arrow's width
 constexpr double bob = 30, bobSeconds = 0.7;
 constexpr double hoverScale = 1.02, pressedScale = 0.95, pressSeconds = 0.5;
 
@@ -60,7 +60,7 @@ void QuestListItemView::onTouch(rt::TouchEvent& event) {
     }
 }
 
-// A new quest whose tasks are met already takes both steps.
+// If all conditions of a new quest are already met, the quest becomes active and done with the same tap.
 void QuestListItemView::onTap() {
     const auto quest = quest_;
     if (quest->quest_id < 0) return;
@@ -69,7 +69,7 @@ void QuestListItemView::onTap() {
     QuestDialog::showQuest(quest);
 }
 
-// About the middle of the picture.
+// Scales the picture around its centre.
 void QuestListItemView::animate(double scale, rt::Ease ease) {
     if (!bg) return;
     const double inwards = (1 - scale) / 2;

@@ -11,7 +11,8 @@ namespace hollyfen {
 class QuestIconStatusArrow;
 class QuestItem;
 
-// A quest on the map: its giver, and an arrow while there is news. A tap moves the quest on and opens its window.
+// A quest's icon on the map. It shows the character who gives the quest, and an arrow if the quest is new or done. A tap starts a
+// new quest or offers the reward of a quest that is done. It also opens the quest's window.
 class QuestListItemView : public Container {
 public:
     static std::shared_ptr<QuestListItemView> factory(std::shared_ptr<QuestItem> quest);
@@ -32,8 +33,8 @@ private:
 
     std::shared_ptr<QuestItem> quest_;
     std::shared_ptr<QuestIconStatusArrow> arrow_;
-    rt::Rect rest_;                    // of the picture
-    std::optional<rt::Point> pressed_; // where, in stage pixels
+    rt::Rect rest_;                    // bounds of the picture while it is not animated
+    std::optional<rt::Point> pressed_; // where the touch began, in stage pixels; empty: not pressed
     bool over_ = false;
 };
 

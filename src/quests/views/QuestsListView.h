@@ -10,11 +10,12 @@ namespace hollyfen {
 class QuestItem;
 class QuestListItemView;
 
-// The column of the active quests, to the left of its holder's origin. Up to three stack downwards as they come; any further one
-// comes in at the top. Each icon bears the number of its slot as its name.
+// The column of icons for the active quests, to the left of the holder's origin. The first three icons are added from top to
+// bottom. Every further icon is inserted at the top. The name of each icon is the number of its slot.
 class QuestsListView : public rt::Owner {
 public:
-    explicit QuestsListView(rt::Sprite& holder); // which outlasts it, or calls `destructor`
+    // The holder must exist until `destructor` is called or this list is destroyed.
+    explicit QuestsListView(rt::Sprite& holder);
     void updateList();
     void destructor();
 
@@ -22,18 +23,19 @@ private:
     struct Icon {
         std::shared_ptr<QuestListItemView> view;
         std::shared_ptr<rt::Tween> appearing, shifting;
-        int slot = 0; // from 1
+        int slot = 0; // 1: the top of the column
     };
 
     void create(const std::shared_ptr<QuestItem>& quest);
-    int removeEnded(); // gives the slot of the last one, or 0
+    // Removes the icons of quests that have ended. Returns the slot of the icon that was removed last; 0: no icon was removed.
+    int removeEnded();
     void rearrange(const QuestListItemView* newIcon, int freedSlot);
     void shift(Icon& icon, int slot);
-    static double assign(Icon& icon, int slot); // gives its y
+    static double assign(Icon& icon, int slot); // returns the y position of the slot
     void onIconArrived();
 
     rt::Sprite& listHolder_;
-    std::vector<Icon> icons_; // in the order of their making
+    std::vector<Icon> icons_; // in order of creation
     bool tutorialArmed_ = false;
 };
 

@@ -27,12 +27,12 @@ namespace {
 using Module = OrvoGPGExtension;
 using Report = OrvoGPGExtensionEvent;
 
-constexpr int achievements = 24, requestLifetime = 1; // days
+constexpr int achievements = 24, requestLifetime = 1; // requestLifetime: days
 constexpr int iconSide = 190;
 
 rt::Value settings() { return Deployment::settings()["game_services"]; }
 
-// A deployment that has agreed on no id is heard under the name.
+// Returns the id from the deployment's settings, or the name if there is no id.
 std::string idOr(const rt::Value& id, const std::string& name) { return id.text().empty() ? name : id.text(); }
 
 bool isReady() {
@@ -42,7 +42,8 @@ bool isReady() {
 
 bool isGift(const rt::Value& request) { return request["type"].integer() == Module::REQUEST_TYPE_GIFT; }
 
-// `date` and `count` of the gifts that were taken. The day begins with the first of them and moves on by one at each look.
+// Returns the stored record of today's gifts: `date` is the start of the day, `count` the number of accepted gifts. The first day
+// starts with the first call. If the day is over, each call moves `date` on by only one day.
 rt::Value giftDay() {
     const double now = rt::wallClock() * 1000;
     rt::Value day = SharedManager::getSetting(SharedManager::KEY_COOKIES, "free_gpg_gifts_count");
@@ -180,7 +181,7 @@ void GP::onInboxClosed() {
         Module::removeEventListener(type, this);
 }
 
-// A gift is a life: one that the player could not hold stays in the inbox.
+// Each gift is a life. Gifts that would exceed the player's maximum of lives stay in the inbox.
 void GP::onInboxOk() {
     onInboxClosed();
     const rt::Value chosen = Module::giftsGetInboxIntentResult();
@@ -222,7 +223,7 @@ void GP::onRequestsApplied(rt::Event& event) {
     Log::i("LIFE", lives);
     if (lives == 0) return;
     const Connection::OneSave together;
-    Connection::checkSocNetLost(); // the game server knows nothing of these
+    Connection::checkSocNetLost(); // the game server does not know about these lives
     const int life = std::min(Connection::load()["user"]["life"].integer() + lives, Main::player.max_life);
     Connection::parseResponse(rt::Value::record({{"user", rt::Value::record({{"life", life}})}}));
     rt::make<GiftContentDialog>(rt::Value::record({{"content", rt::Value::record({{"life", lives}})}}), true)->show();

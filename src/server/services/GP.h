@@ -6,25 +6,26 @@
 
 namespace hollyfen {
 
-// The game services of the device: achievements, a leaderboard, gifts of lives, and quests built on counted events. Where the
-// device has none, nothing here does anything. The ids at the service stand under "game_services" in a deployment's settings.
+// The device's game services: achievements, a leaderboard, gifts of lives, and quests based on event counters. On a device
+// without game services, these functions do nothing. The ids of the service are under "game_services" in the deployment's
+// settings.
 class GP : public IGameService, public rt::Owner {
 public:
-    // The events, by their names in those settings.
+    // Names of the events in "game_services".
     static constexpr const char* AUBERGINE_QUEST = "aubergines";
     static constexpr const char* VEGETABLES_QUEST = "vegetables";
     static constexpr const char* SUPERBOMB_QUEST = "super_pieces";
     static constexpr const char* LBOMB_QUEST = "bombs";
-    static constexpr const char* TBOMB_QUEST = LBOMB_QUEST; // both count as one
+    static constexpr const char* TBOMB_QUEST = LBOMB_QUEST; // both kinds of bombs count as the same event
     static constexpr const char* PLUS_QUEST = "plus_ones";
     static constexpr const char* WHEEL_ROLL_QUEST = "wheel_spins";
     static constexpr const char* WIN_BOSS_QUEST = "bosses";
     static constexpr const char* FROG_QUEST = "frogs";
-    static constexpr const char* ICON_GIFT = "ICON_GIFT"; // the layout that goes with gifts and wishes
-    static constexpr int FREE_GPG_GIFTS_COUNT = 5;        // a day
+    static constexpr const char* ICON_GIFT = "ICON_GIFT"; // layout of the icon that is sent with gifts and wishes
+    static constexpr int FREE_GPG_GIFTS_COUNT = 5;        // gifts that the player may accept per day
     static constexpr double DAY_MS = Timestamp::DAY * 1000.0;
 
-    static void incrementQuestData(const char* event, int amount); // also for a player who is not signed in
+    static void incrementQuestData(const char* event, int amount); // also works if the player is not signed in
 
     GP();
     bool isSupported() const override;
@@ -39,7 +40,7 @@ public:
     void requestGift();
     void requestWish();
     void giftsShowInbox();
-    void giftsAcceptRequests(const std::string& ids); // joined by commas
+    void giftsAcceptRequests(const std::string& ids); // `ids`: separated by commas
 
 private:
     void onLoginSuccess();
@@ -53,7 +54,7 @@ private:
     void onRequestsApplied(rt::Event& event);
 
     OwnedCall<> onDone_;
-    rt::Value achievementsList_; // ids, that of number 1 first
+    rt::Value achievementsList_; // ids, starting with achievement 1
 };
 
 } // namespace hollyfen

@@ -4,7 +4,7 @@
 
 namespace hollyfen {
 
-// The reward for a quest of the game services.
+// Shows the reward for a quest of the game services.
 class GPGQuestContentDialog : public GiftContentDialog {
 public:
     using GiftContentDialog::GiftContentDialog;

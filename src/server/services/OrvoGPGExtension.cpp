@@ -42,7 +42,7 @@ rt::Value OrvoGPGExtension::call(const char* function, std::initializer_list<rt:
 rt::Value OrvoGPGExtension::read(const rt::Value& json) {
     if (!json.isText()) return json;
     const std::optional<rt::Value> value = rt::json::parse(json.text());
-    if (!value && !json.text().empty()) Log::w("[GPG] the module's data is no JSON and counts as empty");
+    if (!value && !json.text().empty()) Log::w("[GPG] the module's data is not valid JSON and is ignored");
     return value.value_or(rt::Value());
 }
 

@@ -10,14 +10,15 @@ class Bitmap;
 
 namespace hollyfen {
 
-// The one door to the device's module of the game services. All but the first four throw before `init`, and a call of the module
-// also throws where the device has none. What should be JSON and is none counts as empty. Outcomes come later, as an
-// OrvoGPGExtensionEvent.
+// The interface to the device's game services module. Before `init`, only isSupported(), isInited(), isConnected() and read() may
+// be called; the other functions throw. Functions that call the module also throw if the device has none. Invalid JSON from the
+// module counts as empty. Results are reported later, as an OrvoGPGExtensionEvent.
 //
-// Each `login` is answered by LOGIN_SUCCESS or LOGIN_FAILED, also for a player who is signed in already. The menu waits some
-// seconds for it, and the save server hears of a guest only then, or after half a minute. Who has signed in stays so for the game
-// until it ends: if he signs out meanwhile, the service's own screens have to ask him back. Of the other reports the game acts on
-// ADVERTISING_ID_LOADED, REQUESTS_INBOX_OK, REQUESTS_APPLIED and QUEST_REWARDED.
+// The module must answer each `login` with LOGIN_SUCCESS or LOGIN_FAILED, even if the player is signed in already. The menu waits
+// some seconds for this event. The save server receives a guest's save only after the event, or after half a minute. After a
+// successful login, the game treats the player as signed in until it ends. If the player signs out meanwhile, the service's own
+// screens have to ask them to sign in again. Of the other events, the game uses only ADVERTISING_ID_LOADED, REQUESTS_INBOX_OK,
+// REQUESTS_APPLIED and QUEST_REWARDED.
 class OrvoGPGExtension {
 public:
     static constexpr const char* EXTENSION_ID = "com.orvolab.googlegamesextension.OrvoGPGExtension";
@@ -36,14 +37,14 @@ public:
     static bool isSupported();
     static bool isInited();
     static bool isConnected();
-    static void init(); // once
+    static void init(); // must be called only once
 
     template <class Owner, class Listener>
     static void addEventListener(const char* type, Owner* owner, Listener listener) {
         dispatcher().on(type, owner, listener);
     }
     static void removeEventListener(const char* type, rt::Owner* owner) { dispatcher().off(type, owner); }
-    static rt::Value read(const rt::Value& json); // of an event or a call; absent when it is none
+    static rt::Value read(const rt::Value& json); // parses the JSON of an event or a call; absent if invalid
 
     static void loadAdvertisingID() { call("loadAdvertisingID"); }
     static int login() { return call("login").integer(); }
@@ -59,7 +60,7 @@ public:
     static void unlockAchievement(const std::string& id) { call("unlockAchievement", {id, 0}); }
     static void incrementAchievement(const std::string& id, int steps);
 
-    // Gifts and wishes between players. `ids` are joined by commas.
+    // Gifts and wishes between players. `ids` are separated by commas.
     static void giftsGetAllRequestsFromServer() { call("giftsGetAllRequestsFromServer"); }
     static rt::Value giftsGetAllRequests() { return read(call("giftsGetAllRequests")); }
     static rt::Value giftsGetInboxRequests() { return read(call("giftsGetInboxRequests")); }
@@ -72,7 +73,7 @@ public:
     static int giftsAcceptRequests(const std::string& ids) { return call("giftsAcceptRequests", {ids}).integer(); }
     static int giftsDismissRequests(const std::string& ids) { return call("giftsDismissRequests", {ids}).integer(); }
 
-    // Counters, and the service's quests that are built on them.
+    // Event counters, and the service's quests that are based on them.
     static void eventsGetAllFromServer() { call("eventsGetAllFromServer"); }
     static rt::Value eventsGetAll() { return read(call("eventsGetAll")); }
     static void eventSubmit(const std::string& id, int amount = 1);

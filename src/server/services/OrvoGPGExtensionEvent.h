@@ -4,7 +4,7 @@
 
 namespace hollyfen {
 
-// What the module of the game services reports. `data` is a text.
+// Events of the game services module. `data` is a text.
 class OrvoGPGExtensionEvent : public rt::Event {
 public:
     static constexpr const char* DEBUG_LOG = "logging";

@@ -26,7 +26,8 @@ namespace {
 constexpr int waitsForBilling = 5;
 constexpr double billingWait = 1000, paymentWait = 120'000; // milliseconds
 constexpr double pauseBetweenQuestions = 60;                // seconds
-constexpr const char* pricesKey = "items";                  // of the cookies: by product name, price and price_text
+// Key of the stored prices: for each product name, a record with price and price_text.
+constexpr const char* pricesKey = "items";
 
 rt::devices::Module& store() { return *rt::device().billing; }
 
@@ -55,7 +56,8 @@ InAppPurchaseManger::InAppPurchaseManger() {
     store().on("canceled", this, &InAppPurchaseManger::onFailed);
     store().on("failed", this, &InAppPurchaseManger::onFailed);
     NetworkChecker::getInstance().on(NetworkChecker::STATUS, this, &InAppPurchaseManger::onNetwork);
-    // A server that is back tells nobody, and a store that was silent may hold what he has paid for.
+    // Ask the store for unfinished orders regularly, because no event tells the game that our server works again or that the
+    // store has started.
     rt::clock().every(pauseBetweenQuestions, this, [this] {
         if (!started_ || !unfinished_.empty()) restoreTransactions();
     });
@@ -66,7 +68,7 @@ InAppPurchaseManger& InAppPurchaseManger::instance() {
     return manager;
 }
 
-// -- billing and its products
+// -- the store module and its prices
 
 bool InAppPurchaseManger::isAvailable() { return store().supported() && Verification::isPossible(); }
 
@@ -108,7 +110,7 @@ std::optional<StorePrice> InAppPurchaseManger::priceOf(const std::string& produc
     return StorePrice{known["price"].number(), known["price_text"].text()};
 }
 
-// -- up to the payment
+// -- before the payment
 
 void InAppPurchaseManger::buy(const rt::Value& order, Handler paid, Handler failed) {
     InAppPurchaseManger& manager = instance();
@@ -121,8 +123,9 @@ void InAppPurchaseManger::buy(const rt::Value& order, Handler paid, Handler fail
     manager.waitForBilling(waitsForBilling);
 }
 
-// Until the store has told what it holds: an order of this product that the game has not heard of would lose its place in the
-// book to the new one, and with that its buyer.
+// Waits until the store has sent its list of unfinished orders. The store may have an order for this product that the game does
+// not know of. A new order would replace the unfinished order's entry in the order book, and the game would no longer know who
+// has paid for the unfinished order.
 void InAppPurchaseManger::waitForBilling(int waitsLeft) {
     if (waitsLeft == 0) return fail("billing has not started", "bank_no_prices"_text);
     running_->timer = rt::timers().after(billingWait, this, [this, waitsLeft] { waitForBilling(waitsLeft - 1); });
@@ -132,21 +135,22 @@ void InAppPurchaseManger::waitForBilling(int waitsLeft) {
 void InAppPurchaseManger::askStore() {
     rt::timers().cancel(running_->timer);
     const std::string id = running_->productId, product = Product::nameOf(id);
-    if (!running_->buyer.isPresent()) return fail("another player has come", "purchase_failed"_text);
+    if (!running_->buyer.isPresent()) return fail("another player has logged in", "purchase_failed"_text);
     if (!priceOf(product) || !Connection::canCredit(product)) return fail("unknown product", "purchase_failed"_text);
     if (product == Product::WHEEL && WheelOfFortuneManager::haveFailedTry())
-        return fail("a spin is unused", "purchase_failed"_text);
+        return fail("the last spin has not been used yet", "purchase_failed"_text);
     const rt::Value replaced = OrderBook::begin(id, running_->gold);
     if (!rt::stores().sync()) {
         OrderBook::takeBack(id, replaced);
-        return fail("the order could not be written down", "purchase_failed"_text);
+        return fail("the order could not be saved", "purchase_failed"_text);
     }
     running_->replaced = replaced;
-    // He may still pay after that: then it comes as any late order.
-    running_->timer = rt::timers().after(paymentWait, this, [this] { fail("the store is silent", "bank_no_prices"_text); });
+    // The player may still pay after this timeout. The game then treats the order like any order that arrives late.
+    running_->timer =
+        rt::timers().after(paymentWait, this, [this] { fail("the store does not respond", "bank_no_prices"_text); });
     if (tell("buy", rt::Value::list({id})) || !isAwaited(id)) return;
     OrderBook::takeBack(id, replaced);
-    fail("the store cannot be asked", "purchase_failed"_text);
+    fail("the request to the store has failed", "purchase_failed"_text);
 }
 
 void InAppPurchaseManger::onFailed(rt::Event& event) {
@@ -155,10 +159,10 @@ void InAppPurchaseManger::onFailed(rt::Event& event) {
     OrderBook::decline(productId, *running_->replaced);
     if (event.type == "canceled") return endOrder().failed("canceled");
     fail(event.data["error"].text("declined"), "purchase_failed"_text);
-    restoreTransactions(); // it may hold an order of this product of which the game has not heard
+    restoreTransactions(); // the store may have refused because of an unfinished order that the game does not know of
 }
 
-// -- after it
+// -- after the payment
 
 void InAppPurchaseManger::restoreTransactions() {
     init();
@@ -166,15 +170,16 @@ void InAppPurchaseManger::restoreTransactions() {
 }
 
 void InAppPurchaseManger::onRestored(rt::Event& event) {
-    unfinished_.clear(); // another device may have finished them
+    unfinished_.clear(); // another device may have finished some of these orders
     for (const rt::Value& order : std::as_const(event.data).items()) takeUp(order);
-    // An order that is paid comes first: it may be the one that he taps for.
+    // Do not ask the store to sell a product while there is a paid order for the same product. That order may be the purchase
+    // that the player is trying to make.
     if (running_ && !running_->replaced && !unfinished_.contains(running_->productId)) askStore();
 }
 
 void InAppPurchaseManger::takeUp(const rt::Value& reported) {
     const PaidOrder order{reported["order_id"].text(), reported["product_id"].text(), reported["receipt"].text()};
-    if (order.id.empty() || order.productId.empty()) return Log::e("[InAppPurchaseManger] takeUp :: an order without its ids");
+    if (order.id.empty() || order.productId.empty()) return Log::e("[InAppPurchaseManger] takeUp :: an order without ids");
     unfinished_.insert(order.productId);
     if (!OrderBook::isRead()) return;
     if (OrderBook::isCredited(order.id)) return finish(order);
@@ -189,14 +194,16 @@ void InAppPurchaseManger::takeUp(const rt::Value& reported) {
 
 void InAppPurchaseManger::onVerified(const PaidOrder& order, bool confirmed) {
     verifying_.erase(order.id);
-    const bool isHis = OrderBook::buyerOf(order.productId).isPresent(); // the book forgets it with the credit
+    // Look up the buyer before `credit` removes the entry from the order book.
+    const bool isHis = OrderBook::buyerOf(order.productId).isPresent();
     if (confirmed && credit(order)) {
         finish(order);
         if (!isAwaited(order.productId)) return;
-        // Another player's has only stood in the way of the one that he taps for.
+        // If the credited order belongs to another player, the current player has not bought anything yet. Send the current
+        // player's order to the store now.
         return isHis || running_->replaced ? endOrder().paid(order.productId) : askStore();
     }
-    unfinished_.insert(order.productId); // a list from before the payment may have come meanwhile
+    unfinished_.insert(order.productId); // an outdated list of orders may have removed the id in the meantime
     const bool isNews = isHis && announced_.insert(order.id).second;
     if (isAwaited(order.productId))
         fail("not confirmed", isHis ? "purchase_pending"_text : "bank_no_prices"_text);
@@ -204,13 +211,15 @@ void InAppPurchaseManger::onVerified(const PaidOrder& order, bool confirmed) {
         tellFailure("purchase_pending"_text);
 }
 
-// The mark and the goods reach the device in one piece.
+// Credits the product and marks the order as credited. Both changes are saved in one step.
 bool InAppPurchaseManger::credit(const PaidOrder& order) {
     const std::string product = Product::nameOf(order.productId);
     const OrderBook::Buyer buyer = OrderBook::buyerOf(order.productId);
     if (order.productId != Product::idOf(product) || !Connection::canCredit(product)) return false;
-    if (!Connection::saveOf(buyer.network, buyer.owner).exists()) return false; // the store keeps it until he is back
-    // Gold that cannot be written down would still reach his server, and come again with each start.
+    // The buyer's save is not on this device. The store keeps the order until the buyer plays here again.
+    if (!Connection::saveOf(buyer.network, buyer.owner).exists()) return false;
+    // Do not credit gold that the device cannot save. The gold would still be uploaded to the server, and the game would credit
+    // the same order again after each start.
     if (!rt::stores().sync()) return false;
     {
         const Connection::OneSave together;
@@ -226,14 +235,14 @@ bool InAppPurchaseManger::credit(const PaidOrder& order) {
     return true;
 }
 
-// While the credit is in memory alone, the store has to keep the order.
+// Tells the store that the order is finished, but only after the credit has been saved.
 void InAppPurchaseManger::finish(const PaidOrder& order) {
     if (!rt::stores().sync()) return;
     unfinished_.erase(order.productId);
     tell("finish", rt::Value::list({order.id}));
 }
 
-// -- the player's wait
+// -- the order that the player is waiting for
 
 bool InAppPurchaseManger::isAwaited(const std::string& productId) const { return running_ && running_->productId == productId; }
 

@@ -16,8 +16,8 @@ rt::Value page(const char* name) {
     return SharedManager::getSetting(store, name);
 }
 
-rt::Value begun() { return page("begun"); }       // by product id: network, owner, gold, declined
-rt::Value credited() { return page("credited"); } // by order id: its product
+rt::Value begun() { return page("begun"); }       // key: product id; value: record with network, owner, gold and declined
+rt::Value credited() { return page("credited"); } // key: order id; value: product id
 
 } // namespace
 
@@ -38,8 +38,9 @@ void OrderBook::takeBack(const std::string& productId, const rt::Value& replaced
     replaced.exists() ? begun().set(productId, replaced) : void(begun().remove(productId));
 }
 
-// It may have been paid all the same, and the store also declines while it holds an earlier order of this product. So one entry
-// stays: the earlier one, if the store has never answered that.
+// The product must keep an entry, because the player may have paid although the store has declined the order. The store also
+// declines an order if an earlier order for the same product is unfinished. So the entry of the earlier order is restored, unless
+// the store has declined the earlier order too.
 void OrderBook::decline(const std::string& productId, const rt::Value& replaced) {
     if (replaced.exists() && !replaced["declined"].boolean()) return takeBack(productId, replaced);
     begun()[productId].set("declined", true);
@@ -49,12 +50,12 @@ OrderBook::Buyer OrderBook::buyerOf(const std::string& productId) {
     const rt::Value entry = begun()[productId];
     if (!entry["network"].isText()) return Buyer::present();
     const std::string network = entry["network"].text();
-    const bool isOlder = !entry.has("owner") && network != PellSocApi::NO; // begun before an update of the game
+    const bool isOlder = !entry.has("owner") && network != PellSocApi::NO; // written by an older version of the game
     return {network, entry[isOlder ? "user_id" : "owner"].text()};
 }
 
 rt::Value OrderBook::promiseOf(const std::string& productId) {
-    return SaveRecord::some(begun()[productId], {"gold", "bonus"}); // `bonus`: begun before an update of the game
+    return SaveRecord::some(begun()[productId], {"gold", "bonus"}); // only older versions of the game wrote `bonus`
 }
 
 void OrderBook::handOver(const Buyer& from, const Buyer& to) {

@@ -6,12 +6,12 @@
 
 namespace hollyfen {
 
-// What this device knows of its orders. It lies outside the saves, which a server or another device may replace. Nothing here
-// flushes: what an entry has to be written together with is the caller's to say.
+// This device's list of purchases for real money. It is stored separately from the saves, because a server or another device may
+// replace a save. These functions only change the list in memory. The caller writes it to disk together with related changes.
 class OrderBook {
 public:
-    // An account, so that two players of one network stay apart. A guest is known by that at the game services; without one, and
-    // with an empty `owner`, he is whoever plays as the guest.
+    // The account that pays for an order. For a guest, `owner` is the player's id at the device's game service. If a guest has no
+    // such id, `owner` is empty and matches anyone who plays as a guest on this device.
     struct Buyer {
         std::string network, owner;
         static Buyer present();
@@ -21,16 +21,24 @@ public:
 
     OrderBook() = delete;
 
-    // The store holds one unfinished order for each product at most, so the product tells whose a late order is.
-    static rt::Value begin(const std::string& productId, int gold);                // gives the entry that it replaces
-    static void takeBack(const std::string& productId, const rt::Value& replaced); // the store was not asked
-    static void decline(const std::string& productId, const rt::Value& replaced);  // the store says that nothing was paid
-    static Buyer buyerOf(const std::string& productId);                            // the present player when it does not know
-    static rt::Value promiseOf(const std::string& productId); // `gold`, or its `bonus` alone; empty when it does not know
+    // Adds an entry for the current player and returns the entry that it replaces. One entry per product is enough to find the
+    // buyer of an order that arrives late, because the store allows only one unfinished order per product.
+    static rt::Value begin(const std::string& productId, int gold);
+    // Undoes `begin`, if the game could not send the order to the store. `replaced`: the entry that `begin` has returned.
+    static void takeBack(const std::string& productId, const rt::Value& replaced);
+    // Must be called when the store reports that the order was not paid.
+    static void decline(const std::string& productId, const rt::Value& replaced);
+    // the buyer of the last order; the current player if there is no entry
+    static Buyer buyerOf(const std::string& productId);
+    // Returns a record with the amount of `gold` that the buyer was shown. Entries of older versions contain only the `bonus`.
+    // Empty if there is no entry.
+    static rt::Value promiseOf(const std::string& productId);
 
-    static void handOver(const Buyer& from, const Buyer& to); // what is still to come: he goes on as the other
+    // Assigns all open orders of `from` to `to`, because the player continues with another account.
+    static void handOver(const Buyer& from, const Buyer& to);
 
-    // Not while another program holds the saved copy. What is credited then goes when that copy counts again, and its mark stays.
+    // Returns false while another program locks the saved list. No order may be credited then. Otherwise the new gold would be
+    // lost when the saved data can be read again, but the order might stay marked as credited.
     static bool isRead();
     static bool isCredited(const std::string& orderId);
     static void markCredited(const std::string& orderId, const std::string& productId);

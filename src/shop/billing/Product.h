@@ -7,7 +7,8 @@
 
 namespace hollyfen {
 
-// What is sold for money. The game knows a product by its name, the store by an id that ends in that name.
+// The products that are sold for real money. The game identifies a product by its name. The store uses an id that ends with this
+// name.
 struct Product {
     static constexpr std::string_view STORE_PREFIX = "com.tk.tobrel2.";
     static constexpr std::string_view PACK_PREFIX = "coins_pack_", DAY_OFFER_PREFIX = "coins_pack_action_";

@@ -4,12 +4,12 @@
 
 namespace hollyfen {
 
-// What the store asks for a product, in the player's currency.
+// The price of a product at the store, in the player's currency.
 struct StorePrice {
     double amount = 0;
-    std::string text; // as the store writes it: "$0.99", "0,99 €"
+    std::string text; // as formatted by the store: "$0.99", "0,99 €"
 
-    std::string textFor(double other) const; // another amount, written in the same way
+    std::string textFor(double other) const; // returns another amount in the same format
 };
 
 } // namespace hollyfen

@@ -5,18 +5,19 @@
 
 namespace hollyfen {
 
-// An order as the store reports it once it is paid.
+// An order that the store reports as paid.
 struct PaidOrder {
     std::string id, productId;
-    std::string receipt; // worth money: never logged
+    std::string receipt; // must never be logged: it can be exchanged for gold
 };
 
-// Asks our server whether a receipt is good. It goes round the queue of commands, which drops what waits in it.
+// Asks our server whether a receipt is valid. The request is sent directly instead of through the queue of server commands,
+// because commands that wait in this queue can be dropped.
 class Verification {
 public:
     Verification() = delete;
 
-    static bool isPossible(); // there is an address, and no one can listen on the way to it
+    static bool isPossible(); // true if the server's address is known and the connection is encrypted or local
     static void ask(const PaidOrder& order, const OrderBook::Buyer& buyer, OwnedCall<bool> confirmed);
 };
 

@@ -18,23 +18,25 @@ namespace {
 
 constexpr double fullTurn = 2 * std::numbers::pi;
 
-constexpr int fewestSectors = 8; // the corners of wider ones would stand out behind the rim; fewer prizes are repeated
+// If there were fewer sectors, their corners would be visible outside the rim. So a short list of prizes is repeated.
+constexpr int fewestSectors = 8;
 constexpr const char* colours[] = {"sector_yellow", "sector_red", "sector_green", "sector_purple"};
 constexpr double discRadius = 404, prizeRadius = 372, lampRadius = 440;
 constexpr int lampCount = 16;
 
 constexpr double topSpeed = 1.6, runUpSeconds = 0.5, turnsToRunOut = 1.6, stepSeconds = 1.0 / 60;
-constexpr double landingSpread = 0.3; // of a sector, to both sides of its middle
+constexpr double landingSpread = 0.3; // greatest distance from the middle of a sector, as a share of its width
 constexpr double pointerKick = -0.42, pointerSeconds = 0.16;
 constexpr double blinkSeconds = 0.6;
 
-// Light and dark parts that pass quickly are flashes, and more than three a second can bring on a fit. So the disc fades into its
-// blur between these speeds, in sectors a second. They are low because each prize has light and dark parts of its own.
+// When the wheel turns fast, its light and dark parts flash, and more than three flashes per second can cause a seizure. So the
+// disc fades into a blurred picture between these two speeds, in sectors per second. The speeds are low because the picture of
+// each prize also has light and dark parts.
 constexpr double sharpUpTo = 0.5, blurredFrom = 2;
 
 double fractionOf(double turns) { return turns - std::floor(turns); }
 
-// Stands on the wheel's middle and points to this angle.
+// Returns a picture that reaches from the centre of the wheel outwards at this angle.
 rt::PicturePtr ray(const char* picture, double angle) {
     const auto made = rt::make<rt::Picture>(textureOf(Root3dAsset::WHEEL_BACK, picture));
     made->setPivot(made->width() / 2, made->height());
@@ -87,7 +89,7 @@ void FortuneWheel::buildDisc() {
         const auto view = disc_->add(rt::make<Container>(UIParser::parse("WheelPrize")));
         showPictureIn(*view, "picture", pictureOf(prize));
         view->setTextOf("amount", amountOf(prize));
-        view->setPivot(0, prizeRadius / scale - prizeRadius); // a smaller one stays at the rim
+        view->setPivot(0, prizeRadius / scale - prizeRadius); // keeps a scaled-down prize at the rim
         view->setScale(scale);
         view->setRotation(i * angle);
     }
@@ -124,7 +126,7 @@ void FortuneWheel::start() {
 }
 
 void FortuneWheel::stopAt(std::size_t prize, std::function<void()> stopped) {
-    if (speed_ < topSpeed) { // the server was quicker than the run-up
+    if (speed_ < topSpeed) { // not at full speed yet: try again in the next step
         rt::clock().after(stepSeconds, this, [=, this] { stopAt(prize, stopped); });
         return;
     }
@@ -136,7 +138,7 @@ void FortuneWheel::giveUp() {
     runOut(speed_ / 5, [] {});
 }
 
-// A cubic curve that begins at the present speed.
+// Slows the wheel down along a cubic curve that starts at the current speed. `way`: distance in turns.
 void FortuneWheel::runOut(double way, std::function<void()> stopped) {
     rt::clock().removeTweens(this);
     const auto move = [this, way, end = turns_ + way](double share) { turnTo(end - way * std::pow(1 - share, 3)); };

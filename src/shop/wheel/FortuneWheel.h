@@ -5,22 +5,23 @@
 
 namespace hollyfen {
 
-// The wheel itself. It turns for as long as the server takes, and then runs out on the prize that it is told.
+// The turning wheel inside the window `WheelDialog`. It spins until the server has chosen a prize, then slows down and stops at
+// this prize.
 class FortuneWheel : public Container {
 public:
     using Prize = WheelOfFortuneManager::Prize;
     using Prizes = WheelOfFortuneManager::Prizes;
 
     static rt::TexturePtr pictureOf(const Prize& prize);
-    static std::string amountOf(const Prize& prize); // or for how long it lasts
+    static std::string amountOf(const Prize& prize); // "500" for gold, "x3" for boosters, or how long the prize lasts
 
     explicit FortuneWheel(Prizes prizes, double turns = 0) : prizes_(std::move(prizes)), turns_(turns) {}
-    double turns() const { return turns_; } // how far it has gone, clockwise
+    double turns() const { return turns_; } // full turns made so far, clockwise
     const Prize& prizeAtThePointer() const { return prizes_[std::size_t(sectorAtThePointer()) % prizes_.size()]; }
 
     void start();
-    void stopAt(std::size_t prize, std::function<void()> stopped); // by its place in the list
-    void giveUp();                                                 // comes to rest soon, anywhere
+    void stopAt(std::size_t prize, std::function<void()> stopped); // `prize`: index in the list of prizes
+    void giveUp();                                                 // stops soon, at any sector
 
 protected:
     std::string parseUIClass() const override { return byOrientation("FortuneWheelPort", "FortuneWheelLand"); }
@@ -37,7 +38,7 @@ private:
 
     const Prizes prizes_;
     double turns_;
-    double speed_ = 0; // turns a second
+    double speed_ = 0; // turns per second
     rt::SpritePtr disc_, lamps_;
     rt::PicturePtr blur_;
 };

@@ -32,11 +32,13 @@ namespace {
 using Manager = WheelOfFortuneManager;
 
 constexpr int promoGold = 10000;
-constexpr double secondsBetweenQuestions = 60; // for the free turn: the server's clock may be behind this one
+// Time between two requests for the wheel's data while a free spin is due. One request is not enough, because the server's clock
+// may be behind the device's clock.
+constexpr double secondsBetweenQuestions = 60;
 
 Manager& manager() { return Manager::instance(); }
 
-// The counters of the map have stood still meanwhile.
+// Ends the spin and updates the map's counters, which do not change during a spin.
 void endRoll() {
     if (std::exchange(WheelDialog::isRoll, false)) Display::dispEvent(GuiEvent::UI_UPDATE_USER);
 }
@@ -45,14 +47,14 @@ rt::Value orderFor(const char* action) {
     return rt::Value::record({{"w_data", rt::json::write(rt::Value::record({{"action", action}}))}});
 }
 
-// How much the player has of what that prize brings.
+// Returns how much gold, how many lives or how many boosters of the prize's kind the player has.
 int ownedOf(const Manager::Prize& prize) {
     if (prize.isGold()) return Main::player.coins();
     const auto item = GiftContentItemView::itemOf(prize.name);
     return item ? SaveRecord::booster(UserBoosters::list(), rt::Value(item->id).integer())["count"].integer() : Main::player.life;
 }
 
-// None for a prize of which the server need not hear.
+// Returns the event with which this prize is reported to the server; null: not reported.
 const char* promoEventOf(const Manager::Prize& prize) {
     if (prize.isGold()) return prize.value == promoGold ? Manager::WHEEL_PROMO_COINS : nullptr;
     const auto item = GiftContentItemView::itemOf(prize.name);
@@ -62,7 +64,7 @@ const char* promoEventOf(const Manager::Prize& prize) {
 
 } // namespace
 
-// -- how it comes and goes
+// -- opening and closing
 
 void WheelDialog::addToShow() {
     if (!open(false))
@@ -77,7 +79,7 @@ void WheelDialog::showNow() {
 
 void WheelDialog::showAction() { open(true); }
 
-// After false the window is gone.
+// Returns false if the prizes are unknown; the window has been destroyed then.
 bool WheelDialog::open(bool action) {
     if (currentState() != CREATED) return true;
     action_ = action;
@@ -86,12 +88,12 @@ bool WheelDialog::open(bool action) {
     nextFreeTurn_ = Manager::nextFreeTurn();
     rt::clock().every(1, this, [this] { onSecond(); });
     show();
-    if (action_) Connection::wheel(orderFor("update_action")); // it may have changed since it was told
+    if (action_) Connection::wheel(orderFor("update_action")); // the super wheel's data may be outdated
     return true;
 }
 
-// A spin that was paid for is played at the action wheel while there is one, also when its confirmation comes late: it was sold
-// for these prizes. Once the action has ended, the usual wheel plays it.
+// A spin that was bought at the store is used at the super wheel, because the player paid for the super wheel's prizes. If the
+// super wheel is no longer available, the spin is used at the normal wheel.
 void WheelDialog::takePrizes() {
     if (Manager::haveFailedTry()) action_ = !manager().prizes(true).empty();
     prizes_ = manager().prizes(action_);
@@ -115,7 +117,7 @@ void WheelDialog::destruct() {
     SingleDialog::destruct();
 }
 
-// -- what it shows
+// -- content
 
 void WheelDialog::fill() {
     setTextOf("header", LangManager::get(action_ ? "wheel_action_title" : "wheel_title"));
@@ -129,10 +131,11 @@ void WheelDialog::fill() {
 }
 
 void WheelDialog::refresh() {
-    if (isRoll || closed() || (action_ && InAppPurchaseManger::isOrdering())) return; // its wheel stays while he pays
+    // Do not change the super wheel while the player is paying for a spin.
+    if (isRoll || closed() || (action_ && InAppPurchaseManger::isOrdering())) return;
     const Manager::Prizes before = prizes_;
     takePrizes();
-    if (prizes_.empty()) return hide(); // the action has ended
+    if (prizes_.empty()) return hide(); // the super wheel is no longer available
     prizes_ == before ? showOffer() : recreate();
 }
 
@@ -165,14 +168,15 @@ void WheelDialog::showHint() {
                             : offer_ == Offer::PaidSpin ? "wheel_paid"_text
                             : action_                   ? "wheel_action_text"_text
                                                         : "wheel_next_free"_text;
-    const bool waits = !isRoll && offer_ == Offer::Wait; // then the time stands in the button's place
+    // True: the time of the next free spin is shown instead of a button.
+    const bool waits = !isRoll && offer_ == Offer::Wait;
     const std::string time = Timestamp::formatTime(nextFreeTurn_ - rt::wallClock());
     setTextOf("hint", LangManager::getText(key, waits ? std::string() : time));
     setTextOf("time", waits && !action_ ? time : std::string());
 }
 
 void WheelDialog::onSecond() {
-    refresh(); // a spin that was paid may have been confirmed meanwhile
+    refresh(); // a spin that was bought at the store may have been credited
     if (action_ || isRoll || offer_ == Offer::FreeSpin || rt::wallClock() < std::max(nextFreeTurn_, nextQuestion_)) return;
     nextQuestion_ = rt::wallClock() + secondsBetweenQuestions;
     Connection::updateWheelData();
@@ -195,7 +199,7 @@ void WheelDialog::onButton() {
 void WheelDialog::buyInStore() {
     const OwnedCall<> paid(this, [this] {
         trackPromo(Manager::WHEEL_PROMO_BUY);
-        action_ ? refresh() : showOffer(); // the action may have ended while he paid
+        action_ ? refresh() : showOffer(); // the super wheel may have ended during the payment
         if (!closed() && Manager::haveFailedTry()) onButton();
     });
     const OwnedCall<> failed(this, [this] { refresh(); });
@@ -222,7 +226,8 @@ void WheelDialog::onAnswer(Spin kind, const rt::Value& answer) {
     const bool wasLost = std::exchange(isLost_, false);
     won_ = drawn != prizes_.end() ? std::size_t(drawn - prizes_.begin()) : wasLost ? findWhatCame() : std::nullopt;
     if (!won_) {
-        if (answer["wheel_prizes"].isRecord()) manager().onRefused(kind, action_, answer); // the next way is offered
+        // The response contains no prize. Apply the rest of the response, so that the window can offer another kind of spin.
+        if (answer["wheel_prizes"].isRecord()) manager().onRefused(kind, action_, answer);
         return onSpinFailed("wheel_stuck"_text);
     }
     turnToPrize();
@@ -232,7 +237,8 @@ void WheelDialog::onAnswer(Spin kind, const rt::Value& answer) {
     nextFreeTurn_ = Manager::nextFreeTurn();
 }
 
-// The server may have drawn all the same. Then its next word brings the prize, and what has come tells which one it was.
+// The server may have chosen and credited a prize although its response was lost. So the player's data is requested again. The
+// game finds the prize by comparing what the player has now with what the player had before the spin.
 void WheelDialog::onAnswerLost(Spin kind) {
     isLost_ = true;
     const auto told = [this, kind](const rt::Value& answer) {
@@ -254,7 +260,7 @@ void WheelDialog::onSpinFailed(const char* textKey) {
     wheel_->giveUp();
     Manager::onSpinFailed();
     tellFailure(textKey);
-    refresh(); // the action may have ended
+    refresh(); // the super wheel may no longer be available
 }
 
 void WheelDialog::turnToPrize() {

@@ -9,17 +9,18 @@ namespace hollyfen {
 
 class FortuneWheel;
 
-// The window of the wheel of fortune, or of the action wheel. It does not come without prizes, and nothing closes it during a
-// spin.
+// The window of the wheel of fortune or of the super wheel, which has better prizes and is only available during special offers.
+// Names in the code call the super wheel "action". The window opens only if the prizes are known, and it cannot be closed during
+// a spin.
 class WheelDialog : public SingleDialog<WheelDialog> {
 public:
-    static inline bool isRoll = false; // from the request to the server until the prize is shown
+    static inline bool isRoll = false; // true from the request for a spin until the prize is shown
 
-    void addToShow();  // through the queue; fetches the prizes when it has none
-    void showNow();    // as a start window
-    void showAction(); // the action wheel
+    void addToShow();  // opens the normal wheel; requests the prizes first if they are unknown
+    void showNow();    // opens the normal wheel; called by `StartWindowsManager`
+    void showAction(); // opens the super wheel
     void hide() override;
-    void refresh() override; // the server has news, or a pop-up has gone
+    void refresh() override; // called when the server has sent new data or a pop-up has closed
     void destruct() override;
 
 protected:
@@ -53,12 +54,13 @@ private:
     bool action_ = false;
     WheelOfFortuneManager::Prizes prizes_;
     Offer offer_ = Offer::Wait;
-    double nextFreeTurn_ = 0, nextQuestion_ = 0; // seconds of the wall clock
-    double turns_ = 0;                           // where the wheel rests
-    int gold_ = 0;                               // as shown: a prize comes on the plate when the wheel has stopped
-    std::vector<int> owned_;                     // when the spin began, of what each of `prizes_` brings
-    std::optional<std::size_t> won_;             // its place in `prizes_`
-    bool isLost_ = false;                        // the last answer, and perhaps a prize that is still to come
+    // Wall clock time in seconds of the next free spin and of the next request for the wheel's data.
+    double nextFreeTurn_ = 0, nextQuestion_ = 0;
+    double turns_ = 0;               // position at which the wheel has stopped, in turns
+    int gold_ = 0;                   // the amount shown; won gold is added to it when the wheel has stopped
+    std::vector<int> owned_;         // for each of `prizes_`: how much of it the player had when the spin began
+    std::optional<std::size_t> won_; // index of the won prize in `prizes_`
+    bool isLost_ = false;            // true if the last spin got no response: the server may have credited a prize
     rt::Weak<FortuneWheel> wheel_;
 };
 

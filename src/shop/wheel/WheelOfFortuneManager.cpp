@@ -19,7 +19,7 @@ namespace {
 
 constexpr const char *store = "wheelOfFortune", *lastTurn = "lastWheelTurnTime", *errorRolling = "isErrorRolling",
                      *promoShown = "_wasShowedPromo";
-constexpr const char* paidSpin = "have_failed_try"; // of the save
+constexpr const char* paidSpin = "have_failed_try"; // key in the save
 constexpr int secondsBetweenFreeTurns = Timestamp::DAY;
 constexpr int usualMinLevel = 50, usualFails = 4;
 
@@ -48,7 +48,7 @@ double WheelOfFortuneManager::nextFreeTurn() { return getLastTurnTime() / 1000 +
 
 rt::Value WheelOfFortuneManager::data() const { return player_ == presentPlayer() ? data_ : rt::Value(); }
 
-// A record without prizes tells only what has changed.
+// If the record has no `prizes`, it contains only the members that have changed.
 void WheelOfFortuneManager::setData(const rt::Value& told) {
     if (!told.isRecord()) return;
     if (told.has("prizes") || !data().exists()) data_ = rt::Value::record();
@@ -74,7 +74,7 @@ WheelOfFortuneManager::Prizes WheelOfFortuneManager::prizes(bool ofAction) const
 // -- spins
 
 void WheelOfFortuneManager::useUp(Spin spin) {
-    if (spin == Spin::Free) data_.set("free_tries", freeTries() - 1); // unless the answer tells how many are left
+    if (spin == Spin::Free) data_.set("free_tries", freeTries() - 1); // the server's response may replace this number
     if (spin == Spin::Paid) Connection::save(rt::Value::record({{paidSpin, false}}));
 }
 
@@ -91,12 +91,12 @@ void WheelOfFortuneManager::onRefused(Spin spin, bool ofAction, const rt::Value&
     setData(answer["wheel_prizes"]);
     if (!prizes(ofAction).empty()) useUp(spin);
     Connection::parseResponse(answer);
-    Connection::up(); // he may have spent his gold on another device
+    Connection::up(); // the player may have spent gold on another device
 }
 
 void WheelOfFortuneManager::onSpinFailed() { SharedManager::setSetting(store, errorRolling, true); }
 
-// -- the action wheel
+// -- the super wheel
 
 void WheelOfFortuneManager::withData(std::function<void()> check) {
     if (PellSocApi::isNO()) return;

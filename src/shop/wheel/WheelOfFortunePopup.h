@@ -6,7 +6,8 @@
 
 namespace hollyfen {
 
-// Shows what the wheel has brought; it is the player's already. While one exists, the windows of the queue wait.
+// Shows the prize that the player has won at the wheel. The server has already credited the prize. While this window exists,
+// windows in the queue have to wait.
 class WheelOfFortunePopup : public SingleDialog<WheelOfFortunePopup, BasePopUp> {
 public:
     void showPrize(const WheelOfFortuneManager::Prize& prize);

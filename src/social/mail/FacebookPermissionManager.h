@@ -8,7 +8,8 @@
 
 namespace hollyfen {
 
-// What the player allows the game on Facebook. A grant is an event of the permission's name.
+// The permissions that the player has granted to the game on Facebook. When a permission is granted, an event with its name is
+// dispatched.
 class FacebookPermissionManager : public rt::Dispatcher {
 public:
     static constexpr const char* PUBLISH_ACTIONS = "publish_actions";
@@ -16,10 +17,11 @@ public:
     static FacebookPermissionManager& getInstance();
 
     bool checkPermission(std::string_view name) const;
-    // `names` are joined by commas. The answer about PUBLISH_ACTIONS sends or drops the post that waits; `answered` follows.
+    // Requests permissions. `names` are separated by commas. If PUBLISH_ACTIONS is among them, the waiting post is sent or
+    // discarded. `answered` is called afterwards.
     void updatePermission(const std::string& names, OwnedCall<> answered = {});
-    void updateSessionPermission(); // he may have taken one back meanwhile
-    void checkStartPermission();    // on the way to the map
+    void updateSessionPermission(); // refreshes the permissions, because the player may have revoked one
+    void checkStartPermission();    // called when the map opens; shows the permission dialogs that the server requests
 
 private:
     FacebookPermissionManager() = default;

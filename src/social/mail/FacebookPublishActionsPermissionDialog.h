@@ -5,10 +5,13 @@
 
 namespace hollyfen {
 
-// Stands between a prepared post and the player's wall. Closed without an answer, it leaves the post waiting.
+// Asks for the permission to publish a prepared post on the player's wall. If the player closes the window without an answer, the
+// post keeps waiting.
 class FacebookPublishActionsPermissionDialog : public SingleDialog<FacebookPublishActionsPermissionDialog, PermissionDialog> {
 public:
-    void show() override; // only Facebook has a permission to ask for: on the other networks the post goes out at once
+    // Shows the window only on Facebook. VK, OK and Mail.ru need no permission, so the post is sent immediately. A guest's post
+    // is discarded.
+    void show() override;
 
 protected:
     Wording wording() const override;

@@ -7,7 +7,7 @@
 
 namespace hollyfen {
 
-// Asks the player to let the game see who his friends are.
+// Asks the player for access to their list of friends.
 class FacebookUserFriendsPermissionDialog : public SingleDialog<FacebookUserFriendsPermissionDialog, PermissionDialog> {
 protected:
     Wording wording() const override {

@@ -5,19 +5,20 @@
 
 namespace hollyfen {
 
-// Friends to tick, and one request to all who are. The ticks are those of `UserIdSelector`: none when it opens or has closed.
+// Lets the player tick friends and sends one request to all of them. The ticks are stored in `UserIdSelector`, which is cleared
+// when the window is created and when it is disposed.
 class FriendPickerDialog : public ListDialog {
 public:
     void destruct() override;
 
 protected:
     struct Wording {
-        const char *title, *description, *nobody; // keys of texts
-        const char* picture;                      // the child that is shown
+        const char *title, *description, *nobody; // text keys
+        const char* picture;                      // name of the child that is shown as the picture
     };
     virtual Wording wording() const = 0;
     virtual SocApiUsers candidates() const = 0;
-    virtual void send(const SocApiUsers& chosen) = 0; // once, as it closes
+    virtual void send(const SocApiUsers& chosen) = 0; // called once, after the window has begun to close
     static std::vector<std::string> idsOf(const SocApiUsers& friends);
 
     std::string parseUIClass() const override { return byOrientation("FriendPickerPort", "FriendPickerLand"); }
@@ -30,7 +31,7 @@ private:
     SocApiUsers chosen() const;
     void onSend();
 
-    SocApiUsers friends_; // as the rows stand
+    SocApiUsers friends_; // in the order of the rows
 };
 
 } // namespace hollyfen

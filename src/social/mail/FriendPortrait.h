@@ -5,8 +5,8 @@
 
 namespace hollyfen {
 
-// The photo in the child "portrait" of a row. A list may have hundreds of rows, so it is fetched when its row first comes in
-// sight.
+// Loads a friend's photo into the child "portrait" of a list row. A list may have hundreds of rows, so the photo is loaded when
+// its row first becomes visible.
 class FriendPortrait {
 public:
     explicit FriendPortrait(std::string address) : address_(std::move(address)) {}

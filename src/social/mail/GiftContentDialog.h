@@ -4,11 +4,12 @@
 
 namespace hollyfen {
 
-// Shows what the player has received, as a row over one button. It only informs, and each gift gets a window of its own:
-// rt::make<GiftContentDialog>(gift)->show().
+// Shows the items that the player has received, in a row above one button. The window only informs the player. Each gift needs
+// its own window: rt::make<GiftContentDialog>(gift)->show().
 class GiftContentDialog : public Dialog {
 public:
-    // `content`: names to amounts, as GiftContentItemView knows them. `sender`: the friend who sent it, if one did.
+    // `gift`: a record. Its field `content` maps item names (see GiftContentItemView) to amounts. Its field `sender` is the
+    // friend who sent the gift, if any.
     explicit GiftContentDialog(rt::Value gift, bool isGameServiceGift = false)
         : giftContent_(std::move(gift)), isGPGgift_(isGameServiceGift) {}
 
@@ -18,7 +19,7 @@ protected:
     bool leavesWithScreen() const override { return false; }
     bool canShowOnScreen() const override;
     virtual std::string header() const;
-    virtual void onAccept() {} // once, before it hides
+    virtual void onAccept() {} // called once, before the window hides
 
     const rt::Value giftContent_;
     const bool isGPGgift_;

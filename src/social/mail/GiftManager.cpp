@@ -25,7 +25,8 @@ std::vector<Gift> read(const rt::Value& list) {
     return gifts;
 }
 
-// The mail steps aside for it, or the player would see what he has got only after closing that.
+// Hides the mail window while the gift's content is shown. Otherwise the content would appear only after the player has closed
+// the mail window.
 void showContent(const rt::Value& content) {
     const auto window = rt::make<GiftContentDialog>(content);
     if (MailDialog::isOnScreen()) {

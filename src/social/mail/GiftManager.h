@@ -12,20 +12,22 @@ struct Gift {
     static constexpr const char* FROM_THE_GAME = "0";
 
     int r_id = 0;
-    std::string user_id; // of the sender
-    int price = 0;       // what he has paid for it
+    std::string user_id; // the sender's id
+    int price = 0;       // what the sender has paid for the gift
 };
 
-// The gifts that lie unopened at the game server. Only the server knows what is in them.
+// The player's unopened gifts. They are stored on the game server, and only the server knows what is in them.
 class GiftManager {
 public:
     static GiftManager& instance();
 
-    const rt::Value gift_to_buy; // what is sent and wished for through the game services: one life
+    // The gift that players send and request through the game services: one life.
+    const rt::Value gift_to_buy;
 
-    // `list`: all gifts, in place of the last list. `gift_content`: what was in the one that has just been opened.
+    // `list` replaces the current list of gifts. `gift_content` is the content of the gift that was just opened, and is shown to
+    // the player.
     void setData(const rt::Value& data);
-    std::vector<Gift> gifts() const; // of known friends and of the game; a guest has none
+    std::vector<Gift> gifts() const; // gifts from known friends and from the game; empty for a guest
     void openGift(const Gift& gift, OwnedCall<> callback, OwnedCall<> failed);
 
 private:

@@ -4,9 +4,9 @@
 
 namespace hollyfen {
 
-// It has no window, and nothing opens one: friends are invited by `InviteRequestDialogMobile`.
+// Only tells whether there are friends to invite. The window that invites them is `InviteRequestDialogMobile`.
 struct InviteFriendsDialog {
-    static bool canShow() { return !FriendsManager::instance().notInAppFriends().empty(); } // there is somebody to invite
+    static bool canShow() { return !FriendsManager::instance().notInAppFriends().empty(); }
 };
 
 } // namespace hollyfen

@@ -16,14 +16,15 @@ namespace {
 
 using Ids = Connection::Ids;
 constexpr int invitation = Connection::FRIEND_REQUEST_INVITE;
-constexpr std::size_t mostAtOnce = 30; // in one request dialog of Facebook
+constexpr std::size_t mostAtOnce = 30; // maximum number of recipients in one Facebook dialog
 
 void track(const Ids& invited) {
     PellSocApi::api->trackInvitation(invited);
     PellStatistics::trackRequest(Main::player.user_id, fmt::format("{}", fmt::join(invited, ",")));
 }
 
-// It goes on when the window has gone, until the player cancels one of Facebook's dialogs or leaves that network.
+// Opens one Facebook dialog after another until all friends are invited, even after this window has closed. Stops if a dialog
+// fails or is cancelled, or if the player leaves Facebook.
 void inviteOnFacebook(SocApiUsers friends) {
     const auto split = friends.begin() + std::ptrdiff_t(std::min(friends.size(), mostAtOnce));
     const SocApiUsers chunk(friends.begin(), split), rest(split, friends.end());
@@ -37,7 +38,8 @@ void inviteOnFacebook(SocApiUsers friends) {
             Connection::addLock(reached, invitation);
             track(reached);
         }
-        // Facebook reports real ids, which it hides in its list of friends: who is who is only clear when all were reached.
+        // Facebook reports the real ids of the invited friends, but its friend list contains only tokens. We can match them only
+        // if all friends of this dialog were invited.
         if (reached.size() == chunk.size())
             for (const SocApiUserPtr& user : chunk)
                 if (user->invitable) FriendsLock::instance().addToLock(user->network_id, invitation);

@@ -8,7 +8,7 @@ namespace hollyfen {
 
 void ListDialog::showRows(const std::vector<std::string>& names, const MakeRow& makeRow) {
     auto& scroll = getChild<VScroll>("scroll");
-    if (!rows_) { // a fresh layout
+    if (!rows_) { // the layout was just built
         const auto holder = rt::make<rt::Sprite>();
         scroll.setContent(getChild<rt::Sprite>("list"), *holder);
         rows_ = holder.get();

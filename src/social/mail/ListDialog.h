@@ -4,14 +4,15 @@
 
 namespace hollyfen {
 
-// A window round a list whose rows come and go while it is open. Its layout has the place "list" and the bar "scroll".
+// A window with a list whose rows can change while the window is open. Its layout must contain the children "list" (the area of
+// the list) and "scroll" (the scroll bar).
 class ListDialog : public Dialog {
 protected:
     using MakeRow = std::function<rt::DisplayPtr(std::size_t index)>;
 
-    // Rows are known by their names. Those that are there already stay as they are, and so does the list's position.
+    // Shows one row for each name. Existing rows with the same names are reused unchanged. The scroll position is kept.
     void showRows(const std::vector<std::string>& names, const MakeRow& makeRow);
-    const std::vector<rt::DisplayPtr>& rows() const { return rows_->childList(); } // after `showRows`
+    const std::vector<rt::DisplayPtr>& rows() const { return rows_->childList(); } // only valid after showRows()
 
 private:
     rt::Weak<rt::Sprite> rows_;

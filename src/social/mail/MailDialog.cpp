@@ -21,7 +21,7 @@ namespace {
 
 constexpr int life = Connection::FRIEND_REQUEST_SEND_LIFE;
 
-// Those that are on their way from the server count, or two quick taps would waste one.
+// Lives that the server has not confirmed yet are counted too. Otherwise two quick taps could waste a life.
 bool hasRoomForLife() {
     return !Main::getHasVipOrMaxLife() && Main::player.life + UserMail::beingAccepted(life) < Main::player.max_life;
 }
@@ -56,7 +56,7 @@ void MailDialog::fill() {
 
 void MailDialog::onShowCompleteHandler() {
     SingleDialog::onShowCompleteHandler();
-    showMail(); // the last row may have gone while it came
+    showMail(); // closes the window if the last row has disappeared during the opening animation
 }
 
 void MailDialog::showMail() {
@@ -80,7 +80,8 @@ rt::DisplayPtr MailDialog::rowFor(const Letter& letter) {
     const auto row = rt::make<MailRow>(letter);
     row->onPress("btnAccept", [this, letter, row = row.get()] {
         if (!accept(letter)) return;
-        row->removeFromParent(true); // and not its twin's
+        // Removes exactly the tapped row. The update could remove the row of an equal letter instead.
+        row->removeFromParent(true);
         tellChange();
     });
     return row;

@@ -10,16 +10,17 @@ namespace hollyfen {
 struct Gift;
 struct Letter;
 
-// The requests and gifts that wait for the player, a row for each. It follows them while it is open and closes with the last.
+// Lists the player's requests and gifts, one in each row. The list is updated while the window is open. The window closes when
+// the list is empty.
 class MailDialog : public SingleDialog<MailDialog, ListDialog> {
 public:
-    static constexpr const char* CHANGE = "change"; // the mail is not what it was
+    static constexpr const char* CHANGE = "change"; // the mail has changed
 
-    // Neither of them makes a window.
-    static void tellChange(); // to this one, if it is open, and to the map's button
+    // These functions never create the window.
+    static void tellChange(); // updates the window, if it is open, and the map's mail button
     static void removeMailsByRequestId(int requestType);
 
-    void show() override; // not without mail
+    void show() override; // if there is no mail, disposes the window instead
 
 protected:
     std::string parseUIClass() const override { return byOrientation("MailDialogPort", "MailDialogLand"); }
@@ -30,9 +31,10 @@ private:
     void showMail();
     rt::DisplayPtr rowFor(const Letter& letter);
     rt::DisplayPtr rowFor(const Gift& gift);
-    bool accept(const Letter& letter); // false: not now, and the player was told why
+    // Returns false if the letter cannot be accepted now. The player is told why.
+    bool accept(const Letter& letter);
 
-    std::set<int> opened_; // gifts whose rows wait for the server's word
+    std::set<int> opened_; // ids of the gifts that the server is opening
 };
 
 } // namespace hollyfen

@@ -7,7 +7,7 @@ namespace hollyfen {
 struct Gift;
 struct Letter;
 
-// One piece of mail: who sends it, what it is, and the button "btnAccept".
+// A row for one letter or gift. It shows the sender, a description and the button "btnAccept".
 class MailRow : public Container {
 public:
     explicit MailRow(const Letter& letter);
@@ -15,8 +15,8 @@ public:
     void setVisible(bool on) override;
 
     struct Wording {
-        const char *line, *button; // keys of texts
-        const char* picture;       // the child that is shown
+        const char *line, *button; // text keys
+        const char* picture;       // name of the child that is shown as the picture
     };
 
 protected:

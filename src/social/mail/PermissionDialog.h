@@ -6,14 +6,14 @@
 
 namespace hollyfen {
 
-// Says what a permission on Facebook is good for, and asks for it. The answer closes it.
+// Explains why the game needs a Facebook permission, and requests it. The window closes when the player has answered.
 class PermissionDialog : public Dialog {
 protected:
     struct Wording {
         const char* permission;
-        const char* reportedAs;             // to the game server
-        const char *title, *request;        // keys of texts
-        std::array<const char*, 3> reasons; // the same
+        const char* reportedAs;             // the permission's name for the game server
+        const char *title, *request;        // text keys
+        std::array<const char*, 3> reasons; // text keys
     };
     virtual Wording wording() const = 0;
 

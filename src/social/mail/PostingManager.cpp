@@ -17,13 +17,13 @@ struct Post : rt::Owner {
     std::string message, imageKey;
     const WallPostImageType* picture = nullptr;
     int level = 0;
-    bool sent = false; // not every network tells what became of it
+    bool sent = false; // true after the post was sent; some networks never report the result
     rt::TimerId boast = 0;
 };
 std::unique_ptr<Post> pending;
-std::string origin; // the tag of the last one
+std::string origin; // tag of the last prepared post
 
-// The windows of whose posts the statistics hear, and under which picture's name; none: that of the post's own.
+// Posts from these windows are counted in the statistics, under the name of the given picture. Null: the post's own picture.
 constexpr std::pair<std::string_view, const WallPostImageType*> counted[] = {
     {"levelComplete", &WallPostImageType::LEVEL_COMPLETE},
     {"bossComplete", &WallPostImageType::LEVEL_COMPLETE},
@@ -32,8 +32,8 @@ constexpr std::pair<std::string_view, const WallPostImageType*> counted[] = {
     {"quest", nullptr},
 };
 
-// They also hear of each boast about a level: "0" once the player has had this many seconds for it. Only the results of an
-// ordinary level tell a post that is through before, as "1".
+// Posts from these windows are also tracked as boasts: a timer with the given number of seconds tracks the result "0". If a post
+// from "levelComplete" is published, the timer is cancelled and "1" is tracked. The other two windows never cancel their timer.
 constexpr std::pair<std::string_view, int> boasts[] = {{"levelComplete", 30}, {"bossComplete", 60}, {"beatOnLevel", 60}};
 
 void trackBoast(int level, const char* outcome) {
@@ -72,7 +72,7 @@ void PostingManager::posting() {
     if (!isWaiting() || !PellSocApi::api) return Log::e("Error posting! Not create Posting Object! PostObject: " + origin);
     Log::i("[PostingManager] posting ::", origin);
     pending->sent = true;
-    const Post post = *pending; // the network may drop it before it returns
+    const Post post = *pending; // copied, because the network may reset `pending` during the call
     PellSocApi::api->sendNoticeOnWall(PellSocApi::network_user_id(), post.message, post.picture, 0, {pending.get(), onPosted},
                                       post.imageKey);
 }

@@ -6,11 +6,12 @@
 
 namespace hollyfen {
 
-// The one post that waits for the player's wall, perhaps until he has allowed it. It goes out once.
+// Holds one post for the player's wall, if necessary until the player has granted the permission to publish it. A post is sent
+// only once.
 class PostingManager {
 public:
-    // `post`: `message`, `wallPost` (a member of WallPostImageType, by name), and perhaps `level` and `img`. `tag` names the
-    // window that it comes from. It takes the place of an earlier one.
+    // Replaces the waiting post. `post`: record with `message`, `wallPost` (the name of a member of WallPostImageType) and
+    // optionally `level` and `img`. `tag`: name of the window that created the post.
     static void preparePost(const rt::Value& post, std::string_view tag = {});
     static bool isWaiting();
     static void posting();

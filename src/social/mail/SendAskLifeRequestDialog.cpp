@@ -7,7 +7,7 @@
 
 namespace hollyfen {
 
-// Who has sent a life, or thanked for one, has done his share for today.
+// Leaves out friends who have already sent the player a life today, or thanked the player for one.
 SocApiUsers SendAskLifeRequestDialog::candidates() const {
     SocApiUsers list = FriendsHelper::getNotLocked(FriendsManager::instance().appFriends(), Connection::FRIEND_REQUEST_LIFE);
     std::erase_if(list, [](const SocApiUserPtr& user) {

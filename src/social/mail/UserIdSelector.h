@@ -5,7 +5,7 @@
 
 namespace hollyfen {
 
-// The friends that are ticked in the lists.
+// The ids of the friends that the player has ticked in a list.
 class UserIdSelector {
 public:
     static UserIdSelector& instance() {

@@ -4,7 +4,7 @@
 
 namespace hollyfen {
 
-// The levels on which a friend was asked for help, as the server last told them. Nothing depends on them.
+// The levels on which the player has asked a friend for help, as last reported by the game server. Nothing uses this list.
 class UserVirality {
 public:
     static void setData(const rt::Value& levels) { levels_ = levels; }

@@ -4,7 +4,8 @@
 
 namespace hollyfen {
 
-// A task that pays for bringing friends in. No answer of the server hands one over, so the map has no button for it.
+// A task that rewards the player for inviting friends. The server never sends such a task, so the map never shows a button for
+// it.
 class ViralAction {
 public:
     static ViralAction& instance();

@@ -2,7 +2,7 @@
 
 namespace hollyfen {
 
-// The task of `ViralAction` has no window, and nothing opens one: no such task ever arrives.
+// Placeholder for the window of a `ViralAction` task. The window does not exist, because the server never sends such a task.
 struct ViralityDialog {
     static constexpr bool isOpen() { return false; }
 };

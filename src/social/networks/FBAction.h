@@ -2,9 +2,10 @@
 
 namespace hollyfen {
 
-// A story about the player that is published at Facebook.
+// A story about the player that is published on Facebook.
 struct FBAction {
-    // What its object's page is told besides verb and type: the parameter `id`, or `level` and `friend_name`.
+    // Extra parameters for the web page that describes the story's object: none, `id`, or `level` and `friend_name`.
+    // `Unpublished` stories are never sent.
     enum Object { Plain, WithId, WithFriend, Unpublished };
 
     const char* action;

@@ -22,9 +22,9 @@ constexpr const char* loginEvents[] = {FacebookModule::LOGGED_IN, FacebookModule
                                        FacebookModule::LOGIN_FAILED};
 
 rt::Owner hearingDialogs;
-std::unique_ptr<rt::Owner> login; // what the newest one waits for
+std::unique_ptr<rt::Owner> login; // owner of the newest login's callbacks
 
-// While the module has the player, the button must not invite a second login.
+// Dims the connect button for some seconds after a login or a Facebook dialog, so that the player does not start a second login.
 void dimConnectButton() {
     static rt::TimerId end = 0;
     static constexpr auto dim = [](bool on) {
@@ -36,7 +36,7 @@ void dimConnectButton() {
     end = rt::timers().after(dimTime, rt::forever(), [] { dim(false); });
 }
 
-// None where the device has no module.
+// Cancels the callbacks of the previous login and prepares the module. Returns null if the device has no Facebook module.
 FacebookModule* begin() {
     login = std::make_unique<rt::Owner>();
     FacebookModule& facebook = FacebookModule::instance();
@@ -92,7 +92,8 @@ void FBConnect::connect(LoginCall done) {
 void FBConnect::requestMe(const LoginCall& done, int triesLeft) {
     const auto failed = [done, triesLeft](const std::string& reason) {
         Log::w("facebookGraphRequest failed:", reason);
-        const bool isOpen = FacebookModule::instance().isAuthenticated(); // the module ends a session that Facebook has ended
+        // The module closes its session if Facebook has ended it.
+        const bool isOpen = FacebookModule::instance().isAuthenticated();
         if (isOpen && triesLeft > 1) return requestMe(done, triesLeft - 1);
         done(isOpen ? LoginOutcome::Silent : LoginOutcome::Refused);
     };

@@ -5,12 +5,12 @@
 
 namespace hollyfen {
 
-// The login to Facebook, which the device's module keeps. A newer one silences the last.
+// The login to Facebook. The device's Facebook module keeps the session. A new login cancels the callbacks of the previous one.
 class FBConnect {
 public:
-    static inline rt::Value profile; // of the player, as the login has brought it
+    static inline rt::Value profile; // the player's profile, loaded by the last login
 
-    static void resume(LoginCall done); // asks whether the module's session still holds
+    static void resume(LoginCall done); // checks whether the module's session is still valid
     static void connect(LoginCall done);
 
 private:

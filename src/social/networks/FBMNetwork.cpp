@@ -21,7 +21,7 @@ namespace {
 using rt::Value;
 using Outcome = FacebookModule::Outcome;
 
-constexpr int mostFriends = 300; // of each kind: one page, and never a second
+constexpr int mostFriends = 300; // limit for each list of friends; only the first page is loaded
 constexpr std::size_t shortestId = 5;
 constexpr const char* profileFields = "id,first_name,last_name,picture,gender";
 constexpr std::pair<const char*, const char*> languages[] = {{"ru_RU", "ru"}, {"be_BY", "ru"}, {"az_AZ", "ru"}, {"hy_AM", "ru"},
@@ -35,7 +35,7 @@ std::string photoOf(const Value& profile) {
     return picture.isText() ? picture.text() : picture["data"]["url"].text();
 }
 
-// None of an entry without an id.
+// Returns null if the profile has no id.
 SocApiUserPtr userOf(const std::string& id, const Value& profile) {
     if (id.empty() || !profile.isRecord()) return nullptr;
     const auto user = std::make_shared<SocApiUser>();
@@ -48,7 +48,8 @@ SocApiUserPtr userOf(const std::string& id, const Value& profile) {
 
 SocApiUserPtr playingFriendOf(const Value& profile) { return userOf(profile["id"].text(), profile); }
 
-// Facebook gives no id of those who do not play, only a token that is another one each time.
+// For friends who do not play, Facebook returns no id, only a token that changes with every request. The checksum of the name is
+// used as the id.
 SocApiUserPtr invitableFriendOf(const Value& profile) {
     if (profile["id"].text().empty()) return nullptr;
     const auto user = std::make_shared<SocApiUser>();
@@ -92,7 +93,7 @@ void FBMNetwork::start() {
     });
 }
 
-// -- people
+// -- users
 
 void FBMNetwork::getAppUserInfo(UsersCall callback) {
     const Value fields = Value::record({{"fields", "first_name,last_name,picture,locale,birthday,gender,third_party_id"}});
@@ -122,8 +123,8 @@ void FBMNetwork::getFriends(const char* path, const Value& parameters, SocApiUse
     if (!isOnline()) return callback({});
     get(path, parameters, [path, userOf, callback](const Value& answer) {
         const Value page = answer["data"];
-        FriendsLoader::hasGaps |=
-            userOf == playingFriendOf && !page.isList(); // without a permission there may be nobody to invite
+        // A missing list of invitable friends is not a gap, because the player may not have granted the permission for it.
+        FriendsLoader::hasGaps |= userOf == playingFriendOf && !page.isList();
         SocApiUsers users;
         for (const Value& profile : page.items())
             if (SocApiUserPtr user = userOf(profile)) users.push_back(std::move(user));
@@ -161,7 +162,7 @@ void FBMNetwork::askForFirstProfiles() {
 void FBMNetwork::answerFirstProfiles(const SocApiUsers& users) {
     const UsersCall callback = profileRequests_.front().second;
     const rt::OwnerRef adapter = ref();
-    rt::guarded("profiles", [&] { callback(users); }); // what it asks for in turn waits behind the others
+    rt::guarded("profiles", [&] { callback(users); }); // requests that the callback makes are queued behind the others
     if (!adapter) return;
     profileRequests_.pop_front();
     if (!profileRequests_.empty()) askForFirstProfiles();
@@ -199,7 +200,8 @@ SocApiNetwork::Ids FBMNetwork::sendRequest(const std::string& message, const Ids
 
 SocApiNetwork::Ids FBMNetwork::sendInvite(const std::string& message, const Ids& ids, IdsCall onOk, IdsCall onFail,
                                           IdsCall onCancel) {
-    if (NetworkChecker::getInstance().networkAvailable()) // or the player, who waits for the dialog, is told
+    // Shows a toast if there is no connection, because the player expects a dialog.
+    if (NetworkChecker::getInstance().networkAvailable())
         openRequestDialog(message, ids, onOk, onFail, onCancel);
     else
         Log::w("FBMNetwork.sendRequest:: no have available network, uids=" + joined(ids));
@@ -221,7 +223,8 @@ void FBMNetwork::openRequestDialog(const std::string& message, const Ids& ids, I
 void FBMNetwork::sendNoticeOnWall(const std::string& userId, const std::string& message, const WallPostImageType* image, int,
                                   OwnedCall<> onOK, const std::string&) {
     if (!isOnline()) return;
-    const std::string tag = trackingTag(message, userId); // the store hands it to a game that is installed through this post
+    // The app store passes the tag to the game if the game is installed through this post.
+    const std::string tag = trackingTag(message, userId);
     facebook().showFeedDialog({.name = LangManager::getText("game_name"),
                                .caption = LangManager::getText("game_caption"),
                                .description = message + " " + Connection::STORE_LINK + "&referrer=" + tag,

@@ -14,11 +14,11 @@ using Outcome = FacebookModule::Outcome;
 
 constexpr const char *graphFunction = "graphRequest", *refreshFunction = "refreshPermissions";
 constexpr const char* permissionRequests = "permissions";
-constexpr double patience = 30'000; // milliseconds; over a dialog the player takes as long as he likes
+constexpr double patience = 30'000; // milliseconds; dialogs have no time limit
 
 struct Kind {
     const char* event;
-    const char* member; // of its data, with the name of the request; none: it is about permissions
+    const char* member; // field of the event that contains the request's name; null: permission requests
     Outcome outcome;
 };
 constexpr Kind reports[] = {
@@ -85,7 +85,7 @@ void FacebookModule::graphRequest(const std::string& path, const std::string& me
     ask(path, {graphFunction, Value::list({path, method, parameters}), [answered, failed](Outcome outcome, const Value& report) {
                    const Value answer = report["data"];
                    if (outcome != Outcome::Finished) return failed(report["error"].text());
-                   if (!answer.isRecord()) return failed("the answer is no record");
+                   if (!answer.isRecord()) return failed("the response is not a record");
                    if (answer.has("error")) return failed(answer["error"]["message"].text());
                    answered(answer);
                }});
@@ -129,12 +129,14 @@ void FacebookModule::limitFirst(const std::string& name, double patience) {
     if (deadline == 0) deadline = rt::timers().after(patience, this, [this, name] { onLimit(name); });
 }
 
-// After a request that was given up nobody knows whose report comes next. It counts when no other follows it.
+// After a request has timed out, the next report may belong to that request or to the running one. Such a doubtful report is used
+// only if no other report follows it.
 void FacebookModule::hear(const std::string& name, const Report& report) {
     const auto line = waiting_.find(name);
     if (line == waiting_.end()) return;
     auto& [requests, late] = line->second;
-    if (!requests.empty() && requests.front().function == refreshFunction) late = 0; // it needs no report of its own
+    // A refresh ends with any report about permissions, even with the report of an earlier request.
+    if (!requests.empty() && requests.front().function == refreshFunction) late = 0;
     const bool isDoubtful = std::exchange(late, std::max(0, late - 1)) > 0;
     if (requests.empty()) {
         if (late == 0) waiting_.erase(line);
@@ -150,7 +152,7 @@ void FacebookModule::onLimit(const std::string& name) {
     Line& line = waiting_[name];
     const std::optional<Report> doubtful = line.requests.front().doubtful;
     if (doubtful)
-        line.late = 0; // those before it are lost
+        line.late = 0; // the reports of earlier requests will not arrive any more
     else if (isSupported())
         ++line.late;
     finishFirst(name, doubtful.value_or(Report{Outcome::Failed, Value::record({{"error", "no answer"}})}));

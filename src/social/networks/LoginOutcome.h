@@ -4,12 +4,12 @@
 
 namespace hollyfen {
 
-// How a login has ended, or the question whether an earlier one still holds.
+// The result of a login, or of the check whether an earlier login is still valid.
 enum class LoginOutcome {
-    Good,    // the network has told who the player is
-    Refused, // by the network itself, or by the player on its page
-    Silent,  // all else that can go wrong; it says nothing about the player
-    Left,    // the player has closed the page, or the device cannot show one
+    Good,    // the network has identified the player
+    Refused, // the network has refused the login, or the player has declined it on the network's page
+    Silent,  // any other failure, for example no response; the player may still be logged in
+    Left,    // the player has closed the login page, or the device cannot show it
 };
 using LoginCall = std::function<void(LoginOutcome)>;
 

@@ -17,7 +17,7 @@ namespace {
 
 using rt::Value;
 
-constexpr std::size_t mostFriends = 50; // of all; those who play are not limited
+constexpr std::size_t mostFriends = 50; // limit for the list of all friends; the list of friends who play has no limit
 
 std::string setting(std::string_view name) { return PellSocApi::settingsOf(PellSocApi::MMMOBILE)[name].text(); }
 

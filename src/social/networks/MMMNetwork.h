@@ -4,7 +4,7 @@
 
 namespace hollyfen {
 
-// Mail.ru. A post goes through its share page; a request is a message to the first of its recipients.
+// Mail.ru. Posts are published on its share page. A request is sent as a message, and only to the first recipient.
 class MMMNetwork : public WebNetwork {
 public:
     using WebNetwork::WebNetwork;

@@ -4,7 +4,7 @@
 
 namespace hollyfen {
 
-// The guest: a player without friends, who is asked and answered at once.
+// The adapter for guests. A guest has no friends. All callbacks are called immediately.
 class NoNetwork : public SocApiNetwork {
 public:
     using SocApiNetwork::SocApiNetwork;

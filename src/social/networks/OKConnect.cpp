@@ -16,9 +16,10 @@ using rt::Value;
 
 constexpr const char* network = PellSocApi::OKMOBILE;
 constexpr int sessionExpired = 102, sessionUnknown = 103;
-// Milliseconds. Who has closed the page of a refresh is not shown another by the very next call.
+// Milliseconds after a failed refresh in which no new refresh starts. Otherwise a player who has closed the refresh page would
+// see it again at the next call.
 constexpr double restAfterFailure = 60'000;
-constexpr double refreshPatience = 15'000; // its page needs no player
+constexpr double refreshPatience = 15'000; // milliseconds; the refresh page needs no input from the player
 
 std::string setting(std::string_view name) { return PellSocApi::settingsOf(network)[name].text(); }
 std::int64_t deviceTime() { return std::int64_t(rt::wallClock()); }
@@ -41,7 +42,7 @@ void OKConnect::resume(LoginCall done) {
 }
 
 void OKConnect::connect(LoginCall done) {
-    const bool wasFetching = std::exchange(fetching_, true); // those who are dropped must not begin a refresh
+    const bool wasFetching = std::exchange(fetching_, true); // callbacks of dropped calls must not start a refresh
     RestQueue::instance().dropAll();
     if (wasFetching) WebBrowser::close(false);
     fetchToken(std::move(done));
@@ -58,7 +59,7 @@ void OKConnect::fetchToken(LoginCall done) {
                  [done, kept](LoginOutcome outcome) {
                      fetching_ = false;
                      if (outcome != LoginOutcome::Refused || kept.empty()) return done(outcome);
-                     WebLogin::forget(network); // that one has served its time; now the player is asked
+                     WebLogin::forget(network); // the refresh token is no longer valid, so the login page is shown next
                      fetchToken(done);
                  },
              .patience = kept.empty() ? 0 : refreshPatience}
@@ -68,8 +69,9 @@ void OKConnect::fetchToken(LoginCall done) {
 void OKConnect::takeToken(const Value& variables, const LoginCall& finish) {
     for (const auto& [name, kept] : {std::pair{"access_token", &access_token}, {"uid", &uid}, {"auth_key", &auth_key}})
         if (const std::string value = variables[std::string_view(name)].text(); !value.empty()) *kept = value;
-    WebLogin::keepSecret(network, "refresh_token", variables["refresh_token"].text()); // each serves once
-    SharedManager::setSetting(WebLogin::storeOf(network), "expires", deviceTime()); // in spite of its name, when its life began
+    WebLogin::keepSecret(network, "refresh_token", variables["refresh_token"].text()); // each refresh token can be used only once
+    // In spite of its name, "expires" is the time when the token was created.
+    SharedManager::setSetting(WebLogin::storeOf(network), "expires", deviceTime());
     failedAt_.reset();
     finish(uid.empty() || access_token.empty() ? LoginOutcome::Refused : LoginOutcome::Good);
 }
@@ -79,7 +81,7 @@ bool OKConnect::needsRefresh() {
     return deviceTime() - SharedManager::getSetting(WebLogin::storeOf(network), "expires").longInteger() > TOKEN_LIFE_TIME;
 }
 
-// After a failure the calls go out with the old token, and their callers get what OK says to that.
+// If the refresh fails, the calls are sent with the old token, and their callers get OK's response to it.
 void OKConnect::refresh() {
     RestQueue::instance().hold();
     fetchToken([](LoginOutcome outcome) {

@@ -6,16 +6,16 @@
 
 namespace hollyfen {
 
-// The login to OK, by way of the game server's page for it, and the signed calls to its interface. A token lives half an hour;
-// the first call after that has it refreshed in the web view, and all calls wait for that.
+// The login to OK through a page of the game server, and signed calls to OK's API. A token is valid for half an hour. The first
+// call after that time refreshes the token in the web view, and all calls wait until the refresh has ended.
 class OKConnect {
 public:
     static constexpr int TOKEN_LIFE_TIME = 1800; // seconds
 
     static inline std::string uid, access_token;
-    static inline std::string auth_key; // signs the calls made with this token
+    static inline std::string auth_key; // signs the calls that use `access_token`
 
-    static void resume(LoginCall done); // asks whether the present token still holds; opens no page
+    static void resume(LoginCall done); // checks whether the current token is still valid; opens no page
     static void connect(LoginCall done);
     static void api(const std::string& method, const rt::Value& parameters, RestQueue::Done done);
 
@@ -27,7 +27,8 @@ private:
     static void refresh();
 
     static inline bool fetching_ = false;
-    static inline std::optional<double> failedAt_; // of the last refresh, in milliseconds of the run
+    // Time of the last failed refresh, from rt::milliseconds(). None after a successful refresh.
+    static inline std::optional<double> failedAt_;
 };
 
 } // namespace hollyfen

@@ -4,7 +4,7 @@
 
 namespace hollyfen {
 
-// OK. A post is a link on the player's wall, a request a message to the first of its recipients.
+// OK. A post is a link on the player's wall. A request is sent as a message, and only to the first recipient.
 class OKMNetwork : public WebNetwork {
 public:
     using WebNetwork::WebNetwork;

@@ -14,7 +14,7 @@ namespace {
 
 using rt::Value;
 
-constexpr double patience = 15'000; // milliseconds without a byte
+constexpr double patience = 15'000; // milliseconds without receiving data
 
 RestAnswer failure(RestAnswer::Kind kind, const std::string& why) {
     return {kind, Value::record({{"error", Value::record({{"error_msg", why}})}})};
@@ -22,7 +22,7 @@ RestAnswer failure(RestAnswer::Kind kind, const std::string& why) {
 
 RestAnswer answerOf(const rt::HttpResult& result) {
     if (const auto value = rt::json::parse(result.body)) return {result.ok ? RestAnswer::Good : RestAnswer::Refused, *value};
-    return result.ok ? failure(RestAnswer::Broken, "the answer is no JSON") : failure(RestAnswer::Lost, result.error);
+    return result.ok ? failure(RestAnswer::Broken, "the response is not JSON") : failure(RestAnswer::Lost, result.error);
 }
 
 } // namespace
@@ -59,7 +59,7 @@ void RestQueue::dropAll() {
     rt::http().cancel(request_);
     rt::timers().cancel(refusal_);
     while (!calls_.empty()) {
-        hold(); // what the callers ask for next goes the same way
+        hold(); // calls that the callbacks add are dropped too
         answerFirst(failure(RestAnswer::Lost, "a login has begun"));
     }
     resume();
@@ -72,7 +72,8 @@ void RestQueue::sendFirst() {
         refusal_ = rt::timers().after(0, this, [this] { answerFirst(failure(RestAnswer::Lost, "the address is not https")); });
         return;
     }
-    request_ = rt::http().send({.url = url, .idleTimeout = patience, .once = true}, this, // it may post or ask friends
+    // `once`: no retries, because the call may publish a post or send a message.
+    request_ = rt::http().send({.url = url, .idleTimeout = patience, .once = true}, this,
                                [this](const rt::HttpResult& result) { answerFirst(answerOf(result)); });
 }
 

@@ -4,12 +4,12 @@
 
 namespace hollyfen {
 
-// The login to VK, and the calls to its interface. A token of an earlier run spares the player the login page.
+// The login to VK, and calls to its API. The token is stored, so that the player does not need the login page after a restart.
 class VKConnect {
 public:
     static inline std::string uid;
 
-    static void resume(LoginCall done); // asks whether the stored login still holds
+    static void resume(LoginCall done); // checks whether the stored login is still valid
     static void connect(LoginCall done);
     static void api(const std::string& method, const rt::Value& parameters, RestQueue::Done done);
 

@@ -12,7 +12,7 @@ namespace hollyfen {
 
 using rt::Value;
 
-constexpr int mostFriends = 50; // of all; those who play are not limited
+constexpr int mostFriends = 50; // limit for the list of all friends; the list of friends who play has no limit
 
 std::string VKMNetwork::getUserNetworkId() const { return VKConnect::uid; }
 

@@ -4,7 +4,7 @@
 
 namespace hollyfen {
 
-// VK. Posts and requests alike go through its share page, of which the game never learns the outcome.
+// VK. Posts and requests both open VK's share page. The game never learns whether the player has published them.
 class VKMNetwork : public WebNetwork {
 public:
     using WebNetwork::WebNetwork;

@@ -22,7 +22,8 @@ public:
         const auto self = shared_from_this();
         WebBrowser::show(login_.page, {.guard = login_.guard,
                                        .onLocation = [self](const std::string& url) { self->onLocation(url); },
-                                       .onFailed = [self] { self->giveUpAfter(0); }, // the view is not done with it yet
+                                       // Delayed, because the web view is still handling the failure.
+                                       .onFailed = [self] { self->giveUpAfter(0); },
                                        .onClosed = [self] { self->onClosed(); }});
         if (login_.patience > 0) giveUpAfter(login_.patience);
     }
@@ -44,7 +45,7 @@ private:
         rt::timers().after(delay, rt::forever(), [self = shared_from_this()] { self->finish(LoginOutcome::Silent); });
     }
     void finish(LoginOutcome outcome) {
-        if (ended_) return; // the view may show another page by now
+        if (ended_) return; // the web view may already show another page, which must stay open
         outcome_ = outcome;
         WebBrowser::close(false);
     }
@@ -63,7 +64,7 @@ private:
 void WebLogin::start() const {
     const bool isSafe = rt::Address(page).keepsSecrets() && rt::Address(redirect).keepsSecrets();
     if (!isSafe || !WebBrowser::canWatchPages()) {
-        Log::e("[WebLogin]", isSafe ? "This device has no web view" : "The settings name no https addresses for this login");
+        Log::e("[WebLogin]", isSafe ? "This device has no web view" : "The settings contain no HTTPS addresses for this login");
         NotificationToaster::getInstance().show(LangManager::getText("login_not_possible"), NotificationToaster::CROSS_MARK,
                                                 true);
         return onOutcome(LoginOutcome::Left);
@@ -73,7 +74,7 @@ void WebLogin::start() const {
 
 std::string WebLogin::secret(const std::string& network, const char* name) {
     rt::Value store = SharedManager::getStoreData(storeOf(network));
-    if (store.has(name)) { // in the clear, where it does not belong
+    if (store.has(name)) { // move the unencrypted token to the secret store
         keepSecret(network, name, store[std::string_view(name)].text());
         store.remove(name);
         SharedManager::flushData();

@@ -5,7 +5,7 @@
 
 namespace hollyfen {
 
-// What VK, OK and Mail.ru have in common: friends are asked for as ids, and the ids as profiles.
+// Common base of VK, OK and Mail.ru. Friends are loaded in two requests: the first returns their ids, the second their profiles.
 class WebNetwork : public SocApiNetwork {
 public:
     using SocApiNetwork::SocApiNetwork;
@@ -17,15 +17,17 @@ protected:
     struct Question {
         const char* method;
         rt::Value parameters;
-        const char* member = nullptr; // of the answer, that holds the list; none: the answer is the list
+        const char* member = nullptr; // field of the response that contains the list; null: the response is the list
     };
 
     virtual void call(const std::string& method, const rt::Value& parameters, RestQueue::Done done) const = 0;
     virtual Question questionForProfiles(const std::string& ids) const = 0;
-    virtual void readProfile(const rt::Value& profile, SocApiUser& user) const = 0; // all but id and names
+    // Reads everything except the id and the names.
+    virtual void readProfile(const rt::Value& profile, SocApiUser& user) const = 0;
 
     void getFriends(const Question& question, std::size_t most, UsersCall callback);
-    static std::string tokenFor(const std::string& server, const std::string& token); // empty when others could read along
+    // Returns the token, or an empty text if the connection to `server` would be unencrypted.
+    static std::string tokenFor(const std::string& server, const std::string& token);
 
 private:
     void askForList(const Question& question, std::function<void(const rt::Value& list)> answered);
